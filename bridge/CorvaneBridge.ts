@@ -1,0 +1,220 @@
+/**
+ * The one door between the UI and the main process: the object `corvane` in the page's global scope.
+ * Everything that crosses it is plain data, copied on the way.
+ */
+export interface CorvaneBridge {
+  log: LogBridge;
+  sqlite: SqliteBridge;
+  updater: UpdaterBridge;
+  oauth: OAuthBridge;
+  localLlm: LocalLlmBridge;
+  covers: CoversBridge;
+  tts: TtsBridge;
+}
+
+export type Unsubscribe = () => void;
+
+export type LogLevel = "debug" | "info" | "warn" | "error";
+
+export interface LogBridge {
+  /** Sent without waiting; a failure is never reported. */
+  write(level: LogLevel, args: unknown[]): void;
+}
+
+export type SqliteValue = string | number | null | Uint8Array;
+export type SqliteRow = Record<string, SqliteValue>;
+
+export interface SqliteBridge {
+  exec(sql: string): Promise<void>;
+  run(sql: string, params: SqliteValue[]): Promise<void>;
+  select(sql: string, params: SqliteValue[]): Promise<SqliteRow[]>;
+  txBegin(): Promise<number>;
+  txCommit(id: number): Promise<void>;
+  txRollback(id: number): Promise<void>;
+  txExec(id: number, sql: string): Promise<void>;
+  txRun(id: number, sql: string, params: SqliteValue[]): Promise<void>;
+  txSelect(id: number, sql: string, params: SqliteValue[]): Promise<SqliteRow[]>;
+}
+
+export interface UpdateManifest {
+  version: string;
+  notes: string;
+  url: string;
+  /** Hex, in either letter case. */
+  sha512: string;
+}
+
+export interface UpdateInfo extends UpdateManifest {
+  available: boolean;
+}
+
+export interface UpdateProgress {
+  /** Whole number from 0 to 100. */
+  percent: number;
+}
+
+export interface UpdaterBridge {
+  check(): Promise<UpdateInfo>;
+  /** Downloads and verifies the artifact of the last check. */
+  download(): Promise<void>;
+  /** Installs the file of the last download and quits the program. */
+  install(): Promise<void>;
+  cancel(): Promise<void>;
+  /** The returned function removes every listener of this event, not only this one. */
+  onProgress(callback: (progress: UpdateProgress) => void): Unsubscribe;
+}
+
+export interface OAuthBridge {
+  /** Adds a fresh state to the address and opens it in the system browser. */
+  start(url: string): Promise<void>;
+  open(url: string): Promise<void>;
+  /** The return link that arrived while there was no window; taking it clears it. */
+  pending(): Promise<string | null>;
+  onReturn(callback: (link: string) => void): Unsubscribe;
+}
+
+export interface LocalModel {
+  id: string;
+  sizeBytes?: number;
+  /** Absent when the runtime does not tell. */
+  thinking?: boolean;
+  /** False for embedding and reranking models, which cannot hold a conversation. */
+  chat: boolean;
+}
+
+export interface LocalRuntime {
+  baseUrl: string;
+  runtime: string;
+  state: "running" | "unreachable" | "notfound";
+  timeoutMs: number;
+  /** Only while running. */
+  latencyMs?: number;
+  models: LocalModel[];
+}
+
+export interface LocalVerifyResult {
+  ok: boolean;
+  latencyMs: number;
+  sourceText: string;
+  translation: string;
+  /** Only on failure. */
+  error?: string;
+}
+
+export interface LocalChatInit {
+  method?: string;
+  headers?: Record<string, string>;
+  body?: string;
+}
+
+export interface LocalChatAnswer {
+  status: number;
+  body: string;
+}
+
+export interface LocalLlmBridge {
+  discover(userAddress?: string): Promise<LocalRuntime[]>;
+  verify(baseUrl: string, model: string, sourceLang: string, targetLang: string): Promise<LocalVerifyResult>;
+  chat(url: string, init: LocalChatInit, timeoutMs?: number): Promise<LocalChatAnswer>;
+}
+
+export interface CoversBridge {
+  /** Gives the reference to store as the book's cover address. */
+  save(bookId: string, bytes: Uint8Array, ext: string): Promise<string>;
+  delete(bookId: string): Promise<void>;
+}
+
+export interface CatalogVoiceFile {
+  /** File name inside the voice's folder. */
+  path: string;
+  url: string;
+  /** Lower-case hex; empty: not verified. */
+  md5: string;
+  /** Bytes, 0 when unknown. */
+  size: number;
+}
+
+export interface CatalogVoice {
+  id: string;
+  name: string;
+  lang: string;
+  langName: string;
+  quality: string;
+  files: CatalogVoiceFile[];
+}
+
+export interface InstalledVoice {
+  id: string;
+  name: string;
+  lang: string;
+  langName: string;
+  quality: string;
+  bytes: number;
+}
+
+export interface PrebakeSentence {
+  id: string;
+  text: string;
+  chapterId: string;
+  chapterTitle: string;
+  /** Sentences of one paragraph are spoken together. */
+  paragraphId: string;
+  words: string[];
+  /** For each word, its raw offset in the book's text. */
+  wordRawOffsets: number[];
+}
+
+export interface PrebakeProgress {
+  done: number;
+  total: number;
+  sentence: string;
+  chapter: string;
+  etaMs: number;
+}
+
+export interface PrebakeChapter {
+  chapterId: string;
+  file: string;
+  durationMs: number;
+  vtt: string;
+  seq: number;
+  bytes: number;
+}
+
+export interface PrebakeResult {
+  chapterCount: number;
+  /** Ids of the sentences left without audio. */
+  failed: string[];
+  bytes: number;
+}
+
+export interface VoiceInstallProgress {
+  voiceId: string;
+  /** Bytes. */
+  done: number;
+  total: number;
+}
+
+export type PrebakeProgressEvent = PrebakeProgress & { bookId: string; voiceId: string };
+export type ChapterReadyEvent = PrebakeChapter & { bookId: string; voiceId: string; contentHash: string };
+
+export interface TtsBridge {
+  listCatalog(): Promise<CatalogVoice[]>;
+  installVoice(voiceId: string): Promise<InstalledVoice>;
+  removeVoice(voiceId: string): Promise<void>;
+  /** The bytes of a WAV file. */
+  previewVoice(voiceId: string, text: string): Promise<Uint8Array>;
+  prebake(
+    bookId: string,
+    voiceId: string,
+    contentHash: string,
+    sentences: PrebakeSentence[],
+    bakedChapterIds?: string[],
+  ): Promise<PrebakeResult>;
+  cancelPrebake(bookId: string, voiceId: string, contentHash: string): Promise<void>;
+  /** Gives the bytes that the audiobook's files held. */
+  deleteAudiobook(bookId: string, voiceId: string, contentHash: string): Promise<number>;
+  onInstallProgress(callback: (progress: VoiceInstallProgress) => void): Unsubscribe;
+  onPrebakeProgress(callback: (progress: PrebakeProgressEvent) => void): Unsubscribe;
+  onChapterReady(callback: (chapter: ChapterReadyEvent) => void): Unsubscribe;
+}
