@@ -1,0 +1,68 @@
+import type { StateStorage } from "zustand/middleware";
+
+export interface PlatformStorage {
+  get(key: string): string | null;
+  set(key: string, value: string): void;
+  remove(key: string): void;
+}
+
+export interface Platform {
+  storage: PlatformStorage;
+  secureStorage?: {
+    get(key: string): Promise<string | null>;
+    set(key: string, value: string): Promise<void>;
+  };
+  setTheme(theme: "light" | "dark"): void;
+  /** Navigation from code outside the router. */
+  navigate(path: string): void;
+  /** The UI's own origin. */
+  origin: string;
+  installed: boolean;
+  readerOnly?: boolean;
+  ocrAssetBase?: string;
+  ocrPdf?(file: File, onProgress: (done: number, total: number) => void): Promise<string>;
+  shareImage?(base64: string, fileName: string): Promise<void>;
+  speech?: {
+    speak(text: string, language: string, options: { rate?: number; onEnd?: () => void }): void;
+    stop(): void;
+  };
+}
+
+/** Stores that persist themselves read their state while modules load, before the host has installed its platform. */
+const pageStorage: PlatformStorage = {
+  get: (key) => globalThis.localStorage?.getItem(key) ?? null,
+  set: (key, value) => globalThis.localStorage?.setItem(key, value),
+  remove: (key) => globalThis.localStorage?.removeItem(key),
+};
+
+const pagePlatform: Platform = {
+  storage: pageStorage,
+  setTheme: (theme) => globalThis.document?.documentElement.setAttribute("data-theme", theme),
+  navigate(path) {
+    history.pushState({}, "", path);
+    dispatchEvent(new PopStateEvent("popstate"));
+  },
+  get origin() {
+    return globalThis.location?.origin ?? "";
+  },
+  installed: false,
+};
+
+let installed: Platform = pagePlatform;
+
+export function setPlatform(next: Platform): void {
+  installed = next;
+}
+
+/** Reads the installed record at each use. */
+export const platform: Readonly<Platform> = new Proxy(pagePlatform, {
+  get: (_initial, member) => Reflect.get(installed, member, installed),
+  has: (_initial, member) => Reflect.has(installed, member),
+});
+
+/** Storage of persisted stores. */
+export const platformStateStorage: StateStorage<void> = {
+  getItem: (key) => platform.storage.get(key),
+  setItem: (key, value) => platform.storage.set(key, value),
+  removeItem: (key) => platform.storage.remove(key),
+};

@@ -1,0 +1,37 @@
+export interface SessionProvider {
+  /** Headers to add to backend requests: the bearer token while a session exists. */
+  getRequestHeaders(): Record<string, string>;
+  onSessionEstablished(token: string): void | Promise<void>;
+  onSessionCleared(): void | Promise<void>;
+}
+
+let provider: SessionProvider | undefined;
+
+export function setSessionProvider(next: SessionProvider): void {
+  provider = next;
+}
+
+/** The core's way to the installed provider. A failing provider never fails a request or a sign-in. */
+export const sessionProvider = {
+  getRequestHeaders(): Record<string, string> {
+    try {
+      return provider?.getRequestHeaders() ?? {};
+    } catch {
+      return {};
+    }
+  },
+  async onSessionEstablished(token: string): Promise<void> {
+    try {
+      await provider?.onSessionEstablished(token);
+    } catch {
+      // The session itself is valid; what the host does besides is its own affair.
+    }
+  },
+  async onSessionCleared(): Promise<void> {
+    try {
+      await provider?.onSessionCleared();
+    } catch {
+      // As above.
+    }
+  },
+};
