@@ -1,0 +1,26 @@
+import { consoleLog, createLogger, type Logger, type LogLevel } from "#core/logging/clientLogger.ts";
+import { installClientLogger, type UncaughtErrorLogger } from "#core/logging/installClientLogger.ts";
+import { normalizeLogArgs } from "#core/logging/normalizeLogArgs.ts";
+import { sendClientLogs } from "#core/logging/sendClientLogs.ts";
+import { writeBridgeLog } from "#core/logging/writeBridgeLog.ts";
+
+function write(level: LogLevel, args: unknown[]): void {
+  consoleLog(level, args);
+  writeBridgeLog(level, args);
+}
+
+function sendToServer(level: LogLevel, args: unknown[]): void {
+  sendClientLogs({ level, ...normalizeLogArgs(args) });
+}
+
+/** The UI's log: console, the shell's log file and, for reports, the backend. */
+export const desktopLogger: Logger & Required<UncaughtErrorLogger> = {
+  ...createLogger(write, (level, args) => {
+    write(level, args);
+    sendToServer(level, args);
+  }),
+  sendToServer,
+  side: writeBridgeLog,
+};
+
+installClientLogger(desktopLogger);
