@@ -38,12 +38,13 @@ export interface ShelfPage {
   languageCounts: LanguageCount[];
 }
 
-export type ShelfSort = "recent" | "title" | "added";
+export type ShelfSort = "recent" | "progress" | "title";
 
 export interface ShelfQuery {
   page: number;
   pageSize: number;
   sort: ShelfSort;
+  /** Searched for in titles. */
   q?: string;
   /** A language id, or "all". */
   lang?: string;
@@ -198,6 +199,7 @@ export type TimeFilter = "all" | "week" | "month" | "quarter" | "year";
 
 export interface NoteWithBook extends Note {
   bookTitle: string;
+  bookLanguage: string;
 }
 
 export interface NotesPage {
@@ -209,8 +211,17 @@ export interface NotesPage {
   languageCounts: LanguageCount[];
 }
 
+export interface NotesBookSummary {
+  bookId: string;
+  bookTitle: string;
+  count: number;
+  language?: string;
+  /** Time of the newest note. */
+  latest?: string;
+}
+
 export interface NotesSummary {
-  books: { bookId: string; bookTitle: string; count: number; language: string; latest: string }[];
+  books: NotesBookSummary[];
 }
 
 export type ManualTocKind = "manual" | "auto_override";
@@ -232,6 +243,10 @@ export interface ManualTocCreateBody {
   level: number;
   hidden?: boolean;
   kind?: ManualTocKind;
+}
+
+export interface ManualTocCreateInput extends ManualTocCreateBody {
+  bookId: string;
 }
 
 // ── Ink ──────────────────────────────────────────────────────────────────────────────────────────
@@ -362,6 +377,11 @@ export interface VocabularyEntry extends ReviewState {
   createdAt: string;
   forms: string[] | null;
   lastReviewedAt: string | null;
+}
+
+export interface VocabularyEntryWithBook extends VocabularyEntry {
+  /** Null for a deleted book. */
+  bookTitle: string | null;
 }
 
 export interface VocabularyCreateBody {

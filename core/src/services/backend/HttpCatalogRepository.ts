@@ -1,0 +1,5 @@
+import { CatalogApi } from "./CatalogApi.ts";
+
+const { search } = CatalogApi;
+
+export const HttpCatalogRepository = { search };

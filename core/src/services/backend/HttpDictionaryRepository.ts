@@ -1,0 +1,5 @@
+import { DictionaryApi } from "./DictionaryApi.ts";
+
+const { lookup, upsert, appendForms } = DictionaryApi;
+
+export const HttpDictionaryRepository = { lookup, upsert, appendForms };

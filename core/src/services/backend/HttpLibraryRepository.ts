@@ -1,0 +1,5 @@
+import { LibraryApi } from "./LibraryApi.ts";
+
+const { fetchCatalogBytes, downloadCoverImage } = LibraryApi;
+
+export const HttpLibraryRepository = { fetchCatalogBytes, downloadCoverImage };
