@@ -1,0 +1,12 @@
+/** The backend answered, and said no. */
+export class HttpError extends Error {
+  override readonly name = "HttpError";
+  readonly status: number;
+  readonly body: string;
+
+  constructor(status: number, body: string, path: string) {
+    super(`HTTP ${status} from ${path}`);
+    this.status = status;
+    this.body = body;
+  }
+}
