@@ -9,5 +9,5 @@ export const BookmarksApi = {
   create: (bookId: string, body: BookmarkCreateBody, options?: RequestOptions) =>
     httpClient.post<{ bookmark: Bookmark }>(pathOfBook(bookId), body, options),
 
-  deleteById: (id: string) => httpClient.delete<void>(`/api/v1/bookmarks/${encodeURIComponent(id)}`),
+  deleteById: (id: string) => httpClient.delete(`/api/v1/bookmarks/${encodeURIComponent(id)}`),
 };

@@ -35,17 +35,17 @@ export const BooksApi = {
     return { ...detail, book: withAbsoluteCover(detail.book) };
   },
 
-  saveProgress: (body: ProgressBody) => httpClient.put<void>(PATH, body),
+  saveProgress: (body: ProgressBody) => httpClient.put(PATH, body),
 
   /** True when the platform queued it. */
   saveProgressBeacon: (body: ProgressBody): boolean => httpClient.beacon(PATH, body),
 
-  rename: (body: RenameBody) => httpClient.put<void>(PATH, body),
+  rename: (body: RenameBody) => httpClient.put(PATH, body),
 
-  updateMetadata: (body: MetadataBody) => httpClient.put<void>(PATH, body),
+  updateMetadata: (body: MetadataBody) => httpClient.put(PATH, body),
 
   createFromUpload: (body: UploadCreateBody) =>
     httpClient.post<UploadCreateAnswer>(PATH, body, { timeoutMs: UPLOAD_TIMEOUT_MS }),
 
-  remove: (bookId: string) => httpClient.delete<void>(withQuery(PATH, { id: bookId })),
+  remove: (bookId: string) => httpClient.delete(withQuery(PATH, { id: bookId })),
 };

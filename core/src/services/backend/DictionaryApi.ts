@@ -9,7 +9,7 @@ export const DictionaryApi = {
   lookup: (word: string, language: string, targetLang: string) =>
     httpClient.get<{ entry?: DictionaryEntry | null }>(withQuery(PATH, { word, language, targetLang })),
 
-  upsert: (body: DictionaryUpsertBody) => httpClient.post<void>(PATH, body),
+  upsert: (body: DictionaryUpsertBody) => httpClient.post(PATH, body),
 
-  appendForms: (body: DictionaryFormsBody) => httpClient.patch<void>(`${PATH}/forms`, body),
+  appendForms: (body: DictionaryFormsBody) => httpClient.patch(`${PATH}/forms`, body),
 };

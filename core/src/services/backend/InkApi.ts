@@ -8,9 +8,9 @@ export const InkApi = {
     httpClient.get<{ marks: InkMark[] }>(`/api/v1/books/${encodeURIComponent(bookId)}/ink`),
 
   /** Creates or replaces the mark under the id that the client made. */
-  put: (id: string, body: InkMarkBody) => httpClient.put<void>(pathOf(id), body),
+  put: (id: string, body: InkMarkBody) => httpClient.put(pathOf(id), body),
 
-  deleteById: (id: string) => httpClient.delete<void>(pathOf(id)),
+  deleteById: (id: string) => httpClient.delete(pathOf(id)),
 
   recallBooks: () => httpClient.get<{ books: RecallBookCounts[] }>("/api/v1/recall/books"),
 };

@@ -1,4 +1,5 @@
-import { HttpError, httpClient } from "../http/httpClient.ts";
+import { HttpError } from "../http/HttpError.ts";
+import { httpClient } from "../http/httpClient.ts";
 import { withQuery } from "./query.ts";
 
 function coverExtFromContentType(contentType: string | null): string {

@@ -17,5 +17,5 @@ export const NotesApi = {
 
   update: (id: string, body: NoteUpdateBody) => httpClient.put<{ note: Note }>(pathOf(id), body),
 
-  deleteById: (id: string) => httpClient.delete<void>(pathOf(id)),
+  deleteById: (id: string) => httpClient.delete(pathOf(id)),
 };

@@ -11,7 +11,7 @@ export const PreferencesApi = {
 
   getBookSettings: (bookId: string) => httpClient.get<BookSettings>(pathOfBook(bookId)),
 
-  putBookSettings: (bookId: string, prefs: BookOverrides) => httpClient.put<void>(pathOfBook(bookId), prefs),
+  putBookSettings: (bookId: string, prefs: BookOverrides) => httpClient.put(pathOfBook(bookId), prefs),
 
-  deleteBookSettings: (bookId: string) => httpClient.delete<void>(pathOfBook(bookId)),
+  deleteBookSettings: (bookId: string) => httpClient.delete(pathOfBook(bookId)),
 };

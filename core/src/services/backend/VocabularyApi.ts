@@ -23,9 +23,9 @@ export const VocabularyApi = {
   create: (body: VocabularyCreateBody, options?: RequestOptions) =>
     httpClient.post<{ entry: VocabularyEntry; first: boolean }>(PATH, body, options),
 
-  patchRawStart: (id: string, rawStart: number) => httpClient.patch<void>(pathOf(id), { rawStart }),
+  patchRawStart: (id: string, rawStart: number) => httpClient.patch(pathOf(id), { rawStart }),
 
-  deleteById: (id: string) => httpClient.delete<void>(pathOf(id)),
+  deleteById: (id: string) => httpClient.delete(pathOf(id)),
 
   /** Rewrites an entry to its lemma and full list of forms. */
   migrate: (id: string, body: VocabularyMigrateBody) =>
