@@ -1,0 +1,103 @@
+import { afterEach, beforeEach, expect, test } from "vitest";
+import { applyClientSchema } from "./applyClientSchema.ts";
+import { insertRows } from "./insertRows.ts";
+import { loadSqliteHost } from "./loadSqliteHost.ts";
+import { SqliteHost } from "./SqliteHost.ts";
+import { installMemoryDatabase, type MemoryDatabase } from "./testing/memoryBridge.ts";
+
+let memory: MemoryDatabase;
+beforeEach(() => {
+  memory = installMemoryDatabase();
+});
+afterEach(() => memory.close());
+
+const version = async () => (await memory.database.select("PRAGMA user_version", []))[0]?.user_version;
+
+test("a new database gets the whole schema, once for all who ask at the same time", async () => {
+  const [first, second] = await Promise.all([loadSqliteHost(), loadSqliteHost()]);
+  expect(second).toBe(first);
+  const objects = await first.queryAll<{ type: string; n: number }>(
+    "SELECT type, COUNT(*) AS n FROM sqlite_master WHERE name NOT LIKE 'sqlite_%' AND type IN ('table', 'index') GROUP BY type",
+  );
+  expect(objects).toEqual([
+    { type: "index", n: 10 },
+    { type: "table", n: 20 },
+  ]);
+  expect(await version()).toBe(6);
+});
+
+test("an older database keeps its rows, gains columns and loses entries of local-only books", async () => {
+  await memory.database.exec(`
+    CREATE TABLE hybrid_manual_toc (id TEXT NOT NULL PRIMARY KEY, user_id TEXT NOT NULL, book_id TEXT NOT NULL,
+      raw_start INTEGER NOT NULL, title TEXT NOT NULL, level INTEGER NOT NULL DEFAULT 1, created_at TEXT NOT NULL,
+      updated_at TEXT NOT NULL, deleted INTEGER NOT NULL DEFAULT 0);
+    INSERT INTO hybrid_manual_toc VALUES ('c1', 'u', 'b1', 7, 'One', 1, 't', 't', 0);
+    CREATE TABLE hybrid_bookmarks (id TEXT NOT NULL PRIMARY KEY, book_id TEXT NOT NULL, user_id TEXT NOT NULL,
+      page INTEGER NOT NULL, label TEXT, anchor_text TEXT, raw_start INTEGER, created_at TEXT NOT NULL,
+      updated_at TEXT NOT NULL, deleted INTEGER NOT NULL DEFAULT 0);
+    INSERT INTO hybrid_bookmarks (id, book_id, user_id, page, created_at, updated_at)
+      VALUES ('temp_1', 'local_b', 'u', 1, 't', 't'), ('local_2', 'local_b', 'u', 2, 't', 't'), ('9', 'b1', 'u', 3, 't', 't');
+    CREATE TABLE outbox (id INTEGER PRIMARY KEY AUTOINCREMENT, domain TEXT NOT NULL, op_type TEXT NOT NULL,
+      payload TEXT NOT NULL, created_at TEXT NOT NULL, attempts INTEGER NOT NULL DEFAULT 0, last_error TEXT);
+    INSERT INTO outbox (domain, op_type, payload, created_at) VALUES
+      ('bookmarks', 'create', '{"body":{"deep":["temp_1"]}}', 't'),
+      ('bookmarks', 'delete', '{"bookmarkId":"9"}', 't'),
+      ('notes', 'create', 'no JSON', 't')`);
+
+  const host = await loadSqliteHost();
+  expect(await host.queryAll("SELECT id, title, hidden, kind FROM hybrid_manual_toc")).toEqual([
+    { id: "c1", title: "One", hidden: 0, kind: "manual" },
+  ]);
+  expect(await host.queryAll("SELECT id, page FROM hybrid_bookmarks ORDER BY page")).toEqual([
+    { id: expect.stringMatching(/^local_[0-9a-f-]{36}$/), page: 1 },
+    { id: "local_2", page: 2 },
+    { id: "9", page: 3 },
+  ]);
+  expect(await host.queryAll("SELECT payload FROM outbox ORDER BY id")).toEqual([
+    { payload: '{"bookmarkId":"9"}' },
+    { payload: "no JSON" },
+  ]);
+  await applyClientSchema(host);
+  expect(await version()).toBe(6);
+});
+
+test("a failed opening is tried again", async () => {
+  await memory.database.exec("CREATE VIEW outbox AS SELECT 1");
+  await expect(loadSqliteHost()).rejects.toThrow("views may not be indexed");
+  await memory.database.exec("DROP VIEW outbox");
+  expect(await loadSqliteHost()).toBeInstanceOf(SqliteHost);
+});
+
+test("a failure reaches its caller only, and a failed transaction leaves nothing", async () => {
+  const host = await loadSqliteHost();
+  await host.exec("CREATE TABLE t (a TEXT)");
+  const outcomes = await Promise.allSettled([
+    host.run("INSERT INTO missing VALUES (1)"),
+    host.transaction(async (tx) => {
+      await tx.run("INSERT INTO t VALUES ('lost')");
+      throw new Error("changed my mind");
+    }),
+    host.transaction((tx) => tx.run("INSERT INTO t VALUES (?)", ["kept"])),
+    host.queryAll("SELECT a FROM t"),
+  ]);
+  expect(outcomes).toEqual([
+    { status: "rejected", reason: expect.objectContaining({ message: expect.stringContaining("missing") }) },
+    { status: "rejected", reason: new Error("changed my mind") },
+    { status: "fulfilled", value: undefined },
+    { status: "fulfilled", value: [{ a: "kept" }] },
+  ]);
+});
+
+test("many rows go in few statements", async () => {
+  const host = await loadSqliteHost();
+  await host.exec("CREATE TABLE t (a INTEGER PRIMARY KEY, b TEXT)");
+  const rows = Array.from({ length: 1201 }, (_, index) => [index, `row ${index}`]);
+  await host.transaction((tx) => insertRows(tx, "INSERT INTO t (a, b)", rows));
+  await insertRows(host, "INSERT INTO t (a, b)", [[5, "new"]], "ON CONFLICT (a) DO UPDATE SET b = excluded.b");
+  expect(await host.queryAll("SELECT COUNT(*) AS n, MAX(a) AS last FROM t")).toEqual([{ n: 1201, last: 1200 }]);
+  expect(await host.queryAll("SELECT b FROM t WHERE a = 5")).toEqual([{ b: "new" }]);
+});
+
+test("escape doubles apostrophes", () => {
+  expect(new SqliteHost({} as never).escape("it's")).toBe("it''s");
+});

@@ -1,0 +1,71 @@
+import { afterEach, beforeEach, expect, test } from "vitest";
+import { SqliteService } from "./SqliteService.ts";
+import { splitDdl } from "./splitDdl.ts";
+
+let service: SqliteService;
+beforeEach(async () => {
+  service = new SqliteService(() => ":memory:", { info() {} });
+  await service.exec("CREATE TABLE t (a TEXT)");
+});
+afterEach(() => service.close());
+
+const rows = () => service.select("SELECT a FROM t ORDER BY rowid", []);
+
+test("a reload rolls back the old document's transaction and refuses its waiting ones", async () => {
+  service.newLoad(200);
+  const first = await service.txBegin(200);
+  service.txRun(first, "INSERT INTO t VALUES ('lost')", []);
+  const waiting = service.txBegin(200);
+  const single = service.run("INSERT INTO t VALUES ('single')", []);
+
+  // The clock may have been set back between the two loads.
+  service.newLoad(100);
+  const next = service.txBegin(100);
+  await expect(waiting).rejects.toThrow("sqlite tx queue reset during reload");
+  await single;
+  expect(await next).toBe(first + 1);
+  expect(() => service.txCommit(first)).toThrow(`txCommit: unknown txId ${first}`);
+  service.txRollback(first);
+  service.txCommit(await next);
+  expect(await rows()).toEqual([{ a: "single" }]);
+});
+
+test("a single statement waits for the open transaction and survives its rollback", async () => {
+  const id = await service.txBegin(0);
+  const single = service.run("INSERT INTO t VALUES (?)", ["single"]);
+  service.txRun(id, "INSERT INTO t VALUES (?)", ["rolled back"]);
+  expect(service.txSelect(id, "SELECT a FROM t", [])).toEqual([{ a: "rolled back" }]);
+  service.txRollback(id);
+  service.txRollback(id);
+  await single;
+  expect(await rows()).toEqual([{ a: "single" }]);
+});
+
+test("after a failed commit the rollback frees the queue", async () => {
+  await service.exec(`
+    PRAGMA foreign_keys = ON;
+    CREATE TABLE parent (id INTEGER PRIMARY KEY);
+    CREATE TABLE child (id INTEGER REFERENCES parent(id) DEFERRABLE INITIALLY DEFERRED)`);
+  const id = await service.txBegin(0);
+  service.txRun(id, "INSERT INTO child VALUES (1)", []);
+  expect(() => service.txCommit(id)).toThrow("FOREIGN KEY");
+  service.txRollback(id);
+  expect(await service.txBegin(0)).toBe(id + 1);
+});
+
+test("values come back as they went in", async () => {
+  await service.exec("CREATE TABLE kinds (i INTEGER, r REAL, t TEXT, n TEXT, b BLOB)");
+  await service.run("INSERT INTO kinds VALUES (?, ?, ?, ?, ?)", [7, 2.5, 7, null, new Uint8Array([1, 2])]);
+  const [row] = await service.select("SELECT * FROM kinds", []);
+  expect(row).toEqual({ i: 7, r: 2.5, t: "7", n: null, b: Buffer.from([1, 2]) });
+  await expect(service.run("SELECT 1; SELECT 2", [])).rejects.toThrow("more than one statement");
+  expect(await service.select("UPDATE t SET a = 1", [])).toEqual([]);
+});
+
+test.each([
+  ["CREATE TABLE a (x); -- first; table\nCREATE TABLE b (x);", ["CREATE TABLE a (x)", "CREATE TABLE b (x)"]],
+  ["  -- only a comment\n ; ;", []],
+  ["", []],
+])("%j is cut into its statements", (text, statements) => {
+  expect(splitDdl(text)).toEqual(statements);
+});

@@ -1,0 +1,202 @@
+import { mkdirSync } from "node:fs";
+import { dirname } from "node:path";
+import Database from "better-sqlite3";
+import type { SqliteRow, SqliteValue } from "#bridge/CorvaneBridge.ts";
+import { splitDdl } from "./splitDdl.ts";
+
+const BUSY_TIMEOUT_MS = 30_000;
+const MAX_CACHED_STATEMENTS = 300;
+
+interface ServiceLogger {
+  info(...args: unknown[]): void;
+}
+
+type ReleaseTurn = () => void;
+
+/**
+ * The one connection to the local database. It serves one thing at a time, in the order of arrival: an open
+ * transaction, or a single statement, which therefore never falls inside somebody else's transaction.
+ */
+export class SqliteService {
+  readonly #openPath: () => string;
+  readonly #logger: ServiceLogger;
+  #db: Database.Database | undefined;
+  readonly #statements = new Map<string, Database.Statement>();
+
+  #nextTxId = 1;
+  /** The open transaction, by id, with the release of the turn it holds. At most one. */
+  readonly #activeTxs = new Map<number, ReleaseTurn>();
+  #txQueueTail: Promise<void> = Promise.resolve();
+  #minValidLoadToken = 0;
+
+  /** `openPath` names the file on first use: a folder that can still change, or ":memory:". */
+  constructor(openPath: () => string, logger: ServiceLogger) {
+    this.#openPath = openPath;
+    this.#logger = logger;
+  }
+
+  /** A document announces itself: whatever the previous one left open is rolled back. */
+  newLoad(loadToken: number): void {
+    this.#minValidLoadToken = loadToken;
+    this.#resetPendingTransactions(`newLoad ${loadToken}`);
+  }
+
+  exec(sql: string): Promise<void> {
+    return this.#inTurn(() => this.#execMulti(sql));
+  }
+
+  run(sql: string, params: SqliteValue[]): Promise<void> {
+    return this.#inTurn(() => this.#run(sql, params));
+  }
+
+  select(sql: string, params: SqliteValue[]): Promise<SqliteRow[]> {
+    return this.#inTurn(() => this.#select(sql, params));
+  }
+
+  async txBegin(loadToken: number): Promise<number> {
+    const release = await this.#takeTurn();
+    try {
+      // Any other token than the latest belongs to a document that is gone and would never end its transaction,
+      // also when the clock was set back between the two loads.
+      if (this.#minValidLoadToken !== 0 && loadToken !== this.#minValidLoadToken) {
+        throw new Error("sqlite tx queue reset during reload");
+      }
+      this.#getDb().exec("BEGIN");
+    } catch (error) {
+      release();
+      throw error;
+    }
+    const id = this.#nextTxId++;
+    this.#activeTxs.set(id, release);
+    this.#logger.info("[sqlite] txBegin", { id, loadToken, minValidLoadToken: this.#minValidLoadToken });
+    return id;
+  }
+
+  txCommit(id: number): void {
+    this.#requireOpen("txCommit", id);
+    // When this fails the transaction keeps its turn: the caller rolls it back.
+    this.#getDb().exec("COMMIT");
+    this.#endTx(id);
+  }
+
+  txRollback(id: number): void {
+    if (!this.#activeTxs.has(id)) return;
+    try {
+      // SQLite ends a transaction by itself after some failures.
+      if (this.#getDb().inTransaction) this.#getDb().exec("ROLLBACK");
+    } finally {
+      this.#endTx(id);
+    }
+  }
+
+  txExec(id: number, sql: string): void {
+    this.#requireOpen("txExec", id);
+    this.#execMulti(sql);
+  }
+
+  txRun(id: number, sql: string, params: SqliteValue[]): void {
+    this.#requireOpen("txRun", id);
+    this.#run(sql, params);
+  }
+
+  txSelect(id: number, sql: string, params: SqliteValue[]): SqliteRow[] {
+    this.#requireOpen("txSelect", id);
+    return this.#select(sql, params);
+  }
+
+  /** For tests; the program keeps its connection until the process ends. */
+  close(): void {
+    this.#statements.clear();
+    this.#db?.close();
+    this.#db = undefined;
+  }
+
+  #getDb(): Database.Database {
+    if (this.#db) return this.#db;
+    const path = this.#openPath();
+    if (path !== ":memory:") mkdirSync(dirname(path), { recursive: true });
+    const db = new Database(path, { timeout: BUSY_TIMEOUT_MS });
+    try {
+      db.pragma("journal_mode = WAL");
+    } catch (error) {
+      // The next request tries the whole opening again.
+      db.close();
+      throw error;
+    }
+    this.#db = db;
+    return db;
+  }
+
+  #takeTurn(): Promise<ReleaseTurn> {
+    const turn = Promise.withResolvers<void>();
+    const previous = this.#txQueueTail;
+    this.#txQueueTail = turn.promise;
+    return previous.then(() => turn.resolve);
+  }
+
+  async #inTurn<Result>(work: () => Result): Promise<Result> {
+    const release = await this.#takeTurn();
+    try {
+      return work();
+    } finally {
+      release();
+    }
+  }
+
+  #requireOpen(operation: string, id: number): void {
+    if (!this.#activeTxs.has(id)) throw new Error(`${operation}: unknown txId ${id}`);
+  }
+
+  #endTx(id: number): void {
+    const release = this.#activeTxs.get(id);
+    this.#activeTxs.delete(id);
+    release?.();
+  }
+
+  #resetPendingTransactions(source: string): void {
+    this.#logger.info("[sqlite] resetPendingTransactions", { source, active: [...this.#activeTxs.keys()] });
+    try {
+      if (this.#db?.inTransaction) this.#db.exec("ROLLBACK");
+    } catch {
+      // The connection may be in the middle of being torn down.
+    }
+    for (const id of [...this.#activeTxs.keys()]) this.#endTx(id);
+  }
+
+  #prepare(sql: string): Database.Statement {
+    let statement = this.#statements.get(sql);
+    if (statement) {
+      this.#statements.delete(sql);
+    } else {
+      statement = this.#getDb().prepare(sql);
+      if (this.#statements.size >= MAX_CACHED_STATEMENTS) {
+        this.#statements.delete(this.#statements.keys().next().value!);
+      }
+    }
+    // The map keeps the order of insertion: the longest unused statement stands first.
+    this.#statements.set(sql, statement);
+    return statement;
+  }
+
+  #execMulti(sql: string): void {
+    for (const piece of splitDdl(sql)) this.#getDb().exec(piece);
+  }
+
+  #run(sql: string, params: SqliteValue[]): void {
+    const statement = this.#prepare(sql);
+    if (statement.reader) statement.all(bindable(params));
+    else statement.run(bindable(params));
+  }
+
+  #select(sql: string, params: SqliteValue[]): SqliteRow[] {
+    const statement = this.#prepare(sql);
+    if (statement.reader) return statement.all(bindable(params)) as SqliteRow[];
+    statement.run(bindable(params));
+    return [];
+  }
+}
+
+/** The driver binds every number as a float, which a TEXT column would keep as "7.0"; big integers arrive whole. */
+function bindable(params: SqliteValue[]): (SqliteValue | bigint)[] {
+  return params.map((value) => (Number.isSafeInteger(value) ? BigInt(value as number) : value));
+}
