@@ -97,13 +97,13 @@ const en = {
       "Same list as Settings › AI. The key is kept in this browser only — on another device you enter it again.",
     useLookupTitle: "Word lookup",
     useLookup:
-      "Part of speech, gender, conjugation, and a meaning in your own language — more than a dictionary entry.",
+      "Gender, part of speech, conjugation, and a meaning in your own language — more than a dictionary entry.",
     useAnalyzeTitle: "Sentence analysis",
     useAnalyze: "Takes a long sentence apart into clauses and translates it.",
     useColoringTitle: "Grammatical coloring",
     useColoring: "Colors every word on the page by its part of speech.",
     noKeyNote:
-      "Reading, bookmarks, notes and the offline dictionary all work without a key. You can add one later in Settings.",
+      "Reading, bookmarks, notes and the offline dictionary all work without a key. You can add one later in Settings › AI.",
     capTitle: "Is this model good enough?",
     capBlurb:
       "The three real requests Corvane sends while you read, word for word. Passing is not required: you can save either way.",
@@ -166,8 +166,8 @@ const en = {
     sortTitle: "Title",
     sortProgress: "Progress",
     statsBooks: "Books",
-    statsWords: "Words",
-    statsReading: "Reading",
+    statsWords: "words",
+    statsReading: "reading",
     tabs: {
       shelf: "My books",
       shelfCompact: "Books",
@@ -524,7 +524,7 @@ const en = {
       groq: "Very fast answers",
       siliconflow: "Qwen2.5-72B",
       custom: "Any OpenAI-compatible endpoint",
-      local: "Runs on this machine, no key needed",
+      local: "Runs on this machine",
     },
     section: {
       account: "Account",
