@@ -1,0 +1,55 @@
+import { app, BrowserWindow, protocol } from "electron";
+import { admitBackendCalls } from "./admitBackendCalls.ts";
+import { registerAppProtocol } from "./app-scheme/registerAppProtocol.ts";
+import { backendOrigin } from "./backendOrigin.ts";
+import { chooseDataFolder } from "./chooseDataFolder.ts";
+import { registerCoverHandlers } from "./covers/registerCoverHandlers.ts";
+import { registerDownloadHandler } from "./downloads/registerDownloadHandler.ts";
+import { registerLocalLlmHandlers } from "./local-llm/registerLocalLlmHandlers.ts";
+import { registerLogHandlers } from "./log/registerLogHandlers.ts";
+import { registerOAuthHandlers } from "./oauth/registerOAuthHandlers.ts";
+import { registerOAuthProtocol } from "./oauth/registerOAuthProtocol.ts";
+import { registerSqliteHandlers } from "./sqlite/registerSqliteHandlers.ts";
+import { MEDIA_SCHEME, MEDIA_SCHEME_PRIVILEGES, registerMediaProtocol } from "./tts/registerMediaProtocol.ts";
+import { registerTtsHandlers } from "./tts/registerTtsHandlers.ts";
+import { APP_SCHEME, devServer } from "./uiOrigin.ts";
+import { registerUpdaterHandlers } from "./updater/registerUpdaterHandlers.ts";
+import { createMainWindow } from "./window/createMainWindow.ts";
+
+chooseDataFolder();
+
+// One call for both: a second one would take the first one's privileges away.
+protocol.registerSchemesAsPrivileged([
+  { scheme: MEDIA_SCHEME, privileges: MEDIA_SCHEME_PRIVILEGES },
+  ...(devServer() ? [] : [{ scheme: APP_SCHEME, privileges: { standard: true, secure: true, supportFetchAPI: true } }]),
+]);
+
+if (registerOAuthProtocol()) {
+  app.on("window-all-closed", () => {
+    if (process.platform !== "darwin") app.quit();
+  });
+  // Starts the local backend, if there is to be one, while the shell gets ready.
+  void backendOrigin();
+  void app.whenReady().then(start);
+}
+
+/** Everything the page may ask for is in place before the window exists. */
+function start(): void {
+  registerSqliteHandlers();
+  registerLogHandlers();
+  registerLocalLlmHandlers();
+  registerCoverHandlers();
+  registerUpdaterHandlers();
+  registerTtsHandlers();
+  registerMediaProtocol();
+  registerDownloadHandler();
+  registerOAuthHandlers();
+  if (!devServer()) registerAppProtocol();
+  void backendOrigin().then((origin) => {
+    if (origin) admitBackendCalls(origin);
+  });
+  createMainWindow();
+  app.on("activate", () => {
+    if (BrowserWindow.getAllWindows().length === 0) createMainWindow();
+  });
+}

@@ -1,0 +1,43 @@
+import { extname } from "node:path";
+import { fileStream } from "../files/fileStream.ts";
+import { findInside } from "../files/findInside.ts";
+import { mediaRoot } from "./mediaPaths.ts";
+import { parseRange } from "./parseRange.ts";
+
+const MIME: Record<string, string> = {
+  ".wav": "audio/wav",
+  ".opus": "audio/ogg",
+  ".mp3": "audio/mpeg",
+  ".ogg": "audio/ogg",
+  ".jpg": "image/jpeg",
+  ".jpeg": "image/jpeg",
+  ".png": "image/png",
+  ".gif": "image/gif",
+  ".webp": "image/webp",
+  ".svg": "image/svg+xml",
+};
+
+// The page's origin differs from the media origin.
+const ALLOW_PAGE = { "Access-Control-Allow-Origin": "*" };
+
+/** Answers a request of the `media` scheme: a file of the media folder, or the part of it that is asked for. */
+export async function mediaResponse(request: Request): Promise<Response> {
+  const file = await findInside(mediaRoot(), new URL(request.url).pathname);
+  if (!file) return new Response("not found", { status: 404, headers: ALLOW_PAGE });
+
+  const { path, size } = file;
+  const headers: Record<string, string> = {
+    ...ALLOW_PAGE,
+    "Content-Type": MIME[extname(path).toLowerCase()] ?? "application/octet-stream",
+    "Accept-Ranges": "bytes",
+  };
+  const range = parseRange(request.headers.get("Range") ?? "", size);
+  if (!range) {
+    headers["Content-Length"] = String(size);
+    return new Response(fileStream(path, 0, size - 1), { status: 200, headers });
+  }
+  const { start, end } = range;
+  headers["Content-Range"] = `bytes ${start}-${end}/${size}`;
+  headers["Content-Length"] = String(end - start + 1);
+  return new Response(fileStream(path, start, end), { status: 206, headers });
+}
