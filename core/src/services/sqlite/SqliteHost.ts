@@ -14,15 +14,6 @@ export interface SqlExecutor {
 /** The statements of one transaction. They go past the host's chain, straight into the transaction. */
 export type TransactionHandle = SqlExecutor;
 
-/** Raised by hosts whose database can no longer be used; this one passes on each underlying failure instead. */
-export class SqlHostUnrecoverableError extends Error {
-  override name = "SqlHostUnrecoverableError";
-
-  constructor(cause: unknown) {
-    super("local database unrecoverable", { cause });
-  }
-}
-
 /** The UI's way to the local database: runs all calls of all users one after another. */
 export class SqliteHost implements SqlExecutor {
   readonly #bridge: SqliteBridge;

@@ -1,0 +1,71 @@
+import type { TransactionHandle } from "../sqlite/SqliteHost.ts";
+
+export interface MirrorAccount {
+  id: string;
+  isGuest: boolean;
+}
+
+/** Stands for the owner of local-only books whose account can never return. The next account takes them over. */
+export const UNCLAIMED_USER_ID = "unclaimed";
+
+const TABLES_BY_BOOK = [
+  "hybrid_bookmarks",
+  "hybrid_notes",
+  "hybrid_ink",
+  "hybrid_manual_toc",
+  "hybrid_vocabulary",
+  "hybrid_book_settings",
+] as const;
+
+const TABLES_BY_ACCOUNT = ["outbox", "hybrid_reading_prefs", "hybrid_review_due", "hybrid_review_stats"] as const;
+
+export const HYBRID_TABLES = ["hybrid_books", ...TABLES_BY_BOOK, ...TABLES_BY_ACCOUNT] as const;
+
+/**
+ * Removes what the backend can give back, and the writes that wait for it. Books that exist only on this computer
+ * stay, with all that hangs on them.
+ */
+export async function emptyMirror(tx: TransactionHandle): Promise<void> {
+  await tx.run("DELETE FROM hybrid_books WHERE server_id IS NOT NULL OR deleted = 1");
+  for (const table of TABLES_BY_BOOK) {
+    await tx.run(
+      `DELETE FROM ${table} WHERE deleted = 1 OR book_id IS NULL OR book_id NOT IN (SELECT id FROM hybrid_books)`,
+    );
+  }
+  for (const table of TABLES_BY_ACCOUNT) await tx.run(`DELETE FROM ${table}`);
+}
+
+/** A guest session that ended leaves its local-only books, with all that hangs on them, to the next account. */
+export async function leaveBooks(tx: TransactionHandle, accountId: string): Promise<void> {
+  await tx.run("UPDATE hybrid_books SET user_id = ? WHERE server_id IS NULL AND user_id = ?", [
+    UNCLAIMED_USER_ID,
+    accountId,
+  ]);
+}
+
+/** A deleted account leaves its local-only books alone: what its reader wrote and where they stopped goes with it. */
+export async function leaveBareBooks(tx: TransactionHandle, accountId: string): Promise<void> {
+  for (const table of [...TABLES_BY_BOOK, "hybrid_chat_messages"]) {
+    await tx.run(`DELETE FROM ${table} WHERE book_id IN (SELECT id FROM hybrid_books WHERE user_id = ?)`, [accountId]);
+  }
+  await tx.run("UPDATE hybrid_books SET progress_anchor_text = NULL, progress_raw_start = NULL WHERE user_id = ?", [
+    accountId,
+  ]);
+  await leaveBooks(tx, accountId);
+}
+
+export async function takeOverBooks(tx: TransactionHandle, accountId: string): Promise<void> {
+  await tx.run("UPDATE hybrid_books SET user_id = ? WHERE user_id = ?", [accountId, UNCLAIMED_USER_ID]);
+}
+
+export async function readMirrorAccount(tx: TransactionHandle): Promise<MirrorAccount | null> {
+  const [row] = await tx.queryAll<{ user_id: string; is_guest: number }>("SELECT user_id, is_guest FROM mirror_owner");
+  return row?.user_id ? { id: row.user_id, isGuest: row.is_guest === 1 } : null;
+}
+
+export async function writeMirrorAccount(tx: TransactionHandle, account: MirrorAccount | null): Promise<void> {
+  // A view takes no parameters.
+  const id = (account?.id ?? "").replaceAll("'", "''");
+  await tx.run("DROP VIEW mirror_owner");
+  await tx.run(`CREATE VIEW mirror_owner AS SELECT '${id}' AS user_id, ${account?.isGuest ? 1 : 0} AS is_guest`);
+}

@@ -1,0 +1,52 @@
+import { loadSqliteHost } from "../sqlite/loadSqliteHost.ts";
+import type { TransactionHandle } from "../sqlite/SqliteHost.ts";
+
+/**
+ * Whose data the local mirror holds. A local-only book belongs to the account in its row's `user_id` and is shown to
+ * that account alone; everything else that hangs on a book follows it.
+ */
+let ownerId = "";
+let sessionIsOwners = false;
+const adoptionListeners = new Set<() => void>();
+
+/** The account whose data the mirror holds, "" while there is none. Only rows of this account may be seen. */
+export function currentOwnerId(): string {
+  return ownerId;
+}
+
+/** Whether the stored token is known to belong to the mirror's owner: only then may waiting writes be sent. */
+export function sessionOwnsMirror(): boolean {
+  return sessionIsOwners;
+}
+
+/** To be called whenever the token is replaced or removed: from then on nobody knows whose session it is. */
+export function releaseMirror(): void {
+  sessionIsOwners = false;
+}
+
+export function onMirrorAdopted(listener: () => void): () => void {
+  adoptionListeners.add(listener);
+  return () => adoptionListeners.delete(listener);
+}
+
+/** For the modules of this folder, once the change is committed. */
+export function setMirrorOwner(id: string, isSession: boolean): void {
+  ownerId = id;
+  sessionIsOwners = isSession;
+  if (isSession) for (const listener of adoptionListeners) listener();
+}
+
+/**
+ * A transaction for what the backend answered to `askedBy`, the owner at the time of the question. It fails when the
+ * mirror has passed to somebody else since, whose rows the answer would join.
+ */
+export async function mirrorTransaction<Result>(
+  askedBy: string,
+  work: (tx: TransactionHandle) => Promise<Result>,
+): Promise<Result> {
+  const host = await loadSqliteHost();
+  return host.transaction((tx) => {
+    if (askedBy !== ownerId) throw new Error("the mirror holds another account's data by now");
+    return work(tx);
+  });
+}
