@@ -1,0 +1,41 @@
+import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from "node:fs";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
+import { afterAll, beforeAll, expect, test } from "vitest";
+import { entryPage } from "./entryPage.ts";
+import { uiResponse } from "./uiResponse.ts";
+
+const root = mkdtempSync(join(tmpdir(), "corvane-ui-"));
+const folder = join(root, "dist");
+
+beforeAll(() => {
+  mkdirSync(join(folder, "assets"), { recursive: true });
+  mkdirSync(join(root, "dist-main"));
+  writeFileSync(join(folder, "index.html"), '<meta name="corvane-backend-origin" content="" />');
+  writeFileSync(join(folder, "assets", "a b.js"), "run()");
+  writeFileSync(join(root, "dist-main", "main.js"), "main process");
+});
+afterAll(() => rmSync(root, { recursive: true }));
+
+const ENTRY = '<meta name="corvane-backend-origin" content="https://books.example" />';
+
+test.each([
+  ["app://corvane/assets/a%20b.js", "run()"],
+  ["app://other/assets/a%20b.js?v=2", "run()"],
+  ["app://corvane/", ENTRY],
+  ["app://corvane/index.html", ENTRY],
+  ["app://corvane/read/local_1", ENTRY],
+  ["app://corvane/assets/", ENTRY],
+  ["app://corvane/assets/a%20b.js/deeper", ENTRY],
+  ["app://corvane/..%2Fdist-main%2Fmain.js", ENTRY],
+])("%s answers %s", async (address, body) => {
+  const answer = await uiResponse(address, folder, async () => "https://books.example");
+  expect([answer.status, await answer.text()]).toEqual([200, body]);
+});
+
+test("the backend's origin can't break out of the entry page's setting", () => {
+  const html = '<meta name="corvane-backend-origin" content="" />';
+  expect(entryPage(html, '"><script>')).toBe('<meta name="corvane-backend-origin" content="&quot;>&lt;script>" />');
+  expect(entryPage(html, "")).toBe(html);
+  expect(entryPage(html, undefined)).toContain('data-state="missing"');
+});
