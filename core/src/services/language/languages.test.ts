@@ -1,0 +1,24 @@
+import { expect, test } from "vitest";
+import { ALL_LANGS, firstClause, languageById, languageDisplayName } from "./languages.ts";
+
+test("the languages of the UI lead the list, the others follow in table order", () => {
+  const ids = ALL_LANGS.map(({ id }) => id);
+  expect(ids).toHaveLength(78);
+  expect(ids.slice(0, 14).join(" ")).toBe("en zh zh-HK ja ko de fr es pt nl it ru ig id");
+  expect(new Set(ids).size).toBe(78);
+});
+
+test.each([
+  ["it", "It was the best of times"],
+  ["zh-HK", "那是最好的時代"],
+  ["ja", "いろはにほへと ちりぬるを わかよたれそ つねならむ"],
+  ["fr", "C'était le meilleur des temps"],
+])("%s is shown with the sample %s", (id, sample) => {
+  expect(languageById(id)?.sample).toBe(sample);
+});
+
+test("a text that begins with a separator is shown whole, an unknown language by its code", () => {
+  expect(firstClause("— a dash first")).toBe("— a dash first");
+  expect(languageDisplayName("de")).toBe("Deutsch");
+  expect(languageDisplayName("tlh")).toBe("tlh");
+});
