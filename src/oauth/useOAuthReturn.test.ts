@@ -1,0 +1,63 @@
+// @vitest-environment happy-dom
+import { act, createElement } from "react";
+import { createRoot } from "react-dom/client";
+import { afterEach, expect, test, vi } from "vitest";
+import { loadMessages } from "#core/locale/messages.ts";
+import { useOAuthNotice } from "#core/oauth/oauthNotice.ts";
+import { startOAuth } from "#core/oauth/startOAuth.ts";
+import { setApiOrigin } from "#core/registry/apiOrigin.ts";
+import { setSource } from "#core/registry/source.ts";
+import { useOAuthReturn } from "./useOAuthReturn.ts";
+
+Object.assign(globalThis, { IS_REACT_ACT_ENVIRONMENT: true });
+afterEach(() => vi.unstubAllGlobals());
+
+const exchanged: string[] = [];
+async function exchange(userId: string): Promise<string | null> {
+  exchanged.push(userId);
+  return userId === "early" ? null : "refused";
+}
+
+function Screen() {
+  useOAuthReturn(exchange);
+  return useOAuthNotice();
+}
+
+test("a failed return shows on the login screen until the next sign-in begins", async () => {
+  await loadMessages("en");
+  const listeners = new Set<(link: string) => void>();
+  const started: string[] = [];
+  const waiting = ["corvane://oauth?userId=early&secret=s"];
+  vi.stubGlobal("corvane", {
+    oauth: {
+      start: async (url: string) => void started.push(url),
+      pending: async () => waiting.pop() ?? null,
+      onReturn: (callback: (link: string) => void) => {
+        listeners.add(callback);
+        return () => listeners.delete(callback);
+      },
+    },
+  });
+  const element = document.createElement("div");
+  const root = createRoot(element);
+  const push = (link: string) => act(async () => listeners.forEach((listener) => void listener(link)));
+
+  await act(async () => root.render(createElement(Screen)));
+  expect([exchanged, element.textContent, location.pathname]).toEqual([["early"], "", "/"]);
+
+  await push("corvane://oauth?userId=late&secret=s");
+  expect([exchanged, element.textContent, location.pathname]).toEqual([["early", "late"], "refused", "/login"]);
+
+  await push("corvane://oauth?userId=late&secret=");
+  expect(exchanged).toHaveLength(2);
+  expect(element.textContent).toBe("Google sign-in didn’t finish. Please try again.");
+
+  setApiOrigin("https://books.example");
+  setSource("desktop");
+  await act(() => startOAuth("google"));
+  expect(started).toEqual(["https://books.example/api/v1/auth/oauth/google?client=desktop"]);
+  expect(element.textContent).toBe("");
+
+  await act(async () => root.unmount());
+  expect(listeners.size).toBe(0);
+});
