@@ -9,14 +9,14 @@ import {
   takeOverBooks,
   writeMirrorAccount,
 } from "./emptyMirror.ts";
-import { setMirrorOwner } from "./owner.ts";
+import { countMirrorReleases, setMirrorOwner } from "./owner.ts";
 
 /**
  * Makes the mirror that of the account now signed in, emptying it when it holds somebody else's data. To be awaited
  * before the user is shown anything; when it fails, the screens must not open for this account.
- * `isCurrent` tells whether the session that the account was read from is still the stored one.
  */
-export async function adoptMirror(account: MirrorAccount, isCurrent: () => boolean = () => true): Promise<void> {
+export async function adoptMirror(account: MirrorAccount): Promise<void> {
+  const releases = countMirrorReleases();
   const host = await loadSqliteHost();
   await host.transaction(async (tx) => {
     const previous = await readMirrorAccount(tx);
@@ -30,7 +30,7 @@ export async function adoptMirror(account: MirrorAccount, isCurrent: () => boole
     }
     await writeMirrorAccount(tx, account);
   });
-  setMirrorOwner(account.id, isCurrent());
+  setMirrorOwner(account.id, countMirrorReleases() === releases);
 }
 
 /** Databases from before owners were remembered tell it by their cloud books only. */

@@ -7,6 +7,7 @@ import type { TransactionHandle } from "../sqlite/SqliteHost.ts";
  */
 let ownerId = "";
 let sessionIsOwners = false;
+let releases = 0;
 const adoptionListeners = new Set<() => void>();
 
 /** The account whose data the mirror holds, "" while there is none. Only rows of this account may be seen. */
@@ -22,6 +23,12 @@ export function sessionOwnsMirror(): boolean {
 /** To be called whenever the token is replaced or removed: from then on nobody knows whose session it is. */
 export function releaseMirror(): void {
   sessionIsOwners = false;
+  releases++;
+}
+
+/** Grows with each release: an adoption that began before one proves nothing about the present token. */
+export function countMirrorReleases(): number {
+  return releases;
 }
 
 export function onMirrorAdopted(listener: () => void): () => void {

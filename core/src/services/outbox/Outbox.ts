@@ -1,0 +1,97 @@
+import { loadSqliteHost } from "../sqlite/loadSqliteHost.ts";
+import type { TransactionHandle } from "../sqlite/SqliteHost.ts";
+
+/** An entry refused this often is passed over from then on. It leaves only with the whole mirror. */
+export const OUTBOX_MAX_ATTEMPTS = 5;
+
+export interface OutboxEntry {
+  id: number;
+  domain: string;
+  op: string;
+  /** Undefined when the stored text is damaged. */
+  payload: unknown;
+  createdAt: string;
+  attempts: number;
+  lastError: string | null;
+}
+
+interface OutboxRow {
+  id: number;
+  domain: string;
+  op_type: string;
+  payload: string;
+  created_at: string;
+  attempts: number;
+  last_error: string | null;
+}
+
+/** Writes that wait for the backend. Payloads are a stored format: a later version of the program replays them. */
+export class Outbox {
+  /** Only in the transaction of the mirror change that the entry belongs to, so that both are kept or neither. */
+  static async appendInTx(tx: TransactionHandle, domain: string, op: string, payload: unknown): Promise<void> {
+    await tx.run("INSERT INTO outbox (domain, op_type, payload, created_at) VALUES (?, ?, ?, ?)", [
+      domain,
+      op,
+      JSON.stringify(payload),
+      new Date().toISOString(),
+    ]);
+  }
+
+  /** Oldest first, those given up included. */
+  async list(): Promise<OutboxEntry[]> {
+    const host = await loadSqliteHost();
+    return (await host.queryAll<OutboxRow>("SELECT * FROM outbox ORDER BY created_at, id")).map(entryFromRow);
+  }
+
+  async find(id: number): Promise<OutboxEntry | undefined> {
+    const host = await loadSqliteHost();
+    return (await host.queryAll<OutboxRow>("SELECT * FROM outbox WHERE id = ?", [id])).map(entryFromRow)[0];
+  }
+
+  async markDone(id: number): Promise<void> {
+    const host = await loadSqliteHost();
+    await host.run("DELETE FROM outbox WHERE id = ?", [id]);
+  }
+
+  async markFailed(id: number, error: string): Promise<void> {
+    const host = await loadSqliteHost();
+    await host.run("UPDATE outbox SET attempts = attempts + 1, last_error = ? WHERE id = ?", [error, id]);
+  }
+
+  /** A failure that says nothing about the entry itself, so it keeps its attempts. */
+  async markDelayed(id: number, error: string, mayHaveArrived: boolean): Promise<void> {
+    const host = await loadSqliteHost();
+    await host.run("UPDATE outbox SET last_error = ? WHERE id = ?", [error, id]);
+    if (!mayHaveArrived) return;
+    await host.run(
+      "UPDATE outbox SET payload = json_set(payload, '$.mayHaveArrived', json('true')) WHERE id = ? AND op_type = 'create'",
+      [id],
+    );
+  }
+}
+
+function entryFromRow(row: OutboxRow): OutboxEntry {
+  return {
+    id: row.id,
+    domain: row.domain,
+    op: row.op_type,
+    payload: parsePayload(row.payload),
+    createdAt: row.created_at,
+    attempts: row.attempts,
+    lastError: row.last_error,
+  };
+}
+
+function parsePayload(text: string): unknown {
+  try {
+    return JSON.parse(text);
+  } catch {
+    return undefined;
+  }
+}
+
+const outbox = new Outbox();
+
+export function getOutbox(): Outbox {
+  return outbox;
+}

@@ -1,0 +1,56 @@
+import type { RequestOptions } from "../http/httpClient.ts";
+import { clientLogger } from "../logging/clientLogger.ts";
+import { currentOwnerId, mirrorTransaction } from "../mirror/owner.ts";
+import type { TransactionHandle } from "../sqlite/SqliteHost.ts";
+import { failureKind, mayHaveArrived } from "./failureKind.ts";
+import { newTempId } from "./ids.ts";
+import { Outbox } from "./Outbox.ts";
+import { getOutboxProcessor } from "./OutboxProcessor.ts";
+
+export interface CreateThroughBackend<Answer> {
+  /** The outbox domain whose "create" replays it. */
+  domain: string;
+  /** Passes the options on to the backend module: they make a repeated create known as such. */
+  send(options: RequestOptions): Promise<Answer>;
+  /** What stands in for the backend's answer until the replay. */
+  standIn(tempId: string): Answer;
+  /** Writes the answered or the temporary record into the mirror. */
+  store(tx: TransactionHandle, answer: Answer): Promise<void>;
+  /** The replay's payload without the `tempId`, which is added here. */
+  payload: Record<string, unknown>;
+}
+
+/**
+ * Creates a record of a cloud book. A refusal goes to the caller. When the backend can't be reached, the record is kept
+ * under a temporary id and sent later.
+ */
+export async function createThroughBackend<Answer>(create: CreateThroughBackend<Answer>): Promise<Answer> {
+  const owner = currentOwnerId();
+  const tempId = newTempId();
+  let answer: Answer;
+  try {
+    answer = await create.send(createOptions(tempId));
+  } catch (error) {
+    if (failureKind(error) === "refused") throw error;
+    const standIn = create.standIn(tempId);
+    await mirrorTransaction(owner, async (tx) => {
+      await create.store(tx, standIn);
+      const payload = { tempId, ...create.payload, ...(mayHaveArrived(error) && { mayHaveArrived: true }) };
+      await Outbox.appendInTx(tx, create.domain, "create", payload);
+    });
+    getOutboxProcessor().trigger();
+    return standIn;
+  }
+  try {
+    await mirrorTransaction(owner, (tx) => create.store(tx, answer));
+  } catch (error) {
+    // The backend has it, and the next list brings it: queueing it would create it twice.
+    clientLogger.warn("[hybrid] created record not mirrored", error, { domain: create.domain });
+  }
+  return answer;
+}
+
+/** First try and replays of a create carry the same id, by which the backend answers a repeat with the first result. */
+export function createOptions(tempId: string): RequestOptions {
+  return { headers: { "X-Request-Id": tempId } };
+}

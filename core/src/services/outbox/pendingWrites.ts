@@ -1,0 +1,20 @@
+import type { SqlExecutor } from "../sqlite/SqliteHost.ts";
+import { OUTBOX_MAX_ATTEMPTS } from "./Outbox.ts";
+
+export interface PendingWrite {
+  op: string;
+  // biome-ignore lint/suspicious/noExplicitAny: each domain knows the payloads of its own operations.
+  payload: any;
+}
+
+/**
+ * The unsent writes of one domain, oldest first. While one waits, this computer's version of its record is the newer
+ * one. Writes that were given up don't count: the backend refused them, so its version holds.
+ */
+export async function pendingWrites(db: SqlExecutor, domain: string): Promise<PendingWrite[]> {
+  const rows = await db.queryAll<{ op_type: string; payload: string }>(
+    "SELECT op_type, payload FROM outbox WHERE domain = ? AND attempts < ? ORDER BY created_at, id",
+    [domain, OUTBOX_MAX_ATTEMPTS],
+  );
+  return rows.map(({ op_type, payload }) => ({ op: op_type, payload: JSON.parse(payload) }));
+}

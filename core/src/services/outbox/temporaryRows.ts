@@ -1,0 +1,67 @@
+import type { SqliteValue } from "#bridge/CorvaneBridge.ts";
+import { loadSqliteHost } from "../sqlite/loadSqliteHost.ts";
+import type { TransactionHandle } from "../sqlite/SqliteHost.ts";
+import { isTempId } from "./ids.ts";
+
+type CreatedTable = "hybrid_bookmarks" | "hybrid_notes" | "hybrid_manual_toc" | "hybrid_vocabulary";
+
+/** Screens go on using the temporary id of a row that they have shown since it was created. */
+const backendIds = new Map<string, string>();
+const beingSent = new Set<string>();
+
+/** The id under which the mirror holds the row now. To be asked inside the transaction that uses it. */
+export function currentRowId(id: string): string {
+  return backendIds.get(id) ?? id;
+}
+
+/** Runs a create's replay. Until it ends, a delete of its row has to wait for it. */
+export async function whileSending<Result>(tempId: string, send: () => Promise<Result>): Promise<Result> {
+  beingSent.add(tempId);
+  try {
+    return await send();
+  } finally {
+    beingSent.delete(tempId);
+  }
+}
+
+/**
+ * The backend accepted a row created offline: the row and every write that waits for it change to the backend's id.
+ * `columns` are further columns to take from the answer.
+ */
+export async function settleCreatedRow(
+  table: CreatedTable,
+  tempId: string,
+  id: string,
+  columns: Record<string, SqliteValue> = {},
+): Promise<void> {
+  const host = await loadSqliteHost();
+  await host.transaction(async (tx) => {
+    // A list may have brought the row already, when an earlier answer got lost. The local one knows later changes.
+    await tx.run(`DELETE FROM ${table} WHERE id = ? AND EXISTS (SELECT 1 FROM ${table} WHERE id = ?)`, [id, tempId]);
+    const changes = Object.keys(columns).map((column) => `, ${column} = ?`);
+    await tx.run(`UPDATE ${table} SET id = ?${changes.join("")} WHERE id = ?`, [id, ...Object.values(columns), tempId]);
+    // The create itself keeps its temporary id: should it be sent once more, the backend knows it by that.
+    await tx.run(
+      "UPDATE outbox SET payload = replace(payload, ?, ?) WHERE op_type <> 'create' AND instr(payload, ?) > 0",
+      [JSON.stringify(tempId), JSON.stringify(id), JSON.stringify(tempId)],
+    );
+  });
+  backendIds.set(tempId, id);
+}
+
+/**
+ * Removes a row that the backend has never seen, with everything that waited for it. False when it may know the row:
+ * then it has to be marked deleted, and its delete queued.
+ */
+export async function removeUnsentRow(tx: TransactionHandle, table: CreatedTable, id: string): Promise<boolean> {
+  if (!isTempId(id) || beingSent.has(id)) return false;
+  const quotedId = JSON.stringify(id);
+  const arrived = await tx.queryAll(
+    "SELECT 1 FROM outbox WHERE op_type = 'create' AND instr(payload, ?) > 0 AND json_extract(payload, '$.mayHaveArrived')",
+    [quotedId],
+  );
+  if (arrived.length > 0) return false;
+  await tx.run("DELETE FROM outbox WHERE instr(payload, ?) > 0", [quotedId]);
+  await tx.run(`DELETE FROM ${table} WHERE id = ?`, [id]);
+  return true;
+}
