@@ -1,0 +1,65 @@
+import { expect, test } from "vitest";
+import { changedText } from "./changedText.ts";
+import { correctHanKana, detectBookLanguage, detectIso3 } from "./detectLanguage.ts";
+import { searchSnippet } from "./searchSnippet.ts";
+import { isSameWord, isWordLikeSegment } from "./words.ts";
+
+const german = "Als Gregor eines Morgens erwachte, fand er sich in seinem Bett und wusste nicht, wie ihm geschah. ";
+const english = "This book is for the use of anyone anywhere at no cost and with almost no restrictions whatsoever. ";
+const framed = `${english.repeat(9)}\n*** Start of the book ***\n${german.repeat(3)}\n***END OF the book***\n${english.repeat(90)}`;
+
+test.each([
+  ["ein Wort.", null, "en"],
+  [german, "deu", "de"],
+  [framed, "deu", "de"],
+  [`${english.repeat(60)}\n*** START OF the book ***\n${german}`, "eng", "en"],
+  ["***START OF the book***\n***END OF the book***", null, "en"],
+  ["Det var en gång en flicka som gick till skogen för att plocka blåbär åt sin gamla mormor.", "swe", "en"],
+  ["吾輩は猫である。名前はまだ無い。どこで生れたかとんと見当がつかぬ。", "jpn", "ja"],
+  ["那是最好的时代,那是最坏的时代;那是智慧的年头,那是愚昧的年头。", "cmn", "zh"],
+  ["그는 아침 일찍 일어나 창문을 열고 멀리 보이는 산을 바라보았다.", "kor", "ko"],
+])("the language of a text, row %#", (text, iso3, language) => {
+  expect([detectIso3(text), detectBookLanguage(text)]).toEqual([iso3, language]);
+});
+
+test.each([
+  ["jpn", 1000, 5, "cmn"],
+  ["jpn", 1000, 30, "jpn"],
+  ["cmn", 1000, 30, "cmn"],
+  ["cmn", 1000, 60, "jpn"],
+  ["jpn", 49, 0, "jpn"],
+  ["kor", 1000, 0, "kor"],
+])("%s with %i characters and %i kana is %s", (verdict, han, kana, language) => {
+  expect(correctHanKana(verdict, "時".repeat(han) + "の".repeat(kana))).toBe(language);
+});
+
+const long = `0123456789Hund${"x".repeat(286)}`;
+
+test.each([
+  ["Der Hund schläft.", "hund", { before: "Der ", hit: "Hund", after: " schläft." }],
+  ["Der Hund schläft.", "Katze", { before: "Der Hund schläft.", hit: "", after: "" }],
+  [long, "hund", { before: "0123456789", hit: "Hund", after: `${"x".repeat(50)}…` }],
+  [long, "Katze", { before: `${long.slice(0, 54)}…`, hit: "", after: "" }],
+  [
+    `${"y".repeat(99)}${long}`,
+    "hund",
+    { before: `…${"y".repeat(40)}0123456789`, hit: "Hund", after: `${"x".repeat(50)}…` },
+  ],
+])("the window around a hit, row %#", (text, hit, snippet) => {
+  expect(searchSnippet(text, hit)).toEqual(snippet);
+});
+
+test("words and edits are compared without what the eye skips", () => {
+  expect([isSameWord(" Haus", "haus "), isSameWord("Haus", "Maus")]).toEqual([true, false]);
+  const segments = [
+    { segment: "7", isWordLike: false },
+    { segment: "…", isWordLike: false },
+    { segment: "ね", isWordLike: true },
+  ];
+  expect(segments.map(isWordLikeSegment)).toEqual([true, false, true]);
+  expect([changedText("  ", "Ada"), changedText(" Ada ", "Ada"), changedText(" Eva ", "Ada")]).toEqual([
+    null,
+    null,
+    "Eva",
+  ]);
+});

@@ -1,0 +1,9 @@
+/** Whether a typed answer is the word, apart from letter case and blanks around it. */
+export function isSameWord(a: string, b: string): boolean {
+  return a.trim().toLowerCase() === b.trim().toLowerCase();
+}
+
+/** The platform's segmenter misses some words of letters or digits alone. */
+export function isWordLikeSegment(segment: Pick<Intl.SegmentData, "segment" | "isWordLike">): boolean {
+  return segment.isWordLike === true || /[\p{L}\p{N}]/u.test(segment.segment);
+}
