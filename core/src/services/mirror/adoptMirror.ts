@@ -9,14 +9,14 @@ import {
   takeOverBooks,
   writeMirrorAccount,
 } from "./emptyMirror.ts";
-import { countMirrorReleases, setMirrorOwner } from "./owner.ts";
+import { setMirrorOwner } from "./owner.ts";
 
 /**
  * Makes the mirror that of the account now signed in, emptying it when it holds somebody else's data. To be awaited
- * before the user is shown anything; when it fails, the screens must not open for this account.
+ * before the user is shown anything; when it fails, the screens must not open for this account. `isCurrent` tells
+ * whether the account still is the one signed in.
  */
-export async function adoptMirror(account: MirrorAccount): Promise<void> {
-  const releases = countMirrorReleases();
+export async function adoptMirror(account: MirrorAccount, isCurrent: () => boolean = () => true): Promise<void> {
   const host = await loadSqliteHost();
   await host.transaction(async (tx) => {
     const previous = await readMirrorAccount(tx);
@@ -30,7 +30,7 @@ export async function adoptMirror(account: MirrorAccount): Promise<void> {
     }
     await writeMirrorAccount(tx, account);
   });
-  setMirrorOwner(account.id, countMirrorReleases() === releases);
+  setMirrorOwner(account.id, isCurrent());
 }
 
 /** Databases from before owners were remembered tell it by their cloud books only. */

@@ -7,7 +7,6 @@ import type { TransactionHandle } from "../sqlite/SqliteHost.ts";
  */
 let ownerId = "";
 let sessionIsOwners = false;
-let releases = 0;
 const adoptionListeners = new Set<() => void>();
 
 /** The account whose data the mirror holds, "" while there is none. Only rows of this account may be seen. */
@@ -23,12 +22,6 @@ export function sessionOwnsMirror(): boolean {
 /** To be called whenever the token is replaced or removed: from then on nobody knows whose session it is. */
 export function releaseMirror(): void {
   sessionIsOwners = false;
-  releases++;
-}
-
-/** Grows with each release: an adoption that began before one proves nothing about the present token. */
-export function countMirrorReleases(): number {
-  return releases;
 }
 
 export function onMirrorAdopted(listener: () => void): () => void {
@@ -37,10 +30,10 @@ export function onMirrorAdopted(listener: () => void): () => void {
 }
 
 /** For the modules of this folder, once the change is committed. */
-export function setMirrorOwner(id: string, isSession: boolean): void {
+export function setMirrorOwner(id: string, isSignedIn: boolean): void {
   ownerId = id;
-  sessionIsOwners = isSession;
-  if (isSession) for (const listener of adoptionListeners) listener();
+  sessionIsOwners = isSignedIn;
+  if (isSignedIn) for (const listener of adoptionListeners) listener();
 }
 
 /**

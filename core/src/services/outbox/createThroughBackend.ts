@@ -22,7 +22,8 @@ export interface CreateThroughBackend<Answer> {
 
 /**
  * Creates a record of a cloud book. A refusal goes to the caller. When the backend can't be reached, the record is kept
- * under a temporary id and sent later.
+ * under a temporary id and sent later. Since that id changes while screens hold on to it, every later write of such a
+ * record starts, inside its transaction, from `currentRowId`, and every delete asks `removeUnsentRow` first.
  */
 export async function createThroughBackend<Answer>(create: CreateThroughBackend<Answer>): Promise<Answer> {
   const owner = currentOwnerId();
