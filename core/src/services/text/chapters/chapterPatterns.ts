@@ -1,0 +1,65 @@
+import { CHAPTER_KEYWORD_DATA, type KeywordEntry } from "./chapterKeywordData.ts";
+
+const NUMERAL = String.raw`(?:[IVXLCDM]+|\d+)`;
+const TERM = String.raw`(?=[\s.,;:)\-]|$)`;
+const SCRIPT_NUMERALS = {
+  "{CN_NUM}": String.raw`[一二三四五六七八九十百千万零○〇壹贰叁肆伍陆柒捌玖拾佰仟萬\d]{1,12}`,
+  "{JP_NUM}": String.raw`[一二三四五六七八九十百千\d０-９]{1,8}`,
+  "{KR_NUM}": String.raw`[일이삼사오육칠팔구십백천\d]{1,6}`,
+};
+
+const REGEX_METACHARS = /[.{+*[\\]/;
+const KEYWORD_END = String.raw`(\s+|$)`;
+
+/** `\w` and `\b` know ASCII letters only, also under the Unicode flag. */
+const WORD = String.raw`[\p{L}\p{N}_]`;
+const NOT_WORD = String.raw`[^\p{L}\p{N}_]`;
+const WORD_BOUNDARY = `(?:(?<=${WORD})(?!${WORD})|(?<!${WORD})(?=${WORD}))`;
+
+const CASE_INSENSITIVE_LANGS = new Set(CHAPTER_KEYWORD_DATA.caseInsensitiveLangs);
+const CHAPTER_KEYWORDS = compileTable(CHAPTER_KEYWORD_DATA.chapterKeywords);
+const VOLUME_KEYWORDS = compileTable(CHAPTER_KEYWORD_DATA.volumeKeywords);
+
+export const UNIVERSAL_PATTERNS = CHAPTER_KEYWORD_DATA.universalPatterns.map((text) => new RegExp(text, "u"));
+
+/** Patterns are tested on trimmed lines and match at their start. A code without a row has none. */
+export const chapterPatternsFor = (iso3: string): RegExp[] => CHAPTER_KEYWORDS.get(iso3) ?? [];
+export const volumePatternsFor = (iso3: string): RegExp[] => VOLUME_KEYWORDS.get(iso3) ?? [];
+
+/** For texts of unknown language: plain keywords of 80 languages would match too much, so they are left out. */
+export const allChapterFragments = (): RegExp[] => fragmentsOf(CHAPTER_KEYWORDS);
+export const allVolumeFragments = (): RegExp[] => fragmentsOf(VOLUME_KEYWORDS);
+
+export const tocMarkerPatterns = (): RegExp[] =>
+  CHAPTER_KEYWORD_DATA.tocMarkers.map((marker) => new RegExp(String.raw`^${marker}\.?$`, "iu"));
+
+function compileTable(table: Record<string, readonly KeywordEntry[]>): Map<string, RegExp[]> {
+  return new Map(
+    Object.entries(table).map(([iso3, entries]) => {
+      const flags = CASE_INSENSITIVE_LANGS.has(iso3) ? "iu" : "u";
+      return [iso3, entries.map((entry) => buildPattern(expandEntry(entry), flags))];
+    }),
+  );
+}
+
+function expandEntry(entry: KeywordEntry): string {
+  if (typeof entry === "string") {
+    return entry.replace(/\{(?:CN|JP|KR)_NUM\}/g, (name) => SCRIPT_NUMERALS[name as keyof typeof SCRIPT_NUMERALS]);
+  }
+  const numbers = [...(entry.extras ?? []), NUMERAL].join("|");
+  const rejected = entry.rejectAfter ? `(?!${entry.rejectAfter})` : "";
+  return String.raw`${entry.num}\s+(?:${numbers})${rejected}${TERM}`;
+}
+
+function buildPattern(text: string, flags: string): RegExp {
+  const unicodeText = text
+    .replaceAll(String.raw`\w`, () => WORD)
+    .replaceAll(String.raw`\W`, () => NOT_WORD)
+    .replaceAll(String.raw`\b`, () => WORD_BOUNDARY);
+  return new RegExp(`^${unicodeText}${REGEX_METACHARS.test(text) ? "" : KEYWORD_END}`, flags);
+}
+
+function fragmentsOf(table: Map<string, RegExp[]>): RegExp[] {
+  const fragments = [...table.values()].flat().filter((pattern) => !pattern.source.endsWith(KEYWORD_END));
+  return [...new Map(fragments.map((pattern) => [String(pattern), pattern])).values()];
+}

@@ -1,0 +1,56 @@
+import type { Line, LineIndex } from "./lineIndex.ts";
+
+const BODY_RUN_LINES = 3;
+const BODY_RUN_CHARS = 50;
+const BODY_RUN_WINDOW = 6;
+const BODY_WITHIN_LINES = 20;
+const HEADING_MAX_CHARS = 40;
+
+/** Short lines with a capital and free space around them, each followed by running text. */
+export function detectIsolatedTitles({ lines, inTocBlock }: LineIndex): Line[] {
+  const bodyStart = findBodyRun(lines, 0, lines.length);
+  if (bodyStart === null) return [];
+  return lines.filter((line, at) => {
+    if (at < bodyStart + BODY_RUN_LINES || line.text === "" || line.text.length > HEADING_MAX_CHARS) return false;
+    const before = blankLines(lines, at, -1);
+    const after = blankLines(lines, at, 1);
+    if (before < 2 || after < 1) return false;
+    return (
+      isHeadingLike(line.text, before >= 3) &&
+      !inTocBlock(line) &&
+      findBodyRun(lines, at + 1, Math.min(lines.length, at + BODY_WITHIN_LINES)) !== null
+    );
+  });
+}
+
+/** Where, before `bound`, a few lines close together hold enough to be running text. */
+function findBodyRun(lines: readonly Line[], from: number, bound: number): number | null {
+  for (let start = from; start < bound; start += 1) {
+    if (lines[start]?.text === "") continue;
+    const filled = lines.slice(start, Math.min(bound, start + BODY_RUN_WINDOW)).filter((line) => line.text !== "");
+    const chars = filled.reduce((sum, line) => sum + line.text.length, 0);
+    if (filled.length >= BODY_RUN_LINES && chars >= BODY_RUN_CHARS) return start;
+  }
+  return null;
+}
+
+function blankLines(lines: readonly Line[], from: number, step: 1 | -1): number {
+  let count = 0;
+  while (lines[from + step * (count + 1)]?.text === "") count += 1;
+  return count;
+}
+
+function isHeadingLike(text: string, isStronglyIsolated: boolean): boolean {
+  if (text.length < 2 || text.length > HEADING_MAX_CHARS) return false;
+  if (/^[*—–\-"“«‘([]|[,;:—–\-»”’]$|["“”‚„]/.test(text)) return false;
+
+  const letters = text.match(/\p{L}/gu) ?? [];
+  if (letters.length < Math.max(2, Math.floor(text.length / 2))) return false;
+  const isUpper = (letter: string | undefined) => /^\p{Lu}/u.test(letter ?? "");
+  if (letters.every(isUpper)) return true;
+  if (!isUpper(letters[0])) return false;
+
+  if (/[.?!…]$/.test(text)) return isStronglyIsolated && /[.…]$/.test(text);
+  const words = text.split(/\s+/);
+  return words.length === 1 || words.every((word) => isUpper(word) || [...word].length <= 3);
+}

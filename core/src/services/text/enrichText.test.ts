@@ -1,0 +1,98 @@
+import { expect, test } from "vitest";
+import { answerEnrichmentMessage, type FromEnrichmentWorker, type ToEnrichmentWorker } from "./enrichmentMessages.ts";
+import { enrichSentences } from "./enrichSentences.ts";
+import { enrichText } from "./enrichText.ts";
+import { type EnrichedSentence, sentenceRawEnd } from "./sentences.ts";
+
+const noChapters = { stored: [], manual: [] };
+
+const TEXT = [
+  "PREFACE\n\nA first word. Particles of it.\nPart of him wanted to run. He stayed…\n\n\n",
+  "CHAPTER I\n“Hello,” he said — twice. \r\nAnd left.\n\u00AD\nThe \uFB01n.\n\n",
+  "第一章\n\n　　天亮了。他走了！\n\nn\u0303ame &amp; all 👍🏽",
+].join("");
+
+const plain = (sentences: EnrichedSentence[]) =>
+  sentences.map((sentence) => ({ ...sentence, displayToRaw: Array.from(sentence.displayToRaw) }));
+
+test("the sentences tile the text, and every portion size gives the same ones", () => {
+  const whole = plain([...enrichText(TEXT, noChapters, TEXT.length)].flat());
+  expect(whole.map((sentence) => sentence.rawText).join("")).toBe(TEXT);
+
+  let rawStart = 0;
+  let displayStart = 0;
+  for (const sentence of whole) {
+    expect(sentence).toMatchObject({ rawStart, displayStart });
+    expect(sentence.displayToRaw).toHaveLength(sentence.displayText.length);
+    expect(sentence.displayToRaw).toEqual(sentence.displayToRaw.toSorted((a, b) => a - b));
+    rawStart = sentenceRawEnd(sentence);
+    displayStart += sentence.displayText.length;
+  }
+  for (const portionChars of [1, 7, 40, 90]) {
+    const portions = [...enrichText(TEXT, noChapters, portionChars)];
+    expect(plain(portions.flat())).toEqual(whole);
+  }
+});
+
+test("a heading opens a line, is never the first sentence, and follows the book's chapters", () => {
+  const headings = (chapters: Parameters<typeof enrichText>[1]) =>
+    [...enrichText(TEXT, chapters)]
+      .flat()
+      .flatMap((sentence) => (sentence.isChapterHeading ? sentence.rawText.trim() : []));
+  const charOffset = TEXT.indexOf("第一章");
+  expect(headings(noChapters)).toEqual(["Part of him wanted to run.", "CHAPTER I"]);
+  expect(headings({ stored: [{ title: "一", level: 1, charOffset }], manual: [] })).toContain("第一章");
+  expect(headings({ stored: [{ title: "第一章", level: 1 }], manual: [] })).toContain("第一章");
+  const manual = [{ rawStart: 12, title: "x", level: 1, hidden: false, kind: "manual" as const }];
+  expect(headings({ stored: [{ title: "first", level: 1, charOffset: 12 }], manual: [] })).not.toContain(
+    "A first word.",
+  );
+  expect(headings({ stored: [], manual })).toContain("A first word.");
+});
+
+test("paragraphs are told apart by two line feeds", () => {
+  const sentences = [...enrichText("One.\n\nTwo.\nThree.", noChapters)].flat();
+  expect(sentences.map(({ displayText, paragraphIdx }) => [displayText, paragraphIdx])).toEqual([
+    ["One.", 0],
+    ["", 0],
+    ["Two.\n", 1],
+    ["Three.", 1],
+  ]);
+});
+
+function inlineWorker() {
+  const worker = {
+    isTerminated: false,
+    onmessage: null as ((event: MessageEvent<FromEnrichmentWorker>) => void) | null,
+    onerror: null,
+    postMessage(message: ToEnrichmentWorker) {
+      const post = (data: FromEnrichmentWorker) => worker.onmessage?.({ data: structuredClone(data) } as MessageEvent);
+      queueMicrotask(() => answerEnrichmentMessage(message, post));
+    },
+    terminate() {
+      worker.isTerminated = true;
+    },
+  };
+  return worker;
+}
+
+test("what the page gets from the worker is what the worker made", async () => {
+  const worker = inlineWorker();
+  const { signal } = new AbortController();
+  const received: EnrichedSentence[] = [];
+  for await (const portion of enrichSentences({ rawContent: TEXT, chapters: noChapters, signal }, worker)) {
+    received.push(...portion);
+  }
+  expect(plain(received)).toEqual(plain([...enrichText(TEXT, noChapters)].flat()));
+  expect(worker.isTerminated).toBe(true);
+});
+
+test("an aborted run ends at once and delivers nothing more", async () => {
+  const worker = inlineWorker();
+  const run = new AbortController();
+  const portions = enrichSentences({ rawContent: TEXT, chapters: noChapters, signal: run.signal }, worker);
+  const first = portions.next();
+  run.abort();
+  await expect(first).rejects.toThrow("[enrichmentClient] aborted");
+  expect(worker.isTerminated).toBe(true);
+});

@@ -1,0 +1,143 @@
+import { decodeHTML } from "entities";
+import { identityMap } from "./identityMap.ts";
+import { segmentSentences } from "./segmentSentences.ts";
+
+export interface SanitizedText {
+  displayText: string;
+  /** For each unit of `displayText` the unit of the raw text it came from. */
+  displayToRaw: Uint32Array;
+}
+
+export interface SanitizedSentence extends SanitizedText {
+  rawText: string;
+}
+
+/** Soft hyphen, zero-width space and joiners, byte-order mark: never shown, wherever they stand. */
+const SOFT_CHARACTERS = "\\u00AD\\u200B-\\u200D\\uFEFF";
+const SOFT_CHARACTER = new RegExp(`[${SOFT_CHARACTERS}]`);
+
+/**
+ * Characters that come out as they went in: ASCII but for "&", accented letters, Cyrillic, kana, the common
+ * ideographs and Hangul. Most sentences hold nothing else.
+ */
+const PLAIN = "\\t-\\r -%'-~À-ÖØ-öø-ıĴ-ľŁ-ňŊ-žЀ-҂Ҋ-ԯ、-〕ぁ-ゖァ-ヾ一-鿋가-힣";
+const PLAIN_TEXT = new RegExp(`^[${PLAIN}]*$`);
+/** A combining mark belongs to the character before it. */
+const PLAIN_RUN = new RegExp(`[${PLAIN}]+(?!\\p{M})`, "uy");
+const CHAR_REFERENCE_PATTERN = /&(?:#x?[0-9a-f]+|[a-z][a-z0-9]*);?/iy;
+const CLUSTER = /.\p{M}*/suy;
+
+const TYPOGRAPHY: Record<string, string> = {
+  "‘": "'",
+  "’": "'",
+  "‚": "'",
+  "“": '"',
+  "”": '"',
+  "„": '"',
+  "…": "...",
+  "–": "-",
+  "—": "-",
+};
+
+/** Makes what the page shows of a sentence. Changes of the result need a higher `SANITIZER_VERSION`. */
+export function sanitizeSentence(rawText: string): SanitizedText {
+  if (PLAIN_TEXT.test(rawText)) return { displayText: rawText, displayToRaw: identityMap(rawText.length) };
+
+  const middleStart = rawText.length - rawText.trimStart().length;
+  const middleEnd = Math.max(middleStart, rawText.trimEnd().length);
+  let displayText = "";
+  const displayToRaw: number[] = [];
+
+  /** With `rawStep` 1 each unit has its own raw position, with 0 all have the same. */
+  const append = (text: string, rawPosition: number, rawStep: 0 | 1) => {
+    displayText += text;
+    for (let unit = 0; unit < text.length; unit += 1) displayToRaw.push(rawPosition + unit * rawStep);
+  };
+  const appendEdge = (start: number, end: number) => {
+    for (let at = start; at < end; at += 1) {
+      const unit = rawText.charAt(at);
+      if (!SOFT_CHARACTER.test(unit)) append(unit, at, 1);
+    }
+  };
+  const appendFolded = (text: string, rawPosition: number) => {
+    for (const character of text.normalize("NFKC")) {
+      if (!SOFT_CHARACTER.test(character)) append(TYPOGRAPHY[character] ?? character, rawPosition, 0);
+    }
+  };
+
+  appendEdge(0, middleStart);
+  const middle = rawText.slice(0, middleEnd);
+  let at = middleStart;
+  while (at < middleEnd) {
+    const plainRun = matchAt(PLAIN_RUN, middle, at);
+    if (plainRun) {
+      append(plainRun, at, 1);
+      at += plainRun.length;
+      continue;
+    }
+    const reference = matchAt(CHAR_REFERENCE_PATTERN, middle, at);
+    const decoded = reference && decodeHTML(reference);
+    const taken = decoded === reference ? matchAt(CLUSTER, middle, at) : reference;
+    appendFolded(decoded === reference ? taken : decoded, at);
+    at += taken.length;
+  }
+  appendEdge(middleEnd, rawText.length);
+  return { displayText, displayToRaw: Uint32Array.from(displayToRaw) };
+}
+
+/** What a sticky pattern matches at a position, or an empty text. */
+function matchAt(pattern: RegExp, text: string, position: number): string {
+  pattern.lastIndex = position;
+  return pattern.exec(text)?.[0] ?? "";
+}
+
+/** Cuts a text into sentences with their display texts; the raw texts joined give the text back. */
+export function splitSentences(rawContent: string): SanitizedSentence[] {
+  const sentences = segmentSentences(rawContent).map((rawText) => ({ rawText, ...sanitizeSentence(rawText) }));
+  fixParagraphBreaks(sentences);
+  return sentences;
+}
+
+/** Takes line feeds out of the display texts where two or more follow one another; a single one stays. */
+function fixParagraphBreaks(sentences: SanitizedSentence[]): void {
+  let first = 0;
+  while (first < sentences.length) {
+    const opening = sentences[first] as SanitizedSentence;
+    const trailing = opening.displayText.length - withoutTrailingLineFeeds(opening.displayText).length;
+    let next = first + 1;
+    if (trailing > 0) {
+      let count = trailing;
+      for (; next < sentences.length; next += 1) {
+        const { displayText } = sentences[next] as SanitizedSentence;
+        const leading = leadingLineFeeds(displayText);
+        count += leading;
+        if (leading < displayText.length) break;
+      }
+      if (count >= 2) {
+        keepDisplay(opening, 0, opening.displayText.length - trailing);
+        for (let between = first + 1; between < next; between += 1) keepDisplay(sentences[between], 0, 0);
+        const closing = sentences[next];
+        if (closing) keepDisplay(closing, leadingLineFeeds(closing.displayText), closing.displayText.length);
+      }
+    }
+    first = next;
+  }
+}
+
+function withoutTrailingLineFeeds(text: string): string {
+  let end = text.length;
+  while (text.charAt(end - 1) === "\n") end -= 1;
+  return text.slice(0, end);
+}
+
+function leadingLineFeeds(text: string): number {
+  let count = 0;
+  while (text.charAt(count) === "\n") count += 1;
+  return count;
+}
+
+function keepDisplay(sentence: SanitizedSentence | undefined, start: number, end: number): void {
+  if (!sentence || (start === 0 && end === sentence.displayText.length)) return;
+  sentence.displayText = sentence.displayText.slice(start, end);
+  sentence.displayToRaw = sentence.displayToRaw.subarray(start, end);
+}

@@ -1,0 +1,5 @@
+import { answerEnrichmentMessage, type ToEnrichmentWorker } from "#core/text/enrichmentMessages.ts";
+
+self.onmessage = ({ data }: MessageEvent<ToEnrichmentWorker>) => {
+  answerEnrichmentMessage(data, (answer, transfer = []) => self.postMessage(answer, { transfer }));
+};
