@@ -1,5 +1,6 @@
 import { clientLogger } from "../logging/clientLogger.ts";
 import { resolveApiUrl } from "../registry/apiOrigin.ts";
+import { sessionProvider } from "../registry/sessionProvider.ts";
 import { fetchWithRetry, fetchWithTimeout } from "./fetchWithTimeout.ts";
 import { HttpError } from "./HttpError.ts";
 
@@ -21,7 +22,9 @@ export class HttpClient {
   /** Identical GETs share one exchange while it runs. */
   get<T>(path: string, options: RequestOptions = {}): Promise<T> {
     if (options.signal || options.headers) return this.request<T>("GET", path, undefined, options);
-    const key = `${path}|${options.timeoutMs ?? ""}`;
+    // Never joins the request of whoever was signed in before.
+    const session = sessionProvider.getRequestHeaders().Authorization ?? "";
+    const key = `${path}|${options.timeoutMs ?? ""}|${session}`;
     const running = this.inFlightGets.get(key);
     if (running) {
       clientLogger.info("[httpClient.get] joined in-flight", { path });

@@ -1,0 +1,19 @@
+import { create } from "zustand";
+import { createJSONStorage, persist } from "zustand/middleware";
+import { platformStateStorage } from "../registry/platform.ts";
+
+export type HomeTab = "shelf" | "vocab" | "notes" | "library";
+
+interface HomeTabState {
+  active: HomeTab;
+  setActive: (tab: HomeTab) => void;
+}
+
+/** The home screen's tab, kept for the next start. */
+export const useHomeTabStore = create<HomeTabState>()(
+  persist((set) => ({ active: "shelf", setActive: (active) => set({ active }) }), {
+    name: "corvane-bookshelf-tab",
+    storage: createJSONStorage(() => platformStateStorage),
+    partialize: ({ active }) => ({ active }),
+  }),
+);

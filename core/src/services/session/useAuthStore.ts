@@ -1,0 +1,172 @@
+import { create } from "zustand";
+import { analytics } from "../analytics/analytics.ts";
+import { Logout } from "../analytics/analyticsEvents.ts";
+import { useHomeTabStore } from "../home/useHomeTabStore.ts";
+import { setSessionExpiredHandler } from "../http/fetchWithTimeout.ts";
+import { clientLogger } from "../logging/clientLogger.ts";
+import { adoptMirror } from "../mirror/adoptMirror.ts";
+import { getOutboxProcessor } from "../outbox/OutboxProcessor.ts";
+import { dropPendingBookPrefs, flushBookPrefs } from "../reader/useBookPrefsStore.ts";
+import { flushReadingPrefs, resetReadingPrefs } from "../reader/useReadingPrefsStore.ts";
+import { platform } from "../registry/platform.ts";
+import { sessionProvider } from "../registry/sessionProvider.ts";
+import type { AuthUser } from "./AuthApi.ts";
+import { readAccountRecord, writeAccountRecord } from "./accountRecord.ts";
+import { fetchCurrentUser, logoutUser, updateUserNickname } from "./authUser.ts";
+
+interface AuthState {
+  user: AuthUser | null;
+  /** True until it is known whether somebody is signed in. */
+  loading: boolean;
+  fetchUser: () => Promise<void>;
+  updateNickname: (name: string) => Promise<void>;
+  logout: () => Promise<void>;
+  handleUnauthorized: () => void;
+  sessionChanged: () => Promise<void>;
+}
+
+const LAST_WRITES_MAX_MS = 5000;
+
+let fetchUserInflight: Promise<void> | null = null;
+/** Raised whenever the person may have changed: answers of an older generation are dropped. */
+let sessionGeneration = 0;
+let nicknameInflight: { name: string; promise: Promise<void> } | null = null;
+
+const authorization = () => sessionProvider.getRequestHeaders().Authorization;
+
+export const useAuthStore = create<AuthState>((set, get) => {
+  const setUser = (from: string, user: AuthUser | null, loading = false) => {
+    clientLogger.info("[authStore] set user", { from, userId: user?.id ?? null });
+    set({ user, loading });
+  };
+
+  /** Lets a user in once the local mirror is theirs: before that the screens would show somebody else's rows. */
+  const letIn = async (from: string, user: AuthUser, isCurrent: () => boolean) => {
+    await adoptMirror({ id: user.id, isGuest: user.isGuest === true }, isCurrent);
+    if (!isCurrent()) return;
+    setUser(from, user);
+    writeAccountRecord(user);
+  };
+
+  const findUser = async () => {
+    const generation = sessionGeneration;
+    const session = authorization();
+    const isSamePerson = () => generation === sessionGeneration;
+    const isCurrent = () => isSamePerson() && session === authorization();
+    try {
+      if (session && !get().user) {
+        // A reader without network stays signed in: only the backend's refusal ends a session.
+        const known = readAccountRecord();
+        if (known) await letIn("accountRecord", known, isCurrent);
+      }
+      const user = await fetchCurrentUser();
+      if (!isSamePerson()) {
+        clientLogger.info("[authStore] fetchUser answer from before a sign-out dropped");
+      } else if (user) {
+        await letIn("fetchUser", user, isCurrent);
+      } else {
+        const wasSignedIn = get().user !== null;
+        setUser("fetchUser", null);
+        if (wasSignedIn) forgetPreviousPerson();
+      }
+    } catch (err) {
+      clientLogger.info("[authStore] fetchUser failed, user unchanged", {
+        err: err instanceof Error ? err.message : String(err),
+      });
+      if (isSamePerson()) set({ loading: false });
+    }
+  };
+
+  return {
+    user: null,
+    loading: true,
+
+    fetchUser() {
+      if (fetchUserInflight) return fetchUserInflight;
+      const pending = Promise.resolve()
+        .then(findUser)
+        .finally(() => {
+          if (fetchUserInflight === pending) fetchUserInflight = null;
+        });
+      fetchUserInflight = pending;
+      return pending;
+    },
+
+    updateNickname(text) {
+      const name = text.trim();
+      if (nicknameInflight?.name === name) {
+        clientLogger.info("[authStore] updateNickname: same name already saving, joined");
+        return nicknameInflight.promise;
+      }
+      const promise = updateUserNickname(name)
+        .then((saved) => {
+          const { user } = get();
+          if (saved === null || !user) return;
+          const renamed = { ...user, nickname: saved, username: saved };
+          set({ user: renamed });
+          writeAccountRecord(renamed);
+        })
+        .finally(() => {
+          if (nicknameInflight?.promise === promise) nicknameInflight = null;
+        });
+      nicknameInflight = { name, promise };
+      return promise;
+    },
+
+    async logout() {
+      try {
+        try {
+          await Promise.all([flushReadingPrefs(), flushBookPrefs()]);
+          // Afterwards no token is left to send with what was written offline.
+          await getOutboxProcessor().flush(LAST_WRITES_MAX_MS);
+        } finally {
+          await logoutUser();
+        }
+      } catch (err) {
+        clientLogger.report.error("[authStore] logout: server step failed, signing out locally", err);
+      }
+      analytics.track(Logout);
+      leave("logout");
+    },
+
+    handleUnauthorized() {
+      // Requests that fail together all end up here: the first one ends the session.
+      const { user, loading } = get();
+      if (!user && !loading && !authorization()) return;
+      void sessionProvider.onSessionCleared();
+      leave("handleUnauthorized");
+    },
+
+    sessionChanged() {
+      setUser("sessionChanged", null, true);
+      forgetPreviousPerson();
+      return get().fetchUser();
+    },
+  };
+});
+
+/** Forgets the signed-in user and shows the sign-in screen. */
+export function leave(from: string): void {
+  clientLogger.info("[authStore] set user", { from, userId: null });
+  useAuthStore.setState({ user: null, loading: false });
+  forgetPreviousPerson();
+  platform.navigate("/login");
+}
+
+/** Drops what the memory still holds of whoever was signed in. */
+export function forgetPreviousPerson(): void {
+  sessionGeneration++;
+  fetchUserInflight = null;
+  dropPendingBookPrefs();
+  resetReadingPrefs();
+  useHomeTabStore.getState().setActive("shelf");
+}
+
+setSessionExpiredHandler(() => useAuthStore.getState().handleUnauthorized());
+
+if (typeof window !== "undefined") {
+  analytics.identify(useAuthStore.getState().user);
+  useAuthStore.subscribe(({ user }, before) => {
+    if (user?.id !== before.user?.id) analytics.identify(user);
+  });
+}
