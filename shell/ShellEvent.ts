@@ -1,0 +1,17 @@
+import type { EventEmitter } from "node:events";
+
+/** The first argument of Electron's event listeners: can be refused, and carries the event's details. */
+export class ShellEvent {
+  defaultPrevented = false;
+
+  preventDefault(): void {
+    this.defaultPrevented = true;
+  }
+}
+
+/** Tells the listeners, and gives whether none of them refused. */
+export function emitEvent(emitter: EventEmitter, name: string, details: object = {}, ...args: unknown[]): boolean {
+  const event = Object.assign(new ShellEvent(), details);
+  emitter.emit(name, event, ...args);
+  return !event.defaultPrevented;
+}

@@ -1,0 +1,160 @@
+import { EventEmitter } from "node:events";
+import { mkdirSync } from "node:fs";
+import { join, resolve } from "node:path";
+import type { App, ProcessMetric } from "electron";
+import { BrowserWindow } from "./BrowserWindow.ts";
+import type { Browser } from "./browser/launchBrowser.ts";
+import { browserSwitches, commandLine } from "./commandLine.ts";
+import { claimScheme } from "./externalPrograms.ts";
+import { type FolderName, systemFolder } from "./folders.ts";
+import { runningBrowser, startBrowser } from "./host.ts";
+import { takeInstanceLock } from "./instanceLock.ts";
+import { emitEvent } from "./ShellEvent.ts";
+
+const QUIT_PATIENCE_MS = 5000;
+
+type Offered =
+  | "getAppPath"
+  | "getName"
+  | "getVersion"
+  | "isPackaged"
+  | "isReady"
+  | "quit"
+  | "exit"
+  | "requestSingleInstanceLock"
+  | "setAsDefaultProtocolClient"
+  | "setName"
+  | "setPath"
+  | "whenReady";
+
+class ShellApp extends EventEmitter implements Pick<App, Offered> {
+  readonly isPackaged = false;
+  readonly commandLine = commandLine;
+  readonly #folders = new Map<string, string>();
+  readonly #ready = Promise.withResolvers<void>();
+  readonly #startedAt = Date.now();
+  #manifest = { name: "", productName: "", version: "" };
+  #appPath = "";
+  #name = "";
+  #isReady = false;
+  #quitting = false;
+
+  /** Takes name and version from the `package.json` in the program's folder. */
+  describe(appPath: string, manifest: object): void {
+    this.#appPath = appPath;
+    Object.assign(this.#manifest, manifest);
+    const folder = commandLine.getSwitchValue("user-data-dir");
+    if (folder) this.setPath("userData", resolve(folder));
+  }
+
+  /** The program's main script has run. */
+  becomeReady(): void {
+    if (this.#quitting) return;
+    this.#launch();
+    this.#isReady = true;
+    this.#ready.resolve();
+    emitEvent(this, "ready");
+  }
+
+  getAppPath = () => this.#appPath;
+  getVersion = () => this.#manifest.version;
+  getName = () => this.#name || this.#manifest.productName || this.#manifest.name;
+  isReady = () => this.#isReady;
+  whenReady = () => this.#ready.promise;
+
+  setName(name: string): void {
+    this.#name = name;
+  }
+
+  getPath(name: FolderName): string {
+    const set = this.#folders.get(name);
+    if (set) return set;
+    return name === "userData" ? join(this.getPath("appData"), this.getName()) : systemFolder(name);
+  }
+
+  setPath(name: string, path: string): void {
+    this.#folders.set(name, path);
+  }
+
+  requestSingleInstanceLock(): boolean {
+    const launch = { argv: process.argv, workingDirectory: process.cwd() };
+    const isFirst = takeInstanceLock(this.getPath("userData"), launch, ({ argv, workingDirectory }) =>
+      emitEvent(this, "second-instance", {}, argv, workingDirectory, undefined),
+    );
+    // The browser takes longest to start. Only now is it certain that one is wanted, and where its data lie.
+    if (isFirst) this.#launch();
+    return isFirst;
+  }
+
+  setAsDefaultProtocolClient(scheme: string, path = process.execPath, args: string[] = []): boolean {
+    const loader = path === process.execPath ? [join(import.meta.dirname, "run.ts")] : [];
+    return claimScheme(scheme, this.getName(), [path, ...loader, ...args]);
+  }
+
+  getAppMetrics(): Pick<ProcessMetric, "pid" | "type" | "creationTime">[] {
+    return [{ pid: process.pid, type: "Browser", creationTime: this.#startedAt }];
+  }
+
+  quit(): void {
+    if (this.#quitting || !emitEvent(this, "before-quit")) return;
+    this.#quitting = true;
+    void this.#end();
+  }
+
+  exit(code = 0): void {
+    this.#quitting = true;
+    process.exit(code);
+  }
+
+  #launch(): void {
+    if (runningBrowser()) return;
+    const userData = this.getPath("userData");
+    mkdirSync(userData, { recursive: true });
+    const launch = startBrowser({
+      executable: process.env.SHELL_BROWSER ?? "",
+      profile: join(userData, "browser"),
+      headless: isHeadless(),
+      switches: browserSwitches(),
+    });
+    void launch.then((browser) => browser.ended.then(() => this.#browserEnded(browser)));
+  }
+
+  /** Closing the last window ends the browser, except on macOS. */
+  #browserEnded({ process: child }: Browser): void {
+    if (this.#quitting) return;
+    if (child.exitCode) console.error(`${child.spawnfile} ended with code ${child.exitCode}`);
+    this.quit();
+  }
+
+  async #end(): Promise<void> {
+    const browser = await runningBrowser();
+    if (browser) {
+      // Pages may still store something while they are being closed.
+      browser.devTools.send("Browser.close").catch(() => {});
+      const tooLong = setTimeout(() => browser.process.kill("SIGKILL"), QUIT_PATIENCE_MS);
+      await browser.ended;
+      clearTimeout(tooLong);
+    }
+    emitEvent(this, "will-quit");
+    emitEvent(this, "quit", {}, 0);
+    process.exit();
+  }
+
+  /** The last window is closed. */
+  windowsClosed(): void {
+    if (this.#quitting) return;
+    if (this.listenerCount("window-all-closed") > 0) this.emit("window-all-closed");
+    else this.quit();
+  }
+}
+
+function isHeadless(): boolean {
+  if (commandLine.hasSwitch("headless")) return true;
+  if (process.platform !== "linux" || process.env.DISPLAY || process.env.WAYLAND_DISPLAY) return false;
+  console.log("No display here: running without a visible window.");
+  return true;
+}
+
+export const app = new ShellApp();
+
+BrowserWindow.onAllClosed = () => app.windowsClosed();

@@ -1,0 +1,181 @@
+import { type ChildProcess, spawn, spawnSync } from "node:child_process";
+import { existsSync, mkdirSync, readFileSync, readlinkSync, rmSync, statfsSync, writeFileSync } from "node:fs";
+import { join } from "node:path";
+import type { Readable, Writable } from "node:stream";
+import { setTimeout } from "node:timers/promises";
+import { DevTools } from "./DevTools.ts";
+
+export interface Browser {
+  devTools: DevTools;
+  process: ChildProcess;
+  /** Settles when the browser's process is gone. */
+  ended: Promise<void>;
+}
+
+/** What the first window shows until the program's page comes: the system's light or dark, and nothing else. */
+export const BLANK_PAGE = `data:text/html,${encodeURIComponent('<meta name="color-scheme" content="light dark">')}`;
+
+const FORMER_BROWSER_MS = 3000;
+
+const FEATURES_OFF = [
+  "Translate",
+  "OptimizationHints",
+  "MediaRouter",
+  "DialMediaRouteProvider",
+  "AutofillServerCommunication",
+  "CertificateTransparencyComponentUpdater",
+  // A document that is left must end: the next one announces itself anew.
+  "BackForwardCache",
+  // The page may speak to servers of this computer, as under Electron.
+  "LocalNetworkAccessChecks",
+  "LocalNetworkAccessChecksWebSockets",
+];
+
+/** A browser that only serves this program: nothing in the background, no questions, no traces of a browser. */
+const SWITCHES = [
+  "--remote-debugging-pipe",
+  "--no-first-run",
+  "--no-default-browser-check",
+  "--no-service-autorun",
+  "--no-pings",
+  "--disable-background-networking",
+  "--disable-breakpad",
+  "--disable-client-side-phishing-detection",
+  "--disable-component-update",
+  "--disable-default-apps",
+  "--disable-domain-reliability",
+  "--disable-extensions",
+  "--disable-component-extensions-with-background-pages",
+  "--disable-search-engine-choice-screen",
+  "--disable-sync",
+  "--hide-crash-restore-bubble",
+  "--metrics-recording-only",
+  "--noerrdialogs",
+  "--password-store=basic",
+  "--use-mock-keychain",
+  "--autoplay-policy=no-user-gesture-required",
+  "--allow-running-insecure-content",
+  `--disable-features=${FEATURES_OFF.join()}`,
+];
+
+const PREFERENCES = {
+  autofill: { credit_card_enabled: false, profile_enabled: false },
+  browser: { enable_spellchecking: false },
+  credentials_enable_service: false,
+  download: { prompt_for_download: false },
+  profile: { password_manager_enabled: false },
+  translate: { enabled: false },
+};
+
+export interface LaunchOptions {
+  executable: string;
+  /** The browser's own folder: settings and page storage. Only this program uses it. */
+  profile: string;
+  headless: boolean;
+  switches: string[];
+}
+
+export async function launchBrowser({ executable, profile, headless, switches }: LaunchOptions): Promise<Browser> {
+  await prepareProfile(profile);
+  const child = spawn(
+    executable,
+    [
+      ...SWITCHES,
+      `--user-data-dir=${profile}`,
+      ...(headless ? ["--headless=new"] : []),
+      ...systemSwitches(),
+      ...switches,
+      `--app=${BLANK_PAGE}`,
+    ],
+    {
+      stdio: ["ignore", "ignore", "ignore", "pipe", "pipe"],
+      // Chromium builds without Google's keys say so in a bar above the page, unless told that none are wanted.
+      env: { ...process.env, GOOGLE_API_KEY: "no", GOOGLE_DEFAULT_CLIENT_ID: "no", GOOGLE_DEFAULT_CLIENT_SECRET: "no" },
+    },
+  );
+  // The browser ends by itself when this pipe closes, also when this process is killed.
+  const devTools = new DevTools(child.stdio[3] as Writable, child.stdio[4] as Readable);
+  const ended = new Promise<void>((resolve) => {
+    child.once("exit", () => resolve());
+    child.once("error", () => resolve());
+  });
+  return { devTools, process: child, ended };
+}
+
+/** Opens one more window in a browser that already runs on this profile. */
+export function openFurtherWindow({ executable, profile }: LaunchOptions): void {
+  const switches = [`--user-data-dir=${profile}`, ...systemSwitches(), `--app=${BLANK_PAGE}`];
+  spawn(executable, switches, { stdio: "ignore" }).on("error", () => {});
+}
+
+function systemSwitches(): string[] {
+  const switches: string[] = [];
+  // Chromium's sandbox can't work for root; the second switch spares the warning about the first.
+  if (process.getuid?.() === 0) switches.push("--no-sandbox", "--test-type");
+  if (process.platform === "linux" && !hasSharedMemory()) switches.push("--disable-dev-shm-usage");
+  return switches;
+}
+
+/** Containers often have 64 MB of it, where Chromium crashes on large pages. */
+function hasSharedMemory(): boolean {
+  try {
+    const { bavail, bsize } = statfsSync("/dev/shm");
+    return bavail * bsize > 1e9;
+  } catch {
+    return false;
+  }
+}
+
+async function prepareProfile(profile: string): Promise<void> {
+  const preferences = join(profile, "Default", "Preferences");
+  if (!existsSync(preferences)) {
+    mkdirSync(join(profile, "Default"), { recursive: true });
+    writeFileSync(preferences, JSON.stringify(PREFERENCES));
+  }
+  if (process.platform !== "win32") await awaitFormerBrowser(profile);
+}
+
+/**
+ * After a crash the last run's browser may still be writing its storage, or its lock may name a process that is long
+ * gone. Chromium would hand this start over to the one and ask questions about the other.
+ */
+async function awaitFormerBrowser(profile: string): Promise<void> {
+  const pid = lockHolder(profile);
+  if (pid === undefined) return;
+  const patience = Date.now() + FORMER_BROWSER_MS;
+  while (isBrowserOf(pid, profile)) {
+    if (Date.now() > patience) {
+      process.kill(pid, "SIGKILL");
+      break;
+    }
+    await setTimeout(20);
+  }
+  for (const name of ["SingletonLock", "SingletonSocket", "SingletonCookie"]) {
+    rmSync(join(profile, name), { force: true });
+  }
+}
+
+function lockHolder(profile: string): number | undefined {
+  try {
+    return Number(/-(\d+)$/.exec(readlinkSync(join(profile, "SingletonLock")))?.[1]);
+  } catch {
+    return undefined;
+  }
+}
+
+/** The process number alone may have gone to another program since. */
+function isBrowserOf(pid: number, profile: string): boolean {
+  const command =
+    process.platform === "linux"
+      ? readIfThere(`/proc/${pid}/cmdline`)
+      : spawnSync("ps", ["-p", `${pid}`, "-o", "command="], { encoding: "utf8" }).stdout;
+  return command.includes(profile);
+}
+
+function readIfThere(path: string): string {
+  try {
+    return readFileSync(path, "utf8");
+  } catch {
+    return "";
+  }
+}

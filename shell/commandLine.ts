@@ -1,0 +1,23 @@
+import type { CommandLine } from "electron";
+
+const switches = new Map<string, string>();
+
+for (const argument of process.argv.slice(2)) {
+  const [, name, value = ""] = /^--([^=]+)(?:=(.*))?$/s.exec(argument) ?? [];
+  if (name) switches.set(name, value);
+}
+
+export const commandLine: Pick<CommandLine, "hasSwitch" | "getSwitchValue" | "appendSwitch"> = {
+  hasSwitch: (name) => switches.has(name),
+  getSwitchValue: (name) => switches.get(name) ?? "",
+  appendSwitch: (name, value = "") => {
+    switches.set(name, value);
+  },
+};
+
+/** Switches of the shell's own user, which the browser understands as well. */
+export function browserSwitches(): string[] {
+  return [...switches]
+    .filter(([name]) => name !== "user-data-dir" && name !== "headless")
+    .map(([name, value]) => (value ? `--${name}=${value}` : `--${name}`));
+}

@@ -1,0 +1,114 @@
+import { mkdirSync } from "node:fs";
+import { join } from "node:path";
+import type { DevTools } from "./browser/DevTools.ts";
+import {
+  BLANK_PAGE,
+  type Browser,
+  type LaunchOptions,
+  launchBrowser,
+  openFurtherWindow,
+} from "./browser/launchBrowser.ts";
+import { Requests } from "./requests.ts";
+import { defaultSession } from "./session.ts";
+
+/** One of the program's windows, as the browser's side needs it. */
+export interface HostedWindow {
+  attach(devTools: DevTools, sessionId: string, targetId: string): void;
+  detach(): void;
+  readonly webContents: {
+    readonly address: string | undefined;
+    allowsNavigation(url: string, redirected: boolean): boolean;
+  };
+}
+
+interface Target {
+  sessionId: string;
+  targetId: string;
+}
+
+/** Windows that the program has made and the browser hasn't opened yet. */
+const waiting: HostedWindow[] = [];
+/** Windows that the browser has opened and nobody has asked for yet: the first one, while the program gets ready. */
+const spare: Target[] = [];
+const hosted = new Map<string, HostedWindow>();
+
+let options: LaunchOptions | undefined;
+let running: Promise<Browser> | undefined;
+let requests: Requests | undefined;
+let pageAddress: string | undefined;
+/** Windows that the browser has been told to open. */
+let ordered = 0;
+
+export function startBrowser(launchOptions: LaunchOptions): Promise<Browser> {
+  options = launchOptions;
+  ordered = 1;
+  running ??= connect(launchOptions);
+  return running;
+}
+
+export function runningBrowser(): Promise<Browser> | undefined {
+  return running;
+}
+
+export function openWindow(window: HostedWindow): void {
+  waiting.push(window);
+  if (hosted.size + waiting.length > ordered) {
+    ordered++;
+    void running?.then(() => options && openFurtherWindow(options));
+  }
+  void running?.then(({ devTools }) => matchWindows(devTools));
+}
+
+/** The requests of this page's origin are the program's own from now on. */
+export async function hostPage(address: string): Promise<void> {
+  pageAddress = address;
+  await running;
+  await requests?.intercept(address);
+}
+
+async function connect(launchOptions: LaunchOptions): Promise<Browser> {
+  const browser = await launchBrowser(launchOptions);
+  const { devTools } = browser;
+  const downloads = join(launchOptions.profile, "downloads");
+  mkdirSync(downloads, { recursive: true });
+  defaultSession.watchDownloads(devTools, downloads);
+  requests = new Requests(devTools, defaultSession.webRequest, {
+    pageAddress: (frameId) => hosted.get(frameId)?.webContents.address,
+    allowsNavigation: (frameId, url, redirected) =>
+      hosted.get(frameId)?.webContents.allowsNavigation(url, redirected) ?? true,
+  });
+  defaultSession.onHooksChanged = () => void requests?.intercept(pageAddress);
+  devTools.on("Target.attachedToTarget", ({ sessionId, targetInfo: { targetId, url } }) => {
+    devTools.send("Runtime.runIfWaitingForDebugger", undefined, sessionId).catch(() => {});
+    // Keyboard and menus of the browser open windows that no part of the program knows.
+    if (url === "" || url === BLANK_PAGE) spare.push({ sessionId, targetId });
+    else devTools.send("Target.closeTarget", { targetId }).catch(() => {});
+    matchWindows(devTools);
+  });
+  devTools.on("Target.detachedFromTarget", ({ targetId = "" }) => closeWindow(targetId));
+  void browser.ended.then(() => {
+    for (const targetId of [...hosted.keys()]) closeWindow(targetId);
+  });
+  const filter = [{ type: "page" }, { exclude: true }];
+  devTools
+    .send("Target.setAutoAttach", { autoAttach: true, waitForDebuggerOnStart: true, flatten: true, filter })
+    .catch(() => {});
+  return browser;
+}
+
+function matchWindows(devTools: DevTools): void {
+  while (spare.length > 0 && waiting.length > 0) {
+    const { sessionId, targetId } = spare.shift()!;
+    const window = waiting.shift()!;
+    hosted.set(targetId, window);
+    window.attach(devTools, sessionId, targetId);
+  }
+}
+
+function closeWindow(targetId: string): void {
+  const window = hosted.get(targetId);
+  if (!window) return;
+  hosted.delete(targetId);
+  ordered--;
+  window.detach();
+}

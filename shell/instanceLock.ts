@@ -1,0 +1,50 @@
+import { mkdirSync, readdirSync, readFileSync, renameSync, rmSync, watch, writeFileSync } from "node:fs";
+import { join } from "node:path";
+import { DatabaseSync } from "node:sqlite";
+
+export interface Launch {
+  argv: string[];
+  workingDirectory: string;
+}
+
+let lock: DatabaseSync | undefined;
+
+/**
+ * Makes this process the only one on its data folder. The lock is one of the operating system's on an SQLite file, so
+ * it ends with the process, however that ends. A process that comes second leaves its arguments for the first and gets
+ * `false`.
+ */
+export function takeInstanceLock(folder: string, launch: Launch, onLaunch: (launch: Launch) => void): boolean {
+  const launches = join(folder, "launches");
+  mkdirSync(launches, { recursive: true });
+  const database = new DatabaseSync(join(folder, "instance.lock"));
+  try {
+    database.exec("BEGIN EXCLUSIVE");
+  } catch {
+    database.close();
+    const path = join(launches, `${process.pid}-${Date.now()}`);
+    writeFileSync(path, JSON.stringify(launch));
+    renameSync(path, `${path}.json`);
+    return false;
+  }
+  lock = database;
+  takeLaunches(launches);
+  watch(launches, { persistent: false }, () => {
+    for (const later of takeLaunches(launches)) onLaunch(later);
+  });
+  return true;
+}
+
+export function holdsInstanceLock(): boolean {
+  return lock !== undefined;
+}
+
+function takeLaunches(folder: string): Launch[] {
+  return readdirSync(folder)
+    .filter((name) => name.endsWith(".json"))
+    .map((name) => {
+      const launch: Launch = JSON.parse(readFileSync(join(folder, name), "utf8"));
+      rmSync(join(folder, name));
+      return launch;
+    });
+}

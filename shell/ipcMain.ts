@@ -1,0 +1,124 @@
+import { randomBytes } from "node:crypto";
+import { EventEmitter } from "node:events";
+import type { AddressInfo } from "node:net";
+import type { IpcMain } from "electron";
+import { type RawData, type WebSocket, WebSocketServer } from "ws";
+import { createCodec } from "./page/createCodec.ts";
+import { ShellEvent } from "./ShellEvent.ts";
+
+type Handler = (event: ShellEvent, ...args: unknown[]) => unknown;
+
+class ChannelHandlers extends EventEmitter implements Pick<IpcMain, "removeHandler"> {
+  readonly #handlers = new Map<string, Handler>();
+
+  handle(channel: string, handler: Handler): void {
+    if (this.#handlers.has(channel)) throw new Error(`Attempted to register a second handler for '${channel}'`);
+    this.#handlers.set(channel, handler);
+  }
+
+  removeHandler(channel: string): void {
+    this.#handlers.delete(channel);
+  }
+
+  async invoke(channel: string, event: ShellEvent, args: unknown[]): Promise<unknown> {
+    const handler = this.#handlers.get(channel);
+    if (!handler) throw new Error(`No handler registered for '${channel}'`);
+    return handler(event, ...args);
+  }
+}
+
+export const ipcMain = new ChannelHandlers();
+
+/** A window's page as its channels see it. */
+export interface Sender {
+  /** The origin of the pages that may open the window's channel. */
+  readonly webOrigin: string | undefined;
+  /** A document has opened its channel. */
+  connected(origin: string): void;
+  eventDetails(): object;
+  /** A message of the shell's own page script. */
+  report(kind: string, args: unknown[]): void;
+}
+
+export interface Channel {
+  socketUrl: string;
+  send(channel: string, ...args: unknown[]): void;
+}
+
+const codec = createCodec();
+const senders = new Map<string, Sender>();
+const sockets = new Map<Sender, WebSocket>();
+let server: Promise<WebSocketServer> | undefined;
+
+/**
+ * Opens the way for a window's documents. Loopback sockets are open to every program of this computer and every page
+ * of a browser: only who knows the secret and comes from the window's own origin gets in.
+ */
+export async function openChannel(sender: Sender): Promise<Channel> {
+  server ??= listen();
+  const secret = randomBytes(24).toString("base64url");
+  senders.set(secret, sender);
+  const { port } = (await server).address() as AddressInfo;
+  return {
+    socketUrl: `ws://127.0.0.1:${port}/${secret}`,
+    send: (channel, ...args) => sockets.get(sender)?.send(codec.encode(["event", channel, ...args])),
+  };
+}
+
+function listen(): Promise<WebSocketServer> {
+  const created = new WebSocketServer({
+    host: "127.0.0.1",
+    port: 0,
+    perMessageDeflate: false,
+    maxPayload: 2 ** 30,
+    verifyClient: ({ req, origin }: { req: { url?: string }; origin: string }) => {
+      const sender = senders.get(req.url?.slice(1) ?? "");
+      return sender !== undefined && sender.webOrigin === origin;
+    },
+  });
+  created.on("connection", (socket, request) => {
+    const sender = senders.get(request.url?.slice(1) ?? "")!;
+    sockets.set(sender, socket);
+    sender.connected(request.headers.origin ?? "");
+    // One handler for all messages of a document, so that they are taken up in the order sent.
+    socket.on("message", (data: RawData, isBinary: boolean) => {
+      const frame = data as Buffer;
+      take(sender, socket, codec.decode(isBinary ? frame : frame.toString("utf8")) as [string, ...unknown[]]);
+    });
+    socket.on("error", () => socket.terminate());
+  });
+  return new Promise((resolve, reject) => {
+    created.once("error", reject);
+    created.once("listening", () => resolve(created));
+  });
+}
+
+function take(sender: Sender, socket: WebSocket, [kind, ...rest]: [string, ...unknown[]]): void {
+  if (kind === "invoke") {
+    const [channel, call, ...args] = rest as [string, number, ...unknown[]];
+    ipcMain.invoke(channel, Object.assign(new ShellEvent(), sender.eventDetails()), args).then(
+      (result) => reply(socket, channel, call, result),
+      (error: unknown) => refuse(socket, channel, call, error),
+    );
+  } else if (kind === "send") {
+    const [channel, ...args] = rest as [string, ...unknown[]];
+    ipcMain.emit(channel, Object.assign(new ShellEvent(), sender.eventDetails()), ...args);
+  } else {
+    sender.report(kind, rest);
+  }
+}
+
+function reply(socket: WebSocket, channel: string, call: number, result: unknown): void {
+  let frame: string | Uint8Array;
+  try {
+    frame = codec.encode(["result", call, result]);
+  } catch (error) {
+    refuse(socket, channel, call, error);
+    return;
+  }
+  socket.send(frame);
+}
+
+function refuse(socket: WebSocket, channel: string, call: number, error: unknown): void {
+  socket.send(codec.encode(["error", call, `Error invoking remote method '${channel}': ${error}`]));
+}

@@ -1,0 +1,138 @@
+import type { Codec } from "./createCodec.ts";
+
+export interface PageSettings {
+  /** Where this document's messages go; holds the window's secret. */
+  socketUrl: string;
+  preloadPath: string;
+  /** Schemes whose addresses the page may fetch, each with the start of the web address that stands for it. */
+  fetchSchemes: Record<string, string>;
+  minWidth: number;
+  minHeight: number;
+}
+
+type Listener = (event: object, ...args: unknown[]) => void;
+
+/**
+ * The page's half of the shell: what a preload script gets from `require("electron")`, and what keeps the page's links
+ * and fetches working as under Electron. Runs before any code of the page; everything stays in this closure but what
+ * `exposeInMainWorld` installs.
+ *
+ * The source text of this function runs in the page, so it uses nothing from outside itself.
+ */
+export function createPageModules(settings: PageSettings, codec: Codec) {
+  const socket = new WebSocket(settings.socketUrl);
+  socket.binaryType = "arraybuffer";
+  const transmit = socket.send.bind(socket);
+  const waiting: (string | Uint8Array<ArrayBuffer>)[] = [];
+  const calls = new Map<number, { resolve: (value: unknown) => void; reject: (error: Error) => void }>();
+  const listeners = new Map<string, Listener[]>();
+  let lastCall = 0;
+
+  const post = (...message: unknown[]) => {
+    const frame = codec.encode(message);
+    if (socket.readyState === WebSocket.CONNECTING) waiting.push(frame);
+    else transmit(frame);
+  };
+  socket.addEventListener("open", () => {
+    for (const frame of waiting.splice(0)) transmit(frame);
+  });
+  socket.addEventListener("close", () => {
+    for (const { reject } of calls.values()) reject(new Error("The main process has ended"));
+    calls.clear();
+  });
+  socket.addEventListener("message", ({ data }) => {
+    const [kind, target, ...rest] = codec.decode(typeof data === "string" ? data : new Uint8Array(data));
+    if (kind === "event") {
+      for (const listener of [...(listeners.get(target as string) ?? [])]) listener({}, ...rest);
+      return;
+    }
+    const call = calls.get(target as number);
+    calls.delete(target as number);
+    if (kind === "result") call?.resolve(rest[0]);
+    else call?.reject(new Error(rest[0] as string));
+  });
+
+  const ipcRenderer = {
+    send: (channel: string, ...args: unknown[]) => post("send", channel, ...args),
+    invoke: (channel: string, ...args: unknown[]) =>
+      new Promise((resolve, reject) => {
+        const call = ++lastCall;
+        post("invoke", channel, call, ...args);
+        calls.set(call, { resolve, reject });
+      }),
+    on(channel: string, listener: Listener) {
+      listeners.set(channel, [...(listeners.get(channel) ?? []), listener]);
+      return ipcRenderer;
+    },
+    removeListener(channel: string, listener: Listener) {
+      const left = [...(listeners.get(channel) ?? [])];
+      const index = left.lastIndexOf(listener);
+      if (index >= 0) left.splice(index, 1);
+      listeners.set(channel, left);
+      return ipcRenderer;
+    },
+    removeAllListeners(channel: string) {
+      listeners.delete(channel);
+      return ipcRenderer;
+    },
+  };
+
+  const freeze = <T>(value: T): T => {
+    if (typeof value === "object" && value !== null) Object.values(value).forEach(freeze);
+    return Object.freeze(value);
+  };
+  const contextBridge = {
+    exposeInMainWorld(key: string, api: unknown) {
+      Object.defineProperty(window, key, { value: freeze(api), enumerable: true });
+    },
+  };
+
+  // Chromium fetches no address of a scheme it doesn't know.
+  const plainFetch = window.fetch;
+  const toWeb = (address: string) => {
+    const [, scheme = "", host = "", rest = ""] = /^([a-z][a-z0-9+.-]*):\/\/([^/?#]*)(.*)$/is.exec(address) ?? [];
+    const pattern = settings.fetchSchemes[scheme.toLowerCase()];
+    return pattern && pattern.replace("*", host) + rest;
+  };
+  window.fetch = function fetch(input, init) {
+    const web = toWeb(input instanceof Request ? input.url : `${input}`);
+    if (!web) return plainFetch.call(window, input, init);
+    return plainFetch.call(window, input instanceof Request ? new Request(web, input) : web, init);
+  };
+
+  // Links out of the window would open a second one, or a question of the browser's, before the shell could refuse.
+  window.open = (url = "about:blank", name = "", features = "") => {
+    post("open", new URL(url, document.baseURI).href, name, features);
+    return null;
+  };
+  window.addEventListener("click", (event) => {
+    const link = event.composedPath().find((node) => node instanceof HTMLAnchorElement && node.href);
+    if (event.defaultPrevented || !(link instanceof HTMLAnchorElement) || link.hasAttribute("download")) return;
+    const newWindow = (link.target && !/^_(self|top|parent)$/i.test(link.target)) || event.ctrlKey || event.metaKey;
+    if (!newWindow && /^(https?|blob|data|javascript):$/.test(link.protocol)) return;
+    event.preventDefault();
+    if (newWindow) post("open", link.href, link.target, "");
+    else post("leave", link.href);
+  });
+
+  // The browser knows no smallest size for its windows.
+  window.addEventListener("resize", () => {
+    if (window.outerWidth < settings.minWidth || window.outerHeight < settings.minHeight) {
+      post("small", window.outerWidth, window.outerHeight);
+    }
+  });
+  document.addEventListener("visibilitychange", () => post("hidden", document.hidden));
+
+  const modules: Record<string, object> = { electron: { ipcRenderer, contextBridge } };
+  return {
+    require(name: string) {
+      const found = modules[name.replace(/^electron\/renderer$/, "electron")];
+      if (!found) throw new Error(`module not found: ${name}`);
+      return found;
+    },
+    fail: (error: unknown) => {
+      console.error(`Unable to load preload script: ${settings.preloadPath}`, error);
+      post("preload-error", error instanceof Error ? error : new Error(String(error)));
+    },
+  };
+}

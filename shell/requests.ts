@@ -1,0 +1,165 @@
+import type { OnHeadersReceivedListenerDetails } from "electron";
+import { fromWeb, interceptedPatterns, isCustom, originOf, schemeOf, toWeb } from "./addresses.ts";
+import type { DevTools, Protocol } from "./browser/DevTools.ts";
+import { answerAddress } from "./protocol.ts";
+import type { WebRequest } from "./WebRequest.ts";
+
+type Paused = Protocol.Fetch.requestPausedPayload;
+type Headers = Record<string, string[]>;
+
+/** What the windows have to say about a request. */
+export interface Windows {
+  /** The address that a frame's window was told to load, if the frame is a window's main one. */
+  pageAddress(frameId: string): string | undefined;
+  /** Whether a page may be left for another address. */
+  allowsNavigation(frameId: string, url: string, redirected: boolean): boolean;
+}
+
+const RESOURCE_TYPES: Record<string, OnHeadersReceivedListenerDetails["resourceType"]> = {
+  Document: "mainFrame",
+  Stylesheet: "stylesheet",
+  Image: "image",
+  Media: "media",
+  Font: "font",
+  Script: "script",
+  XHR: "xhr",
+  Fetch: "xhr",
+  Ping: "ping",
+  WebSocket: "webSocket",
+};
+
+/**
+ * Stands between the browser and the network: answers the program's own schemes, asks the `webRequest` hooks, and keeps
+ * pages from leaving. Works on the whole browser at once, since requests of workers belong to no page.
+ */
+export class Requests {
+  #devTools: DevTools;
+  #webRequest: WebRequest;
+  #windows: Windows;
+
+  constructor(devTools: DevTools, webRequest: WebRequest, windows: Windows) {
+    this.#devTools = devTools;
+    this.#webRequest = webRequest;
+    this.#windows = windows;
+    devTools.on("Fetch.requestPaused", (request) => {
+      const answered = request.responseStatusCode === undefined ? this.#atRequest(request) : this.#atResponse(request);
+      // The page may have given the request up meanwhile.
+      answered.catch(() => {});
+    });
+  }
+
+  /** Settles which requests are paused; again whenever a scheme, a page or a hook is new. */
+  async intercept(pageAddress: string | undefined): Promise<void> {
+    const urls = new Set([...interceptedPatterns(pageAddress), ...this.#webRequest.patterns]);
+    const patterns = [...urls].map((urlPattern): Protocol.Fetch.RequestPattern => ({ urlPattern }));
+    await this.#devTools.send("Fetch.enable", {
+      patterns: [...patterns, { urlPattern: "*", resourceType: "Document" }],
+    });
+  }
+
+  async #atRequest(paused: Paused): Promise<void> {
+    const { requestId, request, resourceType, frameId } = paused;
+    const url = fromWeb(request.url);
+    const redirected = paused.redirectedRequestId !== undefined;
+    if (resourceType === "Document" && !this.#windows.allowsNavigation(frameId, url, redirected)) {
+      await this.#devTools.send("Fetch.failRequest", { requestId, errorReason: "Aborted" });
+      return;
+    }
+    if (isCustom(url)) {
+      const answer = await answerAddress(schemeOf(url), url);
+      if (answer) await this.#devTools.send("Fetch.continueRequest", { requestId, url: answer });
+      else await this.#devTools.send("Fetch.failRequest", { requestId, errorReason: "AddressUnreachable" });
+      return;
+    }
+    await this.#askHooks(paused);
+  }
+
+  async #askHooks(paused: Paused): Promise<void> {
+    const { requestId, request } = paused;
+    const details = this.#details(paused);
+    const before = await this.#webRequest.before.ask({ ...details, uploadData: [] });
+    if (before.cancel) {
+      await this.#devTools.send("Fetch.failRequest", { requestId, errorReason: "BlockedByClient" });
+      return;
+    }
+    const sending = await this.#webRequest.sending.ask({ ...details, requestHeaders: request.headers });
+    if (sending.cancel) {
+      await this.#devTools.send("Fetch.failRequest", { requestId, errorReason: "BlockedByClient" });
+      return;
+    }
+    const heard = this.#webRequest.received.hears(request.url);
+    if (heard && request.method === "OPTIONS" && (await this.#answerPreflight(paused))) return;
+    await this.#devTools.send("Fetch.continueRequest", {
+      requestId,
+      url: before.redirectURL && toWeb(before.redirectURL),
+      headers: sending.requestHeaders && headerEntries(sending.requestHeaders),
+      interceptResponse: heard,
+    });
+  }
+
+  /**
+   * Spares the server a pre-flight that the hook answers by itself, whatever the server says: it is shown an empty
+   * answer, and one that it makes into a permission goes to the page at once.
+   */
+  async #answerPreflight(paused: Paused): Promise<boolean> {
+    const details = { ...this.#details(paused), statusCode: 204, statusLine: "HTTP/1.1 204 No Content" };
+    const { statusLine, responseHeaders } = await this.#webRequest.received.ask({ ...details, responseHeaders: {} });
+    const headers = headerEntries(responseHeaders ?? {});
+    if (!statusLine || !headers.some(({ name }) => isAllowOrigin(name))) return false;
+    await this.#devTools.send("Fetch.fulfillRequest", {
+      requestId: paused.requestId,
+      responseCode: statusOf(statusLine) ?? 204,
+      responseHeaders: headers,
+    });
+    return true;
+  }
+
+  async #atResponse(paused: Paused): Promise<void> {
+    const { requestId, responseStatusCode = 200, responseStatusText = "", responseHeaders = [] } = paused;
+    const given: Headers = {};
+    for (const { name, value } of responseHeaders) given[name] = [...(given[name] ?? []), value];
+    const answer = await this.#webRequest.received.ask({
+      ...this.#details(paused),
+      statusCode: responseStatusCode,
+      statusLine: `HTTP/1.1 ${responseStatusCode} ${responseStatusText}`,
+      responseHeaders: given,
+    });
+    if (answer.cancel) {
+      await this.#devTools.send("Fetch.failRequest", { requestId, errorReason: "BlockedByClient" });
+      return;
+    }
+    await this.#devTools.send("Fetch.continueResponse", {
+      requestId,
+      responseCode: (answer.statusLine && statusOf(answer.statusLine)) || responseStatusCode,
+      responseHeaders: answer.responseHeaders ? headerEntries(answer.responseHeaders) : responseHeaders,
+    });
+  }
+
+  #details({ requestId, request, resourceType, frameId }: Paused) {
+    const page = this.#windows.pageAddress(frameId);
+    return {
+      id: Number(/\d+/.exec(requestId)?.[0] ?? 0),
+      url: request.url,
+      method: request.method,
+      resourceType: RESOURCE_TYPES[resourceType] ?? ("other" as const),
+      referrer: fromWeb(request.headers.Referer ?? ""),
+      timestamp: Date.now(),
+      initiatorOrigin: page && originOf(page),
+    };
+  }
+}
+
+function headerEntries(headers: Record<string, string | string[]>): Protocol.Fetch.HeaderEntry[] {
+  return Object.entries(headers).flatMap(([name, value]) =>
+    [value].flat().map((one) => ({ name, value: isAllowOrigin(name) ? toWeb(one) : one })),
+  );
+}
+
+function isAllowOrigin(name: string): boolean {
+  return name.toLowerCase() === "access-control-allow-origin";
+}
+
+function statusOf(statusLine: string): number | undefined {
+  const code = /^HTTP\/\S+ (\d{3})/.exec(statusLine)?.[1];
+  return code ? Number(code) : undefined;
+}

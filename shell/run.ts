@@ -1,0 +1,32 @@
+/**
+ * Runs a program written for Electron in an installed Chromium: node shell/run.ts [SWITCHES] FOLDER [ARGUMENTS]
+ * FOLDER holds the program's `package.json`, SHELL_BROWSER names the browser.
+ */
+import { readFileSync } from "node:fs";
+import { enableCompileCache, registerHooks } from "node:module";
+import { join, resolve } from "node:path";
+import { pathToFileURL } from "node:url";
+
+enableCompileCache(join(import.meta.dirname, "..", "node_modules", ".cache", "shell"));
+
+const shellUrl = new URL("electron.ts", import.meta.url).href;
+registerHooks({
+  resolve: (specifier, context, next) =>
+    specifier === "electron" ? { url: shellUrl, shortCircuit: true } : next(specifier, context),
+});
+
+const [node = "", , ...given] = process.argv;
+const folder = given.find((argument) => !argument.startsWith("--")) ?? ".";
+const appPath = resolve(folder);
+process.argv = [node, appPath, ...given.filter((argument) => argument !== folder)];
+
+const { app } = await import("./app.ts");
+for (const signal of ["SIGINT", "SIGTERM", "SIGHUP"]) process.on(signal, () => app.quit());
+// Whoever started this program with a channel to it takes it along.
+process.on("disconnect", () => app.quit());
+process.channel?.unref();
+
+const manifest = JSON.parse(readFileSync(join(appPath, "package.json"), "utf8"));
+app.describe(appPath, manifest);
+await import(pathToFileURL(join(appPath, manifest.main)).href);
+app.becomeReady();

@@ -1,0 +1,39 @@
+import { EventEmitter } from "node:events";
+import { mkdirSync } from "node:fs";
+import { join } from "node:path";
+import type { DevTools } from "./browser/DevTools.ts";
+import { DownloadItem } from "./DownloadItem.ts";
+import { emitEvent } from "./ShellEvent.ts";
+import { WebRequest } from "./WebRequest.ts";
+
+class Session extends EventEmitter {
+  /** Set by the windows, which know when the browser is there. */
+  onHooksChanged = () => {};
+  readonly webRequest = new WebRequest(() => this.onHooksChanged());
+
+  /** Files arrive in `folder` first. */
+  watchDownloads(devTools: DevTools, folder: string): void {
+    mkdirSync(folder, { recursive: true });
+    const items = new Map<string, DownloadItem>();
+    devTools.on("Browser.downloadWillBegin", ({ guid, url, suggestedFilename }) => {
+      const item = new DownloadItem(url, suggestedFilename);
+      items.set(guid, item);
+      if (!emitEvent(this, "will-download", {}, item)) void devTools.send("Browser.cancelDownload", { guid });
+    });
+    devTools.on("Browser.downloadProgress", ({ guid, state, receivedBytes, totalBytes }) => {
+      const item = items.get(guid);
+      item?.progress(receivedBytes, totalBytes);
+      if (state === "inProgress") return;
+      items.delete(guid);
+      void item?.finish(join(folder, guid), state === "completed");
+    });
+    void devTools.send("Browser.setDownloadBehavior", {
+      behavior: "allowAndName",
+      downloadPath: folder,
+      eventsEnabled: true,
+    });
+  }
+}
+
+export const defaultSession = new Session();
+export const session = { defaultSession };
