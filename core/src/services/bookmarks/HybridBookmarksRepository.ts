@@ -1,0 +1,91 @@
+import { BookmarksApi } from "../backend/BookmarksApi.ts";
+import type { Bookmark, BookmarkCreateBody } from "../backend/records.ts";
+import { deleteThroughOutbox } from "../mirror/deleteThroughOutbox.ts";
+import { listThroughBackend, type MirroredTable } from "../mirror/listThroughBackend.ts";
+import { createThroughBackend } from "../outbox/createThroughBackend.ts";
+import { isLocalOnlyId, newLocalId } from "../outbox/ids.ts";
+import { insertRows } from "../sqlite/insertRows.ts";
+import { loadSqliteHost } from "../sqlite/loadSqliteHost.ts";
+import type { TransactionHandle } from "../sqlite/SqliteHost.ts";
+
+interface BookmarkRow {
+  id: string;
+  book_id: string;
+  user_id: string;
+  page: number;
+  label: string | null;
+  anchor_text: string | null;
+  raw_start: number | null;
+  created_at: string;
+  deleted: number;
+}
+
+const bookmarksTable: MirroredTable<Bookmark, BookmarkRow> = {
+  name: "hybrid_bookmarks",
+  domain: "bookmarks",
+  orderBy: "created_at",
+  deletes: ({ op, payload }) => (op === "delete" ? payload.bookmarkId : undefined),
+  itemFromRow: (row) => ({
+    id: row.id,
+    bookId: row.book_id,
+    userId: row.user_id,
+    page: row.page,
+    label: row.label ?? undefined,
+    anchorText: row.anchor_text ?? undefined,
+    rawStart: row.raw_start,
+    createdAt: row.created_at,
+  }),
+  write: (tx, _bookId, bookmarks) => upsertBookmarks(tx, bookmarks),
+};
+
+export const HybridBookmarksRepository = {
+  async listByBook(bookId: string): Promise<{ bookmarks: Bookmark[] }> {
+    const bookmarks = await listThroughBackend(
+      bookmarksTable,
+      bookId,
+      async () => (await BookmarksApi.listByBook(bookId)).bookmarks,
+    );
+    return { bookmarks };
+  },
+
+  async create(bookId: string, body: BookmarkCreateBody): Promise<{ bookmark: Bookmark }> {
+    const standIn = (id: string): { bookmark: Bookmark } => ({
+      bookmark: { rawStart: null, ...body, id, bookId, userId: "", createdAt: new Date().toISOString() },
+    });
+    if (isLocalOnlyId(bookId)) {
+      const answer = standIn(newLocalId());
+      const host = await loadSqliteHost();
+      await host.transaction((tx) => upsertBookmarks(tx, [answer.bookmark]));
+      return answer;
+    }
+    return createThroughBackend({
+      domain: "bookmarks",
+      send: (options) => BookmarksApi.create(bookId, body, options),
+      standIn,
+      store: (tx, { bookmark }) => upsertBookmarks(tx, [bookmark]),
+      payload: { bookId, body },
+    });
+  },
+
+  deleteById: (id: string): Promise<void> =>
+    deleteThroughOutbox("hybrid_bookmarks", "bookmarks", id, (bookmarkId) => ({ bookmarkId })),
+};
+
+function upsertBookmarks(tx: TransactionHandle, bookmarks: Bookmark[]): Promise<void> {
+  return insertRows(
+    tx,
+    `INSERT OR REPLACE INTO hybrid_bookmarks
+       (id, book_id, user_id, page, label, anchor_text, raw_start, created_at, updated_at)`,
+    bookmarks.map((bookmark) => [
+      bookmark.id,
+      bookmark.bookId,
+      bookmark.userId,
+      bookmark.page,
+      bookmark.label ?? null,
+      bookmark.anchorText ?? null,
+      bookmark.rawStart ?? null,
+      bookmark.createdAt,
+      bookmark.createdAt,
+    ]),
+  );
+}

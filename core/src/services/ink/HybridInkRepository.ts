@@ -1,0 +1,116 @@
+import { HttpInkRepository } from "../backend/HttpInkRepository.ts";
+import type { InkMark, InkMarkBody, RecallBookCounts } from "../backend/records.ts";
+import { currentOwnerId, mirrorTransaction } from "../mirror/owner.ts";
+import { isLocalOnlyId } from "../outbox/ids.ts";
+import { Outbox } from "../outbox/Outbox.ts";
+import { getOutboxProcessor } from "../outbox/OutboxProcessor.ts";
+import { insertRows } from "../sqlite/insertRows.ts";
+import { loadSqliteHost } from "../sqlite/loadSqliteHost.ts";
+import type { SqlExecutor } from "../sqlite/SqliteHost.ts";
+
+interface InkRow {
+  id: string;
+  body: string;
+  deleted: number;
+}
+
+const markFromRow = (row: Pick<InkRow, "body">): InkMark => JSON.parse(row.body);
+
+/** Ink marks: a mark has one id everywhere, and its row is dirty while the backend lacks its latest change. */
+export const HybridInkRepository = {
+  async listByBook(bookId: string): Promise<{ marks: InkMark[] }> {
+    const owner = currentOwnerId();
+    const host = await loadSqliteHost();
+    if (isLocalOnlyId(bookId)) {
+      const rows = await host.queryAll<InkRow>(
+        `SELECT body FROM hybrid_ink WHERE book_id = ? AND deleted = 0
+           AND book_id IN (SELECT id FROM hybrid_books WHERE user_id = ?) ORDER BY created_at`,
+        [bookId, owner],
+      );
+      return { marks: rows.map(markFromRow) };
+    }
+    try {
+      const dirtyBefore = (await readRows(host, bookId, "dirty = 1")).map(({ id }) => id);
+      const { marks } = await HttpInkRepository.listByBook(bookId);
+      return await mirrorTransaction(owner, async (tx) => {
+        // What was sent while the backend answered may be missing in the answer.
+        const changedHere = await readRows(tx, bookId, "(dirty = 1 OR id IN (SELECT value FROM json_each(?)))", [
+          JSON.stringify(dirtyBefore),
+        ]);
+        const changedIds = new Set([...dirtyBefore, ...changedHere.map(({ id }) => id)]);
+        const unchanged = marks.filter(({ id }) => !changedIds.has(id));
+        await insertRows(
+          tx,
+          "INSERT INTO hybrid_ink (id, book_id, body, created_at, updated_at)",
+          unchanged.map((mark) => [mark.id, bookId, JSON.stringify(mark), mark.createdAt, mark.updatedAt]),
+          "ON CONFLICT (id) DO UPDATE SET body = excluded.body, updated_at = excluded.updated_at",
+        );
+        return { marks: [...unchanged, ...changedHere.filter((row) => !row.deleted).map(markFromRow)] };
+      });
+    } catch {
+      // Whatever failed, the reader still has the marks of this computer.
+      return { marks: (await readRows(host, bookId, "deleted = 0")).map(markFromRow) };
+    }
+  },
+
+  async put(id: string, body: InkMarkBody): Promise<{ mark: InkMark }> {
+    const inCloud = !isLocalOnlyId(body.bookId);
+    const now = new Date().toISOString();
+    const host = await loadSqliteHost();
+    const mark = await host.transaction(async (tx) => {
+      const [stored] = await tx.queryAll<{ body: string }>("SELECT body FROM hybrid_ink WHERE id = ?", [id]);
+      const createdAt = stored ? markFromRow(stored).createdAt : now;
+      const saved: InkMark = { ...body, id, createdAt, updatedAt: now };
+      await tx.run(
+        `INSERT INTO hybrid_ink (id, book_id, body, created_at, updated_at, rev, dirty, deleted)
+           VALUES (?, ?, ?, ?, ?, 1, ?, 0)
+         ON CONFLICT (id) DO UPDATE SET body = excluded.body, updated_at = excluded.updated_at, rev = rev + 1,
+           dirty = excluded.dirty, deleted = 0`,
+        [id, saved.bookId, JSON.stringify(saved), createdAt, now, inCloud ? 1 : 0],
+      );
+      if (inCloud) await Outbox.appendInTx(tx, "ink", "put", { id });
+      return saved;
+    });
+    if (inCloud) getOutboxProcessor().trigger();
+    return { mark };
+  },
+
+  async deleteById(id: string): Promise<void> {
+    const host = await loadSqliteHost();
+    const [row] = await host.queryAll<{ book_id: string }>("SELECT book_id FROM hybrid_ink WHERE id = ?", [id]);
+    if (isLocalOnlyId(row?.book_id)) {
+      await host.run("DELETE FROM hybrid_ink WHERE id = ?", [id]);
+      return;
+    }
+    await host.transaction(async (tx) => {
+      await tx.run("UPDATE hybrid_ink SET deleted = 1, dirty = 1, rev = rev + 1 WHERE id = ?", [id]);
+      await Outbox.appendInTx(tx, "ink", "delete", { id });
+    });
+    getOutboxProcessor().trigger();
+  },
+
+  async recallBooks(): Promise<{ books: RecallBookCounts[] }> {
+    // Without the backend the books of this computer can still be practised.
+    const { books } = await HttpInkRepository.recallBooks().catch(() => ({ books: [] }));
+    return { books: [...books, ...(await countLocalOnlyMarks())] };
+  },
+};
+
+function readRows(db: SqlExecutor, bookId: string, filter: string, params: string[] = []): Promise<InkRow[]> {
+  return db.queryAll<InkRow>(
+    `SELECT id, body, deleted FROM hybrid_ink WHERE book_id = ? AND ${filter} ORDER BY created_at`,
+    [bookId, ...params],
+  );
+}
+
+async function countLocalOnlyMarks(): Promise<RecallBookCounts[]> {
+  const host = await loadSqliteHost();
+  const countOf = (kind: string) => `sum(json_extract(body, '$.kind') = '${kind}') AS ${kind}`;
+  const rows = await host.queryAll<Omit<RecallBookCounts, "recallKinds">>(
+    `SELECT book_id AS bookId, ${["circle", "underline", "highlight"].map(countOf).join(", ")} FROM hybrid_ink
+       WHERE deleted = 0 AND book_id IN (SELECT id FROM hybrid_books WHERE user_id = ? AND server_id IS NULL)
+       GROUP BY book_id`,
+    [currentOwnerId()],
+  );
+  return rows.map((row) => ({ ...row, recallKinds: null }));
+}

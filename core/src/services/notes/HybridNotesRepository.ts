@@ -1,0 +1,139 @@
+import { NotesApi } from "../backend/NotesApi.ts";
+import type { Note, NoteColor, NoteCreateBody, NoteUpdateBody } from "../backend/records.ts";
+import { deleteThroughOutbox } from "../mirror/deleteThroughOutbox.ts";
+import { listThroughBackend, type MirroredTable } from "../mirror/listThroughBackend.ts";
+import { createThroughBackend } from "../outbox/createThroughBackend.ts";
+import { isLocalOnlyId, newLocalId } from "../outbox/ids.ts";
+import { Outbox } from "../outbox/Outbox.ts";
+import { getOutboxProcessor } from "../outbox/OutboxProcessor.ts";
+import { currentRowId } from "../outbox/temporaryRows.ts";
+import { insertRows } from "../sqlite/insertRows.ts";
+import { loadSqliteHost } from "../sqlite/loadSqliteHost.ts";
+import type { TransactionHandle } from "../sqlite/SqliteHost.ts";
+
+interface NoteRow {
+  id: string;
+  user_id: string;
+  book_id: string;
+  page: number;
+  highlighted_text: string;
+  title: string;
+  note: string;
+  color: NoteColor;
+  start_offset: number;
+  end_offset: number;
+  created_at: string;
+  updated_at: string;
+  deleted: number;
+}
+
+const notesTable: MirroredTable<Note, NoteRow> = {
+  name: "hybrid_notes",
+  domain: "notes",
+  orderBy: "created_at",
+  deletes: ({ op, payload }) => (op === "delete" ? payload.noteId : undefined),
+  updates: ({ op, payload }) => (op === "update" ? payload.noteId : undefined),
+  itemFromRow: noteFromRow,
+  write: (tx, _bookId, notes) => upsertNotes(tx, notes),
+  isSame: (note, waiting) => fingerprint(note) === fingerprint(waiting),
+};
+
+export const HybridNotesRepository = {
+  async listByBook(bookId: string): Promise<{ notes: Note[] }> {
+    const notes = await listThroughBackend(notesTable, bookId, async () => (await NotesApi.listByBook(bookId)).notes);
+    return { notes };
+  },
+
+  listAll: NotesApi.listAll,
+
+  summary: NotesApi.summary,
+
+  async create(input: NoteCreateBody): Promise<{ note: Note }> {
+    const standIn = (id: string): { note: Note } => {
+      const now = new Date().toISOString();
+      return { note: { ...input, id, userId: "", createdAt: now, updatedAt: now } };
+    };
+    if (isLocalOnlyId(input.bookId)) {
+      const answer = standIn(newLocalId());
+      const host = await loadSqliteHost();
+      await host.transaction((tx) => upsertNotes(tx, [answer.note]));
+      return answer;
+    }
+    return createThroughBackend({
+      domain: "notes",
+      send: (options) => NotesApi.create(input, options),
+      standIn,
+      store: (tx, { note }) => upsertNotes(tx, [note]),
+      payload: { body: input },
+    });
+  },
+
+  async update(id: string, patch: NoteUpdateBody): Promise<{ note: Note }> {
+    const inCloud = !isLocalOnlyId(id);
+    const host = await loadSqliteHost();
+    const note = await host.transaction(async (tx) => {
+      const [row] = await tx.queryAll<NoteRow>("SELECT * FROM hybrid_notes WHERE id = ?", [currentRowId(id)]);
+      if (!row) throw new Error(`hybrid notes: cannot update unknown id ${id}`);
+      const stored = noteFromRow(row);
+      const changed: Note = {
+        ...stored,
+        note: patch.note,
+        color: patch.color ?? stored.color,
+        title: patch.title ?? stored.title,
+        updatedAt: new Date().toISOString(),
+      };
+      await upsertNotes(tx, [changed]);
+      if (inCloud) await Outbox.appendInTx(tx, "notes", "update", { noteId: stored.id, body: patch });
+      return changed;
+    });
+    if (inCloud) getOutboxProcessor().trigger();
+    return { note };
+  },
+
+  deleteById: (id: string): Promise<void> => deleteThroughOutbox("hybrid_notes", "notes", id, (noteId) => ({ noteId })),
+};
+
+/** Tells a note that waits to be created from the same note on the backend, whose answer was lost. */
+function fingerprint({ bookId, page, highlightedText, title, note, color }: Note): string {
+  return [bookId, page, highlightedText, title, note, color].join("\0");
+}
+
+function noteFromRow(row: NoteRow): Note {
+  return {
+    id: row.id,
+    userId: row.user_id,
+    bookId: row.book_id,
+    page: row.page,
+    highlightedText: row.highlighted_text,
+    title: row.title,
+    note: row.note,
+    color: row.color,
+    startOffset: row.start_offset,
+    endOffset: row.end_offset,
+    createdAt: row.created_at,
+    updatedAt: row.updated_at,
+  };
+}
+
+function upsertNotes(tx: TransactionHandle, notes: Note[]): Promise<void> {
+  return insertRows(
+    tx,
+    `INSERT OR REPLACE INTO hybrid_notes
+       (id, user_id, book_id, page, highlighted_text, title, note, color, start_offset, end_offset, created_at,
+        updated_at)`,
+    notes.map((note) => [
+      note.id,
+      note.userId,
+      note.bookId,
+      note.page,
+      note.highlightedText,
+      note.title,
+      note.note,
+      note.color,
+      note.startOffset,
+      note.endOffset,
+      note.createdAt,
+      note.updatedAt,
+    ]),
+  );
+}

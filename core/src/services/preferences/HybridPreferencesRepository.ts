@@ -1,0 +1,166 @@
+import { PreferencesApi } from "../backend/PreferencesApi.ts";
+import type { BookOverrides, BookSettings, ReadingPreferences } from "../backend/records.ts";
+import { findLocalOnlyBook } from "../books/localOnlyBooks.ts";
+import { currentOwnerId, mirrorTransaction } from "../mirror/owner.ts";
+import { isLocalOnlyId } from "../outbox/ids.ts";
+import { Outbox } from "../outbox/Outbox.ts";
+import { getOutboxProcessor } from "../outbox/OutboxProcessor.ts";
+import { pendingWrites } from "../outbox/pendingWrites.ts";
+import { loadSqliteHost } from "../sqlite/loadSqliteHost.ts";
+import type { SqlExecutor, TransactionHandle } from "../sqlite/SqliteHost.ts";
+
+/** The mirror holds one person's data at a time, so these rows are not keyed by the real user. */
+export const LOCAL_USER_ID = "local";
+
+interface SettingsRow {
+  prefs_json: string;
+  book_title: string;
+  book_language: string;
+  deleted: number;
+}
+
+const nowIso = () => new Date().toISOString();
+
+export const HybridPreferencesRepository = {
+  async getReadingPrefs(): Promise<{ prefs: ReadingPreferences }> {
+    const owner = currentOwnerId();
+    const host = await loadSqliteHost();
+    try {
+      const waitedBefore = await isReadingPrefsWaiting(host);
+      const answer = await PreferencesApi.getReadingPrefs();
+      return await mirrorTransaction(owner, async (tx) => {
+        const isNewerHere = waitedBefore || (await isReadingPrefsWaiting(tx));
+        const stored = isNewerHere ? await readStoredPrefs(tx) : undefined;
+        if (stored) return { prefs: stored };
+        await writeReadingPrefs(tx, answer.prefs);
+        return answer;
+      });
+    } catch (error) {
+      const stored = await readStoredPrefs(host);
+      if (!stored) throw error;
+      return { prefs: stored };
+    }
+  },
+
+  async putReadingPrefs(prefs: ReadingPreferences): Promise<{ prefs: ReadingPreferences }> {
+    const host = await loadSqliteHost();
+    await host.transaction(async (tx) => {
+      await writeReadingPrefs(tx, prefs);
+      await Outbox.appendInTx(tx, "preferences", "putReadingPrefs", { prefs });
+    });
+    getOutboxProcessor().trigger();
+    return { prefs };
+  },
+
+  async getBookSettings(bookId: string): Promise<BookSettings> {
+    const owner = currentOwnerId();
+    const host = await loadSqliteHost();
+    const localBook = await findLocalOnlyBook(host, bookId);
+    if (localBook) {
+      const row = await readSettingsRow(host, bookId);
+      const { id, title, language } = localBook;
+      return { prefs: overridesOf(row), book: { id, title, language } };
+    }
+    try {
+      const waitedBefore = await isBookSettingsWaiting(host, bookId);
+      const answer = await PreferencesApi.getBookSettings(bookId);
+      return await mirrorTransaction(owner, async (tx) => {
+        const isNewerHere = waitedBefore || (await isBookSettingsWaiting(tx, bookId));
+        const row = isNewerHere ? await readSettingsRow(tx, bookId) : undefined;
+        const settings = row ? { ...answer, prefs: overridesOf(row) } : answer;
+        await tx.run(
+          `INSERT OR REPLACE INTO hybrid_book_settings
+             (user_id, book_id, prefs_json, book_title, book_language, updated_at, deleted) VALUES (?, ?, ?, ?, ?, ?, ?)`,
+          [
+            LOCAL_USER_ID,
+            bookId,
+            JSON.stringify(settings.prefs),
+            settings.book.title,
+            settings.book.language,
+            nowIso(),
+            row?.deleted ?? 0,
+          ],
+        );
+        return settings;
+      });
+    } catch (error) {
+      const row = await readSettingsRow(host, bookId);
+      if (!row || row.deleted) throw error;
+      return { prefs: overridesOf(row), book: { id: bookId, title: row.book_title, language: row.book_language } };
+    }
+  },
+
+  async putBookSettings(bookId: string, prefs: BookOverrides): Promise<void> {
+    await changeBookSettings(bookId, "putBookSettings", { bookId, prefs }, (tx) =>
+      tx.run(
+        `INSERT INTO hybrid_book_settings (user_id, book_id, prefs_json, book_title, book_language, updated_at)
+           VALUES (?, ?, ?, '', '', ?)
+         ON CONFLICT (user_id, book_id) DO UPDATE SET prefs_json = excluded.prefs_json,
+           updated_at = excluded.updated_at, deleted = 0`,
+        [LOCAL_USER_ID, bookId, JSON.stringify(prefs), nowIso()],
+      ),
+    );
+  },
+
+  async deleteBookSettings(bookId: string): Promise<void> {
+    await changeBookSettings(bookId, "deleteBookSettings", { bookId }, (tx) =>
+      tx.run("UPDATE hybrid_book_settings SET deleted = 1, updated_at = ? WHERE user_id = ? AND book_id = ?", [
+        nowIso(),
+        LOCAL_USER_ID,
+        bookId,
+      ]),
+    );
+  },
+};
+
+async function changeBookSettings(
+  bookId: string,
+  op: "putBookSettings" | "deleteBookSettings",
+  payload: object,
+  change: (tx: TransactionHandle) => Promise<void>,
+): Promise<void> {
+  const inCloud = !isLocalOnlyId(bookId);
+  const host = await loadSqliteHost();
+  await host.transaction(async (tx) => {
+    await change(tx);
+    if (inCloud) await Outbox.appendInTx(tx, "preferences", op, payload);
+  });
+  if (inCloud) getOutboxProcessor().trigger();
+}
+
+async function isReadingPrefsWaiting(db: SqlExecutor): Promise<boolean> {
+  return (await pendingWrites(db, "preferences")).some(({ op }) => op === "putReadingPrefs");
+}
+
+async function isBookSettingsWaiting(db: SqlExecutor, bookId: string): Promise<boolean> {
+  return (await pendingWrites(db, "preferences")).some(({ payload }) => payload.bookId === bookId);
+}
+
+async function readStoredPrefs(db: SqlExecutor): Promise<ReadingPreferences | undefined> {
+  const [row] = await db.queryAll<{ prefs_json: string }>(
+    "SELECT prefs_json FROM hybrid_reading_prefs WHERE user_id = ?",
+    [LOCAL_USER_ID],
+  );
+  return row && JSON.parse(row.prefs_json);
+}
+
+function writeReadingPrefs(tx: TransactionHandle, prefs: ReadingPreferences): Promise<void> {
+  return tx.run("INSERT OR REPLACE INTO hybrid_reading_prefs (user_id, prefs_json, updated_at) VALUES (?, ?, ?)", [
+    LOCAL_USER_ID,
+    JSON.stringify(prefs),
+    nowIso(),
+  ]);
+}
+
+async function readSettingsRow(db: SqlExecutor, bookId: string): Promise<SettingsRow | undefined> {
+  const [row] = await db.queryAll<SettingsRow>(
+    `SELECT prefs_json, book_title, book_language, deleted FROM hybrid_book_settings WHERE user_id = ? AND book_id = ?`,
+    [LOCAL_USER_ID, bookId],
+  );
+  return row;
+}
+
+/** None once they were cleared. */
+function overridesOf(row: SettingsRow | undefined): BookOverrides {
+  return row && !row.deleted ? JSON.parse(row.prefs_json) : {};
+}

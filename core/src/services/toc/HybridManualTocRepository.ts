@@ -1,0 +1,167 @@
+import { ManualTocApi } from "../backend/ManualTocApi.ts";
+import type { ManualTocCreateInput, ManualTocEntry, ManualTocKind } from "../backend/records.ts";
+import { listThroughBackend, type MirroredTable } from "../mirror/listThroughBackend.ts";
+import { createThroughBackend } from "../outbox/createThroughBackend.ts";
+import { isLocalOnlyId, isTempId, newLocalId } from "../outbox/ids.ts";
+import { Outbox } from "../outbox/Outbox.ts";
+import { getOutboxProcessor } from "../outbox/OutboxProcessor.ts";
+import { pendingWrites } from "../outbox/pendingWrites.ts";
+import { currentRowId, removeUnsentRow } from "../outbox/temporaryRows.ts";
+import { insertRows } from "../sqlite/insertRows.ts";
+import { loadSqliteHost } from "../sqlite/loadSqliteHost.ts";
+import type { SqlExecutor, TransactionHandle } from "../sqlite/SqliteHost.ts";
+
+interface ManualTocRow {
+  id: string;
+  raw_start: number;
+  title: string;
+  level: number;
+  hidden: number;
+  kind: ManualTocKind;
+  deleted: number;
+}
+
+export type ManualTocPatch = Partial<Pick<ManualTocEntry, "title" | "level" | "hidden">>;
+
+const entriesTable: MirroredTable<ManualTocEntry, ManualTocRow> = {
+  name: "hybrid_manual_toc",
+  domain: "manual_toc",
+  orderBy: "raw_start",
+  deletes: ({ op, payload }) => (op === "delete" ? payload.id : undefined),
+  itemFromRow: entryFromRow,
+  write: upsertEntries,
+  isSame: (entry, waiting) => entry.rawStart === waiting.rawStart,
+};
+
+/** The chapter entries that the reader made or changed by hand. */
+export const HybridManualTocRepository = {
+  async listByBook(bookId: string): Promise<ManualTocEntry[]> {
+    const entries = await listThroughBackend(
+      entriesTable,
+      bookId,
+      async () => (await ManualTocApi.listByBook(bookId)).entries,
+    );
+    return entries.sort((a, b) => a.rawStart - b.rawStart);
+  },
+
+  async create(input: ManualTocCreateInput): Promise<ManualTocEntry> {
+    const { bookId, rawStart, title, level, hidden = false, kind = "manual" } = input;
+    const standIn = (id: string) => ({ entry: { id, rawStart, title, level, hidden, kind } });
+    if (isLocalOnlyId(bookId)) {
+      const { entry } = standIn(newLocalId());
+      const host = await loadSqliteHost();
+      await host.transaction((tx) => upsertEntries(tx, bookId, [entry]));
+      return entry;
+    }
+    const answer = await createThroughBackend({
+      domain: "manual_toc",
+      send: (options) => ManualTocApi.create(input, options),
+      standIn,
+      store: (tx, { entry }) => upsertEntries(tx, bookId, [entry]),
+      payload: { input },
+    });
+    return answer.entry;
+  },
+
+  /** The backend knows no change of an entry: in a cloud book a new one takes its place. */
+  async update(bookId: string, id: string, patch: ManualTocPatch): Promise<void> {
+    const { title, level, hidden } = patch;
+    if (title === undefined && level === undefined && hidden === undefined) return;
+    const host = await loadSqliteHost();
+    const row = await findRow(host, currentRowId(id));
+    if (!row) return;
+    const stored = entryFromRow(row);
+    const changed: ManualTocEntry = {
+      ...stored,
+      title: title ?? stored.title,
+      level: level ?? stored.level,
+      hidden: hidden ?? stored.hidden,
+    };
+    if (isLocalOnlyId(bookId)) {
+      await host.transaction((tx) => upsertEntries(tx, bookId, [changed]));
+      return;
+    }
+    const { id: _, hidden: isHidden, kind, ...rest } = changed;
+    const replacement = await HybridManualTocRepository.create({
+      bookId,
+      ...rest,
+      ...(isHidden && { hidden: true }),
+      ...(kind !== "manual" && { kind }),
+    });
+    await deleteEntry(bookId, id, replacement.id);
+  },
+
+  deleteById: (bookId: string, id: string): Promise<void> => deleteEntry(bookId, id),
+};
+
+/** An entry that was replaced stays on the backend until the backend has the other one. */
+async function deleteEntry(bookId: string, id: string, replacementId?: string): Promise<void> {
+  const inCloud = !isLocalOnlyId(bookId);
+  const host = await loadSqliteHost();
+  const mustWait = isTempId(currentRowId(id)) || isTempId(replacementId);
+  if (inCloud && !mustWait) {
+    try {
+      await ManualTocApi.deleteById(bookId, currentRowId(id));
+      await host.run("DELETE FROM hybrid_manual_toc WHERE id = ?", [currentRowId(id)]);
+      return;
+    } catch {
+      // The outbox tries again.
+    }
+  }
+  await host.transaction(async (tx) => {
+    const rowId = currentRowId(id);
+    // The outbox holds back a write that names a temporary id until that row is created.
+    const after = isTempId(replacementId) ? { tempId: currentRowId(replacementId ?? "") } : {};
+    const replaced = (await pendingWrites(tx, "manual_toc")).filter(
+      ({ op, payload }) => op === "delete" && payload.tempId === rowId,
+    );
+    if (await removeUnsentRow(tx, "hybrid_manual_toc", rowId)) {
+      // With it went the deletes of the entries whose place it had taken.
+      for (const { payload } of replaced) {
+        await Outbox.appendInTx(tx, "manual_toc", "delete", { bookId, id: payload.id, ...after });
+      }
+      return;
+    }
+    const now = new Date().toISOString();
+    await tx.run("UPDATE hybrid_manual_toc SET deleted = 1, updated_at = ? WHERE id = ?", [now, rowId]);
+    if (inCloud) await Outbox.appendInTx(tx, "manual_toc", "delete", { bookId, id: rowId, ...after });
+  });
+  if (inCloud) getOutboxProcessor().trigger();
+}
+
+async function findRow(db: SqlExecutor, id: string): Promise<ManualTocRow | undefined> {
+  const [row] = await db.queryAll<ManualTocRow>("SELECT * FROM hybrid_manual_toc WHERE id = ? AND deleted = 0", [id]);
+  return row;
+}
+
+function entryFromRow(row: ManualTocRow): ManualTocEntry {
+  return {
+    id: row.id,
+    rawStart: row.raw_start,
+    title: row.title,
+    level: row.level,
+    hidden: row.hidden === 1,
+    kind: row.kind === "auto_override" ? "auto_override" : "manual",
+  };
+}
+
+function upsertEntries(tx: TransactionHandle, bookId: string, entries: ManualTocEntry[]): Promise<void> {
+  const now = new Date().toISOString();
+  return insertRows(
+    tx,
+    `INSERT OR REPLACE INTO hybrid_manual_toc
+       (id, user_id, book_id, raw_start, title, level, hidden, kind, created_at, updated_at)`,
+    entries.map((entry) => [
+      entry.id,
+      "",
+      bookId,
+      entry.rawStart,
+      entry.title,
+      entry.level,
+      entry.hidden ? 1 : 0,
+      entry.kind,
+      now,
+      now,
+    ]),
+  );
+}
