@@ -1,4 +1,4 @@
-import { httpClient } from "../http/httpClient.ts";
+import { httpClient, type RequestOptions } from "../http/httpClient.ts";
 import { type QueryParams, withQuery } from "./query.ts";
 import type { DueList, GradeBody, ReviewState, ReviewStats } from "./records.ts";
 
@@ -10,5 +10,6 @@ export const ReviewApi = {
   fetchStatsByBook: () =>
     httpClient.get<{ books: (ReviewStats & { bookId: string | null })[] }>("/api/v1/reviews/stats/by-book"),
 
-  submitGrade: (body: GradeBody) => httpClient.post<ReviewState>("/api/v1/reviews/grades", body),
+  submitGrade: (body: GradeBody, options?: RequestOptions) =>
+    httpClient.post<ReviewState>("/api/v1/reviews/grades", body, options),
 };

@@ -9,7 +9,7 @@ import {
   takeOverBooks,
   writeMirrorAccount,
 } from "./emptyMirror.ts";
-import { setMirrorOwner } from "./owner.ts";
+import { currentOwnerId, releaseMirror, setMirrorOwner } from "./owner.ts";
 
 /**
  * Makes the mirror that of the account now signed in, emptying it when it holds somebody else's data. To be awaited
@@ -17,6 +17,7 @@ import { setMirrorOwner } from "./owner.ts";
  * whether the account still is the one signed in.
  */
 export async function adoptMirror(account: MirrorAccount, isCurrent: () => boolean = () => true): Promise<void> {
+  if (account.id !== currentOwnerId()) releaseMirror();
   const host = await loadSqliteHost();
   await host.transaction(async (tx) => {
     const previous = await readMirrorAccount(tx);

@@ -8,13 +8,14 @@ import {
   readMirrorAccount,
   writeMirrorAccount,
 } from "./emptyMirror.ts";
-import { setMirrorOwner } from "./owner.ts";
+import { releaseMirror, setMirrorOwner } from "./owner.ts";
 
 /**
  * Empties the mirror at the end of a session, except for the books that exist only on this computer. Never fails: an
  * account that finds somebody else's data in the mirror empties it before it is let in.
  */
 export async function clearHybridLocalState(end: "signed-out" | "account-deleted" = "signed-out"): Promise<void> {
+  releaseMirror();
   try {
     const host = await loadSqliteHost();
     await host.transaction(async (tx) => {

@@ -26,7 +26,10 @@ export const HYBRID_TABLES = ["hybrid_books", ...TABLES_BY_BOOK, ...TABLES_BY_AC
  * stay, with all that hangs on them.
  */
 export async function emptyMirror(tx: TransactionHandle): Promise<void> {
-  await tx.run("DELETE FROM hybrid_books WHERE server_id IS NOT NULL OR deleted = 1");
+  // A removed book's words are still reviewed, and its row says whose they are.
+  await tx.run(`DELETE FROM hybrid_books WHERE server_id IS NOT NULL OR (deleted = 1 AND id NOT IN
+    (SELECT book_id FROM hybrid_vocabulary WHERE deleted = 0 AND book_id IS NOT NULL))`);
+  await tx.run("UPDATE hybrid_books SET content = '' WHERE deleted = 1");
   for (const table of TABLES_BY_BOOK) {
     await tx.run(
       `DELETE FROM ${table} WHERE deleted = 1 OR book_id IS NULL OR book_id NOT IN (SELECT id FROM hybrid_books)`,
@@ -46,7 +49,10 @@ export async function leaveBooks(tx: TransactionHandle, accountId: string): Prom
 /** A deleted account leaves its local-only books alone: what its reader wrote and where they stopped goes with it. */
 export async function leaveBareBooks(tx: TransactionHandle, accountId: string): Promise<void> {
   for (const table of [...TABLES_BY_BOOK, "hybrid_chat_messages"]) {
-    await tx.run(`DELETE FROM ${table} WHERE book_id IN (SELECT id FROM hybrid_books WHERE user_id = ?)`, [accountId]);
+    await tx.run(
+      `DELETE FROM ${table} WHERE book_id IN (SELECT id FROM hybrid_books WHERE server_id IS NULL AND user_id = ?)`,
+      [accountId],
+    );
   }
   await tx.run("UPDATE hybrid_books SET progress_anchor_text = NULL, progress_raw_start = NULL WHERE user_id = ?", [
     accountId,

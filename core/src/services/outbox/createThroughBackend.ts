@@ -6,6 +6,7 @@ import { failureKind, mayHaveArrived } from "./failureKind.ts";
 import { newTempId } from "./ids.ts";
 import { Outbox } from "./Outbox.ts";
 import { getOutboxProcessor } from "./OutboxProcessor.ts";
+import { createOptions } from "./temporaryRows.ts";
 
 export interface CreateThroughBackend<Answer> {
   /** The outbox domain whose "create" replays it. */
@@ -49,9 +50,4 @@ export async function createThroughBackend<Answer>(create: CreateThroughBackend<
     clientLogger.warn("[hybrid] created record not mirrored", error, { domain: create.domain });
   }
   return answer;
-}
-
-/** First try and replays of a create carry the same id, by which the backend answers a repeat with the first result. */
-export function createOptions(tempId: string): RequestOptions {
-  return { headers: { "X-Request-Id": tempId } };
 }

@@ -8,21 +8,19 @@ import { ReviewApi } from "../backend/ReviewApi.ts";
 import type { InkMark } from "../backend/records.ts";
 import { VocabularyApi } from "../backend/VocabularyApi.ts";
 import { HttpError } from "../http/HttpError.ts";
+import { LOCAL_USER_ID } from "../preferences/HybridPreferencesRepository.ts";
 import { loadSqliteHost } from "../sqlite/loadSqliteHost.ts";
-import { createOptions } from "./createThroughBackend.ts";
 import { getOutboxProcessor, type OutboxProcessor } from "./OutboxProcessor.ts";
-import { settleCreatedRow, whileSending } from "./temporaryRows.ts";
-
-const LOCAL_USER_ID = "local";
+import { replayCreate, settleCreatedRow } from "./temporaryRows.ts";
 
 /** How each kind of waiting write is sent, and what the mirror learns from it. */
 export function registerOutboxHandlers(processor: OutboxProcessor = getOutboxProcessor()): void {
   const on = processor.registerHandler.bind(processor);
 
-  on("bookmarks", "create", ({ tempId, bookId, body }) =>
-    whileSending(tempId, async () => {
-      const { bookmark } = await BookmarksApi.create(bookId, body, createOptions(tempId));
-      await settleCreatedRow("hybrid_bookmarks", tempId, bookmark.id, {
+  on("bookmarks", "create", ({ bookId, body, ...create }) =>
+    replayCreate("hybrid_bookmarks", create, async (options) => {
+      const { bookmark } = await BookmarksApi.create(bookId, body, options);
+      await settleCreatedRow("hybrid_bookmarks", create.tempId, bookmark.id, {
         user_id: bookmark.userId,
         created_at: bookmark.createdAt,
         updated_at: new Date().toISOString(),
@@ -34,10 +32,13 @@ export function registerOutboxHandlers(processor: OutboxProcessor = getOutboxPro
     await run("DELETE FROM hybrid_bookmarks WHERE id = ?", [bookmarkId]);
   });
 
-  on("notes", "create", ({ tempId, body }) =>
-    whileSending(tempId, async () => {
-      const { note } = await NotesApi.create(body, createOptions(tempId));
-      await settleCreatedRow("hybrid_notes", tempId, note.id, { user_id: note.userId, created_at: note.createdAt });
+  on("notes", "create", ({ body, ...create }) =>
+    replayCreate("hybrid_notes", create, async (options) => {
+      const { note } = await NotesApi.create(body, options);
+      await settleCreatedRow("hybrid_notes", create.tempId, note.id, {
+        user_id: note.userId,
+        created_at: note.createdAt,
+      });
     }),
   );
   on("notes", "update", async ({ noteId, body }) => {
@@ -51,10 +52,10 @@ export function registerOutboxHandlers(processor: OutboxProcessor = getOutboxPro
   on("ink", "put", ({ id }) => putInk(id));
   on("ink", "delete", ({ id }) => deleteInk(id));
 
-  on("manual_toc", "create", ({ tempId, input }) =>
-    whileSending(tempId, async () => {
-      const { entry } = await ManualTocApi.create(input, createOptions(tempId));
-      await settleCreatedRow("hybrid_manual_toc", tempId, entry.id);
+  on("manual_toc", "create", ({ input, ...create }) =>
+    replayCreate("hybrid_manual_toc", create, async (options) => {
+      const { entry } = await ManualTocApi.create(input, options);
+      await settleCreatedRow("hybrid_manual_toc", create.tempId, entry.id);
     }),
   );
   on("manual_toc", "delete", async ({ bookId, id }) => {
@@ -62,10 +63,10 @@ export function registerOutboxHandlers(processor: OutboxProcessor = getOutboxPro
     await run("DELETE FROM hybrid_manual_toc WHERE id = ?", [id]);
   });
 
-  on("vocabulary", "create", ({ tempId, body }) =>
-    whileSending(tempId, async () => {
-      const { entry } = await VocabularyApi.create(body, createOptions(tempId));
-      await settleCreatedRow("hybrid_vocabulary", tempId, entry.id, {
+  on("vocabulary", "create", ({ body, ...create }) =>
+    replayCreate("hybrid_vocabulary", create, async (options) => {
+      const { entry } = await VocabularyApi.create(body, options);
+      await settleCreatedRow("hybrid_vocabulary", create.tempId, entry.id, {
         user_id: entry.userId,
         created_at: entry.createdAt,
       });
@@ -95,8 +96,8 @@ export function registerOutboxHandlers(processor: OutboxProcessor = getOutboxPro
     ]);
   });
 
-  on("review", "submitGrade", async ({ entryId, grade }) => {
-    await ReviewApi.submitGrade({ entryId, grade });
+  on("review", "submitGrade", async ({ entryId, grade, requestId }) => {
+    await ReviewApi.submitGrade({ entryId, grade }, requestId && { headers: { "X-Request-Id": requestId } });
   });
 }
 

@@ -1,4 +1,5 @@
 import type { SqliteValue } from "#bridge/CorvaneBridge.ts";
+import type { RequestOptions } from "../http/httpClient.ts";
 import { loadSqliteHost } from "../sqlite/loadSqliteHost.ts";
 import type { TransactionHandle } from "../sqlite/SqliteHost.ts";
 import { isTempId } from "./ids.ts";
@@ -14,14 +15,29 @@ export function currentRowId(id: string): string {
   return backendIds.get(id) ?? id;
 }
 
-/** Runs a create's replay. Until it ends, a delete of its row has to wait for it. */
-export async function whileSending<Result>(tempId: string, send: () => Promise<Result>): Promise<Result> {
+/**
+ * Replays a create, unless its row was deleted before anything arrived. While it runs, a delete of the row has to wait
+ * for its outcome.
+ */
+export async function replayCreate(
+  table: CreatedTable,
+  { tempId, mayHaveArrived }: { tempId: string; mayHaveArrived?: boolean },
+  send: (options: RequestOptions) => Promise<void>,
+): Promise<void> {
   beingSent.add(tempId);
   try {
-    return await send();
+    const host = await loadSqliteHost();
+    const [row] = await host.queryAll<{ deleted: number }>(`SELECT deleted FROM ${table} WHERE id = ?`, [tempId]);
+    if (row?.deleted && !mayHaveArrived) await host.transaction((tx) => forgetRow(tx, table, tempId));
+    else await send(createOptions(tempId));
   } finally {
     beingSent.delete(tempId);
   }
+}
+
+/** First try and replays of a create carry the same id, by which the backend answers a repeat with the first result. */
+export function createOptions(tempId: string): RequestOptions {
+  return { headers: { "X-Request-Id": tempId } };
 }
 
 /**
@@ -55,13 +71,16 @@ export async function settleCreatedRow(
  */
 export async function removeUnsentRow(tx: TransactionHandle, table: CreatedTable, id: string): Promise<boolean> {
   if (!isTempId(id) || beingSent.has(id)) return false;
-  const quotedId = JSON.stringify(id);
   const arrived = await tx.queryAll(
     "SELECT 1 FROM outbox WHERE op_type = 'create' AND instr(payload, ?) > 0 AND json_extract(payload, '$.mayHaveArrived')",
-    [quotedId],
+    [JSON.stringify(id)],
   );
   if (arrived.length > 0) return false;
-  await tx.run("DELETE FROM outbox WHERE instr(payload, ?) > 0", [quotedId]);
-  await tx.run(`DELETE FROM ${table} WHERE id = ?`, [id]);
+  await forgetRow(tx, table, id);
   return true;
+}
+
+async function forgetRow(tx: TransactionHandle, table: CreatedTable, tempId: string): Promise<void> {
+  await tx.run("DELETE FROM outbox WHERE instr(payload, ?) > 0", [JSON.stringify(tempId)]);
+  await tx.run(`DELETE FROM ${table} WHERE id = ?`, [tempId]);
 }

@@ -1,0 +1,71 @@
+import type { DictionaryEntry } from "../backend/records.ts";
+import { insertRows } from "../sqlite/insertRows.ts";
+import { loadSqliteHost } from "../sqlite/loadSqliteHost.ts";
+import type { SqliteHost } from "../sqlite/SqliteHost.ts";
+import type { CachedWord, DictCache } from "./DictCache.ts";
+
+export const DICT_CACHE_MAX_ROWS = 2000;
+
+export function dictCacheKey(word: string, language: string, targetLanguage: string): string {
+  return `${language}:${word.toLowerCase()}:${targetLanguage}`;
+}
+
+/** Holds a bounded number of entries; the one unused for longest goes first. */
+export class SqliteDictCache implements DictCache {
+  readonly #loadHost: () => Promise<SqliteHost>;
+
+  constructor(loadHost: () => Promise<SqliteHost>) {
+    this.#loadHost = loadHost;
+  }
+
+  async get<Entry = DictionaryEntry>(word: string, language: string, targetLanguage: string): Promise<Entry | null> {
+    const host = await this.#loadHost();
+    const key = dictCacheKey(word, language, targetLanguage);
+    const [row] = await host.queryAll<{ data_json: string }>("SELECT data_json FROM dict_cache WHERE cache_key = ?", [
+      key,
+    ]);
+    if (!row) return null;
+    await host.run("UPDATE dict_cache SET accessed_at = ? WHERE cache_key = ?", [Date.now(), key]);
+    return JSON.parse(row.data_json) as Entry;
+  }
+
+  set<Entry = DictionaryEntry>(word: string, language: string, targetLanguage: string, entry: Entry): Promise<void> {
+    return this.setMany([{ word, language, targetLanguage, entry }]);
+  }
+
+  async setMany<Entry = DictionaryEntry>(words: CachedWord<Entry>[]): Promise<void> {
+    if (words.length === 0) return;
+    const now = Date.now();
+    const rows = words.map(({ word, language, targetLanguage, entry }) => [
+      dictCacheKey(word, language, targetLanguage),
+      JSON.stringify(entry),
+      now,
+    ]);
+    const host = await this.#loadHost();
+    await host.transaction(async (tx) => {
+      await insertRows(
+        tx,
+        "INSERT INTO dict_cache (cache_key, data_json, accessed_at)",
+        rows,
+        "ON CONFLICT (cache_key) DO UPDATE SET data_json = excluded.data_json, accessed_at = excluded.accessed_at",
+      );
+      await tx.run(
+        `DELETE FROM dict_cache WHERE rowid IN
+           (SELECT rowid FROM dict_cache ORDER BY accessed_at DESC, rowid DESC LIMIT -1 OFFSET ?)`,
+        [DICT_CACHE_MAX_ROWS],
+      );
+    });
+  }
+
+  async clear(): Promise<void> {
+    const host = await this.#loadHost();
+    await host.run("DELETE FROM dict_cache");
+  }
+}
+
+let cache: SqliteDictCache | undefined;
+
+export function getSqliteDictCache(): SqliteDictCache {
+  cache ??= new SqliteDictCache(loadSqliteHost);
+  return cache;
+}

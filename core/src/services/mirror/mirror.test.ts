@@ -1,0 +1,143 @@
+import { afterEach, beforeEach, expect, test } from "vitest";
+import { installMemoryDatabase, type MemoryDatabase } from "../sqlite/testing/memoryBridge.ts";
+import { adoptMirror } from "./adoptMirror.ts";
+import { clearHybridLocalState } from "./clearHybridLocalState.ts";
+import { currentOwnerId, mirrorTransaction, sessionOwnsMirror } from "./owner.ts";
+
+const ann = { id: "ann", isGuest: false };
+const guest = { id: "guest's", isGuest: true };
+const ben = { id: "ben", isGuest: false };
+
+let memory: MemoryDatabase;
+beforeEach(() => {
+  memory = installMemoryDatabase();
+});
+afterEach(() => memory.close());
+
+async function fill(owner: string): Promise<void> {
+  const { database } = memory;
+  for (const [id, serverId] of [
+    ["local_1", null],
+    ["c1", "c1"],
+  ] as const) {
+    await database.run(
+      `INSERT INTO hybrid_books (id, user_id, server_id, title, language, content, created_at, progress_raw_start)
+         VALUES (?, ?, ?, 'Title', 'de', 'Text', 't', 9)`,
+      [id, owner, serverId],
+    );
+    await database.run(
+      "INSERT INTO hybrid_ink (id, book_id, body, created_at, updated_at) VALUES (?, ?, '{}', 't', 't')",
+      [`ink of ${id}`, id],
+    );
+    await database.run(
+      "INSERT INTO hybrid_chat_messages (id, user_id, book_id, role, content, created_at) VALUES (?, ?, ?, 'user', 'Why?', 't')",
+      [`chat of ${id}`, owner, id],
+    );
+  }
+  await database.exec(`
+    INSERT INTO outbox (domain, op_type, payload, created_at) VALUES ('ink', 'put', '{}', 't');
+    INSERT INTO hybrid_reading_prefs VALUES ('local', '{}', 't');
+    INSERT INTO dict_cache VALUES ('de:haus:en', '{}', 1)`);
+}
+
+async function state() {
+  const read = async (sql: string) =>
+    (await memory.database.select(sql, [])).map((row) => Object.values(row).join(" "));
+  return {
+    books: await read("SELECT id, user_id, coalesce(progress_raw_start, '-') FROM hybrid_books ORDER BY id DESC"),
+    ink: await read("SELECT id FROM hybrid_ink ORDER BY id DESC"),
+    chat: await read("SELECT id FROM hybrid_chat_messages ORDER BY id DESC"),
+    rest: await read(
+      "SELECT (SELECT COUNT(*) FROM outbox), (SELECT COUNT(*) FROM hybrid_reading_prefs), (SELECT COUNT(*) FROM dict_cache)",
+    ),
+  };
+}
+
+const bothChats = ["chat of local_1", "chat of c1"];
+
+test.each([
+  [
+    "the same account",
+    ann,
+    undefined,
+    ann,
+    { books: ["local_1 ann 9", "c1 ann 9"], ink: ["ink of local_1", "ink of c1"], chat: bothChats, rest: ["1 1 1"] },
+  ],
+  [
+    "another account after a sign-out",
+    ann,
+    "signed-out",
+    ben,
+    { books: ["local_1 ann 9"], ink: ["ink of local_1"], chat: bothChats, rest: ["0 0 1"] },
+  ],
+  [
+    "another account in place of an expired session",
+    ann,
+    undefined,
+    ben,
+    { books: ["local_1 ann 9"], ink: ["ink of local_1"], chat: bothChats, rest: ["0 0 1"] },
+  ],
+  [
+    "an account after a guest",
+    guest,
+    "signed-out",
+    ben,
+    { books: ["local_1 ben 9"], ink: ["ink of local_1"], chat: bothChats, rest: ["0 0 1"] },
+  ],
+  [
+    "an account in place of a guest",
+    guest,
+    undefined,
+    ben,
+    { books: ["local_1 ben 9"], ink: ["ink of local_1"], chat: bothChats, rest: ["0 0 1"] },
+  ],
+  [
+    "an account after a deleted one",
+    ann,
+    "account-deleted",
+    ben,
+    { books: ["local_1 ben -"], ink: [], chat: ["chat of c1"], rest: ["0 0 1"] },
+  ],
+] as const)("what %s finds", async (_name, before, end, next, expected) => {
+  await adoptMirror(before);
+  await fill(before.id);
+  if (end) {
+    await clearHybridLocalState(end);
+    expect([currentOwnerId(), sessionOwnsMirror()]).toEqual(["", false]);
+  }
+  await adoptMirror(next);
+  expect([currentOwnerId(), sessionOwnsMirror()]).toEqual([next.id, true]);
+  expect(await state()).toEqual(expected);
+});
+
+test("a clearing that fails leaves everything, and the next account empties the mirror before it is let in", async () => {
+  await adoptMirror(ann);
+  await fill("ann");
+  const before = await state();
+  await memory.database.run(
+    "CREATE TRIGGER stop BEFORE DELETE ON outbox BEGIN SELECT RAISE(ABORT, 'stopped'); END",
+    [],
+  );
+  await clearHybridLocalState();
+  expect(await state()).toEqual(before);
+  await expect(adoptMirror(ben)).rejects.toThrow("stopped");
+  expect(sessionOwnsMirror()).toBe(false);
+});
+
+test("a late answer to one account never joins another's rows", async () => {
+  await adoptMirror(ann);
+  const askedBy = currentOwnerId();
+  await adoptMirror(ben);
+  await expect(mirrorTransaction(askedBy, (tx) => tx.run("DELETE FROM outbox"))).rejects.toThrow("another account");
+});
+
+test("a database from before owners were remembered tells by its cloud books", async () => {
+  await adoptMirror(ann);
+  await fill("ann");
+  await memory.database.exec("DROP VIEW mirror_owner; CREATE VIEW mirror_owner AS SELECT '' AS user_id, 0 AS is_guest");
+  await adoptMirror(ann);
+  expect((await state()).books).toHaveLength(2);
+  await memory.database.exec("DROP VIEW mirror_owner; CREATE VIEW mirror_owner AS SELECT '' AS user_id, 0 AS is_guest");
+  await adoptMirror(ben);
+  expect((await state()).books).toEqual(["local_1 ann 9"]);
+});

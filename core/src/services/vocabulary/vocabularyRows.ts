@@ -1,0 +1,145 @@
+import type { VocabularyCreateBody, VocabularyEntry } from "../backend/records.ts";
+import { DEFAULT_SRS_STATE } from "../review/scheduleNextReview.ts";
+import { insertRows } from "../sqlite/insertRows.ts";
+import type { SqlExecutor, TransactionHandle } from "../sqlite/SqliteHost.ts";
+
+export interface VocabularyRow {
+  id: string;
+  user_id: string;
+  book_id: string | null;
+  word: string;
+  base_form: string | null;
+  language: string;
+  page: number;
+  raw_start: number | null;
+  meaning: string | null;
+  pos: string | null;
+  pos_category: string | null;
+  verb_table: string | null;
+  noun_info: string | null;
+  context: string | null;
+  context_translation: string | null;
+  created_at: string;
+  forms: string | null;
+  deleted: number;
+  review_count: number;
+  ease_factor: number;
+  interval_days: number;
+  next_review_at: string | null;
+  last_reviewed_at: string | null;
+}
+
+const CONTENT_COLUMNS = [
+  "id",
+  "user_id",
+  "book_id",
+  "word",
+  "base_form",
+  "language",
+  "page",
+  "raw_start",
+  "meaning",
+  "pos",
+  "pos_category",
+  "verb_table",
+  "noun_info",
+  "context",
+  "context_translation",
+  "created_at",
+  "forms",
+];
+
+export function vocabularyEntryFromRow(row: VocabularyRow): VocabularyEntry {
+  return {
+    id: row.id,
+    userId: row.user_id,
+    bookId: row.book_id,
+    word: row.word,
+    baseForm: row.base_form,
+    language: row.language,
+    page: row.page,
+    rawStart: row.raw_start,
+    meaning: row.meaning ?? "",
+    pos: row.pos,
+    posCategory: row.pos_category,
+    verbTable: parseOrNull(row.verb_table),
+    nounInfo: parseOrNull(row.noun_info),
+    context: row.context,
+    contextTranslation: row.context_translation,
+    createdAt: row.created_at,
+    forms: parseOrNull(row.forms),
+    reviewCount: row.review_count,
+    easeFactor: row.ease_factor,
+    intervalDays: row.interval_days,
+    nextReviewAt: row.next_review_at ?? row.created_at,
+    lastReviewedAt: row.last_reviewed_at,
+  };
+}
+
+function parseOrNull<Value>(json: string | null): Value | null {
+  return json === null ? null : (JSON.parse(json) as Value);
+}
+
+function jsonOrNull(value: unknown): string | null {
+  return value === undefined || value === null ? null : JSON.stringify(value);
+}
+
+/** Writes the content of entries. Their review state belongs to this computer and is left as it is. */
+export async function upsertVocabularyRows(tx: TransactionHandle, entries: VocabularyEntry[]): Promise<void> {
+  const updates = CONTENT_COLUMNS.slice(1).map((column) => `${column} = excluded.${column}`);
+  await insertRows(
+    tx,
+    `INSERT INTO hybrid_vocabulary (${CONTENT_COLUMNS.join(", ")})`,
+    entries.map((entry) => [
+      entry.id,
+      entry.userId,
+      entry.bookId,
+      entry.word,
+      entry.baseForm ?? null,
+      entry.language,
+      entry.page ?? 0,
+      entry.rawStart ?? null,
+      entry.meaning ?? null,
+      entry.pos ?? null,
+      entry.posCategory ?? null,
+      jsonOrNull(entry.verbTable),
+      jsonOrNull(entry.nounInfo),
+      entry.context ?? null,
+      entry.contextTranslation ?? null,
+      entry.createdAt,
+      jsonOrNull(entry.forms),
+    ]),
+    `ON CONFLICT (id) DO UPDATE SET ${updates.join(", ")}, deleted = 0`,
+  );
+}
+
+/** An entry that the backend has not made: of a local-only book, or waiting to be sent. */
+export function localVocabularyEntry(id: string, body: VocabularyCreateBody): VocabularyEntry {
+  const createdAt = new Date().toISOString();
+  return {
+    id,
+    userId: "",
+    bookId: body.bookId,
+    word: body.word,
+    baseForm: body.baseForm,
+    language: body.language,
+    page: body.page,
+    rawStart: body.rawStart ?? null,
+    meaning: body.meaning,
+    pos: body.pos ?? null,
+    posCategory: body.posCategory ?? null,
+    verbTable: body.verbTable ?? null,
+    nounInfo: body.nounInfo ?? null,
+    context: body.context ?? null,
+    contextTranslation: body.contextTranslation ?? null,
+    createdAt,
+    forms: body.forms ?? null,
+    ...DEFAULT_SRS_STATE,
+    nextReviewAt: createdAt,
+    lastReviewedAt: null,
+  };
+}
+
+export async function findVocabularyRow(db: SqlExecutor, id: string): Promise<VocabularyRow | undefined> {
+  return (await db.queryAll<VocabularyRow>("SELECT * FROM hybrid_vocabulary WHERE id = ?", [id]))[0];
+}
