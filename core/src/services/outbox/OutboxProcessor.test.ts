@@ -65,7 +65,7 @@ test("an entry refused five times is passed over and stays", async () => {
 });
 
 test("triggers during a drain cause one more, which sends what was added meanwhile", async () => {
-  const drain = vi.spyOn(processor, "drain");
+  const list = vi.spyOn(getOutbox(), "list");
   await append({ noteId: "a" });
   processor.registerHandler("notes", "update", async ({ noteId }) => {
     sent.push(noteId);
@@ -73,9 +73,9 @@ test("triggers during a drain cause one more, which sends what was added meanwhi
     await append({ noteId: "b" });
     for (let i = 0; i < 3; i++) processor.trigger();
   });
-  await processor.flush(1000);
+  await processor.drain();
   expect(sent).toEqual(["a", "b"]);
-  expect(drain).toHaveBeenCalledTimes(2);
+  expect(list).toHaveBeenCalledTimes(2);
 });
 
 test("damaged and unknown entries stop nobody", async () => {

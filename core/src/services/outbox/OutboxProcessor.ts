@@ -30,12 +30,17 @@ export class OutboxProcessor {
     else this.#draining = this.#drainUntilIdle();
   }
 
-  /** Sends what waits, for at most the given time. Before a session ends, since nobody can send it afterwards. */
-  async flush(timeoutMs: number): Promise<void> {
+  /** Sends what waits, and settles when nothing more can be sent for now. */
+  async drain(): Promise<void> {
     this.trigger();
+    await this.#draining;
+  }
+
+  /** The same for at most the given time. Before a session ends, since nobody can send it afterwards. */
+  async flush(timeoutMs: number): Promise<void> {
     const timeout = Promise.withResolvers<void>();
     const timer = setTimeout(timeout.resolve, timeoutMs);
-    await Promise.race([this.#draining, timeout.promise]);
+    await Promise.race([this.drain(), timeout.promise]);
     clearTimeout(timer);
   }
 
@@ -43,7 +48,7 @@ export class OutboxProcessor {
     do {
       this.#pendingDrain = false;
       try {
-        await this.drain();
+        await this.#drainOnce();
       } catch (error) {
         clientLogger.report.error("[OutboxProcessor] queue not readable", error);
         this.#retryLater();
@@ -52,7 +57,7 @@ export class OutboxProcessor {
     this.#draining = undefined;
   }
 
-  async drain(): Promise<void> {
+  async #drainOnce(): Promise<void> {
     const outbox = getOutbox();
     const heldRows = new Set<string>();
     let retry = false;

@@ -28,8 +28,19 @@ export async function replayCreate(
   try {
     const host = await loadSqliteHost();
     const [row] = await host.queryAll<{ deleted: number }>(`SELECT deleted FROM ${table} WHERE id = ?`, [tempId]);
-    if (row?.deleted && !mayHaveArrived) await host.transaction((tx) => forgetRow(tx, table, tempId));
-    else await send(createOptions(tempId));
+    if (row?.deleted && !mayHaveArrived) {
+      await host.transaction(async (tx) => {
+        // Deletes that waited for this row to take another's place have nothing left to wait for.
+        await tx.run(
+          `UPDATE outbox SET payload = json_remove(payload, '$.tempId')
+             WHERE op_type = 'delete' AND instr(payload, ?) > 0 AND json_extract(payload, '$.tempId') = ?`,
+          [JSON.stringify(tempId), tempId],
+        );
+        await forgetRow(tx, table, tempId);
+      });
+    } else {
+      await send(createOptions(tempId));
+    }
   } finally {
     beingSent.delete(tempId);
   }

@@ -76,7 +76,7 @@ afterEach(async () => {
   memory.close();
 });
 
-const drained = () => getOutboxProcessor().flush(1000);
+const drained = () => getOutboxProcessor().drain();
 const mirrored = () =>
   memory.database.select("SELECT id, user_id, word, review_count, deleted FROM hybrid_vocabulary", []);
 const listed = async () => {

@@ -1,0 +1,211 @@
+export const POS_CATEGORIES = [
+  "noun",
+  "verb",
+  "adjective",
+  "adverb",
+  "preposition",
+  "conjunction",
+  "article",
+  "pronoun",
+  "particle",
+  "other",
+] as const;
+
+export type PosCategory = (typeof POS_CATEGORIES)[number];
+
+/** The sections of a vocabulary list, in order. */
+export const POS_KINDS = POS_CATEGORIES.filter((category) => category !== "particle");
+
+/** What models, dictionaries and older entries call the categories. */
+const POS_ALIASES: Record<PosCategory, readonly string[]> = {
+  noun: ["noun", "n", "proper noun", "proper_noun", "propn"],
+  verb: ["verb", "v", "aux", "auxiliary", "auxiliary verb", "auxiliary_verb", "modal", "modal verb", "modal_verb"],
+  adjective: ["adjective", "adj", "numeral", "num"],
+  adverb: ["adverb", "adv"],
+  preposition: ["preposition", "prep", "adposition", "contraction"],
+  conjunction: ["conjunction", "conj", "subordinating conjunction", "coordinating conjunction", "sconj", "cconj"],
+  article: ["article", "art", "det", "determiner"],
+  pronoun: [
+    "pronoun",
+    "pron",
+    "personal pronoun",
+    "indefinite pronoun",
+    "relative pronoun",
+    "demonstrative pronoun",
+    "possessive pronoun",
+    "reflexive pronoun",
+  ],
+  particle: ["particle", "part", "interjection", "intj"],
+  other: ["punct", "punctuation"],
+};
+
+const categoryByAlias = new Map(
+  POS_CATEGORIES.flatMap((category) => POS_ALIASES[category].map((alias) => [alias, category] as const)),
+);
+
+export function normalizePos(tag: string | null | undefined): PosCategory {
+  return categoryByAlias.get((tag ?? "").trim().toLowerCase()) ?? "other";
+}
+
+/** Style variables; the function words share the colour of the text. */
+export const POS_COLORS: Record<PosCategory, string> = {
+  noun: "--color-pos-noun",
+  verb: "--color-pos-verb",
+  adjective: "--color-pos-adjective",
+  adverb: "--color-pos-adverb",
+  preposition: "--color-pos-preposition",
+  conjunction: "--ink-token",
+  article: "--ink-token",
+  pronoun: "--ink-token",
+  particle: "--ink-token",
+  other: "--ink-token",
+};
+
+export interface PosLabel {
+  label: string;
+  abbreviation: string;
+}
+
+/** Label and abbreviation per category, in the order of `POS_CATEGORIES`. */
+const POS_LABELS_BY_LANG: Record<string, readonly string[]> = {
+  en: [
+    "noun / N.",
+    "verb / V.",
+    "adjective / Adj.",
+    "adverb / Adv.",
+    "preposition / Prep.",
+    "conjunction / Conj.",
+    "article / Art.",
+    "pronoun / Pron.",
+    "particle / Part.",
+    "other / —",
+  ],
+  de: [
+    "Nomen / N.",
+    "Verb / V.",
+    "Adjektiv / Adj.",
+    "Adverb / Adv.",
+    "Präposition / Präp.",
+    "Konjunktion / Konj.",
+    "Artikel / Art.",
+    "Pronomen / Pron.",
+    "Partikel / Part.",
+    "Sonstige / —",
+  ],
+  fr: [
+    "nom / n.",
+    "verbe / v.",
+    "adjectif / adj.",
+    "adverbe / adv.",
+    "préposition / prép.",
+    "conjonction / conj.",
+    "article / art.",
+    "pronom / pron.",
+    "particule / part.",
+    "autre / —",
+  ],
+  es: [
+    "sustantivo / sust.",
+    "verbo / v.",
+    "adjetivo / adj.",
+    "adverbio / adv.",
+    "preposición / prep.",
+    "conjunción / conj.",
+    "artículo / art.",
+    "pronombre / pron.",
+    "partícula / part.",
+    "otro / —",
+  ],
+  it: [
+    "sostantivo / sost.",
+    "verbo / v.",
+    "aggettivo / agg.",
+    "avverbio / avv.",
+    "preposizione / prep.",
+    "congiunzione / cong.",
+    "articolo / art.",
+    "pronome / pron.",
+    "particella / part.",
+    "altro / —",
+  ],
+  pt: [
+    "substantivo / subst.",
+    "verbo / v.",
+    "adjetivo / adj.",
+    "advérbio / adv.",
+    "preposição / prep.",
+    "conjunção / conj.",
+    "artigo / art.",
+    "pronome / pron.",
+    "partícula / part.",
+    "outro / —",
+  ],
+  nl: [
+    "zelfstandig naamwoord / zn.",
+    "werkwoord / ww.",
+    "bijvoeglijk naamwoord / bn.",
+    "bijwoord / bw.",
+    "voorzetsel / vz.",
+    "voegwoord / vw.",
+    "lidwoord / lw.",
+    "voornaamwoord / vnw.",
+    "partikel / part.",
+    "overig / —",
+  ],
+  ru: [
+    "существительное / сущ.",
+    "глагол / гл.",
+    "прилагательное / прил.",
+    "наречие / нар.",
+    "предлог / предл.",
+    "союз / союз",
+    "артикль / арт.",
+    "местоимение / мест.",
+    "частица / част.",
+    "другое / —",
+  ],
+  ja: [
+    "名詞 / 名",
+    "動詞 / 動",
+    "形容詞 / 形",
+    "副詞 / 副",
+    "助詞 / 助",
+    "接続詞 / 接",
+    "冠詞 / 冠",
+    "代名詞 / 代",
+    "助詞 / 助",
+    "その他 / 他",
+  ],
+  ko: [
+    "명사 / 명",
+    "동사 / 동",
+    "형용사 / 형",
+    "부사 / 부",
+    "조사 / 조",
+    "접속사 / 접",
+    "관사 / 관",
+    "대명사 / 대",
+    "조사 / 조",
+    "기타 / 타",
+  ],
+  zh: [
+    "名词 / N.",
+    "动词 / V.",
+    "形容词 / Adj.",
+    "副词 / Adv.",
+    "介词 / Prep.",
+    "连词 / Conj.",
+    "冠词 / Art.",
+    "代词 / Pron.",
+    "助词 / Part.",
+    "其他 / —",
+  ],
+};
+
+/** In English where the language has no table of its own; "other" for an unknown category. */
+export function posLabel(category: string, language: string): PosLabel {
+  const labels = POS_LABELS_BY_LANG[language.toLowerCase()] ?? POS_LABELS_BY_LANG.en;
+  const position = POS_CATEGORIES.indexOf(category as PosCategory);
+  const [label = "", abbreviation = ""] = labels?.at(position)?.split(" / ") ?? [];
+  return { label, abbreviation };
+}

@@ -1,0 +1,31 @@
+import type { VocabularyEntry } from "../backend/records.ts";
+
+/** From the key of each surface form to the entry it belongs to. */
+export type MarkedWordsMap = ReadonlyMap<string, VocabularyEntry>;
+
+type EntryWords = Pick<VocabularyEntry, "word" | "baseForm" | "forms">;
+
+/** Lower-cased single words, each once. */
+export function normalizeForms(forms: readonly string[] | null | undefined): string[] {
+  const normalized = (forms ?? []).map((form) => form.trim().toLowerCase());
+  return [...new Set(normalized)].filter((form) => form !== "" && !/\s/.test(form));
+}
+
+/** Forms are compared with typographic apostrophes. */
+export function wordKey(form: string): string {
+  return form.replaceAll("'", "’");
+}
+
+/** The entry that a word of the page belongs to. */
+export function markedEntryOf(markedWords: MarkedWordsMap, word: string): VocabularyEntry | undefined {
+  return markedWords.get(wordKey(word).toLowerCase());
+}
+
+export function entryFormSet({ word, baseForm, forms }: EntryWords): Set<string> {
+  return new Set(normalizeForms([word, baseForm ?? "", ...(forms ?? [])]).map(wordKey));
+}
+
+/** Where two entries share a form, the later one has it. */
+export function buildMarkedWordsMap(entries: readonly VocabularyEntry[]): MarkedWordsMap {
+  return new Map(entries.flatMap((entry) => Array.from(entryFormSet(entry), (key) => [key, entry] as const)));
+}
