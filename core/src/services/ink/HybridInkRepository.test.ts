@@ -1,0 +1,99 @@
+import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import type { InkMark, InkMarkBody } from "../backend/records.ts";
+import { type CannedBackend, installCannedBackend } from "../backend/testing/cannedBackend.ts";
+import { createLocalOnly } from "../books/HybridBooksRepository.ts";
+import { adoptMirror } from "../mirror/adoptMirror.ts";
+import { getOutbox } from "../outbox/Outbox.ts";
+import { getOutboxProcessor } from "../outbox/OutboxProcessor.ts";
+import { registerOutboxHandlers } from "../outbox/registerOutboxHandlers.ts";
+import { installMemoryDatabase, type MemoryDatabase } from "../sqlite/testing/memoryBridge.ts";
+import { HybridInkRepository as repository } from "./HybridInkRepository.ts";
+
+const LIST = "GET /api/v1/books/b1/ink";
+const body: InkMarkBody = {
+  bookId: "b1",
+  kind: "circle",
+  tool: "pen",
+  color: "#c0392b",
+  rawStart: 3,
+  rawEnd: 7,
+  rawStart2: null,
+  rawEnd2: null,
+  exact: "Wald",
+  stroke: { v: 1, strokes: [{ pts: [0, 0, 5, 5] }] },
+  pad: null,
+};
+const mark = (id: string, color: string): InkMark => ({
+  ...body,
+  id,
+  color,
+  createdAt: "2026-01-01T00:00:00.000Z",
+  updatedAt: "2026-01-01T00:00:00.000Z",
+});
+
+let memory: MemoryDatabase;
+let backend: CannedBackend;
+
+beforeEach(async () => {
+  memory = installMemoryDatabase();
+  backend = installCannedBackend({ [LIST]: { marks: [mark("k1", "#000000"), mark("k2", "#000000")] } });
+  registerOutboxHandlers();
+  await adoptMirror({ id: "ann", isGuest: false });
+});
+afterEach(async () => {
+  await getOutboxProcessor().flush(1000);
+  vi.unstubAllGlobals();
+  memory.close();
+});
+
+const listed = async () => (await repository.listByBook("b1")).marks.map(({ id, color }) => [id, color]);
+
+test("marks changed or deleted here win over the backend's until they have arrived there", async () => {
+  await listed();
+  backend.outage = 503;
+  const first = await repository.put("k1", { ...body, color: "#ffffff" });
+  expect(first.mark.createdAt).toBe("2026-01-01T00:00:00.000Z");
+  await repository.put("k1", { ...body, color: "#e8c547" });
+  await repository.deleteById("k2");
+  const expected = [["k1", "#e8c547"]];
+  backend.outage = 403;
+  expect(await listed()).toEqual(expected);
+  backend.outage = undefined;
+  expect(await listed()).toEqual(expected);
+
+  backend.answers["PUT /api/v1/ink/k1"] = undefined;
+  await getOutboxProcessor().flush(1000);
+  expect(backend.requests).toContainEqual(["PUT /api/v1/ink/k1", { ...body, color: "#e8c547" }]);
+  expect(await memory.database.select("SELECT id, rev, dirty FROM hybrid_ink", [])).toEqual([
+    { id: "k1", rev: 2, dirty: 0 },
+  ]);
+});
+
+test("a mark that arrives while the backend puts its answer together stays", async () => {
+  backend.outage = 503;
+  await repository.put("k3", body);
+  await getOutboxProcessor().flush(1000);
+  backend.outage = undefined;
+  backend.answers["PUT /api/v1/ink/k3"] = undefined;
+  backend.answers[LIST] = async () => {
+    await getOutboxProcessor().flush(1000);
+    return { marks: [] };
+  };
+  expect(await listed()).toEqual([["k3", body.color]]);
+});
+
+test("marks of local-only books stay here and are counted for recall without the backend", async () => {
+  const book = { title: "T", author: null, language: "de", content: "Text", contentHash: "h", toc: [], isbn: null };
+  const { bookId } = await createLocalOnly({ ...book, cover: null }, "ann");
+  await repository.put("k4", { ...body, bookId });
+  await repository.put("k5", { ...body, bookId, kind: "link" });
+  await repository.put("k6", { ...body, bookId });
+  await repository.deleteById("k6");
+  const counts = { bookId, circle: 1, underline: 0, highlight: 0, recallKinds: null };
+  expect(await repository.recallBooks()).toEqual({ books: [counts] });
+  expect(await getOutbox().list()).toEqual([]);
+
+  await adoptMirror({ id: "bob", isGuest: false });
+  expect(await repository.recallBooks()).toEqual({ books: [] });
+  expect(await repository.listByBook(bookId)).toEqual({ marks: [] });
+});

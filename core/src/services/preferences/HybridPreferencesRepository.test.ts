@@ -1,0 +1,79 @@
+import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import type { BookSettings, ReadingPreferences } from "../backend/records.ts";
+import { type CannedBackend, installCannedBackend } from "../backend/testing/cannedBackend.ts";
+import { createLocalOnly } from "../books/HybridBooksRepository.ts";
+import { adoptMirror } from "../mirror/adoptMirror.ts";
+import { getOutbox } from "../outbox/Outbox.ts";
+import { getOutboxProcessor } from "../outbox/OutboxProcessor.ts";
+import { registerOutboxHandlers } from "../outbox/registerOutboxHandlers.ts";
+import { installMemoryDatabase, type MemoryDatabase } from "../sqlite/testing/memoryBridge.ts";
+import { HybridPreferencesRepository as repository } from "./HybridPreferencesRepository.ts";
+
+const READING = "/api/v1/preferences/reading";
+const SETTINGS = "/api/v1/books/b1/settings";
+const prefs = (fontSize: number) => ({ fontSize }) as ReadingPreferences;
+const settings = (fontSize: number): BookSettings => ({
+  prefs: { fontSize },
+  book: { id: "b1", title: "Der Wald", language: "de" },
+});
+
+let memory: MemoryDatabase;
+let backend: CannedBackend;
+
+beforeEach(async () => {
+  memory = installMemoryDatabase();
+  backend = installCannedBackend({ [`GET ${READING}`]: { prefs: prefs(18) }, [`GET ${SETTINGS}`]: settings(18) });
+  registerOutboxHandlers();
+  await adoptMirror({ id: "ann", isGuest: false });
+});
+afterEach(async () => {
+  await getOutboxProcessor().flush(1000);
+  vi.unstubAllGlobals();
+  memory.close();
+});
+
+test("reading preferences: the backend's, unless newer ones wait to be sent", async () => {
+  backend.outage = 403;
+  await expect(repository.getReadingPrefs()).rejects.toMatchObject({ status: 403 });
+  backend.outage = undefined;
+  expect(await repository.getReadingPrefs()).toEqual({ prefs: prefs(18) });
+  backend.outage = 503;
+  await repository.putReadingPrefs(prefs(23));
+  await getOutboxProcessor().flush(1000);
+  backend.outage = undefined;
+  expect(await repository.getReadingPrefs()).toEqual({ prefs: prefs(23) });
+
+  backend.answers[`PUT ${READING}`] = { prefs: prefs(23) };
+  await getOutboxProcessor().flush(1000);
+  backend.answers[`GET ${READING}`] = { prefs: prefs(16) };
+  expect(await repository.getReadingPrefs()).toEqual({ prefs: prefs(16) });
+});
+
+test("a book's settings: the backend's, unless newer ones or their clearing wait to be sent", async () => {
+  expect(await repository.getBookSettings("b1")).toEqual(settings(18));
+  backend.outage = 503;
+  await repository.putBookSettings("b1", { fontSize: 23 });
+  await getOutboxProcessor().flush(1000);
+  backend.outage = 403;
+  expect(await repository.getBookSettings("b1")).toEqual(settings(23));
+  backend.outage = undefined;
+  expect(await repository.getBookSettings("b1")).toEqual(settings(23));
+
+  backend.outage = 503;
+  await repository.deleteBookSettings("b1");
+  await getOutboxProcessor().flush(1000);
+  backend.outage = undefined;
+  expect(await repository.getBookSettings("b1")).toEqual({ ...settings(18), prefs: {} });
+});
+
+test("settings of a local-only book never leave this computer", async () => {
+  const book = { title: "T", author: null, language: "de", content: "Text", contentHash: "h", toc: [], isbn: null };
+  const { bookId } = await createLocalOnly({ ...book, cover: null }, "ann");
+  const described = { id: bookId, title: "T", language: "de" };
+  expect(await repository.getBookSettings(bookId)).toEqual({ prefs: {}, book: described });
+  await repository.putBookSettings(bookId, { fontSize: 15 });
+  expect(await repository.getBookSettings(bookId)).toEqual({ prefs: { fontSize: 15 }, book: described });
+  await repository.deleteBookSettings(bookId);
+  expect(await repository.getBookSettings(bookId)).toEqual({ prefs: {}, book: described });
+  expect([...backend.requests, ...(await getOutbox().list())]).toEqual([]);
+});
