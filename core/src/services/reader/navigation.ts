@@ -1,0 +1,38 @@
+import { analytics } from "../analytics/analytics.ts";
+import { ChatCitationJump, TocJump, TocOpen } from "../analytics/analyticsEvents.ts";
+import { trackEvent } from "../analytics/trackEvent.ts";
+import { clientLogger } from "../logging/clientLogger.ts";
+import { pageByRawOffset } from "../text/pages.ts";
+import { isBeingLaidOut, jumpToSentence } from "./pageLoading.ts";
+import { useReaderStore } from "./useReaderStore.ts";
+
+/** None of these ever fails: what goes wrong is told in a toast. */
+
+export function navigateToSentence(sentenceIdx: number): Promise<void> {
+  return jumpToSentence(useReaderStore, sentenceIdx);
+}
+
+/** The sentence is where the jump goes while pages are being laid out. */
+export async function navigateToRawOffset(rawStart: number, sentenceIdx: number): Promise<void> {
+  const state = useReaderStore.getState();
+  const index = isBeingLaidOut(state) ? null : state.pageIndex;
+  if (!index?.pages.length) {
+    clientLogger.info("[navigation] pageIndex not built — fall back to sentenceIdx", { rawStart, sentenceIdx });
+    return navigateToSentence(sentenceIdx);
+  }
+  const pageNumber = pageByRawOffset(index, rawStart);
+  const pages = index.pages.length;
+  clientLogger.info("[navigation] raw-offset commit", { rawStart, sentenceIdx, pageNumber, pages });
+  return state.goToPage(pageNumber);
+}
+
+export function jumpToSentenceAt(sentenceIdx: number, rawStart?: number): Promise<void> {
+  return rawStart === undefined ? navigateToSentence(sentenceIdx) : navigateToRawOffset(rawStart, sentenceIdx);
+}
+
+export const tocJumpToSentence = trackEvent(TocJump)(jumpToSentenceAt);
+export const chatCitationJump = trackEvent(ChatCitationJump)(jumpToSentenceAt);
+
+export function notifyTocOpen(): void {
+  analytics.track(TocOpen);
+}

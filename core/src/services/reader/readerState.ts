@@ -1,0 +1,234 @@
+import type {
+  Book,
+  Bookmark,
+  ManualTocEntry,
+  Note,
+  NounInfo,
+  TocEntry,
+  VerbTable,
+  VocabularyEntry,
+} from "../backend/records.ts";
+import type { ResolvedTocEntry } from "../text/chapters/tocResolution.ts";
+import type { PageMemCache } from "../text/PageMemCache.ts";
+import type { LayoutKey, Page, PageIndex } from "../text/pages.ts";
+import { POS_CATEGORIES, type PosCategory } from "../vocabulary/partsOfSpeech.ts";
+import type { MarkedWordsMap } from "../vocabulary/wordForms.ts";
+import type { ClassifiedParagraph } from "./classifiedParagraphs.ts";
+import { initialTheme, initialThemeMode, type Theme, type ThemeMode } from "./themeSchedule.ts";
+
+/** Keeps the reader's place in the open book. */
+export interface ReadingPosition {
+  current(): { text: string; sentenceIdx: number };
+  /** A raw offset, null while unknown. */
+  rawStart(): number | null;
+  syncToPage(page: Page): void;
+  save(): Promise<void>;
+  beacon(): void;
+}
+
+/** How far the first layout of a book has come. */
+export interface CompileProgress {
+  stage: "sanitize" | "classify" | "mark" | "paginate";
+  done: number;
+  total: number;
+  /** Of all stages together. */
+  percent: number;
+}
+
+export interface PosTaggedToken {
+  word: string;
+  posCategory: PosCategory;
+}
+
+/** A sentence whose words are coloured by part of speech. */
+export interface PosHighlight {
+  /** Its paragraph's position among those of the page. */
+  paragraphIndex: number | null;
+  text: string;
+  /** Empty while they are being asked for. */
+  tokens: PosTaggedToken[];
+}
+
+export interface LookupResult {
+  word: string;
+  base: string;
+  pos: string;
+  posCategory: string;
+  meaning: string;
+  nounInfo?: NounInfo | null;
+  contextTranslation?: string;
+  sourceSentence?: string;
+  verbTable?: VerbTable | null;
+  forms?: string[];
+}
+
+export interface AnalyzedSentence {
+  originalText: string;
+  translation: string;
+  structure: string;
+  words: { word: string; base: string; pos: string; posCategory: string; meaning: string }[];
+}
+
+/** A sentence of the open book that a search has found. */
+export interface SearchMatch {
+  firstSentenceIdx: number;
+  firstPage: number;
+  rawStart: number;
+  rawEnd: number;
+  hitCount: number;
+  pages: number[];
+  context: string;
+  /** Where the query stands in `context`. */
+  matchOffsets: { start: number; length: number }[];
+}
+
+export type ReaderPanel = "none" | "bookmarks" | "vocabulary" | "notes" | "chat";
+export type ToastTone = "error" | "plain";
+export type ToastAction = "retry-page" | "reload";
+
+export interface ReaderState {
+  book: Book | null;
+  /** The book's text. */
+  rawContent: string;
+  /** The chapters as the reader shows them, and the two lists they are made from. */
+  toc: ResolvedTocEntry[];
+  rawApiToc: TocEntry[];
+  manualTocOverlay: ManualTocEntry[];
+  /** Lays the open book out anew; null while no reader is on screen. */
+  requestRepagination: (() => Promise<void>) | null;
+
+  classifiedParagraphs: ClassifiedParagraph[];
+  /** The font size the page on screen was laid out for. */
+  paragraphsFontSize: number | null;
+  /** What the hidden measuring page shows. */
+  probeParagraphs: ClassifiedParagraph[];
+  currentPage: Page | null;
+  sentenceReader: PageMemCache | null;
+  anchorService: ReadingPosition | null;
+  /** The stored position: undefined until the book is loaded, null when there is none. */
+  serverAnchorText: string | null | undefined;
+  serverRawStart: number | null | undefined;
+
+  pageIndex: PageIndex | null;
+  paginationState: "idle" | "building" | "ready";
+  /** True while a book that had pages gets new ones. */
+  repaginating: boolean;
+  compileProgress: CompileProgress | null;
+  cachedLayoutKey: LayoutKey | null;
+  totalPages: number | null;
+
+  theme: Theme;
+  themeMode: ThemeMode;
+  activePanel: ReaderPanel;
+
+  posHighlight: PosHighlight | null;
+  posLoading: boolean;
+  /** The word whose card is open. */
+  selectedWord: string | null;
+  lookupResult: LookupResult | null;
+  lookupPosition: { x: number; y: number } | null;
+  /** The passage that is analysed. */
+  selectedText: string | null;
+  analysisResults: AnalyzedSentence[];
+  analysisLoading: boolean;
+  posEnabledCategories: ReadonlySet<PosCategory>;
+  /** The language of meanings and translations: the UI's, unless another one was chosen. */
+  targetLanguage: string;
+  targetLanguageOverride: string | null;
+
+  bookmarks: Bookmark[];
+  vocabularyEntries: VocabularyEntry[];
+  markedWordsMap: MarkedWordsMap;
+  vocabularyLoading: boolean;
+  readingNotes: Note[];
+  notesLoading: boolean;
+  noteSaving: boolean;
+  bookmarkSaving: boolean;
+
+  searchOpen: boolean;
+  searchQuery: string;
+  searchMatches: SearchMatch[];
+  /** The query that `searchMatches` answers; another one than `searchQuery` while a search runs. */
+  searchMatchesFor: string;
+  searchCurrentIndex: number;
+  searchIndexReady: boolean;
+
+  /** The toast of the whole application. */
+  toastMessage: string | null;
+  toastTone: ToastTone;
+  toastAction: ToastAction | null;
+  loading: boolean;
+  /** Why the book could not be opened. */
+  error: string | null;
+}
+
+/** What belongs to the open book's layout and chapters. */
+export const noLayout = {
+  anchorService: null,
+  sentenceReader: null,
+  pageIndex: null,
+  currentPage: null,
+  classifiedParagraphs: [],
+  paragraphsFontSize: null,
+  probeParagraphs: [],
+  paginationState: "idle",
+  repaginating: false,
+  compileProgress: null,
+  cachedLayoutKey: null,
+  totalPages: null,
+  toc: [],
+  rawApiToc: [],
+  serverAnchorText: undefined,
+  serverRawStart: undefined,
+} satisfies Partial<ReaderState>;
+
+/** What the reader has made of the open book. */
+export const noStudy = {
+  manualTocOverlay: [],
+  bookmarks: [],
+  vocabularyEntries: [],
+  markedWordsMap: new Map(),
+  readingNotes: [],
+  searchMatches: [],
+  searchMatchesFor: "",
+  searchCurrentIndex: 0,
+} satisfies Partial<ReaderState>;
+
+/** What is open on a page, and closes when another one is turned to. */
+export const nothingSelected = {
+  posHighlight: null,
+  selectedWord: null,
+  lookupResult: null,
+  lookupPosition: null,
+  selectedText: null,
+  analysisResults: [],
+} satisfies Partial<ReaderState>;
+
+export const initialState: ReaderState = {
+  ...noLayout,
+  ...noStudy,
+  ...nothingSelected,
+  book: null,
+  rawContent: "",
+  requestRepagination: null,
+  theme: initialTheme(),
+  themeMode: initialThemeMode(),
+  activePanel: "none",
+  posLoading: false,
+  analysisLoading: false,
+  posEnabledCategories: new Set(POS_CATEGORIES),
+  targetLanguage: "en",
+  targetLanguageOverride: null,
+  vocabularyLoading: false,
+  notesLoading: false,
+  noteSaving: false,
+  bookmarkSaving: false,
+  searchOpen: false,
+  searchQuery: "",
+  searchIndexReady: false,
+  toastMessage: null,
+  toastTone: "error",
+  toastAction: null,
+  loading: false,
+  error: null,
+};
