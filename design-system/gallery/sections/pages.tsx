@@ -1,4 +1,4 @@
-import { EmptyState } from "../../EmptyState.tsx";
+import { BRAND_MARK_SRC, EmptyState } from "../../EmptyState.tsx";
 import { GradeRow } from "../../GradeRow.tsx";
 import { PageHeading } from "../../PageHeading.tsx";
 import { PageColumn, PageShell } from "../../PageShell.tsx";
@@ -38,6 +38,7 @@ export default function Pages() {
         <EmptyState
           paper={paper}
           title="No books yet"
+          markSrc={BRAND_MARK_SRC}
           body="Add a book, and it opens where you stopped reading."
           cta="Add a book"
           onCta={nothing}
