@@ -8,7 +8,8 @@ export default defineConfig(({ mode }) => ({
   publicDir: false,
   build: {
     outDir: "dist-main",
-    emptyOutDir: mode !== "bridge",
+    // Both builds share the folder.
+    emptyOutDir: false,
     target: "node24",
     minify: false,
     ssr: true,

@@ -1,5 +1,4 @@
 import { EventEmitter } from "node:events";
-import { mkdirSync } from "node:fs";
 import { join } from "node:path";
 import type { DevTools } from "./browser/DevTools.ts";
 import { DownloadItem } from "./DownloadItem.ts";
@@ -13,19 +12,19 @@ class Session extends EventEmitter {
 
   /** Files arrive in `folder` first. */
   watchDownloads(devTools: DevTools, folder: string): void {
-    mkdirSync(folder, { recursive: true });
     const items = new Map<string, DownloadItem>();
     devTools.on("Browser.downloadWillBegin", ({ guid, url, suggestedFilename }) => {
       const item = new DownloadItem(url, suggestedFilename);
       items.set(guid, item);
       if (!emitEvent(this, "will-download", {}, item)) void devTools.send("Browser.cancelDownload", { guid });
     });
-    devTools.on("Browser.downloadProgress", ({ guid, state, receivedBytes, totalBytes }) => {
+    devTools.on("Browser.downloadProgress", ({ guid, state, receivedBytes, totalBytes, filePath }) => {
       const item = items.get(guid);
       item?.progress(receivedBytes, totalBytes);
       if (state === "inProgress") return;
       items.delete(guid);
-      void item?.finish(join(folder, guid), state === "completed");
+      // A tool on the debugging port may have chosen another folder.
+      void item?.finish(filePath ?? join(folder, guid), state === "completed");
     });
     void devTools.send("Browser.setDownloadBehavior", {
       behavior: "allowAndName",

@@ -28,6 +28,8 @@ export function createCodec(): Codec {
     DataView,
   };
 
+  const errors = { Error, EvalError, RangeError, ReferenceError, SyntaxError, TypeError, URIError };
+
   function isPlain(value: unknown, depth: number): boolean {
     if (typeof value === "string" || typeof value === "boolean" || value === null) return true;
     if (typeof value === "number") return Number.isFinite(value) && !Object.is(value, -0);
@@ -102,7 +104,7 @@ export function createCodec(): Codec {
         case "regexp":
           return keep(new RegExp(value, more));
         case "error":
-          return keep(Object.assign(new Error(more), { name: value, stack }));
+          return keep(Object.assign(new (errors[value as "Error"] ?? Error)(more), { stack }));
         case "buffer":
           return keep(attachments[value]!.buffer);
         case "list": {

@@ -1,0 +1,13 @@
+import { defineConfig } from "vitest/config";
+
+/** Each test file starts the real program, on a profile of its own. */
+export default defineConfig({
+  test: {
+    root: import.meta.dirname,
+    include: ["**/*.e2e.ts"],
+    globalSetup: "buildFirst.ts",
+    testTimeout: 60_000,
+    hookTimeout: 60_000,
+    maxWorkers: 3,
+  },
+});

@@ -1,0 +1,124 @@
+import { spawn } from "node:child_process";
+import { createHash } from "node:crypto";
+import { existsSync, mkdirSync, readdirSync, readFileSync, rmSync, statSync, writeFileSync } from "node:fs";
+import { join } from "node:path";
+import { setTimeout } from "node:timers/promises";
+import { packageScript, projectNode, ROOT } from "./node24.mjs";
+
+const STAMPS = join(ROOT, ".cache", "build");
+const LOCK = join(ROOT, ".cache", "build.lock");
+/** Files of earlier builds stay this long: a program that runs from them may still load some. */
+const KEEP_OLD_FILES_MS = 60 * 60 * 1000;
+
+const SHARED = ["package.json", "package-lock.json", "tsconfig.json", "core", "locales", "bridge"];
+
+const PARTS = [
+  {
+    name: "ui",
+    sources: ["vite.config.ts", "index.html", "public", "src", "screens", "design-system", "workers", ...SHARED],
+    result: "dist/index.html",
+    args: [],
+  },
+  {
+    name: "main",
+    sources: ["vite.main.config.ts", "main", ...SHARED],
+    result: "dist-main/main.js",
+    args: ["--config", "vite.main.config.ts"],
+  },
+  {
+    name: "bridge",
+    sources: ["vite.main.config.ts", ...SHARED],
+    result: "dist-main/bridge.cjs",
+    args: ["--config", "vite.main.config.ts", "--mode", "bridge"],
+  },
+];
+
+/** Builds what has changed since it was last built. Throws when a build fails. */
+export async function buildProgram() {
+  if (changedParts().length === 0) return;
+  await lockBuilding();
+  try {
+    // Another start may just have built the same.
+    const parts = changedParts();
+    if (parts.length > 0) console.log(`Building ${parts.map(({ name }) => name).join(", ")} …`);
+    await Promise.all(parts.map(build));
+  } finally {
+    rmSync(LOCK, { force: true });
+  }
+}
+
+function changedParts() {
+  return PARTS.map((part) => ({ ...part, stamp: stampOf(part.sources) })).filter(({ name, result, stamp }) => {
+    const path = join(STAMPS, name);
+    return !existsSync(join(ROOT, result)) || !existsSync(path) || readFileSync(path, "utf8") !== stamp;
+  });
+}
+
+/** Names, sizes and times of the files: quick, and no edit goes unnoticed. */
+function stampOf(sources) {
+  const hash = createHash("sha256");
+  const add = (path) => {
+    const stat = statSync(path, { throwIfNoEntry: false });
+    if (stat?.isDirectory()) {
+      for (const name of readdirSync(path).sort()) if (!/\.test\.tsx?$/.test(name)) add(join(path, name));
+    } else if (stat) {
+      hash.update(`${path} ${stat.size} ${stat.mtimeMs}\n`);
+    }
+  };
+  for (const source of sources) add(join(ROOT, source));
+  return hash.digest("hex");
+}
+
+async function build({ name, args, result, stamp }) {
+  const vite = [packageScript("vite"), "build", "--logLevel", "warn", "--emptyOutDir", "false", ...args];
+  const output = [];
+  const child = spawn(projectNode(), vite, { cwd: ROOT, stdio: ["ignore", "pipe", "pipe"] });
+  child.stdout.on("data", (chunk) => output.push(chunk));
+  child.stderr.on("data", (chunk) => output.push(chunk));
+  const code = await new Promise((resolve, reject) => child.once("error", reject).once("close", resolve));
+  if (code !== 0) throw new Error(`The build of "${name}" failed:\n${Buffer.concat(output)}`);
+  removeOldFiles(join(ROOT, result, "..", "assets"));
+  mkdirSync(STAMPS, { recursive: true });
+  writeFileSync(join(STAMPS, name), stamp);
+}
+
+function removeOldFiles(folder) {
+  if (!existsSync(folder)) return;
+  for (const name of readdirSync(folder)) {
+    const path = join(folder, name);
+    if (Date.now() - statSync(path).mtimeMs > KEEP_OLD_FILES_MS) rmSync(path, { recursive: true });
+  }
+}
+
+/** One build at a time: several tests may start at once. The lock names its holder, who may have been killed. */
+async function lockBuilding() {
+  mkdirSync(join(LOCK, ".."), { recursive: true });
+  for (;;) {
+    try {
+      writeFileSync(LOCK, `${process.pid}`, { flag: "wx" });
+      return;
+    } catch (error) {
+      if (error.code !== "EEXIST") throw error;
+    }
+    if (!isRunning(lockHolder())) rmSync(LOCK, { force: true });
+    else await setTimeout(100);
+  }
+}
+
+function lockHolder() {
+  try {
+    return Number(readFileSync(LOCK, "utf8"));
+  } catch {
+    return 0;
+  }
+}
+
+function isRunning(pid) {
+  if (!pid) return false;
+  try {
+    process.kill(pid, 0);
+    return true;
+  } catch (error) {
+    return error.code === "EPERM";
+  }
+}

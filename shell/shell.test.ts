@@ -1,0 +1,143 @@
+import { once } from "node:events";
+import { readdirSync } from "node:fs";
+import { createServer } from "node:http";
+import type { AddressInfo } from "node:net";
+import { join } from "node:path";
+import { afterAll, beforeAll, expect, test } from "vitest";
+import { type Program, startProgram } from "../e2e/driver.ts";
+
+/** What the test program's preload script installs. */
+declare const bridge: {
+  invoke(channel: string, ...args: unknown[]): Promise<unknown>;
+  note(...args: unknown[]): void;
+  launched(): Promise<string>;
+};
+
+const requests: string[] = [];
+const server = createServer((request, response) => {
+  requests.push(`${request.method} ${request.url}`);
+  response.end("from the server");
+});
+let program: Program;
+
+beforeAll(async () => {
+  await once(server.listen(0, "127.0.0.1"), "listening");
+  const address = `http://127.0.0.1:${(server.address() as AddressInfo).port}`;
+  const folder = join(import.meta.dirname, "testing", "program");
+  program = await startProgram({ folder, env: { TEST_SERVER: address } });
+}, 30_000);
+
+afterAll(() => server.close());
+
+test("the page gets what the preload script exposes, before its own scripts, and nothing else", async () => {
+  const seen = await program.page.evaluate(() => ({
+    atStart: (globalThis as { bridgeAtStart?: string }).bridgeAtStart,
+    keys: Object.keys(bridge),
+    others: ["require", "module", "ipcRenderer", "electron", "process"].filter((name) => name in globalThis),
+    secure: isSecureContext,
+    size: [innerWidth, innerHeight],
+  }));
+  expect(seen).toEqual({
+    atStart: "object",
+    keys: ["invoke", "note", "launched"],
+    others: [],
+    secure: true,
+    size: [1000, 700],
+  });
+});
+
+test("calls carry bytes, and failures with the handler's message", async () => {
+  const answers = await program.page.evaluate(async () => {
+    const bytes = new Uint8Array(2_000_000).fill(7);
+    const echoed = (await bridge.invoke("echo", { bytes })) as { bytes: Uint8Array };
+    const message = (call: Promise<unknown>) => call.then(String, (error: Error) => error.message);
+    return [
+      echoed.bytes.length,
+      echoed.bytes.at(-1),
+      await message(bridge.invoke("fail")),
+      await message(bridge.invoke("x")),
+    ];
+  });
+  expect(answers).toEqual([
+    2_000_000,
+    7,
+    expect.stringContaining("no such thing"),
+    expect.stringContaining("No handler registered for 'x'"),
+  ]);
+});
+
+test("a document's messages arrive in order, its last ones too; the next document starts anew", async () => {
+  await program.page.evaluate(() => {
+    history.pushState(null, "", "/second");
+    for (let count = 0; count < 100; count++) bridge.note(count);
+    addEventListener("pagehide", () => bridge.note("leaving"));
+  });
+  await program.page.reload();
+  const received = (await program.page.evaluate(() => bridge.invoke("received"))) as unknown[][];
+  expect(received[0]).toEqual(["ui://test/", "preload"]);
+  expect(received.slice(1).map(([, note]) => note)).toEqual([...Array(100).keys(), "leaving", "preload"]);
+});
+
+test("workers load modules, WebAssembly and data from the program's scheme", async () => {
+  const answer = await program.page.evaluate(
+    () =>
+      new Promise((resolve, reject) => {
+        const worker = new Worker("/worker.js", { type: "module" });
+        worker.onmessage = ({ data }) => resolve(data);
+        worker.onerror = ({ message }) => reject(new Error(message));
+      }),
+  );
+  expect(answer).toEqual({ answer: 42, address: "ui://test/address", wasm: true });
+});
+
+test("another scheme streams whole files and parts to the page", async () => {
+  const answers = await program.page.evaluate(async () => {
+    const start = performance.now();
+    const whole = await (await fetch("files://any/big")).arrayBuffer();
+    const milliseconds = performance.now() - start;
+    const part = await fetch(new Request("files://any/big", { headers: { Range: "bytes=5-9" } }));
+    return { length: whole.byteLength, milliseconds, status: part.status, part: await part.text() };
+  });
+  expect(answers).toEqual({ length: 30_000_000, milliseconds: expect.any(Number), status: 206, part: "xxxxx" });
+  expect(answers.milliseconds).toBeLessThan(2000);
+});
+
+test("the program admits the page to a server, which sees no pre-flight", async () => {
+  const text = await program.page.evaluate(
+    async (address) => {
+      const response = await fetch(`${address}/data`, { method: "PUT", headers: { "X-Test": "1" } }).catch(String);
+      return typeof response === "string" ? response : response.text();
+    },
+    `http://127.0.0.1:${(server.address() as AddressInfo).port}`,
+  );
+  expect({ text, requests }).toEqual({ text: "from the server", requests: ["PUT /data"] });
+});
+
+test("links lead nowhere without the program's leave", async () => {
+  await program.page.click("#outside");
+  await program.page.click("#away");
+  await program.page.evaluate(() => window.open("https://popup.example/"));
+  await expect.poll(() => program.openedAddresses()).toEqual(["https://outside.example/", "https://popup.example/"]);
+  expect(program.page.url()).toMatch(/\/second$/);
+  expect(program.page.context().pages()).toHaveLength(1);
+});
+
+test("downloads go where the program says", async () => {
+  await program.page.click("#save");
+  await expect.poll(() => program.downloads()).toEqual(["saved note.txt"]);
+});
+
+test("a second start hands over its arguments and ends", async () => {
+  const launched = program.page.evaluate(() => bridge.launched());
+  await program.page.evaluate(() => 0);
+  const [code] = await once(program.launch("open-this"), "exit");
+  expect({ code, argument: await launched }).toEqual({ code: 0, argument: "open-this" });
+});
+
+test("after a kill the browser ends by itself, and the page's storage is still there", async () => {
+  await program.page.evaluate(() => localStorage.setItem("kept", "yes"));
+  await program.kill();
+  await expect.poll(() => readdirSync(join(program.profile, "browser"))).not.toContain("SingletonLock");
+  await program.start();
+  expect(await program.page.evaluate(() => localStorage.getItem("kept"))).toBe("yes");
+}, 20_000);

@@ -1,0 +1,79 @@
+import { readFile } from "node:fs/promises";
+import { join } from "node:path";
+import { pathToFileURL } from "node:url";
+import { app, BrowserWindow, ipcMain, net, protocol, session, shell } from "electron";
+
+/** A small program on Electron's API, which the shell's tests drive. */
+const PAGE = join(import.meta.dirname, "page");
+const BIG = Buffer.alloc(30_000_000, "x");
+
+protocol.registerSchemesAsPrivileged([
+  {
+    scheme: "files",
+    privileges: { standard: true, secure: true, supportFetchAPI: true, corsEnabled: true, stream: true },
+  },
+  { scheme: "ui", privileges: { standard: true, secure: true, supportFetchAPI: true } },
+]);
+
+const received: unknown[] = [];
+ipcMain.on("note", (event, ...args) => received.push([event.senderFrame?.url, ...args]));
+ipcMain.handle("received", () => received);
+ipcMain.handle("echo", (_event, value) => value);
+ipcMain.handle("fail", () => {
+  throw new Error("no such thing");
+});
+
+if (app.requestSingleInstanceLock()) {
+  app.on("second-instance", (_event, argv) =>
+    BrowserWindow.getAllWindows()[0]?.webContents.send("launched", argv.at(-1)),
+  );
+  void app.whenReady().then(start);
+} else {
+  app.quit();
+}
+
+function start(): void {
+  protocol.handle("files", (request) => {
+    const headers = { "Access-Control-Allow-Origin": "*", "Content-Type": "application/octet-stream" };
+    const range = /^bytes=(\d+)-(\d+)$/.exec(request.headers.get("range") ?? "");
+    if (!range) return new Response(BIG, { headers });
+    const [start, end] = [Number(range[1]), Number(range[2])];
+    return new Response(BIG.subarray(start, end + 1), {
+      status: 206,
+      headers: { ...headers, "Content-Range": `bytes ${start}-${end}/${BIG.length}` },
+    });
+  });
+  protocol.handle("ui", async (request) => {
+    const { pathname } = new URL(request.url);
+    if (pathname === "/address") return new Response(request.url);
+    if (pathname.includes(".")) return net.fetch(pathToFileURL(join(PAGE, pathname)).href);
+    return new Response(await readFile(join(PAGE, "index.html")), { headers: { "Content-Type": "text/html" } });
+  });
+  session.defaultSession.on("will-download", (_event, item) => {
+    item.setSavePath(join(app.getPath("downloads"), `saved ${item.getFilename()}`));
+  });
+  const server = process.env.TEST_SERVER;
+  session.defaultSession.webRequest.onHeadersReceived({ urls: [`${server}/*`] }, (details, callback) => {
+    callback({
+      statusLine: details.method === "OPTIONS" ? "HTTP/1.1 204 No Content" : details.statusLine,
+      responseHeaders: {
+        "Access-Control-Allow-Origin": "ui://test",
+        "Access-Control-Allow-Headers": "X-Test",
+        "Access-Control-Allow-Methods": "PUT",
+      },
+    });
+  });
+  const window = new BrowserWindow({
+    width: 1000,
+    height: 700,
+    webPreferences: { preload: join(import.meta.dirname, "preload.cjs") },
+  });
+  window.webContents.setWindowOpenHandler(({ url }) => {
+    void shell.openExternal(url);
+    return { action: "deny" };
+  });
+  window.webContents.on("will-navigate", (event) => {
+    if (!event.url.startsWith("ui://test/")) event.preventDefault();
+  });
+  void window.loadURL("ui://test/");
+}
