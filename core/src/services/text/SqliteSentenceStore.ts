@@ -190,19 +190,17 @@ async function insertSentenceMeta(
   );
 }
 
-/** Pages are runs of sentences, so one JSON text with the first sentence of each page says it all. */
+/** All page numbers go in one JSON text, by sentence index. Not materialized, it is gone through for each sentence. */
 async function updatePageNumbers(
   tx: TransactionHandle,
   textVersion: string,
   records: readonly SentenceRecord[],
 ): Promise<void> {
-  const pages = records.filter((record, at) => record.pageNumber !== records[at - 1]?.pageNumber);
-  const runs = pages.map((first, at) => [first.sentenceIdx, pages[at + 1]?.sentenceIdx ?? null, first.pageNumber]);
   await tx.run(
-    `UPDATE sentences_real SET page_number = run.value ->> 2 FROM json_each(?) AS run
-     WHERE content_hash = ? AND sentence_idx >= run.value ->> 0
-       AND sentence_idx < COALESCE(run.value ->> 1, 9e15)`,
-    [JSON.stringify(runs), textVersion],
+    `WITH page AS MATERIALIZED (SELECT key, value FROM json_each(?))
+     UPDATE sentences_real SET page_number = page.value FROM page
+     WHERE content_hash = ? AND sentence_idx = page.key`,
+    [JSON.stringify(records.map((record) => record.pageNumber)), textVersion],
   );
 }
 
