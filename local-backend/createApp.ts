@@ -1,0 +1,114 @@
+import { Hono, type MiddlewareHandler } from "hono";
+import { bodyLimit } from "hono/body-limit";
+import { HTTPException } from "hono/http-exception";
+import { openAccounts } from "./accounts.ts";
+import { createAnswerOnce } from "./answerOnce.ts";
+import type { Control } from "./Control.ts";
+import type { Db } from "./database.ts";
+import type { Env, SignedInEnv } from "./Env.ts";
+import type { SendMail } from "./mail.ts";
+import { createFindOwnBook } from "./ownBook.ts";
+import { providerSignInPage } from "./pages/providerSignIn.ts";
+import { resetPasswordPage } from "./pages/resetPassword.ts";
+import { refuse } from "./refuse.ts";
+import { accountRoutes, bearerToken, isLoopback } from "./routes/account.ts";
+import { bookmarkRoutes } from "./routes/bookmarks.ts";
+import { bookRoutes, coverRoutes, progressBeaconRoute } from "./routes/books.ts";
+import { chapterRoutes } from "./routes/chapters.ts";
+import { clientLogRoutes } from "./routes/clientLogs.ts";
+import { dictionaryRoutes } from "./routes/dictionary.ts";
+import { inkRoutes } from "./routes/ink.ts";
+import { libraryRoutes } from "./routes/library.ts";
+import { noteRoutes } from "./routes/notes.ts";
+import { preferenceRoutes } from "./routes/preferences.ts";
+import { reviewRoutes } from "./routes/reviews.ts";
+import { vocabularyRoutes } from "./routes/vocabulary.ts";
+
+const API = "/api/v1";
+const SHELF = `${API}/users/me/books`;
+const MIB = 2 ** 20;
+const MAX_BODY_BYTES = MIB;
+/** A text of 100 MiB with its JSON escapes, and a cover. */
+const MAX_UPLOAD_BYTES = 160 * MIB;
+
+export interface AppParts {
+  db: Db;
+  sendMail: SendMail;
+  returnScheme: string;
+  control?: Control;
+}
+
+export function createApp({ db, sendMail, returnScheme, control }: AppParts): Hono<Env> {
+  const accounts = openAccounts(db, sendMail);
+  const findOwnBook = createFindOwnBook(db);
+  const answerOnce = createAnswerOnce(db);
+  const app = new Hono<Env>();
+
+  app.onError((error, c) => {
+    if (!(error instanceof HTTPException)) console.error(error);
+    const status = error instanceof HTTPException ? error.status : 500;
+    const message = error instanceof HTTPException ? error.message : "internal";
+    return c.json(message ? { error: message } : {}, status);
+  });
+  app.notFound((c) => c.json({}, 404));
+
+  app.use(noForeignPages);
+  // There are no cookies: a page can act for an account only if it holds its token.
+  app.use(async (c, next) => {
+    const token = bearerToken(c);
+    if (token) c.set("account", accounts.find(token));
+    await next();
+  });
+  const limitBody = limitTo(MAX_BODY_BYTES);
+  const limitUpload = limitTo(MAX_UPLOAD_BYTES);
+  app.use((c, next) => {
+    const isUpload = c.req.method === "POST" && c.req.path === SHELF && c.var.account !== undefined;
+    return (isUpload ? limitUpload : limitBody)(c, next);
+  });
+  if (control) app.use(control.middleware);
+
+  app.route("/reset-password", resetPasswordPage(accounts));
+  app.route(`${API}/auth`, accountRoutes(accounts));
+  app.route(`${API}/auth/oauth`, providerSignInPage(accounts, returnScheme));
+  app.route(API, libraryRoutes());
+  app.route(`${API}/covers`, coverRoutes(db));
+  app.route(`${API}/client-logs`, clientLogRoutes(db));
+  app.route(SHELF, progressBeaconRoute(db));
+
+  const own = new Hono<SignedInEnv>();
+  own.use(async (c, next) => {
+    if (!c.var.account) refuse(401, "Sign in first.");
+    await next();
+  });
+  own.route("/users/me/books", bookRoutes(db, findOwnBook, answerOnce));
+  own.route("/", bookmarkRoutes(db, findOwnBook, answerOnce));
+  own.route("/", noteRoutes(db, findOwnBook, answerOnce));
+  own.route("/", chapterRoutes(db, findOwnBook, answerOnce));
+  own.route("/", inkRoutes(db, findOwnBook));
+  own.route("/", preferenceRoutes(db, findOwnBook));
+  own.route("/vocabulary", vocabularyRoutes(db, findOwnBook, answerOnce));
+  own.route("/reviews", reviewRoutes(db, answerOnce));
+  own.route("/dictionary", dictionaryRoutes(db));
+  app.route(API, own);
+  return app;
+}
+
+function limitTo(maxSize: number): MiddlewareHandler<Env> {
+  return bodyLimit({ maxSize, onError: () => refuse(413, "This is too large.") });
+}
+
+/**
+ * Turns away web pages from elsewhere, also those whose host name was pointed at this computer. Programs send no
+ * origin, and the UI's own is no web site.
+ */
+const noForeignPages: MiddlewareHandler<Env> = async (c, next) => {
+  const origin = c.req.header("Origin");
+  if (!isLoopback(new URL(c.req.url).hostname) || (origin !== undefined && !isFriendly(origin))) refuse(403);
+  await next();
+};
+
+function isFriendly(origin: string): boolean {
+  if (!URL.canParse(origin)) return false;
+  const { protocol, hostname } = new URL(origin);
+  return !/^https?:$/.test(protocol) || isLoopback(hostname) || origin === "https://corvane.internal";
+}

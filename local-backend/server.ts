@@ -1,0 +1,34 @@
+import { parseArgs } from "node:util";
+import { mailAsLine } from "./mail.ts";
+import { startLocalBackend } from "./startLocalBackend.ts";
+
+/**
+ * node local-backend/server.ts --data-dir=DIR [--port=N] [--control=N]
+ *
+ * The first line on the terminal is JSON and says where it listens. Codes and reset links follow as plain text, since
+ * there is no mail: whoever starts this shows them and keeps them out of log files.
+ */
+const { values } = parseArgs({
+  options: { "data-dir": { type: "string" }, port: { type: "string" }, control: { type: "string" } },
+});
+const dataDir = values["data-dir"];
+if (!dataDir) throw new Error("--data-dir is missing");
+
+const backend = await startLocalBackend({
+  dataDir,
+  port: Number(values.port ?? 0),
+  control: values.control === undefined ? undefined : Number(values.control),
+  onMail: (mail) => console.log(mailAsLine(mail)),
+});
+console.log(JSON.stringify({ origin: backend.origin, control: backend.control?.address }));
+
+// It lives as long as the program that started it, however that ends.
+if (process.connected) process.once("disconnect", stop);
+else process.stdin.once("close", stop).resume();
+process.once("SIGINT", stop);
+process.once("SIGTERM", stop);
+
+async function stop(): Promise<void> {
+  await backend.close();
+  process.exit();
+}

@@ -1,0 +1,106 @@
+import type { Server } from "node:http";
+import type { AddressInfo } from "node:net";
+import { createAdaptorServer } from "@hono/node-server";
+import type { Hono } from "hono";
+import type { Env } from "hono/types";
+import { Control, type OutageMode } from "./Control.ts";
+import { createControlApp } from "./controlServer.ts";
+import { createApp } from "./createApp.ts";
+import { openDatabase } from "./database.ts";
+import type { Mail } from "./mail.ts";
+
+const HOST = "127.0.0.1";
+
+export interface LocalBackendOptions {
+  /** The folder that the rows are kept in; in memory without one. */
+  dataDir?: string;
+  /** A free one when this is taken or not given. */
+  port?: number;
+  /** Opens a control address on this port (0: a free one). Without it there are no faults and no request log. */
+  control?: number;
+  /** The program's scheme for sign-in return links. */
+  returnScheme?: string;
+  onMail?: (mail: Mail) => void;
+}
+
+export interface LocalBackend {
+  origin: string;
+  /** Only when asked for. */
+  control: Control | undefined;
+  /** The codes and links "sent" so far, newest last. */
+  codes(): readonly Mail[];
+  close(): Promise<void>;
+}
+
+export async function startLocalBackend(options: LocalBackendOptions = {}): Promise<LocalBackend> {
+  const { dataDir, returnScheme = "corvane-test", onMail } = options;
+  const db = openDatabase(dataDir);
+  const mails: Mail[] = [];
+  const sendMail = (mail: Mail) => {
+    mails.push(mail);
+    onMail?.(mail);
+  };
+
+  let server: Server;
+  let port = 0;
+  let dropping = false;
+  async function setOutage(mode: OutageMode | null): Promise<void> {
+    dropping = mode === "drop";
+    if (mode) server.closeAllConnections();
+    if (mode === "refuse" && server.listening) await stop(server);
+    else if (mode !== "refuse" && !server.listening) await listen(server, port);
+  }
+  const control = options.control === undefined ? undefined : new Control(setOutage);
+  server = serverOf(createApp({ db, sendMail, returnScheme, control }));
+  server.on("connection", (socket) => {
+    if (dropping) socket.destroy();
+  });
+  port = await listenSomewhere(server, options.port ?? 0);
+
+  let controlServer: Server | undefined;
+  if (control) {
+    controlServer = serverOf(createControlApp(control, mails));
+    control.address = `http://${HOST}:${await listen(controlServer, options.control ?? 0)}`;
+  }
+
+  return {
+    origin: `http://${HOST}:${port}`,
+    control,
+    codes: () => mails,
+    async close() {
+      await Promise.all([stop(server), controlServer && stop(controlServer)]);
+      db.close();
+    },
+  };
+}
+
+function serverOf<E extends Env>(app: Hono<E>): Server {
+  // Tests run this beside code that uses the global ones.
+  return createAdaptorServer({ fetch: app.fetch, overrideGlobalObjects: false }) as Server;
+}
+
+async function listenSomewhere(server: Server, port: number): Promise<number> {
+  try {
+    return await listen(server, port);
+  } catch (error) {
+    if ((error as NodeJS.ErrnoException).code !== "EADDRINUSE") throw error;
+    return listen(server, 0);
+  }
+}
+
+function listen(server: Server, port: number): Promise<number> {
+  return new Promise((resolve, reject) => {
+    server.once("error", reject);
+    server.listen(port, HOST, () => {
+      server.off("error", reject);
+      resolve((server.address() as AddressInfo).port);
+    });
+  });
+}
+
+function stop(server: Server): Promise<void> {
+  return new Promise((resolve) => {
+    server.close(() => resolve());
+    server.closeAllConnections();
+  });
+}
