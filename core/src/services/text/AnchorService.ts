@@ -1,0 +1,146 @@
+import { clientLogger } from "../logging/clientLogger.ts";
+import { findAnchorSentence, type SavedPosition } from "./findAnchorSentence.ts";
+import type { Page } from "./pages.ts";
+import { type ReadingProgress, saveReadingProgress, sendProgressBeacon } from "./readingProgress.ts";
+import type { SentenceReader } from "./SentenceReader.ts";
+import { type SentenceRecord, sentenceAtRawOffset } from "./sentences.ts";
+
+/** The reader's place in a form that outlives every layout: what the sentence there begins with. */
+export interface Anchor {
+  text: string;
+  /** -1 while not tied to a sentence. */
+  sentenceIdx: number;
+}
+
+export const EMPTY_ANCHOR: Anchor = { text: "", sentenceIdx: -1 };
+const ANCHOR_TEXT_MAX = 200;
+
+export const isEmptyAnchor = ({ text, sentenceIdx }: Anchor): boolean => text === "" || sentenceIdx < 0;
+
+/** Keeps the reading position of one book in one layout. */
+export class AnchorService {
+  readonly #bookId: string;
+  readonly #reader: SentenceReader;
+  readonly #rawContent: string;
+  #anchor = EMPTY_ANCHOR;
+  #rawStart: number | null = null;
+  /** A saved position that is still being looked for. A page that the reader has turned to is newer. */
+  #awaited: SavedPosition | null = null;
+
+  constructor({ bookId, reader, rawContent }: { bookId: string; reader: SentenceReader; rawContent: string }) {
+    this.#bookId = bookId;
+    this.#reader = reader;
+    this.#rawContent = rawContent;
+  }
+
+  current(): Anchor {
+    return this.#anchor;
+  }
+
+  rawStart(): number | null {
+    return this.#rawStart;
+  }
+
+  /** Takes over the position of the layout before. */
+  hydrate(text: string, sentenceIdx: number, rawStart: number | null = null): void {
+    this.#anchor = { text, sentenceIdx };
+    this.#rawStart = rawStart;
+  }
+
+  /** Restores a saved position: at once when the pages are ready, else when the running layout ends. */
+  async setByRestoreState(text: string, rawStart: number | null): Promise<void> {
+    const state = this.#reader.state();
+    clientLogger.info("[anchorService] setByRestoreState entry", { bookId: this.#bookId, rawStart, state });
+    this.hydrate(text, -1, rawStart);
+    if (!text && rawStart === null) return;
+    const awaited = { text, rawStart };
+    this.#awaited = awaited;
+    if (state === "ready") {
+      await this.#resolve(awaited);
+    } else {
+      void this.#reader.awaitReady().then(() => this.#resolve(awaited));
+    }
+  }
+
+  async #resolve(awaited: SavedPosition): Promise<void> {
+    if (this.#awaited !== awaited) return;
+    const found = await findAnchorSentence(this.#reader, this.#rawContent, awaited).catch((error: unknown) => {
+      clientLogger.warn("[anchorService] scan failed", error, { bookId: this.#bookId });
+      return null;
+    });
+    if (this.#awaited !== awaited) return;
+    this.#awaited = null;
+    clientLogger.info("[anchorService] setByRestoreState scan resolved", {
+      sentenceIdx: found?.sentence.sentenceIdx ?? -1,
+      via: found?.via ?? "no-match",
+    });
+    if (!found) {
+      this.hydrate("", -1);
+    } else if (awaited.rawStart !== null) {
+      this.hydrate(awaited.text, found.sentence.sentenceIdx, awaited.rawStart);
+    } else {
+      this.hydrate(awaited.text, found.sentence.sentenceIdx, found.sentence.rawStart);
+      await this.save();
+    }
+  }
+
+  /**
+   * Follows the page that the reader shows. The anchor stays where it is as long as that is on the page: moved to the
+   * top each time, it would wander back through the book with every change of the layout.
+   */
+  syncToPage(page: Page): void {
+    const kept = this.#rawStart === null ? null : sentenceAtRawOffset(page.sentences, this.#rawStart);
+    const sentence = kept ?? page.sentences[0];
+    if (!sentence) return;
+    this.#awaited = null;
+    this.hydrate(sentence.displayText.slice(0, ANCHOR_TEXT_MAX), sentence.sentenceIdx, sentence.rawStart);
+  }
+
+  /** Whether a sentence that has just been laid out is the one the reader is to see first. */
+  isAt(sentence: SentenceRecord): boolean {
+    const { text, sentenceIdx } = this.#anchor;
+    if (sentenceIdx >= 0) return sentence.sentenceIdx === sentenceIdx;
+    if (this.#rawStart !== null) return sentenceAtRawOffset([sentence], this.#rawStart) !== null;
+    return text ? sentence.displayText.includes(text.trim()) : sentence.sentenceIdx === 0;
+  }
+
+  /** 0 to 1. */
+  computeProgress(): number {
+    if (this.#rawStart === null || this.#rawContent.length === 0) return 0;
+    return Math.min(1, Math.max(0, this.#rawStart / this.#rawContent.length));
+  }
+
+  async save(): Promise<void> {
+    const position = this.#position();
+    if (position) await saveReadingProgress(position);
+  }
+
+  beacon(): void {
+    const position = this.#position();
+    if (position) sendProgressBeacon(position);
+  }
+
+  #position(): ReadingProgress | null {
+    if (isEmptyAnchor(this.#anchor) && this.#rawStart === null) return null;
+    return {
+      bookId: this.#bookId,
+      anchorText: this.#anchor.text,
+      progress: this.computeProgress(),
+      rawStart: this.#rawStart,
+    };
+  }
+}
+
+/** Goes to the anchor's sentence once, as soon as a running layout has placed it. Returns what ends the watch. */
+export function watchAnchorSentence(
+  reader: SentenceReader,
+  anchor: AnchorService,
+  navigateToSentence: (sentenceIdx: number) => void,
+): () => void {
+  const stop = reader.onSentenceAppended((sentence) => {
+    if (!anchor.isAt(sentence)) return;
+    stop();
+    navigateToSentence(sentence.sentenceIdx);
+  });
+  return stop;
+}
