@@ -23,7 +23,6 @@ export interface ReadingPosition {
   rawStart(): number | null;
   syncToPage(page: Page): void;
   save(): Promise<void>;
-  beacon(): void;
 }
 
 /** How far the first layout of a book has come. */

@@ -1,9 +1,165 @@
+import { useEffect } from "react";
+import { create } from "zustand";
+import { analytics } from "../analytics/analytics.ts";
+import { DisplayChange, DisplaySaveFail } from "../analytics/analyticsEvents.ts";
+import type { BookOverrides, PageTurnEffect, PageTurnPreferences, RecallKind } from "../backend/records.ts";
+import { clientLogger } from "../logging/clientLogger.ts";
+import { getPreferencesRepository } from "../registry/repositories.ts";
+import { createSaver } from "./createSaver.ts";
+import { sanitizeRecallKinds, toggledRecallKinds } from "./readingPreferences.ts";
+import type { Theme } from "./themeSchedule.ts";
+import { PREFS_RETRY_MS, type PrefsStatus, useReadingPrefsStore } from "./useReadingPrefsStore.ts";
+
+/** Gives what changes. */
+type Edit = (overrides: BookOverrides) => BookOverrides;
+
+interface BookPrefsState {
+  bookId: string | null;
+  bookTitle: string | null;
+  bookLanguage: string | null;
+  /** What this book changes of the preferences for all books. */
+  prefs: BookOverrides;
+  status: PrefsStatus;
+  load(bookId: string): Promise<void>;
+  setFontSize(size: number): void;
+  setFontForLanguage(language: string, fontId: string): void;
+  removeLanguage(language: string): void;
+  setReaderTexture(textureId: string | null): void;
+  setReaderBgColor(theme: Theme, color: string | null): void;
+  setPageTurn(sizeClass: keyof PageTurnPreferences, effect: PageTurnEffect): void;
+  toggleRecallKind(kind: RecallKind): void;
+  /** The book follows the preferences for all books again. */
+  clear(): Promise<void>;
+}
+
+/** A book's overrides are always its stored ones with the edits since made on them, so none is written over unread. */
+interface OpenBook {
+  bookId: string;
+  stored: BookOverrides | null;
+  edits: Edit[];
+  unsavedKeys: Set<string>;
+}
+
+const saver = createSaver();
+let open: OpenBook | undefined;
+
+/** The display preferences of one book. */
+export const useBookPrefsStore = create<BookPrefsState>((set, get) => {
+  const edit = (change: Edit) => {
+    const book = open;
+    if (!book) return;
+    const patch = change(get().prefs);
+    clientLogger.info("[bookPrefs] set", { bookId: book.bookId, patch });
+    book.edits.push(change);
+    for (const key of Object.keys(patch)) book.unsavedKeys.add(key);
+    set(({ prefs }) => ({ prefs: { ...prefs, ...patch } }));
+    saver.schedule(() => persist(book));
+  };
+
+  return {
+    bookId: null,
+    bookTitle: null,
+    bookLanguage: null,
+    prefs: {},
+    status: "idle",
+
+    async load(bookId) {
+      const saved = saver.flush();
+      const book: OpenBook = { bookId, stored: null, edits: [], unsavedKeys: new Set() };
+      open = book;
+      set({ bookId, bookTitle: null, bookLanguage: null, prefs: {}, status: "loading" });
+      try {
+        await saved;
+        const answer = await getPreferencesRepository().getBookSettings(bookId);
+        book.stored ??= answer.prefs;
+        if (open !== book) return;
+        const prefs = overridesOf(book, book.stored);
+        set({ prefs, bookTitle: answer.book.title, bookLanguage: answer.book.language, status: "ready" });
+        clientLogger.info("[bookPrefs] loaded", {
+          bookId,
+          hasOverrides: Object.keys(prefs).length,
+          keptLocalEdit: book.edits.length > 0,
+        });
+      } catch (error) {
+        if (open !== book) return;
+        clientLogger.report.warn("[bookPrefs] load failed", error, { bookId });
+        set({ status: "error" });
+      }
+    },
+
+    setFontSize: (fontSize) => edit(() => ({ fontSize })),
+    setFontForLanguage: (language, fontId) =>
+      edit(({ fontPerLanguage }) => ({ fontPerLanguage: { ...fontPerLanguage, [language]: fontId } })),
+    removeLanguage: (language) =>
+      edit(({ fontPerLanguage: { [language]: _, ...fontPerLanguage } = {} }) => ({ fontPerLanguage })),
+    setReaderTexture: (readerTexture) => edit(() => ({ readerTexture })),
+    setReaderBgColor: (theme, color) =>
+      edit(() => (theme === "dark" ? { readerBgColorDark: color } : { readerBgColorLight: color })),
+    setPageTurn: (sizeClass, effect) => edit(({ pageTurn }) => ({ pageTurn: { ...pageTurn, [sizeClass]: effect } })),
+    toggleRecallKind: (kind) =>
+      edit(({ recallKinds }) => ({
+        recallKinds: toggledRecallKinds(
+          sanitizeRecallKinds(recallKinds) ?? useReadingPrefsStore.getState().prefs.recallKinds,
+          kind,
+        ),
+      })),
+
+    async clear() {
+      const book = open;
+      if (!book) return;
+      Object.assign(book, { stored: {}, edits: [], unsavedKeys: new Set() });
+      set({ prefs: {}, status: "ready" });
+      saver.schedule(() => forget(book.bookId));
+      await saver.flush();
+    },
+  };
+});
+
+function overridesOf(book: OpenBook, stored: BookOverrides): BookOverrides {
+  return book.edits.reduce((overrides, change) => Object.assign(overrides, change(overrides)), { ...stored });
+}
+
+async function persist(book: OpenBook): Promise<void> {
+  const { bookId } = book;
+  const settings = [...book.unsavedKeys];
+  book.unsavedKeys.clear();
+  try {
+    const repository = getPreferencesRepository();
+    book.stored ??= (await repository.getBookSettings(bookId)).prefs;
+    const prefs = overridesOf(book, book.stored);
+    await repository.putBookSettings(bookId, prefs);
+    // After a load that failed, this is where the reader learns of the stored ones.
+    if (open === book) useBookPrefsStore.setState({ prefs: overridesOf(book, book.stored), status: "ready" });
+    for (const setting of settings) analytics.track(DisplayChange, { setting, scope: "this-book" });
+    clientLogger.info("[bookPrefs] saved", { bookId });
+  } catch (error) {
+    analytics.track(DisplaySaveFail, { scope: "this-book" });
+    clientLogger.report.warn("[bookPrefs] save failed", error, { bookId });
+    if (!book.stored && open === book) saver.schedule(() => persist(book), PREFS_RETRY_MS);
+  }
+}
+
+async function forget(bookId: string): Promise<void> {
+  try {
+    await getPreferencesRepository().deleteBookSettings(bookId);
+  } catch (error) {
+    clientLogger.report.warn("[bookPrefs] clear failed", error, { bookId });
+  }
+}
+
 /** Resolves once the open book's last change is saved; never fails. */
-export async function flushBookPrefs(): Promise<void> {
-  // Changes are saved as they are made: none waits.
+export function flushBookPrefs(): Promise<void> {
+  return saver.flush();
 }
 
 /** Forgets what the previous person changed and did not save. */
 export function dropPendingBookPrefs(): void {
-  // As above.
+  saver.cancel();
+  open?.unsavedKeys.clear();
+}
+
+export function useBookPrefsLoad(bookId: string | undefined): void {
+  useEffect(() => {
+    if (bookId) void useBookPrefsStore.getState().load(bookId);
+  }, [bookId]);
 }

@@ -1,0 +1,43 @@
+import { useEffect } from "react";
+import { clientLogger } from "../logging/clientLogger.ts";
+import { getOutboxProcessor } from "../outbox/OutboxProcessor.ts";
+import type { Page } from "../text/pages.ts";
+import type { ReadingPosition } from "./readerState.ts";
+import { useReaderStore } from "./useReaderStore.ts";
+
+/**
+ * Keeps the reader's place: each turn of the page is stored on this computer at once, since a window that closes has
+ * no time left for it. The books repository tells the backend every few seconds.
+ */
+export function useAnchorAutoSave(): void {
+  const anchor = useReaderStore((state) => state.anchorService);
+  const page = useReaderStore((state) => state.currentPage);
+  useEffect(() => {
+    if (anchor && page) void keepPlace(anchor, page);
+  }, [anchor, page]);
+
+  useEffect(() => {
+    const sendWhatWaits = () => {
+      if (document.visibilityState === "hidden") getOutboxProcessor().trigger();
+    };
+    document.addEventListener("visibilitychange", sendWhatWaits);
+    return () => document.removeEventListener("visibilitychange", sendWhatWaits);
+  }, []);
+}
+
+export async function keepPlace(anchor: ReadingPosition, page: Page): Promise<void> {
+  // A new layout puts the sentence that was being read somewhere on a page: it stays the reader's place, or else the
+  // text would move back a little with every change of the window.
+  if (isOnPage(anchor, page)) return;
+  anchor.syncToPage(page);
+  try {
+    await anchor.save();
+  } catch (error) {
+    clientLogger.report.error("[useAnchorAutoSave] save failed", error);
+  }
+}
+
+function isOnPage(anchor: ReadingPosition, page: Page): boolean {
+  const rawStart = anchor.rawStart();
+  return anchor.current().sentenceIdx >= 0 && rawStart !== null && rawStart >= page.rawStart && rawStart < page.rawEnd;
+}

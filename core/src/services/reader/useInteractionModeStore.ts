@@ -1,0 +1,39 @@
+import { create } from "zustand";
+import { clientLogger } from "../logging/clientLogger.ts";
+
+export type InteractionMode = "reading" | "ink";
+export type InteractionCap = "turnPage" | "tapText" | "selectText" | "shortcuts";
+
+/** What the pointer and the keys may do on the page. */
+const INTERACTION_CAPS: Record<InteractionMode, Record<InteractionCap, boolean>> = {
+  reading: { turnPage: true, tapText: true, selectText: true, shortcuts: true },
+  ink: { turnPage: false, tapText: false, selectText: false, shortcuts: false },
+};
+
+interface InteractionModeState {
+  mode: InteractionMode;
+  /** What switched last. */
+  via: string | null;
+}
+
+export const useInteractionModeStore = create<InteractionModeState>(() => ({ mode: "reading", via: null }));
+
+export function setInteractionMode(mode: InteractionMode, via: string): void {
+  const { mode: from } = useInteractionModeStore.getState();
+  if (from === mode) return;
+  clientLogger.info("[interactionMode] switch", { from, to: mode, via });
+  useInteractionModeStore.setState({ mode, via });
+}
+
+export function useInteractionMode(): InteractionMode {
+  return useInteractionModeStore((state) => state.mode);
+}
+
+export function useInteractionCap(cap: InteractionCap): boolean {
+  return useInteractionModeStore((state) => INTERACTION_CAPS[state.mode][cap]);
+}
+
+/** For event handlers. */
+export function interactionAllows(cap: InteractionCap): boolean {
+  return INTERACTION_CAPS[useInteractionModeStore.getState().mode][cap];
+}
