@@ -95,6 +95,13 @@ test("a bookmark set while the backend puts its answer together is not lost", as
   expect(await listedBookmarks()).toEqual(["m1", "m2"]);
 });
 
+test("a refused bookmark is its maker's to know about, and is kept nowhere", async () => {
+  backend.outage = 422;
+  await expect(HybridBookmarksRepository.create("b1", { page: 1 })).rejects.toMatchObject({ status: 422 });
+  expect(await listedBookmarks()).toEqual([]);
+  expect(await getOutbox().list()).toEqual([]);
+});
+
 test("a row of a local-only book is never sent, and shown to its owner alone", async () => {
   const book = { title: "T", author: null, language: "de", content: "Text", contentHash: "h", toc: [], isbn: null };
   const { bookId } = await createLocalOnly({ ...book, cover: null }, "ann");
