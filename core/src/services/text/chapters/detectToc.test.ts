@@ -1,0 +1,73 @@
+import { expect, test } from "vitest";
+import { detectToc, resolveBookToc } from "./detectToc.ts";
+
+const body = "The rain had not stopped for days.\nNobody went out any more.\nThe streets were empty and grey.\n";
+
+/** Each heading on a line of its own, between blank lines and above running text. */
+const book = (...headings: string[]) => headings.map((heading) => `\n\n\n${heading}\n\n${body}`).join("");
+
+test.each([
+  [
+    "eng",
+    ["PART ONE", "Chapter 1", "CHAPTER II", "Part 2", "Chapters of my life"],
+    ["Chapter 1", "CHAPTER II", "Part 2"],
+  ],
+  ["fra", ["Livre premier", "Chapitre 1", "Tome 2 (1857)", "Épilogue"], ["Livre premier", "Chapitre 1", "Épilogue"]],
+  ["deu", ["Erstes Kapitel", "Zweites Kapitel", "Nachwort"], ["Erstes Kapitel", "Zweites Kapitel", "Nachwort"]],
+  [
+    "spa",
+    ["Capítulo primero", "CAPÍTULO 3", "SEGUNDA PARTE", "capítulo 4"],
+    ["Capítulo primero", "CAPÍTULO 3", "SEGUNDA PARTE"],
+  ],
+  ["rus", ["Часть первая", "Глава 1", "Эпилог"], ["Часть первая", "Глава 1", "Эпилог"]],
+  ["cmn", ["第一章 归来", "第二章", "第三章归来", "第３回", "尾声"], ["第一章 归来", "第二章", "尾声"]],
+  ["jpn", ["第一話", "第１２章", "あとがき"], ["第一話", "第１２章", "あとがき"]],
+  ["kor", ["제3장", "12장", "에필로그"], ["제3장", "12장", "에필로그"]],
+  [undefined, ["Chapitre 3", "第三章", "CHAPTER III", "Chapter 3"], ["Chapitre 3", "第三章", "CHAPTER III"]],
+  ["afr", ["CHAPTER I", "CHAPTER II", "CHAPTER III", "Chapter 4"], ["CHAPTER I", "CHAPTER II", "CHAPTER III"]],
+])("headings of a text in %s", (iso3, lines, titles) => {
+  const text = book(...lines);
+  const toc = detectToc(text, iso3);
+  expect(toc.map((entry) => entry.title)).toEqual(titles);
+  for (const { title, charOffset = -1 } of toc) expect(text.slice(charOffset, charOffset + title.length)).toBe(title);
+});
+
+test("offsets count the whole text, and what stands around the book itself is left out", () => {
+  const text = `Chapter 0\n*** START OF THE BOOK ***\r\n  Chapter 1\r\n\n${body}Chapter 2\n\n${body}Chapter 3\n*** END OF IT\nChapter 9`;
+  expect(detectToc(text, "eng")).toEqual(
+    ["Chapter 1", "Chapter 2", "Chapter 3"].map((title) => ({ title, level: 1, charOffset: text.indexOf(title) })),
+  );
+});
+
+test("a printed table of contents gives no chapters, unless there are no others", () => {
+  const printed = "Contents\nChapter 1\nChapter 2\nChapter 3\n\n\n\n";
+  const text = printed + book("Chapter 1", "Chapter 2", "Chapter 3");
+  expect(detectToc(text, "eng")[0]?.charOffset).toBeGreaterThan(printed.length);
+  expect(detectToc(printed, "eng")).toHaveLength(3);
+});
+
+test.each([
+  [
+    "a subtitle joins its heading",
+    "CHAPTER I\nThe Beginning\nCHAPTER II\n\nFar Away\nCHAPTER III\nThe rain,",
+    ["CHAPTER I The Beginning", "CHAPTER II", "CHAPTER III"],
+  ],
+  ["numbers alone", "1\nOne.\n2\nTwo.\n   7\n3.\nThree.\n2019\n", ["1", "2", "3."]],
+  ["numbers out of order", "1\nOne.\n3\nTwo.\n2\nThree.\n4\n", []],
+  ["Chinese numbers", "一\n你\n 十二\n好\n二十三\n", ["一", "十二", "二十三"]],
+  ["Roman numbers win over two headings", "Prologue\nI\nIV\nIX.\nEpilogue\n", ["I", "IV", "IX."]],
+  [
+    "short titles with room around them",
+    body + book("The Old House", "At Sea", "WINTER", "not a title"),
+    ["The Old House", "At Sea", "WINTER"],
+  ],
+  ["nothing", "", []],
+])("%s", (_name, text, titles) => {
+  expect(detectToc(text, "eng").map((entry) => entry.title)).toEqual(titles);
+});
+
+test("the file's own table of contents is taken as it is", () => {
+  const fileToc = [{ title: "One", level: 1 }];
+  expect(resolveBookToc(book("Chapter 1", "Chapter 2"), fileToc, "eng")).toEqual(fileToc);
+  expect(resolveBookToc(book("Chapter 1", "Chapter 2"), [], "eng")).toHaveLength(2);
+});

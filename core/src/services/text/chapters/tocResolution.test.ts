@@ -1,0 +1,61 @@
+import { expect, test } from "vitest";
+import { chapterBreakTest } from "./chapterBreaks.ts";
+import { buildTocEditorRows, type ManualChapter, resolveToc, sentenceStartOffsets } from "./tocResolution.ts";
+
+const rawContent = Array.from({ length: 20 }, (_, line) => `Line ${line}.\n`).join("");
+const starts = sentenceStartOffsets(rawContent);
+const offsetOf = (line: number) => rawContent.indexOf(`Line ${line}.`);
+const stored = (...lines: number[]) =>
+  lines.map((line) => ({ title: `S${line}`, level: 1, charOffset: offsetOf(line) }));
+const manual = (line: number, patch: Partial<ManualChapter> = {}): ManualChapter => ({
+  rawStart: offsetOf(line),
+  title: `M${line}`,
+  level: 1,
+  hidden: false,
+  kind: "manual",
+  ...patch,
+});
+
+test("both sources make one table of contents, in text order", () => {
+  const entries = [...stored(2, 12), { title: "line 7.", level: 1 }, { title: "nowhere", level: 1 }];
+  const toc = resolveToc(rawContent, starts, { stored: entries, manual: [manual(12), manual(4)] });
+  expect(toc.map(({ title, sentenceIndex }) => [title, sentenceIndex])).toEqual([
+    ["S2", 2],
+    ["M4", 4],
+    ["line 7.", 7],
+    ["S12", 12],
+    ["nowhere", 15],
+  ]);
+});
+
+test("a stored chapter can be renamed or hidden", () => {
+  const changes = [manual(2, { kind: "auto_override" }), manual(12, { kind: "auto_override", hidden: true })];
+  const toc = resolveToc(rawContent, starts, { stored: stored(2, 12), manual: changes });
+  expect(toc.map(({ title }) => title)).toEqual(["M2"]);
+});
+
+test("pages break before chapters, once where stored ones crowd, and always before the user's", () => {
+  const breaksOf = (sources: Parameters<typeof chapterBreakTest>[1]) => {
+    const begins = chapterBreakTest(rawContent, sources);
+    return Array.from(starts.keys()).filter((idx) => begins(idx, starts[idx + 1] ?? rawContent.length));
+  };
+  expect(breaksOf({ stored: stored(0, 2, 4, 12, 13), manual: [] })).toEqual([12]);
+  expect(breaksOf({ stored: stored(12), manual: [manual(3), manual(0)] })).toEqual([3, 12]);
+  expect(breaksOf({ stored: [{ title: "past the end", level: 1, charOffset: 99_999 }], manual: [] })).toEqual([19]);
+});
+
+test("the editor lists every chapter once", () => {
+  const own = { id: "m1", ...manual(4) };
+  const toc = resolveToc(rawContent, starts, { stored: stored(2), manual: [own] });
+  expect(
+    buildTocEditorRows(starts, toc, [own]).map(({ key, persistedId, rawStart, auto }) => [
+      key,
+      persistedId,
+      rawStart,
+      auto,
+    ]),
+  ).toEqual([
+    ["auto_0", null, offsetOf(2), true],
+    ["m1", "m1", offsetOf(4), false],
+  ]);
+});

@@ -1,0 +1,60 @@
+import { expect, test } from "vitest";
+import { enrichText } from "../enrichText.ts";
+import { displayToRawOffset, type EnrichedSentence, sentenceRawEnd } from "../sentences.ts";
+import { alignDisplayToSource } from "./alignText.ts";
+import { applyParagraphOverrides, paragraphText } from "./applyParagraphOverrides.ts";
+import { applyCleanupRule, countRuleMatches, type QuickFixKind } from "./cleanupRules.ts";
+
+const rawContent = "Before.\n\nSome infor-\nmation 42\nis lost. He left.\n\nAfter.";
+const sentences = [...enrichText(rawContent, { stored: [], manual: [] })].flat();
+
+const rawRanges = (list: readonly EnrichedSentence[]) => list.map((sentence) => sentence.rawText).join("");
+
+test.each([
+  ["Some information is lost. He left.", ["Some information is lost. ", "He left."]],
+  ["Some information! Is lost. He! Left.", ["Some information! ", "Is lost. ", "He! ", "Left."]],
+  ["", [""]],
+])("the paragraph becomes %j over the same raw text", (text, displayTexts) => {
+  const corrected = applyParagraphOverrides(sentences, [
+    { paragraphIdx: 1, text },
+    { paragraphIdx: 9, text: "ignored" },
+  ]);
+  const paragraph = corrected.filter((sentence) => sentence.paragraphIdx === 1 && sentence.rawText !== "\n");
+  expect(paragraph.map((sentence) => sentence.displayText)).toEqual(displayTexts);
+  expect(paragraphText(corrected, 2)).toBe("After.");
+  expect(rawRanges(corrected)).toBe(rawContent);
+  let displayStart = 0;
+  for (const sentence of corrected) {
+    expect(sentence.displayStart).toBe(displayStart);
+    displayStart += sentence.displayText.length;
+  }
+});
+
+test("a word after a correction is still found at its raw offset", () => {
+  const corrected = applyParagraphOverrides(sentences, [
+    { paragraphIdx: 1, text: "Some information is lost. He left." },
+  ]);
+  for (const word of ["Some", "mation", "lost", "left"]) {
+    const sentence = corrected.find(({ displayText }) => displayText.includes(word)) as EnrichedSentence;
+    const rawOffset = displayToRawOffset(sentence, sentence.displayText.indexOf(word));
+    expect(rawContent.slice(rawOffset, rawOffset + word.length)).toBe(word);
+    expect(rawOffset).toBeLessThan(sentenceRawEnd(sentence));
+  }
+});
+
+test("a paragraph too long to be compared whole is aligned around what changed", () => {
+  const oldText = `${"a".repeat(3000)}old${"z".repeat(3000)}`;
+  const newText = `${"a".repeat(3000)}newer${"z".repeat(3000)}`;
+  const map = alignDisplayToSource(oldText, newText);
+  expect([map[2999], map[3000], map[3005], map.at(-1)]).toEqual([2999, 3000, 3003, oldText.length - 1]);
+});
+
+test.each<[QuickFixKind, string, string, number | undefined]>([
+  ["joinHyphen", "infor-\nmation, well-\n known", "information, well-\n known", 1],
+  ["strayPageNumber", "the end 42\nof 12345 and 7", "the end\nof 12345 and", 2],
+  ["straightenQuotes", "«Bonjour» ‘x’", '"Bonjour" ‘x’', 2],
+  ["collapseSpaces", "a   b\u00A0\u00A0c", "a b\u00A0\u00A0c", 1],
+  ["undo", "a  b", "a  b", undefined],
+])("%s", (kind, text, fixed, count) => {
+  expect([applyCleanupRule(text, kind), countRuleMatches(text, kind)]).toEqual([fixed, count]);
+});
