@@ -43,8 +43,14 @@ export class BrowserWindow
   }
 
   /** The browser has opened the window. */
-  async attach(devTools: DevTools, sessionId: string, targetId: string): Promise<void> {
+  attach(devTools: DevTools, sessionId: string, targetId: string): void {
     this.webContents.attach(devTools, sessionId, targetId);
+    this.#place(devTools, targetId).catch(() => {
+      // Closed again already.
+    });
+  }
+
+  async #place(devTools: DevTools, targetId: string): Promise<void> {
     const { windowId, bounds } = await devTools.send("Browser.getWindowForTarget", { targetId });
     this.#target.resolve({ devTools, targetId, windowId });
     if (bounds.width !== this.#size.width || bounds.height !== this.#size.height) await this.#setBounds(this.#size);
@@ -68,7 +74,7 @@ export class BrowserWindow
   show(): void {}
 
   focus(): void {
-    void this.#target.promise.then(({ devTools, targetId }) => devTools.send("Target.activateTarget", { targetId }));
+    void this.#target.promise.then(({ devTools, targetId }) => devTools.tell("Target.activateTarget", { targetId }));
   }
 
   isDestroyed = () => !BrowserWindow.#all.has(this);
@@ -79,11 +85,11 @@ export class BrowserWindow
   }
 
   close(): void {
-    void this.#target.promise.then(({ devTools, targetId }) => devTools.send("Target.closeTarget", { targetId }));
+    void this.#target.promise.then(({ devTools, targetId }) => devTools.tell("Target.closeTarget", { targetId }));
   }
 
   async #setBounds(bounds: Protocol.Browser.Bounds): Promise<void> {
     const { devTools, windowId } = await this.#target.promise;
-    await devTools.send("Browser.setWindowBounds", { windowId, bounds });
+    devTools.tell("Browser.setWindowBounds", { windowId, bounds });
   }
 }

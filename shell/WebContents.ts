@@ -9,7 +9,7 @@ import type {
 } from "electron";
 import { fetchSchemes, fromWeb, originOf, toWeb } from "./addresses.ts";
 import type { DevTools, Protocol } from "./browser/DevTools.ts";
-import { BLANK_PAGE } from "./browser/launchBrowser.ts";
+import { isBlankPage } from "./browser/launchBrowser.ts";
 import { type Channel, openChannel, type Sender } from "./ipcMain.ts";
 import type { PageSettings } from "./page/createPageModules.ts";
 import { preloadSource } from "./page/preloadSource.ts";
@@ -87,9 +87,9 @@ export class WebContents
     this.#frames.set(frameId, this.mainFrame);
     this.#listen(devTools, sessionId);
     for (const method of ["Page.enable", "Runtime.enable", "Log.enable", "Inspector.enable"] as const) {
-      void devTools.send(method, undefined, sessionId);
+      devTools.tell(method, undefined, sessionId);
     }
-    void devTools.send("Page.setLifecycleEventsEnabled", { enabled: true }, sessionId);
+    devTools.tell("Page.setLifecycleEventsEnabled", { enabled: true }, sessionId);
     emitEvent(this, "frame-created", {}, { frame: this.mainFrame });
     this.#attached.resolve({ devTools, sessionId });
   }
@@ -104,7 +104,7 @@ export class WebContents
     this.#channel ??= await openChannel(this);
     const source = this.#preloadSource(this.#channel.socketUrl, originOf(toWeb(address)));
     const { devTools, sessionId } = await this.#attached.promise;
-    if (source) void devTools.send("Page.addScriptToEvaluateOnNewDocument", { source }, sessionId);
+    if (source) devTools.tell("Page.addScriptToEvaluateOnNewDocument", { source }, sessionId);
     this.#loading = address;
     const { errorText } = await devTools.send("Page.navigate", { url: toWeb(address) }, sessionId);
     if (!errorText || errorText === "net::ERR_ABORTED") return;
@@ -139,7 +139,7 @@ export class WebContents
   getOSProcessId = () => 0;
 
   reload(): void {
-    void this.#attached.promise.then(({ devTools, sessionId }) => devTools.send("Page.reload", {}, sessionId));
+    void this.#attached.promise.then(({ devTools, sessionId }) => devTools.tell("Page.reload", {}, sessionId));
   }
 
   send(channel: string, ...args: unknown[]): void {
@@ -203,7 +203,7 @@ export class WebContents
     devTools.on(
       "Page.frameStartedNavigating",
       ({ frameId, url, navigationType }) => {
-        if (url !== BLANK_PAGE && !/sameDocument/i.test(navigationType)) starts(frameOf(frameId), url, false);
+        if (!isBlankPage(url) && !/sameDocument/i.test(navigationType)) starts(frameOf(frameId), url, false);
       },
       session,
     );
@@ -254,7 +254,7 @@ export class WebContents
         this.#console(type, args.map(textOf).join(" "), call?.url, call?.lineNumber);
         // The browser keeps what was logged for as long as someone might look at it.
         for (const { objectId } of args) {
-          if (objectId) devTools.send("Runtime.releaseObject", { objectId }, session).catch(() => {});
+          if (objectId) devTools.tell("Runtime.releaseObject", { objectId }, session);
         }
       },
       session,

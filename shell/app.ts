@@ -1,5 +1,5 @@
 import { EventEmitter } from "node:events";
-import { mkdirSync } from "node:fs";
+import { existsSync, mkdirSync } from "node:fs";
 import { join, resolve } from "node:path";
 import type { App, ProcessMetric } from "electron";
 import { BrowserWindow } from "./BrowserWindow.ts";
@@ -78,12 +78,18 @@ class ShellApp extends EventEmitter implements Pick<App, Offered> {
 
   requestSingleInstanceLock(): boolean {
     const launch = { argv: process.argv, workingDirectory: process.cwd() };
-    const isFirst = takeInstanceLock(this.getPath("userData"), launch, ({ argv, workingDirectory }) =>
-      emitEvent(this, "second-instance", {}, argv, workingDirectory, undefined),
-    );
+    const isFirst = takeInstanceLock(this.getPath("userData"), launch, ({ argv, workingDirectory }) => {
+      emitEvent(this, "second-instance", {}, argv, workingDirectory, undefined);
+      this.activate();
+    });
     // The browser takes longest to start. Only now is it certain that one is wanted, and where its data lie.
     if (isFirst) this.#launch();
     return isFirst;
+  }
+
+  /** The user wants to see the program, which runs on without a window on macOS. */
+  activate(): void {
+    if (BrowserWindow.getAllWindows().length === 0) emitEvent(this, "activate", {}, false);
   }
 
   setAsDefaultProtocolClient(scheme: string, path = process.execPath, args: string[] = []): boolean {
@@ -111,10 +117,12 @@ class ShellApp extends EventEmitter implements Pick<App, Offered> {
     const userData = this.getPath("userData");
     mkdirSync(userData, { recursive: true });
     const launch = startBrowser({
+      name: this.getName(),
       executable: process.env.SHELL_BROWSER ?? "",
       profile: join(userData, "browser"),
       headless: isHeadless(),
       switches: browserSwitches(),
+      onActivate: () => this.activate(),
     });
     void launch.then((browser) => browser.ended.then(() => this.#browserEnded(browser)));
   }
@@ -122,7 +130,12 @@ class ShellApp extends EventEmitter implements Pick<App, Offered> {
   /** Closing the last window ends the browser, except on macOS. */
   #browserEnded({ process: child }: Browser): void {
     if (this.#quitting) return;
-    if (child.exitCode) console.error(`${child.spawnfile} ended with code ${child.exitCode}`);
+    if (child.exitCode !== 0) {
+      const reason =
+        child.pid === undefined ? "could not be started" : `ended with ${child.signalCode ?? child.exitCode}`;
+      console.error(`The browser ${reason}: ${child.spawnfile}`);
+      process.exitCode = 1;
+    }
     this.quit();
   }
 
@@ -130,7 +143,7 @@ class ShellApp extends EventEmitter implements Pick<App, Offered> {
     const browser = await runningBrowser();
     if (browser) {
       // Pages may still store something while they are being closed.
-      browser.devTools.send("Browser.close").catch(() => {});
+      browser.devTools.tell("Browser.close");
       const tooLong = setTimeout(() => browser.process.kill("SIGKILL"), QUIT_PATIENCE_MS);
       await browser.ended;
       clearTimeout(tooLong);
@@ -150,9 +163,16 @@ class ShellApp extends EventEmitter implements Pick<App, Offered> {
 
 function isHeadless(): boolean {
   if (commandLine.hasSwitch("headless")) return true;
-  if (process.platform !== "linux" || process.env.DISPLAY || process.env.WAYLAND_DISPLAY) return false;
+  if (process.platform !== "linux" || hasDisplay()) return false;
   console.log("No display here: running without a visible window.");
   return true;
+}
+
+function hasDisplay(): boolean {
+  const { DISPLAY = "", WAYLAND_DISPLAY } = process.env;
+  // The variable may name a display of this computer that has ended.
+  const local = /^:(\d+)/.exec(DISPLAY)?.[1];
+  return Boolean(WAYLAND_DISPLAY) || (local ? existsSync(`/tmp/.X11-unix/X${local}`) : DISPLAY !== "");
 }
 
 export const app = new ShellApp();

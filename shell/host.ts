@@ -2,8 +2,8 @@ import { mkdirSync } from "node:fs";
 import { join } from "node:path";
 import type { DevTools } from "./browser/DevTools.ts";
 import {
-  BLANK_PAGE,
   type Browser,
+  isBlankPage,
   type LaunchOptions,
   launchBrowser,
   openFurtherWindow,
@@ -21,6 +21,10 @@ export interface HostedWindow {
   };
 }
 
+interface HostOptions extends LaunchOptions {
+  onActivate(): void;
+}
+
 interface Target {
   sessionId: string;
   targetId: string;
@@ -35,13 +39,12 @@ const hosted = new Map<string, HostedWindow>();
 let options: LaunchOptions | undefined;
 let running: Promise<Browser> | undefined;
 let requests: Requests | undefined;
-let pageAddress: string | undefined;
-/** Windows that the browser has been told to open. */
-let ordered = 0;
+/** Windows that the browser was told to open and hasn't yet. */
+let expected = 0;
 
-export function startBrowser(launchOptions: LaunchOptions): Promise<Browser> {
+export function startBrowser(launchOptions: HostOptions): Promise<Browser> {
   options = launchOptions;
-  ordered = 1;
+  expected = 1;
   running ??= connect(launchOptions);
   return running;
 }
@@ -52,8 +55,8 @@ export function runningBrowser(): Promise<Browser> | undefined {
 
 export function openWindow(window: HostedWindow): void {
   waiting.push(window);
-  if (hosted.size + waiting.length > ordered) {
-    ordered++;
+  if (waiting.length > spare.length + expected) {
+    expected++;
     void running?.then(() => options && openFurtherWindow(options));
   }
   void running?.then(({ devTools }) => matchWindows(devTools));
@@ -61,12 +64,11 @@ export function openWindow(window: HostedWindow): void {
 
 /** The requests of this page's origin are the program's own from now on. */
 export async function hostPage(address: string): Promise<void> {
-  pageAddress = address;
   await running;
-  await requests?.intercept(address);
+  requests?.intercept(address);
 }
 
-async function connect(launchOptions: LaunchOptions): Promise<Browser> {
+async function connect(launchOptions: HostOptions): Promise<Browser> {
   const browser = await launchBrowser(launchOptions);
   const { devTools } = browser;
   const downloads = join(launchOptions.profile, "downloads");
@@ -77,22 +79,26 @@ async function connect(launchOptions: LaunchOptions): Promise<Browser> {
     allowsNavigation: (frameId, url, redirected) =>
       hosted.get(frameId)?.webContents.allowsNavigation(url, redirected) ?? true,
   });
-  defaultSession.onHooksChanged = () => void requests?.intercept(pageAddress);
+  defaultSession.onHooksChanged = () => requests?.intercept();
   devTools.on("Target.attachedToTarget", ({ sessionId, targetInfo: { targetId, url } }) => {
-    devTools.send("Runtime.runIfWaitingForDebugger", undefined, sessionId).catch(() => {});
+    devTools.tell("Runtime.runIfWaitingForDebugger", undefined, sessionId);
     // Keyboard and menus of the browser open windows that no part of the program knows.
-    if (url === "" || url === BLANK_PAGE) spare.push({ sessionId, targetId });
-    else devTools.send("Target.closeTarget", { targetId }).catch(() => {});
-    matchWindows(devTools);
+    if (expected > 0 && (url === "" || isBlankPage(url))) {
+      expected--;
+      spare.push({ sessionId, targetId });
+      matchWindows(devTools);
+    } else {
+      devTools.tell("Target.closeTarget", { targetId });
+      // A click on the dock's icon has the browser open a window of its own when there is none.
+      if (hosted.size === 0) launchOptions.onActivate();
+    }
   });
   devTools.on("Target.detachedFromTarget", ({ targetId = "" }) => closeWindow(targetId));
   void browser.ended.then(() => {
     for (const targetId of [...hosted.keys()]) closeWindow(targetId);
   });
   const filter = [{ type: "page" }, { exclude: true }];
-  devTools
-    .send("Target.setAutoAttach", { autoAttach: true, waitForDebuggerOnStart: true, flatten: true, filter })
-    .catch(() => {});
+  devTools.tell("Target.setAutoAttach", { autoAttach: true, waitForDebuggerOnStart: true, flatten: true, filter });
   return browser;
 }
 
@@ -109,6 +115,5 @@ function closeWindow(targetId: string): void {
   const window = hosted.get(targetId);
   if (!window) return;
   hosted.delete(targetId);
-  ordered--;
   window.detach();
 }

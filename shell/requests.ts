@@ -36,6 +36,7 @@ export class Requests {
   #devTools: DevTools;
   #webRequest: WebRequest;
   #windows: Windows;
+  #pageAddress: string | undefined;
 
   constructor(devTools: DevTools, webRequest: WebRequest, windows: Windows) {
     this.#devTools = devTools;
@@ -48,13 +49,12 @@ export class Requests {
     });
   }
 
-  /** Settles which requests are paused; again whenever a scheme, a page or a hook is new. */
-  async intercept(pageAddress: string | undefined): Promise<void> {
+  /** Settles which requests are paused; again whenever a page or a hook is new. */
+  intercept(pageAddress = this.#pageAddress): void {
+    this.#pageAddress = pageAddress;
     const urls = new Set([...interceptedPatterns(pageAddress), ...this.#webRequest.patterns]);
     const patterns = [...urls].map((urlPattern): Protocol.Fetch.RequestPattern => ({ urlPattern }));
-    await this.#devTools.send("Fetch.enable", {
-      patterns: [...patterns, { urlPattern: "*", resourceType: "Document" }],
-    });
+    this.#devTools.tell("Fetch.enable", { patterns: [...patterns, { urlPattern: "*", resourceType: "Document" }] });
   }
 
   async #atRequest(paused: Paused): Promise<void> {

@@ -16,7 +16,7 @@ class Session extends EventEmitter {
     devTools.on("Browser.downloadWillBegin", ({ guid, url, suggestedFilename }) => {
       const item = new DownloadItem(url, suggestedFilename);
       items.set(guid, item);
-      if (!emitEvent(this, "will-download", {}, item)) void devTools.send("Browser.cancelDownload", { guid });
+      if (!emitEvent(this, "will-download", {}, item)) devTools.tell("Browser.cancelDownload", { guid });
     });
     devTools.on("Browser.downloadProgress", ({ guid, state, receivedBytes, totalBytes, filePath }) => {
       const item = items.get(guid);
@@ -26,7 +26,7 @@ class Session extends EventEmitter {
       // A tool on the debugging port may have chosen another folder.
       void item?.finish(filePath ?? join(folder, guid), state === "completed");
     });
-    void devTools.send("Browser.setDownloadBehavior", {
+    devTools.tell("Browser.setDownloadBehavior", {
       behavior: "allowAndName",
       downloadPath: folder,
       eventsEnabled: true,

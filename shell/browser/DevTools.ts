@@ -42,6 +42,11 @@ export class DevTools {
     });
   }
 
+  /** Sends what needs no answer, and may come too late. */
+  tell<M extends keyof Commands & keyof Results>(method: M, params?: Commands[M], sessionId?: string): void {
+    this.send(method, params, sessionId).catch(() => {});
+  }
+
   /** Hears an event of every session, or of one. Gives the function that ends it. */
   on<E extends keyof Events>(
     event: E,

@@ -12,8 +12,16 @@ export interface Browser {
   ended: Promise<void>;
 }
 
-/** What the first window shows until the program's page comes: the system's light or dark, and nothing else. */
-export const BLANK_PAGE = `data:text/html,${encodeURIComponent('<meta name="color-scheme" content="light dark">')}`;
+const BLANK = "data:text/html,";
+
+/** What a new window shows until the program's page comes: its name, and the system's light or dark. */
+function blankPage(name: string): string {
+  return BLANK + encodeURIComponent(`<title>${name}</title><meta name="color-scheme" content="light dark">`);
+}
+
+export function isBlankPage(url: string): boolean {
+  return url.startsWith(BLANK);
+}
 
 const FORMER_BROWSER_MS = 3000;
 
@@ -68,6 +76,8 @@ const PREFERENCES = {
 };
 
 export interface LaunchOptions {
+  /** The program's name; docks and task bars tell programs apart by it. */
+  name: string;
   executable: string;
   /** The browser's own folder: settings and page storage. Only this program uses it. */
   profile: string;
@@ -75,17 +85,19 @@ export interface LaunchOptions {
   switches: string[];
 }
 
-export async function launchBrowser({ executable, profile, headless, switches }: LaunchOptions): Promise<Browser> {
+export async function launchBrowser(options: LaunchOptions): Promise<Browser> {
+  const { name, executable, profile, headless, switches } = options;
   await prepareProfile(profile);
   const child = spawn(
     executable,
     [
       ...SWITCHES,
       `--user-data-dir=${profile}`,
+      `--class=${name}`,
       ...(headless ? ["--headless=new"] : []),
       ...systemSwitches(),
       ...switches,
-      `--app=${BLANK_PAGE}`,
+      `--app=${blankPage(name)}`,
     ],
     {
       stdio: ["ignore", "ignore", "ignore", "pipe", "pipe"],
@@ -103,8 +115,8 @@ export async function launchBrowser({ executable, profile, headless, switches }:
 }
 
 /** Opens one more window in a browser that already runs on this profile. */
-export function openFurtherWindow({ executable, profile }: LaunchOptions): void {
-  const switches = [`--user-data-dir=${profile}`, ...systemSwitches(), `--app=${BLANK_PAGE}`];
+export function openFurtherWindow({ name, executable, profile }: LaunchOptions): void {
+  const switches = [`--user-data-dir=${profile}`, ...systemSwitches(), `--app=${blankPage(name)}`];
   spawn(executable, switches, { stdio: "ignore" }).on("error", () => {});
 }
 

@@ -105,14 +105,22 @@ export function createPageModules(settings: PageSettings, codec: Codec) {
     post("open", new URL(url, document.baseURI).href, name, features);
     return null;
   };
-  window.addEventListener("click", (event) => {
+  const followLink = (event: MouseEvent) => {
     const link = event.composedPath().find((node) => node instanceof HTMLAnchorElement && node.href);
     if (event.defaultPrevented || !(link instanceof HTMLAnchorElement) || link.hasAttribute("download")) return;
-    const newWindow = (link.target && !/^_(self|top|parent)$/i.test(link.target)) || event.ctrlKey || event.metaKey;
+    const newWindow =
+      (link.target && !/^_(self|top|parent)$/i.test(link.target)) ||
+      event.button === 1 ||
+      event.ctrlKey ||
+      event.metaKey;
     if (!newWindow && /^(https?|blob|data|javascript):$/.test(link.protocol)) return;
     event.preventDefault();
     if (newWindow) post("open", link.href, link.target, "");
     else post("leave", link.href);
+  };
+  window.addEventListener("click", followLink);
+  window.addEventListener("auxclick", (event) => {
+    if (event.button === 1) followLink(event);
   });
 
   // The browser knows no smallest size for its windows.
