@@ -1,5 +1,4 @@
 import { Hono, type MiddlewareHandler } from "hono";
-import { bodyLimit } from "hono/body-limit";
 import { HTTPException } from "hono/http-exception";
 import { openAccounts } from "./accounts.ts";
 import { createAnswerOnce } from "./answerOnce.ts";
@@ -59,12 +58,7 @@ export function createApp({ db, sendMail, returnScheme, control }: AppParts): Ho
     if (token) c.set("account", accounts.find(token));
     await next();
   });
-  const limitBody = limitTo(MAX_BODY_BYTES);
-  const limitUpload = limitTo(MAX_UPLOAD_BYTES);
-  app.use((c, next) => {
-    const isUpload = c.req.method === "POST" && c.req.path === SHELF && c.var.account !== undefined;
-    return (isUpload ? limitUpload : limitBody)(c, next);
-  });
+  app.use(boundedBodies);
   if (control) app.use(control.middleware);
 
   app.route("/reset-password", resetPasswordPage(accounts));
@@ -93,9 +87,14 @@ export function createApp({ db, sendMail, returnScheme, control }: AppParts): Ho
   return app;
 }
 
-function limitTo(maxSize: number): MiddlewareHandler<Env> {
-  return bodyLimit({ maxSize, onError: () => refuse(413, "This is too large.") });
-}
+/** The HTTP parser holds a body to its announced length, so that is all there is to check. */
+const boundedBodies: MiddlewareHandler<Env> = async (c, next) => {
+  if (c.req.header("Transfer-Encoding")) refuse(411);
+  const isUpload = c.req.method === "POST" && c.req.path === SHELF && c.var.account !== undefined;
+  const length = Number(c.req.header("Content-Length") ?? 0);
+  if (length > (isUpload ? MAX_UPLOAD_BYTES : MAX_BODY_BYTES)) refuse(413, "This is too large.");
+  await next();
+};
 
 /**
  * Turns away web pages from elsewhere, also those whose host name was pointed at this computer. Programs send no

@@ -1,6 +1,6 @@
 import { HTTPException } from "hono/http-exception";
 
-type RefusalStatus = 400 | 401 | 403 | 404 | 409 | 413 | 429;
+type RefusalStatus = 400 | 401 | 403 | 404 | 409 | 411 | 413 | 429;
 
 /** Ends the request. The message reaches the reader where the program has no text of its own for the status. */
 export function refuse(status: RefusalStatus, message?: string): never {

@@ -1,0 +1,393 @@
+import { afterEach, beforeEach, expect, test } from "vitest";
+import type { ManualTocEntry, NoteCreateBody, UploadCreateBody } from "#core/backend/records.ts";
+import { type LocalBackend, startLocalBackend } from "./startLocalBackend.ts";
+
+let backend: LocalBackend;
+
+beforeEach(async () => {
+  backend = await startLocalBackend({ control: 0 });
+});
+afterEach(() => backend.close());
+
+interface Answer {
+  status: number;
+  // biome-ignore lint/suspicious/noExplicitAny: whatever the backend answers
+  body: any;
+}
+
+/** A client with the token of one account, or of none. */
+function client(token?: string) {
+  return async (
+    method: string,
+    path: string,
+    body?: unknown,
+    headers: Record<string, string> = {},
+  ): Promise<Answer> => {
+    const response = await fetch(`${backend.origin}/api/v1${path}`, {
+      method,
+      headers: { "Content-Type": "application/json", ...(token && { Authorization: `Bearer ${token}` }), ...headers },
+      body: body === undefined ? undefined : JSON.stringify(body),
+    });
+    const text = await response.text();
+    return { status: response.status, body: text && JSON.parse(text) };
+  };
+}
+
+const anyone = client();
+
+async function guest() {
+  return client((await anyone("POST", "/auth/guest")).body.sessionToken);
+}
+
+const upload = (title: string, more: Partial<UploadCreateBody> = {}): UploadCreateBody => ({
+  action: "create",
+  title,
+  author: null,
+  language: "de",
+  text: `${title}. Es war einmal.`,
+  contentHash: title,
+  toc: [],
+  isbn: null,
+  ...more,
+});
+
+const noteFor = (bookId: string, note: string): NoteCreateBody => ({
+  bookId,
+  page: 3,
+  highlightedText: "war einmal",
+  title: "",
+  note,
+  color: "yellow",
+  startOffset: 3,
+  endOffset: 13,
+});
+
+async function addBook(ask: ReturnType<typeof client>, title: string, more?: Partial<UploadCreateBody>) {
+  return (await ask("POST", "/users/me/books", upload(title, more))).body.book.id as string;
+}
+
+const lastCode = () => backend.codes().at(-1)?.code;
+
+test("an account opens with the code that was sent, and a wrong one is refused five times", async () => {
+  const anna = { username: "Anna", email: "Anna@Example.org", password: "Regen77", name: "Anna" };
+  const { body: pending } = await anyone("POST", "/auth/register", anna);
+  expect(pending).toEqual({ pendingVerification: true, userId: expect.any(String), email: "anna@example.org" });
+  expect(await anyone("POST", "/auth/login", anna)).toEqual({ status: 403, body: pending });
+
+  const code = lastCode();
+  const wrong = { userId: pending.userId, code: code === "000000" ? "000001" : "000000" };
+  const statuses = [];
+  for (let attempt = 0; attempt < 6; attempt++) {
+    statuses.push((await anyone("POST", "/auth/register/verify", wrong)).status);
+  }
+  expect(statuses).toEqual([400, 400, 400, 400, 400, 429]);
+  const { body: wait } = await anyone("POST", "/auth/register/resend", { userId: pending.userId });
+  expect(wait.retryAfter).toBeGreaterThan(0);
+
+  const { body: again } = await anyone("POST", "/auth/register", anna);
+  const verified = await anyone("POST", "/auth/register/verify", { userId: again.userId, code: lastCode() });
+  expect((await client(verified.body.sessionToken)("GET", "/auth/me")).body.user).toEqual({
+    id: again.userId,
+    isGuest: false,
+    nickname: null,
+    username: "Anna",
+    email: "anna@example.org",
+    emailVerified: true,
+  });
+  expect((await anyone("POST", "/auth/register", anna)).status).toBe(409);
+  expect((await anyone("POST", "/auth/login", { ...anna, password: "Regen78" })).status).toBe(401);
+
+  const login = await anyone("POST", "/auth/login", anna);
+  const ask = client(login.body.sessionToken);
+  expect((await ask("POST", "/auth/logout")).status).toBe(204);
+  expect((await ask("GET", "/auth/me")).status).toBe(401);
+});
+
+test("passwords are not guessed at will", async () => {
+  const attempts = Array.from({ length: 12 }, () =>
+    anyone("POST", "/auth/login", { email: "nobody@example.org", password: "123456" }),
+  );
+  const statuses = (await Promise.all(attempts)).map(({ status }) => status);
+  expect(statuses.filter((status) => status === 401)).toHaveLength(10);
+  expect(statuses.filter((status) => status === 429)).toHaveLength(2);
+});
+
+test("a reset link opens a page here, works once and ends every session", async () => {
+  const ben = { username: "Ben", email: "ben@example.org", password: "Nebel12" };
+  const { userId } = (await anyone("POST", "/auth/register", ben)).body;
+  const { sessionToken } = (await anyone("POST", "/auth/register/verify", { userId, code: lastCode() })).body;
+
+  await anyone("POST", "/auth/recovery", { email: ben.email, redirectUrl: "https://evil.example/reset-password" });
+  const link = backend.codes().at(-1)?.link ?? "";
+  expect(link).toMatch(`${backend.origin}/reset-password?userId=${userId}&secret=`);
+  expect(await (await fetch(link, { headers: { "Accept-Language": "de-AT,en" } })).text()).toContain("Neues Passwort");
+
+  const send = (password: string, repeated = password) =>
+    fetch(link, { method: "POST", body: new URLSearchParams({ password, repeated }) });
+  expect((await send("Sonne34", "Sonne43")).status).toBe(400);
+  expect((await send("Sonne34")).status).toBe(200);
+  expect((await send("Sonne56")).status).toBe(400);
+
+  expect((await client(sessionToken)("GET", "/auth/me")).status).toBe(401);
+  expect((await anyone("POST", "/auth/login", ben)).status).toBe(401);
+  expect((await anyone("POST", "/auth/login", { ...ben, password: "Sonne34" })).status).toBe(200);
+});
+
+test("a provider sign-in returns to the program with a secret that works once", async () => {
+  const page = `${backend.origin}/api/v1/auth/oauth/google?client=desktop&state=S-1`;
+  const signIn = async (password: string) => {
+    const answer = await fetch(page, {
+      method: "POST",
+      body: new URLSearchParams({ email: "eva@gmail.com", password }),
+    });
+    const link = answer.headers.get("Refresh")?.replace("0; url=", "");
+    return { status: answer.status, fields: link && Object.fromEntries(new URL(link).searchParams), link };
+  };
+  const first = await signIn("nurhier");
+  expect(first.link).toMatch(/^corvane-test:\/\/oauth\?/);
+  expect(first.fields).toEqual({ userId: expect.any(String), secret: expect.any(String), state: "S-1" });
+
+  const session = await anyone("POST", "/auth/oauth/exchange", first.fields);
+  expect(session.body).toEqual({ userId: expect.any(String), sessionToken: expect.any(String), newAccount: true });
+  expect((await anyone("POST", "/auth/oauth/exchange", first.fields)).status).toBe(401);
+
+  expect((await signIn("geraten")).status).toBe(401);
+  const second = await anyone("POST", "/auth/oauth/exchange", (await signIn("nurhier")).fields);
+  expect(second.body).toMatchObject({ userId: session.body.userId, newAccount: false });
+});
+
+test("the shelf pages, filters, sorts and counts without the texts", async () => {
+  const ask = await guest();
+  const empty = { books: [], total: 0, languageCounts: [] };
+  expect((await ask("GET", "/users/me/books?page=1&pageSize=12&sort=recent")).body).toEqual(empty);
+
+  const first = await ask("POST", "/users/me/books", upload("Äpfel"));
+  expect(first.body.first).toBe(true);
+  const image = Buffer.from("image").toString("base64");
+  const cover = { language: "fr", cover: image, coverMime: "image/png", coverColor: "#2a4f6b" };
+  const zola = await addBook(ask, "Zola", cover);
+  await addBook(ask, "Birnen");
+  expect((await ask("POST", "/users/me/books", upload("Birnen"))).status).toBe(409);
+
+  const list = async (query: string) => {
+    const { books, total } = (await ask("GET", `/users/me/books?${query}`)).body;
+    return [books.map((book: { title: string }) => book.title), total];
+  };
+  expect(await list("page=1&pageSize=2&sort=title")).toEqual([["Äpfel", "Birnen"], 3]);
+  expect(await list("page=2&pageSize=2&sort=title")).toEqual([["Zola"], 3]);
+  expect(await list("page=1&pageSize=9&sort=title&q=%C3%84PF")).toEqual([["Äpfel"], 1]);
+  expect(await list("page=1&pageSize=9&sort=title&lang=fr")).toEqual([["Zola"], 1]);
+
+  const position = { action: "saveProgress", bookId: zola, anchorText: "Es war", progress: 0.25, rawStart: 6 };
+  expect((await ask("PUT", "/users/me/books", position)).status).toBe(204);
+  expect(await list("page=1&pageSize=1&sort=progress")).toEqual([["Zola"], 3]);
+  expect(await list("page=1&pageSize=1&sort=recent")).toEqual([["Zola"], 3]);
+
+  const page = (await ask("GET", "/users/me/books?page=1&pageSize=1&sort=recent")).body;
+  expect(page.languageCounts).toEqual([
+    { language: "de", count: 2 },
+    { language: "fr", count: 1 },
+  ]);
+  expect(page.books[0]).toEqual({
+    id: zola,
+    userId: expect.any(String),
+    title: "Zola",
+    author: null,
+    language: "fr",
+    createdAt: expect.any(String),
+    coverUrl: expect.stringMatching("^/api/v1/covers/"),
+    coverColor: "#2a4f6b",
+    progressRatio: 0.25,
+    rawStart: 6,
+    lastReadAt: expect.any(String),
+    library: "cloud",
+  });
+  const picture = await fetch(backend.origin + page.books[0].coverUrl);
+  expect([picture.headers.get("Content-Type"), await picture.text()]).toEqual(["image/png", "image"]);
+
+  const detail = (await ask("GET", `/users/me/books?id=${zola}&touch=1`)).body;
+  expect(detail.book.content).toBe("Zola. Es war einmal.");
+  expect(detail.progress).toEqual({ anchorText: "Es war", rawStart: 6 });
+});
+
+test("a closing page saves its position without a session, and nothing else", async () => {
+  const ask = await guest();
+  const bookId = await addBook(ask, "Strandgut");
+  const beacon = { action: "saveProgress", bookId, anchorText: null, progress: 0.5, rawStart: 9 };
+  expect((await anyone("POST", "/users/me/books", beacon)).status).toBe(204);
+  expect((await ask("GET", `/users/me/books?id=${bookId}`)).body.progress).toEqual({ anchorText: null, rawStart: 9 });
+  expect((await anyone("POST", "/users/me/books", { ...beacon, bookId: "guessed" })).status).toBe(401);
+  expect((await anyone("POST", "/users/me/books", upload("Eindringling"))).status).toBe(401);
+});
+
+test("a create that is repeated under its request id gives the first result and no second row", async () => {
+  const ask = await guest();
+  const bookId = await addBook(ask, "Echo");
+  const id = { "X-Request-Id": "temp_1" };
+  backend.control?.answerNext({ path: "/api/v1/notes", lose: true });
+  await expect(ask("POST", "/notes", noteFor(bookId, "einmal"), id)).rejects.toThrow();
+  const repeated = await ask("POST", "/notes", noteFor(bookId, "einmal"), id);
+  expect(await ask("POST", "/notes", noteFor(bookId, "einmal"), id)).toEqual(repeated);
+  expect((await ask("GET", `/books/${bookId}/notes`)).body.notes).toEqual([repeated.body.note]);
+
+  const other = await guest();
+  const theirs = await addBook(other, "Echo");
+  expect((await other("POST", "/notes", noteFor(theirs, "anders"), id)).body.note.note).toBe("anders");
+});
+
+test("one account sees and changes nothing of another", async () => {
+  const [mine, theirs] = [await guest(), await guest()];
+  const bookId = await addBook(mine, "Tagebuch");
+  const { note } = (await mine("POST", "/notes", noteFor(bookId, "geheim"))).body;
+  const { bookmark } = (await mine("POST", `/books/${bookId}/bookmarks`, { page: 1 })).body;
+  const word = { bookId, word: "Nacht", baseForm: null, language: "de", page: 1, meaning: "night", forms: null };
+  const { entry } = (await mine("POST", "/vocabulary", word)).body;
+  const mark = { bookId, kind: "circle", exact: "Nacht" };
+  await mine("PUT", "/ink/ink-1", mark);
+
+  const foreign: [string, string, unknown?][] = [
+    ["GET", `/users/me/books?id=${bookId}`],
+    ["PUT", "/users/me/books", { action: "rename", bookId, title: "Meins" }],
+    ["GET", `/books/${bookId}/notes`],
+    ["GET", `/books/${bookId}/bookmarks`],
+    ["GET", `/books/${bookId}/manual-toc`],
+    ["GET", `/books/${bookId}/ink`],
+    ["GET", `/books/${bookId}/settings`],
+    ["GET", `/vocabulary?bookId=${bookId}`],
+    ["POST", "/notes", noteFor(bookId, "fremd")],
+    ["PUT", `/notes/${note.id}`, { note: "fremd" }],
+    ["PUT", "/ink/ink-1", mark],
+    ["PATCH", `/vocabulary/${entry.id}`, { rawStart: 1 }],
+    ["POST", "/reviews/grades", { entryId: entry.id, grade: "know" }],
+  ];
+  for (const [method, path, body] of foreign) {
+    expect([method, path, (await theirs(method, path, body)).status]).toEqual([method, path, 404]);
+  }
+  const paths = [`/notes/${note.id}`, `/bookmarks/${bookmark.id}`, `/vocabulary/${entry.id}`, "/ink/ink-1"];
+  for (const path of [...paths, `/users/me/books?id=${bookId}`]) await theirs("DELETE", path);
+  expect((await theirs("GET", "/notes?page=1&pageSize=9&time=all")).body.totalAll).toBe(0);
+  expect((await theirs("GET", "/reviews/due?showAll=1")).body.entries).toEqual([]);
+
+  expect((await mine("GET", `/books/${bookId}/notes`)).body.notes).toEqual([note]);
+  expect((await mine("GET", `/books/${bookId}/bookmarks`)).body.bookmarks).toEqual([bookmark]);
+  expect((await mine("GET", `/vocabulary?bookId=${bookId}`)).body).toEqual({ entries: [entry], total: 1 });
+  expect((await mine("GET", "/recall/books")).body.books).toEqual([
+    { bookId, circle: 1, underline: 0, highlight: 0, recallKinds: null },
+  ]);
+});
+
+test("notes across books are searched, filtered and counted", async () => {
+  const ask = await guest();
+  const german = await addBook(ask, "Nordsee");
+  const french = await addBook(ask, "Bretagne", { language: "fr" });
+  for (const text of ["Möwe", "Deich"]) await ask("POST", "/notes", noteFor(german, text));
+  const { note } = (await ask("POST", "/notes", noteFor(french, "phare"))).body;
+  await ask("PUT", `/notes/${note.id}`, { note: "le phare" });
+
+  const list = async (query: string) => {
+    const { notes, total, totalAll } = (await ask("GET", `/notes?page=1&pageSize=12&time=week&${query}`)).body;
+    return [notes.map((found: { note: string }) => found.note), total, totalAll];
+  };
+  expect(await list("")).toEqual([["le phare", "Deich", "Möwe"], 3, 3]);
+  expect(await list("q=mowe")).toEqual([["Möwe"], 1, 3]);
+  expect(await list("q=nordsee&lang=de")).toEqual([["Deich", "Möwe"], 2, 3]);
+  expect((await ask("GET", "/notes/summary")).body.books).toEqual([
+    { bookId: french, bookTitle: "Bretagne", count: 1, language: "fr", latest: note.createdAt },
+    { bookId: german, bookTitle: "Nordsee", count: 2, language: "de", latest: expect.any(String) },
+  ]);
+});
+
+test("words are reviewed on the program's own schedule and outlive their book", async () => {
+  const ask = await guest();
+  const bookId = await addBook(ask, "Garten");
+  const word = { bookId, word: "Haus", baseForm: "Haus", language: "de", page: 2, meaning: "house", forms: ["Häuser"] };
+  const created = (await ask("POST", "/vocabulary", { ...word, nounInfo: { gender: "n" } })).body;
+  expect(created).toMatchObject({ first: true, entry: { ...word, nounInfo: { gender: "n" }, reviewCount: 0 } });
+  expect((await ask("POST", "/vocabulary", { ...word, word: "Baum" })).body.first).toBe(false);
+
+  const { id } = created.entry;
+  expect((await ask("POST", "/reviews/grades", { entryId: id, grade: "know" })).body).toEqual({
+    reviewCount: 1,
+    easeFactor: 2.6,
+    intervalDays: 1,
+    nextReviewAt: expect.any(String),
+  });
+  expect((await ask("GET", "/reviews/stats")).body).toEqual({ total: 2, due: 1, mastered: 0 });
+  expect((await ask("GET", `/reviews/due?bookId=${bookId}`)).body).toMatchObject({
+    entries: [{ word: "Baum" }],
+    count: 1,
+  });
+  expect(
+    (await ask("PATCH", `/vocabulary/${id}/forms`, { word: "Haus", baseForm: "das Haus", forms: null })).body.entry,
+  ).toMatchObject({ baseForm: "das Haus", forms: null });
+
+  await ask("DELETE", `/users/me/books?id=${bookId}`);
+  const summary = (await ask("GET", "/vocabulary/summary?page=1&pageSize=6&time=all&q=house")).body;
+  expect(summary).toMatchObject({
+    books: [{ bookId: null, bookTitle: null, count: 2, due: 1 }],
+    total: 1,
+    totalEntries: 2,
+  });
+  expect((await ask("GET", "/vocabulary/all")).body.entries).toHaveLength(2);
+});
+
+test("chapter entries, settings and dictionary keep what they are given", async () => {
+  const ask = await guest();
+  const bookId = await addBook(ask, "Kapitel");
+  const plain = { rawStart: 8, title: "Zwei", level: 1 };
+  const override = { rawStart: 2, title: "Eins", level: 1, hidden: true, kind: "auto_override" };
+  await ask("POST", `/books/${bookId}/manual-toc`, plain);
+  await ask("POST", `/books/${bookId}/manual-toc`, override);
+  const { entries } = (await ask("GET", `/books/${bookId}/manual-toc`)).body as { entries: ManualTocEntry[] };
+  expect(entries).toMatchObject([override, { ...plain, hidden: false, kind: "manual" }]);
+
+  await ask("PUT", `/books/${bookId}/settings`, { fontSize: 23, recallKinds: ["circle"] });
+  const book = { id: bookId, title: "Kapitel", language: "de" };
+  expect((await ask("GET", `/books/${bookId}/settings`)).body).toEqual({
+    prefs: { fontSize: 23, recallKinds: ["circle"] },
+    book,
+  });
+  await ask("DELETE", `/books/${bookId}/settings`);
+  expect((await ask("GET", `/books/${bookId}/settings`)).body).toEqual({ prefs: {}, book });
+
+  const key = { word: "Haus", language: "de", targetLang: "en" };
+  await ask("POST", "/dictionary/entries", { ...key, meaning: "house", pos: "noun" });
+  await ask("PATCH", "/dictionary/entries/forms", { ...key, forms: ["Hauses"] });
+  await ask("PATCH", "/dictionary/entries/forms", { ...key, forms: ["Hauses", "Häuser"] });
+  const found = await ask("GET", `/dictionary/entries?${new URLSearchParams(key)}`);
+  expect(found.body.entry).toMatchObject({ word: "Haus", meaning: "house", forms: ["Hauses", "Häuser"] });
+  expect((await ask("GET", "/dictionary/entries?word=Maus&language=de&targetLang=en")).body).toEqual({ entry: null });
+});
+
+test.each([
+  ["a broken body", { body: "{", headers: {} }, 400],
+  ["a body that is too large", { body: JSON.stringify({ note: "x".repeat(2 ** 20) }), headers: {} }, 413],
+  ["a page of another site", { body: "{}", headers: { Origin: "https://elsewhere.example" } }, 403],
+  ["a framed page without an origin", { body: "{}", headers: { Origin: "null" } }, 403],
+  ["the program's own page", { body: "{}", headers: { Origin: "app://corvane" } }, 401],
+])("%s is answered as such", async (_name, { body, headers }, status) => {
+  const response = await fetch(`${backend.origin}/api/v1/auth/oauth/exchange`, {
+    method: "POST",
+    headers,
+    body: status === 401 ? JSON.stringify({ userId: "u", secret: "s" }) : body,
+  });
+  expect(response.status).toBe(status);
+  expect(response.headers.get("Access-Control-Allow-Origin")).toBeNull();
+});
+
+test("tests can ask for faults, outages and the log of requests", async () => {
+  const control = backend.control!;
+  control.answerNext({ path: "/api/v1/books*", status: 503, times: 2 });
+  const statuses = [];
+  for (let attempt = 0; attempt < 3; attempt++) statuses.push((await anyone("GET", "/books?q=kafka")).status);
+  expect(statuses).toEqual([503, 503, 200]);
+  expect(control.requests.map(({ method, path, status }) => [method, path, status])).toEqual(
+    statuses.map((status) => ["GET", "/api/v1/books?q=kafka", status]),
+  );
+  for (const mode of ["refuse", "drop"]) {
+    await fetch(`${control.address}/outage`, { method: "POST", body: JSON.stringify({ mode }) });
+    await expect(anyone("GET", "/books")).rejects.toThrow("fetch failed");
+    await fetch(`${control.address}/outage`, { method: "POST", body: JSON.stringify({ mode: null }) });
+    expect((await anyone("GET", "/books")).status).toBe(200);
+  }
+});
