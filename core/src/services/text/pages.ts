@@ -58,9 +58,9 @@ export function isCurrentPaginationCache(meta: SentenceMeta): boolean {
   return meta.sanitizerVersion === SANITIZER_VERSION && meta.paginationVersion === PAGINATION_VERSION;
 }
 
-export function isSameLayoutKey(a: LayoutKey, b: LayoutKey): boolean {
+export function sameLayoutKey(a: LayoutKey | null | undefined, b: LayoutKey): boolean {
   return (
-    a.fontSize === b.fontSize &&
+    a?.fontSize === b.fontSize &&
     a.pageWidth === b.pageWidth &&
     a.pageHeight === b.pageHeight &&
     a.fontFamily === b.fontFamily

@@ -3,6 +3,7 @@ import {
   allChapterFragments,
   allVolumeFragments,
   chapterPatternsFor,
+  joinPatterns,
   tocMarkerPatterns,
   UNIVERSAL_PATTERNS,
   volumePatternsFor,
@@ -60,8 +61,8 @@ function asChapters(lines: readonly Line[]): TocEntry[] {
 
 function patternSetFor(iso3: string | null | undefined): PatternSet {
   return {
-    volume: iso3 ? volumePatternsFor(iso3) : allVolumeFragments(),
-    chapter: [...(iso3 ? chapterPatternsFor(iso3) : allChapterFragments()), ...UNIVERSAL_PATTERNS],
+    volume: joinPatterns(iso3 ? volumePatternsFor(iso3) : allVolumeFragments()),
+    chapter: joinPatterns([...(iso3 ? chapterPatternsFor(iso3) : allChapterFragments()), ...UNIVERSAL_PATTERNS]),
   };
 }
 
