@@ -1,7 +1,5 @@
-import { useState } from "react";
 import { ActionSheet, ActionSheetCancel, ActionSheetScrim } from "../../ActionSheet.tsx";
 import { AnchoredLayer } from "../../AnchoredLayer.tsx";
-import { Button } from "../../Button.tsx";
 import { ConfirmAction } from "../../ConfirmAction.tsx";
 import { DialogFooter } from "../../DialogFooter.tsx";
 import { DialogPlate } from "../../DialogPlate.tsx";
@@ -10,7 +8,6 @@ import { DropSurface } from "../../DropSurface.tsx";
 import { ErrorBanner } from "../../ErrorBanner.tsx";
 import { Icon } from "../../Icon.tsx";
 import { iconUrlFor } from "../../icons.ts";
-import { ModalShell } from "../../ModalShell.tsx";
 import { ScopeBanner } from "../../ScopeBanner.tsx";
 import { SlideOver } from "../../SlideOver.tsx";
 import { SlidePanel } from "../../SlidePanel.tsx";
@@ -19,25 +16,6 @@ import { Specimen, Stage } from "../Specimen.tsx";
 import { SAMPLES } from "../samples.ts";
 
 const nothing = () => {};
-
-function OpenModal() {
-  const [open, setOpen] = useState(false);
-  return (
-    <>
-      <Button variant="outline" data-testid="open-modal" onClick={() => setOpen(true)}>
-        Open a dialog
-      </Button>
-      {open && (
-        <ModalShell onDismiss={() => setOpen(false)}>
-          <div className="gallery-dialog">
-            <DialogPlate compact title="Rename the book" />
-            <DialogFooter cancelLabel="Cancel" onCancel={() => setOpen(false)} ctaLabel="Rename" onCta={nothing} />
-          </div>
-        </ModalShell>
-      )}
-    </>
-  );
-}
 
 export default function Dialogs() {
   return (
@@ -52,7 +30,6 @@ export default function Dialogs() {
           <DialogPlate kicker="Einstellungen" title={SAMPLES.deLabel} compact edge="sheet" />
           <DialogFooter cancelLabel="Abbrechen" onCancel={nothing} ctaLabel="Übernehmen" ready={false} compact />
         </div>
-        <OpenModal />
       </Specimen>
       <Specimen name="ActionSheet">
         <Stage>

@@ -1,0 +1,56 @@
+import { act, type ReactNode } from "react";
+import { createRoot, type Root } from "react-dom/client";
+import { afterEach } from "vitest";
+
+Object.assign(globalThis, { IS_REACT_ACT_ENVIRONMENT: true });
+
+const roots: Root[] = [];
+
+afterEach(() => {
+  act(() => {
+    for (const root of roots.splice(0)) root.unmount();
+  });
+  document.body.replaceChildren();
+});
+
+/** Renders into the document until the test ends. The same call with another node renders it anew. */
+export function render(node: ReactNode): { rerender: (node: ReactNode) => void } {
+  const root = createRoot(document.body.appendChild(document.createElement("div")));
+  roots.push(root);
+  const rerender = (next: ReactNode) => act(() => root.render(next));
+  rerender(node);
+  return { rerender };
+}
+
+export function byTestId<E extends HTMLElement = HTMLElement>(testId: string): E {
+  const element = document.querySelector<E>(`[data-testid="${testId}"]`);
+  if (element === null) throw new Error(`nothing with the test id ${testId} in ${document.body.innerHTML}`);
+  return element;
+}
+
+export function click(element: HTMLElement): void {
+  act(() => element.click());
+}
+
+export function press(element: EventTarget, key: string, init: KeyboardEventInit = {}): void {
+  act(() => {
+    element.dispatchEvent(new KeyboardEvent("keydown", { key, bubbles: true, cancelable: true, ...init }));
+  });
+}
+
+/** Types into an input the way React notices. */
+export function type(input: HTMLInputElement | HTMLTextAreaElement, value: string): void {
+  const { set } = Object.getOwnPropertyDescriptor(Object.getPrototypeOf(input), "value")!;
+  act(() => {
+    set!.call(input, value);
+    input.dispatchEvent(new Event("input", { bubbles: true }));
+  });
+}
+
+export function pointer(element: EventTarget, kind: string, x: number, y: number, init: PointerEventInit = {}): void {
+  act(() => {
+    element.dispatchEvent(
+      new PointerEvent(kind, { clientX: x, clientY: y, bubbles: true, cancelable: true, pointerId: 1, ...init }),
+    );
+  });
+}

@@ -1,0 +1,90 @@
+import { fileURLToPath } from "node:url";
+import { type Browser, chromium } from "playwright-core";
+import { createServer, type ViteDevServer } from "vite";
+import { afterAll, beforeAll, expect, test } from "vitest";
+import { auditPage } from "./auditPage.ts";
+
+let server: ViteDevServer;
+let browser: Browser;
+let address: string;
+
+beforeAll(async () => {
+  server = await createServer({
+    root: fileURLToPath(new URL("..", import.meta.url)),
+    server: { port: 0, host: "127.0.0.1", hmr: false },
+    // Found before the first page asks for them: a dependency found later makes the server start over.
+    optimizeDeps: { entries: ["design-system/gallery/index.html"] },
+    logLevel: "error",
+  });
+  await server.listen();
+  address = `${server.resolvedUrls!.local[0]}design-system/gallery/`;
+  browser = await chromium.launch({
+    executablePath: process.env.CHROMIUM_PATH ?? "/usr/bin/chromium",
+    args: ["--no-sandbox"],
+  });
+}, 60_000);
+
+afterAll(async () => {
+  await browser?.close();
+  await server?.close();
+});
+
+/** Opens a page of the gallery and collects what it complains about. */
+async function openGallery(query: string, width: number) {
+  const page = await browser.newPage({ viewport: { width, height: 900 }, reducedMotion: "reduce" });
+  const complaints: string[] = [];
+  page.on("console", (message) => message.type() === "error" && complaints.push(message.text()));
+  page.on("pageerror", (error) => complaints.push(error.message));
+  await page.goto(address + query);
+  await page.waitForSelector(".gallery-page, .gallery-overview");
+  return { page, complaints };
+}
+
+test("every section is sound on both papers, at full and at compact width", async () => {
+  const overview = await openGallery("", 1280);
+  const sections = await overview.page
+    .locator("h2 a")
+    .evaluateAll((links) => links.map((link) => link.getAttribute("href")!));
+  await overview.page.close();
+  expect(sections.length).toBeGreaterThan(5);
+
+  const faults: Record<string, string[]> = {};
+  const inspect = async (section: string) => {
+    const { page, complaints } = await openGallery(section, 1280);
+    for (const width of [1280, 390]) {
+      await page.setViewportSize({ width, height: 900 });
+      const found = [...complaints.splice(0), ...(await page.evaluate(auditPage))];
+      if (found.length > 0) faults[`${section} at ${width} px`] = found;
+    }
+    await page.close();
+  };
+  await Promise.all(sections.map(inspect));
+  expect(faults).toEqual({});
+}, 120_000);
+
+test("a dialog takes the focus, keeps it and gives it back", async () => {
+  const { page } = await openGallery("?section=focus", 1280);
+  const focused = () => page.evaluate(() => document.activeElement?.textContent);
+  await page.getByTestId("open-modal").focus();
+  await page.keyboard.press("Enter");
+  const dialog = page.getByRole("dialog", { name: "Rename the book" });
+  await dialog.waitFor();
+
+  const stops: (string | null | undefined)[] = [];
+  for (const key of ["Tab", "Tab", "Tab", "Shift+Tab"]) {
+    await page.keyboard.press(key);
+    stops.push(await focused());
+  }
+  expect(stops).toEqual(["Deutsch", "Cancel", "Rename", "Cancel"]);
+
+  // An open list takes the first Escape, the dialog the second.
+  await page.getByTestId("dialog-language").click();
+  await page.keyboard.press("ArrowDown");
+  await page.keyboard.press("Escape");
+  expect(await page.getByRole("listbox").count()).toBe(0);
+  expect(await focused()).toBe("Deutsch");
+  await page.keyboard.press("Escape");
+  expect(await dialog.count()).toBe(0);
+  expect(await focused()).toBe("Open a dialog");
+  await page.close();
+});
