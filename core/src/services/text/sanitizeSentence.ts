@@ -18,9 +18,10 @@ const SOFT_CHARACTER = new RegExp(`[${SOFT_CHARACTERS}]`);
 
 /**
  * Characters that come out as they went in: ASCII but for "&", accented letters, Cyrillic, kana, the common
- * ideographs and Hangul. Most sentences hold nothing else.
+ * ideographs and Hangul. Most sentences hold nothing else. The full-width marks stay as well: compatibility folding
+ * would set Chinese and Japanese with half-width commas.
  */
-const PLAIN = "\\t-\\r -%'-~À-ÖØ-öø-ıĴ-ľŁ-ňŊ-žЀ-҂Ҋ-ԯ、-〕ぁ-ゖァ-ヾ一-鿋가-힣";
+const PLAIN = "\\t-\\r -%'-~À-ÖØ-öø-ıĴ-ľŁ-ňŊ-žЀ-҂Ҋ-ԯ、-〕ぁ-ゖァ-ヾ一-鿋가-힣！（），．：；？～";
 const PLAIN_TEXT = new RegExp(`^[${PLAIN}]*$`);
 /** A combining mark belongs to the character before it. */
 const PLAIN_RUN = new RegExp(`[${PLAIN}]+(?!\\p{M})`, "uy");
