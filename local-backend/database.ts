@@ -214,9 +214,9 @@ export function openDatabase(dataDir?: string): Db {
   return db;
 }
 
-/** As people search and sort: without case and accents. */
+/** As people search and sort: without case and accents, and with the apostrophe of their keyboard. */
 export function fold(text: string): string {
-  return text.normalize("NFKD").replace(/\p{M}/gu, "").toLowerCase();
+  return text.normalize("NFKD").replace(/\p{M}/gu, "").replaceAll("’", "'").toLowerCase();
 }
 
 export function nowIso(): string {

@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, test } from "vitest";
-import type { ManualTocEntry, NoteCreateBody, UploadCreateBody } from "#core/backend/records.ts";
+import type { CatalogPage, ManualTocEntry, NoteCreateBody, UploadCreateBody } from "#core/backend/records.ts";
 import { type LocalBackend, startLocalBackend } from "./startLocalBackend.ts";
 
 let backend: LocalBackend;
@@ -357,6 +357,24 @@ test("chapter entries, settings and dictionary keep what they are given", async 
   const found = await ask("GET", `/dictionary/entries?${new URLSearchParams(key)}`);
   expect(found.body.entry).toMatchObject({ word: "Haus", meaning: "house", forms: ["Hauses", "Häuser"] });
   expect((await ask("GET", "/dictionary/entries?word=Maus&language=de&targetLang=en")).body).toEqual({ entry: null });
+});
+
+test("the catalog has a story in every book language, and the book that the tour opens", async () => {
+  const { hits, totalHits } = (await anyone("GET", "/books?pageSize=40")).body as CatalogPage;
+  expect(hits).toHaveLength(totalHits);
+  expect(new Set(hits.flatMap(({ languages }) => languages))).toEqual(
+    new Set(["de", "en", "fr", "es", "it", "pt", "nl", "ru", "ja", "ko", "zh"]),
+  );
+  const texts = await Promise.all(hits.map(async ({ formats }) => (await fetch(backend.origin + formats.txt)).text()));
+  expect(texts.filter((text) => text.length < 1000)).toEqual([]);
+
+  const [starter] = ((await anyone("GET", "/books?pageSize=40&q=kafka")).body as CatalogPage).hits;
+  expect(starter).toMatchObject({ id: "gutenberg_22367", title: "Die Verwandlung" });
+  const opening =
+    "Als Gregor Samsa eines Morgens aus unruhigen Träumen erwachte, fand er sich in seinem Bett zu einem ungeheueren Ungeziefer verwandelt.";
+  expect(texts[0]).toContain(`\nI\n\n${opening}\n`);
+  expect((await anyone("GET", "/library/catalog-bytes?id=unknown&format=txt")).status).toBe(404);
+  expect((await anyone("GET", "/books?q=l'orologio")).body.totalHits).toBe(1);
 });
 
 test.each([

@@ -7,4 +7,35 @@ export interface Story {
   language: string;
 }
 
-export const stories: readonly Story[] = [];
+/** Written for this catalog. The first also opens the guided tour, which knows it by its id. */
+export const stories: readonly Story[] = [
+  {
+    id: "gutenberg_22367",
+    file: "die-verwandlung.txt",
+    title: "Die Verwandlung",
+    author: "Franz Kafka",
+    deathYear: 1924,
+    language: "de",
+  },
+  ...(
+    [
+      ["en", "the-last-ferry", "The Last Ferry"],
+      ["de", "das-haus-am-deich", "Das Haus am Deich"],
+      ["fr", "le-jardin-den-face", "Le Jardin d’en face"],
+      ["es", "la-panaderia-de-medianoche", "La panadería de medianoche"],
+      ["it", "lorologio-di-bruna", "L’orologio di Bruna"],
+      ["pt", "o-homem-que-guardava-o-vento", "O homem que guardava o vento"],
+      ["nl", "de-brug-van-sies", "De brug van Sies"],
+      ["ru", "pismo-bez-adresa", "Письмо без адреса"],
+      ["ja", "shuten-no-toshokan", "終点の図書館"],
+      ["ko", "halmeoniui-radio", "할머니의 라디오"],
+      ["zh", "jie-san", "借伞"],
+    ] as const
+  ).map(([language, name, title]) => ({
+    id: `corvane_${name}`,
+    file: `${name}.txt`,
+    title,
+    author: "Corvane",
+    language,
+  })),
+];
