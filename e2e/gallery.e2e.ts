@@ -2,6 +2,8 @@ import { fileURLToPath } from "node:url";
 import { type Browser, chromium } from "playwright-core";
 import { createServer, type ViteDevServer } from "vite";
 import { afterAll, beforeAll, expect, test } from "vitest";
+// @ts-expect-error The start scripts are plain JavaScript: they run before anything is installed.
+import { findBrowser } from "../scripts/lib/browsers.mjs";
 import { auditPage } from "./auditPage.ts";
 
 let server: ViteDevServer;
@@ -18,10 +20,7 @@ beforeAll(async () => {
   });
   await server.listen();
   address = `${server.resolvedUrls!.local[0]}design-system/gallery/`;
-  browser = await chromium.launch({
-    executablePath: process.env.CHROMIUM_PATH ?? "/usr/bin/chromium",
-    args: ["--no-sandbox"],
-  });
+  browser = await chromium.launch({ executablePath: findBrowser(), args: ["--no-sandbox"] });
 }, 60_000);
 
 afterAll(async () => {
