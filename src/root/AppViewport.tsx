@@ -1,0 +1,16 @@
+import { Outlet } from "react-router";
+import { WindowFrame } from "#design/WindowFrame.tsx";
+import { appViewportRef } from "./appViewportRef.ts";
+import { ToastSlot } from "./ToastSlot.tsx";
+
+export function AppViewport() {
+  return (
+    <div className="app-viewport" ref={appViewportRef} style={{ position: "relative" }}>
+      <WindowFrame />
+      <div className="u-screen-slot u-app-column">
+        <Outlet />
+      </div>
+      <ToastSlot />
+    </div>
+  );
+}

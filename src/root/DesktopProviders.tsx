@@ -1,0 +1,30 @@
+import type { ReactNode } from "react";
+import { useNavigate } from "react-router";
+import { usePageColorOverrides } from "#core/reader/usePageColorOverrides.ts";
+import { useLoadReadingPrefs } from "#core/reader/useReadingPrefsStore.ts";
+import { useReaderStore } from "#core/reader/useReaderStore.ts";
+import { PaperContext } from "#design/PaperContext.ts";
+import { PlatformContext } from "#design/PlatformContext.ts";
+import { LinkNavigatorContext } from "#design/useInAppLink.ts";
+import { OAuthReturnListener } from "../oauth/OAuthReturnListener.tsx";
+import { AppWindow } from "./AppWindow.tsx";
+import { DocumentTitle } from "./DocumentTitle.tsx";
+
+/** What every screen may rely on: the kind of host, in-app links and the paper. */
+export function DesktopProviders({ children }: { children: ReactNode }) {
+  const navigate = useNavigate();
+  const night = useReaderStore((state) => state.theme === "dark");
+  useLoadReadingPrefs();
+  usePageColorOverrides();
+  return (
+    <PlatformContext value="desktop">
+      <LinkNavigatorContext value={navigate}>
+        <PaperContext value={night ? "night" : undefined}>
+          <DocumentTitle />
+          <OAuthReturnListener />
+          <AppWindow>{children}</AppWindow>
+        </PaperContext>
+      </LinkNavigatorContext>
+    </PlatformContext>
+  );
+}
