@@ -21,6 +21,7 @@ export interface ReadingPosition {
   current(): { text: string; sentenceIdx: number };
   /** A raw offset, null while unknown. */
   rawStart(): number | null;
+  /** Moves to the page, unless the place is on it already. */
   syncToPage(page: Page): void;
   save(): Promise<void>;
 }

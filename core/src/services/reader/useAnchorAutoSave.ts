@@ -26,18 +26,13 @@ export function useAnchorAutoSave(): void {
 }
 
 export async function keepPlace(anchor: ReadingPosition, page: Page): Promise<void> {
-  // A new layout puts the sentence that was being read somewhere on a page: it stays the reader's place, or else the
-  // text would move back a little with every change of the window.
-  if (isOnPage(anchor, page)) return;
+  const before = anchor.rawStart();
   anchor.syncToPage(page);
+  // A book that is only opened, or laid out anew, leaves the reader where they were, on other devices too.
+  if (anchor.rawStart() === before) return;
   try {
     await anchor.save();
   } catch (error) {
     clientLogger.report.error("[useAnchorAutoSave] save failed", error);
   }
-}
-
-function isOnPage(anchor: ReadingPosition, page: Page): boolean {
-  const rawStart = anchor.rawStart();
-  return anchor.current().sentenceIdx >= 0 && rawStart !== null && rawStart >= page.rawStart && rawStart < page.rawEnd;
 }

@@ -1,0 +1,16 @@
+import type { VocabularyEntry } from "../backend/records.ts";
+import { buildMarkedWordsMap, entryFormSet, markedEntryOf } from "../vocabulary/wordForms.ts";
+import { splitWordTokens } from "./wordTokens.ts";
+
+/** The entries whose words stand on a page, each once, in the order in which they first occur. */
+export function pageVocabularyEntries(entries: readonly VocabularyEntry[], pageDisplayText: string): VocabularyEntry[] {
+  if (entries.length === 0) return [];
+  const markedWords = buildMarkedWordsMap(entries);
+  const onPage = splitWordTokens(pageDisplayText).map((token) => markedEntryOf(markedWords, token));
+  return [...new Set(onPage)].filter((entry) => entry !== undefined);
+}
+
+/** The number, from 1, that stands beside a marked word and in the margin's list, by the word's key. */
+export function vocabMarginNumbers(entries: readonly VocabularyEntry[]): ReadonlyMap<string, number> {
+  return new Map(entries.flatMap((entry, at) => Array.from(entryFormSet(entry), (key) => [key, at + 1] as const)));
+}

@@ -1,0 +1,77 @@
+import { type MouseEvent, type ReactNode, useContext } from "react";
+import { interactionAllows } from "#core/reader/useInteractionModeStore.ts";
+import { isWordToken, splitWordTokens } from "#core/reader/wordTokens.ts";
+import { sentenceContaining } from "#core/vocabulary/sentenceContaining.ts";
+import { markedEntryOf, wordKey } from "#core/vocabulary/wordForms.ts";
+import { dropCapLength } from "./dropCapLength.ts";
+import { PageTextContext } from "./PageTextContext.ts";
+
+interface TappableTextProps {
+  text: string;
+  /** The whole paragraph, in which a tapped word's sentence is looked for. */
+  sentenceSource: string;
+  /** Inside a noted passage other words leave the tap to the passage. */
+  markedOnly?: boolean;
+  dropCap?: boolean;
+}
+
+/** Text whose words can be tapped. */
+export function TappableText({ text, sentenceSource, markedOnly, dropCap }: TappableTextProps) {
+  const { hasWords, markedWords, marginNumbers, onWordClick, paper } = useContext(PageTextContext);
+  const capLength = dropCap ? dropCapLength(text) : 0;
+  const tokens = hasWords ? splitWordTokens(text) : [text];
+
+  const onClick =
+    onWordClick &&
+    ((event: MouseEvent<HTMLElement>) => {
+      event.stopPropagation();
+      if (!interactionAllows("tapText")) return;
+      const word = event.currentTarget.dataset.word ?? "";
+      onWordClick(wordKey(word), event, sentenceContaining(sentenceSource, word) ?? sentenceSource);
+    });
+
+  const elements: ReactNode[] = [];
+  let end = 0;
+  for (const token of tokens) {
+    const start = end;
+    end += token.length;
+    // The initial takes up what stands before it, such as a quotation mark.
+    if (end < capLength) continue;
+    const content =
+      start < capLength ? (
+        <>
+          <span className="el-drop-cap">{text.slice(0, capLength)}</span>
+          {text.slice(capLength, end)}
+        </>
+      ) : (
+        token
+      );
+    if (!hasWords || !isWordToken(token)) {
+      elements.push(<span key={start}>{content}</span>);
+      continue;
+    }
+    const isMarked = markedWords !== undefined && markedEntryOf(markedWords, token) !== undefined;
+    const number = isMarked ? marginNumbers?.get(wordKey(token).toLowerCase()) : undefined;
+    const onWord = markedOnly && !isMarked ? undefined : onClick;
+    elements.push(
+      // biome-ignore lint/a11y/noStaticElementInteractions lint/a11y/useKeyWithClickEvents: hundreds of words can't be tab stops; a selection reaches the same tools
+      <span
+        key={start}
+        className="clickable-word"
+        data-word={token}
+        data-interactive={onWord && ""}
+        data-kind={isMarked ? "marked" : undefined}
+        data-paper={isMarked ? paper : undefined}
+        onClick={onWord}
+      >
+        {content}
+        {number !== undefined && (
+          <sup className="clickable-word-sup" aria-hidden="true">
+            {number}
+          </sup>
+        )}
+      </span>,
+    );
+  }
+  return elements;
+}
