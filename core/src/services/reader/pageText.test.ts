@@ -1,0 +1,38 @@
+import { expect, test } from "vitest";
+import { buildClassifiedParagraphsFromSentences, type ParagraphType } from "./classifiedParagraphs.ts";
+import { isWordToken, splitWordTokens } from "./wordTokens.ts";
+
+test.each<[paragraphIdx: number, text: string, type: ParagraphType]>([
+  [0, "A Study in Grey", "heading"],
+  [0, "A Study in Grey.", "normal"],
+  [0, "灰色？", "heading"],
+  [3, "A Study in Grey", "normal"],
+  [3, "Chapter Twelve: The Storm", "heading"],
+  [3, "PART IV", "heading"],
+  [3, "Section 3.2", "heading"],
+  [3, `Appendix ${"i".repeat(52)}`, "normal"],
+])("paragraph %i, %j, is drawn as %s", (paragraphIdx, displayText, type) => {
+  expect(buildClassifiedParagraphsFromSentences([{ paragraphIdx, displayText }])).toMatchObject([{ type }]);
+});
+
+test("sentences become paragraphs; a blank one is left out but counts in the offsets", () => {
+  const texts = ["Chapter 1", "Es war ", "einmal.", "   ", "Ende."];
+  const sentences = [4, 5, 5, 6, 7].map((paragraphIdx, at) => ({ paragraphIdx, displayText: texts[at] ?? "" }));
+  const common = { prevIsHeading: false, type: "normal" };
+  expect(buildClassifiedParagraphsFromSentences(sentences, 1, 0)).toEqual([
+    { ...common, type: "heading", display: "Chapter 1", pageDisplayStart: 0, paragraphIdx: 4 },
+    { type: "pos-loading", prevIsHeading: true, display: "Es war einmal.", pageDisplayStart: 9, paragraphIdx: 5 },
+    { ...common, display: "Ende.", pageDisplayStart: 26, paragraphIdx: 7 },
+  ]);
+});
+
+test.each([
+  ["don't say l'homme", ["don't", "say", "l'homme"]],
+  ["'tis the dogs' rock-and-roll", ["tis", "the", "dogs", "rock", "and", "roll"]],
+  ["A4, naïve2 and naïve", ["and", "naïve"]],
+  ["漢字かなカタカナ", ["漢", "字", "かな", "カタカナ"]],
+])("the words of %j", (text, words) => {
+  const tokens = splitWordTokens(text);
+  expect(tokens.join("")).toBe(text);
+  expect(tokens.filter(isWordToken)).toEqual(words);
+});

@@ -1,0 +1,188 @@
+import { beforeAll, beforeEach, expect, test, vi } from "vitest";
+import type { Book } from "../backend/records.ts";
+import { loadMessages } from "../locale/messages.ts";
+import { SqlHostUnrecoverableError } from "../registry/storageProviders.ts";
+import type { PageMemCache } from "../text/PageMemCache.ts";
+import { buildPage, type Page } from "../text/pages.ts";
+import { navigateToRawOffset, navigateToSentence } from "./navigation.ts";
+import { currentScheduledTheme } from "./themeSchedule.ts";
+import { retryFailedPage, useReaderStore } from "./useReaderStore.ts";
+
+const SENTENCES_PER_PAGE = 10;
+const RAW_LENGTH = 20;
+
+function sentence(sentenceIdx: number) {
+  const text = `Sentence ${sentenceIdx}.`.padEnd(RAW_LENGTH);
+  return {
+    contentHash: "h",
+    sentenceIdx,
+    pageNumber: Math.floor(sentenceIdx / SENTENCES_PER_PAGE) + 1,
+    rawText: text,
+    displayText: text,
+    displayToRaw: Uint32Array.from(text, (_, at) => at),
+    paragraphIdx: sentenceIdx,
+    rawStart: sentenceIdx * RAW_LENGTH,
+    displayStart: sentenceIdx * RAW_LENGTH,
+    isChapterHeading: false,
+  };
+}
+
+function pageOf(pageNumber: number): Page {
+  const first = (pageNumber - 1) * SENTENCES_PER_PAGE;
+  return buildPage(
+    pageNumber,
+    Array.from({ length: SENTENCES_PER_PAGE }, (_, at) => sentence(first + at)),
+    20,
+  );
+}
+
+/** A book whose pages and sentences arrive when the test says so. */
+function slowBook() {
+  const waiting = new Map<string, PromiseWithResolvers<unknown>>();
+  const ask = (what: string) => {
+    const answer = Promise.withResolvers<unknown>();
+    waiting.set(what, answer);
+    return answer.promise;
+  };
+  const settle = async (action: () => void) => {
+    action();
+    await new Promise((resolve) => setTimeout(resolve));
+  };
+  return {
+    reader: {
+      state: () => "building",
+      awaitPage: (page: number) => ask(`page ${page}`),
+      awaitSentence: (index: number) => ask(`sentence ${index}`),
+    } as unknown as PageMemCache,
+    page: (number: number) => settle(() => waiting.get(`page ${number}`)?.resolve(pageOf(number))),
+    sentence: (index: number) => settle(() => waiting.get(`sentence ${index}`)?.resolve(sentence(index))),
+    fail: (what: string, error: Error) => settle(() => waiting.get(what)?.reject(error)),
+  };
+}
+
+const store = useReaderStore;
+const shownPage = () => store.getState().currentPage?.pageNumber ?? null;
+const bookWith = (id: string) => ({ id, language: "en", content: `Text of ${id}` }) as Book;
+let book: ReturnType<typeof slowBook>;
+
+beforeAll(() => loadMessages("en"));
+beforeEach(() => {
+  vi.spyOn(console, "info").mockReturnValue();
+  vi.spyOn(console, "error").mockReturnValue();
+  store.getState().reset();
+  book = slowBook();
+  store.getState().setBook(bookWith("a"));
+  store.getState().setSentenceReader(book.reader);
+});
+
+test("the page that was asked for last is shown, whatever order they arrive in", async () => {
+  store.setState({ selectedWord: "Haus", selectedText: "Das Haus" });
+  void store.getState().goToPage(5);
+  void store.getState().goToPage(6);
+  expect(store.getState()).toMatchObject({ selectedWord: null, selectedText: null });
+  await book.page(6);
+  await book.page(5);
+  expect(shownPage()).toBe(6);
+  expect(store.getState().classifiedParagraphs).toHaveLength(SENTENCES_PER_PAGE);
+});
+
+test.each<[string, () => unknown, number | null]>([
+  ["a page", () => store.getState().goToPage(2), 2],
+  ["another sentence", () => navigateToSentence(11), 2],
+  ["another book", () => store.getState().setBook(bookWith("b")), null],
+])("a newer jump to %s takes the place of one that waits for its sentence", async (_to, jump, expected) => {
+  void navigateToSentence(900);
+  void jump();
+  await book.sentence(11);
+  await book.page(2);
+  expect(shownPage()).toBe(expected);
+  await book.sentence(900);
+  await book.page(91);
+  expect(shownPage()).toBe(expected);
+});
+
+test("a turn of the page does not lose the place that is still being looked up", async () => {
+  void navigateToSentence(305);
+  void store.getState().nextPage();
+  await book.sentence(305);
+  await book.page(31);
+  expect(shownPage()).toBe(31);
+});
+
+test("while pages are laid out anew, nothing is looked up in the old layout", async () => {
+  const pages = [1, 2, 3].map((pageNumber) => ({ pageNumber, firstSentenceIdx: 0, rawStart: (pageNumber - 1) * 50 }));
+  store.setState({ pageIndex: { pages }, totalPages: 3, paginationState: "ready" });
+  void navigateToRawOffset(60, 41);
+  await book.page(2);
+  expect(shownPage()).toBe(2);
+
+  store.setState({ repaginating: true });
+  void navigateToRawOffset(60, 41);
+  await book.sentence(41);
+  await book.page(5);
+  expect(shownPage()).toBe(5);
+  void store.getState().nextPage();
+  await book.page(6);
+  expect(shownPage()).toBe(6);
+
+  store.setState({ repaginating: false });
+  store.getState().setCurrentPage(pageOf(3));
+  void store.getState().nextPage();
+  await book.page(4);
+  expect(shownPage()).toBe(3);
+});
+
+test("a page that fails keeps the old one on screen and can be tried again once", async () => {
+  store.getState().setCurrentPage(pageOf(1));
+  void store.getState().goToPage(2);
+  await book.fail("page 2", new Error("disk"));
+  expect(shownPage()).toBe(1);
+  expect(store.getState()).toMatchObject({ toastMessage: "Couldn't load this page.", toastAction: "retry-page" });
+
+  retryFailedPage();
+  await book.page(2);
+  expect(shownPage()).toBe(2);
+  void store.getState().goToPage(1);
+  retryFailedPage();
+  await book.page(1);
+  expect(shownPage()).toBe(1);
+
+  void store.getState().goToPage(3);
+  await book.fail("page 3", new SqlHostUnrecoverableError("gone"));
+  expect(store.getState().toastAction).toBe("reload");
+});
+
+test("another book starts without anything of the one before; the same one keeps its pages", () => {
+  const { setBook, setCurrentPage, setReadingNotes } = store.getState();
+  setCurrentPage(pageOf(1));
+  setReadingNotes([{ id: "n" } as never]);
+  store.setState({ serverAnchorText: null, serverRawStart: null });
+  setBook({ ...bookWith("a"), title: "New title" });
+  expect([shownPage(), store.getState().readingNotes.length]).toEqual([1, 1]);
+  setBook(bookWith("b"));
+  expect(store.getState()).toMatchObject({
+    rawContent: "Text of b",
+    currentPage: null,
+    sentenceReader: null,
+    readingNotes: [],
+    serverAnchorText: undefined,
+    serverRawStart: undefined,
+  });
+});
+
+test("the word card stays closed while pages are laid out anew", () => {
+  const { setRepaginating, setSelectedWord } = store.getState();
+  setSelectedWord("Haus", { x: 1, y: 2 });
+  setRepaginating(true);
+  setSelectedWord("Baum");
+  expect(store.getState()).toMatchObject({ selectedWord: null, lookupPosition: null });
+});
+
+test.each([
+  [5, 59, "dark"],
+  [6, 0, "light"],
+  [17, 59, "light"],
+  [18, 0, "dark"],
+])("the scheduled theme at %i:%i is %s", (hour, minute, theme) => {
+  expect(currentScheduledTheme(new Date(2026, 0, 1, hour, minute))).toBe(theme);
+});

@@ -1,0 +1,35 @@
+import { expect, test } from "vitest";
+import type { VocabularyEntry } from "../backend/records.ts";
+import { normalizePos, posLabel } from "./partsOfSpeech.ts";
+import { buildMarkedWordsMap, markedEntryOf } from "./wordForms.ts";
+
+test("a word of the page finds its entry by any form, case and apostrophe; of two entries the later", () => {
+  const entry = (id: string, word: string, baseForm: string | null, forms: string[] | null) =>
+    ({ id, word, baseForm, forms }) as VocabularyEntry;
+  const map = buildMarkedWordsMap([
+    entry("table", "Tisch", "der Tisch", null),
+    entry("go", "ging", "gehen", ["geht"]),
+    entry("water", "l’eau", null, null),
+    entry("walk", "geht", null, null),
+  ]);
+  const words = ["TISCH", "der", "gehen", "Geht", "l'eau"];
+  expect(words.map((word) => markedEntryOf(map, word)?.id)).toEqual(["table", undefined, "go", "walk", "water"]);
+});
+
+test.each([
+  [" PROPN ", "noun"],
+  ["numeral", "adjective"],
+  ["interjection", "particle"],
+  ["symbol", "other"],
+  [null, "other"],
+])("the tag %j means %s", (tag, category) => {
+  expect(normalizePos(tag)).toBe(category);
+});
+
+test.each([
+  ["particle", "ja", { label: "助詞", abbreviation: "助" }],
+  ["verb", "zh-HK", { label: "verb", abbreviation: "V." }],
+  ["?", "de", { label: "Sonstige", abbreviation: "—" }],
+])("%s in %s", (category, language, label) => {
+  expect(posLabel(category, language)).toEqual(label);
+});

@@ -1,0 +1,97 @@
+// @vitest-environment happy-dom
+import { act } from "react";
+import { createRoot, type Root } from "react-dom/client";
+import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import type { Book, Note, VocabularyEntry } from "#core/backend/records.ts";
+import { setInteractionMode } from "#core/reader/useInteractionModeStore.ts";
+import { useReaderStore } from "#core/reader/useReaderStore.ts";
+import { enrichText } from "#core/text/enrichText.ts";
+import { buildPage } from "#core/text/pages.ts";
+import { ReaderParagraphs } from "./ReaderParagraphs.tsx";
+
+const TEXT = "Chapter 1\n\n\"Étienne saw the house. He smiled.\n\n   \n\nDon't go to the house, he said.";
+const onWordClick = vi.fn();
+const onNoteClick = vi.fn();
+let container: HTMLElement;
+let root: Root;
+
+beforeEach(() => {
+  vi.stubGlobal("IS_REACT_ACT_ENVIRONMENT", true);
+  vi.spyOn(console, "info").mockReturnValue();
+  container = document.body.appendChild(document.createElement("div"));
+  root = createRoot(container);
+});
+afterEach(() => {
+  act(() => root.unmount());
+  setInteractionMode("reading", "test");
+  vi.clearAllMocks();
+});
+
+function showPage(language: string) {
+  const sentences = [...enrichText(TEXT, { stored: [], manual: [] })]
+    .flat()
+    .map((sentence, sentenceIdx) => ({ ...sentence, sentenceIdx, contentHash: "h", pageNumber: 1 }));
+  const page = buildPage(1, sentences, 20);
+  const store = useReaderStore.getState();
+  store.setBook({ id: language, language, content: TEXT } as Book);
+  store.setVocabularyEntries([{ id: "v", word: "house", baseForm: null, forms: null } as VocabularyEntry]);
+  store.setCurrentPage(page);
+  const { classifiedParagraphs, markedWordsMap } = useReaderStore.getState();
+  const startOffset = TEXT.indexOf("go to the house");
+  const note = { id: "n", color: "green", startOffset, endOffset: startOffset + "go to the house".length } as Note;
+  act(() =>
+    root.render(
+      <ReaderParagraphs
+        paragraphs={classifiedParagraphs}
+        page={page}
+        markedWords={markedWordsMap}
+        noteHighlights={new Map([[note.id, note]])}
+        onWordClick={onWordClick}
+        onNoteClick={onNoteClick}
+      />,
+    ),
+  );
+  return page;
+}
+
+function shownText(): string {
+  const copy = container.cloneNode(true) as HTMLElement;
+  for (const number of copy.querySelectorAll(".clickable-word-sup")) number.remove();
+  return copy.textContent;
+}
+
+const words = (selector = "[data-word]") => [...container.querySelectorAll<HTMLElement>(selector)];
+const tap = (element: HTMLElement | undefined) => act(() => element?.click());
+
+test("the page spells out its display text, and every word is whole, the one with the initial too", () => {
+  const page = showPage("en");
+  expect(shownText()).toBe(page.displayText);
+  expect(words().map(({ dataset }) => dataset.word)).toEqual(
+    "Étienne saw the house He smiled Don't go to the house he said".split(" "),
+  );
+  expect(container.querySelector(".el-drop-cap")?.textContent).toBe('"É');
+  expect(words('[data-kind="marked"]').map(({ textContent }) => textContent)).toEqual(["house1", "house1"]);
+});
+
+test("a tap on a word looks it up; inside a noted passage only a marked one does", () => {
+  showPage("en");
+  tap(words('[data-word="Don\'t"]')[0]);
+  expect(onWordClick).toHaveBeenCalledWith("Don’t", expect.anything(), "Don't go to the house, he said.");
+  const [go, , , house] = words('[data-kind="noted"] [data-word]');
+  tap(go);
+  expect([onWordClick.mock.calls.length, onNoteClick.mock.calls.length]).toEqual([1, 1]);
+  tap(house);
+  expect([onWordClick.mock.calls.length, onNoteClick.mock.calls.length]).toEqual([2, 1]);
+  setInteractionMode("ink", "test");
+  tap(go);
+  tap(house);
+  expect([onWordClick.mock.calls.length, onNoteClick.mock.calls.length]).toEqual([2, 1]);
+});
+
+test("a Japanese book has no word elements, but its notes open", () => {
+  const page = showPage("ja");
+  expect(shownText()).toBe(page.displayText);
+  expect(words()).toEqual([]);
+  tap(words('[data-kind="noted"]')[0]);
+  expect(onNoteClick).toHaveBeenCalledOnce();
+});
