@@ -52,6 +52,8 @@ export function createApp({ db, sendMail, returnScheme, control }: AppParts): Ho
   app.notFound((c) => c.json({}, 404));
 
   app.use(noForeignPages);
+  // The program lets its own page through by itself; here a pre-flight request is only kept out of the log.
+  app.options("*", (c) => c.body(null, 204));
   // There are no cookies: a page can act for an account only if it holds its token.
   app.use(async (c, next) => {
     const token = bearerToken(c);
