@@ -3,6 +3,10 @@ import type { BookDetail } from "../backend/records.ts";
 import { adoptMirror } from "../mirror/adoptMirror.ts";
 import { setRepositories } from "../registry/repositories.ts";
 import { installMemoryDatabase, type MemoryDatabase } from "../sqlite/testing/memoryBridge.ts";
+import { AnchorService } from "../text/AnchorService.ts";
+import { buildPage } from "../text/pages.ts";
+import type { SentenceRecord } from "../text/sentences.ts";
+import { keepPlace } from "./useAnchorAutoSave.ts";
 import { openBook } from "./useReader.ts";
 import { useReaderStore } from "./useReaderStore.ts";
 
@@ -30,16 +34,44 @@ test.each([
   ["local_b", "local_a"],
 ])("of two books opened in quick succession the second is shown, though %s arrives first", async (...order) => {
   const first = new AbortController();
-  const opening = [openBook("local_a", first.signal)];
+  const openings = new Map([["local_a", openBook("local_a", first.signal)]]);
   first.abort();
-  opening.push(openBook("local_b", new AbortController().signal));
-  for (const id of order) answers.get(id)?.resolve(detailOf(id));
-  await Promise.all(opening);
+  openings.set("local_b", openBook("local_b", new AbortController().signal));
+  for (const id of order) {
+    answers.get(id)?.resolve(detailOf(id));
+    await openings.get(id);
+  }
   expect(useReaderStore.getState()).toMatchObject({
     rawContent: "Text of local_b",
     loading: false,
     // Known to be none: the pages can be laid out.
     serverAnchorText: null,
     serverRawStart: null,
+  });
+});
+
+test("a turn of the page is saved at once; opening a book or a new layout leaves the place as it is", async () => {
+  const saveProgress = vi.fn(async () => {});
+  setRepositories({ books: { saveProgress } as never });
+  const anchor = new AnchorService({ bookId: "local_a", reader: {} as never, rawContent: "x".repeat(100) });
+  anchor.hydrate("Zwei", 1, 10);
+  const page = (first: number) => {
+    const sentences = [first, first + 1].map((sentenceIdx) => ({
+      sentenceIdx,
+      rawStart: sentenceIdx * 10,
+      rawText: "x".repeat(10),
+      displayText: `Satz ${sentenceIdx}`,
+    }));
+    return buildPage(1, sentences as SentenceRecord[], 20);
+  };
+  await keepPlace(anchor, page(0));
+  expect(saveProgress).not.toHaveBeenCalled();
+  await keepPlace(anchor, page(2));
+  expect(saveProgress).toHaveBeenCalledExactlyOnceWith({
+    action: "saveProgress",
+    bookId: "local_a",
+    anchorText: "Satz 2",
+    progress: 0.2,
+    rawStart: 20,
   });
 });
