@@ -35,7 +35,7 @@ export default function Foundations() {
         </div>
         <ul>
           {SAMPLE_LIST.map(({ lang, text }) => (
-            <li key={lang} lang={lang} style={{ fontSize: 16 }}>
+            <li key={lang} lang={lang} style={{ font: "16px/1.5 var(--font-ui)" }}>
               {text}
             </li>
           ))}
