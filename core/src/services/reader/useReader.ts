@@ -1,14 +1,11 @@
 import { useEffect } from "react";
 import { BookOpen } from "../analytics/analyticsEvents.ts";
-import { watchReading } from "../analytics/readingMetrics.ts";
 import { trackEvent } from "../analytics/trackEvent.ts";
 import type { Book, ManualTocEntry, TocEntry } from "../backend/records.ts";
 import { clientLogger } from "../logging/clientLogger.ts";
 import { getBooksRepository } from "../registry/repositories.ts";
 import { HybridManualTocRepository } from "../toc/HybridManualTocRepository.ts";
 import { useReaderStore } from "./useReaderStore.ts";
-
-if (typeof document !== "undefined") watchReading(useReaderStore);
 
 interface BookOpenResult {
   book: Book;
