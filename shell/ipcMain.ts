@@ -2,8 +2,8 @@ import { randomBytes } from "node:crypto";
 import { EventEmitter } from "node:events";
 import type { AddressInfo } from "node:net";
 import type { IpcMain } from "electron";
-import { type RawData, type WebSocket, WebSocketServer } from "ws";
-import { createCodec } from "./page/createCodec.ts";
+import { type RawData, WebSocketServer } from "ws";
+import { createCodec, type Message } from "./page/createCodec.ts";
 import { ShellEvent } from "./ShellEvent.ts";
 
 type Handler = (event: ShellEvent, ...args: unknown[]) => unknown;
@@ -45,9 +45,12 @@ export interface Channel {
   send(channel: string, ...args: unknown[]): void;
 }
 
+type Send = (message: Message) => void;
+
 const codec = createCodec();
 const senders = new Map<string, Sender>();
-const sockets = new Map<Sender, WebSocket>();
+/** How to reach the latest document of each window. */
+const documents = new Map<Sender, Send>();
 let server: Promise<WebSocketServer> | undefined;
 
 /**
@@ -61,7 +64,7 @@ export async function openChannel(sender: Sender): Promise<Channel> {
   const { port } = (await server).address() as AddressInfo;
   return {
     socketUrl: `ws://127.0.0.1:${port}/${secret}`,
-    send: (channel, ...args) => sockets.get(sender)?.send(codec.encode(["event", channel, ...args])),
+    send: (channel, ...args) => documents.get(sender)?.(["event", channel, ...args]),
   };
 }
 
@@ -78,12 +81,14 @@ function listen(): Promise<WebSocketServer> {
   });
   created.on("connection", (socket, request) => {
     const sender = senders.get(request.url?.slice(1) ?? "")!;
-    sockets.set(sender, socket);
+    // A tick's end comes after all promises that are settled by then: the answers to many calls travel together.
+    const send = codec.sender((frame) => socket.send(frame), process.nextTick);
+    documents.set(sender, send);
     sender.connected(request.headers.origin ?? "");
     // One handler for all messages of a document, so that they are taken up in the order sent.
     socket.on("message", (data: RawData, isBinary: boolean) => {
       const frame = data as Buffer;
-      take(sender, socket, codec.decode(isBinary ? frame : frame.toString("utf8")) as [string, ...unknown[]]);
+      for (const message of codec.decode(isBinary ? frame : frame.toString("utf8"))) take(sender, send, message);
     });
     socket.on("error", () => socket.terminate());
   });
@@ -93,32 +98,19 @@ function listen(): Promise<WebSocketServer> {
   });
 }
 
-function take(sender: Sender, socket: WebSocket, [kind, ...rest]: [string, ...unknown[]]): void {
+function take(sender: Sender, send: Send, [kind, ...rest]: Message): void {
   if (kind === "invoke") {
     const [channel, call, ...args] = rest as [string, number, ...unknown[]];
-    ipcMain.invoke(channel, Object.assign(new ShellEvent(), sender.eventDetails()), args).then(
-      (result) => reply(socket, channel, call, result),
-      (error: unknown) => refuse(socket, channel, call, error),
-    );
+    const refuse = (error: unknown) => send(["error", call, `Error invoking remote method '${channel}': ${error}`]);
+    ipcMain
+      .invoke(channel, Object.assign(new ShellEvent(), sender.eventDetails()), args)
+      // Most calls give nothing, which JSON can only show by leaving it out.
+      .then((result) => send(result === undefined ? ["result", call] : ["result", call, result]))
+      .catch(refuse);
   } else if (kind === "send") {
     const [channel, ...args] = rest as [string, ...unknown[]];
     ipcMain.emit(channel, Object.assign(new ShellEvent(), sender.eventDetails()), ...args);
   } else {
     sender.report(kind, rest);
   }
-}
-
-function reply(socket: WebSocket, channel: string, call: number, result: unknown): void {
-  let frame: string | Uint8Array;
-  try {
-    frame = codec.encode(["result", call, result]);
-  } catch (error) {
-    refuse(socket, channel, call, error);
-    return;
-  }
-  socket.send(frame);
-}
-
-function refuse(socket: WebSocket, channel: string, call: number, error: unknown): void {
-  socket.send(codec.encode(["error", call, `Error invoking remote method '${channel}': ${error}`]));
 }

@@ -1,7 +1,23 @@
 import { expect, test } from "vitest";
-import { createCodec } from "./createCodec.ts";
+import { createCodec, type Frame, type Message } from "./createCodec.ts";
 
 const codec = createCodec();
+
+/** Sends messages within one turn, and gives what arrives. */
+function carry(...messages: Message[]): Message[] {
+  const frames: Frame[] = [];
+  let flush = () => {};
+  const send = codec.sender(
+    (frame) => frames.push(frame),
+    (atEnd) => {
+      flush = atEnd;
+    },
+  );
+  for (const message of messages) send(message);
+  flush();
+  return frames.flatMap((frame) => codec.decode(frame));
+}
+
 const itself: { name: string; self?: object } = { name: "itself" };
 itself.self = itself;
 
@@ -15,15 +31,20 @@ test.each<[string, unknown]>([
   ["a record that holds itself", itself],
   ["a key that records inherit", JSON.parse('{"__proto__": {"x": 1}, "bytes": 1}')],
 ])("carries %s", (_name, value) => {
-  expect(codec.decode(codec.encode(["channel", value]))).toEqual(["channel", value]);
+  expect(carry(["channel", value])).toEqual([["channel", value]]);
 });
 
 test("a part of a larger buffer travels alone", () => {
-  const [copy] = codec.decode(codec.encode([Buffer.from("hidden shown hidden").subarray(7, 12)]));
+  const [[, copy] = []] = carry(["channel", Buffer.from("hidden shown hidden").subarray(7, 12)]);
   expect(copy).toEqual(new TextEncoder().encode("shown"));
   expect((copy as Uint8Array).buffer.byteLength).toBe(5);
 });
 
 test("functions don't travel", () => {
-  expect(() => codec.encode([{ run: () => {} }])).toThrow("could not be cloned");
+  expect(() => carry(["channel", { run: () => {} }])).toThrow("could not be cloned");
+});
+
+test("messages of all kinds keep their order", () => {
+  const messages: Message[] = [["a", 1], ["b"], ["c", new Uint8Array(2)], ["d", undefined], ["e", null]];
+  expect(carry(...messages)).toEqual(messages);
 });

@@ -1,6 +1,13 @@
+export type Frame = string | Uint8Array<ArrayBuffer>;
+export type Message = [kind: string, ...rest: unknown[]];
+
 export interface Codec {
-  encode(message: unknown[]): string | Uint8Array<ArrayBuffer>;
-  decode(frame: string | Uint8Array): unknown[];
+  /**
+   * A function that sends messages in order. Those of one turn of the event loop share a frame, which makes many calls
+   * at once far quicker; `atTurnsEnd` runs a function when the turn is over.
+   */
+  sender(transmit: (frame: Frame) => void, atTurnsEnd: (flush: () => void) => void): (message: Message) => void;
+  decode(frame: string | Uint8Array): Message[];
 }
 
 /**
@@ -141,21 +148,37 @@ export function createCodec(): Codec {
     return walk(root);
   }
 
+  function encodeBinary(message: Message): Uint8Array<ArrayBuffer> {
+    const attachments: Uint8Array[] = [];
+    const packed = pack(message, attachments);
+    const text = encoder.encode(JSON.stringify([packed, attachments.map((bytes) => bytes.byteLength)]));
+    const frame = new Uint8Array(attachments.reduce((sum, bytes) => sum + bytes.byteLength, 4 + text.byteLength));
+    new DataView(frame.buffer).setUint32(0, text.byteLength);
+    frame.set(text, 4);
+    let offset = 4 + text.byteLength;
+    for (const bytes of attachments) {
+      frame.set(bytes, offset);
+      offset += bytes.byteLength;
+    }
+    return frame;
+  }
+
   return {
-    encode(message) {
-      if (isPlain(message, 0)) return JSON.stringify(message);
-      const attachments: Uint8Array[] = [];
-      const packed = pack(message, attachments);
-      const text = encoder.encode(JSON.stringify([packed, attachments.map((bytes) => bytes.byteLength)]));
-      const frame = new Uint8Array(attachments.reduce((sum, bytes) => sum + bytes.byteLength, 4 + text.byteLength));
-      new DataView(frame.buffer).setUint32(0, text.byteLength);
-      frame.set(text, 4);
-      let offset = 4 + text.byteLength;
-      for (const bytes of attachments) {
-        frame.set(bytes, offset);
-        offset += bytes.byteLength;
-      }
-      return frame;
+    sender(transmit, atTurnsEnd) {
+      let texts: string[] = [];
+      const flush = () => {
+        if (texts.length > 0) transmit(`[${texts.join()}]`);
+        texts = [];
+      };
+      return (message) => {
+        if (isPlain(message, 0)) {
+          if (texts.push(JSON.stringify(message)) === 1) atTurnsEnd(flush);
+          return;
+        }
+        const frame = encodeBinary(message);
+        flush();
+        transmit(frame);
+      };
     },
     decode(frame) {
       if (typeof frame === "string") return JSON.parse(frame);
@@ -166,7 +189,7 @@ export function createCodec(): Codec {
         // A copy: the bytes then have a buffer of their own, as after a structured clone.
         return new Uint8Array(frame.subarray(offset - length, offset));
       });
-      return unpack(packed, attachments) as unknown[];
+      return [unpack(packed, attachments) as Message];
     },
   };
 }

@@ -1,4 +1,4 @@
-import type { Codec } from "./createCodec.ts";
+import type { Codec, Frame, Message } from "./createCodec.ts";
 
 export interface PageSettings {
   /** Where this document's messages go; holds the window's secret. */
@@ -23,16 +23,16 @@ export function createPageModules(settings: PageSettings, codec: Codec) {
   const socket = new WebSocket(settings.socketUrl);
   socket.binaryType = "arraybuffer";
   const transmit = socket.send.bind(socket);
-  const waiting: (string | Uint8Array<ArrayBuffer>)[] = [];
+  const waiting: Frame[] = [];
   const calls = new Map<number, { resolve: (value: unknown) => void; reject: (error: Error) => void }>();
   const listeners = new Map<string, Listener[]>();
   let lastCall = 0;
 
-  const post = (...message: unknown[]) => {
-    const frame = codec.encode(message);
+  const send = codec.sender((frame) => {
     if (socket.readyState === WebSocket.CONNECTING) waiting.push(frame);
     else transmit(frame);
-  };
+  }, queueMicrotask.bind(window));
+  const post = (...message: Message) => send(message);
   socket.addEventListener("open", () => {
     for (const frame of waiting.splice(0)) transmit(frame);
   });
@@ -40,8 +40,7 @@ export function createPageModules(settings: PageSettings, codec: Codec) {
     for (const { reject } of calls.values()) reject(new Error("The main process has ended"));
     calls.clear();
   });
-  socket.addEventListener("message", ({ data }) => {
-    const [kind, target, ...rest] = codec.decode(typeof data === "string" ? data : new Uint8Array(data));
+  const take = ([kind, target, ...rest]: Message) => {
     if (kind === "event") {
       for (const listener of [...(listeners.get(target as string) ?? [])]) listener({}, ...rest);
       return;
@@ -50,6 +49,16 @@ export function createPageModules(settings: PageSettings, codec: Codec) {
     calls.delete(target as number);
     if (kind === "result") call?.resolve(rest[0]);
     else call?.reject(new Error(rest[0] as string));
+  };
+  socket.addEventListener("message", ({ data }) => {
+    for (const message of codec.decode(typeof data === "string" ? data : new Uint8Array(data))) {
+      try {
+        take(message);
+      } catch (error) {
+        // One listener's failure must not keep the other messages back.
+        reportError(error);
+      }
+    }
   });
 
   const ipcRenderer = {
