@@ -7,7 +7,10 @@ export interface Launch {
   workingDirectory: string;
 }
 
-let lock: DatabaseSync | undefined;
+const SQLITE_BUSY = 5;
+
+/** Kept for the life of the process: the garbage collector would close the file and release the lock. */
+const held: DatabaseSync[] = [];
 
 /**
  * Makes this process the only one on its data folder. The lock is one of the operating system's on an SQLite file, so
@@ -20,23 +23,20 @@ export function takeInstanceLock(folder: string, launch: Launch, onLaunch: (laun
   const database = new DatabaseSync(join(folder, "instance.lock"));
   try {
     database.exec("BEGIN EXCLUSIVE");
-  } catch {
+  } catch (error) {
     database.close();
+    if ((error as { errcode?: number }).errcode !== SQLITE_BUSY) throw error;
     const path = join(launches, `${process.pid}-${Date.now()}`);
     writeFileSync(path, JSON.stringify(launch));
     renameSync(path, `${path}.json`);
     return false;
   }
-  lock = database;
+  held.push(database);
   takeLaunches(launches);
   watch(launches, { persistent: false }, () => {
     for (const later of takeLaunches(launches)) onLaunch(later);
   });
   return true;
-}
-
-export function holdsInstanceLock(): boolean {
-  return lock !== undefined;
 }
 
 function takeLaunches(folder: string): Launch[] {

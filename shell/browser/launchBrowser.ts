@@ -66,6 +66,9 @@ const SWITCHES = [
   `--disable-features=${FEATURES_OFF.join()}`,
 ];
 
+/** Chromium builds without Google's keys say so in a bar above the page, unless told that none are wanted. */
+const ENVIRONMENT = { GOOGLE_API_KEY: "no", GOOGLE_DEFAULT_CLIENT_ID: "no", GOOGLE_DEFAULT_CLIENT_SECRET: "no" };
+
 const PREFERENCES = {
   autofill: { credit_card_enabled: false, profile_enabled: false },
   browser: { enable_spellchecking: false },
@@ -101,8 +104,7 @@ export async function launchBrowser(options: LaunchOptions): Promise<Browser> {
     ],
     {
       stdio: ["ignore", "ignore", "ignore", "pipe", "pipe"],
-      // Chromium builds without Google's keys say so in a bar above the page, unless told that none are wanted.
-      env: { ...process.env, GOOGLE_API_KEY: "no", GOOGLE_DEFAULT_CLIENT_ID: "no", GOOGLE_DEFAULT_CLIENT_SECRET: "no" },
+      env: { ...process.env, ...ENVIRONMENT, BREAKPAD_DUMP_LOCATION: join(profile, "crashes") },
     },
   );
   // The browser ends by itself when this pipe closes, also when this process is killed.

@@ -132,6 +132,13 @@ export function createPageModules(settings: PageSettings, codec: Codec) {
     if (event.button === 1) followLink(event);
   });
 
+  // The browser's own menu offers what makes no sense in a program; in text fields it is of use.
+  window.addEventListener("contextmenu", (event) => {
+    const target = event.composedPath()[0];
+    const isText = target instanceof HTMLElement && (target.isContentEditable || target.matches("input, textarea"));
+    if (!isText) event.preventDefault();
+  });
+
   // The browser knows no smallest size for its windows.
   window.addEventListener("resize", () => {
     if (window.outerWidth < settings.minWidth || window.outerHeight < settings.minHeight) {
