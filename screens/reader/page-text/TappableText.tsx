@@ -1,9 +1,9 @@
 import { type MouseEvent, type ReactNode, useContext } from "react";
+import { dropCapLength } from "#core/reader/dropCapLength.ts";
 import { interactionAllows } from "#core/reader/useInteractionModeStore.ts";
 import { isWordToken, splitWordTokens } from "#core/reader/wordTokens.ts";
 import { sentenceContaining } from "#core/vocabulary/sentenceContaining.ts";
 import { markedEntryOf, wordKey } from "#core/vocabulary/wordForms.ts";
-import { dropCapLength } from "./dropCapLength.ts";
 import { PageTextContext } from "./PageTextContext.ts";
 
 interface TappableTextProps {

@@ -110,7 +110,8 @@ export interface ReaderState {
   serverRawStart: number | null | undefined;
 
   pageIndex: PageIndex | null;
-  paginationState: "idle" | "building" | "ready";
+  /** "failed" when the last layout could not be made; `requestRepagination` tries again. */
+  paginationState: "idle" | "building" | "ready" | "failed";
   /** True while a book that had pages gets new ones. */
   repaginating: boolean;
   compileProgress: CompileProgress | null;
