@@ -59,7 +59,8 @@ export const useAuthStore = create<AuthState>((set, get) => {
         const known = readAccountRecord();
         if (known) await letIn("accountRecord", known, isCurrent);
       }
-      const user = await fetchCurrentUser();
+      // Without a session there is nobody to ask about, and no reason to wait for the network.
+      const user = session ? await fetchCurrentUser() : null;
       if (!isSamePerson()) {
         clientLogger.info("[authStore] fetchUser answer from before a sign-out dropped");
       } else if (user) {

@@ -1,0 +1,47 @@
+import { useState } from "react";
+import { useT } from "#core/locale/translate.ts";
+import { AuthErrorBox } from "#design/AuthErrorBox.tsx";
+import { AuthNotice } from "#design/AuthNotice.tsx";
+import { AuthSubmitButton } from "#design/AuthSubmitButton.tsx";
+import { AuthTextField } from "#design/AuthTextField.tsx";
+import { AuthForm } from "./AuthForm.tsx";
+import { AuthLink } from "./AuthLink.tsx";
+import { EXAMPLE_ADDRESS } from "./exampleAddress.ts";
+import { useForgotPasswordForm } from "./useAuthForms.ts";
+
+export function ForgotPasswordForm({ resetRedirectUrl }: { resetRedirectUrl: () => string }) {
+  const t = useT();
+  const [sent, setSent] = useState(false);
+  const form = useForgotPasswordForm(resetRedirectUrl, () => setSent(true));
+  if (sent) {
+    return (
+      <div data-testid="forgot-password-form">
+        <AuthNotice message={t("forgotPassword.sent")} href="/login" label={t("common.back")} />
+      </div>
+    );
+  }
+  return (
+    <AuthForm testId="forgot-password-form" onSubmit={form.submit}>
+      <AuthTextField
+        id="email"
+        testId="forgot-email"
+        type="email"
+        label={t("register.email")}
+        placeholder={EXAMPLE_ADDRESS}
+        autoComplete="email"
+        value={form.email}
+        onChange={form.setEmail}
+      />
+      {form.error && <AuthErrorBox testId="forgot-error" message={form.error} />}
+      <AuthSubmitButton
+        testId="forgot-submit"
+        label={t("forgotPassword.submit")}
+        loadingLabel={t("forgotPassword.submit")}
+        loading={form.loading}
+      />
+      <AuthLink href="/login" testId="forgot-to-login" className="auth-link auth-text-button">
+        {t("common.back")}
+      </AuthLink>
+    </AuthForm>
+  );
+}

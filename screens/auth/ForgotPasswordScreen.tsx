@@ -1,0 +1,13 @@
+import { useT } from "#core/locale/translate.ts";
+import { platform } from "#core/registry/platform.ts";
+import { AuthCard } from "./AuthCard.tsx";
+import { AuthLayout } from "./AuthLayout.tsx";
+
+export function ForgotPasswordScreen() {
+  const t = useT();
+  return (
+    <AuthLayout heading={t("forgotPassword.title")} subheading={t("forgotPassword.subtitle")}>
+      <AuthCard mode="forgot" resetRedirectUrl={() => `${platform.origin}/reset-password`} />
+    </AuthLayout>
+  );
+}

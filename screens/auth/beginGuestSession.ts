@@ -1,0 +1,29 @@
+import { analytics } from "#core/analytics/analytics.ts";
+import { GuestStart, GuestStartFail } from "#core/analytics/analyticsEvents.ts";
+import type { Translate } from "#core/locale/translate.ts";
+import { clientLogger } from "#core/logging/clientLogger.ts";
+import { getAuthRepository } from "#core/registry/repositories.ts";
+import type { AuthResult } from "#core/session/AuthApi.ts";
+import { finishNewAccount } from "./flowEndings.ts";
+import { serverErrorText } from "./serverErrorText.ts";
+
+const LOGGED_BODY_LENGTH = 500;
+
+export async function beginGuestSession(t: Translate): Promise<string | null> {
+  let result: AuthResult;
+  try {
+    result = await getAuthRepository().startGuestSession();
+  } catch (err) {
+    analytics.track(GuestStartFail, { reason: "network" });
+    clientLogger.report.error("[authForm] guest start failed", err);
+    return t("login.networkError");
+  }
+  if (!result.ok) {
+    const { status, body } = result;
+    analytics.track(GuestStartFail, { reason: "server" });
+    clientLogger.report.error("[authForm] guest start non-ok", { status, body: body.slice(0, LOGGED_BODY_LENGTH) });
+    return serverErrorText(body) ?? t("login.failed");
+  }
+  analytics.track(GuestStart);
+  return finishNewAccount();
+}

@@ -1,0 +1,16 @@
+import { clientLogger } from "#core/logging/clientLogger.ts";
+import { platform } from "#core/registry/platform.ts";
+import { useAuthStore } from "#core/session/useAuthStore.ts";
+
+/** Every sign-in ends here. The shelf opens as soon as the new user is known. */
+export function redirectHome(): null {
+  clientLogger.info('[authForm] redirectHome → navigate("/")', {});
+  void useAuthStore.getState().sessionChanged();
+  platform.navigate("/");
+  return null;
+}
+
+/** The first sign-in of an account that has just been made. */
+export function finishNewAccount(): null {
+  return redirectHome();
+}

@@ -1,0 +1,44 @@
+import { analytics } from "#core/analytics/analytics.ts";
+import { ResetRequest, ResetRequestFail, ResetSubmit, ResetSubmitFail } from "#core/analytics/analyticsEvents.ts";
+import type { Translate } from "#core/locale/translate.ts";
+import { clientLogger } from "#core/logging/clientLogger.ts";
+import { getAuthRepository } from "#core/registry/repositories.ts";
+import type { AuthResult } from "#core/session/AuthApi.ts";
+import { serverErrorText } from "./serverErrorText.ts";
+
+export async function submitRecoveryRequest(email: string, redirectUrl: string, t: Translate): Promise<string | null> {
+  try {
+    await getAuthRepository().requestPasswordRecovery(email, redirectUrl);
+  } catch (err) {
+    analytics.track(ResetRequestFail, { reason: "network" });
+    clientLogger.report.error("[authForm] requestPasswordRecovery failed", err);
+    return t("login.networkError");
+  }
+  analytics.track(ResetRequest);
+  return null;
+}
+
+/** Signs nobody in: whoever knows the new password does that afterwards. */
+export async function submitPasswordReset(
+  userId: string,
+  secret: string,
+  password: string,
+  t: Translate,
+): Promise<string | null> {
+  let result: AuthResult;
+  try {
+    result = await getAuthRepository().resetPassword(userId, secret, password);
+  } catch (err) {
+    analytics.track(ResetSubmitFail, { reason: "network" });
+    clientLogger.report.error("[authForm] resetPassword network error", err, { userId });
+    return t("resetPassword.failed");
+  }
+  if (!result.ok) {
+    const { status, body } = result;
+    analytics.track(ResetSubmitFail, { reason: status >= 500 ? "server" : "rejected" });
+    clientLogger.report.error("[authForm] resetPassword non-ok", { status, body, userId });
+    return serverErrorText(body) ?? t("resetPassword.failed");
+  }
+  analytics.track(ResetSubmit);
+  return null;
+}

@@ -1,0 +1,49 @@
+import { analytics } from "#core/analytics/analytics.ts";
+import { Login, LoginBlocked, LoginFail } from "#core/analytics/analyticsEvents.ts";
+import type { Translate } from "#core/locale/translate.ts";
+import { clientLogger } from "#core/logging/clientLogger.ts";
+import { getAuthRepository } from "#core/registry/repositories.ts";
+import type { AuthRefusal, AuthResult } from "#core/session/AuthApi.ts";
+import { awaitEmailCode } from "./emailVerification.ts";
+import { redirectHome } from "./flowEndings.ts";
+import { serverErrorText } from "./serverErrorText.ts";
+import type { PendingVerification } from "./usePendingVerificationStore.ts";
+
+/** Answers what to show under the form, like every operation of the account screens: null when there is nothing. */
+export async function submitLogin(identity: string, password: string, t: Translate): Promise<string | null> {
+  let result: AuthResult;
+  try {
+    result = await getAuthRepository().login(identity, password);
+  } catch (err) {
+    analytics.track(LoginFail, { method: "password", reason: "network" });
+    clientLogger.report.error("[authForm] login network error", err);
+    return t("login.networkError");
+  }
+  if (!result.ok) return loginFailureMessage(result, t);
+  analytics.track(Login, { method: "password" });
+  return redirectHome();
+}
+
+export function loginFailureMessage(refusal: AuthRefusal, t: Translate): string | null {
+  const pending = pendingVerificationFrom(refusal);
+  if (pending) {
+    analytics.track(LoginBlocked, { reason: "email-unverified" });
+    return awaitEmailCode(pending, "login");
+  }
+  const { status, body } = refusal;
+  const reason = status === 429 ? "rate-limited" : status >= 500 ? "server" : "wrong-credentials";
+  analytics.track(LoginFail, { method: "password", reason });
+  if (status >= 500) clientLogger.report.error("[authForm] login non-ok 5xx", { status, body });
+  return serverErrorText(body) ?? t("login.failed");
+}
+
+/** The account to be confirmed first, when that is why the backend refused. */
+export function pendingVerificationFrom({ status, body }: AuthRefusal): PendingVerification | null {
+  if (status !== 403) return null;
+  try {
+    const { pendingVerification, userId, email } = JSON.parse(body);
+    return pendingVerification === true && userId && email ? { userId, email } : null;
+  } catch {
+    return null;
+  }
+}

@@ -1,0 +1,48 @@
+import { analytics } from "#core/analytics/analytics.ts";
+import { SignupBlocked, SignupComplete, SignupFail, SignupStart } from "#core/analytics/analyticsEvents.ts";
+import type { Translate } from "#core/locale/translate.ts";
+import { clientLogger } from "#core/logging/clientLogger.ts";
+import { getAuthRepository } from "#core/registry/repositories.ts";
+import type { AuthRefusal } from "#core/session/AuthApi.ts";
+import { awaitEmailCode } from "./emailVerification.ts";
+import { finishNewAccount } from "./flowEndings.ts";
+import { serverErrorText } from "./serverErrorText.ts";
+
+export async function submitRegister(
+  username: string,
+  email: string,
+  password: string,
+  t: Translate,
+): Promise<string | null> {
+  analytics.track(SignupStart);
+  let result: Awaited<ReturnType<ReturnType<typeof getAuthRepository>["register"]>>;
+  try {
+    result = await getAuthRepository().register(username, email, password);
+  } catch (err) {
+    analytics.track(SignupFail, { reason: "network" });
+    clientLogger.report.error("[authForm] register network error", err);
+    return t("login.networkError");
+  }
+  if (!result.ok) return registerFailureMessage(result, t);
+  if (result.pending) return awaitEmailCode(result.pending, "register");
+  clientLogger.info("[authForm] register signed in without an email code (auth predates codes)");
+  analytics.track(SignupComplete, { method: "email" });
+  return finishNewAccount();
+}
+
+export function registerFailureMessage({ status, body }: AuthRefusal, t: Translate): string {
+  const text = serverErrorText(body);
+  // Some answers tell of a taken address by their text only.
+  if (status === 409 || text?.includes("already")) {
+    analytics.track(SignupBlocked, { reason: "email-taken" });
+    return t("register.emailTaken");
+  }
+  if (status === 429) {
+    analytics.track(SignupBlocked, { reason: "rate-limited" });
+    return t("verify.registerTooMany");
+  }
+  if (status >= 500) analytics.track(SignupFail, { reason: "server" });
+  else analytics.track(SignupBlocked, { reason: "invalid" });
+  clientLogger.report.error("[authForm] register non-ok", { status, body });
+  return text ?? t("register.failed");
+}

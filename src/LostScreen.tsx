@@ -1,0 +1,29 @@
+import { useEffect } from "react";
+import { useRouteError } from "react-router";
+import { useT } from "#core/locale/translate.ts";
+import { clientLogger } from "#core/logging/clientLogger.ts";
+import { Button } from "#design/Button.tsx";
+import { EmptyState } from "#design/EmptyState.tsx";
+import { PageShell } from "#design/PageShell.tsx";
+import { usePaper } from "#design/PaperContext.ts";
+import { useInAppLink } from "#design/useInAppLink.ts";
+
+/** For an address that leads nowhere and for a screen that broke: the way back to the shelf. */
+export function LostScreen() {
+  const t = useT();
+  const error = useRouteError();
+  useEffect(() => {
+    if (error) clientLogger.report.error("[router] screen failed", error);
+  }, [error]);
+  return (
+    <PageShell testId="lost-screen" clipClass="u-abs-fill">
+      <EmptyState fill paper={usePaper() === "night" ? "night" : "light"} title={t("error.title")}>
+        <Button asChild variant="primary" size="md">
+          <a data-testid="lost-home" {...useInAppLink("/")}>
+            {t("error.backToBookshelf")}
+          </a>
+        </Button>
+      </EmptyState>
+    </PageShell>
+  );
+}
