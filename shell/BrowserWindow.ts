@@ -44,7 +44,7 @@ export class BrowserWindow
 
   /** The browser has opened the window. */
   attach(devTools: DevTools, sessionId: string, targetId: string): void {
-    this.webContents.attach(devTools, sessionId, targetId);
+    this.webContents.attach(devTools, sessionId);
     this.#place(devTools, targetId).catch(() => {
       // Closed again already.
     });
