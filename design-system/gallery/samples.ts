@@ -17,3 +17,23 @@ export const SAMPLE_LIST: { lang: string; text: string }[] = [
   { lang: "ru", text: SAMPLES.ru },
   { lang: "fr", text: SAMPLES.fr },
 ];
+
+/** A shelf that many readers could have. */
+export const BOOKS: { title: string; author: string; lang: string }[] = [
+  { title: "Die Verwandlung", author: "Franz Kafka", lang: "de" },
+  { title: SAMPLES.fr, author: "Marcel Proust", lang: "fr" },
+  { title: SAMPLES.ru, author: "Фёдор Достоевский", lang: "ru" },
+  { title: "红楼梦", author: "曹雪芹", lang: "zh" },
+  { title: "吾輩は猫である", author: "夏目漱石", lang: "ja" },
+  { title: "운수 좋은 날", author: "현진건", lang: "ko" },
+  { title: "Pride and Prejudice", author: "Jane Austen", lang: "en" },
+  { title: "Il fu Mattia Pascal", author: "Luigi Pirandello", lang: "it" },
+  { title: SAMPLES.de, author: "Friedrich von Hohenstaufen-Württemberg", lang: "de" },
+  {
+    title: "Die Leiden des jungen Werthers und andere Erzählungen aus der Zeit",
+    author: "J. W. v. Goethe",
+    lang: "de",
+  },
+  { title: "Dom Casmurro", author: "Machado de Assis", lang: "pt" },
+  { title: "Max Havelaar", author: "Multatuli", lang: "nl" },
+];

@@ -1,0 +1,52 @@
+import { expect, test } from "vitest";
+import { companionColor, makeCoverArt } from "./coverArt.ts";
+import { coverArtVars } from "./coverArtVars.ts";
+
+test("a title gives the same art on every run", () => {
+  expect(makeCoverArt("Die Verwandlung")).toEqual({
+    script: "latin",
+    blobs:
+      "radial-gradient(59% 54% at 61% 68%, #4a6b529c 0%, #4a6b524a 34%, #4a6b5200 67%), " +
+      "radial-gradient(53% 58% at 51% 76%, #6f92859c 0%, #6f92854a 34%, #6f928500 70%)",
+    rotate: 217,
+    saturate: 1.01,
+    blur: 18,
+    grain: 0.34,
+    ghostSize: 62,
+    ghostLatin: true,
+    initial: "D",
+  });
+});
+
+test.each([
+  ["", { initial: "?", ghostLatin: true, script: "latin" }],
+  ["  Война и мир", { initial: "В", ghostLatin: false, script: "cyrillic" }],
+  ["Der Traum 红楼", { initial: "D", ghostLatin: true, script: "cjk" }],
+  ["𠮷野家", { initial: "𠮷", script: "cjk" }],
+])("the art of %j", (title, part) => {
+  expect(makeCoverArt(title)).toMatchObject(part);
+});
+
+test("only a colour gets into the style", () => {
+  const plain = makeCoverArt("Emma");
+  expect(makeCoverArt("Emma", { color: "red;}" })).toEqual(plain);
+  expect(makeCoverArt("Emma", { color: "#A1B2C3" }).blobs).toContain("#A1B2C39c 0%");
+});
+
+test.each([
+  ["#808080", "#afa49d"],
+  ["#c0f0c0", "#b4e4c6"],
+])("the companion of %s is %s", (color, companion) => {
+  expect(companionColor(color)).toBe(companion);
+});
+
+test.each([
+  ["latin", 30, "12px", "0.12px"],
+  ["latin", 62, "21px", "0.21px"],
+  ["cyrillic", 62, "21px", "0px"],
+  ["cjk", 62, "19px", "2.66px"],
+] as const)("the title of a %s cover with an initial of %i px", (script, ghostSize, size, tracking) => {
+  const vars = coverArtVars({ ...makeCoverArt("Emma"), script, ghostSize });
+  expect([vars["--gca-ct-size"], vars["--gca-ct-track"]]).toEqual([size, tracking]);
+  expect(vars["--gca-ghost-size"]).toBe(ghostSize === 62 ? "73.16px" : "35.4px");
+});
