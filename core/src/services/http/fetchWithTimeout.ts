@@ -117,7 +117,8 @@ async function withWholeBody(answer: Response, onProgress: () => void): Promise<
     chunks.push(part.value);
     onProgress();
   }
-  return new Response(new Blob(chunks), {
+  // The browser gives an answer without content (204) a stream all the same, but allows no body in a new one.
+  return new Response(chunks.length > 0 ? new Blob(chunks) : null, {
     status: answer.status,
     statusText: answer.statusText,
     headers: answer.headers,
