@@ -102,6 +102,7 @@ export class Program {
         .find((page) => /^(https?|app):/.test(page.url())),
     );
     this.#page.setDefaultTimeout(ACTION_PATIENCE_MS);
+    await this.#page.waitForLoadState();
   }
 
   /** Starts a process of this program and profile, and nothing more: a second one hands over to the first. */

@@ -10,5 +10,5 @@ test("an empty profile gets its database and is found again after a kill", async
   await program.kill();
   await program.start();
   expect(await program.page.evaluate(() => localStorage.getItem("kept"))).toBe("yes");
-  expect(program.log().match(/\[main\] page did-finish-load/g)).toHaveLength(2);
+  await expect.poll(() => program.log().match(/\[main\] page did-finish-load/g)).toHaveLength(2);
 });
