@@ -1,9 +1,44 @@
+import { createReadStream, readdirSync, readFileSync } from "node:fs";
+import { basename, join } from "node:path";
 import react from "@vitejs/plugin-react";
-import { defineConfig } from "vite";
+import { defineConfig, type Plugin } from "vite";
+import { PDF_FILES_PATH, PDF_FOLDERS } from "./core/src/services/import/pdf/pdfFiles.ts";
+
+/** Files that a library loads by itself, taken from its own package so that the versions can't differ. */
+const PACKAGE_FOLDERS = Object.values(PDF_FOLDERS).map((folder) => ({
+  path: `${PDF_FILES_PATH}/${folder}`,
+  folder: join(import.meta.dirname, "node_modules/pdfjs-dist", folder),
+}));
+
+function servePackageFolders(): Plugin {
+  return {
+    name: "serve-package-folders",
+    configureServer({ middlewares }) {
+      for (const { path, folder } of PACKAGE_FOLDERS) {
+        middlewares.use(path, ({ url = "" }, response) => {
+          createReadStream(join(folder, basename(url)))
+            .on("error", () => response.writeHead(404).end())
+            .pipe(response);
+        });
+      }
+    },
+    generateBundle() {
+      for (const { path, folder } of PACKAGE_FOLDERS) {
+        for (const name of readdirSync(folder)) {
+          this.emitFile({
+            type: "asset",
+            fileName: `${path.slice(1)}/${name}`,
+            source: readFileSync(join(folder, name)),
+          });
+        }
+      }
+    },
+  };
+}
 
 /** The UI: one page with its workers, served by the shell from `dist`. */
 export default defineConfig({
-  plugins: [react()],
+  plugins: [react(), servePackageFolders()],
   build: { outDir: "dist", target: "chrome130", sourcemap: false, assetsInlineLimit: 2048 },
   worker: { format: "es" },
 });

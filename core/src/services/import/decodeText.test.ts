@@ -1,0 +1,78 @@
+import { expect, test } from "vitest";
+import { decodeText } from "./decodeText.ts";
+
+const GERMAN = "„Grüße aus Köln“, schrieb sie – und vergaß die Straße.\n";
+const FRENCH = "Le café était fermé ; à côté, l’élève créée par Noël lisait.\n";
+const ENGLISH = "It wasn’t the first time that she had seen the house.\n";
+const RUSSIAN = "Лиса бежала через лес и искала дорогу домой. «Где я?» — сказала она.\n";
+const JAPANESE = "吾輩は猫である。名前はまだ無い。どこで生れたかとんと見当がつかぬ。\n";
+const SIMPLIFIED = "他说，这是我们的城市。在那里，人们都不知道他是谁。\n";
+const TRADITIONAL = "他說，這是我們的城市。在那裡，人們都不知道他是誰。\n";
+const KOREAN = "여우는 숲을 지나서 집으로 가는 길을 찾고 있었다. 그는 누구인가?\n";
+
+/** The platform only writes UTF-8: turns the decoder round, character by character. */
+function encode(text: string, encoding: string): Uint8Array {
+  const decoder = new TextDecoder(encoding);
+  const bytesOf = new Map<string, number[]>();
+  const wanted = new Set(text);
+  const learn = (...bytes: number[]) => {
+    const character = decoder.decode(Uint8Array.from(bytes));
+    if (wanted.has(character) && !bytesOf.has(character)) bytesOf.set(character, bytes);
+  };
+  for (let first = 0; first < 256; first += 1) learn(first);
+  for (let first = 0x81; first < 255; first += 1) {
+    for (let second = 0x40; second < 255; second += 1) learn(first, second);
+  }
+  return Uint8Array.from([...text].flatMap((character) => bytesOf.get(character) ?? [0x3f]));
+}
+
+const utf16 = (text: string, littleEndian: boolean) => {
+  const view = new DataView(new ArrayBuffer(text.length * 2));
+  for (let at = 0; at < text.length; at += 1) view.setUint16(at * 2, text.charCodeAt(at), littleEndian);
+  return new Uint8Array(view.buffer);
+};
+
+test.each([
+  ["UTF-8", new TextEncoder().encode(GERMAN), GERMAN],
+  ["UTF-8 with a mark", new TextEncoder().encode(`\ufeff${JAPANESE}`), JAPANESE],
+  ["UTF-16LE with a mark", utf16(`\ufeff${JAPANESE}`, true), JAPANESE],
+  ["UTF-16BE with a mark", utf16(`\ufeff${RUSSIAN}`, false), RUSSIAN],
+  ["UTF-16LE", utf16(GERMAN, true), GERMAN],
+  ["UTF-16BE", utf16(RUSSIAN, false), RUSSIAN],
+  ["German in windows-1252", encode(GERMAN, "windows-1252"), GERMAN],
+  ["French in windows-1252", encode(FRENCH, "windows-1252"), FRENCH],
+  ["one quotation mark in windows-1252", encode(ENGLISH, "windows-1252"), ENGLISH],
+  ["windows-1251", encode(RUSSIAN, "windows-1251"), RUSSIAN],
+  ["KOI8-R", encode(RUSSIAN.replace(/[«»—]/g, "-"), "koi8-r"), RUSSIAN.replace(/[«»—]/g, "-")],
+  ["Shift JIS", encode(JAPANESE, "shift_jis"), JAPANESE],
+  ["EUC-JP", encode(JAPANESE, "euc-jp"), JAPANESE],
+  ["GB18030", encode(SIMPLIFIED, "gb18030"), SIMPLIFIED],
+  ["Big5", encode(TRADITIONAL, "big5"), TRADITIONAL],
+  ["EUC-KR", encode(KOREAN, "euc-kr"), KOREAN],
+])("%s is read as it was written", (_name, bytes, text) => {
+  expect(decodeText(bytes)).toBe(text);
+});
+
+test("line ends become line feeds", () => {
+  expect(decodeText(new TextEncoder().encode("a\r\n\r\nb\rc\n"))).toBe("a\n\nb\nc\n");
+});
+
+test("what is valid UTF-8 is that, whatever was declared; else the declaration counts", () => {
+  expect(decodeText(new TextEncoder().encode(GERMAN), "iso-8859-1")).toBe(GERMAN);
+  expect(decodeText(Uint8Array.of(0xb1, 0xea), "iso-8859-2")).toBe("ąę");
+  expect(decodeText(encode(GERMAN, "windows-1252"), "no-such-encoding")).toBe(GERMAN);
+});
+
+test("a long text may hold a torn character", () => {
+  const bytes = new TextEncoder().encode(RUSSIAN.repeat(9));
+  expect(decodeText(bytes.subarray(0, -20 * 2 - 1))).toContain("Лиса бежала");
+});
+
+test.each([
+  ["a picture", Uint8Array.from({ length: 5000 }, (_, at) => (at * at * 31 + at * 7) % 256)],
+  ["zeros", new Uint8Array(100)],
+  ["Polish in windows-1250", encode("Zażółć gęślą jaźń, żeby łódź płynęła.", "windows-1250")],
+  ["Greek in windows-1253", encode("Η αλεπού έτρεχε μέσα στο δάσος και έψαχνε.", "windows-1253")],
+])("%s is refused", (_name, bytes) => {
+  expect(() => decodeText(bytes)).toThrow("no known encoding");
+});

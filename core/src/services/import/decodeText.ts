@@ -1,0 +1,97 @@
+const MARKS: readonly [encoding: string, bytes: number[]][] = [
+  ["utf-8", [0xef, 0xbb, 0xbf]],
+  ["utf-16le", [0xff, 0xfe]],
+  ["utf-16be", [0xfe, 0xff]],
+];
+
+/**
+ * Encodings that nothing in the file gives away. Read in the wrong one, a text shows rare characters; read in the right
+ * one, the commonest characters of its languages make up at least this share of all that isn't ASCII.
+ */
+const LEGACY_ENCODINGS: readonly [encoding: string, common: RegExp, leastShare: number][] = [
+  ["shift_jis", /[ぁ-んァ-ヶー、。「」]/g, 0.25],
+  ["euc-jp", /[ぁ-んァ-ヶー、。「」]/g, 0.25],
+  ["gb18030", /[的一是不了在人有我他她这那个们来到说大上为子你之以而其也，。“”]/g, 0.15],
+  ["big5", /[的一是不了在人有我他她這那個們來到說大上為子你之以而其也，。「」]/g, 0.15],
+  ["euc-kr", /[이다는에의을를가은하고지도로사기서리아한어나대시있그자인정해일것수보었]/g, 0.25],
+  ["windows-1251", /[оеаинтсрвл](?=[а-яё])|(?<=[а-яё])[оеаинтсрвл]/g, 0.45],
+  ["koi8-r", /[оеаинтсрвл](?=[а-яё])|(?<=[а-яё])[оеаинтсрвл]/g, 0.45],
+  // Accented letters stand alone or in pairs, signs not inside a word.
+  [
+    "windows-1252",
+    /(?<![À-ÿ]{2})[À-ÖØ-öø-ÿŒœŠšŽžŸ](?![À-ÿ]{2})|[‘’‚“”„‹›«»–—…\u00a0\u00ad]|[¡-¿×÷†‡•€‰™](?![a-zÀ-ÿ])/gi,
+    0.9,
+  ],
+];
+const SAMPLE_BYTES = 64 * 1024;
+
+const MAX_BROKEN_SHARE = 0.02;
+const MAX_CONTROL_SHARE = 0.001;
+
+/**
+ * Reads a text in the encoding that it was saved in: the one of its byte-order mark, UTF-8 where the bytes are UTF-8,
+ * the declared one, or the one that its characters speak for. Line ends come out as line feeds. Throws when nothing
+ * fits, since a text read in the wrong encoding is lost.
+ */
+export function decodeText(bytes: Uint8Array, declared?: string): string {
+  for (const encoding of possibleEncodings(bytes, declared)) {
+    const text = decodeAs(encoding, bytes);
+    if (text !== null && isIntact(text)) return text.includes("\r") ? text.replace(/\r\n?/g, "\n") : text;
+  }
+  throw new Error("the text is in no known encoding");
+}
+
+function* possibleEncodings(bytes: Uint8Array, declared: string | undefined): Generator<string> {
+  const marked = MARKS.find(([, mark]) => mark.every((byte, at) => bytes[at] === byte));
+  if (marked) {
+    yield marked[0];
+    return;
+  }
+  const wide = wideEncoding(bytes);
+  if (wide) yield wide;
+  yield "utf-8";
+  if (declared) yield declared;
+  const firstForeign = bytes.findIndex((byte) => byte > 0x7f);
+  const sample = bytes.subarray(Math.max(0, firstForeign - 1), firstForeign + SAMPLE_BYTES);
+  for (const [encoding, common, leastShare] of LEGACY_ENCODINGS) {
+    const text = decodeAs(encoding, sample) ?? "";
+    const foreign = text.match(/\P{ASCII}/gu)?.length ?? 0;
+    if ((text.match(common)?.length ?? 0) >= foreign * leastShare) yield encoding;
+  }
+}
+
+/** UTF-16 without a mark: every second byte of its blanks, line ends and Latin letters is zero. */
+function wideEncoding(bytes: Uint8Array): string | undefined {
+  const sample = bytes.subarray(0, SAMPLE_BYTES);
+  const zeros = [0, 0] as [number, number];
+  for (const [at, byte] of sample.entries()) if (byte === 0) zeros[(at % 2) as 0 | 1] += 1;
+  const [big, little] = zeros;
+  if (Math.max(big, little) < sample.length * 0.02) return undefined;
+  return little > big ? "utf-16le" : "utf-16be";
+}
+
+function decodeAs(encoding: string, bytes: Uint8Array): string | null {
+  try {
+    return new TextDecoder(encoding).decode(bytes);
+  } catch {
+    // A file may declare an encoding that doesn't exist.
+    return null;
+  }
+}
+
+/** One torn character in a long text is no reason to refuse it; a text full of them was read wrongly. */
+function isIntact(text: string): boolean {
+  let foreign = 0;
+  let broken = 0;
+  let controls = 0;
+  for (let at = 0; at < text.length; at += 1) {
+    const unit = text.charCodeAt(at);
+    if (unit >= 0xa0) {
+      foreign += 1;
+      if (unit === 0xfffd) broken += 1;
+    } else if (unit >= 0x7f || (unit < 0x20 && (unit < 0x09 || unit > 0x0d))) {
+      controls += 1;
+    }
+  }
+  return broken <= foreign * MAX_BROKEN_SHARE && controls <= Math.max(1, text.length * MAX_CONTROL_SHARE);
+}

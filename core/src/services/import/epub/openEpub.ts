@@ -1,0 +1,103 @@
+import { decodeMarkup } from "../parseHtml.ts";
+import { attribute, childOf, childrenOf, readXml, textOf, type XmlElement } from "./readXml.ts";
+import { checkArchive, unpackEntries } from "./unpackEntries.ts";
+
+export interface EpubManifestItem {
+  id: string;
+  fullPath: string;
+  mediaType: string;
+  /** What the item is for: "nav" and "cover-image" concern us. */
+  properties: string[];
+}
+
+export interface EpubPackage {
+  archive: Uint8Array;
+  manifest: Map<string, EpubManifestItem>;
+  /** The text documents in reading order. */
+  spine: EpubManifestItem[];
+  metadata: { title?: string; author?: string; isbn?: string };
+  coverID?: string;
+  ncxPath?: string;
+  navPath?: string;
+}
+
+export function openEpub(archive: Uint8Array): EpubPackage {
+  checkArchive(archive);
+  const container = readXml(readRequired(archive, "META-INF/container.xml"));
+  const opfPath = decodePath(attribute(childOf(container, "container", "rootfiles", "rootfile"), "full-path"));
+  if (opfPath === "") throw new Error("epub: container.xml missing rootfile");
+  const opf = childOf(readXml(readRequired(archive, opfPath)), "package");
+
+  const manifest = new Map<string, EpubManifestItem>();
+  for (const item of childrenOf(childOf(opf, "manifest"), "item")) {
+    const id = attribute(item, "id");
+    const href = attribute(item, "href");
+    if (id === "" || href === "") continue;
+    manifest.set(id, {
+      id,
+      fullPath: resolveEpubPath(folderOf(opfPath), href),
+      mediaType: attribute(item, "media-type"),
+      properties: attribute(item, "properties").split(/\s+/),
+    });
+  }
+  const items = [...manifest.values()];
+  const documents = items.filter(({ mediaType }) => mediaType === "application/xhtml+xml");
+  const spine = childOf(opf, "spine");
+  const metadata = childOf(opf, "metadata");
+  return {
+    archive,
+    manifest,
+    spine: childrenOf(spine, "itemref").flatMap((itemref) => manifest.get(attribute(itemref, "idref")) ?? []),
+    metadata: {
+      title: textOf(childOf(metadata, "title")) || undefined,
+      author: textOf(childOf(metadata, "creator")) || undefined,
+      isbn: childrenOf(metadata, "identifier").map(isbnOf).find(Boolean),
+    },
+    coverID: childrenOf(metadata, "meta")
+      .filter((meta) => attribute(meta, "name") === "cover")
+      .map((meta) => attribute(meta, "content"))
+      .find(Boolean),
+    ncxPath: manifest.get(attribute(spine, "toc"))?.fullPath,
+    navPath: (
+      documents.find(({ properties }) => properties.includes("nav")) ??
+      documents.find(({ fullPath }) => /nav/i.test(fullPath))
+    )?.fullPath,
+  };
+}
+
+/** An address inside the archive, without its fragment. */
+export function resolveEpubPath(folder: string, href: string): string {
+  const [path = ""] = href.split("#", 1);
+  const segments: string[] = [];
+  for (const segment of (path.startsWith("/") ? path : folder + path).split("/")) {
+    if (segment === "..") segments.pop();
+    else if (segment !== "" && segment !== ".") segments.push(segment);
+  }
+  return decodePath(segments.join("/"));
+}
+
+/** With the slash at its end; empty for the root. */
+export function folderOf(path: string): string {
+  return path.slice(0, path.lastIndexOf("/") + 1);
+}
+
+export function decodePath(path: string): string {
+  try {
+    return decodeURIComponent(path);
+  } catch {
+    // A bare percent sign is a character like any other.
+    return path;
+  }
+}
+
+function readRequired(archive: Uint8Array, path: string): string {
+  const bytes = unpackEntries(archive, [path])[path];
+  if (!bytes) throw new Error(`epub: missing zip entry ${path}`);
+  return decodeMarkup(bytes);
+}
+
+function isbnOf(identifier: XmlElement): string {
+  const text = textOf(identifier);
+  if (attribute(identifier, "scheme").toUpperCase() === "ISBN" && text !== "") return text;
+  return /^(?:urn:)?isbn:(.*)$/i.exec(text)?.[1]?.trim() ?? "";
+}

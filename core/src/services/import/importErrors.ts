@@ -1,0 +1,25 @@
+export class NoTextFoundError extends Error {
+  override readonly name = "NoTextFoundError";
+
+  constructor() {
+    super("no text found (no text layer, OCR found none)");
+  }
+}
+
+/** A small file that would unpack to a huge one. */
+export class UnpackedTooLargeError extends Error {
+  override readonly name = "UnpackedTooLargeError";
+}
+
+/** Nothing but white space. */
+export class EmptyTextError extends Error {
+  override readonly name = "EmptyTextError";
+}
+
+const ERRORS: readonly (new (message: string) => Error)[] = [UnpackedTooLargeError, EmptyTextError];
+
+/** Errors lose their class on the way out of a worker; the name tells it again. */
+export function reviveImportError(name: string, message: string): Error {
+  const ErrorClass = ERRORS.find((candidate) => candidate.name === name) ?? Error;
+  return new ErrorClass(message);
+}

@@ -1,0 +1,48 @@
+export interface Tag {
+  /** In lower case, without a namespace prefix. */
+  name: string;
+  isClosing: boolean;
+  isSelfClosing: boolean;
+  attributes: string;
+}
+
+/**
+ * A tag ends at the first ">" outside quotes. Quoted values hold no "<" here, so that a missing quote costs one tag and
+ * not the rest of the document.
+ */
+const TOKEN =
+  /<!--[\s\S]*?(?:-->|$)|<!\[CDATA\[([\s\S]*?)(?:\]\]>|$)|<(\/?)([a-z][^\s/<>]*)((?:[^"'<>]|"[^"<]*"|'[^'<]*')*|[^<>]*)>|<[!?/][^<>]*>|[^<]+|</gi;
+
+const WITHOUT_TEXT = new Set(["head", "script", "style"]);
+
+/** Walks through HTML or XHTML as it comes, well-formed or not. Heads, scripts and style sheets are left out. */
+export function* readMarkup(markup: string): Generator<Tag | string> {
+  const token = new RegExp(TOKEN);
+  const neverClosed = new Set<string>();
+  for (let match = token.exec(markup); match; match = token.exec(markup)) {
+    const [source, characterData, slash, qualifiedName = "", attributes = ""] = match;
+    if (qualifiedName === "") {
+      if (characterData !== undefined) yield characterData;
+      else if (!/^<[!?/]/.test(source)) yield source;
+      continue;
+    }
+    const name = qualifiedName.slice(qualifiedName.indexOf(":") + 1).toLowerCase();
+    const tag: Tag = { name, isClosing: slash === "/", isSelfClosing: attributes.endsWith("/"), attributes };
+    if (!WITHOUT_TEXT.has(name) || tag.isClosing || tag.isSelfClosing || neverClosed.has(name)) {
+      yield tag;
+      continue;
+    }
+    const closing = new RegExp(`</${qualifiedName}\\s*>`, "gi");
+    closing.lastIndex = token.lastIndex;
+    if (closing.test(markup)) token.lastIndex = closing.lastIndex;
+    else neverClosed.add(name);
+  }
+}
+
+/** The value as it stands in the tag, character references included. */
+export function attributeOf({ attributes }: Tag, name: string): string | undefined {
+  const match = new RegExp(`(?:^|\\s)(?:[\\w-]+:)?${name}\\s*=\\s*(?:"([^"]*)"|'([^']*)'|([^\\s"'>]+))`, "i").exec(
+    attributes,
+  );
+  return match?.[1] ?? match?.[2] ?? match?.[3];
+}

@@ -1,0 +1,38 @@
+import { decodeHTML } from "entities";
+import { decodeText } from "./decodeText.ts";
+import { htmlToText } from "./htmlToText.ts";
+import type { ParsedBook } from "./parsedBook.ts";
+
+const DECLARATION_BYTES = 1024;
+
+export function parseHtml(bytes: Uint8Array): ParsedBook {
+  const markup = decodeMarkup(bytes);
+  return { text: htmlToText(markup), title: htmlTitle(markup), author: htmlAuthor(markup) };
+}
+
+/** Decodes HTML or XML, which may say in its first lines how it was saved. */
+export function decodeMarkup(bytes: Uint8Array): string {
+  const beginning = new TextDecoder("latin1").decode(bytes.subarray(0, DECLARATION_BYTES));
+  const declaration = /^\s*<\?xml[^>]*\sencoding\s*=\s*["']([\w-]+)|<meta\s[^>]*charset\s*=\s*["']?\s*([\w-]+)/i.exec(
+    beginning,
+  );
+  return decodeText(bytes, declaration?.[1] ?? declaration?.[2]);
+}
+
+/** Shown as plain text, so character references are decoded. */
+export function plainLine(source: string | undefined): string | undefined {
+  return (
+    decodeHTML(source ?? "")
+      .replace(/\s+/g, " ")
+      .trim() || undefined
+  );
+}
+
+function htmlTitle(markup: string): string | undefined {
+  return plainLine(/<title(?:\s[^>]*)?>([^<]*)/i.exec(markup)?.[1]);
+}
+
+function htmlAuthor(markup: string): string | undefined {
+  const tag = /<meta\s[^>]*?\bname\s*=\s*["']?author\b[^>]*>/i.exec(markup)?.[0] ?? "";
+  return plainLine(/\bcontent\s*=\s*(?:"([^"]*)"|'([^']*)')/i.exec(tag)?.slice(1).find(Boolean));
+}

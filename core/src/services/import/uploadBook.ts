@@ -1,0 +1,166 @@
+import { analytics } from "../analytics/analytics.ts";
+import { Milestone } from "../analytics/analyticsEvents.ts";
+import type { UploadCreateAnswer, UploadCreateBody } from "../backend/records.ts";
+import { createLocalOnly } from "../books/HybridBooksRepository.ts";
+import { HttpError } from "../http/HttpError.ts";
+import type { Translate } from "../locale/translate.ts";
+import { clientLogger } from "../logging/clientLogger.ts";
+import { getBooksRepository } from "../registry/repositories.ts";
+import { useAuthStore } from "../session/useAuthStore.ts";
+import { resolveBookTitle } from "./bookTitle.ts";
+import { MAX_UPLOAD_BYTES } from "./fileTypes.ts";
+import { importFile } from "./importFile.ts";
+import type { ImportedBook, ImportStage } from "./importMessages.ts";
+import type { OcrProgress } from "./ocrProgress.ts";
+import type { CoverImage } from "./parsedBook.ts";
+import { parseFailureReason, UploadError, uploadErrorText } from "./UploadError.ts";
+
+export type UploadProgress = (pct: number, ocr?: OcrProgress) => void;
+
+/** What is known of a book beside its file; it wins over what the file says. */
+export interface KnownDetails {
+  title?: string;
+  author?: string;
+  cover?: CoverImage | null;
+}
+
+/** Puts the book of a file on the shelf. Fails with an error whose message is written for the reader. */
+export type Uploader = (
+  file: File,
+  onProgress: UploadProgress,
+  translate: Translate,
+  known?: KnownDetails,
+) => Promise<{ bookId: string }>;
+
+const STARTED_PCT = 5;
+const DONE_PCT = 100;
+const PCT_AFTER: Record<ImportStage, number> = { parsed: 30, described: 60, hashed: 90 };
+
+const BASE64_CHUNK_BYTES = 32_768;
+const COVER_MIMES: Record<string, string> = {
+  png: "image/png",
+  gif: "image/gif",
+  webp: "image/webp",
+  svg: "image/svg+xml",
+};
+
+interface ShelfReadyBook extends Pick<ImportedBook, "text" | "language" | "contentHash" | "toc" | "coverColor"> {
+  title: string;
+  author: string | null;
+  isbn: string | null;
+  cover: CoverImage | null;
+}
+
+/** Into the cloud account. */
+export const uploadBook: Uploader = async (file, onProgress, translate, known) => {
+  const book = await readBook("uploadBookClient", file, onProgress, translate, known);
+  const answer = await createInCloud(buildUploadBody(book), file, translate);
+  if (!answer?.book?.id) {
+    clientLogger.report.error("[uploadBookClient] /api/books response missing book.id", { fileName: file.name });
+    throw new UploadError(translate("upload.failed"), "upload", "server");
+  }
+  if (answer.first) analytics.track(Milestone, { step: "first-book" });
+  onProgress(DONE_PCT);
+  return { bookId: answer.book.id };
+};
+
+/** Onto this computer only. */
+export const uploadLocalOnly: Uploader = async (file, onProgress, translate, known) => {
+  const {
+    text,
+    coverColor: _derivedAgainByTheShelf,
+    ...book
+  } = await readBook("uploadLocalOnly", file, onProgress, translate, known);
+  const { user } = useAuthStore.getState();
+  if (!user) throw new Error("uploadLocalOnly: not authenticated");
+  const created = await createLocalOnly({ ...book, content: text }, user.id);
+  onProgress(DONE_PCT);
+  return created;
+};
+
+/** The uploader for the choice "this computer only": no, yes. */
+export const UPLOADERS: readonly [Uploader, Uploader] = [uploadBook, uploadLocalOnly];
+
+async function readBook(
+  tag: string,
+  file: File,
+  onProgress: UploadProgress,
+  translate: Translate,
+  known: KnownDetails = {},
+): Promise<ShelfReadyBook> {
+  if (file.size > MAX_UPLOAD_BYTES) throw new UploadError(translate("upload.failed"), "parse", "rejected", 413);
+  onProgress(STARTED_PCT);
+  try {
+    const book = await importFile(file, (stage) => onProgress(PCT_AFTER[stage]));
+    const { text, language, contentHash, toc, coverColor } = book;
+    return {
+      text,
+      language,
+      contentHash,
+      toc,
+      coverColor,
+      title: known.title || resolveBookTitle(file, book, translate("upload.untitled")),
+      author: known.author || book.author || null,
+      isbn: book.isbn ?? null,
+      cover: known.cover ?? book.cover ?? null,
+    };
+  } catch (error) {
+    clientLogger.report.error(`[${tag}] parse failed`, error, { fileName: file.name, fileSize: file.size });
+    throw new UploadError(uploadErrorText(error, translate), "parse", parseFailureReason(error));
+  }
+}
+
+function buildUploadBody(book: ShelfReadyBook): UploadCreateBody {
+  const { title, author, language, text, contentHash, toc, isbn, coverColor, cover } = book;
+  return {
+    action: "create",
+    title,
+    author,
+    language,
+    text,
+    contentHash,
+    toc,
+    isbn,
+    ...(coverColor && { coverColor }),
+    ...(cover && {
+      cover: toBase64(cover.data),
+      coverMime: COVER_MIMES[cover.ext.toLowerCase()] ?? "image/jpeg",
+      coverExt: cover.ext,
+    }),
+  };
+}
+
+/** In chunks: a call takes only so many arguments. */
+function toBase64(bytes: Uint8Array): string {
+  let binary = "";
+  for (let at = 0; at < bytes.length; at += BASE64_CHUNK_BYTES) {
+    binary += String.fromCharCode(...bytes.subarray(at, at + BASE64_CHUNK_BYTES));
+  }
+  return btoa(binary);
+}
+
+async function createInCloud(body: UploadCreateBody, file: File, translate: Translate): Promise<UploadCreateAnswer> {
+  try {
+    return await getBooksRepository().createFromUpload(body);
+  } catch (error) {
+    if (!(error instanceof HttpError)) throw error;
+    const { status, body: answer } = error;
+    clientLogger.report.error("[uploadBookClient] create non-ok", {
+      status,
+      body: answer.slice(0, 500),
+      fileName: file.name,
+    });
+    const message = serverMessage(answer) ?? `${translate("upload.failed")} (${status})`;
+    throw new UploadError(message, "upload", status >= 500 ? "server" : "rejected", status);
+  }
+}
+
+function serverMessage(body: string): string | undefined {
+  try {
+    const { error } = JSON.parse(body);
+    return typeof error === "string" && error !== "" ? error : undefined;
+  } catch {
+    // Not every answer comes from the backend itself.
+    return undefined;
+  }
+}

@@ -1,0 +1,5 @@
+import { answerImportMessage, type ToImportWorker } from "#core/import/importMessages.ts";
+
+self.onmessage = ({ data }: MessageEvent<ToImportWorker>) => {
+  void answerImportMessage(data, (answer, transfer = []) => self.postMessage(answer, { transfer }));
+};
