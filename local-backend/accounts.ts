@@ -130,7 +130,7 @@ export function openAccounts(db: Db, sendMail: SendMail) {
 
   const setPassword = db.transaction((userId: string, secret: string, passwordHash: string): void => {
     const link = takeLink.get(digestOf(secret), userId, "reset");
-    if (!link || link.expiresAt <= Date.now()) refuse(400, "This link has expired. Ask for a new one.");
+    if (!link || link.expiresAt <= Date.now()) refuse(400, "expired");
     db.prepare("UPDATE accounts SET password_hash = ? WHERE id = ?").run(passwordHash, userId);
     // Whoever knew the old password is out.
     db.prepare("DELETE FROM sessions WHERE user_id = ?").run(userId);
@@ -175,7 +175,7 @@ export function openAccounts(db: Db, sendMail: SendMail) {
 
     async signIn(address: string, password: string): Promise<Session | PendingVerification> {
       const email = address.trim().toLowerCase();
-      if (!signIns.admits(email)) refuse(429, "Too many attempts. Try again in 15 minutes.");
+      if (!signIns.admits(email)) refuse(429, "tooManyTries");
       const account = byEmail.get("password", email) ?? latestWaiting.get(email);
       // Without a message: the program's own is in the reader's language.
       if (!(await passwordMatches(password, account?.passwordHash)) || !account) refuse(401);
@@ -253,5 +253,5 @@ function normalizeAddress(address: string): string {
 }
 
 function checkPassword(password: string): void {
-  if (password.length < 6) refuse(400, "A password has at least 6 characters.");
+  if (password.length < 6) refuse(400, "tooShort");
 }

@@ -9,6 +9,7 @@ import type { SendMail } from "./mail.ts";
 import { createFindOwnBook } from "./ownBook.ts";
 import { providerSignInPage } from "./pages/providerSignIn.ts";
 import { resetPasswordPage } from "./pages/resetPassword.ts";
+import { refusalText } from "./pages/texts.ts";
 import { refuse } from "./refuse.ts";
 import { accountRoutes, bearerToken, isLoopback } from "./routes/account.ts";
 import { bookmarkRoutes } from "./routes/bookmarks.ts";
@@ -47,7 +48,7 @@ export function createApp({ db, sendMail, returnScheme, control }: AppParts): Ho
     if (!(error instanceof HTTPException)) console.error(error);
     const status = error instanceof HTTPException ? error.status : 500;
     const message = error instanceof HTTPException ? error.message : "internal";
-    return c.json(message ? { error: message } : {}, status);
+    return c.json(message ? { error: refusalText(message, c.req.header("Accept-Language")) } : {}, status);
   });
   app.notFound((c) => c.json({}, 404));
 

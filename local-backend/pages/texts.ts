@@ -15,6 +15,7 @@ const english = {
   password: "Password",
   continue: "Continue",
   refused: "This password doesn’t belong to this address.",
+  tooManyTries: "Too many attempts. Try again in 15 minutes.",
   signedIn: "You are signed in. Corvane comes forward by itself.",
   open: "Open Corvane",
 };
@@ -38,6 +39,7 @@ const texts: Record<UiLocale, PageTexts> = {
     password: "Passwort",
     continue: "Weiter",
     refused: "Dieses Passwort gehört nicht zu dieser Adresse.",
+    tooManyTries: "Zu viele Versuche. Probiere es in 15 Minuten noch einmal.",
     signedIn: "Du bist angemeldet. Corvane kommt von selbst nach vorn.",
     open: "Corvane öffnen",
   },
@@ -56,6 +58,7 @@ const texts: Record<UiLocale, PageTexts> = {
     password: "Mot de passe",
     continue: "Continuer",
     refused: "Ce mot de passe ne correspond pas à cette adresse.",
+    tooManyTries: "Trop de tentatives. Réessayez dans 15 minutes.",
     signedIn: "Vous êtes connecté. Corvane revient de lui-même au premier plan.",
     open: "Ouvrir Corvane",
   },
@@ -74,6 +77,7 @@ const texts: Record<UiLocale, PageTexts> = {
     password: "Contraseña",
     continue: "Continuar",
     refused: "Esta contraseña no corresponde a esta dirección.",
+    tooManyTries: "Demasiados intentos. Vuelve a probar en 15 minutos.",
     signedIn: "Has iniciado sesión. Corvane vuelve solo al primer plano.",
     open: "Abrir Corvane",
   },
@@ -92,6 +96,7 @@ const texts: Record<UiLocale, PageTexts> = {
     password: "Password",
     continue: "Continua",
     refused: "Questa password non corrisponde a questo indirizzo.",
+    tooManyTries: "Troppi tentativi. Riprova tra 15 minuti.",
     signedIn: "Hai effettuato l’accesso. Corvane torna da solo in primo piano.",
     open: "Apri Corvane",
   },
@@ -110,6 +115,7 @@ const texts: Record<UiLocale, PageTexts> = {
     password: "Palavra-passe",
     continue: "Continuar",
     refused: "Esta palavra-passe não pertence a este endereço.",
+    tooManyTries: "Tentativas demais. Tente de novo em 15 minutos.",
     signedIn: "Sessão iniciada. O Corvane volta sozinho para a frente.",
     open: "Abrir o Corvane",
   },
@@ -128,6 +134,7 @@ const texts: Record<UiLocale, PageTexts> = {
     password: "Wachtwoord",
     continue: "Verder",
     refused: "Dit wachtwoord hoort niet bij dit adres.",
+    tooManyTries: "Te veel pogingen. Probeer het over 15 minuten opnieuw.",
     signedIn: "Je bent ingelogd. Corvane komt vanzelf naar voren.",
     open: "Corvane openen",
   },
@@ -146,6 +153,7 @@ const texts: Record<UiLocale, PageTexts> = {
     password: "Пароль",
     continue: "Продолжить",
     refused: "Этот пароль не подходит к этому адресу.",
+    tooManyTries: "Слишком много попыток. Попробуйте снова через 15 минут.",
     signedIn: "Вы вошли. Окно Corvane откроется само.",
     open: "Открыть Corvane",
   },
@@ -164,6 +172,7 @@ const texts: Record<UiLocale, PageTexts> = {
     password: "パスワード",
     continue: "続ける",
     refused: "このアドレスのパスワードではありません。",
+    tooManyTries: "試行回数が多すぎます。15 分後にもう一度お試しください。",
     signedIn: "サインインしました。Corvane の画面に戻ります。",
     open: "Corvane を開く",
   },
@@ -182,6 +191,7 @@ const texts: Record<UiLocale, PageTexts> = {
     password: "비밀번호",
     continue: "계속",
     refused: "이 주소의 비밀번호가 아닙니다.",
+    tooManyTries: "시도 횟수가 너무 많습니다. 15분 후에 다시 시도하세요.",
     signedIn: "로그인했습니다. Corvane 창이 저절로 앞으로 나옵니다.",
     open: "Corvane 열기",
   },
@@ -199,6 +209,7 @@ const texts: Record<UiLocale, PageTexts> = {
     password: "密码",
     continue: "继续",
     refused: "此密码与该邮箱不符。",
+    tooManyTries: "尝试次数过多，请 15 分钟后再试。",
     signedIn: "登录成功，Corvane 会自动回到前台。",
     open: "打开 Corvane",
   },
@@ -216,6 +227,7 @@ const texts: Record<UiLocale, PageTexts> = {
     password: "密碼",
     continue: "繼續",
     refused: "此密碼與該電郵不符。",
+    tooManyTries: "嘗試次數過多，請 15 分鐘後再試。",
     signedIn: "登入成功，Corvane 會自動回到前台。",
     open: "開啟 Corvane",
   },
@@ -226,6 +238,11 @@ export function pageTexts(acceptLanguage = ""): PageTexts & { locale: UiLocale }
   const wanted = acceptLanguage.split(",").map((tag) => tag.split(";", 1)[0]!.trim());
   const locale = wanted.map(localeOf).find((known) => known !== undefined) ?? "en";
   return { ...texts[locale], locale };
+}
+
+/** The sentence behind a refusal's message: a text by its key, anything else as it stands. */
+export function refusalText(message: string, acceptLanguage: string | undefined): string {
+  return Object.hasOwn(english, message) ? pageTexts(acceptLanguage)[message as keyof PageTexts] : message;
 }
 
 function localeOf(tag: string): UiLocale | undefined {

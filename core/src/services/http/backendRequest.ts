@@ -1,3 +1,4 @@
+import { useLocaleStore } from "../locale/useLocaleStore.ts";
 import { getApiOrigin } from "../registry/apiOrigin.ts";
 import { platform } from "../registry/platform.ts";
 import { sessionProvider } from "../registry/sessionProvider.ts";
@@ -25,6 +26,13 @@ export function withSourceHeader(headers: HeadersInit | undefined, url: string):
   const result = new Headers(headers);
   const source = getSource();
   if (source !== null && isSameOrigin(url)) result.set("X-Corvane-Source", source);
+  return result;
+}
+
+/** The backend's refusals are shown as they come, so they should come in the language of the UI. */
+export function withUiLanguage(headers: HeadersInit | undefined, url: string): Headers {
+  const result = new Headers(headers);
+  if (isSameOrigin(url)) result.set("Accept-Language", useLocaleStore.getState().locale);
   return result;
 }
 

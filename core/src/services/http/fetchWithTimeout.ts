@@ -12,6 +12,7 @@ import {
   withRequestId,
   withSessionHeaders,
   withSourceHeader,
+  withUiLanguage,
 } from "./backendRequest.ts";
 import { isTransientStatus, reportFailure, trackApiError } from "./failures.ts";
 
@@ -45,7 +46,7 @@ export async function fetchWithTimeout(
 
   const callerHeaders = init.headers ?? (target instanceof Request ? target.headers : undefined);
   const headers = withRequestId(
-    withSessionHeaders(withSourceHeader(callerHeaders, url), url),
+    withSessionHeaders(withUiLanguage(withSourceHeader(callerHeaders, url), url), url),
     sameOrigin ? newRequestId() : null,
   );
   const requestId = headers.get("X-Request-Id") ?? undefined;
