@@ -25,7 +25,7 @@ export function GuestDialog({ open, onClose, ...actions }: GuestDialogProps) {
   }, [open]);
   if (!open) return null;
   return createPortal(
-    <div data-testid="guest-dialog" className="u-contents">
+    <div data-testid="guest-dialog" className="guest-dialog">
       <ModalScrim onDismiss={onClose}>
         <GuestDialogCard {...actions} />
       </ModalScrim>
@@ -55,6 +55,7 @@ function GuestDialogActions({ onStart, loading, error }: Omit<GuestDialogProps, 
       {error && <AuthErrorBox testId="guest-error" message={error} />}
       <Button
         variant="primary"
+        size="touch"
         block
         busy={loading}
         data-testid="guest-dialog-start"
