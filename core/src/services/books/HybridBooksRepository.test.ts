@@ -124,6 +124,55 @@ test("the shelf joins the account's books with those of this computer", async ()
   expect(await repository.loadShelf(query)).toMatchObject({ books: [] });
 });
 
+test("over all pages every book stands exactly once, whatever a backend hands out at a time", async () => {
+  const cloudCards = Array.from({ length: 20 }, (_, n) => ({ ...cloudCard, id: `b${n}`, title: `Livre ${n % 4}` }));
+  backend.answers[`GET ${PATH}`] = () => {
+    const search = new URLSearchParams(backend.requests.at(-1)?.[0].split("?")[1]);
+    const size = Math.min(8, Number(search.get("pageSize")));
+    const start = (Number(search.get("page")) - 1) * size;
+    return { books: cloudCards.slice(start, start + size), total: 20, languageCounts: [] };
+  };
+  const localIds = [];
+  for (let n = 0; n < 7; n++) localIds.push((await createLocalOnly(localBook, "ann")).bookId);
+
+  for (const sort of ["recent", "progress", "title"] as const) {
+    const pages = await Promise.all([1, 2, 3].map((page) => repository.loadShelf({ ...query, sort, page })));
+    expect(pages.map(({ books, total }) => [books.length, total])).toEqual([
+      [12, 27],
+      [12, 27],
+      [3, 27],
+    ]);
+    const listed = pages.flatMap(({ books }) => books.map(({ id }) => id));
+    expect(listed.sort()).toEqual([...cloudCards.map(({ id }) => id), ...localIds].sort());
+  }
+});
+
+test("without the backend the account's books are listed as they were last, and marked where their text is not here", async () => {
+  expect(await repository.readShelf(query)).toBeUndefined();
+  backend.outage = "connection refused";
+  expect(await repository.loadShelf(query)).toMatchObject({ books: [], trouble: "failed" });
+
+  backend.outage = undefined;
+  await repository.loadShelf(query);
+  backend.answers[`PUT ${PATH}`] = undefined;
+  await repository.rename({ action: "rename", bookId: "b1", title: "Le chien" });
+  const renamed = { ...cloudCard, title: "Le chien", library: "cloud" };
+  expect(await repository.readShelf(query)).toMatchObject({ books: [renamed] });
+  backend.outage = "connection refused";
+  expect(await repository.loadShelf(query)).toMatchObject({
+    books: [{ ...renamed, outOfReach: true }],
+    trouble: "offline",
+  });
+
+  backend.outage = undefined;
+  backend.answers[`GET ${PATH}`] = detail;
+  await repository.loadDetail("b1");
+  backend.outage = "connection refused";
+  expect((await repository.loadShelf(query)).books).toEqual([renamed]);
+  await adoptMirror({ id: "bob", isGuest: false });
+  expect(await repository.readShelf(query)).toBeUndefined();
+}, 10_000);
+
 test("an opened book can be read without the backend, at the last position of this computer", async () => {
   backend.answers[`GET ${PATH}`] = detail;
   expect(await repository.loadDetail("b1", true)).toEqual(detail);

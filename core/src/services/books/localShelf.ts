@@ -8,7 +8,8 @@ import type { BookRow } from "./bookRows.ts";
 
 /**
  * A shelf of long books must not move their texts. `shelf_texts` keeps what a card tells about a text, and the index
- * holds every other column of a card: the rows themselves have theirs behind the text. Both can be dropped at any time.
+ * holds every other column of a card: the rows themselves have theirs behind the text. `account_shelf` keeps the
+ * account's cards as JSON. All three can be dropped at any time.
  */
 const SHELF_CACHE_DDL = `
 CREATE TABLE IF NOT EXISTS shelf_texts (
@@ -19,6 +20,10 @@ CREATE TABLE IF NOT EXISTS shelf_texts (
 CREATE INDEX IF NOT EXISTS idx_hybrid_books_shelf ON hybrid_books(
   user_id, created_at, id, title, author, language, cover_url, status, content_hash, progress_raw_start
 ) WHERE server_id IS NULL AND deleted = 0;
+CREATE TABLE IF NOT EXISTS account_shelf (
+  user_id TEXT NOT NULL PRIMARY KEY,
+  cards TEXT NOT NULL
+);
 `;
 
 /** Describing a text takes about as long as a frame: a shelf full of texts never seen before doesn't wait for all. */
