@@ -154,7 +154,7 @@ test.each([
   ["<header>Kept</header><script>if (a < b) x()</script><style>p{}</style>!", "Kept\n\n!"],
   ["<script src='a.js'/><p>Kept</p><script>gone</script>", "Kept"],
   ["a <!-- <p>no</p> > --> b <img alt='x > y'> c", "a b c"],
-  ['1 < 2 &amp; <p title="open>3</p>', "1 < 2 &amp;\n\n3"],
+  ['1 < 2 > 0 &amp; <p title="open>3</p>', "1 < 2 > 0 &amp;\n\n3"],
   ["<pre>one\n  two</pre>", "one\ntwo"],
   ["<p>彼は\n  走る</p><p><ruby>漢字<rp>(</rp><rt>かんじ</rt><rp>)</rp></ruby>を</p>", "彼は走る\n\n漢字を"],
 ])("%s", (markup, text) => {
