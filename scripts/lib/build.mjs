@@ -4,6 +4,7 @@ import { existsSync, mkdirSync, readdirSync, readFileSync, rmSync, statSync, wri
 import { join } from "node:path";
 import { setTimeout } from "node:timers/promises";
 import { packageScript, projectNode, ROOT } from "./node24.mjs";
+import { isRunning } from "./processes.mjs";
 
 const STAMPS = join(ROOT, ".cache", "build");
 const LOCK = join(ROOT, ".cache", "build.lock");
@@ -100,7 +101,8 @@ async function lockBuilding() {
     } catch (error) {
       if (error.code !== "EEXIST") throw error;
     }
-    if (!isRunning(lockHolder())) rmSync(LOCK, { force: true });
+    const holder = lockHolder();
+    if (holder && !isRunning(holder)) rmSync(LOCK, { force: true });
     else await setTimeout(100);
   }
 }
@@ -110,15 +112,5 @@ function lockHolder() {
     return Number(readFileSync(LOCK, "utf8"));
   } catch {
     return 0;
-  }
-}
-
-function isRunning(pid) {
-  if (!pid) return false;
-  try {
-    process.kill(pid, 0);
-    return true;
-  } catch (error) {
-    return error.code === "EPERM";
   }
 }

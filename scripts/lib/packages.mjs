@@ -7,7 +7,11 @@ import { ROOT } from "./node24.mjs";
 export function installPackages() {
   if (arePackagesInstalled()) return;
   console.log("Installing packages …");
-  const { status } = spawnSync("npm", ["ci", "--loglevel=error"], { cwd: ROOT, stdio: "inherit", shell: process.platform === "win32" });
+  const { status } = spawnSync("npm", ["ci", "--loglevel=error"], {
+    cwd: ROOT,
+    stdio: "inherit",
+    shell: process.platform === "win32",
+  });
   if (status !== 0) process.exit(status ?? 1);
 }
 
