@@ -27,7 +27,7 @@ function readOrigin(server: ChildProcess): Promise<string> {
     server.once("error", reject);
     server.once("exit", (code) => reject(new Error(`the local backend ended with code ${code}`)));
     createInterface({ input: server.stdout! }).on("line", (line) => {
-      const origin = /^\{"origin":"([^"]+)"\}$/.exec(line)?.[1];
+      const origin = /^\{"origin":"([^"]+)"/.exec(line)?.[1];
       if (origin) resolve(origin);
       else process.stdout.write(`${line}\n`);
     });

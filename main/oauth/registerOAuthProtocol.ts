@@ -34,9 +34,11 @@ export function registerOAuthProtocol(): boolean {
 
 function claimScheme(): void {
   const script = process.argv[1];
+  // A link has to find the program that runs on this very data folder.
+  const folder = app.commandLine.hasSwitch("user-data-dir") ? [`--user-data-dir=${app.getPath("userData")}`] : [];
   const claimed =
     app.isPackaged || script === undefined
       ? app.setAsDefaultProtocolClient(SCHEME)
-      : app.setAsDefaultProtocolClient(SCHEME, process.execPath, [resolve(script)]);
+      : app.setAsDefaultProtocolClient(SCHEME, process.execPath, [resolve(script), ...folder]);
   if (!claimed) mainLogger.warn("[oauth] could not claim the sign-in scheme", { scheme: SCHEME });
 }

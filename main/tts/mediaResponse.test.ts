@@ -39,6 +39,8 @@ test.each([
   expect(answer.status).toBe(status);
   expect(Object.fromEntries(answer.headers)).toEqual({
     "access-control-allow-origin": "*",
+    "access-control-allow-headers": "Range",
+    "access-control-expose-headers": "Accept-Ranges, Content-Range",
     "accept-ranges": "bytes",
     "content-type": "audio/wav",
     "content-length": String(end - start + 1),

@@ -28,6 +28,9 @@ export async function mediaResponse(request: Request): Promise<Response> {
   const { path, size } = file;
   const headers: Record<string, string> = {
     ...ALLOW_PAGE,
+    // A page asks for leave before it sends a range like "the last 100 bytes", and to see which part it was given.
+    "Access-Control-Allow-Headers": "Range",
+    "Access-Control-Expose-Headers": "Accept-Ranges, Content-Range",
     "Content-Type": MIME[extname(path).toLowerCase()] ?? "application/octet-stream",
     "Accept-Ranges": "bytes",
   };

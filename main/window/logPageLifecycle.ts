@@ -12,7 +12,7 @@ export function logPageLifecycle(page: WebContents): void {
       url,
       mainFrame: isMainFrame,
       sameDocument: isSameDocument,
-      rendererPid: page.getOSProcessId(),
+      rendererPid: page.getOSProcessId() || undefined,
       ...frameIds(frame),
     }),
   );
@@ -34,7 +34,8 @@ export function logPageLifecycle(page: WebContents): void {
 }
 
 export function logDomReady(page: WebContents): void {
-  const rendererPid = page.getOSProcessId();
+  // 0 stands for "not known".
+  const rendererPid = page.getOSProcessId() || undefined;
   const metrics = app.getAppMetrics();
   const renderer = metrics.find(({ pid }) => pid === rendererPid);
   mainLogger.info("[main] page dom-ready", {
