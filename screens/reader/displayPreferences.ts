@@ -1,9 +1,12 @@
 import type { PageTurnEffect } from "#core/backend/records.ts";
 import { useEffectivePrefs } from "#core/reader/effectivePrefs.ts";
 import { defaultReaderFontSize, fontSizeForLayout } from "#core/reader/fontSizes.ts";
+import { ReadingPreferences } from "#core/reader/readingPreferences.ts";
+import { useBookPrefsStore } from "#core/reader/useBookPrefsStore.ts";
 import { useReaderStore } from "#core/reader/useReaderStore.ts";
+import { useReadingPrefsStore } from "#core/reader/useReadingPrefsStore.ts";
 import { textureById } from "#design/appearance.ts";
-import { useCompact, useSizeClass } from "#design/sizeClass.ts";
+import { readSizeClass, useCompact, useSizeClass } from "#design/sizeClass.ts";
 
 export function useReaderFontSize(): number {
   const { fontSize, fontSizeIsDefault } = useEffectivePrefs();
@@ -25,4 +28,11 @@ export function usePageTurnEffect(): PageTurnEffect {
 
 export function useReaderTexture(): string | undefined {
   return textureById(useEffectivePrefs().readerTexture)?.id;
+}
+
+/** For event handlers: what to show for a turn of the page now. */
+export function currentPageTurnEffect(): PageTurnEffect {
+  if (window.matchMedia("(prefers-reduced-motion: reduce)").matches) return "none";
+  const { prefs } = useReadingPrefsStore.getState();
+  return ReadingPreferences.compose(prefs, useBookPrefsStore.getState().prefs).pageTurn[readSizeClass()];
 }

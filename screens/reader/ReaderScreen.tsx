@@ -1,0 +1,44 @@
+import { useLayoutEffect } from "react";
+import { Link, useParams } from "react-router";
+import { useT } from "#core/locale/translate.ts";
+import { useAnchorAutoSave } from "#core/reader/useAnchorAutoSave.ts";
+import { useBookPrefsLoad } from "#core/reader/useBookPrefsStore.ts";
+import { useReader } from "#core/reader/useReader.ts";
+import { useReaderStore } from "#core/reader/useReaderStore.ts";
+import { Button } from "#design/Button.tsx";
+import { ReaderError } from "#design/ReaderError.tsx";
+import { ReaderLayout } from "./ReaderLayout.tsx";
+
+/** The route of one book. Each book gets a screen of its own, so that nothing of the one before stays. */
+export function ReaderScreen() {
+  const { bookId = "" } = useParams();
+  return <BookScreen key={bookId} bookId={bookId} />;
+}
+
+function BookScreen({ bookId }: { bookId: string }) {
+  useReader(bookId);
+  useAnchorAutoSave();
+  useBookPrefsLoad(bookId);
+  // The store outlives the screen: the next book must not begin with this one's failure.
+  useLayoutEffect(() => () => useReaderStore.getState().setError(null), []);
+
+  const hasFailed = useReaderStore((state) => state.error !== null);
+  const isOpen = useReaderStore(({ book, loading }) => (book ? book.id === bookId : loading));
+  if (hasFailed) return <LoadFailed />;
+  return isOpen && <ReaderLayout />;
+}
+
+function LoadFailed() {
+  const t = useT();
+  return (
+    <ReaderError
+      title={t("reader.loadFailed")}
+      detail={t("reader.loadFailedDetail")}
+      action={
+        <Button variant="primary" asChild>
+          <Link to="/">{t("reader.backToShelf")}</Link>
+        </Button>
+      }
+    />
+  );
+}

@@ -1,0 +1,54 @@
+import { useT } from "#core/locale/translate.ts";
+import { iconUrlFor } from "#design/icons.ts";
+import { flagAttr } from "#design/markup.ts";
+import { RoundIconButton } from "#design/RoundIconButton.tsx";
+import { StepTrack } from "#design/StepTrack.tsx";
+import { useCompactAttr } from "#design/sizeClass.ts";
+
+const FONT_SLIDER_MIN = 12;
+const FONT_SLIDER_MAX = 28;
+
+interface FontSizeStepperProps {
+  fontSize: number;
+  onChange: (size: number) => void;
+  size?: "tap" | "touch";
+  /** As wide as there is room. */
+  stretch?: boolean;
+}
+
+export function FontSizeStepper({ fontSize, onChange, size = "tap", stretch }: FontSizeStepperProps) {
+  const label = useT()("sidebar.font");
+  return (
+    <div
+      data-testid="reader-header-parts"
+      data-instance="font-size-slider"
+      className="rhp-wrap"
+      data-part="font"
+      data-compact={useCompactAttr()}
+    >
+      <RoundIconButton
+        iconUrl={iconUrlFor("minus")}
+        size={size}
+        ariaLabel={label}
+        testId="font-slider-decrease"
+        onClick={() => onChange(Math.max(FONT_SLIDER_MIN, fontSize - 1))}
+      />
+      <div className="rhp-track" data-stretch={flagAttr(stretch)}>
+        <StepTrack
+          testId="font-size-range"
+          min={FONT_SLIDER_MIN}
+          max={FONT_SLIDER_MAX}
+          value={fontSize}
+          onBump={() => onChange(fontSize >= FONT_SLIDER_MAX ? FONT_SLIDER_MIN : fontSize + 1)}
+        />
+      </div>
+      <RoundIconButton
+        iconUrl={iconUrlFor("plus")}
+        size={size}
+        ariaLabel={label}
+        testId="font-slider-increase"
+        onClick={() => onChange(Math.min(FONT_SLIDER_MAX, fontSize + 1))}
+      />
+    </div>
+  );
+}

@@ -1,0 +1,57 @@
+import { useT } from "#core/locale/translate.ts";
+import { iconCssUrl } from "#design/icons.ts";
+import { cssVars } from "#design/markup.ts";
+import { PageIndicator } from "#design/PageIndicator.tsx";
+import { usePaper } from "#design/PaperContext.ts";
+import { turnToNextPage, turnToPrevPage } from "../turns/turnPage.ts";
+import { usePageNumbers } from "./usePageNumbers.ts";
+
+/** The page bar below the page; the compact header has no room for it. */
+export function MobilePageNav() {
+  const t = useT();
+  return (
+    <nav className="mpn" data-testid="mobile-page-nav" data-paper={usePaper() ?? "light"}>
+      <TurnButton
+        testId="prev-page-btn-mobile"
+        icon="chevron-left"
+        label={t("reader.prevPage")}
+        onClick={turnToPrevPage}
+      />
+      <div className="mpn-indicator">
+        <PageIndicator
+          variant="nav"
+          testId="page-indicator-mobile"
+          inputTestId="page-input-mobile"
+          {...usePageNumbers()}
+        />
+      </div>
+      <TurnButton
+        testId="next-page-btn-mobile"
+        icon="chevron-right"
+        label={t("reader.nextPage")}
+        onClick={turnToNextPage}
+      />
+    </nav>
+  );
+}
+
+interface TurnButtonProps {
+  testId: string;
+  icon: string;
+  label: string;
+  onClick: () => void;
+}
+
+function TurnButton({ testId, icon, label, onClick }: TurnButtonProps) {
+  return (
+    <button
+      type="button"
+      data-testid={testId}
+      className="mpn-btn corvane-ia"
+      title={label}
+      aria-label={label}
+      style={cssVars({ "--mpn-icon": iconCssUrl(icon) })}
+      onClick={onClick}
+    />
+  );
+}

@@ -1,0 +1,45 @@
+import { useT } from "#core/locale/translate.ts";
+import { ActionSheetScrim } from "#design/ActionSheet.tsx";
+import { FontSizeStepper } from "./FontSizeStepper.tsx";
+import type { DisplayProps } from "./ReaderHeader.tsx";
+import { ThemeChips } from "./ThemeChips.tsx";
+
+interface ReaderDisplaySheetProps extends DisplayProps {
+  close: () => void;
+}
+
+/** Text size and theme on the compact layout. */
+export function ReaderDisplaySheet({
+  fontSize,
+  onFontSizeChange,
+  theme,
+  onThemeChange,
+  close,
+}: ReaderDisplaySheetProps) {
+  const t = useT();
+  return (
+    <div data-testid="reader-display-sheet">
+      <ActionSheetScrim testId="reader-display-scrim" onDismiss={close}>
+        <section className="display-sheet" data-testid="reader-display-panel" aria-label={t("reader.display")}>
+          <h2 className="display-sheet-heading">{t("reader.display")}</h2>
+          <div className="display-sheet-row" data-testid="reader-display-font">
+            <span>{t("reader.textSize")}</span>
+            <FontSizeStepper fontSize={fontSize} onChange={onFontSizeChange} size="touch" stretch />
+          </div>
+          <div className="display-sheet-row" data-testid="reader-display-theme">
+            <span>{t("sidebar.theme")}</span>
+            <ThemeChips theme={theme} onChange={onThemeChange} />
+          </div>
+          <button
+            type="button"
+            data-testid="reader-display-done"
+            className="display-sheet-done corvane-ia"
+            onClick={close}
+          >
+            {t("reader.done")}
+          </button>
+        </section>
+      </ActionSheetScrim>
+    </div>
+  );
+}

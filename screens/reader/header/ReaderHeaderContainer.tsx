@@ -1,0 +1,29 @@
+import { useNavigate } from "react-router";
+import { useEffectivePrefs } from "#core/reader/effectivePrefs.ts";
+import { useBookPrefsStore } from "#core/reader/useBookPrefsStore.ts";
+import { useReaderStore } from "#core/reader/useReaderStore.ts";
+import { turnToNextPage, turnToPrevPage } from "../turns/turnPage.ts";
+import { ReaderHeader } from "./ReaderHeader.tsx";
+import { usePageNumbers } from "./usePageNumbers.ts";
+
+/** The header of the open book. */
+export function ReaderHeaderContainer() {
+  const navigate = useNavigate();
+  const book = useReaderStore((state) => state.book);
+  const goBack = () => {
+    useReaderStore.getState().setAnchorService(null);
+    navigate("/");
+  };
+  return (
+    <ReaderHeader
+      bookTitle={book?.title ?? ""}
+      bookLanguage={book?.language}
+      onBack={goBack}
+      pager={{ ...usePageNumbers(), onPrevPage: turnToPrevPage, onNextPage: turnToNextPage }}
+      fontSize={useEffectivePrefs().fontSize}
+      onFontSizeChange={useBookPrefsStore((state) => state.setFontSize)}
+      theme={useReaderStore((state) => state.theme)}
+      onThemeChange={useReaderStore((state) => state.setTheme)}
+    />
+  );
+}

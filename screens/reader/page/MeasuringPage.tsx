@@ -1,0 +1,22 @@
+import { useEffectivePrefs } from "#core/reader/effectivePrefs.ts";
+import { useReaderStore } from "#core/reader/useReaderStore.ts";
+import { cssVars } from "#design/markup.ts";
+
+/**
+ * A page that nobody sees, over the visible one and as large. New layouts are tried out on it, so it has the wanted text
+ * size at once, while the visible page keeps its own until it gets new text.
+ */
+export function MeasuringPage() {
+  const language = useReaderStore((state) => state.book?.language);
+  const { fontSize } = useEffectivePrefs();
+  return (
+    <div
+      className="el-page"
+      data-testid="reader-probe"
+      data-reader-probe=""
+      lang={language}
+      aria-hidden="true"
+      style={cssVars({ "--el-font": `${fontSize}px` })}
+    />
+  );
+}

@@ -1,0 +1,46 @@
+import { useState } from "react";
+import { useBookPrefsStore } from "#core/reader/useBookPrefsStore.ts";
+import { useReaderStore } from "#core/reader/useReaderStore.ts";
+import { isSettledStatus, useReadingPrefsStore } from "#core/reader/useReadingPrefsStore.ts";
+import { PaginationProgress } from "#design/PaginationProgress.tsx";
+import { ReaderSkeleton } from "#design/ReaderSkeleton.tsx";
+import { ReaderParagraphs } from "../page-text/ReaderParagraphs.tsx";
+import { LayoutFailed } from "./LayoutFailed.tsx";
+
+/** The text of the page, or what there is to say while there is none. */
+export function ReaderPageParagraphs() {
+  const isReady = useReaderContentReady();
+  const hasFailed = useReaderStore((state) => state.paginationState === "failed");
+  if (isReady) return <PageText />;
+  return hasFailed ? <LayoutFailed /> : <Compiling />;
+}
+
+function useReaderContentReady(): boolean {
+  const hasText = useReaderStore((state) => state.classifiedParagraphs.length > 0);
+  const hasPrefs = useReadingPrefsStore((state) => isSettledStatus(state.status));
+  const hasBookPrefs = useBookPrefsStore((state) => isSettledStatus(state.status));
+  return hasText && hasPrefs && hasBookPrefs;
+}
+
+function PageText() {
+  const paragraphs = useReaderStore((state) => state.classifiedParagraphs);
+  const markedWords = useReaderStore((state) => state.markedWordsMap);
+  return <ReaderParagraphs paragraphs={paragraphs} page={useShownPage()} markedWords={markedWords} />;
+}
+
+/** The store has no current page while a new layout looks for the reader's place; the text of the old one stays. */
+function useShownPage() {
+  const currentPage = useReaderStore((state) => state.currentPage);
+  const [shownPage, setShownPage] = useState(currentPage);
+  if (currentPage && currentPage !== shownPage) setShownPage(currentPage);
+  return currentPage ?? shownPage;
+}
+
+function Compiling() {
+  const percent = useReaderStore((state) => state.compileProgress?.percent);
+  return (
+    <div className="el-page-waiting">
+      <ReaderSkeleton progress={percent !== undefined && <PaginationProgress percent={percent} />} />
+    </div>
+  );
+}

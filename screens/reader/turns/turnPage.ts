@@ -1,0 +1,29 @@
+import { clientLogger } from "#core/logging/clientLogger.ts";
+import { useReaderStore } from "#core/reader/useReaderStore.ts";
+import { currentPageTurnEffect } from "../displayPreferences.ts";
+import { curlHost, PageCurl } from "./PageCurl.ts";
+import { type TurnDirection, useReaderTurnStore } from "./useReaderTurnStore.ts";
+
+/** Turns the page as keys, buttons and swipes do, with the effect that the reader has chosen. */
+export async function turnWithCurl(direction: TurnDirection): Promise<void> {
+  const effect = currentPageTurnEffect();
+  const host = effect === "flip" ? curlHost() : null;
+  clientLogger.info("[pageCurl] turn", { dir: direction, effect, host: host !== null });
+  const curl = host && new PageCurl(host, direction);
+  if (!(await turnReaderPage(direction))) {
+    curl?.close();
+    return;
+  }
+  useReaderTurnStore.getState().turned(direction);
+  await curl?.flip();
+}
+
+export const turnToNextPage = () => void turnWithCurl("next");
+export const turnToPrevPage = () => void turnWithCurl("prev");
+
+/** True when another page is on the screen now. */
+export async function turnReaderPage(direction: TurnDirection): Promise<boolean> {
+  const { currentPage, nextPage, prevPage } = useReaderStore.getState();
+  await (direction === "next" ? nextPage() : prevPage());
+  return useReaderStore.getState().currentPage?.pageNumber !== currentPage?.pageNumber;
+}

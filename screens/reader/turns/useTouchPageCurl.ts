@@ -1,0 +1,84 @@
+import { useEffect } from "react";
+import { interactionAllows } from "#core/reader/useInteractionModeStore.ts";
+import { currentPageTurnEffect } from "../displayPreferences.ts";
+import type { Point } from "./flipBook.ts";
+import { curlHost, PageCurl } from "./PageCurl.ts";
+import { turnReaderPage } from "./turnPage.ts";
+import { type TurnDirection, useReaderTurnStore } from "./useReaderTurnStore.ts";
+
+const TOUCH_CURL_MIN_PX = 12;
+
+/** Lets a finger take the page by its edge and turn it. */
+export function useTouchPageCurl(reader: HTMLElement | null): void {
+  useEffect(() => {
+    if (!reader) return;
+    let touch: TouchTurn | undefined;
+    const handleStart = (event: TouchEvent) => {
+      const [finger, second] = event.touches;
+      const canTurn = finger && !second && currentPageTurnEffect() === "flip" && interactionAllows("turnPage");
+      touch?.end();
+      touch = canTurn ? new TouchTurn(pointOf(finger)) : undefined;
+    };
+    const handleMove = ({ touches: [finger] }: TouchEvent) => finger && touch?.move(pointOf(finger));
+    const handleEnd = () => {
+      touch?.end();
+      touch = undefined;
+    };
+    const listeners = { touchstart: handleStart, touchmove: handleMove, touchend: handleEnd, touchcancel: handleEnd };
+    for (const [type, listener] of Object.entries(listeners)) {
+      reader.addEventListener(type, listener as EventListener, { passive: true });
+    }
+    return () => {
+      for (const [type, listener] of Object.entries(listeners)) {
+        reader.removeEventListener(type, listener as EventListener);
+      }
+    };
+  }, [reader]);
+}
+
+/** One finger on the page, from its touch to its release. */
+class TouchTurn {
+  readonly #start: Point;
+  #finger: Point;
+  #curl: PageCurl | undefined;
+  readonly #released = Promise.withResolvers<void>();
+
+  constructor(start: Point) {
+    this.#start = start;
+    this.#finger = start;
+  }
+
+  move(finger: Point): void {
+    this.#finger = finger;
+    if (this.#curl) {
+      this.#curl.move(finger);
+      return;
+    }
+    const dx = finger.x - this.#start.x;
+    if (Math.abs(dx) < TOUCH_CURL_MIN_PX || Math.abs(dx) < Math.abs(finger.y - this.#start.y)) return;
+    const host = curlHost();
+    if (!host) return;
+    const direction = dx < 0 ? "next" : "prev";
+    this.#curl = new PageCurl(host, direction);
+    void this.#turn(this.#curl, direction);
+  }
+
+  end(): void {
+    this.#released.resolve();
+  }
+
+  /** The real page is turned at once, under the copy that the finger holds, and turned back if the copy falls back. */
+  async #turn(curl: PageCurl, direction: TurnDirection): Promise<void> {
+    if (await turnReaderPage(direction)) {
+      const isHeld = await curl.grab(this.#finger);
+      if (isHeld) await this.#released.promise;
+      if (!isHeld || (await curl.release(this.#finger))) useReaderTurnStore.getState().turned(direction);
+      else await turnReaderPage(direction === "next" ? "prev" : "next");
+    }
+    curl.close();
+  }
+}
+
+function pointOf({ clientX: x, clientY: y }: Touch): Point {
+  return { x, y };
+}
