@@ -2,7 +2,6 @@ import { fileURLToPath } from "node:url";
 import { type Browser, chromium } from "playwright-core";
 import { createServer, type ViteDevServer } from "vite";
 import { afterAll, beforeAll, expect, test } from "vitest";
-// @ts-expect-error The start scripts are plain JavaScript: they run before anything is installed.
 import { findBrowser } from "../scripts/lib/browsers.mjs";
 import { auditPage } from "./auditPage.ts";
 
