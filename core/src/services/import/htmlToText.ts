@@ -1,3 +1,4 @@
+import { CJK } from "./cjk.ts";
 import { attributeOf, readMarkup } from "./markup.ts";
 
 /** The beginning and the end of these elements break the paragraph. */
@@ -12,8 +13,7 @@ const PARAGRAPH_BREAK = 2;
 
 const WHITE_SPACE = /[ \t\n\f\r]+/g;
 /** Chinese and Japanese are written without blanks: a line end in the source means nothing there. */
-const LINE_END_IN_CJK =
-  /(?<=[\u3000-\u30ff\u3400-\u9fff\uf900-\ufaff\uff00-\uffef])[ \t\r]*\n[ \t\r\n]*(?=[\u3000-\u30ff\u3400-\u9fff\uf900-\ufaff\uff00-\uffef])/g;
+const LINE_END_IN_CJK = new RegExp(`(?<=[${CJK}])[ \\t\\r]*\\n[ \\t\\r\\n]*(?=[${CJK}])`, "g");
 
 export interface MarkupText {
   text: string;

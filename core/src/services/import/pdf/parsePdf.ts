@@ -3,7 +3,6 @@ import { clientLogger } from "../../logging/clientLogger.ts";
 import { NoTextFoundError } from "../importErrors.ts";
 import { joinTexts } from "../joinTexts.ts";
 import type { ParsedBook } from "../parsedBook.ts";
-import { foldVerticalPunctuation } from "./foldVerticalPunctuation.ts";
 import { openPdf } from "./openPdf.ts";
 import { pdfOutlineToc } from "./pdfOutline.ts";
 import { pdfPageText } from "./pdfPageText.ts";
@@ -33,7 +32,7 @@ async function readPages(document: PDFDocumentProxy): Promise<string[]> {
   const pages: string[] = [];
   for (let number = 1; number <= document.numPages; number += 1) {
     const page = await document.getPage(number);
-    pages.push(foldVerticalPunctuation(pdfPageText(await page.getTextContent())));
+    pages.push(pdfPageText(await page.getTextContent()));
     page.cleanup();
   }
   return pages;

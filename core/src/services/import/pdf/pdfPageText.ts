@@ -1,4 +1,6 @@
 import type { TextContent, TextItem } from "pdfjs-dist/types/src/display/api";
+import { CJK } from "../cjk.ts";
+import { foldVerticalPunctuation } from "./foldVerticalPunctuation.ts";
 
 /** A line as it stands on the page, measured along the writing direction; `position` grows from line to line. */
 interface Line {
@@ -19,12 +21,13 @@ const EDGE_QUANTILE = 0.1;
 const SENTENCE_END = /[.!?…:;。！？：；]["'»”’)\]」』）]*$/;
 const HYPHEN_END = /\p{L}[-\u00AD]$/u;
 const LOWER_START = /^\p{Ll}/u;
-const CJK_END = /[\u3000-\u30ff\u3400-\u9fff\uf900-\ufaff\uff00-\uffef]$/;
-const CJK_START = /^[\u3000-\u30ff\u3400-\u9fff\uf900-\ufaff\uff00-\uffef]/;
+const CJK_END = new RegExp(`[${CJK}]$`);
+const CJK_START = new RegExp(`^[${CJK}]`);
+const BLANK_IN_CJK = new RegExp(`(?<=[${CJK}]) (?=[${CJK}])`, "g");
 
 /** The text of a page, its lines joined to paragraphs, which are parted by blank lines. */
 export function pdfPageText({ items }: TextContent): string {
-  const lines = linesOf(items.filter((item): item is TextItem => "str" in item));
+  const lines = linesOf(asColumns(items.filter((item): item is TextItem => "str" in item)));
   const left = quantile(lines, ({ start }) => start, EDGE_QUANTILE);
   const right = quantile(lines, ({ end }) => end, 1 - EDGE_QUANTILE);
   const spacing = quantile(lines.slice(1), ({ position }, at) => position - (lines[at]?.position ?? 0), 0.5);
@@ -34,7 +37,6 @@ export function pdfPageText({ items }: TextContent): string {
     const endedSentence = SENTENCE_END.test(before.text);
     const step = line.position - before.position;
     return (
-      step < 0 ||
       step > WIDE_SPACING * spacing ||
       Math.abs(line.size - before.size) > SIZE_CHANGE * before.size ||
       (isIndented(line) && (endedSentence || !isIndented(before))) ||
@@ -51,17 +53,32 @@ export function pdfPageText({ items }: TextContent): string {
   return text;
 }
 
+/**
+ * Some programs set vertical text character by character, each below the last, which the PDF reader takes for lines of
+ * one character. Such a page is told anew, column by column.
+ */
+function asColumns(items: TextItem[]): TextItem[] {
+  const glyphs = items.filter(({ str }) => str.trim() !== "");
+  const isBelow = (item: TextItem, before: TextItem | undefined) => {
+    const [right = 0, down = 0] = [4, 5].map((at) => item.transform[at] - before?.transform[at]);
+    return Math.abs(right) < item.height / 2 && down < 0 && down > -2 * item.height;
+  };
+  const stacked = glyphs.filter((item, at) => item.str.length === 1 && isBelow(item, glyphs[at - 1]));
+  if (stacked.length < glyphs.length / 2) return items;
+  return glyphs.map((item, at) => {
+    const next = glyphs[at + 1];
+    return { ...item, dir: "ttb", width: item.height, height: item.width, hasEOL: !next || !isBelow(next, item) };
+  });
+}
+
 function linesOf(items: readonly TextItem[]): Line[] {
   const lines: Line[] = [];
   let parts: TextItem[] = [];
   for (const [at, item] of items.entries()) {
     parts.push(item);
     if (!item.hasEOL && at < items.length - 1) continue;
-    const text = parts
-      .map(({ str }) => str)
-      .join("")
-      .replace(/\s+/g, " ")
-      .trim();
+    const source = parts.map(({ str }) => str).join("");
+    const text = foldVerticalPunctuation(source).replace(/\s+/g, " ").replace(BLANK_IN_CJK, "").trim();
     if (text !== "") lines.push({ text, ...measure(parts.filter(({ str }) => str.trim() !== "")) });
     parts = [];
   }
