@@ -29,10 +29,10 @@ export function plainLine(source: string | undefined): string | undefined {
 }
 
 function htmlTitle(markup: string): string | undefined {
-  return plainLine(/<title(?:\s[^>]*)?>([^<]*)/i.exec(markup)?.[1]);
+  return plainLine(/<title(?:\s[^<>]*)?>([^<]*)/i.exec(markup)?.[1]);
 }
 
 function htmlAuthor(markup: string): string | undefined {
-  const tag = /<meta\s[^>]*?\bname\s*=\s*["']?author\b[^>]*>/i.exec(markup)?.[0] ?? "";
+  const tag = /<meta\s[^<>]*?\bname\s*=\s*["']?author\b[^<>]*>/i.exec(markup)?.[0] ?? "";
   return plainLine(/\bcontent\s*=\s*(?:"([^"]*)"|'([^']*)')/i.exec(tag)?.slice(1).find(Boolean));
 }
