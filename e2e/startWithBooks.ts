@@ -1,0 +1,65 @@
+import { createHash } from "node:crypto";
+import { join } from "node:path";
+import Database from "better-sqlite3";
+import { expect, vi } from "vitest";
+import { startLocalBackend } from "../local-backend/startLocalBackend.ts";
+import { startProgram } from "./driver.ts";
+
+const ACCOUNT = { username: "Anna", email: "anna@corvane.test", password: "Regen77" };
+
+/** Starts the program with somebody signed in, and gives means to put books on their shelf. */
+export async function startWithBooks() {
+  const backend = await startLocalBackend();
+  async function post(path: string, body: object, token?: string) {
+    const response = await fetch(`${backend.origin}/api/v1${path}`, {
+      method: "POST",
+      headers: { "Content-Type": "application/json", ...(token && { Authorization: `Bearer ${token}` }) },
+      body: JSON.stringify(body),
+    });
+    return response.json();
+  }
+  const { userId } = await post("/auth/register", ACCOUNT);
+  const { sessionToken } = await post("/auth/register/verify", { userId, code: backend.codes().at(-1)?.code });
+
+  const program = await startProgram({ env: { CORVANE_BACKEND_ORIGIN: backend.origin } });
+  await program.page.getByTestId("login-email").fill(ACCOUNT.email);
+  await program.page.getByTestId("login-password").fill(ACCOUNT.password);
+  await program.page.keyboard.press("Enter");
+  await program.page.waitForFunction(() => location.pathname === "/");
+  await vi.waitFor(() => expect(program.database().pragma("user_version", { simple: true })).toBeGreaterThan(0));
+
+  return {
+    program,
+
+    async addCloudBook(title: string, text: string, language = "en"): Promise<string> {
+      const upload = { action: "create", title, text, language, contentHash: hashOf(text), toc: [] };
+      const { book } = await post("/users/me/books", upload, sessionToken);
+      return book.id;
+    },
+
+    addLocalBook(title: string, text: string, language = "en"): string {
+      const id = `local_${title}`;
+      const database = new Database(join(program.profile, "corvane.db"));
+      database
+        .prepare(
+          `INSERT INTO hybrid_books (id, user_id, title, language, content, created_at, content_hash, status, deleted)
+           VALUES (?, ?, ?, ?, ?, ?, ?, 'ready', 0)`,
+        )
+        .run(id, userId, title, language, text, new Date().toISOString(), hashOf(text));
+      database.close();
+      return id;
+    },
+
+    /** As a link of the program does it: without loading the page anew. */
+    async goTo(address: string): Promise<void> {
+      await program.page.evaluate((path) => {
+        history.pushState({ idx: history.length, key: path }, "", path);
+        dispatchEvent(new PopStateEvent("popstate", { state: history.state }));
+      }, address);
+    },
+  };
+}
+
+function hashOf(text: string): string {
+  return createHash("md5").update(text).digest("hex");
+}
