@@ -6,7 +6,7 @@ import { useBookPrefsLoad } from "#core/reader/useBookPrefsStore.ts";
 import { useReader } from "#core/reader/useReader.ts";
 import { useReaderStore } from "#core/reader/useReaderStore.ts";
 import { Button } from "#design/Button.tsx";
-import { ReaderError } from "#design/ReaderError.tsx";
+import { ReaderError } from "#design/ReaderStates.tsx";
 import { ReaderLayout } from "./ReaderLayout.tsx";
 
 /** The route of one book. Each book gets a screen of its own, so that nothing of the one before stays. */

@@ -1,15 +1,14 @@
 import { useT } from "#core/locale/translate.ts";
 import { useReaderStore } from "#core/reader/useReaderStore.ts";
 import { Button } from "#design/Button.tsx";
-import { ReaderError } from "#design/ReaderError.tsx";
+import { ReaderError } from "#design/ReaderStates.tsx";
 
 export function LayoutFailed() {
   const t = useT();
   const layOutAgain = useReaderStore((state) => state.requestRepagination);
   return (
     <ReaderError
-      title={t("reader.loadFailed")}
-      detail={t("toast.pageLoadFailed")}
+      title={t("toast.pageLoadFailed")}
       action={
         <Button variant="primary" data-testid="reader-layout-retry" onClick={() => void layOutAgain?.()}>
           {t("toast.retry")}

@@ -2,8 +2,7 @@ import { useState } from "react";
 import { useBookPrefsStore } from "#core/reader/useBookPrefsStore.ts";
 import { useReaderStore } from "#core/reader/useReaderStore.ts";
 import { isSettledStatus, useReadingPrefsStore } from "#core/reader/useReadingPrefsStore.ts";
-import { PaginationProgress } from "#design/PaginationProgress.tsx";
-import { ReaderSkeleton } from "#design/ReaderSkeleton.tsx";
+import { PaginationProgress, ReaderSkeleton } from "#design/ReaderStates.tsx";
 import { ReaderParagraphs } from "../page-text/ReaderParagraphs.tsx";
 import { LayoutFailed } from "./LayoutFailed.tsx";
 
