@@ -37,3 +37,6 @@ export const BOOKS: { title: string; author: string; lang: string }[] = [
   { title: "Dom Casmurro", author: "Machado de Assis", lang: "pt" },
   { title: "Max Havelaar", author: "Multatuli", lang: "nl" },
 ];
+
+export const PHOTO =
+  "data:image/svg+xml,%3Csvg xmlns='http://www.w3.org/2000/svg' width='60' height='90'%3E%3Crect width='60' height='90' fill='%23456'/%3E%3Ccircle cx='30' cy='38' r='16' fill='%23dca'/%3E%3C/svg%3E";

@@ -2,7 +2,7 @@ import { makeCoverArt } from "../../coverArt.ts";
 import { GeneratedCoverArt } from "../../GeneratedCoverArt.tsx";
 import { usePaper } from "../../PaperContext.ts";
 import { Specimen } from "../Specimen.tsx";
-import { BOOKS, SAMPLES } from "../samples.ts";
+import { BOOKS, PHOTO, SAMPLES } from "../samples.ts";
 
 export default function Covers() {
   const paper = usePaper();
@@ -45,6 +45,3 @@ export default function Covers() {
     </>
   );
 }
-
-const PHOTO =
-  "data:image/svg+xml,%3Csvg xmlns='http://www.w3.org/2000/svg' width='60' height='90'%3E%3Crect width='60' height='90' fill='%23456'/%3E%3Ccircle cx='30' cy='38' r='16' fill='%23dca'/%3E%3C/svg%3E";
