@@ -92,7 +92,7 @@ const fr: MainCatalog = {
     stepDone: "Terminé",
     title: "Corvane a besoin d’un modèle",
     blurb:
-      "Pendant la lecture, trois fonctions interrogent un modèle de langue. Le fournisseur et la clé sont les vôtres : vous le payez directement, et rien ne passe par nos serveurs.",
+      "Pendant la lecture, trois fonctions interrogent un modèle de langue. Vous choisissez votre fournisseur et apportez votre clé : vous le payez directement, et rien ne passe par nos serveurs.",
     pickTitle: "Choisir un fournisseur",
     pickBlurb:
       "La même liste que dans Réglages › IA. La clé reste dans ce navigateur — sur un autre appareil, il faudra la saisir à nouveau.",
