@@ -1,0 +1,141 @@
+import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { installAnalyticsClient } from "../analytics/analyticsClient.ts";
+import type { Book, CatalogBook, ShelfQuery } from "../backend/records.ts";
+import { installCannedBackend } from "../backend/testing/cannedBackend.ts";
+import type { HybridBooksRepository, Shelf } from "../books/HybridBooksRepository.ts";
+import { HttpError } from "../http/HttpError.ts";
+import { createLogger, setLogger } from "../logging/clientLogger.ts";
+import { setRepositories } from "../registry/repositories.ts";
+import { type BookMetadataState, createEdits } from "./bookMetadata.ts";
+import { createShelfLoader, deleteBook, renameBook } from "./bookshelf.ts";
+import { CoverResolverChain, OpenLibraryCoverResolver, OwnCoverResolver, openLibraryQuery } from "./catalogCovers.ts";
+import { userDisplayName, userInitial } from "./userDisplay.ts";
+
+type BooksRepository = typeof HybridBooksRepository;
+
+const books: Partial<BooksRepository> = {};
+const events: unknown[] = [];
+installAnalyticsClient({ name: "test", track: (type, data) => events.push([type.name, data]), identify: () => {} });
+
+beforeEach(() => {
+  events.length = 0;
+  setRepositories({ books: books as BooksRepository });
+  setLogger(
+    createLogger(
+      () => undefined,
+      () => undefined,
+    ),
+  );
+});
+afterEach(() => {
+  vi.useRealTimers();
+  vi.unstubAllGlobals();
+});
+
+const shelfOf = (title: string): Shelf => ({ books: [], total: title.length, languageCounts: [] });
+const asking = (q: string): ShelfQuery => ({ page: 1, pageSize: 12, sort: "recent", q });
+
+test("only the newest load counts, and a slow one shows what is remembered meanwhile", async () => {
+  vi.useFakeTimers();
+  const answers = new Map<string, (shelf: Shelf) => void>();
+  books.loadShelf = ({ q = "" }) => new Promise((resolve) => answers.set(q, resolve));
+  books.readShelf = async ({ q = "" }) => shelfOf(q);
+  const load = createShelfLoader();
+  const remembered = vi.fn();
+
+  const first = load(asking("a"), remembered);
+  const second = load(asking("ab"), remembered);
+  await vi.advanceTimersByTimeAsync(200);
+  expect(remembered.mock.calls).toEqual([[shelfOf("ab")]]);
+  answers.get("ab")?.(shelfOf("ab"));
+  answers.get("a")?.(shelfOf("a"));
+  expect(await second).toEqual({ stale: false, payload: shelfOf("ab") });
+  expect(await first).toMatchObject({ stale: true });
+});
+
+test("changes of a book never fail, and say why they did not work", async () => {
+  books.remove = async () => {
+    throw new HttpError(403, "", "/books");
+  };
+  const sent = vi.fn(async () => {});
+  books.rename = sent;
+  expect(await deleteBook("b1")).toBe(false);
+  expect(await renameBook("b1", " \t ")).toBe(false);
+  expect(await renameBook("b1", " Im\tWald ")).toBe(true);
+  expect(sent.mock.calls).toEqual([[{ action: "rename", bookId: "b1", title: "Im Wald" }]]);
+  expect(events).toEqual([
+    ["book-delete-fail", { reason: "rejected" }],
+    ["book-rename", undefined],
+  ]);
+});
+
+test("a refused edit takes back its own fields, not those of a later one", async () => {
+  const book = { id: "b1", title: "Alt", author: "A", language: "de", publisher: "P" } as Book;
+  const answers: ((ok: boolean) => void)[] = [];
+  books.updateMetadata = () =>
+    new Promise((resolve, reject) => answers.push((ok) => (ok ? resolve() : reject(new HttpError(500, "", "")))));
+  books.loadDetail = async () => ({
+    book: { ...book, title: "Neu", isbn13: "978", publisher: "Q" },
+    toc: [],
+    progress: null,
+  });
+  let shown: BookMetadataState | undefined;
+  const edits = createEdits("b1", (state) => {
+    shown = state;
+  });
+  expect(await edits.apply({ title: "Früh" })).toBe(false);
+  edits.start({ book, chapters: 3 });
+
+  const language = edits.apply({ language: "fr" });
+  const title = edits.apply({ title: "Neu " });
+  expect(shown?.book).toMatchObject({ title: "Neu", language: "fr" });
+  await vi.waitFor(() => answers[0]!(false));
+  expect(await language).toBe(false);
+  expect(shown?.book).toMatchObject({ title: "Neu", language: "de" });
+  await vi.waitFor(() => answers[1]!(true));
+  expect(await title).toBe(true);
+
+  const isbn = edits.apply({ isbn: "978" });
+  expect(shown?.book).toMatchObject({ isbn13: "978", isbnSource: "manual", publisher: null });
+  await vi.waitFor(() => answers[2]!(true));
+  await isbn;
+  expect(shown).toMatchObject({ book: { title: "Neu", publisher: "Q" }, status: "ready" });
+});
+
+const catalogBook: CatalogBook = {
+  id: "c1",
+  title: "Emma",
+  authors: [{ name: "Jane Austen" }],
+  languages: ["en"],
+  formats: { cover: "https://catalog.test/emma.jpg" },
+  source: "own",
+  sourceId: "1",
+};
+
+test.each([
+  [{}, 'title:"Emma" author:"Jane Austen"'],
+  [{ authors: [] }, 'title:"Emma"'],
+  [{ source: "gutenberg", sourceId: "158" }, "id_project_gutenberg:158"],
+  [{ title: "" }, null],
+])("a catalog book with %o is searched for as %s", (change, query) => {
+  expect(openLibraryQuery({ ...catalogBook, ...change })).toBe(query);
+});
+
+test("Open Library is asked once for a book; without a picture there the catalog's own serves", async () => {
+  const openLibrary = installCannedBackend({ "GET /search.json": { docs: [{ key: "/works/1" }] } });
+  const chain = new CoverResolverChain(new OpenLibraryCoverResolver(), new OwnCoverResolver());
+  expect(await chain.resolve(catalogBook)).toBe("https://catalog.test/emma.jpg");
+  expect(await chain.resolve(catalogBook)).toBe("https://catalog.test/emma.jpg");
+  expect(openLibrary.requests).toHaveLength(1);
+  openLibrary.answers["GET /search.json"] = { docs: [{ cover_i: 7 }] };
+  expect(await chain.resolve({ ...catalogBook, id: "c2" })).toBe("https://covers.openlibrary.org/b/id/7-M.jpg");
+});
+
+test.each([
+  [{ nickname: "élise", username: "eli" }, "élise", "É"],
+  [{ username: "eli" }, "eli", "E"],
+  [{ nickname: "", username: "eli" }, "", "?"],
+  [null, "?", "?"],
+])("%o is called %s", (user, name, initial) => {
+  expect([userDisplayName(user), userInitial(user)]).toEqual([name, initial]);
+});
