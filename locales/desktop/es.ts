@@ -204,7 +204,7 @@ const es: DesktopCatalog = {
   "upload.dest.thisMac": "Este Mac",
   "upload.dest.thisPc": "Este PC",
   "upload.dest.thisComputer": "Este equipo",
-  "upload.dest.localNote": "Se abre solo en este equipo",
+  "upload.dest.localNote": "Solo se abre en este equipo",
   "upload.dest.cloudLabel": "Nube",
   "upload.dest.cloudNoteUnknown": "Se abre en todos tus dispositivos",
   "books.store.localTooltip": "Guardado en este equipo: solo se puede abrir aquí.",
