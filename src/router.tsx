@@ -1,12 +1,14 @@
 import { createBrowserRouter, createHashRouter, type RouteObject } from "react-router";
-import { PageShell } from "#design/PageShell.tsx";
 import { ForgotPasswordScreen } from "#screens/auth/ForgotPasswordScreen.tsx";
 import { LoginScreen } from "#screens/auth/LoginScreen.tsx";
 import { RegisterScreen } from "#screens/auth/RegisterScreen.tsx";
 import { ResetPasswordScreen } from "#screens/auth/ResetPasswordScreen.tsx";
+import { HomeScreen } from "#screens/home/HomeScreen.tsx";
+import { ReaderScreen } from "#screens/reader/ReaderScreen.tsx";
 import { GuestOnly, RequireAuth } from "./guards.tsx";
 import { LostScreen } from "./LostScreen.tsx";
 import { AppViewport } from "./root/AppViewport.tsx";
+import { appViewportRef } from "./root/appViewportRef.ts";
 import { DesktopAppShell } from "./root/DesktopAppShell.tsx";
 
 const screens: RouteObject[] = [
@@ -14,7 +16,15 @@ const screens: RouteObject[] = [
     path: "/",
     element: (
       <RequireAuth>
-        <PageShell testId="home" clipClass="u-abs-fill" />
+        <HomeScreen viewport={appViewportRef} />
+      </RequireAuth>
+    ),
+  },
+  {
+    path: "/read/:bookId",
+    element: (
+      <RequireAuth>
+        <ReaderScreen />
       </RequireAuth>
     ),
   },

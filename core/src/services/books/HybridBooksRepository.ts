@@ -1,6 +1,7 @@
 import { BooksApi } from "../backend/BooksApi.ts";
 import type {
   BookDetail,
+  BookOverrides,
   MetadataBody,
   ProgressBody,
   RenameBody,
@@ -37,6 +38,8 @@ import { describeText, loadShelfHost, readLocalOnlyShelf } from "./localShelf.ts
 const PROGRESS_SEND_INTERVAL_MS = 5000;
 
 export interface ShelfBook extends ShelfCard {
+  /** What this book changes of the reading preferences, where the backend tells. */
+  prefs?: BookOverrides;
   /** Its text is in the account only, and the account can't be reached. */
   outOfReach?: boolean;
 }

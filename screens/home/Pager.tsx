@@ -1,0 +1,72 @@
+import { useT } from "#core/locale/translate.ts";
+import { useUrlPage } from "#core/registry/urlLocation.ts";
+import { Icon } from "#design/Icon.tsx";
+import { flagAttr } from "#design/markup.ts";
+import { pageWindow } from "./pageWindow.ts";
+
+const BUTTON_CLASS = "corvane-tap corvane-pg-btn corvane-ia";
+
+interface PagerProps {
+  currentPage: number;
+  totalPages: number;
+  onChange: (page: number) => void;
+  "data-testid"?: string;
+}
+
+export function Pager({ currentPage, totalPages, onChange, "data-testid": testId }: PagerProps) {
+  const t = useT();
+  if (totalPages <= 1) return null;
+  return (
+    // biome-ignore lint/a11y/useSemanticElements: a landmark of its own for each list would be one too many
+    <div role="navigation" aria-label="pagination" data-testid={testId} className="corvane-pg-row">
+      <button
+        type="button"
+        data-testid="pagination-prev"
+        className={BUTTON_CLASS}
+        disabled={currentPage <= 1}
+        onClick={() => onChange(currentPage - 1)}
+      >
+        <Icon name="chevron-left" size={14} />
+        {t("common.prev")}
+      </button>
+      {pageWindow(currentPage, totalPages).map((page, index) =>
+        page === "…" ? (
+          // biome-ignore lint/suspicious/noArrayIndexKey: a gap is nothing but its place
+          <span key={`gap-${index}`} className="corvane-pg-gap">
+            …
+          </span>
+        ) : (
+          <button
+            key={page}
+            type="button"
+            data-testid={`pagination-page-${page}`}
+            className={BUTTON_CLASS}
+            data-active={page === currentPage}
+            data-on={flagAttr(page === currentPage)}
+            aria-current={page === currentPage ? "page" : undefined}
+            onClick={() => onChange(page)}
+          >
+            {page}
+          </button>
+        ),
+      )}
+      <button
+        type="button"
+        data-testid="pagination-next"
+        className={BUTTON_CLASS}
+        disabled={currentPage >= totalPages}
+        onClick={() => onChange(currentPage + 1)}
+      >
+        {t("common.next")}
+        <Icon name="chevron-right" size={14} />
+      </button>
+    </div>
+  );
+}
+
+/** The pager of a list whose page is kept in the address. */
+export function UrlPager({ total, defaultPageSize }: { total: number; defaultPageSize: number }) {
+  const { page, pageSize, go } = useUrlPage(defaultPageSize);
+  const totalPages = Math.max(1, Math.ceil(total / pageSize));
+  return <Pager data-testid="pagination" currentPage={page} totalPages={totalPages} onChange={go} />;
+}

@@ -1,0 +1,21 @@
+import type { ReactNode } from "react";
+import { usePaper } from "#design/PaperContext.ts";
+import { ShelfToolbar, type ShelfToolbarProps } from "#design/ShelfToolbar.tsx";
+import { useCompact } from "#design/sizeClass.ts";
+
+interface TabHeaderProps extends Omit<ShelfToolbarProps, "compact" | "paper" | "edge" | "children"> {
+  /** Heard, not seen: the tab says it already. */
+  title: string;
+  /** Further filters. */
+  children?: ReactNode;
+}
+
+/** The toolbar of a tab of Home. */
+export function TabHeader({ title, children, ...toolbar }: TabHeaderProps) {
+  return (
+    <ShelfToolbar {...toolbar} compact={useCompact()} paper={usePaper()} edge="page">
+      <h2 className="u-visually-hidden">{title}</h2>
+      {children}
+    </ShelfToolbar>
+  );
+}

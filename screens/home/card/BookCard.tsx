@@ -1,0 +1,98 @@
+import { type MouseEvent, type ReactNode, useRef, useState } from "react";
+import type { ShelfBook } from "#core/books/HybridBooksRepository.ts";
+import type { EditableTitleHandle } from "#design/EditableTitle.tsx";
+import { cssVars } from "#design/markup.ts";
+import { useInAppLink } from "#design/useInAppLink.ts";
+import { useLongPress } from "#design/useLongPress.ts";
+import { BookCardBody } from "./BookCardBody.tsx";
+import { BookCardHoverTabs } from "./BookCardHoverTabs.tsx";
+import { BookContextMenu } from "./BookContextMenu.tsx";
+import { useCardHover } from "./useCardHover.ts";
+import { useDeleteGuard } from "./useDeleteGuard.ts";
+
+/** Below this width there is no room for the tabs beside a card: a long press opens a menu instead. */
+const NARROW_WINDOW_PX = 640;
+
+interface BookCardProps {
+  book: ShelfBook;
+  /** Resolves to false when the book is still there. */
+  onDelete: (bookId: string) => boolean | Promise<boolean>;
+  onRename: (bookId: string, title: string) => void;
+}
+
+export function BookCard({ book, onDelete, onRename }: BookCardProps) {
+  const frame = useRef<HTMLDivElement>(null);
+  const titleRef = useRef<EditableTitleHandle>(null);
+  /** The delete tab was clicked once. */
+  const [armed, setArmed] = useState(false);
+  const [menuAnchor, setMenuAnchor] = useState<DOMRect | null>(null);
+  const { deleting, remove } = useDeleteGuard(onDelete);
+  const { hovered, hoverHandlers } = useCardHover(book.id);
+  const longPress = useLongPress({
+    enabled: window.innerWidth < NARROW_WINDOW_PX,
+    onLongPress: () => setMenuAnchor(frame.current?.getBoundingClientRect() ?? null),
+  });
+  const progress = Math.round(book.progressRatio * 100);
+
+  const dropClickOfLongPress = (event: MouseEvent) => {
+    if (!longPress.didFire()) return;
+    event.preventDefault();
+    event.stopPropagation();
+    longPress.reset();
+  };
+  const deleteInTwoSteps = () => {
+    if (armed) void remove(book.id);
+    setArmed(!armed);
+  };
+
+  return (
+    <div
+      ref={frame}
+      className="book-card-frame"
+      data-book-id={book.id}
+      style={cssVars({ "--progress": `${progress}%` })}
+      onClickCapture={dropClickOfLongPress}
+      {...longPress.handlers}
+      {...hoverHandlers}
+    >
+      {(hovered || armed) && !deleting && (
+        <BookCardHoverTabs armed={armed} onDelete={deleteInTwoSteps} onDisarm={() => setArmed(false)} />
+      )}
+      <BookCardLink book={book}>
+        <BookCardBody
+          book={book}
+          progress={progress}
+          hovered={hovered}
+          armed={armed}
+          deleting={deleting}
+          titleRef={titleRef}
+          onRename={onRename}
+          onDisarm={() => setArmed(false)}
+        />
+      </BookCardLink>
+      {menuAnchor && (
+        <BookContextMenu
+          anchorRect={menuAnchor}
+          onClose={() => setMenuAnchor(null)}
+          onRename={() => titleRef.current?.enterEdit()}
+          onDelete={() => void remove(book.id)}
+        />
+      )}
+    </div>
+  );
+}
+
+/** A book that is being worked on, or whose text can't be had, can't be opened. */
+export function isBookNotReady({ status, outOfReach }: ShelfBook): boolean {
+  return status === "processing" || status === "error" || outOfReach === true;
+}
+
+function BookCardLink({ book, children }: { book: ShelfBook; children: ReactNode }) {
+  const link = useInAppLink(`/read/${encodeURIComponent(book.id)}`);
+  if (isBookNotReady(book)) return <div className="book-card-link">{children}</div>;
+  return (
+    <a className="book-card-link" draggable={false} {...link}>
+      {children}
+    </a>
+  );
+}

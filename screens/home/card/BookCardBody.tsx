@@ -1,0 +1,160 @@
+import { type RefObject, useState } from "react";
+import type { ShelfBook } from "#core/books/HybridBooksRepository.ts";
+import { thisComputerLabelKey } from "#core/home/thisComputer.ts";
+import { useDesktopT, useT } from "#core/locale/translate.ts";
+import { isLocalOnlyId } from "#core/outbox/ids.ts";
+import { resolveApiUrl } from "#core/registry/apiOrigin.ts";
+import { composeFontStack, findFont } from "#core/registry/fontLookup.ts";
+import { BookCardInfo } from "#design/BookCardInfo.tsx";
+import { isHexColor, makeCoverArt } from "#design/coverArt.ts";
+import type { EditableTitleHandle } from "#design/EditableTitle.tsx";
+import { GeneratedCoverArt } from "#design/GeneratedCoverArt.tsx";
+import { Icon } from "#design/Icon.tsx";
+import { iconUrlFor } from "#design/icons.ts";
+import { cssVars, flagAttr } from "#design/markup.ts";
+import { PaperContext, usePaper } from "#design/PaperContext.ts";
+import { shelfLanguageLabel } from "../shelf/shelfOptions.ts";
+import { isBookNotReady } from "./BookCard.tsx";
+import { keepCardClosed } from "./BookCardHoverTabs.tsx";
+
+interface BookCardBodyProps {
+  book: ShelfBook;
+  /** In percent. */
+  progress: number;
+  hovered: boolean;
+  armed: boolean;
+  deleting: boolean;
+  titleRef: RefObject<EditableTitleHandle | null>;
+  onRename: (bookId: string, title: string) => void;
+  onDisarm: () => void;
+}
+
+export function BookCardBody({ book, hovered, armed, deleting, onDisarm, ...info }: BookCardBodyProps) {
+  return (
+    <div
+      className="book-card"
+      data-paper={usePaper()}
+      data-layout="row"
+      data-hovered={flagAttr(hovered)}
+      data-disabled={isBookNotReady(book) ? "true" : undefined}
+      data-deleting={flagAttr(deleting)}
+      style={bookCardVars(book)}
+    >
+      <BookCardCover book={book} />
+      <ShelfBookInfo book={book} hovered={hovered} {...info} />
+      {deleting && <BookCardDeletingNote />}
+      {armed && !deleting && <BookCardDeleteConfirm onCancel={onDisarm} />}
+    </div>
+  );
+}
+
+/** A book that has a paper and a face of its own shows them on its card. */
+function bookCardVars({ prefs, language }: ShelfBook) {
+  const background = prefs?.readerBgColorLight;
+  const font = findFont(prefs?.fontPerLanguage?.[language]);
+  return cssVars({
+    "--card-bg": isHexColor(background) ? background : undefined,
+    "--book-font": font ? composeFontStack(font) : undefined,
+  });
+}
+
+function BookCardCover({ book }: { book: ShelfBook }) {
+  const paper = usePaper();
+  const coverUrl = book.coverUrl ? resolveApiUrl(book.coverUrl) : null;
+  const [brokenUrl, setBrokenUrl] = useState<string | null>(null);
+  return (
+    <div className="book-card-cover">
+      {coverUrl && coverUrl !== brokenUrl ? (
+        <img
+          data-testid="book-card-cover-image"
+          className="book-card-cover-image"
+          src={coverUrl}
+          alt={book.title}
+          draggable={false}
+          onError={() => setBrokenUrl(coverUrl)}
+        />
+      ) : (
+        <GeneratedCoverArt
+          seed={makeCoverArt(book.title, { color: isHexColor(book.coverColor) ? book.coverColor : undefined })}
+          title={book.title}
+          author={book.author}
+          showType
+          paper={paper}
+        />
+      )}
+    </div>
+  );
+}
+
+type ShelfBookInfoProps = Pick<BookCardBodyProps, "book" | "progress" | "hovered" | "titleRef" | "onRename">;
+
+function ShelfBookInfo({ book, progress, hovered, titleRef, onRename }: ShelfBookInfoProps) {
+  const t = useT();
+  const store = useBookStoreBadge(book);
+  return (
+    <PaperContext value={undefined}>
+      <div data-testid="book-info" className="book-card-text">
+        <BookCardInfo
+          title={book.title}
+          titleRef={titleRef}
+          onRename={(title) => onRename(book.id, title)}
+          author={book.author}
+          languageLabel={shelfLanguageLabel(book.language, t)}
+          progress={progress}
+          state={book.status === "processing" || book.status === "error" ? book.status : "ready"}
+          processingLabel={t("home.processing")}
+          errorLabel={t("home.processingError")}
+          store={store}
+          hovered={hovered}
+        />
+      </div>
+    </PaperContext>
+  );
+}
+
+/** Where the book is kept, and whether that can be reached. */
+function useBookStoreBadge({ id, outOfReach }: ShelfBook) {
+  const desktopT = useDesktopT();
+  if (isLocalOnlyId(id)) {
+    return {
+      label: desktopT(thisComputerLabelKey()),
+      tooltip: desktopT("books.store.localTooltip"),
+      iconUrl: iconUrlFor("hard-drive"),
+    };
+  }
+  return {
+    label: desktopT(outOfReach ? "local.stateUnreachable" : "upload.dest.cloudLabel"),
+    tooltip: desktopT("books.store.cloudTooltip"),
+    iconUrl: iconUrlFor(outOfReach ? "cloud-off" : "cloud"),
+  };
+}
+
+function BookCardDeletingNote() {
+  const t = useT();
+  return (
+    <div className="book-card-deleting" role="status">
+      <Icon name="loader" size={16} />
+      {t("home.deleting")}
+    </div>
+  );
+}
+
+function BookCardDeleteConfirm({ onCancel }: { onCancel: () => void }) {
+  const t = useT();
+  return (
+    <div className="book-card-confirm" role="status">
+      <span>{t("home.deleteConfirm")}</span>
+      <button
+        type="button"
+        data-testid="book-delete-cancel"
+        className="book-card-confirm-cancel corvane-ia"
+        onClick={(event) => {
+          keepCardClosed(event);
+          onCancel();
+        }}
+      >
+        {t("home.cancel")}
+      </button>
+    </div>
+  );
+}

@@ -1,0 +1,41 @@
+import type { MouseEvent } from "react";
+import { useT } from "#core/locale/translate.ts";
+import { Icon } from "#design/Icon.tsx";
+import { flagAttr } from "#design/markup.ts";
+
+interface BookCardHoverTabsProps {
+  armed: boolean;
+  onDelete: () => void;
+  onDisarm: () => void;
+}
+
+export function BookCardHoverTabs({ armed, onDelete, onDisarm }: BookCardHoverTabsProps) {
+  const t = useT();
+  const label = t(armed ? "home.deleteConfirm" : "home.deleteBook");
+  return (
+    <div className="book-card-actions">
+      <button
+        type="button"
+        data-testid="book-delete-btn"
+        className="book-card-tab corvane-ia"
+        data-confirm={armed}
+        data-confirming={flagAttr(armed)}
+        title={label}
+        aria-label={label}
+        onClick={(event) => {
+          keepCardClosed(event);
+          onDelete();
+        }}
+        onBlur={onDisarm}
+      >
+        <Icon name="trash-2" size={15} />
+      </button>
+    </div>
+  );
+}
+
+/** The card around a button is a link. */
+export function keepCardClosed(event: MouseEvent): void {
+  event.preventDefault();
+  event.stopPropagation();
+}

@@ -1,0 +1,21 @@
+import { expect, test } from "vitest";
+import { bookMenuLeft, bookMenuTop } from "./card/menuPlace.ts";
+import { pageWindow } from "./pageWindow.ts";
+
+test.each([
+  [5, 10, [1, "…", 4, 5, 6, "…", 10]],
+  [1, 10, [1, 2, "…", 10]],
+  [3, 10, [1, 2, 3, 4, "…", 10]],
+  [9, 10, [1, "…", 8, 9, 10]],
+  [5, 3, [1, "…", 3]],
+])("page %i of %i", (current, last, shown) => {
+  expect(pageWindow(current, last)).toEqual(shown);
+});
+
+test.each([
+  ["below the card", { left: 20, top: 100, bottom: 300 }, { left: 20, top: 308 }],
+  ["above a card at the bottom", { left: 20, top: 400, bottom: 700 }, { left: 20, top: 236 }],
+  ["inside a small window", { left: 500, top: 50, bottom: 790 }, { left: 372, top: 8 }],
+])("a card's menu opens %s", (_place, card, menu) => {
+  expect({ left: bookMenuLeft(card, 600), top: bookMenuTop(card, 800) }).toEqual(menu);
+});

@@ -1,0 +1,48 @@
+import type { LanguageCount } from "#core/backend/records.ts";
+import { thisComputerLabelKey } from "#core/home/thisComputer.ts";
+import { languageDisplayName } from "#core/language/languages.ts";
+import type { DesktopTranslate, Translate } from "#core/locale/translate.ts";
+import type { MainKey } from "#locales/catalogs.ts";
+
+const SHELF_LANGUAGE_LABELS: Record<string, MainKey> = {
+  de: "home.langDe",
+  en: "home.langEn",
+  fr: "home.langFr",
+  es: "home.langEs",
+  it: "home.langIt",
+  ja: "home.langJa",
+  ko: "home.langKo",
+  pt: "home.langPt",
+  nl: "home.langNl",
+  ru: "home.langRu",
+  zh: "home.langZh",
+};
+
+export function shelfLanguageLabel(language: string, t: Translate): string {
+  const key = SHELF_LANGUAGE_LABELS[language];
+  return key ? t(key) : languageDisplayName(language);
+}
+
+export function shelfLanguageOptions(counts: readonly LanguageCount[], t: Translate) {
+  const all = counts.reduce((sum, { count }) => sum + count, 0);
+  const languages = counts.flatMap(({ language, count }) => {
+    const label = SHELF_LANGUAGE_LABELS[language];
+    return label ? { value: language, label: t(label), count: String(count) } : [];
+  });
+  return [{ value: "all", label: t("home.allLanguages"), count: String(all) }, ...languages];
+}
+
+export function shelfSortOptions(t: Translate) {
+  return [
+    { value: "recent", label: t("home.sortRecent") },
+    { value: "progress", label: t("home.sortProgress") },
+  ];
+}
+
+export function shelfStoreOptions(t: Translate, desktopT: DesktopTranslate) {
+  return [
+    { value: "all", label: t("home.tabs.filterAll") },
+    { value: "cloud", label: desktopT("upload.dest.cloudLabel") },
+    { value: "local", label: desktopT(thisComputerLabelKey()) },
+  ];
+}

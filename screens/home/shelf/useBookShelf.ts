@@ -1,0 +1,176 @@
+import { useCallback, useEffect, useState } from "react";
+import type { BookLibrary, ShelfQuery, ShelfSort } from "#core/backend/records.ts";
+import type { Shelf, ShelfBook } from "#core/books/HybridBooksRepository.ts";
+import { createShelfLoader, deleteBook, renameBook } from "#core/home/bookshelf.ts";
+import { cleanBookTitle } from "#core/import/bookTitle.ts";
+import { clientLogger } from "#core/logging/clientLogger.ts";
+import { useUrlLocation, useUrlPage, useUrlParam } from "#core/registry/urlLocation.ts";
+import { useSessionUser } from "#core/session/useSessionUser.ts";
+import { useLatest } from "#design/useLatest.ts";
+import { useTypedParam } from "./useTypedParam.ts";
+
+export const SHELF_PAGE_SIZE = 12;
+const SHELF_POLL_MS = 3000;
+
+const NOTHING: Shelf = { books: [], total: 0, languageCounts: [] };
+
+interface LoadOptions {
+  /** Neither its running nor its failure is shown. */
+  silent?: boolean;
+  /** The reader wants to know whether the account can be reached, not just to see its books as they were. */
+  insist?: boolean;
+}
+
+export type BookShelf = ReturnType<typeof useBookShelf>;
+
+/** The shelf's page that the address asks for, and what can be done with its books. */
+export function useBookShelf() {
+  const { user, loading: signingIn } = useSessionUser();
+  const { pathname, replace } = useUrlLocation();
+  const { page, pageSize, go } = useUrlPage(SHELF_PAGE_SIZE);
+  const search = useTypedParam("q");
+  const lang = useUrlParam("lang", "all");
+  const sort = useUrlParam("sort", "recent");
+  const store = useUrlParam("store", "all");
+
+  const [shelf, setShelf] = useState(NOTHING);
+  const [running, setRunning] = useState(0);
+  const [settled, setSettled] = useState(false);
+  const [failed, setFailed] = useState(false);
+  const [refreshing, setRefreshing] = useState(false);
+  const [load] = useState(createShelfLoader);
+
+  const query: ShelfQuery = {
+    page,
+    pageSize,
+    q: search.committed,
+    lang: lang.value,
+    sort: sort.value as ShelfSort,
+    store: store.value === "all" ? undefined : (store.value as BookLibrary),
+  };
+  const latestQuery = useLatest(query);
+
+  const accept = useCallback((next: Shelf) => {
+    setShelf(next);
+    setSettled(true);
+  }, []);
+
+  const runLoad = useCallback(
+    async ({ silent = false, insist = false }: LoadOptions = {}) => {
+      const asked = latestQuery.current;
+      clientLogger.info("[useBookShelf] runLoad start", { silent, query: asked });
+      if (!silent) {
+        setRunning((count) => count + 1);
+        setFailed(false);
+      }
+      try {
+        const { stale, payload } = await load(asked, silent ? undefined : accept);
+        const { books, total, trouble } = payload;
+        clientLogger.info("[useBookShelf] runLoad ok", { silent, stale, bookCount: books.length, total });
+        if (stale) return;
+        accept(payload);
+        if (!trouble) setFailed(false);
+        else if (insist || (!silent && trouble === "failed")) setFailed(true);
+      } catch (error) {
+        const err = error instanceof Error ? error.message : String(error);
+        clientLogger.info("[useBookShelf] runLoad threw", { silent, err });
+        if (!silent || insist) setFailed(true);
+        setSettled(true);
+      } finally {
+        if (!silent) setRunning((count) => count - 1);
+        clientLogger.info("[useBookShelf] runLoad done", { silent });
+      }
+    },
+    [load, accept, latestQuery],
+  );
+
+  const key = JSON.stringify([user?.id, query]);
+  const isSignedIn = user !== null && !signingIn;
+  // biome-ignore lint/correctness/useExhaustiveDependencies: each page, filter and reader has a load of its own
+  useEffect(() => {
+    if (isSignedIn) void runLoad();
+  }, [isSignedIn, key, runLoad]);
+
+  useProcessingPoll(shelf.books, key, runLoad);
+  useReturnOfBackend(shelf.trouble !== undefined, runLoad);
+
+  return {
+    ...shelf,
+    page,
+    pageSize,
+    search,
+    lang,
+    sort,
+    store,
+    loading: !settled || (running > 0 && shelf.books.length === 0),
+    refreshing: refreshing || (running > 0 && shelf.books.length > 0),
+    failed,
+    authUser: user,
+    loadBooks: (silent = false) => runLoad({ silent }),
+    retry: () => runLoad({ insist: true }),
+
+    async refresh() {
+      setRefreshing(true);
+      await runLoad({ silent: true, insist: true });
+      setRefreshing(false);
+    },
+
+    /** The first page without any filter: where a new book stands. */
+    showNewest() {
+      if (page === 1 && search.committed === "" && lang.value === "all" && store.value === "all") void runLoad();
+      else replace(pathname);
+    },
+
+    async handleDelete(bookId: string): Promise<boolean> {
+      const deleted = await deleteBook(bookId);
+      if (!deleted) {
+        setFailed(true);
+        return false;
+      }
+      setShelf((current) => removeBookFromPage(current, bookId));
+      // The last book of the last page takes its page with it.
+      if (page > 1 && shelf.books.every(({ id }) => id === bookId)) go(page - 1);
+      else void runLoad({ silent: true });
+      return true;
+    },
+
+    async handleRename(bookId: string, title: string): Promise<void> {
+      if (!(await renameBook(bookId, title))) {
+        setFailed(true);
+        return;
+      }
+      const renamed = (book: ShelfBook) => (book.id === bookId ? { ...book, title: cleanBookTitle(title) } : book);
+      setShelf((current) => ({ ...current, books: current.books.map(renamed) }));
+    },
+  };
+}
+
+function removeBookFromPage(shelf: Shelf, bookId: string): Shelf {
+  const books = shelf.books.filter(({ id }) => id !== bookId);
+  return { ...shelf, books, total: Math.max(0, shelf.total - 1) };
+}
+
+type RunLoad = (options: LoadOptions) => Promise<void>;
+
+/** Books that the backend still works on are looked after until they are ready. */
+function useProcessingPoll(books: ShelfBook[], key: string, runLoad: RunLoad): void {
+  // biome-ignore lint/correctness/useExhaustiveDependencies: every answer and every new query starts the time anew
+  useEffect(() => {
+    if (!books.some(({ status }) => status === "processing")) return;
+    const timer = setInterval(() => runLoad({ silent: true }), SHELF_POLL_MS);
+    return () => clearInterval(timer);
+  }, [books, key, runLoad]);
+}
+
+/** A shelf shown without its backend catches up as soon as there may be one again. */
+function useReturnOfBackend(isAway: boolean, runLoad: RunLoad): void {
+  useEffect(() => {
+    if (!isAway) return;
+    const catchUp = () => void runLoad({ silent: true });
+    const events = ["online", "focus"];
+    for (const event of events) window.addEventListener(event, catchUp);
+    return () => {
+      for (const event of events) window.removeEventListener(event, catchUp);
+    };
+  }, [isAway, runLoad]);
+}

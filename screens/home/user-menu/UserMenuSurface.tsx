@@ -1,0 +1,78 @@
+import { userDisplayName, userEmail } from "#core/home/userDisplay.ts";
+import { useT } from "#core/locale/translate.ts";
+import { useAuthStore } from "#core/session/useAuthStore.ts";
+import { walkWithArrows } from "#design/arrowKeys.ts";
+import { Icon } from "#design/Icon.tsx";
+import { flagAttr } from "#design/markup.ts";
+import { usePaper } from "#design/PaperContext.ts";
+
+export interface UserMenuItem {
+  label: string;
+  icon: string;
+  testId: string;
+  go: () => void;
+}
+
+export interface UserMenuModel {
+  userName: string;
+  email: string;
+  items: UserMenuItem[];
+}
+
+/** The user menu of the wide layout. */
+export function useDesktopUserMenuModel(): UserMenuModel {
+  const t = useT();
+  const user = useAuthStore((state) => state.user);
+  return {
+    userName: userDisplayName(user),
+    email: userEmail(user),
+    items: [
+      {
+        label: t("home.signOut"),
+        icon: "log-out",
+        testId: "user-menu-signout",
+        go: () => void useAuthStore.getState().logout(),
+      },
+    ],
+  };
+}
+
+export function UserMenuSurface({ close }: { close: () => void }) {
+  const { userName, email, items } = useDesktopUserMenuModel();
+  const hasHeader = userName !== "" || email !== "";
+  return (
+    <div
+      role="menu"
+      tabIndex={-1}
+      data-testid="user-menu-dropdown"
+      className="rms-surface"
+      data-paper={usePaper()}
+      onKeyDown={walkWithArrows}
+    >
+      {hasHeader && (
+        <div className="rms-header">
+          {userName && <p className="rms-name">{userName}</p>}
+          {email && <p className="rms-email">{email}</p>}
+        </div>
+      )}
+      <div className="rms-list" data-after-header={flagAttr(hasHeader)}>
+        {items.map(({ label, icon, testId, go }) => (
+          <button
+            key={testId}
+            type="button"
+            role="menuitem"
+            data-testid={testId}
+            className="rms-item corvane-ia"
+            onClick={() => {
+              go();
+              close();
+            }}
+          >
+            <Icon name={icon} size={15} />
+            {label}
+          </button>
+        ))}
+      </div>
+    </div>
+  );
+}

@@ -1,0 +1,135 @@
+import { ACCEPT_ATTRIBUTE, SUPPORTED_FORMAT_LABEL } from "#core/import/fileTypes.ts";
+import { type OcrProgress, ocrProgressLabel, ocrProgressPct } from "#core/import/ocrProgress.ts";
+import { useT } from "#core/locale/translate.ts";
+import { DialogFooter } from "#design/DialogFooter.tsx";
+import { DialogPlate } from "#design/DialogPlate.tsx";
+import { DropEmpty, DropPicked } from "#design/DropContent.tsx";
+import { DropSurface } from "#design/DropSurface.tsx";
+import { ModalShell } from "#design/ModalShell.tsx";
+import { useCompact } from "#design/sizeClass.ts";
+import { UploadModal, UploadModalBody } from "#design/UploadModal.tsx";
+import { UploadNotices } from "#design/UploadNotices.tsx";
+import { UploadProgress } from "#design/UploadProgress.tsx";
+import { Destination } from "./Destination.tsx";
+import { DropVeil } from "./DropVeil.tsx";
+import { fileSizeLabel } from "./fileSizeLabel.ts";
+import "./upload.css";
+import { useUploadDialog } from "./useUploadDialog.ts";
+
+interface UploadDialogProps {
+  file?: File;
+  onClose: () => void;
+  onSuccess: (result: { bookId: string }) => void;
+}
+
+export function UploadDialog({ file, onClose, onSuccess }: UploadDialogProps) {
+  const t = useT();
+  const compact = useCompact();
+  const dialog = useUploadDialog({ file, onSuccess });
+  const { uploading, selectedFile, error, duplicate } = dialog;
+  // A running upload can't be called back: closing the dialog would only hide it.
+  const onDismiss = uploading ? undefined : onClose;
+  return (
+    <ModalShell scrim="upload" dock={compact ? "sheet" : undefined} onDismiss={onDismiss}>
+      <UploadModal
+        testId="upload-modal"
+        tourKey="upload"
+        visible={dialog.visible}
+        compact={compact}
+        onDismiss={onDismiss}
+      >
+        <DialogPlate
+          kicker={t("upload.kicker")}
+          title={t("upload.title")}
+          tab={SUPPORTED_FORMAT_LABEL}
+          edge={compact ? "sheet" : "modal"}
+          compact={compact}
+        />
+        <UploadModalBody>
+          <DropZone {...dialog} />
+          {error && <UploadNotices tone="error" instance="upload-error" label={error} />}
+          {duplicate && <UploadNotices tone="warn" instance="upload-duplicate-warning" label={duplicate} />}
+          <Destination localOnly={dialog.localOnly} onChange={dialog.setLocalOnly} locked={uploading} />
+        </UploadModalBody>
+        {uploading ? (
+          <DialogFooter compact={compact}>
+            <UploadProgressFooter pct={dialog.uploadProgress} ocr={dialog.ocrProgress} />
+          </DialogFooter>
+        ) : (
+          <DialogFooter
+            compact={compact}
+            cancelLabel={t("common.cancel")}
+            onCancel={onClose}
+            ctaLabel={selectedFile ? t("upload.startReading") : undefined}
+            onCta={dialog.handleUpload}
+          />
+        )}
+      </UploadModal>
+      {!uploading && <DropVeil onFile={dialog.handleWindowDrop} quiet />}
+    </ModalShell>
+  );
+}
+
+function DropZone(dialog: ReturnType<typeof useUploadDialog>) {
+  const t = useT();
+  const { fileInputRef, selectedFile, uploading, handleDrag, handleDrop } = dialog;
+  const browse = () => fileInputRef.current?.click();
+  return (
+    <>
+      <input
+        ref={fileInputRef}
+        type="file"
+        hidden
+        data-testid="upload-file-input"
+        accept={ACCEPT_ATTRIBUTE}
+        onChange={dialog.handleFileSelect}
+      />
+      {selectedFile ? (
+        <DropSurface file>
+          <DropPicked
+            name={selectedFile.name}
+            sizeLabel={fileSizeLabel(selectedFile.size)}
+            changeLabel={t("upload.changeFile")}
+            onClear={() => dialog.setSelectedFile(null)}
+            locked={uploading}
+          />
+        </DropSurface>
+      ) : (
+        <DropSurface
+          role="button"
+          tabIndex={0}
+          active={dialog.dragActive}
+          onDragEnter={handleDrag}
+          onDragOver={handleDrag}
+          onDragLeave={handleDrag}
+          onDrop={handleDrop}
+          onClick={browse}
+          onKeyDown={(event) => {
+            if (event.key !== "Enter" && event.key !== " ") return;
+            event.preventDefault();
+            browse();
+          }}
+        >
+          <DropEmpty prompt={t("upload.dropHere")} hint={t("upload.orBrowse")} />
+        </DropSurface>
+      )}
+    </>
+  );
+}
+
+function UploadProgressFooter({ pct, ocr }: { pct: number; ocr: OcrProgress | null }) {
+  const t = useT();
+  const warning = t("upload.doNotLeave");
+  if (ocr) {
+    return (
+      <UploadProgress
+        instance="upload-ocr-progress"
+        percent={ocrProgressPct(ocr)}
+        label={ocrProgressLabel(ocr, t)}
+        warning={warning}
+      />
+    );
+  }
+  const label = t("upload.uploading");
+  return <UploadProgress percent={pct} label={pct > 0 ? `${label} ${pct}%` : label} warning={warning} />;
+}

@@ -1,0 +1,20 @@
+import type { RefObject } from "react";
+import { createPortal } from "react-dom";
+import { UploadDialog } from "./UploadDialog.tsx";
+
+interface UploadModalHostProps {
+  /** The viewport's element. */
+  viewport: RefObject<HTMLElement | null>;
+  open: boolean;
+  /** The file to begin with, when one was dropped on the window. */
+  file?: File;
+  onClose: () => void;
+  onSuccess: (result: { bookId: string }) => void;
+}
+
+/** Lays the upload dialog over the whole viewport, outside the screen that opened it. */
+export function UploadModalHost({ viewport, open, ...dialog }: UploadModalHostProps) {
+  if (!open) return null;
+  if (!viewport.current) throw new Error("[UploadModalHost] the window's layer (.app-viewport) is not mounted");
+  return createPortal(<UploadDialog {...dialog} />, viewport.current);
+}

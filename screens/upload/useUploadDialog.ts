@@ -1,0 +1,112 @@
+import { type ChangeEvent, type DragEvent, useEffect, useRef, useState } from "react";
+import { analytics } from "#core/analytics/analytics.ts";
+import { UploadDialogAbandon, UploadDialogView } from "#core/analytics/analyticsEvents.ts";
+import { runUpload } from "#core/import/runUpload.ts";
+import { UPLOADERS } from "#core/import/uploadBook.ts";
+import { useUploadJobStore } from "#core/import/useUploadJobStore.ts";
+import { validateUploadFile } from "#core/import/validateUploadFile.ts";
+import { type Translate, useT } from "#core/locale/translate.ts";
+import { useLatest } from "#design/useLatest.ts";
+
+interface UploadDialogOptions {
+  file?: File;
+  onSuccess: (result: { bookId: string }) => void;
+}
+
+/** The state of one opening of the dialog. The upload itself outlives it. */
+export function useUploadDialog({ file, onSuccess }: UploadDialogOptions) {
+  const t = useT();
+  const job = useUploadJobStore();
+  const [visible, setVisible] = useState(false);
+  const [dragActive, setDragActive] = useState(false);
+  const [selectedFile, setSelectedFile] = useState<File | null>(null);
+  const [localOnly, setLocalOnly] = useState(false);
+  const fileInputRef = useRef<HTMLInputElement>(null);
+
+  // biome-ignore lint/correctness/useExhaustiveDependencies: once for each opening
+  useEffect(() => {
+    useUploadJobStore.getState().resetIdle();
+    if (file) pickFile(file, t, setSelectedFile);
+    const frame = requestAnimationFrame(() => setVisible(true));
+    return () => cancelAnimationFrame(frame);
+  }, []);
+  useUploadDialogAnalytics(selectedFile !== null, job.uploading);
+
+  return {
+    fileInputRef,
+    visible,
+    dragActive,
+    selectedFile,
+    uploading: job.uploading,
+    uploadProgress: job.pct,
+    ocrProgress: job.ocr,
+    error: job.error,
+    duplicate: job.duplicate,
+    localOnly,
+    setLocalOnly,
+    setSelectedFile,
+    ...dropHandlers(t, setSelectedFile, setDragActive),
+    handleWindowDrop: (dropped: File) => pickFile(dropped, t, setSelectedFile),
+
+    handleUpload() {
+      if (!selectedFile) return;
+      void runUpload(selectedFile, t, UPLOADERS[localOnly ? 1 : 0], {
+        onSuccess,
+        onFailed: () => setSelectedFile(null),
+        duplicateMessage: t("upload.duplicate"),
+        local: localOnly,
+      });
+    },
+  };
+}
+
+type SelectFile = (file: File) => void;
+
+/** Takes a file that can be read; for any other the dialog says why not. */
+function pickFile(file: File, t: Translate, select: SelectFile): void {
+  const { setError } = useUploadJobStore.getState();
+  const check = validateUploadFile(file, t);
+  setError(check.valid ? null : check.error);
+  if (check.valid) select(file);
+}
+
+function dropHandlers(t: Translate, select: SelectFile, setDragActive: (active: boolean) => void) {
+  const take = (files: FileList | null) => {
+    useUploadJobStore.getState().setError(null);
+    const file = files?.[0];
+    if (file) pickFile(file, t, select);
+  };
+  const keepToSurface = (event: DragEvent) => {
+    event.preventDefault();
+    event.stopPropagation();
+  };
+  return {
+    handleDrag(event: DragEvent) {
+      keepToSurface(event);
+      setDragActive(event.type !== "dragleave");
+    },
+    handleDrop(event: DragEvent) {
+      keepToSurface(event);
+      setDragActive(false);
+      take(event.dataTransfer.files);
+    },
+    handleFileSelect({ currentTarget }: ChangeEvent<HTMLInputElement>) {
+      take(currentTarget.files);
+      // The same file can be chosen again, after it was changed for instance.
+      currentTarget.value = "";
+    },
+  };
+}
+
+/** A dialog closed without any upload was abandoned. */
+function useUploadDialogAnalytics(picked: boolean, uploading: boolean): void {
+  const hasUploaded = useRef(false);
+  if (uploading) hasUploaded.current = true;
+  const latestPicked = useLatest(picked);
+  useEffect(() => {
+    analytics.track(UploadDialogView);
+    return () => {
+      if (!hasUploaded.current) analytics.track(UploadDialogAbandon, { picked: latestPicked.current });
+    };
+  }, [latestPicked]);
+}
