@@ -9,7 +9,12 @@ async function startWithBackend(): Promise<{ program: Program; backend: LocalBac
   return { backend, program: await startProgram({ env: { CORVANE_BACKEND_ORIGIN: backend.origin } }) };
 }
 
-const addressOf = ({ page }: Program) => new URL(page.url()).pathname;
+/** Home is drawn: it is known who is signed in. */
+async function waitForHome({ page }: Program): Promise<void> {
+  await page.waitForFunction(
+    () => location.pathname === "/" && document.querySelector(".u-screen-slot")?.childElementCount,
+  );
+}
 
 /** Fills the fields with these test ids and submits the last one's form. */
 async function submit({ page }: Program, fields: Record<string, string>): Promise<void> {
@@ -46,13 +51,11 @@ test("an empty profile without network shows the sign-in at once; a guest comes 
 
   await backend.control!.setOutage(null);
   await program.click("guest-dialog-start");
-  await expect.poll(() => addressOf(program)).toBe("/");
+  await waitForHome(program);
 
   await backend.control!.setOutage("drop");
   await program.restart();
-  await program.page.getByTestId("window-frame").waitFor({ state: "attached" });
-  await program.page.waitForFunction(() => document.querySelector(".u-screen-slot")?.childElementCount);
-  expect(addressOf(program)).toBe("/");
+  await waitForHome(program);
   await backend.close();
 });
 
@@ -74,7 +77,7 @@ test("an account is made, forgets its password and is signed in again", async ()
   expect(backend.control!.requests.map(({ path }) => path)).toEqual(["/api/v1/auth/register"]);
 
   await submit(program, { "verify-code": backend.codes().at(-1)!.code! });
-  await expect.poll(() => addressOf(program)).toBe("/");
+  await waitForHome(program);
 
   await open(program, "/forgot-password");
   await submit(program, { "forgot-email": email });
@@ -90,9 +93,9 @@ test("an account is made, forgets its password and is signed in again", async ()
   await submit(program, { "login-email": email, "login-password": password });
   await expect.poll(() => page.getByRole("alert").textContent()).toBe("Login failed");
   await submit(program, { "login-password": newPassword });
-  await expect.poll(() => addressOf(program)).toBe("/");
+  await waitForHome(program);
   await open(program, "/login");
-  await expect.poll(() => addressOf(program)).toBe("/");
+  await waitForHome(program);
   await backend.close();
 });
 
