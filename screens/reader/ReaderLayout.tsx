@@ -9,6 +9,7 @@ import { MobilePageNav } from "./header/MobilePageNav.tsx";
 import { ReaderHeaderContainer } from "./header/ReaderHeaderContainer.tsx";
 import { ReaderContent } from "./page/ReaderContent.tsx";
 import { usePageSize } from "./page/usePageSize.ts";
+import { useScrolledToTop } from "./page/useScrolledToTop.ts";
 import "./reader.css";
 import { usePageTurns } from "./turns/usePageTurns.ts";
 
@@ -19,6 +20,7 @@ export function ReaderLayout() {
   const [page, setPage] = useState<HTMLElement | null>(null);
   const { pageWidth, pageHeight } = usePageSize(column, page);
   usePaginationCache(pageWidth, pageHeight, page);
+  useScrolledToTop(page);
   usePageTurns(reader);
 
   const compact = useCompact();

@@ -124,7 +124,8 @@ export class PageCurl {
       book.render.render(time);
       requestAnimationFrame(draw);
     };
-    draw(performance.now());
+    // The time that frames go by, which may lie before now.
+    draw(Number(document.timeline.currentTime));
     return book;
   }
 
