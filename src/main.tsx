@@ -2,8 +2,10 @@ import { createRoot } from "react-dom/client";
 import { RouterProvider } from "react-router/dom";
 import { applyStoredTheme } from "#core/locale/applyStoredTheme.ts";
 import "#design/styles/index.css";
-// Fills the core's registries. It stands before everything that may use them while it loads.
 import { localeReady } from "./boot.ts";
+
+// The start-up above fills the core's registries: whatever may use them while it loads stands below.
+
 import { injectAnalyticsScript } from "./adapters/desktopAnalyticsClient.ts";
 import { installFetchLogging } from "./installFetchLogging.ts";
 import { appRouter } from "./router.tsx";

@@ -1,30 +1,28 @@
+import { lazy, Suspense } from "react";
 import { createBrowserRouter, createHashRouter, type RouteObject } from "react-router";
+import { PageShell } from "#design/PageShell.tsx";
 import { ForgotPasswordScreen } from "#screens/auth/ForgotPasswordScreen.tsx";
 import { LoginScreen } from "#screens/auth/LoginScreen.tsx";
 import { RegisterScreen } from "#screens/auth/RegisterScreen.tsx";
 import { ResetPasswordScreen } from "#screens/auth/ResetPasswordScreen.tsx";
-import { HomeScreen } from "#screens/home/HomeScreen.tsx";
-import { ReaderScreen } from "#screens/reader/ReaderScreen.tsx";
 import { GuestOnly, RequireAuth } from "./guards.tsx";
 import { LostScreen } from "./LostScreen.tsx";
 import { AppViewport } from "./root/AppViewport.tsx";
 import { appViewportRef } from "./root/appViewportRef.ts";
 import { DesktopAppShell } from "./root/DesktopAppShell.tsx";
 
+// A start reads the code of the screen that it shows, not that of the whole program.
+const HomeScreen = lazy(async () => ({ default: (await import("#screens/home/HomeScreen.tsx")).HomeScreen }));
+const ReaderScreen = lazy(async () => ({ default: (await import("#screens/reader/ReaderScreen.tsx")).ReaderScreen }));
+
 const screens: RouteObject[] = [
   {
     path: "/",
     element: (
       <RequireAuth>
-        <HomeScreen viewport={appViewportRef} />
-      </RequireAuth>
-    ),
-  },
-  {
-    path: "/read/:bookId",
-    element: (
-      <RequireAuth>
-        <ReaderScreen />
+        <Suspense fallback={<PageShell />}>
+          <HomeScreen viewport={appViewportRef} />
+        </Suspense>
       </RequireAuth>
     ),
   },
@@ -46,6 +44,16 @@ const screens: RouteObject[] = [
   },
   { path: "/forgot-password", element: <ForgotPasswordScreen /> },
   { path: "/reset-password", element: <ResetPasswordScreen /> },
+  {
+    path: "/read/:bookId",
+    element: (
+      <RequireAuth>
+        <Suspense fallback={<PageShell />}>
+          <ReaderScreen />
+        </Suspense>
+      </RequireAuth>
+    ),
+  },
   { path: "*", element: <LostScreen /> },
 ];
 
