@@ -117,3 +117,34 @@ test("of two books opened in quick succession, the second is shown", async () =>
     expect(await shownText(page), `round ${round}`).toContain(`${names[1 - (round % 2)]} went on`);
   }
 });
+
+test("pages curl under a finger and by themselves", async () => {
+  const { page } = shelf.program;
+  const pageTurn = { l: "flip", m: "flip", s: "flip" } as const;
+  await page.setViewportSize({ width: 1000, height: 700 });
+  await shelf.goTo(`/read/${shelf.addLocalBook("curled", story("Nora", 100), { pageTurn })}`);
+  await pageCount(page);
+  const layFlat = () => expect.poll(() => page.getByTestId("page-curl").count()).toBe(0);
+  const touches = await page.context().newCDPSession(page);
+  const drag = async (...way: number[]) => {
+    const send = (type: "touchStart" | "touchMove" | "touchEnd", ...x: number[]) =>
+      touches.send("Input.dispatchTouchEvent", { type, touchPoints: x.map((x) => ({ x, y: 500 })) });
+    await send("touchStart", way[0]!);
+    for (const x of way.slice(1)) {
+      await send("touchMove", x);
+      await sleep(50);
+    }
+    await send("touchEnd");
+    await layFlat();
+  };
+
+  await turn(page, "ArrowRight");
+  expect(await page.getByTestId("page-curl").count()).toBe(1);
+  await layFlat();
+  await drag(950, 930, 600, 200);
+  expect(await indicator(page)).toMatch(/^3 /);
+  await drag(950, 930, 800);
+  expect(await indicator(page)).toMatch(/^3 /);
+  await drag(60, 100, 400, 900);
+  expect(await indicator(page)).toMatch(/^2 /);
+});

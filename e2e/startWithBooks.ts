@@ -2,6 +2,7 @@ import { createHash } from "node:crypto";
 import { join } from "node:path";
 import Database from "better-sqlite3";
 import { expect, vi } from "vitest";
+import type { BookOverrides } from "#core/backend/records.ts";
 import { startLocalBackend } from "../local-backend/startLocalBackend.ts";
 import { startProgram } from "./driver.ts";
 
@@ -31,21 +32,29 @@ export async function startWithBooks() {
   return {
     program,
 
-    async addCloudBook(title: string, text: string, language = "en"): Promise<string> {
-      const upload = { action: "create", title, text, language, contentHash: hashOf(text), toc: [] };
+    async addCloudBook(title: string, text: string): Promise<string> {
+      const upload = { action: "create", title, text, language: "en", contentHash: hashOf(text), toc: [] };
       const { book } = await post("/users/me/books", upload, sessionToken);
       return book.id;
     },
 
-    addLocalBook(title: string, text: string, language = "en"): string {
+    /** `prefs` are the book's own display preferences. */
+    addLocalBook(title: string, text: string, prefs: BookOverrides = {}): string {
       const id = `local_${title}`;
+      const now = new Date().toISOString();
       const database = new Database(join(program.profile, "corvane.db"));
       database
         .prepare(
           `INSERT INTO hybrid_books (id, user_id, title, language, content, created_at, content_hash, status, deleted)
-           VALUES (?, ?, ?, ?, ?, ?, ?, 'ready', 0)`,
+           VALUES (?, ?, ?, 'en', ?, ?, ?, 'ready', 0)`,
         )
-        .run(id, userId, title, language, text, new Date().toISOString(), hashOf(text));
+        .run(id, userId, title, text, now, hashOf(text));
+      database
+        .prepare(
+          `INSERT INTO hybrid_book_settings (user_id, book_id, prefs_json, book_title, book_language, updated_at)
+           VALUES ('local', ?, ?, '', '', ?)`,
+        )
+        .run(id, JSON.stringify(prefs), now);
       database.close();
       return id;
     },
