@@ -1,0 +1,69 @@
+import type { CorvaneBridge } from "#bridge/CorvaneBridge.ts";
+import { startProgram } from "../../e2e/driver.ts";
+import { median, type Row } from "../Row.ts";
+
+declare const corvane: CorvaneBridge;
+
+const MEDIA_BYTES = 30 * 1024 * 1024;
+
+/** The start, the database and the media files: what everything else stands on. */
+export async function rows(): Promise<Row[]> {
+  const program = await startProgram();
+  const starts: number[] = [];
+  for (let run = 0; run < 5; run += 1) {
+    const startedAt = Date.now();
+    await program.restart();
+    const painted = await program.page.evaluate(
+      () =>
+        new Promise<number>((resolve) => {
+          const observer = new PerformanceObserver((list) => {
+            const paint = list.getEntriesByName("first-contentful-paint")[0];
+            if (paint) resolve(performance.timeOrigin + paint.startTime);
+          });
+          observer.observe({ type: "paint", buffered: true });
+        }),
+    );
+    starts.push(painted - startedAt);
+  }
+
+  const database = await program.page.evaluate(async () => {
+    const timed = async (work: () => Promise<unknown>) => {
+      const startedAt = performance.now();
+      await work();
+      return performance.now() - startedAt;
+    };
+    await corvane.sqlite.exec("CREATE TABLE bench (id INTEGER PRIMARY KEY, word TEXT)");
+    const single = await timed(async () => {
+      for (let id = 0; id < 1000; id += 1) await corvane.sqlite.run("INSERT INTO bench VALUES (?, ?)", [id, "Wort"]);
+    });
+    const bulk = await timed(async () => {
+      const tx = await corvane.sqlite.txBegin();
+      const values = Array(100).fill("(?, ?)").join(", ");
+      for (let first = 1000; first < 11_000; first += 100) {
+        const params = Array.from({ length: 100 }, (_, index) => [first + index, "Wort"]).flat();
+        await corvane.sqlite.txRun(tx, `INSERT INTO bench VALUES ${values}`, params);
+      }
+      await corvane.sqlite.txCommit(tx);
+      const read = await corvane.sqlite.select("SELECT * FROM bench WHERE id >= 1000", []);
+      if (read.length !== 10_000) throw new Error(`read ${read.length} rows`);
+    });
+    await corvane.sqlite.exec("DROP TABLE bench");
+    return { single, bulk };
+  });
+
+  const media = await program.page.evaluate(async (size) => {
+    const address = await corvane.covers.save("local_bench", new Uint8Array(size), "png");
+    const startedAt = performance.now();
+    const read = (await (await fetch(address)).arrayBuffer()).byteLength;
+    if (read !== size) throw new Error(`read ${read} bytes`);
+    return performance.now() - startedAt;
+  }, MEDIA_BYTES);
+
+  await program.stop();
+  return [
+    { name: "start of the program to its first paint", value: median(starts), unit: "ms", aim: 1500 },
+    { name: "one sqlite:run, of 1,000 one after another", value: database.single / 1000, unit: "ms", aim: 0.5 },
+    { name: "10,000 rows written in one transaction and read back", value: database.bulk, unit: "ms", aim: 300 },
+    { name: "30 MB through the media scheme", value: media, unit: "ms", aim: 500 },
+  ];
+}

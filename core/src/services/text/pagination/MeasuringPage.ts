@@ -1,0 +1,167 @@
+import { buildClassifiedParagraphsFromSentences, type ClassifiedParagraph } from "../../reader/classifiedParagraphs.ts";
+import { dropCapLength } from "../../reader/dropCapLength.ts";
+import type { EnrichedSentence } from "../sentences.ts";
+import type { PageMeasure } from "./paginate.ts";
+
+/** Text that overflows by less can't be scrolled. Adding up the heights of lines is off by a little. */
+const TOLERANCE_PX = 0.5;
+/** A face that has not come by then is shown when it comes; the pages are laid out in the next one of the stack. */
+const FONT_PATIENCE_MS = 3000;
+
+interface DrawnParagraph extends ClassifiedParagraph {
+  isContinued: boolean;
+  element: HTMLElement;
+}
+
+/**
+ * Finds out how much text fits on the reader's page by drawing it there, unseen: the same stylesheet, faces and line
+ * breaks make the same page, in any language. It goes without the elements of single words, which change no line;
+ * with them a long book takes several times as long.
+ */
+export class MeasuringPage implements PageMeasure {
+  readonly #text = document.createElement("div");
+  readonly #height: number;
+  readonly #lineHeight: number;
+  readonly #font: string;
+  readonly #knownCharacters = new Set<string>();
+  #drawn: DrawnParagraph[] = [];
+
+  /**
+   * `pageElement` is the visible page, as high as its frame whatever text is on it. Beside it lies the measuring page of
+   * the reader's screen, which has the same styles but may be ahead of it in font size.
+   */
+  constructor(pageElement: HTMLElement) {
+    const host = pageElement.parentElement?.querySelector("[data-reader-probe]");
+    if (!host) throw new Error("[paginationCacheLoader] probe DOM not mounted");
+    const { width, height } = contentSize(pageElement);
+    this.#height = height;
+    const text = this.#text;
+    text.className = "reader-probe-content";
+    // Contained, so that drawing in it leaves the layout of everything else alone.
+    text.style.cssText = `position: absolute; contain: strict; width: ${width}px; height: 0;`;
+    host.append(text);
+    const style = getComputedStyle(text);
+    this.#lineHeight = Number.parseFloat(style.lineHeight);
+    this.#font = `${style.fontStyle} ${style.fontWeight} ${style.fontSize} ${style.fontFamily}`;
+  }
+
+  remove(): void {
+    this.#text.remove();
+  }
+
+  /** Faces come in many files by character; text drawn before its file is there would get other widths. */
+  async loadFonts(texts: readonly string[]): Promise<void> {
+    let characters = "";
+    for (const text of texts) {
+      for (const character of text) {
+        if (this.#knownCharacters.has(character)) continue;
+        this.#knownCharacters.add(character);
+        characters += character;
+      }
+    }
+    if (!characters) return;
+    const loading = document.fonts.load(this.#font, characters).catch(() => {
+      // The page has to do without that file too.
+    });
+    await Promise.race([loading, new Promise((resolve) => setTimeout(resolve, FONT_PATIENCE_MS))]);
+  }
+
+  countFitting(sentences: readonly EnrichedSentence[], isContinued: boolean): number {
+    this.#draw(buildClassifiedParagraphsFromSentences(sentences), isContinued);
+    if (this.#drawn[0]?.element.getBoundingClientRect().height === 0) {
+      throw new Error("[measuringPage] the page is not shown");
+    }
+    const limit = this.#text.getBoundingClientRect().top + this.#height + TOLERANCE_PX;
+    const paragraph = this.#drawn.find(({ element }) => element.getBoundingClientRect().bottom > limit);
+    if (!paragraph) return sentences.length;
+
+    const first = sentences.findIndex((sentence) => sentence.paragraphIdx === paragraph.paragraphIdx);
+    if (paragraph.type === "heading") return first;
+    let fitting = first;
+    let end = 0;
+    for (const { displayText } of sentences.slice(first)) {
+      const start = end;
+      end += displayText.length;
+      if (this.#bottomOf(paragraph, start, end) > limit) break;
+      fitting += 1;
+    }
+    // Cut short, a paragraph may pass for a heading, which is taller.
+    const [kept] = buildClassifiedParagraphsFromSentences(sentences.slice(first, fitting));
+    return kept?.type === "heading" ? first : fitting;
+  }
+
+  /** Whole paragraphs that were drawn beyond the page before stay, so that their lines needn't be broken again. */
+  #draw(paragraphs: readonly ClassifiedParagraph[], isContinued: boolean): void {
+    const before = new Map(this.#drawn.map((paragraph) => [paragraph.paragraphIdx, paragraph]));
+    this.#drawn = paragraphs.map((paragraph, at) => {
+      const next = { ...paragraph, isContinued: isContinued && at === 0 };
+      const old = before.get(paragraph.paragraphIdx);
+      if (!old || !looksAlike(old, next)) return { ...next, element: drawParagraph(next) };
+      before.delete(paragraph.paragraphIdx);
+      return { ...next, element: old.element };
+    });
+    for (const { element } of before.values()) element.remove();
+    let following: HTMLElement | null = null;
+    for (const { element } of this.#drawn.toReversed()) {
+      if (!element.isConnected) this.#text.insertBefore(element, following);
+      following = element;
+    }
+  }
+
+  /** The bottom of the last line that part of a paragraph's text reaches, with an initial beside it. */
+  #bottomOf({ element, display }: DrawnParagraph, start: number, end: number): number {
+    const { top } = element.getBoundingClientRect();
+    const initial = element.querySelector(".el-drop-cap");
+    const initialBottom = initial?.getBoundingClientRect().bottom ?? top;
+    const text = element.lastChild as Text;
+    const before = display.length - text.length;
+    const range = document.createRange();
+    range.setStart(text, Math.max(0, start - before));
+    range.setEnd(text, Math.max(0, display.slice(0, end).trimEnd().length - before));
+    const lastLine = [...range.getClientRects()].at(-1);
+    if (!lastLine) return initialBottom;
+    const lineIndex = Math.floor((lastLine.top + lastLine.height / 2 - top) / this.#lineHeight);
+    return Math.max(initialBottom, top + (lineIndex + 1) * this.#lineHeight);
+  }
+}
+
+function looksAlike(a: DrawnParagraph, b: Omit<DrawnParagraph, "element">): boolean {
+  return (
+    a.display === b.display &&
+    a.type === b.type &&
+    a.prevIsHeading === b.prevIsHeading &&
+    a.isContinued === b.isContinued
+  );
+}
+
+/** As the page's own component draws it, in `screens/reader/page-text/`. */
+function drawParagraph({ type, display, prevIsHeading, isContinued }: Omit<DrawnParagraph, "element">): HTMLElement {
+  const element = document.createElement(type === "heading" ? "h2" : "p");
+  element.className = type === "heading" ? "el-chapter-head" : "el-para";
+  let initialLength = 0;
+  if (type !== "heading" && prevIsHeading) {
+    initialLength = dropCapLength(display);
+    const initial = document.createElement("span");
+    initial.className = "el-drop-cap";
+    initial.textContent = display.slice(0, initialLength);
+    if (initialLength > 0) element.append(initial);
+  } else if (type !== "heading" && !isContinued) {
+    element.dataset.indent = "";
+  }
+  element.append(display.slice(initialLength));
+  return element;
+}
+
+/** In fractions of pixels, and whatever transition the page is in. */
+function contentSize(element: HTMLElement): { width: number; height: number } {
+  const style = getComputedStyle(element);
+  const sum = (...properties: string[]) =>
+    properties.reduce((total, property) => total + (Number.parseFloat(style.getPropertyValue(property)) || 0), 0);
+  const width = sum("width");
+  const height = sum("height");
+  if (style.boxSizing !== "border-box") return { width, height };
+  return {
+    width: width - sum("padding-left", "padding-right", "border-left-width", "border-right-width"),
+    height: height - sum("padding-top", "padding-bottom", "border-top-width", "border-bottom-width"),
+  };
+}

@@ -1,0 +1,34 @@
+import type { ChapterSources } from "../chapters/tocResolution.ts";
+import { enrichSentences } from "../enrichSentences.ts";
+import { applyParagraphOverrides } from "../overrides/applyParagraphOverrides.ts";
+import type { ParagraphOverride } from "../overrides/paragraphOverrides.ts";
+import type { EnrichedSentence, SentenceRecord } from "../sentences.ts";
+
+const SENTENCES_PER_PORTION = 1000;
+
+interface NewSentencesOptions {
+  rawContent: string;
+  chapters: ChapterSources;
+  corrections: readonly ParagraphOverride[];
+  signal: AbortSignal;
+}
+
+/** A text's sentences as they are made. A text with corrections comes in one piece, since they change what follows. */
+export async function* newSentences({
+  corrections,
+  ...options
+}: NewSentencesOptions): AsyncGenerator<EnrichedSentence[]> {
+  if (corrections.length === 0) {
+    yield* enrichSentences(options);
+    return;
+  }
+  const sentences: EnrichedSentence[] = [];
+  for await (const portion of enrichSentences(options)) sentences.push(...portion);
+  yield applyParagraphOverrides(sentences, corrections);
+}
+
+export function* storedSentences(records: readonly SentenceRecord[]): Generator<SentenceRecord[]> {
+  for (let start = 0; start < records.length; start += SENTENCES_PER_PORTION) {
+    yield records.slice(start, start + SENTENCES_PER_PORTION);
+  }
+}

@@ -1,0 +1,16 @@
+import { clientLogger } from "../../logging/clientLogger.ts";
+import { useReaderStore } from "../../reader/useReaderStore.ts";
+import { type ChapterSources, resolveToc, sameTocEntries } from "../chapters/tocResolution.ts";
+import { loadSentenceStarts } from "../enrichSentences.ts";
+
+/** Puts the open book's chapters into the reader store. Without them the book can be read all the same. */
+export async function updateToc(rawContent: string, chapters: ChapterSources, signal: AbortSignal): Promise<void> {
+  try {
+    const hasChapters = chapters.stored.length + chapters.manual.length > 0;
+    const toc = hasChapters ? resolveToc(rawContent, await loadSentenceStarts(rawContent), chapters) : [];
+    if (signal.aborted || sameTocEntries(toc, useReaderStore.getState().toc)) return;
+    useReaderStore.setState({ toc });
+  } catch (error) {
+    clientLogger.report.warn("[paginationCacheLoader] chapters not resolved", error);
+  }
+}

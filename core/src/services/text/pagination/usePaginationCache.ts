@@ -1,0 +1,60 @@
+import { useEffect, useRef } from "react";
+import { useEffectivePrefs, useReaderFontFamily } from "../../reader/effectivePrefs.ts";
+import { useBookPrefsStore } from "../../reader/useBookPrefsStore.ts";
+import { useReaderStore } from "../../reader/useReaderStore.ts";
+import { isSettledStatus, useReadingPrefsStore } from "../../reader/useReadingPrefsStore.ts";
+import { layOutBook, stopLayout } from "./layOutBook.ts";
+
+/** The sizes of a screen that has just been opened settle within a frame; while a window is resized, they go on changing. */
+const FIRST_DELAY_MS = 10;
+const LATER_DELAY_MS = 300;
+/** Whoever asked for new pages goes on after that time, even if they are still to come. */
+const REPAGINATION_PATIENCE_MS = 25_000;
+
+/**
+ * Keeps the open book laid out for the reader's page: its size, font and text. `pageElement` is the visible page, null
+ * until it is on screen. To be used once, by the reader's screen.
+ */
+export function usePaginationCache(pageWidth: number, pageHeight: number, pageElement: HTMLElement | null): void {
+  const bookId = useReaderStore((state) => state.book?.id);
+  const contentHash = useReaderStore((state) => state.book?.contentHash);
+  const isPlaceKnown = useReaderStore(
+    (state) => state.serverAnchorText !== undefined && state.serverRawStart !== undefined,
+  );
+  const { fontSize } = useEffectivePrefs();
+  const fontFamily = useReaderFontFamily() ?? "";
+  const arePrefsSettled = [
+    useReadingPrefsStore((state) => state.status),
+    useBookPrefsStore((state) => state.status),
+  ].every(isSettledStatus);
+  const isReadyToRun =
+    !!contentHash && isPlaceKnown && arePrefsSettled && pageWidth > 0 && pageHeight > 0 && pageElement !== null;
+
+  const laidOutBook = useRef<string>(undefined);
+  useEffect(() => {
+    if (!isReadyToRun || !contentHash) return;
+    const isFirst = laidOutBook.current !== bookId;
+    const { setRepaginating, setRequestRepagination } = useReaderStore.getState();
+    if (!isFirst) setRepaginating(true);
+    const layout = { layoutKey: { fontSize, pageWidth, pageHeight, fontFamily }, pageElement };
+    const timer = setTimeout(
+      () => {
+        laidOutBook.current = bookId;
+        void layOutBook(layout);
+      },
+      isFirst ? FIRST_DELAY_MS : LATER_DELAY_MS,
+    );
+    setRequestRepagination(async () => {
+      clearTimeout(timer);
+      setRepaginating(true);
+      const patience = new Promise<void>((resolve) => setTimeout(resolve, REPAGINATION_PATIENCE_MS));
+      await Promise.race([layOutBook({ ...layout, fromScratch: true }), patience]);
+    });
+    return () => {
+      clearTimeout(timer);
+      setRequestRepagination(null);
+    };
+  }, [isReadyToRun, bookId, contentHash, fontSize, fontFamily, pageWidth, pageHeight, pageElement]);
+
+  useEffect(() => stopLayout, []);
+}
