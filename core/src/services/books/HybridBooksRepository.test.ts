@@ -7,6 +7,7 @@ import { adoptMirror } from "../mirror/adoptMirror.ts";
 import { getOutbox } from "../outbox/Outbox.ts";
 import { getOutboxProcessor } from "../outbox/OutboxProcessor.ts";
 import { registerOutboxHandlers } from "../outbox/registerOutboxHandlers.ts";
+import { installMemoryPlatform } from "../registry/testing/memoryPlatform.ts";
 import { installMemoryDatabase, type MemoryDatabase } from "../sqlite/testing/memoryBridge.ts";
 import { createLocalOnly, type LocalOnlyBook, HybridBooksRepository as repository } from "./HybridBooksRepository.ts";
 
@@ -65,6 +66,7 @@ let covers: Map<string, string>;
 
 beforeEach(async () => {
   memory = installMemoryDatabase();
+  installMemoryPlatform();
   covers = new Map();
   const page = globalThis as { corvane?: Partial<CorvaneBridge> };
   page.corvane = {

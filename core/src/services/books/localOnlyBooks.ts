@@ -8,9 +8,13 @@ import type { BookRow } from "./bookRows.ts";
  * The book when it exists on this computer only; undefined for a cloud book. One that was removed, or that belongs to
  * somebody else, is not found, in the way that the backend says so: it must never be asked about it.
  */
-export async function findLocalOnlyBook(db: SqlExecutor, bookId: string): Promise<BookRow | undefined> {
-  const [row] = await db.queryAll<BookRow>(
-    "SELECT * FROM hybrid_books WHERE id = ? AND server_id IS NULL AND user_id = ? AND deleted = 0",
+export async function findLocalOnlyBook<Row = BookRow>(
+  db: SqlExecutor,
+  bookId: string,
+  columns = "*",
+): Promise<Row | undefined> {
+  const [row] = await db.queryAll<Row>(
+    `SELECT ${columns} FROM hybrid_books WHERE id = ? AND server_id IS NULL AND user_id = ? AND deleted = 0`,
     [bookId, currentOwnerId()],
   );
   if (!row && isLocalOnlyId(bookId)) throw new HttpError(404, "", `this computer's book ${bookId}`);

@@ -10,13 +10,11 @@ import {
 } from "../analytics/analyticsEvents.ts";
 import { countBucket, ioFailReason } from "../analytics/buckets.ts";
 import type { MetadataBody, ShelfQuery } from "../backend/records.ts";
-import { forgetAccountShelf } from "../books/accountShelf.ts";
 import type { Shelf } from "../books/HybridBooksRepository.ts";
 import { HttpError } from "../http/HttpError.ts";
 import { cleanBookTitle } from "../import/bookTitle.ts";
 import { clientLogger } from "../logging/clientLogger.ts";
 import { getBooksRepository } from "../registry/repositories.ts";
-import { useAuthStore } from "../session/useAuthStore.ts";
 
 export type MetadataPatch = Omit<MetadataBody, "action" | "bookId">;
 
@@ -115,8 +113,3 @@ async function runBookshelfOp(
   events.succeeded();
   return true;
 }
-
-useAuthStore.subscribe(({ user }, before) => {
-  if (!before.user || user) return;
-  forgetAccountShelf().catch((error) => clientLogger.warn("[bookshelf] the account's shelf was not forgotten", error));
-});

@@ -1,3 +1,4 @@
+import { forgetAccountShelf } from "../books/accountShelf.ts";
 import type { TransactionHandle } from "../sqlite/SqliteHost.ts";
 
 export interface MirrorAccount {
@@ -36,6 +37,7 @@ export async function emptyMirror(tx: TransactionHandle): Promise<void> {
     );
   }
   for (const table of TABLES_BY_ACCOUNT) await tx.run(`DELETE FROM ${table}`);
+  forgetAccountShelf();
 }
 
 /** A guest session that ended leaves its local-only books, with all that hangs on them, to the next account. */

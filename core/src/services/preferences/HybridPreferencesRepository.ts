@@ -55,12 +55,8 @@ export const HybridPreferencesRepository = {
   async getBookSettings(bookId: string): Promise<BookSettings> {
     const owner = currentOwnerId();
     const host = await loadSqliteHost();
-    const localBook = await findLocalOnlyBook(host, bookId);
-    if (localBook) {
-      const row = await readSettingsRow(host, bookId);
-      const { id, title, language } = localBook;
-      return { prefs: overridesOf(row), book: { id, title, language } };
-    }
+    const book = await findLocalOnlyBook<BookSettings["book"]>(host, bookId, "id, title, language");
+    if (book) return { prefs: overridesOf(await readSettingsRow(host, bookId)), book };
     try {
       const waitedBefore = await isBookSettingsWaiting(host, bookId);
       const answer = await PreferencesApi.getBookSettings(bookId);

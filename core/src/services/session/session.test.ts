@@ -6,10 +6,10 @@ import { currentOwnerId, sessionOwnsMirror } from "../mirror/owner.ts";
 import { Outbox } from "../outbox/Outbox.ts";
 import { registerOutboxHandlers } from "../outbox/registerOutboxHandlers.ts";
 import { setApiOrigin } from "../registry/apiOrigin.ts";
-import { setPlatform } from "../registry/platform.ts";
 import { setRepositories } from "../registry/repositories.ts";
 import { setSessionProvider } from "../registry/sessionProvider.ts";
 import { setSource } from "../registry/source.ts";
+import { installMemoryPlatform } from "../registry/testing/memoryPlatform.ts";
 import { loadSqliteHost } from "../sqlite/loadSqliteHost.ts";
 import { installMemoryDatabase, type MemoryDatabase } from "../sqlite/testing/memoryBridge.ts";
 import { AuthApi } from "./AuthApi.ts";
@@ -59,25 +59,13 @@ function restart(): void {
 
 beforeEach(() => {
   memory = installMemoryDatabase();
-  storage = new Map();
+  ({ storage, visited } = installMemoryPlatform());
   requests = [];
-  visited = [];
   backend = knows({ t1: ada, t2: bo });
   const quiet = () => undefined;
   setLogger(createLogger(quiet, quiet));
   setApiOrigin("https://api.corvane.test");
   setSource("desktop");
-  setPlatform({
-    storage: {
-      get: (key) => storage.get(key) ?? null,
-      set: (key, value) => void storage.set(key, value),
-      remove: (key) => void storage.delete(key),
-    },
-    setTheme: quiet,
-    navigate: (path) => void visited.push(path),
-    origin: "app://corvane",
-    installed: true,
-  });
   setRepositories({ auth: HttpAuthRepository });
   setSessionProvider(desktopSessionProvider);
   registerOutboxHandlers();
