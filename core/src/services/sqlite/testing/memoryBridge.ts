@@ -10,11 +10,11 @@ export interface MemoryDatabase {
 }
 
 /**
- * Gives the code under test an empty database in memory, behind the same bridge object as in the program. Other
- * groups of the bridge that a test has installed stay.
+ * Gives the code under test an empty database in memory, or that of a file, behind the same bridge object as in the
+ * program. Other groups of the bridge that a test has installed stay.
  */
-export function installMemoryDatabase(): MemoryDatabase {
-  const database = new SqliteService(() => ":memory:", { info() {} });
+export function installMemoryDatabase(path = ":memory:"): MemoryDatabase {
+  const database = new SqliteService(() => path, { info() {} });
   const sqlite: SqliteBridge = {
     exec: (sql) => database.exec(sql),
     run: (sql, params) => database.run(sql, params),

@@ -1,0 +1,87 @@
+import type { InkMarkBody, ReadingPreferences } from "../../backend/records.ts";
+import { HybridBookmarksRepository as bookmarks } from "../../bookmarks/HybridBookmarksRepository.ts";
+import { HybridBooksRepository as books } from "../../books/HybridBooksRepository.ts";
+import { HybridInkRepository as ink } from "../../ink/HybridInkRepository.ts";
+import { HybridNotesRepository as notes } from "../../notes/HybridNotesRepository.ts";
+import { HybridPreferencesRepository as preferences } from "../../preferences/HybridPreferencesRepository.ts";
+import { HybridReviewRepository as review } from "../../review/HybridReviewRepository.ts";
+import { HybridManualTocRepository as chapters } from "../../toc/HybridManualTocRepository.ts";
+import { HybridVocabularyRepository as vocabulary } from "../../vocabulary/HybridVocabularyRepository.ts";
+import { newUuid } from "../ids.ts";
+
+const noteOf = (bookId: string, n: number) => ({
+  bookId,
+  page: n,
+  highlightedText: "Regen",
+  title: "",
+  note: `Note ${n}`,
+  color: "yellow" as const,
+  startOffset: n,
+  endOffset: n + 5,
+});
+const wordOf = (bookId: string, n: number) => ({
+  bookId,
+  word: `Wort${n}`,
+  baseForm: null,
+  language: "de",
+  page: n,
+  meaning: "word",
+  forms: null,
+});
+const chapterOf = (bookId: string, n: number) => ({ bookId, rawStart: n, title: `Chapter ${n}`, level: 1 });
+const markOf = (bookId: string, n: number): InkMarkBody => ({
+  bookId,
+  kind: "circle",
+  tool: "pen",
+  color: "#c0392b",
+  rawStart: n,
+  rawEnd: n + 5,
+  rawStart2: null,
+  rawEnd2: null,
+  exact: "Regen",
+  stroke: { v: 1, strokes: [{ pts: [0, 0, 5, 5] }] },
+  pad: null,
+});
+
+/** A book with one row of each kind, to be deleted later. */
+export async function fillBook(bookId: string) {
+  return {
+    bookId,
+    markId: (await ink.put(newUuid(), markOf(bookId, 0))).mark.id,
+    bookmarkId: (await bookmarks.create(bookId, { page: 0 })).bookmark.id,
+    noteId: (await notes.create(noteOf(bookId, 0))).note.id,
+    chapterId: (await chapters.create(chapterOf(bookId, 0))).id,
+    entryId: (await vocabulary.create(wordOf(bookId, 0))).entry.id,
+    newNoteId: "",
+    newEntryId: "",
+  };
+}
+
+export type FilledBook = Awaited<ReturnType<typeof fillBook>>;
+
+/** One write of each kind that the outbox knows, in the order in which they have to arrive. */
+export const everyWrite: ((book: FilledBook, n: number) => Promise<unknown>)[] = [
+  ({ bookId }, n) => bookmarks.create(bookId, { page: n, label: "here" }),
+  async (book, n) => {
+    book.newNoteId = (await notes.create(noteOf(book.bookId, n))).note.id;
+  },
+  ({ bookId }, n) => ink.put(newUuid(), markOf(bookId, n)),
+  ({ bookId }, n) => chapters.create(chapterOf(bookId, n)),
+  async (book, n) => {
+    book.newEntryId = (await vocabulary.create(wordOf(book.bookId, n))).entry.id;
+  },
+  ({ newNoteId }, n) => notes.update(newNoteId, { note: `Changed ${n}`, color: "blue" }),
+  ({ newEntryId }, n) => vocabulary.patchRawStart(newEntryId, n),
+  ({ newEntryId }, n) => vocabulary.migrate(newEntryId, { word: `Worte${n}`, baseForm: null, forms: ["Worte"] }),
+  ({ newEntryId }) => review.submitGrade({ entryId: newEntryId, grade: "know" }),
+  ({ bookId }, n) =>
+    books.saveProgress({ action: "saveProgress", bookId, anchorText: "fiel", progress: 0.5, rawStart: n }),
+  (_book, n) => preferences.putReadingPrefs({ fontSize: n } as ReadingPreferences),
+  ({ bookId }, n) => preferences.putBookSettings(bookId, { fontSize: n }),
+  ({ bookmarkId }) => bookmarks.deleteById(bookmarkId),
+  ({ noteId }) => notes.deleteById(noteId),
+  ({ markId }) => ink.deleteById(markId),
+  ({ bookId, chapterId }) => chapters.deleteById(bookId, chapterId),
+  ({ entryId }) => vocabulary.deleteById(entryId),
+  ({ bookId }) => preferences.deleteBookSettings(bookId),
+];
