@@ -64,6 +64,19 @@ test("an entry refused five times is passed over and stays", async () => {
   expect(await getOutbox().list()).toMatchObject([{ attempts: 5, lastError: "HTTP 400 from /x" }]);
 });
 
+test("what could not be sent is tried again by itself, however much is written meanwhile", async () => {
+  vi.useFakeTimers();
+  await append({ noteId: "a" });
+  failures.a = new TypeError("Failed to fetch");
+  for (let write = 1; write <= 20; write++) await processor.drain();
+  sent = [];
+  failures = {};
+  await vi.advanceTimersByTimeAsync(5000);
+  vi.useRealTimers();
+  await processor.drain();
+  expect(sent).toEqual(["a"]);
+});
+
 test("triggers during a drain cause one more, which sends what was added meanwhile", async () => {
   const list = vi.spyOn(getOutbox(), "list");
   await append({ noteId: "a" });

@@ -73,8 +73,13 @@ export class OutboxProcessor {
       if (outcome === "failed" || outcome === "unreachable") retry = true;
       if (outcome === "unreachable") break;
     }
-    if (retry) this.#retryLater();
-    else this.#pauseMs = FIRST_PAUSE_MS;
+    if (retry) {
+      this.#retryLater();
+    } else {
+      clearTimeout(this.#retryTimer);
+      this.#retryTimer = undefined;
+      this.#pauseMs = FIRST_PAUSE_MS;
+    }
   }
 
   async processEntry(entry: OutboxEntry, outbox: Outbox): Promise<Outcome> {
@@ -103,9 +108,13 @@ export class OutboxProcessor {
     }
   }
 
+  /** The pauses grow with the time that passes, not with the writes that are made meanwhile. */
   #retryLater(): void {
-    clearTimeout(this.#retryTimer);
-    this.#retryTimer = setTimeout(() => this.trigger(), this.#pauseMs);
+    if (this.#retryTimer) return;
+    this.#retryTimer = setTimeout(() => {
+      this.#retryTimer = undefined;
+      this.trigger();
+    }, this.#pauseMs);
     this.#pauseMs = Math.min(this.#pauseMs * 2, LONGEST_PAUSE_MS);
   }
 }
