@@ -6,11 +6,11 @@ import type { BookOverrides } from "#core/backend/records.ts";
 import { startLocalBackend } from "../local-backend/startLocalBackend.ts";
 import { startProgram } from "./driver.ts";
 
-const ACCOUNT = { username: "Anna", email: "anna@corvane.test", password: "Regen77" };
+export const ACCOUNT = { username: "Anna", email: "anna@corvane.test", password: "Regen77" };
 
 /** Starts the program with somebody signed in, and gives means to put books on their shelf. */
 export async function startWithBooks() {
-  const backend = await startLocalBackend();
+  const backend = await startLocalBackend({ control: 0 });
   async function post(path: string, body: object, token?: string) {
     const response = await fetch(`${backend.origin}/api/v1${path}`, {
       method: "POST",
@@ -31,6 +31,7 @@ export async function startWithBooks() {
 
   return {
     program,
+    backend,
 
     async addCloudBook(title: string, text: string): Promise<string> {
       const upload = { action: "create", title, text, language: "en", contentHash: hashOf(text), toc: [] };
