@@ -6,6 +6,7 @@ import { AvatarInitial } from "#design/AvatarInitial.tsx";
 import { MENU_TRIGGER_SELECTOR } from "#design/outsidePress.ts";
 import { useCompact } from "#design/sizeClass.ts";
 import { useOutsideDismiss } from "#design/useOutsideDismiss.ts";
+import "./userMenu.css";
 import { UserMenuSheet } from "./UserMenuSheet.tsx";
 
 interface UserMenuProps {

@@ -5,6 +5,7 @@ import { walkWithArrows } from "#design/arrowKeys.ts";
 import { Icon } from "#design/Icon.tsx";
 import { flagAttr } from "#design/markup.ts";
 import { usePaper } from "#design/PaperContext.ts";
+import "./userMenu.css";
 
 export interface UserMenuItem {
   label: string;
