@@ -7,7 +7,7 @@ test("a language picked before signing in is spoken at once and after a restart;
     program.page.evaluate(() => ({
       lang: document.documentElement.lang,
       title: document.title,
-      button: document.querySelector<HTMLElement>("[type=submit]")?.innerText,
+      button: document.querySelector("[type=submit]")?.textContent,
     }));
   /** Each language is two files, one of either catalog. */
   const catalogsRead = () =>
