@@ -63,10 +63,13 @@ export async function settleCreatedRow(
 ): Promise<void> {
   const host = await loadSqliteHost();
   await host.transaction(async (tx) => {
-    // A list may have brought the row already, when an earlier answer got lost. The local one knows later changes.
-    await tx.run(`DELETE FROM ${table} WHERE id = ? AND EXISTS (SELECT 1 FROM ${table} WHERE id = ?)`, [id, tempId]);
     const changes = Object.keys(columns).map((column) => `, ${column} = ?`);
-    await tx.run(`UPDATE ${table} SET id = ?${changes.join("")} WHERE id = ?`, [id, ...Object.values(columns), tempId]);
+    // A list may have brought the row already, when an earlier answer got lost. The local one knows later changes.
+    await tx.run(`UPDATE OR REPLACE ${table} SET id = ?${changes.join("")} WHERE id = ?`, [
+      id,
+      ...Object.values(columns),
+      tempId,
+    ]);
     // The create itself keeps its temporary id: should it be sent once more, the backend knows it by that.
     await tx.run(
       "UPDATE outbox SET payload = replace(payload, ?, ?) WHERE op_type <> 'create' AND instr(payload, ?) > 0",
