@@ -201,6 +201,23 @@ test("an opened book can be read without the backend, at the last position of th
   expect(await repository.loadDetail("b1")).toEqual(detail);
 });
 
+test("a backend that keeps silent does not keep a reader from a book that is here", async () => {
+  backend.answers[`GET ${PATH}`] = detail;
+  await repository.loadDetail("b1");
+  const answer = Promise.withResolvers<BookDetail>();
+  backend.answers[`GET ${PATH}`] = () => answer.promise;
+  vi.useFakeTimers();
+  const opening = repository.loadDetail("b1");
+  await vi.advanceTimersByTimeAsync(3000);
+  vi.useRealTimers();
+  expect(await opening).toEqual(detail);
+
+  const changed = { ...detail, book: { ...detail.book, title: "Le chat noir" } };
+  answer.resolve(changed);
+  const titles = () => memory.database.select("SELECT title FROM hybrid_books", []);
+  await vi.waitFor(async () => expect(await titles()).toEqual([{ title: "Le chat noir" }]));
+});
+
 test("a book of this computer is read, renamed and removed without the backend ever hearing its id", async () => {
   const { bookId } = await createLocalOnly(localBook, "ann");
   await repository.saveProgress(position(bookId, 4));

@@ -1,5 +1,6 @@
 import { HttpInkRepository } from "../backend/HttpInkRepository.ts";
 import type { InkMark, InkMarkBody, RecallBookCounts } from "../backend/records.ts";
+import { answerInTime, isBookMirrored } from "../mirror/answerInTime.ts";
 import { currentOwnerId, mirrorTransaction } from "../mirror/owner.ts";
 import { isLocalOnlyId } from "../outbox/ids.ts";
 import { Outbox } from "../outbox/Outbox.ts";
@@ -19,38 +20,15 @@ const markFromRow = (row: Pick<InkRow, "body">): InkMark => JSON.parse(row.body)
 /** Ink marks: a mark has one id everywhere, and its row is dirty while the backend lacks its latest change. */
 export const HybridInkRepository = {
   async listByBook(bookId: string): Promise<{ marks: InkMark[] }> {
-    const owner = currentOwnerId();
     const host = await loadSqliteHost();
     if (isLocalOnlyId(bookId)) {
-      const rows = await host.queryAll<InkRow>(
-        `SELECT body FROM hybrid_ink WHERE book_id = ? AND deleted = 0
-           AND book_id IN (SELECT id FROM hybrid_books WHERE user_id = ?) ORDER BY created_at`,
-        [bookId, owner],
-      );
-      return { marks: rows.map(markFromRow) };
+      const ofOwner = "deleted = 0 AND book_id IN (SELECT id FROM hybrid_books WHERE user_id = ?)";
+      return { marks: (await readRows(host, bookId, ofOwner, [currentOwnerId()])).map(markFromRow) };
     }
-    try {
-      const dirtyBefore = (await readRows(host, bookId, "dirty = 1")).map(({ id }) => id);
-      const { marks } = await HttpInkRepository.listByBook(bookId);
-      return await mirrorTransaction(owner, async (tx) => {
-        // What was sent while the backend answered may be missing in the answer.
-        const changedHere = await readRows(tx, bookId, "(dirty = 1 OR id IN (SELECT value FROM json_each(?)))", [
-          JSON.stringify(dirtyBefore),
-        ]);
-        const changedIds = new Set([...dirtyBefore, ...changedHere.map(({ id }) => id)]);
-        const unchanged = marks.filter(({ id }) => !changedIds.has(id));
-        await insertRows(
-          tx,
-          "INSERT INTO hybrid_ink (id, book_id, body, created_at, updated_at)",
-          unchanged.map((mark) => [mark.id, bookId, JSON.stringify(mark), mark.createdAt, mark.updatedAt]),
-          "ON CONFLICT (id) DO UPDATE SET body = excluded.body, updated_at = excluded.updated_at",
-        );
-        return { marks: [...unchanged, ...changedHere.filter((row) => !row.deleted).map(markFromRow)] };
-      });
-    } catch {
-      // Whatever failed, the reader still has the marks of this computer.
+    return answerInTime(takeOverMarks(host, bookId), async (failure) => {
+      if (!failure && !(await isBookMirrored(bookId))) return undefined;
       return { marks: (await readRows(host, bookId, "deleted = 0")).map(markFromRow) };
-    }
+    });
   },
 
   async put(id: string, body: InkMarkBody): Promise<{ mark: InkMark }> {
@@ -95,6 +73,27 @@ export const HybridInkRepository = {
     return { books: [...books, ...(await countLocalOnlyMarks())] };
   },
 };
+
+async function takeOverMarks(host: SqlExecutor, bookId: string): Promise<{ marks: InkMark[] }> {
+  const owner = currentOwnerId();
+  const dirtyBefore = (await readRows(host, bookId, "dirty = 1")).map(({ id }) => id);
+  const { marks } = await HttpInkRepository.listByBook(bookId);
+  return mirrorTransaction(owner, async (tx) => {
+    // What was sent while the backend answered may be missing in the answer.
+    const changedHere = await readRows(tx, bookId, "(dirty = 1 OR id IN (SELECT value FROM json_each(?)))", [
+      JSON.stringify(dirtyBefore),
+    ]);
+    const changedIds = new Set([...dirtyBefore, ...changedHere.map(({ id }) => id)]);
+    const unchanged = marks.filter(({ id }) => !changedIds.has(id));
+    await insertRows(
+      tx,
+      "INSERT INTO hybrid_ink (id, book_id, body, created_at, updated_at)",
+      unchanged.map((mark) => [mark.id, bookId, JSON.stringify(mark), mark.createdAt, mark.updatedAt]),
+      "ON CONFLICT (id) DO UPDATE SET body = excluded.body, updated_at = excluded.updated_at",
+    );
+    return { marks: [...unchanged, ...changedHere.filter((row) => !row.deleted).map(markFromRow)] };
+  });
+}
 
 function readRows(db: SqlExecutor, bookId: string, filter: string, params: string[] = []): Promise<InkRow[]> {
   return db.queryAll<InkRow>(

@@ -2,6 +2,7 @@ import { isLocalOnlyId, isTempId } from "../outbox/ids.ts";
 import { type PendingWrite, pendingWrites } from "../outbox/pendingWrites.ts";
 import { loadSqliteHost } from "../sqlite/loadSqliteHost.ts";
 import type { SqlExecutor, TransactionHandle } from "../sqlite/SqliteHost.ts";
+import { answerInTime, isBookMirrored } from "./answerInTime.ts";
 import { currentOwnerId, mirrorTransaction } from "./owner.ts";
 
 interface MirrorRow {
@@ -39,23 +40,29 @@ export async function listThroughBackend<Item extends { id: string }, Row extend
   fetchItems: () => Promise<Item[]>,
 ): Promise<Item[]> {
   if (isLocalOnlyId(bookId)) return listLocalOnly(table, bookId);
+  return answerInTime(takeOverList(table, bookId, fetchItems), async (failure) => {
+    if (!failure && !(await isBookMirrored(bookId))) return undefined;
+    const { rows } = await readMirror(await loadSqliteHost(), table, bookId);
+    return rows.filter((row) => !row.deleted).map(table.itemFromRow);
+  });
+}
+
+async function takeOverList<Item extends { id: string }, Row extends MirrorRow>(
+  table: MirroredTable<Item, Row>,
+  bookId: string,
+  fetchItems: () => Promise<Item[]>,
+): Promise<Item[]> {
   const owner = currentOwnerId();
   const host = await loadSqliteHost();
-  try {
-    for (let round = 1; ; round++) {
-      const before = await readMirror(host, table, bookId);
-      const items = await fetchItems();
-      const merged = await mirrorTransaction(owner, async (tx) => {
-        const now = await readMirror(tx, table, bookId);
-        if (round < MAX_ROUNDS && isOutdated(items, before.rows, now.rows)) return undefined;
-        return replaceRows(tx, table, bookId, items, now, new Set([...before.updated, ...now.updated]));
-      });
-      if (merged) return merged;
-    }
-  } catch {
-    // Whatever failed, the reader still has the rows of this computer.
-    const { rows } = await readMirror(host, table, bookId);
-    return rows.filter((row) => !row.deleted).map(table.itemFromRow);
+  for (let round = 1; ; round++) {
+    const before = await readMirror(host, table, bookId);
+    const items = await fetchItems();
+    const merged = await mirrorTransaction(owner, async (tx) => {
+      const now = await readMirror(tx, table, bookId);
+      if (round < MAX_ROUNDS && isOutdated(items, before.rows, now.rows)) return undefined;
+      return replaceRows(tx, table, bookId, items, now, new Set([...before.updated, ...now.updated]));
+    });
+    if (merged) return merged;
   }
 }
 

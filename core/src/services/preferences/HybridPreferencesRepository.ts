@@ -1,6 +1,7 @@
 import { PreferencesApi } from "../backend/PreferencesApi.ts";
 import type { BookOverrides, BookSettings, ReadingPreferences } from "../backend/records.ts";
 import { findLocalOnlyBook } from "../books/localOnlyBooks.ts";
+import { answerInTime } from "../mirror/answerInTime.ts";
 import { currentOwnerId, mirrorTransaction } from "../mirror/owner.ts";
 import { isLocalOnlyId } from "../outbox/ids.ts";
 import { Outbox } from "../outbox/Outbox.ts";
@@ -23,23 +24,8 @@ const nowIso = () => new Date().toISOString();
 
 export const HybridPreferencesRepository = {
   async getReadingPrefs(): Promise<{ prefs: ReadingPreferences }> {
-    const owner = currentOwnerId();
     const host = await loadSqliteHost();
-    try {
-      const waitedBefore = await isReadingPrefsWaiting(host);
-      const answer = await PreferencesApi.getReadingPrefs();
-      return await mirrorTransaction(owner, async (tx) => {
-        const isNewerHere = waitedBefore || (await isReadingPrefsWaiting(tx));
-        const stored = isNewerHere ? await readStoredPrefs(tx) : undefined;
-        if (stored) return { prefs: stored };
-        await writeReadingPrefs(tx, answer.prefs);
-        return answer;
-      });
-    } catch (error) {
-      const stored = await readStoredPrefs(host);
-      if (!stored) throw error;
-      return { prefs: stored };
-    }
+    return answerInTime(takeOverReadingPrefs(host), () => readStoredPrefs(host));
   },
 
   async putReadingPrefs(prefs: ReadingPreferences): Promise<{ prefs: ReadingPreferences }> {
@@ -53,37 +39,14 @@ export const HybridPreferencesRepository = {
   },
 
   async getBookSettings(bookId: string): Promise<BookSettings> {
-    const owner = currentOwnerId();
     const host = await loadSqliteHost();
     const book = await findLocalOnlyBook<BookSettings["book"]>(host, bookId, "id, title, language");
     if (book) return { prefs: overridesOf(await readSettingsRow(host, bookId)), book };
-    try {
-      const waitedBefore = await isBookSettingsWaiting(host, bookId);
-      const answer = await PreferencesApi.getBookSettings(bookId);
-      return await mirrorTransaction(owner, async (tx) => {
-        const isNewerHere = waitedBefore || (await isBookSettingsWaiting(tx, bookId));
-        const row = isNewerHere ? await readSettingsRow(tx, bookId) : undefined;
-        const settings = row ? { ...answer, prefs: overridesOf(row) } : answer;
-        await tx.run(
-          `INSERT OR REPLACE INTO hybrid_book_settings
-             (user_id, book_id, prefs_json, book_title, book_language, updated_at, deleted) VALUES (?, ?, ?, ?, ?, ?, ?)`,
-          [
-            LOCAL_USER_ID,
-            bookId,
-            JSON.stringify(settings.prefs),
-            settings.book.title,
-            settings.book.language,
-            nowIso(),
-            row?.deleted ?? 0,
-          ],
-        );
-        return settings;
-      });
-    } catch (error) {
+    return answerInTime(takeOverBookSettings(host, bookId), async () => {
       const row = await readSettingsRow(host, bookId);
-      if (!row || row.deleted) throw error;
+      if (!row || row.deleted) return undefined;
       return { prefs: overridesOf(row), book: { id: bookId, title: row.book_title, language: row.book_language } };
-    }
+    });
   },
 
   async putBookSettings(bookId: string, prefs: BookOverrides): Promise<void> {
@@ -109,6 +72,44 @@ export const HybridPreferencesRepository = {
   },
 };
 
+async function takeOverReadingPrefs(host: SqlExecutor): Promise<{ prefs: ReadingPreferences }> {
+  const owner = currentOwnerId();
+  const waitedBefore = await isReadingPrefsWaiting(host);
+  const answer = await PreferencesApi.getReadingPrefs();
+  return mirrorTransaction(owner, async (tx) => {
+    const isNewerHere = waitedBefore || (await isReadingPrefsWaiting(tx));
+    const stored = isNewerHere ? await readStoredPrefs(tx) : undefined;
+    if (stored) return stored;
+    await writeReadingPrefs(tx, answer.prefs);
+    return answer;
+  });
+}
+
+async function takeOverBookSettings(host: SqlExecutor, bookId: string): Promise<BookSettings> {
+  const owner = currentOwnerId();
+  const waitedBefore = await isBookSettingsWaiting(host, bookId);
+  const answer = await PreferencesApi.getBookSettings(bookId);
+  return mirrorTransaction(owner, async (tx) => {
+    const isNewerHere = waitedBefore || (await isBookSettingsWaiting(tx, bookId));
+    const row = isNewerHere ? await readSettingsRow(tx, bookId) : undefined;
+    const settings = row ? { ...answer, prefs: overridesOf(row) } : answer;
+    await tx.run(
+      `INSERT OR REPLACE INTO hybrid_book_settings
+         (user_id, book_id, prefs_json, book_title, book_language, updated_at, deleted) VALUES (?, ?, ?, ?, ?, ?, ?)`,
+      [
+        LOCAL_USER_ID,
+        bookId,
+        JSON.stringify(settings.prefs),
+        settings.book.title,
+        settings.book.language,
+        nowIso(),
+        row?.deleted ?? 0,
+      ],
+    );
+    return settings;
+  });
+}
+
 async function changeBookSettings(
   bookId: string,
   op: "putBookSettings" | "deleteBookSettings",
@@ -132,12 +133,12 @@ async function isBookSettingsWaiting(db: SqlExecutor, bookId: string): Promise<b
   return (await pendingWrites(db, "preferences")).some(({ payload }) => payload.bookId === bookId);
 }
 
-async function readStoredPrefs(db: SqlExecutor): Promise<ReadingPreferences | undefined> {
+async function readStoredPrefs(db: SqlExecutor): Promise<{ prefs: ReadingPreferences } | undefined> {
   const [row] = await db.queryAll<{ prefs_json: string }>(
     "SELECT prefs_json FROM hybrid_reading_prefs WHERE user_id = ?",
     [LOCAL_USER_ID],
   );
-  return row && JSON.parse(row.prefs_json);
+  return row && { prefs: JSON.parse(row.prefs_json) };
 }
 
 function writeReadingPrefs(tx: TransactionHandle, prefs: ReadingPreferences): Promise<void> {

@@ -8,6 +8,7 @@ import type {
 } from "../backend/records.ts";
 import { VocabularyApi } from "../backend/VocabularyApi.ts";
 import { clientLogger } from "../logging/clientLogger.ts";
+import { answerInTime, isBookMirrored } from "../mirror/answerInTime.ts";
 import { currentOwnerId } from "../mirror/owner.ts";
 import { createThroughBackend } from "../outbox/createThroughBackend.ts";
 import { isLocalOnlyId, newLocalId } from "../outbox/ids.ts";
@@ -30,26 +31,13 @@ import {
 export const HybridVocabularyRepository = {
   async listByBook(bookId: string, page?: number, pageSize?: number): Promise<VocabularyPage> {
     if (isLocalOnlyId(bookId)) return listLocalOnly(bookId);
-    const owner = currentOwnerId();
-    const host = await loadSqliteHost();
-    try {
-      const before = await readBookVocabulary(host, bookId);
-      const remote = await VocabularyApi.listByBook(bookId, page, pageSize);
-      clientLogger.info("[hybrid-vocab] listByBook HTTP", {
-        bookId,
-        page,
-        pageSize,
-        remoteEntries: remote.entries.length,
-        remoteTotal: remote.total,
-        firstId: remote.entries[0]?.id,
-      });
-      return await mergeVocabularyPage(owner, bookId, remote, before);
-    } catch (error) {
-      const err = error instanceof Error ? error.message : String(error);
+    return answerInTime(takeOverPage(bookId, page, pageSize), async (failure) => {
+      if (!failure && !(await isBookMirrored(bookId))) return undefined;
+      const err = failure instanceof Error ? failure.message : "no answer in time";
       clientLogger.warn("[hybrid-vocab] listByBook HTTP failed, falling back to local", { bookId, err });
-      const { rows } = await readBookVocabulary(host, bookId);
+      const { rows } = await readBookVocabulary(await loadSqliteHost(), bookId);
       return pageOf(rows.filter((row) => !row.deleted));
-    }
+    });
   },
 
   async listAll(): Promise<{ entries: VocabularyEntryWithBook[] }> {
@@ -110,6 +98,21 @@ export const HybridVocabularyRepository = {
     });
   },
 };
+
+async function takeOverPage(bookId: string, page?: number, pageSize?: number): Promise<VocabularyPage> {
+  const owner = currentOwnerId();
+  const before = await readBookVocabulary(await loadSqliteHost(), bookId);
+  const remote = await VocabularyApi.listByBook(bookId, page, pageSize);
+  clientLogger.info("[hybrid-vocab] listByBook HTTP", {
+    bookId,
+    page,
+    pageSize,
+    remoteEntries: remote.entries.length,
+    remoteTotal: remote.total,
+    firstId: remote.entries[0]?.id,
+  });
+  return mergeVocabularyPage(owner, bookId, remote, before);
+}
 
 /** Commits a change together with its outbox entry, which only entries of cloud books have. */
 async function changeEntry(

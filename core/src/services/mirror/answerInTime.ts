@@ -1,0 +1,35 @@
+import { loadSqliteHost } from "../sqlite/loadSqliteHost.ts";
+
+/** How long a reader waits for the backend while this computer has an answer too. */
+const PATIENCE_MS = 3000;
+
+/**
+ * The backend's answer, or the mirror's when the backend fails or takes too long. What `fromBackend` writes into the
+ * mirror still arrives later. Where the mirror has nothing (undefined), the backend's answer or failure counts.
+ * `fromMirror` gets the failure, or undefined for an answer that is merely late.
+ */
+export async function answerInTime<Answer>(
+  fromBackend: Promise<Answer>,
+  fromMirror: (failure: unknown) => Promise<Answer | undefined>,
+): Promise<Answer> {
+  let timer: ReturnType<typeof setTimeout> | undefined;
+  const isLate = new Promise<void>((resolve) => {
+    timer = setTimeout(resolve, PATIENCE_MS);
+  });
+  const inTime = await Promise.race([
+    fromBackend.then(
+      (answer) => ({ answer }),
+      (failure: unknown) => ({ failure }),
+    ),
+    isLate,
+  ]);
+  clearTimeout(timer);
+  if (inTime && "answer" in inTime) return inTime.answer;
+  return (await fromMirror(inTime?.failure)) ?? fromBackend;
+}
+
+/** Whether a cloud book was opened here before. Until then, the mirror's lists of its rows say nothing. */
+export async function isBookMirrored(bookId: string): Promise<boolean> {
+  const host = await loadSqliteHost();
+  return (await host.queryAll("SELECT 1 FROM hybrid_books WHERE id = ?", [bookId])).length > 0;
+}
