@@ -66,6 +66,14 @@ test("what waits to be deleted stays hidden, what waits to be created comes last
   expect(await listedBookmarks()).toEqual(expected);
 });
 
+test("a deleted note is gone from the list across books before the backend has heard of it", async () => {
+  backend.answers[NOTES] = { notes: [note("n1", "one"), note("n2", "two")] };
+  await HybridNotesRepository.listByBook("b1");
+  backend.answers["GET /api/v1/notes"] = { notes: [note("n1", "one"), note("n2", "two")], total: 2, totalAll: 5 };
+  await HybridNotesRepository.deleteById("n1");
+  expect(await HybridNotesRepository.listAll({})).toEqual({ notes: [note("n2", "two")], total: 1, totalAll: 4 });
+});
+
 test("a note changed here is not undone by a backend that lacks the change", async () => {
   backend.answers[NOTES] = { notes: [note("n1", "old"), note("n2", "other")] };
   await HybridNotesRepository.listByBook("b1");

@@ -1,11 +1,13 @@
 import { NotesApi } from "../backend/NotesApi.ts";
-import type { Note, NoteColor, NoteCreateBody, NoteUpdateBody } from "../backend/records.ts";
+import type { QueryParams } from "../backend/query.ts";
+import type { Note, NoteColor, NoteCreateBody, NotesPage, NoteUpdateBody } from "../backend/records.ts";
 import { deleteThroughOutbox } from "../mirror/deleteThroughOutbox.ts";
 import { listThroughBackend, type MirroredTable } from "../mirror/listThroughBackend.ts";
 import { createThroughBackend } from "../outbox/createThroughBackend.ts";
 import { isLocalOnlyId, newLocalId } from "../outbox/ids.ts";
 import { Outbox } from "../outbox/Outbox.ts";
 import { getOutboxProcessor } from "../outbox/OutboxProcessor.ts";
+import { askBesideDeletes } from "../outbox/pendingWrites.ts";
 import { currentRowId } from "../outbox/temporaryRows.ts";
 import { insertRows } from "../sqlite/insertRows.ts";
 import { loadSqliteHost } from "../sqlite/loadSqliteHost.ts";
@@ -44,7 +46,12 @@ export const HybridNotesRepository = {
     return { notes };
   },
 
-  listAll: NotesApi.listAll,
+  async listAll(params: QueryParams): Promise<NotesPage> {
+    const { answer, deleted } = await askBesideDeletes("notes", "noteId", () => NotesApi.listAll(params));
+    const notes = answer.notes.filter(({ id }) => !deleted.has(id));
+    const hidden = answer.notes.length - notes.length;
+    return { ...answer, notes, total: answer.total - hidden, totalAll: answer.totalAll - hidden };
+  },
 
   summary: NotesApi.summary,
 

@@ -1,3 +1,4 @@
+import { loadSqliteHost } from "../sqlite/loadSqliteHost.ts";
 import type { SqlExecutor } from "../sqlite/SqliteHost.ts";
 import { OUTBOX_MAX_ATTEMPTS } from "./Outbox.ts";
 
@@ -18,4 +19,21 @@ export async function pendingWrites(db: SqlExecutor, domain: string): Promise<Pe
     [domain, OUTBOX_MAX_ATTEMPTS],
   );
   return rows.map(({ op_type, payload }) => ({ op: op_type, payload: JSON.parse(payload) }));
+}
+
+/**
+ * Asks the backend, and gives the ids whose delete was still on its way meanwhile: the answer may hold them. `idField`
+ * names the id in a delete's payload.
+ */
+export async function askBesideDeletes<Answer>(
+  domain: string,
+  idField: string,
+  ask: () => Promise<Answer>,
+): Promise<{ answer: Answer; deleted: Set<string> }> {
+  const host = await loadSqliteHost();
+  const deletedIds = async () =>
+    (await pendingWrites(host, domain)).filter(({ op }) => op === "delete").map(({ payload }) => payload[idField]);
+  const before = await deletedIds();
+  const answer = await ask();
+  return { answer, deleted: new Set([...before, ...(await deletedIds())]) };
 }

@@ -14,7 +14,7 @@ import { createThroughBackend } from "../outbox/createThroughBackend.ts";
 import { isLocalOnlyId, newLocalId } from "../outbox/ids.ts";
 import { Outbox } from "../outbox/Outbox.ts";
 import { getOutboxProcessor } from "../outbox/OutboxProcessor.ts";
-import { pendingWrites } from "../outbox/pendingWrites.ts";
+import { askBesideDeletes } from "../outbox/pendingWrites.ts";
 import { currentRowId, removeUnsentRow } from "../outbox/temporaryRows.ts";
 import { loadSqliteHost } from "../sqlite/loadSqliteHost.ts";
 import type { TransactionHandle } from "../sqlite/SqliteHost.ts";
@@ -41,10 +41,8 @@ export const HybridVocabularyRepository = {
   },
 
   async listAll(): Promise<{ entries: VocabularyEntryWithBook[] }> {
-    const before = await deletedIds();
-    const { entries } = await VocabularyApi.listAll();
-    const hidden = new Set([...before, ...(await deletedIds())]);
-    return { entries: entries.filter(({ id }) => !hidden.has(id)) };
+    const { answer, deleted } = await askBesideDeletes("vocabulary", "entryId", VocabularyApi.listAll);
+    return { entries: answer.entries.filter(({ id }) => !deleted.has(id)) };
   },
 
   summary(params?: QueryParams): Promise<VocabularySummary> {
@@ -141,10 +139,4 @@ async function listLocalOnly(bookId: string): Promise<VocabularyPage> {
 
 function pageOf(rows: VocabularyRow[]): VocabularyPage {
   return { entries: rows.map(vocabularyEntryFromRow), total: rows.length };
-}
-
-/** Entries deleted on this computer whose delete has not reached the backend yet. */
-async function deletedIds(): Promise<Set<string>> {
-  const writes = await pendingWrites(await loadSqliteHost(), "vocabulary");
-  return new Set(writes.filter(({ op }) => op === "delete").map(({ payload }) => payload.entryId));
 }
