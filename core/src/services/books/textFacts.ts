@@ -2,7 +2,7 @@ import { coverColorFromText } from "../import/coverColorFromText.ts";
 import { platform } from "../registry/platform.ts";
 
 /** What a book's card tells about its text: a shelf of long books must not move their texts. */
-export interface TextFacts {
+interface TextFacts {
   length: number;
   coverColor: string | null;
 }

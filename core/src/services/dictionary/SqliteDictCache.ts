@@ -6,7 +6,7 @@ import type { CachedWord, DictCache } from "./DictCache.ts";
 
 export const DICT_CACHE_MAX_ROWS = 2000;
 
-export function dictCacheKey(word: string, language: string, targetLanguage: string): string {
+function dictCacheKey(word: string, language: string, targetLanguage: string): string {
   return `${language}:${word.toLowerCase()}:${targetLanguage}`;
 }
 

@@ -4,7 +4,7 @@ import { platform } from "../registry/platform.ts";
 import { sessionProvider } from "../registry/sessionProvider.ts";
 import { getSource } from "../registry/source.ts";
 
-export function safeGetApiOrigin(): string {
+function safeGetApiOrigin(): string {
   try {
     return getApiOrigin();
   } catch {

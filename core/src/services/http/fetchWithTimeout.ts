@@ -16,7 +16,7 @@ import {
 } from "./backendRequest.ts";
 import { isTransientStatus, reportFailure, trackApiError } from "./failures.ts";
 
-export const DEFAULT_TIMEOUT_MS = 10_000;
+const DEFAULT_TIMEOUT_MS = 10_000;
 const MAX_ATTEMPTS = 3;
 const RETRY_BACKOFF_MS = 200;
 const SLOW_REQUEST_MS = 3000;

@@ -7,7 +7,7 @@ export interface MirrorAccount {
 }
 
 /** Stands for the owner of local-only books whose account can never return. The next account takes them over. */
-export const UNCLAIMED_USER_ID = "unclaimed";
+const UNCLAIMED_USER_ID = "unclaimed";
 
 const TABLES_BY_BOOK = [
   "hybrid_bookmarks",

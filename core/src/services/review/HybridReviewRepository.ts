@@ -101,7 +101,7 @@ export const HybridReviewRepository = {
 };
 
 /** The same for the same parameters in any order. */
-export function dueQueryKey(query: DueQuery): string {
+function dueQueryKey(query: DueQuery): string {
   return Object.entries(query)
     .toSorted(([a], [b]) => (a < b ? -1 : 1))
     .map(([name, value]) => `${name}=${value}`)

@@ -8,7 +8,7 @@ export interface SrsState {
 }
 
 /** What a grade does. Ease factors are counted in whole hundredths, so that they never drift. */
-export interface ReviewGradeRow {
+interface ReviewGradeRow {
   /** Growth of an interval of more than a day; null: the entry's own ease. */
   established: number | null;
   easeDeltaC: number;
@@ -47,7 +47,7 @@ export function scheduleNextReview(
   };
 }
 
-export function nextIntervalDays(gradeRow: ReviewGradeRow, easeHundredths: number, state: SrsState): number {
+function nextIntervalDays(gradeRow: ReviewGradeRow, easeHundredths: number, state: SrsState): number {
   if (gradeRow.resets || state.reviewCount === 0 || state.intervalDays === 0) return 1;
   if (state.intervalDays === 1) return gradeRow.fromOneDay;
   return Math.floor((state.intervalDays * (gradeRow.established ?? easeHundredths) + 50) / 100);

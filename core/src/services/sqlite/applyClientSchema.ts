@@ -36,17 +36,12 @@ export async function applyClientSchema(host: SqliteHost): Promise<void> {
   });
 }
 
-export async function readUserVersion(tx: TransactionHandle): Promise<number> {
+async function readUserVersion(tx: TransactionHandle): Promise<number> {
   const [row] = await tx.queryAll<{ user_version: number }>("PRAGMA user_version");
   return row?.user_version ?? 0;
 }
 
-export async function addColumnIfMissing(
-  tx: TransactionHandle,
-  table: string,
-  column: string,
-  type: string,
-): Promise<void> {
+async function addColumnIfMissing(tx: TransactionHandle, table: string, column: string, type: string): Promise<void> {
   const columns = await tx.queryAll<{ name: string }>(`PRAGMA table_info(${table})`);
   if (columns.some(({ name }) => name === column)) return;
   await tx.exec(`ALTER TABLE ${table} ADD COLUMN ${column} ${type}`);
@@ -57,7 +52,7 @@ export async function addColumnIfMissing(
  * Rows of local-only books once got temporary or backend ids, and outbox entries that could never be replayed: gives
  * those rows ids of their own kind and drops the entries.
  */
-export async function localizeLocalBookRows(tx: TransactionHandle): Promise<void> {
+async function localizeLocalBookRows(tx: TransactionHandle): Promise<void> {
   const books = await tx.queryAll<{ id: string }>("SELECT id FROM hybrid_books");
   const localIds = new Set(books.map(({ id }) => id).filter(isLocalOnlyId));
 
