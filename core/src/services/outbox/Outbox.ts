@@ -37,10 +37,10 @@ export class Outbox {
     ]);
   }
 
-  /** Oldest first, those given up included. */
+  /** Oldest first, those given up included. The ids tell the order: a clock can be set back. */
   async list(): Promise<OutboxEntry[]> {
     const host = await loadSqliteHost();
-    return (await host.queryAll<OutboxRow>("SELECT * FROM outbox ORDER BY created_at, id")).map(entryFromRow);
+    return (await host.queryAll<OutboxRow>("SELECT * FROM outbox ORDER BY id")).map(entryFromRow);
   }
 
   async find(id: number): Promise<OutboxEntry | undefined> {

@@ -91,6 +91,16 @@ test("triggers during a drain cause one more, which sends what was added meanwhi
   expect(list).toHaveBeenCalledTimes(2);
 });
 
+test("the order is that of the writes, also when the clock is set back", async () => {
+  vi.useFakeTimers({ toFake: ["Date"], now: 2000 });
+  await append({ noteId: "a" });
+  vi.setSystemTime(1000);
+  await append({ noteId: "b" });
+  vi.useRealTimers();
+  await processor.drain();
+  expect(sent).toEqual(["a", "b"]);
+});
+
 test("damaged and unknown entries stop nobody", async () => {
   const host = await loadSqliteHost();
   await host.run("INSERT INTO outbox (domain, op_type, payload, created_at) VALUES ('notes', 'update', '{', '1')");

@@ -14,8 +14,7 @@ export interface PendingWrite {
  */
 export async function pendingWrites(db: SqlExecutor, domain: string): Promise<PendingWrite[]> {
   const rows = await db.queryAll<{ op_type: string; payload: string }>(
-    `SELECT op_type, payload FROM outbox WHERE domain = ? AND attempts < ? AND json_valid(payload)
-       ORDER BY created_at, id`,
+    "SELECT op_type, payload FROM outbox WHERE domain = ? AND attempts < ? AND json_valid(payload) ORDER BY id",
     [domain, OUTBOX_MAX_ATTEMPTS],
   );
   return rows.map(({ op_type, payload }) => ({ op: op_type, payload: JSON.parse(payload) }));
