@@ -1,7 +1,7 @@
-import { useLayoutEffect, useState } from "react";
+import { useState } from "react";
 import { createRoot } from "react-dom/client";
 import type { Book } from "#core/backend/records.ts";
-import { useEffectivePrefs } from "#core/reader/effectivePrefs.ts";
+import { useReaderFontFamily } from "#core/reader/effectivePrefs.ts";
 import { useBookPrefsStore } from "#core/reader/useBookPrefsStore.ts";
 import { useReaderStore } from "#core/reader/useReaderStore.ts";
 import { useReadingPrefsStore } from "#core/reader/useReadingPrefsStore.ts";
@@ -11,49 +11,24 @@ import { usePaginationCache } from "#core/text/pagination/usePaginationCache.ts"
 import { getSqliteSentenceStore } from "#core/text/SqliteSentenceStore.ts";
 import { cssVars } from "#design/markup.ts";
 import "#design/styles/index.css";
-import { ReaderParagraphs } from "#screens/reader/page-text/ReaderParagraphs.tsx";
+import { useLayoutFontSize } from "#screens/reader/displayPreferences.ts";
+import { ReaderContent } from "#screens/reader/page/ReaderContent.tsx";
+import { usePageSize } from "#screens/reader/page/usePageSize.ts";
+import "#screens/reader/reader.css";
 import { desktopFontLookup } from "#src/adapters/desktopFontLookup.ts";
 
 /** The reader's page without the rest of the program, for measurements and for tests of the layout. */
 function PageAlone() {
+  const [column, setColumn] = useState<HTMLElement | null>(null);
   const [page, setPage] = useState<HTMLElement | null>(null);
-  const [size, setSize] = useState({ width: 0, height: 0 });
-  useLayoutEffect(() => {
-    if (!page) return;
-    const observer = new ResizeObserver(([entry]) => entry && setSize(entry.contentRect));
-    observer.observe(page);
-    return () => observer.disconnect();
-  }, [page]);
-  usePaginationCache(size.width, size.height, page);
-
-  const { fontSize } = useEffectivePrefs();
-  const shownFontSize = useReaderStore((state) => state.paragraphsFontSize) ?? fontSize;
-  const paragraphs = useReaderStore((state) => state.classifiedParagraphs);
-  const currentPage = useReaderStore((state) => state.currentPage);
-  const language = useReaderStore((state) => state.book?.language);
-  const frame = {
-    position: "absolute",
-    inset: 0,
-    padding: "40px 12%",
-    overflow: "auto",
-    scrollbarWidth: "none",
-  } as const;
+  const { pageWidth, pageHeight } = usePageSize(column, page);
+  usePaginationCache(pageWidth, pageHeight, page);
+  const variables = cssVars({ "--el-font": `${useLayoutFontSize()}px`, "--font-serif": useReaderFontFamily() });
   return (
-    <div style={{ position: "fixed", inset: 0 }}>
-      <div
-        ref={setPage}
-        data-testid="reader-page"
-        style={{ ...frame, ...cssVars({ "--el-font": `${shownFontSize}px` }) }}
-      >
-        <div lang={language}>
-          <ReaderParagraphs paragraphs={paragraphs} page={currentPage} editable />
-        </div>
+    <div className="el-reader" style={{ ...variables, height: "100vh" }}>
+      <div className="el-reader-body">
+        <ReaderContent columnRef={setColumn} pageRef={setPage} />
       </div>
-      <div
-        data-reader-probe=""
-        lang={language}
-        style={{ ...frame, visibility: "hidden", ...cssVars({ "--el-font": `${fontSize}px` }) }}
-      />
     </div>
   );
 }
@@ -71,10 +46,10 @@ const pageAlone = {
     useReaderStore.setState({ serverAnchorText: null, serverRawStart: rawStart });
   },
   setFontSize(fontSize: number) {
-    useReadingPrefsStore.setState(({ prefs }) => ({ prefs: { ...prefs, fontSize } }));
+    useReadingPrefsStore.setState(({ prefs }) => ({ prefs: { ...prefs, fontSize, fontSizeIsDefault: false } }));
   },
 };
-export type PageAloneDriver = typeof pageAlone;
+export type PageAlone = typeof pageAlone;
 Object.assign(window, { pageAlone });
 
 createRoot(document.getElementById("root") as HTMLElement).render(<PageAlone />);

@@ -1,10 +1,13 @@
 import { buildClassifiedParagraphsFromSentences, type ClassifiedParagraph } from "../../reader/classifiedParagraphs.ts";
 import { dropCapLength } from "../../reader/dropCapLength.ts";
+import { isCjkLanguage } from "../../reader/wordTokens.ts";
 import type { EnrichedSentence } from "../sentences.ts";
 import type { PageMeasure } from "./paginate.ts";
 
-/** Text that overflows by less can't be scrolled. Adding up the heights of lines is off by a little. */
-const TOLERANCE_PX = 0.5;
+/** Layout counts in these parts of a pixel. */
+const PARTS_PER_PX = 64;
+/** On the page each word is an element, whose width is rounded up to such a part; here a line is drawn in one piece. */
+const ROUNDING_OF_WORDS_PX = 1;
 /** A face that has not come by then is shown when it comes; the pages are laid out in the next one of the stack. */
 const FONT_PATIENCE_MS = 3000;
 
@@ -24,6 +27,8 @@ export class MeasuringPage implements PageMeasure {
   readonly #lineHeight: number;
   readonly #font: string;
   readonly #knownCharacters = new Set<string>();
+  /** One for all: each range there is gets told of every change of the document. */
+  readonly #range = document.createRange();
   #drawn: DrawnParagraph[] = [];
 
   /**
@@ -31,7 +36,7 @@ export class MeasuringPage implements PageMeasure {
    * the reader's screen, which has the same styles but may be ahead of it in font size.
    */
   constructor(pageElement: HTMLElement) {
-    const host = pageElement.parentElement?.querySelector("[data-reader-probe]");
+    const host = pageElement.parentElement?.querySelector<HTMLElement>("[data-reader-probe]");
     if (!host) throw new Error("[paginationCacheLoader] probe DOM not mounted");
     const { width, height } = contentSize(pageElement);
     this.#height = height;
@@ -41,7 +46,8 @@ export class MeasuringPage implements PageMeasure {
     text.style.cssText = `position: absolute; contain: strict; width: ${width}px; height: 0;`;
     host.append(text);
     const style = getComputedStyle(text);
-    this.#lineHeight = Number.parseFloat(style.lineHeight);
+    if (!isCjkLanguage(host.lang)) text.style.maxWidth = `${Number.parseFloat(style.width) - ROUNDING_OF_WORDS_PX}px`;
+    this.#lineHeight = Math.floor(Number.parseFloat(style.lineHeight) * PARTS_PER_PX) / PARTS_PER_PX;
     this.#font = `${style.fontStyle} ${style.fontWeight} ${style.fontSize} ${style.fontFamily}`;
   }
 
@@ -71,7 +77,7 @@ export class MeasuringPage implements PageMeasure {
     if (this.#drawn[0]?.element.getBoundingClientRect().height === 0) {
       throw new Error("[measuringPage] the page is not shown");
     }
-    const limit = this.#text.getBoundingClientRect().top + this.#height + TOLERANCE_PX;
+    const limit = this.#text.getBoundingClientRect().top + this.#height + 1 / PARTS_PER_PX;
     const paragraph = this.#drawn.find(({ element }) => element.getBoundingClientRect().bottom > limit);
     if (!paragraph) return sentences.length;
 
@@ -115,7 +121,7 @@ export class MeasuringPage implements PageMeasure {
     const initialBottom = initial?.getBoundingClientRect().bottom ?? top;
     const text = element.lastChild as Text;
     const before = display.length - text.length;
-    const range = document.createRange();
+    const range = this.#range;
     range.setStart(text, Math.max(0, start - before));
     range.setEnd(text, Math.max(0, display.slice(0, end).trimEnd().length - before));
     const lastLine = [...range.getClientRects()].at(-1);

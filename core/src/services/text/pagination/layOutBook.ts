@@ -5,7 +5,7 @@ import { AnchorService } from "../AnchorService.ts";
 import type { SavedPosition } from "../findAnchorSentence.ts";
 import { loadParagraphOverrides } from "../overrides/paragraphOverrides.ts";
 import { PageMemCache } from "../PageMemCache.ts";
-import { type LayoutKey, type Page, type PageBoundary, pageBySentenceIdx, sameLayoutKey } from "../pages.ts";
+import { buildPage, type LayoutKey, type Page, type PageBoundary, pageBySentenceIdx, sameLayoutKey } from "../pages.ts";
 import { SentenceCache } from "../SentenceCache.ts";
 import { type EnrichedSentence, type SentenceRecord, sentenceAtRawOffset, sentenceRawEnd } from "../sentences.ts";
 import { textVersionOf } from "../textVersion.ts";
@@ -41,98 +41,141 @@ export async function layOutBook(options: LayoutOptions): Promise<void> {
   stopLayout();
   const run = new AbortController();
   running = run;
+  const { book } = useReaderStore.getState();
+  if (!book?.contentHash) return;
+  const { id: bookId, contentHash } = book;
+  const stopWatching = useReaderStore.subscribe((state) => {
+    if (state.book?.id !== bookId || state.book.contentHash !== contentHash) run.abort();
+  });
   try {
-    await layOut(options, run.signal);
+    await layOut(bookId, contentHash, options, run.signal);
   } catch (error) {
     if (run.signal.aborted) return;
-    const contentHash = useReaderStore.getState().book?.contentHash;
     clientLogger.report.error("[paginationCacheLoader] compute failed", error, { contentHash });
     useReaderStore.setState({ paginationState: "failed", repaginating: false, compileProgress: null });
+  } finally {
+    stopWatching();
   }
 }
 
-/** Nothing of a run that has been stopped may reach the reader store: it asks the signal after each wait. */
-async function layOut({ layoutKey, pageElement, fromScratch }: LayoutOptions, signal: AbortSignal): Promise<void> {
-  const { book, rawContent, rawApiToc, manualTocOverlay } = useReaderStore.getState();
-  if (!book?.contentHash) return;
+/** A layout under way. Nothing of one that has been stopped may reach the reader store: ask the signal after each wait. */
+interface Run {
+  cache: SentenceCache;
+  anchor: AnchorService;
+  signal: AbortSignal;
+}
+
+async function layOut(
+  bookId: string,
+  contentHash: string,
+  { layoutKey, pageElement, fromScratch }: LayoutOptions,
+  signal: AbortSignal,
+): Promise<void> {
+  const { rawContent, rawApiToc, manualTocOverlay } = useReaderStore.getState();
   const chapters = { stored: rawApiToc, manual: manualTocOverlay };
-  const corrections = await loadParagraphOverrides(book.id);
-  const textVersion = textVersionOf(book.contentHash, chapters, corrections);
+  const corrections = await loadParagraphOverrides(bookId);
+  const textVersion = textVersionOf(contentHash, chapters, corrections);
   const store = getSentenceStore();
   if (fromScratch) await store.deleteAll(textVersion);
   const cache = new SentenceCache(store, textVersion);
   await cache.init();
   const storedKey = cache.state() === "ready" ? await cache.getCurrentLayoutKey() : null;
-  signal.throwIfAborted();
-  clientLogger.info("[paginationCacheLoader] layout", { contentHash: book.contentHash, storedKey, layoutKey });
-
-  const anchor = new AnchorService({ bookId: book.id, reader: cache, rawContent });
-  const publishReady = (pages: PageBoundary[]) =>
-    useReaderStore.setState({
-      totalPages: pages.length,
-      pageIndex: { pages },
-      cachedLayoutKey: layoutKey,
-      paginationState: "ready",
-      repaginating: false,
-      compileProgress: null,
-    });
+  clientLogger.info("[paginationCacheLoader] layout", { contentHash, storedKey, layoutKey });
+  const run = { cache, anchor: new AnchorService({ bookId, reader: cache, rawContent }), signal };
 
   if (sameLayoutKey(storedKey, layoutKey)) {
     const pages = await cache.getPageBoundaries();
-    await showSavedPlace(cache, anchor, pages, signal);
-    publishReady(pages);
+    await showSavedPlace(run, pages);
+    publishReady(pages, layoutKey);
     // The next layout starts from all sentences: the store keeps them at hand.
     await cache.getAllSentences();
   } else {
-    const source = storedKey
-      ? storedSentences(await cache.getAllSentences())
-      : newSentences({ rawContent, chapters, corrections, signal });
+    const stored = storedKey ? await cache.getAllSentences() : undefined;
+    if (stored) await showPlaceInAdvance(stored, layoutKey, pageElement, signal);
+    const source = stored ? storedSentences(stored) : newSentences({ rawContent, chapters, corrections, signal });
     signal.throwIfAborted();
-    if (storedKey) cache.markRepaginating(layoutKey);
+    if (stored) cache.markRepaginating(layoutKey);
     else cache.beginCompute(layoutKey);
-
-    const pages: PageBoundary[] = [];
-    const records: SentenceRecord[] = [];
-    let isShown = false;
-    for await (const sentences of pagesInSlices(source, pageElement, signal)) {
-      const pageNumber = pages.length + 1;
-      const firstSentenceIdx = records.length;
-      for (const sentence of sentences) {
-        const record = { ...sentence, contentHash: textVersion, sentenceIdx: records.length, pageNumber };
-        records.push(record);
-        cache.appendSentence(record);
-      }
-      pages.push({ pageNumber, firstSentenceIdx, rawStart: records[firstSentenceIdx]?.rawStart ?? 0 });
-      if (isShown) continue;
-      const saved = currentPlace();
-      const place = findPlace(saved, records, firstSentenceIdx);
-      if (place) {
-        anchor.hydrate(saved.text, place.sentenceIdx, saved.rawStart);
-        const page = await cache.getPage(place.pageNumber);
-        signal.throwIfAborted();
-        showPages(cache, anchor, page);
-        isShown = true;
-      } else if (!storedKey) {
-        reportProgress(sentenceRawEnd(records.at(-1) as SentenceRecord), rawContent.length);
-      }
-    }
+    const { pages, isShown } = await makePages(run, textVersion, pagesInSlices(source, pageElement, signal));
     const storing = cache.notifyComputeComplete(pages.length, layoutKey);
     if (!isShown) {
       await storing;
-      await showSavedPlace(cache, anchor, pages, signal);
+      await showSavedPlace(run, pages);
     }
-    publishReady(pages);
+    publishReady(pages, layoutKey);
     await storing;
   }
   await updateToc(rawContent, chapters, signal);
 }
 
-/** The window gets its turn between two pages, so that nothing it does waits for a book. */
-async function* pagesInSlices(
-  source: AsyncIterable<EnrichedSentence[]> | Iterable<EnrichedSentence[]>,
+/**
+ * A chapter begins a page, so the reader's page is known once its chapter is laid out; with a long book that is much
+ * earlier than its number. Until then it goes by the old one, from which the reader can turn to the other old pages.
+ */
+async function showPlaceInAdvance(
+  sentences: readonly SentenceRecord[],
+  { fontSize }: LayoutKey,
   pageElement: HTMLElement,
   signal: AbortSignal,
-): AsyncGenerator<EnrichedSentence[]> {
+): Promise<void> {
+  const { currentPage, setCurrentPage } = useReaderStore.getState();
+  const { rawStart } = currentPlace();
+  const place = rawStart === null ? null : sentenceAtRawOffset(sentences, rawStart);
+  if (!currentPage || !place) return;
+  const { sentenceIdx } = place;
+  const start = sentences.findLastIndex((sentence, at) => at <= sentenceIdx && sentence.isChapterHeading);
+  if (start < 0) return;
+  for await (const page of pagesInSlices(storedSentences(sentences, start), pageElement, signal)) {
+    if ((page.at(-1)?.sentenceIdx ?? 0) < sentenceIdx) continue;
+    const isStillThere = useReaderStore.getState().currentPage === currentPage;
+    if (isStillThere) setCurrentPage(buildPage(currentPage.pageNumber, page, fontSize));
+    return;
+  }
+}
+
+/** Numbers the pages and shows the reader's place as soon as it has its page, which a changed text may not have. */
+async function makePages(
+  { cache, anchor, signal }: Run,
+  textVersion: string,
+  source: AsyncIterable<EnrichedSentence[]>,
+): Promise<{ pages: PageBoundary[]; isShown: boolean }> {
+  const { rawContent } = useReaderStore.getState();
+  const pages: PageBoundary[] = [];
+  const records: SentenceRecord[] = [];
+  let isShown = false;
+  for await (const sentences of source) {
+    const pageNumber = pages.length + 1;
+    const firstSentenceIdx = records.length;
+    for (const sentence of sentences) {
+      const record = { ...sentence, contentHash: textVersion, sentenceIdx: records.length, pageNumber };
+      records.push(record);
+      cache.appendSentence(record);
+    }
+    pages.push({ pageNumber, firstSentenceIdx, rawStart: records[firstSentenceIdx]?.rawStart ?? 0 });
+    if (isShown) continue;
+
+    const saved = currentPlace();
+    const place = findPlace(saved, records, firstSentenceIdx);
+    if (place) {
+      const page = await cache.getPage(place.pageNumber);
+      signal.throwIfAborted();
+      anchor.hydrate(saved.text, place.sentenceIdx, saved.rawStart);
+      showPages(cache, anchor, page);
+      isShown = true;
+    } else {
+      reportProgress(sentenceRawEnd(records.at(-1) as SentenceRecord), rawContent.length);
+    }
+  }
+  signal.throwIfAborted();
+  return { pages, isShown };
+}
+
+/** The window gets its turn between two pages, so that nothing it does waits for a book. */
+async function* pagesInSlices<Sentence extends EnrichedSentence>(
+  source: AsyncIterable<Sentence[]> | Iterable<Sentence[]>,
+  pageElement: HTMLElement,
+  signal: AbortSignal,
+): AsyncGenerator<Sentence[]> {
   const measuringPage = new MeasuringPage(pageElement);
   try {
     let sliceEnd = performance.now() + SLICE_MS;
@@ -169,12 +212,7 @@ function findPlace(
 }
 
 /** For pages that are all there. */
-async function showSavedPlace(
-  cache: SentenceCache,
-  anchor: AnchorService,
-  pages: PageBoundary[],
-  signal: AbortSignal,
-): Promise<void> {
+async function showSavedPlace({ cache, anchor, signal }: Run, pages: PageBoundary[]): Promise<void> {
   const { text, rawStart } = currentPlace();
   await anchor.setByRestoreState(text, rawStart);
   const pageNumber = pageBySentenceIdx({ pages }, anchor.current().sentenceIdx);
@@ -200,14 +238,27 @@ function showPages(cache: SentenceCache, anchorService: AnchorService, page: Pag
   setCurrentPage(page);
 }
 
+function publishReady(pages: PageBoundary[], layoutKey: LayoutKey): void {
+  useReaderStore.setState({
+    totalPages: pages.length,
+    pageIndex: { pages },
+    cachedLayoutKey: layoutKey,
+    paginationState: "ready",
+    repaginating: false,
+    compileProgress: null,
+  });
+}
+
 function watchCurrentPage(listener: (pageNumber: number) => void): () => void {
   return useReaderStore.subscribe(({ currentPage }, before) => {
     if (currentPage && currentPage.pageNumber !== before.currentPage?.pageNumber) listener(currentPage.pageNumber);
   });
 }
 
+/** Told only to someone who waits for the first page. */
 function reportProgress(done: number, total: number): void {
-  const { compileProgress, setCompileProgress } = useReaderStore.getState();
+  const { currentPage, compileProgress, setCompileProgress } = useReaderStore.getState();
+  if (currentPage) return;
   const percent = Math.floor((done / total) * 100);
   if (percent !== compileProgress?.percent) setCompileProgress({ stage: "paginate", done, total, percent });
 }

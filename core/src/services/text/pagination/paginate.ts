@@ -65,7 +65,8 @@ function findPageEnd(
       // What shows nothing takes no room and can't be a page.
       let taken = Math.max(fitting, 1 + candidates.findIndex(isShown));
       while (taken < candidates.length && !isShown(candidates[taken] as EnrichedSentence)) taken += 1;
-      return start + taken;
+      const isLastKnown = start + taken === sentences.length;
+      return isLastKnown && !isEndOfText ? undefined : start + taken;
     }
     if (isClosed) return end;
     if (end === sentences.length) return isEndOfText ? end : undefined;

@@ -27,8 +27,8 @@ export async function* newSentences({
   yield applyParagraphOverrides(sentences, corrections);
 }
 
-export function* storedSentences(records: readonly SentenceRecord[]): Generator<SentenceRecord[]> {
-  for (let start = 0; start < records.length; start += SENTENCES_PER_PORTION) {
+export function* storedSentences(records: readonly SentenceRecord[], from = 0): Generator<SentenceRecord[]> {
+  for (let start = from; start < records.length; start += SENTENCES_PER_PORTION) {
     yield records.slice(start, start + SENTENCES_PER_PORTION);
   }
 }

@@ -1,4 +1,4 @@
-import { useEffect, useRef } from "react";
+import { useEffect, useLayoutEffect, useRef } from "react";
 import { useEffectivePrefs, useReaderFontFamily } from "../../reader/effectivePrefs.ts";
 import { useBookPrefsStore } from "../../reader/useBookPrefsStore.ts";
 import { useReaderStore } from "../../reader/useReaderStore.ts";
@@ -56,5 +56,6 @@ export function usePaginationCache(pageWidth: number, pageHeight: number, pageEl
     };
   }, [isReadyToRun, bookId, contentHash, fontSize, fontFamily, pageWidth, pageHeight, pageElement]);
 
-  useEffect(() => stopLayout, []);
+  // Before the page is gone from the document, since nothing can be measured without it.
+  useLayoutEffect(() => stopLayout, []);
 }

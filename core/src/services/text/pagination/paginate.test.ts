@@ -1,0 +1,59 @@
+import { expect, test } from "vitest";
+import type { EnrichedSentence } from "../sentences.ts";
+import { type PageMeasure, paginate } from "./paginate.ts";
+
+const PAGE_LINES = 3;
+
+/** Each character is a line; "#" begins a chapter, "|" ends a paragraph, "_" shows nothing. */
+function sentencesOf(text: string): EnrichedSentence[] {
+  let paragraphIdx = 0;
+  return text.split(" ").map((word) => {
+    const sentence = {
+      displayText: word.replaceAll(/[#|_]/g, ""),
+      paragraphIdx,
+      isChapterHeading: word.startsWith("#"),
+    };
+    if (word.endsWith("|")) paragraphIdx += 1;
+    return sentence as EnrichedSentence;
+  });
+}
+
+const measure: PageMeasure = {
+  async loadFonts() {},
+  countFitting(sentences) {
+    let lines = 0;
+    const tooMany = sentences.findIndex(({ displayText }) => {
+      lines += displayText.length;
+      return lines > PAGE_LINES;
+    });
+    return tooMany < 0 ? sentences.length : tooMany;
+  },
+};
+
+async function pagesOf(sentences: EnrichedSentence[], portionSize: number): Promise<string[]> {
+  const portions: EnrichedSentence[][] = [];
+  for (let start = 0; start < sentences.length; start += portionSize) {
+    portions.push(sentences.slice(start, start + portionSize));
+  }
+  const pages: string[] = [];
+  for await (const page of paginate(portions, measure)) {
+    pages.push(page.map(({ displayText }) => displayText || "_").join(" "));
+  }
+  return pages;
+}
+
+test.each([
+  ["a page is filled to its last line, the last one is as short as it is", "a b c| d e", ["a b c", "d e"]],
+  ["a sentence stays whole", "a bb cc d", ["a bb", "cc d"]],
+  ["one taller than the page has a page of its own", "a bbbbb c", ["a", "bbbbb", "c"]],
+  ["a chapter begins a new page", "#a b| #c| #d e", ["a b", "c", "d e"]],
+  ["what shows nothing stays with what it follows", "_ aaaa _ _ b c c _| d", ["_ aaaa _ _", "b c c _", "d"]],
+  ["a chapter after nothing but blank lines has no empty page before it", "_ _ #a b", ["_ _ a b"]],
+])("%s", async (_name, text, pages) => {
+  const sentences = sentencesOf(text);
+  for (const portionSize of [1, 2, sentences.length]) expect(await pagesOf(sentences, portionSize)).toEqual(pages);
+});
+
+test("a text without sentences has no pages", async () => {
+  expect(await pagesOf([], 1)).toEqual([]);
+});
