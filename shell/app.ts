@@ -3,12 +3,14 @@ import { existsSync, mkdirSync } from "node:fs";
 import { join, resolve } from "node:path";
 import type { App, ProcessMetric } from "electron";
 import { BrowserWindow } from "./BrowserWindow.ts";
+import { findBrowser } from "./browser/findBrowser.mjs";
 import type { Browser } from "./browser/launchBrowser.ts";
 import { browserSwitches, commandLine } from "./commandLine.ts";
 import { claimScheme } from "./externalPrograms.ts";
 import { type FolderName, systemFolder } from "./folders.ts";
-import { runningBrowser, startBrowser } from "./host.ts";
+import { closeWindows, runningBrowser, startBrowser } from "./host.ts";
 import { takeInstanceLock } from "./instanceLock.ts";
+import { allMessagesTaken } from "./ipcMain.ts";
 import { emitEvent } from "./ShellEvent.ts";
 
 const QUIT_PATIENCE_MS = 5000;
@@ -118,13 +120,20 @@ class ShellApp extends EventEmitter implements Pick<App, Offered> {
     mkdirSync(userData, { recursive: true });
     const launch = startBrowser({
       name: this.getName(),
-      executable: process.env.SHELL_BROWSER ?? "",
+      // A link that starts the program brings no environment of its own.
+      executable: process.env.SHELL_BROWSER || findBrowser() || "chromium",
       profile: join(userData, "browser"),
       headless: isHeadless(),
       switches: browserSwitches(),
       onActivate: () => this.activate(),
     });
-    void launch.then((browser) => browser.ended.then(() => this.#browserEnded(browser)));
+    launch
+      .then((browser) => browser.ended.then(() => this.#browserEnded(browser)))
+      .catch((error: unknown) => {
+        // A program without a window would only stand in the way of the next start.
+        console.error(`The browser could not be started: ${error}`);
+        this.exit(1);
+      });
   }
 
   /** Closing the last window ends the browser, except on macOS. */
@@ -142,10 +151,12 @@ class ShellApp extends EventEmitter implements Pick<App, Offered> {
   async #end(): Promise<void> {
     const browser = await runningBrowser();
     if (browser) {
-      // Pages may still store something while they are being closed.
-      browser.devTools.tell("Browser.close");
       const tooLong = setTimeout(() => browser.process.kill("SIGKILL"), QUIT_PATIENCE_MS);
+      // Pages may still store something while they are being closed; the browser's own end gives them no chance to.
+      await Promise.race([closeWindows(browser), browser.ended]);
+      browser.devTools.tell("Browser.close");
       await browser.ended;
+      await allMessagesTaken();
       clearTimeout(tooLong);
     }
     emitEvent(this, "will-quit");

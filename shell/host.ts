@@ -62,6 +62,16 @@ export function openWindow(window: HostedWindow): void {
   void running?.then(({ devTools }) => matchWindows(devTools));
 }
 
+/** Closes the windows that the browser has opened, and settles when the last of them is gone. */
+export async function closeWindows({ devTools }: Browser): Promise<void> {
+  const allClosed = Promise.withResolvers<void>();
+  devTools.on("Target.detachedFromTarget", () => {
+    if (hosted.size === 0) allClosed.resolve();
+  });
+  for (const targetId of hosted.keys()) devTools.tell("Target.closeTarget", { targetId });
+  if (hosted.size > 0) await allClosed.promise;
+}
+
 /** The requests of this page's origin are the program's own from now on. */
 export async function hostPage(address: string): Promise<void> {
   await running;

@@ -8,6 +8,7 @@ export interface Launch {
 }
 
 const SQLITE_BUSY = 5;
+const LOOK_EVERY_MS = 500;
 
 /** Kept for the life of the process: the garbage collector would close the file and release the lock. */
 const held: DatabaseSync[] = [];
@@ -33,18 +34,34 @@ export function takeInstanceLock(folder: string, launch: Launch, onLaunch: (laun
   }
   held.push(database);
   takeLaunches(launches);
-  watch(launches, { persistent: false }, () => {
+  onChange(launches, () => {
     for (const later of takeLaunches(launches)) onLaunch(later);
   });
   return true;
 }
 
+function onChange(folder: string, listener: () => void): void {
+  const look = () => void setInterval(listener, LOOK_EVERY_MS).unref();
+  try {
+    watch(folder, { persistent: false }, listener).once("error", look);
+  } catch {
+    // The system allows only so many watches, which other programs may have used up.
+    look();
+  }
+}
+
 function takeLaunches(folder: string): Launch[] {
   return readdirSync(folder)
     .filter((name) => name.endsWith(".json"))
-    .map((name) => {
-      const launch: Launch = JSON.parse(readFileSync(join(folder, name), "utf8"));
-      rmSync(join(folder, name));
-      return launch;
+    .flatMap((name) => {
+      const path = join(folder, name);
+      try {
+        return [JSON.parse(readFileSync(path, "utf8")) as Launch];
+      } catch {
+        // Cut off when the computer went down; it must not keep the program from starting.
+        return [];
+      } finally {
+        rmSync(path, { force: true });
+      }
     });
 }

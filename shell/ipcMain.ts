@@ -45,6 +45,12 @@ export interface Channel {
   send(channel: string, ...args: unknown[]): void;
 }
 
+/** Settles when all documents are gone and the last thing that they sent is taken up. */
+export async function allMessagesTaken(): Promise<void> {
+  const open = server ? [...(await server).clients] : [];
+  await Promise.all(open.map((socket) => new Promise((resolve) => socket.once("close", resolve))));
+}
+
 type Send = (message: Message) => void;
 
 const codec = createCodec();

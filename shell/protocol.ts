@@ -4,7 +4,7 @@ import type { AddressInfo } from "node:net";
 import { Readable } from "node:stream";
 import { pipeline } from "node:stream/promises";
 import type { Protocol } from "electron";
-import { fromWeb, registerSchemesAsPrivileged } from "./addresses.ts";
+import { fromWeb, originOf, registerSchemesAsPrivileged, toWeb } from "./addresses.ts";
 
 type Handler = (request: Request) => Response | Promise<Response>;
 
@@ -62,8 +62,12 @@ async function answer(
   const method = incoming.method ?? "GET";
   const body = method === "GET" || method === "HEAD" ? null : Readable.toWeb(incoming);
   const response = await handler(new Request(url, { method, headers, body, duplex: "half" } as RequestInit));
-  if (!response.headers.has("cache-control")) outgoing.setHeader("Cache-Control", "no-store");
-  outgoing.writeHead(response.status, Object.fromEntries(response.headers));
+  const answered = Object.fromEntries(response.headers);
+  answered["cache-control"] ??= "no-store";
+  // The browser would take this server for the page's own origin.
+  const policy = answered["content-security-policy"]?.replaceAll("'self'", originOf(toWeb(url)));
+  if (policy) answered["content-security-policy"] = policy;
+  outgoing.writeHead(response.status, answered);
   if (response.body && method !== "HEAD") await pipeline(Readable.fromWeb(response.body as never), outgoing);
   else outgoing.end();
 }

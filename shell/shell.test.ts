@@ -1,5 +1,5 @@
 import { once } from "node:events";
-import { readdirSync } from "node:fs";
+import { readdirSync, writeFileSync } from "node:fs";
 import { createServer } from "node:http";
 import type { AddressInfo } from "node:net";
 import { join } from "node:path";
@@ -138,6 +138,8 @@ test("after a kill the browser ends by itself, and the page's storage is still t
   await program.page.evaluate(() => localStorage.setItem("kept", "yes"));
   await program.kill();
   await expect.poll(() => readdirSync(join(program.profile, "browser"))).not.toContain("SingletonLock");
+  // The computer may go down while a second start hands itself over.
+  writeFileSync(join(program.profile, "launches", "cut-off.json"), "");
   await program.start();
   expect(await program.page.evaluate(() => localStorage.getItem("kept"))).toBe("yes");
 }, 20_000);

@@ -104,6 +104,8 @@ export async function launchBrowser(options: LaunchOptions): Promise<Browser> {
     ],
     {
       stdio: ["ignore", "ignore", "ignore", "pipe", "pipe"],
+      // Ctrl+C in the terminal is for this process alone, which then closes the browser in good order.
+      detached: process.platform !== "win32",
       env: { ...process.env, ...ENVIRONMENT, BREAKPAD_DUMP_LOCATION: join(profile, "crashes") },
     },
   );
@@ -143,6 +145,8 @@ function hasSharedMemory(): boolean {
 async function prepareProfile(profile: string): Promise<void> {
   const preferences = join(profile, "Default", "Preferences");
   if (!existsSync(preferences)) {
+    // What the page stores there is nobody else's business: the folder is the user's own, as Chromium would make it.
+    mkdirSync(profile, { recursive: true, mode: 0o700 });
     mkdirSync(join(profile, "Default"), { recursive: true });
     writeFileSync(preferences, JSON.stringify(PREFERENCES));
   }
