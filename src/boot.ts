@@ -4,7 +4,6 @@ import { watchReading } from "#core/analytics/readingMetrics.ts";
 import { getSqliteDictCache } from "#core/dictionary/SqliteDictCache.ts";
 import { hydrateLocale } from "#core/locale/useLocaleStore.ts";
 import { setLogger } from "#core/logging/clientLogger.ts";
-import { installClientLogger } from "#core/logging/installClientLogger.ts";
 import { installOutboxTriggers } from "#core/outbox/installOutboxTriggers.ts";
 import { registerOutboxHandlers } from "#core/outbox/registerOutboxHandlers.ts";
 import { useReaderStore } from "#core/reader/useReaderStore.ts";
@@ -16,6 +15,7 @@ import { setSessionProvider } from "#core/registry/sessionProvider.ts";
 import { setSource } from "#core/registry/source.ts";
 import { setStorageProviders } from "#core/registry/storageProviders.ts";
 import { setUrlLocationHook } from "#core/registry/urlLocation.ts";
+import { onOpeningFailed } from "#core/sqlite/SqliteHost.ts";
 import { getSqliteSentenceStore } from "#core/text/SqliteSentenceStore.ts";
 import { desktopAnalyticsClient } from "./adapters/desktopAnalyticsClient.ts";
 import { desktopFontLookup } from "./adapters/desktopFontLookup.ts";
@@ -24,9 +24,8 @@ import { desktopPlatform } from "./adapters/desktopPlatform.ts";
 import { desktopSessionProvider } from "./adapters/desktopSessionProvider.ts";
 import { useRouterUrlLocation } from "./adapters/useRouterUrlLocation.ts";
 import { readBackendOrigin } from "./backendOrigin.ts";
+import { reportBrokenDatabase } from "./reportBrokenDatabase.ts";
 import { desktopRepositories } from "./repositories.ts";
-
-installClientLogger(desktopLogger);
 
 setApiOrigin(readBackendOrigin());
 setSource("desktop");
@@ -38,6 +37,7 @@ setUrlLocationHook(useRouterUrlLocation);
 setStorageProviders({ sentenceStore: getSqliteSentenceStore(), dictCache: getSqliteDictCache() });
 setPlatform(desktopPlatform);
 setSessionProvider(desktopSessionProvider);
+onOpeningFailed(reportBrokenDatabase);
 
 /** The texts of the reader's language; nothing can be drawn without them. */
 export const localeReady = hydrateLocale();

@@ -4,7 +4,7 @@ import { splitDdl } from "./splitDdl.ts";
 
 let service: SqliteService;
 beforeEach(async () => {
-  service = new SqliteService(() => ":memory:", { info() {} });
+  service = new SqliteService(() => ":memory:", { info() {}, error() {} });
   await service.exec("CREATE TABLE t (a TEXT)");
 });
 afterEach(() => service.close());

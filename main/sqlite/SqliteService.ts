@@ -9,6 +9,7 @@ const MAX_CACHED_STATEMENTS = 300;
 
 interface ServiceLogger {
   info(...args: unknown[]): void;
+  error(...args: unknown[]): void;
 }
 
 type ReleaseTurn = () => void;
@@ -112,22 +113,26 @@ export class SqliteService {
   }
 
   #getDb(): Database.Database {
-    if (this.#db) return this.#db;
-    const path = this.#openPath();
+    this.#db ??= this.#open(this.#openPath());
+    return this.#db;
+  }
+
+  #open(path: string): Database.Database {
     if (path !== ":memory:") mkdirSync(dirname(path), { recursive: true });
-    const db = new Database(path, { timeout: BUSY_TIMEOUT_MS });
+    let db: Database.Database | undefined;
     try {
+      db = new Database(path, { timeout: BUSY_TIMEOUT_MS });
       // Only for its page map, which a new file gets now or never: with it a column behind a book's text is read without
       // reading the text, so a shelf of 500 long books takes 2 ms instead of 70.
       db.pragma("auto_vacuum = INCREMENTAL");
       db.pragma("journal_mode = WAL");
+      return db;
     } catch (error) {
-      // The next request tries the whole opening again.
-      db.close();
+      // The file stays as it is, whatever is wrong with it, and the next request tries again.
+      this.#logger.error("[sqlite] the database can't be opened", error, { path });
+      db?.close();
       throw error;
     }
-    this.#db = db;
-    return db;
   }
 
   #takeTurn(): Promise<ReleaseTurn> {

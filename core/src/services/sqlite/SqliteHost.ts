@@ -81,11 +81,18 @@ export class SqliteHost implements SqlExecutor {
 }
 
 let opening: Promise<SqliteHost> | undefined;
+let tellFailure = (): void => {};
+
+/** Names who tells the reader that the database can't be opened: callers may take it for a failure of their own. */
+export function onOpeningFailed(tell: () => void): void {
+  tellFailure = tell;
+}
 
 /** This document's host, handed out once the schema is up to date. A failed opening is tried again by the next call. */
 export function getSqliteHost(): Promise<SqliteHost> {
   opening ??= openSqliteHost().catch((error: unknown) => {
     opening = undefined;
+    tellFailure();
     throw error;
   });
   return opening;

@@ -14,7 +14,7 @@ export interface MemoryDatabase {
  * program. Other groups of the bridge that a test has installed stay.
  */
 export function installMemoryDatabase(path = ":memory:"): MemoryDatabase {
-  const database = new SqliteService(() => path, { info() {} });
+  const database = new SqliteService(() => path, { info() {}, error() {} });
   const sqlite: SqliteBridge = {
     exec: (sql) => database.exec(sql),
     run: (sql, params) => database.run(sql, params),
