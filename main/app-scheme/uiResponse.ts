@@ -21,6 +21,13 @@ const MIME: Record<string, string> = {
   ".woff2": "font/woff2",
 };
 
+/**
+ * The page can reach the whole database, so it runs the program's own scripts only, whatever a book's text or a link
+ * may bring in. The tracker's host is a setting of the build; its script is pinned by a digest.
+ */
+const SCRIPT_SOURCES = ["'self'", "'wasm-unsafe-eval'", import.meta.env.VITE_ANALYTICS_HOST ?? ""];
+const SECURITY_POLICY = `script-src ${SCRIPT_SOURCES.join(" ").trim()}; worker-src 'self' blob:; object-src 'none'; base-uri 'none'`;
+
 /** Answers a request for the UI. Whatever names no file of its folder is a route, which the entry page takes up. */
 export async function uiResponse(
   address: string,
@@ -31,7 +38,9 @@ export async function uiResponse(
   const entry = join(folder, "index.html");
   if (!file || file.path === entry) {
     const html = entryPage(await readFile(entry, "utf8"), await backendOrigin());
-    return new Response(html, { headers: { "Content-Type": "text/html; charset=utf-8" } });
+    return new Response(html, {
+      headers: { "Content-Type": "text/html; charset=utf-8", "Content-Security-Policy": SECURITY_POLICY },
+    });
   }
   const headers = {
     "Content-Type": MIME[extname(file.path).toLowerCase()] ?? "application/octet-stream",
