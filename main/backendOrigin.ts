@@ -2,6 +2,9 @@ import { app } from "electron";
 import { startLocalBackend } from "./localBackend.ts";
 import { mainLogger } from "./log/mainLogger.ts";
 
+/** Browsers never connect to this port, so that no other program can pose as the backend and be told the session. */
+const NOWHERE = "http://127.0.0.1:9";
+
 let origin: Promise<string | undefined> | undefined;
 
 /**
@@ -22,6 +25,6 @@ async function findBackend(): Promise<string | undefined> {
   } catch (error) {
     // The reader's own books need no backend: go on as if it were out of reach.
     mainLogger.error("[main] the local backend did not start", error);
-    return "http://127.0.0.1:31850";
+    return NOWHERE;
   }
 }

@@ -1,3 +1,4 @@
+import { mkdirSync } from "node:fs";
 import { join, resolve } from "node:path";
 import { app } from "electron";
 import { IS_DEV_CHANNEL } from "./releaseChannel.ts";
@@ -7,4 +8,11 @@ export function chooseDataFolder(): void {
   const named = app.commandLine.getSwitchValue("user-data-dir");
   if (named) app.setPath("userData", resolve(named));
   else if (IS_DEV_CHANNEL) app.setPath("userData", join(app.getPath("appData"), "corvane-dev"));
+  try {
+    // Books, notes and the session are for the eyes of this user only.
+    mkdirSync(app.getPath("userData"), { recursive: true, mode: 0o700 });
+  } catch (error) {
+    console.error(`The folder for the program's data can't be made: ${(error as Error).message}`);
+    app.exit(1);
+  }
 }

@@ -2,6 +2,7 @@ import { type ChildProcess, spawn } from "node:child_process";
 import { join } from "node:path";
 import { createInterface } from "node:readline";
 import { app } from "electron";
+import { mainLogger } from "./log/mainLogger.ts";
 import { LOCAL_BACKEND } from "./programFiles.ts";
 
 const PORT = 31850;
@@ -17,6 +18,8 @@ export function startLocalBackend(): Promise<string> {
     env: { ...process.env, ELECTRON_RUN_AS_NODE: "1" },
     // The open input tells the server that this process lives, however it ends.
     stdio: ["pipe", "pipe", "inherit"],
+    // Ctrl+C in the terminal is for this process, whose page may still have something to send while it closes.
+    detached: process.platform !== "win32",
   });
   process.once("exit", () => server.kill());
   return readOrigin(server);
@@ -25,7 +28,10 @@ export function startLocalBackend(): Promise<string> {
 function readOrigin(server: ChildProcess): Promise<string> {
   return new Promise((resolve, reject) => {
     server.once("error", reject);
-    server.once("exit", (code) => reject(new Error(`the local backend ended with code ${code}`)));
+    server.once("exit", (code, signal) => {
+      mainLogger.warn("[main] the local backend ended", { code, signal });
+      reject(new Error("the local backend ended before it was ready"));
+    });
     createInterface({ input: server.stdout! }).on("line", (line) => {
       const origin = /^\{"origin":"([^"]+)"/.exec(line)?.[1];
       if (origin) resolve(origin);
