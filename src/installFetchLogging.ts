@@ -11,8 +11,7 @@ declare global {
 let fetchInstrumented = false;
 
 function isBackendRequest(url: string): boolean {
-  const origin = getApiOrigin();
-  const host = origin ? new URL(origin).host : "";
+  const host = URL.parse(getApiOrigin())?.host ?? "";
   return url.startsWith("/api/") || (host !== "" && url.includes(`${host}/api/`)) || url.includes(":31850/api/");
 }
 
