@@ -36,9 +36,20 @@ function servePackageFolders(): Plugin {
   };
 }
 
+/** Font packages also name files for browsers of another age. Left out, the build is several megabytes smaller. */
+const onlyNewFonts = {
+  postcssPlugin: "only-new-fonts",
+  Once(css: { walkDecls(name: string, change: (declaration: { value: string }) => void): void }) {
+    css.walkDecls("src", (declaration) => {
+      declaration.value = declaration.value.replace(/,\s*url\([^)]*\.woff\)\s*format\(["']woff["']\)/g, "");
+    });
+  },
+};
+
 /** The UI: one page with its workers, served by the shell from `dist`. */
 export default defineConfig({
   plugins: [react(), servePackageFolders()],
   build: { outDir: "dist", target: "chrome130", sourcemap: false, assetsInlineLimit: 2048 },
+  css: { postcss: { plugins: [onlyNewFonts] } },
   worker: { format: "es" },
 });

@@ -6,5 +6,7 @@ export default defineConfig({
     include: ["**/*.test.{ts,tsx}"],
     exclude: ["node_modules/**", "dist/**", "dist-main/**", "e2e/**"],
     environment: "node",
+    // What passes needs no words.
+    silent: "passed-only",
   },
 });

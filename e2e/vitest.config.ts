@@ -1,7 +1,9 @@
+import { join } from "node:path";
 import { defineConfig } from "vitest/config";
 
 /** Each test file starts the real program, on a profile of its own. */
 export default defineConfig({
+  cacheDir: join(import.meta.dirname, "..", ".cache", "e2e"),
   test: {
     root: import.meta.dirname,
     include: ["**/*.e2e.ts"],
