@@ -1,6 +1,8 @@
 import { once } from "node:events";
+import { readFileSync, writeFileSync } from "node:fs";
 import { createServer } from "node:http";
 import type { AddressInfo } from "node:net";
+import { join } from "node:path";
 import { expect, test } from "vitest";
 import type { CorvaneBridge } from "#bridge/CorvaneBridge.ts";
 import { startProgram } from "./driver.ts";
@@ -39,6 +41,28 @@ test("an empty profile gets its database; a second start changes nothing and kee
   expect(lines.filter((line) => !/^\[\d{4}-\d\d-\d\dT[\d:.]+Z\]\[(DEBUG|INFO|WARN|ERROR)\] /.test(line))).toEqual([]);
   expect(lines.some((line) => line.includes("[main] page did-finish-load"))).toBe(true);
   expect(lines.some((line) => line.includes("[sqliteHost]"))).toBe(true);
+});
+
+test("what the page stores while the program quits is kept", async () => {
+  const program = await startProgram();
+  await expect.poll(() => program.database().pragma("user_version", { simple: true })).toBe(6);
+  await program.page.evaluate((sql) => {
+    addEventListener("pagehide", () => void corvane.sqlite.run(sql, ["b", 1, "last words"]));
+  }, INSERT);
+  await program.restart();
+  expect(program.database().prepare("SELECT text FROM paragraph_overrides").pluck().all()).toEqual(["last words"]);
+});
+
+test("a damaged database is left as it is, and the reader is told", async () => {
+  const program = await startProgram();
+  await program.kill();
+  const path = join(program.profile, "corvane.db");
+  const damaged = "no database ".repeat(1000);
+  writeFileSync(path, damaged);
+  await program.start();
+  await program.page.getByTestId("error-toast").waitFor({ state: "attached" });
+  expect(program.log()).toContain("[sqlite] the database can't be opened");
+  expect(readFileSync(path, "utf8")).toBe(damaged);
 });
 
 test("a reload frees the transaction that the old page left open, without its write", async () => {
@@ -104,6 +128,12 @@ test("media files answer byte ranges, and no path leads out of their folder", as
 test("the window stays on its own origin, and a second start hands its sign-in link to the first", async () => {
   const program = await startProgram();
   const home = program.page.url();
+  const foreignScriptRan = await program.page.evaluate(() => {
+    document.body.insertAdjacentHTML("beforeend", '<img src="/none" onerror="window.foreign = 1">');
+    document.body.append(Object.assign(document.createElement("script"), { text: "window.foreign = 1" }));
+    return "foreign" in window;
+  });
+  expect(foreignScriptRan).toBe(false);
   await program.page.evaluate(() => {
     window.open("https://opened.example/");
     location.href = "https://left.example/";
