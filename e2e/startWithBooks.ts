@@ -1,7 +1,6 @@
 import { createHash } from "node:crypto";
 import { join } from "node:path";
 import Database from "better-sqlite3";
-import { expect, vi } from "vitest";
 import type { BookOverrides } from "#core/backend/records.ts";
 import { startLocalBackend } from "../local-backend/startLocalBackend.ts";
 import { startProgram } from "./driver.ts";
@@ -26,8 +25,7 @@ export async function startWithBooks() {
   await program.page.getByTestId("login-email").fill(ACCOUNT.email);
   await program.page.getByTestId("login-password").fill(ACCOUNT.password);
   await program.page.keyboard.press("Enter");
-  await program.page.waitForFunction(() => location.pathname === "/");
-  await vi.waitFor(() => expect(program.database().pragma("user_version", { simple: true })).toBeGreaterThan(0));
+  await program.page.getByTestId("book-shelf").waitFor();
 
   return {
     program,
