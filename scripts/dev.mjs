@@ -1,11 +1,8 @@
 // The program with the UI from a development server, reloaded as its files change: npm run dev -- [SWITCHES]
-import { spawnSync } from "node:child_process";
+import { join } from "node:path";
 import { projectNode, ROOT } from "./lib/node24.mjs";
 import { installPackages } from "./lib/packages.mjs";
+import { runInPlace } from "./lib/processes.mjs";
 
 installPackages();
-const { status } = spawnSync(projectNode(), ["scripts/lib/develop.ts", ...process.argv.slice(2)], {
-  cwd: ROOT,
-  stdio: "inherit",
-});
-process.exit(status ?? 1);
+runInPlace({ command: projectNode(), args: [join(ROOT, "scripts/lib/develop.ts"), ...process.argv.slice(2)] });

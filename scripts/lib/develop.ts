@@ -1,16 +1,21 @@
-import { spawn } from "node:child_process";
 import { join } from "node:path";
 import { createServer } from "vite";
+import { mailAsLine } from "../../local-backend/mail.ts";
 import { startLocalBackend } from "../../local-backend/startLocalBackend.ts";
 import { entryPage } from "../../main/app-scheme/entryPage.ts";
 import { buildProgram } from "./build.mjs";
 import { ROOT } from "./node24.mjs";
+import { runInPlace } from "./processes.mjs";
 import { programCommand } from "./program.mjs";
 
 const configured = process.env.CORVANE_BACKEND_ORIGIN;
 const backend =
   configured === undefined
-    ? await startLocalBackend({ dataDir: join(ROOT, ".cache", "dev-backend"), port: 31850 })
+    ? await startLocalBackend({
+        dataDir: join(ROOT, ".cache", "dev-backend"),
+        port: 31850,
+        onMail: (mail) => console.log(mailAsLine(mail)),
+      })
     : undefined;
 const backendOrigin = configured ?? backend?.origin;
 
@@ -29,12 +34,7 @@ function withBackendOrigin(html: string): string {
 }
 
 await buildProgram();
-const { command, args, env } = programCommand(process.argv.slice(2));
-const program = spawn(command, args, {
-  env: { ...env, CORVANE_DEV_SERVER: address, CORVANE_BACKEND_ORIGIN: backendOrigin },
-  stdio: ["inherit", "inherit", "inherit", "ipc"],
-});
-program.on("exit", async (code) => {
-  await Promise.all([server.close(), backend?.close()]);
-  process.exit(code ?? 1);
-});
+const { env, ...program } = programCommand(process.argv.slice(2));
+runInPlace({ ...program, env: { ...env, CORVANE_DEV_SERVER: address, CORVANE_BACKEND_ORIGIN: backendOrigin } }, () =>
+  Promise.all([server.close(), backend?.close()]),
+);

@@ -1,4 +1,4 @@
-import { spawnSync } from "node:child_process";
+import { spawn, spawnSync } from "node:child_process";
 import { existsSync, readFileSync } from "node:fs";
 
 const LOOK_EVERY_MS = 300;
@@ -12,8 +12,28 @@ export function isRunning(pid) {
   }
 }
 
+/**
+ * Runs a program in place of this process, which passes signals on and ends with it. The channel between the two tells
+ * the program when this process is gone, however that came.
+ * @param {{ command: string, args: string[], env?: NodeJS.ProcessEnv }} program
+ * @param {() => unknown} [afterwards]
+ */
+export function runInPlace({ command, args, env = process.env }, afterwards = () => {}) {
+  const program = spawn(command, args, { env, stdio: ["inherit", "inherit", "inherit", "ipc"] });
+  whenNpmEnds(() => program.kill());
+  for (const signal of ["SIGINT", "SIGTERM", "SIGHUP"]) process.on(signal, () => program.kill(signal));
+  program.on("error", (error) => {
+    console.error(error.message);
+    process.exit(1);
+  });
+  program.on("exit", async (code) => {
+    await afterwards();
+    process.exit(code ?? 1);
+  });
+}
+
 /** Runs `end` when npm is gone: npm starts a script through a shell, and killing npm leaves the script running. */
-export function whenNpmEnds(end) {
+function whenNpmEnds(end) {
   if (!process.env.npm_lifecycle_event || process.platform === "win32") return;
   const shell = process.ppid;
   const npm = parentOf(shell);
