@@ -206,7 +206,7 @@ const es: DesktopCatalog = {
   "upload.dest.thisComputer": "Este equipo",
   "upload.dest.localNote": "Solo se abre en este equipo",
   "upload.dest.cloudLabel": "Nube",
-  "upload.dest.cloudNoteUnknown": "Se abre en todos tus dispositivos",
+  "upload.dest.cloudNoteUnknown": "Se abre en tus dispositivos",
   "books.store.localTooltip": "Guardado en este equipo: solo se puede abrir aquí.",
   "books.store.cloudTooltip": "Guardado en tu cuenta: se puede abrir en todos tus dispositivos.",
   "features.title": "Proveedor por función",

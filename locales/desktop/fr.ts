@@ -209,7 +209,7 @@ const fr: DesktopCatalog = {
   "upload.dest.thisMac": "Ce Mac",
   "upload.dest.thisPc": "Ce PC",
   "upload.dest.thisComputer": "Cet ordinateur",
-  "upload.dest.localNote": "S’ouvre uniquement sur cet ordinateur",
+  "upload.dest.localNote": "S’ouvre seulement ici",
   "upload.dest.cloudLabel": "Cloud",
   "upload.dest.cloudNoteUnknown": "S’ouvre sur tous vos appareils",
   "books.store.localTooltip": "Gardé sur cet ordinateur, le seul à pouvoir l’ouvrir.",

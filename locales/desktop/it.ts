@@ -204,7 +204,7 @@ const it: DesktopCatalog = {
   "upload.dest.thisMac": "Questo Mac",
   "upload.dest.thisPc": "Questo PC",
   "upload.dest.thisComputer": "Questo computer",
-  "upload.dest.localNote": "Si apre solo su questo computer",
+  "upload.dest.localNote": "Si apre solo da qui",
   "upload.dest.cloudLabel": "Cloud",
   "upload.dest.cloudNoteUnknown": "Si apre su ogni dispositivo",
   "books.store.localTooltip": "È su questo computer e si apre solo da qui.",

@@ -205,7 +205,7 @@ const ja: DesktopCatalog = {
   "upload.dest.thisMac": "この Mac",
   "upload.dest.thisPc": "この PC",
   "upload.dest.thisComputer": "このコンピューター",
-  "upload.dest.localNote": "このコンピューターでだけ開けます",
+  "upload.dest.localNote": "この端末でだけ開けます",
   "upload.dest.cloudLabel": "クラウド",
   "upload.dest.cloudNoteUnknown": "どの端末でも開けます",
   "books.store.localTooltip": "このコンピューターに保存した本です。ほかの端末では開けません。",

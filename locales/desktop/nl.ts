@@ -204,7 +204,7 @@ const nl: DesktopCatalog = {
   "upload.dest.thisMac": "Deze Mac",
   "upload.dest.thisPc": "Deze pc",
   "upload.dest.thisComputer": "Deze computer",
-  "upload.dest.localNote": "Alleen op deze computer te openen",
+  "upload.dest.localNote": "Alleen hier te openen",
   "upload.dest.cloudLabel": "Cloud",
   "upload.dest.cloudNoteUnknown": "Op al je apparaten te openen",
   "books.store.localTooltip": "Staat op deze computer en is alleen hier te openen.",

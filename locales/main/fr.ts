@@ -74,7 +74,7 @@ const fr: MainCatalog = {
     failed: "Échec de l'inscription",
   },
   forgotPassword: {
-    title: "Réinitialiser le mot de passe",
+    title: "Mot de passe oublié",
     subtitle: "Entrez votre adresse e-mail pour recevoir un lien de réinitialisation",
     blurb: "Nous vous enverrons un lien.",
     submit: "Recevoir le lien",

@@ -133,7 +133,7 @@ const ja: MainCatalog = {
     nicknamePlaceholder: "ニックネーム",
     loadFailed: "本棚の読み込みに失敗しました。もう一度お試しください。",
     emptyTitle: "本棚はまだ空です。",
-    emptyDescription: "読みたい本をアップロードしましょう。何語の本でもかまいません。",
+    emptyDescription: "何語の本でも、アップロードすれば読み始められます。",
     uploadFirst: "最初の本をアップロード",
     noResultsTitle: "「{query}」—— 本棚にはありません",
     noResultsBody: "別のタイトル・著者・言語でお試しください。",

@@ -131,7 +131,7 @@ const nl: MainCatalog = {
     nicknamePlaceholder: "Je roepnaam",
     loadFailed: "Je boekenkast kon niet worden geladen. Probeer het opnieuw.",
     emptyTitle: "Je boekenkast is leeg.",
-    emptyDescription: "Upload een boek om te beginnen, in welke taal dan ook.",
+    emptyDescription: "Upload een boek, in welke taal dan ook.",
     uploadFirst: "Upload je eerste boek",
     noResultsTitle: "“{query}” — niets op je plank",
     noResultsBody: "Probeer een andere titel, auteur of taal.",
