@@ -1,6 +1,9 @@
 import { expect, test } from "vitest";
+import { loadMessages, tWithMessages } from "#core/locale/messages.ts";
+import type { UiLocale } from "#core/locale/uiLocales.ts";
 import { bookMenuLeft, bookMenuTop } from "./card/menuPlace.ts";
 import { pageWindow } from "./pageWindow.ts";
+import { shelfStatsText } from "./shelf/shelfOptions.ts";
 
 test.each([
   [5, 10, [1, "…", 4, 5, 6, "…", 10]],
@@ -18,4 +21,14 @@ test.each([
   ["inside a small window", { left: 500, top: 50, bottom: 790 }, { left: 372, top: 8 }],
 ])("a card's menu opens %s", (_place, card, menu) => {
   expect({ left: bookMenuLeft(card, 600), top: bookMenuTop(card, 800) }).toEqual(menu);
+});
+
+test.each<[UiLocale, string, string]>([
+  ["en", "1 Book", "5 Books"],
+  ["ru", "1 Книга", "5 Книг"],
+  ["ko", "1권", "5권"],
+])("books are counted in %s: %s, %s", async (locale, one, five) => {
+  await loadMessages(locale);
+  const count = (total: number) => shelfStatsText(total, (key, values) => tWithMessages(locale, key, values));
+  expect([count(1), count(5)]).toEqual([one, five]);
 });

@@ -3,7 +3,7 @@ import { useDesktopT, useT } from "#core/locale/translate.ts";
 import { BookShelf as ShelfFrame } from "#design/BookShelf.tsx";
 import { UrlPager } from "../Pager.tsx";
 import { TabHeader } from "../TabHeader.tsx";
-import { shelfLanguageOptions, shelfSortOptions, shelfStoreOptions } from "./shelfOptions.ts";
+import { shelfLanguageOptions, shelfSortOptions, shelfStatsText, shelfStoreOptions } from "./shelfOptions.ts";
 import { type BookShelf, SHELF_PAGE_SIZE } from "./useBookShelf.ts";
 
 interface ShelfHeaderProps {
@@ -21,7 +21,7 @@ export function ShelfHeader({ shelf, onUpload, grid }: ShelfHeaderProps) {
     <ShelfFrame instance="bookshelf">
       <TabHeader
         title={t("home.myBooks")}
-        count={`${total} ${t("home.statsBooks")}`}
+        count={shelfStatsText(total, t)}
         countLoading={shelf.loading && total === 0}
         lang={{ options: shelfLanguageOptions(shelf.languageCounts, t), value: lang.value, onSelect: lang.set }}
         sorts={{ options: shelfSortOptions(t), value: sort.value, onSelect: sort.set }}
