@@ -1,10 +1,18 @@
 // @vitest-environment happy-dom
 import { beforeEach, expect, test } from "vitest";
+import { flatten } from "#locales/check/catalogFaults.ts";
 import { applyStoredTheme } from "./applyStoredTheme.ts";
 import { formatTranslation, type TranslationValues } from "./formatTranslation.ts";
-import { loadMessages, resolveStrict, tWithDesktopCatalog, tWithMessages } from "./messages.ts";
+import {
+  desktopCatalog,
+  loadMessages,
+  messages,
+  resolveStrict,
+  tWithDesktopCatalog,
+  tWithMessages,
+} from "./messages.ts";
 import { previewSampleFor } from "./translate.ts";
-import type { UiLocale } from "./uiLocales.ts";
+import { UI_LOCALE_IDS, type UiLocale } from "./uiLocales.ts";
 import { hydrateLocale, useLocaleStore } from "./useLocaleStore.ts";
 
 beforeEach(() => {
@@ -12,19 +20,28 @@ beforeEach(() => {
   useLocaleStore.setState({ locale: "en", hydrating: true });
 });
 
-test.each<[UiLocale, string | number, string]>([
-  ["en", 0, "0 words"],
-  ["en", 1, "1 word"],
-  ["fr", 0, "0 mot"],
-  ["fr", 2, "2 mots"],
-  ["ru", 21, "21 слово"],
-  ["ru", 2, "2 слова"],
-  ["ru", 12, "12 слов"],
-  ["ru", "1 234", "1 234 слова"],
-  ["zh", 5, "共 5 个生词"],
-])("vocab.count in %s with %s reads %s", async (locale, count, text) => {
+const COUNTS = [0, 1, 2, 5, 11, 12, 21, "1 234"];
+
+test.each<[UiLocale, string]>([
+  ["en", "0 words, 1 word, 2 words, 5 words, 11 words, 12 words, 21 words, 1 234 words"],
+  ["fr", "0 mot, 1 mot, 2 mots, 5 mots, 11 mots, 12 mots, 21 mots, 1 234 mots"],
+  ["ru", "0 слов, 1 слово, 2 слова, 5 слов, 11 слов, 12 слов, 21 слово, 1 234 слова"],
+  ["ja", "0 語, 1 語, 2 語, 5 語, 11 語, 12 語, 21 語, 1 234 語"],
+])("words are counted in %s: %s", async (locale, texts) => {
   await loadMessages(locale);
-  expect(tWithMessages(locale, "vocab.count", { count })).toBe(text);
+  expect(COUNTS.map((count) => tWithMessages(locale, "vocab.count", { count })).join(", ")).toBe(texts);
+});
+
+test.each(UI_LOCALE_IDS)("once filled, no text in %s shows a brace", async (locale) => {
+  await loadMessages(locale);
+  const texts = Object.values(flatten({ ...messages[locale], desktop: desktopCatalog[locale] }));
+  const filled = texts.flatMap((text) => {
+    const names = [...text.matchAll(/\{(\w+)/g)].map((match) => match[1]!);
+    return COUNTS.map((count) =>
+      formatTranslation(locale, text, Object.fromEntries(names.map((name) => [name, count]))),
+    );
+  });
+  expect(filled.filter((text) => /[{}]/.test(text))).toEqual([]);
 });
 
 test.each<[string, UiLocale, string, TranslationValues | undefined, string]>([
