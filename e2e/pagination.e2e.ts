@@ -1,0 +1,100 @@
+import { join } from "node:path";
+import Database from "better-sqlite3";
+import { beforeAll, expect, test } from "vitest";
+import german from "#locales/main/de.ts";
+import japanese from "#locales/main/ja.ts";
+import korean from "#locales/main/ko.ts";
+import russian from "#locales/main/ru.ts";
+import chinese from "#locales/main/zh.ts";
+import { startWithBooks } from "./startWithBooks.ts";
+
+let shelf: Awaited<ReturnType<typeof startWithBooks>>;
+beforeAll(async () => {
+  shelf = await startWithBooks();
+});
+
+type Catalog = { [name: string]: string | Catalog };
+
+function textsOf(catalog: Catalog): string[] {
+  return Object.values(catalog).flatMap((entry) => (typeof entry === "string" ? entry : textsOf(entry)));
+}
+
+/** The program's own texts make paragraphs of all lengths, with chapters, broken lines and quotations among them. */
+function bookOf(catalog: Catalog, end: string): string {
+  const sentences = textsOf(catalog).map((text) => (/[.!?…。！？]$/.test(text) ? text : text + end));
+  let book = "Chapter 1\n\n";
+  for (const [at, sentence] of sentences.entries()) {
+    if (at % 90 === 89) book += `\n\nChapter ${(at + 1) / 90 + 1}\n\n`;
+    else if (at % 11 === 0 || at % 7 === 3) book += "\n\n";
+    else if (at % 13 === 0) book += "\n";
+    else if (end === ".") book += " ";
+    book += at % 17 === 0 ? `“${sentence}”` : sentence;
+  }
+  return book;
+}
+
+interface ReadPages {
+  text: string;
+  /** How far each page's text reaches below its frame. */
+  overflows: number[];
+  /** How much of its frame each page fills, but for those that a new chapter has cut short. */
+  filled: number[];
+}
+
+/** Turns through the whole book, in the page itself: from outside each turn would take many times as long. */
+async function readAllPages(): Promise<ReadPages> {
+  const indicator = () => document.querySelector('[data-testid="page-indicator"]')?.textContent ?? "";
+  const until = async (holds: () => boolean) => {
+    while (!holds()) await new Promise((resolve) => requestAnimationFrame(resolve));
+  };
+  await until(() => /^\d+ \/ \d+$/.test(indicator()));
+  const count = Number(indicator().split(" / ")[1]);
+  const read: ReadPages = { text: "", overflows: [], filled: [] };
+  for (let page = 1; ; page += 1) {
+    await until(() => indicator() === `${page} / ${count}`);
+    const sheet = document.querySelector('[data-testid="reader-page"]') as HTMLElement;
+    const content = sheet.querySelector(".reader-content") as HTMLElement;
+    read.text += content.textContent;
+    read.overflows.push(sheet.scrollHeight - sheet.clientHeight);
+    if (content.firstElementChild?.matches(".el-chapter-head")) read.filled.pop();
+    if (page < count) read.filled.push(content.offsetHeight / Number.parseFloat(getComputedStyle(sheet).height));
+    if (page === count) return read;
+    document.body.dispatchEvent(new KeyboardEvent("keydown", { key: "ArrowRight", bubbles: true }));
+  }
+}
+
+const withoutSpaces = (text: string) => text.replace(/\s+/g, "");
+
+test.each([
+  ["de", german, "."],
+  ["ru", russian, "."],
+  ["ko", korean, "."],
+  ["zh", chinese, "。"],
+  ["ja", japanese, "。"],
+])("a book in %s fills its pages, and none overflows", async (language, catalog, end) => {
+  const { program } = shelf;
+  const text = bookOf(catalog, end);
+  for (const [width, height, fontSize] of [
+    [1280, 800, 20],
+    [760, 640, 15],
+    [1000, 900, 27],
+  ] as const) {
+    await program.page.setViewportSize({ width, height });
+    const title = `${language}-${fontSize}`;
+    const id = shelf.addLocalBook(title, text, { fontSize });
+    const database = new Database(join(program.profile, "corvane.db"));
+    database.prepare("UPDATE hybrid_books SET language = ? WHERE id = ?").run(language, id);
+    database.close();
+    await shelf.goTo(`/read/${id}`);
+    await expect.poll(() => program.page.locator(".rh-title").textContent()).toBe(title);
+    const read = await program.page.evaluate(readAllPages);
+    const context = `${width} × ${height}, ${fontSize} px`;
+    expect(
+      read.overflows.filter((overflow) => overflow > 0),
+      context,
+    ).toEqual([]);
+    expect(Math.min(...read.filled), context).toBeGreaterThan(0.7);
+    // Quotation marks and the like are shown in their plain forms.
+    expect(withoutSpaces(read.text).length, context).toBeGreaterThan(withoutSpaces(text).length * 0.99);
+  }
+});
