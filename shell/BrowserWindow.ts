@@ -81,7 +81,11 @@ export class BrowserWindow
   isMinimized = () => this.#hidden;
 
   restore(): void {
-    void this.#setBounds({ windowState: "normal" });
+    void this.#target.promise.then(async ({ devTools, windowId }) => {
+      const { bounds } = await devTools.send("Browser.getWindowBounds", { windowId });
+      // A window that others cover is hidden too, and may be a maximised one.
+      if (bounds.windowState === "minimized") await this.#setBounds({ windowState: "normal" });
+    });
   }
 
   close(): void {

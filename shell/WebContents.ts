@@ -79,6 +79,8 @@ export class WebContents
     const former = await this.#preload;
     if (former) devTools.tell("Page.removeScriptToEvaluateOnNewDocument", former, sessionId);
     this.#preload = devTools.send("Page.addScriptToEvaluateOnNewDocument", { source }, sessionId);
+    // The new document may get a process of its own, which knows only the scripts that the old one has confirmed.
+    await this.#preload;
     this.#loading = address;
     const { errorText } = await devTools.send("Page.navigate", { url: toWeb(address) }, sessionId);
     if (!errorText || errorText === "net::ERR_ABORTED") return;

@@ -28,7 +28,14 @@ process.channel?.unref();
 
 const manifest = JSON.parse(readFileSync(join(appPath, "package.json"), "utf8"));
 app.describe(appPath, manifest);
-await import(pathToFileURL(join(appPath, manifest.main)).href);
+try {
+  await import(pathToFileURL(join(appPath, manifest.main)).href);
+} catch (error) {
+  console.error(error);
+  process.exit(1);
+}
 // As in Electron, a fault in one listener doesn't end a program that has started.
-process.on("uncaughtException", (error) => console.error("Uncaught in the main process:", error));
+if (process.listenerCount("uncaughtException") === 0) {
+  process.on("uncaughtException", (error) => console.error("Uncaught in the main process:", error));
+}
 app.becomeReady();
