@@ -6,6 +6,7 @@ import { chooseDataFolder } from "./chooseDataFolder.ts";
 import { registerCoverHandlers } from "./covers/registerCoverHandlers.ts";
 import { registerDownloadHandler } from "./downloads/registerDownloadHandler.ts";
 import { registerLocalLlmHandlers } from "./local-llm/registerLocalLlmHandlers.ts";
+import { mainLogger } from "./log/mainLogger.ts";
 import { registerLogHandlers } from "./log/registerLogHandlers.ts";
 import { registerOAuthHandlers } from "./oauth/registerOAuthHandlers.ts";
 import { registerOAuthProtocol } from "./oauth/registerOAuthProtocol.ts";
@@ -17,6 +18,7 @@ import { registerUpdaterHandlers } from "./updater/registerUpdaterHandlers.ts";
 import { createMainWindow } from "./window/createMainWindow.ts";
 
 chooseDataFolder();
+process.on("uncaughtException", (error) => mainLogger.error("[main] uncaught error", error));
 
 // One call for both: a second one would take the first one's privileges away.
 protocol.registerSchemesAsPrivileged([

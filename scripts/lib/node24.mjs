@@ -17,7 +17,12 @@ const PACKAGES = {
 export function projectNode() {
   const relative = PACKAGES[`${process.platform}-${process.arch}`];
   const path = relative && join(ROOT, "node_modules", relative);
-  return path && existsSync(path) ? path : process.execPath;
+  if (path && existsSync(path)) return path;
+  if (Number.parseInt(process.versions.node, 10) >= 24) return process.execPath;
+  console.error(
+    `There is no Node 24 for this system among the packages: please install it (this is ${process.version}).`,
+  );
+  process.exit(1);
 }
 
 /** The script that a package's command runs, so that it can be started under the project's Node. */
