@@ -5,7 +5,15 @@ import { AnchorService } from "../AnchorService.ts";
 import type { SavedPosition } from "../findAnchorSentence.ts";
 import { loadParagraphOverrides } from "../overrides/paragraphOverrides.ts";
 import { PageMemCache } from "../PageMemCache.ts";
-import { buildPage, type LayoutKey, type Page, type PageBoundary, pageBySentenceIdx, sameLayoutKey } from "../pages.ts";
+import {
+  buildPage,
+  type LayoutKey,
+  type Page,
+  type PageBoundary,
+  pageByRawOffset,
+  pageBySentenceIdx,
+  sameLayoutKey,
+} from "../pages.ts";
 import { SentenceCache } from "../SentenceCache.ts";
 import { type EnrichedSentence, type SentenceRecord, sentenceAtRawOffset, sentenceRawEnd } from "../sentences.ts";
 import { textVersionOf } from "../textVersion.ts";
@@ -214,9 +222,14 @@ function findPlace(
 /** For pages that are all there. */
 async function showSavedPlace({ cache, anchor, signal }: Run, pages: PageBoundary[]): Promise<void> {
   const { text, rawStart } = currentPlace();
-  await anchor.setByRestoreState(text, rawStart);
-  const pageNumber = pageBySentenceIdx({ pages }, anchor.current().sentenceIdx);
-  const page = pages.length > 0 ? await cache.getPage(pageNumber) : null;
+  let page = pages.length > 0 ? await cache.getPage(pageByRawOffset({ pages }, rawStart ?? 0)) : null;
+  const place = page && rawStart !== null ? sentenceAtRawOffset(page.sentences, rawStart) : null;
+  if (place) {
+    anchor.hydrate(text, place.sentenceIdx, rawStart);
+  } else if (page && text) {
+    await anchor.setByRestoreState(text, null);
+    page = await cache.getPage(pageBySentenceIdx({ pages }, anchor.current().sentenceIdx));
+  }
   signal.throwIfAborted();
   showPages(cache, anchor, page);
 }

@@ -5,8 +5,7 @@ import { useReaderStore } from "../../reader/useReaderStore.ts";
 import { isSettledStatus, useReadingPrefsStore } from "../../reader/useReadingPrefsStore.ts";
 import { layOutBook, stopLayout } from "./layOutBook.ts";
 
-/** The sizes of a screen that has just been opened settle within a frame; while a window is resized, they go on changing. */
-const FIRST_DELAY_MS = 10;
+/** While a window is resized or a text size chosen, there is more to come. */
 const LATER_DELAY_MS = 300;
 /** Whoever asked for new pages goes on after that time, even if they are still to come. */
 const REPAGINATION_PATIENCE_MS = 25_000;
@@ -42,7 +41,7 @@ export function usePaginationCache(pageWidth: number, pageHeight: number, pageEl
         laidOutBook.current = bookId;
         void layOutBook(layout);
       },
-      isFirst ? FIRST_DELAY_MS : LATER_DELAY_MS,
+      isFirst ? 0 : LATER_DELAY_MS,
     );
     setRequestRepagination(async () => {
       clearTimeout(timer);
