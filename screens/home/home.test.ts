@@ -25,6 +25,7 @@ test.each([
 
 test.each<[UiLocale, string, string]>([
   ["en", "1 Book", "5 Books"],
+  ["de", "1 Buch", "5 Bücher"],
   ["ru", "1 Книга", "5 Книг"],
   ["ko", "1권", "5권"],
 ])("books are counted in %s: %s, %s", async (locale, one, five) => {

@@ -2,7 +2,8 @@ import { type ChangeEvent, type DragEvent, useEffect, useRef, useState } from "r
 import { analytics } from "#core/analytics/analytics.ts";
 import { UploadDialogAbandon, UploadDialogView } from "#core/analytics/analyticsEvents.ts";
 import { runUpload } from "#core/import/runUpload.ts";
-import { UPLOADERS } from "#core/import/uploadBook.ts";
+import { UploadError } from "#core/import/UploadError.ts";
+import { UPLOADERS, type Uploader } from "#core/import/uploadBook.ts";
 import { useUploadJobStore } from "#core/import/useUploadJobStore.ts";
 import { validateUploadFile } from "#core/import/validateUploadFile.ts";
 import { type Translate, useT } from "#core/locale/translate.ts";
@@ -50,9 +51,22 @@ export function useUploadDialog({ file, onSuccess }: UploadDialogOptions) {
 
     handleUpload() {
       if (!selectedFile) return;
-      void runUpload(selectedFile, t, UPLOADERS[localOnly ? 1 : 0], {
+      let isFileToBlame = true;
+      const uploader: Uploader = async (...upload) => {
+        try {
+          return await UPLOADERS[localOnly ? 1 : 0](...upload);
+        } catch (error) {
+          if (error instanceof UploadError) throw error;
+          // What the network and the database say is written for developers, and the file can be tried again.
+          isFileToBlame = false;
+          throw new Error(t(localOnly ? "upload.failed" : "login.networkError"), { cause: error });
+        }
+      };
+      void runUpload(selectedFile, t, uploader, {
         onSuccess,
-        onFailed: () => setSelectedFile(null),
+        onFailed: () => {
+          if (isFileToBlame) setSelectedFile(null);
+        },
         duplicateMessage: t("upload.duplicate"),
         local: localOnly,
       });

@@ -17,11 +17,12 @@ export function ShelfHeader({ shelf, onUpload, grid }: ShelfHeaderProps) {
   const t = useT();
   const desktopT = useDesktopT();
   const { total, search, lang, sort, store } = shelf;
+  const isUnknown = total === 0 && shelf.trouble === "failed";
   return (
     <ShelfFrame instance="bookshelf">
       <TabHeader
         title={t("home.myBooks")}
-        count={shelfStatsText(total, t)}
+        count={isUnknown ? undefined : shelfStatsText(total, t)}
         countLoading={shelf.loading && total === 0}
         lang={{ options: shelfLanguageOptions(shelf.languageCounts, t), value: lang.value, onSelect: lang.set }}
         sorts={{ options: shelfSortOptions(t), value: sort.value, onSelect: sort.set }}

@@ -50,5 +50,5 @@ export function shelfStoreOptions(t: Translate, desktopT: DesktopTranslate) {
 /** "4 Books". A noun on its own can't agree with the number, so it comes from the text that counts books and words. */
 export function shelfStatsText(total: number, t: Translate): string {
   const [books = ""] = t("vocab.booksWithWords", { books: total, count: 0 }).split(" · ");
-  return books.replace(/\p{Ll}/u, (letter) => letter.toUpperCase());
+  return books.replace(/\p{L}/u, (letter) => letter.toUpperCase());
 }
