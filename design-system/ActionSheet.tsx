@@ -1,4 +1,4 @@
-import { Fragment, type ReactNode, type Ref, useCallback } from "react";
+import { Fragment, type ReactNode, type Ref, useImperativeHandle } from "react";
 import { walkWithArrows } from "./arrowKeys.ts";
 import { dismissOnScrim } from "./ModalShell.tsx";
 import { flagAttr, mergeClassNames, slugOf } from "./markup.ts";
@@ -25,15 +25,8 @@ export interface ActionSheetScrimProps {
 }
 
 export function ActionSheetScrim({ onDismiss, testId, scrimRef, children }: ActionSheetScrimProps) {
-  const modalRef = useModalFocus(onDismiss);
-  const ref = useCallback(
-    (element: HTMLDivElement | null) => {
-      modalRef.current = element;
-      if (typeof scrimRef === "function") scrimRef(element);
-      else if (scrimRef) scrimRef.current = element;
-    },
-    [modalRef, scrimRef],
-  );
+  const ref = useModalFocus(onDismiss);
+  useImperativeHandle(scrimRef, () => ref.current!, [ref]);
   return (
     // biome-ignore lint/a11y/noStaticElementInteractions: Escape and the sheet's cancel button do the same
     <div

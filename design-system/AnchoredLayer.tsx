@@ -1,4 +1,4 @@
-import { type ReactNode, type Ref, useLayoutEffect, useRef, useState } from "react";
+import { type ReactNode, type Ref, useImperativeHandle, useLayoutEffect, useRef, useState } from "react";
 import { cssVars, mergeClassNames } from "./markup.ts";
 import { placePopover, viewportSize } from "./placePopover.ts";
 
@@ -12,11 +12,6 @@ export interface AnchoredLayerProps {
   className?: string;
   testId?: string;
   children?: ReactNode;
-}
-
-function handOver<E>(ref: Ref<E> | undefined, element: E | null): void {
-  if (typeof ref === "function") ref(element);
-  else if (ref) ref.current = element;
 }
 
 const px = (value: number | undefined) => (value === undefined ? undefined : `${value}px`);
@@ -35,6 +30,7 @@ export function AnchoredLayer({
 }: AnchoredLayerProps) {
   const element = useRef<HTMLDivElement>(null);
   const [placedX, setPlacedX] = useState(x);
+  useImperativeHandle(layerRef, () => element.current!, []);
 
   useLayoutEffect(() => {
     const layer = element.current;
@@ -51,10 +47,7 @@ export function AnchoredLayer({
 
   return (
     <div
-      ref={(node) => {
-        element.current = node;
-        handOver(layerRef, node);
-      }}
+      ref={element}
       data-testid="anchored-layer"
       data-instance={testId}
       data-interactive=""

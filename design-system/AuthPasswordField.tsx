@@ -1,63 +1,26 @@
 import { useState } from "react";
+import { AuthFieldBox, type AuthFieldProps, AuthInput } from "./AuthField.tsx";
 import { iconCssUrl } from "./icons.ts";
 import { cssVars } from "./markup.ts";
-import { usePaper } from "./PaperContext.ts";
-
-export interface AuthPasswordFieldProps {
-  id: string;
-  testId?: string;
-  label: string;
-  value: string;
-  onChange: (value: string) => void;
-  placeholder?: string;
-  autoComplete?: string;
-  invalid?: boolean;
-}
 
 const MIN_PASSWORD_LENGTH = 6;
 
-export function AuthPasswordField({
-  id,
-  testId,
-  label,
-  value,
-  onChange,
-  placeholder,
-  autoComplete,
-  invalid = false,
-}: AuthPasswordFieldProps) {
+export function AuthPasswordField({ label, ...input }: AuthFieldProps) {
   const [revealed, setRevealed] = useState(false);
   return (
-    <div
-      data-testid="auth-password-field"
-      data-instance={testId && `${testId}-field`}
-      className="auth-field"
-      data-paper={usePaper()}
-    >
-      <span id={`${id}-label`} className="auth-field-label">
-        {label}
-      </span>
+    <AuthFieldBox kind="password" id={input.id} testId={input.testId} label={label}>
       <div className="auth-field-control">
-        <input
-          id={id}
-          aria-labelledby={`${id}-label`}
-          aria-invalid={invalid || undefined}
-          data-testid={testId}
+        <AuthInput
+          {...input}
           type={revealed ? "text" : "password"}
-          value={value}
-          placeholder={placeholder}
-          autoComplete={autoComplete}
           minLength={MIN_PASSWORD_LENGTH}
-          required
-          data-invalid={invalid ? "true" : "false"}
-          className="auth-underline-input auth-password-input"
-          onChange={(event) => onChange(event.target.value)}
+          className="auth-password-input"
         />
         {/* Named by the field and told apart by its pressed state: a text of its own would need a translation. */}
         <button
           type="button"
           className="auth-reveal-btn corvane-ia"
-          aria-labelledby={`${id}-label`}
+          aria-labelledby={`${input.id}-label`}
           aria-pressed={revealed}
           onClick={() => setRevealed(!revealed)}
         >
@@ -68,6 +31,6 @@ export function AuthPasswordField({
           />
         </button>
       </div>
-    </div>
+    </AuthFieldBox>
   );
 }

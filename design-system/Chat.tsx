@@ -59,9 +59,7 @@ export interface ChatIncompleteProps {
 export function ChatIncomplete({ message, retryLabel, onRetry, messageTestId, retryTestId }: ChatIncompleteProps) {
   return (
     <div className="chat-incomplete" role="status">
-      <span data-testid={messageTestId} className="chat-incomplete-text">
-        {message}
-      </span>
+      <span data-testid={messageTestId}>{message}</span>
       <button type="button" data-testid={retryTestId} className="chat-link corvane-ia" onClick={onRetry}>
         {retryLabel}
       </button>

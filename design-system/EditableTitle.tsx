@@ -1,5 +1,6 @@
 import { type KeyboardEvent, type MouseEvent, type Ref, useImperativeHandle, useRef, useState } from "react";
 import { mergeClassNames } from "./markup.ts";
+import { useReturnedFocus } from "./useReturnedFocus.ts";
 
 export interface EditableTitleHandle {
   enterEdit: () => void;
@@ -23,13 +24,15 @@ function keepFromLink(event: MouseEvent): void {
 export function EditableTitle({ title, onCommit, className, testId, wrap, ref }: EditableTitleProps) {
   const [editing, setEditing] = useState(false);
   const [draft, setDraft] = useState(title);
+  const display = useReturnedFocus<HTMLSpanElement>();
   const enterEdit = () => {
     setDraft(title);
     setEditing(true);
   };
   useImperativeHandle(ref, () => ({ enterEdit }));
 
-  const finish = (commit: boolean) => {
+  const finish = (commit: boolean, byKey: boolean) => {
+    if (byKey) display.returnFocus();
     const trimmed = draft.trim();
     setDraft(title);
     setEditing(false);
@@ -51,6 +54,7 @@ export function EditableTitle({ title, onCommit, className, testId, wrap, ref }:
         ) : (
           // biome-ignore lint/a11y/useSemanticElements: the title of a card wraps and is cut like text, which a button's isn't
           <span
+            ref={display.ref}
             data-testid={testId}
             className={mergeClassNames("editable-title-display corvane-ia", className)}
             role="button"
@@ -78,7 +82,7 @@ export interface EditableTitleInputProps {
   value: string;
   onChange: (value: string) => void;
   /** Called once per edit, with false when the edit was given up. */
-  onFinish: (commit: boolean) => void;
+  onFinish: (commit: boolean, byKey: boolean) => void;
   className?: string;
   testId?: string;
   label?: string;
@@ -87,16 +91,16 @@ export interface EditableTitleInputProps {
 export function EditableTitleInput({ value, onChange, onFinish, className, testId, label }: EditableTitleInputProps) {
   // The input loses the focus when it goes away, which must not commit a second time.
   const finished = useRef(false);
-  const finish = (commit: boolean) => {
+  const finish = (commit: boolean, byKey: boolean) => {
     if (finished.current) return;
     finished.current = true;
-    onFinish(commit);
+    onFinish(commit, byKey);
   };
   const handleKeyDown = (event: KeyboardEvent) => {
     if (event.nativeEvent.isComposing || (event.key !== "Enter" && event.key !== "Escape")) return;
     // The key is used up: the dialog around the title stays open.
     event.preventDefault();
-    finish(event.key === "Enter");
+    finish(event.key === "Enter", true);
   };
   return (
     <input
@@ -109,7 +113,7 @@ export function EditableTitleInput({ value, onChange, onFinish, className, testI
       value={value}
       onChange={(event) => onChange(event.target.value)}
       onKeyDown={handleKeyDown}
-      onBlur={() => finish(true)}
+      onBlur={() => finish(true, false)}
       onClick={keepFromLink}
     />
   );

@@ -1,8 +1,9 @@
 import type { ComponentProps } from "react";
 import { Button } from "./Button.tsx";
-import { cssUrl, cssVars, flagAttr, mergeClassNames, mergeDefaults } from "./markup.ts";
+import { cssVars, flagAttr, mergeClassNames, mergeDefaults } from "./markup.ts";
 
 export const BRAND_MARK_SRC = "/brand/mark.png";
+const MARK_PX = 92;
 
 export interface EmptyStateProps extends Omit<ComponentProps<"div">, "title"> {
   title: string;
@@ -36,14 +37,14 @@ export function EmptyState(props: EmptyStateProps) {
     >
       <div className="corvane-es-column">
         {markSrc && (
-          <span
+          <img
             data-testid="empty-state-mark"
             className="corvane-es-mark"
+            src={markSrc}
+            alt=""
             aria-hidden="true"
-            style={cssVars({ "--es-mark": cssUrl(markSrc) })}
-          >
-            <img src={markSrc} alt="" />
-          </span>
+            style={cssVars({ "--es-mark": `${MARK_PX}px` })}
+          />
         )}
         <h2 className="corvane-es-title">{title}</h2>
         {body && <p className="corvane-es-body">{body}</p>}

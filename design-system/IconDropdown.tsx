@@ -141,9 +141,7 @@ function IconDropdownTrigger({
       {value !== null && (
         <>
           <span className="icon-dropdown-value">{value}</span>
-          <span className="icon-dropdown-caret" aria-hidden="true">
-            ▾
-          </span>
+          <span aria-hidden="true">▾</span>
         </>
       )}
     </button>
@@ -169,7 +167,7 @@ function IconDropdownItem({ testId, label, count, active, onPick }: IconDropdown
       aria-selected={active}
       onClick={onPick}
     >
-      <span className="icon-dropdown-item-label">{label}</span>
+      <span>{label}</span>
       {count ? <span className="icon-dropdown-item-n">{count}</span> : null}
     </button>
   );

@@ -1,4 +1,4 @@
-import { type MouseEvent, type ReactNode, useId } from "react";
+import { type ComponentProps, type MouseEvent, type ReactNode, useId } from "react";
 import { DialogTitleContext } from "./dialogTitle.ts";
 import { useModalFocus } from "./useModalFocus.ts";
 
@@ -20,43 +20,40 @@ export function dismissOnScrim(onDismiss: (() => void) | undefined) {
 }
 
 export function ModalShell({ onDismiss, dock, scrim = "upload", children }: ModalShellProps) {
-  const titleId = useId();
   return (
-    // biome-ignore lint/a11y/useKeyWithClickEvents: Escape does the same
-    <div
-      ref={useModalFocus(onDismiss)}
-      data-testid="modal-shell"
-      className="modal-shell"
-      data-scrim={scrim}
-      data-dock={dock}
-      role="dialog"
-      aria-modal="true"
-      aria-labelledby={titleId}
-      tabIndex={-1}
-      onClick={dismissOnScrim(onDismiss)}
-    >
-      <DialogTitleContext value={titleId}>{children}</DialogTitleContext>
-    </div>
+    <Scrim onDismiss={onDismiss} onEscape={onDismiss} data-testid="modal-shell" data-scrim={scrim} data-dock={dock}>
+      {children}
+    </Scrim>
   );
 }
 
 /** A scrim whose owner minds the Escape key itself. */
 export function ModalScrim({ onDismiss, children }: ScrimProps) {
+  return <Scrim onDismiss={onDismiss}>{children}</Scrim>;
+}
+
+export const DialogScrim = ModalScrim;
+
+function Scrim({
+  onDismiss,
+  onEscape,
+  children,
+  ...attributes
+}: ScrimProps & { onEscape?: () => void } & ComponentProps<"div">) {
   const titleId = useId();
   return (
-    // biome-ignore lint/a11y/useKeyWithClickEvents: the owner minds the Escape key
+    // biome-ignore lint/a11y/useKeyWithClickEvents: Escape does the same
     <div
-      ref={useModalFocus()}
+      ref={useModalFocus(onEscape)}
       className="modal-shell"
       role="dialog"
       aria-modal="true"
       aria-labelledby={titleId}
       tabIndex={-1}
       onClick={dismissOnScrim(onDismiss)}
+      {...attributes}
     >
       <DialogTitleContext value={titleId}>{children}</DialogTitleContext>
     </div>
   );
 }
-
-export const DialogScrim = ModalScrim;

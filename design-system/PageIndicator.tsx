@@ -1,5 +1,6 @@
 import { useEffect, useRef, useState } from "react";
 import { usePaper } from "./PaperContext.ts";
+import { useReturnedFocus } from "./useReturnedFocus.ts";
 
 export interface PageIndicatorProps {
   currentPage: number;
@@ -41,8 +42,10 @@ export function PageIndicatorControl({
 }: PageIndicatorProps) {
   const paper = usePaper();
   const [editing, setEditing] = useState(false);
+  const { ref, returnFocus } = useReturnedFocus<HTMLButtonElement>();
   if (editing) {
-    const close = () => {
+    const close = (byKey: boolean) => {
+      if (byKey) returnFocus();
       setEditing(false);
       document.getSelection()?.removeAllRanges();
     };
@@ -50,6 +53,7 @@ export function PageIndicatorControl({
   }
   return (
     <button
+      ref={ref}
       type="button"
       data-testid="page-indicator"
       data-instance={testId}
@@ -66,7 +70,7 @@ export function PageIndicatorControl({
 export interface PageJumpInputProps {
   initialPage: number;
   onSubmit: (page: number) => void;
-  onClose: () => void;
+  onClose: (byKey: boolean) => void;
   testId?: string;
 }
 
@@ -87,11 +91,11 @@ export function PageJumpInput({ initialPage, onSubmit, onClose, testId }: PageJu
       aria-label={String(initialPage)}
       value={draft}
       onChange={(event) => setDraft(event.target.value)}
-      onBlur={onClose}
+      onBlur={() => onClose(false)}
       onKeyDown={(event) => {
-        if (event.key !== "Enter" && event.key !== "Escape") return;
+        if (event.nativeEvent.isComposing || (event.key !== "Enter" && event.key !== "Escape")) return;
         event.preventDefault();
-        onClose();
+        onClose(true);
         const page = Number.parseInt(draft, 10);
         if (event.key === "Enter" && !Number.isNaN(page)) onSubmit(page);
       }}

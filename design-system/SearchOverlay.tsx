@@ -155,11 +155,7 @@ export function SearchResultItem({
       </span>
       <span className="search-result-tag">
         {sourceLabel}
-        {hitCount > 1 && (
-          <span data-testid="search-result-hit-count" className="search-result-hits">
-            ×{hitCount}
-          </span>
-        )}
+        {hitCount > 1 && <span data-testid="search-result-hit-count">×{hitCount}</span>}
       </span>
     </button>
   );

@@ -128,7 +128,7 @@ export function TocRowStep({
     <button
       type="button"
       data-testid={testId}
-      className="toc-row-btn toc-row-step corvane-ia"
+      className="toc-row-btn corvane-ia"
       data-end={atEnd ? "true" : undefined}
       aria-label={label}
       title={label}

@@ -15,12 +15,18 @@ export function usePopoverPlacement({ x, y }: Point, onDismiss: () => void): Pop
   const popoverRef = useRef<HTMLDivElement>(null);
   const [placement, setPlacement] = useState<Placement>({ x, y, flipped: false });
 
-  // Measured before the browser paints, so the popover is never seen at its first guess.
+  // Measured before the browser paints, so the popover is never seen at its first guess, and again when it grows.
   useLayoutEffect(() => {
     const popover = popoverRef.current;
     if (popover === null) return;
-    const size = { width: popover.offsetWidth, height: popover.offsetHeight };
-    setPlacement(placePopover({ x, y }, size, viewportSize()));
+    const place = () => {
+      const size = { width: popover.offsetWidth, height: popover.offsetHeight };
+      setPlacement(placePopover({ x, y }, size, viewportSize()));
+    };
+    place();
+    const observer = new ResizeObserver(place);
+    observer.observe(popover);
+    return () => observer.disconnect();
   }, [x, y]);
 
   useEffect(() => {

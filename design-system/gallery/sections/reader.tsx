@@ -56,9 +56,9 @@ export default function Reader() {
       </Specimen>
       <Specimen name="SelectionToolbar, TocStageBar">
         <SelectionToolbar>
-          <SelectionToolbarButton tone="accent" icon="text-search" label="Analyse" onClick={nothing} />
-          <SelectionToolbarButton tone="plain" icon="notebook-pen" label="Note" onClick={nothing} divided />
-          <SelectionToolbarButton tone="plain" icon="copy" label="Копировать" onClick={nothing} divided />
+          <SelectionToolbarButton tone="accent" icon="search" label="Analyse" onClick={nothing} />
+          <SelectionToolbarButton tone="plain" icon="sticky-note" label="Note" onClick={nothing} divided />
+          <SelectionToolbarButton tone="plain" icon="pencil" label="Исправить" onClick={nothing} divided />
           <SelectionToolbarButton tone="plain" label="Off" disabled divided />
         </SelectionToolbar>
         <TocStageBar

@@ -62,7 +62,7 @@ function Appearance() {
         ))}
       </TextureSwatches>
       <ReadingPreview texture={texture}>
-        Ilsebill salzte nach. Bevor gezeugt wurde, gab es Hammelschulter zu Bohnen und Birnen.
+        Als Gregor Samsa eines Morgens aus unruhigen Träumen erwachte, fand er sich in seinem Bett verwandelt.
       </ReadingPreview>
     </>
   );

@@ -1,0 +1,16 @@
+import { useRef } from "react";
+
+/** For a control that a text field takes the place of: it has the focus again once the field was left by a key. */
+export function useReturnedFocus<E extends HTMLElement>() {
+  const due = useRef(false);
+  return {
+    ref: (control: E | null) => {
+      if (control === null || !due.current) return;
+      due.current = false;
+      control.focus();
+    },
+    returnFocus: () => {
+      due.current = true;
+    },
+  };
+}
