@@ -1,5 +1,5 @@
 import { fileURLToPath } from "node:url";
-import { type Browser, chromium } from "playwright-core";
+import { type Browser, type BrowserContext, chromium } from "playwright-core";
 import { createServer, type ViteDevServer } from "vite";
 import { afterAll, beforeAll, expect, test } from "vitest";
 import { findBrowser } from "../scripts/lib/browsers.mjs";
@@ -7,6 +7,7 @@ import { auditPage } from "./auditPage.ts";
 
 let server: ViteDevServer;
 let browser: Browser;
+let context: BrowserContext;
 let address: string;
 
 beforeAll(async () => {
@@ -20,6 +21,7 @@ beforeAll(async () => {
   await server.listen();
   address = `${server.resolvedUrls!.local[0]}design-system/gallery/`;
   browser = await chromium.launch({ executablePath: findBrowser(), args: ["--no-sandbox"] });
+  context = await browser.newContext({ reducedMotion: "reduce" });
 }, 60_000);
 
 afterAll(async () => {
@@ -29,7 +31,8 @@ afterAll(async () => {
 
 /** Opens a page of the gallery and collects what it complains about. */
 async function openGallery(query: string, width: number) {
-  const page = await browser.newPage({ viewport: { width, height: 900 }, reducedMotion: "reduce" });
+  const page = await context.newPage();
+  await page.setViewportSize({ width, height: 900 });
   const complaints: string[] = [];
   page.on("console", (message) => message.type() === "error" && complaints.push(message.text()));
   page.on("pageerror", (error) => complaints.push(error.message));
@@ -56,7 +59,12 @@ test("every section is sound on both papers, at full and at compact width", asyn
     }
     await page.close();
   };
-  await Promise.all(sections.map(inspect));
+  // A few at a time: the development server sends each page hundreds of files.
+  const waiting = [...sections];
+  const inspectNext = async () => {
+    for (let section = waiting.shift(); section; section = waiting.shift()) await inspect(section);
+  };
+  await Promise.all(Array.from({ length: 4 }, inspectNext));
   expect(faults).toEqual({});
 }, 120_000);
 
