@@ -51,6 +51,7 @@ test.each([
   press(byTestId("jump"), key);
   expect(onGoToPage.mock.calls).toEqual(calls);
   expect(byTestId("page-indicator").textContent).toBe("7 / 90");
+  expect(document.activeElement).toBe(byTestId("page-indicator"));
 });
 
 test.each([
@@ -76,6 +77,7 @@ test.each([
   press(input, key);
   expect(onCommit.mock.calls).toEqual(calls);
   expect(byTestId("title").textContent).toBe("Old");
+  expect(document.activeElement).toBe(byTestId("title"));
   expect(onCard).not.toHaveBeenCalled();
 });
 

@@ -28,7 +28,7 @@ import { StepTrack } from "../../StepTrack.tsx";
 import { TextSample } from "../../TextSample.tsx";
 import { ThemeSwatches } from "../../ThemeSwatches.tsx";
 import { UnderlineInput } from "../../UnderlineInput.tsx";
-import { Specimen } from "../Specimen.tsx";
+import { Specimen, Stage } from "../Specimen.tsx";
 import { SAMPLES } from "../samples.ts";
 
 const nothing = () => {};
@@ -162,29 +162,20 @@ export default function Controls() {
         <LocaleSwitcher current={locale} options={LOCALES} onChange={setLocale} />
       </Specimen>
       <Specimen name="Open dropdowns">
-        <div style={{ height: 190 }}>
-          <IconDropdown
-            testId="gallery-open"
-            label="Language"
-            options={LANGUAGES}
-            value="de"
-            onChange={nothing}
-            open
-            onToggle={nothing}
-          />
-        </div>
-        <div style={{ height: 190, marginLeft: 90 }}>
-          <IconDropdown
-            testId="gallery-loading"
-            label="Language"
-            options={LANGUAGES}
-            value="de"
-            onChange={nothing}
-            open
-            onToggle={nothing}
-            loading
-          />
-        </div>
+        {[false, true].map((loading) => (
+          <Stage key={String(loading)} height={220}>
+            <IconDropdown
+              testId={`gallery-open-${loading}`}
+              label="Language"
+              options={LANGUAGES}
+              value="de"
+              onChange={nothing}
+              open
+              onToggle={nothing}
+              loading={loading}
+            />
+          </Stage>
+        ))}
       </Specimen>
       <Specimen name="Lists" flow="column">
         <PageToolbar
