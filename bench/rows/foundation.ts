@@ -1,5 +1,6 @@
 import type { CorvaneBridge } from "#bridge/CorvaneBridge.ts";
 import { startProgram } from "../../e2e/driver.ts";
+import { evaluateUnwatched } from "../evaluateUnwatched.ts";
 import { median, type Row } from "../Row.ts";
 
 declare const corvane: CorvaneBridge;
@@ -26,16 +27,21 @@ export async function rows(): Promise<Row[]> {
     starts.push(painted - startedAt);
   }
 
-  const database = await program.page.evaluate(async () => {
+  const database = await evaluateUnwatched(program, async () => {
     const timed = async (work: () => Promise<unknown>) => {
       const startedAt = performance.now();
       await work();
       return performance.now() - startedAt;
     };
     await corvane.sqlite.exec("CREATE TABLE bench (id INTEGER PRIMARY KEY, word TEXT)");
-    const single = await timed(async () => {
-      for (let id = 0; id < 1000; id += 1) await corvane.sqlite.run("INSERT INTO bench VALUES (?, ?)", [id, "Wort"]);
-    });
+    const single: number[] = [];
+    for (let run = 0; run < 5; run += 1) {
+      await corvane.sqlite.exec("DELETE FROM bench");
+      const thousand = await timed(async () => {
+        for (let id = 0; id < 1000; id += 1) await corvane.sqlite.run("INSERT INTO bench VALUES (?, ?)", [id, "Wort"]);
+      });
+      single.push(thousand / 1000);
+    }
     const bulk = await timed(async () => {
       const tx = await corvane.sqlite.txBegin();
       const values = Array(100).fill("(?, ?)").join(", ");
@@ -62,7 +68,7 @@ export async function rows(): Promise<Row[]> {
   await program.stop();
   return [
     { name: "start of the program to its first paint", value: median(starts), unit: "ms", aim: 1500 },
-    { name: "one sqlite:run, of 1,000 one after another", value: database.single / 1000, unit: "ms", aim: 0.5 },
+    { name: "one sqlite:run, of 1,000 one after another", value: median(database.single), unit: "ms", aim: 0.5 },
     { name: "10,000 rows written in one transaction and read back", value: database.bulk, unit: "ms", aim: 300 },
     { name: "30 MB through the media scheme", value: media, unit: "ms", aim: 500 },
   ];
