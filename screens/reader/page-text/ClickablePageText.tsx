@@ -1,9 +1,10 @@
 import { type MouseEvent, useContext } from "react";
 import type { Note } from "#core/backend/records.ts";
+import { dropCapLength } from "#core/reader/dropCapLength.ts";
 import { noteSegments } from "#core/reader/noteSegments.ts";
 import { interactionAllows } from "#core/reader/useInteractionModeStore.ts";
 import { PageTextContext } from "./PageTextContext.ts";
-import { TappableText } from "./TappableText.tsx";
+import { TappableText, type TappableTextProps } from "./TappableText.tsx";
 
 interface ClickablePageTextProps {
   display: string;
@@ -15,28 +16,22 @@ interface ClickablePageTextProps {
 /** A paragraph's text with its noted passages and marked words. */
 export function ClickablePageText({ display, pageDisplayStart, dropCap }: ClickablePageTextProps) {
   const { page, noteHighlights } = useContext(PageTextContext);
+  const initialLength = dropCap ? dropCapLength(display) : 0;
   let start = 0;
   return (
     <span data-testid="clickable-text">
       {noteSegments(display, pageDisplayStart, page, noteHighlights).map(({ text, note }) => {
         const key = start;
         start += text.length;
-        const hasDropCap = dropCap && key === 0;
-        return note ? (
-          <NotedPassage key={key} note={note} text={text} sentenceSource={display} dropCap={hasDropCap} />
-        ) : (
-          <TappableText key={key} text={text} sentenceSource={display} dropCap={hasDropCap} />
-        );
+        const shared = { text, sentenceSource: display, initialLength: key === 0 ? initialLength : 0 };
+        return note ? <NotedPassage key={key} note={note} {...shared} /> : <TappableText key={key} {...shared} />;
       })}
     </span>
   );
 }
 
-interface NotedPassageProps {
+interface NotedPassageProps extends TappableTextProps {
   note: Note;
-  text: string;
-  sentenceSource: string;
-  dropCap?: boolean;
 }
 
 function NotedPassage({ note, ...text }: NotedPassageProps) {

@@ -1,24 +1,23 @@
 import { type MouseEvent, type ReactNode, useContext } from "react";
-import { dropCapLength } from "#core/reader/dropCapLength.ts";
 import { interactionAllows } from "#core/reader/useInteractionModeStore.ts";
 import { isWordToken, splitWordTokens } from "#core/reader/wordTokens.ts";
 import { sentenceContaining } from "#core/vocabulary/sentenceContaining.ts";
 import { markedEntryOf, wordKey } from "#core/vocabulary/wordForms.ts";
 import { PageTextContext } from "./PageTextContext.ts";
 
-interface TappableTextProps {
+export interface TappableTextProps {
   text: string;
   /** The whole paragraph, in which a tapped word's sentence is looked for. */
   sentenceSource: string;
   /** Inside a noted passage other words leave the tap to the passage. */
   markedOnly?: boolean;
-  dropCap?: boolean;
+  /** How much of the text is set as an initial. */
+  initialLength: number;
 }
 
 /** Text whose words can be tapped. */
-export function TappableText({ text, sentenceSource, markedOnly, dropCap }: TappableTextProps) {
+export function TappableText({ text, sentenceSource, markedOnly, initialLength }: TappableTextProps) {
   const { hasWords, markedWords, marginNumbers, onWordClick, paper } = useContext(PageTextContext);
-  const capLength = dropCap ? dropCapLength(text) : 0;
   const tokens = hasWords ? splitWordTokens(text) : [text];
 
   const onClick =
@@ -36,12 +35,12 @@ export function TappableText({ text, sentenceSource, markedOnly, dropCap }: Tapp
     const start = end;
     end += token.length;
     // The initial takes up what stands before it, such as a quotation mark.
-    if (end < capLength) continue;
+    if (end < initialLength) continue;
     const content =
-      start < capLength ? (
+      start < initialLength ? (
         <>
-          <span className="el-drop-cap">{text.slice(0, capLength)}</span>
-          {text.slice(capLength, end)}
+          <span className="el-drop-cap">{text.slice(0, initialLength)}</span>
+          {text.slice(initialLength, end)}
         </>
       ) : (
         token

@@ -1,4 +1,4 @@
-import { isHeading } from "../text/enrichText.ts";
+import { beginsLikeChapter, isHeading, looksLikeTitle } from "../text/headings.ts";
 import type { Page } from "../text/pages.ts";
 import type { SentenceRecord } from "../text/sentences.ts";
 import type { PosHighlight } from "./readerState.ts";
@@ -28,21 +28,23 @@ export function buildPageParagraphs(page: Page, highlight: PosHighlight | null):
 
 /** One paragraph per run of sentences with the same paragraph index; those that show nothing are left out. */
 export function buildClassifiedParagraphsFromSentences(
-  sentences: readonly Pick<SentenceRecord, "paragraphIdx" | "displayText">[],
+  sentences: readonly Pick<SentenceRecord, "paragraphIdx" | "displayText" | "isChapterHeading">[],
   highlightIndex: number | null = null,
   highlightTokens = 0,
 ): ClassifiedParagraph[] {
+  const highlightType = highlightTokens === 0 ? "pos-loading" : "pos-active";
   const paragraphs: ClassifiedParagraph[] = [];
   let pageDisplayStart = 0;
   for (let first = 0; first < sentences.length; ) {
-    const paragraphIdx = sentences[first]?.paragraphIdx ?? 0;
+    const { paragraphIdx = 0, isChapterHeading = false } = sentences[first] ?? {};
     let display = "";
     let next = first;
     for (; sentences[next]?.paragraphIdx === paragraphIdx; next += 1) display += sentences[next]?.displayText;
     if (display.trim() !== "") {
       const isHighlighted = paragraphs.length === highlightIndex;
+      const isHeading = isHeadingParagraph(display, paragraphIdx, isChapterHeading);
       paragraphs.push({
-        type: classifyParagraph(display, paragraphIdx === 0, isHighlighted, highlightTokens),
+        type: isHeading ? "heading" : isHighlighted ? highlightType : "normal",
         display,
         pageDisplayStart,
         prevIsHeading: paragraphs.at(-1)?.type === "heading",
@@ -55,15 +57,10 @@ export function buildClassifiedParagraphsFromSentences(
   return paragraphs;
 }
 
-function classifyParagraph(
-  text: string,
-  isFirstOfBook: boolean,
-  isHighlighted: boolean,
-  highlightTokens: number,
-): ParagraphType {
-  if ((isFirstOfBook && looksLikeBookTitle(text)) || isHeading(text)) return "heading";
-  if (!isHighlighted) return "normal";
-  return highlightTokens === 0 ? "pos-loading" : "pos-active";
+/** Chapters in other languages than English are known from the table of contents, or by their first word. */
+function isHeadingParagraph(text: string, paragraphIdx: number, beginsChapter: boolean): boolean {
+  if ((paragraphIdx === 0 && looksLikeBookTitle(text)) || isHeading(text)) return true;
+  return looksLikeTitle(text) && (beginsChapter || beginsLikeChapter(text));
 }
 
 function looksLikeBookTitle(text: string): boolean {

@@ -12,12 +12,33 @@ test.each<[paragraphIdx: number, text: string, type: ParagraphType]>([
   [3, "Section 3.2", "heading"],
   [3, `Appendix ${"i".repeat(52)}`, "normal"],
 ])("paragraph %i, %j, is drawn as %s", (paragraphIdx, displayText, type) => {
-  expect(buildClassifiedParagraphsFromSentences([{ paragraphIdx, displayText }])).toMatchObject([{ type }]);
+  expect(
+    buildClassifiedParagraphsFromSentences([{ paragraphIdx, displayText, isChapterHeading: false }]),
+  ).toMatchObject([{ type }]);
+});
+
+test.each<[text: string, beginsChapter: boolean, type: ParagraphType]>([
+  ["Kapitel 2\nDie Striche", false, "heading"],
+  ["Глава 1. Почта", false, "heading"],
+  ["第一章 雨", false, "heading"],
+  ["Kapitel 2 las er zweimal.", false, "normal"],
+  ["II.", true, "heading"],
+  ["Der Besuch", true, "heading"],
+  ['"Herein!"', true, "normal"],
+  ["Er kam.", true, "normal"],
+])("%j, where a chapter begins: %s, is drawn as %s", (displayText, isChapterHeading, type) => {
+  expect(buildClassifiedParagraphsFromSentences([{ paragraphIdx: 3, displayText, isChapterHeading }])).toMatchObject([
+    { type },
+  ]);
 });
 
 test("sentences become paragraphs; a blank one is left out but counts in the offsets", () => {
   const texts = ["Chapter 1", "Es war ", "einmal.", "   ", "Ende."];
-  const sentences = [4, 5, 5, 6, 7].map((paragraphIdx, at) => ({ paragraphIdx, displayText: texts[at] ?? "" }));
+  const sentences = [4, 5, 5, 6, 7].map((paragraphIdx, at) => ({
+    paragraphIdx,
+    displayText: texts[at] ?? "",
+    isChapterHeading: false,
+  }));
   const common = { prevIsHeading: false, type: "normal" };
   expect(buildClassifiedParagraphsFromSentences(sentences, 1, 0)).toEqual([
     { ...common, type: "heading", display: "Chapter 1", pageDisplayStart: 0, paragraphIdx: 4 },

@@ -50,6 +50,15 @@ test("a heading opens a line, is never the first sentence, and follows the book'
   expect(headings({ stored: [], manual })).toContain("A first word.");
 });
 
+test("a printed table of contents stays together", () => {
+  const text =
+    "The Hill\n\nContents\nChapter I. Up\nChapter II. Down\n\n\nChapter I. Up\n\nHe went up.\n\nChapter II. Down";
+  const stored = [{ title: "Chapter I. Up", level: 1, charOffset: text.lastIndexOf("Chapter I.") }];
+  const sentences = [...enrichText(text, { stored, manual: [] })].flat();
+  const breaks = sentences.filter((sentence) => sentence.isChapterHeading).map(({ rawStart }) => rawStart);
+  expect(breaks).toEqual([text.indexOf("Chapter I."), text.lastIndexOf("Chapter I."), text.lastIndexOf("Chapter II.")]);
+});
+
 test("paragraphs are told apart by two line feeds", () => {
   const sentences = [...enrichText("One.\n\nTwo.\nThree.", noChapters)].flat();
   expect(sentences.map(({ displayText, paragraphIdx }) => [displayText, paragraphIdx])).toEqual([

@@ -1,16 +1,12 @@
 import { chapterBreakTest } from "./chapters/chapterBreaks.ts";
 import type { ChapterSources } from "./chapters/tocResolution.ts";
+import { isHeading, looksLikeTitle } from "./headings.ts";
 import { type SanitizedSentence, splitSentences } from "./sanitizeSentence.ts";
 import type { EnrichedSentence } from "./sentences.ts";
 
 /** The first portion is small, so that the first pages can be laid out at once; later ones grow. */
 const FIRST_PORTION_CHARS = 16_000;
 const MAX_PORTION_CHARS = 128_000;
-
-const HEADING_MAX_CHARS = 60;
-const CHAPTER_START_MAX_CHARS = 80;
-const HEADING_PATTERN =
-  /^(?:chapter|part|book|volume|section|prologue|epilogue|introduction|conclusion|preface|appendix)\s*[0-9ivxlc.:—-]*$/i;
 
 /** Turns a book's text into sentences, portion by portion; the result doesn't depend on the portions. */
 export function* enrichText(
@@ -24,11 +20,17 @@ export function* enrichText(
   let rawStart = 0;
   let displayStart = 0;
   let startsLine = true;
+  /** Whether the last text shown belongs to a heading. */
+  let followsHeading = false;
 
   const enrich = (sentence: SanitizedSentence): EnrichedSentence => {
     const { rawText, displayText, displayToRaw } = sentence;
     const isListed = beginsChapter(sentenceIdx, rawStart + rawText.length);
-    const isChapterHeading = isListed || (sentenceIdx > 0 && startsLine && isHeading(displayText));
+    const isNamed = startsLine && isHeading(displayText);
+    // In a printed table of contents they follow one another, and would each get a page.
+    const isChapterHeading = isListed || (sentenceIdx > 0 && isNamed && !followsHeading);
+    if (displayText.trim() !== "")
+      followsHeading = startsLine ? isNamed : followsHeading && looksLikeTitle(displayText);
     const enriched = { rawText, displayText, paragraphIdx, rawStart, displayStart, displayToRaw, isChapterHeading };
     sentenceIdx += 1;
     rawStart += rawText.length;
@@ -58,10 +60,4 @@ function portionEnd(rawContent: string, from: number): number {
   cut.lastIndex = from - 1;
   const found = cut.exec(rawContent);
   return found ? found.index + 1 : rawContent.length;
-}
-
-export function isHeading(displayText: string): boolean {
-  const text = displayText.trim();
-  if (text.length <= HEADING_MAX_CHARS && HEADING_PATTERN.test(text)) return true;
-  return text.length <= CHAPTER_START_MAX_CHARS && /^(?:chapter|part)/i.test(text);
 }
