@@ -185,8 +185,9 @@ test("a shelf of two places is paged, filtered and searched as one, and stands w
   expect(await cards(page).count()).toBe(3);
   expect(new URL(page.url()).search).toBe("?page=3");
 
-  // The answer to the first letter comes last.
+  // What was asked for before the search is answered after it.
   backend.control!.answerNext({ path: BOOKS, delayMs: 600 });
+  await program.click("bookshelf-refresh");
   await page.getByTestId("bookshelf-search").pressSequentially("cloud 20");
   await expect.poll(() => titles(page)).toEqual(["Cloud 20"]);
   await page.waitForTimeout(700);

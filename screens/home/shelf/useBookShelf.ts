@@ -19,6 +19,8 @@ interface LoadOptions {
   silent?: boolean;
   /** The reader wants to know whether the account can be reached, not just to see its books as they were. */
   insist?: boolean;
+  /** Only the page, the order or a filter has changed. */
+  sameBooks?: boolean;
 }
 
 export type BookShelf = ReturnType<typeof useBookShelf>;
@@ -56,7 +58,7 @@ export function useBookShelf() {
   }, []);
 
   const runLoad = useCallback(
-    async ({ silent = false, insist = false }: LoadOptions = {}) => {
+    async ({ silent = false, insist = false, sameBooks }: LoadOptions = {}) => {
       const asked = latestQuery.current;
       clientLogger.info("[useBookShelf] runLoad start", { silent, query: asked });
       if (!silent) {
@@ -64,7 +66,7 @@ export function useBookShelf() {
         setFailed(false);
       }
       try {
-        const { stale, payload } = await load(asked, silent ? undefined : accept);
+        const { stale, payload } = await load(asked, { sameBooks, onRemembered: silent ? undefined : accept });
         const { books, total, trouble } = payload;
         clientLogger.info("[useBookShelf] runLoad ok", { silent, stale, bookCount: books.length, total });
         if (stale) return;
@@ -88,7 +90,7 @@ export function useBookShelf() {
   const isSignedIn = user !== null && !signingIn;
   // biome-ignore lint/correctness/useExhaustiveDependencies: each page, filter and reader has a load of its own
   useEffect(() => {
-    if (isSignedIn) void runLoad();
+    if (isSignedIn) void runLoad({ sameBooks: true });
   }, [isSignedIn, key, runLoad]);
 
   useProcessingPoll(shelf.books, key, runLoad);
@@ -117,8 +119,8 @@ export function useBookShelf() {
 
     /** The first page without any filter: where a new book stands. */
     showNewest() {
-      if (page === 1 && search.committed === "" && lang.value === "all" && store.value === "all") void runLoad();
-      else replace(pathname);
+      void runLoad();
+      if (page > 1 || search.committed !== "" || lang.value !== "all" || store.value !== "all") replace(pathname);
     },
 
     async handleDelete(bookId: string): Promise<boolean> {

@@ -12,25 +12,35 @@ interface KeptShelf {
   cards: ShelfCard[];
 }
 
-/** All cards of the account, kept for the time when the backend can't be asked. */
+/** All cards of the account, kept to be searched and paged, and for the time when the backend can't be asked. */
 export async function loadAccountShelf(): Promise<ShelfCard[]> {
   const owner = currentOwnerId();
-  const cards = await askForAllCards();
+  const keep = (cards: ShelfCard[]) => {
+    if (owner === currentOwnerId()) keepCards(cards);
+  };
+  const cards = await askForAllCards((newest) => {
+    // The first time, the newest ones can be shown while the rest is on its way.
+    if (!readAccountShelf()) keep(newest);
+  });
   clientLogger.info("[hybrid-books] loadShelf got remote", { count: cards.length });
-  if (owner === currentOwnerId()) keepCards(cards);
+  keep(cards);
   return cards;
 }
 
-async function askForAllCards(): Promise<ShelfCard[]> {
-  const cards = new Map<string, ShelfCard>();
-  let pageSize = CARDS_PER_REQUEST;
-  for (let page = 1; ; page++) {
+async function askForAllCards(onNewest: (cards: ShelfCard[]) => void): Promise<ShelfCard[]> {
+  const ask = async (page: number, pageSize: number) => {
     const { books, total } = await BooksApi.loadShelf({ page, pageSize, sort: "recent" });
-    for (const card of books) cards.set(card.id, { ...card, library: "cloud" });
-    if (books.length === 0 || cards.size >= total) return [...cards.values()];
-    // A backend may hand out fewer at a time than it was asked for.
-    if (page === 1) pageSize = books.length;
-  }
+    return { total, cards: books.map((card): ShelfCard => ({ ...card, library: "cloud" })) };
+  };
+  const { total, cards } = await ask(1, CARDS_PER_REQUEST);
+  if (cards.length === 0 || cards.length >= total) return cards;
+  onNewest(cards);
+  // A backend may hand out fewer at a time than it was asked for.
+  const pages = Math.ceil(total / cards.length);
+  const others = await Promise.all(Array.from({ length: pages - 1 }, (_, index) => ask(index + 2, cards.length)));
+  // A book opened meanwhile has moved to the front, and another one onto the next page.
+  const all = [cards, ...others.map((page) => page.cards)].flat();
+  return [...new Map(all.map((card) => [card.id, card])).values()];
 }
 
 /** The account's cards as the backend last listed them; undefined when it never did on this computer. */

@@ -18,8 +18,10 @@ import { getBooksRepository } from "../registry/repositories.ts";
 
 export type MetadataPatch = Omit<MetadataBody, "action" | "bookId">;
 
-export async function loadShelfPage(query: ShelfQuery): Promise<Shelf> {
-  const shelf = await getBooksRepository().loadShelf(query);
+/** `isListed` says that the account's books were listed a moment ago: they can be paged and searched as they are. */
+export async function loadShelfPage(query: ShelfQuery, isListed = false): Promise<Shelf> {
+  const books = getBooksRepository();
+  const shelf = (isListed && (await books.readShelf(query))) || (await books.loadShelf(query));
   const isWholeShelf = !query.q?.trim() && (!query.lang || query.lang === "all");
   if (query.page === 1 && isWholeShelf) {
     analytics.track(ShelfView, { book_count_bucket: countBucket(shelf.total), empty: shelf.total === 0 });
@@ -33,35 +35,72 @@ export interface ShelfAnswer {
   payload: Shelf;
 }
 
-/** How long the backend may take until the shelf is shown as it was last. */
+interface ShelfLoad {
+  /** Another page, order or search of the same books: the backend isn't asked for them again at every key press. */
+  sameBooks?: boolean;
+  /** Gets what is known without the backend when that lets its reader wait. */
+  onRemembered?: (shelf: Shelf) => void;
+}
+
+/** How long the backend may take until the shelf is shown as far as it is known here. */
 const REMEMBERED_AFTER_MS = 150;
+const LIST_GOOD_FOR_MS = 30_000;
 
-export type ShelfLoader = (query: ShelfQuery, onRemembered?: (shelf: Shelf) => void) => Promise<ShelfAnswer>;
+export type ShelfLoader = (query: ShelfQuery, load?: ShelfLoad) => Promise<ShelfAnswer>;
 
-/**
- * Loads for one shelf. Only the newest of them counts, whatever the order in which they are answered. `onRemembered`
- * gets what is known without the backend when that lets its reader wait.
- */
+/** Loads for one shelf. Only the newest of them counts, whatever the order in which they are answered. */
 export function createShelfLoader(): ShelfLoader {
   let newest = 0;
-  return async (query, onRemembered) => {
-    const number = ++newest;
-    let isAnswered = false;
-    const showRemembered = async () => {
-      const shelf = await getBooksRepository().readShelf(query);
-      if (shelf && shelf.total > 0 && !isAnswered && number === newest) onRemembered?.(shelf);
+  let stopRemembering = () => {};
+  let listing: Promise<void> | undefined;
+  let listedAt = Number.NEGATIVE_INFINITY;
+
+  const list = (query: ShelfQuery): Promise<Shelf> => {
+    const answer = loadShelfPage(query);
+    const noteEnd = (trouble: unknown) => {
+      listedAt = trouble ? Number.NEGATIVE_INFINITY : Date.now();
     };
-    const patience = setTimeout(() => {
-      if (onRemembered) showRemembered().catch((err) => clientLogger.warn("[bookshelf] nothing remembered", err));
-    }, REMEMBERED_AFTER_MS);
+    listing = answer.then((shelf) => noteEnd(shelf.trouble), noteEnd);
+    return answer;
+  };
+
+  return async (query, { sameBooks = false, onRemembered } = {}) => {
+    const number = ++newest;
+    stopRemembering();
+    const stop = onRemembered ? showRemembered(query, onRemembered) : () => {};
+    stopRemembering = stop;
     try {
-      const payload = await loadShelfPage(query);
+      // A list that is on its way will do for this query too.
+      if (sameBooks) await listing;
+      const isListed = sameBooks && Date.now() - listedAt < LIST_GOOD_FOR_MS;
+      const payload = await (isListed ? loadShelfPage(query, true) : list(query));
       return { stale: number !== newest, payload };
     } finally {
-      isAnswered = true;
-      clearTimeout(patience);
+      stop();
     }
   };
+}
+
+/** Shows what is known without the backend as soon as there is something. Returns the end of its time. */
+function showRemembered(query: ShelfQuery, show: (shelf: Shelf) => void): () => void {
+  let isOver = false;
+  const stop = () => {
+    isOver = true;
+    clearInterval(timer);
+  };
+  const look = async () => {
+    try {
+      const shelf = await getBooksRepository().readShelf(query);
+      if (isOver || !shelf?.total) return;
+      stop();
+      show(shelf);
+    } catch (error) {
+      stop();
+      clientLogger.warn("[bookshelf] nothing remembered", error);
+    }
+  };
+  const timer = setInterval(look, REMEMBERED_AFTER_MS);
+  return stop;
 }
 
 export function deleteBook(bookId: string): Promise<boolean> {

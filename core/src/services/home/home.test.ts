@@ -43,14 +43,30 @@ test("only the newest load counts, and a slow one shows what is remembered meanw
   const load = createShelfLoader();
   const remembered = vi.fn();
 
-  const first = load(asking("a"), remembered);
-  const second = load(asking("ab"), remembered);
+  const first = load(asking("a"), { onRemembered: remembered });
+  const second = load(asking("ab"), { onRemembered: remembered });
   await vi.advanceTimersByTimeAsync(200);
   expect(remembered.mock.calls).toEqual([[shelfOf("ab")]]);
   answers.get("ab")?.(shelfOf("ab"));
   answers.get("a")?.(shelfOf("a"));
   expect(await second).toEqual({ stale: false, payload: shelfOf("ab") });
   expect(await first).toMatchObject({ stale: true });
+});
+
+test("books just listed are searched without asking for them again", async () => {
+  const asked = vi.fn(async () => shelfOf("listed"));
+  books.loadShelf = asked;
+  books.readShelf = async ({ q = "" }) => shelfOf(q);
+  const load = createShelfLoader();
+  const answers = await Promise.all([load(asking("")), load(asking("a"), { sameBooks: true })]);
+  expect(answers.map(({ payload }) => payload)).toEqual([shelfOf("listed"), shelfOf("a")]);
+  expect(await load(asking("ab"), { sameBooks: true })).toEqual({ stale: false, payload: shelfOf("ab") });
+  expect(asked).toHaveBeenCalledTimes(1);
+
+  asked.mockResolvedValueOnce({ ...shelfOf("old"), trouble: "offline" });
+  await load(asking(""));
+  await load(asking("a"), { sameBooks: true });
+  expect(asked).toHaveBeenCalledTimes(3);
 });
 
 test("changes of a book never fail, and say why they did not work", async () => {
