@@ -155,6 +155,21 @@ test("an EPUB put into the account is there on another computer; a book of this 
   await backend.close();
 });
 
+test("what a guest kept in the cloud stands on the shelf of the account made afterwards", async () => {
+  const { backend, program } = await startWithBackend();
+  await program.click("login-guest");
+  await program.click("guest-dialog-start");
+  await program.page.getByTestId("empty-shelf").waitFor();
+  await upload(program, epub("Le chat"), "cloud");
+  await cards(program.page).waitFor();
+  await signOut(program);
+  await register(backend, ANNA);
+  await signIn(program, ANNA);
+  await cards(program.page).click();
+  await expect.poll(() => program.page.locator(".reader-content").textContent()).toContain("Le chat dort");
+  await backend.close();
+});
+
 test("a shelf of two places is paged, filtered and searched as one, and stands without its backend", async () => {
   const { backend, program } = await startWithBackend();
   const { page } = program;

@@ -137,6 +137,7 @@ export const HybridBooksRepository = {
     if (!isLocalOnlyId(bookId)) {
       await BooksApi.remove(bookId);
       await host.run("UPDATE hybrid_chat_messages SET deleted = 1 WHERE book_id = ?", [bookId]);
+      await host.run("UPDATE hybrid_books SET deleted = 1 WHERE id = ?", [bookId]);
       changeAccountShelf((cards) => cards.filter((card) => card.id !== bookId));
       return;
     }

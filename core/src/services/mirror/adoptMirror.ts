@@ -3,7 +3,7 @@ import { loadSqliteHost } from "../sqlite/loadSqliteHost.ts";
 import type { TransactionHandle } from "../sqlite/SqliteHost.ts";
 import {
   emptyMirror,
-  leaveBooks,
+  leaveGuestBooks,
   type MirrorAccount,
   readMirrorAccount,
   takeOverBooks,
@@ -23,8 +23,7 @@ export async function adoptMirror(account: MirrorAccount, isCurrent: () => boole
     const previous = await readMirrorAccount(tx);
     if (previous?.id === account.id && previous.isGuest === account.isGuest) return;
     if (previous?.id !== account.id) {
-      // A guest cannot sign in again: nobody else could ever open these books.
-      if (previous?.isGuest) await leaveBooks(tx, previous.id);
+      if (previous?.isGuest) await leaveGuestBooks(tx, previous.id);
       if (previous || (await holdsBooksOfOthers(tx, account.id))) await emptyMirror(tx);
       await takeOverBooks(tx, account.id);
       clientLogger.info("[hybrid] mirror adopted", { emptied: previous !== null });

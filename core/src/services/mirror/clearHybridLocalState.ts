@@ -4,7 +4,7 @@ import {
   emptyMirror,
   HYBRID_TABLES,
   leaveBareBooks,
-  leaveBooks,
+  leaveGuestBooks,
   readMirrorAccount,
   writeMirrorAccount,
 } from "./emptyMirror.ts";
@@ -21,7 +21,7 @@ export async function clearHybridLocalState(end: "signed-out" | "account-deleted
     await host.transaction(async (tx) => {
       const account = await readMirrorAccount(tx);
       if (account && end === "account-deleted") await leaveBareBooks(tx, account.id);
-      else if (account?.isGuest) await leaveBooks(tx, account.id);
+      else if (account?.isGuest) await leaveGuestBooks(tx, account.id);
       await emptyMirror(tx);
       await writeMirrorAccount(tx, null);
     });

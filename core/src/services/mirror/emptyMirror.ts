@@ -1,4 +1,5 @@
 import { forgetAccountShelf } from "../books/accountShelf.ts";
+import { LOCAL_PREFIX } from "../outbox/ids.ts";
 import type { TransactionHandle } from "../sqlite/SqliteHost.ts";
 
 export interface MirrorAccount {
@@ -40,8 +41,27 @@ export async function emptyMirror(tx: TransactionHandle): Promise<void> {
   forgetAccountShelf();
 }
 
-/** A guest session that ended leaves its local-only books, with all that hangs on them, to the next account. */
-export async function leaveBooks(tx: TransactionHandle, accountId: string): Promise<void> {
+/**
+ * A guest can't sign in again, so the next account takes over the books that are here, with all that hangs on them.
+ * Those of the guest's own account become books of this computer.
+ */
+export async function leaveGuestBooks(tx: TransactionHandle, guestId: string): Promise<void> {
+  const isKept = "server_id IS NOT NULL AND deleted = 0 AND content <> ''";
+  const localized = (column: string) => `${column} = '${LOCAL_PREFIX}' || ${column}`;
+  const localize = (table: string, ...changes: string[]) =>
+    tx.run(`UPDATE ${table} SET ${changes} WHERE book_id IN (SELECT id FROM hybrid_books WHERE ${isKept})`);
+  for (const table of ["bookmarks", "notes", "manual_toc", "vocabulary", "chat_messages"]) {
+    await localize(`hybrid_${table}`, localized("id"), localized("book_id"));
+  }
+  await localize("hybrid_ink", localized("book_id"), `body = json_set(body, '$.bookId', '${LOCAL_PREFIX}' || book_id)`);
+  await localize("hybrid_book_settings", localized("book_id"));
+  await localize("paragraph_overrides", localized("book_id"));
+  await tx.run(`UPDATE hybrid_books SET ${localized("id")}, server_id = NULL WHERE ${isKept}`);
+  await leaveBooks(tx, guestId);
+}
+
+/** Leaves local-only books to the next account. */
+async function leaveBooks(tx: TransactionHandle, accountId: string): Promise<void> {
   await tx.run("UPDATE hybrid_books SET user_id = ? WHERE server_id IS NULL AND user_id = ?", [
     UNCLAIMED_USER_ID,
     accountId,

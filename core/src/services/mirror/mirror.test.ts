@@ -54,6 +54,12 @@ async function state() {
 }
 
 const bothChats = ["chat of local_1", "chat of c1"];
+const takenOver = {
+  books: ["local_c1 ben 9", "local_1 ben 9"],
+  ink: ["ink of local_1", "ink of c1"],
+  chat: ["local_chat of c1", "chat of local_1"],
+  rest: ["0 0 1"],
+};
 
 test.each([
   [
@@ -77,20 +83,8 @@ test.each([
     ben,
     { books: ["local_1 ann 9"], ink: ["ink of local_1"], chat: bothChats, rest: ["0 0 1"] },
   ],
-  [
-    "an account after a guest",
-    guest,
-    "signed-out",
-    ben,
-    { books: ["local_1 ben 9"], ink: ["ink of local_1"], chat: bothChats, rest: ["0 0 1"] },
-  ],
-  [
-    "an account in place of a guest",
-    guest,
-    undefined,
-    ben,
-    { books: ["local_1 ben 9"], ink: ["ink of local_1"], chat: bothChats, rest: ["0 0 1"] },
-  ],
+  ["an account after a guest", guest, "signed-out", ben, takenOver],
+  ["an account in place of a guest", guest, undefined, ben, takenOver],
   [
     "an account after a deleted one",
     ann,

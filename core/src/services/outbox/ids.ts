@@ -1,4 +1,4 @@
-const LOCAL_PREFIX = "local_";
+export const LOCAL_PREFIX = "local_";
 const TEMP_PREFIX = "temp_";
 
 /** A UUID of version 4 in lower case. */

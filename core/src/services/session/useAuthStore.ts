@@ -1,6 +1,7 @@
 import { create } from "zustand";
 import { analytics } from "../analytics/analytics.ts";
 import { Logout } from "../analytics/analyticsEvents.ts";
+import { fetchMissingTexts } from "../books/fetchMissingTexts.ts";
 import { useHomeTabStore } from "../home/useHomeTabStore.ts";
 import { setSessionExpiredHandler } from "../http/fetchWithTimeout.ts";
 import { clientLogger } from "../logging/clientLogger.ts";
@@ -118,8 +119,13 @@ export const useAuthStore = create<AuthState>((set, get) => {
       try {
         try {
           await Promise.all([flushReadingPrefs(), flushBookPrefs()]);
-          // Afterwards no token is left to send with what was written offline.
-          await getOutboxProcessor().flush(LAST_WRITES_MAX_MS);
+          const isLate = new Promise((resolve) => setTimeout(resolve, LAST_WRITES_MAX_MS));
+          await Promise.all([
+            // Afterwards no token is left to send with what was written offline.
+            getOutboxProcessor().flush(LAST_WRITES_MAX_MS),
+            // Nobody can open a guest's account again: its books go on as books of this computer.
+            get().user?.isGuest && Promise.race([fetchMissingTexts(), isLate]),
+          ]);
         } finally {
           await logoutUser();
         }
