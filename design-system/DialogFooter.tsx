@@ -1,4 +1,4 @@
-import type { ReactNode } from "react";
+import type { ReactNode, Ref } from "react";
 import { mergeClassNames } from "./markup.ts";
 
 export interface DialogFooterProps {
@@ -6,6 +6,7 @@ export interface DialogFooterProps {
   onCancel?: () => void;
   ctaLabel?: string;
   onCta?: () => void;
+  ctaRef?: Ref<HTMLButtonElement>;
   ready?: boolean;
   compact?: boolean;
   /** In place of the two buttons. */
@@ -17,6 +18,7 @@ export function DialogFooter({
   onCancel,
   ctaLabel,
   onCta,
+  ctaRef,
   ready = true,
   compact,
   children,
@@ -40,6 +42,7 @@ export function DialogFooter({
           </button>
           {ctaLabel && (
             <button
+              ref={ctaRef}
               type="button"
               data-testid="dialog-cta"
               className="dialog-footer-cta corvane-ia"

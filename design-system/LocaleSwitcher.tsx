@@ -1,4 +1,4 @@
-import { useState } from "react";
+import { useId, useState } from "react";
 import { useTriggerFocus, walkWithArrows } from "./arrowKeys.ts";
 import { Icon } from "./Icon.tsx";
 import { flagAttr, mergeClassNames } from "./markup.ts";
@@ -20,6 +20,7 @@ export function LocaleSwitcher<Id extends string>({ current, options, onChange, 
   const [open, setOpen] = useState(false);
   const root = useOutsideDismiss(() => setOpen(false), { open });
   const trigger = useTriggerFocus(open);
+  const triggerId = useId();
   const shown = options.find(({ id }) => id === current) ?? options[0];
   return (
     <div className="u-contents" data-testid="locale-switcher">
@@ -28,6 +29,7 @@ export function LocaleSwitcher<Id extends string>({ current, options, onChange, 
         <div ref={root} className="locale-switcher" onKeyDown={open ? walkWithArrows : undefined}>
           <button
             ref={trigger}
+            id={triggerId}
             type="button"
             data-testid="locale-switcher-trigger"
             className={mergeClassNames("locale-switcher-trigger corvane-ia", className)}
@@ -42,6 +44,7 @@ export function LocaleSwitcher<Id extends string>({ current, options, onChange, 
           </button>
           {open && (
             <LocaleSwitcherList
+              labelledBy={triggerId}
               current={current}
               options={options}
               onPick={(id) => {
@@ -57,14 +60,15 @@ export function LocaleSwitcher<Id extends string>({ current, options, onChange, 
 }
 
 interface LocaleSwitcherListProps<Id extends string> {
+  labelledBy: string;
   current: Id;
   options: readonly LocaleOption<Id>[];
   onPick: (id: Id) => void;
 }
 
-function LocaleSwitcherList<Id extends string>({ current, options, onPick }: LocaleSwitcherListProps<Id>) {
+function LocaleSwitcherList<Id extends string>({ labelledBy, current, options, onPick }: LocaleSwitcherListProps<Id>) {
   return (
-    <div className="locale-switcher-drop" role="listbox" tabIndex={-1}>
+    <div className="locale-switcher-drop" role="listbox" aria-labelledby={labelledBy} tabIndex={-1}>
       {options.map(({ id, label }) => (
         <button
           key={id}

@@ -1,8 +1,8 @@
 const FACES = [
   '400 14px "Garamond UI"',
   '600 14px "Garamond UI"',
+  '500 14px "Cormorant Garamond"',
   '600 20px "Cormorant Garamond"',
-  '400 18px "EB Garamond"',
 ];
 const LONGEST_WAIT_MS = 400;
 

@@ -41,7 +41,7 @@ export default function Dialogs() {
                 {
                   label: "Book settings",
                   render: (className) => (
-                    <a className={className} href="#book">
+                    <a className={className} role="menuitem" href="#book">
                       Book settings
                     </a>
                   ),
