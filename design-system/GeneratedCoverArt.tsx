@@ -20,11 +20,6 @@ export interface GeneratedCoverArtProps {
 
 const SMALL_GHOST_PX = 40;
 
-/** At this size the script face throws its accents out of the cover. */
-function withoutAccent(letter: string): string {
-  return letter.normalize("NFD").replace(/\p{M}/gu, "");
-}
-
 export function GeneratedCoverArt({
   seed,
   title,
@@ -58,7 +53,7 @@ export function GeneratedCoverArt({
         data-latin={flagAttr(seed.ghostLatin)}
         data-small={flagAttr(seed.ghostSize < SMALL_GHOST_PX)}
       >
-        {seed.ghostLatin ? withoutAccent(seed.initial) : seed.initial}
+        {seed.initial}
       </span>
       {showType && (
         <div className="gca-type">
