@@ -1,10 +1,12 @@
+import { useEffect, useRef } from "react";
 import { ACCEPT_ATTRIBUTE, SUPPORTED_FORMAT_LABEL } from "#core/import/fileTypes.ts";
 import { type OcrProgress, ocrProgressLabel, ocrProgressPct } from "#core/import/ocrProgress.ts";
 import { useT } from "#core/locale/translate.ts";
+import { activateOnEnterOrSpace } from "#design/activateOnEnterOrSpace.ts";
 import { DialogFooter } from "#design/DialogFooter.tsx";
 import { DialogPlate } from "#design/DialogPlate.tsx";
 import { DropEmpty, DropPicked } from "#design/DropContent.tsx";
-import { DropSurface } from "#design/DropSurface.tsx";
+import { DropSurface, type DropSurfaceProps } from "#design/DropSurface.tsx";
 import { ModalShell } from "#design/ModalShell.tsx";
 import { useCompact } from "#design/sizeClass.ts";
 import { UploadModal, UploadModalBody } from "#design/UploadModal.tsx";
@@ -27,6 +29,11 @@ export function UploadDialog({ file, onClose, onSuccess }: UploadDialogProps) {
   const compact = useCompact();
   const dialog = useUploadDialog({ file, onSuccess });
   const { uploading, selectedFile, error, duplicate } = dialog;
+  const cta = useRef<HTMLButtonElement>(null);
+  useEffect(() => {
+    // What was pressed last is gone by now, and Enter goes on.
+    if (selectedFile && !uploading) cta.current?.focus({ preventScroll: true });
+  }, [selectedFile, uploading]);
   // A running upload can't be called back: closing the dialog would only hide it.
   const onDismiss = uploading ? undefined : onClose;
   return (
@@ -62,6 +69,7 @@ export function UploadDialog({ file, onClose, onSuccess }: UploadDialogProps) {
             onCancel={onClose}
             ctaLabel={selectedFile ? t("upload.startReading") : undefined}
             onCta={dialog.handleUpload}
+            ctaRef={cta}
           />
         )}
       </UploadModal>
@@ -72,8 +80,20 @@ export function UploadDialog({ file, onClose, onSuccess }: UploadDialogProps) {
 
 function DropZone(dialog: ReturnType<typeof useUploadDialog>) {
   const t = useT();
-  const { fileInputRef, selectedFile, uploading, handleDrag, handleDrop } = dialog;
+  const { fileInputRef, selectedFile, handleDrag, handleDrop } = dialog;
+  const surface = useRef<HTMLDivElement>(null);
   const browse = () => fileInputRef.current?.click();
+  const picker: DropSurfaceProps = {
+    role: "button",
+    tabIndex: 0,
+    active: dialog.dragActive,
+    onDragEnter: handleDrag,
+    onDragOver: handleDrag,
+    onDragLeave: handleDrag,
+    onDrop: handleDrop,
+    onClick: browse,
+    onKeyDown: activateOnEnterOrSpace(browse),
+  };
   return (
     <>
       <input
@@ -84,35 +104,22 @@ function DropZone(dialog: ReturnType<typeof useUploadDialog>) {
         accept={ACCEPT_ATTRIBUTE}
         onChange={dialog.handleFileSelect}
       />
-      {selectedFile ? (
-        <DropSurface file>
+      <DropSurface ref={surface} {...(selectedFile ? { file: true, tabIndex: -1 } : picker)}>
+        {selectedFile ? (
           <DropPicked
             name={selectedFile.name}
             sizeLabel={fileSizeLabel(selectedFile.size)}
             changeLabel={t("upload.changeFile")}
-            onClear={() => dialog.setSelectedFile(null)}
-            locked={uploading}
+            onClear={() => {
+              surface.current?.focus();
+              dialog.setSelectedFile(null);
+            }}
+            locked={dialog.uploading}
           />
-        </DropSurface>
-      ) : (
-        <DropSurface
-          role="button"
-          tabIndex={0}
-          active={dialog.dragActive}
-          onDragEnter={handleDrag}
-          onDragOver={handleDrag}
-          onDragLeave={handleDrag}
-          onDrop={handleDrop}
-          onClick={browse}
-          onKeyDown={(event) => {
-            if (event.key !== "Enter" && event.key !== " ") return;
-            event.preventDefault();
-            browse();
-          }}
-        >
+        ) : (
           <DropEmpty prompt={t("upload.dropHere")} hint={t("upload.orBrowse")} />
-        </DropSurface>
-      )}
+        )}
+      </DropSurface>
     </>
   );
 }
