@@ -1,5 +1,6 @@
 import { expect, test } from "vitest";
 import { decodeText } from "./decodeText.ts";
+import { encode, utf16 } from "./testing/bookFiles.ts";
 
 const GERMAN = "„Grüße aus Köln“, schrieb sie – und vergaß die Straße.\n";
 const FRENCH = "Le café était fermé ; à côté, l’élève créée par Noël lisait.\n";
@@ -9,28 +10,6 @@ const JAPANESE = "吾輩は猫である。名前はまだ無い。どこで生�
 const SIMPLIFIED = "他说，这是我们的城市。在那里，人们都不知道他是谁。\n";
 const TRADITIONAL = "他說，這是我們的城市。在那裡，人們都不知道他是誰。\n";
 const KOREAN = "여우는 숲을 지나서 집으로 가는 길을 찾고 있었다. 그는 누구인가?\n";
-
-/** The platform only writes UTF-8: turns the decoder round, character by character. */
-function encode(text: string, encoding: string): Uint8Array {
-  const decoder = new TextDecoder(encoding);
-  const bytesOf = new Map<string, number[]>();
-  const wanted = new Set(text);
-  const learn = (...bytes: number[]) => {
-    const character = decoder.decode(Uint8Array.from(bytes));
-    if (wanted.has(character) && !bytesOf.has(character)) bytesOf.set(character, bytes);
-  };
-  for (let first = 0; first < 256; first += 1) learn(first);
-  for (let first = 0x81; first < 255; first += 1) {
-    for (let second = 0x40; second < 255; second += 1) learn(first, second);
-  }
-  return Uint8Array.from([...text].flatMap((character) => bytesOf.get(character) ?? [0x3f]));
-}
-
-const utf16 = (text: string, littleEndian: boolean) => {
-  const view = new DataView(new ArrayBuffer(text.length * 2));
-  for (let at = 0; at < text.length; at += 1) view.setUint16(at * 2, text.charCodeAt(at), littleEndian);
-  return new Uint8Array(view.buffer);
-};
 
 test.each([
   ["UTF-8", new TextEncoder().encode(GERMAN), GERMAN],

@@ -16,10 +16,11 @@ export class EmptyTextError extends Error {
   override readonly name = "EmptyTextError";
 }
 
-const ERRORS: readonly (new (message: string) => Error)[] = [UnpackedTooLargeError, EmptyTextError];
+/** By the names that their instances carry: those of the classes themselves are lost in the built program. */
+const ERRORS = { UnpackedTooLargeError, EmptyTextError };
 
 /** Errors lose their class on the way out of a worker; the name tells it again. */
 export function reviveImportError(name: string, message: string): Error {
-  const ErrorClass = ERRORS.find((candidate) => candidate.name === name) ?? Error;
+  const ErrorClass = Object.hasOwn(ERRORS, name) ? ERRORS[name as keyof typeof ERRORS] : Error;
   return new ErrorClass(message);
 }

@@ -1,74 +1,9 @@
-import { strToU8, type Zippable, zipSync } from "fflate";
+import { strToU8 } from "fflate";
 import { expect, test } from "vitest";
 import { htmlToText } from "./htmlToText.ts";
 import { UnpackedTooLargeError } from "./importErrors.ts";
 import { parseFile } from "./parseFile.ts";
-
-const FILLER = "Der Fuchs lief durch den Wald und suchte den Weg nach Hause. ".repeat(5).trim();
-const PNG = Uint8Array.of(0x89, 0x50);
-
-const container = (opf: string) => `<container><rootfiles><rootfile full-path="${opf}"/></rootfiles></container>`;
-const chapter = (body: string) => `<html><head><title>x</title></head><body>${body}</body></html>`;
-
-function epub(files: Record<string, string | Uint8Array>): Uint8Array {
-  const entries: Zippable = {};
-  for (const [path, content] of Object.entries(files)) {
-    entries[path] = typeof content === "string" ? strToU8(content) : content;
-  }
-  return zipSync(entries);
-}
-
-const EPUB_2 = {
-  "META-INF/container.xml": container("OEBPS/my%20book.opf"),
-  "OEBPS/my book.opf": `<?xml version="1.0"?>
-    <package xmlns:dc="d" xmlns:opf="o">
-      <metadata>
-        <dc:title>Wald &amp; Wiese</dc:title>
-        <dc:creator opf:role="aut">Anna Fuchs</dc:creator><dc:creator>Zweite</dc:creator>
-        <dc:identifier>42</dc:identifier><dc:identifier opf:scheme="ISBN">978-3</dc:identifier>
-        <meta name="cover" content="pic"/>
-      </metadata>
-      <manifest>
-        <item id="c1" href="text/one.xhtml" media-type="application/xhtml+xml"/>
-        <item id="c2" href="text/two.xhtml" media-type="application/xhtml+xml"/>
-        <item id="pic" href="../images/1.png" media-type="image/png"/>
-        <item id="ncx" href="toc.ncx" media-type="application/x-dtbncx+xml"/>
-      </manifest>
-      <spine toc="ncx"><itemref idref="c1"/><itemref idref="gone"/><itemref idref="c2"/></spine>
-    </package>`,
-  "OEBPS/toc.ncx": `<ncx><navMap>
-      <navPoint><navLabel><text>Eins</text></navLabel><content src="text/one.xhtml"/></navPoint>
-      <navPoint><navLabel><text>Zwei</text></navLabel><content src="text/two.xhtml#gone"/>
-        <navPoint><navLabel><text>Drei</text></navLabel><content src="text/two.xhtml#three"/></navPoint>
-      </navPoint>
-      <navPoint><navLabel><text>Fort</text></navLabel><content src="nowhere.xhtml"/></navPoint>
-    </navMap></ncx>`,
-  "OEBPS/text/one.xhtml": chapter(`<h1>Eins</h1><p>${FILLER}</p>`),
-  "OEBPS/text/two.xhtml": chapter(`<h1>Zwei</h1><p>${FILLER}</p><h2><a id="three"></a>Drei</h2><p>Ende.</p>`),
-  "images/1.png": PNG,
-};
-
-const EPUB_3 = {
-  "META-INF/container.xml": container("book.opf"),
-  "book.opf": `<opf:package xmlns:opf="o">
-      <opf:metadata><title>Wald</title><identifier>urn:isbn:978-4</identifier></opf:metadata>
-      <opf:manifest>
-        <opf:item id="c1" href="1.xhtml" media-type="application/xhtml+xml"/>
-        <opf:item id="t" href="contents.xhtml" properties="nav" media-type="application/xhtml+xml"/>
-        <opf:item id="a" href="a.jpg" media-type="image/jpeg"/>
-        <opf:item id="b" href="b.webp" properties="cover-image" media-type="image/webp"/>
-      </opf:manifest>
-      <opf:spine><opf:itemref idref="c1"/></opf:spine>
-    </opf:package>`,
-  "contents.xhtml": `<html><body>
-      <nav epub:type="landmarks"><ol><li><a href="1.xhtml">Anfang</a></li></ol></nav>
-      <nav epub:type="toc"><ol>
-        <li><span>Teil I</span><ol><li><a href="1.xhtml#k"><span>1.</span> Der <i>Wald</i></a></li></ol></li>
-      </ol></nav></body></html>`,
-  "1.xhtml": chapter(`<section id="k"><h1>1. Der Wald</h1><p>${FILLER}</p></section>`),
-  "a.jpg": PNG,
-  "b.webp": PNG,
-};
+import { chapter, container, EPUB_2, EPUB_3, epub, FILLER, PNG } from "./testing/bookFiles.ts";
 
 const textAt = ({ text, toc }: ReturnType<typeof parseFile>) =>
   toc?.map(({ title, level, charOffset }) => [title, level, text.slice(charOffset).split("\n")[0]]);

@@ -1,42 +1,10 @@
 import { getDocument } from "pdfjs-dist/legacy/build/pdf.mjs";
 import { expect, test } from "vitest";
 import { NoTextFoundError } from "../importErrors.ts";
+import { pdf } from "../testing/bookFiles.ts";
 import { parsePdf } from "./parsePdf.ts";
 
 const open: typeof import("./openPdf.ts").openPdf = (data) => getDocument({ data, verbosity: 0 }).promise;
-
-/** Each line has its text and, where it differs, its size and how far it is indented. */
-type Line = [text: string, size?: number, indent?: number];
-
-function pdf(pages: Line[][], outline: [title: string, page: number][] = []): Uint8Array {
-  const pageObject = (page: number) => 5 + page * 2;
-  const outlineObject = (at: number) => 5 + pages.length * 2 + at;
-  const streamOf = (lines: Line[]) => {
-    const shown = lines.map(([text, size = 12, indent = 0], at) => {
-      return `/F ${size} Tf 1 0 0 1 ${72 + indent} ${700 - at * 14} Tm (${text}) Tj`;
-    });
-    const content = `BT ${shown.join(" ")} ET`;
-    return `<< /Length ${content.length} >> stream\n${content}\nendstream`;
-  };
-  const objects = [
-    "<< /Type /Catalog /Pages 3 0 R /Outlines 4 0 R >>",
-    "<< /Title ( Der Wald ) /Author () >>",
-    `<< /Type /Pages /Count ${pages.length} /Kids [${pages.map((_, at) => `${pageObject(at)} 0 R`).join(" ")}]
-       /MediaBox [0 0 612 792] /Resources << /Font << /F << /Type /Font /Subtype /Type1 /BaseFont /Helvetica >> >> >> >>`,
-    outline.length > 0 ? `<< /First ${outlineObject(0)} 0 R >>` : "<< >>",
-    ...pages.flatMap((lines, at) => [
-      `<< /Type /Page /Parent 3 0 R /Contents ${pageObject(at) + 1} 0 R >>`,
-      streamOf(lines),
-    ]),
-    ...outline.map(([title, page], at) => {
-      const next = at + 1 < outline.length ? `/Next ${outlineObject(at + 1)} 0 R` : "";
-      return `<< /Title (${title}) /Parent 4 0 R ${next} /Dest [${pageObject(page)} 0 R /Fit] >>`;
-    }),
-  ];
-  // The reader finds the objects by itself where the table of their places is missing.
-  const body = objects.map((object, at) => `${at + 1} 0 obj ${object} endobj`).join("\n");
-  return new TextEncoder().encode(`%PDF-1.4\n${body}\ntrailer << /Root 1 0 R /Info 2 0 R >>\n%%EOF`);
-}
 
 test("a PDF gives paragraphs, chapters and details", async () => {
   const book = await parsePdf(

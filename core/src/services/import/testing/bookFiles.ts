@@ -1,0 +1,125 @@
+/** Book files of all kinds, for tests. */
+
+import { strToU8, type Zippable, zipSync } from "fflate";
+
+/** The platform only writes UTF-8: turns the decoder round, character by character. */
+export function encode(text: string, encoding: string): Uint8Array {
+  const decoder = new TextDecoder(encoding);
+  const bytesOf = new Map<string, number[]>();
+  const wanted = new Set(text);
+  const learn = (...bytes: number[]) => {
+    const character = decoder.decode(Uint8Array.from(bytes));
+    if (wanted.has(character) && !bytesOf.has(character)) bytesOf.set(character, bytes);
+  };
+  for (let first = 0; first < 256; first += 1) learn(first);
+  for (let first = 0x81; first < 255; first += 1) {
+    for (let second = 0x40; second < 255; second += 1) learn(first, second);
+  }
+  return Uint8Array.from([...text].flatMap((character) => bytesOf.get(character) ?? [0x3f]));
+}
+
+export const utf16 = (text: string, littleEndian: boolean) => {
+  const view = new DataView(new ArrayBuffer(text.length * 2));
+  for (let at = 0; at < text.length; at += 1) view.setUint16(at * 2, text.charCodeAt(at), littleEndian);
+  return new Uint8Array(view.buffer);
+};
+
+export const FILLER = "Der Fuchs lief durch den Wald und suchte den Weg nach Hause. ".repeat(5).trim();
+export const PNG = Uint8Array.of(0x89, 0x50);
+
+export const container = (opf: string) =>
+  `<container><rootfiles><rootfile full-path="${opf}"/></rootfiles></container>`;
+export const chapter = (body: string) => `<html><head><title>x</title></head><body>${body}</body></html>`;
+
+export function epub(files: Record<string, string | Uint8Array>): Uint8Array {
+  const entries: Zippable = {};
+  for (const [path, content] of Object.entries(files)) {
+    entries[path] = typeof content === "string" ? strToU8(content) : content;
+  }
+  return zipSync(entries);
+}
+
+export const EPUB_2 = {
+  "META-INF/container.xml": container("OEBPS/my%20book.opf"),
+  "OEBPS/my book.opf": `<?xml version="1.0"?>
+    <package xmlns:dc="d" xmlns:opf="o">
+      <metadata>
+        <dc:title>Wald &amp; Wiese</dc:title>
+        <dc:creator opf:role="aut">Anna Fuchs</dc:creator><dc:creator>Zweite</dc:creator>
+        <dc:identifier>42</dc:identifier><dc:identifier opf:scheme="ISBN">978-3</dc:identifier>
+        <meta name="cover" content="pic"/>
+      </metadata>
+      <manifest>
+        <item id="c1" href="text/one.xhtml" media-type="application/xhtml+xml"/>
+        <item id="c2" href="text/two.xhtml" media-type="application/xhtml+xml"/>
+        <item id="pic" href="../images/1.png" media-type="image/png"/>
+        <item id="ncx" href="toc.ncx" media-type="application/x-dtbncx+xml"/>
+      </manifest>
+      <spine toc="ncx"><itemref idref="c1"/><itemref idref="gone"/><itemref idref="c2"/></spine>
+    </package>`,
+  "OEBPS/toc.ncx": `<ncx><navMap>
+      <navPoint><navLabel><text>Eins</text></navLabel><content src="text/one.xhtml"/></navPoint>
+      <navPoint><navLabel><text>Zwei</text></navLabel><content src="text/two.xhtml#gone"/>
+        <navPoint><navLabel><text>Drei</text></navLabel><content src="text/two.xhtml#three"/></navPoint>
+      </navPoint>
+      <navPoint><navLabel><text>Fort</text></navLabel><content src="nowhere.xhtml"/></navPoint>
+    </navMap></ncx>`,
+  "OEBPS/text/one.xhtml": chapter(`<h1>Eins</h1><p>${FILLER}</p>`),
+  "OEBPS/text/two.xhtml": chapter(`<h1>Zwei</h1><p>${FILLER}</p><h2><a id="three"></a>Drei</h2><p>Ende.</p>`),
+  "images/1.png": PNG,
+};
+
+export const EPUB_3 = {
+  "META-INF/container.xml": container("book.opf"),
+  "book.opf": `<opf:package xmlns:opf="o">
+      <opf:metadata><title>Wald</title><identifier>urn:isbn:978-4</identifier></opf:metadata>
+      <opf:manifest>
+        <opf:item id="c1" href="1.xhtml" media-type="application/xhtml+xml"/>
+        <opf:item id="t" href="contents.xhtml" properties="nav" media-type="application/xhtml+xml"/>
+        <opf:item id="a" href="a.jpg" media-type="image/jpeg"/>
+        <opf:item id="b" href="b.webp" properties="cover-image" media-type="image/webp"/>
+      </opf:manifest>
+      <opf:spine><opf:itemref idref="c1"/></opf:spine>
+    </opf:package>`,
+  "contents.xhtml": `<html><body>
+      <nav epub:type="landmarks"><ol><li><a href="1.xhtml">Anfang</a></li></ol></nav>
+      <nav epub:type="toc"><ol>
+        <li><span>Teil I</span><ol><li><a href="1.xhtml#k"><span>1.</span> Der <i>Wald</i></a></li></ol></li>
+      </ol></nav></body></html>`,
+  "1.xhtml": chapter(`<section id="k"><h1>1. Der Wald</h1><p>${FILLER}</p></section>`),
+  "a.jpg": PNG,
+  "b.webp": PNG,
+};
+
+/** Each line has its text and, where it differs, its size and how far it is indented. */
+type Line = [text: string, size?: number, indent?: number];
+
+export function pdf(pages: Line[][], outline: [title: string, page: number][] = []): Uint8Array {
+  const pageObject = (page: number) => 5 + page * 2;
+  const outlineObject = (at: number) => 5 + pages.length * 2 + at;
+  const streamOf = (lines: Line[]) => {
+    const shown = lines.map(([text, size = 12, indent = 0], at) => {
+      return `/F ${size} Tf 1 0 0 1 ${72 + indent} ${700 - at * 14} Tm (${text}) Tj`;
+    });
+    const content = `BT ${shown.join(" ")} ET`;
+    return `<< /Length ${content.length} >> stream\n${content}\nendstream`;
+  };
+  const objects = [
+    "<< /Type /Catalog /Pages 3 0 R /Outlines 4 0 R >>",
+    "<< /Title ( Der Wald ) /Author () >>",
+    `<< /Type /Pages /Count ${pages.length} /Kids [${pages.map((_, at) => `${pageObject(at)} 0 R`).join(" ")}]
+       /MediaBox [0 0 612 792] /Resources << /Font << /F << /Type /Font /Subtype /Type1 /BaseFont /Helvetica >> >> >> >>`,
+    outline.length > 0 ? `<< /First ${outlineObject(0)} 0 R >>` : "<< >>",
+    ...pages.flatMap((lines, at) => [
+      `<< /Type /Page /Parent 3 0 R /Contents ${pageObject(at) + 1} 0 R >>`,
+      streamOf(lines),
+    ]),
+    ...outline.map(([title, page], at) => {
+      const next = at + 1 < outline.length ? `/Next ${outlineObject(at + 1)} 0 R` : "";
+      return `<< /Title (${title}) /Parent 4 0 R ${next} /Dest [${pageObject(page)} 0 R /Fit] >>`;
+    }),
+  ];
+  // The reader finds the objects by itself where the table of their places is missing.
+  const body = objects.map((object, at) => `${at + 1} 0 obj ${object} endobj`).join("\n");
+  return new TextEncoder().encode(`%PDF-1.4\n${body}\ntrailer << /Root 1 0 R /Info 2 0 R >>\n%%EOF`);
+}
