@@ -1,6 +1,7 @@
 import { createRoot } from "react-dom/client";
 import { RouterProvider } from "react-router/dom";
 import { applyStoredTheme } from "#core/locale/applyStoredTheme.ts";
+import { loadFonts } from "#design/loadFonts.ts";
 import "#design/styles/index.css";
 import { localeReady } from "./boot.ts";
 
@@ -16,5 +17,5 @@ injectAnalyticsScript();
 
 const root = document.getElementById("root");
 if (!root) throw new Error("desktop: #root element missing from index");
-await localeReady;
+await Promise.all([localeReady, loadFonts()]);
 createRoot(root).render(<RouterProvider router={appRouter} />);
