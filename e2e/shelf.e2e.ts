@@ -3,13 +3,16 @@ import { join } from "node:path";
 import { strToU8, zipSync } from "fflate";
 import type { Page } from "playwright-core";
 import { expect, test } from "vitest";
+import { stories } from "../local-backend/catalog/stories.ts";
 import { type LocalBackend, startLocalBackend } from "../local-backend/startLocalBackend.ts";
 import { type Program, startProgram } from "./driver.ts";
 
 const BOOKS = "/api/v1/users/me/books";
 const ANNA = { username: "Anna", email: "anna@corvane.test", password: "Regen77" };
 const BEN = { username: "Ben", email: "ben@corvane.test", password: "Sonne88" };
-const STORY = join(import.meta.dirname, "..", "local-backend", "catalog", "das-haus-am-deich.txt");
+
+const storyText = (file: string) =>
+  readFileSync(join(import.meta.dirname, "..", "local-backend", "catalog", file), "utf8");
 
 const textFile = (title: string, text = `${title}. Es war einmal ein Haus am Deich, und niemand wohnte darin.`) => ({
   name: `${title}.txt`,
@@ -40,11 +43,12 @@ async function startWithBackend() {
   return { backend, start, program: await start() };
 }
 
-async function post(backend: LocalBackend, path: string, body: object, token = "") {
+async function send(method: string, backend: LocalBackend, path: string, body: object, token = "") {
   const headers = { "Content-Type": "application/json", Authorization: `Bearer ${token}` };
-  const response = await fetch(backend.origin + path, { method: "POST", headers, body: JSON.stringify(body) });
-  return response.json();
+  const response = await fetch(backend.origin + path, { method, headers, body: JSON.stringify(body) });
+  return response.status === 204 ? undefined : response.json();
 }
+const post = send.bind(null, "POST");
 
 /** Makes the account and gives its session. */
 async function register(backend: LocalBackend, account: typeof ANNA): Promise<string> {
@@ -92,7 +96,7 @@ const shownIds = (page: Page) =>
   cards(page).evaluateAll((all) => all.map((card) => (card as HTMLElement).dataset.bookId ?? ""));
 const titles = (page: Page) => page.getByTestId("book-card-title").allTextContents();
 
-/** The pictures of the read-me are made on the way, when a folder for them is named. */
+/** The pictures in `docs/` are made on the way, when a folder for them is named. `pngquant` makes them small. */
 async function takePicture(page: Page, name: string): Promise<void> {
   const folder = process.env.README_PICTURES;
   if (!folder) return;
@@ -107,19 +111,16 @@ test("a guest drops a file on the window, keeps it on this computer and reads it
   await program.click("login-guest");
   await program.click("guest-dialog-start");
   await page.getByTestId("empty-shelf").waitFor();
-  await takePicture(page, "empty-shelf");
 
-  await dropOnWindow(page, textFile("Das Haus am Deich", readFileSync(STORY, "utf8")));
+  await dropOnWindow(page, textFile("Das Haus am Deich", storyText("das-haus-am-deich.txt")));
   await program.click("upload-dest-local");
-  await takePicture(page, "upload");
   await program.click("dialog-cta");
   await cards(page).waitFor();
   expect(await cards(page).getAttribute("data-book-id")).toMatch(/^local_/);
-  await takePicture(page, "shelf");
 
   await cards(page).click();
   await expect.poll(() => page.locator(".reader-content").textContent()).toContain("Deich");
-  await takePicture(page, "first-page");
+  await takePicture(page, "reader");
   const sent = backend.control!.requests.map(({ method, path, body }) => `${method} ${path} ${body}`);
   expect(sent.filter((request) => /local_|Deich/.test(request) && !request.includes("client-logs"))).toEqual([]);
   await backend.close();
@@ -152,6 +153,28 @@ test("an EPUB put into the account is there on another computer; a book of this 
   await signOut(program);
   await signIn(program, ANNA);
   await expect.poll(() => titles(page)).toEqual(["Le chat", "Nur hier gelesen"]);
+  await backend.close();
+});
+
+test("books in eleven languages stand on one shelf, with a filter for each", async () => {
+  const { backend, program } = await startWithBackend();
+  const { page } = program;
+  await page.setViewportSize({ width: 1280, height: 838 });
+  const token = await register(backend, ANNA);
+  for (const [index, { title, language, file }] of stories.entries()) {
+    const body = { action: "create", title, language, text: storyText(file), contentHash: title, toc: [] };
+    const { book } = await post(backend, BOOKS, body, token);
+    const progress = ((index * 5) % 12) / 12;
+    await send("PUT", backend, BOOKS, { action: "saveProgress", bookId: book.id, progress }, token);
+  }
+  await signIn(program, ANNA);
+  await expect.poll(() => cards(page).count()).toBe(12);
+  await takePicture(page, "shelf");
+
+  await program.click("bookshelf-filter-lang");
+  expect(await page.getByRole("option").count()).toBe(12);
+  await program.click("bookshelf-filter-lang-option-ja");
+  await expect.poll(() => titles(page)).toEqual(["終点の図書館"]);
   await backend.close();
 });
 
