@@ -119,7 +119,8 @@ export class SqliteSentenceStore {
 
   async getRealByPage(textVersion: string, pageNumber: number): Promise<SentenceRecord[]> {
     const host = await this.#loadHost();
-    return selectSentences(host, textVersion, "AND page_number = ? ORDER BY sentence_idx", [pageNumber]);
+    // The plus keeps SQLite from going through the whole book, whose index has the wanted order.
+    return selectSentences(host, textVersion, "AND page_number = ? ORDER BY +sentence_idx", [pageNumber]);
   }
 
   async getRealSentence(textVersion: string, sentenceIdx: number): Promise<SentenceRecord | null> {
