@@ -1,0 +1,180 @@
+import { readFileSync } from "node:fs";
+import type { Page } from "playwright-core";
+import { startWithBooks } from "../../e2e/startWithBooks.ts";
+import { median, type Row } from "../Row.ts";
+
+const CHARACTERS = 1_000_000;
+const RUNS = 5;
+/** A change of text size waits this long for the next one. */
+const DEBOUNCE_MS = 300;
+
+/** A long book, from its file to the turn of a page. */
+export async function rows(): Promise<Row[]> {
+  const shelf = await startWithBooks();
+  const { page } = shelf.program;
+  await page.setViewportSize({ width: 1280, height: 800 });
+
+  const imports: number[] = [];
+  const layouts: Layout[] = [];
+  for (let run = 0; run < RUNS; run += 1) {
+    await page.getByTestId("home-upload-btn").click();
+    const buffer = Buffer.from(longText(run));
+    await page.getByTestId("upload-file-input").setInputFiles({ name: `${run}.txt`, mimeType: "text/plain", buffer });
+    await page.getByTestId("upload-dest-local").click();
+    imports.push(await page.evaluate(importTime));
+    const id = await page.locator("[data-book-id]").first().getAttribute("data-book-id");
+    layouts.push(await page.evaluate(layoutTimes, `/read/${id}`));
+    await shelf.goTo("/");
+  }
+
+  const books = [shelf.addLocalBook("short", "Es war einmal."), shelf.addLocalBook("long", longText(0))];
+  const openings: number[] = [];
+  for (let run = 0; run < 2 * RUNS; run += 1) {
+    const { firstPage } = await page.evaluate(layoutTimes, `/read/${books[run % 2]}`);
+    if (run % 2 === 1) openings.push(firstPage);
+    await page.waitForTimeout(500);
+    await shelf.goTo("/");
+    await page.waitForTimeout(500);
+  }
+  await page.evaluate(layoutTimes, `/read/${books[1]}`);
+  const turns = await page.evaluate(turnTimes);
+  const resizes: number[] = [];
+  for (let run = 0; run < RUNS; run += 1) resizes.push((await page.evaluate(resizeTime)) - DEBOUNCE_MS);
+  const columns = await page.evaluate(columnsTime, longText(0));
+
+  // With that book only: what others leave behind goes when memory is short.
+  await shelf.program.restart();
+  await shelf.program.page.getByTestId("home-upload-btn").waitFor();
+  await shelf.program.page.evaluate(layoutTimes, `/read/${books[1]}`);
+  const memory = process.platform === "linux" ? await memoryOfPage(shelf.program.page) : Number.NaN;
+  await shelf.program.stop();
+  await shelf.backend.close();
+
+  const all = (figure: keyof Layout) => layouts.map((layout) => layout[figure]);
+  const book = "a book of 1,000,000 characters";
+  return [
+    { name: `${book}: import of its TXT`, value: median(imports), unit: "ms", aim: 1000 },
+    { name: "  opened for the first time: its first page", value: median(all("firstPage")), unit: "ms", aim: 600 },
+    {
+      name: "  all its pages",
+      value: median(all("allPages")),
+      unit: "ms",
+      aim: 2000,
+      besides: `in one hidden element with CSS columns ${Math.round(columns)} ms, all in one task`,
+    },
+    { name: "  longest wait of the window meanwhile", value: median(all("longestTask")), unit: "ms", aim: 50 },
+    { name: "  opened again: its page", value: median(openings), unit: "ms", aim: 100 },
+    { name: "  a turn of the page", value: median(turns), unit: "ms", aim: 16 },
+    { name: "  another text size, after the last change", value: median(resizes), unit: "ms", aim: 300 },
+    { name: "  memory of the page's process", value: memory, unit: "MB", aim: 250 },
+  ];
+}
+
+/** Chapters, paragraphs and sentences of all lengths, another text for each seed. */
+function longText(seed: number): string {
+  const words =
+    "der alte Fischer sah lange auf das Wasser und dachte an den Sommer in dem noch Boote im Hafen lagen".split(" ");
+  let state = seed + 1;
+  const random = (below: number) => {
+    state = (state * 48_271) % 2_147_483_647;
+    return state % below;
+  };
+  const sentence = () => Array.from({ length: 4 + random(20) }, () => words[random(words.length)]).join(" ");
+  let text = "";
+  for (let paragraph = 0; text.length < CHARACTERS; paragraph += 1) {
+    if (paragraph % 40 === 0) text += `Kapitel ${paragraph / 40 + 1}\n\n`;
+    text += `${Array.from({ length: 1 + random(8) }, () => `Und ${sentence()}.`).join(" ")}\n\n`;
+  }
+  return text;
+}
+
+/** In megabytes, with its share of what several processes use. Only Linux tells. */
+async function memoryOfPage(page: Page): Promise<number> {
+  const browser = await page.context().browser()?.newBrowserCDPSession();
+  const processes = (await browser?.send("SystemInfo.getProcessInfo"))?.processInfo ?? [];
+  const sizes = processes
+    .filter(({ type }) => type === "renderer")
+    .map(({ id }) => Number(/^Pss:\s+(\d+)/m.exec(readFileSync(`/proc/${id}/smaps_rollup`, "utf8"))?.[1]));
+  // The browser keeps an empty one in reserve.
+  return Math.max(...sizes) / 1024;
+}
+
+// The following run in the page, so each has all it needs in itself.
+
+/** From the button of the dialog until the dialog is gone. */
+async function importTime(): Promise<number> {
+  const button = document.querySelector<HTMLElement>('[data-testid="dialog-cta"]');
+  const startedAt = performance.now();
+  button?.click();
+  while (document.querySelector('[data-testid="upload-modal"]')) await new Promise(requestAnimationFrame);
+  return performance.now() - startedAt;
+}
+
+interface Layout {
+  firstPage: number;
+  allPages: number;
+  longestTask: number;
+}
+
+async function layoutTimes(path: string): Promise<Layout> {
+  const times: Layout = { firstPage: 0, allPages: 0, longestTask: 0 };
+  const watchTasks = async () => {
+    while (times.allPages === 0) {
+      const before = performance.now();
+      await new Promise((resolve) => setTimeout(resolve));
+      times.longestTask = Math.max(times.longestTask, performance.now() - before);
+    }
+  };
+  await new Promise(requestAnimationFrame);
+  const startedAt = performance.now();
+  void watchTasks();
+  history.pushState({}, "", path);
+  dispatchEvent(new PopStateEvent("popstate"));
+  while (!document.querySelector(".reader-content")?.textContent) await new Promise(requestAnimationFrame);
+  times.firstPage = performance.now() - startedAt;
+  const indicator = () => document.querySelector('[data-testid="page-indicator"]')?.textContent ?? "";
+  while (!/\/ \d/.test(indicator())) await new Promise(requestAnimationFrame);
+  times.allPages = performance.now() - startedAt;
+  return times;
+}
+
+async function turnTimes(): Promise<number[]> {
+  const indicator = () => document.querySelector('[data-testid="page-indicator"]')?.textContent;
+  const times: number[] = [];
+  for (let turn = 0; turn < 50; turn += 1) {
+    const before = indicator();
+    const startedAt = performance.now();
+    document.body.dispatchEvent(new KeyboardEvent("keydown", { key: "ArrowRight", bubbles: true }));
+    while (indicator() === before) await Promise.resolve();
+    times.push(performance.now() - startedAt);
+    await new Promise((resolve) => setTimeout(resolve, 50));
+  }
+  return times;
+}
+
+async function resizeTime(): Promise<number> {
+  const sizeOf = () => getComputedStyle(document.querySelector(".reader-content") as Element).fontSize;
+  const before = sizeOf();
+  const startedAt = performance.now();
+  document.querySelector<HTMLElement>('[data-instance="font-slider-increase"]')?.click();
+  while (sizeOf() === before) await new Promise(requestAnimationFrame);
+  const time = performance.now() - startedAt;
+  const indicator = () => document.querySelector('[data-testid="page-indicator"]')?.textContent ?? "";
+  while (!/\/ \d/.test(indicator())) await new Promise(requestAnimationFrame);
+  return time;
+}
+
+/** What it takes without any pagination: the browser breaks the whole book into columns. */
+function columnsTime(text: string): number {
+  const startedAt = performance.now();
+  const book = document.createElement("div");
+  book.className = "reader-content";
+  book.style.cssText = "position: absolute; visibility: hidden; width: 620px; height: 600px; columns: 620px";
+  for (const paragraph of text.split("\n\n"))
+    book.append(Object.assign(document.createElement("p"), { textContent: paragraph }));
+  document.querySelector(".el-page")?.append(book);
+  const pages = book.scrollWidth / 620;
+  book.remove();
+  if (pages < 100) throw new Error(`${pages} columns`);
+  return performance.now() - startedAt;
+}
