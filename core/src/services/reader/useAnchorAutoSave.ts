@@ -1,5 +1,4 @@
 import { useEffect } from "react";
-import { clientLogger } from "../logging/clientLogger.ts";
 import { getOutboxProcessor } from "../outbox/OutboxProcessor.ts";
 import type { Page } from "../text/pages.ts";
 import type { ReadingPosition } from "./readerState.ts";
@@ -29,10 +28,5 @@ export async function keepPlace(anchor: ReadingPosition, page: Page): Promise<vo
   const before = anchor.rawStart();
   anchor.syncToPage(page);
   // A book that is only opened, or laid out anew, leaves the reader where they were, on other devices too.
-  if (anchor.rawStart() === before) return;
-  try {
-    await anchor.save();
-  } catch (error) {
-    clientLogger.report.error("[useAnchorAutoSave] save failed", error);
-  }
+  if (anchor.rawStart() !== before) await anchor.save();
 }

@@ -3,7 +3,7 @@ import type { ProgressBody } from "../backend/records.ts";
 import { type Repositories, setRepositories } from "../registry/repositories.ts";
 import { loadSqliteHost } from "../sqlite/loadSqliteHost.ts";
 import { installMemoryDatabase, type MemoryDatabase } from "../sqlite/testing/memoryBridge.ts";
-import { AnchorService, watchAnchorSentence } from "./AnchorService.ts";
+import { AnchorService } from "./AnchorService.ts";
 import { enrichText } from "./enrichText.ts";
 import { SentenceCache } from "./SentenceCache.ts";
 import { SqliteSentenceStore } from "./SqliteSentenceStore.ts";
@@ -60,15 +60,11 @@ test.each([
 
 test("pages turned during the first layout aren't taken back when it ends", async () => {
   const { cache, layOut, anchor } = newBook();
-  const visited: number[] = [];
-  await anchor.setByRestoreState("It was a bright", 0);
-  watchAnchorSentence(cache, anchor, (sentenceIdx) => visited.push(sentenceIdx));
+  const restored = anchor.setByRestoreState("It was a bright", 0);
   const secondPage = cache.awaitPage(2);
   const finished = layOut();
   anchor.syncToPage(await secondPage);
-  await finished;
-  await new Promise((resolve) => setTimeout(resolve, 20));
-  expect(visited).toEqual([0]);
+  await Promise.all([finished, restored]);
   expect(anchor.current()).toEqual({ text: `${LINES[2]}\n`, sentenceIdx: 2 });
   await anchor.save();
   const rawStart = rawContent.indexOf("He slipped");

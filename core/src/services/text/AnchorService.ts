@@ -1,9 +1,9 @@
 import { clientLogger } from "../logging/clientLogger.ts";
+import { getBooksRepository } from "../registry/repositories.ts";
 import { findAnchorSentence, type SavedPosition } from "./findAnchorSentence.ts";
 import type { Page } from "./pages.ts";
-import { type ReadingProgress, saveReadingProgress, sendProgressBeacon } from "./readingProgress.ts";
 import type { SentenceReader } from "./SentenceReader.ts";
-import { type SentenceRecord, sentenceAtRawOffset } from "./sentences.ts";
+import { sentenceAtRawOffset } from "./sentences.ts";
 
 /** The reader's place in a form that outlives every layout: what the sentence there begins with. */
 export interface Anchor {
@@ -12,10 +12,10 @@ export interface Anchor {
   sentenceIdx: number;
 }
 
-export const EMPTY_ANCHOR: Anchor = { text: "", sentenceIdx: -1 };
+const EMPTY_ANCHOR: Anchor = { text: "", sentenceIdx: -1 };
 const ANCHOR_TEXT_MAX = 200;
 
-export const isEmptyAnchor = ({ text, sentenceIdx }: Anchor): boolean => text === "" || sentenceIdx < 0;
+const isEmptyAnchor = ({ text, sentenceIdx }: Anchor): boolean => text === "" || sentenceIdx < 0;
 
 /** Keeps the reading position of one book in one layout. */
 export class AnchorService {
@@ -47,19 +47,19 @@ export class AnchorService {
     this.#rawStart = rawStart;
   }
 
-  /** Restores a saved position: at once when the pages are ready, else when the running layout ends. */
+  /** Restores a saved position, as soon as all pages are ready. */
   async setByRestoreState(text: string, rawStart: number | null): Promise<void> {
-    const state = this.#reader.state();
-    clientLogger.info("[anchorService] setByRestoreState entry", { bookId: this.#bookId, rawStart, state });
+    clientLogger.info("[anchorService] setByRestoreState entry", {
+      bookId: this.#bookId,
+      rawStart,
+      state: this.#reader.state(),
+    });
     this.hydrate(text, -1, rawStart);
     if (!text && rawStart === null) return;
     const awaited = { text, rawStart };
     this.#awaited = awaited;
-    if (state === "ready") {
-      await this.#resolve(awaited);
-    } else {
-      void this.#reader.awaitReady().then(() => this.#resolve(awaited));
-    }
+    await this.#reader.awaitReady();
+    await this.#resolve(awaited);
   }
 
   async #resolve(awaited: SavedPosition): Promise<void> {
@@ -96,51 +96,22 @@ export class AnchorService {
     this.hydrate(sentence.displayText.slice(0, ANCHOR_TEXT_MAX), sentence.sentenceIdx, sentence.rawStart);
   }
 
-  /** Whether a sentence that has just been laid out is the one the reader is to see first. */
-  isAt(sentence: SentenceRecord): boolean {
-    const { text, sentenceIdx } = this.#anchor;
-    if (sentenceIdx >= 0) return sentence.sentenceIdx === sentenceIdx;
-    if (this.#rawStart !== null) return sentenceAtRawOffset([sentence], this.#rawStart) !== null;
-    return text ? sentence.displayText.includes(text.trim()) : sentence.sentenceIdx === 0;
-  }
-
   /** 0 to 1. */
   computeProgress(): number {
     if (this.#rawStart === null || this.#rawContent.length === 0) return 0;
     return Math.min(1, Math.max(0, this.#rawStart / this.#rawContent.length));
   }
 
+  /** Never fails: the next page that is turned saves again. */
   async save(): Promise<void> {
-    const position = this.#position();
-    if (position) await saveReadingProgress(position);
+    const bookId = this.#bookId;
+    const rawStart = this.#rawStart;
+    if (isEmptyAnchor(this.#anchor) && rawStart === null) return;
+    const position = { bookId, anchorText: this.#anchor.text, progress: this.computeProgress(), rawStart };
+    try {
+      await getBooksRepository().saveProgress({ action: "saveProgress", ...position });
+    } catch (error) {
+      clientLogger.report.error("[readerOps] saveProgress failed", error, { bookId });
+    }
   }
-
-  beacon(): void {
-    const position = this.#position();
-    if (position) sendProgressBeacon(position);
-  }
-
-  #position(): ReadingProgress | null {
-    if (isEmptyAnchor(this.#anchor) && this.#rawStart === null) return null;
-    return {
-      bookId: this.#bookId,
-      anchorText: this.#anchor.text,
-      progress: this.computeProgress(),
-      rawStart: this.#rawStart,
-    };
-  }
-}
-
-/** Goes to the anchor's sentence once, as soon as a running layout has placed it. Returns what ends the watch. */
-export function watchAnchorSentence(
-  reader: SentenceReader,
-  anchor: AnchorService,
-  navigateToSentence: (sentenceIdx: number) => void,
-): () => void {
-  const stop = reader.onSentenceAppended((sentence) => {
-    if (!anchor.isAt(sentence)) return;
-    stop();
-    navigateToSentence(sentence.sentenceIdx);
-  });
-  return stop;
 }
