@@ -148,3 +148,19 @@ test("pages curl under a finger and by themselves", async () => {
   await drag(60, 100, 400, 900);
   expect(await indicator(page)).toMatch(/^2 /);
 });
+
+test("in a narrow window, a sheet changes the text size and the theme", async () => {
+  const { program } = shelf;
+  const { page } = program;
+  await page.setViewportSize({ width: 480, height: 700 });
+  await shelf.goTo(`/read/${shelf.addLocalBook("narrow", story("Paul", 40))}`);
+  await page.locator(".reader-content").waitFor();
+  await page.locator('[data-instance="reader-display-btn"]').click();
+  await program.click("theme-chip-dark");
+  await page.locator('[data-instance="font-slider-increase"]').click();
+  await program.click("reader-display-done");
+  expect(await page.getByTestId("reader").getAttribute("data-paper")).toBe("night");
+  await expect
+    .poll(() => page.locator(".reader-content").evaluate((text) => getComputedStyle(text).fontSize))
+    .toBe("21px");
+});

@@ -1,3 +1,4 @@
+import { createPortal } from "react-dom";
 import { useT } from "#core/locale/translate.ts";
 import { ActionSheetScrim } from "#design/ActionSheet.tsx";
 import { FontSizeStepper } from "./FontSizeStepper.tsx";
@@ -17,7 +18,8 @@ export function ReaderDisplaySheet({
   close,
 }: ReaderDisplaySheetProps) {
   const t = useT();
-  return (
+  // Inside the header it would have only the header's room.
+  return createPortal(
     <div data-testid="reader-display-sheet">
       <ActionSheetScrim testId="reader-display-scrim" onDismiss={close}>
         <section className="display-sheet" data-testid="reader-display-panel" aria-label={t("reader.display")}>
@@ -40,6 +42,7 @@ export function ReaderDisplaySheet({
           </button>
         </section>
       </ActionSheetScrim>
-    </div>
+    </div>,
+    document.querySelector(".el-reader") ?? document.body,
   );
 }
