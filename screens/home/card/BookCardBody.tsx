@@ -75,7 +75,7 @@ function BookCardCover({ book }: { book: ShelfBook }) {
         />
       ) : (
         <GeneratedCoverArt
-          seed={makeCoverArt(book.title, { color: isHexColor(book.coverColor) ? book.coverColor : undefined })}
+          seed={makeCoverArt(book.title, { color: book.coverColor })}
           title={book.title}
           author={book.author}
           showType

@@ -1,3 +1,4 @@
+import { useEffect, useRef } from "react";
 import { userDisplayName, userEmail } from "#core/home/userDisplay.ts";
 import { useT } from "#core/locale/translate.ts";
 import { useAuthStore } from "#core/session/useAuthStore.ts";
@@ -43,6 +44,7 @@ export function UserMenuSurface({ close }: { close: () => void }) {
   const hasHeader = userName !== "" || email !== "";
   return (
     <div
+      ref={useMenuFocus()}
       role="menu"
       tabIndex={-1}
       data-testid="user-menu-dropdown"
@@ -76,4 +78,17 @@ export function UserMenuSurface({ close }: { close: () => void }) {
       </div>
     </div>
   );
+}
+
+/** The arrow keys work at once, and the button that opened the menu has the focus again afterwards. */
+function useMenuFocus() {
+  const menu = useRef<HTMLDivElement>(null);
+  useEffect(() => {
+    const opener = document.activeElement;
+    menu.current?.focus({ preventScroll: true });
+    return () => {
+      if (document.activeElement === document.body && opener instanceof HTMLElement) opener.focus();
+    };
+  }, []);
+  return menu;
 }
