@@ -1,3 +1,4 @@
+import { messageOf } from "#core/logging/messageOf.ts";
 import { getApiOrigin } from "#core/registry/apiOrigin.ts";
 import { shellBridge } from "#core/registry/shellBridge.ts";
 import { desktopLogger } from "./adapters/desktopLogger.ts";
@@ -55,8 +56,7 @@ export function installFetchLogging(): void {
       return response;
     } catch (failure) {
       const durationMs = finish();
-      const error = failure instanceof Error ? failure.message : String(failure);
-      desktopLogger.error("[fetch:error]", { ...request, durationMs, error, inFlight });
+      desktopLogger.error("[fetch:error]", { ...request, durationMs, error: messageOf(failure), inFlight });
       throw failure;
     }
   };

@@ -4,6 +4,7 @@ import type { Shelf, ShelfBook } from "#core/books/HybridBooksRepository.ts";
 import { createShelfLoader, deleteBook, renameBook } from "#core/home/bookshelf.ts";
 import { cleanBookTitle } from "#core/import/bookTitle.ts";
 import { clientLogger } from "#core/logging/clientLogger.ts";
+import { messageOf } from "#core/logging/messageOf.ts";
 import { useUrlLocation, useUrlPage, useUrlParam } from "#core/registry/urlLocation.ts";
 import { useSessionUser } from "#core/session/useSessionUser.ts";
 import { useLatest } from "#design/useLatest.ts";
@@ -74,8 +75,7 @@ export function useBookShelf() {
         if (!trouble) setFailed(false);
         else if (insist || (!silent && trouble === "failed")) setFailed(true);
       } catch (error) {
-        const err = error instanceof Error ? error.message : String(error);
-        clientLogger.info("[useBookShelf] runLoad threw", { silent, err });
+        clientLogger.info("[useBookShelf] runLoad threw", { silent, err: messageOf(error) });
         if (!silent || insist) setFailed(true);
         setSettled(true);
       } finally {

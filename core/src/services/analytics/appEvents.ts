@@ -1,3 +1,4 @@
+import { messageOf } from "../logging/messageOf.ts";
 import { platform } from "../registry/platform.ts";
 import { analytics } from "./analytics.ts";
 import { AppError, AppOpen } from "./analyticsEvents.ts";
@@ -26,6 +27,6 @@ export function installErrorListeners(): void {
   };
   globalThis.addEventListener("error", (event) => track("error", event.message || "unknown"));
   globalThis.addEventListener("unhandledrejection", ({ reason }) => {
-    track("rejection", reason instanceof Error ? reason.message : String(reason));
+    track("rejection", messageOf(reason));
   });
 }

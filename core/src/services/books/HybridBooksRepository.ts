@@ -13,6 +13,7 @@ import type {
 import { HttpError } from "../http/HttpError.ts";
 import type { RequestOptions } from "../http/httpClient.ts";
 import { clientLogger } from "../logging/clientLogger.ts";
+import { messageOf } from "../logging/messageOf.ts";
 import { answerInTime } from "../mirror/answerInTime.ts";
 import { currentOwnerId, mirrorTransaction } from "../mirror/owner.ts";
 import { isLocalOnlyId, newLocalId } from "../outbox/ids.ts";
@@ -54,8 +55,6 @@ export interface Shelf extends ShelfPage {
    */
   trouble?: "offline" | "failed";
 }
-
-const messageOf = (error: unknown) => (error instanceof Error ? error.message : String(error));
 
 /** Books of the cloud account, readable offline once opened, and books that exist on this computer only. */
 export const HybridBooksRepository = {

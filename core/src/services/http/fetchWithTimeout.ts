@@ -1,6 +1,7 @@
 import { analytics } from "../analytics/analytics.ts";
 import { SessionExpired } from "../analytics/analyticsEvents.ts";
 import { clientLogger } from "../logging/clientLogger.ts";
+import { messageOf } from "../logging/messageOf.ts";
 import { redactUrl } from "../logging/redactUrl.ts";
 import { resolveApiUrl } from "../registry/apiOrigin.ts";
 import { platform } from "../registry/platform.ts";
@@ -149,7 +150,7 @@ export async function fetchWithRetry(
   }
   clientLogger.warn("[fetchWithRetry] retries exhausted", {
     attempts: MAX_ATTEMPTS,
-    err: lastError instanceof Error ? lastError.message : String(lastError),
+    err: messageOf(lastError),
   });
   if (lastResponse) return lastResponse;
   throw lastError instanceof Error ? lastError : new Error("fetchWithRetry: exhausted");

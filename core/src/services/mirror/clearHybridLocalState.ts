@@ -1,4 +1,5 @@
 import { clientLogger } from "../logging/clientLogger.ts";
+import { messageOf } from "../logging/messageOf.ts";
 import { loadSqliteHost } from "../sqlite/loadSqliteHost.ts";
 import {
   emptyMirror,
@@ -28,7 +29,6 @@ export async function clearHybridLocalState(end: "signed-out" | "account-deleted
     setMirrorOwner("", false);
     clientLogger.info("[hybrid] local state cleared", { tables: HYBRID_TABLES.length });
   } catch (error) {
-    const err = error instanceof Error ? error.message : String(error);
-    clientLogger.warn("[hybrid] clearHybridLocalState failed", { err });
+    clientLogger.warn("[hybrid] clearHybridLocalState failed", { err: messageOf(error) });
   }
 }

@@ -1,4 +1,5 @@
 import { clientLogger } from "../logging/clientLogger.ts";
+import { messageOf } from "../logging/messageOf.ts";
 import { sessionOwnsMirror } from "../mirror/owner.ts";
 import { failureKind, mayHaveArrived } from "./failureKind.ts";
 import { isTempId } from "./ids.ts";
@@ -98,7 +99,7 @@ export class OutboxProcessor {
       await outbox.markDone(id);
       return "sent";
     } catch (failure) {
-      const error = failure instanceof Error ? failure.message : String(failure);
+      const error = messageOf(failure);
       const kind = failureKind(failure);
       if (kind === "refused") await outbox.markFailed(id, error);
       else await outbox.markDelayed(id, error, mayHaveArrived(failure));

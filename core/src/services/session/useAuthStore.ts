@@ -5,6 +5,7 @@ import { fetchMissingTexts } from "../books/fetchMissingTexts.ts";
 import { useHomeTabStore } from "../home/useHomeTabStore.ts";
 import { setSessionExpiredHandler } from "../http/fetchWithTimeout.ts";
 import { clientLogger } from "../logging/clientLogger.ts";
+import { messageOf } from "../logging/messageOf.ts";
 import { adoptMirror } from "../mirror/adoptMirror.ts";
 import { getOutboxProcessor } from "../outbox/OutboxProcessor.ts";
 import { dropPendingBookPrefs, flushBookPrefs } from "../reader/useBookPrefsStore.ts";
@@ -72,9 +73,7 @@ export const useAuthStore = create<AuthState>((set, get) => {
         if (wasSignedIn) forgetPreviousPerson();
       }
     } catch (err) {
-      clientLogger.info("[authStore] fetchUser failed, user unchanged", {
-        err: err instanceof Error ? err.message : String(err),
-      });
+      clientLogger.info("[authStore] fetchUser failed, user unchanged", { err: messageOf(err) });
       if (isSamePerson()) set({ loading: false });
     }
   };

@@ -1,5 +1,6 @@
 import type { SqliteBridge, SqliteRow, SqliteValue } from "#bridge/CorvaneBridge.ts";
 import { clientLogger } from "../logging/clientLogger.ts";
+import { messageOf } from "../logging/messageOf.ts";
 import { shellBridge } from "../registry/shellBridge.ts";
 import { applyClientSchema } from "./applyClientSchema.ts";
 
@@ -72,8 +73,7 @@ export class SqliteHost implements SqlExecutor {
       return result;
     } catch (error) {
       await bridge.txRollback(txId).catch((rollbackError: unknown) => {
-        const err = rollbackError instanceof Error ? rollbackError.message : String(rollbackError);
-        clientLogger.warn("[sqliteHost] rollback failed", { err });
+        clientLogger.warn("[sqliteHost] rollback failed", { err: messageOf(rollbackError) });
       });
       throw error;
     }

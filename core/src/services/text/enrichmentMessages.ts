@@ -1,3 +1,4 @@
+import { messageOf } from "../logging/messageOf.ts";
 import type { ChapterSources } from "./chapters/tocResolution.ts";
 import { sentenceStartOffsets } from "./chapters/tocResolution.ts";
 import { enrichText } from "./enrichText.ts";
@@ -41,7 +42,7 @@ export function answerEnrichmentMessage(
       post({ kind: "starts", starts }, [starts.buffer]);
     }
   } catch (error) {
-    post({ kind: "error", message: error instanceof Error ? error.message : String(error) });
+    post({ kind: "error", message: messageOf(error) });
   }
 }
 
