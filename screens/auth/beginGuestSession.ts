@@ -1,11 +1,11 @@
 import { analytics } from "#core/analytics/analytics.ts";
 import { GuestStart, GuestStartFail } from "#core/analytics/analyticsEvents.ts";
+import { serverErrorText } from "#core/http/serverErrorText.ts";
 import type { Translate } from "#core/locale/translate.ts";
 import { clientLogger } from "#core/logging/clientLogger.ts";
 import { getAuthRepository } from "#core/registry/repositories.ts";
 import type { AuthResult } from "#core/session/AuthApi.ts";
 import { finishNewAccount } from "./flowEndings.ts";
-import { serverErrorText } from "./serverErrorText.ts";
 
 const LOGGED_BODY_LENGTH = 500;
 

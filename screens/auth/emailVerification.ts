@@ -3,9 +3,9 @@ import { OtpAbandon, OtpFail, OtpResendFail, OtpSent, SignupComplete } from "#co
 import type { Translate } from "#core/locale/translate.ts";
 import { clientLogger } from "#core/logging/clientLogger.ts";
 import { getAuthRepository } from "#core/registry/repositories.ts";
-import type { AuthResult } from "#core/session/AuthApi.ts";
+import type { AuthResult, PendingVerification } from "#core/session/AuthApi.ts";
 import { finishNewAccount } from "./flowEndings.ts";
-import { type PendingVerification, usePendingVerificationStore } from "./usePendingVerificationStore.ts";
+import { usePendingVerificationStore } from "./usePendingVerificationStore.ts";
 
 /** The account screens ask for the code from here on. */
 export function awaitEmailCode(pending: PendingVerification, trigger: "login" | "register"): null {

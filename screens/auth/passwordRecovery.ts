@@ -1,10 +1,10 @@
 import { analytics } from "#core/analytics/analytics.ts";
 import { ResetRequest, ResetRequestFail, ResetSubmit, ResetSubmitFail } from "#core/analytics/analyticsEvents.ts";
+import { serverErrorText } from "#core/http/serverErrorText.ts";
 import type { Translate } from "#core/locale/translate.ts";
 import { clientLogger } from "#core/logging/clientLogger.ts";
 import { getAuthRepository } from "#core/registry/repositories.ts";
 import type { AuthResult } from "#core/session/AuthApi.ts";
-import { serverErrorText } from "./serverErrorText.ts";
 
 export async function submitRecoveryRequest(email: string, redirectUrl: string, t: Translate): Promise<string | null> {
   try {

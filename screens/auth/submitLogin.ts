@@ -1,13 +1,17 @@
 import { analytics } from "#core/analytics/analytics.ts";
 import { Login, LoginBlocked, LoginFail } from "#core/analytics/analyticsEvents.ts";
+import { serverErrorText } from "#core/http/serverErrorText.ts";
 import type { Translate } from "#core/locale/translate.ts";
 import { clientLogger } from "#core/logging/clientLogger.ts";
 import { getAuthRepository } from "#core/registry/repositories.ts";
-import type { AuthRefusal, AuthResult } from "#core/session/AuthApi.ts";
+import {
+  type AuthRefusal,
+  type AuthResult,
+  type PendingVerification,
+  pendingVerificationOf,
+} from "#core/session/AuthApi.ts";
 import { awaitEmailCode } from "./emailVerification.ts";
 import { redirectHome } from "./flowEndings.ts";
-import { serverErrorText } from "./serverErrorText.ts";
-import type { PendingVerification } from "./usePendingVerificationStore.ts";
 
 /** Answers what to show under the form, like every operation of the account screens: null when there is nothing. */
 export async function submitLogin(identity: string, password: string, t: Translate): Promise<string | null> {
@@ -41,8 +45,7 @@ export function loginFailureMessage(refusal: AuthRefusal, t: Translate): string 
 export function pendingVerificationFrom({ status, body }: AuthRefusal): PendingVerification | null {
   if (status !== 403) return null;
   try {
-    const { pendingVerification, userId, email } = JSON.parse(body);
-    return pendingVerification === true && userId && email ? { userId, email } : null;
+    return pendingVerificationOf(JSON.parse(body));
   } catch {
     return null;
   }

@@ -1,12 +1,12 @@
 import { analytics } from "#core/analytics/analytics.ts";
 import { SignupBlocked, SignupComplete, SignupFail, SignupStart } from "#core/analytics/analyticsEvents.ts";
+import { serverErrorText } from "#core/http/serverErrorText.ts";
 import type { Translate } from "#core/locale/translate.ts";
 import { clientLogger } from "#core/logging/clientLogger.ts";
 import { getAuthRepository } from "#core/registry/repositories.ts";
 import type { AuthRefusal } from "#core/session/AuthApi.ts";
 import { awaitEmailCode } from "./emailVerification.ts";
 import { finishNewAccount } from "./flowEndings.ts";
-import { serverErrorText } from "./serverErrorText.ts";
 
 export async function submitRegister(
   username: string,

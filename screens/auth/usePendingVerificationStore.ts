@@ -1,7 +1,5 @@
 import { create } from "zustand";
-import type { PendingAccount } from "#core/session/AuthApi.ts";
-
-export type PendingVerification = PendingAccount;
+import type { PendingVerification } from "#core/session/AuthApi.ts";
 
 interface PendingVerificationState {
   /** The account whose code is awaited. */

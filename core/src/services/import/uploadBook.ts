@@ -3,6 +3,7 @@ import { Milestone } from "../analytics/analyticsEvents.ts";
 import type { UploadCreateAnswer, UploadCreateBody } from "../backend/records.ts";
 import { createLocalOnly } from "../books/HybridBooksRepository.ts";
 import { HttpError } from "../http/HttpError.ts";
+import { serverErrorText } from "../http/serverErrorText.ts";
 import type { Translate } from "../locale/translate.ts";
 import { clientLogger } from "../logging/clientLogger.ts";
 import { getBooksRepository } from "../registry/repositories.ts";
@@ -150,17 +151,7 @@ async function createInCloud(body: UploadCreateBody, file: File, translate: Tran
       body: answer.slice(0, 500),
       fileName: file.name,
     });
-    const message = serverMessage(answer) ?? `${translate("upload.failed")} (${status})`;
+    const message = serverErrorText(answer) ?? `${translate("upload.failed")} (${status})`;
     throw new UploadError(message, "upload", status >= 500 ? "server" : "rejected", status);
-  }
-}
-
-function serverMessage(body: string): string | undefined {
-  try {
-    const { error } = JSON.parse(body);
-    return typeof error === "string" && error !== "" ? error : undefined;
-  } catch {
-    // Not every answer comes from the backend itself.
-    return undefined;
   }
 }

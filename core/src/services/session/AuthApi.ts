@@ -19,7 +19,7 @@ export interface AuthUser {
 }
 
 /** An account that waits for the code sent to its e-mail address. */
-export interface PendingAccount {
+export interface PendingVerification {
   userId: string;
   email: string;
 }
@@ -58,7 +58,10 @@ function persistedSessionResult(call: () => Promise<SessionAnswer>): Promise<Aut
   });
 }
 
-function pendingOf(answer: Partial<PendingAccount> & { pendingVerification?: boolean }): PendingAccount | null {
+/** The account to be confirmed, when an answer tells of one. */
+export function pendingVerificationOf(
+  answer: Partial<PendingVerification> & { pendingVerification?: boolean },
+): PendingVerification | null {
   const { pendingVerification, userId, email } = answer;
   return pendingVerification === true && userId && email ? { userId, email } : null;
 }
@@ -76,14 +79,20 @@ export const AuthApi = {
     return persistedSessionResult(() => httpClient.post("/api/v1/auth/login", { email, password }));
   },
 
-  register(username: string, email: string, password: string): Promise<AuthResult<{ pending: PendingAccount | null }>> {
+  register(
+    username: string,
+    email: string,
+    password: string,
+  ): Promise<AuthResult<{ pending: PendingVerification | null }>> {
     return resultOf(async () => {
-      const answer = await httpClient.post<Partial<PendingAccount> & SessionAnswer & { pendingVerification?: boolean }>(
+      const answer = await httpClient.post<
+        Partial<PendingVerification> & SessionAnswer & { pendingVerification?: boolean }
+      >(
         "/api/v1/auth/register",
         { username, email, password, name: username },
         { timeoutMs: ACCOUNT_WRITE_TIMEOUT_MS },
       );
-      const pending = pendingOf(answer ?? {});
+      const pending = pendingVerificationOf(answer ?? {});
       if (pending) return { pending };
       if (!answer?.userId) throw new Error("register: 2xx without a pending account or a session");
       await establish(answer);

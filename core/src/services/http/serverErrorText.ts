@@ -4,6 +4,7 @@ export function serverErrorText(body: string): string | undefined {
     const text: unknown = JSON.parse(body)?.error;
     return typeof text === "string" && text !== "" ? text : undefined;
   } catch {
+    // Not every answer comes from the backend itself.
     return undefined;
   }
 }
