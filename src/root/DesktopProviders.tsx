@@ -1,8 +1,8 @@
 import type { ReactNode } from "react";
 import { useNavigate } from "react-router";
+import { useLoadReadingPrefs } from "#core/reader/useLoadReadingPrefs.ts";
 import { usePageColorOverrides } from "#core/reader/usePageColorOverrides.ts";
 import { useReaderStore } from "#core/reader/useReaderStore.ts";
-import { useLoadReadingPrefs } from "#core/reader/useReadingPrefsStore.ts";
 import { PaperContext } from "#design/PaperContext.ts";
 import { PlatformContext } from "#design/PlatformContext.ts";
 import { LinkNavigatorContext } from "#design/useInAppLink.ts";

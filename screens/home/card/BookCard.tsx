@@ -7,6 +7,7 @@ import { useLongPress } from "#design/useLongPress.ts";
 import { BookCardBody } from "./BookCardBody.tsx";
 import { BookCardHoverTabs } from "./BookCardHoverTabs.tsx";
 import { BookContextMenu } from "./BookContextMenu.tsx";
+import { isBookNotReady } from "./isBookNotReady.ts";
 import { useCardHover } from "./useCardHover.ts";
 import { useDeleteGuard } from "./useDeleteGuard.ts";
 
@@ -80,11 +81,6 @@ export function BookCard({ book, onDelete, onRename }: BookCardProps) {
       )}
     </div>
   );
-}
-
-/** A book that is being worked on, or whose text can't be had, can't be opened. */
-export function isBookNotReady({ status, outOfReach }: ShelfBook): boolean {
-  return status === "processing" || status === "error" || outOfReach === true;
 }
 
 function BookCardLink({ book, children }: { book: ShelfBook; children: ReactNode }) {

@@ -14,8 +14,8 @@ import { iconUrlFor } from "#design/icons.ts";
 import { cssVars, flagAttr } from "#design/markup.ts";
 import { PaperContext, usePaper } from "#design/PaperContext.ts";
 import { shelfLanguageLabel } from "../shelf/shelfOptions.ts";
-import { isBookNotReady } from "./BookCard.tsx";
 import { keepCardClosed } from "./BookCardHoverTabs.tsx";
+import { isBookNotReady } from "./isBookNotReady.ts";
 
 interface BookCardBodyProps {
   book: ShelfBook;

@@ -1,11 +1,9 @@
-import { useEffect } from "react";
 import { create } from "zustand";
 import { analytics } from "../analytics/analytics.ts";
 import { DisplayChange, DisplaySaveFail } from "../analytics/analyticsEvents.ts";
 import type { InkTool, PageTurnEffect, PageTurnPreferences, RecallKind } from "../backend/records.ts";
 import { clientLogger } from "../logging/clientLogger.ts";
 import { getPreferencesRepository } from "../registry/repositories.ts";
-import { useAuthStore } from "../session/useAuthStore.ts";
 import { createSaver } from "./createSaver.ts";
 import {
   editsSince,
@@ -174,13 +172,4 @@ export function resetReadingPrefs(): void {
   loading = undefined;
   useReadingPrefsStore.setState(initial);
   clientLogger.info("[readingPrefs] reset on sign-out");
-}
-
-/** Loads them for each person who signs in. */
-export function useLoadReadingPrefs(): void {
-  const isSignedIn = useAuthStore((state) => !!state.user?.id);
-  const status = useReadingPrefsStore((state) => state.status);
-  useEffect(() => {
-    if (isSignedIn && status === "idle") void useReadingPrefsStore.getState().load();
-  }, [isSignedIn, status]);
 }

@@ -1,0 +1,6 @@
+import type { ShelfBook } from "#core/books/HybridBooksRepository.ts";
+
+/** A book that is being worked on, or whose text can't be had, can't be opened. */
+export function isBookNotReady({ status, outOfReach }: ShelfBook): boolean {
+  return status === "processing" || status === "error" || outOfReach === true;
+}
