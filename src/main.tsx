@@ -1,6 +1,6 @@
 import { createRoot } from "react-dom/client";
 import { RouterProvider } from "react-router/dom";
-import { applyStoredTheme } from "#core/locale/applyStoredTheme.ts";
+import { applyStoredTheme } from "#core/reader/themeSchedule.ts";
 import { loadFonts } from "#design/loadFonts.ts";
 import "#design/styles/index.css";
 import { localeReady } from "./boot.ts";

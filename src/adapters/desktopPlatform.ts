@@ -1,17 +1,4 @@
-import type { Platform } from "#core/registry/platform.ts";
+import { type Platform, pagePlatform } from "#core/registry/platform.ts";
 
-export const desktopPlatform: Platform = {
-  storage: {
-    get: (key) => localStorage.getItem(key),
-    set: (key, value) => localStorage.setItem(key, value),
-    remove: (key) => localStorage.removeItem(key),
-  },
-  setTheme: (theme) => document.documentElement.setAttribute("data-theme", theme),
-  navigate(path) {
-    history.pushState({}, "", path);
-    // The router looks at the address again when it hears this event.
-    dispatchEvent(new PopStateEvent("popstate"));
-  },
-  origin: location.origin,
-  installed: true,
-};
+/** The page is that of an installed program. */
+export const desktopPlatform: Platform = { ...pagePlatform, installed: true };

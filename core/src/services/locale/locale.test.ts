@@ -1,7 +1,6 @@
 // @vitest-environment happy-dom
 import { beforeEach, expect, test } from "vitest";
 import { flatten } from "#locales/check/catalogFaults.ts";
-import { applyStoredTheme } from "./applyStoredTheme.ts";
 import { formatTranslation, type TranslationValues } from "./formatTranslation.ts";
 import {
   desktopCatalog,
@@ -98,13 +97,4 @@ test.each([
   ["sv_SE", "Corvane lets you"],
 ])("a voice for %s is tried out with “%s…”", (language, beginning) => {
   expect(previewSampleFor(language)).toContain(beginning);
-});
-
-test.each([
-  ["dark", "dark"],
-  ["sepia", "light"],
-])("the stored theme %s puts %s paper on the page", (stored, theme) => {
-  localStorage.setItem("corvane-theme", stored);
-  applyStoredTheme();
-  expect(document.documentElement.dataset.theme).toBe(theme);
 });

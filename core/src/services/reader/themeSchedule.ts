@@ -22,3 +22,8 @@ export function initialTheme(): Theme {
   if (initialThemeMode() === "auto") return currentScheduledTheme();
   return platform.storage.get(THEME_KEY) === "dark" ? "dark" : "light";
 }
+
+/** Start-up step: puts the reader's theme on the page before anything is drawn on it. */
+export function applyStoredTheme(): void {
+  platform.setTheme(initialTheme());
+}

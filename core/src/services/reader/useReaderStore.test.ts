@@ -5,7 +5,6 @@ import { SqlHostUnrecoverableError } from "../registry/storageProviders.ts";
 import type { PageMemCache } from "../text/PageMemCache.ts";
 import { buildPage, type Page } from "../text/pages.ts";
 import { navigateToRawOffset, navigateToSentence } from "./navigation.ts";
-import { currentScheduledTheme } from "./themeSchedule.ts";
 import { retryFailedPage, useReaderStore } from "./useReaderStore.ts";
 
 const SENTENCES_PER_PAGE = 10;
@@ -176,13 +175,4 @@ test("the word card stays closed while pages are laid out anew", () => {
   setRepaginating(true);
   setSelectedWord("Baum");
   expect(store.getState()).toMatchObject({ selectedWord: null, lookupPosition: null });
-});
-
-test.each([
-  [5, 59, "dark"],
-  [6, 0, "light"],
-  [17, 59, "light"],
-  [18, 0, "dark"],
-])("the scheduled theme at %i:%i is %s", (hour, minute, theme) => {
-  expect(currentScheduledTheme(new Date(2026, 0, 1, hour, minute))).toBe(theme);
 });

@@ -278,9 +278,4 @@ function followUiLocale({ locale }: { locale: string }): void {
 }
 
 useLocaleStore.subscribe(followUiLocale);
-queueMicrotask(() => {
-  followUiLocale(useLocaleStore.getState());
-  // The page was started with the stored theme, which is not the scheduled one.
-  const { theme, themeMode } = useReaderStore.getState();
-  if (themeMode === "auto") platform.setTheme(theme);
-});
+queueMicrotask(() => followUiLocale(useLocaleStore.getState()));

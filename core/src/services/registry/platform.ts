@@ -35,11 +35,13 @@ const pageStorage: PlatformStorage = {
   remove: (key) => globalThis.localStorage?.removeItem(key),
 };
 
-const pagePlatform: Platform = {
+/** What any page can do by itself. */
+export const pagePlatform: Platform = {
   storage: pageStorage,
   setTheme: (theme) => globalThis.document?.documentElement.setAttribute("data-theme", theme),
   navigate(path) {
     history.pushState({}, "", path);
+    // The router looks at the address again when it hears this event.
     dispatchEvent(new PopStateEvent("popstate"));
   },
   get origin() {
