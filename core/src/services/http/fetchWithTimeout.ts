@@ -2,7 +2,7 @@ import { analytics } from "../analytics/analytics.ts";
 import { SessionExpired } from "../analytics/analyticsEvents.ts";
 import { clientLogger } from "../logging/clientLogger.ts";
 import { messageOf } from "../logging/messageOf.ts";
-import { redactUrl } from "../logging/redactUrl.ts";
+import { withoutSecrets } from "../logging/withoutSecrets.ts";
 import { resolveApiUrl } from "../registry/apiOrigin.ts";
 import { platform } from "../registry/platform.ts";
 import { sessionProvider } from "../registry/sessionProvider.ts";
@@ -39,7 +39,7 @@ export async function fetchWithTimeout(
 ): Promise<Response> {
   const target = typeof input === "string" ? resolveApiUrl(input) : input;
   const url = target instanceof Request ? target.url : String(target);
-  const shownUrl = redactUrl(url);
+  const shownUrl = withoutSecrets(url);
   const method = init.method ?? (target instanceof Request ? target.method : "GET");
   const sameOrigin = isSameOrigin(url);
   const startedAt = Date.now();

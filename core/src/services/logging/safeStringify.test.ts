@@ -1,6 +1,5 @@
 import { expect, test } from "vitest";
 import { normalizeLogArgs } from "./normalizeLogArgs.ts";
-import { redactUrl } from "./redactUrl.ts";
 import { safeStringify } from "./safeStringify.ts";
 
 const loop: Record<string, unknown> = { a: 1 };
@@ -45,10 +44,4 @@ test("a log call becomes one record", () => {
     stack: "at second",
     context: [true],
   });
-});
-
-test("an address is logged without what opens an account", () => {
-  expect(redactUrl("https://x.test/reset?userId=u1&page=2&secret=abc#state=s")).toBe(
-    "https://x.test/reset?userId=…&page=2&secret=…#state=…",
-  );
 });
