@@ -1,25 +1,9 @@
 import { readFile } from "node:fs/promises";
-import { extname, join } from "node:path";
+import { join } from "node:path";
+import { contentType } from "../files/contentType.ts";
 import { fileStream } from "../files/fileStream.ts";
 import { findInside } from "../files/findInside.ts";
 import { entryPage } from "./entryPage.ts";
-
-const MIME: Record<string, string> = {
-  ".css": "text/css; charset=utf-8",
-  ".html": "text/html; charset=utf-8",
-  ".jpg": "image/jpeg",
-  ".js": "text/javascript; charset=utf-8",
-  ".json": "application/json",
-  ".mjs": "text/javascript; charset=utf-8",
-  ".png": "image/png",
-  ".svg": "image/svg+xml",
-  ".ttf": "font/ttf",
-  ".txt": "text/plain; charset=utf-8",
-  ".wasm": "application/wasm",
-  ".webp": "image/webp",
-  ".woff": "font/woff",
-  ".woff2": "font/woff2",
-};
 
 /**
  * The page can reach the whole database, so it runs the program's own scripts only, whatever a book's text or a link
@@ -43,7 +27,7 @@ export async function uiResponse(
     });
   }
   const headers = {
-    "Content-Type": MIME[extname(file.path).toLowerCase()] ?? "application/octet-stream",
+    "Content-Type": contentType(file.path),
     "Content-Length": String(file.size),
   };
   return new Response(fileStream(file.path, 0, file.size - 1), { headers });

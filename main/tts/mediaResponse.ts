@@ -1,21 +1,8 @@
-import { extname } from "node:path";
+import { contentType } from "../files/contentType.ts";
 import { fileStream } from "../files/fileStream.ts";
 import { findInside } from "../files/findInside.ts";
 import { mediaRoot } from "./mediaPaths.ts";
 import { parseRange } from "./parseRange.ts";
-
-const MIME: Record<string, string> = {
-  ".wav": "audio/wav",
-  ".opus": "audio/ogg",
-  ".mp3": "audio/mpeg",
-  ".ogg": "audio/ogg",
-  ".jpg": "image/jpeg",
-  ".jpeg": "image/jpeg",
-  ".png": "image/png",
-  ".gif": "image/gif",
-  ".webp": "image/webp",
-  ".svg": "image/svg+xml",
-};
 
 // The page's origin differs from the media origin.
 const ALLOW_PAGE = { "Access-Control-Allow-Origin": "*" };
@@ -31,7 +18,7 @@ export async function mediaResponse(request: Request): Promise<Response> {
     // A page asks for leave before it sends a range like "the last 100 bytes", and to see which part it was given.
     "Access-Control-Allow-Headers": "Range",
     "Access-Control-Expose-Headers": "Accept-Ranges, Content-Range",
-    "Content-Type": MIME[extname(path).toLowerCase()] ?? "application/octet-stream",
+    "Content-Type": contentType(path),
     "Accept-Ranges": "bytes",
   };
   const range = parseRange(request.headers.get("Range") ?? "", size);

@@ -9,6 +9,7 @@ import { clientLogger } from "../logging/clientLogger.ts";
 import { getBooksRepository } from "../registry/repositories.ts";
 import { useAuthStore } from "../session/useAuthStore.ts";
 import { resolveBookTitle } from "./bookTitle.ts";
+import { coverMimeOf } from "./coverTypes.ts";
 import { MAX_UPLOAD_BYTES } from "./fileTypes.ts";
 import { importFile } from "./importFile.ts";
 import type { ImportedBook, ImportStage } from "./importMessages.ts";
@@ -38,12 +39,6 @@ const DONE_PCT = 100;
 const PCT_AFTER: Record<ImportStage, number> = { parsed: 30, described: 60, hashed: 90 };
 
 const BASE64_CHUNK_BYTES = 32_768;
-const COVER_MIMES: Record<string, string> = {
-  png: "image/png",
-  gif: "image/gif",
-  webp: "image/webp",
-  svg: "image/svg+xml",
-};
 
 interface ShelfReadyBook extends Pick<ImportedBook, "text" | "language" | "contentHash" | "toc" | "coverColor"> {
   title: string;
@@ -125,7 +120,7 @@ function buildUploadBody(book: ShelfReadyBook): UploadCreateBody {
     ...(coverColor && { coverColor }),
     ...(cover && {
       cover: toBase64(cover.data),
-      coverMime: COVER_MIMES[cover.ext.toLowerCase()] ?? "image/jpeg",
+      coverMime: coverMimeOf(cover.ext),
       coverExt: cover.ext,
     }),
   };

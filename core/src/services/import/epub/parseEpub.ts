@@ -1,5 +1,6 @@
 import type { TocEntry } from "../../backend/records.ts";
 import { clientLogger } from "../../logging/clientLogger.ts";
+import { coverExtOf } from "../coverTypes.ts";
 import { extractText, type MarkupText } from "../htmlToText.ts";
 import { joinTexts } from "../joinTexts.ts";
 import type { CoverImage, ParsedBook } from "../parsedBook.ts";
@@ -9,13 +10,6 @@ import { type EpubManifestItem, type EpubPackage, openEpub } from "./openEpub.ts
 import { unpackEntries } from "./unpackEntries.ts";
 
 const MIN_EPUB_TEXT_CHARS = 200;
-
-const COVER_EXTS: Record<string, string> = {
-  "image/png": "png",
-  "image/gif": "gif",
-  "image/webp": "webp",
-  "image/svg+xml": "svg",
-};
 
 interface Chapter extends MarkupText {
   path: string;
@@ -71,7 +65,7 @@ function epubCover({ archive, manifest, coverID }: EpubPackage): CoverImage | un
   const candidates: EpubManifestItem[] = named.length === 0 && images.length === 1 ? images : named;
   for (const { fullPath, mediaType } of candidates) {
     const data = unpackEntries(archive, [fullPath])[fullPath];
-    if (data?.length) return { data, ext: COVER_EXTS[mediaType] ?? "jpg" };
+    if (data?.length) return { data, ext: coverExtOf(mediaType) };
   }
   return undefined;
 }

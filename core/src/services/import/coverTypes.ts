@@ -1,0 +1,15 @@
+const MIMES: Record<string, string> = {
+  png: "image/png",
+  gif: "image/gif",
+  webp: "image/webp",
+  svg: "image/svg+xml",
+};
+
+/** Of all that has another name, JPEG is the likeliest. */
+export function coverMimeOf(ext: string): string {
+  return MIMES[ext.toLowerCase()] ?? "image/jpeg";
+}
+
+export function coverExtOf(mime: string): string {
+  return Object.keys(MIMES).find((ext) => MIMES[ext] === mime) ?? "jpg";
+}
