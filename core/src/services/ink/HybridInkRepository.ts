@@ -1,6 +1,7 @@
 import { HttpInkRepository } from "../backend/HttpInkRepository.ts";
 import type { InkMark, InkMarkBody, RecallBookCounts } from "../backend/records.ts";
-import { answerInTime, isBookMirrored } from "../mirror/answerInTime.ts";
+import { ON_OWN_LOCAL_BOOK } from "../books/localOnlyBooks.ts";
+import { listInTime } from "../mirror/answerInTime.ts";
 import { currentOwnerId, mirrorTransaction } from "../mirror/owner.ts";
 import { isLocalOnlyId } from "../outbox/ids.ts";
 import { Outbox } from "../outbox/Outbox.ts";
@@ -22,13 +23,12 @@ export const HybridInkRepository = {
   async listByBook(bookId: string): Promise<{ marks: InkMark[] }> {
     const host = await loadSqliteHost();
     if (isLocalOnlyId(bookId)) {
-      const ofOwner = "deleted = 0 AND book_id IN (SELECT id FROM hybrid_books WHERE user_id = ?)";
-      return { marks: (await readRows(host, bookId, ofOwner, [currentOwnerId()])).map(markFromRow) };
+      const rows = await readRows(host, bookId, `deleted = 0 AND ${ON_OWN_LOCAL_BOOK}`, [currentOwnerId()]);
+      return { marks: rows.map(markFromRow) };
     }
-    return answerInTime(takeOverMarks(host, bookId), async (failure) => {
-      if (!failure && !(await isBookMirrored(bookId))) return undefined;
-      return { marks: (await readRows(host, bookId, "deleted = 0")).map(markFromRow) };
-    });
+    return listInTime(bookId, takeOverMarks(host, bookId), async () => ({
+      marks: (await readRows(host, bookId, "deleted = 0")).map(markFromRow),
+    }));
   },
 
   async put(id: string, body: InkMarkBody): Promise<{ mark: InkMark }> {
@@ -107,8 +107,7 @@ async function countLocalOnlyMarks(): Promise<RecallBookCounts[]> {
   const countOf = (kind: string) => `sum(json_extract(body, '$.kind') = '${kind}') AS ${kind}`;
   const rows = await host.queryAll<Omit<RecallBookCounts, "recallKinds">>(
     `SELECT book_id AS bookId, ${["circle", "underline", "highlight"].map(countOf).join(", ")} FROM hybrid_ink
-       WHERE deleted = 0 AND book_id IN (SELECT id FROM hybrid_books WHERE user_id = ? AND server_id IS NULL)
-       GROUP BY book_id`,
+       WHERE deleted = 0 AND ${ON_OWN_LOCAL_BOOK} GROUP BY book_id`,
     [currentOwnerId()],
   );
   return rows.map((row) => ({ ...row, recallKinds: null }));

@@ -28,8 +28,21 @@ export async function answerInTime<Answer>(
   return (await fromMirror(inTime?.failure)) ?? fromBackend;
 }
 
-/** Whether a cloud book was opened here before. Until then, the mirror's lists of its rows say nothing. */
-export async function isBookMirrored(bookId: string): Promise<boolean> {
+/**
+ * The same for a list of what hangs on a cloud book. Until that book was opened here, an empty list of the mirror says
+ * nothing, and only a failure makes it count.
+ */
+export function listInTime<List>(
+  bookId: string,
+  fromBackend: Promise<List>,
+  fromMirror: (failure: unknown) => Promise<List>,
+): Promise<List> {
+  return answerInTime(fromBackend, async (failure) =>
+    failure || (await isBookMirrored(bookId)) ? fromMirror(failure) : undefined,
+  );
+}
+
+async function isBookMirrored(bookId: string): Promise<boolean> {
   const host = await loadSqliteHost();
   return (await host.queryAll("SELECT 1 FROM hybrid_books WHERE id = ?", [bookId])).length > 0;
 }

@@ -1,8 +1,9 @@
+import { ON_OWN_LOCAL_BOOK } from "../books/localOnlyBooks.ts";
 import { isLocalOnlyId, isTempId } from "../outbox/ids.ts";
 import { type PendingWrite, pendingWrites } from "../outbox/pendingWrites.ts";
 import { loadSqliteHost } from "../sqlite/loadSqliteHost.ts";
 import type { SqlExecutor, TransactionHandle } from "../sqlite/SqliteHost.ts";
-import { answerInTime, isBookMirrored } from "./answerInTime.ts";
+import { listInTime } from "./answerInTime.ts";
 import { currentOwnerId, mirrorTransaction } from "./owner.ts";
 
 interface MirrorRow {
@@ -40,8 +41,7 @@ export async function listThroughBackend<Item extends { id: string }, Row extend
   fetchItems: () => Promise<Item[]>,
 ): Promise<Item[]> {
   if (isLocalOnlyId(bookId)) return listLocalOnly(table, bookId);
-  return answerInTime(takeOverList(table, bookId, fetchItems), async (failure) => {
-    if (!failure && !(await isBookMirrored(bookId))) return undefined;
+  return listInTime(bookId, takeOverList(table, bookId, fetchItems), async () => {
     const { rows } = await readMirror(await loadSqliteHost(), table, bookId);
     return rows.filter((row) => !row.deleted).map(table.itemFromRow);
   });
@@ -72,8 +72,7 @@ async function listLocalOnly<Item extends { id: string }, Row extends MirrorRow>
 ): Promise<Item[]> {
   const host = await loadSqliteHost();
   const rows = await host.queryAll<Row>(
-    `SELECT * FROM ${table.name} WHERE book_id = ? AND deleted = 0
-       AND book_id IN (SELECT id FROM hybrid_books WHERE user_id = ?) ORDER BY ${table.orderBy}`,
+    `SELECT * FROM ${table.name} WHERE book_id = ? AND deleted = 0 AND ${ON_OWN_LOCAL_BOOK} ORDER BY ${table.orderBy}`,
     [bookId, currentOwnerId()],
   );
   return rows.map(table.itemFromRow);

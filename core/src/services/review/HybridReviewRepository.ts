@@ -1,6 +1,7 @@
 import type { SqliteValue } from "#bridge/CorvaneBridge.ts";
 import { ReviewApi } from "../backend/ReviewApi.ts";
 import type { DueList, GradeBody, ReviewGrade, ReviewState, ReviewStats, VocabularyEntry } from "../backend/records.ts";
+import { ON_OWN_LOCAL_BOOK } from "../books/localOnlyBooks.ts";
 import { HttpError } from "../http/HttpError.ts";
 import { currentOwnerId, mirrorTransaction } from "../mirror/owner.ts";
 import { failureKind } from "../outbox/failureKind.ts";
@@ -109,11 +110,7 @@ function dueQueryKey(query: DueQuery): string {
 }
 
 async function queryLocalDue(db: SqlExecutor, query: DueQuery): Promise<VocabularyEntry[]> {
-  const conditions = [
-    "deleted = 0",
-    "substr(book_id, 1, 6) = 'local_'",
-    "book_id IN (SELECT id FROM hybrid_books WHERE user_id = ?)",
-  ];
+  const conditions = ["deleted = 0", ON_OWN_LOCAL_BOOK];
   const params: SqliteValue[] = [currentOwnerId()];
   const restrict = (condition: string, value: string) => {
     conditions.push(condition);

@@ -7,8 +7,9 @@ import type {
   VocabularySummary,
 } from "../backend/records.ts";
 import { VocabularyApi } from "../backend/VocabularyApi.ts";
+import { ON_OWN_LOCAL_BOOK } from "../books/localOnlyBooks.ts";
 import { clientLogger } from "../logging/clientLogger.ts";
-import { answerInTime, isBookMirrored } from "../mirror/answerInTime.ts";
+import { listInTime } from "../mirror/answerInTime.ts";
 import { currentOwnerId } from "../mirror/owner.ts";
 import { createThroughBackend } from "../outbox/createThroughBackend.ts";
 import { isLocalOnlyId, newLocalId } from "../outbox/ids.ts";
@@ -31,8 +32,7 @@ import {
 export const HybridVocabularyRepository = {
   async listByBook(bookId: string, page?: number, pageSize?: number): Promise<VocabularyPage> {
     if (isLocalOnlyId(bookId)) return listLocalOnly(bookId);
-    return answerInTime(takeOverPage(bookId, page, pageSize), async (failure) => {
-      if (!failure && !(await isBookMirrored(bookId))) return undefined;
+    return listInTime(bookId, takeOverPage(bookId, page, pageSize), async (failure) => {
       const err = failure instanceof Error ? failure.message : "no answer in time";
       clientLogger.warn("[hybrid-vocab] listByBook HTTP failed, falling back to local", { bookId, err });
       const { rows } = await readBookVocabulary(await loadSqliteHost(), bookId);
@@ -130,8 +130,7 @@ async function listLocalOnly(bookId: string): Promise<VocabularyPage> {
   const host = await loadSqliteHost();
   return pageOf(
     await host.queryAll<VocabularyRow>(
-      `SELECT * FROM hybrid_vocabulary WHERE book_id = ? AND deleted = 0
-         AND book_id IN (SELECT id FROM hybrid_books WHERE user_id = ?) ORDER BY created_at`,
+      `SELECT * FROM hybrid_vocabulary WHERE book_id = ? AND deleted = 0 AND ${ON_OWN_LOCAL_BOOK} ORDER BY created_at`,
       [bookId, currentOwnerId()],
     ),
   );
