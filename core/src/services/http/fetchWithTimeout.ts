@@ -107,8 +107,8 @@ export async function fetchWithTimeout(
 
 /** A late 401 to the previous person's request must not end the session that began meanwhile. */
 function isOfEarlierSession(sent: Headers): boolean {
-  const current = new Headers(sessionProvider.getRequestHeaders()).get("Authorization");
-  return current !== null && current !== sent.get("Authorization");
+  const current = sessionProvider.authorization();
+  return current !== undefined && current !== sent.get("Authorization");
 }
 
 async function withWholeBody(answer: Response, onProgress: () => void): Promise<Response> {

@@ -23,7 +23,7 @@ export class HttpClient {
   get<T>(path: string, options: RequestOptions = {}): Promise<T> {
     if (options.signal || options.headers) return this.request<T>("GET", path, undefined, options);
     // Never joins the request of whoever was signed in before.
-    const session = sessionProvider.getRequestHeaders().Authorization ?? "";
+    const session = sessionProvider.authorization() ?? "";
     const key = `${path}|${options.timeoutMs ?? ""}|${session}`;
     const running = this.inFlightGets.get(key);
     if (running) {

@@ -20,6 +20,10 @@ export const sessionProvider = {
       return {};
     }
   },
+  /** Tells one session from another. */
+  authorization(): string | undefined {
+    return sessionProvider.getRequestHeaders().Authorization;
+  },
   async onSessionEstablished(token: string): Promise<void> {
     try {
       await provider?.onSessionEstablished(token);

@@ -66,8 +66,6 @@ export function pendingVerificationOf(
   return pendingVerification === true && userId && email ? { userId, email } : null;
 }
 
-const authorization = () => sessionProvider.getRequestHeaders().Authorization;
-
 /** A mail program opens web pages only: a reader with an installed UI resets the password on the backend's page. */
 function openableFromMail(url: string): string {
   return !platform.installed && /^https?:/.test(url) ? url : `${getApiOrigin() || platform.origin}/reset-password`;
@@ -161,14 +159,14 @@ export const AuthApi = {
   },
 
   async fetchCurrentUser(): Promise<AuthUser | null> {
-    const askedWith = authorization();
+    const askedWith = sessionProvider.authorization();
     try {
       const answer = await httpClient.get<{ user?: AuthUser | null } | undefined>("/api/v1/auth/me");
       return answer?.user ?? null;
     } catch (err) {
       if (!(err instanceof HttpError) || err.status !== 401) throw err;
       // A session that began while this was under way is not the one that expired.
-      if (authorization() === askedWith) await sessionProvider.onSessionCleared();
+      if (sessionProvider.authorization() === askedWith) await sessionProvider.onSessionCleared();
       return null;
     }
   },

@@ -34,8 +34,6 @@ let fetchUserInflight: Promise<void> | null = null;
 let sessionGeneration = 0;
 let nicknameInflight: { name: string; promise: Promise<void> } | null = null;
 
-const authorization = () => sessionProvider.getRequestHeaders().Authorization;
-
 export const useAuthStore = create<AuthState>((set, get) => {
   const setUser = (from: string, user: AuthUser | null, loading = false) => {
     clientLogger.info("[authStore] set user", { from, userId: user?.id ?? null });
@@ -52,9 +50,9 @@ export const useAuthStore = create<AuthState>((set, get) => {
 
   const findUser = async () => {
     const generation = sessionGeneration;
-    const session = authorization();
+    const session = sessionProvider.authorization();
     const isSamePerson = () => generation === sessionGeneration;
-    const isCurrent = () => isSamePerson() && session === authorization();
+    const isCurrent = () => isSamePerson() && session === sessionProvider.authorization();
     try {
       if (session && !get().user) {
         // A reader without network stays signed in: only the backend's refusal ends a session.
@@ -138,7 +136,7 @@ export const useAuthStore = create<AuthState>((set, get) => {
     handleUnauthorized() {
       // Requests that fail together all end up here: the first one ends the session.
       const { user, loading } = get();
-      if (!user && !loading && !authorization()) return;
+      if (!user && !loading && !sessionProvider.authorization()) return;
       void sessionProvider.onSessionCleared();
       leave("handleUnauthorized");
     },
