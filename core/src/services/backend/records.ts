@@ -178,24 +178,13 @@ export interface Note {
   updatedAt: string;
 }
 
-export interface NoteCreateBody {
-  bookId: string;
-  page: number;
-  highlightedText: string;
-  title: string;
-  note: string;
-  color: NoteColor;
-  startOffset: number;
-  endOffset: number;
-}
+export type NoteCreateBody = Omit<Note, "id" | "userId" | "createdAt" | "updatedAt">;
 
 export interface NoteUpdateBody {
   note: string;
   color?: NoteColor;
   title?: string;
 }
-
-export type TimeFilter = "all" | "week" | "month" | "quarter" | "year";
 
 export interface NoteWithBook extends Note {
   bookTitle: string;

@@ -2,18 +2,15 @@ import { useEffect } from "react";
 import { create } from "zustand";
 import { analytics } from "../analytics/analytics.ts";
 import { DisplayChange, DisplaySaveFail } from "../analytics/analyticsEvents.ts";
-import type { BookOverrides, PageTurnEffect, PageTurnPreferences, RecallKind } from "../backend/records.ts";
+import type { BookOverrides } from "../backend/records.ts";
 import { clientLogger } from "../logging/clientLogger.ts";
 import { getPreferencesRepository } from "../registry/repositories.ts";
 import { createSaver } from "./createSaver.ts";
+import { type DisplayEdit, type DisplaySetters, displaySetters } from "./displaySetters.ts";
 import { sanitizeRecallKinds, toggledRecallKinds } from "./readingPreferences.ts";
-import type { Theme } from "./themeSchedule.ts";
 import { PREFS_RETRY_MS, type PrefsStatus, useReadingPrefsStore } from "./useReadingPrefsStore.ts";
 
-/** Gives what changes. */
-type Edit = (overrides: BookOverrides) => BookOverrides;
-
-interface BookPrefsState {
+interface BookPrefsState extends DisplaySetters {
   bookId: string | null;
   bookTitle: string | null;
   bookLanguage: string | null;
@@ -21,13 +18,6 @@ interface BookPrefsState {
   prefs: BookOverrides;
   status: PrefsStatus;
   load(bookId: string): Promise<void>;
-  setFontSize(size: number): void;
-  setFontForLanguage(language: string, fontId: string): void;
-  removeLanguage(language: string): void;
-  setReaderTexture(textureId: string | null): void;
-  setReaderBgColor(theme: Theme, color: string | null): void;
-  setPageTurn(sizeClass: keyof PageTurnPreferences, effect: PageTurnEffect): void;
-  toggleRecallKind(kind: RecallKind): void;
   /** The book follows the preferences for all books again. */
   clear(): Promise<void>;
 }
@@ -36,7 +26,7 @@ interface BookPrefsState {
 interface OpenBook {
   bookId: string;
   stored: BookOverrides | null;
-  edits: Edit[];
+  edits: DisplayEdit[];
   unsavedKeys: Set<string>;
 }
 
@@ -45,7 +35,7 @@ let open: OpenBook | undefined;
 
 /** The display preferences of one book. */
 export const useBookPrefsStore = create<BookPrefsState>((set, get) => {
-  const edit = (change: Edit) => {
+  const edit = (change: DisplayEdit) => {
     const book = open;
     if (!book) return;
     const patch = change(get().prefs);
@@ -87,15 +77,8 @@ export const useBookPrefsStore = create<BookPrefsState>((set, get) => {
       }
     },
 
+    ...displaySetters(edit),
     setFontSize: (fontSize) => edit(() => ({ fontSize })),
-    setFontForLanguage: (language, fontId) =>
-      edit(({ fontPerLanguage }) => ({ fontPerLanguage: { ...fontPerLanguage, [language]: fontId } })),
-    removeLanguage: (language) =>
-      edit(({ fontPerLanguage: { [language]: _, ...fontPerLanguage } = {} }) => ({ fontPerLanguage })),
-    setReaderTexture: (readerTexture) => edit(() => ({ readerTexture })),
-    setReaderBgColor: (theme, color) =>
-      edit(() => (theme === "dark" ? { readerBgColorDark: color } : { readerBgColorLight: color })),
-    setPageTurn: (sizeClass, effect) => edit(({ pageTurn }) => ({ pageTurn: { ...pageTurn, [sizeClass]: effect } })),
     toggleRecallKind: (kind) =>
       edit(({ recallKinds }) => ({
         recallKinds: toggledRecallKinds(

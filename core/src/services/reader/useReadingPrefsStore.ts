@@ -1,10 +1,11 @@
 import { create } from "zustand";
 import { analytics } from "../analytics/analytics.ts";
 import { DisplayChange, DisplaySaveFail } from "../analytics/analyticsEvents.ts";
-import type { InkTool, PageTurnEffect, PageTurnPreferences, RecallKind } from "../backend/records.ts";
+import type { BookOverrides, InkTool } from "../backend/records.ts";
 import { clientLogger } from "../logging/clientLogger.ts";
 import { getPreferencesRepository } from "../registry/repositories.ts";
 import { createSaver } from "./createSaver.ts";
+import { type DisplaySetters, displaySetters } from "./displaySetters.ts";
 import {
   editsSince,
   INK_PALETTE_MAX,
@@ -12,7 +13,6 @@ import {
   suggestedInkColor,
   toggledRecallKinds,
 } from "./readingPreferences.ts";
-import type { Theme } from "./themeSchedule.ts";
 
 export type PrefsStatus = "idle" | "loading" | "ready" | "error";
 
@@ -21,20 +21,14 @@ export function isSettledStatus(status: PrefsStatus): boolean {
   return status === "ready" || status === "error";
 }
 
-type Edit = (prefs: ReadingPreferences) => Partial<ReadingPreferences>;
+type Edit = (prefs: ReadingPreferences) => Partial<ReadingPreferences> | BookOverrides;
 
-interface ReadingPrefsState {
+interface ReadingPrefsState extends DisplaySetters {
   prefs: ReadingPreferences;
   status: PrefsStatus;
   /** The record last loaded or saved. */
   lastSynced: ReadingPreferences;
   load(): Promise<void>;
-  setFontSize(size: number): void;
-  setFontForLanguage(language: string, fontId: string): void;
-  removeLanguage(language: string): void;
-  setReaderTexture(textureId: string | null): void;
-  setReaderBgColor(theme: Theme, color: string | null): void;
-  setPageTurn(sizeClass: keyof PageTurnPreferences, effect: PageTurnEffect): void;
   setInkTool(tool: InkTool): void;
   /** Of the current tool. */
   setInkColor(color: string): void;
@@ -42,7 +36,6 @@ interface ReadingPrefsState {
   /** The added colour; null when the palette is full. */
   addPaletteColor(): string | null;
   removePaletteColor(index: number): void;
-  toggleRecallKind(kind: RecallKind): void;
 }
 
 const initial = {
@@ -82,15 +75,8 @@ export const useReadingPrefsStore = create<ReadingPrefsState>((set, get) => {
       loading = run;
       return run;
     },
+    ...displaySetters(edit),
     setFontSize: (fontSize) => edit(() => ({ fontSize, fontSizeIsDefault: false })),
-    setFontForLanguage: (language, fontId) =>
-      edit(({ fontPerLanguage }) => ({ fontPerLanguage: { ...fontPerLanguage, [language]: fontId } })),
-    removeLanguage: (language) =>
-      edit(({ fontPerLanguage: { [language]: _, ...fontPerLanguage } }) => ({ fontPerLanguage })),
-    setReaderTexture: (readerTexture) => edit(() => ({ readerTexture })),
-    setReaderBgColor: (theme, color) =>
-      edit(() => (theme === "dark" ? { readerBgColorDark: color } : { readerBgColorLight: color })),
-    setPageTurn: (sizeClass, effect) => edit(({ pageTurn }) => ({ pageTurn: { ...pageTurn, [sizeClass]: effect } })),
     setInkTool: (tool) => editInk(() => ({ tool })),
     setInkColor: (color) => editInk(({ tool }) => ({ [tool]: color })),
     editPaletteColor: (index, color) =>
