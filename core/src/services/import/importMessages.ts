@@ -1,6 +1,6 @@
 import { decodeHTML } from "entities";
 import type { TocEntry } from "../backend/records.ts";
-import { detectIso3, ISO3_TO_APP_LANGUAGE } from "../language/detectLanguage.ts";
+import { bookLanguageOf, detectIso3 } from "../language/detectLanguage.ts";
 import { resolveBookToc } from "../text/chapters/detectToc.ts";
 import { computeContentHash } from "./computeContentHash.ts";
 import { coverColorFromText } from "./coverColorFromText.ts";
@@ -57,5 +57,5 @@ function describeBook(parsed: ParsedBook, finish: (stage: ImportStage) => void):
   const contentHash = computeContentHash(text);
   const coverColor = coverColorFromText(text);
   finish("hashed");
-  return { ...parsed, toc, language: ISO3_TO_APP_LANGUAGE[iso3 ?? ""] ?? "en", contentHash, coverColor };
+  return { ...parsed, toc, language: bookLanguageOf(iso3), contentHash, coverColor };
 }

@@ -34,7 +34,11 @@ export function detectIso3(text: string | null | undefined): string | null {
 
 /** The reading language of a book; English when its text says nothing. */
 export function detectBookLanguage(text: string): string {
-  return ISO3_TO_APP_LANGUAGE[detectIso3(text) ?? ""] ?? "en";
+  return bookLanguageOf(detectIso3(text));
+}
+
+export function bookLanguageOf(iso3: string | null): string {
+  return ISO3_TO_APP_LANGUAGE[iso3 ?? ""] ?? "en";
 }
 
 /** A Project Gutenberg text without the English header and licence around the work. */

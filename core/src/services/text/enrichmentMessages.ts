@@ -1,6 +1,5 @@
 import { messageOf } from "../logging/messageOf.ts";
-import type { ChapterSources } from "./chapters/tocResolution.ts";
-import { sentenceStartOffsets } from "./chapters/tocResolution.ts";
+import { type ChapterSources, sentenceStartOffsets } from "./chapters/tocResolution.ts";
 import { enrichText } from "./enrichText.ts";
 import { identityMap, isIdentityMap } from "./identityMap.ts";
 import type { EnrichedSentence } from "./sentences.ts";
@@ -38,7 +37,7 @@ export function answerEnrichmentMessage(
       }
       post({ kind: "done" });
     } else if (message.kind === "starts") {
-      const starts = Uint32Array.from(sentenceStartOffsets(message.rawContent));
+      const starts = sentenceStartOffsets(message.rawContent);
       post({ kind: "starts", starts }, [starts.buffer]);
     }
   } catch (error) {

@@ -1,3 +1,4 @@
+import { isWordLikeSegment } from "../language/words.ts";
 import { type Page, pageDisplayToRaw, pageRawToDisplay } from "./pages.ts";
 
 /**
@@ -180,7 +181,7 @@ function wordRects(
 }
 
 export function wordLikeRects(root: Element, language: string, origin: Origin): WordRect[] {
-  return wordRects(root, language, origin, ({ segment, isWordLike }) => isWordLike || /[\p{L}\p{Nd}]/u.test(segment));
+  return wordRects(root, language, origin, isWordLikeSegment);
 }
 
 /** Punctuation counts, blanks don't. */

@@ -34,7 +34,7 @@ export interface ChapterSources {
 }
 
 /** The raw offset at which each sentence begins. */
-export function sentenceStartOffsets(rawContent: string): Uint32Array {
+export function sentenceStartOffsets(rawContent: string): Uint32Array<ArrayBuffer> {
   const sentences = segmentSentences(rawContent);
   const starts = new Uint32Array(sentences.length);
   let start = 0;
