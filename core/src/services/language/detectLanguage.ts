@@ -23,12 +23,13 @@ const SECOND_PIECE_AT = 0.3;
 const FEWEST_HAN = 50;
 const CHINESE_BELOW_KANA = 0.01;
 const JAPANESE_ABOVE_KANA = 0.05;
+const RUSSIAN_TAKEN_FOR = ["bul", "srp", "bos", "ukr", "bel"];
 
 /** The ISO 639-3 code of the text's language, or null when the text does not tell. */
 export function detectIso3(text: string | null | undefined): string | null {
   if (!text || text.length < SHORTEST_TEXT) return null;
   const sample = detectionSample(detectionBody(text));
-  const language = correctHanKana(franc(sample), sample);
+  const language = correctCyrillic(correctHanKana(franc(sample), sample), sample);
   return language === "und" ? null : language;
 }
 
@@ -64,4 +65,12 @@ export function correctHanKana(language: string, sample: string): string {
   if (language === "jpn" && kanaPerHan < CHINESE_BELOW_KANA) return "cmn";
   if (language === "cmn" && kanaPerHan > JAPANESE_ABOVE_KANA) return "jpn";
   return language;
+}
+
+/**
+ * The detector takes every second page of Russian for Bulgarian or Serbian. Those have no ы and no э, and Ukrainian and
+ * Belarusian are never without an і.
+ */
+function correctCyrillic(language: string, sample: string): string {
+  return RUSSIAN_TAKEN_FOR.includes(language) && /[ыэ]/i.test(sample) && !/[іїјўћђ]/i.test(sample) ? "rus" : language;
 }

@@ -17,6 +17,9 @@ test.each([
   ["Det var en gång en flicka som gick till skogen för att plocka blåbär åt sin gamla mormor.", "swe", "en"],
   ["吾輩は猫である。名前はまだ無い。どこで生れたかとんと見当がつかぬ。", "jpn", "ja"],
   ["那是最好的时代,那是最坏的时代;那是智慧的年头,那是愚昧的年头。", "cmn", "zh"],
+  ["Все счастливые семьи похожи друг на друга, каждая несчастливая семья несчастлива по-своему.", "rus", "ru"],
+  ["Всички щастливи семейства си приличат, всяко нещастно семейство е нещастно по свой начин.", "bul", "en"],
+  ["Усі щасливі родини схожі одна на одну, кожна нещаслива родина нещаслива по-своєму.", "ukr", "en"],
   ["그는 아침 일찍 일어나 창문을 열고 멀리 보이는 산을 바라보았다.", "kor", "ko"],
 ])("the language of a text, row %#", (text, iso3, language) => {
   expect([detectIso3(text), detectBookLanguage(text)]).toEqual([iso3, language]);
