@@ -8,7 +8,7 @@ import { WebContents } from "./WebContents.ts";
 
 export class BrowserWindow
   extends EventEmitter
-  implements Pick<ElectronBrowserWindow, "show" | "focus" | "restore" | "close" | "isMinimized" | "isDestroyed">
+  implements Pick<ElectronBrowserWindow, "show" | "focus" | "restore" | "isMinimized">
 {
   static readonly #all = new Set<BrowserWindow>();
   /** Set by the app, which may end then. */
@@ -38,10 +38,6 @@ export class BrowserWindow
     return [...BrowserWindow.#all];
   }
 
-  static fromWebContents(webContents: WebContents): BrowserWindow | null {
-    return BrowserWindow.getAllWindows().find((window) => window.webContents === webContents) ?? null;
-  }
-
   /** The browser has opened the window. */
   attach(devTools: DevTools, sessionId: string, targetId: string): void {
     this.webContents.attach(devTools, sessionId);
@@ -59,7 +55,6 @@ export class BrowserWindow
   /** The window is gone. */
   detach(): void {
     BrowserWindow.#all.delete(this);
-    this.webContents.destroy();
     this.emit("closed");
     if (BrowserWindow.#all.size === 0) BrowserWindow.onAllClosed();
   }
@@ -77,7 +72,6 @@ export class BrowserWindow
     void this.#target.promise.then(({ devTools, targetId }) => devTools.tell("Target.activateTarget", { targetId }));
   }
 
-  isDestroyed = () => !BrowserWindow.#all.has(this);
   isMinimized = () => this.#hidden;
 
   restore(): void {
@@ -86,10 +80,6 @@ export class BrowserWindow
       // A window that others cover is hidden too, and may be a maximised one.
       if (bounds.windowState === "minimized") await this.#setBounds({ windowState: "normal" });
     });
-  }
-
-  close(): void {
-    void this.#target.promise.then(({ devTools, targetId }) => devTools.tell("Target.closeTarget", { targetId }));
   }
 
   async #setBounds(bounds: Protocol.Browser.Bounds): Promise<void> {

@@ -9,7 +9,6 @@ import { forwardPageEvents } from "./forwardPageEvents.ts";
 import { type Channel, openChannel, type Sender } from "./ipcMain.ts";
 import { preloadSource } from "./page/preloadSource.ts";
 import { emitEvent } from "./ShellEvent.ts";
-import { defaultSession } from "./session.ts";
 
 export interface PageOptions {
   preload: string | undefined;
@@ -19,9 +18,8 @@ export interface PageOptions {
 
 export class WebContents
   extends EventEmitter
-  implements Pick<ElectronWebContents, "getURL" | "getOSProcessId" | "isDestroyed" | "send" | "reload">, Sender
+  implements Pick<ElectronWebContents, "getURL" | "getOSProcessId" | "send">, Sender
 {
-  readonly session = defaultSession;
   readonly #options: PageOptions;
   readonly #frames = new FrameTree();
   readonly #attached = Promise.withResolvers<{ devTools: DevTools; sessionId: string }>();
@@ -31,7 +29,6 @@ export class WebContents
   #preload: Promise<{ identifier: string }> | undefined;
   /** Where `load` is on its way to. */
   #loading: string | undefined;
-  #isDestroyed = false;
   #windowOpenHandler: (details: HandlerDetails) => WindowOpenHandlerResponse = () => ({ action: "allow" });
 
   constructor(options: PageOptions) {
@@ -64,11 +61,6 @@ export class WebContents
     devTools.tell("Page.setLifecycleEventsEnabled", { enabled: true }, sessionId);
     emitEvent(this, "frame-created", {}, { frame: this.mainFrame });
     this.#attached.resolve({ devTools, sessionId });
-  }
-
-  destroy(): void {
-    this.#isDestroyed = true;
-    this.emit("destroyed");
   }
 
   async load(address: string): Promise<void> {
@@ -104,13 +96,8 @@ export class WebContents
   }
 
   getURL = () => this.mainFrame.url;
-  isDestroyed = () => this.#isDestroyed;
   /** 0 is Chromium's own "none": DevTools doesn't tell which process a page has. */
   getOSProcessId = () => 0;
-
-  reload(): void {
-    void this.#attached.promise.then(({ devTools, sessionId }) => devTools.tell("Page.reload", {}, sessionId));
-  }
 
   send(channel: string, ...args: unknown[]): void {
     void this.#channel?.then(({ send }) => send(channel, ...args));

@@ -1,67 +1,43 @@
 import type {
-  BeforeSendResponse,
-  CallbackResponse,
+  WebRequest as ElectronWebRequest,
   HeadersReceivedResponse,
-  OnBeforeRequestListenerDetails,
-  OnBeforeSendHeadersListenerDetails,
   OnHeadersReceivedListenerDetails,
   WebRequestFilter,
 } from "electron";
 
-type Listener<Details, Answer> = (details: Details, callback: (answer: Answer) => void) => void;
+type Listener = (
+  details: OnHeadersReceivedListenerDetails,
+  callback: (answer: HeadersReceivedResponse) => void,
+) => void;
 
-/** One kind of hook: like Electron's, it holds one listener, and a new one replaces it. */
-class Hook<Details extends { url: string }, Answer extends object> {
-  #filter: WebRequestFilter = { urls: [] };
-  #listener: Listener<Details, Answer> | undefined;
-  #onChange: () => void;
+/** The hook on the answers to the pages' requests. Like Electron's, it holds one listener, and a new one replaces it. */
+export class WebRequest implements Pick<ElectronWebRequest, "onHeadersReceived"> {
+  readonly #onChange: () => void;
+  #urls: string[] = [];
+  #listener: Listener | undefined;
 
   constructor(onChange: () => void) {
     this.#onChange = onChange;
   }
 
-  set(...parts: [WebRequestFilter, Listener<Details, Answer> | null] | [Listener<Details, Answer> | null]): void {
-    const listener = parts.at(-1) as Listener<Details, Answer> | null;
-    this.#filter = parts.length === 2 ? (parts[0] as WebRequestFilter) : { urls: ["<all_urls>"] };
+  onHeadersReceived(...parts: [WebRequestFilter, Listener | null] | [Listener | null]): void {
+    const [filter, listener] = parts.length === 2 ? parts : [{ urls: ["*"] }, parts[0]];
+    this.#urls = listener ? filter.urls : [];
     this.#listener = listener ?? undefined;
     this.#onChange();
   }
 
-  get patterns(): string[] {
-    return this.#listener ? this.#filter.urls.map((pattern) => (pattern === "<all_urls>" ? "*" : pattern)) : [];
+  get patterns(): readonly string[] {
+    return this.#urls;
   }
 
   hears(url: string): boolean {
-    return this.patterns.some((pattern) => matches(pattern, url));
+    return this.#urls.some((pattern) => matches(pattern, url));
   }
 
-  async ask(details: Details): Promise<Partial<Answer>> {
+  async ask(details: OnHeadersReceivedListenerDetails): Promise<HeadersReceivedResponse> {
     const listener = this.#listener;
-    if (!listener || !this.hears(details.url)) return {};
-    return new Promise((resolve) => listener(details, resolve));
-  }
-}
-
-/** Electron's hooks on the requests of the window's pages. */
-export class WebRequest {
-  readonly before: Hook<OnBeforeRequestListenerDetails, CallbackResponse>;
-  readonly sending: Hook<OnBeforeSendHeadersListenerDetails, BeforeSendResponse>;
-  readonly received: Hook<OnHeadersReceivedListenerDetails, HeadersReceivedResponse>;
-  readonly onBeforeRequest: Hook<OnBeforeRequestListenerDetails, CallbackResponse>["set"];
-  readonly onBeforeSendHeaders: Hook<OnBeforeSendHeadersListenerDetails, BeforeSendResponse>["set"];
-  readonly onHeadersReceived: Hook<OnHeadersReceivedListenerDetails, HeadersReceivedResponse>["set"];
-
-  constructor(onChange: () => void) {
-    this.before = new Hook(onChange);
-    this.sending = new Hook(onChange);
-    this.received = new Hook(onChange);
-    this.onBeforeRequest = (...parts) => this.before.set(...parts);
-    this.onBeforeSendHeaders = (...parts) => this.sending.set(...parts);
-    this.onHeadersReceived = (...parts) => this.received.set(...parts);
-  }
-
-  get patterns(): string[] {
-    return [...this.before.patterns, ...this.sending.patterns, ...this.received.patterns];
+    return listener ? new Promise((resolve) => listener(details, resolve)) : {};
   }
 }
 

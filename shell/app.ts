@@ -16,16 +16,13 @@ import { emitEvent } from "./ShellEvent.ts";
 const QUIT_PATIENCE_MS = 5000;
 
 type Offered =
-  | "getAppPath"
   | "getName"
   | "getVersion"
   | "isPackaged"
-  | "isReady"
   | "quit"
   | "exit"
   | "requestSingleInstanceLock"
   | "setAsDefaultProtocolClient"
-  | "setName"
   | "setPath"
   | "whenReady";
 
@@ -36,14 +33,10 @@ class ShellApp extends EventEmitter implements Pick<App, Offered> {
   readonly #ready = Promise.withResolvers<void>();
   readonly #startedAt = Date.now();
   #manifest = { name: "", productName: "", version: "" };
-  #appPath = "";
-  #name = "";
-  #isReady = false;
   #quitting = false;
 
-  /** Takes name and version from the `package.json` in the program's folder. */
-  describe(appPath: string, manifest: object): void {
-    this.#appPath = appPath;
+  /** Takes name and version from the program's `package.json`. */
+  describe(manifest: object): void {
     Object.assign(this.#manifest, manifest);
     const folder = commandLine.getSwitchValue("user-data-dir");
     if (folder) this.setPath("userData", resolve(folder));
@@ -53,20 +46,13 @@ class ShellApp extends EventEmitter implements Pick<App, Offered> {
   becomeReady(): void {
     if (this.#quitting) return;
     this.#launch();
-    this.#isReady = true;
     this.#ready.resolve();
     emitEvent(this, "ready");
   }
 
-  getAppPath = () => this.#appPath;
   getVersion = () => this.#manifest.version;
-  getName = () => this.#name || this.#manifest.productName || this.#manifest.name;
-  isReady = () => this.#isReady;
+  getName = () => this.#manifest.productName || this.#manifest.name;
   whenReady = () => this.#ready.promise;
-
-  setName(name: string): void {
-    this.#name = name;
-  }
 
   getPath(name: FolderName): string {
     const set = this.#folders.get(name);

@@ -7,12 +7,9 @@ for (const argument of process.argv.slice(2)) {
   if (name) switches.set(name, value);
 }
 
-export const commandLine: Pick<CommandLine, "hasSwitch" | "getSwitchValue" | "appendSwitch"> = {
+export const commandLine: Pick<CommandLine, "hasSwitch" | "getSwitchValue"> = {
   hasSwitch: (name) => switches.has(name),
   getSwitchValue: (name) => switches.get(name) ?? "",
-  appendSwitch: (name, value = "") => {
-    switches.set(name, value);
-  },
 };
 
 /** Switches of the shell's own user, which the browser understands as well. */

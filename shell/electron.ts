@@ -3,6 +3,5 @@ export { app } from "./app.ts";
 export { BrowserWindow } from "./BrowserWindow.ts";
 export { shell } from "./externalPrograms.ts";
 export { ipcMain } from "./ipcMain.ts";
-export { net } from "./net.ts";
 export { protocol } from "./protocol.ts";
 export { session } from "./session.ts";

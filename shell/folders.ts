@@ -1,18 +1,12 @@
 import { readFileSync } from "node:fs";
-import { homedir, tmpdir } from "node:os";
+import { homedir } from "node:os";
 import { join } from "node:path";
 
-export type FolderName = "home" | "appData" | "userData" | "temp" | "exe" | "downloads";
+export type FolderName = "appData" | "userData" | "downloads";
 
 /** Where the operating system keeps such files, as Electron finds them. */
 export function systemFolder(name: Exclude<FolderName, "userData">): string {
   switch (name) {
-    case "home":
-      return homedir();
-    case "temp":
-      return tmpdir();
-    case "exe":
-      return process.execPath;
     case "appData":
       if (process.platform === "darwin") return join(homedir(), "Library", "Application Support");
       if (process.platform === "win32") return process.env.APPDATA ?? join(homedir(), "AppData", "Roaming");

@@ -1,23 +1,18 @@
 import { randomBytes } from "node:crypto";
 import { EventEmitter } from "node:events";
 import type { AddressInfo } from "node:net";
-import type { IpcMain } from "electron";
 import { type RawData, WebSocketServer } from "ws";
 import { createCodec, type Message } from "./page/createCodec.ts";
 import { ShellEvent } from "./ShellEvent.ts";
 
 type Handler = (event: ShellEvent, ...args: unknown[]) => unknown;
 
-class ChannelHandlers extends EventEmitter implements Pick<IpcMain, "removeHandler"> {
+class ChannelHandlers extends EventEmitter {
   readonly #handlers = new Map<string, Handler>();
 
   handle(channel: string, handler: Handler): void {
     if (this.#handlers.has(channel)) throw new Error(`Attempted to register a second handler for '${channel}'`);
     this.#handlers.set(channel, handler);
-  }
-
-  removeHandler(channel: string): void {
-    this.#handlers.delete(channel);
   }
 
   async invoke(channel: string, event: ShellEvent, args: unknown[]): Promise<unknown> {

@@ -11,13 +11,12 @@ type Handler = (request: Request) => Response | Promise<Response>;
 /** One server for each scheme: the browser opens six connections to a server, and paused audio may hold them all. */
 const servers = new Map<string, Promise<string>>();
 
-export const protocol: Pick<Protocol, "registerSchemesAsPrivileged" | "handle" | "isProtocolHandled"> = {
+export const protocol: Pick<Protocol, "registerSchemesAsPrivileged" | "handle"> = {
   registerSchemesAsPrivileged,
   handle(scheme, handler) {
     if (servers.has(scheme)) throw new Error(`The scheme ${scheme} has a handler already`);
     servers.set(scheme, serveScheme(handler as Handler));
   },
-  isProtocolHandled: (scheme) => servers.has(scheme),
 };
 
 /**

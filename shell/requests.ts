@@ -29,7 +29,7 @@ const RESOURCE_TYPES: Record<string, OnHeadersReceivedListenerDetails["resourceT
 };
 
 /**
- * Stands between the browser and the network: answers the program's own schemes, asks the `webRequest` hooks, and keeps
+ * Stands between the browser and the network: answers the program's own schemes, asks the `webRequest` hook, and keeps
  * pages from leaving. Works on the whole browser at once, since requests of workers belong to no page.
  */
 export class Requests {
@@ -71,30 +71,9 @@ export class Requests {
       else await this.#devTools.send("Fetch.failRequest", { requestId, errorReason: "AddressUnreachable" });
       return;
     }
-    await this.#askHooks(paused);
-  }
-
-  async #askHooks(paused: Paused): Promise<void> {
-    const { requestId, request } = paused;
-    const details = this.#details(paused);
-    const before = await this.#webRequest.before.ask({ ...details, uploadData: [] });
-    if (before.cancel) {
-      await this.#devTools.send("Fetch.failRequest", { requestId, errorReason: "BlockedByClient" });
-      return;
-    }
-    const sending = await this.#webRequest.sending.ask({ ...details, requestHeaders: request.headers });
-    if (sending.cancel) {
-      await this.#devTools.send("Fetch.failRequest", { requestId, errorReason: "BlockedByClient" });
-      return;
-    }
-    const heard = this.#webRequest.received.hears(request.url);
-    if (heard && request.method === "OPTIONS" && (await this.#answerPreflight(paused))) return;
-    await this.#devTools.send("Fetch.continueRequest", {
-      requestId,
-      url: before.redirectURL && toWeb(before.redirectURL),
-      headers: sending.requestHeaders && headerEntries(sending.requestHeaders),
-      interceptResponse: heard,
-    });
+    const interceptResponse = this.#webRequest.hears(url);
+    if (interceptResponse && request.method === "OPTIONS" && (await this.#answerPreflight(paused))) return;
+    await this.#devTools.send("Fetch.continueRequest", { requestId, interceptResponse });
   }
 
   /**
@@ -103,7 +82,7 @@ export class Requests {
    */
   async #answerPreflight(paused: Paused): Promise<boolean> {
     const details = { ...this.#details(paused), statusCode: 204, statusLine: "HTTP/1.1 204 No Content" };
-    const { statusLine, responseHeaders } = await this.#webRequest.received.ask({ ...details, responseHeaders: {} });
+    const { statusLine, responseHeaders } = await this.#webRequest.ask({ ...details, responseHeaders: {} });
     const headers = headerEntries(responseHeaders ?? {});
     if (!statusLine || !headers.some(({ name }) => isAllowOrigin(name))) return false;
     await this.#devTools.send("Fetch.fulfillRequest", {
@@ -118,7 +97,7 @@ export class Requests {
     const { requestId, responseStatusCode = 200, responseStatusText = "", responseHeaders = [] } = paused;
     const given: Headers = {};
     for (const { name, value } of responseHeaders) given[name] = [...(given[name] ?? []), value];
-    const answer = await this.#webRequest.received.ask({
+    const answer = await this.#webRequest.ask({
       ...this.#details(paused),
       statusCode: responseStatusCode,
       statusLine: `HTTP/1.1 ${responseStatusCode} ${responseStatusText}`,

@@ -27,7 +27,7 @@ process.on("disconnect", () => app.quit());
 process.channel?.unref();
 
 const manifest = JSON.parse(readFileSync(join(appPath, "package.json"), "utf8"));
-app.describe(appPath, manifest);
+app.describe(manifest);
 try {
   await import(pathToFileURL(join(appPath, manifest.main)).href);
 } catch (error) {

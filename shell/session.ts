@@ -13,15 +13,14 @@ class Session extends EventEmitter {
   /** Files arrive in `folder` first. */
   watchDownloads(devTools: DevTools, folder: string): void {
     const items = new Map<string, DownloadItem>();
-    devTools.on("Browser.downloadWillBegin", ({ guid, url, suggestedFilename }) => {
-      const item = new DownloadItem(url, suggestedFilename);
+    devTools.on("Browser.downloadWillBegin", ({ guid, suggestedFilename }) => {
+      const item = new DownloadItem(suggestedFilename);
       items.set(guid, item);
       if (!emitEvent(this, "will-download", {}, item)) devTools.tell("Browser.cancelDownload", { guid });
     });
-    devTools.on("Browser.downloadProgress", ({ guid, state, receivedBytes, totalBytes, filePath }) => {
-      const item = items.get(guid);
-      item?.progress(receivedBytes, totalBytes);
+    devTools.on("Browser.downloadProgress", ({ guid, state, filePath }) => {
       if (state === "inProgress") return;
+      const item = items.get(guid);
       items.delete(guid);
       // A tool on the debugging port may have chosen another folder.
       void item?.finish(filePath ?? join(folder, guid), state === "completed");

@@ -1,10 +1,10 @@
 import { readFile } from "node:fs/promises";
-import { join } from "node:path";
-import { pathToFileURL } from "node:url";
-import { app, BrowserWindow, ipcMain, net, protocol, session, shell } from "electron";
+import { extname, join } from "node:path";
+import { app, BrowserWindow, ipcMain, protocol, session, shell } from "electron";
 
 /** A small program on Electron's API, which the shell's tests drive. */
 const PAGE = join(import.meta.dirname, "page");
+const TYPES: Record<string, string> = { ".js": "text/javascript", ".wasm": "application/wasm" };
 const BIG = Buffer.alloc(30_000_000, "x");
 
 protocol.registerSchemesAsPrivileged([
@@ -46,8 +46,9 @@ function start(): void {
   protocol.handle("ui", async (request) => {
     const { pathname } = new URL(request.url);
     if (pathname === "/address") return new Response(request.url);
-    if (pathname.includes(".")) return net.fetch(pathToFileURL(join(PAGE, pathname)).href);
-    return new Response(await readFile(join(PAGE, "index.html")), { headers: { "Content-Type": "text/html" } });
+    const type = TYPES[extname(pathname)];
+    const file = await readFile(join(PAGE, type ? pathname : "index.html"));
+    return new Response(file, { headers: { "Content-Type": type ?? "text/html" } });
   });
   session.defaultSession.on("will-download", (_event, item) => {
     item.setSavePath(join(app.getPath("downloads"), `saved ${item.getFilename()}`));
