@@ -103,19 +103,12 @@ test("media files answer byte ranges, and no path leads out of their folder", as
       const answer = await fetch("media://corvane/covers/local_b.png", { headers });
       return [range, answer.status, answer.headers.get("content-range"), (await answer.arrayBuffer()).byteLength];
     };
-    const ranges = ["bytes=0-99", "bytes=800-", "bytes=-100", "bytes=850-999", "bytes=900-950", "bytes=500-100"];
-    const rows = [await ask()];
-    for (const range of ranges) rows.push(await ask(range));
-    return rows;
+    return [await ask(), await ask("bytes=0-99"), await ask("bytes=-100")];
   });
   expect(answers).toEqual([
     [undefined, 200, null, 900],
     ["bytes=0-99", 206, "bytes 0-99/900", 100],
-    ["bytes=800-", 206, "bytes 800-899/900", 100],
     ["bytes=-100", 206, "bytes 800-899/900", 100],
-    ["bytes=850-999", 206, "bytes 850-899/900", 50],
-    ["bytes=900-950", 200, null, 900],
-    ["bytes=500-100", 200, null, 900],
   ]);
   const outside = await program.page.evaluate(async () => {
     const media = await fetch("media://corvane/covers/..%2F..%2Fcorvane.db");

@@ -1,30 +1,21 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
-import { setApiOrigin } from "../registry/apiOrigin.ts";
 import { BooksApi } from "./BooksApi.ts";
 import { LibraryApi } from "./LibraryApi.ts";
 import { ManualTocApi } from "./ManualTocApi.ts";
 import { NotesApi } from "./NotesApi.ts";
 import { ReviewApi } from "./ReviewApi.ts";
+import { type CannedBackend, installCannedBackend } from "./testing/cannedBackend.ts";
 import { VocabularyApi } from "./VocabularyApi.ts";
 
-const ORIGIN = "https://backend.test";
-const fetchStub = vi.fn<typeof fetch>();
-
-beforeEach(() => {
-  setApiOrigin(ORIGIN);
-  vi.stubGlobal("fetch", fetchStub);
-});
-
-afterEach(() => {
-  vi.unstubAllGlobals();
-  fetchStub.mockReset();
-});
-
-function answer(body: BodyInit | null, init?: ResponseInit) {
-  fetchStub.mockImplementation(async () => new Response(body, init));
-}
-
 const books = "/api/v1/users/me/books";
+const CATALOG_TEXT = "GET /api/v1/library/catalog-bytes";
+const CATALOG_COVER = "GET /api/v1/library/catalog-cover";
+
+let backend: CannedBackend;
+beforeEach(() => {
+  backend = installCannedBackend();
+});
+afterEach(() => vi.unstubAllGlobals());
 
 test.each<[string, () => Promise<unknown>, string, unknown?]>([
   [
@@ -48,30 +39,33 @@ test.each<[string, () => Promise<unknown>, string, unknown?]>([
   ["no parameters, no question mark", () => ReviewApi.fetchDue({}), "GET /api/v1/reviews/due"],
   ["no page, no page parameter", () => VocabularyApi.listByBook("b1"), "GET /api/v1/vocabulary?bookId=b1"],
 ])("%s", async (_name, call, requestLine, body) => {
-  answer(JSON.stringify({ books: [], book: {} }));
-  await call();
-  const [url, init] = fetchStub.mock.lastCall!;
-  expect(`${init?.method} ${String(url).replace(ORIGIN, "")}`).toBe(requestLine);
-  expect(init?.body && JSON.parse(String(init.body))).toEqual(body);
+  await expect(call()).rejects.toThrow("HTTP 404");
+  expect(backend.requests).toEqual([body ? [requestLine, body] : [requestLine]]);
 });
 
 test("relative covers of a shelf become absolute", async () => {
-  answer(JSON.stringify({ books: [{ coverUrl: "/covers/1.png" }, { coverUrl: "https://cdn.test/2.png" }, {}] }));
+  backend.answers[`GET ${books}`] = {
+    books: [{ coverUrl: "/covers/1.png" }, { coverUrl: "https://cdn.test/2.png" }, {}],
+  };
   const shelf = await BooksApi.loadShelf({ page: 1, pageSize: 12, sort: "recent" });
-  expect(shelf.books).toEqual([{ coverUrl: `${ORIGIN}/covers/1.png` }, { coverUrl: "https://cdn.test/2.png" }, {}]);
+  expect(shelf.books).toEqual([
+    { coverUrl: "https://backend.test/covers/1.png" },
+    { coverUrl: "https://cdn.test/2.png" },
+    {},
+  ]);
 });
 
 test("a catalog text that isn't there is null, a failing catalog is a failure after one attempt", async () => {
-  answer("Grüße");
+  backend.answers[CATALOG_TEXT] = new Response("Grüße");
   expect(await LibraryApi.fetchCatalogBytes("g1")).toBe("Grüße");
   for (const status of [403, 404]) {
-    answer("", { status });
+    backend.answers[CATALOG_TEXT] = new Response("", { status });
     expect(await LibraryApi.fetchCatalogBytes("g1")).toBeNull();
   }
-  fetchStub.mockClear();
-  answer("down", { status: 500 });
+  backend.requests.length = 0;
+  backend.answers[CATALOG_TEXT] = new Response("down", { status: 500 });
   await expect(LibraryApi.fetchCatalogBytes("g1")).rejects.toMatchObject({ status: 500, body: "down" });
-  expect(fetchStub).toHaveBeenCalledTimes(1);
+  expect(backend.requests).toHaveLength(1);
 });
 
 test.each<[string, BodyInit | null, ResponseInit, string | null]>([
@@ -80,6 +74,6 @@ test.each<[string, BodyInit | null, ResponseInit, string | null]>([
   ["an empty image", null, { headers: { "Content-Type": "image/png" } }, null],
   ["a refusal", "no", { status: 500 }, null],
 ])("catalog cover: %s", async (_name, body, init, ext) => {
-  answer(body, init);
+  backend.answers[CATALOG_COVER] = new Response(body, init);
   expect((await LibraryApi.downloadCoverImage("g1"))?.ext ?? null).toBe(ext);
 });

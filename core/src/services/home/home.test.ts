@@ -4,7 +4,6 @@ import type { Book, CatalogBook, ShelfQuery } from "../backend/records.ts";
 import { installCannedBackend } from "../backend/testing/cannedBackend.ts";
 import type { HybridBooksRepository, Shelf } from "../books/HybridBooksRepository.ts";
 import { HttpError } from "../http/HttpError.ts";
-import { createLogger, setLogger } from "../logging/clientLogger.ts";
 import { setRepositories } from "../registry/repositories.ts";
 import { type BookMetadataState, createEdits } from "./bookMetadata.ts";
 import { createShelfLoader, deleteBook, renameBook } from "./bookshelf.ts";
@@ -20,12 +19,6 @@ installAnalyticsClient({ name: "test", track: (type, data) => events.push([type.
 beforeEach(() => {
   events.length = 0;
   setRepositories({ books: books as BooksRepository });
-  setLogger(
-    createLogger(
-      () => undefined,
-      () => undefined,
-    ),
-  );
 });
 afterEach(() => {
   vi.useRealTimers();

@@ -1,7 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { desktopSessionProvider } from "#src/adapters/desktopSessionProvider.ts";
 import { httpClient } from "../http/httpClient.ts";
-import { createLogger, setLogger } from "../logging/clientLogger.ts";
 import { currentOwnerId, sessionOwnsMirror } from "../mirror/owner.ts";
 import { Outbox } from "../outbox/Outbox.ts";
 import { registerOutboxHandlers } from "../outbox/registerOutboxHandlers.ts";
@@ -62,8 +61,6 @@ beforeEach(() => {
   ({ storage, visited } = installMemoryPlatform());
   requests = [];
   backend = knows({ t1: ada, t2: bo });
-  const quiet = () => undefined;
-  setLogger(createLogger(quiet, quiet));
   setApiOrigin("https://api.corvane.test");
   setSource("desktop");
   setRepositories({ auth: HttpAuthRepository });
