@@ -1,13 +1,8 @@
 import { expect, test } from "vitest";
-import { type LocalBackend, startLocalBackend } from "../local-backend/startLocalBackend.ts";
-import { type Program, startProgram } from "./driver.ts";
+import type { Program } from "./driver.ts";
+import { startWithBackend } from "./startWithBackend.ts";
 
 const SIGN_IN_SCREEN_MS = 1000;
-
-async function startWithBackend(): Promise<{ program: Program; backend: LocalBackend }> {
-  const backend = await startLocalBackend({ control: 0 });
-  return { backend, program: await startProgram({ env: { CORVANE_BACKEND_ORIGIN: backend.origin } }) };
-}
 
 /** Home is drawn: it is known who is signed in. */
 async function waitForHome({ page }: Program): Promise<void> {

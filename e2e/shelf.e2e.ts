@@ -4,12 +4,8 @@ import { strToU8, zipSync } from "fflate";
 import type { Page } from "playwright-core";
 import { expect, test } from "vitest";
 import { stories } from "../local-backend/catalog/stories.ts";
-import { type LocalBackend, startLocalBackend } from "../local-backend/startLocalBackend.ts";
-import { type Program, startProgram } from "./driver.ts";
-
-const BOOKS = "/api/v1/users/me/books";
-const ANNA = { username: "Anna", email: "anna@corvane.test", password: "Regen77" };
-const BEN = { username: "Ben", email: "ben@corvane.test", password: "Sonne88" };
+import type { Program } from "./driver.ts";
+import { ANNA, addCloudBook, BEN, BOOKS_PATH, register, send, signIn, startWithBackend } from "./startWithBackend.ts";
 
 const storyText = (file: string) =>
   readFileSync(join(import.meta.dirname, "..", "local-backend", "catalog", file), "utf8");
@@ -35,33 +31,6 @@ function epub(title: string): TestFile {
   };
   const zip = zipSync(Object.fromEntries(Object.entries(parts).map(([name, text]) => [name, strToU8(text)])));
   return { name: "livre.epub", mimeType: "application/epub+zip", buffer: Buffer.from(zip) };
-}
-
-async function startWithBackend() {
-  const backend = await startLocalBackend({ control: 0 });
-  const start = () => startProgram({ env: { CORVANE_BACKEND_ORIGIN: backend.origin } });
-  return { backend, start, program: await start() };
-}
-
-async function send(method: string, backend: LocalBackend, path: string, body: object, token = "") {
-  const headers = { "Content-Type": "application/json", Authorization: `Bearer ${token}` };
-  const response = await fetch(backend.origin + path, { method, headers, body: JSON.stringify(body) });
-  return response.status === 204 ? undefined : response.json();
-}
-const post = send.bind(null, "POST");
-
-/** Makes the account and gives its session. */
-async function register(backend: LocalBackend, account: typeof ANNA): Promise<string> {
-  const { userId } = await post(backend, "/api/v1/auth/register", account);
-  const code = backend.codes().at(-1)?.code;
-  return (await post(backend, "/api/v1/auth/register/verify", { userId, code })).sessionToken;
-}
-
-async function signIn({ page }: Program, { email, password }: typeof ANNA): Promise<void> {
-  await page.getByTestId("login-email").fill(email);
-  await page.getByTestId("login-password").fill(password);
-  await page.keyboard.press("Enter");
-  await page.getByTestId("book-shelf").waitFor();
 }
 
 async function signOut(program: Program): Promise<void> {
@@ -160,12 +129,11 @@ test("books in eleven languages stand on one shelf, with a filter for each", asy
   const { backend, program } = await startWithBackend();
   const { page } = program;
   await page.setViewportSize({ width: 1280, height: 838 });
-  const token = await register(backend, ANNA);
+  const { token } = await register(backend, ANNA);
   for (const [index, { title, language, file }] of stories.entries()) {
-    const body = { action: "create", title, language, text: storyText(file), contentHash: title, toc: [] };
-    const { book } = await post(backend, BOOKS, body, token);
+    const bookId = await addCloudBook(backend, token, { title, language, text: storyText(file) });
     const progress = ((index * 5) % 12) / 12;
-    await send("PUT", backend, BOOKS, { action: "saveProgress", bookId: book.id, progress }, token);
+    await send("PUT", backend, BOOKS_PATH, { action: "saveProgress", bookId, progress }, token);
   }
   await signIn(program, ANNA);
   await expect.poll(() => cards(page).count()).toBe(12);
@@ -196,13 +164,12 @@ test("what a guest kept in the cloud stands on the shelf of the account made aft
 test("a shelf of two places is paged, filtered and searched as one, and stands without its backend", async () => {
   const { backend, program } = await startWithBackend();
   const { page } = program;
-  const token = await register(backend, ANNA);
+  const { token } = await register(backend, ANNA);
   const cloudIds: string[] = [];
   for (let number = 1; number <= 20; number++) {
     const title = `Cloud ${number}`;
     const language = number % 4 === 0 ? "fr" : "de";
-    const body = { action: "create", title, language, text: `${title}.`, contentHash: title, toc: [] };
-    cloudIds.push((await post(backend, BOOKS, body, token)).book.id);
+    cloudIds.push(await addCloudBook(backend, token, { title, language, text: `${title}.` }));
   }
   await signIn(program, ANNA);
   for (let number = 1; number <= 7; number++) await upload(program, textFile(`Hier ${number}`), "local");
@@ -224,7 +191,7 @@ test("a shelf of two places is paged, filtered and searched as one, and stands w
   expect(new URL(page.url()).search).toBe("?page=3");
 
   // What was asked for before the search is answered after it.
-  backend.control!.answerNext({ path: BOOKS, delayMs: 600 });
+  backend.control!.answerNext({ path: BOOKS_PATH, delayMs: 600 });
   await program.click("bookshelf-refresh");
   await page.getByTestId("bookshelf-search").pressSequentially("cloud 20");
   await expect.poll(() => titles(page)).toEqual(["Cloud 20"]);

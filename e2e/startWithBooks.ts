@@ -2,40 +2,19 @@ import { createHash } from "node:crypto";
 import { join } from "node:path";
 import Database from "better-sqlite3";
 import type { BookOverrides } from "#core/backend/records.ts";
-import { startLocalBackend } from "../local-backend/startLocalBackend.ts";
-import { startProgram } from "./driver.ts";
-
-export const ACCOUNT = { username: "Anna", email: "anna@corvane.test", password: "Regen77" };
+import { ANNA, addCloudBook, register, signIn, startWithBackend } from "./startWithBackend.ts";
 
 /** Starts the program with somebody signed in, and gives means to put books on their shelf. */
 export async function startWithBooks() {
-  const backend = await startLocalBackend({ control: 0 });
-  async function post(path: string, body: object, token?: string) {
-    const response = await fetch(`${backend.origin}/api/v1${path}`, {
-      method: "POST",
-      headers: { "Content-Type": "application/json", ...(token && { Authorization: `Bearer ${token}` }) },
-      body: JSON.stringify(body),
-    });
-    return response.json();
-  }
-  const { userId } = await post("/auth/register", ACCOUNT);
-  const { sessionToken } = await post("/auth/register/verify", { userId, code: backend.codes().at(-1)?.code });
-
-  const program = await startProgram({ env: { CORVANE_BACKEND_ORIGIN: backend.origin } });
-  await program.page.getByTestId("login-email").fill(ACCOUNT.email);
-  await program.page.getByTestId("login-password").fill(ACCOUNT.password);
-  await program.page.keyboard.press("Enter");
-  await program.page.getByTestId("book-shelf").waitFor();
+  const { program, backend } = await startWithBackend();
+  const { userId, token } = await register(backend, ANNA);
+  await signIn(program, ANNA);
 
   return {
     program,
     backend,
 
-    async addCloudBook(title: string, text: string): Promise<string> {
-      const upload = { action: "create", title, text, language: "en", contentHash: hashOf(text), toc: [] };
-      const { book } = await post("/users/me/books", upload, sessionToken);
-      return book.id;
-    },
+    addCloudBook: (title: string, text: string) => addCloudBook(backend, token, { title, text }),
 
     /** `prefs` are the book's own display preferences. */
     addLocalBook(title: string, text: string, prefs: BookOverrides = {}): string {

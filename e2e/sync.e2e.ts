@@ -2,7 +2,8 @@ import { readdirSync, readFileSync } from "node:fs";
 import { join } from "node:path";
 import { expect, test } from "vitest";
 import type { Program } from "./driver.ts";
-import { ACCOUNT, startWithBooks } from "./startWithBooks.ts";
+import { ANNA } from "./startWithBackend.ts";
+import { startWithBooks } from "./startWithBooks.ts";
 
 const HOME = "/";
 const story = Array.from({ length: 400 }, (_, n) => `The rain fell on street number ${n}.`).join(" ");
@@ -49,7 +50,7 @@ test("read offline and killed, the program starts without network and sends the 
 test("no log holds what opens an account, whichever way its reader came in and out", async () => {
   const { program, backend } = await startWithBooks();
   const { page } = program;
-  const secrets = [ACCOUNT.password, "new-Secret-1", "provider-Secret-2"];
+  const secrets = [ANNA.password, "new-Secret-1", "provider-Secret-2"];
   const leave = async () => {
     secrets.push(await page.evaluate(() => localStorage.getItem("corvane_session_token") ?? ""));
     await program.click("user-menu-btn");
@@ -59,7 +60,7 @@ test("no log holds what opens an account, whichever way its reader came in and o
   await leave();
 
   await program.click("login-to-forgot");
-  await page.getByTestId("forgot-email").fill(ACCOUNT.email);
+  await page.getByTestId("forgot-email").fill(ANNA.email);
   await page.keyboard.press("Enter");
   await expect.poll(() => backend.codes().at(-1)?.link).toBeTruthy();
   const { search, searchParams } = new URL(backend.codes().at(-1)!.link!);

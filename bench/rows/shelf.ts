@@ -1,7 +1,6 @@
 import { join } from "node:path";
 import Database from "better-sqlite3";
-import { startProgram } from "../../e2e/driver.ts";
-import { startLocalBackend } from "../../local-backend/startLocalBackend.ts";
+import { addCloudBook, startWithBackend } from "../../e2e/startWithBackend.ts";
 import { median, type Row } from "../Row.ts";
 
 const CLOUD_BOOKS = 400;
@@ -10,8 +9,7 @@ const LOCAL_TEXT = "Es war einmal ein Haus am Deich. ".repeat(15_000);
 
 /** Home with a large shelf, in the account and on this computer. */
 export async function rows(): Promise<Row[]> {
-  const backend = await startLocalBackend();
-  const program = await startProgram({ env: { CORVANE_BACKEND_ORIGIN: backend.origin } });
+  const { program, backend } = await startWithBackend();
   await program.click("login-guest");
   await program.click("guest-dialog-start");
   await program.page.getByTestId("empty-shelf").waitFor();
@@ -21,11 +19,7 @@ export async function rows(): Promise<Row[]> {
   }));
   for (let number = 0; number < CLOUD_BOOKS; number++) {
     const title = `Ein Buch mit der Nummer ${number}`;
-    await fetch(`${backend.origin}/api/v1/users/me/books`, {
-      method: "POST",
-      headers: { "Content-Type": "application/json", Authorization: `Bearer ${session.token}` },
-      body: JSON.stringify({ action: "create", title, language: "de", text: title, contentHash: title, toc: [] }),
-    });
+    await addCloudBook(backend, session.token ?? "", { title, text: title, language: "de" });
   }
   addLocalBooks(join(program.profile, "corvane.db"), session.userId);
 

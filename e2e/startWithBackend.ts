@@ -1,0 +1,52 @@
+import { type LocalBackend, startLocalBackend } from "../local-backend/startLocalBackend.ts";
+import { type Program, startProgram } from "./driver.ts";
+
+export interface Account {
+  username: string;
+  email: string;
+  password: string;
+}
+
+export const ANNA: Account = { username: "Anna", email: "anna@corvane.test", password: "Regen77" };
+export const BEN: Account = { username: "Ben", email: "ben@corvane.test", password: "Sonne88" };
+
+export const BOOKS_PATH = "/api/v1/users/me/books";
+
+/** Starts the program on a backend of its own. `start` starts it once more, as on another computer. */
+export async function startWithBackend() {
+  const backend = await startLocalBackend({ control: 0 });
+  const start = () => startProgram({ env: { CORVANE_BACKEND_ORIGIN: backend.origin } });
+  return { backend, start, program: await start() };
+}
+
+/** A request past the program. */
+export async function send(method: string, backend: LocalBackend, path: string, body: object, token = "") {
+  const headers = { "Content-Type": "application/json", Authorization: `Bearer ${token}` };
+  const response = await fetch(backend.origin + path, { method, headers, body: JSON.stringify(body) });
+  return response.status === 204 ? undefined : response.json();
+}
+
+/** Makes the account and gives a session of it. */
+export async function register(backend: LocalBackend, account: Account): Promise<{ userId: string; token: string }> {
+  const { userId } = await send("POST", backend, "/api/v1/auth/register", account);
+  const code = backend.codes().at(-1)?.code;
+  const { sessionToken } = await send("POST", backend, "/api/v1/auth/register/verify", { userId, code });
+  return { userId, token: sessionToken };
+}
+
+export async function addCloudBook(
+  backend: LocalBackend,
+  token: string,
+  book: { title: string; text: string; language?: string },
+): Promise<string> {
+  const body = { action: "create", language: "en", contentHash: book.title, toc: [], ...book };
+  return (await send("POST", backend, BOOKS_PATH, body, token)).book.id;
+}
+
+/** From the login screen to the shelf. */
+export async function signIn({ page }: Program, { email, password }: Account): Promise<void> {
+  await page.getByTestId("login-email").fill(email);
+  await page.getByTestId("login-password").fill(password);
+  await page.keyboard.press("Enter");
+  await page.getByTestId("book-shelf").waitFor();
+}
