@@ -16,7 +16,7 @@ export function uiOrigin(): string {
 }
 
 /** `URL.origin` is "null" for schemes of our own, hence this. */
-export function originOf(address: string): string | undefined {
+function originOf(address: string): string | undefined {
   if (!URL.canParse(address)) return undefined;
   const { protocol, host } = new URL(address);
   return `${protocol}//${host}`;

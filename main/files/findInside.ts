@@ -15,7 +15,7 @@ export async function findInside(folder: string, urlPath: string): Promise<Found
   return found?.isFile() ? { path, size: found.size } : undefined;
 }
 
-export function resolveInside(folder: string, urlPath: string): string | undefined {
+function resolveInside(folder: string, urlPath: string): string | undefined {
   const path = join(folder, decodeURIComponent(urlPath.replace(/^\/+/, "")));
   return path === folder || path.startsWith(folder + sep) ? path : undefined;
 }

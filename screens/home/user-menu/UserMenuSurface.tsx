@@ -22,7 +22,7 @@ export interface UserMenuModel {
 }
 
 /** The user menu of the wide layout. */
-export function useDesktopUserMenuModel(): UserMenuModel {
+function useDesktopUserMenuModel(): UserMenuModel {
   const t = useT();
   const user = useAuthStore((state) => state.user);
   return {

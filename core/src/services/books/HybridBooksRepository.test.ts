@@ -9,7 +9,8 @@ import { getOutboxProcessor } from "../outbox/OutboxProcessor.ts";
 import { registerOutboxHandlers } from "../outbox/registerOutboxHandlers.ts";
 import { installMemoryPlatform } from "../registry/testing/memoryPlatform.ts";
 import { installMemoryDatabase, type MemoryDatabase } from "../sqlite/testing/memoryBridge.ts";
-import { createLocalOnly, type LocalOnlyBook, HybridBooksRepository as repository } from "./HybridBooksRepository.ts";
+import { createLocalOnly, type LocalOnlyBook } from "./createLocalOnly.ts";
+import { HybridBooksRepository as repository } from "./HybridBooksRepository.ts";
 
 const PATH = "/api/v1/users/me/books";
 const query: ShelfQuery = { page: 1, pageSize: 12, sort: "title" };

@@ -1,7 +1,7 @@
 import { analytics } from "../analytics/analytics.ts";
 import { Milestone } from "../analytics/analyticsEvents.ts";
 import type { UploadCreateAnswer, UploadCreateBody } from "../backend/records.ts";
-import { createLocalOnly } from "../books/HybridBooksRepository.ts";
+import { createLocalOnly } from "../books/createLocalOnly.ts";
 import { HttpError } from "../http/HttpError.ts";
 import { serverErrorText } from "../http/serverErrorText.ts";
 import type { Translate } from "../locale/translate.ts";

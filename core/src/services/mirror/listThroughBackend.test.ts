@@ -2,7 +2,7 @@ import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import type { Bookmark, Note } from "../backend/records.ts";
 import { type CannedBackend, installCannedBackend } from "../backend/testing/cannedBackend.ts";
 import { HybridBookmarksRepository } from "../bookmarks/HybridBookmarksRepository.ts";
-import { createLocalOnly } from "../books/HybridBooksRepository.ts";
+import { createLocalOnly } from "../books/createLocalOnly.ts";
 import { HybridNotesRepository } from "../notes/HybridNotesRepository.ts";
 import { getOutbox } from "../outbox/Outbox.ts";
 import { installMemoryDatabase, type MemoryDatabase } from "../sqlite/testing/memoryBridge.ts";

@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import type { BookSettings, ReadingPreferences } from "../backend/records.ts";
 import { type CannedBackend, installCannedBackend } from "../backend/testing/cannedBackend.ts";
-import { createLocalOnly } from "../books/HybridBooksRepository.ts";
+import { createLocalOnly } from "../books/createLocalOnly.ts";
 import { adoptMirror } from "../mirror/adoptMirror.ts";
 import { getOutbox } from "../outbox/Outbox.ts";
 import { getOutboxProcessor } from "../outbox/OutboxProcessor.ts";
