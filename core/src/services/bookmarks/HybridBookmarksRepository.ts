@@ -3,9 +3,7 @@ import type { Bookmark, BookmarkCreateBody } from "../backend/records.ts";
 import { deleteThroughOutbox } from "../mirror/deleteThroughOutbox.ts";
 import { listThroughBackend, type MirroredTable } from "../mirror/listThroughBackend.ts";
 import { createThroughBackend } from "../outbox/createThroughBackend.ts";
-import { isLocalOnlyId, newLocalId } from "../outbox/ids.ts";
 import { insertRows } from "../sqlite/insertRows.ts";
-import { loadSqliteHost } from "../sqlite/loadSqliteHost.ts";
 import type { TransactionHandle } from "../sqlite/SqliteHost.ts";
 
 interface BookmarkRow {
@@ -48,20 +46,14 @@ export const HybridBookmarksRepository = {
     return { bookmarks };
   },
 
-  async create(bookId: string, body: BookmarkCreateBody): Promise<{ bookmark: Bookmark }> {
-    const standIn = (id: string): { bookmark: Bookmark } => ({
-      bookmark: { rawStart: null, ...body, id, bookId, userId: "", createdAt: new Date().toISOString() },
-    });
-    if (isLocalOnlyId(bookId)) {
-      const answer = standIn(newLocalId());
-      const host = await loadSqliteHost();
-      await host.transaction((tx) => upsertBookmarks(tx, [answer.bookmark]));
-      return answer;
-    }
-    return createThroughBackend({
+  create(bookId: string, body: BookmarkCreateBody): Promise<{ bookmark: Bookmark }> {
+    return createThroughBackend<{ bookmark: Bookmark }>({
+      bookId,
       domain: "bookmarks",
       send: (options) => BookmarksApi.create(bookId, body, options),
-      standIn,
+      standIn: (id) => ({
+        bookmark: { rawStart: null, ...body, id, bookId, userId: "", createdAt: new Date().toISOString() },
+      }),
       store: (tx, { bookmark }) => upsertBookmarks(tx, [bookmark]),
       payload: { bookId, body },
     });

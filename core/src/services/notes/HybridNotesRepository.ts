@@ -4,7 +4,7 @@ import type { Note, NoteColor, NoteCreateBody, NotesPage, NoteUpdateBody } from 
 import { deleteThroughOutbox } from "../mirror/deleteThroughOutbox.ts";
 import { listThroughBackend, type MirroredTable } from "../mirror/listThroughBackend.ts";
 import { createThroughBackend } from "../outbox/createThroughBackend.ts";
-import { isLocalOnlyId, newLocalId } from "../outbox/ids.ts";
+import { isLocalOnlyId } from "../outbox/ids.ts";
 import { Outbox } from "../outbox/Outbox.ts";
 import { getOutboxProcessor } from "../outbox/OutboxProcessor.ts";
 import { askBesideDeletes } from "../outbox/pendingWrites.ts";
@@ -55,21 +55,13 @@ export const HybridNotesRepository = {
 
   summary: NotesApi.summary,
 
-  async create(input: NoteCreateBody): Promise<{ note: Note }> {
-    const standIn = (id: string): { note: Note } => {
-      const now = new Date().toISOString();
-      return { note: { ...input, id, userId: "", createdAt: now, updatedAt: now } };
-    };
-    if (isLocalOnlyId(input.bookId)) {
-      const answer = standIn(newLocalId());
-      const host = await loadSqliteHost();
-      await host.transaction((tx) => upsertNotes(tx, [answer.note]));
-      return answer;
-    }
-    return createThroughBackend({
+  create(input: NoteCreateBody): Promise<{ note: Note }> {
+    const now = new Date().toISOString();
+    return createThroughBackend<{ note: Note }>({
+      bookId: input.bookId,
       domain: "notes",
       send: (options) => NotesApi.create(input, options),
-      standIn,
+      standIn: (id) => ({ note: { ...input, id, userId: "", createdAt: now, updatedAt: now } }),
       store: (tx, { note }) => upsertNotes(tx, [note]),
       payload: { body: input },
     });

@@ -1,20 +1,22 @@
 import type { RequestOptions } from "../http/httpClient.ts";
 import { clientLogger } from "../logging/clientLogger.ts";
 import { currentOwnerId, mirrorTransaction } from "../mirror/owner.ts";
+import { loadSqliteHost } from "../sqlite/loadSqliteHost.ts";
 import type { TransactionHandle } from "../sqlite/SqliteHost.ts";
 import { failureKind, mayHaveArrived } from "./failureKind.ts";
-import { newTempId } from "./ids.ts";
+import { isLocalOnlyId, newLocalId, newTempId } from "./ids.ts";
 import { Outbox } from "./Outbox.ts";
 import { getOutboxProcessor } from "./OutboxProcessor.ts";
 import { createOptions } from "./temporaryRows.ts";
 
 export interface CreateThroughBackend<Answer> {
+  bookId: string;
   /** The outbox domain whose "create" replays it. */
   domain: string;
   /** Passes the options on to the backend module: they make a repeated create known as such. */
   send(options: RequestOptions): Promise<Answer>;
-  /** What stands in for the backend's answer until the replay. */
-  standIn(tempId: string): Answer;
+  /** What stands in for the backend's answer: until the replay, or for good in a local-only book. */
+  standIn(id: string): Answer;
   /** Writes the answered or the temporary record into the mirror. */
   store(tx: TransactionHandle, answer: Answer): Promise<void>;
   /** The replay's payload without the `tempId`, which is added here. */
@@ -22,11 +24,17 @@ export interface CreateThroughBackend<Answer> {
 }
 
 /**
- * Creates a record of a cloud book. A refusal goes to the caller. When the backend can't be reached, the record is kept
+ * Creates a record of a book, which the backend hears of if it is a cloud book. A refusal goes to the caller. When the backend can't be reached, the record is kept
  * under a temporary id and sent later. Since that id changes while screens hold on to it, every later write of such a
  * record starts, inside its transaction, from `currentRowId`, and every delete asks `removeUnsentRow` first.
  */
 export async function createThroughBackend<Answer>(create: CreateThroughBackend<Answer>): Promise<Answer> {
+  if (isLocalOnlyId(create.bookId)) {
+    const record = create.standIn(newLocalId());
+    const host = await loadSqliteHost();
+    await host.transaction((tx) => create.store(tx, record));
+    return record;
+  }
   const owner = currentOwnerId();
   const tempId = newTempId();
   let answer: Answer;

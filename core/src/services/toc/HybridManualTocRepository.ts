@@ -2,7 +2,7 @@ import { ManualTocApi } from "../backend/ManualTocApi.ts";
 import type { ManualTocCreateInput, ManualTocEntry, ManualTocKind } from "../backend/records.ts";
 import { listThroughBackend, type MirroredTable } from "../mirror/listThroughBackend.ts";
 import { createThroughBackend } from "../outbox/createThroughBackend.ts";
-import { isLocalOnlyId, isTempId, newLocalId } from "../outbox/ids.ts";
+import { isLocalOnlyId, isTempId } from "../outbox/ids.ts";
 import { Outbox } from "../outbox/Outbox.ts";
 import { getOutboxProcessor } from "../outbox/OutboxProcessor.ts";
 import { pendingWrites } from "../outbox/pendingWrites.ts";
@@ -46,21 +46,15 @@ export const HybridManualTocRepository = {
 
   async create(input: ManualTocCreateInput): Promise<ManualTocEntry> {
     const { bookId, rawStart, title, level, hidden = false, kind = "manual" } = input;
-    const standIn = (id: string) => ({ entry: { id, rawStart, title, level, hidden, kind } });
-    if (isLocalOnlyId(bookId)) {
-      const { entry } = standIn(newLocalId());
-      const host = await loadSqliteHost();
-      await host.transaction((tx) => upsertEntries(tx, bookId, [entry]));
-      return entry;
-    }
-    const answer = await createThroughBackend({
+    const { entry } = await createThroughBackend({
+      bookId,
       domain: "manual_toc",
       send: (options) => ManualTocApi.create(input, options),
-      standIn,
-      store: (tx, { entry }) => upsertEntries(tx, bookId, [entry]),
+      standIn: (id) => ({ entry: { id, rawStart, title, level, hidden, kind } }),
+      store: (tx, created) => upsertEntries(tx, bookId, [created.entry]),
       payload: { input },
     });
-    return answer.entry;
+    return entry;
   },
 
   /** The backend knows no change of an entry: in a cloud book a new one takes its place. */

@@ -12,7 +12,7 @@ import { clientLogger } from "../logging/clientLogger.ts";
 import { listInTime } from "../mirror/answerInTime.ts";
 import { currentOwnerId } from "../mirror/owner.ts";
 import { createThroughBackend } from "../outbox/createThroughBackend.ts";
-import { isLocalOnlyId, newLocalId } from "../outbox/ids.ts";
+import { isLocalOnlyId } from "../outbox/ids.ts";
 import { Outbox } from "../outbox/Outbox.ts";
 import { getOutboxProcessor } from "../outbox/OutboxProcessor.ts";
 import { askBesideDeletes } from "../outbox/pendingWrites.ts";
@@ -50,17 +50,12 @@ export const HybridVocabularyRepository = {
   },
 
   /** `first` comes from the backend only: true for the reader's first word. */
-  async create(body: VocabularyCreateBody): Promise<{ entry: VocabularyEntry; first?: boolean }> {
-    if (isLocalOnlyId(body.bookId)) {
-      const entry = localVocabularyEntry(newLocalId(), body);
-      const host = await loadSqliteHost();
-      await host.transaction((tx) => upsertVocabularyRows(tx, [entry]));
-      return { entry };
-    }
+  create(body: VocabularyCreateBody): Promise<{ entry: VocabularyEntry; first?: boolean }> {
     return createThroughBackend<{ entry: VocabularyEntry; first?: boolean }>({
+      bookId: body.bookId,
       domain: "vocabulary",
       send: (options) => VocabularyApi.create(body, options),
-      standIn: (tempId) => ({ entry: localVocabularyEntry(tempId, body) }),
+      standIn: (id) => ({ entry: localVocabularyEntry(id, body) }),
       store: (tx, { entry }) => upsertVocabularyRows(tx, [entry]),
       payload: { body },
     });
