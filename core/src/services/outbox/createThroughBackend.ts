@@ -24,9 +24,10 @@ export interface CreateThroughBackend<Answer> {
 }
 
 /**
- * Creates a record of a book, which the backend hears of if it is a cloud book. A refusal goes to the caller. When the backend can't be reached, the record is kept
- * under a temporary id and sent later. Since that id changes while screens hold on to it, every later write of such a
- * record starts, inside its transaction, from `currentRowId`, and every delete asks `removeUnsentRow` first.
+ * Creates a record that hangs on a book. Those of a local-only book stay here. Of a cloud book's, a refusal goes to the
+ * caller, and when the backend can't be reached, the record is kept under a temporary id and sent later. Since that id
+ * changes while screens hold on to it, every later write of such a record starts, inside its transaction, from
+ * `currentRowId`, and every delete asks `removeUnsentRow` first.
  */
 export async function createThroughBackend<Answer>(create: CreateThroughBackend<Answer>): Promise<Answer> {
   if (isLocalOnlyId(create.bookId)) {
