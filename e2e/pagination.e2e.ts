@@ -19,9 +19,13 @@ function textsOf(catalog: Catalog): string[] {
   return Object.values(catalog).flatMap((entry) => (typeof entry === "string" ? entry : textsOf(entry)));
 }
 
-/** The program's own texts make paragraphs of all lengths, with chapters, broken lines and quotations among them. */
-function bookOf(catalog: Catalog, end: string): string {
-  const sentences = textsOf(catalog).map((text) => (/[.!?…。！？]$/.test(text) ? text : text + end));
+/**
+ * The program's own texts make paragraphs of all lengths, with chapters, broken lines and quotations among them. The rounds
+ * of a long book aren't broken in the same places.
+ */
+function bookOf(catalog: Catalog, end: string, rounds = 1): string {
+  const texts = textsOf(catalog).map((text) => (/[.!?…。！？]$/.test(text) ? text : text + end));
+  const sentences = Array(rounds).fill(texts).flat();
   let book = "Chapter 1\n\n";
   for (const [at, sentence] of sentences.entries()) {
     if (at % 90 === 89) book += `\n\nChapter ${(at + 1) / 90 + 1}\n\n`;
@@ -65,6 +69,33 @@ async function readAllPages(): Promise<ReadPages> {
 
 const withoutSpaces = (text: string) => text.replace(/\s+/g, "");
 
+interface PageFormat {
+  width: number;
+  height: number;
+  fontSize: number;
+}
+
+async function expectWholePages(language: string, text: string, { width, height, fontSize }: PageFormat) {
+  const { program } = shelf;
+  await program.page.setViewportSize({ width, height });
+  const title = `${language}-${text.length}-${fontSize}`;
+  const id = shelf.addLocalBook(title, text, { fontSize });
+  const database = new Database(join(program.profile, "corvane.db"));
+  database.prepare("UPDATE hybrid_books SET language = ? WHERE id = ?").run(language, id);
+  database.close();
+  await shelf.goTo(`/read/${id}`);
+  await expect.poll(() => program.page.locator(".rh-title").textContent()).toBe(title);
+  const read = await program.page.evaluate(readAllPages);
+  const context = `${width} × ${height}, ${fontSize} px`;
+  expect(
+    read.overflows.filter((overflow) => overflow > 0),
+    context,
+  ).toEqual([]);
+  expect(Math.min(...read.filled), context).toBeGreaterThan(0.7);
+  // Quotation marks and the like are shown in their plain forms.
+  expect(withoutSpaces(read.text).length, context).toBeGreaterThan(withoutSpaces(text).length * 0.99);
+}
+
 test.each([
   ["de", german, "."],
   ["ru", russian, "."],
@@ -72,29 +103,17 @@ test.each([
   ["zh", chinese, "。"],
   ["ja", japanese, "。"],
 ])("a book in %s fills its pages, and none overflows", async (language, catalog, end) => {
-  const { program } = shelf;
   const text = bookOf(catalog, end);
-  for (const [width, height, fontSize] of [
-    [1280, 800, 20],
-    [760, 640, 15],
-    [1000, 900, 27],
-  ] as const) {
-    await program.page.setViewportSize({ width, height });
-    const title = `${language}-${fontSize}`;
-    const id = shelf.addLocalBook(title, text, { fontSize });
-    const database = new Database(join(program.profile, "corvane.db"));
-    database.prepare("UPDATE hybrid_books SET language = ? WHERE id = ?").run(language, id);
-    database.close();
-    await shelf.goTo(`/read/${id}`);
-    await expect.poll(() => program.page.locator(".rh-title").textContent()).toBe(title);
-    const read = await program.page.evaluate(readAllPages);
-    const context = `${width} × ${height}, ${fontSize} px`;
-    expect(
-      read.overflows.filter((overflow) => overflow > 0),
-      context,
-    ).toEqual([]);
-    expect(Math.min(...read.filled), context).toBeGreaterThan(0.7);
-    // Quotation marks and the like are shown in their plain forms.
-    expect(withoutSpaces(read.text).length, context).toBeGreaterThan(withoutSpaces(text).length * 0.99);
-  }
+  await expectWholePages(language, text, { width: 1280, height: 800, fontSize: 20 });
+  await expectWholePages(language, text, { width: 760, height: 640, fontSize: 15 });
+  await expectWholePages(language, text, { width: 1000, height: 900, fontSize: 27 });
+});
+
+test.each([
+  ["de", german, "."],
+  ["ja", japanese, "。"],
+])("so does a book in %s that is long enough for the worker", async (language, catalog, end) => {
+  const text = bookOf(catalog, end, Math.ceil(250_000 / bookOf(catalog, end).length));
+  await expectWholePages(language, text, { width: 1280, height: 1000, fontSize: 15 });
+  expect(shelf.program.log()).not.toContain("[streamingProbe]");
 });

@@ -100,8 +100,6 @@ export interface ReaderState {
   classifiedParagraphs: ClassifiedParagraph[];
   /** The font size the page on screen was laid out for. */
   paragraphsFontSize: number | null;
-  /** What the hidden measuring page shows. */
-  probeParagraphs: ClassifiedParagraph[];
   currentPage: Page | null;
   sentenceReader: PageMemCache | null;
   anchorService: ReadingPosition | null;
@@ -171,7 +169,6 @@ export const noLayout = {
   currentPage: null,
   classifiedParagraphs: [],
   paragraphsFontSize: null,
-  probeParagraphs: [],
   paginationState: "idle",
   repaginating: false,
   compileProgress: null,

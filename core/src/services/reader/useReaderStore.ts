@@ -45,7 +45,6 @@ interface NavigationActions {
   setCompileProgress: Setter<"compileProgress">;
   setCachedLayoutKey: Setter<"cachedLayoutKey">;
   setTotalPages: Setter<"totalPages">;
-  setProbeParagraphs: Setter<"probeParagraphs">;
   setRepaginating: Setter<"repaginating">;
   /** Null also drops the pages that are still being loaded. */
   setCurrentPage(page: Page | null): void;
@@ -119,10 +118,12 @@ export const useReaderStore = create<ReaderStore>((_set, _get, store) => ({
   ...createUIActions(store),
 }));
 
-/** The action of the toast that tells of a page that could not be loaded. */
+/** The action of the toast that tells of a page that could not be loaded, or of pages that could not be laid out. */
 export function retryFailedPage(): void {
+  const { paginationState, requestRepagination, goToPage } = useReaderStore.getState();
   const page = takeFailedPage();
-  if (page !== null) void useReaderStore.getState().goToPage(page);
+  if (paginationState === "failed") void requestRepagination?.();
+  else if (page !== null) void goToPage(page);
 }
 
 function createNavigationActions(store: ReaderStoreApi): NavigationActions {
@@ -147,7 +148,6 @@ function createNavigationActions(store: ReaderStoreApi): NavigationActions {
     setCompileProgress: (compileProgress) => set({ compileProgress }),
     setCachedLayoutKey: (cachedLayoutKey) => set({ cachedLayoutKey }),
     setTotalPages: (totalPages) => set({ totalPages }),
-    setProbeParagraphs: (probeParagraphs) => set({ probeParagraphs }),
     setRepaginating: (repaginating) =>
       set(
         repaginating

@@ -1,7 +1,8 @@
 // @vitest-environment happy-dom
-import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { afterEach, beforeAll, beforeEach, expect, test, vi } from "vitest";
 import type { Book } from "../../backend/records.ts";
-import { useReaderStore } from "../../reader/useReaderStore.ts";
+import { loadMessages } from "../../locale/messages.ts";
+import { retryFailedPage, useReaderStore } from "../../reader/useReaderStore.ts";
 import { setStorageProviders } from "../../registry/storageProviders.ts";
 import { loadSqliteHost } from "../../sqlite/loadSqliteHost.ts";
 import { installMemoryDatabase, type MemoryDatabase } from "../../sqlite/testing/memoryBridge.ts";
@@ -14,6 +15,7 @@ const layoutKey = { fontSize: 20, pageWidth: 600, pageHeight: 800, fontFamily: "
 const pageElement = document.createElement("div");
 let memory: MemoryDatabase;
 
+beforeAll(() => loadMessages("en"));
 beforeEach(() => {
   memory = installMemoryDatabase();
   setStorageProviders({ sentenceStore: new SqliteSentenceStore(loadSqliteHost) });
@@ -54,7 +56,15 @@ test("a layout that can't be made says so, keeps the page, and can be tried agai
   // Nothing can be measured here.
   await layOutBook({ layoutKey: { ...layoutKey, fontSize: 30 }, pageElement });
   expect(shown()).toEqual({ paginationState: "failed", totalPages: 3, text: "Anna one. ", repaginating: false });
-  await layOutBook({ layoutKey, pageElement });
+  expect(useReaderStore.getState().toastAction).toBe("retry-page");
+
+  let retried = Promise.resolve();
+  useReaderStore.getState().setRequestRepagination(() => {
+    retried = layOutBook({ layoutKey, pageElement });
+    return retried;
+  });
+  retryFailedPage();
+  await retried;
   expect(shown()).toMatchObject({ paginationState: "ready", text: "Anna one. " });
 });
 

@@ -1,4 +1,5 @@
 import { clientLogger } from "../../logging/clientLogger.ts";
+import { reportPageLoadFailed } from "../../reader/pageLoadFailure.ts";
 import { useReaderStore } from "../../reader/useReaderStore.ts";
 import { getSearchService, getSentenceStore, isProviderRegistered } from "../../registry/storageProviders.ts";
 import { AnchorService } from "../AnchorService.ts";
@@ -17,9 +18,9 @@ import {
 import { SentenceCache } from "../SentenceCache.ts";
 import { type EnrichedSentence, type SentenceRecord, sentenceAtRawOffset, sentenceRawEnd } from "../sentences.ts";
 import { textVersionOf } from "../textVersion.ts";
-import { MeasuringPage } from "./MeasuringPage.ts";
-import { paginate } from "./paginate.ts";
+import { type PageProbe, paginate } from "./paginate.ts";
 import { newSentences, storedSentences } from "./sentenceSources.ts";
+import { streamingProbe } from "./streamingProbe.ts";
 import { updateToc } from "./updateToc.ts";
 
 /** How long pages are laid out before the window may do something else. */
@@ -27,7 +28,7 @@ const SLICE_MS = 8;
 
 export interface LayoutOptions {
   layoutKey: LayoutKey;
-  /** The visible page, see `MeasuringPage`. */
+  /** The visible page, see `StreamingDomProbe`. */
   pageElement: HTMLElement;
   /** Makes sentences and pages anew, whatever is stored. */
   fromScratch?: boolean;
@@ -59,8 +60,12 @@ export async function layOutBook(options: LayoutOptions): Promise<void> {
     await layOut(bookId, contentHash, options, run.signal);
   } catch (error) {
     if (run.signal.aborted) return;
-    clientLogger.report.error("[paginationCacheLoader] compute failed", error, { contentHash });
     useReaderStore.setState({ paginationState: "failed", repaginating: false, compileProgress: null });
+    const tag = "[paginationCacheLoader] compute failed";
+    const { currentPage } = useReaderStore.getState();
+    // With a page on screen nothing else tells that it is of the old layout.
+    if (currentPage) reportPageLoadFailed(useReaderStore, tag, error, currentPage.pageNumber);
+    else clientLogger.report.error(tag, error, { contentHash });
   } finally {
     stopWatching();
   }
@@ -104,7 +109,8 @@ async function layOut(
     signal.throwIfAborted();
     if (stored) cache.markRepaginating(layoutKey);
     else cache.beginCompute(layoutKey);
-    const { pages, isShown } = await makePages(run, textVersion, pagesInSlices(source, pageElement, signal));
+    const probe = streamingProbe(pageElement, rawContent.length);
+    const { pages, isShown } = await makePages(run, textVersion, pagesInSlices(source, probe, signal));
     const storing = cache.notifyComputeComplete(pages.length, layoutKey);
     if (!isShown) {
       await storing;
@@ -132,8 +138,10 @@ async function showPlaceInAdvance(
   if (!currentPage || !place) return;
   const { sentenceIdx } = place;
   const start = sentences.findLastIndex((sentence, at) => at <= sentenceIdx && sentence.isChapterHeading);
-  if (start < 0) return;
-  for await (const page of pagesInSlices(storedSentences(sentences, start), pageElement, signal)) {
+  const chapter = sentences[start];
+  if (!chapter) return;
+  const probe = streamingProbe(pageElement, place.rawStart - chapter.rawStart);
+  for await (const page of pagesInSlices(storedSentences(sentences, start), probe, signal)) {
     if ((page.at(-1)?.sentenceIdx ?? 0) < sentenceIdx) continue;
     const isStillThere = useReaderStore.getState().currentPage === currentPage;
     if (isStillThere) setCurrentPage(buildPage(currentPage.pageNumber, page, fontSize));
@@ -181,13 +189,12 @@ async function makePages(
 /** The window gets its turn between two pages, so that nothing it does waits for a book. */
 async function* pagesInSlices<Sentence extends EnrichedSentence>(
   source: AsyncIterable<Sentence[]> | Iterable<Sentence[]>,
-  pageElement: HTMLElement,
+  probe: PageProbe,
   signal: AbortSignal,
 ): AsyncGenerator<Sentence[]> {
-  const measuringPage = new MeasuringPage(pageElement);
   try {
     let sliceEnd = performance.now() + SLICE_MS;
-    for await (const page of paginate(source, measuringPage)) {
+    for await (const page of paginate(source, probe)) {
       signal.throwIfAborted();
       yield page;
       if (performance.now() < sliceEnd) continue;
@@ -196,7 +203,7 @@ async function* pagesInSlices<Sentence extends EnrichedSentence>(
       sliceEnd = performance.now() + SLICE_MS;
     }
   } finally {
-    measuringPage.remove();
+    probe.remove();
   }
 }
 

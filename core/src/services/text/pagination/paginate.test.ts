@@ -1,6 +1,6 @@
 import { expect, test } from "vitest";
 import type { EnrichedSentence } from "../sentences.ts";
-import { type PageMeasure, paginate } from "./paginate.ts";
+import { type PageProbe, paginate } from "./paginate.ts";
 
 const PAGE_LINES = 3;
 
@@ -18,8 +18,9 @@ function sentencesOf(text: string): EnrichedSentence[] {
   });
 }
 
-const measure: PageMeasure = {
-  async loadFonts() {},
+const probe: PageProbe = {
+  async prepare() {},
+  remove() {},
   countFitting(sentences) {
     let lines = 0;
     const tooMany = sentences.findIndex(({ displayText }) => {
@@ -36,7 +37,7 @@ async function pagesOf(sentences: EnrichedSentence[], portionSize: number): Prom
     portions.push(sentences.slice(start, start + portionSize));
   }
   const pages: string[] = [];
-  for await (const page of paginate(portions, measure)) {
+  for await (const page of paginate(portions, probe)) {
     pages.push(page.map(({ displayText }) => displayText || "_").join(" "));
   }
   return pages;

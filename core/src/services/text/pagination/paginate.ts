@@ -2,12 +2,14 @@ import type { EnrichedSentence } from "../sentences.ts";
 
 const FIRST_GUESS_CHARS = 2000;
 
-/** Tells what fits on a page. */
-export interface PageMeasure {
-  /** To be called with all texts before they are measured. */
-  loadFonts(texts: readonly string[]): Promise<void>;
+/** Tells what fits on a page, for one layout. */
+export interface PageProbe {
+  /** To be called with all sentences before they are measured, in order. */
+  prepare(sentences: readonly EnrichedSentence[]): Promise<void>;
   /** How many of the sentences fit on one page. `isContinued`: the first one goes on with the paragraph before it. */
-  countFitting(sentences: readonly EnrichedSentence[], isContinued: boolean): number;
+  countFitting(sentences: readonly EnrichedSentence[], isContinued: boolean): number | Promise<number>;
+  /** To be called at the end. */
+  remove(): void;
 }
 
 /**
@@ -16,7 +18,7 @@ export interface PageMeasure {
  */
 export async function* paginate<Sentence extends EnrichedSentence>(
   portions: AsyncIterable<Sentence[]> | Iterable<Sentence[]>,
-  measure: PageMeasure,
+  probe: PageProbe,
 ): AsyncGenerator<Sentence[]> {
   /** Sentences that are on no page yet, from `start` on. */
   let waiting: Sentence[] = [];
@@ -24,9 +26,9 @@ export async function* paginate<Sentence extends EnrichedSentence>(
   let previousParagraph: number | undefined;
   let guessedChars = FIRST_GUESS_CHARS;
 
-  const takePage = (isEndOfText: boolean): Sentence[] | undefined => {
+  const takePage = async (isEndOfText: boolean): Promise<Sentence[] | undefined> => {
     const isContinued = waiting[start]?.paragraphIdx === previousParagraph;
-    const end = findPageEnd(waiting, start, { isContinued, isEndOfText, guessedChars, measure });
+    const end = await findPageEnd(waiting, start, { isContinued, isEndOfText, guessedChars, probe });
     if (end === undefined) return undefined;
     const page = waiting.slice(start, end);
     start = end;
@@ -36,31 +38,31 @@ export async function* paginate<Sentence extends EnrichedSentence>(
   };
 
   for await (const portion of portions) {
-    await measure.loadFonts(portion.map((sentence) => sentence.displayText));
     waiting = waiting.slice(start).concat(portion);
     start = 0;
-    for (let page = takePage(false); page; page = takePage(false)) yield page;
+    await probe.prepare(waiting);
+    for (let page = await takePage(false); page; page = await takePage(false)) yield page;
   }
-  while (start < waiting.length) yield takePage(true) as Sentence[];
+  while (start < waiting.length) yield (await takePage(true)) as Sentence[];
 }
 
 interface PageSearch {
   isContinued: boolean;
   isEndOfText: boolean;
   guessedChars: number;
-  measure: PageMeasure;
+  probe: PageProbe;
 }
 
 /** Undefined when it takes more text to tell where the page ends. */
-function findPageEnd(
+async function findPageEnd(
   sentences: readonly EnrichedSentence[],
   start: number,
-  { isContinued, isEndOfText, guessedChars, measure }: PageSearch,
-): number | undefined {
+  { isContinued, isEndOfText, guessedChars, probe }: PageSearch,
+): Promise<number | undefined> {
   for (let chars = guessedChars; ; chars *= 2) {
     const { end, isClosed } = candidateEnd(sentences, start, chars);
     const candidates = sentences.slice(start, end);
-    const fitting = candidates.length === 0 ? 0 : measure.countFitting(candidates, isContinued);
+    const fitting = candidates.length === 0 ? 0 : await probe.countFitting(candidates, isContinued);
     if (fitting < candidates.length) {
       // What shows nothing takes no room and can't be a page.
       let taken = Math.max(fitting, 1 + candidates.findIndex(isShown));

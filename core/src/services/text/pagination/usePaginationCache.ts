@@ -3,6 +3,7 @@ import { useEffectivePrefs, useReaderFontFamily } from "../../reader/effectivePr
 import { useBookPrefsStore } from "../../reader/useBookPrefsStore.ts";
 import { useReaderStore } from "../../reader/useReaderStore.ts";
 import { isSettledStatus, useReadingPrefsStore } from "../../reader/useReadingPrefsStore.ts";
+import { keepInFrame } from "./keepInFrame.ts";
 import { layOutBook, stopLayout } from "./layOutBook.ts";
 
 /** While a window is resized or a text size chosen, there is more to come. */
@@ -54,6 +55,11 @@ export function usePaginationCache(pageWidth: number, pageHeight: number, pageEl
       setRequestRepagination(null);
     };
   }, [isReadyToRun, bookId, contentHash, fontSize, fontFamily, pageWidth, pageHeight, pageElement]);
+
+  const currentPage = useReaderStore((state) => state.currentPage);
+  useLayoutEffect(() => {
+    if (pageElement && currentPage) keepInFrame(pageElement);
+  }, [pageElement, currentPage]);
 
   // Before the page is gone from the document, since nothing can be measured without it.
   useLayoutEffect(() => stopLayout, []);

@@ -2,7 +2,10 @@ import { buildClassifiedParagraphsFromSentences, type ClassifiedParagraph } from
 import { dropCapLength } from "../../reader/dropCapLength.ts";
 import { isCjkLanguage } from "../../reader/wordTokens.ts";
 import type { EnrichedSentence } from "../sentences.ts";
-import type { PageMeasure } from "./paginate.ts";
+import { fontLoader } from "./fontLoader.ts";
+import { measuredText } from "./measuredText.ts";
+import type { PageMetrics } from "./measurementMessages.ts";
+import type { PageProbe } from "./paginate.ts";
 
 /** Layout counts in these parts of a pixel. */
 const PARTS_PER_PX = 64;
@@ -21,12 +24,12 @@ interface DrawnParagraph extends ClassifiedParagraph {
  * breaks make the same page, in any language. It goes without the elements of single words, which change no line;
  * with them a long book takes several times as long.
  */
-export class MeasuringPage implements PageMeasure {
+export class StreamingDomProbe implements PageProbe {
   readonly #text = document.createElement("div");
   readonly #height: number;
   readonly #lineHeight: number;
   readonly #font: string;
-  readonly #knownCharacters = new Set<string>();
+  readonly #loadFonts: ReturnType<typeof fontLoader>;
   /** One for all: each range there is gets told of every change of the document. */
   readonly #range = document.createRange();
   #drawn: DrawnParagraph[] = [];
@@ -49,24 +52,32 @@ export class MeasuringPage implements PageMeasure {
     if (!isCjkLanguage(host.lang)) text.style.maxWidth = `${Number.parseFloat(style.width) - ROUNDING_OF_WORDS_PX}px`;
     this.#lineHeight = Math.floor(Number.parseFloat(style.lineHeight) * PARTS_PER_PX) / PARTS_PER_PX;
     this.#font = `${style.fontStyle} ${style.fontWeight} ${style.fontSize} ${style.fontFamily}`;
+    this.#loadFonts = fontLoader(document.fonts, this.#font);
+  }
+
+  /** What it takes to lay out plain paragraphs elsewhere. */
+  metrics(): PageMetrics {
+    const paragraph = drawParagraph({ type: "normal", display: "" } as DrawnParagraph);
+    this.#text.append(paragraph);
+    const { textIndent, marginBottom } = getComputedStyle(paragraph);
+    paragraph.remove();
+    return {
+      language: (this.#text.closest("[lang]") as HTMLElement).lang,
+      font: this.#font,
+      maxWidth: Number.parseFloat(getComputedStyle(this.#text).width),
+      availableHeight: this.#height,
+      lineHeight: this.#lineHeight,
+      indent: Number.parseFloat(textIndent),
+      paragraphSpacing: Number.parseFloat(marginBottom),
+    };
   }
 
   remove(): void {
     this.#text.remove();
   }
 
-  /** Faces come in many files by character; text drawn before its file is there would get other widths. */
-  async loadFonts(texts: readonly string[]): Promise<void> {
-    let characters = "";
-    for (const text of texts) {
-      for (const character of text) {
-        if (this.#knownCharacters.has(character)) continue;
-        this.#knownCharacters.add(character);
-        characters += character;
-      }
-    }
-    if (!characters) return;
-    const loading = document.fonts.load(this.#font, characters).catch(() => {
+  async prepare(sentences: readonly EnrichedSentence[]): Promise<void> {
+    const loading = this.#loadFonts(sentences.map(({ displayText }) => measuredText(displayText))).catch(() => {
       // The page has to do without that file too.
     });
     await Promise.race([loading, new Promise((resolve) => setTimeout(resolve, FONT_PATIENCE_MS))]);
@@ -75,7 +86,7 @@ export class MeasuringPage implements PageMeasure {
   countFitting(sentences: readonly EnrichedSentence[], isContinued: boolean): number {
     this.#draw(buildClassifiedParagraphsFromSentences(sentences), isContinued);
     if (this.#drawn[0]?.element.getBoundingClientRect().height === 0) {
-      throw new Error("[measuringPage] the page is not shown");
+      throw new Error("[streamingProbe] the page is not shown");
     }
     const limit = this.#text.getBoundingClientRect().top + this.#height + 1 / PARTS_PER_PX;
     const paragraph = this.#drawn.find(({ element }) => element.getBoundingClientRect().bottom > limit);
@@ -154,7 +165,7 @@ function drawParagraph({ type, display, prevIsHeading, isContinued }: Omit<Drawn
   } else if (type !== "heading" && !isContinued) {
     element.dataset.indent = "";
   }
-  element.append(display.slice(initialLength));
+  element.append(measuredText(display).slice(initialLength));
   return element;
 }
 

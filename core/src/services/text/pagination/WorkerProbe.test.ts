@@ -1,0 +1,72 @@
+// @vitest-environment happy-dom
+import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import type { EnrichedSentence } from "../sentences.ts";
+import type { FromMeasurementWorker, ToMeasurementWorker } from "./measurementMessages.ts";
+import type { StreamingDomProbe } from "./StreamingDomProbe.ts";
+import { type MeasurementWorker, WorkerProbe } from "./WorkerProbe.ts";
+
+const sentences = Array.from(
+  { length: 12 },
+  (_, at) => ({ displayText: `Sentence ${at} goes on and on.`, paragraphIdx: 1 }) as EnrichedSentence,
+);
+const DRAWN = 4;
+const drawn = {
+  metrics: () => ({ font: "" }),
+  prepare: async () => {},
+  countFitting: vi.fn((some: readonly EnrichedSentence[]) => Math.min(DRAWN, some.length)),
+  remove() {},
+};
+
+/** Answers each message with what `answer` gives, or not at all. */
+function workerThat(answer: (message: ToMeasurementWorker) => FromMeasurementWorker | undefined) {
+  const worker: MeasurementWorker = {
+    onmessage: null,
+    onerror: null,
+    terminate: vi.fn(),
+    postMessage(message: ToMeasurementWorker) {
+      const data = answer(message);
+      if (data) queueMicrotask(() => worker.onmessage?.call(worker as Worker, { data } as MessageEvent));
+    },
+  };
+  return worker;
+}
+
+async function pagesWith(worker: MeasurementWorker): Promise<number[]> {
+  const probe = new WorkerProbe(drawn as unknown as StreamingDomProbe, () => worker);
+  await probe.prepare(sentences);
+  const pages: number[] = [];
+  for (let start = 0; start < sentences.length; start += pages.at(-1) as number) {
+    pages.push(await probe.countFitting(sentences.slice(start), start > 0));
+  }
+  return pages;
+}
+
+beforeEach(() => {
+  vi.useFakeTimers();
+  vi.spyOn(console, "warn").mockReturnValue();
+});
+afterEach(() => {
+  vi.useRealTimers();
+  drawn.countFitting.mockClear();
+});
+
+const ready = { kind: "ready" } as const;
+
+test("pages come from the worker once it has proved right", async () => {
+  const pages = [DRAWN, DRAWN, DRAWN - 1, 1];
+  const worker = workerThat(({ kind }) => (kind === "init" ? ready : { kind: "measured", pages }));
+  expect(await pagesWith(worker)).toEqual([4, 4, 4]);
+  expect(drawn.countFitting).toHaveBeenCalledTimes(3);
+});
+
+test.each([
+  ["hangs", workerThat(({ kind }) => (kind === "init" ? ready : undefined))],
+  ["fails", workerThat(({ kind }) => (kind === "init" ? ready : { kind: "error", message: "no font" }))],
+  ["finds other lines", workerThat(({ kind }) => (kind === "init" ? ready : { kind: "measured", pages: [7, 5] }))],
+  ["can't start", workerThat(() => ({ kind: "error", message: "no file" }))],
+])("a worker that %s is given up, and the pages are drawn", async (_name, worker) => {
+  const pages = pagesWith(worker);
+  await vi.advanceTimersByTimeAsync(60_000);
+  expect(await pages).toEqual([DRAWN, DRAWN, DRAWN]);
+  expect(worker.terminate).toHaveBeenCalled();
+});

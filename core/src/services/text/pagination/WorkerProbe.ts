@@ -1,0 +1,125 @@
+import { clientLogger } from "../../logging/clientLogger.ts";
+import { buildClassifiedParagraphsFromSentences } from "../../reader/classifiedParagraphs.ts";
+import type { EnrichedSentence } from "../sentences.ts";
+import { collectFontFaces } from "./collectFontFaces.ts";
+import { measuredText } from "./measuredText.ts";
+import type { FromMeasurementWorker, ToMeasurementWorker } from "./measurementMessages.ts";
+import type { PageProbe } from "./paginate.ts";
+import type { StreamingDomProbe } from "./StreamingDomProbe.ts";
+
+/** A long chapter takes a tenth of a second. A worker that is silent for so long won't answer any more. */
+const PATIENCE_MS = 2000;
+/** So many pages are drawn all the same, to see that the worker finds the same lines. */
+const DRAWN_FOR_PROOF = 3;
+
+export type MeasurementWorker = Pick<Worker, "postMessage" | "terminate" | "onmessage" | "onerror">;
+
+function startMeasurementWorker(): MeasurementWorker {
+  return new Worker(new URL("../../../../../workers/measurementWorker.ts", import.meta.url), { type: "module" });
+}
+
+/**
+ * Has the pages of a long book found by a worker, a chapter at a time, so that the window is free meanwhile. Pages with
+ * headings are drawn, as are all until the worker is ready, and from the moment it fails.
+ */
+export class WorkerProbe implements PageProbe {
+  readonly #drawn: StreamingDomProbe;
+  readonly #worker: MeasurementWorker;
+  #state: "new" | "starting" | "ready" | "ended" = "new";
+  #proofsLeft = DRAWN_FOR_PROOF;
+  /** Those that `prepare` has announced. */
+  #sentences: readonly EnrichedSentence[] = [];
+  /** How many sentences the worker has found to fit on a page, by the page's first sentence. */
+  readonly #pages = new Map<EnrichedSentence | undefined, number>();
+  #answer: (pages: readonly number[]) => void = () => {};
+
+  constructor(drawn: StreamingDomProbe, startWorker = startMeasurementWorker) {
+    this.#drawn = drawn;
+    this.#worker = startWorker();
+    this.#worker.onmessage = ({ data }: MessageEvent<FromMeasurementWorker>) => {
+      if (data.kind === "error") this.#giveUp(data.message);
+      else if (data.kind === "ready") this.#state = "ready";
+      else this.#answer(data.pages);
+    };
+    this.#worker.onerror = ({ message }) => this.#giveUp(message || "unknown");
+  }
+
+  remove(): void {
+    this.#end();
+    this.#drawn.remove();
+  }
+
+  async prepare(sentences: readonly EnrichedSentence[]): Promise<void> {
+    if (this.#state === "new") {
+      const metrics = this.#drawn.metrics();
+      const fontFaces = collectFontFaces(metrics.font, document.styleSheets);
+      this.#post({ kind: "init", fontFaces, metrics, texts: paragraphsOf(sentences).flat() });
+      this.#state = "starting";
+    }
+    this.#sentences = sentences;
+    this.#pages.clear();
+    await this.#drawn.prepare(sentences);
+  }
+
+  async countFitting(sentences: readonly EnrichedSentence[], isContinued: boolean): Promise<number> {
+    const draw = () => this.#drawn.countFitting(sentences, isContinued);
+    if (this.#state !== "ready" || !isPlain(sentences)) return draw();
+    if (!this.#pages.has(sentences[0])) await this.#measureFrom(sentences[0] as EnrichedSentence, isContinued);
+    const found = this.#pages.get(sentences[0]);
+    // Cut short, a paragraph may pass for a heading.
+    if (found === undefined || !isPlain(sentences.slice(0, found))) return draw();
+    const fitting = Math.min(found, sentences.length);
+    if (this.#proofsLeft === 0) return fitting;
+    this.#proofsLeft -= 1;
+    const drawn = draw();
+    if (drawn !== fitting) this.#giveUp(`${fitting} sentences instead of ${drawn}`);
+    return drawn;
+  }
+
+  /** Asks for all pages up to the next chapter. */
+  async #measureFrom(first: EnrichedSentence, isContinued: boolean): Promise<void> {
+    const start = this.#sentences.indexOf(first);
+    const chapterEnd = this.#sentences.findIndex(({ isChapterHeading }, at) => at > start && isChapterHeading);
+    const sentences = this.#sentences.slice(start, chapterEnd < 0 ? undefined : chapterEnd);
+    const answer = new Promise<readonly number[]>((resolve) => {
+      this.#answer = resolve;
+    });
+    const patience = setTimeout(() => this.#giveUp("no answer"), PATIENCE_MS);
+    this.#post({ kind: "measure", paragraphs: paragraphsOf(sentences), isContinued });
+    let at = 0;
+    for (const fitting of await answer) {
+      this.#pages.set(sentences[at], fitting);
+      at += fitting;
+    }
+    clearTimeout(patience);
+  }
+
+  #post(message: ToMeasurementWorker): void {
+    this.#worker.postMessage(message);
+  }
+
+  #giveUp(reason: string): void {
+    clientLogger.warn("[streamingProbe] the measurement worker is no help", { reason });
+    this.#end();
+  }
+
+  #end(): void {
+    this.#state = "ended";
+    this.#pages.clear();
+    this.#worker.terminate();
+    this.#answer([]);
+  }
+}
+
+function isPlain(sentences: readonly EnrichedSentence[]): boolean {
+  return buildClassifiedParagraphsFromSentences(sentences).every(({ type }) => type === "normal");
+}
+
+function paragraphsOf(sentences: readonly EnrichedSentence[]): string[][] {
+  const paragraphs: string[][] = [];
+  for (const [at, { paragraphIdx, displayText }] of sentences.entries()) {
+    if (paragraphIdx !== sentences[at - 1]?.paragraphIdx) paragraphs.push([]);
+    paragraphs.at(-1)?.push(measuredText(displayText));
+  }
+  return paragraphs;
+}

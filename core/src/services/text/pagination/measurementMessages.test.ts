@@ -1,0 +1,21 @@
+import { expect, test } from "vitest";
+import { fillPages, type PrepareParagraph } from "./measurementMessages.ts";
+
+const page = { availableHeight: 35, lineHeight: 10, paragraphSpacing: 2 };
+
+/** A sentence takes as many lines as it has characters. */
+const prepare: PrepareParagraph = (sentences) => (from, _isIndented, room) => {
+  const ends = sentences.slice(from).map((_, at) => sentences.slice(from, from + at + 1).join("").length);
+  return ends.filter((end) => end <= room);
+};
+
+test.each([
+  ["pages are filled to the last line", [["a", "b", "c", "d", "e"]], [3, 2]],
+  ["a page goes on with the next paragraph", [["aa"], ["b", "c"], ["d"]], [2, 2]],
+  ["the space between paragraphs takes room too", [["a"], ["b"], ["c"], ["d"]], [3, 1]],
+  ["a sentence stays whole", [["a", "bb", "cc", "d"]], [2, 2]],
+  ["one taller than the page has a page of its own", [["a", "bbbbb", "c"]], [1, 1, 1]],
+  ["what shows nothing stays with what it follows", [["aaa", ""], [""], ["b"]], [3, 1]],
+])("%s", (_name, paragraphs, pages) => {
+  expect(fillPages({ paragraphs, isContinued: false }, page, prepare)).toEqual(pages);
+});
