@@ -43,6 +43,15 @@ test("an empty profile gets its database; a second start changes nothing and kee
   expect(lines.some((line) => line.includes("[sqliteHost]"))).toBe(true);
 });
 
+test("a build started by the tests is the one that readers get, without the development form of React", async () => {
+  const { page } = await startProgram();
+  const scripts = await page.evaluate(() =>
+    Promise.all(Array.from(document.scripts, async ({ src }) => (await fetch(src)).text())),
+  );
+  expect(scripts.join("").length).toBeGreaterThan(100_000);
+  expect(scripts.some((script) => script.includes("React does not recognize"))).toBe(false);
+});
+
 test("what the page stores while the program quits is kept", async () => {
   const program = await startProgram();
   await expect.poll(() => program.database().pragma("user_version", { simple: true })).toBe(6);

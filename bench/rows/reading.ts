@@ -140,12 +140,19 @@ async function layoutTimes(path: string): Promise<Layout> {
 
 async function turnTimes(): Promise<number[]> {
   const indicator = () => document.querySelector('[data-testid="page-indicator"]')?.textContent;
+  // Microtasks alone would keep out a page that has to come from the database.
+  const { port1, port2 } = new MessageChannel();
+  const nextTask = () =>
+    new Promise((resolve) => {
+      port1.onmessage = resolve;
+      port2.postMessage(null);
+    });
   const times: number[] = [];
   for (let turn = 0; turn < 50; turn += 1) {
     const before = indicator();
     const startedAt = performance.now();
     document.body.dispatchEvent(new KeyboardEvent("keydown", { key: "ArrowRight", bubbles: true }));
-    while (indicator() === before) await Promise.resolve();
+    while (indicator() === before) await nextTask();
     times.push(performance.now() - startedAt);
     await new Promise((resolve) => setTimeout(resolve, 50));
   }

@@ -11,7 +11,15 @@ const LOCK = join(ROOT, ".cache", "build.lock");
 /** Files of earlier builds stay this long: a program that runs from them may still load some. */
 const KEEP_OLD_FILES_MS = 60 * 60 * 1000;
 
-const SHARED = ["package.json", "package-lock.json", "tsconfig.json", "core", "locales", "bridge"];
+const SHARED = [
+  "scripts/lib/build.mjs",
+  "package.json",
+  "package-lock.json",
+  "tsconfig.json",
+  "core",
+  "locales",
+  "bridge",
+];
 
 const PARTS = [
   {
@@ -73,7 +81,9 @@ function stampOf(sources) {
 async function build({ name, args, result, stamp }) {
   const vite = [packageScript("vite"), "build", "--logLevel", "warn", "--emptyOutDir", "false", ...args];
   const output = [];
-  const child = spawn(projectNode(), vite, { cwd: ROOT, stdio: ["ignore", "pipe", "pipe"] });
+  // Tests build too, under a NODE_ENV of their own: with that, libraries come in their slow development form.
+  const env = { ...process.env, NODE_ENV: "production" };
+  const child = spawn(projectNode(), vite, { cwd: ROOT, env, stdio: ["ignore", "pipe", "pipe"] });
   child.stdout.on("data", (chunk) => output.push(chunk));
   child.stderr.on("data", (chunk) => output.push(chunk));
   const code = await new Promise((resolve, reject) => child.once("error", reject).once("close", resolve));
