@@ -1,7 +1,7 @@
 import { clientLogger } from "../logging/clientLogger.ts";
 import { getBooksRepository } from "../registry/repositories.ts";
-import { findAnchorSentence, type SavedPosition } from "./findAnchorSentence.ts";
 import type { Page } from "./pages.ts";
+import { resolveAnchor, type SavedPosition } from "./resolveAnchor.ts";
 import type { SentenceReader } from "./SentenceReader.ts";
 import { sentenceAtRawOffset } from "./sentences.ts";
 
@@ -59,12 +59,12 @@ export class AnchorService {
     const awaited = { text, rawStart };
     this.#awaited = awaited;
     await this.#reader.awaitReady();
-    await this.#resolve(awaited);
+    await this.#applyBackfill(awaited);
   }
 
-  async #resolve(awaited: SavedPosition): Promise<void> {
+  async #applyBackfill(awaited: SavedPosition): Promise<void> {
     if (this.#awaited !== awaited) return;
-    const found = await findAnchorSentence(this.#reader, this.#rawContent, awaited).catch((error: unknown) => {
+    const found = await resolveAnchor(this.#reader, this.#rawContent, awaited).catch((error: unknown) => {
       clientLogger.warn("[anchorService] scan failed", error, { bookId: this.#bookId });
       return null;
     });

@@ -53,7 +53,7 @@ export class WorkerProbe implements PageProbe {
     if (this.#state === "new") {
       const metrics = this.#drawn.metrics();
       const fontFaces = collectFontFaces(metrics.font, document.styleSheets);
-      this.#post({ kind: "init", fontFaces, metrics, texts: paragraphsOf(sentences).flat() });
+      this.#post({ kind: "init", fontFaces, metrics, texts: measureParagraphTexts(sentences).flat() });
       this.#state = "starting";
     }
     this.#sentences = sentences;
@@ -85,7 +85,7 @@ export class WorkerProbe implements PageProbe {
       this.#answer = resolve;
     });
     const patience = setTimeout(() => this.#giveUp("no answer"), PATIENCE_MS);
-    this.#post({ kind: "measure", paragraphs: paragraphsOf(sentences), isContinued });
+    this.#post({ kind: "measure", paragraphs: measureParagraphTexts(sentences), isContinued });
     let at = 0;
     for (const fitting of await answer) {
       this.#pages.set(sentences[at], fitting);
@@ -115,7 +115,7 @@ function isPlain(sentences: readonly EnrichedSentence[]): boolean {
   return buildClassifiedParagraphsFromSentences(sentences).every(({ type }) => type === "normal");
 }
 
-function paragraphsOf(sentences: readonly EnrichedSentence[]): string[][] {
+function measureParagraphTexts(sentences: readonly EnrichedSentence[]): string[][] {
   const paragraphs: string[][] = [];
   for (const [at, { paragraphIdx, displayText }] of sentences.entries()) {
     if (paragraphIdx !== sentences[at - 1]?.paragraphIdx) paragraphs.push([]);

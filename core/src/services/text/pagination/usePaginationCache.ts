@@ -4,7 +4,7 @@ import { useBookPrefsStore } from "../../reader/useBookPrefsStore.ts";
 import { useReaderStore } from "../../reader/useReaderStore.ts";
 import { isSettledStatus, useReadingPrefsStore } from "../../reader/useReadingPrefsStore.ts";
 import { keepInFrame } from "./keepInFrame.ts";
-import { layOutBook, stopLayout } from "./layOutBook.ts";
+import { loadPaginationForBook, stopLayout } from "./loadPaginationForBook.ts";
 
 /** While a window is resized or a text size chosen, there is more to come. */
 const LATER_DELAY_MS = 300;
@@ -40,16 +40,17 @@ export function usePaginationCache(pageWidth: number, pageHeight: number, pageEl
     const timer = setTimeout(
       () => {
         laidOutBook.current = bookId;
-        void layOutBook(layout);
+        void loadPaginationForBook(layout);
       },
       isFirst ? 0 : LATER_DELAY_MS,
     );
-    setRequestRepagination(async () => {
+    const forceRepaginate = async () => {
       clearTimeout(timer);
       setRepaginating(true);
       const patience = new Promise<void>((resolve) => setTimeout(resolve, REPAGINATION_PATIENCE_MS));
-      await Promise.race([layOutBook({ ...layout, fromScratch: true }), patience]);
-    });
+      await Promise.race([loadPaginationForBook({ ...layout, fromScratch: true }), patience]);
+    };
+    setRequestRepagination(forceRepaginate);
     return () => {
       clearTimeout(timer);
       setRequestRepagination(null);

@@ -3,7 +3,6 @@ import { reportPageLoadFailed } from "../../reader/pageLoadFailure.ts";
 import { useReaderStore } from "../../reader/useReaderStore.ts";
 import { getSearchService, getSentenceStore, isProviderRegistered } from "../../registry/storageProviders.ts";
 import { AnchorService } from "../AnchorService.ts";
-import type { SavedPosition } from "../findAnchorSentence.ts";
 import { loadParagraphOverrides } from "../overrides/paragraphOverrides.ts";
 import { PageMemCache } from "../PageMemCache.ts";
 import {
@@ -15,16 +14,18 @@ import {
   pageBySentenceIdx,
   sameLayoutKey,
 } from "../pages.ts";
+import type { SavedPosition } from "../resolveAnchor.ts";
 import { SentenceCache } from "../SentenceCache.ts";
 import { type EnrichedSentence, type SentenceRecord, sentenceAtRawOffset, sentenceRawEnd } from "../sentences.ts";
 import { textVersionOf } from "../textVersion.ts";
+import { ensureTocSet } from "./ensureTocSet.ts";
 import { type PageProbe, paginate } from "./paginate.ts";
 import { newSentences, storedSentences } from "./sentenceSources.ts";
 import { streamingProbe } from "./streamingProbe.ts";
-import { updateToc } from "./updateToc.ts";
 
 /** How long pages are laid out before the window may do something else. */
 const SLICE_MS = 8;
+const SMALL_PAGE_CHARS = 200;
 
 export interface LayoutOptions {
   layoutKey: LayoutKey;
@@ -46,7 +47,7 @@ export function stopLayout(): void {
  * reader's place in the book, the reader keeps the old ones. Resolves when all is done, also when a newer call has
  * taken over, and when the layout has failed, which the reader store tells.
  */
-export async function layOutBook(options: LayoutOptions): Promise<void> {
+export async function loadPaginationForBook(options: LayoutOptions): Promise<void> {
   stopLayout();
   const run = new AbortController();
   running = run;
@@ -99,7 +100,7 @@ async function layOut(
   if (sameLayoutKey(storedKey, layoutKey)) {
     const pages = await cache.getPageBoundaries();
     await showSavedPlace(run, pages);
-    publishReady(pages, layoutKey);
+    applyReadyState(pages, layoutKey);
     // The next layout starts from all sentences: the store keeps them at hand.
     await cache.getAllSentences();
   } else {
@@ -110,16 +111,16 @@ async function layOut(
     if (stored) cache.markRepaginating(layoutKey);
     else cache.beginCompute(layoutKey);
     const probe = streamingProbe(pageElement, rawContent.length);
-    const { pages, isShown } = await makePages(run, textVersion, pagesInSlices(source, probe, signal));
+    const { pages, isShown } = await paginateIntoCache(run, textVersion, pagesInSlices(source, probe, signal));
     const storing = cache.notifyComputeComplete(pages.length, layoutKey);
     if (!isShown) {
       await storing;
       await showSavedPlace(run, pages);
     }
-    publishReady(pages, layoutKey);
+    applyReadyState(pages, layoutKey);
     await storing;
   }
-  await updateToc(rawContent, chapters, signal);
+  await ensureTocSet(rawContent, chapters, signal);
 }
 
 /**
@@ -150,7 +151,7 @@ async function showPlaceInAdvance(
 }
 
 /** Numbers the pages and shows the reader's place as soon as it has its page, which a changed text may not have. */
-async function makePages(
+async function paginateIntoCache(
   { cache, anchor, signal }: Run,
   textVersion: string,
   source: AsyncIterable<EnrichedSentence[]>,
@@ -258,7 +259,8 @@ function showPages(cache: SentenceCache, anchorService: AnchorService, page: Pag
   setCurrentPage(page);
 }
 
-function publishReady(pages: PageBoundary[], layoutKey: LayoutKey): void {
+function applyReadyState(pages: PageBoundary[], layoutKey: LayoutKey): void {
+  logSmallPages(pages);
   useReaderStore.setState({
     totalPages: pages.length,
     pageIndex: { pages },
@@ -266,6 +268,20 @@ function publishReady(pages: PageBoundary[], layoutKey: LayoutKey): void {
     paginationState: "ready",
     repaginating: false,
     compileProgress: null,
+  });
+}
+
+/** Many of them tell of chapters that were found where there are none. */
+function logSmallPages(pages: readonly PageBoundary[]): void {
+  const small = pages.flatMap(({ pageNumber, rawStart }, at) => {
+    const rawSpan = (pages[at + 1]?.rawStart ?? rawStart) - rawStart;
+    return rawSpan > 0 && rawSpan < SMALL_PAGE_CHARS ? [{ idx: pageNumber, rawStart, rawSpan }] : [];
+  });
+  if (small.length === 0) return;
+  clientLogger.info("[paginationCacheLoader] suspiciously small pages", {
+    totalPages: pages.length,
+    count: small.length,
+    samples: small.slice(0, 10),
   });
 }
 

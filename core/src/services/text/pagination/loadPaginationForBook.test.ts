@@ -9,7 +9,7 @@ import { installMemoryDatabase, type MemoryDatabase } from "../../sqlite/testing
 import { enrichText } from "../enrichText.ts";
 import { PAGINATION_VERSION, SANITIZER_VERSION } from "../pages.ts";
 import { SqliteSentenceStore } from "../SqliteSentenceStore.ts";
-import { layOutBook } from "./layOutBook.ts";
+import { loadPaginationForBook } from "./loadPaginationForBook.ts";
 
 const layoutKey = { fontSize: 20, pageWidth: 600, pageHeight: 800, fontFamily: "" };
 const pageElement = document.createElement("div");
@@ -45,22 +45,22 @@ function shown() {
 
 test("a book that is laid out already opens where the reader left it", async () => {
   await openStoredBook("Anna", "Anna one. Anna".length);
-  await layOutBook({ layoutKey, pageElement });
+  await loadPaginationForBook({ layoutKey, pageElement });
   expect(shown()).toEqual({ paginationState: "ready", totalPages: 3, text: "Anna two. ", repaginating: false });
 });
 
 test("a layout that can't be made says so, keeps the page, and can be tried again", async () => {
   await openStoredBook("Anna");
-  await layOutBook({ layoutKey, pageElement });
+  await loadPaginationForBook({ layoutKey, pageElement });
   useReaderStore.getState().setRepaginating(true);
   // Nothing can be measured here.
-  await layOutBook({ layoutKey: { ...layoutKey, fontSize: 30 }, pageElement });
+  await loadPaginationForBook({ layoutKey: { ...layoutKey, fontSize: 30 }, pageElement });
   expect(shown()).toEqual({ paginationState: "failed", totalPages: 3, text: "Anna one. ", repaginating: false });
   expect(useReaderStore.getState().toastAction).toBe("retry-page");
 
   let retried = Promise.resolve();
   useReaderStore.getState().setRequestRepagination(() => {
-    retried = layOutBook({ layoutKey, pageElement });
+    retried = loadPaginationForBook({ layoutKey, pageElement });
     return retried;
   });
   retryFailedPage();
@@ -70,10 +70,10 @@ test("a layout that can't be made says so, keeps the page, and can be tried agai
 
 test("the pages of a book that was left never come up in the next one", async () => {
   await openStoredBook("Anna");
-  const first = layOutBook({ layoutKey, pageElement });
+  const first = loadPaginationForBook({ layoutKey, pageElement });
   await openStoredBook("Berta");
   await first;
   expect(shown()).toEqual({ paginationState: "idle", totalPages: null, text: undefined, repaginating: false });
-  await layOutBook({ layoutKey, pageElement });
+  await loadPaginationForBook({ layoutKey, pageElement });
   expect(shown()).toMatchObject({ totalPages: 3, text: "Berta one. " });
 });

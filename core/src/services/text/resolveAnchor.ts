@@ -19,7 +19,7 @@ export interface FoundAnchor {
 }
 
 /** Looks a saved position up in a book whose pages are ready: by its offset, or else by its text. */
-export async function findAnchorSentence(
+export async function resolveAnchor(
   reader: SentenceReader,
   rawContent: string,
   { text, rawStart }: SavedPosition,
@@ -34,7 +34,7 @@ export async function findAnchorSentence(
   const sentences = await reader.getAllSentences();
   const quoted = sentences.find((sentence) => sentence.displayText.includes(quotation));
   if (quoted) return { sentence: quoted, via: "displayText-includes" };
-  const alike = await mostAlike(sentences, quotation);
+  const alike = await tokenAlignScan(sentences, quotation);
   if (alike) return { sentence: alike, via: "token-align" };
   const rawOffset = rawContent.indexOf(text);
   const inRawText = rawOffset < 0 ? null : sentenceAtRawOffset(sentences, rawOffset);
@@ -49,7 +49,7 @@ async function sentenceHolding(reader: SentenceReader, rawOffset: number): Promi
 }
 
 /** Finds a quotation of which some words have changed since. */
-async function mostAlike(sentences: readonly SentenceRecord[], quotation: string): Promise<SentenceRecord | null> {
+async function tokenAlignScan(sentences: readonly SentenceRecord[], quotation: string): Promise<SentenceRecord | null> {
   const tokens = anchorTokens(quotation);
   let best: TokenRun<SentenceRecord> | null = null;
   for (let start = 0; start < sentences.length; start += SENTENCES_AT_A_TIME) {

@@ -4,7 +4,7 @@ import { type ChapterSources, resolveToc, sameTocEntries } from "../chapters/toc
 import { loadSentenceStarts } from "../enrichSentences.ts";
 
 /** Puts the open book's chapters into the reader store. Without them the book can be read all the same. */
-export async function updateToc(rawContent: string, chapters: ChapterSources, signal: AbortSignal): Promise<void> {
+export async function ensureTocSet(rawContent: string, chapters: ChapterSources, signal: AbortSignal): Promise<void> {
   try {
     const hasChapters = chapters.stored.length + chapters.manual.length > 0;
     const toc = hasChapters ? resolveToc(rawContent, await loadSentenceStarts(rawContent), chapters) : [];
