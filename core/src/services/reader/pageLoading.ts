@@ -2,7 +2,7 @@ import { clientLogger } from "../logging/clientLogger.ts";
 import type { Page } from "../text/pages.ts";
 import { buildPageParagraphs } from "./classifiedParagraphs.ts";
 import { reportPageLoadFailed } from "./pageLoadFailure.ts";
-import { nothingSelected, type ReaderState } from "./readerState.ts";
+import { pageScopedReset, type ReaderState } from "./readerState.ts";
 import type { ReaderStoreApi } from "./useReaderStore.ts";
 
 /** Raised by every request for a page: only the answer to the newest one reaches the screen. */
@@ -33,7 +33,7 @@ export function applyCurrentPage({ getState, setState }: ReaderStoreApi, page: P
 }
 
 /** Shows a page as soon as the book has it. What was open on the page before closes at once. */
-export async function loadPage(store: ReaderStoreApi, pageNumber: number): Promise<void> {
+export async function asyncGoToPage(store: ReaderStoreApi, pageNumber: number): Promise<void> {
   const { sentenceReader, currentPage } = store.getState();
   if (!sentenceReader) return;
   clientLogger.info("[readerActions] navigateTo", {
@@ -45,7 +45,7 @@ export async function loadPage(store: ReaderStoreApi, pageNumber: number): Promi
   dropWaitingJump();
   invalidatePendingPageLoads();
   const seq = pageLoadSeq;
-  store.setState(nothingSelected);
+  store.setState(pageScopedReset);
   try {
     const page = await sentenceReader.awaitPage(pageNumber);
     if (seq === pageLoadSeq) {
@@ -74,7 +74,7 @@ export async function turnPages(store: ReaderStoreApi, step: 1 | -1): Promise<vo
     clientLogger.info("[readerActions] goRelative at edge", { target, totalPages });
     return;
   }
-  await loadPage(store, target);
+  await asyncGoToPage(store, target);
 }
 
 /** Null while pages are being laid out: the count and the index are still those of the old layout. */
@@ -103,7 +103,7 @@ export async function jumpToSentence(store: ReaderStoreApi, sentenceIdx: number)
       return;
     }
     clientLogger.info("[navigation] commit", { sentenceIdx, pageNumber });
-    await loadPage(store, pageNumber);
+    await asyncGoToPage(store, pageNumber);
   } catch (error) {
     if (waitingJump === jump) waitingJump = null;
     if (store.getState().sentenceReader !== sentenceReader) return;

@@ -193,7 +193,7 @@ export const noStudy = {
 } satisfies Partial<ReaderState>;
 
 /** What is open on a page, and closes when another one is turned to. */
-export const nothingSelected = {
+export const pageScopedReset = {
   posHighlight: null,
   selectedWord: null,
   lookupResult: null,
@@ -205,7 +205,7 @@ export const nothingSelected = {
 export const initialState: ReaderState = {
   ...noLayout,
   ...noStudy,
-  ...nothingSelected,
+  ...pageScopedReset,
   book: null,
   rawContent: "",
   requestRepagination: null,

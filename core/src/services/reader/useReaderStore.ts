@@ -10,10 +10,10 @@ import { buildPageParagraphs } from "./classifiedParagraphs.ts";
 import { takeFailedPage } from "./pageLoadFailure.ts";
 import {
   applyCurrentPage,
+  asyncGoToPage,
   dropWaitingJump,
   invalidatePendingPageLoads,
   knownTotalPages,
-  loadPage,
   turnPages,
 } from "./pageLoading.ts";
 import {
@@ -162,9 +162,9 @@ function createNavigationActions(store: ReaderStoreApi): NavigationActions {
         set({ currentPage: null });
       }
     },
-    goToPage: (pageNumber) => loadPage(store, pageNumber),
+    goToPage: (pageNumber) => asyncGoToPage(store, pageNumber),
     jumpToPage: (pageNumber) =>
-      loadPage(store, Math.max(1, Math.min(pageNumber, knownTotalPages(get()) ?? Number.POSITIVE_INFINITY))),
+      asyncGoToPage(store, Math.max(1, Math.min(pageNumber, knownTotalPages(get()) ?? Number.POSITIVE_INFINITY))),
     nextPage: () => turnPages(store, 1),
     prevPage: () => turnPages(store, -1),
   };
