@@ -10,6 +10,6 @@ export function coverMimeOf(ext: string): string {
   return MIMES[ext.toLowerCase()] ?? "image/jpeg";
 }
 
-export function coverExtOf(mime: string): string {
-  return Object.keys(MIMES).find((ext) => MIMES[ext] === mime) ?? "jpg";
+export function coverExtOfMediaType(mediaType: string): string {
+  return Object.keys(MIMES).find((ext) => MIMES[ext] === mediaType) ?? "jpg";
 }

@@ -34,9 +34,14 @@ export type Uploader = (
   known?: KnownDetails,
 ) => Promise<{ bookId: string }>;
 
-const STARTED_PCT = 5;
-const DONE_PCT = 100;
-const PCT_AFTER: Record<ImportStage, number> = { parsed: 30, described: 60, hashed: 90 };
+/** In percent, after each stage. */
+const UPLOAD_PROGRESS: Record<ImportStage | "started" | "done", number> = {
+  started: 5,
+  parsed: 30,
+  described: 60,
+  hashed: 90,
+  done: 100,
+};
 
 const BASE64_CHUNK_BYTES = 32_768;
 
@@ -56,7 +61,7 @@ export const uploadBook: Uploader = async (file, onProgress, translate, known) =
     throw new UploadError(translate("upload.failed"), "upload", "server");
   }
   if (answer.first) analytics.track(Milestone, { step: "first-book" });
-  onProgress(DONE_PCT);
+  onProgress(UPLOAD_PROGRESS.done);
   return { bookId: answer.book.id };
 };
 
@@ -70,7 +75,7 @@ export const uploadLocalOnly: Uploader = async (file, onProgress, translate, kno
   const { user } = useAuthStore.getState();
   if (!user) throw new Error("uploadLocalOnly: not authenticated");
   const created = await createLocalOnly({ ...book, content: text }, user.id);
-  onProgress(DONE_PCT);
+  onProgress(UPLOAD_PROGRESS.done);
   return created;
 };
 
@@ -85,9 +90,9 @@ async function readBook(
   known: KnownDetails = {},
 ): Promise<ShelfReadyBook> {
   if (file.size > MAX_UPLOAD_BYTES) throw new UploadError(translate("upload.failed"), "parse", "rejected", 413);
-  onProgress(STARTED_PCT);
+  onProgress(UPLOAD_PROGRESS.started);
   try {
-    const book = await importFile(file, (stage) => onProgress(PCT_AFTER[stage]));
+    const book = await importFile(file, (stage) => onProgress(UPLOAD_PROGRESS[stage]));
     const { text, language, contentHash, toc, coverColor } = book;
     return {
       text,

@@ -16,8 +16,8 @@ export interface EpubTocLink {
 
 /** The links of the table of contents: the one for older readers, else the navigation document. */
 export function readTocLinks({ archive, ncxPath, navPath }: EpubPackage): EpubTocLink[] {
-  const links = readLinks(archive, ncxPath, ncxLinks, "epub NCX parse failed");
-  return links.length > 0 ? links : readLinks(archive, navPath, navLinks, "epub nav doc parse failed");
+  const links = readLinks(archive, ncxPath, ncxToc, "epub NCX parse failed");
+  return links.length > 0 ? links : readLinks(archive, navPath, navToc, "epub nav doc parse failed");
 }
 
 type Link = Omit<EpubTocLink, "path" | "fragment"> & { href: string };
@@ -43,7 +43,7 @@ function readLinks(
   }
 }
 
-function ncxLinks(source: string): Link[] {
+function ncxToc(source: string): Link[] {
   const pointsOf = (parent: XmlElement | undefined, level: number): Link[] =>
     childrenOf(parent, "navPoint").flatMap((point) => {
       const title = textOf(childOf(point, "navLabel", "text"));
@@ -54,7 +54,7 @@ function ncxLinks(source: string): Link[] {
 }
 
 /** A navigation document is a page like any other, so it is read as one: titles may hold further elements. */
-function navLinks(source: string): Link[] {
+function navToc(source: string): Link[] {
   const links: Link[] = [];
   let isInToc = false;
   let level = 0;

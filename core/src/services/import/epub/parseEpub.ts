@@ -1,6 +1,6 @@
 import type { TocEntry } from "../../backend/records.ts";
 import { clientLogger } from "../../logging/clientLogger.ts";
-import { coverExtOf } from "../coverTypes.ts";
+import { coverExtOfMediaType } from "../coverTypes.ts";
 import { extractText, type MarkupText } from "../htmlToText.ts";
 import { joinTexts } from "../joinTexts.ts";
 import type { CoverImage, ParsedBook } from "../parsedBook.ts";
@@ -65,7 +65,7 @@ function epubCover({ archive, manifest, coverID }: EpubPackage): CoverImage | un
   const candidates: EpubManifestItem[] = named.length === 0 && images.length === 1 ? images : named;
   for (const { fullPath, mediaType } of candidates) {
     const data = unpackEntries(archive, [fullPath])[fullPath];
-    if (data?.length) return { data, ext: coverExtOf(mediaType) };
+    if (data?.length) return { data, ext: coverExtOfMediaType(mediaType) };
   }
   return undefined;
 }
