@@ -1,6 +1,6 @@
 import { extname } from "node:path";
 
-const TYPES: Record<string, string> = {
+const MIME: Record<string, string> = {
   ".css": "text/css; charset=utf-8",
   ".gif": "image/gif",
   ".html": "text/html; charset=utf-8",
@@ -25,5 +25,5 @@ const TYPES: Record<string, string> = {
 
 /** The `Content-Type` of a file, told by its name. */
 export function contentType(path: string): string {
-  return TYPES[extname(path).toLowerCase()] ?? "application/octet-stream";
+  return MIME[extname(path).toLowerCase()] ?? "application/octet-stream";
 }

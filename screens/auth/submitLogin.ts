@@ -4,12 +4,7 @@ import { serverErrorText } from "#core/http/serverErrorText.ts";
 import type { Translate } from "#core/locale/translate.ts";
 import { clientLogger } from "#core/logging/clientLogger.ts";
 import { getAuthRepository } from "#core/registry/repositories.ts";
-import {
-  type AuthRefusal,
-  type AuthResult,
-  type PendingVerification,
-  pendingVerificationOf,
-} from "#core/session/AuthApi.ts";
+import { type AuthRefusal, type AuthResult, type PendingVerification, pendingOf } from "#core/session/AuthApi.ts";
 import { awaitEmailCode } from "./emailVerification.ts";
 import { redirectHome } from "./flowEndings.ts";
 
@@ -45,7 +40,7 @@ export function loginFailureMessage(refusal: AuthRefusal, t: Translate): string 
 export function pendingVerificationFrom({ status, body }: AuthRefusal): PendingVerification | null {
   if (status !== 403) return null;
   try {
-    return pendingVerificationOf(JSON.parse(body));
+    return pendingOf(JSON.parse(body));
   } catch {
     return null;
   }

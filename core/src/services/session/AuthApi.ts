@@ -59,7 +59,7 @@ function persistedSessionResult(call: () => Promise<SessionAnswer>): Promise<Aut
 }
 
 /** The account to be confirmed, when an answer tells of one. */
-export function pendingVerificationOf(
+export function pendingOf(
   answer: Partial<PendingVerification> & { pendingVerification?: boolean },
 ): PendingVerification | null {
   const { pendingVerification, userId, email } = answer;
@@ -90,7 +90,7 @@ export const AuthApi = {
         { username, email, password, name: username },
         { timeoutMs: ACCOUNT_WRITE_TIMEOUT_MS },
       );
-      const pending = pendingVerificationOf(answer ?? {});
+      const pending = pendingOf(answer ?? {});
       if (pending) return { pending };
       if (!answer?.userId) throw new Error("register: 2xx without a pending account or a session");
       await establish(answer);
