@@ -30,10 +30,14 @@ test("an EPUB 3 is understood by the properties in its manifest", () => {
   expect(textAt(book)).toEqual([["1. Der Wald", 2, "1. Der Wald"]]);
 });
 
-test("a damaged chapter is left out, the others stay", () => {
+test.each<[string, (file: Buffer, afterName: number, directoryEntry: number) => void]>([
+  ["is damaged", (file, afterName) => file.fill(0xff, afterName, afterName + 40)],
+  ["is longer than the archive says", (file, _, directoryEntry) => file.writeUInt32LE(100, directoryEntry + 24)],
+])("a chapter that %s is left out, the others stay", (_name, damage) => {
   const bytes = epub(EPUB_2);
-  const name = Buffer.from(bytes).indexOf("OEBPS/text/one.xhtml");
-  bytes.fill(0xff, name + "OEBPS/text/one.xhtml".length, name + 60);
+  const file = Buffer.from(bytes.buffer, bytes.byteOffset, bytes.length);
+  const path = "OEBPS/text/one.xhtml";
+  damage(file, file.indexOf(path) + path.length, file.lastIndexOf(path) - 46);
   expect(textAt(parseFile("x.epub", bytes))).toEqual([
     ["Zwei", 1, "Zwei"],
     ["Drei", 2, "Drei"],

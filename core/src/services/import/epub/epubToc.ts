@@ -1,9 +1,9 @@
 import { clientLogger } from "../../logging/clientLogger.ts";
 import { attributeOf, readMarkup } from "../markup.ts";
 import { decodeMarkup, plainLine } from "../parseHtml.ts";
+import { type Archive, unpackEntry } from "./archive.ts";
 import { decodePath, type EpubPackage, folderOf, resolveEpubPath } from "./openEpub.ts";
 import { attribute, childOf, childrenOf, readXml, textOf, type XmlElement } from "./readXml.ts";
-import { unpackEntries } from "./unpackEntries.ts";
 
 export interface EpubTocLink {
   title: string;
@@ -23,13 +23,13 @@ export function readTocLinks({ archive, ncxPath, navPath }: EpubPackage): EpubTo
 type Link = Omit<EpubTocLink, "path" | "fragment"> & { href: string };
 
 function readLinks(
-  archive: Uint8Array,
+  archive: Archive,
   path: string | undefined,
   parse: (source: string) => Link[],
   warning: string,
 ): EpubTocLink[] {
-  const bytes = path && unpackEntries(archive, [path])[path];
-  if (!path || !bytes) return [];
+  const bytes = path && unpackEntry(archive, path);
+  if (!bytes) return [];
   try {
     return parse(decodeMarkup(bytes)).map(({ title, level, href }) => ({
       title,

@@ -1,6 +1,6 @@
 import { decodeMarkup } from "../parseHtml.ts";
+import { type Archive, openArchive, unpackEntry } from "./archive.ts";
 import { attribute, childOf, childrenOf, readXml, textOf, type XmlElement } from "./readXml.ts";
-import { checkArchive, unpackEntries } from "./unpackEntries.ts";
 
 export interface EpubManifestItem {
   id: string;
@@ -11,7 +11,7 @@ export interface EpubManifestItem {
 }
 
 export interface EpubPackage {
-  archive: Uint8Array;
+  archive: Archive;
   manifest: Map<string, EpubManifestItem>;
   /** The text documents in reading order. */
   spine: EpubManifestItem[];
@@ -21,8 +21,8 @@ export interface EpubPackage {
   navPath?: string;
 }
 
-export function openEpub(archive: Uint8Array): EpubPackage {
-  checkArchive(archive);
+export function openEpub(bytes: Uint8Array): EpubPackage {
+  const archive = openArchive(bytes);
   const container = readXml(readRequired(archive, "META-INF/container.xml"));
   const opfPath = decodePath(attribute(childOf(container, "container", "rootfiles", "rootfile"), "full-path"));
   if (opfPath === "") throw new Error("epub: container.xml missing rootfile");
@@ -90,8 +90,8 @@ export function decodePath(path: string): string {
   }
 }
 
-function readRequired(archive: Uint8Array, path: string): string {
-  const bytes = unpackEntries(archive, [path])[path];
+function readRequired(archive: Archive, path: string): string {
+  const bytes = unpackEntry(archive, path);
   if (!bytes) throw new Error(`epub: missing zip entry ${path}`);
   return decodeMarkup(bytes);
 }

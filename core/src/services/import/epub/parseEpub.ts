@@ -5,9 +5,9 @@ import { extractText, type MarkupText } from "../htmlToText.ts";
 import { joinTexts } from "../joinTexts.ts";
 import type { CoverImage, ParsedBook } from "../parsedBook.ts";
 import { decodeMarkup } from "../parseHtml.ts";
+import { unpackEntry } from "./archive.ts";
 import { readTocLinks } from "./epubToc.ts";
 import { type EpubManifestItem, type EpubPackage, openEpub } from "./openEpub.ts";
-import { unpackEntries } from "./unpackEntries.ts";
 
 const MIN_EPUB_TEXT_CHARS = 200;
 
@@ -29,14 +29,10 @@ export function parseEpub(bytes: Uint8Array): ParsedBook {
 
 /** What can't be read is left out: the other chapters are still a book. */
 function readEpubChapters({ archive, spine }: EpubPackage): Chapter[] {
-  const entries = unpackEntries(
-    archive,
-    spine.map(({ fullPath }) => fullPath),
-  );
   return spine.flatMap(({ id, fullPath: path }) => {
     try {
-      const bytes = entries[path];
-      if (!bytes) throw new Error(`epub: missing zip entry ${path}`);
+      const bytes = unpackEntry(archive, path);
+      if (!bytes) throw new Error(`epub: missing or damaged zip entry ${path}`);
       return [{ path, ...extractText(decodeMarkup(bytes)) }];
     } catch (err) {
       clientLogger.warn("epub chapter read failed", err, { id, path });
@@ -64,7 +60,7 @@ function epubCover({ archive, manifest, coverID }: EpubPackage): CoverImage | un
   ];
   const candidates: EpubManifestItem[] = named.length === 0 && images.length === 1 ? images : named;
   for (const { fullPath, mediaType } of candidates) {
-    const data = unpackEntries(archive, [fullPath])[fullPath];
+    const data = unpackEntry(archive, fullPath);
     if (data?.length) return { data, ext: coverExtOfMediaType(mediaType) };
   }
   return undefined;

@@ -1,0 +1,84 @@
+import { inflateSync } from "fflate";
+import { UnpackedTooLargeError } from "../importErrors.ts";
+
+/** More than any book of the largest accepted size unpacks to. */
+const MAX_UNPACKED_BYTES = 256 * 1024 * 1024;
+
+const END_RECORD = 0x06054b50;
+const END_RECORD_BYTES = 22;
+const MAX_COMMENT_BYTES = 0xffff;
+const DIRECTORY_RECORD = 0x02014b50;
+const DIRECTORY_RECORD_BYTES = 46;
+const ENTRY_HEADER_BYTES = 30;
+const STORED = 0;
+const DEFLATED = 8;
+
+interface ArchiveEntry {
+  method: number;
+  packedBytes: number;
+  /** As the archive says, which may be wrong. */
+  unpackedBytes: number;
+  headerStart: number;
+}
+
+export interface Archive {
+  view: DataView;
+  entries: ReadonlyMap<string, ArchiveEntry>;
+}
+
+/** Reads the directory of a ZIP archive. Throws when there is none, or when the entries would fill the memory. */
+export function openArchive(bytes: Uint8Array): Archive {
+  const view = new DataView(bytes.buffer, bytes.byteOffset, bytes.byteLength);
+  const end = findEndRecord(view);
+  const entries = new Map<string, ArchiveEntry>();
+  let unpackedBytes = 0;
+  let at = view.getUint32(end + 16, true);
+  for (let left = view.getUint16(end + 10, true); left > 0; left -= 1) {
+    if (view.getUint32(at, true) !== DIRECTORY_RECORD) throw new Error("invalid zip data");
+    const nameStart = at + DIRECTORY_RECORD_BYTES;
+    const nameEnd = nameStart + view.getUint16(at + 28, true);
+    const entry = {
+      method: view.getUint16(at + 10, true),
+      packedBytes: view.getUint32(at + 20, true),
+      unpackedBytes: view.getUint32(at + 24, true),
+      headerStart: view.getUint32(at + 42, true),
+    };
+    entries.set(new TextDecoder().decode(bytes.subarray(nameStart, nameEnd)), entry);
+    unpackedBytes += entry.unpackedBytes;
+    at = nameEnd + view.getUint16(at + 30, true) + view.getUint16(at + 32, true);
+  }
+  if (unpackedBytes > MAX_UNPACKED_BYTES) throw new UnpackedTooLargeError(`epub: unpacks to ${unpackedBytes} bytes`);
+  return { view, entries };
+}
+
+/** It stands at the end of the file, before a comment of any length. */
+function findEndRecord(view: DataView): number {
+  const last = view.byteLength - END_RECORD_BYTES;
+  for (let at = last; at >= Math.max(0, last - MAX_COMMENT_BYTES); at -= 1) {
+    if (view.getUint32(at, true) === END_RECORD) return at;
+  }
+  throw new Error("invalid zip data");
+}
+
+/** Undefined for an entry that is missing or damaged. */
+export function unpackEntry({ view, entries }: Archive, path: string): Uint8Array | undefined {
+  const entry = entries.get(path);
+  if (!entry) return undefined;
+  try {
+    const unpacked = unpack(view, entry);
+    return unpacked.length > entry.unpackedBytes ? undefined : unpacked;
+  } catch {
+    return undefined;
+  }
+}
+
+function unpack(view: DataView, { method, packedBytes, unpackedBytes, headerStart }: ArchiveEntry): Uint8Array {
+  const nameBytes = view.getUint16(headerStart + 26, true);
+  const extraBytes = view.getUint16(headerStart + 28, true);
+  const start = headerStart + ENTRY_HEADER_BYTES + nameBytes + extraBytes;
+  const packed = new Uint8Array(view.buffer, view.byteOffset + start, packedBytes);
+  if (method === STORED) return packed.slice();
+  if (method !== DEFLATED) throw new Error(`unknown compression ${method}`);
+  // What doesn't fit is cut off without a word: one byte of room tells that there is more than the archive says.
+  return inflateSync(packed, { out: new Uint8Array(unpackedBytes + 1) });
+}
