@@ -87,7 +87,7 @@ beforeEach(async () => {
   });
 });
 afterEach(async () => {
-  await getOutboxProcessor().flush(1000);
+  await getOutboxProcessor().drain();
   vi.unstubAllGlobals();
   memory.close();
 });
@@ -196,7 +196,7 @@ test("an opened book can be read without the backend, at the last position of th
   expect(await repository.loadShelf(query)).toMatchObject({ books: [{ progressRatio: 0.5, rawStart: 8 }] });
 
   backend.answers[`PUT ${PATH}`] = undefined;
-  await getOutboxProcessor().flush(1000);
+  await getOutboxProcessor().drain();
   expect(await getOutbox().list()).toEqual([]);
   backend.answers[`GET ${PATH}`] = detail;
   expect(await repository.loadDetail("b1")).toEqual(detail);

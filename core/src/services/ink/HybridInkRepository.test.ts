@@ -41,7 +41,7 @@ beforeEach(async () => {
   await adoptMirror({ id: "ann", isGuest: false });
 });
 afterEach(async () => {
-  await getOutboxProcessor().flush(1000);
+  await getOutboxProcessor().drain();
   vi.unstubAllGlobals();
   memory.close();
 });
@@ -62,7 +62,7 @@ test("marks changed or deleted here win over the backend's until they have arriv
   expect(await listed()).toEqual(expected);
 
   backend.answers["PUT /api/v1/ink/k1"] = undefined;
-  await getOutboxProcessor().flush(1000);
+  await getOutboxProcessor().drain();
   expect(backend.requests).toContainEqual(["PUT /api/v1/ink/k1", { ...body, color: "#e8c547" }]);
   expect(await memory.database.select("SELECT id, rev, dirty FROM hybrid_ink", [])).toEqual([
     { id: "k1", rev: 2, dirty: 0 },
@@ -72,11 +72,11 @@ test("marks changed or deleted here win over the backend's until they have arriv
 test("a mark that arrives while the backend puts its answer together stays", async () => {
   backend.outage = 503;
   await repository.put("k3", body);
-  await getOutboxProcessor().flush(1000);
+  await getOutboxProcessor().drain();
   backend.outage = undefined;
   backend.answers["PUT /api/v1/ink/k3"] = undefined;
   backend.answers[LIST] = async () => {
-    await getOutboxProcessor().flush(1000);
+    await getOutboxProcessor().drain();
     return { marks: [] };
   };
   expect(await listed()).toEqual([["k3", body.color]]);

@@ -31,18 +31,10 @@ export class OutboxProcessor {
     else this.#draining = this.#drainUntilIdle();
   }
 
-  /** Sends what waits, and settles when nothing more can be sent for now. */
+  /** Sends what waits, and settles when nothing more can be sent for now. On a silent network that takes long. */
   async drain(): Promise<void> {
     this.trigger();
     await this.#draining;
-  }
-
-  /** The same for at most the given time. Before a session ends, since nobody can send it afterwards. */
-  async flush(timeoutMs: number): Promise<void> {
-    const timeout = Promise.withResolvers<void>();
-    const timer = setTimeout(timeout.resolve, timeoutMs);
-    await Promise.race([this.drain(), timeout.promise]);
-    clearTimeout(timer);
   }
 
   async #drainUntilIdle(): Promise<void> {

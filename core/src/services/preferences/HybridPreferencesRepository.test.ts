@@ -27,7 +27,7 @@ beforeEach(async () => {
   await adoptMirror({ id: "ann", isGuest: false });
 });
 afterEach(async () => {
-  await getOutboxProcessor().flush(1000);
+  await getOutboxProcessor().drain();
   vi.unstubAllGlobals();
   memory.close();
 });
@@ -39,12 +39,12 @@ test("reading preferences: the backend's, unless newer ones wait to be sent", as
   expect(await repository.getReadingPrefs()).toEqual({ prefs: prefs(18) });
   backend.outage = 503;
   await repository.putReadingPrefs(prefs(23));
-  await getOutboxProcessor().flush(1000);
+  await getOutboxProcessor().drain();
   backend.outage = undefined;
   expect(await repository.getReadingPrefs()).toEqual({ prefs: prefs(23) });
 
   backend.answers[`PUT ${READING}`] = { prefs: prefs(23) };
-  await getOutboxProcessor().flush(1000);
+  await getOutboxProcessor().drain();
   backend.answers[`GET ${READING}`] = { prefs: prefs(16) };
   expect(await repository.getReadingPrefs()).toEqual({ prefs: prefs(16) });
 });
@@ -53,7 +53,7 @@ test("a book's settings: the backend's, unless newer ones or their clearing wait
   expect(await repository.getBookSettings("b1")).toEqual(settings(18));
   backend.outage = 503;
   await repository.putBookSettings("b1", { fontSize: 23 });
-  await getOutboxProcessor().flush(1000);
+  await getOutboxProcessor().drain();
   backend.outage = 403;
   expect(await repository.getBookSettings("b1")).toEqual(settings(23));
   backend.outage = undefined;
@@ -61,7 +61,7 @@ test("a book's settings: the backend's, unless newer ones or their clearing wait
 
   backend.outage = 503;
   await repository.deleteBookSettings("b1");
-  await getOutboxProcessor().flush(1000);
+  await getOutboxProcessor().drain();
   backend.outage = undefined;
   expect(await repository.getBookSettings("b1")).toEqual({ ...settings(18), prefs: {} });
 });

@@ -25,6 +25,8 @@ interface BookPrefsState extends DisplaySetters {
 /** A book's overrides are always its stored ones with the edits since made on them, so none is written over unread. */
 interface OpenBook {
   bookId: string;
+  /** Counts the people who were signed in: what one of them changed is never saved for the next. */
+  person: number;
   stored: BookOverrides | null;
   edits: DisplayEdit[];
   unsavedKeys: Set<string>;
@@ -32,6 +34,7 @@ interface OpenBook {
 
 const saver = createSaver();
 let open: OpenBook | undefined;
+let currentPerson = 0;
 
 /** The display preferences of one book. */
 export const useBookPrefsStore = create<BookPrefsState>((set, get) => {
@@ -55,7 +58,7 @@ export const useBookPrefsStore = create<BookPrefsState>((set, get) => {
 
     async load(bookId) {
       const saved = saver.flush();
-      const book: OpenBook = { bookId, stored: null, edits: [], unsavedKeys: new Set() };
+      const book: OpenBook = { bookId, person: currentPerson, stored: null, edits: [], unsavedKeys: new Set() };
       open = book;
       set({ bookId, bookTitle: null, bookLanguage: null, prefs: {}, status: "loading" });
       try {
@@ -103,12 +106,13 @@ function overridesOf(book: OpenBook, stored: BookOverrides): BookOverrides {
 }
 
 async function persist(book: OpenBook): Promise<void> {
-  const { bookId } = book;
+  const { bookId, person } = book;
   const settings = [...book.unsavedKeys];
   book.unsavedKeys.clear();
   try {
     const repository = getPreferencesRepository();
     book.stored ??= (await repository.getBookSettings(bookId)).prefs;
+    if (person !== currentPerson) return;
     const prefs = overridesOf(book, book.stored);
     await repository.putBookSettings(bookId, prefs);
     // After a load that failed, this is where the reader learns of the stored ones.
@@ -138,7 +142,8 @@ export function flushBookPrefs(): Promise<void> {
 /** Forgets what the previous person changed and did not save. */
 export function dropPendingBookPrefs(): void {
   saver.cancel();
-  open?.unsavedKeys.clear();
+  open = undefined;
+  currentPerson += 1;
 }
 
 export function useBookPrefsLoad(bookId: string | undefined): void {

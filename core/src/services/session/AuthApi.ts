@@ -7,6 +7,8 @@ import { sessionProvider } from "../registry/sessionProvider.ts";
 import { getSource } from "../registry/source.ts";
 
 const ACCOUNT_WRITE_TIMEOUT_MS = 30_000;
+/** Nobody who signs out waits longer for a silent backend. */
+const LOGOUT_PATIENCE_MS = 1000;
 
 export interface AuthUser {
   id: string;
@@ -151,7 +153,9 @@ export const AuthApi = {
   /** The session ends here whatever the backend answers. */
   async logout(): Promise<void> {
     try {
-      await httpClient.post("/api/v1/auth/logout");
+      // Goes out with the session that it ends, and may arrive after that is forgotten here.
+      const answer = httpClient.post("/api/v1/auth/logout", undefined, { keepalive: true });
+      await Promise.race([answer, new Promise((resolve) => setTimeout(resolve, LOGOUT_PATIENCE_MS))]);
     } finally {
       await sessionProvider.onSessionCleared();
       void clearHybridLocalState("signed-out");

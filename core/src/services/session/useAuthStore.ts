@@ -115,14 +115,8 @@ export const useAuthStore = create<AuthState>((set, get) => {
     async logout() {
       try {
         try {
-          await Promise.all([flushReadingPrefs(), flushBookPrefs()]);
           const isLate = new Promise((resolve) => setTimeout(resolve, LAST_WRITES_MAX_MS));
-          await Promise.all([
-            // Afterwards no token is left to send with what was written offline.
-            getOutboxProcessor().flush(LAST_WRITES_MAX_MS),
-            // Nobody can open a guest's account again: its books go on as books of this computer.
-            get().user?.isGuest && Promise.race([fetchMissingTexts(), isLate]),
-          ]);
+          await Promise.race([finishSession(get().user), isLate]);
         } finally {
           await logoutUser();
         }
@@ -148,6 +142,16 @@ export const useAuthStore = create<AuthState>((set, get) => {
     },
   };
 });
+
+/** What can't be done any more once the session has ended. */
+async function finishSession(user: AuthUser | null): Promise<void> {
+  await Promise.all([flushReadingPrefs(), flushBookPrefs()]);
+  await Promise.all([
+    getOutboxProcessor().drain(),
+    // Nobody can open a guest's account again: its books go on as books of this computer.
+    user?.isGuest && fetchMissingTexts(),
+  ]);
+}
 
 /** Forgets the signed-in user and shows the sign-in screen. */
 export function leave(from: string): void {

@@ -44,7 +44,7 @@ beforeEach(async () => {
   backend.requests.length = 0;
 });
 afterEach(async () => {
-  await getOutboxProcessor().flush(1000);
+  await getOutboxProcessor().drain();
   vi.unstubAllGlobals();
   memory.close();
 });
@@ -73,13 +73,13 @@ test("changed offline, the old entry is deleted after the new one was accepted",
 
   // Refused, the new entry is all there is of the reader's change: the old one stays on the backend.
   backend.outage = 422;
-  await getOutboxProcessor().flush(1000);
+  await getOutboxProcessor().drain();
   expect(backend.requests.map(([line]) => line)).not.toContain(`DELETE ${PATH}/t1`);
 
   backend.outage = undefined;
   expect(await repository.listByBook("b1")).toMatchObject([{ title: "Drei", hidden: false, kind: "auto_override" }]);
-  await getOutboxProcessor().flush(1000);
-  await getOutboxProcessor().flush(1000);
+  await getOutboxProcessor().drain();
+  await getOutboxProcessor().drain();
   expect(entries).toEqual([{ ...hiddenChapter, id: "t2", title: "Drei", hidden: false }]);
   expect(await repository.listByBook("b1")).toEqual(entries);
   expect(await getOutbox().list()).toEqual([]);
@@ -90,7 +90,7 @@ test("an entry changed and then deleted offline is gone everywhere", async () =>
   await repository.update("b1", "t1", { title: "Zwei" });
   await repository.deleteById("b1", await shownId());
   backend.outage = undefined;
-  await getOutboxProcessor().flush(1000);
+  await getOutboxProcessor().drain();
   expect(entries).toEqual([]);
   expect(await repository.listByBook("b1")).toEqual([]);
 });
