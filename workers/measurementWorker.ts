@@ -46,12 +46,12 @@ const prepareParagraph: PrepareParagraph = (sentences) => {
   /** Without the blank behind the sentence, which takes no room. */
   const ends: number[] = [];
   for (const sentence of sentences) {
-    const shown = sentence.replace(/[ \t\n\f\r]+/g, " ");
+    const shown = collapseBlanks(sentence);
     starts.push(text.length);
-    text += text === "" || text.endsWith(" ") ? shown.trimStart() : shown;
+    text += /(?:^|[ \n])$/.test(text) ? shown.trimStart() : shown;
     ends.push(text.trimEnd().length);
   }
-  const prepared = prepareWithSegments(text, font);
+  const prepared = prepareWithSegments(text, font, { whiteSpace: metrics.keepsLineBreaks ? "pre-wrap" : "normal" });
   const segmentStarts = [0];
   let segmentStart = 0;
   for (const segment of prepared.segments) {
@@ -76,3 +76,9 @@ const prepareParagraph: PrepareParagraph = (sentences) => {
     }
   };
 };
+
+/** As the page does it. */
+function collapseBlanks(text: string): string {
+  if (!metrics.keepsLineBreaks) return text.replace(/[ \t\n\f\r]+/g, " ");
+  return text.replace(/[ \t\f\r]+/g, " ").replace(/ ?\n ?/g, "\n");
+}

@@ -1,4 +1,6 @@
-import type { Ref } from "react";
+import { type Ref, useMemo } from "react";
+import { useReaderStore } from "#core/reader/useReaderStore.ts";
+import { keepsLineBreaks } from "#core/text/keepsLineBreaks.ts";
 import { MeasuringPage } from "./MeasuringPage.tsx";
 import { ReaderPageFrame } from "./ReaderPageFrame.tsx";
 import { ReaderPageParagraphs } from "./ReaderPageParagraphs.tsx";
@@ -10,8 +12,16 @@ interface ReaderContentProps {
 
 /** The column of the page. What lies over the page finds its place in here too. */
 export function ReaderContent({ columnRef, pageRef }: ReaderContentProps) {
+  const rawContent = useReaderStore((state) => state.rawContent);
+  const hasOwnLines = useMemo(() => keepsLineBreaks(rawContent), [rawContent]);
   return (
-    <div ref={columnRef} className="el-reader-page-col" data-testid="reader-area" data-tour-target="content">
+    <div
+      ref={columnRef}
+      className="el-reader-page-col"
+      data-testid="reader-area"
+      data-tour-target="content"
+      data-own-lines={hasOwnLines || undefined}
+    >
       <ReaderPageFrame rootRef={pageRef}>
         <ReaderPageParagraphs />
       </ReaderPageFrame>

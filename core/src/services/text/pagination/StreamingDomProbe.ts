@@ -59,7 +59,9 @@ export class StreamingDomProbe implements PageProbe {
   metrics(): PageMetrics {
     const paragraph = drawParagraph({ type: "normal", display: "" } as DrawnParagraph);
     this.#text.append(paragraph);
-    const { textIndent, marginBottom } = getComputedStyle(paragraph);
+    const style = getComputedStyle(paragraph);
+    const { textIndent, marginBottom } = style;
+    const keepsLineBreaks = style.getPropertyValue("white-space-collapse") === "preserve-breaks";
     paragraph.remove();
     return {
       language: (this.#text.closest("[lang]") as HTMLElement).lang,
@@ -69,6 +71,7 @@ export class StreamingDomProbe implements PageProbe {
       lineHeight: this.#lineHeight,
       indent: Number.parseFloat(textIndent),
       paragraphSpacing: Number.parseFloat(marginBottom),
+      keepsLineBreaks,
     };
   }
 

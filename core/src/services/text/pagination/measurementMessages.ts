@@ -11,6 +11,8 @@ export interface PageMetrics {
   /** Of a paragraph's first line. */
   indent: number;
   paragraphSpacing: number;
+  /** Whether a line feed ends a line. */
+  keepsLineBreaks: boolean;
 }
 
 /** "init" brings the beginning of the text, so that its fonts are there when it is to be measured. */
@@ -40,7 +42,11 @@ export type PrepareParagraph = (
 /** Fills page after page. The last one may have room for what follows the text. */
 export function fillPages(
   { paragraphs, isContinued }: PlainText,
-  { availableHeight, lineHeight, paragraphSpacing }: Omit<PageMetrics, "language" | "font" | "maxWidth" | "indent">,
+  {
+    availableHeight,
+    lineHeight,
+    paragraphSpacing,
+  }: Pick<PageMetrics, "availableHeight" | "lineHeight" | "paragraphSpacing">,
   prepare: PrepareParagraph,
 ): number[] {
   const pages: number[] = [];
