@@ -3,7 +3,7 @@ import { analytics } from "#core/analytics/analytics.ts";
 import { UploadDialogAbandon, UploadDialogView } from "#core/analytics/analyticsEvents.ts";
 import { runUpload } from "#core/import/runUpload.ts";
 import { UploadError } from "#core/import/UploadError.ts";
-import { UPLOADERS, type Uploader } from "#core/import/uploadBook.ts";
+import { UPLOAD_PIPELINES, type UploadPipeline } from "#core/import/uploadBook.ts";
 import { useUploadJobStore } from "#core/import/useUploadJobStore.ts";
 import { validateUploadFile } from "#core/import/validateUploadFile.ts";
 import { type Translate, useT } from "#core/locale/translate.ts";
@@ -52,9 +52,9 @@ export function useUploadDialog({ file, onSuccess }: UploadDialogOptions) {
     handleUpload() {
       if (!selectedFile) return;
       let isFileToBlame = true;
-      const uploader: Uploader = async (...upload) => {
+      const pipeline: UploadPipeline = async (...upload) => {
         try {
-          return await UPLOADERS[localOnly ? 1 : 0](...upload);
+          return await UPLOAD_PIPELINES[localOnly ? 1 : 0](...upload);
         } catch (error) {
           if (error instanceof UploadError) throw error;
           // What the network and the database say is written for developers, and the file can be tried again.
@@ -62,7 +62,7 @@ export function useUploadDialog({ file, onSuccess }: UploadDialogOptions) {
           throw new Error(t(localOnly ? "upload.failed" : "login.networkError"), { cause: error });
         }
       };
-      void runUpload(selectedFile, t, uploader, {
+      void runUpload(selectedFile, t, pipeline, {
         onSuccess,
         onFailed: () => {
           if (isFileToBlame) setSelectedFile(null);

@@ -8,7 +8,7 @@ import { getLibraryRepository } from "../registry/repositories.ts";
 import { cleanBookTitle } from "./bookTitle.ts";
 import { stripGutenbergBoilerplate } from "./gutenbergText.ts";
 import type { CoverImage } from "./parsedBook.ts";
-import { type Uploader, uploadBook } from "./uploadBook.ts";
+import { type UploadPipeline, uploadBook } from "./uploadBook.ts";
 import { trackUploadOutcome, type UploadEventInfo, uploadFormatOf } from "./uploadOutcome.ts";
 
 type CatalogEntry = Pick<CatalogBook, "id" | "title"> & Partial<Pick<CatalogBook, "authors">>;
@@ -20,10 +20,10 @@ const keyAsText: Translate = (key) => key;
 /** Puts a book of the catalog on the shelf. Null when that fails; the reason is logged. */
 export async function addCatalogToLibrary(
   book: CatalogEntry,
-  uploader: Uploader = uploadBook,
+  pipeline: UploadPipeline = uploadBook,
 ): Promise<{ bookId: string } | null> {
   const startedAt = performance.now();
-  const local = uploader !== uploadBook;
+  const local = pipeline !== uploadBook;
   const source = "catalog";
   const found = await fetchCatalogBookFile(book);
   if (!found) {
@@ -36,7 +36,7 @@ export async function addCatalogToLibrary(
   const cover = await fetchCatalogCover(book);
   const known = { title: cleanBookTitle(book.title), author: book.authors?.[0]?.name, cover };
   try {
-    const result = await uploader(file, noopProgress, keyAsText, known);
+    const result = await pipeline(file, noopProgress, keyAsText, known);
     analytics.track(UploadSuccess, { ...info, duration_ms: Math.round(performance.now() - startedAt) });
     return result;
   } catch (error) {

@@ -14,7 +14,7 @@ import { addCatalogToLibrary } from "./catalogBooks.ts";
 import { MAX_UPLOAD_BYTES } from "./fileTypes.ts";
 import { answerImportMessage, type ToImportWorker } from "./importMessages.ts";
 import { runUpload } from "./runUpload.ts";
-import { type Uploader, uploadBook, uploadLocalOnly } from "./uploadBook.ts";
+import { type UploadPipeline, uploadBook, uploadLocalOnly } from "./uploadBook.ts";
 import { useUploadJobStore } from "./useUploadJobStore.ts";
 import { validateUploadFile } from "./validateUploadFile.ts";
 
@@ -55,13 +55,13 @@ afterEach(() => {
   memory.close();
 });
 
-async function run(file: File, uploader: Uploader, duplicateMessage?: string) {
+async function run(file: File, pipeline: UploadPipeline, duplicateMessage?: string) {
   const marks: number[] = [];
   const unsubscribe = useUploadJobStore.subscribe(({ pct }, before) => void (pct !== before.pct && marks.push(pct)));
   const onSuccess = vi.fn();
   const onFailed = vi.fn();
-  const local = uploader === uploadLocalOnly;
-  expect(await runUpload(file, t, uploader, { onSuccess, onFailed, duplicateMessage, local })).toBe(true);
+  const local = pipeline === uploadLocalOnly;
+  expect(await runUpload(file, t, pipeline, { onSuccess, onFailed, duplicateMessage, local })).toBe(true);
   unsubscribe();
   const { uploading, error, duplicate } = useUploadJobStore.getState();
   expect(uploading).toBe(false);

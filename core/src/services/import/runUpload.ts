@@ -2,7 +2,7 @@ import { analytics } from "../analytics/analytics.ts";
 import { UploadBlocked, UploadStart, UploadSuccess } from "../analytics/analyticsEvents.ts";
 import type { Translate } from "../locale/translate.ts";
 import { clientLogger } from "../logging/clientLogger.ts";
-import type { Uploader } from "./uploadBook.ts";
+import type { UploadPipeline } from "./uploadBook.ts";
 import { showUploadFailure, trackUploadOutcome, type UploadEventInfo, uploadFormatOf } from "./uploadOutcome.ts";
 import { useUploadJobStore } from "./useUploadJobStore.ts";
 import { checkTextNotEmpty } from "./validateUploadFile.ts";
@@ -12,7 +12,7 @@ export interface RunUploadOptions {
   /** Any failure but a duplicate. */
   onFailed: () => void;
   duplicateMessage?: string;
-  /** Whether the uploader keeps the book on this computer. */
+  /** Whether the pipeline keeps the book on this computer. */
   local?: boolean;
 }
 
@@ -23,7 +23,7 @@ export interface RunUploadOptions {
 export async function runUpload(
   file: File,
   translate: Translate,
-  uploader: Uploader,
+  pipeline: UploadPipeline,
   { onSuccess, onFailed, duplicateMessage, local = false }: RunUploadOptions,
 ): Promise<boolean> {
   const job = useUploadJobStore.getState();
@@ -45,7 +45,7 @@ export async function runUpload(
       return true;
     }
     analytics.track(UploadStart, { ...info });
-    const result = await uploader(file, job.progress, translate);
+    const result = await pipeline(file, job.progress, translate);
     analytics.track(UploadSuccess, { ...info, duration_ms: Math.round(performance.now() - startedAt) });
     onSuccess(result);
   } catch (error) {

@@ -27,7 +27,7 @@ export interface KnownDetails {
 }
 
 /** Puts the book of a file on the shelf. Fails with an error whose message is written for the reader. */
-export type Uploader = (
+export type UploadPipeline = (
   file: File,
   onProgress: UploadProgress,
   translate: Translate,
@@ -53,7 +53,7 @@ interface ShelfReadyBook extends Pick<ImportedBook, "text" | "language" | "conte
 }
 
 /** Into the cloud account. */
-export const uploadBook: Uploader = async (file, onProgress, translate, known) => {
+export const uploadBook: UploadPipeline = async (file, onProgress, translate, known) => {
   const book = await readBook("uploadBookClient", file, onProgress, translate, known);
   const answer = await createInCloud(buildUploadBody(book), file, translate);
   if (!answer?.book?.id) {
@@ -66,7 +66,7 @@ export const uploadBook: Uploader = async (file, onProgress, translate, known) =
 };
 
 /** Onto this computer only. */
-export const uploadLocalOnly: Uploader = async (file, onProgress, translate, known) => {
+export const uploadLocalOnly: UploadPipeline = async (file, onProgress, translate, known) => {
   const {
     text,
     coverColor: _derivedAgainByTheShelf,
@@ -79,8 +79,8 @@ export const uploadLocalOnly: Uploader = async (file, onProgress, translate, kno
   return created;
 };
 
-/** The uploader for the choice "this computer only": no, yes. */
-export const UPLOADERS: readonly [Uploader, Uploader] = [uploadBook, uploadLocalOnly];
+/** The pipeline for the choice "this computer only": no, yes. */
+export const UPLOAD_PIPELINES: readonly [UploadPipeline, UploadPipeline] = [uploadBook, uploadLocalOnly];
 
 async function readBook(
   tag: string,
