@@ -116,6 +116,8 @@ test("an EPUB put into the account is there on another computer; a book of this 
   await cards(elsewhere.page).click();
   await expect.poll(() => elsewhere.page.locator(".reader-content").textContent()).toContain("Le chat dort");
 
+  await cards(page).last().click();
+  await page.getByTestId("reader-page").waitFor();
   await signOut(program);
   await signIn(program, BEN);
   await page.getByTestId("empty-shelf").waitFor();

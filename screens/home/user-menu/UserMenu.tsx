@@ -1,5 +1,5 @@
 import { type ReactNode, useState } from "react";
-import { userInitial } from "#core/home/userDisplay.ts";
+import { userDisplayName, userInitial } from "#core/home/userDisplay.ts";
 import { clientLogger } from "#core/logging/clientLogger.ts";
 import { useAuthStore } from "#core/session/useAuthStore.ts";
 import { AvatarInitial } from "#design/AvatarInitial.tsx";
@@ -44,6 +44,8 @@ export function UserMenu({ trigger, part, compact, children, ...openState }: Use
           data-testid="user-menu-btn"
           data-menu-trigger=""
           className="um-trigger corvane-ia"
+          title={userDisplayName(user)}
+          aria-label={userDisplayName(user)}
           aria-haspopup="menu"
           aria-expanded={open}
           onClick={() => setOpen(!open)}

@@ -9,6 +9,7 @@ import { FontSizeStepper } from "./FontSizeStepper.tsx";
 import "./header.css";
 import { ReaderDisplaySheet } from "./ReaderDisplaySheet.tsx";
 import { ReaderHeaderIconButton } from "./ReaderHeaderIconButton.tsx";
+import { ReaderUserMenuMount } from "./ReaderUserMenuMount.tsx";
 
 export interface DisplayProps {
   fontSize: number;
@@ -48,7 +49,10 @@ export function ReaderHeader({ bookTitle, bookLanguage, onBack, pager, ...displa
             </span>
           </div>
           {!compact && <ReaderPager {...pager} />}
-          <div className="rh-actions">{compact ? <DisplayMenu {...display} /> : <DisplayControls {...display} />}</div>
+          <div className="rh-actions">
+            {compact ? <DisplayMenu {...display} /> : <DisplayControls {...display} />}
+            {!compact && <ReaderUserMenuMount />}
+          </div>
         </div>
       </header>
     </div>

@@ -9,7 +9,8 @@ export function useReaderShortcuts(bindings: KeyBindings): void {
   const latest = useLatest(bindings);
   useEffect(() => {
     const handleKeyDown = (event: KeyboardEvent) => {
-      if (!interactionAllows("shortcuts")) return;
+      // A menu walks through its items with the same keys.
+      if (event.defaultPrevented || !interactionAllows("shortcuts")) return;
       const run = bindingOf(event, latest.current);
       if (!run) return;
       event.preventDefault();

@@ -1,0 +1,20 @@
+import { useState } from "react";
+import { UserMenu } from "#screens/home/user-menu/UserMenu.tsx";
+import { UserMenuSurface } from "#screens/home/user-menu/UserMenuSurface.tsx";
+
+/** The reader's initial at the end of the header, with the same menu as on Home. */
+export function ReaderUserMenuMount() {
+  const [open, setOpen] = useState(false);
+  return (
+    <>
+      <UserMenu part="trigger" compact open={open} onOpenChange={setOpen} />
+      {open && (
+        <div className="rh-user-mount">
+          <UserMenu part="panel" open={open} onOpenChange={setOpen}>
+            <UserMenuSurface close={() => setOpen(false)} />
+          </UserMenu>
+        </div>
+      )}
+    </>
+  );
+}
