@@ -5,7 +5,7 @@ import { usePaper } from "./PaperContext.ts";
 
 export type ButtonVariant =
   "primary" | "ink" | "outline" | "dashed" | "text" | "glyph" | "icon" | "row-action" | "speak" | "ghost";
-export type ButtonSize = "md" | "sm" | "xs" | "inline" | "bare" | "touch" | "lg" | "icon-36";
+export type ButtonSize = "md" | "sm" | "xs" | "inline" | "bare" | "touch" | "lg" | "ink" | "icon-36";
 
 export interface ButtonProps extends ComponentPropsWithRef<"button"> {
   variant?: ButtonVariant;

@@ -34,7 +34,13 @@ export function AppTopBar({ title, onOpenUpload, active, onSwitch, renderUserMen
         right={
           !compact && (
             <div className="app-header-upload-mount">
-              <Button variant="ink" data-testid="home-upload-btn" data-tour-target="upload-btn" onClick={onOpenUpload}>
+              <Button
+                variant="ink"
+                size="ink"
+                data-testid="home-upload-btn"
+                data-tour-target="upload-btn"
+                onClick={onOpenUpload}
+              >
                 {t("home.uploadBook")}
               </Button>
             </div>

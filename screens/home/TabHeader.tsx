@@ -14,7 +14,7 @@ interface TabHeaderProps extends Omit<ShelfToolbarProps, "compact" | "paper" | "
 export function TabHeader({ title, children, ...toolbar }: TabHeaderProps) {
   return (
     <ShelfToolbar {...toolbar} compact={useCompact()} paper={usePaper()} edge="page">
-      <h2 className="u-visually-hidden">{title}</h2>
+      <h2 className="sr-only">{title}</h2>
       {children}
     </ShelfToolbar>
   );

@@ -40,6 +40,7 @@ function useDesktopUserMenuModel(): UserMenuModel {
 }
 
 export function UserMenuSurface({ close }: { close: () => void }) {
+  const paper = usePaper();
   const { userName, email, items } = useDesktopUserMenuModel();
   const hasHeader = userName !== "" || email !== "";
   return (
@@ -49,7 +50,7 @@ export function UserMenuSurface({ close }: { close: () => void }) {
       tabIndex={-1}
       data-testid="user-menu-dropdown"
       className="rms-surface"
-      data-paper={usePaper()}
+      data-paper={paper}
       onKeyDown={walkWithArrows}
     >
       {hasHeader && (
@@ -65,13 +66,14 @@ export function UserMenuSurface({ close }: { close: () => void }) {
             type="button"
             role="menuitem"
             data-testid={testId}
-            className="rms-item corvane-ia"
+            className="rhp-item corvane-ia"
+            data-paper={paper}
             onClick={() => {
               go();
               close();
             }}
           >
-            <Icon name={icon} size={15} />
+            <Icon name={icon} size={15} className="rhp-item-icon" />
             {label}
           </button>
         ))}
