@@ -74,6 +74,17 @@ test("a damaged database is left as it is, and the reader is told", async () => 
   expect(readFileSync(path, "utf8")).toBe(damaged);
 });
 
+test("what the page stored a moment before a crash is there afterwards", async () => {
+  const program = await startProgram();
+  await program.page.evaluate(() => localStorage.setItem("session", "mine"));
+  await program.page.waitForTimeout(2000);
+  const browser = await program.page.context().browser()!.newBrowserCDPSession();
+  await browser.send("Browser.crash").catch(() => {});
+  await program.kill();
+  await program.start();
+  expect(await program.page.evaluate(() => localStorage.getItem("session"))).toBe("mine");
+});
+
 test("a reload frees the transaction that the old page left open, without its write", async () => {
   const program = await startProgram();
   await expect.poll(() => program.database().pragma("user_version", { simple: true })).toBe(6);

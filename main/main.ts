@@ -18,6 +18,8 @@ import { registerUpdaterHandlers } from "./updater/registerUpdaterHandlers.ts";
 import { createMainWindow } from "./window/createMainWindow.ts";
 
 chooseDataFolder();
+// The page's storage holds the session. Without this it may reach the disk a minute late, and a crash signs the reader out.
+app.commandLine.appendSwitch("enable-aggressive-domstorage-flushing");
 process.on("uncaughtException", (error) => mainLogger.error("[main] uncaught error", error));
 
 // One call for both: a second one would take the first one's privileges away.

@@ -7,12 +7,15 @@ for (const argument of process.argv.slice(2)) {
   if (name) switches.set(name, value);
 }
 
-export const commandLine: Pick<CommandLine, "hasSwitch" | "getSwitchValue"> = {
+export const commandLine: Pick<CommandLine, "appendSwitch" | "hasSwitch" | "getSwitchValue"> = {
+  appendSwitch(name, value = "") {
+    switches.set(name, value);
+  },
   hasSwitch: (name) => switches.has(name),
   getSwitchValue: (name) => switches.get(name) ?? "",
 };
 
-/** Switches of the shell's own user, which the browser understands as well. */
+/** What the program and its user want of the browser. */
 export function browserSwitches(): string[] {
   return [...switches]
     .filter(([name]) => name !== "user-data-dir" && name !== "headless")
