@@ -1,4 +1,4 @@
-import { CJK } from "./cjk.ts";
+import { CJK } from "../language/cjk.ts";
 import { attributeOf, readMarkup } from "./markup.ts";
 
 /** The beginning and the end of these elements break the paragraph. */

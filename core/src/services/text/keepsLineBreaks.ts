@@ -1,4 +1,4 @@
-import { CJK } from "../import/cjk.ts";
+import { CJK } from "../language/cjk.ts";
 
 /** So much tells how a text is written. */
 const SAMPLE_CHARS = 200_000;

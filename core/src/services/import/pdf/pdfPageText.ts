@@ -1,5 +1,5 @@
 import type { TextContent, TextItem } from "pdfjs-dist/types/src/display/api";
-import { CJK } from "../cjk.ts";
+import { CJK } from "../../language/cjk.ts";
 import { foldVerticalPunctuation } from "./foldVerticalPunctuation.ts";
 
 /** A line as it stands on the page, measured along the writing direction; `position` grows from line to line. */
