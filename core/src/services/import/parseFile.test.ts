@@ -3,13 +3,16 @@ import { expect, test } from "vitest";
 import { htmlToText } from "./htmlToText.ts";
 import { UnpackedTooLargeError } from "./importErrors.ts";
 import { parseFile } from "./parseFile.ts";
-import { chapter, container, EPUB_2, EPUB_3, epub, FILLER, PNG } from "./testing/bookFiles.ts";
+import { chapter, container, EPUB_2, EPUB_3, epub, FILLER, PNG, withWideSizes } from "./testing/bookFiles.ts";
 
 const textAt = ({ text, toc }: ReturnType<typeof parseFile>) =>
   toc?.map(({ title, level, charOffset }) => [title, level, text.slice(charOffset).split("\n")[0]]);
 
-test("an EPUB 2 gives its text, details, cover and chapters", () => {
-  const book = parseFile("x.epub", epub(EPUB_2));
+test.each([
+  ["", epub(EPUB_2)],
+  [" with its sizes in 64 bits", withWideSizes(epub(EPUB_2))],
+])("an EPUB 2%s gives its text, details, cover and chapters", (_name, bytes) => {
+  const book = parseFile("x.epub", bytes);
   expect(book).toMatchObject({
     text: `Eins\n\n${FILLER}\n\nZwei\n\n${FILLER}\n\nDrei\n\nEnde.`,
     title: "Wald & Wiese",

@@ -39,6 +39,28 @@ export function epub(files: Record<string, string | Uint8Array>): Uint8Array {
   return zipSync(entries);
 }
 
+/** The same archive with its sizes in 64 bits, as some writers put them for every file. */
+export function withWideSizes(archive: Uint8Array): Uint8Array {
+  const file = Buffer.from(archive);
+  const end = file.length - 22;
+  const directory = file.readUInt32LE(end + 16);
+  const parts = [file.subarray(0, directory)];
+  for (let at = directory; at < end; ) {
+    const next = at + 46 + file.readUInt16LE(at + 28);
+    const record = Buffer.from(file.subarray(at, next));
+    const extra = Buffer.alloc(20);
+    extra.writeUInt16LE(1, 0);
+    extra.writeUInt16LE(16, 2);
+    extra.writeBigUInt64LE(BigInt(record.readUInt32LE(24)), 4);
+    extra.writeBigUInt64LE(BigInt(record.readUInt32LE(20)), 12);
+    record.fill(0xff, 20, 28);
+    record.writeUInt16LE(extra.length, 30);
+    parts.push(record, extra);
+    at = next;
+  }
+  return new Uint8Array(Buffer.concat([...parts, file.subarray(end)]));
+}
+
 export const EPUB_2 = {
   "META-INF/container.xml": container("OEBPS/my%20book.opf"),
   "OEBPS/my book.opf": `<?xml version="1.0"?>
