@@ -2,7 +2,7 @@ import { createReadStream, readdirSync, readFileSync } from "node:fs";
 import { basename, join } from "node:path";
 import react from "@vitejs/plugin-react";
 import { defineConfig, type Plugin } from "vite";
-import { PDF_FILES_PATH, PDF_FOLDERS } from "./core/src/services/import/pdf/pdfFiles.ts";
+import { PDF_FILES_PATH, PDF_FOLDERS } from "./core/src/services/text/import/pdf/pdfFiles.ts";
 
 /** Files that a library loads by itself, taken from its own package so that the versions can't differ. */
 const PACKAGE_FOLDERS = Object.values(PDF_FOLDERS).map((folder) => ({

@@ -1,6 +1,6 @@
 import { beforeAll, expect, test } from "vitest";
-import type { TocEntry } from "#core/backend/records.ts";
-import { EPUB_2, EPUB_3, encode, epub, pdf, utf16 } from "#core/import/testing/bookFiles.ts";
+import type { TocEntry } from "#core/data/backend/records.ts";
+import { EPUB_2, EPUB_3, encode, epub, pdf, utf16 } from "#core/text/import/testing/bookFiles.ts";
 import { startWithBooks } from "./startWithBooks.ts";
 
 const GERMAN = "Der alte Mann ging langsam zum Hafen, weil er das Schiff sehen wollte. „Schön“, sagte er.";

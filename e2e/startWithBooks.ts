@@ -1,7 +1,7 @@
 import { createHash } from "node:crypto";
 import { join } from "node:path";
 import Database from "better-sqlite3";
-import type { BookOverrides } from "#core/backend/records.ts";
+import type { BookOverrides } from "#core/data/backend/records.ts";
 import { ANNA, addCloudBook, register, signIn, startWithBackend } from "./startWithBackend.ts";
 
 /** Starts the program with somebody signed in, and gives means to put books on their shelf. */

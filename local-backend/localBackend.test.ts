@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, test } from "vitest";
-import type { CatalogPage, ManualTocEntry, NoteCreateBody, UploadCreateBody } from "#core/backend/records.ts";
+import type { CatalogPage, ManualTocEntry, NoteCreateBody, UploadCreateBody } from "#core/data/backend/records.ts";
 import { type LocalBackend, startLocalBackend } from "./startLocalBackend.ts";
 
 let backend: LocalBackend;

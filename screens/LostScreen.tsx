@@ -1,12 +1,12 @@
 import { useEffect } from "react";
 import { useRouteError } from "react-router";
-import { useT } from "#core/locale/translate.ts";
-import { clientLogger } from "#core/logging/clientLogger.ts";
-import { Button } from "#design/Button.tsx";
-import { EmptyState } from "#design/EmptyState.tsx";
-import { PageShell } from "#design/PageShell.tsx";
-import { usePaper } from "#design/PaperContext.ts";
-import { useInAppLink } from "#design/useInAppLink.ts";
+import { useT } from "#core/base/locale/translate.ts";
+import { clientLogger } from "#core/base/logging/clientLogger.ts";
+import { Button } from "#design/foundations/Button.tsx";
+import { usePaper } from "#design/foundations/PaperContext.ts";
+import { useInAppLink } from "#design/interaction/useInAppLink.ts";
+import { EmptyState } from "#design/pages/EmptyState.tsx";
+import { PageShell } from "#design/pages/PageShell.tsx";
 
 /** For an address that leads nowhere and for a screen that broke: the way back to the shelf. */
 export function LostScreen() {

@@ -1,6 +1,6 @@
-import { messageOf } from "#core/logging/messageOf.ts";
-import { getApiOrigin } from "#core/registry/apiOrigin.ts";
-import { shellBridge } from "#core/registry/shellBridge.ts";
+import { messageOf } from "#core/base/logging/messageOf.ts";
+import { getApiOrigin } from "#core/base/registry/apiOrigin.ts";
+import { shellBridge } from "#core/base/registry/shellBridge.ts";
 import { desktopLogger } from "./adapters/desktopLogger.ts";
 
 declare global {

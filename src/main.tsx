@@ -1,7 +1,7 @@
 import { createRoot } from "react-dom/client";
 import { RouterProvider } from "react-router/dom";
-import { applyStoredTheme } from "#core/reader/themeSchedule.ts";
-import { loadFonts } from "#design/loadFonts.ts";
+import { applyStoredTheme } from "#core/reader/preferences/themeSchedule.ts";
+import { loadFonts } from "#design/foundations/loadFonts.ts";
 import "#design/styles/index.css";
 import { localeReady } from "./boot.ts";
 

@@ -1,5 +1,5 @@
-import { tWithMessages } from "#core/locale/messages.ts";
-import { useLocaleStore } from "#core/locale/useLocaleStore.ts";
+import { tWithMessages } from "#core/base/locale/messages.ts";
+import { useLocaleStore } from "#core/base/locale/useLocaleStore.ts";
 import { useReaderStore } from "#core/reader/useReaderStore.ts";
 
 /** Without its database the program can't let anybody in: whatever the reader was doing, they learn why it failed. */

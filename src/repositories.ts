@@ -1,15 +1,15 @@
-import { HttpCatalogRepository } from "#core/backend/HttpCatalogRepository.ts";
-import { HttpDictionaryRepository } from "#core/backend/HttpDictionaryRepository.ts";
-import { HttpLibraryRepository } from "#core/backend/HttpLibraryRepository.ts";
-import { HybridBookmarksRepository } from "#core/bookmarks/HybridBookmarksRepository.ts";
-import { HybridBooksRepository } from "#core/books/HybridBooksRepository.ts";
-import { HybridInkRepository } from "#core/ink/HybridInkRepository.ts";
-import { HybridNotesRepository } from "#core/notes/HybridNotesRepository.ts";
-import { HybridPreferencesRepository } from "#core/preferences/HybridPreferencesRepository.ts";
-import type { Repositories } from "#core/registry/repositories.ts";
-import { HybridReviewRepository } from "#core/review/HybridReviewRepository.ts";
-import { HttpAuthRepository } from "#core/session/HttpAuthRepository.ts";
-import { HybridVocabularyRepository } from "#core/vocabulary/HybridVocabularyRepository.ts";
+import { HttpAuthRepository } from "#core/data/backend/HttpAuthRepository.ts";
+import { HttpCatalogRepository } from "#core/data/backend/HttpCatalogRepository.ts";
+import { HttpDictionaryRepository } from "#core/data/backend/HttpDictionaryRepository.ts";
+import { HttpLibraryRepository } from "#core/data/backend/HttpLibraryRepository.ts";
+import { HybridBookmarksRepository } from "#core/data/bookmarks/HybridBookmarksRepository.ts";
+import { HybridBooksRepository } from "#core/data/books/HybridBooksRepository.ts";
+import { HybridInkRepository } from "#core/data/ink/HybridInkRepository.ts";
+import { HybridNotesRepository } from "#core/data/notes/HybridNotesRepository.ts";
+import { HybridPreferencesRepository } from "#core/data/preferences/HybridPreferencesRepository.ts";
+import type { Repositories } from "#core/data/repositories.ts";
+import { HybridReviewRepository } from "#core/data/review/HybridReviewRepository.ts";
+import { HybridVocabularyRepository } from "#core/data/vocabulary/HybridVocabularyRepository.ts";
 
 /** Everything that has a copy in the local mirror is read and written through its hybrid repository. */
 export const desktopRepositories: Repositories = {

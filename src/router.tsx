@@ -1,6 +1,6 @@
 import { lazy, Suspense } from "react";
 import { createBrowserRouter, createHashRouter, type RouteObject } from "react-router";
-import { PageShell } from "#design/PageShell.tsx";
+import { PageShell } from "#design/pages/PageShell.tsx";
 import { ForgotPasswordScreen } from "#screens/auth/ForgotPasswordScreen.tsx";
 import { LoginScreen } from "#screens/auth/LoginScreen.tsx";
 import { RegisterScreen } from "#screens/auth/RegisterScreen.tsx";

@@ -1,4 +1,4 @@
-import { answerEnrichmentMessage, type ToEnrichmentWorker } from "#core/text/enrichmentMessages.ts";
+import { answerEnrichmentMessage, type ToEnrichmentWorker } from "#core/text/sentences/enrichmentMessages.ts";
 
 self.onmessage = ({ data }: MessageEvent<ToEnrichmentWorker>) => {
   answerEnrichmentMessage(data, (answer, transfer = []) => self.postMessage(answer, { transfer }));

@@ -1,9 +1,9 @@
 import Database from "better-sqlite3";
 import type { CorvaneBridge, SqliteBridge } from "#bridge/CorvaneBridge.ts";
-import { readLocalOnlyShelf } from "#core/books/localShelf.ts";
-import { createLogger, setLogger } from "#core/logging/clientLogger.ts";
-import { adoptMirror } from "#core/mirror/adoptMirror.ts";
-import { createAccount, signIn, uploadBook } from "#core/outbox/testing/testAccount.ts";
+import { createLogger, setLogger } from "#core/base/logging/clientLogger.ts";
+import { readLocalOnlyShelf } from "#core/data/books/localShelf.ts";
+import { adoptMirror } from "#core/data/mirror/adoptMirror.ts";
+import { createAccount, signIn, uploadBook } from "#core/data/outbox/testing/testAccount.ts";
 import { type Program, startProgram } from "../../e2e/driver.ts";
 import { type LocalBackend, startLocalBackend } from "../../local-backend/startLocalBackend.ts";
 import { median, type Row } from "../Row.ts";

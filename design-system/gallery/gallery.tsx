@@ -4,18 +4,18 @@
  */
 import { type ReactNode, StrictMode } from "react";
 import { createRoot } from "react-dom/client";
-import { loadFonts } from "../loadFonts.ts";
-import { type Paper, PaperContext } from "../PaperContext.ts";
-import { PlatformContext } from "../PlatformContext.ts";
+import { loadFonts } from "../foundations/loadFonts.ts";
+import { type Paper, PaperContext } from "../foundations/PaperContext.ts";
+import { PlatformContext } from "../foundations/PlatformContext.ts";
 import "../styles/index.css";
 import "./gallery.css";
 
-/** What each file of `sections/` exports: its name is the section's. */
+/** What a `NAME.gallery.tsx` beside the components exports: its name is the section's. */
 type SectionModule = { default: () => ReactNode };
 
-const modules = import.meta.glob<SectionModule>("./sections/*.tsx", { eager: true });
+const modules = import.meta.glob<SectionModule>("../*/*.gallery.tsx", { eager: true });
 const sections = new Map(
-  Object.entries(modules).map(([path, module]) => [path.replace(/^.*\/|\.tsx$/g, ""), module.default]),
+  Object.entries(modules).map(([path, module]) => [path.replace(/^.*\/|\.gallery\.tsx$/g, ""), module.default]),
 );
 
 const query = new URLSearchParams(location.search);

@@ -1,4 +1,4 @@
-import { UI_LOCALE_IDS, type UiLocale } from "#core/locale/uiLocales.ts";
+import { UI_LOCALE_IDS, type UiLocale } from "#core/base/locale/uiLocales.ts";
 
 const english = {
   newPassword: "New password",

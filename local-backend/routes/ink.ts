@@ -1,5 +1,5 @@
 import { Hono } from "hono";
-import type { InkKind, InkMark, RecallBookCounts } from "#core/backend/records.ts";
+import type { InkKind, InkMark, RecallBookCounts } from "#core/data/backend/records.ts";
 import { type Db, nowIso } from "../database.ts";
 import type { SignedInEnv } from "../Env.ts";
 import type { FindOwnBook } from "../ownBook.ts";

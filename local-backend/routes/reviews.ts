@@ -1,6 +1,11 @@
 import { Hono } from "hono";
-import type { DueList, ReviewGrade, ReviewState, ReviewStats } from "#core/backend/records.ts";
-import { DUE_QUEUE_LIMIT, REVIEW_GRADES, type SrsState, scheduleNextReview } from "#core/review/scheduleNextReview.ts";
+import type { DueList, ReviewGrade, ReviewState, ReviewStats } from "#core/data/backend/records.ts";
+import {
+  DUE_QUEUE_LIMIT,
+  REVIEW_GRADES,
+  type SrsState,
+  scheduleNextReview,
+} from "#core/data/review/scheduleNextReview.ts";
 import type { AnswerOnce } from "../answerOnce.ts";
 import { type Db, nowIso } from "../database.ts";
 import type { SignedInEnv } from "../Env.ts";

@@ -1,5 +1,5 @@
-import { pluralCategories } from "#core/locale/plurals.ts";
-import type { UiLocale } from "#core/locale/uiLocales.ts";
+import { pluralCategories } from "#core/base/locale/plurals.ts";
+import type { UiLocale } from "#core/base/locale/uiLocales.ts";
 
 /** Texts by key; those of the desktop catalog under "desktop:" and theirs. */
 export type Texts = Readonly<Record<string, string>>;

@@ -4,7 +4,7 @@
  *     npm run check-catalogs -- de fr
  */
 import { readFileSync } from "node:fs";
-import { UI_LOCALE_IDS, type UiLocale } from "#core/locale/uiLocales.ts";
+import { UI_LOCALE_IDS, type UiLocale } from "#core/base/locale/uiLocales.ts";
 import { loadCatalogs } from "../loadCatalogs.ts";
 import { catalogFaults, flatten, type Texts } from "./catalogFaults.ts";
 

@@ -1,4 +1,4 @@
-import { withoutSecrets } from "#core/logging/withoutSecrets.ts";
+import { withoutSecrets } from "#core/base/logging/withoutSecrets.ts";
 import { formatArg } from "./formatArg.ts";
 
 /** One line of the log file, line feed included. */

@@ -1,9 +1,9 @@
 import { useEffect, useRef } from "react";
-import { analytics } from "#core/analytics/analytics.ts";
-import { AuthView, OauthStart } from "#core/analytics/analyticsEvents.ts";
-import { useT } from "#core/locale/translate.ts";
-import { AuthDivider } from "#design/AuthDivider.tsx";
-import { AuthProviders } from "#design/AuthProviders.tsx";
+import { analytics } from "#core/base/analytics/analytics.ts";
+import { AuthView, OauthStart } from "#core/base/analytics/analyticsEvents.ts";
+import { useT } from "#core/base/locale/translate.ts";
+import { AuthDivider } from "#design/auth/AuthDivider.tsx";
+import { AuthProviders } from "#design/auth/AuthProviders.tsx";
 import { AuthSwitchRow } from "./AuthSwitchRow.tsx";
 import { ForgotPasswordForm } from "./ForgotPasswordForm.tsx";
 import { LoginForm } from "./LoginForm.tsx";

@@ -1,9 +1,9 @@
 import type { ReactNode } from "react";
-import { useSetLocale, useT, useUiLocale } from "#core/locale/translate.ts";
-import { UI_LOCALES } from "#core/locale/uiLocales.ts";
-import { AuthBrand } from "#design/AuthBrand.tsx";
-import { AuthShell } from "#design/AuthShell.tsx";
-import { LocaleSwitcher } from "#design/LocaleSwitcher.tsx";
+import { useSetLocale, useT, useUiLocale } from "#core/base/locale/translate.ts";
+import { UI_LOCALES } from "#core/base/locale/uiLocales.ts";
+import { AuthBrand } from "#design/auth/AuthBrand.tsx";
+import { AuthShell } from "#design/auth/AuthShell.tsx";
+import { LocaleSwitcher } from "#design/controls/LocaleSwitcher.tsx";
 import "./auth.css";
 
 interface AuthLayoutProps {

@@ -1,5 +1,5 @@
 import type { ReactNode } from "react";
-import { useInAppLink } from "#design/useInAppLink.ts";
+import { useInAppLink } from "#design/interaction/useInAppLink.ts";
 
 interface AuthLinkProps {
   href: string;

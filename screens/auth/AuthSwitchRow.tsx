@@ -1,4 +1,4 @@
-import { useT } from "#core/locale/translate.ts";
+import { useT } from "#core/base/locale/translate.ts";
 import type { MainKey } from "#locales/catalogs.ts";
 import { AuthLink } from "./AuthLink.tsx";
 

@@ -1,9 +1,9 @@
 import { useState } from "react";
-import { useT } from "#core/locale/translate.ts";
-import { AuthErrorBox } from "#design/AuthErrorBox.tsx";
-import { AuthNotice } from "#design/AuthNotice.tsx";
-import { AuthSubmitButton } from "#design/AuthSubmitButton.tsx";
-import { AuthTextField } from "#design/AuthTextField.tsx";
+import { useT } from "#core/base/locale/translate.ts";
+import { AuthErrorBox } from "#design/auth/AuthErrorBox.tsx";
+import { AuthNotice } from "#design/auth/AuthNotice.tsx";
+import { AuthSubmitButton } from "#design/auth/AuthSubmitButton.tsx";
+import { AuthTextField } from "#design/auth/AuthTextField.tsx";
 import { AuthForm } from "./AuthForm.tsx";
 import { AuthLink } from "./AuthLink.tsx";
 import { EXAMPLE_ADDRESS } from "./exampleAddress.ts";

@@ -1,5 +1,5 @@
-import { useT } from "#core/locale/translate.ts";
-import { platform } from "#core/registry/platform.ts";
+import { useT } from "#core/base/locale/translate.ts";
+import { platform } from "#core/base/registry/platform.ts";
 import { AuthCard } from "./AuthCard.tsx";
 import { AuthLayout } from "./AuthLayout.tsx";
 

@@ -1,12 +1,12 @@
 import { useContext, useEffect } from "react";
 import { createPortal } from "react-dom";
-import { analytics } from "#core/analytics/analytics.ts";
-import { GuestDialogChoose, GuestDialogView } from "#core/analytics/analyticsEvents.ts";
-import { useT } from "#core/locale/translate.ts";
-import { AuthErrorBox } from "#design/AuthErrorBox.tsx";
-import { Button } from "#design/Button.tsx";
-import { DialogTitleContext } from "#design/dialogTitle.ts";
-import { ModalScrim } from "#design/ModalShell.tsx";
+import { analytics } from "#core/base/analytics/analytics.ts";
+import { GuestDialogChoose, GuestDialogView } from "#core/base/analytics/analyticsEvents.ts";
+import { useT } from "#core/base/locale/translate.ts";
+import { AuthErrorBox } from "#design/auth/AuthErrorBox.tsx";
+import { DialogTitleContext } from "#design/dialogs/dialogTitle.ts";
+import { ModalScrim } from "#design/dialogs/ModalShell.tsx";
+import { Button } from "#design/foundations/Button.tsx";
 import { AuthLink } from "./AuthLink.tsx";
 
 interface GuestDialogProps {

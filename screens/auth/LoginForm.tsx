@@ -1,7 +1,7 @@
-import { useT } from "#core/locale/translate.ts";
-import { AuthErrorBox } from "#design/AuthErrorBox.tsx";
-import { AuthSubmitButton } from "#design/AuthSubmitButton.tsx";
-import { AuthTextField } from "#design/AuthTextField.tsx";
+import { useT } from "#core/base/locale/translate.ts";
+import { AuthErrorBox } from "#design/auth/AuthErrorBox.tsx";
+import { AuthSubmitButton } from "#design/auth/AuthSubmitButton.tsx";
+import { AuthTextField } from "#design/auth/AuthTextField.tsx";
 import { AuthForm } from "./AuthForm.tsx";
 import { EXAMPLE_ADDRESS } from "./exampleAddress.ts";
 import { useLoginForm } from "./useAuthForms.ts";

@@ -1,8 +1,8 @@
 import { useState } from "react";
 import { useNavigate } from "react-router";
-import { useT } from "#core/locale/translate.ts";
-import { useOAuthNotice } from "#core/oauth/oauthNotice.ts";
-import { startOAuth } from "#core/oauth/startOAuth.ts";
+import { useT } from "#core/base/locale/translate.ts";
+import { useOAuthNotice } from "#core/session/oauth/oauthNotice.ts";
+import { startOAuth } from "#core/session/oauth/startOAuth.ts";
 import { AuthCard } from "./AuthCard.tsx";
 import { AuthLayout } from "./AuthLayout.tsx";
 import { GuestDialog } from "./GuestDialog.tsx";

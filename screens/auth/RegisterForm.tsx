@@ -1,8 +1,8 @@
-import { useT } from "#core/locale/translate.ts";
-import { AuthDivider } from "#design/AuthDivider.tsx";
-import { AuthErrorBox } from "#design/AuthErrorBox.tsx";
-import { AuthSubmitButton } from "#design/AuthSubmitButton.tsx";
-import { AuthTextField } from "#design/AuthTextField.tsx";
+import { useT } from "#core/base/locale/translate.ts";
+import { AuthDivider } from "#design/auth/AuthDivider.tsx";
+import { AuthErrorBox } from "#design/auth/AuthErrorBox.tsx";
+import { AuthSubmitButton } from "#design/auth/AuthSubmitButton.tsx";
+import { AuthTextField } from "#design/auth/AuthTextField.tsx";
 import { AuthForm } from "./AuthForm.tsx";
 import { useRegisterForm } from "./useAuthForms.ts";
 

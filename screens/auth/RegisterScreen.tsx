@@ -1,4 +1,4 @@
-import { startOAuth } from "#core/oauth/startOAuth.ts";
+import { startOAuth } from "#core/session/oauth/startOAuth.ts";
 import { AuthCard } from "./AuthCard.tsx";
 import { AuthLayout } from "./AuthLayout.tsx";
 import { useAuthBlurb } from "./useAuthBlurb.ts";

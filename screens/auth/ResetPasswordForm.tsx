@@ -1,10 +1,10 @@
 import { useState } from "react";
-import { useT } from "#core/locale/translate.ts";
-import { AuthBrand } from "#design/AuthBrand.tsx";
-import { AuthErrorBox } from "#design/AuthErrorBox.tsx";
-import { AuthNotice } from "#design/AuthNotice.tsx";
-import { AuthPasswordField } from "#design/AuthPasswordField.tsx";
-import { AuthSubmitButton } from "#design/AuthSubmitButton.tsx";
+import { useT } from "#core/base/locale/translate.ts";
+import { AuthBrand } from "#design/auth/AuthBrand.tsx";
+import { AuthErrorBox } from "#design/auth/AuthErrorBox.tsx";
+import { AuthNotice } from "#design/auth/AuthNotice.tsx";
+import { AuthPasswordField } from "#design/auth/AuthPasswordField.tsx";
+import { AuthSubmitButton } from "#design/auth/AuthSubmitButton.tsx";
 import { AuthForm } from "./AuthForm.tsx";
 import { AuthLink } from "./AuthLink.tsx";
 import { useResetPasswordForm } from "./useAuthForms.ts";

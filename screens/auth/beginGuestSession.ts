@@ -1,10 +1,10 @@
-import { analytics } from "#core/analytics/analytics.ts";
-import { GuestStart, GuestStartFail } from "#core/analytics/analyticsEvents.ts";
-import { serverErrorText } from "#core/http/serverErrorText.ts";
-import type { Translate } from "#core/locale/translate.ts";
-import { clientLogger } from "#core/logging/clientLogger.ts";
-import { getAuthRepository } from "#core/registry/repositories.ts";
-import type { AuthResult } from "#core/session/AuthApi.ts";
+import { analytics } from "#core/base/analytics/analytics.ts";
+import { GuestStart, GuestStartFail } from "#core/base/analytics/analyticsEvents.ts";
+import { serverErrorText } from "#core/base/http/serverErrorText.ts";
+import type { Translate } from "#core/base/locale/translate.ts";
+import { clientLogger } from "#core/base/logging/clientLogger.ts";
+import type { AuthResult } from "#core/data/backend/AuthApi.ts";
+import { getAuthRepository } from "#core/data/repositories.ts";
 import { finishNewAccount } from "./flowEndings.ts";
 
 const LOGGED_BODY_LENGTH = 500;

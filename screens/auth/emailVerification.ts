@@ -1,9 +1,9 @@
-import { analytics } from "#core/analytics/analytics.ts";
-import { OtpAbandon, OtpFail, OtpResendFail, OtpSent, SignupComplete } from "#core/analytics/analyticsEvents.ts";
-import type { Translate } from "#core/locale/translate.ts";
-import { clientLogger } from "#core/logging/clientLogger.ts";
-import { getAuthRepository } from "#core/registry/repositories.ts";
-import type { AuthResult, PendingVerification } from "#core/session/AuthApi.ts";
+import { analytics } from "#core/base/analytics/analytics.ts";
+import { OtpAbandon, OtpFail, OtpResendFail, OtpSent, SignupComplete } from "#core/base/analytics/analyticsEvents.ts";
+import type { Translate } from "#core/base/locale/translate.ts";
+import { clientLogger } from "#core/base/logging/clientLogger.ts";
+import type { AuthResult, PendingVerification } from "#core/data/backend/AuthApi.ts";
+import { getAuthRepository } from "#core/data/repositories.ts";
 import { finishNewAccount } from "./flowEndings.ts";
 import { usePendingVerificationStore } from "./usePendingVerificationStore.ts";
 

@@ -1,8 +1,8 @@
-import { analytics } from "#core/analytics/analytics.ts";
-import { Login, LoginFail, SignupComplete } from "#core/analytics/analyticsEvents.ts";
-import type { Translate } from "#core/locale/translate.ts";
-import { clientLogger } from "#core/logging/clientLogger.ts";
-import { getAuthRepository } from "#core/registry/repositories.ts";
+import { analytics } from "#core/base/analytics/analytics.ts";
+import { Login, LoginFail, SignupComplete } from "#core/base/analytics/analyticsEvents.ts";
+import type { Translate } from "#core/base/locale/translate.ts";
+import { clientLogger } from "#core/base/logging/clientLogger.ts";
+import { getAuthRepository } from "#core/data/repositories.ts";
 import { finishNewAccount, redirectHome } from "./flowEndings.ts";
 
 /** Trades what a return link brought for a session. */

@@ -1,5 +1,5 @@
-import { clientLogger } from "#core/logging/clientLogger.ts";
-import { platform } from "#core/registry/platform.ts";
+import { clientLogger } from "#core/base/logging/clientLogger.ts";
+import { platform } from "#core/base/registry/platform.ts";
 import { useAuthStore } from "#core/session/useAuthStore.ts";
 
 /** Every sign-in ends here. The shelf opens as soon as the new user is known. */

@@ -1,5 +1,5 @@
 import { useEffect, useState } from "react";
-import { useT } from "#core/locale/translate.ts";
+import { useT } from "#core/base/locale/translate.ts";
 import { beginGuestSession } from "./beginGuestSession.ts";
 import { resendVerifyCode, startOverVerification, submitVerifyCode } from "./emailVerification.ts";
 import { submitPasswordReset, submitRecoveryRequest } from "./passwordRecovery.ts";

@@ -1,5 +1,5 @@
 import { create } from "zustand";
-import type { PendingVerification } from "#core/session/AuthApi.ts";
+import type { PendingVerification } from "#core/data/backend/AuthApi.ts";
 
 interface PendingVerificationState {
   /** The account whose code is awaited. */

@@ -1,14 +1,14 @@
 import { type RefObject, useState } from "react";
-import { useT } from "#core/locale/translate.ts";
-import { BOTTOM_BAR_INSET_CLASS, PageShell } from "#design/PageShell.tsx";
+import { useT } from "#core/base/locale/translate.ts";
+import { BOTTOM_BAR_INSET_CLASS, PageShell } from "#design/pages/PageShell.tsx";
 import { ShelfErrorBanner } from "#screens/toasts/ShelfErrorBanner.tsx";
 import { DropVeil } from "#screens/upload/DropVeil.tsx";
 import { UploadModalHost } from "#screens/upload/UploadModalHost.tsx";
-import { AppTopBar } from "./AppTopBar.tsx";
-import { HOME_TAB_BODIES, homePageTitleKey, useHomeTab } from "./homeTabs.ts";
+import { AppTopBar } from "../top-bar/AppTopBar.tsx";
+import { HOME_TAB_BODIES, homePageTitleKey, useHomeTab } from "../top-bar/homeTabs.ts";
+import { UserMenuSurface } from "../top-bar/user-menu/UserMenuSurface.tsx";
 import { ShelfPanel } from "./shelf/ShelfPanel.tsx";
 import { type BookShelf, useBookShelf } from "./shelf/useBookShelf.ts";
-import { UserMenuSurface } from "./user-menu/UserMenuSurface.tsx";
 
 /** `viewport` is the element that dialogs cover. */
 export function HomeScreen({ viewport }: { viewport: RefObject<HTMLElement | null> }) {

@@ -1,7 +1,7 @@
-import { useT } from "#core/locale/translate.ts";
-import { useUrlPage } from "#core/registry/urlLocation.ts";
-import { Icon } from "#design/Icon.tsx";
-import { flagAttr } from "#design/markup.ts";
+import { useT } from "#core/base/locale/translate.ts";
+import { useUrlPage } from "#core/base/registry/urlLocation.ts";
+import { Icon } from "#design/foundations/Icon.tsx";
+import { flagAttr } from "#design/foundations/markup.ts";
 import { pageWindow } from "./pageWindow.ts";
 
 const BUTTON_CLASS = "corvane-tap corvane-pg-btn corvane-ia";

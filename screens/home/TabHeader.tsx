@@ -1,7 +1,7 @@
 import type { ReactNode } from "react";
-import { usePaper } from "#design/PaperContext.ts";
-import { ShelfToolbar, type ShelfToolbarProps } from "#design/ShelfToolbar.tsx";
-import { useCompact } from "#design/sizeClass.ts";
+import { usePaper } from "#design/foundations/PaperContext.ts";
+import { useCompact } from "#design/foundations/sizeClass.ts";
+import { ShelfToolbar, type ShelfToolbarProps } from "#design/shelf/ShelfToolbar.tsx";
 
 interface TabHeaderProps extends Omit<ShelfToolbarProps, "compact" | "paper" | "edge" | "children"> {
   /** Heard, not seen: the tab says it already. */

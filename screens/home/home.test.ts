@@ -1,6 +1,6 @@
 import { expect, test } from "vitest";
-import { loadMessages, tWithMessages } from "#core/locale/messages.ts";
-import type { UiLocale } from "#core/locale/uiLocales.ts";
+import { loadMessages, tWithMessages } from "#core/base/locale/messages.ts";
+import type { UiLocale } from "#core/base/locale/uiLocales.ts";
 import { bookMenuLeft, bookMenuTop } from "./card/menuPlace.ts";
 import { pageWindow } from "./pageWindow.ts";
 import { shelfStatsText } from "./shelf/shelfOptions.ts";

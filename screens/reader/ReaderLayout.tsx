@@ -1,9 +1,9 @@
 import { useState } from "react";
-import { useReaderBackground, useReaderFontFamily } from "#core/reader/effectivePrefs.ts";
-import { usePaginationCache } from "#core/text/pagination/usePaginationCache.ts";
-import { cssVars } from "#design/markup.ts";
-import { usePaper } from "#design/PaperContext.ts";
-import { useCompact } from "#design/sizeClass.ts";
+import { usePaginationCache } from "#core/reader/layout/usePaginationCache.ts";
+import { useReaderBackground, useReaderFontFamily } from "#core/reader/preferences/effectivePrefs.ts";
+import { cssVars } from "#design/foundations/markup.ts";
+import { usePaper } from "#design/foundations/PaperContext.ts";
+import { useCompact } from "#design/foundations/sizeClass.ts";
 import { useLayoutFontSize, useReaderTexture } from "./displayPreferences.ts";
 import { MobilePageNav } from "./header/MobilePageNav.tsx";
 import { ReaderHeaderContainer } from "./header/ReaderHeaderContainer.tsx";

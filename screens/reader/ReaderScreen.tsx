@@ -1,12 +1,12 @@
 import { useLayoutEffect } from "react";
 import { Link, useParams } from "react-router";
-import { useT } from "#core/locale/translate.ts";
-import { useAnchorAutoSave } from "#core/reader/useAnchorAutoSave.ts";
-import { useBookPrefsLoad } from "#core/reader/useBookPrefsStore.ts";
+import { useT } from "#core/base/locale/translate.ts";
+import { useAnchorAutoSave } from "#core/reader/position/useAnchorAutoSave.ts";
+import { useBookPrefsLoad } from "#core/reader/preferences/useBookPrefsStore.ts";
 import { useReader } from "#core/reader/useReader.ts";
 import { useReaderStore } from "#core/reader/useReaderStore.ts";
-import { Button } from "#design/Button.tsx";
-import { ReaderError } from "#design/ReaderStates.tsx";
+import { Button } from "#design/foundations/Button.tsx";
+import { ReaderError } from "#design/reader/ReaderStates.tsx";
 import { ReaderLayout } from "./ReaderLayout.tsx";
 
 /** The route of one book. Each book gets a screen of its own, so that nothing of the one before stays. */

@@ -1,12 +1,12 @@
-import type { PageTurnEffect } from "#core/backend/records.ts";
-import { useEffectivePrefs } from "#core/reader/effectivePrefs.ts";
-import { defaultReaderFontSize, fontSizeForLayout } from "#core/reader/fontSizes.ts";
-import { ReadingPreferences } from "#core/reader/readingPreferences.ts";
-import { useBookPrefsStore } from "#core/reader/useBookPrefsStore.ts";
+import type { PageTurnEffect } from "#core/data/backend/records.ts";
+import { useEffectivePrefs } from "#core/reader/preferences/effectivePrefs.ts";
+import { defaultReaderFontSize, fontSizeForLayout } from "#core/reader/preferences/fontSizes.ts";
+import { ReadingPreferences } from "#core/reader/preferences/readingPreferences.ts";
+import { useBookPrefsStore } from "#core/reader/preferences/useBookPrefsStore.ts";
+import { useReadingPrefsStore } from "#core/reader/preferences/useReadingPrefsStore.ts";
 import { useReaderStore } from "#core/reader/useReaderStore.ts";
-import { useReadingPrefsStore } from "#core/reader/useReadingPrefsStore.ts";
-import { textureById } from "#design/appearance.ts";
-import { readSizeClass, useCompact, useSizeClass } from "#design/sizeClass.ts";
+import { textureById } from "#design/foundations/appearance.ts";
+import { readSizeClass, useCompact, useSizeClass } from "#design/foundations/sizeClass.ts";
 
 export function useReaderFontSize(): number {
   const { fontSize, fontSizeIsDefault } = useEffectivePrefs();

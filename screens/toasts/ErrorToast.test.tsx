@@ -1,7 +1,7 @@
 // @vitest-environment happy-dom
 import { beforeAll, expect, test } from "vitest";
-import { loadMessages } from "#core/locale/messages.ts";
-import { createLogger, setLogger } from "#core/logging/clientLogger.ts";
+import { loadMessages } from "#core/base/locale/messages.ts";
+import { createLogger, setLogger } from "#core/base/logging/clientLogger.ts";
 import { reportPageLoadFailed } from "#core/reader/pageLoadFailure.ts";
 import { useReaderStore } from "#core/reader/useReaderStore.ts";
 import { byTestId, click, render } from "#design/testing/render.ts";

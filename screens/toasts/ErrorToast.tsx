@@ -1,6 +1,6 @@
-import { useT } from "#core/locale/translate.ts";
+import { useT } from "#core/base/locale/translate.ts";
 import { useReaderStore } from "#core/reader/useReaderStore.ts";
-import { Toast } from "#design/Toast.tsx";
+import { Toast } from "#design/dialogs/Toast.tsx";
 import { toastActionSpec } from "./toastActions.ts";
 
 /** The one toast of the whole application, as the reader store holds it. */

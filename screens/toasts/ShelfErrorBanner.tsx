@@ -1,5 +1,5 @@
-import { useT } from "#core/locale/translate.ts";
-import { ErrorBanner } from "#design/ErrorBanner.tsx";
+import { useT } from "#core/base/locale/translate.ts";
+import { ErrorBanner } from "#design/dialogs/ErrorBanner.tsx";
 
 /** Stands above the tabs of Home until the shelf has been loaded. */
 export function ShelfErrorBanner({ onRetry }: { onRetry: () => void }) {

@@ -1,7 +1,7 @@
+import { useDesktopT } from "#core/base/locale/translate.ts";
 import { thisComputerLabelKey } from "#core/home/thisComputer.ts";
-import { useDesktopT } from "#core/locale/translate.ts";
-import { Icon } from "#design/Icon.tsx";
-import { flagAttr } from "#design/markup.ts";
+import { Icon } from "#design/foundations/Icon.tsx";
+import { flagAttr } from "#design/foundations/markup.ts";
 
 interface DestinationProps {
   localOnly: boolean;

@@ -1,7 +1,7 @@
 import { useEffect, useState } from "react";
-import { useT } from "#core/locale/translate.ts";
-import { Icon } from "#design/Icon.tsx";
-import { useLatest } from "#design/useLatest.ts";
+import { useT } from "#core/base/locale/translate.ts";
+import { Icon } from "#design/foundations/Icon.tsx";
+import { useLatest } from "#design/interaction/useLatest.ts";
 import "./upload.css";
 
 interface DropVeilProps {

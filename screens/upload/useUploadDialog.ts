@@ -1,13 +1,13 @@
 import { type ChangeEvent, type DragEvent, useEffect, useRef, useState } from "react";
-import { analytics } from "#core/analytics/analytics.ts";
-import { UploadDialogAbandon, UploadDialogView } from "#core/analytics/analyticsEvents.ts";
-import { runUpload } from "#core/import/runUpload.ts";
-import { UploadError } from "#core/import/UploadError.ts";
-import { UPLOAD_PIPELINES, type UploadPipeline } from "#core/import/uploadBook.ts";
-import { useUploadJobStore } from "#core/import/useUploadJobStore.ts";
-import { validateUploadFile } from "#core/import/validateUploadFile.ts";
-import { type Translate, useT } from "#core/locale/translate.ts";
-import { useLatest } from "#design/useLatest.ts";
+import { analytics } from "#core/base/analytics/analytics.ts";
+import { UploadDialogAbandon, UploadDialogView } from "#core/base/analytics/analyticsEvents.ts";
+import { type Translate, useT } from "#core/base/locale/translate.ts";
+import { runUpload } from "#core/text/import/runUpload.ts";
+import { UploadError } from "#core/text/import/UploadError.ts";
+import { UPLOAD_PIPELINES, type UploadPipeline } from "#core/text/import/uploadBook.ts";
+import { useUploadJobStore } from "#core/text/import/useUploadJobStore.ts";
+import { validateUploadFile } from "#core/text/import/validateUploadFile.ts";
+import { useLatest } from "#design/interaction/useLatest.ts";
 
 interface UploadDialogOptions {
   file?: File;

@@ -1,5 +1,5 @@
-import { type AnalyticsClient, NoopClient } from "#core/analytics/analyticsClient.ts";
-import { UmamiClient, type UmamiTracker } from "#core/analytics/UmamiClient.ts";
+import { type AnalyticsClient, NoopClient } from "#core/base/analytics/analyticsClient.ts";
+import { UmamiClient, type UmamiTracker } from "#core/base/analytics/UmamiClient.ts";
 
 const UMAMI_BEFORE_SEND = "corvaneUmamiBeforeSend";
 

@@ -1,4 +1,4 @@
-import type { FontEntry, FontLookup } from "#core/registry/fontLookup.ts";
+import type { FontEntry, FontLookup } from "#core/base/registry/fontLookup.ts";
 
 const FONTS: FontEntry[] = [
   {

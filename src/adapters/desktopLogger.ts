@@ -1,8 +1,8 @@
-import { consoleLog, createLogger, type Logger, type LogLevel } from "#core/logging/clientLogger.ts";
-import { installClientLogger, type UncaughtErrorLogger } from "#core/logging/installClientLogger.ts";
-import { normalizeLogArgs } from "#core/logging/normalizeLogArgs.ts";
-import { sendClientLogs } from "#core/logging/sendClientLogs.ts";
-import { writeBridgeLog } from "#core/logging/writeBridgeLog.ts";
+import { consoleLog, createLogger, type Logger, type LogLevel } from "#core/base/logging/clientLogger.ts";
+import { installClientLogger, type UncaughtErrorLogger } from "#core/base/logging/installClientLogger.ts";
+import { normalizeLogArgs } from "#core/base/logging/normalizeLogArgs.ts";
+import { sendClientLogs } from "#core/base/logging/sendClientLogs.ts";
+import { writeBridgeLog } from "#core/base/logging/writeBridgeLog.ts";
 
 function write(level: LogLevel, args: unknown[]): void {
   consoleLog(level, args);

@@ -1,4 +1,4 @@
-import { type Platform, pagePlatform } from "#core/registry/platform.ts";
+import { type Platform, pagePlatform } from "#core/base/registry/platform.ts";
 
 /** The page is that of an installed program. */
 export const desktopPlatform: Platform = { ...pagePlatform, installed: true };

@@ -1,6 +1,6 @@
-import { releaseMirror } from "#core/mirror/owner.ts";
-import { platform } from "#core/registry/platform.ts";
-import type { SessionProvider } from "#core/registry/sessionProvider.ts";
+import { platform } from "#core/base/registry/platform.ts";
+import type { SessionProvider } from "#core/base/registry/sessionProvider.ts";
+import { releaseMirror } from "#core/data/mirror/owner.ts";
 import { eraseAccountRecord } from "#core/session/accountRecord.ts";
 
 const SESSION_TOKEN_KEY = "corvane_session_token";

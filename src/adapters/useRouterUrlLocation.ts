@@ -1,6 +1,6 @@
 import { useMemo } from "react";
 import { useLocation, useNavigate } from "react-router";
-import type { UrlLocation } from "#core/registry/urlLocation.ts";
+import type { UrlLocation } from "#core/base/registry/urlLocation.ts";
 
 export function useRouterUrlLocation(): UrlLocation {
   const { pathname, search } = useLocation();

@@ -2,11 +2,11 @@
 import { act, createElement } from "react";
 import { createRoot } from "react-dom/client";
 import { afterEach, expect, test, vi } from "vitest";
-import { loadMessages } from "#core/locale/messages.ts";
-import { useOAuthNotice } from "#core/oauth/oauthNotice.ts";
-import { startOAuth } from "#core/oauth/startOAuth.ts";
-import { setApiOrigin } from "#core/registry/apiOrigin.ts";
-import { setSource } from "#core/registry/source.ts";
+import { loadMessages } from "#core/base/locale/messages.ts";
+import { setApiOrigin } from "#core/base/registry/apiOrigin.ts";
+import { setSource } from "#core/base/registry/source.ts";
+import { useOAuthNotice } from "#core/session/oauth/oauthNotice.ts";
+import { startOAuth } from "#core/session/oauth/startOAuth.ts";
 import { useOAuthReturn } from "./useOAuthReturn.ts";
 
 Object.assign(globalThis, { IS_REACT_ACT_ENVIRONMENT: true });

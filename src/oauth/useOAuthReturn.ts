@@ -1,9 +1,9 @@
 import { useEffect } from "react";
-import { type Translate, useT } from "#core/locale/translate.ts";
-import { clientLogger } from "#core/logging/clientLogger.ts";
-import { oauthBridge } from "#core/oauth/oauthBridge.ts";
-import { setOAuthNotice } from "#core/oauth/oauthNotice.ts";
-import { platform } from "#core/registry/platform.ts";
+import { type Translate, useT } from "#core/base/locale/translate.ts";
+import { clientLogger } from "#core/base/logging/clientLogger.ts";
+import { platform } from "#core/base/registry/platform.ts";
+import { oauthBridge } from "#core/session/oauth/oauthBridge.ts";
+import { setOAuthNotice } from "#core/session/oauth/oauthNotice.ts";
 import { parseOAuthReturnLink } from "./parseOAuthReturnLink.ts";
 
 /** Trades a return link's fields for a session. Answers why it failed, or nothing once the reader is signed in. */

@@ -1,5 +1,5 @@
 import { Outlet } from "react-router";
-import { WindowFrame } from "#design/WindowFrame.tsx";
+import { WindowFrame } from "#design/foundations/WindowFrame.tsx";
 import { appViewportRef } from "./appViewportRef.ts";
 import { ToastSlot } from "./ToastSlot.tsx";
 

@@ -1,5 +1,5 @@
 import type { ReactNode } from "react";
-import { usePaper } from "#design/PaperContext.ts";
+import { usePaper } from "#design/foundations/PaperContext.ts";
 
 /** The window's full-size surface; its paper is the background of everything. */
 export function AppWindow({ children }: { children: ReactNode }) {

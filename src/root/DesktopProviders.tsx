@@ -1,11 +1,11 @@
 import type { ReactNode } from "react";
 import { useNavigate } from "react-router";
-import { useLoadReadingPrefs } from "#core/reader/useLoadReadingPrefs.ts";
-import { usePageColorOverrides } from "#core/reader/usePageColorOverrides.ts";
+import { useLoadReadingPrefs } from "#core/reader/preferences/useLoadReadingPrefs.ts";
+import { usePageColorOverrides } from "#core/reader/preferences/usePageColorOverrides.ts";
 import { useReaderStore } from "#core/reader/useReaderStore.ts";
-import { PaperContext } from "#design/PaperContext.ts";
-import { PlatformContext } from "#design/PlatformContext.ts";
-import { LinkNavigatorContext } from "#design/useInAppLink.ts";
+import { PaperContext } from "#design/foundations/PaperContext.ts";
+import { PlatformContext } from "#design/foundations/PlatformContext.ts";
+import { LinkNavigatorContext } from "#design/interaction/useInAppLink.ts";
 import { OAuthReturnListener } from "../oauth/OAuthReturnListener.tsx";
 import { AppWindow } from "./AppWindow.tsx";
 import { DocumentTitle } from "./DocumentTitle.tsx";

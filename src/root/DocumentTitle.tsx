@@ -1,5 +1,5 @@
 import { useEffect } from "react";
-import { useT } from "#core/locale/translate.ts";
+import { useT } from "#core/base/locale/translate.ts";
 
 export function DocumentTitle() {
   const title = useT()("app.title");

@@ -1,8 +1,8 @@
-import type { Book } from "#core/backend/records.ts";
+import { useT } from "#core/base/locale/translate.ts";
+import type { Book } from "#core/data/backend/records.ts";
 import { bibliographicFields } from "#core/home/bookMetadata.ts";
-import { useT } from "#core/locale/translate.ts";
-import { SettingsMicro } from "#design/SettingsMicro.tsx";
-import { Skeleton } from "#design/Skeleton.tsx";
+import { Skeleton } from "#design/foundations/Skeleton.tsx";
+import { SettingsMicro } from "#design/settings/SettingsMicro.tsx";
 import "./bibliography.css";
 
 /** What the backend knows of a book by its ISBN. */

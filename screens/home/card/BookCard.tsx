@@ -1,9 +1,9 @@
 import { type MouseEvent, type ReactNode, useRef, useState } from "react";
-import type { ShelfBook } from "#core/books/HybridBooksRepository.ts";
-import type { EditableTitleHandle } from "#design/EditableTitle.tsx";
-import { cssVars } from "#design/markup.ts";
-import { useInAppLink } from "#design/useInAppLink.ts";
-import { useLongPress } from "#design/useLongPress.ts";
+import type { ShelfBook } from "#core/data/books/HybridBooksRepository.ts";
+import type { EditableTitleHandle } from "#design/controls/EditableTitle.tsx";
+import { cssVars } from "#design/foundations/markup.ts";
+import { useInAppLink } from "#design/interaction/useInAppLink.ts";
+import { useLongPress } from "#design/interaction/useLongPress.ts";
 import { BookCardBody } from "./BookCardBody.tsx";
 import { BookCardHoverTabs } from "./BookCardHoverTabs.tsx";
 import { BookContextMenu } from "./BookContextMenu.tsx";

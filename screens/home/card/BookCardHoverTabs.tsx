@@ -1,7 +1,7 @@
 import type { MouseEvent } from "react";
-import { useT } from "#core/locale/translate.ts";
-import { Icon } from "#design/Icon.tsx";
-import { flagAttr } from "#design/markup.ts";
+import { useT } from "#core/base/locale/translate.ts";
+import { Icon } from "#design/foundations/Icon.tsx";
+import { flagAttr } from "#design/foundations/markup.ts";
 
 interface BookCardHoverTabsProps {
   armed: boolean;

@@ -1,8 +1,8 @@
 import { useState } from "react";
 import { createPortal } from "react-dom";
-import { useT } from "#core/locale/translate.ts";
-import { ActionSheet, ActionSheetScrim } from "#design/ActionSheet.tsx";
-import { AnchoredLayer } from "#design/AnchoredLayer.tsx";
+import { useT } from "#core/base/locale/translate.ts";
+import { ActionSheet, ActionSheetScrim } from "#design/dialogs/ActionSheet.tsx";
+import { AnchoredLayer } from "#design/interaction/AnchoredLayer.tsx";
 import { bookMenuLeft, bookMenuTop } from "./menuPlace.ts";
 
 interface BookContextMenuProps {

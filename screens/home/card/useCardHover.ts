@@ -1,5 +1,5 @@
 import { type FocusEvent, useState } from "react";
-import { clientLogger } from "#core/logging/clientLogger.ts";
+import { clientLogger } from "#core/base/logging/clientLogger.ts";
 
 /** Whether the pointer is on a card. The keyboard's focus counts as well: the tabs of a card are for both. */
 export function useCardHover(bookId: string) {

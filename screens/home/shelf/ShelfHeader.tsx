@@ -1,6 +1,6 @@
 import type { ReactNode } from "react";
-import { useDesktopT, useT } from "#core/locale/translate.ts";
-import { BookShelf as ShelfFrame } from "#design/BookShelf.tsx";
+import { useDesktopT, useT } from "#core/base/locale/translate.ts";
+import { BookShelf as ShelfFrame } from "#design/shelf/BookShelf.tsx";
 import { UrlPager } from "../Pager.tsx";
 import { TabHeader } from "../TabHeader.tsx";
 import { shelfLanguageOptions, shelfSortOptions, shelfStatsText, shelfStoreOptions } from "./shelfOptions.ts";

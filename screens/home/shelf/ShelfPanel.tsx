@@ -1,10 +1,10 @@
-import { analytics } from "#core/analytics/analytics.ts";
-import { AddBookClick } from "#core/analytics/analyticsEvents.ts";
-import { useT } from "#core/locale/translate.ts";
-import { ShelfBlank, ShelfGrid } from "#design/BookShelf.tsx";
-import { BookshelfLoading } from "#design/BookshelfLoading.tsx";
-import { BRAND_MARK_SRC, EmptyState } from "#design/EmptyState.tsx";
-import { usePaper } from "#design/PaperContext.ts";
+import { analytics } from "#core/base/analytics/analytics.ts";
+import { AddBookClick } from "#core/base/analytics/analyticsEvents.ts";
+import { useT } from "#core/base/locale/translate.ts";
+import { usePaper } from "#design/foundations/PaperContext.ts";
+import { BRAND_MARK_SRC, EmptyState } from "#design/pages/EmptyState.tsx";
+import { ShelfBlank, ShelfGrid } from "#design/shelf/BookShelf.tsx";
+import { BookshelfLoading } from "#design/shelf/BookshelfLoading.tsx";
 import { BookCard } from "../card/BookCard.tsx";
 import { ShelfHeader } from "./ShelfHeader.tsx";
 import type { BookShelf } from "./useBookShelf.ts";

@@ -1,7 +1,7 @@
-import type { LanguageCount } from "#core/backend/records.ts";
+import { languageDisplayName } from "#core/base/language/languages.ts";
+import type { DesktopTranslate, Translate } from "#core/base/locale/translate.ts";
+import type { LanguageCount } from "#core/data/backend/records.ts";
 import { thisComputerLabelKey } from "#core/home/thisComputer.ts";
-import { languageDisplayName } from "#core/language/languages.ts";
-import type { DesktopTranslate, Translate } from "#core/locale/translate.ts";
 import type { MainKey } from "#locales/catalogs.ts";
 
 const SHELF_LANGUAGE_LABELS: Record<string, MainKey> = {

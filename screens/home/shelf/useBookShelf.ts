@@ -1,13 +1,13 @@
 import { useCallback, useEffect, useState } from "react";
-import type { BookLibrary, ShelfQuery, ShelfSort } from "#core/backend/records.ts";
-import type { Shelf, ShelfBook } from "#core/books/HybridBooksRepository.ts";
+import { clientLogger } from "#core/base/logging/clientLogger.ts";
+import { messageOf } from "#core/base/logging/messageOf.ts";
+import { useUrlLocation, useUrlPage, useUrlParam } from "#core/base/registry/urlLocation.ts";
+import type { BookLibrary, ShelfQuery, ShelfSort } from "#core/data/backend/records.ts";
+import type { Shelf, ShelfBook } from "#core/data/books/HybridBooksRepository.ts";
 import { createShelfLoader, deleteBook, renameBook } from "#core/home/bookshelf.ts";
-import { cleanBookTitle } from "#core/import/bookTitle.ts";
-import { clientLogger } from "#core/logging/clientLogger.ts";
-import { messageOf } from "#core/logging/messageOf.ts";
-import { useUrlLocation, useUrlPage, useUrlParam } from "#core/registry/urlLocation.ts";
 import { useSessionUser } from "#core/session/useSessionUser.ts";
-import { useLatest } from "#design/useLatest.ts";
+import { cleanBookTitle } from "#core/text/import/bookTitle.ts";
+import { useLatest } from "#design/interaction/useLatest.ts";
 import { useTypedParam } from "./useTypedParam.ts";
 
 export const SHELF_PAGE_SIZE = 12;

@@ -1,5 +1,5 @@
 import { useEffect, useRef, useState } from "react";
-import { useUrlParam } from "#core/registry/urlLocation.ts";
+import { useUrlParam } from "#core/base/registry/urlLocation.ts";
 
 /**
  * A text of the address that is being typed. The router takes up a change a moment later than the field has to show

@@ -1,9 +1,9 @@
-import { useT } from "#core/locale/translate.ts";
-import { iconUrlFor } from "#design/icons.ts";
-import { flagAttr } from "#design/markup.ts";
-import { RoundIconButton } from "#design/RoundIconButton.tsx";
-import { StepTrack } from "#design/StepTrack.tsx";
-import { useCompactAttr } from "#design/sizeClass.ts";
+import { useT } from "#core/base/locale/translate.ts";
+import { StepTrack } from "#design/controls/StepTrack.tsx";
+import { iconUrlFor } from "#design/foundations/icons.ts";
+import { flagAttr } from "#design/foundations/markup.ts";
+import { RoundIconButton } from "#design/foundations/RoundIconButton.tsx";
+import { useCompactAttr } from "#design/foundations/sizeClass.ts";
 
 const FONT_SLIDER_MIN = 12;
 const FONT_SLIDER_MAX = 28;

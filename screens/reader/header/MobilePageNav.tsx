@@ -1,8 +1,8 @@
-import { useT } from "#core/locale/translate.ts";
-import { iconCssUrl } from "#design/icons.ts";
-import { cssVars } from "#design/markup.ts";
-import { PageIndicator } from "#design/PageIndicator.tsx";
-import { usePaper } from "#design/PaperContext.ts";
+import { useT } from "#core/base/locale/translate.ts";
+import { PageIndicator } from "#design/controls/PageIndicator.tsx";
+import { iconCssUrl } from "#design/foundations/icons.ts";
+import { cssVars } from "#design/foundations/markup.ts";
+import { usePaper } from "#design/foundations/PaperContext.ts";
 import { turnToNextPage, turnToPrevPage } from "../turns/turnPage.ts";
 import { usePageNumbers } from "./usePageNumbers.ts";
 

@@ -1,6 +1,6 @@
 import { createPortal } from "react-dom";
-import { useT } from "#core/locale/translate.ts";
-import { ActionSheetScrim } from "#design/ActionSheet.tsx";
+import { useT } from "#core/base/locale/translate.ts";
+import { ActionSheetScrim } from "#design/dialogs/ActionSheet.tsx";
 import { FontSizeStepper } from "./FontSizeStepper.tsx";
 import type { DisplayProps } from "./ReaderHeader.tsx";
 import { ThemeChips } from "./ThemeChips.tsx";

@@ -1,10 +1,10 @@
 import { useState } from "react";
-import { useT } from "#core/locale/translate.ts";
-import type { Theme } from "#core/reader/themeSchedule.ts";
-import { PageIndicator, type PageIndicatorProps } from "#design/PageIndicator.tsx";
-import { usePaper } from "#design/PaperContext.ts";
-import { useDesktopAttr } from "#design/PlatformContext.ts";
-import { useCompact } from "#design/sizeClass.ts";
+import { useT } from "#core/base/locale/translate.ts";
+import type { Theme } from "#core/reader/preferences/themeSchedule.ts";
+import { PageIndicator, type PageIndicatorProps } from "#design/controls/PageIndicator.tsx";
+import { usePaper } from "#design/foundations/PaperContext.ts";
+import { useDesktopAttr } from "#design/foundations/PlatformContext.ts";
+import { useCompact } from "#design/foundations/sizeClass.ts";
 import { FontSizeStepper } from "./FontSizeStepper.tsx";
 import "./header.css";
 import { ReaderDisplaySheet } from "./ReaderDisplaySheet.tsx";

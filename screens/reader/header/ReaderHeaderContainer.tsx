@@ -1,6 +1,6 @@
 import { useNavigate } from "react-router";
-import { useEffectivePrefs } from "#core/reader/effectivePrefs.ts";
-import { useBookPrefsStore } from "#core/reader/useBookPrefsStore.ts";
+import { useEffectivePrefs } from "#core/reader/preferences/effectivePrefs.ts";
+import { useBookPrefsStore } from "#core/reader/preferences/useBookPrefsStore.ts";
 import { useReaderStore } from "#core/reader/useReaderStore.ts";
 import { turnToNextPage, turnToPrevPage } from "../turns/turnPage.ts";
 import { ReaderHeader } from "./ReaderHeader.tsx";

@@ -1,6 +1,6 @@
-import { iconUrlFor } from "#design/icons.ts";
-import { RoundIconButton } from "#design/RoundIconButton.tsx";
-import { useCompact } from "#design/sizeClass.ts";
+import { iconUrlFor } from "#design/foundations/icons.ts";
+import { RoundIconButton } from "#design/foundations/RoundIconButton.tsx";
+import { useCompact } from "#design/foundations/sizeClass.ts";
 
 interface ReaderHeaderIconButtonProps {
   icon: string;

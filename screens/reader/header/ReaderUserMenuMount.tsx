@@ -1,6 +1,6 @@
 import { useState } from "react";
-import { UserMenu } from "#screens/home/user-menu/UserMenu.tsx";
-import { UserMenuSurface } from "#screens/home/user-menu/UserMenuSurface.tsx";
+import { UserMenu } from "#screens/top-bar/user-menu/UserMenu.tsx";
+import { UserMenuSurface } from "#screens/top-bar/user-menu/UserMenuSurface.tsx";
 
 /** The reader's initial at the end of the header, with the same menu as on Home. */
 export function ReaderUserMenuMount() {

@@ -1,5 +1,5 @@
-import type { Theme } from "#core/reader/themeSchedule.ts";
-import { useCompactAttr } from "#design/sizeClass.ts";
+import type { Theme } from "#core/reader/preferences/themeSchedule.ts";
+import { useCompactAttr } from "#design/foundations/sizeClass.ts";
 
 const THEME_CHOICES = [
   { id: "light", label: "Light" },

@@ -1,6 +1,6 @@
-import { useEffectivePrefs } from "#core/reader/effectivePrefs.ts";
+import { selectReadyTotalPages } from "#core/reader/layout/selectPagesReady.ts";
+import { useEffectivePrefs } from "#core/reader/preferences/effectivePrefs.ts";
 import { useReaderStore } from "#core/reader/useReaderStore.ts";
-import { selectReadyTotalPages } from "#core/text/pagination/selectPagesReady.ts";
 
 /** Where the reader is, for a page indicator. The count is 0 until the pages of the current text size are known. */
 export function usePageNumbers() {

@@ -1,8 +1,8 @@
 import { type MouseEvent, useContext } from "react";
-import type { Note } from "#core/backend/records.ts";
-import { dropCapLength } from "#core/reader/dropCapLength.ts";
+import type { Note } from "#core/data/backend/records.ts";
 import { noteSegments } from "#core/reader/noteSegments.ts";
 import { interactionAllows } from "#core/reader/useInteractionModeStore.ts";
+import { dropCapLength } from "#core/text/paragraphs/dropCapLength.ts";
 import { PageTextContext } from "./PageTextContext.ts";
 import { TappableText, type TappableTextProps } from "./TappableText.tsx";
 

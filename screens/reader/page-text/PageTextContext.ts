@@ -1,7 +1,7 @@
 import { createContext, type MouseEvent } from "react";
-import type { Note } from "#core/backend/records.ts";
-import type { Page } from "#core/text/pages.ts";
-import type { MarkedWordsMap } from "#core/vocabulary/wordForms.ts";
+import type { Note } from "#core/data/backend/records.ts";
+import type { MarkedWordsMap } from "#core/data/vocabulary/wordForms.ts";
+import type { Page } from "#core/text/pages/pages.ts";
 
 export interface PageMarks {
   page?: Page | null;

@@ -2,11 +2,11 @@
 import { act } from "react";
 import { createRoot, type Root } from "react-dom/client";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
-import type { Book, Note, VocabularyEntry } from "#core/backend/records.ts";
+import type { Book, Note, VocabularyEntry } from "#core/data/backend/records.ts";
 import { setInteractionMode } from "#core/reader/useInteractionModeStore.ts";
 import { useReaderStore } from "#core/reader/useReaderStore.ts";
-import { enrichText } from "#core/text/enrichText.ts";
-import { buildPage } from "#core/text/pages.ts";
+import { buildPage } from "#core/text/pages/pages.ts";
+import { enrichText } from "#core/text/sentences/enrichText.ts";
 import { ReaderParagraphs } from "./ReaderParagraphs.tsx";
 
 const TEXT = "Chapter 1\n\n\"Étienne saw the house. He smiled.\n\n   \n\nDon't go to the house, he said.";

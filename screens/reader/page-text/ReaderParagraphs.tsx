@@ -1,8 +1,8 @@
 import { Fragment, memo, type ReactNode, useMemo } from "react";
-import type { ClassifiedParagraph } from "#core/reader/classifiedParagraphs.ts";
 import { useReaderStore } from "#core/reader/useReaderStore.ts";
-import { isCjkLanguage } from "#core/reader/wordTokens.ts";
-import { usePaper } from "#design/PaperContext.ts";
+import type { ClassifiedParagraph } from "#core/text/paragraphs/classifiedParagraphs.ts";
+import { isCjkLanguage } from "#core/text/paragraphs/wordTokens.ts";
+import { usePaper } from "#design/foundations/PaperContext.ts";
 import { ClickablePageText } from "./ClickablePageText.tsx";
 import { type PageMarks, type PageText, PageTextContext } from "./PageTextContext.ts";
 import "./pageText.css";

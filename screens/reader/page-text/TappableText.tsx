@@ -1,8 +1,8 @@
 import { type MouseEvent, type ReactNode, useContext } from "react";
+import { markedEntryOf, wordKey } from "#core/data/vocabulary/wordForms.ts";
 import { interactionAllows } from "#core/reader/useInteractionModeStore.ts";
-import { isWordToken, splitWordTokens } from "#core/reader/wordTokens.ts";
-import { sentenceContaining } from "#core/vocabulary/sentenceContaining.ts";
-import { markedEntryOf, wordKey } from "#core/vocabulary/wordForms.ts";
+import { isWordToken, splitWordTokens } from "#core/text/paragraphs/wordTokens.ts";
+import { sentenceContaining } from "#core/text/sentences/sentenceContaining.ts";
 import { PageTextContext } from "./PageTextContext.ts";
 
 export interface TappableTextProps {

@@ -1,8 +1,8 @@
 import { useMemo } from "react";
-import type { VocabularyEntry } from "#core/backend/records.ts";
+import type { VocabularyEntry } from "#core/data/backend/records.ts";
 import { pageVocabularyEntries, vocabMarginNumbers } from "#core/reader/pageVocabulary.ts";
 import { useReaderStore } from "#core/reader/useReaderStore.ts";
-import { useCompact } from "#design/sizeClass.ts";
+import { useCompact } from "#design/foundations/sizeClass.ts";
 
 interface PageVocabulary {
   entries: VocabularyEntry[];

@@ -1,7 +1,7 @@
-import { useT } from "#core/locale/translate.ts";
+import { useT } from "#core/base/locale/translate.ts";
 import { useReaderStore } from "#core/reader/useReaderStore.ts";
-import { Button } from "#design/Button.tsx";
-import { ReaderError } from "#design/ReaderStates.tsx";
+import { Button } from "#design/foundations/Button.tsx";
+import { ReaderError } from "#design/reader/ReaderStates.tsx";
 
 export function LayoutFailed() {
   const t = useT();

@@ -1,6 +1,6 @@
-import { useEffectivePrefs } from "#core/reader/effectivePrefs.ts";
+import { useEffectivePrefs } from "#core/reader/preferences/effectivePrefs.ts";
 import { useReaderStore } from "#core/reader/useReaderStore.ts";
-import { cssVars } from "#design/markup.ts";
+import { cssVars } from "#design/foundations/markup.ts";
 
 /**
  * A page that nobody sees, over the visible one and as large. New layouts are tried out on it, so it has the wanted text

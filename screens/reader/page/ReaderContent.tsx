@@ -1,6 +1,6 @@
 import { type Ref, useMemo } from "react";
 import { useReaderStore } from "#core/reader/useReaderStore.ts";
-import { keepsLineBreaks } from "#core/text/keepsLineBreaks.ts";
+import { keepsLineBreaks } from "#core/text/sentences/keepsLineBreaks.ts";
 import { MeasuringPage } from "./MeasuringPage.tsx";
 import { ReaderPageFrame } from "./ReaderPageFrame.tsx";
 import { ReaderPageParagraphs } from "./ReaderPageParagraphs.tsx";

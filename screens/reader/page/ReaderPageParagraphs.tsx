@@ -1,8 +1,8 @@
 import { useState } from "react";
-import { useBookPrefsStore } from "#core/reader/useBookPrefsStore.ts";
+import { useBookPrefsStore } from "#core/reader/preferences/useBookPrefsStore.ts";
+import { isSettledStatus, useReadingPrefsStore } from "#core/reader/preferences/useReadingPrefsStore.ts";
 import { useReaderStore } from "#core/reader/useReaderStore.ts";
-import { isSettledStatus, useReadingPrefsStore } from "#core/reader/useReadingPrefsStore.ts";
-import { PaginationProgress, ReaderSkeleton } from "#design/ReaderStates.tsx";
+import { PaginationProgress, ReaderSkeleton } from "#design/reader/ReaderStates.tsx";
 import { ReaderParagraphs } from "../page-text/ReaderParagraphs.tsx";
 import { LayoutFailed } from "./LayoutFailed.tsx";
 

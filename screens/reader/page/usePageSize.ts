@@ -1,5 +1,5 @@
 import { useEffect, useState } from "react";
-import { clientLogger } from "#core/logging/clientLogger.ts";
+import { clientLogger } from "#core/base/logging/clientLogger.ts";
 import { useReaderStore } from "#core/reader/useReaderStore.ts";
 
 /** What a layout leaves free of the page on each axis. */

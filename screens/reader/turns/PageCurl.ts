@@ -1,4 +1,4 @@
-import { clientLogger } from "#core/logging/clientLogger.ts";
+import { clientLogger } from "#core/base/logging/clientLogger.ts";
 import type { FlipBook, Point } from "./flipBook.ts";
 import type { TurnDirection } from "./useReaderTurnStore.ts";
 

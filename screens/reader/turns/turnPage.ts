@@ -1,4 +1,4 @@
-import { clientLogger } from "#core/logging/clientLogger.ts";
+import { clientLogger } from "#core/base/logging/clientLogger.ts";
 import { useReaderStore } from "#core/reader/useReaderStore.ts";
 import { currentPageTurnEffect } from "../displayPreferences.ts";
 import { curlHost, PageCurl } from "./PageCurl.ts";

@@ -1,6 +1,6 @@
 import { useEffect } from "react";
 import { useInteractionCap } from "#core/reader/useInteractionModeStore.ts";
-import { useSwipe } from "#design/useSwipe.ts";
+import { useSwipe } from "#design/interaction/useSwipe.ts";
 import { usePageTurnEffect } from "../displayPreferences.ts";
 import { closePageCurl } from "./PageCurl.ts";
 import { turnToNextPage, turnToPrevPage } from "./turnPage.ts";

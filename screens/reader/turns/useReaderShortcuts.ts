@@ -1,6 +1,6 @@
 import { useEffect } from "react";
 import { interactionAllows } from "#core/reader/useInteractionModeStore.ts";
-import { useLatest } from "#design/useLatest.ts";
+import { useLatest } from "#design/interaction/useLatest.ts";
 
 /** What each key does: by its name, with "Mod+" before it when Ctrl or Cmd is held. */
 export type KeyBindings = Readonly<Record<string, () => void>>;

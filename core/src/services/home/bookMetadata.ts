@@ -1,11 +1,11 @@
 import { useCallback, useEffect, useRef, useState } from "react";
-import { analytics } from "../analytics/analytics.ts";
-import { BookLanguageChange } from "../analytics/analyticsEvents.ts";
-import type { Book } from "../backend/records.ts";
-import { HttpError } from "../http/HttpError.ts";
-import { cleanBookTitle } from "../import/bookTitle.ts";
-import { clientLogger } from "../logging/clientLogger.ts";
-import { getBooksRepository } from "../registry/repositories.ts";
+import { analytics } from "#core/base/analytics/analytics.ts";
+import { BookLanguageChange } from "#core/base/analytics/analyticsEvents.ts";
+import { HttpError } from "#core/base/http/HttpError.ts";
+import { clientLogger } from "#core/base/logging/clientLogger.ts";
+import type { Book } from "#core/data/backend/records.ts";
+import { getBooksRepository } from "#core/data/repositories.ts";
+import { cleanBookTitle } from "#core/text/import/bookTitle.ts";
 import { type MetadataPatch, updateBookMetadata } from "./bookshelf.ts";
 
 export interface BookMetadataState {

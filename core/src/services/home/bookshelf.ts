@@ -1,4 +1,4 @@
-import { analytics } from "../analytics/analytics.ts";
+import { analytics } from "#core/base/analytics/analytics.ts";
 import {
   BookDelete,
   BookDeleteFail,
@@ -7,14 +7,14 @@ import {
   BookRename,
   BookRenameFail,
   ShelfView,
-} from "../analytics/analyticsEvents.ts";
-import { countBucket, ioFailReason } from "../analytics/buckets.ts";
-import type { MetadataBody, ShelfQuery } from "../backend/records.ts";
-import type { Shelf } from "../books/HybridBooksRepository.ts";
-import { HttpError } from "../http/HttpError.ts";
-import { cleanBookTitle } from "../import/bookTitle.ts";
-import { clientLogger } from "../logging/clientLogger.ts";
-import { getBooksRepository } from "../registry/repositories.ts";
+} from "#core/base/analytics/analyticsEvents.ts";
+import { countBucket, ioFailReason } from "#core/base/analytics/buckets.ts";
+import { HttpError } from "#core/base/http/HttpError.ts";
+import { clientLogger } from "#core/base/logging/clientLogger.ts";
+import type { MetadataBody, ShelfQuery } from "#core/data/backend/records.ts";
+import type { Shelf } from "#core/data/books/HybridBooksRepository.ts";
+import { getBooksRepository } from "#core/data/repositories.ts";
+import { cleanBookTitle } from "#core/text/import/bookTitle.ts";
 
 export type MetadataPatch = Omit<MetadataBody, "action" | "bookId">;
 

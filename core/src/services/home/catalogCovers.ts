@@ -1,8 +1,8 @@
 import { useEffect, useState } from "react";
-import { analytics } from "../analytics/analytics.ts";
-import { CatalogCoverResolved } from "../analytics/analyticsEvents.ts";
-import type { CatalogBook } from "../backend/records.ts";
-import { fetchWithRetry } from "../http/fetchWithTimeout.ts";
+import { analytics } from "#core/base/analytics/analytics.ts";
+import { CatalogCoverResolved } from "#core/base/analytics/analyticsEvents.ts";
+import { fetchWithRetry } from "#core/base/http/fetchWithTimeout.ts";
+import type { CatalogBook } from "#core/data/backend/records.ts";
 
 const OPEN_LIBRARY_SEARCH = "https://openlibrary.org/search.json";
 const OPEN_LIBRARY_COVERS = "https://covers.openlibrary.org/b/id";

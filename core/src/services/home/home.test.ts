@@ -1,10 +1,10 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
-import { installAnalyticsClient } from "../analytics/analyticsClient.ts";
-import type { Book, CatalogBook, ShelfQuery } from "../backend/records.ts";
-import { installCannedBackend } from "../backend/testing/cannedBackend.ts";
-import type { HybridBooksRepository, Shelf } from "../books/HybridBooksRepository.ts";
-import { HttpError } from "../http/HttpError.ts";
-import { setRepositories } from "../registry/repositories.ts";
+import { installAnalyticsClient } from "#core/base/analytics/analyticsClient.ts";
+import { HttpError } from "#core/base/http/HttpError.ts";
+import type { Book, CatalogBook, ShelfQuery } from "#core/data/backend/records.ts";
+import { installCannedBackend } from "#core/data/backend/testing/cannedBackend.ts";
+import type { HybridBooksRepository, Shelf } from "#core/data/books/HybridBooksRepository.ts";
+import { setRepositories } from "#core/data/repositories.ts";
 import { type BookMetadataState, createEdits } from "./bookMetadata.ts";
 import { createShelfLoader, deleteBook, renameBook } from "./bookshelf.ts";
 import { CoverResolverChain, OpenLibraryCoverResolver, OwnCoverResolver, openLibraryQuery } from "./catalogCovers.ts";

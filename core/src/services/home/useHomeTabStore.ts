@@ -1,6 +1,6 @@
 import { create } from "zustand";
 import { createJSONStorage, persist } from "zustand/middleware";
-import { platformStateStorage } from "../registry/platform.ts";
+import { platformStateStorage } from "#core/base/registry/platform.ts";
 
 export type HomeTab = "shelf" | "vocab" | "notes" | "library";
 

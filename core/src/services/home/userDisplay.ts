@@ -1,4 +1,4 @@
-import type { AuthUser } from "../session/AuthApi.ts";
+import type { AuthUser } from "#core/data/backend/AuthApi.ts";
 
 type DisplayedUser = Partial<Pick<AuthUser, "nickname" | "username" | "email">> | null | undefined;
 

@@ -1,8 +1,8 @@
-import { analytics } from "../analytics/analytics.ts";
-import { ChatCitationJump, TocJump, TocOpen } from "../analytics/analyticsEvents.ts";
-import { trackEvent } from "../analytics/trackEvent.ts";
-import { clientLogger } from "../logging/clientLogger.ts";
-import { pageByRawOffset } from "../text/pages.ts";
+import { analytics } from "#core/base/analytics/analytics.ts";
+import { ChatCitationJump, TocJump, TocOpen } from "#core/base/analytics/analyticsEvents.ts";
+import { trackEvent } from "#core/base/analytics/trackEvent.ts";
+import { clientLogger } from "#core/base/logging/clientLogger.ts";
+import { pageByRawOffset } from "#core/text/pages/pages.ts";
 import { isBeingLaidOut, jumpToSentence } from "./pageLoading.ts";
 import { useReaderStore } from "./useReaderStore.ts";
 

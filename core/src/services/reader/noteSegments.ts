@@ -1,5 +1,5 @@
-import type { Note } from "../backend/records.ts";
-import { type Page, pageRawToDisplay } from "../text/pages.ts";
+import type { Note } from "#core/data/backend/records.ts";
+import { type Page, pageRawToDisplay } from "#core/text/pages/pages.ts";
 
 export interface NoteSegment {
   text: string;

@@ -1,7 +1,7 @@
-import { tWithMessages } from "../locale/messages.ts";
-import { useLocaleStore } from "../locale/useLocaleStore.ts";
-import { clientLogger } from "../logging/clientLogger.ts";
-import { SqlHostUnrecoverableError } from "../registry/storageProviders.ts";
+import { tWithMessages } from "#core/base/locale/messages.ts";
+import { useLocaleStore } from "#core/base/locale/useLocaleStore.ts";
+import { clientLogger } from "#core/base/logging/clientLogger.ts";
+import { SqlHostUnrecoverableError } from "#core/text/storage/storageProviders.ts";
 import type { ReaderStoreApi } from "./useReaderStore.ts";
 
 let failedPage: number | null = null;

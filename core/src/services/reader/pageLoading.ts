@@ -1,6 +1,6 @@
-import { clientLogger } from "../logging/clientLogger.ts";
-import type { Page } from "../text/pages.ts";
-import { buildPageParagraphs } from "./classifiedParagraphs.ts";
+import { clientLogger } from "#core/base/logging/clientLogger.ts";
+import type { Page } from "#core/text/pages/pages.ts";
+import { buildPageParagraphs } from "#core/text/paragraphs/classifiedParagraphs.ts";
 import { reportPageLoadFailed } from "./pageLoadFailure.ts";
 import { pageScopedReset, type ReaderState } from "./readerState.ts";
 import type { ReaderStoreApi } from "./useReaderStore.ts";

@@ -1,6 +1,9 @@
 import { expect, test } from "vitest";
-import { buildClassifiedParagraphsFromSentences, type ParagraphType } from "./classifiedParagraphs.ts";
-import { isWordToken, splitWordTokens } from "./wordTokens.ts";
+import {
+  buildClassifiedParagraphsFromSentences,
+  type ParagraphType,
+} from "#core/text/paragraphs/classifiedParagraphs.ts";
+import { isWordToken, splitWordTokens } from "#core/text/paragraphs/wordTokens.ts";
 
 test.each<[paragraphIdx: number, text: string, type: ParagraphType]>([
   [0, "A Study in Grey", "heading"],

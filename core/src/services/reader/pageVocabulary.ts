@@ -1,6 +1,6 @@
-import type { VocabularyEntry } from "../backend/records.ts";
-import { buildMarkedWordsMap, entryFormSet, markedEntryOf } from "../vocabulary/wordForms.ts";
-import { splitWordTokens } from "./wordTokens.ts";
+import type { VocabularyEntry } from "#core/data/backend/records.ts";
+import { buildMarkedWordsMap, entryFormSet, markedEntryOf } from "#core/data/vocabulary/wordForms.ts";
+import { splitWordTokens } from "#core/text/paragraphs/wordTokens.ts";
 
 /** The entries whose words stand on a page, each once, in the order in which they first occur. */
 export function pageVocabularyEntries(entries: readonly VocabularyEntry[], pageDisplayText: string): VocabularyEntry[] {

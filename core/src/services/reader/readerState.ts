@@ -7,14 +7,14 @@ import type {
   TocEntry,
   VerbTable,
   VocabularyEntry,
-} from "../backend/records.ts";
-import type { ResolvedTocEntry } from "../text/chapters/tocResolution.ts";
-import type { PageMemCache } from "../text/PageMemCache.ts";
-import type { LayoutKey, Page, PageIndex } from "../text/pages.ts";
-import { POS_CATEGORIES, type PosCategory } from "../vocabulary/partsOfSpeech.ts";
-import type { MarkedWordsMap } from "../vocabulary/wordForms.ts";
-import type { ClassifiedParagraph } from "./classifiedParagraphs.ts";
-import { initialTheme, initialThemeMode, type Theme, type ThemeMode } from "./themeSchedule.ts";
+} from "#core/data/backend/records.ts";
+import { POS_CATEGORIES, type PosCategory } from "#core/data/vocabulary/partsOfSpeech.ts";
+import type { MarkedWordsMap } from "#core/data/vocabulary/wordForms.ts";
+import type { ResolvedTocEntry } from "#core/text/chapters/tocResolution.ts";
+import type { PageMemCache } from "#core/text/pages/PageMemCache.ts";
+import type { LayoutKey, Page, PageIndex } from "#core/text/pages/pages.ts";
+import type { ClassifiedParagraph } from "#core/text/paragraphs/classifiedParagraphs.ts";
+import { initialTheme, initialThemeMode, type Theme, type ThemeMode } from "./preferences/themeSchedule.ts";
 
 /** Keeps the reader's place in the open book. */
 export interface ReadingPosition {

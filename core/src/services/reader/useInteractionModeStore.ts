@@ -1,5 +1,5 @@
 import { create } from "zustand";
-import { clientLogger } from "../logging/clientLogger.ts";
+import { clientLogger } from "#core/base/logging/clientLogger.ts";
 
 export type InteractionMode = "reading" | "ink";
 export type InteractionCap = "turnPage" | "tapText" | "selectText" | "shortcuts";

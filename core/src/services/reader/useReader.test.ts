@@ -1,12 +1,12 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
-import type { BookDetail } from "../backend/records.ts";
-import { adoptMirror } from "../mirror/adoptMirror.ts";
-import { setRepositories } from "../registry/repositories.ts";
-import { installMemoryDatabase, type MemoryDatabase } from "../sqlite/testing/memoryBridge.ts";
-import { AnchorService } from "../text/AnchorService.ts";
-import { buildPage } from "../text/pages.ts";
-import type { SentenceRecord } from "../text/sentences.ts";
-import { keepPlace } from "./useAnchorAutoSave.ts";
+import type { BookDetail } from "#core/data/backend/records.ts";
+import { adoptMirror } from "#core/data/mirror/adoptMirror.ts";
+import { setRepositories } from "#core/data/repositories.ts";
+import { installMemoryDatabase, type MemoryDatabase } from "#core/data/sqlite/testing/memoryBridge.ts";
+import { buildPage } from "#core/text/pages/pages.ts";
+import type { SentenceRecord } from "#core/text/sentences/sentences.ts";
+import { AnchorService } from "./position/AnchorService.ts";
+import { keepPlace } from "./position/useAnchorAutoSave.ts";
 import { openBook } from "./useReader.ts";
 import { useReaderStore } from "./useReaderStore.ts";
 

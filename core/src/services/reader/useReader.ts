@@ -1,10 +1,10 @@
 import { useEffect } from "react";
-import { BookOpen } from "../analytics/analyticsEvents.ts";
-import { trackEvent } from "../analytics/trackEvent.ts";
-import type { Book, ManualTocEntry, TocEntry } from "../backend/records.ts";
-import { clientLogger } from "../logging/clientLogger.ts";
-import { getBooksRepository } from "../registry/repositories.ts";
-import { HybridManualTocRepository } from "../toc/HybridManualTocRepository.ts";
+import { BookOpen } from "#core/base/analytics/analyticsEvents.ts";
+import { trackEvent } from "#core/base/analytics/trackEvent.ts";
+import { clientLogger } from "#core/base/logging/clientLogger.ts";
+import type { Book, ManualTocEntry, TocEntry } from "#core/data/backend/records.ts";
+import { getBooksRepository } from "#core/data/repositories.ts";
+import { HybridManualTocRepository } from "#core/data/toc/HybridManualTocRepository.ts";
 import { useReaderStore } from "./useReaderStore.ts";
 
 interface BookOpenResult {

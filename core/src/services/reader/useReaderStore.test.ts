@@ -1,9 +1,9 @@
 import { beforeAll, beforeEach, expect, test, vi } from "vitest";
-import type { Book } from "../backend/records.ts";
-import { loadMessages } from "../locale/messages.ts";
-import { SqlHostUnrecoverableError } from "../registry/storageProviders.ts";
-import type { PageMemCache } from "../text/PageMemCache.ts";
-import { buildPage, type Page } from "../text/pages.ts";
+import { loadMessages } from "#core/base/locale/messages.ts";
+import type { Book } from "#core/data/backend/records.ts";
+import type { PageMemCache } from "#core/text/pages/PageMemCache.ts";
+import { buildPage, type Page } from "#core/text/pages/pages.ts";
+import { SqlHostUnrecoverableError } from "#core/text/storage/storageProviders.ts";
 import { navigateToRawOffset, navigateToSentence } from "./navigation.ts";
 import { retryFailedPage, useReaderStore } from "./useReaderStore.ts";
 

@@ -1,12 +1,12 @@
 import { create, type StoreApi } from "zustand";
-import type { Book, Bookmark, ManualTocEntry, Note, VocabularyEntry } from "../backend/records.ts";
-import { useLocaleStore } from "../locale/useLocaleStore.ts";
-import { clientLogger } from "../logging/clientLogger.ts";
-import { platform } from "../registry/platform.ts";
-import type { Page } from "../text/pages.ts";
-import type { PosCategory } from "../vocabulary/partsOfSpeech.ts";
-import { buildMarkedWordsMap } from "../vocabulary/wordForms.ts";
-import { buildPageParagraphs } from "./classifiedParagraphs.ts";
+import { useLocaleStore } from "#core/base/locale/useLocaleStore.ts";
+import { clientLogger } from "#core/base/logging/clientLogger.ts";
+import { platform } from "#core/base/registry/platform.ts";
+import type { Book, Bookmark, ManualTocEntry, Note, VocabularyEntry } from "#core/data/backend/records.ts";
+import type { PosCategory } from "#core/data/vocabulary/partsOfSpeech.ts";
+import { buildMarkedWordsMap } from "#core/data/vocabulary/wordForms.ts";
+import type { Page } from "#core/text/pages/pages.ts";
+import { buildPageParagraphs } from "#core/text/paragraphs/classifiedParagraphs.ts";
 import { takeFailedPage } from "./pageLoadFailure.ts";
 import {
   applyCurrentPage,
@@ -16,6 +16,13 @@ import {
   knownTotalPages,
   turnPages,
 } from "./pageLoading.ts";
+import {
+  currentScheduledTheme,
+  THEME_KEY,
+  THEME_MODE_KEY,
+  type Theme,
+  type ThemeMode,
+} from "./preferences/themeSchedule.ts";
 import {
   type AnalyzedSentence,
   initialState,
@@ -29,7 +36,6 @@ import {
   type ToastAction,
   type ToastTone,
 } from "./readerState.ts";
-import { currentScheduledTheme, THEME_KEY, THEME_MODE_KEY, type Theme, type ThemeMode } from "./themeSchedule.ts";
 
 const TOAST_MS = 4000;
 

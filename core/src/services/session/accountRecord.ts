@@ -1,5 +1,5 @@
-import { platform } from "../registry/platform.ts";
-import type { AuthUser } from "./AuthApi.ts";
+import { platform } from "#core/base/registry/platform.ts";
+import type { AuthUser } from "#core/data/backend/AuthApi.ts";
 
 const ACCOUNT_RECORD_KEY = "corvane_session_user";
 

@@ -1,11 +1,11 @@
-import { analytics } from "../analytics/analytics.ts";
-import { NicknameChange, NicknameChangeFail } from "../analytics/analyticsEvents.ts";
-import { ioFailReason } from "../analytics/buckets.ts";
-import { HttpError } from "../http/HttpError.ts";
-import { clearTranslationConfig } from "../llm/translationConfig.ts";
-import { clientLogger } from "../logging/clientLogger.ts";
-import { getAuthRepository } from "../registry/repositories.ts";
-import type { AuthUser } from "./AuthApi.ts";
+import { analytics } from "#core/base/analytics/analytics.ts";
+import { NicknameChange, NicknameChangeFail } from "#core/base/analytics/analyticsEvents.ts";
+import { ioFailReason } from "#core/base/analytics/buckets.ts";
+import { HttpError } from "#core/base/http/HttpError.ts";
+import { clientLogger } from "#core/base/logging/clientLogger.ts";
+import type { AuthUser } from "#core/data/backend/AuthApi.ts";
+import { getAuthRepository } from "#core/data/repositories.ts";
+import { clearTranslationConfig } from "#core/study/llm/translationConfig.ts";
 
 export async function fetchCurrentUser(): Promise<AuthUser | null> {
   try {

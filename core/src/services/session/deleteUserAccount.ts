@@ -1,5 +1,5 @@
-import { clearTranslationConfig } from "../llm/translationConfig.ts";
-import { getAuthRepository } from "../registry/repositories.ts";
+import { getAuthRepository } from "#core/data/repositories.ts";
+import { clearTranslationConfig } from "#core/study/llm/translationConfig.ts";
 import { leave } from "./useAuthStore.ts";
 
 /** Fails, with nothing changed, when the backend refuses. */

@@ -1,5 +1,5 @@
 import { useEffect } from "react";
-import type { AuthUser } from "./AuthApi.ts";
+import type { AuthUser } from "#core/data/backend/AuthApi.ts";
 import { useAuthStore } from "./useAuthStore.ts";
 
 /** The signed-in user; asks for them when none is known. */

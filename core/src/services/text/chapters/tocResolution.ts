@@ -1,8 +1,8 @@
-import type { ManualTocEntry, TocEntry } from "../../backend/records.ts";
-import { clientLogger } from "../../logging/clientLogger.ts";
-import { type PageIndex, pageBySentenceIdx } from "../pages.ts";
-import { segmentSentences } from "../segmentSentences.ts";
-import { firstIndexWhere } from "../sentences.ts";
+import { clientLogger } from "#core/base/logging/clientLogger.ts";
+import type { ManualTocEntry, TocEntry } from "#core/data/backend/records.ts";
+import { type PageIndex, pageBySentenceIdx } from "../pages/pages.ts";
+import { segmentSentences } from "../sentences/segmentSentences.ts";
+import { firstIndexWhere } from "../sentences/sentences.ts";
 
 /** An entry of the table of contents that the reader shows. Sentences are counted in the raw text. */
 export interface ResolvedTocEntry {

@@ -1,4 +1,4 @@
-import { clientLogger } from "../../logging/clientLogger.ts";
+import { clientLogger } from "#core/base/logging/clientLogger.ts";
 
 /** The largest table of a full comparison, in cells of four bytes. */
 const LCS_BUDGET = 4_000_000;

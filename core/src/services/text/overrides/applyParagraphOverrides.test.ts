@@ -1,6 +1,6 @@
 import { expect, test } from "vitest";
-import { enrichText } from "../enrichText.ts";
-import { displayToRawOffset, type EnrichedSentence, sentenceRawEnd } from "../sentences.ts";
+import { enrichText } from "../sentences/enrichText.ts";
+import { displayToRawOffset, type EnrichedSentence, sentenceRawEnd } from "../sentences/sentences.ts";
 import { alignDisplayToSource } from "./alignText.ts";
 import { applyParagraphOverrides, paragraphText } from "./applyParagraphOverrides.ts";
 import { applyCleanupRule, countRuleMatches, type QuickFixKind } from "./cleanupRules.ts";

@@ -1,5 +1,5 @@
-import { segmentSentences } from "../segmentSentences.ts";
-import { type EnrichedSentence, sentenceRawEnd } from "../sentences.ts";
+import { segmentSentences } from "../sentences/segmentSentences.ts";
+import { type EnrichedSentence, sentenceRawEnd } from "../sentences/sentences.ts";
 import { alignDisplayToSource } from "./alignText.ts";
 import type { ParagraphOverride } from "./paragraphOverrides.ts";
 

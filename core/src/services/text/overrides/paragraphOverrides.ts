@@ -1,4 +1,4 @@
-import { loadSqliteHost } from "../../sqlite/loadSqliteHost.ts";
+import { loadSqliteHost } from "#core/data/sqlite/loadSqliteHost.ts";
 
 /** A paragraph's text as the user has corrected it. Kept on this computer only. */
 export interface ParagraphOverride {

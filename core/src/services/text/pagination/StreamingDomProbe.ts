@@ -1,7 +1,10 @@
-import { buildClassifiedParagraphsFromSentences, type ClassifiedParagraph } from "../../reader/classifiedParagraphs.ts";
-import { dropCapLength } from "../../reader/dropCapLength.ts";
-import { isCjkLanguage } from "../../reader/wordTokens.ts";
-import type { EnrichedSentence } from "../sentences.ts";
+import {
+  buildClassifiedParagraphsFromSentences,
+  type ClassifiedParagraph,
+} from "../paragraphs/classifiedParagraphs.ts";
+import { dropCapLength } from "../paragraphs/dropCapLength.ts";
+import { isCjkLanguage } from "../paragraphs/wordTokens.ts";
+import type { EnrichedSentence } from "../sentences/sentences.ts";
 import { fontLoader } from "./fontLoader.ts";
 import { measuredText } from "./measuredText.ts";
 import type { PageMetrics } from "./measurementMessages.ts";

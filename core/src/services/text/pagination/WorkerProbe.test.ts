@@ -1,6 +1,6 @@
 // @vitest-environment happy-dom
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
-import type { EnrichedSentence } from "../sentences.ts";
+import type { EnrichedSentence } from "../sentences/sentences.ts";
 import type { FromMeasurementWorker, ToMeasurementWorker } from "./measurementMessages.ts";
 import type { StreamingDomProbe } from "./StreamingDomProbe.ts";
 import { type MeasurementWorker, WorkerProbe } from "./WorkerProbe.ts";

@@ -1,6 +1,6 @@
-import { clientLogger } from "../../logging/clientLogger.ts";
-import { buildClassifiedParagraphsFromSentences } from "../../reader/classifiedParagraphs.ts";
-import type { EnrichedSentence } from "../sentences.ts";
+import { clientLogger } from "#core/base/logging/clientLogger.ts";
+import { buildClassifiedParagraphsFromSentences } from "../paragraphs/classifiedParagraphs.ts";
+import type { EnrichedSentence } from "../sentences/sentences.ts";
 import { collectFontFaces } from "./collectFontFaces.ts";
 import { measuredText } from "./measuredText.ts";
 import type { FromMeasurementWorker, ToMeasurementWorker } from "./measurementMessages.ts";

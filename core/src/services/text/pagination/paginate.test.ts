@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import type { EnrichedSentence } from "../sentences.ts";
+import type { EnrichedSentence } from "../sentences/sentences.ts";
 import { type PageProbe, paginate } from "./paginate.ts";
 
 const PAGE_LINES = 3;

@@ -1,4 +1,4 @@
-import type { EnrichedSentence } from "../sentences.ts";
+import type { EnrichedSentence } from "../sentences/sentences.ts";
 
 const FIRST_GUESS_CHARS = 2000;
 

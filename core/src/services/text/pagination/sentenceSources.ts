@@ -1,8 +1,8 @@
 import type { ChapterSources } from "../chapters/tocResolution.ts";
-import { enrichSentences } from "../enrichSentences.ts";
 import { applyParagraphOverrides } from "../overrides/applyParagraphOverrides.ts";
 import type { ParagraphOverride } from "../overrides/paragraphOverrides.ts";
-import type { EnrichedSentence, SentenceRecord } from "../sentences.ts";
+import { enrichSentences } from "../sentences/enrichSentences.ts";
+import type { EnrichedSentence, SentenceRecord } from "../sentences/sentences.ts";
 
 const SENTENCES_PER_PORTION = 1000;
 

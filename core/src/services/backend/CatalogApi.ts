@@ -1,7 +1,0 @@
-import { httpClient } from "../http/httpClient.ts";
-import { type QueryParams, withQuery } from "./query.ts";
-import type { CatalogPage } from "./records.ts";
-
-export const CatalogApi = {
-  search: (params?: QueryParams) => httpClient.get<CatalogPage>(withQuery("/api/v1/books", params)),
-};

@@ -1,0 +1,16 @@
+import { httpClient } from "#core/base/http/httpClient.ts";
+import type { InkMark, InkMarkBody, RecallBookCounts } from "./records.ts";
+
+const pathOf = (id: string) => `/api/v1/ink/${encodeURIComponent(id)}`;
+
+export const InkApi = {
+  listByBook: (bookId: string) =>
+    httpClient.get<{ marks: InkMark[] }>(`/api/v1/books/${encodeURIComponent(bookId)}/ink`),
+
+  /** Creates or replaces the mark under the id that the client made. */
+  put: (id: string, body: InkMarkBody) => httpClient.put(pathOf(id), body),
+
+  deleteById: (id: string) => httpClient.delete(pathOf(id)),
+
+  recallBooks: () => httpClient.get<{ books: RecallBookCounts[] }>("/api/v1/recall/books"),
+};

@@ -1,0 +1,14 @@
+import { httpClient, type RequestOptions } from "#core/base/http/httpClient.ts";
+import type { ManualTocCreateInput, ManualTocEntry } from "./records.ts";
+
+const pathOfBook = (bookId: string) => `/api/v1/books/${encodeURIComponent(bookId)}/manual-toc`;
+
+/** There is no update: an entry is replaced by a delete and a create. */
+export const ManualTocApi = {
+  listByBook: (bookId: string) => httpClient.get<{ entries: ManualTocEntry[] }>(pathOfBook(bookId)),
+
+  create: ({ bookId, ...body }: ManualTocCreateInput, options?: RequestOptions) =>
+    httpClient.post<{ entry: ManualTocEntry }>(pathOfBook(bookId), body, options),
+
+  deleteById: (bookId: string, id: string) => httpClient.delete(`${pathOfBook(bookId)}/${encodeURIComponent(id)}`),
+};

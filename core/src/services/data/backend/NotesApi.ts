@@ -1,0 +1,21 @@
+import { httpClient, type RequestOptions } from "#core/base/http/httpClient.ts";
+import { type QueryParams, withQuery } from "./query.ts";
+import type { Note, NoteCreateBody, NotesPage, NotesSummary, NoteUpdateBody } from "./records.ts";
+
+const PATH = "/api/v1/notes";
+const pathOf = (id: string) => `${PATH}/${encodeURIComponent(id)}`;
+
+export const NotesApi = {
+  listByBook: (bookId: string) =>
+    httpClient.get<{ notes: Note[] }>(`/api/v1/books/${encodeURIComponent(bookId)}/notes`),
+
+  listAll: (params: QueryParams) => httpClient.get<NotesPage>(withQuery(PATH, params)),
+
+  summary: () => httpClient.get<NotesSummary>(`${PATH}/summary`),
+
+  create: (body: NoteCreateBody, options?: RequestOptions) => httpClient.post<{ note: Note }>(PATH, body, options),
+
+  update: (id: string, body: NoteUpdateBody) => httpClient.put<{ note: Note }>(pathOf(id), body),
+
+  deleteById: (id: string) => httpClient.delete(pathOf(id)),
+};

@@ -1,0 +1,250 @@
+import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import type { CorvaneBridge } from "#bridge/CorvaneBridge.ts";
+import { installMemoryPlatform } from "#core/base/registry/testing/memoryPlatform.ts";
+import type { BookDetail, ProgressBody, ShelfCard, ShelfQuery } from "../backend/records.ts";
+import { type CannedBackend, installCannedBackend } from "../backend/testing/cannedBackend.ts";
+import { adoptMirror } from "../mirror/adoptMirror.ts";
+import { getOutbox } from "../outbox/Outbox.ts";
+import { getOutboxProcessor } from "../outbox/OutboxProcessor.ts";
+import { registerOutboxHandlers } from "../outbox/registerOutboxHandlers.ts";
+import { installMemoryDatabase, type MemoryDatabase } from "../sqlite/testing/memoryBridge.ts";
+import { COVER_COLORS } from "./coverColorFromText.ts";
+import { createLocalOnly, type LocalOnlyBook } from "./createLocalOnly.ts";
+import { HybridBooksRepository as repository } from "./HybridBooksRepository.ts";
+
+const PATH = "/api/v1/users/me/books";
+const query: ShelfQuery = { page: 1, pageSize: 12, sort: "title" };
+const localBook: LocalOnlyBook = {
+  title: "Im Wald",
+  author: "A. Fuchs",
+  language: "de",
+  content: "Der rote Fuchs läuft.",
+  contentHash: "h1",
+  toc: [{ title: "I", level: 1, charOffset: 0 }],
+  isbn: null,
+  cover: { data: new Uint8Array([1]), ext: "png" },
+};
+const cloudCard: Omit<ShelfCard, "library"> = {
+  id: "b1",
+  userId: "ann",
+  title: "Le chat",
+  language: "fr",
+  createdAt: "2026-01-01T00:00:00.000Z",
+  progressRatio: 0.1,
+  rawStart: 1,
+  lastReadAt: null,
+};
+const detail: BookDetail = {
+  book: {
+    id: "b1",
+    userId: "ann",
+    title: "Le chat",
+    language: "fr",
+    content: "Le chat dort.",
+    createdAt: "2026-01-01T00:00:00.000Z",
+    contentHash: "h2",
+    isbn: null,
+    isbn13: null,
+    isbnSource: null,
+    publisher: null,
+    publishedYear: null,
+    subjects: ["cats"],
+  },
+  toc: [],
+  progress: { anchorText: "Le", rawStart: 0 },
+};
+const position = (bookId: string, rawStart: number): ProgressBody => ({
+  action: "saveProgress",
+  bookId,
+  anchorText: "here",
+  progress: 0.5,
+  rawStart,
+});
+
+let memory: MemoryDatabase;
+let backend: CannedBackend;
+let covers: Map<string, string>;
+
+beforeEach(async () => {
+  memory = installMemoryDatabase();
+  installMemoryPlatform();
+  covers = new Map();
+  const page = globalThis as { corvane?: Partial<CorvaneBridge> };
+  page.corvane = {
+    ...page.corvane,
+    covers: {
+      save: async (bookId, _bytes, ext) => {
+        covers.set(bookId, `media://corvane/covers/${bookId}.${ext}`);
+        return covers.get(bookId) ?? "";
+      },
+      delete: async (bookId) => void covers.delete(bookId),
+    },
+  };
+  registerOutboxHandlers();
+  await adoptMirror({ id: "ann", isGuest: false });
+  backend = installCannedBackend({
+    [`GET ${PATH}`]: { books: [cloudCard], total: 1, languageCounts: [{ language: "fr", count: 1 }] },
+  });
+});
+afterEach(async () => {
+  await getOutboxProcessor().drain();
+  vi.unstubAllGlobals();
+  memory.close();
+});
+
+test("the shelf joins the account's books with those of this computer", async () => {
+  const { bookId } = await createLocalOnly(localBook, "ann");
+  await repository.saveProgress(position(bookId, 10));
+  const localCard: ShelfCard = {
+    id: bookId,
+    userId: "ann",
+    title: "Im Wald",
+    author: "A. Fuchs",
+    language: "de",
+    createdAt: expect.any(String),
+    coverUrl: `media://corvane/covers/${bookId}.png`,
+    coverColor: COVER_COLORS.red,
+    progressRatio: 10 / localBook.content.length,
+    rawStart: 10,
+    lastReadAt: null,
+    status: "ready",
+    library: "local",
+  };
+  const languageCounts = [
+    { language: "fr", count: 1 },
+    { language: "de", count: 1 },
+  ];
+  const shelf = await repository.loadShelf(query);
+  expect(shelf).toEqual({ books: [localCard, { ...cloudCard, library: "cloud" }], total: 2, languageCounts });
+  expect(await repository.loadShelf({ ...query, store: "local" })).toMatchObject({ total: 1, languageCounts });
+  expect(await repository.loadShelf({ ...query, store: "cloud" })).toMatchObject({ total: 1, languageCounts });
+
+  backend.outage = 403;
+  expect(await repository.loadShelf({ ...query, q: "WALD", lang: "de" })).toMatchObject({ books: [localCard] });
+  expect(await repository.loadShelf({ ...query, q: "Fuchs" })).toMatchObject({ books: [], total: 0 });
+
+  await adoptMirror({ id: "bob", isGuest: false });
+  expect(await repository.loadShelf(query)).toMatchObject({ books: [] });
+});
+
+test("over all pages every book stands exactly once, whatever a backend hands out at a time", async () => {
+  const cloudCards = Array.from({ length: 20 }, (_, n) => ({ ...cloudCard, id: `b${n}`, title: `Livre ${n % 4}` }));
+  backend.answers[`GET ${PATH}`] = () => {
+    const search = new URLSearchParams(backend.requests.at(-1)?.[0].split("?")[1]);
+    const size = Math.min(8, Number(search.get("pageSize")));
+    const start = (Number(search.get("page")) - 1) * size;
+    return { books: cloudCards.slice(start, start + size), total: 20, languageCounts: [] };
+  };
+  const localIds = [];
+  for (let n = 0; n < 7; n++) localIds.push((await createLocalOnly(localBook, "ann")).bookId);
+
+  for (const sort of ["recent", "progress", "title"] as const) {
+    const pages = await Promise.all([1, 2, 3].map((page) => repository.loadShelf({ ...query, sort, page })));
+    expect(pages.map(({ books, total }) => [books.length, total])).toEqual([
+      [12, 27],
+      [12, 27],
+      [3, 27],
+    ]);
+    const listed = pages.flatMap(({ books }) => books.map(({ id }) => id));
+    expect(listed.sort()).toEqual([...cloudCards.map(({ id }) => id), ...localIds].sort());
+  }
+});
+
+test("without the backend the account's books are listed as they were last, and marked where their text is not here", async () => {
+  expect(await repository.readShelf(query)).toBeUndefined();
+  backend.outage = "connection refused";
+  expect(await repository.loadShelf(query)).toMatchObject({ books: [], trouble: "failed" });
+
+  backend.outage = undefined;
+  await repository.loadShelf(query);
+  backend.answers[`PUT ${PATH}`] = undefined;
+  await repository.rename({ action: "rename", bookId: "b1", title: "Le chien" });
+  const renamed = { ...cloudCard, title: "Le chien", library: "cloud" };
+  expect(await repository.readShelf(query)).toMatchObject({ books: [renamed] });
+  backend.outage = "connection refused";
+  expect(await repository.loadShelf(query)).toMatchObject({
+    books: [{ ...renamed, outOfReach: true }],
+    trouble: "offline",
+  });
+
+  backend.outage = undefined;
+  backend.answers[`GET ${PATH}`] = detail;
+  await repository.loadDetail("b1");
+  backend.outage = "connection refused";
+  expect((await repository.loadShelf(query)).books).toEqual([renamed]);
+  await adoptMirror({ id: "bob", isGuest: false });
+  expect(await repository.readShelf(query)).toBeUndefined();
+}, 10_000);
+
+test("an opened book can be read without the backend, at the last position of this computer", async () => {
+  backend.answers[`GET ${PATH}`] = detail;
+  expect(await repository.loadDetail("b1", true)).toEqual(detail);
+  backend.outage = 503;
+  await repository.saveProgress(position("b1", 3));
+  await repository.saveProgress(position("b1", 8));
+  expect((await getOutbox().list()).map(({ payload }) => payload)).toEqual([{ body: position("b1", 8) }]);
+
+  const read = { ...detail, progress: { anchorText: "here", rawStart: 8 } };
+  backend.outage = 403;
+  expect(await repository.loadDetail("b1")).toEqual(read);
+  await expect(repository.loadDetail("b2")).rejects.toMatchObject({ status: 403 });
+
+  // The backend has not heard of the position yet.
+  backend.outage = undefined;
+  expect(await repository.loadDetail("b1")).toEqual(read);
+  backend.answers[`GET ${PATH}`] = { books: [cloudCard], total: 1, languageCounts: [] };
+  expect(await repository.loadShelf(query)).toMatchObject({ books: [{ progressRatio: 0.5, rawStart: 8 }] });
+
+  backend.answers[`PUT ${PATH}`] = undefined;
+  await getOutboxProcessor().drain();
+  expect(await getOutbox().list()).toEqual([]);
+  backend.answers[`GET ${PATH}`] = detail;
+  expect(await repository.loadDetail("b1")).toEqual(detail);
+});
+
+test("a backend that keeps silent does not keep a reader from a book that is here", async () => {
+  backend.answers[`GET ${PATH}`] = detail;
+  await repository.loadDetail("b1");
+  const answer = Promise.withResolvers<BookDetail>();
+  backend.answers[`GET ${PATH}`] = () => answer.promise;
+  vi.useFakeTimers();
+  const opening = repository.loadDetail("b1");
+  await vi.advanceTimersByTimeAsync(3000);
+  vi.useRealTimers();
+  expect(await opening).toEqual(detail);
+
+  const changed = { ...detail, book: { ...detail.book, title: "Le chat noir" } };
+  answer.resolve(changed);
+  const titles = () => memory.database.select("SELECT title FROM hybrid_books", []);
+  await vi.waitFor(async () => expect(await titles()).toEqual([{ title: "Le chat noir" }]));
+});
+
+test("a book of this computer is read, renamed and removed without the backend ever hearing its id", async () => {
+  const { bookId } = await createLocalOnly(localBook, "ann");
+  await repository.saveProgress(position(bookId, 4));
+  await repository.rename({ action: "rename", bookId, title: "Am See" });
+  await repository.updateMetadata({ action: "metadata", bookId, author: null, language: "nl" });
+  expect(repository.saveProgressBeacon(position(bookId, 5))).toBe(false);
+  expect(await repository.loadDetail(bookId, true)).toMatchObject({
+    book: { title: "Am See", author: undefined, language: "nl", content: localBook.content },
+    toc: localBook.toc,
+    progress: { anchorText: "here", rawStart: 4 },
+  });
+  await repository.remove(bookId);
+  await expect(repository.loadDetail(bookId)).rejects.toMatchObject({ status: 404 });
+  expect(covers.size).toBe(0);
+  expect([...backend.requests, ...(await getOutbox().list())]).toEqual([]);
+});
+
+test("a cloud book that could not be removed keeps its chat", async () => {
+  await memory.database.run(
+    "INSERT INTO hybrid_chat_messages (id, user_id, book_id, role, content, created_at) VALUES ('c1', 'ann', 'b1', 'user', 'Why?', '')",
+    [],
+  );
+  const shown = () => memory.database.select("SELECT id FROM hybrid_chat_messages WHERE deleted = 0", []);
+  await expect(repository.remove("b1")).rejects.toMatchObject({ status: 404 });
+  expect(await shown()).toEqual([{ id: "c1" }]);
+  backend.answers[`DELETE ${PATH}`] = undefined;
+  await repository.remove("b1");
+  expect(await shown()).toEqual([]);
+});

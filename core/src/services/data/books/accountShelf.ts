@@ -1,0 +1,70 @@
+import { clientLogger } from "#core/base/logging/clientLogger.ts";
+import { platform } from "#core/base/registry/platform.ts";
+import { BooksApi } from "../backend/BooksApi.ts";
+import type { ShelfCard } from "../backend/records.ts";
+import { currentOwnerId } from "../mirror/owner.ts";
+
+const STORAGE_KEY = "corvane-account-shelf";
+const CARDS_PER_REQUEST = 500;
+
+interface KeptShelf {
+  userId: string;
+  cards: ShelfCard[];
+}
+
+/** All cards of the account, kept to be searched and paged, and for the time when the backend can't be asked. */
+export async function loadAccountShelf(): Promise<ShelfCard[]> {
+  const owner = currentOwnerId();
+  const keep = (cards: ShelfCard[]) => {
+    if (owner === currentOwnerId()) keepCards(cards);
+  };
+  const cards = await askForAllCards((newest) => {
+    // The first time, the newest ones can be shown while the rest is on its way.
+    if (!readAccountShelf()) keep(newest);
+  });
+  clientLogger.info("[hybrid-books] loadShelf got remote", { count: cards.length });
+  keep(cards);
+  return cards;
+}
+
+async function askForAllCards(onNewest: (cards: ShelfCard[]) => void): Promise<ShelfCard[]> {
+  const ask = async (page: number, pageSize: number) => {
+    const { books, total } = await BooksApi.loadShelf({ page, pageSize, sort: "recent" });
+    return { total, cards: books.map((card): ShelfCard => ({ ...card, library: "cloud" })) };
+  };
+  const { total, cards } = await ask(1, CARDS_PER_REQUEST);
+  if (cards.length === 0 || cards.length >= total) return cards;
+  onNewest(cards);
+  // A backend may hand out fewer at a time than it was asked for.
+  const pages = Math.ceil(total / cards.length);
+  const others = await Promise.all(Array.from({ length: pages - 1 }, (_, index) => ask(index + 2, cards.length)));
+  // A book opened meanwhile has moved to the front, and another one onto the next page.
+  const all = [cards, ...others.map((page) => page.cards)].flat();
+  return [...new Map(all.map((card) => [card.id, card])).values()];
+}
+
+/** The account's cards as the backend last listed them; undefined when it never did on this computer. */
+export function readAccountShelf(): ShelfCard[] | undefined {
+  const kept: KeptShelf | null = JSON.parse(platform.storage.get(STORAGE_KEY) ?? "null");
+  return kept?.userId === currentOwnerId() ? kept.cards : undefined;
+}
+
+/** So that a change is seen without the backend too. */
+export function changeAccountShelf(change: (cards: ShelfCard[]) => ShelfCard[]): void {
+  const cards = readAccountShelf();
+  if (cards) keepCards(change(cards));
+}
+
+function keepCards(cards: ShelfCard[]): void {
+  const shelf: KeptShelf = { userId: currentOwnerId(), cards };
+  try {
+    platform.storage.set(STORAGE_KEY, JSON.stringify(shelf));
+  } catch (error) {
+    // The cards are good even where they can't be kept.
+    clientLogger.warn("[hybrid-books] shelf not kept", error);
+  }
+}
+
+export function forgetAccountShelf(): void {
+  platform.storage.remove(STORAGE_KEY);
+}

@@ -1,0 +1,42 @@
+import { clientLogger } from "#core/base/logging/clientLogger.ts";
+import { loadSqliteHost } from "../sqlite/loadSqliteHost.ts";
+import type { TransactionHandle } from "../sqlite/SqliteHost.ts";
+import {
+  emptyMirror,
+  leaveGuestBooks,
+  type MirrorAccount,
+  readMirrorAccount,
+  takeOverBooks,
+  writeMirrorAccount,
+} from "./emptyMirror.ts";
+import { currentOwnerId, releaseMirror, setMirrorOwner } from "./owner.ts";
+
+/**
+ * Makes the mirror that of the account now signed in, emptying it when it holds somebody else's data. To be awaited
+ * before the user is shown anything; when it fails, the screens must not open for this account. `isCurrent` tells
+ * whether the account still is the one signed in.
+ */
+export async function adoptMirror(account: MirrorAccount, isCurrent: () => boolean = () => true): Promise<void> {
+  if (account.id !== currentOwnerId()) releaseMirror();
+  const host = await loadSqliteHost();
+  await host.transaction(async (tx) => {
+    const previous = await readMirrorAccount(tx);
+    if (previous?.id === account.id && previous.isGuest === account.isGuest) return;
+    if (previous?.id !== account.id) {
+      if (previous?.isGuest) await leaveGuestBooks(tx, previous.id);
+      if (previous || (await holdsBooksOfOthers(tx, account.id))) await emptyMirror(tx);
+      await takeOverBooks(tx, account.id);
+      clientLogger.info("[hybrid] mirror adopted", { emptied: previous !== null });
+    }
+    await writeMirrorAccount(tx, account);
+  });
+  setMirrorOwner(account.id, isCurrent());
+}
+
+/** Databases from before owners were remembered tell it by their cloud books only. */
+async function holdsBooksOfOthers(tx: TransactionHandle, accountId: string): Promise<boolean> {
+  const rows = await tx.queryAll("SELECT 1 FROM hybrid_books WHERE server_id IS NOT NULL AND user_id <> ? LIMIT 1", [
+    accountId,
+  ]);
+  return rows.length > 0;
+}

@@ -1,0 +1,20 @@
+import { HttpError } from "#core/base/http/HttpError.ts";
+
+/**
+ * What a failed write says. "refused": the backend doesn't want this one. "broken": it stumbled over this one, others
+ * may pass. "unreachable": nothing can be sent at present, or not in this session.
+ */
+export type FailureKind = "refused" | "broken" | "unreachable";
+
+const UNREACHABLE_STATUSES = new Set([401, 408, 429, 502, 503, 504]);
+
+export function failureKind(error: unknown): FailureKind {
+  if (!(error instanceof HttpError) || UNREACHABLE_STATUSES.has(error.status)) return "unreachable";
+  return error.status >= 500 ? "broken" : "refused";
+}
+
+/** Whether the backend may have carried the write out although no answer says so. */
+export function mayHaveArrived(error: unknown): boolean {
+  if (error instanceof HttpError) return [408, 500, 502, 504].includes(error.status);
+  return error instanceof Error && error.message.startsWith("Request timed out");
+}

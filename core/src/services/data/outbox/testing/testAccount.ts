@@ -1,0 +1,43 @@
+import { setApiOrigin } from "#core/base/registry/apiOrigin.ts";
+import { setSessionProvider } from "#core/base/registry/sessionProvider.ts";
+import { BooksApi } from "../../backend/BooksApi.ts";
+import { adoptMirror } from "../../mirror/adoptMirror.ts";
+import { releaseMirror } from "../../mirror/owner.ts";
+
+export interface TestAccount {
+  id: string;
+  token: string;
+}
+
+export async function createAccount(origin: string): Promise<TestAccount> {
+  const response = await fetch(`${origin}/api/v1/auth/guest`, { method: "POST" });
+  const { sessionToken, userId } = await response.json();
+  return { id: userId, token: sessionToken };
+}
+
+/** Signs the code under test in to a running backend. */
+export async function signIn(origin: string, { id, token }: TestAccount): Promise<void> {
+  setApiOrigin(origin);
+  releaseMirror();
+  setSessionProvider({
+    getRequestHeaders: () => ({ Authorization: `Bearer ${token}` }),
+    onSessionEstablished: () => {},
+    onSessionCleared: () => {},
+  });
+  await adoptMirror({ id, isGuest: false });
+}
+
+/** Puts a book into the signed-in account. */
+export async function uploadBook(title: string): Promise<string> {
+  const { book } = await BooksApi.createFromUpload({
+    action: "create",
+    title,
+    author: null,
+    language: "de",
+    text: `${title}. Der Regen fiel.`,
+    contentHash: title,
+    toc: [],
+    isbn: null,
+  });
+  return book.id;
+}

@@ -1,0 +1,114 @@
+import type { SqliteBridge, SqliteRow, SqliteValue } from "#bridge/CorvaneBridge.ts";
+import { clientLogger } from "#core/base/logging/clientLogger.ts";
+import { messageOf } from "#core/base/logging/messageOf.ts";
+import { shellBridge } from "#core/base/registry/shellBridge.ts";
+import { applyClientSchema } from "./applyClientSchema.ts";
+
+/** What both the host and a running transaction offer. */
+export interface SqlExecutor {
+  /** One or more statements, without parameters and without `;` or `--` inside literals. */
+  exec(sql: string): Promise<void>;
+  run(sql: string, params?: SqliteValue[]): Promise<void>;
+  queryAll<Row = SqliteRow>(sql: string, params?: SqliteValue[]): Promise<Row[]>;
+}
+
+/** The statements of one transaction. They go past the host's chain, straight into the transaction. */
+export type TransactionHandle = SqlExecutor;
+
+/** The UI's way to the local database: runs all calls of all users one after another. */
+export class SqliteHost implements SqlExecutor {
+  readonly #bridge: SqliteBridge;
+  #tail: Promise<unknown> = Promise.resolve();
+
+  constructor(bridge: SqliteBridge) {
+    this.#bridge = bridge;
+  }
+
+  exec(sql: string): Promise<void> {
+    return this.#enqueue(() => this.#bridge.exec(sql));
+  }
+
+  run(sql: string, params: SqliteValue[] = []): Promise<void> {
+    return this.#enqueue(() => this.#bridge.run(sql, params));
+  }
+
+  queryAll<Row = SqliteRow>(sql: string, params: SqliteValue[] = []): Promise<Row[]> {
+    return this.#enqueue(() => this.#bridge.select(sql, params) as Promise<Row[]>);
+  }
+
+  /**
+   * Commits what `work` did, or nothing of it. Inside `work` only the handle may be used: a call on the host would
+   * wait for this transaction and never return.
+   */
+  transaction<Result>(work: (tx: TransactionHandle) => Promise<Result>): Promise<Result> {
+    return this.#enqueue(() => this.#runTransaction(work));
+  }
+
+  /** For use inside a quoted SQL literal, where no parameter can stand. */
+  escape(text: string): string {
+    return text.replaceAll("'", "''");
+  }
+
+  #enqueue<Result>(call: () => Promise<Result>): Promise<Result> {
+    const result = this.#tail.then(call);
+    this.#tail = result.catch(() => {
+      // The caller gets this failure; the next call starts all the same.
+    });
+    return result;
+  }
+
+  async #runTransaction<Result>(work: (tx: TransactionHandle) => Promise<Result>): Promise<Result> {
+    const bridge = this.#bridge;
+    clientLogger.info("[sqliteHost] txBegin requested");
+    const txId = await bridge.txBegin();
+    clientLogger.info("[sqliteHost] txBegin granted", { txId });
+    try {
+      const result = await work({
+        exec: (sql) => bridge.txExec(txId, sql),
+        run: (sql, params = []) => bridge.txRun(txId, sql, params),
+        queryAll: <Row>(sql: string, params: SqliteValue[] = []) =>
+          bridge.txSelect(txId, sql, params) as Promise<Row[]>,
+      });
+      await bridge.txCommit(txId);
+      return result;
+    } catch (error) {
+      await bridge.txRollback(txId).catch((rollbackError: unknown) => {
+        clientLogger.warn("[sqliteHost] rollback failed", { err: messageOf(rollbackError) });
+      });
+      throw error;
+    }
+  }
+}
+
+let opening: Promise<SqliteHost> | undefined;
+let tellFailure = (): void => {};
+
+/** Names who tells the reader that the database can't be opened: callers may take it for a failure of their own. */
+export function onOpeningFailed(tell: () => void): void {
+  tellFailure = tell;
+}
+
+/** This document's host, handed out once the schema is up to date. A failed opening is tried again by the next call. */
+export function getSqliteHost(): Promise<SqliteHost> {
+  opening ??= openSqliteHost().catch((error: unknown) => {
+    opening = undefined;
+    tellFailure();
+    throw error;
+  });
+  return opening;
+}
+
+/** For tests that go on with another database. */
+export function forgetSqliteHost(): void {
+  opening = undefined;
+}
+
+async function openSqliteHost(): Promise<SqliteHost> {
+  clientLogger.info("[sqliteHost] opening");
+  const bridge = shellBridge()?.sqlite;
+  if (!bridge) throw new Error("corvane.sqlite is not exposed: the bridge script did not run");
+  const host = new SqliteHost(bridge);
+  await applyClientSchema(host);
+  clientLogger.info("[sqliteHost] schema applied");
+  return host;
+}

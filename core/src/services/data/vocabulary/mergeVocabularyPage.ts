@@ -1,0 +1,92 @@
+import { clientLogger } from "#core/base/logging/clientLogger.ts";
+import type { VocabularyEntry } from "../backend/records.ts";
+import { mirrorTransaction } from "../mirror/owner.ts";
+import { isTempId } from "../outbox/ids.ts";
+import { pendingWrites } from "../outbox/pendingWrites.ts";
+import type { SqlExecutor } from "../sqlite/SqliteHost.ts";
+import { upsertVocabularyRows, type VocabularyRow, vocabularyEntryFromRow } from "./vocabularyRows.ts";
+
+export interface VocabularyPage {
+  entries: VocabularyEntry[];
+  total: number;
+}
+
+export interface BookVocabulary {
+  rows: VocabularyRow[];
+  /** Ids whose delete, or whose change, waits for the backend. */
+  deleted: Set<string>;
+  changed: Set<string>;
+}
+
+export async function readBookVocabulary(db: SqlExecutor, bookId: string): Promise<BookVocabulary> {
+  const writes = await pendingWrites(db, "vocabulary");
+  const targetsOf = (...ops: string[]) =>
+    new Set<string>(writes.filter(({ op }) => ops.includes(op)).map(({ payload }) => payload.entryId));
+  return {
+    rows: await db.queryAll<VocabularyRow>("SELECT * FROM hybrid_vocabulary WHERE book_id = ? ORDER BY created_at", [
+      bookId,
+    ]),
+    deleted: targetsOf("delete"),
+    changed: targetsOf("patchRawStart", "migrate"),
+  };
+}
+
+/**
+ * Takes over a page of the backend's list, except where this computer knows better: since `before`, read just before
+ * the question, entries may have been sent, changed and deleted that the answer does not reflect.
+ */
+export async function mergeVocabularyPage(
+  owner: string,
+  bookId: string,
+  remote: VocabularyPage,
+  before: BookVocabulary,
+): Promise<VocabularyPage> {
+  const isFullList = remote.entries.length === remote.total;
+  const answered = new Set(remote.entries.map(({ id }) => id));
+  const idsBefore = new Set(before.rows.map(({ id }) => id));
+
+  return mirrorTransaction(owner, async (tx) => {
+    const now = await readBookVocabulary(tx, bookId);
+    const rowsNow = new Map(now.rows.map((row) => [row.id, row]));
+    const isHidden = (id: string) =>
+      before.deleted.has(id) || now.deleted.has(id) || (idsBefore.has(id) && !rowsNow.has(id));
+    const localVersion = (id: string) => (before.changed.has(id) || now.changed.has(id) ? rowsNow.get(id) : undefined);
+
+    const shown = remote.entries.filter(({ id }) => !isHidden(id));
+    const seeded = shown.filter(({ id }) => !localVersion(id));
+    await upsertVocabularyRows(tx, seeded);
+
+    const gone = isFullList
+      ? [...idsBefore].filter((id) => rowsNow.has(id) && !answered.has(id) && !isTempId(id) && !isHidden(id))
+      : [];
+    await tx.run("DELETE FROM hybrid_vocabulary WHERE id IN (SELECT value FROM json_each(?))", [JSON.stringify(gone)]);
+    clientLogger.info("[hybrid-vocab] seedLocal", {
+      bookId,
+      upserted: seeded.length,
+      fullList: isFullList,
+      removed: gone.length,
+    });
+
+    const unsent = now.rows.filter(
+      (row) => !row.deleted && !answered.has(row.id) && (isTempId(row.id) || !idsBefore.has(row.id)),
+    );
+    const entries = [
+      ...shown.map((entry) => {
+        const row = localVersion(entry.id);
+        return row ? vocabularyEntryFromRow(row) : entry;
+      }),
+      ...unsent.map(vocabularyEntryFromRow),
+    ];
+    clientLogger.info("[hybrid-vocab] listByBook returned", {
+      bookId,
+      merged: entries.length,
+      localOnly: unsent.length,
+    });
+    const isOnOtherPage = (id: string) => !isFullList && !answered.has(id) && !isTempId(id);
+    const hidden =
+      remote.entries.length -
+      shown.length +
+      now.rows.filter(({ id }) => now.deleted.has(id) && isOnOtherPage(id)).length;
+    return { entries, total: remote.total - hidden + unsent.length };
+  });
+}

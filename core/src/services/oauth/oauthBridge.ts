@@ -1,6 +1,0 @@
-import type { OAuthBridge } from "#bridge/CorvaneBridge.ts";
-import { shellBridge } from "../registry/shellBridge.ts";
-
-export function oauthBridge(): OAuthBridge | undefined {
-  return shellBridge()?.oauth;
-}

@@ -1,0 +1,79 @@
+// @vitest-environment happy-dom
+import { afterEach, beforeAll, beforeEach, expect, test, vi } from "vitest";
+import { loadMessages } from "#core/base/locale/messages.ts";
+import type { Book } from "#core/data/backend/records.ts";
+import { loadSqliteHost } from "#core/data/sqlite/loadSqliteHost.ts";
+import { installMemoryDatabase, type MemoryDatabase } from "#core/data/sqlite/testing/memoryBridge.ts";
+import { PAGINATION_VERSION, SANITIZER_VERSION } from "#core/text/pages/pages.ts";
+import { enrichText } from "#core/text/sentences/enrichText.ts";
+import { SqliteSentenceStore } from "#core/text/storage/SqliteSentenceStore.ts";
+import { setStorageProviders } from "#core/text/storage/storageProviders.ts";
+import { retryFailedPage, useReaderStore } from "../useReaderStore.ts";
+import { loadPaginationForBook } from "./loadPaginationForBook.ts";
+
+const layoutKey = { fontSize: 20, pageWidth: 600, pageHeight: 800, fontFamily: "" };
+const pageElement = document.createElement("div");
+let memory: MemoryDatabase;
+
+beforeAll(() => loadMessages("en"));
+beforeEach(() => {
+  memory = installMemoryDatabase();
+  setStorageProviders({ sentenceStore: new SqliteSentenceStore(loadSqliteHost) });
+  for (const level of ["info", "warn", "error"] as const) vi.spyOn(console, level).mockReturnValue();
+});
+afterEach(() => {
+  useReaderStore.getState().reset();
+  memory.close();
+});
+
+/** A book whose pages are stored, one for each sentence. */
+async function openStoredBook(contentHash: string, rawStart: number | null = null): Promise<void> {
+  const content = `${contentHash} one. ${contentHash} two. ${contentHash} three.`;
+  const records = [...enrichText(content, { stored: [], manual: [] })]
+    .flat()
+    .map((sentence, sentenceIdx) => ({ ...sentence, contentHash, sentenceIdx, pageNumber: sentenceIdx + 1 }));
+  const store = new SqliteSentenceStore(loadSqliteHost);
+  await store.commit(contentHash, records, layoutKey, SANITIZER_VERSION, PAGINATION_VERSION);
+  useReaderStore.getState().setBook({ id: contentHash, contentHash, content, language: "en" } as Book);
+  useReaderStore.setState({ serverAnchorText: null, serverRawStart: rawStart });
+}
+
+function shown() {
+  const { paginationState, totalPages, currentPage, repaginating } = useReaderStore.getState();
+  return { paginationState, totalPages, text: currentPage?.displayText, repaginating };
+}
+
+test("a book that is laid out already opens where the reader left it", async () => {
+  await openStoredBook("Anna", "Anna one. Anna".length);
+  await loadPaginationForBook({ layoutKey, pageElement });
+  expect(shown()).toEqual({ paginationState: "ready", totalPages: 3, text: "Anna two. ", repaginating: false });
+});
+
+test("a layout that can't be made says so, keeps the page, and can be tried again", async () => {
+  await openStoredBook("Anna");
+  await loadPaginationForBook({ layoutKey, pageElement });
+  useReaderStore.getState().setRepaginating(true);
+  // Nothing can be measured here.
+  await loadPaginationForBook({ layoutKey: { ...layoutKey, fontSize: 30 }, pageElement });
+  expect(shown()).toEqual({ paginationState: "failed", totalPages: 3, text: "Anna one. ", repaginating: false });
+  expect(useReaderStore.getState().toastAction).toBe("retry-page");
+
+  let retried = Promise.resolve();
+  useReaderStore.getState().setRequestRepagination(() => {
+    retried = loadPaginationForBook({ layoutKey, pageElement });
+    return retried;
+  });
+  retryFailedPage();
+  await retried;
+  expect(shown()).toMatchObject({ paginationState: "ready", text: "Anna one. " });
+});
+
+test("the pages of a book that was left never come up in the next one", async () => {
+  await openStoredBook("Anna");
+  const first = loadPaginationForBook({ layoutKey, pageElement });
+  await openStoredBook("Berta");
+  await first;
+  expect(shown()).toEqual({ paginationState: "idle", totalPages: null, text: undefined, repaginating: false });
+  await loadPaginationForBook({ layoutKey, pageElement });
+  expect(shown()).toMatchObject({ totalPages: 3, text: "Berta one. " });
+});

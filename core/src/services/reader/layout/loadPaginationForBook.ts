@@ -1,0 +1,305 @@
+import { clientLogger } from "#core/base/logging/clientLogger.ts";
+import { loadParagraphOverrides } from "#core/text/overrides/paragraphOverrides.ts";
+import { PageMemCache } from "#core/text/pages/PageMemCache.ts";
+import {
+  buildPage,
+  type LayoutKey,
+  type Page,
+  type PageBoundary,
+  pageByRawOffset,
+  pageBySentenceIdx,
+  sameLayoutKey,
+} from "#core/text/pages/pages.ts";
+import { type PageProbe, paginate } from "#core/text/pagination/paginate.ts";
+import { newSentences, storedSentences } from "#core/text/pagination/sentenceSources.ts";
+import { streamingProbe } from "#core/text/pagination/streamingProbe.ts";
+import {
+  type EnrichedSentence,
+  type SentenceRecord,
+  sentenceAtRawOffset,
+  sentenceRawEnd,
+} from "#core/text/sentences/sentences.ts";
+import { SentenceCache } from "#core/text/storage/SentenceCache.ts";
+import { getSearchService, getSentenceStore, isProviderRegistered } from "#core/text/storage/storageProviders.ts";
+import { textVersionOf } from "#core/text/storage/textVersion.ts";
+import { reportPageLoadFailed } from "../pageLoadFailure.ts";
+import { AnchorService } from "../position/AnchorService.ts";
+import type { SavedPosition } from "../position/resolveAnchor.ts";
+import { useReaderStore } from "../useReaderStore.ts";
+import { ensureTocSet } from "./ensureTocSet.ts";
+
+/** How long pages are laid out before the window may do something else. */
+const SLICE_MS = 8;
+const SMALL_PAGE_CHARS = 200;
+
+export interface LayoutOptions {
+  layoutKey: LayoutKey;
+  /** The visible page, see `StreamingDomProbe`. */
+  pageElement: HTMLElement;
+  /** Makes sentences and pages anew, whatever is stored. */
+  fromScratch?: boolean;
+}
+
+let running = new AbortController();
+let pageCache: PageMemCache | undefined;
+
+export function stopLayout(): void {
+  running.abort();
+}
+
+/**
+ * Gives the open book its pages for a layout: the stored ones, or else new ones. Until the new pages have reached the
+ * reader's place in the book, the reader keeps the old ones. Resolves when all is done, also when a newer call has
+ * taken over, and when the layout has failed, which the reader store tells.
+ */
+export async function loadPaginationForBook(options: LayoutOptions): Promise<void> {
+  stopLayout();
+  const run = new AbortController();
+  running = run;
+  const { book } = useReaderStore.getState();
+  if (!book?.contentHash) return;
+  const { id: bookId, contentHash } = book;
+  const stopWatching = useReaderStore.subscribe((state) => {
+    if (state.book?.id !== bookId || state.book.contentHash !== contentHash) run.abort();
+  });
+  try {
+    await layOut(bookId, contentHash, options, run.signal);
+  } catch (error) {
+    if (run.signal.aborted) return;
+    useReaderStore.setState({ paginationState: "failed", repaginating: false, compileProgress: null });
+    const tag = "[paginationCacheLoader] compute failed";
+    const { currentPage } = useReaderStore.getState();
+    // With a page on screen nothing else tells that it is of the old layout.
+    if (currentPage) reportPageLoadFailed(useReaderStore, tag, error, currentPage.pageNumber);
+    else clientLogger.report.error(tag, error, { contentHash });
+  } finally {
+    stopWatching();
+  }
+}
+
+/** A layout under way. Nothing of one that has been stopped may reach the reader store: ask the signal after each wait. */
+interface Run {
+  cache: SentenceCache;
+  anchor: AnchorService;
+  signal: AbortSignal;
+}
+
+async function layOut(
+  bookId: string,
+  contentHash: string,
+  { layoutKey, pageElement, fromScratch }: LayoutOptions,
+  signal: AbortSignal,
+): Promise<void> {
+  const { rawContent, rawApiToc, manualTocOverlay } = useReaderStore.getState();
+  const chapters = { stored: rawApiToc, manual: manualTocOverlay };
+  const corrections = await loadParagraphOverrides(bookId);
+  const textVersion = textVersionOf(contentHash, chapters, corrections);
+  const store = getSentenceStore();
+  if (fromScratch) await store.deleteAll(textVersion);
+  const cache = new SentenceCache(store, textVersion);
+  await cache.init();
+  const storedKey = cache.state() === "ready" ? await cache.getCurrentLayoutKey() : null;
+  clientLogger.info("[paginationCacheLoader] layout", { contentHash, storedKey, layoutKey });
+  const run = { cache, anchor: new AnchorService({ bookId, reader: cache, rawContent }), signal };
+
+  if (sameLayoutKey(storedKey, layoutKey)) {
+    const pages = await cache.getPageBoundaries();
+    await showSavedPlace(run, pages);
+    applyReadyState(pages, layoutKey);
+    // The next layout starts from all sentences: the store keeps them at hand.
+    await cache.getAllSentences();
+  } else {
+    const stored = storedKey ? await cache.getAllSentences() : undefined;
+    if (stored) await showPlaceInAdvance(stored, layoutKey, pageElement, signal);
+    const source = stored ? storedSentences(stored) : newSentences({ rawContent, chapters, corrections, signal });
+    signal.throwIfAborted();
+    if (stored) cache.markRepaginating(layoutKey);
+    else cache.beginCompute(layoutKey);
+    const probe = streamingProbe(pageElement, rawContent.length);
+    const { pages, isShown } = await paginateIntoCache(run, textVersion, pagesInSlices(source, probe, signal));
+    const storing = cache.notifyComputeComplete(pages.length, layoutKey);
+    if (!isShown) {
+      await storing;
+      await showSavedPlace(run, pages);
+    }
+    applyReadyState(pages, layoutKey);
+    await storing;
+  }
+  await ensureTocSet(rawContent, chapters, signal);
+}
+
+/**
+ * A chapter begins a page, so the reader's page is known once its chapter is laid out; with a long book that is much
+ * earlier than its number. Until then it goes by the old one, from which the reader can turn to the other old pages.
+ */
+async function showPlaceInAdvance(
+  sentences: readonly SentenceRecord[],
+  { fontSize }: LayoutKey,
+  pageElement: HTMLElement,
+  signal: AbortSignal,
+): Promise<void> {
+  const { currentPage, setCurrentPage } = useReaderStore.getState();
+  const { rawStart } = currentPlace();
+  const place = rawStart === null ? null : sentenceAtRawOffset(sentences, rawStart);
+  if (!currentPage || !place) return;
+  const { sentenceIdx } = place;
+  const start = sentences.findLastIndex((sentence, at) => at <= sentenceIdx && sentence.isChapterHeading);
+  const chapter = sentences[start];
+  if (!chapter) return;
+  const probe = streamingProbe(pageElement, place.rawStart - chapter.rawStart);
+  for await (const page of pagesInSlices(storedSentences(sentences, start), probe, signal)) {
+    if ((page.at(-1)?.sentenceIdx ?? 0) < sentenceIdx) continue;
+    const isStillThere = useReaderStore.getState().currentPage === currentPage;
+    if (isStillThere) setCurrentPage(buildPage(currentPage.pageNumber, page, fontSize));
+    return;
+  }
+}
+
+/** Numbers the pages and shows the reader's place as soon as it has its page, which a changed text may not have. */
+async function paginateIntoCache(
+  { cache, anchor, signal }: Run,
+  textVersion: string,
+  source: AsyncIterable<EnrichedSentence[]>,
+): Promise<{ pages: PageBoundary[]; isShown: boolean }> {
+  const { rawContent } = useReaderStore.getState();
+  const pages: PageBoundary[] = [];
+  const records: SentenceRecord[] = [];
+  let isShown = false;
+  for await (const sentences of source) {
+    const pageNumber = pages.length + 1;
+    const firstSentenceIdx = records.length;
+    for (const sentence of sentences) {
+      const record = { ...sentence, contentHash: textVersion, sentenceIdx: records.length, pageNumber };
+      records.push(record);
+      cache.appendSentence(record);
+    }
+    pages.push({ pageNumber, firstSentenceIdx, rawStart: records[firstSentenceIdx]?.rawStart ?? 0 });
+    if (isShown) continue;
+
+    const saved = currentPlace();
+    const place = findPlace(saved, records, firstSentenceIdx);
+    if (place) {
+      const page = await cache.getPage(place.pageNumber);
+      signal.throwIfAborted();
+      anchor.hydrate(saved.text, place.sentenceIdx, saved.rawStart);
+      showPages(cache, anchor, page);
+      isShown = true;
+    } else {
+      reportProgress(sentenceRawEnd(records.at(-1) as SentenceRecord), rawContent.length);
+    }
+  }
+  signal.throwIfAborted();
+  return { pages, isShown };
+}
+
+/** The window gets its turn between two pages, so that nothing it does waits for a book. */
+async function* pagesInSlices<Sentence extends EnrichedSentence>(
+  source: AsyncIterable<Sentence[]> | Iterable<Sentence[]>,
+  probe: PageProbe,
+  signal: AbortSignal,
+): AsyncGenerator<Sentence[]> {
+  try {
+    let sliceEnd = performance.now() + SLICE_MS;
+    for await (const page of paginate(source, probe)) {
+      signal.throwIfAborted();
+      yield page;
+      if (performance.now() < sliceEnd) continue;
+      await scheduler.postTask(() => {});
+      signal.throwIfAborted();
+      sliceEnd = performance.now() + SLICE_MS;
+    }
+  } finally {
+    probe.remove();
+  }
+}
+
+/** Where the reader is now, or was when they left the book. */
+function currentPlace(): SavedPosition {
+  const { anchorService, serverAnchorText, serverRawStart } = useReaderStore.getState();
+  if (anchorService) return { text: anchorService.current().text, rawStart: anchorService.rawStart() };
+  return { text: serverAnchorText ?? "", rawStart: serverRawStart ?? null };
+}
+
+/** Looks for a place among the sentences that have pages, of which those from `firstNew` on have just got theirs. */
+function findPlace(
+  { text, rawStart }: SavedPosition,
+  records: readonly SentenceRecord[],
+  firstNew: number,
+): SentenceRecord | null | undefined {
+  if (rawStart !== null) return sentenceAtRawOffset(records, rawStart);
+  const quotation = text.trim();
+  if (!quotation) return records[0];
+  return records.slice(firstNew).find((sentence) => sentence.displayText.includes(quotation));
+}
+
+/** For pages that are all there. */
+async function showSavedPlace({ cache, anchor, signal }: Run, pages: PageBoundary[]): Promise<void> {
+  const { text, rawStart } = currentPlace();
+  let page = pages.length > 0 ? await cache.getPage(pageByRawOffset({ pages }, rawStart ?? 0)) : null;
+  const place = page && rawStart !== null ? sentenceAtRawOffset(page.sentences, rawStart) : null;
+  if (place) {
+    anchor.hydrate(text, place.sentenceIdx, rawStart);
+  } else if (page && text) {
+    await anchor.setByRestoreState(text, null);
+    page = await cache.getPage(pageBySentenceIdx({ pages }, anchor.current().sentenceIdx));
+  }
+  signal.throwIfAborted();
+  showPages(cache, anchor, page);
+}
+
+/** New pages take the place of the old ones, with the reader's place open. */
+function showPages(cache: SentenceCache, anchorService: AnchorService, page: Page | null): void {
+  pageCache?.dispose();
+  pageCache = new PageMemCache(cache, watchCurrentPage);
+  const { setCurrentPage } = useReaderStore.getState();
+  // Drops the pages of the old layout that are still being loaded.
+  setCurrentPage(null);
+  useReaderStore.setState({
+    sentenceReader: pageCache,
+    anchorService,
+    paginationState: "building",
+    compileProgress: null,
+  });
+  if (isProviderRegistered("searchService")) getSearchService().markBuilding();
+  setCurrentPage(page);
+}
+
+function applyReadyState(pages: PageBoundary[], layoutKey: LayoutKey): void {
+  logSmallPages(pages);
+  useReaderStore.setState({
+    totalPages: pages.length,
+    pageIndex: { pages },
+    cachedLayoutKey: layoutKey,
+    paginationState: "ready",
+    repaginating: false,
+    compileProgress: null,
+  });
+}
+
+/** Many of them tell of chapters that were found where there are none. */
+function logSmallPages(pages: readonly PageBoundary[]): void {
+  const small = pages.flatMap(({ pageNumber, rawStart }, at) => {
+    const rawSpan = (pages[at + 1]?.rawStart ?? rawStart) - rawStart;
+    return rawSpan > 0 && rawSpan < SMALL_PAGE_CHARS ? [{ idx: pageNumber, rawStart, rawSpan }] : [];
+  });
+  if (small.length === 0) return;
+  clientLogger.info("[paginationCacheLoader] suspiciously small pages", {
+    totalPages: pages.length,
+    count: small.length,
+    samples: small.slice(0, 10),
+  });
+}
+
+function watchCurrentPage(listener: (pageNumber: number) => void): () => void {
+  return useReaderStore.subscribe(({ currentPage }, before) => {
+    if (currentPage && currentPage.pageNumber !== before.currentPage?.pageNumber) listener(currentPage.pageNumber);
+  });
+}
+
+/** Told only to someone who waits for the first page. */
+function reportProgress(done: number, total: number): void {
+  const { currentPage, compileProgress, setCompileProgress } = useReaderStore.getState();
+  if (currentPage) return;
+  const percent = Math.floor((done / total) * 100);
+  if (percent !== compileProgress?.percent) setCompileProgress({ stage: "paginate", done, total, percent });
+}

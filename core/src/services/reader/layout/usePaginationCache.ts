@@ -1,0 +1,67 @@
+import { useEffect, useLayoutEffect, useRef } from "react";
+import { useEffectivePrefs, useReaderFontFamily } from "../preferences/effectivePrefs.ts";
+import { useBookPrefsStore } from "../preferences/useBookPrefsStore.ts";
+import { isSettledStatus, useReadingPrefsStore } from "../preferences/useReadingPrefsStore.ts";
+import { useReaderStore } from "../useReaderStore.ts";
+import { keepInFrame } from "./keepInFrame.ts";
+import { loadPaginationForBook, stopLayout } from "./loadPaginationForBook.ts";
+
+/** While a window is resized or a text size chosen, there is more to come. */
+const LATER_DELAY_MS = 300;
+/** Whoever asked for new pages goes on after that time, even if they are still to come. */
+const REPAGINATION_PATIENCE_MS = 25_000;
+
+/**
+ * Keeps the open book laid out for the reader's page: its size, font and text. `pageElement` is the visible page, null
+ * until it is on screen. To be used once, by the reader's screen.
+ */
+export function usePaginationCache(pageWidth: number, pageHeight: number, pageElement: HTMLElement | null): void {
+  const bookId = useReaderStore((state) => state.book?.id);
+  const contentHash = useReaderStore((state) => state.book?.contentHash);
+  const isPlaceKnown = useReaderStore(
+    (state) => state.serverAnchorText !== undefined && state.serverRawStart !== undefined,
+  );
+  const { fontSize } = useEffectivePrefs();
+  const fontFamily = useReaderFontFamily() ?? "";
+  const arePrefsSettled = [
+    useReadingPrefsStore((state) => state.status),
+    useBookPrefsStore((state) => state.status),
+  ].every(isSettledStatus);
+  const isReadyToRun =
+    !!contentHash && isPlaceKnown && arePrefsSettled && pageWidth > 0 && pageHeight > 0 && pageElement !== null;
+
+  const laidOutBook = useRef<string>(undefined);
+  useEffect(() => {
+    if (!isReadyToRun || !contentHash) return;
+    const isFirst = laidOutBook.current !== bookId;
+    const { setRepaginating, setRequestRepagination } = useReaderStore.getState();
+    if (!isFirst) setRepaginating(true);
+    const layout = { layoutKey: { fontSize, pageWidth, pageHeight, fontFamily }, pageElement };
+    const timer = setTimeout(
+      () => {
+        laidOutBook.current = bookId;
+        void loadPaginationForBook(layout);
+      },
+      isFirst ? 0 : LATER_DELAY_MS,
+    );
+    const forceRepaginate = async () => {
+      clearTimeout(timer);
+      setRepaginating(true);
+      const patience = new Promise<void>((resolve) => setTimeout(resolve, REPAGINATION_PATIENCE_MS));
+      await Promise.race([loadPaginationForBook({ ...layout, fromScratch: true }), patience]);
+    };
+    setRequestRepagination(forceRepaginate);
+    return () => {
+      clearTimeout(timer);
+      setRequestRepagination(null);
+    };
+  }, [isReadyToRun, bookId, contentHash, fontSize, fontFamily, pageWidth, pageHeight, pageElement]);
+
+  const currentPage = useReaderStore((state) => state.currentPage);
+  useLayoutEffect(() => {
+    if (pageElement && currentPage) keepInFrame(pageElement);
+  }, [pageElement, currentPage]);
+
+  // Before the page is gone from the document, since nothing can be measured without it.
+  useLayoutEffect(() => stopLayout, []);
+}

@@ -1,0 +1,90 @@
+import { afterEach, beforeEach, expect, test } from "vitest";
+import type { ProgressBody } from "#core/data/backend/records.ts";
+import { type Repositories, setRepositories } from "#core/data/repositories.ts";
+import { loadSqliteHost } from "#core/data/sqlite/loadSqliteHost.ts";
+import { installMemoryDatabase, type MemoryDatabase } from "#core/data/sqlite/testing/memoryBridge.ts";
+import { enrichText } from "#core/text/sentences/enrichText.ts";
+import { SentenceCache } from "#core/text/storage/SentenceCache.ts";
+import { SqliteSentenceStore } from "#core/text/storage/SqliteSentenceStore.ts";
+import { AnchorService } from "./AnchorService.ts";
+
+const LINES = [
+  "It was a bright cold day.",
+  "The clocks were striking.",
+  "He slipped quickly inside.",
+  "It smelt of cabbage.",
+];
+const rawContent = LINES.join("\n");
+const layout = { fontSize: 18, pageWidth: 600, pageHeight: 800, fontFamily: "" };
+
+let memory: MemoryDatabase;
+let saved: ProgressBody[];
+beforeEach(() => {
+  memory = installMemoryDatabase();
+  saved = [];
+  const saveProgress = async (body: ProgressBody) => void saved.push(body);
+  setRepositories({ books: { saveProgress } as unknown as Repositories["books"] });
+});
+afterEach(() => memory.close());
+
+/** Two sentences to a page. */
+function newBook() {
+  const cache = new SentenceCache(new SqliteSentenceStore(loadSqliteHost), "h");
+  cache.beginCompute(layout);
+  const records = [...enrichText(rawContent, { stored: [], manual: [] })].flat().map((sentence, sentenceIdx) => ({
+    ...sentence,
+    contentHash: "h",
+    sentenceIdx,
+    pageNumber: Math.floor(sentenceIdx / 2) + 1,
+  }));
+  const layOut = async () => {
+    for (const record of records) cache.appendSentence(record);
+    await cache.notifyComputeComplete(2, layout);
+  };
+  return { cache, layOut, anchor: new AnchorService({ bookId: "b", reader: cache, rawContent }) };
+}
+
+test.each([
+  ["an offset", "", 60, 2, 0],
+  ["its text", "The clocks were", null, 1, 1],
+  ["a text of which words have changed", "slipped quickly inside, he did", null, 2, 1],
+  ["a text that is gone", "nothing like it", null, -1, 0],
+  ["nothing", "", null, -1, 0],
+])("a position is restored by %s", async (_by, text, rawStart, sentenceIdx, saves) => {
+  const { layOut, anchor } = newBook();
+  await layOut();
+  await anchor.setByRestoreState(text, rawStart);
+  expect(anchor.current().sentenceIdx).toBe(sentenceIdx);
+  expect(saved).toHaveLength(saves);
+});
+
+test("pages turned during the first layout aren't taken back when it ends", async () => {
+  const { cache, layOut, anchor } = newBook();
+  const restored = anchor.setByRestoreState("It was a bright", 0);
+  const secondPage = cache.awaitPage(2);
+  const finished = layOut();
+  anchor.syncToPage(await secondPage);
+  await Promise.all([finished, restored]);
+  expect(anchor.current()).toEqual({ text: `${LINES[2]}\n`, sentenceIdx: 2 });
+  await anchor.save();
+  const rawStart = rawContent.indexOf("He slipped");
+  expect(saved).toEqual([
+    {
+      action: "saveProgress",
+      bookId: "b",
+      anchorText: `${LINES[2]}\n`,
+      progress: rawStart / rawContent.length,
+      rawStart,
+    },
+  ]);
+});
+
+test("a new layout leaves the anchor at its sentence as long as that is on the page", async () => {
+  const { cache, layOut, anchor } = newBook();
+  await layOut();
+  anchor.hydrate("", 3, rawContent.indexOf("It smelt"));
+  anchor.syncToPage(await cache.getPage(2));
+  expect(anchor.current()).toEqual({ text: LINES[3], sentenceIdx: 3 });
+  anchor.syncToPage(await cache.getPage(1));
+  expect(anchor.current().sentenceIdx).toBe(0);
+});

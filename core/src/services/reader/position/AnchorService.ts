@@ -1,0 +1,117 @@
+import { clientLogger } from "#core/base/logging/clientLogger.ts";
+import { getBooksRepository } from "#core/data/repositories.ts";
+import type { Page } from "#core/text/pages/pages.ts";
+import { sentenceAtRawOffset } from "#core/text/sentences/sentences.ts";
+import type { SentenceReader } from "#core/text/storage/SentenceReader.ts";
+import { resolveAnchor, type SavedPosition } from "./resolveAnchor.ts";
+
+/** The reader's place in a form that outlives every layout: what the sentence there begins with. */
+export interface Anchor {
+  text: string;
+  /** -1 while not tied to a sentence. */
+  sentenceIdx: number;
+}
+
+const EMPTY_ANCHOR: Anchor = { text: "", sentenceIdx: -1 };
+const ANCHOR_TEXT_MAX = 200;
+
+const isEmptyAnchor = ({ text, sentenceIdx }: Anchor): boolean => text === "" || sentenceIdx < 0;
+
+/** Keeps the reading position of one book in one layout. */
+export class AnchorService {
+  readonly #bookId: string;
+  readonly #reader: SentenceReader;
+  readonly #rawContent: string;
+  #anchor = EMPTY_ANCHOR;
+  #rawStart: number | null = null;
+  /** A saved position that is still being looked for. A page that the reader has turned to is newer. */
+  #awaited: SavedPosition | null = null;
+
+  constructor({ bookId, reader, rawContent }: { bookId: string; reader: SentenceReader; rawContent: string }) {
+    this.#bookId = bookId;
+    this.#reader = reader;
+    this.#rawContent = rawContent;
+  }
+
+  current(): Anchor {
+    return this.#anchor;
+  }
+
+  rawStart(): number | null {
+    return this.#rawStart;
+  }
+
+  /** Takes over the position of the layout before. */
+  hydrate(text: string, sentenceIdx: number, rawStart: number | null = null): void {
+    this.#anchor = { text, sentenceIdx };
+    this.#rawStart = rawStart;
+  }
+
+  /** Restores a saved position, as soon as all pages are ready. */
+  async setByRestoreState(text: string, rawStart: number | null): Promise<void> {
+    clientLogger.info("[anchorService] setByRestoreState entry", {
+      bookId: this.#bookId,
+      rawStart,
+      state: this.#reader.state(),
+    });
+    this.hydrate(text, -1, rawStart);
+    if (!text && rawStart === null) return;
+    const awaited = { text, rawStart };
+    this.#awaited = awaited;
+    await this.#reader.awaitReady();
+    await this.#applyBackfill(awaited);
+  }
+
+  async #applyBackfill(awaited: SavedPosition): Promise<void> {
+    if (this.#awaited !== awaited) return;
+    const found = await resolveAnchor(this.#reader, this.#rawContent, awaited).catch((error: unknown) => {
+      clientLogger.warn("[anchorService] scan failed", error, { bookId: this.#bookId });
+      return null;
+    });
+    if (this.#awaited !== awaited) return;
+    this.#awaited = null;
+    clientLogger.info("[anchorService] setByRestoreState scan resolved", {
+      sentenceIdx: found?.sentence.sentenceIdx ?? -1,
+      via: found?.via ?? "no-match",
+    });
+    if (!found) {
+      this.hydrate("", -1);
+    } else if (awaited.rawStart !== null) {
+      this.hydrate(awaited.text, found.sentence.sentenceIdx, awaited.rawStart);
+    } else {
+      this.hydrate(awaited.text, found.sentence.sentenceIdx, found.sentence.rawStart);
+      await this.save();
+    }
+  }
+
+  /**
+   * Follows the page that the reader shows. The anchor stays where it is as long as that is on the page: moved to the
+   * top each time, it would wander back through the book with every change of the layout.
+   */
+  syncToPage(page: Page): void {
+    const kept = this.#rawStart === null ? null : sentenceAtRawOffset(page.sentences, this.#rawStart);
+    const sentence = kept ?? page.sentences[0];
+    if (!sentence) return;
+    this.#awaited = null;
+    this.hydrate(sentence.displayText.slice(0, ANCHOR_TEXT_MAX), sentence.sentenceIdx, sentence.rawStart);
+  }
+
+  /** 0 to 1. */
+  computeProgress(): number {
+    if (this.#rawStart === null || this.#rawContent.length === 0) return 0;
+    return Math.min(1, Math.max(0, this.#rawStart / this.#rawContent.length));
+  }
+
+  /** Never fails: the next page that is turned saves again. */
+  async save(): Promise<void> {
+    const bookId = this.#bookId;
+    const rawStart = this.#rawStart;
+    if (isEmptyAnchor(this.#anchor) && rawStart === null) return;
+    const position = { bookId, anchorText: this.#anchor.text, progress: this.computeProgress(), rawStart };
+    try {
+      await getBooksRepository().saveProgress({ action: "saveProgress", ...position });
+    } catch (error) {
+      clientLogger.report.error("[readerOps] saveProgress failed", error, { bookId });
+    }
+  }
+}

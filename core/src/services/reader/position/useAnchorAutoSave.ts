@@ -1,0 +1,32 @@
+import { useEffect } from "react";
+import { getOutboxProcessor } from "#core/data/outbox/OutboxProcessor.ts";
+import type { Page } from "#core/text/pages/pages.ts";
+import type { ReadingPosition } from "../readerState.ts";
+import { useReaderStore } from "../useReaderStore.ts";
+
+/**
+ * Keeps the reader's place: each turn of the page is stored on this computer at once, since a window that closes has
+ * no time left for it. The books repository tells the backend every few seconds.
+ */
+export function useAnchorAutoSave(): void {
+  const anchor = useReaderStore((state) => state.anchorService);
+  const page = useReaderStore((state) => state.currentPage);
+  useEffect(() => {
+    if (anchor && page) void keepPlace(anchor, page);
+  }, [anchor, page]);
+
+  useEffect(() => {
+    const sendWhatWaits = () => {
+      if (document.visibilityState === "hidden") getOutboxProcessor().trigger();
+    };
+    document.addEventListener("visibilitychange", sendWhatWaits);
+    return () => document.removeEventListener("visibilitychange", sendWhatWaits);
+  }, []);
+}
+
+export async function keepPlace(anchor: ReadingPosition, page: Page): Promise<void> {
+  const before = anchor.rawStart();
+  anchor.syncToPage(page);
+  // A book that is only opened, or laid out anew, leaves the reader where they were, on other devices too.
+  if (anchor.rawStart() !== before) await anchor.save();
+}

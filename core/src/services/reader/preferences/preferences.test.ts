@@ -1,0 +1,162 @@
+import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import type { BookOverrides } from "#core/data/backend/records.ts";
+import { setRepositories } from "#core/data/repositories.ts";
+import { compactFontSizeOf } from "./fontSizes.ts";
+import { ReadingPreferences } from "./readingPreferences.ts";
+import { dropPendingBookPrefs, flushBookPrefs, useBookPrefsStore } from "./useBookPrefsStore.ts";
+import { flushReadingPrefs, resetReadingPrefs, useReadingPrefsStore } from "./useReadingPrefsStore.ts";
+
+const chosen = ReadingPreferences.fromRaw({
+  fontSize: 18,
+  fontPerLanguage: { fr: "cormorant-garamond" },
+  readerTexture: "linen",
+});
+let stored: ReadingPreferences;
+let overrides: Record<string, BookOverrides>;
+let isReadable: boolean;
+/** Resolves the reads that a test holds back. */
+let release: (() => void) | undefined;
+
+async function read<Answer>(answer: () => Answer): Promise<Answer> {
+  if (!isReadable) throw new Error("not readable");
+  const now = answer();
+  if (release) await new Promise<void>((resolve) => (release = resolve));
+  return now;
+}
+
+beforeEach(() => {
+  vi.useFakeTimers();
+  for (const level of ["info", "warn"] as const) vi.spyOn(console, level).mockReturnValue();
+  [stored, overrides, isReadable, release] = [chosen, {}, true, undefined];
+  setRepositories({
+    preferences: {
+      getReadingPrefs: () => read(() => ({ prefs: stored })),
+      putReadingPrefs: async (prefs) => {
+        stored = prefs;
+        return { prefs };
+      },
+      getBookSettings: (id) => read(() => ({ prefs: overrides[id] ?? {}, book: { id, title: id, language: "de" } })),
+      putBookSettings: async (id, prefs) => {
+        overrides[id] = prefs;
+      },
+      deleteBookSettings: async (id) => {
+        delete overrides[id];
+      },
+    },
+  });
+});
+afterEach(() => {
+  resetReadingPrefs();
+  dropPendingBookPrefs();
+  vi.useRealTimers();
+});
+
+test("an edit after a load that failed changes only its own field of what is stored", async () => {
+  isReadable = false;
+  await useReadingPrefsStore.getState().load();
+  expect(useReadingPrefsStore.getState()).toMatchObject({ status: "error", prefs: ReadingPreferences.DEFAULT });
+  useReadingPrefsStore.getState().setFontForLanguage("de", "eb-garamond");
+  await vi.advanceTimersByTimeAsync(600);
+  expect(stored).toBe(chosen);
+
+  isReadable = true;
+  await vi.advanceTimersByTimeAsync(30_000);
+  const fontPerLanguage = { fr: "cormorant-garamond", de: "eb-garamond" };
+  expect(stored).toEqual({ ...chosen, fontPerLanguage });
+  expect(useReadingPrefsStore.getState().prefs).toEqual(stored);
+});
+
+test("what was loaded for one person never reaches the next", async () => {
+  release = () => {};
+  const loading = useReadingPrefsStore.getState().load();
+  await vi.advanceTimersByTimeAsync(0);
+  resetReadingPrefs();
+  release();
+  await loading;
+  expect(useReadingPrefsStore.getState()).toMatchObject({ status: "idle", prefs: ReadingPreferences.DEFAULT });
+});
+
+test("changes are saved together; a wrong value falls back alone", async () => {
+  const { load, setFontSize, setReaderTexture, addPaletteColor } = useReadingPrefsStore.getState();
+  await load();
+  setFontSize(23);
+  setReaderTexture("../etc");
+  expect(addPaletteColor()).toBe("#6f7a54");
+  expect(stored).toBe(chosen);
+  await flushReadingPrefs();
+  expect(stored).toMatchObject({ fontSize: 23, fontSizeIsDefault: false, readerTexture: null });
+  expect(stored.ink.palette).toHaveLength(5);
+});
+
+test("a book's change is saved for that book, though another one is opened at once", async () => {
+  overrides = { a: { readerTexture: "wove" }, b: { fontSize: 15 } };
+  const { load, setFontSize } = useBookPrefsStore.getState();
+  // Changed before its own settings have arrived.
+  const opening = load("a");
+  setFontSize(28);
+  await Promise.all([opening, load("b")]);
+  expect(overrides).toEqual({ a: { readerTexture: "wove", fontSize: 28 }, b: { fontSize: 15 } });
+  expect(useBookPrefsStore.getState()).toMatchObject({ bookId: "b", prefs: { fontSize: 15 }, status: "ready" });
+});
+
+test("a cleared book follows the global preferences at once, and what it had does not come back", async () => {
+  overrides = { a: { fontSize: 28 } };
+  const { load, setReaderTexture, clear } = useBookPrefsStore.getState();
+  await load("a");
+  const clearing = clear();
+  expect(useBookPrefsStore.getState().prefs).toEqual({});
+  await clearing;
+  expect(overrides).toEqual({});
+  setReaderTexture("laid");
+  await flushBookPrefs();
+  expect(overrides).toEqual({ a: { readerTexture: "laid" } });
+});
+
+test.each<[object | undefined, Partial<ReadingPreferences>]>([
+  [undefined, { fontSize: 20, fontSizeIsDefault: true, pageTurn: { l: "none", m: "slide", s: "slide" } }],
+  [{ fontSize: 40 }, { fontSize: 20, fontSizeIsDefault: false }],
+  [
+    { fontSize: 18, fontSizeIsDefault: true },
+    { fontSize: 18, fontSizeIsDefault: true },
+  ],
+  [{ recallKinds: ["vocab", "circle", "?"] }, { recallKinds: ["circle", "vocab"] }],
+  [{ recallKinds: [] }, { recallKinds: [] }],
+  [
+    { readerBgColorLight: "#FFF", readerBgColorDark: "red" },
+    { readerBgColorLight: "#FFF", readerBgColorDark: null },
+  ],
+  [
+    { ink: { pen: "#ABCDEF", highlighter: "#fff", palette: ["?"] } },
+    {
+      ink: {
+        tool: "pen",
+        pen: "#abcdef",
+        highlighter: "#e8c547",
+        palette: ["#302c28", "#c0392b", "#002fa7", "#e8c547"],
+      },
+    },
+  ],
+])("%j is made safe", (raw, expected) => {
+  expect(ReadingPreferences.fromRaw(raw)).toMatchObject(expected);
+});
+
+test("a book's preferences lie over the global ones, an empty choice too", () => {
+  const book = { fontSize: 28, readerTexture: null, pageTurn: { l: "fade", m: "?" as never } } satisfies BookOverrides;
+  expect(ReadingPreferences.compose(chosen, book)).toEqual({
+    ...chosen,
+    fontSize: 28,
+    fontSizeIsDefault: false,
+    readerTexture: null,
+    pageTurn: { l: "fade", m: "slide", s: "slide" },
+  });
+});
+
+test.each([
+  [12, 12],
+  [17, 16.5],
+  [18, 17],
+  [23, 21],
+  [32, 27],
+])("desktop size %d is %d on the compact layout", (desktop, compact) => {
+  expect(compactFontSizeOf(desktop)).toBe(compact);
+});

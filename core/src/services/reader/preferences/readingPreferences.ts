@@ -1,0 +1,138 @@
+import type {
+  BookOverrides,
+  InkPreferences,
+  PageTurnEffect,
+  PageTurnPreferences,
+  ReadingPreferences as PreferencesRecord,
+  RecallKind,
+} from "#core/data/backend/records.ts";
+import { defaultReaderFontSize, FONT_SIZE_MAX, FONT_SIZE_MIN } from "./fontSizes.ts";
+
+export const PAGE_TURN_EFFECTS: readonly PageTurnEffect[] = ["none", "slide", "fade", "flip"];
+export const RECALL_KINDS: readonly RecallKind[] = ["circle", "underline", "highlight", "vocab"];
+export const INK_PALETTE_MAX = 10;
+
+const DEFAULT_PAGE_TURN: PageTurnPreferences = { l: "none", m: "slide", s: "slide" };
+const DEFAULT_INK: InkPreferences = {
+  tool: "pen",
+  pen: "#c0392b",
+  highlighter: "#e8c547",
+  palette: ["#302c28", "#c0392b", "#002fa7", "#e8c547"],
+};
+const DEFAULT_RECALL_KINDS: RecallKind[] = ["circle", "highlight", "vocab"];
+
+const LANGUAGE_ID_MAX_CHARS = 16;
+const TEXTURE_ID_RE = /^[a-z0-9-]{1,32}$/i;
+const HEX_COLOR_RE = /^#(?:[0-9a-f]{3}|[0-9a-f]{6})$/i;
+const INK_COLOR_RE = /^#[0-9a-f]{6}$/;
+
+/** Offered one after the other when a colour is added to the palette. */
+const INK_SUGGESTIONS = [
+  "#6f7a54",
+  "#7f8f99",
+  "#a8785f",
+  "#b09150",
+  "#5c3225",
+  "#2f5d62",
+  "#7a4e7e",
+  "#4a453f",
+  "#8a8078",
+  "#14263d",
+] as const;
+
+const BOOK_FIELDS = [
+  "fontSize",
+  "fontPerLanguage",
+  "readerTexture",
+  "readerBgColorLight",
+  "readerBgColorDark",
+  "recallKinds",
+] as const;
+
+export type ReadingPreferences = PreferencesRecord;
+
+/** How books are shown: the reader's choices for all books, over which a book may lay its own. */
+export const ReadingPreferences = {
+  DEFAULT: fromRaw(undefined),
+  fromRaw,
+  compose,
+};
+
+/** Makes a safe record of anything: each field that is missing or wrong gets its default. */
+function fromRaw(raw: unknown): ReadingPreferences {
+  const input = asRecord(raw);
+  const fontSize = Number(input.fontSize);
+  const matching = (value: unknown, pattern: RegExp) =>
+    typeof value === "string" && pattern.test(value) ? value : null;
+  return {
+    fontSize: fontSize >= FONT_SIZE_MIN && fontSize <= FONT_SIZE_MAX ? fontSize : defaultReaderFontSize(false),
+    fontSizeIsDefault:
+      typeof input.fontSizeIsDefault === "boolean" ? input.fontSizeIsDefault : input.fontSize === undefined,
+    fontPerLanguage: Object.fromEntries(
+      Object.entries(asRecord(input.fontPerLanguage)).filter(
+        (entry): entry is [string, string] => entry[0].length <= LANGUAGE_ID_MAX_CHARS && typeof entry[1] === "string",
+      ),
+    ),
+    readerTexture: matching(input.readerTexture, TEXTURE_ID_RE),
+    readerBgColorLight: matching(input.readerBgColorLight, HEX_COLOR_RE),
+    readerBgColorDark: matching(input.readerBgColorDark, HEX_COLOR_RE),
+    pageTurn: composePageTurn(DEFAULT_PAGE_TURN, input.pageTurn),
+    ink: sanitizeInk(input.ink),
+    recallKinds: sanitizeRecallKinds(input.recallKinds) ?? DEFAULT_RECALL_KINDS,
+  };
+}
+
+function compose(global: ReadingPreferences, book: BookOverrides): ReadingPreferences {
+  const overridden = BOOK_FIELDS.filter((field) => Object.hasOwn(book, field));
+  return {
+    ...global,
+    ...Object.fromEntries(overridden.map((field) => [field, book[field]])),
+    fontSizeIsDefault: global.fontSizeIsDefault && !Object.hasOwn(book, "fontSize"),
+    pageTurn: composePageTurn(global.pageTurn, book.pageTurn),
+  };
+}
+
+function composePageTurn(base: PageTurnPreferences, overrides: unknown): PageTurnPreferences {
+  const input = asRecord(overrides);
+  const effectOf = (sizeClass: keyof PageTurnPreferences) =>
+    PAGE_TURN_EFFECTS.find((effect) => effect === input[sizeClass]) ?? base[sizeClass];
+  return { l: effectOf("l"), m: effectOf("m"), s: effectOf("s") };
+}
+
+function sanitizeInk(raw: unknown): InkPreferences {
+  const input = asRecord(raw);
+  const inkColor = (value: unknown) => {
+    const color = typeof value === "string" ? value.toLowerCase() : "";
+    return INK_COLOR_RE.test(color) ? color : null;
+  };
+  const colors = Array.isArray(input.palette) ? input.palette.map(inkColor).filter((color) => color !== null) : [];
+  return {
+    tool: input.tool === "highlighter" ? "highlighter" : "pen",
+    pen: inkColor(input.pen) ?? DEFAULT_INK.pen,
+    highlighter: inkColor(input.highlighter) ?? DEFAULT_INK.highlighter,
+    palette: colors.length > 0 ? colors.slice(0, INK_PALETTE_MAX) : DEFAULT_INK.palette,
+  };
+}
+
+/** Null for anything but a list. */
+export function sanitizeRecallKinds(raw: unknown): RecallKind[] | null {
+  return Array.isArray(raw) ? RECALL_KINDS.filter((kind) => raw.includes(kind)) : null;
+}
+
+export function toggledRecallKinds(kinds: readonly RecallKind[], toggled: RecallKind): RecallKind[] {
+  return RECALL_KINDS.filter((kind) => kinds.includes(kind) !== (kind === toggled));
+}
+
+export function suggestedInkColor(palette: readonly string[]): string {
+  return INK_SUGGESTIONS.find((color) => !palette.includes(color)) ?? INK_SUGGESTIONS[0];
+}
+
+/** The names of the fields that differ. */
+export function editsSince(before: ReadingPreferences, now: ReadingPreferences): (keyof ReadingPreferences)[] {
+  const fields = Object.keys(now) as (keyof ReadingPreferences)[];
+  return fields.filter((field) => JSON.stringify(before[field]) !== JSON.stringify(now[field]));
+}
+
+function asRecord(value: unknown): Record<string, unknown> {
+  return typeof value === "object" && value !== null ? (value as Record<string, unknown>) : {};
+}

@@ -1,0 +1,161 @@
+import { create } from "zustand";
+import { analytics } from "#core/base/analytics/analytics.ts";
+import { DisplayChange, DisplaySaveFail } from "#core/base/analytics/analyticsEvents.ts";
+import { clientLogger } from "#core/base/logging/clientLogger.ts";
+import type { BookOverrides, InkTool } from "#core/data/backend/records.ts";
+import { getPreferencesRepository } from "#core/data/repositories.ts";
+import { createSaver } from "./createSaver.ts";
+import { type DisplaySetters, displaySetters } from "./displaySetters.ts";
+import {
+  editsSince,
+  INK_PALETTE_MAX,
+  ReadingPreferences,
+  suggestedInkColor,
+  toggledRecallKinds,
+} from "./readingPreferences.ts";
+
+export type PrefsStatus = "idle" | "loading" | "ready" | "error";
+
+/** True once a load has ended, well or badly. */
+export function isSettledStatus(status: PrefsStatus): boolean {
+  return status === "ready" || status === "error";
+}
+
+type Edit = (prefs: ReadingPreferences) => Partial<ReadingPreferences> | BookOverrides;
+
+interface ReadingPrefsState extends DisplaySetters {
+  prefs: ReadingPreferences;
+  status: PrefsStatus;
+  /** The record last loaded or saved. */
+  lastSynced: ReadingPreferences;
+  load(): Promise<void>;
+  setInkTool(tool: InkTool): void;
+  /** Of the current tool. */
+  setInkColor(color: string): void;
+  editPaletteColor(index: number, color: string): void;
+  /** The added colour; null when the palette is full. */
+  addPaletteColor(): string | null;
+  removePaletteColor(index: number): void;
+}
+
+const initial = {
+  prefs: ReadingPreferences.DEFAULT,
+  status: "idle" as PrefsStatus,
+  lastSynced: ReadingPreferences.DEFAULT,
+};
+
+/** How long a change waits to be saved anew when the stored preferences could not be read. */
+export const PREFS_RETRY_MS = 30_000;
+
+const saver = createSaver();
+
+/** Made while the stored preferences aren't known: they are made again on those, so that no other one is lost. */
+let earlyEdits: Edit[] = [];
+let loading: Promise<void> | undefined;
+/** Raised when another person's preferences are to be shown. */
+let generation = 0;
+
+/** The display preferences for all books. */
+export const useReadingPrefsStore = create<ReadingPrefsState>((set, get) => {
+  const edit = (change: Edit) => {
+    if (get().status !== "ready") earlyEdits.push(change);
+    set(({ prefs }) => ({ prefs: applyEdit(prefs, change) }));
+    saver.schedule(persistNow);
+  };
+  const editInk = (change: (ink: ReadingPreferences["ink"]) => Partial<ReadingPreferences["ink"]>) =>
+    edit(({ ink }) => ({ ink: { ...ink, ...change(ink) } }));
+
+  return {
+    ...initial,
+    load() {
+      if (loading) return loading;
+      const run = loadPrefs().finally(() => {
+        if (loading === run) loading = undefined;
+      });
+      loading = run;
+      return run;
+    },
+    ...displaySetters(edit),
+    setFontSize: (fontSize) => edit(() => ({ fontSize, fontSizeIsDefault: false })),
+    setInkTool: (tool) => editInk(() => ({ tool })),
+    setInkColor: (color) => editInk(({ tool }) => ({ [tool]: color })),
+    editPaletteColor: (index, color) =>
+      editInk(({ palette }) => ({ palette: palette.map((old, at) => (at === index ? color : old)) })),
+    addPaletteColor() {
+      const { palette } = get().prefs.ink;
+      if (palette.length >= INK_PALETTE_MAX) return null;
+      const added = suggestedInkColor(palette);
+      editInk((ink) => ({ palette: [...ink.palette, added] }));
+      return added;
+    },
+    removePaletteColor(index) {
+      if (get().prefs.ink.palette.length <= 1) return;
+      editInk(({ palette }) => ({ palette: palette.filter((_, at) => at !== index) }));
+    },
+    toggleRecallKind: (kind) => edit(({ recallKinds }) => ({ recallKinds: toggledRecallKinds(recallKinds, kind) })),
+  };
+});
+
+function applyEdit(prefs: ReadingPreferences, change: Edit): ReadingPreferences {
+  return ReadingPreferences.fromRaw({ ...prefs, ...change(prefs) });
+}
+
+async function loadPrefs(): Promise<void> {
+  const startedIn = generation;
+  useReadingPrefsStore.setState({ status: "loading" });
+  try {
+    const answer = await getPreferencesRepository().getReadingPrefs();
+    if (startedIn !== generation) return;
+    const stored = ReadingPreferences.fromRaw(answer.prefs);
+    const prefs = earlyEdits.reduce(applyEdit, stored);
+    earlyEdits = [];
+    useReadingPrefsStore.setState({ prefs, lastSynced: stored, status: "ready" });
+    clientLogger.info("[readingPrefs] loaded", {
+      fontSize: prefs.fontSize,
+      keptLocalEdits: editsSince(stored, prefs),
+    });
+  } catch (error) {
+    if (startedIn !== generation) return;
+    clientLogger.report.warn("[readingPrefs] load failed — using defaults", error);
+    useReadingPrefsStore.setState({ status: "error" });
+  }
+}
+
+async function persistNow(): Promise<void> {
+  const startedIn = generation;
+  const store = useReadingPrefsStore;
+  if (store.getState().status !== "ready") await store.getState().load();
+  if (startedIn !== generation) return;
+  if (store.getState().status !== "ready") {
+    // What is stored can't be read, so it must not be written over either.
+    saver.schedule(persistNow, PREFS_RETRY_MS);
+    return;
+  }
+  const { prefs, lastSynced } = store.getState();
+  try {
+    const saved = await getPreferencesRepository().putReadingPrefs(prefs);
+    if (startedIn === generation) store.setState({ lastSynced: saved.prefs });
+    for (const setting of editsSince(lastSynced, prefs)) {
+      analytics.track(DisplayChange, { setting, scope: "all-books" });
+    }
+    clientLogger.info("[readingPrefs] saved");
+  } catch (error) {
+    analytics.track(DisplaySaveFail, { scope: "all-books" });
+    clientLogger.report.warn("[readingPrefs] save failed", error);
+  }
+}
+
+/** Resolves once the last change is saved; never fails. */
+export function flushReadingPrefs(): Promise<void> {
+  return saver.flush();
+}
+
+/** Back to the defaults, so that the next person's preferences are loaded afresh. */
+export function resetReadingPrefs(): void {
+  saver.cancel();
+  generation += 1;
+  earlyEdits = [];
+  loading = undefined;
+  useReadingPrefsStore.setState(initial);
+  clientLogger.info("[readingPrefs] reset on sign-out");
+}

@@ -1,0 +1,81 @@
+import { clientLogger } from "#core/base/logging/clientLogger.ts";
+import { attributeOf, readMarkup } from "../markup.ts";
+import { decodeMarkup, plainLine } from "../parseHtml.ts";
+import { type Archive, unpackEntry } from "./archive.ts";
+import { decodePath, type EpubPackage, folderOf, resolveEpubPath } from "./openEpub.ts";
+import { attribute, childOf, childrenOf, readXml, textOf, type XmlElement } from "./readXml.ts";
+
+export interface EpubTocLink {
+  title: string;
+  /** 1 for the outermost. */
+  level: number;
+  path: string;
+  /** The element inside the document, if the link names one. */
+  fragment: string;
+}
+
+/** The links of the table of contents: the one for older readers, else the navigation document. */
+export function readTocLinks({ archive, ncxPath, navPath }: EpubPackage): EpubTocLink[] {
+  const links = readLinks(archive, ncxPath, ncxToc, "epub NCX parse failed");
+  return links.length > 0 ? links : readLinks(archive, navPath, navToc, "epub nav doc parse failed");
+}
+
+type Link = Omit<EpubTocLink, "path" | "fragment"> & { href: string };
+
+function readLinks(
+  archive: Archive,
+  path: string | undefined,
+  parse: (source: string) => Link[],
+  warning: string,
+): EpubTocLink[] {
+  const bytes = path && unpackEntry(archive, path);
+  if (!bytes) return [];
+  try {
+    return parse(decodeMarkup(bytes)).map(({ title, level, href }) => ({
+      title,
+      level,
+      path: resolveEpubPath(folderOf(path), href),
+      fragment: decodePath(href.split("#")[1] ?? ""),
+    }));
+  } catch (err) {
+    clientLogger.warn(warning, err);
+    return [];
+  }
+}
+
+function ncxToc(source: string): Link[] {
+  const pointsOf = (parent: XmlElement | undefined, level: number): Link[] =>
+    childrenOf(parent, "navPoint").flatMap((point) => {
+      const title = textOf(childOf(point, "navLabel", "text"));
+      const href = attribute(childOf(point, "content"), "src");
+      return [...(title && href ? [{ title, level, href }] : []), ...pointsOf(point, level + 1)];
+    });
+  return pointsOf(childOf(readXml(source), "ncx", "navMap"), 1);
+}
+
+/** A navigation document is a page like any other, so it is read as one: titles may hold further elements. */
+function navToc(source: string): Link[] {
+  const links: Link[] = [];
+  let isInToc = false;
+  let level = 0;
+  let link: { href: string; title: string } | undefined;
+  for (const token of readMarkup(source)) {
+    if (typeof token === "string") {
+      if (link) link.title += token;
+      continue;
+    }
+    const { name, isClosing } = token;
+    if (name === "nav") {
+      isInToc =
+        !isClosing && (/\btoc\b/.test(attributeOf(token, "type") ?? "") || attributeOf(token, "role") === "doc-toc");
+      level = 0;
+    } else if (isInToc && name === "ol") {
+      level += isClosing ? -1 : 1;
+    } else if (isInToc && name === "a") {
+      const title = plainLine(link?.title);
+      if (isClosing && link?.href && title) links.push({ title, level, href: link.href });
+      link = isClosing ? undefined : { href: plainLine(attributeOf(token, "href")) ?? "", title: "" };
+    }
+  }
+  return links;
+}

@@ -1,0 +1,67 @@
+import { clientLogger } from "#core/base/logging/clientLogger.ts";
+import type { TocEntry } from "#core/data/backend/records.ts";
+import { coverExtOfMediaType } from "../coverTypes.ts";
+import { extractText, type MarkupText } from "../htmlToText.ts";
+import { joinTexts } from "../joinTexts.ts";
+import type { CoverImage, ParsedBook } from "../parsedBook.ts";
+import { decodeMarkup } from "../parseHtml.ts";
+import { unpackEntry } from "./archive.ts";
+import { readTocLinks } from "./epubToc.ts";
+import { type EpubManifestItem, type EpubPackage, openEpub } from "./openEpub.ts";
+
+const MIN_EPUB_TEXT_CHARS = 200;
+
+interface Chapter extends MarkupText {
+  path: string;
+}
+
+export function parseEpub(bytes: Uint8Array): ParsedBook {
+  const epub = openEpub(bytes);
+  const chapters = readEpubChapters(epub);
+  const { text, starts } = joinTexts(chapters.map((chapter) => chapter.text));
+  const chars = text.trim().length;
+  clientLogger.info("epub text extraction", { chars, chapters: chapters.length });
+  if (chars < MIN_EPUB_TEXT_CHARS) {
+    throw new Error("EPUB has no extractable text (scanned book?) — try a different format");
+  }
+  return { text, cover: epubCover(epub), toc: epubToc(epub, chapters, starts), ...epub.metadata };
+}
+
+/** What can't be read is left out: the other chapters are still a book. */
+function readEpubChapters({ archive, spine }: EpubPackage): Chapter[] {
+  return spine.flatMap(({ id, fullPath: path }) => {
+    try {
+      const bytes = unpackEntry(archive, path);
+      if (!bytes) throw new Error(`epub: missing or damaged zip entry ${path}`);
+      return [{ path, ...extractText(decodeMarkup(bytes)) }];
+    } catch (err) {
+      clientLogger.warn("epub chapter read failed", err, { id, path });
+      return [];
+    }
+  });
+}
+
+function epubToc(epub: EpubPackage, chapters: Chapter[], starts: number[]): TocEntry[] | undefined {
+  const byPath = new Map(chapters.map(({ path, anchors }, at) => [path, { start: starts[at] ?? 0, anchors }]));
+  const toc = readTocLinks(epub).flatMap(({ title, level, path, fragment }) => {
+    const chapter = byPath.get(path);
+    return chapter ? [{ title, level, charOffset: chapter.start + (chapter.anchors.get(fragment) ?? 0) }] : [];
+  });
+  return toc.length > 0 ? toc : undefined;
+}
+
+function epubCover({ archive, manifest, coverID }: EpubPackage): CoverImage | undefined {
+  const items = [...manifest.values()];
+  const images = items.filter(({ mediaType }) => mediaType.startsWith("image/"));
+  const named = [
+    ...items.filter(({ id, mediaType }) => id === coverID && !mediaType.includes("html")),
+    ...images.filter(({ properties }) => properties.includes("cover-image")),
+    ...images.filter(({ id, fullPath }) => /cover/i.test(id + fullPath)),
+  ];
+  const candidates: EpubManifestItem[] = named.length === 0 && images.length === 1 ? images : named;
+  for (const { fullPath, mediaType } of candidates) {
+    const data = unpackEntry(archive, fullPath);
+    if (data?.length) return { data, ext: coverExtOfMediaType(mediaType) };
+  }
+  return undefined;
+}

@@ -1,0 +1,88 @@
+import { CJK } from "#core/base/language/cjk.ts";
+import { attributeOf, readMarkup } from "./markup.ts";
+
+/** The beginning and the end of these elements break the paragraph. */
+const BLOCKS = new Set(
+  (
+    "address article aside blockquote body caption center dd details dialog dir div dl dt fieldset figcaption figure " +
+    "footer form h1 h2 h3 h4 h5 h6 header hgroup hr html legend li main menu nav ol p pre search section summary " +
+    "table tbody tfoot thead tr ul"
+  ).split(" "),
+);
+const PARAGRAPH_BREAK = 2;
+
+const WHITE_SPACE = /[ \t\n\f\r]+/g;
+/** Chinese and Japanese are written without blanks: a line end in the source means nothing there. */
+const LINE_END_IN_CJK = new RegExp(`(?<=[${CJK}])[ \\t\\r]*\\n[ \\t\\r\\n]*(?=[${CJK}])`, "g");
+
+export interface MarkupText {
+  text: string;
+  /** Where in the text the elements with an id begin. */
+  anchors: Map<string, number>;
+}
+
+/** The text of a document, its paragraphs parted by blank lines. Character references stay as they are. */
+export function htmlToText(markup: string): string {
+  return extractText(markup).text;
+}
+
+export function extractText(markup: string): MarkupText {
+  const anchors = new Map<string, number>();
+  let waitingIds: string[] = [];
+  let text = "";
+  let paragraphStart = 0;
+  let lineBreaks = 0;
+  let hasBlank = false;
+  let isPreformatted = false;
+  let isReading = false;
+
+  const breakLine = (count: number) => {
+    lineBreaks = Math.min(PARAGRAPH_BREAK, lineBreaks + count);
+    hasBlank = false;
+  };
+  const append = (source: string) => {
+    const line = source.replace(LINE_END_IN_CJK, "").replace(WHITE_SPACE, " ");
+    const words = text === "" ? line.trimStart() : line.startsWith(" ") ? line.slice(1) : line;
+    if (line.startsWith(" ")) hasBlank = true;
+    if (words === "") return;
+    if (text !== "") text += lineBreaks > 0 ? "\n".repeat(lineBreaks) : hasBlank ? " " : "";
+    if (lineBreaks === PARAGRAPH_BREAK) paragraphStart = text.length;
+    for (const id of waitingIds) anchors.set(id, text.length);
+    waitingIds = [];
+    lineBreaks = 0;
+    hasBlank = words.endsWith(" ");
+    text += hasBlank ? words.slice(0, -1) : words;
+  };
+
+  for (const token of readMarkup(markup)) {
+    if (typeof token === "string") {
+      if (isReading) continue;
+      if (!isPreformatted) append(token);
+      else {
+        for (const [at, line] of token.split("\n").entries()) {
+          if (at > 0) breakLine(1);
+          append(line);
+        }
+      }
+      continue;
+    }
+    const { name, isClosing } = token;
+    // The readings above Japanese characters would stand between the words.
+    if (name === "rt" || name === "rp") isReading = !isClosing;
+    else if (name === "ruby" || name === "rb") isReading = false;
+    else if (name === "br") breakLine(1);
+    else if (name === "td" || name === "th") hasBlank = true;
+    else if (BLOCKS.has(name)) {
+      breakLine(PARAGRAPH_BREAK);
+      isReading = false;
+      if (name === "pre") isPreformatted = !isClosing;
+    }
+    if (isClosing) continue;
+    const id = attributeOf(token, "id") ?? (name === "a" ? attributeOf(token, "name") : undefined);
+    if (!id) continue;
+    // A mark inside a paragraph stands for the whole paragraph: chapters don't begin within one.
+    if (text === "" || lineBreaks === PARAGRAPH_BREAK) waitingIds.push(id);
+    else anchors.set(id, paragraphStart);
+  }
+  return { text: text.trimEnd(), anchors };
+}

@@ -1,0 +1,61 @@
+import { decodeHTML } from "entities";
+import { bookLanguageOf, detectIso3 } from "#core/base/language/detectLanguage.ts";
+import type { TocEntry } from "#core/data/backend/records.ts";
+import { coverColorFromText } from "#core/data/books/coverColorFromText.ts";
+import { resolveBookToc } from "../chapters/detectToc.ts";
+import { computeContentHash } from "./computeContentHash.ts";
+import { EmptyTextError } from "./importErrors.ts";
+import type { ParsedBook } from "./parsedBook.ts";
+import { parseFile } from "./parseFile.ts";
+
+/** A file to read, or a book that was read already; either way the rest is found out from the text. */
+export type ToImportWorker = { kind: "file"; file: File } | { kind: "parsed"; parsed: ParsedBook };
+
+export type FromImportWorker =
+  | { kind: "stage"; stage: ImportStage }
+  | { kind: "done"; book: ImportedBook }
+  | { kind: "error"; name: string; message: string };
+
+/** What has just been finished, in this order. */
+export type ImportStage = "parsed" | "described" | "hashed";
+
+/** A book as the file and its text tell it. */
+export interface ImportedBook extends ParsedBook {
+  toc: TocEntry[];
+  language: string;
+  contentHash: string;
+  coverColor: string | null;
+}
+
+/** The worker's whole work. */
+export async function answerImportMessage(
+  message: ToImportWorker,
+  post: (answer: FromImportWorker, transfer?: ArrayBuffer[]) => void,
+): Promise<void> {
+  try {
+    const parsed =
+      message.kind === "parsed"
+        ? message.parsed
+        : parseFile(message.file.name, new Uint8Array(await message.file.arrayBuffer()));
+    const finish = (stage: ImportStage) => post({ kind: "stage", stage });
+    if (parsed.text.trim() === "") throw new EmptyTextError("the file holds no text");
+    finish("parsed");
+    const book = describeBook(parsed, finish);
+    post({ kind: "done", book }, book.cover ? [book.cover.data.buffer as ArrayBuffer] : []);
+  } catch (error) {
+    const { name, message: text } = error instanceof Error ? error : new Error(String(error));
+    post({ kind: "error", name, message: text });
+  }
+}
+
+function describeBook(parsed: ParsedBook, finish: (stage: ImportStage) => void): ImportedBook {
+  const { text } = parsed;
+  const iso3 = detectIso3(text);
+  // Titles found in the text of a web page still hold its character references.
+  const toc = resolveBookToc(text, parsed.toc, iso3).map((entry) => ({ ...entry, title: decodeHTML(entry.title) }));
+  finish("described");
+  const contentHash = computeContentHash(text);
+  const coverColor = coverColorFromText(text);
+  finish("hashed");
+  return { ...parsed, toc, language: bookLanguageOf(iso3), contentHash, coverColor };
+}

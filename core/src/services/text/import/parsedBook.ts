@@ -1,0 +1,18 @@
+import type { TocEntry } from "#core/data/backend/records.ts";
+
+export interface CoverImage {
+  data: Uint8Array;
+  /** Without a dot. */
+  ext: string;
+}
+
+/** What a file says about its book. */
+export interface ParsedBook {
+  /** The raw text, to which every stored position refers. */
+  text: string;
+  title?: string;
+  author?: string;
+  isbn?: string;
+  toc?: TocEntry[];
+  cover?: CoverImage;
+}

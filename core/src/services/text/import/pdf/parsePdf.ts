@@ -1,0 +1,51 @@
+import type { PDFDocumentProxy } from "pdfjs-dist";
+import { clientLogger } from "#core/base/logging/clientLogger.ts";
+import { NoTextFoundError } from "../importErrors.ts";
+import { joinTexts } from "../joinTexts.ts";
+import type { ParsedBook } from "../parsedBook.ts";
+import { openPdf } from "./openPdf.ts";
+import { pdfOutlineToc } from "./pdfOutline.ts";
+import { pdfPageText } from "./pdfPageText.ts";
+
+/** A document with less is a scan, whatever its text layer holds. */
+const MIN_PDF_CHARS_PER_PAGE = 50;
+
+export async function parsePdf(bytes: Uint8Array, open = openPdf): Promise<ParsedBook> {
+  const document = await open(bytes);
+  try {
+    const pages = await readPages(document);
+    const { text, starts } = joinTexts(pages);
+    const perPage = text.replace(/\s+/g, "").length / Math.max(1, pages.length);
+    clientLogger.info("pdf text extraction", {
+      chars: text.trim().length,
+      pages: pages.length,
+      perPage: Math.round(perPage),
+    });
+    if (perPage < MIN_PDF_CHARS_PER_PAGE) throw new NoTextFoundError();
+    return { text, toc: await pdfOutlineToc(document, pages, starts), ...(await pdfMetadata(document)) };
+  } finally {
+    await document.loadingTask.destroy();
+  }
+}
+
+async function readPages(document: PDFDocumentProxy): Promise<string[]> {
+  const pages: string[] = [];
+  for (let number = 1; number <= document.numPages; number += 1) {
+    const page = await document.getPage(number);
+    pages.push(pdfPageText(await page.getTextContent()));
+    page.cleanup();
+  }
+  return pages;
+}
+
+async function pdfMetadata(document: PDFDocumentProxy): Promise<Pick<ParsedBook, "title" | "author">> {
+  try {
+    const { info } = await document.getMetadata();
+    const { Title, Author } = info as { Title?: unknown; Author?: unknown };
+    const textOf = (value: unknown) => (typeof value === "string" && value.trim()) || undefined;
+    return { title: textOf(Title), author: textOf(Author) };
+  } catch (err) {
+    clientLogger.warn("pdf metadata read failed", err);
+    return {};
+  }
+}

@@ -1,0 +1,177 @@
+import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { analytics } from "#core/base/analytics/analytics.ts";
+import { HttpError } from "#core/base/http/HttpError.ts";
+import { loadMessages, tWithMessages } from "#core/base/locale/messages.ts";
+import type { Translate } from "#core/base/locale/translate.ts";
+import type { CatalogBook } from "#core/data/backend/records.ts";
+import { installCannedBackend } from "#core/data/backend/testing/cannedBackend.ts";
+import { HybridBooksRepository } from "#core/data/books/HybridBooksRepository.ts";
+import { adoptMirror } from "#core/data/mirror/adoptMirror.ts";
+import { setRepositories } from "#core/data/repositories.ts";
+import { installMemoryDatabase, type MemoryDatabase } from "#core/data/sqlite/testing/memoryBridge.ts";
+import { useAuthStore } from "#core/session/useAuthStore.ts";
+import { addCatalogToLibrary } from "./catalogBooks.ts";
+import { MAX_UPLOAD_BYTES } from "./fileTypes.ts";
+import { answerImportMessage, type ToImportWorker } from "./importMessages.ts";
+import { runUpload } from "./runUpload.ts";
+import { type UploadPipeline, uploadBook, uploadLocalOnly } from "./uploadBook.ts";
+import { useUploadJobStore } from "./useUploadJobStore.ts";
+import { validateUploadFile } from "./validateUploadFile.ts";
+
+const PATH = "/api/v1/users/me/books";
+const TEXT = "Kapitel 1\r\n\r\nDer rote Fuchs lief durch den Wald und suchte den Weg nach Hause.\r\n";
+const STORED_TEXT = TEXT.replaceAll("\r\n", "\n");
+const HASH = "3dac21663e84a9b3a3a2b2c4e05910a2";
+
+const t: Translate = (key, values) => tWithMessages("en", key, values);
+const bookFile = (name = "im_wald-final.txt", content: BlobPart = TEXT) => new File([content], name);
+
+let memory: MemoryDatabase;
+let tracked: [string, unknown][];
+
+/** The worker's work, done in place. */
+class ImportWorker {
+  onmessage?: (event: { data: unknown }) => void;
+  postMessage(message: ToImportWorker) {
+    void answerImportMessage(message, (data) => this.onmessage?.({ data: structuredClone(data) }));
+  }
+  terminate() {}
+}
+
+beforeEach(async () => {
+  await loadMessages("en");
+  memory = installMemoryDatabase();
+  await adoptMirror({ id: "ann", isGuest: false });
+  useAuthStore.setState({ user: { id: "ann" } as never });
+  vi.stubGlobal("Worker", ImportWorker);
+  tracked = [];
+  const track = (type: { name: string }, properties: unknown) => void tracked.push([type.name, properties]);
+  analytics.register({ name: "test", identify() {}, track });
+  setRepositories({ books: HybridBooksRepository });
+});
+afterEach(() => {
+  analytics.unregister("test");
+  vi.unstubAllGlobals();
+  memory.close();
+});
+
+async function run(file: File, pipeline: UploadPipeline, duplicateMessage?: string) {
+  const marks: number[] = [];
+  const unsubscribe = useUploadJobStore.subscribe(({ pct }, before) => void (pct !== before.pct && marks.push(pct)));
+  const onSuccess = vi.fn();
+  const onFailed = vi.fn();
+  const local = pipeline === uploadLocalOnly;
+  expect(await runUpload(file, t, pipeline, { onSuccess, onFailed, duplicateMessage, local })).toBe(true);
+  unsubscribe();
+  const { uploading, error, duplicate } = useUploadJobStore.getState();
+  expect(uploading).toBe(false);
+  return {
+    marks,
+    bookId: onSuccess.mock.calls[0]?.[0].bookId,
+    isFileDropped: onFailed.mock.calls.length > 0,
+    error,
+    duplicate,
+  };
+}
+
+const storedBooks = () =>
+  memory.database.select("SELECT id, title, author, content, language, toc_json FROM hybrid_books", []);
+
+test("a file becomes a book of this computer", async () => {
+  const { bookId, marks } = await run(bookFile(), uploadLocalOnly);
+  expect(marks).toEqual([5, 30, 60, 90, 100, 0]);
+  expect(await storedBooks()).toEqual([
+    {
+      id: bookId,
+      title: "im wald final",
+      author: null,
+      content: STORED_TEXT,
+      language: "de",
+      toc_json: JSON.stringify([{ title: "Kapitel 1", level: 1, charOffset: 0 }]),
+    },
+  ]);
+  const info = { format: "txt", sizeBytes: TEXT.length, source: "file", local: true };
+  expect(tracked).toEqual([
+    ["upload-start", info],
+    ["upload-success", { ...info, duration_ms: expect.any(Number) }],
+  ]);
+});
+
+test("a file becomes a book of the account", async () => {
+  const backend = installCannedBackend({ [`POST ${PATH}`]: { book: { id: "b1" }, first: true } });
+  expect(await run(bookFile(), uploadBook)).toMatchObject({ bookId: "b1", marks: [5, 30, 60, 90, 100, 0] });
+  expect(backend.requests).toEqual([
+    [
+      `POST ${PATH}`,
+      {
+        action: "create",
+        title: "im wald final",
+        author: null,
+        language: "de",
+        text: STORED_TEXT,
+        contentHash: HASH,
+        toc: [{ title: "Kapitel 1", level: 1, charOffset: 0 }],
+        isbn: null,
+        coverColor: "#9a5b5b",
+      },
+    ],
+  ]);
+  expect(tracked).toContainEqual(["milestone", { step: "first-book" }]);
+});
+
+test.each([
+  [409, '{"error":"exists"}', { duplicate: "Schon da", error: null, isFileDropped: false }, "upload-blocked"],
+  [422, '{"error":"No text"}', { error: "No text" }, "upload-fail"],
+  [500, '{"error":"internal"}', { error: "Something went wrong on our end. Please try again." }, "upload-fail"],
+  [502, "<html>", { error: "Upload failed (502)", isFileDropped: true }, "upload-fail"],
+])("a backend that answers %i to an upload", async (status, body, seen, event) => {
+  const createFromUpload = () => Promise.reject(new HttpError(status, body, PATH));
+  setRepositories({ books: { ...HybridBooksRepository, createFromUpload } });
+  expect(await run(bookFile(), uploadBook, "Schon da")).toMatchObject(seen);
+  expect(tracked.at(-1)?.[0]).toBe(event);
+});
+
+test.each([
+  ["blank.txt", " \n\n", "File is empty or contains only whitespace"],
+  ["blank.html", "<p> </p>", "File is empty or contains only whitespace"],
+  ["damaged.epub", "PK", "Upload failed: The file may have moved, or it isn’t a format we can read."],
+  ["picture.txt", new Uint8Array(999), "Upload failed: The file may have moved, or it isn’t a format we can read."],
+])("%s is refused with a reason, nothing is stored, and the next import works", async (name, content, error) => {
+  expect(await run(bookFile(name, content), uploadLocalOnly)).toMatchObject({ error, isFileDropped: true });
+  expect(await storedBooks()).toEqual([]);
+  expect(await run(bookFile(), uploadLocalOnly)).toMatchObject({ error: null, bookId: expect.any(String) });
+});
+
+test("only one upload runs at a time", async () => {
+  const first = run(bookFile(), uploadLocalOnly);
+  const options = { onSuccess: vi.fn(), onFailed: vi.fn() };
+  expect(await runUpload(bookFile(), t, uploadLocalOnly, options)).toBe(false);
+  expect((await first).bookId).toBeDefined();
+});
+
+test.each([
+  ["Notes.TXT", MAX_UPLOAD_BYTES, { valid: true }],
+  ["a.epub", MAX_UPLOAD_BYTES + 1, { valid: false, error: "File size must be under 100MB" }],
+  ["book.docx", 1, { valid: false, error: "Unsupported file type: .docx" }],
+  ["README", 1, { valid: false, error: "Unsupported file type: " }],
+])("%s of %i bytes is picked", (name, size, check) => {
+  expect(validateUploadFile({ name, size }, t)).toEqual(check);
+});
+
+test("a book of the catalog keeps its title and author and loses the licence around it", async () => {
+  const book = { id: "g1", title: "1984_b: A-Z", authors: [{ name: "Fuchs, Anna" }] } as CatalogBook;
+  const text = `Licence\n*** START OF THE PROJECT GUTENBERG EBOOK X ***\n\nProduced by me\nand you\n\n${TEXT}*** END OF THE PROJECT GUTENBERG EBOOK X ***\nLicence`;
+  const fetchCatalogBytes = vi.fn(async (): Promise<string | null> => text);
+  setRepositories({ library: { fetchCatalogBytes, downloadCoverImage: async () => null } });
+  const added = await addCatalogToLibrary(book, uploadLocalOnly);
+  expect(await storedBooks()).toMatchObject([
+    { id: added?.bookId, title: "1984_b: A-Z", author: "Fuchs, Anna", content: STORED_TEXT.trim() },
+  ]);
+
+  fetchCatalogBytes.mockResolvedValue(null);
+  tracked = [];
+  expect(await addCatalogToLibrary(book)).toBeNull();
+  expect(tracked).toEqual([
+    ["upload-fail", expect.objectContaining({ source: "catalog", stage: "fetch", reason: "server" })],
+  ]);
+});

@@ -1,0 +1,59 @@
+import { analytics } from "#core/base/analytics/analytics.ts";
+import { UploadBlocked, UploadStart, UploadSuccess } from "#core/base/analytics/analyticsEvents.ts";
+import type { Translate } from "#core/base/locale/translate.ts";
+import { clientLogger } from "#core/base/logging/clientLogger.ts";
+import type { UploadPipeline } from "./uploadBook.ts";
+import { showUploadFailure, trackUploadOutcome, type UploadEventInfo, uploadFormatOf } from "./uploadOutcome.ts";
+import { useUploadJobStore } from "./useUploadJobStore.ts";
+import { checkTextNotEmpty } from "./validateUploadFile.ts";
+
+export interface RunUploadOptions {
+  onSuccess: (result: { bookId: string }) => void;
+  /** Any failure but a duplicate. */
+  onFailed: () => void;
+  duplicateMessage?: string;
+  /** Whether the pipeline keeps the book on this computer. */
+  local?: boolean;
+}
+
+/**
+ * Uploads a picked file, its progress and its failure shown by `useUploadJobStore`. Answers false when another upload
+ * is running, else true once this one has ended, well or not.
+ */
+export async function runUpload(
+  file: File,
+  translate: Translate,
+  pipeline: UploadPipeline,
+  { onSuccess, onFailed, duplicateMessage, local = false }: RunUploadOptions,
+): Promise<boolean> {
+  const job = useUploadJobStore.getState();
+  if (!job.begin()) return false;
+  const startedAt = performance.now();
+  const info: UploadEventInfo = {
+    format: uploadFormatOf(file.name),
+    sizeBytes: file.size,
+    source: "file",
+    local,
+  };
+  const logged = { fileName: file.name, fileSize: file.size };
+  try {
+    const check = await checkTextNotEmpty(file, translate);
+    if (!check.valid) {
+      analytics.track(UploadBlocked, { ...info, reason: "empty" });
+      clientLogger.report.error("[upload] empty text file", logged);
+      showUploadFailure(new Error(check.error), translate, onFailed);
+      return true;
+    }
+    analytics.track(UploadStart, { ...info });
+    const result = await pipeline(file, job.progress, translate);
+    analytics.track(UploadSuccess, { ...info, duration_ms: Math.round(performance.now() - startedAt) });
+    onSuccess(result);
+  } catch (error) {
+    trackUploadOutcome(error, info);
+    clientLogger.report.error("[upload] upload aborted", error, logged);
+    showUploadFailure(error, translate, onFailed, duplicateMessage);
+  } finally {
+    job.end();
+  }
+  return true;
+}

@@ -1,0 +1,157 @@
+import { analytics } from "#core/base/analytics/analytics.ts";
+import { Milestone } from "#core/base/analytics/analyticsEvents.ts";
+import { HttpError } from "#core/base/http/HttpError.ts";
+import { serverErrorText } from "#core/base/http/serverErrorText.ts";
+import type { Translate } from "#core/base/locale/translate.ts";
+import { clientLogger } from "#core/base/logging/clientLogger.ts";
+import type { UploadCreateAnswer, UploadCreateBody } from "#core/data/backend/records.ts";
+import { createLocalOnly } from "#core/data/books/createLocalOnly.ts";
+import { getBooksRepository } from "#core/data/repositories.ts";
+import { useAuthStore } from "#core/session/useAuthStore.ts";
+import { resolveBookTitle } from "./bookTitle.ts";
+import { coverMimeOf } from "./coverTypes.ts";
+import { MAX_UPLOAD_BYTES } from "./fileTypes.ts";
+import { importFile } from "./importFile.ts";
+import type { ImportedBook, ImportStage } from "./importMessages.ts";
+import type { OcrProgress } from "./ocrProgress.ts";
+import type { CoverImage } from "./parsedBook.ts";
+import { parseFailureReason, UploadError, uploadErrorText } from "./UploadError.ts";
+
+export type UploadProgress = (pct: number, ocr?: OcrProgress) => void;
+
+/** What is known of a book beside its file; it wins over what the file says. */
+export interface KnownDetails {
+  title?: string;
+  author?: string;
+  cover?: CoverImage | null;
+}
+
+/** Puts the book of a file on the shelf. Fails with an error whose message is written for the reader. */
+export type UploadPipeline = (
+  file: File,
+  onProgress: UploadProgress,
+  translate: Translate,
+  known?: KnownDetails,
+) => Promise<{ bookId: string }>;
+
+/** In percent, after each stage. */
+const UPLOAD_PROGRESS: Record<ImportStage | "started" | "done", number> = {
+  started: 5,
+  parsed: 30,
+  described: 60,
+  hashed: 90,
+  done: 100,
+};
+
+const BASE64_CHUNK_BYTES = 32_768;
+
+interface ShelfReadyBook extends Pick<ImportedBook, "text" | "language" | "contentHash" | "toc" | "coverColor"> {
+  title: string;
+  author: string | null;
+  isbn: string | null;
+  cover: CoverImage | null;
+}
+
+/** Into the cloud account. */
+export const uploadBook: UploadPipeline = async (file, onProgress, translate, known) => {
+  const book = await readBook("uploadBookClient", file, onProgress, translate, known);
+  const answer = await createInCloud(buildUploadBody(book), file, translate);
+  if (!answer?.book?.id) {
+    clientLogger.report.error("[uploadBookClient] /api/books response missing book.id", { fileName: file.name });
+    throw new UploadError(translate("upload.failed"), "upload", "server");
+  }
+  if (answer.first) analytics.track(Milestone, { step: "first-book" });
+  onProgress(UPLOAD_PROGRESS.done);
+  return { bookId: answer.book.id };
+};
+
+/** Onto this computer only. */
+export const uploadLocalOnly: UploadPipeline = async (file, onProgress, translate, known) => {
+  const {
+    text,
+    coverColor: _derivedAgainByTheShelf,
+    ...book
+  } = await readBook("uploadLocalOnly", file, onProgress, translate, known);
+  const { user } = useAuthStore.getState();
+  if (!user) throw new Error("uploadLocalOnly: not authenticated");
+  const created = await createLocalOnly({ ...book, content: text }, user.id);
+  onProgress(UPLOAD_PROGRESS.done);
+  return created;
+};
+
+/** The pipeline for the choice "this computer only": no, yes. */
+export const UPLOAD_PIPELINES: readonly [UploadPipeline, UploadPipeline] = [uploadBook, uploadLocalOnly];
+
+async function readBook(
+  tag: string,
+  file: File,
+  onProgress: UploadProgress,
+  translate: Translate,
+  known: KnownDetails = {},
+): Promise<ShelfReadyBook> {
+  if (file.size > MAX_UPLOAD_BYTES) throw new UploadError(translate("upload.failed"), "parse", "rejected", 413);
+  onProgress(UPLOAD_PROGRESS.started);
+  try {
+    const book = await importFile(file, (stage) => onProgress(UPLOAD_PROGRESS[stage]));
+    const { text, language, contentHash, toc, coverColor } = book;
+    return {
+      text,
+      language,
+      contentHash,
+      toc,
+      coverColor,
+      title: known.title || resolveBookTitle(file, book, translate("upload.untitled")),
+      author: known.author || book.author || null,
+      isbn: book.isbn ?? null,
+      cover: known.cover ?? book.cover ?? null,
+    };
+  } catch (error) {
+    clientLogger.report.error(`[${tag}] parse failed`, error, { fileName: file.name, fileSize: file.size });
+    throw new UploadError(uploadErrorText(error, translate), "parse", parseFailureReason(error));
+  }
+}
+
+function buildUploadBody(book: ShelfReadyBook): UploadCreateBody {
+  const { title, author, language, text, contentHash, toc, isbn, coverColor, cover } = book;
+  return {
+    action: "create",
+    title,
+    author,
+    language,
+    text,
+    contentHash,
+    toc,
+    isbn,
+    ...(coverColor && { coverColor }),
+    ...(cover && {
+      cover: toBase64(cover.data),
+      coverMime: coverMimeOf(cover.ext),
+      coverExt: cover.ext,
+    }),
+  };
+}
+
+/** In chunks: a call takes only so many arguments. */
+function toBase64(bytes: Uint8Array): string {
+  let binary = "";
+  for (let at = 0; at < bytes.length; at += BASE64_CHUNK_BYTES) {
+    binary += String.fromCharCode(...bytes.subarray(at, at + BASE64_CHUNK_BYTES));
+  }
+  return btoa(binary);
+}
+
+async function createInCloud(body: UploadCreateBody, file: File, translate: Translate): Promise<UploadCreateAnswer> {
+  try {
+    return await getBooksRepository().createFromUpload(body);
+  } catch (error) {
+    if (!(error instanceof HttpError)) throw error;
+    const { status, body: answer } = error;
+    clientLogger.report.error("[uploadBookClient] create non-ok", {
+      status,
+      body: answer.slice(0, 500),
+      fileName: file.name,
+    });
+    const message = serverErrorText(answer) ?? `${translate("upload.failed")} (${status})`;
+    throw new UploadError(message, "upload", status >= 500 ? "server" : "rejected", status);
+  }
+}

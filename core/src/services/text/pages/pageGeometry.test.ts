@@ -1,0 +1,67 @@
+// @vitest-environment happy-dom
+import { expect, test } from "vitest";
+import { enrichText } from "../sentences/enrichText.ts";
+import {
+  displayRangeToDomRange,
+  indexTextNodes,
+  mergeLineRects,
+  rangeToRawRange,
+  subTextSpan,
+} from "./pageGeometry.ts";
+import { buildPage } from "./pages.ts";
+
+const rawContent = "Wait… he said.\n\nA co\u00ADop word.";
+const sentences = [...enrichText(rawContent, { stored: [], manual: [] })].flat();
+const page = buildPage(
+  1,
+  sentences.map((sentence, sentenceIdx) => ({ ...sentence, sentenceIdx, contentHash: "h", pageNumber: 1 })),
+  18,
+);
+
+function render(): Element {
+  document.body.innerHTML = `<div class="reader-content"><p>Wait... he <b>said<sup class="clickable-word-sup">1</sup></b>.</p><p>A coop word.</p></div>`;
+  return document.querySelector(".reader-content") as Element;
+}
+
+test("what is selected on the page is found in the raw text", () => {
+  const index = indexTextNodes(render());
+  expect(index.map(({ node }) => node.data).join("")).toBe(page.displayText);
+  for (const [shown, raw] of [
+    ["... he", "… he"],
+    ["said.A coop", "said.\n\nA co\u00ADop"],
+  ] as const) {
+    const displayStart = page.displayText.indexOf(shown);
+    const range = displayRangeToDomRange(index, displayStart, displayStart + shown.length) as Range;
+    const found = rangeToRawRange(range, page, () => {});
+    expect(rawContent.slice(found?.rawStart, found?.rawEnd)).toBe(raw);
+  }
+});
+
+test("a selection that begins in the number of a marked word has no raw range", () => {
+  const root = render();
+  const range = document.createRange();
+  range.setStart(root.querySelector("sup")?.firstChild as Node, 0);
+  range.setEnd(root.querySelectorAll("p")[1]?.firstChild as Node, 3);
+  expect(rangeToRawRange(range, page, () => {})).toBeNull();
+});
+
+test("rectangles are joined line by line", () => {
+  const rects = [
+    { x: 40, y: 2, w: 20, h: 10 },
+    { x: 0, y: 20, w: 30, h: 12 },
+    { x: 0, y: 0, w: 30, h: 12 },
+  ];
+  expect(mergeLineRects(rects)).toEqual([
+    { x: 0, y: 0, w: 60, h: 12 },
+    { x: 0, y: 20, w: 30, h: 12 },
+  ]);
+});
+
+test.each([
+  ["he said", [], [5, 12]],
+  ["he  said so", [{ word: "he" }, { word: "said" }], [5, 12]],
+  ["he then", [{ word: "he" }, { word: "then" }], [5, 13]],
+  ["gone", [{ word: "gone" }], [0, 13]],
+])("the span of %j", (subText, words, [start, end]) => {
+  expect(subTextSpan("Wait he said.", subText, words)).toEqual({ start, end });
+});

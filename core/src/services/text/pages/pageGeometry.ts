@@ -1,0 +1,219 @@
+import { isWordLikeSegment } from "#core/base/language/words.ts";
+import { type Page, pageDisplayToRaw, pageRawToDisplay } from "./pages.ts";
+
+/**
+ * Between the rendered page and offsets. What makes it work: the text nodes under the element of class
+ * `reader-content`, without the small numbers beside marked words, spell out exactly the page's `displayText`.
+ */
+
+const CONTENT_CLASS = "reader-content";
+const MARK_NUMBER_CLASS = "clickable-word-sup";
+
+export interface TextNodeEntry {
+  node: Text;
+  /** The display offset, counted on the page, at which the node starts. */
+  at: number;
+}
+
+export interface Rect {
+  x: number;
+  y: number;
+  w: number;
+  h: number;
+}
+
+export interface WordRect {
+  l: number;
+  r: number;
+  t: number;
+  b: number;
+  /** Display offsets on the page. */
+  s: number;
+  e: number;
+}
+
+export interface RawRange {
+  rawStart: number;
+  rawEnd: number;
+  /** As the document gives it. */
+  displayText: string;
+}
+
+export interface PageSelection {
+  text: string;
+  rawRange: RawRange;
+  /** In window coordinates. */
+  rect: DOMRect;
+}
+
+export type ReportWarning = (message: string, fields: Record<string, unknown>) => void;
+type Origin = Pick<DOMRect, "left" | "top">;
+
+function elementOf(node: Node): Element | null {
+  return node instanceof Element ? node : node.parentElement;
+}
+
+export function readerContentRoot(node: Node): Element | null {
+  return elementOf(node)?.closest(`.${CONTENT_CLASS}`) ?? null;
+}
+
+export function indexTextNodes(root: Element): TextNodeEntry[] {
+  const entries: TextNodeEntry[] = [];
+  const walker = root.ownerDocument.createTreeWalker(root, NodeFilter.SHOW_TEXT);
+  let at = 0;
+  for (let node = walker.nextNode() as Text | null; node; node = walker.nextNode() as Text | null) {
+    if (node.parentElement?.closest(`.${MARK_NUMBER_CLASS}`)) continue;
+    entries.push({ node, at });
+    at += node.length;
+  }
+  return entries;
+}
+
+/** The display offset of a point in one of the page's text nodes, or -1 for any other point. */
+export function displayOffsetOfPoint(root: Element, node: Node, offset: number): number {
+  const entry = indexTextNodes(root).find((candidate) => candidate.node === node);
+  return entry ? entry.at + offset : -1;
+}
+
+export function domPointAt(
+  index: readonly TextNodeEntry[],
+  displayOffset: number,
+): { node: Text; offset: number } | null {
+  const entry = index.findLast(({ at }) => at <= displayOffset) ?? index[0];
+  if (!entry) return null;
+  return { node: entry.node, offset: Math.max(0, Math.min(entry.node.length, displayOffset - entry.at)) };
+}
+
+export function displayRangeToDomRange(
+  index: readonly TextNodeEntry[],
+  displayStart: number,
+  displayEnd: number,
+): Range | null {
+  const start = domPointAt(index, displayStart);
+  const end = domPointAt(index, displayEnd);
+  if (!start || !end) return null;
+  const range = start.node.ownerDocument.createRange();
+  range.setStart(start.node, start.offset);
+  range.setEnd(end.node, end.offset);
+  return range;
+}
+
+export function relativeRect(rect: DOMRect, origin: Origin): Rect {
+  return {
+    x: Math.round(rect.left - origin.left),
+    y: Math.round(rect.top - origin.top),
+    w: Math.round(rect.width),
+    h: Math.round(rect.height),
+  };
+}
+
+/** One rectangle for each line, from top to bottom. */
+export function mergeLineRects(rects: readonly Rect[]): Rect[] {
+  const lines: Rect[] = [];
+  for (const rect of rects.toSorted((a, b) => a.y - b.y || a.x - b.x)) {
+    const line = lines.find((kept) => rect.y < kept.y + kept.h && rect.y + rect.h > kept.y);
+    if (!line) {
+      lines.push({ ...rect });
+      continue;
+    }
+    const right = Math.max(line.x + line.w, rect.x + rect.w);
+    const bottom = Math.max(line.y + line.h, rect.y + rect.h);
+    line.x = Math.min(line.x, rect.x);
+    line.y = Math.min(line.y, rect.y);
+    line.w = right - line.x;
+    line.h = bottom - line.y;
+  }
+  return lines;
+}
+
+function lineRectsOf(range: Range, origin: Origin): Rect[] {
+  const rects = Array.from(range.getClientRects()).filter((rect) => rect.width > 0);
+  return mergeLineRects(rects.map((rect) => relativeRect(rect, origin)));
+}
+
+/** A range that begins or ends outside the page's text, as in the number beside a marked word, has none. */
+export function rangeToRawRange(range: Range, page: Page, report: ReportWarning): RawRange | null {
+  if (range.collapsed) return null;
+  const root = readerContentRoot(range.startContainer) ?? readerContentRoot(range.endContainer);
+  if (!root) return null;
+  const displayStart = displayOffsetOfPoint(root, range.startContainer, range.startOffset);
+  const displayEnd = displayOffsetOfPoint(root, range.endContainer, range.endOffset);
+  if (displayStart < 0 || displayEnd < 0) return null;
+  const rawStart = pageDisplayToRaw(page, displayStart);
+  const rawEnd = pageDisplayToRaw(page, displayEnd);
+  if (rawStart < rawEnd) return { rawStart, rawEnd, displayText: range.toString() };
+  report("rangeToRawRange: invalid raw range", { rawStart, rawEnd, displayStart, displayEnd });
+  return null;
+}
+
+/** What is selected on the page. Whether selecting is allowed at the moment is the caller's question. */
+export function selectionToRawRange(page: Page | null, report: ReportWarning): PageSelection | null {
+  const selection = window.getSelection();
+  const text = selection?.toString().trim() ?? "";
+  if (!page || !selection || selection.isCollapsed || text.length < 2) return null;
+  const range = selection.getRangeAt(0);
+  if (elementOf(range.commonAncestorContainer)?.closest('[data-overlay="sentence-analysis"]')) return null;
+  const rawRange = rangeToRawRange(range, page, report);
+  return rawRange && { text, rawRange, rect: range.getBoundingClientRect() };
+}
+
+/** The boxes of the page's words; one that breaks over two lines has two, with the same offsets. */
+function wordRects(
+  root: Element,
+  language: string,
+  origin: Origin,
+  isWanted: (segment: Intl.SegmentData) => boolean,
+): WordRect[] {
+  const index = indexTextNodes(root);
+  const segmenter = new Intl.Segmenter(language || undefined, { granularity: "word" });
+  return index.flatMap(({ node, at }) =>
+    Array.from(segmenter.segment(node.data))
+      .filter(isWanted)
+      .flatMap((segment) => {
+        const s = at + segment.index;
+        const e = s + segment.segment.length;
+        const range = node.ownerDocument.createRange();
+        range.setStart(node, segment.index);
+        range.setEnd(node, segment.index + segment.segment.length);
+        return lineRectsOf(range, origin).map(({ x, y, w, h }) => ({ l: x, r: x + w, t: y, b: y + h, s, e }));
+      }),
+  );
+}
+
+export function wordLikeRects(root: Element, language: string, origin: Origin): WordRect[] {
+  return wordRects(root, language, origin, isWordLikeSegment);
+}
+
+/** Punctuation counts, blanks don't. */
+export function segmentRects(root: Element, language: string, origin: Origin): WordRect[] {
+  return wordRects(root, language, origin, ({ segment }) => segment.trim() !== "");
+}
+
+/** One rectangle for each line of the part of a raw range that lies on the page. */
+export function rawRangeRects(root: Element, page: Page, rawStart: number, rawEnd: number, origin: Origin): Rect[] {
+  if (rawEnd <= page.rawStart || rawStart >= page.rawEnd) return [];
+  const range = displayRangeToDomRange(
+    indexTextNodes(root),
+    pageRawToDisplay(page, rawStart),
+    pageRawToDisplay(page, rawEnd),
+  );
+  return range ? lineRectsOf(range, origin) : [];
+}
+
+/** Where a passage lies in a paragraph; if it isn't there word for word, from its first to its last longer word. */
+export function subTextSpan(
+  text: string,
+  subText: string,
+  words: readonly { word: string }[],
+): { start: number; end: number } {
+  const exact = text.indexOf(subText);
+  if (exact >= 0) return { start: exact, end: exact + subText.length };
+
+  const isLonger = ({ word }: { word: string }) => word.trim().length > 1;
+  const first = (words.find(isLonger) ?? words[0])?.word;
+  const start = first ? text.indexOf(first) : -1;
+  if (start < 0) return { start: 0, end: text.length };
+  const last = (words.findLast(isLonger) ?? words.at(-1))?.word ?? "";
+  const lastStart = text.indexOf(last, start);
+  return { start, end: lastStart < 0 ? text.length : lastStart + last.length };
+}

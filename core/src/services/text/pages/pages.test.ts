@@ -1,0 +1,90 @@
+import { expect, test } from "vitest";
+import { enrichText } from "../sentences/enrichText.ts";
+import { locateByContext, lookupContextSentences } from "../sentences/sentenceContext.ts";
+import {
+  buildPage,
+  notePageOf,
+  pageByRawOffset,
+  pageDisplayToRaw,
+  pageParagraphTexts,
+  pageRawToDisplay,
+} from "./pages.ts";
+
+const rawContent =
+  "Left behind.\n\n“Wait…” co\u00ADoperate, said he.\r\nThe \uFB01nal e\u0301tude 👍🏽 of 第一章。\n\n\nHe didn’t wait. The end.";
+
+const records = [...enrichText(rawContent, { stored: [], manual: [] })].flat().map((sentence, sentenceIdx) => ({
+  ...sentence,
+  contentHash: "h",
+  sentenceIdx,
+  pageNumber: sentence.rawStart < rawContent.indexOf("“") ? 1 : 2,
+}));
+const page = buildPage(
+  2,
+  records.filter((record) => record.pageNumber === 2),
+  18,
+);
+
+test.each([
+  ["“Wait", '"Wait'],
+  ["…” co\u00ADoperate", '..." cooperate'],
+  ["\uFB01nal", "final"],
+  ["e\u0301tude", "étude"],
+  ["👍🏽 of", "👍🏽 of"],
+  ["第一章", "第一章"],
+  ["He didn’t", "He didn't"],
+])("%j in the book is %j on the page, and back", (raw, shown) => {
+  const rawStart = rawContent.indexOf(raw);
+  const displayStart = page.displayText.indexOf(shown);
+  const displayEnd = displayStart + shown.length;
+  expect([pageRawToDisplay(page, rawStart), pageRawToDisplay(page, rawStart + raw.length)]).toEqual([
+    displayStart,
+    displayEnd,
+  ]);
+  expect([pageDisplayToRaw(page, displayStart), pageDisplayToRaw(page, displayEnd)]).toEqual([
+    rawStart,
+    rawStart + raw.length,
+  ]);
+});
+
+test("offsets off the page give its nearest edge", () => {
+  expect([pageRawToDisplay(page, 0), pageRawToDisplay(page, 9999)]).toEqual([0, page.displayText.length]);
+  expect([pageDisplayToRaw(page, -5), pageDisplayToRaw(page, 9999)]).toEqual([page.rawStart, rawContent.length]);
+  expect(pageParagraphTexts(page)).toHaveLength(2);
+  const index = {
+    pages: [1, 2].map((pageNumber) => ({ pageNumber, firstSentenceIdx: 0, rawStart: (pageNumber - 1) * 14 })),
+  };
+  expect([-1, 0, 13, 14, 9999].map((offset) => pageByRawOffset(index, offset))).toEqual([1, 1, 1, 2, 2]);
+  expect(pageByRawOffset({ pages: [] }, 50)).toBe(1);
+});
+
+test.each([
+  ["its context, word for word", { word: "behind", context: "Left behind" }, "Left"],
+  ["three words of its context", { context: "And then he didn't wait at all" }, "He didn’t"],
+  ["the word near its page", { word: "WAIT", hintPage: 2 }, "Wait"],
+  ["the word anywhere", { word: "left", hintPage: 9 }, "Left"],
+])("a saved word is found again by %s", (_by, saved, raw) => {
+  expect(locateByContext(records, saved)).toBe(rawContent.indexOf(raw));
+});
+
+test("what can't be found has no place", () => {
+  expect(locateByContext(records, { word: "nowhere", context: "not a word" })).toBeNull();
+  expect(notePageOf({ rawStart: 3, page: 7 }, records)).toBe(1);
+  expect(notePageOf({ rawStart: null, page: 7 }, records)).toBe(7);
+});
+
+test("the context of a word grows on both sides up to 12 sentences or 600 characters", () => {
+  const sized = (length: number) => {
+    const text = `${"x".repeat(length - 2)}.\n`.repeat(40);
+    const sentences = [...enrichText(text, { stored: [], manual: [] })].flat();
+    const list = sentences.map((sentence, sentenceIdx) => ({
+      ...sentence,
+      contentHash: "h",
+      sentenceIdx,
+      pageNumber: 1,
+    }));
+    return lookupContextSentences(list, text, 20 * length).map((sentence) => sentence.sentenceIdx);
+  };
+  expect(sized(10)).toEqual([14, 15, 16, 17, 18, 19, 20, 21, 22, 23, 24, 25]);
+  expect(sized(250)).toEqual([19, 20, 21]);
+});

@@ -1,0 +1,138 @@
+import {
+  displayToRawOffset,
+  firstIndexWhere,
+  rawToDisplayOffset,
+  type SentenceRecord,
+  sentenceAtDisplayOffset,
+  sentenceAtRawOffset,
+  sentenceDisplayEnd,
+  sentenceRawEnd,
+} from "../sentences/sentences.ts";
+
+export interface Page {
+  /** From 1. */
+  pageNumber: number;
+  sentences: SentenceRecord[];
+  rawStart: number;
+  rawEnd: number;
+  displayStart: number;
+  displayEnd: number;
+  displayText: string;
+  layoutFontSize: number;
+}
+
+export interface PageBoundary {
+  pageNumber: number;
+  firstSentenceIdx: number;
+  rawStart: number;
+}
+
+export interface PageIndex {
+  /** In ascending order, numbered without gaps. */
+  pages: PageBoundary[];
+}
+
+/** What a pagination depends on besides the text. Sizes in pixels. */
+export interface LayoutKey {
+  fontSize: number;
+  pageWidth: number;
+  pageHeight: number;
+  /** Empty when none. */
+  fontFamily: string;
+}
+
+/** Stored once per text beside its sentences. */
+export interface SentenceMeta {
+  contentHash: string;
+  totalPages: number;
+  layoutKey: LayoutKey;
+  sanitizerVersion: number;
+  paginationVersion: number;
+}
+
+/** Raise the first with the rules of `sanitizeSentence`, the second with those of pagination. */
+export const SANITIZER_VERSION = 2;
+export const PAGINATION_VERSION = 9;
+
+export function isCurrentPaginationCache(meta: SentenceMeta): boolean {
+  return meta.sanitizerVersion === SANITIZER_VERSION && meta.paginationVersion === PAGINATION_VERSION;
+}
+
+export function sameLayoutKey(a: LayoutKey | null | undefined, b: LayoutKey): boolean {
+  return (
+    a?.fontSize === b.fontSize &&
+    a.pageWidth === b.pageWidth &&
+    a.pageHeight === b.pageHeight &&
+    a.fontFamily === b.fontFamily
+  );
+}
+
+export function buildPage(pageNumber: number, sentences: SentenceRecord[], layoutFontSize: number): Page {
+  const first = sentences[0];
+  const last = sentences.at(-1);
+  if (!first || !last) throw new Error(`buildPage: empty sentence list for page ${pageNumber}`);
+  return {
+    pageNumber,
+    sentences,
+    rawStart: first.rawStart,
+    rawEnd: sentenceRawEnd(last),
+    displayStart: first.displayStart,
+    displayEnd: sentenceDisplayEnd(last),
+    displayText: sentences.map((sentence) => sentence.displayText).join(""),
+    layoutFontSize,
+  };
+}
+
+/** The raw offset of a display offset counted within the page. */
+export function pageDisplayToRaw(page: Page, pageDisplayOffset: number): number {
+  if (pageDisplayOffset <= 0) return page.rawStart;
+  if (pageDisplayOffset >= page.displayText.length) return page.rawEnd;
+  const displayOffset = page.displayStart + pageDisplayOffset;
+  const sentence = sentenceAtDisplayOffset(page.sentences, displayOffset);
+  return sentence ? displayToRawOffset(sentence, displayOffset - sentence.displayStart) : page.rawEnd;
+}
+
+/** The display offset within the page of a raw offset, clamped to the page. */
+export function pageRawToDisplay(page: Page, rawOffset: number): number {
+  if (rawOffset <= page.rawStart) return 0;
+  if (rawOffset >= page.rawEnd) return page.displayText.length;
+  const sentence = sentenceAtRawOffset(page.sentences, rawOffset);
+  if (!sentence) return page.displayText.length;
+  return Math.max(0, rawToDisplayOffset(sentence, rawOffset)) + sentence.displayStart - page.displayStart;
+}
+
+export function pageByRawOffset(index: PageIndex, rawOffset: number): number {
+  return lastPageStartingBy(index, rawOffset, (page) => page.rawStart);
+}
+
+export function pageBySentenceIdx(index: PageIndex, sentenceIdx: number): number {
+  return lastPageStartingBy(index, sentenceIdx, (page) => page.firstSentenceIdx);
+}
+
+function lastPageStartingBy({ pages }: PageIndex, value: number, startOf: (page: PageBoundary) => number): number {
+  if (value <= 0) return 1;
+  return Math.max(
+    1,
+    firstIndexWhere(pages.length, (at) => startOf(pages[at] as PageBoundary) > value),
+  );
+}
+
+/** The page a note is on in the current layout; without a raw offset that can be placed, the page it was stored with. */
+export function notePageOf<P>(
+  note: { rawStart?: number | null; page: P },
+  sentences: readonly SentenceRecord[],
+): number | P {
+  if (note.rawStart === null || note.rawStart === undefined) return note.page;
+  return sentenceAtRawOffset(sentences, note.rawStart)?.pageNumber ?? note.page;
+}
+
+export function pageParagraphTexts(page: Page | null): string[] {
+  const texts: string[] = [];
+  let paragraphIdx: number | undefined;
+  for (const sentence of page?.sentences ?? []) {
+    if (sentence.paragraphIdx === paragraphIdx) texts[texts.length - 1] += sentence.displayText;
+    else texts.push(sentence.displayText);
+    paragraphIdx = sentence.paragraphIdx;
+  }
+  return texts;
+}

@@ -1,0 +1,69 @@
+import type { PosHighlight } from "#core/reader/readerState.ts";
+import type { Page } from "../pages/pages.ts";
+import { beginsLikeChapter, isHeading, looksLikeTitle } from "../sentences/headings.ts";
+import type { SentenceRecord } from "../sentences/sentences.ts";
+
+const BOOK_TITLE_MAX_CHARS = 60;
+
+export type ParagraphType = "heading" | "pos-loading" | "pos-active" | "normal";
+
+/** A paragraph as the page draws it. */
+export interface ClassifiedParagraph {
+  type: ParagraphType;
+  display: string;
+  /** Where it begins in the page's display text. */
+  pageDisplayStart: number;
+  prevIsHeading: boolean;
+  /** Counted over the whole book. */
+  paragraphIdx: number;
+}
+
+export function buildPageParagraphs(page: Page, highlight: PosHighlight | null): ClassifiedParagraph[] {
+  return buildClassifiedParagraphsFromSentences(
+    page.sentences,
+    highlight?.paragraphIndex ?? null,
+    highlight?.tokens.length ?? 0,
+  );
+}
+
+/** One paragraph per run of sentences with the same paragraph index; those that show nothing are left out. */
+export function buildClassifiedParagraphsFromSentences(
+  sentences: readonly Pick<SentenceRecord, "paragraphIdx" | "displayText" | "isChapterHeading">[],
+  highlightIndex: number | null = null,
+  highlightTokens = 0,
+): ClassifiedParagraph[] {
+  const highlightType = highlightTokens === 0 ? "pos-loading" : "pos-active";
+  const paragraphs: ClassifiedParagraph[] = [];
+  let pageDisplayStart = 0;
+  for (let first = 0; first < sentences.length; ) {
+    const { paragraphIdx = 0, isChapterHeading = false } = sentences[first] ?? {};
+    let display = "";
+    let next = first;
+    for (; sentences[next]?.paragraphIdx === paragraphIdx; next += 1) display += sentences[next]?.displayText;
+    if (display.trim() !== "") {
+      const isHighlighted = paragraphs.length === highlightIndex;
+      const isHeading = isHeadingParagraph(display, paragraphIdx, isChapterHeading);
+      paragraphs.push({
+        type: isHeading ? "heading" : isHighlighted ? highlightType : "normal",
+        display,
+        pageDisplayStart,
+        prevIsHeading: paragraphs.at(-1)?.type === "heading",
+        paragraphIdx,
+      });
+    }
+    pageDisplayStart += display.length;
+    first = next;
+  }
+  return paragraphs;
+}
+
+/** Chapters in other languages than English are known from the table of contents, or by their first word. */
+function isHeadingParagraph(text: string, paragraphIdx: number, beginsChapter: boolean): boolean {
+  if ((paragraphIdx === 0 && looksLikeBookTitle(text)) || isHeading(text)) return true;
+  return looksLikeTitle(text) && (beginsChapter || beginsLikeChapter(text));
+}
+
+function looksLikeBookTitle(text: string): boolean {
+  const title = text.trim();
+  return title.length > 0 && title.length <= BOOK_TITLE_MAX_CHARS && !/[.!?。！]$/.test(title);
+}

@@ -1,0 +1,111 @@
+import { clientLogger } from "#core/base/logging/clientLogger.ts";
+import type { ChapterSources } from "../chapters/tocResolution.ts";
+import { type FromEnrichmentWorker, sentenceUnpacker, type ToEnrichmentWorker } from "./enrichmentMessages.ts";
+import type { EnrichedSentence } from "./sentences.ts";
+
+export interface EnrichmentOptions {
+  rawContent: string;
+  chapters: ChapterSources;
+  signal: AbortSignal;
+}
+
+type EnrichmentWorker = Pick<Worker, "postMessage" | "terminate" | "onmessage" | "onerror">;
+
+function startEnrichmentWorker(): EnrichmentWorker {
+  return new Worker(new URL("../../../../../workers/enrichmentWorker.ts", import.meta.url), { type: "module" });
+}
+
+/**
+ * A book's sentences in portions, each given out as soon as a worker has made it: the first comes after a few
+ * milliseconds, so that pages can be laid out long before the whole book is through. Leaving the loop early ends
+ * the worker.
+ */
+export async function* enrichSentences(
+  { rawContent, chapters, signal }: EnrichmentOptions,
+  worker = startEnrichmentWorker(),
+): AsyncGenerator<EnrichedSentence[]> {
+  const startedAt = performance.now();
+  const unpack = sentenceUnpacker(rawContent);
+  let sentenceCount = 0;
+  let headingBreaks = 0;
+  try {
+    for await (const answer of answersOf(worker, { kind: "init", rawContent, chapters }, signal)) {
+      if (answer.kind === "done") break;
+      if (answer.kind !== "sentences") continue;
+      const sentences = answer.sentences.map(unpack);
+      sentenceCount += sentences.length;
+      headingBreaks += sentences.filter((sentence) => sentence.isChapterHeading).length;
+      yield sentences;
+    }
+  } finally {
+    worker.terminate();
+  }
+  clientLogger.info("[compileSentences] enrichment done", {
+    sentences: sentenceCount,
+    rawBytes: rawContent.length,
+    headingBreaks,
+    enrichmentMs: Math.round(performance.now() - startedAt),
+  });
+}
+
+let latestStarts: { rawContent: string; starts: Promise<Uint32Array> } | undefined;
+
+/** The raw offset at which each sentence of a text begins, kept for the text asked for last. */
+export function loadSentenceStarts(rawContent: string, startWorker = startEnrichmentWorker): Promise<Uint32Array> {
+  if (latestStarts?.rawContent !== rawContent) {
+    const asked = { rawContent, starts: computeSentenceStarts(rawContent, startWorker()) };
+    latestStarts = asked;
+    asked.starts.catch(() => {
+      // Whoever asked gets the failure; the next to ask starts anew.
+      if (latestStarts === asked) latestStarts = undefined;
+    });
+  }
+  return latestStarts.starts;
+}
+
+async function computeSentenceStarts(rawContent: string, worker: EnrichmentWorker): Promise<Uint32Array> {
+  try {
+    for await (const answer of answersOf(worker, { kind: "starts", rawContent })) {
+      if (answer.kind === "starts") return answer.starts;
+    }
+    throw new Error("[enrichmentClient] no answer");
+  } finally {
+    worker.terminate();
+  }
+}
+
+/** Posts a message and gives out the answers as they come; the caller stops listening when it has enough. */
+function answersOf(
+  worker: EnrichmentWorker,
+  message: ToEnrichmentWorker,
+  signal?: AbortSignal,
+): ReadableStream<FromEnrichmentWorker> {
+  return new ReadableStream<FromEnrichmentWorker>({
+    start(controller) {
+      const abort = () => controller.error(new Error("[enrichmentClient] aborted"));
+      if (signal?.aborted) {
+        abort();
+        return;
+      }
+      signal?.addEventListener("abort", abort, { once: true });
+      worker.onmessage = ({ data }: MessageEvent<FromEnrichmentWorker>) => {
+        if (signal?.aborted) return;
+        if (data.kind === "error") {
+          controller.error(new Error(`[enrichmentClient] worker error: ${data.message}`));
+        } else {
+          controller.enqueue(data);
+        }
+      };
+      worker.onerror = (event) => controller.error(new Error(deathNote(event)));
+      worker.postMessage(message);
+    },
+    cancel() {
+      worker.onmessage = null;
+    },
+  });
+}
+
+function deathNote({ message, filename, lineno, colno, error }: ErrorEvent): string {
+  const stack = error instanceof Error && error.stack ? `\n${error.stack}` : "";
+  return `[enrichmentClient] worker died: ${message || "unknown"} (at ${filename}:${lineno}:${colno})${stack}`;
+}

@@ -1,0 +1,32 @@
+import { ISO3_TO_APP_LANGUAGE } from "#core/base/language/detectLanguage.ts";
+import { chapterPatternsFor, joinPatterns, volumePatternsFor } from "../chapters/chapterPatterns.ts";
+
+const HEADING_MAX_CHARS = 60;
+const CHAPTER_START_MAX_CHARS = 80;
+const HEADING_PATTERN =
+  /^(?:chapter|part|book|volume|section|prologue|epilogue|introduction|conclusion|preface|appendix)\s*[0-9ivxlc.:—-]*$/i;
+
+const CHAPTER_LINES = joinPatterns(
+  Object.keys(ISO3_TO_APP_LANGUAGE).flatMap((iso3) => [...volumePatternsFor(iso3), ...chapterPatternsFor(iso3)]),
+);
+/** Speech, or the end of a sentence; after a number a full stop is none. */
+const RUNNING_TEXT = /^["'«„「『-]|(?<![\dIVXLCDM])[.。]$|[,;:，；：、]$|[.!?。！？]["'»」』]$/;
+
+/** English headings, which begin a page whatever the table of contents says. */
+export function isHeading(displayText: string): boolean {
+  const text = displayText.trim();
+  if (text.length <= HEADING_MAX_CHARS && HEADING_PATTERN.test(text)) return true;
+  return text.length <= CHAPTER_START_MAX_CHARS && /^(?:chapter|part)/i.test(text);
+}
+
+/** Short, and no sentence: a title, a name, a dedication. */
+export function looksLikeTitle(displayText: string): boolean {
+  const text = displayText.trim();
+  return text.length <= HEADING_MAX_CHARS && !RUNNING_TEXT.test(text);
+}
+
+/** Whether a line begins as those of chapters do, in any language that books are read in. */
+export function beginsLikeChapter(displayText: string): boolean {
+  const text = displayText.trim();
+  return CHAPTER_LINES.some((pattern) => pattern.test(text));
+}

@@ -1,0 +1,128 @@
+import { afterEach, beforeEach, expect, test } from "vitest";
+import { loadSqliteHost } from "#core/data/sqlite/loadSqliteHost.ts";
+import { installMemoryDatabase, type MemoryDatabase } from "#core/data/sqlite/testing/memoryBridge.ts";
+import { PageMemCache } from "../pages/PageMemCache.ts";
+import type { LayoutKey } from "../pages/pages.ts";
+import { enrichText } from "../sentences/enrichText.ts";
+import type { SentenceRecord } from "../sentences/sentences.ts";
+import { SentenceCache } from "./SentenceCache.ts";
+import { SqliteSentenceStore } from "./SqliteSentenceStore.ts";
+import { textVersionOf } from "./textVersion.ts";
+
+let memory: MemoryDatabase;
+beforeEach(() => {
+  memory = installMemoryDatabase();
+});
+afterEach(() => memory.close());
+
+const layout: LayoutKey = { fontSize: 18, pageWidth: 600, pageHeight: 800, fontFamily: "" };
+const newStore = () => new SqliteSentenceStore(loadSqliteHost);
+
+/** One sentence to a line, `perPage` lines to a page. */
+function book(contentHash: string, lines: number, perPage: number): SentenceRecord[] {
+  const rawContent = Array.from({ length: lines }, (_, line) => `Line ${line} – so it goes…\n`).join("");
+  return [...enrichText(rawContent, { stored: [], manual: [] })].flat().map((sentence, sentenceIdx) => ({
+    ...sentence,
+    contentHash,
+    sentenceIdx,
+    pageNumber: Math.floor(sentenceIdx / perPage) + 1,
+  }));
+}
+
+async function layOut(cache: SentenceCache, records: SentenceRecord[], key = layout) {
+  for (const record of records) cache.appendSentence(record);
+  await cache.notifyComputeComplete(records.at(-1)?.pageNumber ?? 0, key);
+}
+
+test("pages are served while the layout runs, and come back as they were from the database", async () => {
+  const records = book("h", 9, 3);
+  const cache = new SentenceCache(newStore(), "h");
+  await cache.init();
+  cache.beginCompute(layout);
+  const secondPage = cache.awaitPage(2);
+  for (const record of records.slice(0, 7)) cache.appendSentence(record);
+  const built = await secondPage;
+  expect(built).toMatchObject({ pageNumber: 2, rawStart: records[3]?.rawStart, layoutFontSize: 18 });
+  await expect(cache.getSentenceByIdx(8)).rejects.toThrow("sentenceCache: sentence 8 not yet computed");
+  await layOut(cache, records);
+
+  const reopened = new SentenceCache(newStore(), "h");
+  await reopened.init();
+  expect([reopened.state(), reopened.totalPages()]).toEqual(["ready", 3]);
+  expect(await reopened.getPage(2)).toEqual(built);
+  expect(await reopened.getAllSentences()).toEqual(records);
+  expect(await reopened.getPageBoundaries()).toEqual(
+    [0, 3, 6].map((at, page) => ({ pageNumber: page + 1, firstSentenceIdx: at, rawStart: records[at]?.rawStart })),
+  );
+});
+
+test("a new layout changes the pages of the stored sentences, also when these are gone meanwhile", async () => {
+  const wide = { ...layout, pageWidth: 900 };
+  for (const isGone of [false, true]) {
+    const store = newStore();
+    const cache = new SentenceCache(store, "h");
+    cache.beginCompute(layout);
+    await layOut(cache, book("h", 9, 3));
+    const sentences = await cache.getAllSentences();
+    cache.markRepaginating(wide);
+    if (isGone) await store.deleteAll("h");
+    await layOut(
+      cache,
+      sentences.map((sentence, at) => ({ ...sentence, pageNumber: at < 5 ? 1 : 2 })),
+      wide,
+    );
+    expect(await cache.getCurrentLayoutKey()).toEqual(wide);
+    expect((await newStore().getRealByPage("h", 2)).map((sentence) => sentence.sentenceIdx)).toEqual([5, 6, 7, 8]);
+  }
+});
+
+test("sentences count only for the same chapters and corrections, and only the last version stays", async () => {
+  const hash = "0cc175b9c0f1b6a831c399e269772661";
+  const chapters = { stored: [{ title: "One", level: 1, charOffset: 20 }], manual: [] };
+  const versions = [
+    textVersionOf(hash, { stored: [], manual: [] }, []),
+    textVersionOf(hash, chapters, []),
+    textVersionOf(hash, chapters, [{ paragraphIdx: 0, text: "Corrected." }]),
+  ];
+  const store = newStore();
+  for (const version of versions) {
+    expect(await store.hasReal(version)).toBe(false);
+    await store.commit(version, book(version, 2, 1), layout, 2, 9);
+  }
+  expect(await Promise.all(versions.map((version) => store.hasReal(version)))).toEqual([false, false, true]);
+  await store.deleteAll(hash);
+  expect(await store.hasReal(versions[2] as string)).toBe(false);
+});
+
+test("pages stored under older rules are dropped", async () => {
+  const store = newStore();
+  await store.commit("h", book("h", 2, 1), layout, 2, 8);
+  const cache = new SentenceCache(store, "h");
+  await cache.init();
+  expect(cache.state()).toBe("building");
+  expect(await store.getRealAll("h")).toEqual([]);
+});
+
+test("the pages around the current one are fetched nearest first, and forgotten with their layout", async () => {
+  const cache = new SentenceCache(newStore(), "h");
+  cache.beginCompute(layout);
+  await layOut(cache, book("h", 30, 1));
+  const fetched: number[] = [];
+  const getPage = cache.getPage.bind(cache);
+  cache.getPage = (pageNumber) => {
+    fetched.push(pageNumber);
+    return getPage(pageNumber);
+  };
+  let turnTo: (pageNumber: number) => void = () => {};
+  const pages = new PageMemCache(cache, (listener) => {
+    turnTo = listener;
+    return () => {};
+  });
+  turnTo(3);
+  await expect.poll(() => fetched.length).toBe(12);
+  expect(fetched).toEqual([4, 2, 5, 1, 6, 7, 8, 9, 10, 11, 12, 13]);
+  await pages.getPage(13);
+  expect(fetched).toHaveLength(12);
+  cache.markRepaginating(layout);
+  await expect(pages.getPage(13)).rejects.toThrow("sentenceCache: page 13 not yet computed");
+});

@@ -1,0 +1,37 @@
+import { normalizePaper } from "../foundations/PaperContext.ts";
+
+export interface ChoiceChipsProps<Id extends string> {
+  options: readonly { id: Id; label: string }[];
+  value: Id | null;
+  onChange: (id: Id) => void;
+  testIdPrefix?: string;
+  testId?: string;
+  paper?: string;
+}
+
+export function ChoiceChips<Id extends string>({
+  options,
+  value,
+  onChange,
+  testIdPrefix,
+  testId,
+  paper,
+}: ChoiceChipsProps<Id>) {
+  return (
+    <div data-testid="choice-chips" data-instance={testId} className="choice-chips" data-paper={normalizePaper(paper)}>
+      {options.map(({ id, label }) => (
+        <button
+          key={id}
+          type="button"
+          data-testid={testIdPrefix && `${testIdPrefix}-${id}`}
+          className="choice-chip corvane-ia"
+          data-active={id === value ? "true" : undefined}
+          aria-pressed={id === value}
+          onClick={() => onChange(id)}
+        >
+          {label}
+        </button>
+      ))}
+    </div>
+  );
+}

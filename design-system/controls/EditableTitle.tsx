@@ -1,0 +1,120 @@
+import { type KeyboardEvent, type MouseEvent, type Ref, useImperativeHandle, useRef, useState } from "react";
+import { mergeClassNames } from "../foundations/markup.ts";
+import { useReturnedFocus } from "../interaction/useReturnedFocus.ts";
+
+export interface EditableTitleHandle {
+  enterEdit: () => void;
+}
+
+export interface EditableTitleProps {
+  title: string;
+  onCommit: (title: string) => void;
+  className?: string;
+  testId?: string;
+  wrap?: "stack" | "row";
+  ref?: Ref<EditableTitleHandle>;
+}
+
+/** The title may lie inside a link, which must not be followed by a click that means the title. */
+function keepFromLink(event: MouseEvent): void {
+  event.preventDefault();
+  event.stopPropagation();
+}
+
+export function EditableTitle({ title, onCommit, className, testId, wrap, ref }: EditableTitleProps) {
+  const [editing, setEditing] = useState(false);
+  const [draft, setDraft] = useState(title);
+  const display = useReturnedFocus<HTMLSpanElement>();
+  const enterEdit = () => {
+    setDraft(title);
+    setEditing(true);
+  };
+  useImperativeHandle(ref, () => ({ enterEdit }));
+
+  const finish = (commit: boolean, byKey: boolean) => {
+    if (byKey) display.returnFocus();
+    const trimmed = draft.trim();
+    setDraft(title);
+    setEditing(false);
+    if (commit && trimmed !== "" && trimmed !== title) onCommit(trimmed);
+  };
+
+  return (
+    <div className="u-contents" data-testid="editable-title">
+      <div className="editable-title" data-wrap={wrap}>
+        {editing ? (
+          <EditableTitleInput
+            value={draft}
+            onChange={setDraft}
+            onFinish={finish}
+            className={className}
+            testId={testId}
+            label={title}
+          />
+        ) : (
+          // biome-ignore lint/a11y/useSemanticElements: the title of a card wraps and is cut like text, which a button's isn't
+          <span
+            ref={display.ref}
+            data-testid={testId}
+            className={mergeClassNames("editable-title-display corvane-ia", className)}
+            role="button"
+            tabIndex={0}
+            title={title}
+            onClick={(event) => {
+              keepFromLink(event);
+              enterEdit();
+            }}
+            onKeyDown={(event) => {
+              if (event.key !== "Enter" && event.key !== " ") return;
+              event.preventDefault();
+              enterEdit();
+            }}
+          >
+            {title}
+          </span>
+        )}
+      </div>
+    </div>
+  );
+}
+
+export interface EditableTitleInputProps {
+  value: string;
+  onChange: (value: string) => void;
+  /** Called once per edit, with false when the edit was given up. */
+  onFinish: (commit: boolean, byKey: boolean) => void;
+  className?: string;
+  testId?: string;
+  label?: string;
+}
+
+export function EditableTitleInput({ value, onChange, onFinish, className, testId, label }: EditableTitleInputProps) {
+  // The input loses the focus when it goes away, which must not commit a second time.
+  const finished = useRef(false);
+  const finish = (commit: boolean, byKey: boolean) => {
+    if (finished.current) return;
+    finished.current = true;
+    onFinish(commit, byKey);
+  };
+  const handleKeyDown = (event: KeyboardEvent) => {
+    if (event.nativeEvent.isComposing || (event.key !== "Enter" && event.key !== "Escape")) return;
+    // The key is used up: the dialog around the title stays open.
+    event.preventDefault();
+    finish(event.key === "Enter", true);
+  };
+  return (
+    <input
+      // biome-ignore lint/a11y/noAutofocus: the input takes the place of the title that was just pressed
+      autoFocus
+      type="text"
+      data-testid={testId}
+      className={mergeClassNames("editable-title-input", className)}
+      aria-label={label}
+      value={value}
+      onChange={(event) => onChange(event.target.value)}
+      onKeyDown={handleKeyDown}
+      onBlur={() => finish(true, false)}
+      onClick={keepFromLink}
+    />
+  );
+}

@@ -1,0 +1,55 @@
+import type { ReactNode } from "react";
+import { flagAttr } from "../foundations/markup.ts";
+
+export interface EntryRowProps {
+  icon?: ReactNode;
+  activeIcon?: ReactNode;
+  title: string;
+  subtitle?: string;
+  meta?: ReactNode;
+  active?: boolean;
+  onSelect?: () => void;
+  action?: { icon: ReactNode; label: string; onClick: () => void; testId?: string };
+  testId?: string;
+}
+
+export function EntryRow({ icon, activeIcon, title, subtitle, meta, active, onSelect, action, testId }: EntryRowProps) {
+  return (
+    <div className="u-contents" data-testid="entry-row">
+      <li data-testid="entry-row" data-instance={testId} className="corvane-er">
+        <div className="corvane-er-row" data-active={active ? "true" : undefined} data-sub={flagAttr(subtitle)}>
+          {active && activeIcon ? activeIcon : icon}
+          <EntryRowMain title={title} subtitle={subtitle} onSelect={onSelect} />
+          {meta && <span className="corvane-er-trailing">{meta}</span>}
+          {action && (
+            <button
+              type="button"
+              data-testid={action.testId}
+              className="corvane-er-tool corvane-ia corvane-hit"
+              aria-label={action.label}
+              title={action.label}
+              onClick={action.onClick}
+            >
+              {action.icon}
+            </button>
+          )}
+        </div>
+      </li>
+    </div>
+  );
+}
+
+function EntryRowMain({ title, subtitle, onSelect }: Pick<EntryRowProps, "title" | "subtitle" | "onSelect">) {
+  const texts = (
+    <>
+      <span className="corvane-er-title">{title}</span>
+      {subtitle && <span className="corvane-er-sub">{subtitle}</span>}
+    </>
+  );
+  if (onSelect === undefined) return <span className="corvane-er-stack">{texts}</span>;
+  return (
+    <button type="button" data-testid="entry-row-open" className="corvane-er-stack corvane-ia" onClick={onSelect}>
+      {texts}
+    </button>
+  );
+}

@@ -1,0 +1,31 @@
+import { cssUrl, cssVars, flagAttr } from "../foundations/markup.ts";
+import { usePaper } from "../foundations/PaperContext.ts";
+
+export interface HeaderIconButtonProps {
+  iconUrl: string;
+  onClick: () => void;
+  title?: string;
+  ariaLabel?: string;
+  box?: "touch";
+  /** Drawn as turned off only when exactly false. */
+  active?: boolean;
+  testId?: string;
+}
+
+export function HeaderIconButton({ iconUrl, onClick, title, ariaLabel, box, active, testId }: HeaderIconButtonProps) {
+  return (
+    <button
+      type="button"
+      data-testid="header-icon-button"
+      data-instance={testId}
+      data-box={box}
+      data-off={flagAttr(active === false)}
+      data-paper={usePaper()}
+      className="header-icon-button corvane-ia"
+      aria-label={ariaLabel ?? title}
+      title={title}
+      style={cssVars({ "--hib-icon": cssUrl(iconUrl) })}
+      onClick={onClick}
+    />
+  );
+}

@@ -1,0 +1,30 @@
+import type { CSSProperties } from "react";
+import { cssVars } from "../foundations/markup.ts";
+
+export interface TextSampleProps {
+  text: string;
+  fontFamily?: string;
+  /** In px. */
+  fontSize?: number;
+  testId?: string;
+  language?: string;
+  surface?: CSSProperties;
+}
+
+export function TextSample({ text, fontFamily, fontSize, testId, language, surface }: TextSampleProps) {
+  return (
+    <div
+      data-testid="text-sample"
+      data-instance={testId}
+      data-language={language}
+      lang={language}
+      className="text-sample"
+      style={cssVars(
+        { "--font-sample": fontFamily, "--font-size-sample": fontSize === undefined ? undefined : `${fontSize}px` },
+        surface,
+      )}
+    >
+      {text}
+    </div>
+  );
+}

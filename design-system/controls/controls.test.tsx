@@ -1,0 +1,107 @@
+// @vitest-environment happy-dom
+import { expect, test, vi } from "vitest";
+import { Button } from "../foundations/Button.tsx";
+import { byTestId, click, press, render, type } from "../testing/render.ts";
+import { CountedTextarea } from "./CountedTextarea.tsx";
+import { EditableTitle } from "./EditableTitle.tsx";
+import { IconDropdown } from "./IconDropdown.tsx";
+import { PageIndicator } from "./PageIndicator.tsx";
+
+test("a busy button ignores clicks", () => {
+  const onClick = vi.fn();
+  const { rerender } = render(
+    <Button data-testid="save" busy onClick={onClick}>
+      Save
+    </Button>,
+  );
+  click(byTestId("save"));
+  expect(byTestId("save").getAttribute("aria-busy")).toBe("true");
+  expect(onClick).not.toHaveBeenCalled();
+
+  rerender(
+    <Button data-testid="save" onClick={onClick}>
+      Save
+    </Button>,
+  );
+  click(byTestId("save"));
+  expect(onClick).toHaveBeenCalledOnce();
+});
+
+test("a button can be a link", () => {
+  render(
+    <Button asChild variant="outline" glyph>
+      <a href="/voices">Voices</a>
+    </Button>,
+  );
+  const link = document.querySelector("a");
+  expect([link?.className, link?.dataset.variant, link?.textContent]).toEqual(["btn corvane-ia", "outline", "Voices"]);
+  expect(document.querySelector("button")).toBeNull();
+});
+
+test.each([
+  ["12abc", "Enter", [[12]]],
+  ["3.7", "Enter", [[3]]],
+  ["abc", "Enter", []],
+  ["40", "Escape", []],
+])("page field: %s and %s", (typed, key, calls) => {
+  const onGoToPage = vi.fn();
+  render(<PageIndicator currentPage={7} totalPages={90} onGoToPage={onGoToPage} inputTestId="jump" />);
+  click(byTestId("page-indicator"));
+  type(byTestId<HTMLInputElement>("jump"), typed);
+  press(byTestId("jump"), key);
+  expect(onGoToPage.mock.calls).toEqual(calls);
+  expect(byTestId("page-indicator").textContent).toBe("7 / 90");
+  expect(document.activeElement).toBe(byTestId("page-indicator"));
+});
+
+test.each([
+  ["  New ", "Enter", [["New"]]],
+  ["   ", "Enter", []],
+  ["Old", "Enter", []],
+  ["New", "Escape", []],
+])("title in place: %j and %s", (typed, key, calls) => {
+  const onCommit = vi.fn();
+  const onCard = vi.fn();
+  render(
+    // biome-ignore lint/a11y/noStaticElementInteractions: stands for a card that is a link
+    // biome-ignore lint/a11y/useKeyWithClickEvents: stands for a card that is a link
+    <div onClick={onCard}>
+      <EditableTitle title="Old" onCommit={onCommit} testId="title" />
+    </div>,
+  );
+  click(byTestId("title"));
+  const input = byTestId<HTMLInputElement>("title");
+  type(input, typed);
+  press(input, "Enter", { isComposing: true });
+  expect(byTestId("title").tagName).toBe("INPUT");
+  press(input, key);
+  expect(onCommit.mock.calls).toEqual(calls);
+  expect(byTestId("title").textContent).toBe("Old");
+  expect(document.activeElement).toBe(byTestId("title"));
+  expect(onCard).not.toHaveBeenCalled();
+});
+
+test("a text area counts once it fills up", () => {
+  const shown = (length: number) => {
+    rerender(<CountedTextarea value={"x".repeat(length)} maxLength={500} onChange={vi.fn()} countTestId="count" />);
+    const count = document.querySelector<HTMLElement>('[data-testid="count"]');
+    return count && [count.textContent, count.dataset.atLimit];
+  };
+  const { rerender } = render(null);
+  expect([shown(400), shown(401), shown(500)]).toEqual([null, ["401/500", "false"], ["500/500", "true"]]);
+});
+
+test("a dropdown marks a filter and closes after a choice", () => {
+  const onChange = vi.fn();
+  const options = [
+    { value: "all", label: "All" },
+    { value: "de", label: "Deutsch" },
+    { value: "fr", label: "Français" },
+  ];
+  render(<IconDropdown testId="language" label="Language" options={options} value="fr" onChange={onChange} />);
+  expect([byTestId("language").dataset.active, byTestId("language").textContent]).toEqual(["", "Français▾"]);
+  click(byTestId("language"));
+  click(byTestId("language-option-de"));
+  expect(onChange.mock.calls).toEqual([["de"]]);
+  expect(document.querySelector('[data-testid="language-menu"]')).toBeNull();
+});

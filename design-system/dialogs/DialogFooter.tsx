@@ -1,0 +1,59 @@
+import type { ReactNode, Ref } from "react";
+import { mergeClassNames } from "../foundations/markup.ts";
+
+export interface DialogFooterProps {
+  cancelLabel?: string;
+  onCancel?: () => void;
+  ctaLabel?: string;
+  onCta?: () => void;
+  ctaRef?: Ref<HTMLButtonElement>;
+  ready?: boolean;
+  compact?: boolean;
+  /** In place of the two buttons. */
+  children?: ReactNode;
+}
+
+export function DialogFooter({
+  cancelLabel,
+  onCancel,
+  ctaLabel,
+  onCta,
+  ctaRef,
+  ready = true,
+  compact,
+  children,
+}: DialogFooterProps) {
+  return (
+    <div
+      data-testid="dialog-footer"
+      className={mergeClassNames("dialog-footer", { "dialog-footer--compact": compact })}
+    >
+      {children ? (
+        <div className="sc-host dialog-footer-host">{children}</div>
+      ) : (
+        <>
+          <button
+            type="button"
+            data-testid="upload-modal-close"
+            className="dialog-footer-cancel corvane-ia"
+            onClick={onCancel}
+          >
+            {cancelLabel}
+          </button>
+          {ctaLabel && (
+            <button
+              ref={ctaRef}
+              type="button"
+              data-testid="dialog-cta"
+              className="dialog-footer-cta corvane-ia"
+              disabled={!ready}
+              onClick={onCta}
+            >
+              {ctaLabel}
+            </button>
+          )}
+        </>
+      )}
+    </div>
+  );
+}

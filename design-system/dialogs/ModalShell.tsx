@@ -1,0 +1,59 @@
+import { type ComponentProps, type MouseEvent, type ReactNode, useId } from "react";
+import { useModalFocus } from "../interaction/useModalFocus.ts";
+import { DialogTitleContext } from "./dialogTitle.ts";
+
+export interface ScrimProps {
+  onDismiss?: () => void;
+  children?: ReactNode;
+}
+
+export interface ModalShellProps extends ScrimProps {
+  dock?: "bottom" | "sheet";
+  scrim?: "plain" | "upload" | "sheet" | "black";
+}
+
+/** A click on the scrim itself, not on what it carries. */
+export function dismissOnScrim(onDismiss: (() => void) | undefined) {
+  return (event: MouseEvent) => {
+    if (event.target === event.currentTarget) onDismiss?.();
+  };
+}
+
+export function ModalShell({ onDismiss, dock, scrim = "upload", children }: ModalShellProps) {
+  return (
+    <Scrim onDismiss={onDismiss} onEscape={onDismiss} data-testid="modal-shell" data-scrim={scrim} data-dock={dock}>
+      {children}
+    </Scrim>
+  );
+}
+
+/** A scrim whose owner minds the Escape key itself. */
+export function ModalScrim({ onDismiss, children }: ScrimProps) {
+  return <Scrim onDismiss={onDismiss}>{children}</Scrim>;
+}
+
+export const DialogScrim = ModalScrim;
+
+function Scrim({
+  onDismiss,
+  onEscape,
+  children,
+  ...attributes
+}: ScrimProps & { onEscape?: () => void } & ComponentProps<"div">) {
+  const titleId = useId();
+  return (
+    // biome-ignore lint/a11y/useKeyWithClickEvents: Escape does the same
+    <div
+      ref={useModalFocus(onEscape)}
+      className="modal-shell"
+      role="dialog"
+      aria-modal="true"
+      aria-labelledby={titleId}
+      tabIndex={-1}
+      onClick={dismissOnScrim(onDismiss)}
+      {...attributes}
+    >
+      <DialogTitleContext value={titleId}>{children}</DialogTitleContext>
+    </div>
+  );
+}

@@ -1,0 +1,102 @@
+// @vitest-environment happy-dom
+import { act } from "react";
+import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { ModalShell } from "../dialogs/ModalShell.tsx";
+import { byTestId, pointer, press, render } from "../testing/render.ts";
+import { placePopover } from "./placePopover.ts";
+import { useLongPress } from "./useLongPress.ts";
+import { useOutsideDismiss } from "./useOutsideDismiss.ts";
+import { useSheetDrag } from "./useSheetDrag.ts";
+
+beforeEach(() => vi.useFakeTimers());
+afterEach(() => vi.useRealTimers());
+
+function Sheet({ onDismiss }: { onDismiss: () => void }) {
+  const { handleProps, cardProps } = useSheetDrag(onDismiss);
+  return (
+    <div data-testid="card" {...cardProps}>
+      <div data-testid="handle" {...handleProps} />
+    </div>
+  );
+}
+
+test.each([
+  [80, 0],
+  [81, 1],
+])("a sheet pulled down by %i px is dismissed %i times", (distance, times) => {
+  const onDismiss = vi.fn();
+  render(<Sheet onDismiss={onDismiss} />);
+  const handle = byTestId("handle");
+  handle.setPointerCapture = vi.fn();
+  pointer(handle, "pointerdown", 0, 100);
+  pointer(handle, "pointermove", 0, 100 + distance);
+  expect(byTestId("card").style.getPropertyValue("--sheet-drag")).toBe(`${distance}px`);
+  pointer(handle, "pointerup", 0, 100 + distance);
+  expect(onDismiss).toHaveBeenCalledTimes(times);
+  expect(byTestId("card").dataset.dragging).toBeUndefined();
+});
+
+test.each([
+  ["room above", { x: 500, y: 400 }, { x: 500, y: 400, flipped: false }],
+  ["at the top", { x: 500, y: 5 }, { x: 500, y: 33, flipped: true }],
+  ["at the bottom", { x: 500, y: 797 }, { x: 500, y: 788, flipped: false }],
+  ["at the right edge", { x: 990, y: 400 }, { x: 888, y: 400, flipped: false }],
+  ["at the left edge", { x: 0, y: 400 }, { x: 112, y: 400, flipped: false }],
+])("a popover %s", (_place, point, placement) => {
+  expect(placePopover(point, { width: 200, height: 100 }, { width: 1000, height: 800 })).toEqual(placement);
+});
+
+function Popover({ onDismiss }: { onDismiss: () => void }) {
+  const ref = useOutsideDismiss(onDismiss, { open: true, ignore: "[data-drop-layer]" });
+  return (
+    <>
+      <div ref={ref} data-testid="inside" />
+      <div data-testid="outside" />
+      <div data-drop-layer="" data-testid="ignored" />
+      <div data-testid="tour-bubble" />
+    </>
+  );
+}
+
+test("a popover is dismissed by a press outside of it", () => {
+  const onDismiss = vi.fn();
+  render(<Popover onDismiss={onDismiss} />);
+  for (const place of ["inside", "ignored", "tour-bubble"]) pointer(byTestId(place), "pointerdown", 0, 0);
+  expect(onDismiss).not.toHaveBeenCalled();
+  pointer(byTestId("outside"), "pointerdown", 0, 0);
+  expect(onDismiss).toHaveBeenCalledOnce();
+});
+
+test("Escape closes what is on top and nothing under it", () => {
+  const dismissed: string[] = [];
+  const page = (popover: boolean) => (
+    <ModalShell onDismiss={() => dismissed.push("dialog")}>
+      {popover && <Popover onDismiss={() => dismissed.push("popover")} />}
+    </ModalShell>
+  );
+  const { rerender } = render(page(false));
+  rerender(page(true));
+  press(document.body, "Escape", { isComposing: true });
+  press(document.body, "Escape");
+  expect(dismissed).toEqual(["popover"]);
+  rerender(page(false));
+  press(document.body, "Escape");
+  expect(dismissed).toEqual(["popover", "dialog"]);
+});
+
+function Target({ onLongPress }: { onLongPress: () => void }) {
+  return <div data-testid="target" {...useLongPress({ onLongPress }).handlers} />;
+}
+
+test.each([
+  ["a wobble of 9 px", { move: 9 }, 1],
+  ["a move of 11 px", { move: 11 }, 0],
+  ["the right mouse button", { pointerType: "mouse", button: 2 }, 0],
+])("long press with %s", (_what, { move = 0, ...init }: PointerEventInit & { move?: number }, times) => {
+  const onLongPress = vi.fn();
+  render(<Target onLongPress={onLongPress} />);
+  pointer(byTestId("target"), "pointerdown", 10, 10, { pointerType: "touch", ...init });
+  pointer(byTestId("target"), "pointermove", 10 + move, 10);
+  act(() => vi.advanceTimersByTime(500));
+  expect(onLongPress).toHaveBeenCalledTimes(times);
+});

@@ -1,0 +1,177 @@
+import type { ReactNode } from "react";
+import { DrawerHeader } from "../dialogs/DrawerHeader.tsx";
+import { iconCssUrl } from "../foundations/icons.ts";
+import { cssVars, flagAttr } from "../foundations/markup.ts";
+import { SKELETON_HOST_CLASS } from "../foundations/Skeleton.tsx";
+
+export interface TocRowProps {
+  testId?: string;
+  /** A chapter that was detected, not added by hand. */
+  auto?: boolean;
+  hidden?: boolean;
+  level?: number;
+  /** Begins a new part of the book after this row. */
+  partLabel?: string;
+  children?: ReactNode;
+}
+
+/** A line of the table of contents while it is edited. */
+export function TocRow({ testId, auto, hidden, level, partLabel, children }: TocRowProps) {
+  return (
+    <div
+      data-testid="toc-row"
+      data-instance={testId}
+      className="toc-row"
+      data-auto={auto ? "true" : undefined}
+      data-hidden={hidden ? "true" : undefined}
+      data-level={level === undefined ? undefined : String(level)}
+      data-editing="true"
+    >
+      {children}
+      {partLabel && <DrawerHeader title={partLabel} variant="label" edge="part" />}
+    </div>
+  );
+}
+
+export function TocRowLabel({ title, level, testId }: { title: string; level?: number; testId?: string }) {
+  return (
+    <span
+      data-testid={testId}
+      className="toc-row-label"
+      data-level={level === undefined ? undefined : String(level)}
+      title={title}
+    >
+      {title}
+    </span>
+  );
+}
+
+export function TocRowLevel({ level }: { level: number }) {
+  return <span className="toc-row-level">{level}</span>;
+}
+
+export function TocRowRename({ children }: { children?: ReactNode }) {
+  return <div className="toc-row-rename">{children}</div>;
+}
+
+export interface TocRowRenameInputProps {
+  value: string;
+  onChange: (value: string) => void;
+  struck?: boolean;
+  testId?: string;
+  /** The name of the field for screen readers. */
+  label?: string;
+}
+
+export function TocRowRenameInput({ value, onChange, struck, testId, label }: TocRowRenameInputProps) {
+  return (
+    <input
+      type="text"
+      data-testid={testId}
+      className="toc-row-rename-input"
+      data-struck={struck === true}
+      aria-label={label ?? value}
+      value={value}
+      onChange={(event) => onChange(event.target.value)}
+    />
+  );
+}
+
+export function TocRowSource({ label, added, testId }: { label: string; added?: boolean; testId?: string }) {
+  return (
+    <span data-testid={testId} className="toc-row-source" data-added={flagAttr(added)}>
+      {label}
+    </span>
+  );
+}
+
+export function TocRowActions({ children }: { children?: ReactNode }) {
+  return <div className="toc-row-actions">{children}</div>;
+}
+
+interface TocRowButtonProps {
+  label: string;
+  onClick: () => void;
+  testId?: string;
+}
+
+/** `icon` is a name of the icon set. */
+export function TocRowIconButton({ icon, label, onClick, testId }: TocRowButtonProps & { icon: string }) {
+  return (
+    <button
+      type="button"
+      data-testid={testId}
+      className="toc-row-btn corvane-ia"
+      aria-label={label}
+      title={label}
+      onClick={onClick}
+    >
+      <span
+        className="toc-row-glyph"
+        data-icon={icon}
+        aria-hidden="true"
+        style={cssVars({ "--icon": iconCssUrl(icon) })}
+      />
+    </button>
+  );
+}
+
+/** At its limit it only looks so: the click still arrives. */
+export function TocRowStep({
+  glyph,
+  label,
+  onClick,
+  atEnd,
+  testId,
+}: TocRowButtonProps & { glyph: string; atEnd?: boolean }) {
+  return (
+    <button
+      type="button"
+      data-testid={testId}
+      className="toc-row-btn corvane-ia"
+      data-end={atEnd ? "true" : undefined}
+      aria-label={label}
+      title={label}
+      onClick={onClick}
+    >
+      {glyph}
+    </button>
+  );
+}
+
+export function TocRowOk({ label, onClick, testId }: TocRowButtonProps) {
+  return (
+    <button type="button" data-testid={testId} className="toc-row-ok corvane-ia" onClick={onClick}>
+      {label}
+    </button>
+  );
+}
+
+export function TocRowPage({ label }: { label: ReactNode }) {
+  return <span className="toc-row-page">{label}</span>;
+}
+
+export function TocEditingHead({ label, hint }: { label: string; hint?: string }) {
+  return (
+    <div className="toc-editing-head">
+      <div className="toc-editing-kicker">{label}</div>
+      <p className="toc-editing-note">{hint}</p>
+    </div>
+  );
+}
+
+export function TocRows({ children }: { children?: ReactNode }) {
+  return (
+    <div className="toc-rows">
+      <div className={SKELETON_HOST_CLASS}>{children}</div>
+    </div>
+  );
+}
+
+export function TocEditorHint({ text }: { text: string }) {
+  return <p className="toc-editor-hint">{text}</p>;
+}
+
+export function TocPanelScroll({ children }: { children?: ReactNode }) {
+  return <div className="toc-panel-scroll">{children}</div>;
+}

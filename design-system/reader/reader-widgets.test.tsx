@@ -1,0 +1,69 @@
+// @vitest-environment happy-dom
+import { expect, test, vi } from "vitest";
+import { splitMatches } from "../foundations/splitMatches.ts";
+import { byTestId, press, render } from "../testing/render.ts";
+import { ChatComposer } from "./Chat.tsx";
+import { SearchField } from "./SearchOverlay.tsx";
+import { TocJumpRow } from "./TocJumpRow.tsx";
+
+test.each([
+  ["no offsets", [], ["Ein Traum"]],
+  ["a hit at the start", [{ start: 0, length: 3 }], ["[Ein]", " Traum"]],
+  ["a hit at the end", [{ start: 4, length: 5 }], ["Ein ", "[Traum]"]],
+  [
+    "two hits side by side",
+    [
+      { start: 0, length: 3 },
+      { start: 3, length: 1 },
+    ],
+    ["[Ein]", "[ ]", "Traum"],
+  ],
+])("a snippet with %s", (_what, offsets, runs) => {
+  expect(splitMatches("Ein Traum", offsets).map(({ text, hit }) => (hit ? `[${text}]` : text))).toEqual(runs);
+});
+
+test.each([
+  ["Enter", {}, 1],
+  ["Enter", { shiftKey: true }, 0],
+  ["Enter", { isComposing: true }, 0],
+])("%s with %j in the chat sends %i times", (key, init, times) => {
+  const onSubmit = vi.fn();
+  render(
+    <ChatComposer
+      value="Warum?"
+      onChange={vi.fn()}
+      onSubmit={onSubmit}
+      placeholder=""
+      sendLabel=""
+      inputTestId="input"
+    />,
+  );
+  press(byTestId("input"), key, init);
+  expect(onSubmit).toHaveBeenCalledTimes(times);
+});
+
+test("the search field steps with Enter and closes with Escape, but not while a character is composed", () => {
+  const calls: string[] = [];
+  render(
+    <SearchField
+      query="猫"
+      onQueryChange={vi.fn()}
+      placeholder=""
+      labels={{ prev: "", next: "", close: "" }}
+      onPrev={() => calls.push("prev")}
+      onNext={() => calls.push("next")}
+      onClose={() => calls.push("close")}
+    />,
+  );
+  for (const isComposing of [true, false]) {
+    for (const key of ["Enter", "a", "Escape"]) press(byTestId("search-input"), key, { isComposing });
+  }
+  expect(calls).toEqual(["next", "close"]);
+});
+
+test("a line of the contents has the keys of a button", () => {
+  const onClick = vi.fn();
+  render(<TocJumpRow title="I" level={1} onClick={onClick} />);
+  for (const key of ["Enter", " ", "a", "ArrowDown"]) press(byTestId("toc-entry"), key);
+  expect(onClick).toHaveBeenCalledTimes(2);
+});

@@ -1,0 +1,63 @@
+// @vitest-environment happy-dom
+import { act } from "react";
+import { expect, test, vi } from "vitest";
+import { byTestId, click, render, type } from "../testing/render.ts";
+import { BookCardInfo, type BookCardInfoProps } from "./BookCardInfo.tsx";
+import { ShelfToolbar } from "./ShelfToolbar.tsx";
+
+const queryTestId = (testId: string) => document.querySelector<HTMLElement>(`[data-testid="${testId}"]`);
+
+const CARD: BookCardInfoProps = {
+  title: "Emma",
+  onRename: vi.fn(),
+  progress: 0,
+  state: "ready",
+  processingLabel: "Processing...",
+  errorLabel: "Processing failed",
+  languageLabel: "English",
+};
+
+test.each([
+  ["ready", "English0%"],
+  ["processing", "Processing..."],
+  ["error", "Processing failed"],
+] as const)("a %s book says %s", (state, text) => {
+  render(<BookCardInfo {...CARD} state={state} />);
+  expect(byTestId("book-status").textContent).toBe(text);
+});
+
+test("a button on a card doesn't open the book", () => {
+  const openBook = vi.fn();
+  const review = vi.fn();
+  const acts = { vocab: { label: "Review words", count: 3, onClick: review } };
+  render(
+    // biome-ignore lint/a11y/noStaticElementInteractions: stands for a card that is a link
+    // biome-ignore lint/a11y/useKeyWithClickEvents: stands for a card that is a link
+    <div onClick={openBook}>
+      <BookCardInfo {...CARD} acts={acts} />
+    </div>,
+  );
+  click(byTestId("book-card-vocab"));
+  expect(review).toHaveBeenCalledOnce();
+  expect(openBook).not.toHaveBeenCalled();
+});
+
+test("the narrow toolbar keeps its search open until it is left empty", () => {
+  const leave = () => act(() => byTestId("bookshelf-search").blur());
+  const toolbar = (value: string) => (
+    <ShelfToolbar compact search={{ value, onChange, placeholder: "Search books..." }} />
+  );
+  const onChange = vi.fn((value: string) => rerender(toolbar(value)));
+  const { rerender } = render(toolbar(""));
+
+  click(byTestId("bookshelf-search-toggle"));
+  type(byTestId<HTMLInputElement>("bookshelf-search"), "Emma");
+  leave();
+  expect(queryTestId("bookshelf-search-toggle")).toBeNull();
+
+  byTestId("bookshelf-search").focus();
+  type(byTestId<HTMLInputElement>("bookshelf-search"), "");
+  leave();
+  expect(queryTestId("bookshelf-search")).toBeNull();
+  expect(queryTestId("bookshelf-search-toggle")).not.toBeNull();
+});

@@ -1,0 +1,52 @@
+import { Fragment } from "react";
+import { Skeleton } from "../foundations/Skeleton.tsx";
+
+export interface ConjugationRow {
+  person: string;
+  /** One per tense, in the order of the heads. */
+  forms: readonly { stem: string; ending: string }[];
+}
+
+export interface ConjugationGridProps {
+  tenses: readonly string[];
+  rows: readonly ConjugationRow[];
+  paper?: string;
+  testId?: string;
+}
+
+export function ConjugationTable({ loading, ...grid }: ConjugationGridProps & { loading?: boolean }) {
+  return (
+    <div className="u-contents" data-testid="conjugation-table">
+      {loading ? <Skeleton className="conjugation-loading" data-testid={grid.testId} /> : <ConjugationGrid {...grid} />}
+    </div>
+  );
+}
+
+export function ConjugationGrid({ tenses, rows, paper, testId }: ConjugationGridProps) {
+  return (
+    <div
+      data-testid={testId}
+      className="conjugation-grid"
+      data-tenses={tenses.length > 1 ? "2" : undefined}
+      data-paper={paper}
+    >
+      <span />
+      {tenses.map((tense) => (
+        <span key={tense} className="conjugation-tense">
+          {tense}
+        </span>
+      ))}
+      {rows.map(({ person, forms }) => (
+        <Fragment key={person}>
+          <span className="conjugation-person">{person}</span>
+          {forms.map(({ stem, ending }, place) => (
+            <span key={tenses[place] ?? place} className="conjugation-form">
+              {stem}
+              <span className="conjugation-ending">{ending}</span>
+            </span>
+          ))}
+        </Fragment>
+      ))}
+    </div>
+  );
+}

@@ -1,0 +1,59 @@
+import { type ReactNode, useState } from "react";
+import { useNavigate } from "react-router";
+import { useT } from "#core/base/locale/translate.ts";
+import type { HomeTab } from "#core/home/useHomeTabStore.ts";
+import { Button } from "#design/foundations/Button.tsx";
+import { useCompact } from "#design/foundations/sizeClass.ts";
+import { AppHeader } from "./AppHeader.tsx";
+import "../home/home.css";
+import { UserMenu } from "./user-menu/UserMenu.tsx";
+
+interface AppTopBarProps {
+  title?: string;
+  onOpenUpload: () => void;
+  /** Null for tabs with none marked; left out, the bar has no tabs. */
+  active?: HomeTab | null;
+  onSwitch?: (tab: HomeTab) => void;
+  /** The menu of the wide layout; the compact one shows a sheet. */
+  renderUserMenuSurface: (close: () => void) => ReactNode;
+}
+
+/** The bar above Home and the screens that belong to it. */
+export function AppTopBar({ title, onOpenUpload, active, onSwitch, renderUserMenuSurface }: AppTopBarProps) {
+  const t = useT();
+  const navigate = useNavigate();
+  const compact = useCompact();
+  const [menuOpen, setMenuOpen] = useState(false);
+  return (
+    <>
+      <AppHeader
+        pageTitle={title}
+        onLogo={() => navigate("/")}
+        tabs={active !== undefined && onSwitch ? { active, onSwitch } : undefined}
+        user={{ open: menuOpen, onToggle: () => setMenuOpen(!menuOpen) }}
+        right={
+          !compact && (
+            <div className="app-header-upload-mount">
+              <Button
+                variant="ink"
+                size="ink"
+                data-testid="home-upload-btn"
+                data-tour-target="upload-btn"
+                onClick={onOpenUpload}
+              >
+                {t("home.uploadBook")}
+              </Button>
+            </div>
+          )
+        }
+      />
+      {menuOpen && (
+        <div className="el-menu-mount">
+          <UserMenu trigger="external" open={menuOpen} onOpenChange={setMenuOpen}>
+            {!compact && renderUserMenuSurface(() => setMenuOpen(false))}
+          </UserMenu>
+        </div>
+      )}
+    </>
+  );
+}

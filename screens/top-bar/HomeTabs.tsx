@@ -1,0 +1,35 @@
+import { useT } from "#core/base/locale/translate.ts";
+import type { HomeTab } from "#core/home/useHomeTabStore.ts";
+import { flagAttr } from "#design/foundations/markup.ts";
+import { HOME_TABS, homeTabLabelKey } from "./homeTabs.ts";
+
+interface HomeTabsProps {
+  /** None is marked where the screen is none of them. */
+  active: HomeTab | null;
+  onSwitch: (tab: HomeTab) => void;
+}
+
+export function HomeTabs({ active, onSwitch }: HomeTabsProps) {
+  const t = useT();
+  return (
+    // biome-ignore lint/a11y/noNoninteractiveElementToInteractiveRole: the tabs are the way through the program
+    <nav role="tablist" data-testid="home-tabs" className="home-tabs">
+      {HOME_TABS.map((tab) => (
+        <button
+          key={tab}
+          type="button"
+          role="tab"
+          data-testid={`home-tab-${tab}`}
+          data-tab={tab}
+          className="home-tab corvane-ia"
+          data-active={flagAttr(tab === active)}
+          aria-selected={tab === active}
+          title={t(homeTabLabelKey(tab))}
+          onClick={() => onSwitch(tab)}
+        >
+          {t(homeTabLabelKey(tab))}
+        </button>
+      ))}
+    </nav>
+  );
+}

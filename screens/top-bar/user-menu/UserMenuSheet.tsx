@@ -1,0 +1,58 @@
+import { useState } from "react";
+import { useT } from "#core/base/locale/translate.ts";
+import { clientLogger } from "#core/base/logging/clientLogger.ts";
+import { userEmail } from "#core/home/userDisplay.ts";
+import { useAuthStore } from "#core/session/useAuthStore.ts";
+import { ActionSheet, ActionSheetCancel, ActionSheetScrim } from "#design/dialogs/ActionSheet.tsx";
+
+/** The user menu of the compact layout. */
+export function UserMenuSheet({ onClose }: { onClose: () => void }) {
+  const t = useT();
+  const email = userEmail(useAuthStore((state) => state.user));
+  return (
+    <div data-testid="user-menu-sheet" className="u-contents">
+      <ActionSheetScrim testId="user-sheet" onDismiss={onClose}>
+        <ActionSheet
+          testId="user-sheet-list"
+          heading={email}
+          items={[
+            {
+              label: t("home.signOut"),
+              render: (className) => <SheetSignOutItem className={className} onClose={onClose} />,
+            },
+          ]}
+        />
+        <ActionSheetCancel label={t("common.cancel")} onCancel={onClose} />
+      </ActionSheetScrim>
+    </div>
+  );
+}
+
+function SheetSignOutItem({ className, onClose }: { className: string; onClose: () => void }) {
+  const t = useT();
+  const [busy, setBusy] = useState(false);
+  const signOut = async () => {
+    if (busy) return;
+    setBusy(true);
+    try {
+      await useAuthStore.getState().logout();
+    } catch (error) {
+      clientLogger.report.error("[user-sheet] sign out failed", error);
+    }
+    setBusy(false);
+    onClose();
+  };
+  return (
+    <button
+      type="button"
+      role="menuitem"
+      data-testid="user-sheet-signout"
+      data-danger=""
+      className={className}
+      aria-busy={busy || undefined}
+      onClick={signOut}
+    >
+      {t("home.signOut")}
+    </button>
+  );
+}
