@@ -1,4 +1,5 @@
 import { expect, test } from "vitest";
+import { BOOK_LANGUAGE_CODES, bookLanguageName, isFullFeatureBook } from "./bookLanguages.ts";
 import { ALL_LANGS, firstClause, languageById, languageDisplayName } from "./languages.ts";
 
 test("the languages of the UI lead the list, the others follow in table order", () => {
@@ -21,4 +22,10 @@ test("a text that begins with a separator is shown whole, an unknown language by
   expect(firstClause("— a dash first")).toBe("— a dash first");
   expect(languageDisplayName("de")).toBe("Deutsch");
   expect(languageDisplayName("tlh")).toBe("tlh");
+});
+
+test("German, English and French books have every tool, and so has a book that names no language", () => {
+  expect(BOOK_LANGUAGE_CODES.filter((language) => isFullFeatureBook({ language }))).toEqual(["de", "en", "fr"]);
+  expect([null, { language: "" }, { language: "tlh" }].map(isFullFeatureBook)).toEqual([true, true, false]);
+  expect(["nl", "tlh"].map(bookLanguageName)).toEqual(["Dutch", "tlh"]);
 });
