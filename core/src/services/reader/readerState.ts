@@ -14,6 +14,7 @@ import type { ResolvedTocEntry } from "#core/text/chapters/tocResolution.ts";
 import type { PageMemCache } from "#core/text/pages/PageMemCache.ts";
 import type { LayoutKey, Page, PageIndex } from "#core/text/pages/pages.ts";
 import type { ClassifiedParagraph } from "#core/text/paragraphs/classifiedParagraphs.ts";
+import type { SearchMatch } from "#core/text/search/SearchService.ts";
 import { initialTheme, initialThemeMode, type Theme, type ThemeMode } from "./preferences/themeSchedule.ts";
 
 /** Keeps the reader's place in the open book. */
@@ -69,18 +70,7 @@ export interface AnalyzedSentence {
   words: { word: string; base: string; pos: string; posCategory: string; meaning: string }[];
 }
 
-/** A sentence of the open book that a search has found. */
-export interface SearchMatch {
-  firstSentenceIdx: number;
-  firstPage: number;
-  rawStart: number;
-  rawEnd: number;
-  hitCount: number;
-  pages: number[];
-  context: string;
-  /** Where the query stands in `context`. */
-  matchOffsets: { start: number; length: number }[];
-}
+export type { SearchMatch };
 
 export type ReaderPanel = "none" | "bookmarks" | "vocabulary" | "notes" | "chat";
 export type ToastTone = "error" | "plain";
