@@ -1,5 +1,6 @@
 import { contextBridge, ipcRenderer } from "electron";
 import type { CorvaneBridge, Unsubscribe } from "./CorvaneBridge.ts";
+import type { EventChannel, EventPayload, RequestArgs, RequestChannel, RequestResult } from "./channels.ts";
 
 /** One per document load: tells the main process which document a transaction belongs to. */
 const LOAD_TOKEN = Date.now();
@@ -10,27 +11,27 @@ ipcRenderer.send("sqlite:newLoad", LOAD_TOKEN);
 const corvane: CorvaneBridge = {
   log: {
     write: (level, args) => {
-      ipcRenderer.invoke("log:write", level, args).catch(() => {
+      request("log:write", level, args).catch(() => {
         // Whoever logs can do nothing about a line that was lost.
       });
     },
   },
   sqlite: {
-    exec: (sql) => ipcRenderer.invoke("sqlite:exec", sql),
-    run: (sql, params) => ipcRenderer.invoke("sqlite:run", sql, params),
-    select: (sql, params) => ipcRenderer.invoke("sqlite:select", sql, params),
-    txBegin: () => ipcRenderer.invoke("sqlite:txBegin", LOAD_TOKEN),
-    txCommit: (id) => ipcRenderer.invoke("sqlite:txCommit", id),
-    txRollback: (id) => ipcRenderer.invoke("sqlite:txRollback", id),
-    txExec: (id, sql) => ipcRenderer.invoke("sqlite:txExec", id, sql),
-    txRun: (id, sql, params) => ipcRenderer.invoke("sqlite:txRun", id, sql, params),
-    txSelect: (id, sql, params) => ipcRenderer.invoke("sqlite:txSelect", id, sql, params),
+    exec: (sql) => request("sqlite:exec", sql),
+    run: (sql, params) => request("sqlite:run", sql, params),
+    select: (sql, params) => request("sqlite:select", sql, params),
+    txBegin: () => request("sqlite:txBegin", LOAD_TOKEN),
+    txCommit: (id) => request("sqlite:txCommit", id),
+    txRollback: (id) => request("sqlite:txRollback", id),
+    txExec: (id, sql) => request("sqlite:txExec", id, sql),
+    txRun: (id, sql, params) => request("sqlite:txRun", id, sql, params),
+    txSelect: (id, sql, params) => request("sqlite:txSelect", id, sql, params),
   },
   updater: {
-    check: () => ipcRenderer.invoke("updater:check"),
-    download: () => ipcRenderer.invoke("updater:download"),
-    install: () => ipcRenderer.invoke("updater:install"),
-    cancel: () => ipcRenderer.invoke("updater:cancel"),
+    check: () => request("updater:check"),
+    download: () => request("updater:download"),
+    install: () => request("updater:install"),
+    cancel: () => request("updater:cancel"),
     onProgress: (callback) => {
       subscribe("updater:progress", callback);
       return () => {
@@ -39,32 +40,30 @@ const corvane: CorvaneBridge = {
     },
   },
   oauth: {
-    start: (url) => ipcRenderer.invoke("oauth:start", url),
-    open: (url) => ipcRenderer.invoke("oauth:open", url),
-    pending: () => ipcRenderer.invoke("oauth:pending"),
+    start: (url) => request("oauth:start", url),
+    open: (url) => request("oauth:open", url),
+    pending: () => request("oauth:pending"),
     onReturn: (callback) => subscribe("oauth:return", callback),
   },
   localLlm: {
-    discover: (userAddress) => ipcRenderer.invoke("localLlm:discover", userAddress),
+    discover: (userAddress) => request("localLlm:discover", userAddress),
     verify: (baseUrl, model, sourceLang, targetLang) =>
-      ipcRenderer.invoke("localLlm:verify", baseUrl, model, sourceLang, targetLang),
-    chat: (url, init, timeoutMs) => ipcRenderer.invoke("localLlm:chat", url, init, timeoutMs),
+      request("localLlm:verify", baseUrl, model, sourceLang, targetLang),
+    chat: (url, init, timeoutMs) => request("localLlm:chat", url, init, timeoutMs),
   },
   covers: {
-    save: (bookId, bytes, ext) => ipcRenderer.invoke("covers:save", bookId, bytes, ext),
-    delete: (bookId) => ipcRenderer.invoke("covers:delete", bookId),
+    save: (bookId, bytes, ext) => request("covers:save", bookId, bytes, ext),
+    delete: (bookId) => request("covers:delete", bookId),
   },
   tts: {
-    listCatalog: () => ipcRenderer.invoke("tts:listCatalog"),
-    installVoice: (voiceId) => ipcRenderer.invoke("tts:installVoice", voiceId),
-    removeVoice: (voiceId) => ipcRenderer.invoke("tts:removeVoice", voiceId),
-    previewVoice: (voiceId, text) => ipcRenderer.invoke("tts:previewVoice", voiceId, text),
+    listCatalog: () => request("tts:listCatalog"),
+    installVoice: (voiceId) => request("tts:installVoice", voiceId),
+    removeVoice: (voiceId) => request("tts:removeVoice", voiceId),
+    previewVoice: (voiceId, text) => request("tts:previewVoice", voiceId, text),
     prebake: (bookId, voiceId, contentHash, sentences, bakedChapterIds) =>
-      ipcRenderer.invoke("tts:prebake", bookId, voiceId, contentHash, sentences, bakedChapterIds),
-    cancelPrebake: (bookId, voiceId, contentHash) =>
-      ipcRenderer.invoke("tts:cancelPrebake", bookId, voiceId, contentHash),
-    deleteAudiobook: (bookId, voiceId, contentHash) =>
-      ipcRenderer.invoke("tts:deleteAudiobook", bookId, voiceId, contentHash),
+      request("tts:prebake", bookId, voiceId, contentHash, sentences, bakedChapterIds),
+    cancelPrebake: (bookId, voiceId, contentHash) => request("tts:cancelPrebake", bookId, voiceId, contentHash),
+    deleteAudiobook: (bookId, voiceId, contentHash) => request("tts:deleteAudiobook", bookId, voiceId, contentHash),
     onInstallProgress: (callback) => subscribe("tts:installProgress", callback),
     onPrebakeProgress: (callback) => subscribe("tts:prebakeProgress", callback),
     onChapterReady: (callback) => subscribe("tts:chapterReady", callback),
@@ -73,8 +72,18 @@ const corvane: CorvaneBridge = {
 
 contextBridge.exposeInMainWorld("corvane", corvane);
 
-function subscribe<Payload>(event: string, callback: (payload: Payload) => void): Unsubscribe {
-  const listener = (_event: unknown, payload: Payload) => callback(payload);
+function request<Channel extends RequestChannel>(
+  channel: Channel,
+  ...args: RequestArgs<Channel>
+): Promise<RequestResult<Channel>> {
+  return ipcRenderer.invoke(channel, ...args);
+}
+
+function subscribe<Event extends EventChannel>(
+  event: Event,
+  callback: (payload: EventPayload<Event>) => void,
+): Unsubscribe {
+  const listener = (_event: unknown, payload: EventPayload<Event>) => callback(payload);
   ipcRenderer.on(event, listener);
   return () => {
     ipcRenderer.removeListener(event, listener);

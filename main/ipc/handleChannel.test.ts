@@ -1,5 +1,7 @@
-import { beforeEach, expect, test, vi } from "vitest";
+import type { IpcMainInvokeEvent } from "electron";
+import { beforeEach, expect, expectTypeOf, test, vi } from "vitest";
 import { handleChannel, onChannel } from "./handleChannel.ts";
+import type { pushEvent } from "./pushEvent.ts";
 
 type Listener = (event: unknown, ...args: unknown[]) => unknown;
 const listeners = vi.hoisted(() => new Map<string, Listener>());
@@ -14,15 +16,15 @@ vi.mock("electron", () => ({
 const taken: unknown[] = [];
 beforeEach(() => {
   taken.length = 0;
-  handleChannel("group:ask", (_event, value: string) => taken.push(value));
-  onChannel("group:tell", (_event, value: string) => taken.push(value));
+  handleChannel("covers:delete", (_event, value) => void taken.push(value));
+  onChannel("sqlite:newLoad", (_event, value) => taken.push(value));
 });
 
 test("the window's own page is served", () => {
   const event = { senderFrame: { url: "app://corvane/read/local_1", parent: null } };
-  listeners.get("group:ask")!(event, "asked");
-  listeners.get("group:tell")!(event, "told");
-  expect(taken).toEqual(["asked", "told"]);
+  listeners.get("covers:delete")!(event, "asked");
+  listeners.get("sqlite:newLoad")!(event, 7);
+  expect(taken).toEqual(["asked", 7]);
 });
 
 test.each([
@@ -31,7 +33,14 @@ test.each([
   ["a frame inside the page", { url: "app://corvane/", parent: {} }],
   ["a document that is gone", null],
 ])("%s gets nothing", (_who, senderFrame) => {
-  expect(() => listeners.get("group:ask")!({ senderFrame }, "asked")).toThrow("group:ask: refused");
-  listeners.get("group:tell")!({ senderFrame }, "told");
+  expect(() => listeners.get("covers:delete")!({ senderFrame }, "asked")).toThrow("covers:delete: refused");
+  listeners.get("sqlite:newLoad")!({ senderFrame }, 7);
   expect(taken).toEqual([]);
+});
+
+test("what a handler takes and gives is what the page sends and awaits", () => {
+  type Handler = Parameters<typeof handleChannel<"covers:save">>[1];
+  expectTypeOf<Parameters<Handler>>().toEqualTypeOf<[IpcMainInvokeEvent, string, Uint8Array, string]>();
+  expectTypeOf<ReturnType<Handler>>().toEqualTypeOf<string | Promise<string>>();
+  expectTypeOf<Parameters<typeof pushEvent<"updater:progress">>[2]>().toEqualTypeOf<{ percent: number }>();
 });

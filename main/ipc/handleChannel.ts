@@ -1,25 +1,29 @@
 import { type IpcMainEvent, type IpcMainInvokeEvent, ipcMain, type WebFrameMain } from "electron";
+import type { Messages, RequestArgs, RequestChannel, RequestResult } from "#bridge/channels.ts";
 import { mainLogger } from "../log/mainLogger.ts";
 import { isUiAddress } from "../uiOrigin.ts";
 
 /** Answers a request channel. Only the window's own page is served: whoever holds a channel holds the database. */
-export function handleChannel<Args extends unknown[], Result>(
-  channel: string,
-  listener: (event: IpcMainInvokeEvent, ...args: Args) => Result | Promise<Result>,
+export function handleChannel<Channel extends RequestChannel>(
+  channel: Channel,
+  listener: (
+    event: IpcMainInvokeEvent,
+    ...args: RequestArgs<Channel>
+  ) => RequestResult<Channel> | Promise<RequestResult<Channel>>,
 ): void {
   ipcMain.handle(channel, (event, ...args) => {
     if (!isUiFrame(event.senderFrame)) throw new Error(`${channel}: refused, the sender is not the program's page`);
-    return listener(event, ...(args as Args));
+    return listener(event, ...(args as RequestArgs<Channel>));
   });
 }
 
 /** Takes up a one-way message, from the window's own page only. */
-export function onChannel<Args extends unknown[]>(
-  channel: string,
-  listener: (event: IpcMainEvent, ...args: Args) => void,
+export function onChannel<Channel extends keyof Messages>(
+  channel: Channel,
+  listener: (event: IpcMainEvent, ...args: Messages[Channel]) => void,
 ): void {
   ipcMain.on(channel, (event, ...args) => {
-    if (isUiFrame(event.senderFrame)) listener(event, ...(args as Args));
+    if (isUiFrame(event.senderFrame)) listener(event, ...(args as Messages[Channel]));
     else mainLogger.warn("[main] message refused: the sender is not the program's page", { channel });
   });
 }

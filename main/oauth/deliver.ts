@@ -1,3 +1,4 @@
+import { pushEvent } from "../ipc/pushEvent.ts";
 import { mainLogger } from "../log/mainLogger.ts";
 import { focusWindow } from "../window/focusWindow.ts";
 import { takeState } from "./states.ts";
@@ -13,7 +14,7 @@ export function deliver(link: string): void {
   }
   const window = focusWindow();
   mainLogger.info("[oauth] return link arrived", { hasWindow: window !== undefined });
-  if (window) window.webContents.send("oauth:return", link);
+  if (window) pushEvent(window.webContents, "oauth:return", link);
   else pending = link;
 }
 

@@ -5,8 +5,8 @@ import { httpTarget } from "./httpTarget.ts";
 import { issueState } from "./states.ts";
 
 export function registerOAuthHandlers(): void {
-  handleChannel("oauth:open", (_event, url: string) => shell.openExternal(httpTarget(url).href));
-  handleChannel("oauth:start", (_event, url: string) => {
+  handleChannel("oauth:open", (_event, url) => shell.openExternal(httpTarget(url).href));
+  handleChannel("oauth:start", (_event, url) => {
     const target = httpTarget(url);
     target.searchParams.set("state", issueState());
     return shell.openExternal(target.href);
