@@ -3,14 +3,19 @@ import { usePaginationCache } from "#core/reader/layout/usePaginationCache.ts";
 import { useReaderBackground, useReaderFontFamily } from "#core/reader/preferences/effectivePrefs.ts";
 import { cssVars } from "#design/foundations/markup.ts";
 import { usePaper } from "#design/foundations/PaperContext.ts";
-import { useCompact } from "#design/foundations/sizeClass.ts";
+import { ReaderDialogs } from "./dialogs/ReaderDialogs.tsx";
 import { useLayoutFontSize, useReaderTexture } from "./displayPreferences.ts";
-import { MobilePageNav } from "./header/MobilePageNav.tsx";
 import { ReaderHeaderContainer } from "./header/ReaderHeaderContainer.tsx";
 import { ReaderContent } from "./page/ReaderContent.tsx";
 import { usePageSize } from "./page/usePageSize.ts";
 import { useScrolledToTop } from "./page/useScrolledToTop.ts";
+import { ReaderSidePanel } from "./panels/ReaderSidePanel.tsx";
+import { ReaderParts } from "./ReaderParts.tsx";
 import "./reader.css";
+import { READER_FOOT } from "./readerFoot.ts";
+import { READER_LAYERS } from "./readerLayers.ts";
+import { READER_SHORTCUTS } from "./shortcuts/readerShortcuts.ts";
+import { useReaderShortcuts } from "./shortcuts/useReaderShortcuts.ts";
 import { usePageTurns } from "./turns/usePageTurns.ts";
 
 /** The frame of an open book: its header, the page, and whatever else is opened beside the page. */
@@ -22,8 +27,8 @@ export function ReaderLayout() {
   usePaginationCache(pageWidth, pageHeight, page);
   useScrolledToTop(page);
   usePageTurns(reader);
+  useReaderShortcuts(READER_SHORTCUTS);
 
-  const compact = useCompact();
   const fontSize = useLayoutFontSize();
   const fontFamily = useReaderFontFamily();
   return (
@@ -40,8 +45,11 @@ export function ReaderLayout() {
       </div>
       <div className="el-reader-body">
         <ReaderContent columnRef={setColumn} pageRef={setPage} />
+        <ReaderParts parts={READER_LAYERS} />
+        <ReaderSidePanel />
       </div>
-      {compact && <MobilePageNav />}
+      <ReaderParts parts={READER_FOOT} />
+      <ReaderDialogs />
     </div>
   );
 }

@@ -2,22 +2,13 @@ import { createPortal } from "react-dom";
 import { useT } from "#core/base/locale/translate.ts";
 import { ActionSheetScrim } from "#design/dialogs/ActionSheet.tsx";
 import { FontSizeStepper } from "./FontSizeStepper.tsx";
-import type { DisplayProps } from "./ReaderHeader.tsx";
 import { ThemeChips } from "./ThemeChips.tsx";
-
-interface ReaderDisplaySheetProps extends DisplayProps {
-  close: () => void;
-}
+import { useDisplaySettings } from "./useDisplaySettings.ts";
 
 /** Text size and theme on the compact layout. */
-export function ReaderDisplaySheet({
-  fontSize,
-  onFontSizeChange,
-  theme,
-  onThemeChange,
-  close,
-}: ReaderDisplaySheetProps) {
+export function ReaderDisplaySheet({ close }: { close: () => void }) {
   const t = useT();
+  const { fontSize, setFontSize, theme, setTheme } = useDisplaySettings();
   // Inside the header it would have only the header's room.
   return createPortal(
     <div data-testid="reader-display-sheet">
@@ -26,11 +17,11 @@ export function ReaderDisplaySheet({
           <h2 className="display-sheet-heading">{t("reader.display")}</h2>
           <div className="display-sheet-row" data-testid="reader-display-font">
             <span>{t("reader.textSize")}</span>
-            <FontSizeStepper fontSize={fontSize} onChange={onFontSizeChange} size="touch" stretch />
+            <FontSizeStepper fontSize={fontSize} onChange={setFontSize} size="touch" stretch />
           </div>
           <div className="display-sheet-row" data-testid="reader-display-theme">
             <span>{t("sidebar.theme")}</span>
-            <ThemeChips theme={theme} onChange={onThemeChange} />
+            <ThemeChips theme={theme} onChange={setTheme} />
           </div>
           <button
             type="button"

@@ -1,41 +1,35 @@
-import { useState } from "react";
+import { useMemo, useState } from "react";
 import { useT } from "#core/base/locale/translate.ts";
-import type { Theme } from "#core/reader/preferences/themeSchedule.ts";
 import { PageIndicator, type PageIndicatorProps } from "#design/controls/PageIndicator.tsx";
 import { usePaper } from "#design/foundations/PaperContext.ts";
 import { useDesktopAttr } from "#design/foundations/PlatformContext.ts";
 import { useCompact } from "#design/foundations/sizeClass.ts";
-import { FontSizeStepper } from "./FontSizeStepper.tsx";
+import { ReaderParts } from "../ReaderParts.tsx";
 import "./header.css";
-import { ReaderDisplaySheet } from "./ReaderDisplaySheet.tsx";
+import { HEADER_ACTIONS, TITLE_ACTIONS } from "./headerActions.ts";
 import { ReaderHeaderIconButton } from "./ReaderHeaderIconButton.tsx";
-import { ReaderUserMenuMount } from "./ReaderUserMenuMount.tsx";
-
-export interface DisplayProps {
-  fontSize: number;
-  onFontSizeChange: (size: number) => void;
-  theme: Theme;
-  onThemeChange: (theme: Theme) => void;
-}
+import { HeaderMenuContext, type HeaderMenuState } from "./useHeaderMenu.ts";
 
 interface PagerProps extends Pick<PageIndicatorProps, "currentPage" | "totalPages" | "onGoToPage"> {
   onPrevPage: () => void;
   onNextPage: () => void;
 }
 
-interface ReaderHeaderProps extends DisplayProps {
+interface ReaderHeaderProps {
   bookTitle: string;
   bookLanguage?: string | null;
   onBack: () => void;
   pager: PagerProps;
 }
 
-export function ReaderHeader({ bookTitle, bookLanguage, onBack, pager, ...display }: ReaderHeaderProps) {
+export function ReaderHeader({ bookTitle, bookLanguage, onBack, pager }: ReaderHeaderProps) {
   const t = useT();
   const compact = useCompact();
+  const [active, setActive] = useState<HeaderMenuState["active"]>(null);
+  const menus = useMemo(() => ({ active, setActive }), [active]);
   return (
-    <div data-testid="reader-header">
-      <header className="rh-bar" data-paper={usePaper()}>
+    <HeaderMenuContext value={menus}>
+      <header data-testid="reader-header" className="rh-bar" data-paper={usePaper()}>
         <div className="rh-inner">
           <div className="rh-lead">
             <ReaderHeaderIconButton
@@ -47,15 +41,15 @@ export function ReaderHeader({ bookTitle, bookLanguage, onBack, pager, ...displa
             <span className="rh-title" title={bookTitle} lang={bookLanguage ?? undefined}>
               {bookTitle}
             </span>
+            <ReaderParts parts={TITLE_ACTIONS} />
           </div>
           {!compact && <ReaderPager {...pager} />}
           <div className="rh-actions">
-            {compact ? <DisplayMenu {...display} /> : <DisplayControls {...display} />}
-            {!compact && <ReaderUserMenuMount />}
+            <ReaderParts parts={HEADER_ACTIONS} />
           </div>
         </div>
       </header>
-    </div>
+    </HeaderMenuContext>
   );
 }
 
@@ -77,46 +71,5 @@ function ReaderPager({ onPrevPage, onNextPage, ...indicator }: PagerProps) {
         onClick={onNextPage}
       />
     </div>
-  );
-}
-
-/** What one press on the light switch leads to. */
-const THEME_TOGGLE_STEPS = {
-  light: { icon: "moon", titleKey: "reader.nightMode", next: "dark" },
-  dark: { icon: "sun", titleKey: "reader.lightMode", next: "light" },
-} as const;
-
-function DisplayControls({ fontSize, onFontSizeChange, theme, onThemeChange }: DisplayProps) {
-  const t = useT();
-  const { icon, titleKey, next } = THEME_TOGGLE_STEPS[theme];
-  return (
-    <>
-      <FontSizeStepper fontSize={fontSize} onChange={onFontSizeChange} />
-      <span className="rh-divider" />
-      <ReaderHeaderIconButton
-        icon={icon}
-        title={t(titleKey)}
-        testId="reader-theme-toggle"
-        onClick={() => onThemeChange(next)}
-      />
-    </>
-  );
-}
-
-/** The compact header keeps them in a sheet. */
-function DisplayMenu(display: DisplayProps) {
-  const t = useT();
-  const [isOpen, setOpen] = useState(false);
-  return (
-    <>
-      <ReaderHeaderIconButton
-        icon="a-large-small"
-        title={t("reader.display")}
-        testId="reader-display-btn"
-        active={isOpen}
-        onClick={() => setOpen(!isOpen)}
-      />
-      {isOpen && <ReaderDisplaySheet {...display} close={() => setOpen(false)} />}
-    </>
   );
 }

@@ -1,6 +1,4 @@
 import { useNavigate } from "react-router";
-import { useEffectivePrefs } from "#core/reader/preferences/effectivePrefs.ts";
-import { useBookPrefsStore } from "#core/reader/preferences/useBookPrefsStore.ts";
 import { useReaderStore } from "#core/reader/useReaderStore.ts";
 import { turnToNextPage, turnToPrevPage } from "../turns/turnPage.ts";
 import { ReaderHeader } from "./ReaderHeader.tsx";
@@ -20,10 +18,6 @@ export function ReaderHeaderContainer() {
       bookLanguage={book?.language}
       onBack={goBack}
       pager={{ ...usePageNumbers(), onPrevPage: turnToPrevPage, onNextPage: turnToNextPage }}
-      fontSize={useEffectivePrefs().fontSize}
-      onFontSizeChange={useBookPrefsStore((state) => state.setFontSize)}
-      theme={useReaderStore((state) => state.theme)}
-      onThemeChange={useReaderStore((state) => state.setTheme)}
     />
   );
 }

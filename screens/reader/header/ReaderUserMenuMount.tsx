@@ -1,10 +1,10 @@
-import { useState } from "react";
 import { UserMenu } from "#screens/top-bar/user-menu/UserMenu.tsx";
 import { UserMenuSurface } from "#screens/top-bar/user-menu/UserMenuSurface.tsx";
+import { useHeaderMenu } from "./useHeaderMenu.ts";
 
 /** The reader's initial at the end of the header, with the same menu as on Home. */
 export function ReaderUserMenuMount() {
-  const [open, setOpen] = useState(false);
+  const { isOpen: open, setOpen } = useHeaderMenu("user");
   return (
     <>
       <UserMenu part="trigger" compact open={open} onOpenChange={setOpen} />

@@ -1,7 +1,9 @@
 import type { ReactNode, Ref } from "react";
 import { useReaderStore } from "#core/reader/useReaderStore.ts";
 import { usePageTurnEffect } from "../displayPreferences.ts";
+import { ReaderParts } from "../ReaderParts.tsx";
 import { useReaderTurnStore } from "../turns/useReaderTurnStore.ts";
+import { PAGE_OVERLAYS } from "./pageOverlays.ts";
 
 interface ReaderPageFrameProps {
   rootRef: Ref<HTMLDivElement>;
@@ -22,6 +24,7 @@ export function ReaderPageFrame({ rootRef, children }: ReaderPageFrameProps) {
       data-curl-host=""
     >
       <div lang={language}>{children}</div>
+      <ReaderParts parts={PAGE_OVERLAYS} />
     </div>
   );
 }

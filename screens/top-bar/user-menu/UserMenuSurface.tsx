@@ -1,4 +1,3 @@
-import { useEffect, useRef } from "react";
 import { useT } from "#core/base/locale/translate.ts";
 import { userDisplayName, userEmail } from "#core/home/userDisplay.ts";
 import { useAuthStore } from "#core/session/useAuthStore.ts";
@@ -6,6 +5,7 @@ import { Icon } from "#design/foundations/Icon.tsx";
 import { flagAttr } from "#design/foundations/markup.ts";
 import { usePaper } from "#design/foundations/PaperContext.ts";
 import { walkWithArrows } from "#design/interaction/arrowKeys.ts";
+import { useMenuFocus } from "#design/interaction/useMenuFocus.ts";
 import "./userMenu.css";
 
 export interface UserMenuItem {
@@ -80,17 +80,4 @@ export function UserMenuSurface({ close }: { close: () => void }) {
       </div>
     </div>
   );
-}
-
-/** The arrow keys work at once, and the button that opened the menu has the focus again afterwards. */
-function useMenuFocus() {
-  const menu = useRef<HTMLDivElement>(null);
-  useEffect(() => {
-    const opener = document.activeElement;
-    menu.current?.focus({ preventScroll: true });
-    return () => {
-      if (document.activeElement === document.body && opener instanceof HTMLElement) opener.focus();
-    };
-  }, []);
-  return menu;
 }

@@ -8,8 +8,13 @@ import { useReaderShortcuts } from "./useReaderShortcuts.ts";
 const turn = vi.fn();
 const search = vi.fn();
 
+const SHORTCUTS = [
+  { key: "ArrowRight", run: turn },
+  { key: "Mod+f", run: search },
+];
+
 function Reader() {
-  useReaderShortcuts({ ArrowRight: turn, "Mod+f": search });
+  useReaderShortcuts(SHORTCUTS);
   return <input />;
 }
 

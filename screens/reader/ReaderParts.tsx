@@ -1,0 +1,40 @@
+import { type ComponentType, createElement, Fragment, lazy, Suspense } from "react";
+import { isFullFeatureBook } from "#core/base/language/bookLanguages.ts";
+import { useReaderStore } from "#core/reader/useReaderStore.ts";
+import { useCompact } from "#design/foundations/sizeClass.ts";
+
+export interface Placed {
+  /** Without it, the place is there in every layout and for every book. */
+  only?: "wide" | "compact" | "full-feature";
+}
+
+/** A line of the tables that say what the reader is put together from. It is shown as long as the reader is open. */
+export interface ReaderPart extends Placed {
+  Part: ComponentType;
+}
+
+/** Tells which lines of a table have a place now. */
+export function useIsPlaced(): (entry: Placed) => boolean {
+  const compact = useCompact();
+  const isFullFeature = useReaderStore(({ book }) => isFullFeatureBook(book));
+  const places = { wide: !compact, compact, "full-feature": isFullFeature };
+  return ({ only }) => only === undefined || places[only];
+}
+
+export function ReaderParts({ parts }: { parts: readonly ReaderPart[] }) {
+  const isPlaced = useIsPlaced();
+  // As arguments they are known by their line in the table, and one that is still being loaded holds up no other.
+  return createElement(
+    Fragment,
+    null,
+    ...parts.map((entry) => isPlaced(entry) && createElement(Suspense, null, createElement(entry.Part))),
+  );
+}
+
+/** For heavy parts: loaded when first shown. */
+export function lazyPart<Name extends string, Props>(
+  load: () => Promise<Record<Name, ComponentType<Props>>>,
+  name: Name,
+) {
+  return lazy(async () => ({ default: (await load())[name] }));
+}

@@ -1,0 +1,10 @@
+import type { ComponentType } from "react";
+import type { ReaderDialog, ReaderDialogInputs } from "./useReaderDialogs.ts";
+
+export interface ReaderDialogProps<Name extends ReaderDialog> {
+  input: ReaderDialogInputs[Name];
+  close: () => void;
+}
+
+/** Loaded when first opened. */
+export const READER_DIALOGS: { readonly [Name in ReaderDialog]?: ComponentType<ReaderDialogProps<Name>> } = {};

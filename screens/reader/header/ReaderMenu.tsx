@@ -1,0 +1,118 @@
+import { createPortal } from "react-dom";
+import { useDesktopT, useT } from "#core/base/locale/translate.ts";
+import { useReaderStore } from "#core/reader/useReaderStore.ts";
+import { ActionSheet, ActionSheetCancel, ActionSheetScrim } from "#design/dialogs/ActionSheet.tsx";
+import { Icon } from "#design/foundations/Icon.tsx";
+import { usePaper } from "#design/foundations/PaperContext.ts";
+import { useCompact } from "#design/foundations/sizeClass.ts";
+import { walkWithArrows } from "#design/interaction/arrowKeys.ts";
+import { MENU_TRIGGER_SELECTOR } from "#design/interaction/outsidePress.ts";
+import { useMenuFocus } from "#design/interaction/useMenuFocus.ts";
+import { useOutsideDismiss } from "#design/interaction/useOutsideDismiss.ts";
+import { useIsPlaced } from "../ReaderParts.tsx";
+import { ReaderHeaderIconButton } from "./ReaderHeaderIconButton.tsx";
+import { READER_MENU_ROWS, type ReaderMenuRow } from "./readerMenuRows.ts";
+import { ThemeChips } from "./ThemeChips.tsx";
+import { useDisplaySettings } from "./useDisplaySettings.ts";
+import { useHeaderMenu } from "./useHeaderMenu.ts";
+
+/** The reader's menu: a list under its button, or a sheet on the compact layout. */
+export function ReaderMenu() {
+  const t = useT();
+  const compact = useCompact();
+  const rows = READER_MENU_ROWS.filter(useIsPlaced());
+  const { isOpen, setOpen } = useHeaderMenu("reader");
+  if (rows.length === 0) return null;
+  const Menu = compact ? ReaderMenuSheet : ReaderMenuDropdown;
+  return (
+    <>
+      <span className="u-contents" data-menu-trigger="" data-tour-target="menu">
+        <ReaderHeaderIconButton
+          icon="more-vertical"
+          title={t("reader.menu")}
+          testId="reader-menu-btn"
+          active={isOpen}
+          onClick={() => setOpen(!isOpen)}
+        />
+      </span>
+      {isOpen && <Menu rows={rows} close={() => setOpen(false)} />}
+    </>
+  );
+}
+
+interface OpenMenuProps {
+  rows: ReaderMenuRow[];
+  close: () => void;
+}
+
+function ReaderMenuDropdown({ rows, close }: OpenMenuProps) {
+  const t = useT();
+  const desktopT = useDesktopT();
+  const paper = usePaper();
+  const { theme, setTheme } = useDisplaySettings();
+  const inside = useOutsideDismiss(close, { open: true, ignore: MENU_TRIGGER_SELECTOR });
+  return (
+    <div ref={inside} className="rh-menu-mount">
+      <div
+        ref={useMenuFocus()}
+        role="menu"
+        tabIndex={-1}
+        aria-label={t("reader.menu")}
+        data-testid="reader-menu-dropdown"
+        data-tour-target="menu-list"
+        className="rms-surface"
+        data-paper={paper}
+        onKeyDown={walkWithArrows}
+      >
+        <div className="rms-list" data-testid="reader-menu-items">
+          {rows.map(({ testId, icon, label, isAppOnly, run }) => (
+            <button
+              key={testId}
+              type="button"
+              role="menuitem"
+              data-testid={testId}
+              className="rhp-item corvane-ia"
+              data-paper={paper}
+              onClick={() => {
+                close();
+                run();
+              }}
+            >
+              <Icon name={icon} size={15} className="rhp-item-icon" />
+              {label(t, desktopT)}
+              {isAppOnly && <span className="rhp-item-badge">{desktopT("settings.appOnlyBadge")}</span>}
+            </button>
+          ))}
+        </div>
+        <div className="rms-theme" data-testid="reader-menu-theme">
+          <span>{t("sidebar.theme")}</span>
+          <ThemeChips theme={theme} onChange={setTheme} />
+        </div>
+      </div>
+    </div>
+  );
+}
+
+function ReaderMenuSheet({ rows, close }: OpenMenuProps) {
+  const t = useT();
+  const desktopT = useDesktopT();
+  const title = useReaderStore((state) => state.book?.title);
+  const items = rows.map(({ testId, label, run }) => ({
+    testId,
+    label: label(t, desktopT),
+    go() {
+      close();
+      run();
+    },
+  }));
+  // Inside the header it would have only the header's room.
+  return createPortal(
+    <div data-testid="reader-menu-sheet">
+      <ActionSheetScrim testId="reader-menu-dropdown" onDismiss={close}>
+        <ActionSheet testId="reader-menu-sheet" heading={title} items={items} />
+        <ActionSheetCancel label={t("common.cancel")} onCancel={close} />
+      </ActionSheetScrim>
+    </div>,
+    document.querySelector(".el-reader") ?? document.body,
+  );
+}

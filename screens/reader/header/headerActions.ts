@@ -1,0 +1,16 @@
+import type { ReaderPart } from "../ReaderParts.tsx";
+import { ReaderDisplayButton, ReaderFontSizeControl, ReaderThemeToggle } from "./DisplayControls.tsx";
+import { ReaderMenu } from "./ReaderMenu.tsx";
+import { ReaderUserMenuMount } from "./ReaderUserMenuMount.tsx";
+
+/** Right after the book's title. */
+export const TITLE_ACTIONS: readonly ReaderPart[] = [];
+
+/** At the end of the header, from left to right. */
+export const HEADER_ACTIONS: readonly ReaderPart[] = [
+  { Part: ReaderFontSizeControl, only: "wide" },
+  { Part: ReaderThemeToggle, only: "wide" },
+  { Part: ReaderDisplayButton, only: "compact" },
+  { Part: ReaderMenu },
+  { Part: ReaderUserMenuMount, only: "wide" },
+];

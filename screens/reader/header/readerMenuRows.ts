@@ -1,0 +1,15 @@
+import type { DesktopTranslate, Translate } from "#core/base/locale/translate.ts";
+import type { Placed } from "../ReaderParts.tsx";
+
+export interface ReaderMenuRow extends Placed {
+  testId: string;
+  icon: string;
+  label: (t: Translate, desktopT: DesktopTranslate) => string;
+  /** Says that only the desktop program has it. */
+  isAppOnly?: boolean;
+  /** The menu closes by itself. */
+  run: () => void;
+}
+
+/** From top to bottom. The menu is there once it has a row. */
+export const READER_MENU_ROWS: readonly ReaderMenuRow[] = [];

@@ -1,0 +1,4 @@
+import type { ReaderPart } from "../ReaderParts.tsx";
+
+/** What lies over the text of the page and turns with it, from the lowest to the highest. */
+export const PAGE_OVERLAYS: readonly ReaderPart[] = [];

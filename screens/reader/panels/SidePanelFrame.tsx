@@ -1,0 +1,30 @@
+import type { ReactNode } from "react";
+import { useReaderStore } from "#core/reader/useReaderStore.ts";
+import { DrawerHeader, type DrawerHeaderProps } from "#design/dialogs/DrawerHeader.tsx";
+import "./sidePanel.css";
+
+interface SidePanelFrameProps extends Pick<DrawerHeaderProps, "title" | "count"> {
+  /** A button beside the close button. */
+  action?: Pick<DrawerHeaderProps, "actionIconUrl" | "actionTitle" | "actionTestId" | "onAction">;
+  tourTarget?: string;
+  children: ReactNode;
+}
+
+/** The column at the reader's right edge that every side panel stands in. */
+export function SidePanelFrame({ title, count, action, tourTarget, children }: SidePanelFrameProps) {
+  return (
+    <aside className="el-side" data-tour-target={tourTarget} aria-label={title}>
+      <div className="el-side-head">
+        <DrawerHeader
+          edge="bar"
+          variant="label"
+          title={title}
+          count={count}
+          onClose={() => useReaderStore.getState().setActivePanel("none")}
+          {...action}
+        />
+      </div>
+      <div className="el-side-body">{children}</div>
+    </aside>
+  );
+}

@@ -1,0 +1,5 @@
+import type { ComponentType } from "react";
+import type { ReaderPanel } from "#core/reader/readerState.ts";
+
+/** What stands beside the page, by the store's `activePanel`. Loaded when first opened. */
+export const READER_PANELS: { readonly [Panel in Exclude<ReaderPanel, "none">]?: ComponentType } = {};

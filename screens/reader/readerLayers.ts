@@ -1,0 +1,4 @@
+import type { ReaderPart } from "./ReaderParts.tsx";
+
+/** What opens over the page or beside it and stays while pages are turned, such as the search. */
+export const READER_LAYERS: readonly ReaderPart[] = [];

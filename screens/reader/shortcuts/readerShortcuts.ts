@@ -1,0 +1,10 @@
+import { turnToNextPage, turnToPrevPage } from "../turns/turnPage.ts";
+import type { Shortcut } from "./useReaderShortcuts.ts";
+
+/** Lines with the same key all run: one Escape closes everything that has a line here. */
+export const READER_SHORTCUTS: readonly Shortcut[] = [
+  { key: "ArrowRight", run: turnToNextPage },
+  { key: "PageDown", run: turnToNextPage },
+  { key: "ArrowLeft", run: turnToPrevPage },
+  { key: "PageUp", run: turnToPrevPage },
+];

@@ -1,0 +1,35 @@
+import { useEffect } from "react";
+import { interactionAllows } from "#core/reader/useInteractionModeStore.ts";
+
+export interface Shortcut {
+  /** The key's name, with "Mod+" before it when Ctrl or Cmd is held: "Mod+f". */
+  key: string;
+  run: () => void;
+}
+
+/** The table must be the same in every render. */
+export function useReaderShortcuts(shortcuts: readonly Shortcut[]): void {
+  useEffect(() => {
+    const handleKeyDown = (event: KeyboardEvent) => {
+      // A menu walks through its items with the same keys.
+      if (event.defaultPrevented || !interactionAllows("shortcuts")) return;
+      const pressed = shortcutsOf(event, shortcuts);
+      if (pressed.length === 0) return;
+      event.preventDefault();
+      for (const { run } of pressed) run();
+    };
+    window.addEventListener("keydown", handleKeyDown);
+    return () => window.removeEventListener("keydown", handleKeyDown);
+  }, [shortcuts]);
+}
+
+function shortcutsOf(event: KeyboardEvent, shortcuts: readonly Shortcut[]): Shortcut[] {
+  const named = (name: string) => shortcuts.filter(({ key }) => key === name);
+  const withMod = event.metaKey || event.ctrlKey ? named(`Mod+${event.key.toLowerCase()}`) : [];
+  if (withMod.length > 0 || event.altKey || isEditableTarget(event.target)) return withMod;
+  return named(event.key);
+}
+
+function isEditableTarget(target: EventTarget | null): boolean {
+  return target instanceof HTMLElement && (target.isContentEditable || target.matches("input, textarea"));
+}
