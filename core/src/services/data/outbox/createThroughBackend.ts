@@ -3,10 +3,9 @@ import { clientLogger } from "#core/base/logging/clientLogger.ts";
 import { currentOwnerId, mirrorTransaction } from "../mirror/owner.ts";
 import { loadSqliteHost } from "../sqlite/loadSqliteHost.ts";
 import type { TransactionHandle } from "../sqlite/SqliteHost.ts";
+import { changeThroughOutbox } from "./changeThroughOutbox.ts";
 import { failureKind, mayHaveArrived } from "./failureKind.ts";
 import { isLocalOnlyId, newLocalId, newTempId } from "./ids.ts";
-import { Outbox } from "./Outbox.ts";
-import { getOutboxProcessor } from "./OutboxProcessor.ts";
 import { createOptions } from "./temporaryRows.ts";
 
 export interface CreateThroughBackend<Answer> {
@@ -44,12 +43,10 @@ export async function createThroughBackend<Answer>(create: CreateThroughBackend<
   } catch (error) {
     if (failureKind(error) === "refused") throw error;
     const standIn = create.standIn(tempId);
-    await mirrorTransaction(owner, async (tx) => {
+    await changeThroughOutbox({ domain: create.domain, askedBy: owner }, async (tx, queue) => {
       await create.store(tx, standIn);
-      const payload = { tempId, ...create.payload, ...(mayHaveArrived(error) && { mayHaveArrived: true }) };
-      await Outbox.appendInTx(tx, create.domain, "create", payload);
+      await queue("create", { tempId, ...create.payload, ...(mayHaveArrived(error) && { mayHaveArrived: true }) });
     });
-    getOutboxProcessor().trigger();
     return standIn;
   }
   try {

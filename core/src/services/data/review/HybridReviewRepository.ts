@@ -4,10 +4,9 @@ import { ReviewApi } from "../backend/ReviewApi.ts";
 import type { DueList, GradeBody, ReviewGrade, ReviewState, ReviewStats, VocabularyEntry } from "../backend/records.ts";
 import { ON_OWN_LOCAL_BOOK } from "../books/localOnlyBooks.ts";
 import { currentOwnerId, mirrorTransaction } from "../mirror/owner.ts";
+import { changeThroughOutbox } from "../outbox/changeThroughOutbox.ts";
 import { failureKind } from "../outbox/failureKind.ts";
 import { isLocalOnlyId, isTempId, newUuid } from "../outbox/ids.ts";
-import { Outbox } from "../outbox/Outbox.ts";
-import { getOutboxProcessor } from "../outbox/OutboxProcessor.ts";
 import { pendingWrites } from "../outbox/pendingWrites.ts";
 import { currentRowId } from "../outbox/temporaryRows.ts";
 import { LOCAL_USER_ID } from "../preferences/HybridPreferencesRepository.ts";
@@ -92,12 +91,11 @@ export const HybridReviewRepository = {
         if (failureKind(error) === "refused") throw error;
       }
     }
-    await mirrorTransaction(owner, async (tx) => {
+    await changeThroughOutbox({ domain: "review", askedBy: owner }, async (tx, queue) => {
       const rowId = currentRowId(entryId);
       await applyLocalGrade(tx, rowId, grade);
-      await Outbox.appendInTx(tx, "review", "submitGrade", { entryId: rowId, grade, requestId });
+      await queue("submitGrade", { entryId: rowId, grade, requestId });
     });
-    getOutboxProcessor().trigger();
   },
 };
 
