@@ -15,6 +15,8 @@ import { registerOutboxHandlers } from "#core/data/outbox/registerOutboxHandlers
 import { setRepositories } from "#core/data/repositories.ts";
 import { onOpeningFailed } from "#core/data/sqlite/SqliteHost.ts";
 import { useReaderStore } from "#core/reader/useReaderStore.ts";
+import { onPersonLeaves } from "#core/session/onPersonLeaves.ts";
+import { clearTranslationConfig } from "#core/study/llm/translationConfig.ts";
 import { getSqliteSentenceStore } from "#core/text/storage/SqliteSentenceStore.ts";
 import { setStorageProviders } from "#core/text/storage/storageProviders.ts";
 import { desktopAnalyticsClient } from "./adapters/desktopAnalyticsClient.ts";
@@ -38,6 +40,7 @@ setStorageProviders({ sentenceStore: getSqliteSentenceStore(), dictCache: getSql
 setPlatform(desktopPlatform);
 setSessionProvider(desktopSessionProvider);
 onOpeningFailed(reportBrokenDatabase);
+onPersonLeaves({ erase: clearTranslationConfig });
 
 /** The texts of the reader's language; nothing can be drawn without them. */
 export const localeReady = hydrateLocale();

@@ -2,7 +2,6 @@
 import { beforeAll, expect, test } from "vitest";
 import { loadMessages } from "#core/base/locale/messages.ts";
 import { createLogger, setLogger } from "#core/base/logging/clientLogger.ts";
-import { reportPageLoadFailed } from "#core/reader/pageLoadFailure.ts";
 import { useReaderStore } from "#core/reader/useReaderStore.ts";
 import { byTestId, click, render } from "#design/testing/render.ts";
 import { ErrorToast } from "./ErrorToast.tsx";
@@ -20,7 +19,7 @@ beforeAll(async () => {
 test("the toast of a page that could not be loaded asks for it again and goes", () => {
   const asked: number[] = [];
   useReaderStore.setState({ goToPage: async (page) => void asked.push(page) });
-  reportPageLoadFailed(useReaderStore, "[test]", new Error("no page"), 7);
+  useReaderStore.getState().reportPageLoadFailed("[test]", new Error("no page"), 7);
   render(<ErrorToast />);
   const texts = [...byTestId("toast").querySelectorAll("p, button")].map(({ textContent }) => textContent);
   expect(texts).toEqual(["Couldn't load this page.", "Retry", ""]);

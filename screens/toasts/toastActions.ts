@@ -1,5 +1,5 @@
 import type { ToastAction } from "#core/reader/readerState.ts";
-import { retryFailedPage } from "#core/reader/useReaderStore.ts";
+import { useReaderStore } from "#core/reader/useReaderStore.ts";
 import type { MainKey } from "#locales/catalogs.ts";
 
 interface ToastActionSpec {
@@ -9,7 +9,7 @@ interface ToastActionSpec {
 
 /** What a toast can offer besides its message. */
 export const TOAST_ACTIONS: Record<ToastAction, ToastActionSpec> = {
-  "retry-page": { labelKey: "toast.retry", run: retryFailedPage },
+  "retry-page": { labelKey: "toast.retry", run: () => useReaderStore.getState().retryFailedPage() },
   reload: { labelKey: "toast.reload", run: () => location.reload() },
 };
 

@@ -1,6 +1,7 @@
 import { create } from "zustand";
 import { createJSONStorage, persist } from "zustand/middleware";
 import { platformStateStorage } from "#core/base/registry/platform.ts";
+import { onPersonLeaves } from "#core/session/onPersonLeaves.ts";
 
 export type HomeTab = "shelf" | "vocab" | "notes" | "library";
 
@@ -17,3 +18,5 @@ export const useHomeTabStore = create<HomeTabState>()(
     partialize: ({ active }) => ({ active }),
   }),
 );
+
+onPersonLeaves({ forget: () => useHomeTabStore.getState().setActive("shelf") });

@@ -3,13 +3,13 @@ import { ChatCitationJump, TocJump, TocOpen } from "#core/base/analytics/analyti
 import { trackEvent } from "#core/base/analytics/trackEvent.ts";
 import { clientLogger } from "#core/base/logging/clientLogger.ts";
 import { pageByRawOffset } from "#core/text/pages/pages.ts";
-import { isBeingLaidOut, jumpToSentence } from "./pageLoading.ts";
+import { isBeingLaidOut } from "./navigationActions.ts";
 import { useReaderStore } from "./useReaderStore.ts";
 
 /** None of these ever fails: what goes wrong is told in a toast. */
 
 export function navigateToSentence(sentenceIdx: number): Promise<void> {
-  return jumpToSentence(useReaderStore, sentenceIdx);
+  return useReaderStore.getState().goToSentence(sentenceIdx);
 }
 
 /** The sentence is where the jump goes while pages are being laid out. */

@@ -13,7 +13,7 @@ import type { MarkedWordsMap } from "#core/data/vocabulary/wordForms.ts";
 import type { ResolvedTocEntry } from "#core/text/chapters/tocResolution.ts";
 import type { PageMemCache } from "#core/text/pages/PageMemCache.ts";
 import type { LayoutKey, Page, PageIndex } from "#core/text/pages/pages.ts";
-import type { ClassifiedParagraph } from "#core/text/paragraphs/classifiedParagraphs.ts";
+import type { ClassifiedParagraph, PosHighlight } from "#core/text/paragraphs/classifiedParagraphs.ts";
 import type { SearchMatch } from "#core/text/search/SearchService.ts";
 import { initialTheme, initialThemeMode, type Theme, type ThemeMode } from "./preferences/themeSchedule.ts";
 
@@ -34,20 +34,6 @@ export interface CompileProgress {
   total: number;
   /** Of all stages together. */
   percent: number;
-}
-
-export interface PosTaggedToken {
-  word: string;
-  posCategory: PosCategory;
-}
-
-/** A sentence whose words are coloured by part of speech. */
-export interface PosHighlight {
-  /** Its paragraph's position among those of the page. */
-  paragraphIndex: number | null;
-  text: string;
-  /** Empty while they are being asked for. */
-  tokens: PosTaggedToken[];
 }
 
 export interface LookupResult {
@@ -151,6 +137,9 @@ export interface ReaderState {
   error: string | null;
 }
 
+/** Writes one field. */
+export type Setter<Field extends keyof ReaderState> = (value: ReaderState[Field]) => void;
+
 /** What belongs to the open book's layout and chapters. */
 export const noLayout = {
   anchorService: null,
@@ -192,18 +181,26 @@ export const pageScopedReset = {
   analysisResults: [],
 } satisfies Partial<ReaderState>;
 
+/** What is open beside the book's pages or being made for it: another book begins without. */
+export const nothingOpen = {
+  ...pageScopedReset,
+  activePanel: "none",
+  posLoading: false,
+  analysisLoading: false,
+  searchOpen: false,
+  searchQuery: "",
+  searchIndexReady: false,
+} satisfies Partial<ReaderState>;
+
 export const initialState: ReaderState = {
   ...noLayout,
   ...noStudy,
-  ...pageScopedReset,
+  ...nothingOpen,
   book: null,
   rawContent: "",
   requestRepagination: null,
   theme: initialTheme(),
   themeMode: initialThemeMode(),
-  activePanel: "none",
-  posLoading: false,
-  analysisLoading: false,
   posEnabledCategories: new Set(POS_CATEGORIES),
   targetLanguage: "en",
   targetLanguageOverride: null,
@@ -211,9 +208,6 @@ export const initialState: ReaderState = {
   notesLoading: false,
   noteSaving: false,
   bookmarkSaving: false,
-  searchOpen: false,
-  searchQuery: "",
-  searchIndexReady: false,
   toastMessage: null,
   toastTone: "error",
   toastAction: null,

@@ -1,5 +1,6 @@
 import { create } from "zustand";
 import { clientLogger } from "#core/base/logging/clientLogger.ts";
+import { onPersonLeaves } from "#core/session/onPersonLeaves.ts";
 
 export type InteractionMode = "reading" | "ink";
 export type InteractionCap = "turnPage" | "tapText" | "selectText" | "shortcuts";
@@ -37,3 +38,5 @@ export function useInteractionCap(cap: InteractionCap): boolean {
 export function interactionAllows(cap: InteractionCap): boolean {
   return INTERACTION_CAPS[useInteractionModeStore.getState().mode][cap];
 }
+
+onPersonLeaves({ forget: () => setInteractionMode("reading", "person-left") });

@@ -49,7 +49,8 @@ export function useReader(bookId: string): void {
 
 /** Puts a book into the store, unless another one is opened before it has arrived. */
 export async function openBook(bookId: string, signal: AbortSignal): Promise<void> {
-  const { book: shown, setBook, setLoading, setError } = useReaderStore.getState();
+  const { book: shown, anchorService: anchorBefore, setBook, setLoading, setError } = useReaderStore.getState();
+  const placeBefore = anchorBefore?.rawStart();
   if (shown && shown.id !== bookId) setBook(null);
   setLoading(true);
   // The pages are laid out once the reader's place is known.
@@ -60,7 +61,11 @@ export async function openBook(bookId: string, signal: AbortSignal): Promise<voi
     const manualTocOverlay = await ownChapters;
     if (signal.aborted) return;
     setBook(book);
+    // The book may have been read on elsewhere. A page turned since it was opened here is newer still.
+    const { anchorService } = useReaderStore.getState();
+    const hasMoved = anchorService !== anchorBefore || anchorService?.rawStart() !== placeBefore;
     useReaderStore.setState({
+      anchorService: hasMoved ? anchorService : null,
       manualTocOverlay,
       rawApiToc: toc,
       serverAnchorText: anchorText,

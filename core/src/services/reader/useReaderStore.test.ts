@@ -5,7 +5,7 @@ import type { PageMemCache } from "#core/text/pages/PageMemCache.ts";
 import { buildPage, type Page } from "#core/text/pages/pages.ts";
 import { SqlHostUnrecoverableError } from "#core/text/storage/storageProviders.ts";
 import { navigateToRawOffset, navigateToSentence } from "./navigation.ts";
-import { retryFailedPage, useReaderStore } from "./useReaderStore.ts";
+import { useReaderStore } from "./useReaderStore.ts";
 
 const SENTENCES_PER_PAGE = 10;
 const RAW_LENGTH = 20;
@@ -138,11 +138,11 @@ test("a page that fails keeps the old one on screen and can be tried again once"
   expect(shownPage()).toBe(1);
   expect(store.getState()).toMatchObject({ toastMessage: "Couldn't load this page.", toastAction: "retry-page" });
 
-  retryFailedPage();
+  useReaderStore.getState().retryFailedPage();
   await book.page(2);
   expect(shownPage()).toBe(2);
   void store.getState().goToPage(1);
-  retryFailedPage();
+  useReaderStore.getState().retryFailedPage();
   await book.page(1);
   expect(shownPage()).toBe(1);
 

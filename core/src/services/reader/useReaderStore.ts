@@ -2,20 +2,12 @@ import { create, type StoreApi } from "zustand";
 import { useLocaleStore } from "#core/base/locale/useLocaleStore.ts";
 import { clientLogger } from "#core/base/logging/clientLogger.ts";
 import { platform } from "#core/base/registry/platform.ts";
-import type { Book, Bookmark, ManualTocEntry, Note, VocabularyEntry } from "#core/data/backend/records.ts";
+import type { Bookmark, ManualTocEntry, Note, VocabularyEntry } from "#core/data/backend/records.ts";
 import type { PosCategory } from "#core/data/vocabulary/partsOfSpeech.ts";
 import { buildMarkedWordsMap } from "#core/data/vocabulary/wordForms.ts";
-import type { Page } from "#core/text/pages/pages.ts";
-import { buildPageParagraphs } from "#core/text/paragraphs/classifiedParagraphs.ts";
-import { takeFailedPage } from "./pageLoadFailure.ts";
-import {
-  applyCurrentPage,
-  asyncGoToPage,
-  dropWaitingJump,
-  invalidatePendingPageLoads,
-  knownTotalPages,
-  turnPages,
-} from "./pageLoading.ts";
+import { onPersonLeaves } from "#core/session/onPersonLeaves.ts";
+import { buildPageParagraphs, type PosHighlight } from "#core/text/paragraphs/classifiedParagraphs.ts";
+import { createNavigationActions, type NavigationActions } from "./navigationActions.ts";
 import {
   currentScheduledTheme,
   THEME_KEY,
@@ -27,39 +19,15 @@ import {
   type AnalyzedSentence,
   initialState,
   type LookupResult,
-  noLayout,
-  noStudy,
-  type PosHighlight,
   type ReaderPanel,
   type ReaderState,
   type SearchMatch,
+  type Setter,
   type ToastAction,
   type ToastTone,
 } from "./readerState.ts";
 
 const TOAST_MS = 4000;
-
-/** Writes one field. */
-type Setter<Field extends keyof ReaderState> = (value: ReaderState[Field]) => void;
-
-interface NavigationActions {
-  setBook(book: Book | null): void;
-  setSentenceReader: Setter<"sentenceReader">;
-  setAnchorService: Setter<"anchorService">;
-  setPageIndex: Setter<"pageIndex">;
-  setPaginationState: Setter<"paginationState">;
-  setCompileProgress: Setter<"compileProgress">;
-  setCachedLayoutKey: Setter<"cachedLayoutKey">;
-  setTotalPages: Setter<"totalPages">;
-  setRepaginating: Setter<"repaginating">;
-  /** Null also drops the pages that are still being loaded. */
-  setCurrentPage(page: Page | null): void;
-  goToPage(pageNumber: number): Promise<void>;
-  /** Takes any number and goes to the nearest page there is. */
-  jumpToPage(pageNumber: number): Promise<void>;
-  nextPage(): Promise<void>;
-  prevPage(): Promise<void>;
-}
 
 interface LookupActions {
   setPOSHighlight(highlight: PosHighlight): void;
@@ -113,7 +81,7 @@ interface UIActions {
 }
 
 export type ReaderStore = ReaderState & NavigationActions & LookupActions & DataActions & UIActions;
-export type ReaderStoreApi = Pick<StoreApi<ReaderStore>, "getState" | "setState">;
+type ReaderStoreApi = Pick<StoreApi<ReaderStore>, "getState" | "setState">;
 
 /** The reader's one store. It outlives the reader's screen. */
 export const useReaderStore = create<ReaderStore>((_set, _get, store) => ({
@@ -123,58 +91,6 @@ export const useReaderStore = create<ReaderStore>((_set, _get, store) => ({
   ...createDataActions(store),
   ...createUIActions(store),
 }));
-
-/** The action of the toast that tells of a page that could not be loaded, or of pages that could not be laid out. */
-export function retryFailedPage(): void {
-  const { paginationState, requestRepagination, goToPage } = useReaderStore.getState();
-  const page = takeFailedPage();
-  if (paginationState === "failed") void requestRepagination?.();
-  else if (page !== null) void goToPage(page);
-}
-
-function createNavigationActions(store: ReaderStoreApi): NavigationActions {
-  const { getState: get, setState: set } = store;
-  return {
-    setBook(book) {
-      const before = get().book;
-      const opened = { book, rawContent: book?.content ?? "", loading: false, error: null };
-      if (book?.id === before?.id) {
-        set(opened);
-        return;
-      }
-      invalidatePendingPageLoads();
-      dropWaitingJump();
-      // Lists that arrived before their book stay; those of the book that is left go with it.
-      set({ ...opened, ...noLayout, ...(before && noStudy) });
-    },
-    setSentenceReader: (sentenceReader) => set({ sentenceReader }),
-    setAnchorService: (anchorService) => set({ anchorService }),
-    setPageIndex: (pageIndex) => set({ pageIndex }),
-    setPaginationState: (paginationState) => set({ paginationState }),
-    setCompileProgress: (compileProgress) => set({ compileProgress }),
-    setCachedLayoutKey: (cachedLayoutKey) => set({ cachedLayoutKey }),
-    setTotalPages: (totalPages) => set({ totalPages }),
-    setRepaginating: (repaginating) =>
-      set(
-        repaginating
-          ? { repaginating, selectedWord: null, lookupResult: null, lookupPosition: null }
-          : { repaginating },
-      ),
-    setCurrentPage(page) {
-      if (page) {
-        applyCurrentPage(store, page);
-      } else {
-        invalidatePendingPageLoads();
-        set({ currentPage: null });
-      }
-    },
-    goToPage: (pageNumber) => asyncGoToPage(store, pageNumber),
-    jumpToPage: (pageNumber) =>
-      asyncGoToPage(store, Math.max(1, Math.min(pageNumber, knownTotalPages(get()) ?? Number.POSITIVE_INFINITY))),
-    nextPage: () => turnPages(store, 1),
-    prevPage: () => turnPages(store, -1),
-  };
-}
 
 function createLookupActions({ getState: get, setState: set }: ReaderStoreApi): LookupActions {
   const highlight = (posHighlight: PosHighlight | null) => {
@@ -285,3 +201,5 @@ function followUiLocale({ locale }: { locale: string }): void {
 
 useLocaleStore.subscribe(followUiLocale);
 queueMicrotask(() => followUiLocale(useLocaleStore.getState()));
+
+onPersonLeaves({ forget: () => useReaderStore.getState().setBook(null) });

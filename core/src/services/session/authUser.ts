@@ -5,7 +5,7 @@ import { HttpError } from "#core/base/http/HttpError.ts";
 import { clientLogger } from "#core/base/logging/clientLogger.ts";
 import type { AuthUser } from "#core/data/backend/AuthApi.ts";
 import { getAuthRepository } from "#core/data/repositories.ts";
-import { clearTranslationConfig } from "#core/study/llm/translationConfig.ts";
+import { erasePersonalState } from "./onPersonLeaves.ts";
 
 export async function fetchCurrentUser(): Promise<AuthUser | null> {
   try {
@@ -34,6 +34,6 @@ export async function logoutUser(): Promise<void> {
   try {
     await getAuthRepository().logout();
   } finally {
-    await clearTranslationConfig();
+    await erasePersonalState();
   }
 }

@@ -12,9 +12,14 @@ import { registerOutboxHandlers } from "#core/data/outbox/registerOutboxHandlers
 import { setRepositories } from "#core/data/repositories.ts";
 import { loadSqliteHost } from "#core/data/sqlite/loadSqliteHost.ts";
 import { installMemoryDatabase, type MemoryDatabase } from "#core/data/sqlite/testing/memoryBridge.ts";
+import { clearTranslationConfig } from "#core/study/llm/translationConfig.ts";
 import { desktopSessionProvider } from "#src/adapters/desktopSessionProvider.ts";
 import { deleteUserAccount } from "./deleteUserAccount.ts";
+import { onPersonLeaves } from "./onPersonLeaves.ts";
 import { forgetPreviousPerson, useAuthStore } from "./useAuthStore.ts";
+
+// As the start of the program does it.
+onPersonLeaves({ erase: clearTranslationConfig });
 
 type Reply = { status?: number; body?: unknown } | "no network";
 type Request = { line: string; token: string | null; body: unknown };
@@ -115,11 +120,14 @@ test("the next person is shown only once the mirror is theirs", async () => {
   const stop = useAuthStore.subscribe(({ user }) => {
     if (user) owners.push(`${user.id} ${currentOwnerId()} ${sessionOwnsMirror()}`);
   });
+  // The keys of somebody whose session only expired would serve the next person.
+  storage.set("corvane-translation-config", "{}");
   await desktopSessionProvider.onSessionEstablished("t2");
   expect(sessionOwnsMirror()).toBe(false);
   await useAuthStore.getState().sessionChanged();
   stop();
   expect(owners).toEqual(["u2 u2 true"]);
+  expect(stored()).not.toContain("corvane-translation-config");
   expect(await host.queryAll("SELECT * FROM outbox")).toEqual([]);
   expect(lines()).not.toContain("DELETE /api/v1/notes/n1");
 });

@@ -10,11 +10,9 @@ import type { AuthUser } from "#core/data/backend/AuthApi.ts";
 import { fetchMissingTexts } from "#core/data/books/fetchMissingTexts.ts";
 import { adoptMirror } from "#core/data/mirror/adoptMirror.ts";
 import { getOutboxProcessor } from "#core/data/outbox/OutboxProcessor.ts";
-import { useHomeTabStore } from "#core/home/useHomeTabStore.ts";
-import { dropPendingBookPrefs, flushBookPrefs } from "#core/reader/preferences/useBookPrefsStore.ts";
-import { flushReadingPrefs, resetReadingPrefs } from "#core/reader/preferences/useReadingPrefsStore.ts";
 import { readAccountRecord, writeAccountRecord } from "./accountRecord.ts";
 import { fetchCurrentUser, logoutUser, updateUserNickname } from "./authUser.ts";
+import { erasePersonalState, forgetPersonalState, savePersonalState } from "./onPersonLeaves.ts";
 
 interface AuthState {
   user: AuthUser | null;
@@ -42,7 +40,8 @@ export const useAuthStore = create<AuthState>((set, get) => {
 
   /** Lets a user in once the local mirror is theirs: before that the screens would show somebody else's rows. */
   const letIn = async (from: string, user: AuthUser, isCurrent: () => boolean) => {
-    await adoptMirror({ id: user.id, isGuest: user.isGuest === true }, isCurrent);
+    const isSomebodyElse = await adoptMirror({ id: user.id, isGuest: user.isGuest === true }, isCurrent);
+    if (isSomebodyElse) await erasePersonalState();
     if (!isCurrent()) return;
     setUser(from, user);
     writeAccountRecord(user);
@@ -145,7 +144,7 @@ export const useAuthStore = create<AuthState>((set, get) => {
 
 /** What can't be done any more once the session has ended. */
 async function finishSession(user: AuthUser | null): Promise<void> {
-  await Promise.all([flushReadingPrefs(), flushBookPrefs()]);
+  await savePersonalState();
   await Promise.all([
     getOutboxProcessor().drain(),
     // Nobody can open a guest's account again: its books go on as books of this computer.
@@ -165,9 +164,7 @@ export function leave(from: string): void {
 export function forgetPreviousPerson(): void {
   sessionGeneration++;
   fetchUserInflight = null;
-  dropPendingBookPrefs();
-  resetReadingPrefs();
-  useHomeTabStore.getState().setActive("shelf");
+  forgetPersonalState();
 }
 
 setSessionExpiredHandler(() => useAuthStore.getState().handleUnauthorized());

@@ -14,14 +14,14 @@ import { currentOwnerId, releaseMirror, setMirrorOwner } from "./owner.ts";
 /**
  * Makes the mirror that of the account now signed in, emptying it when it holds somebody else's data. To be awaited
  * before the user is shown anything; when it fails, the screens must not open for this account. `isCurrent` tells
- * whether the account still is the one signed in.
+ * whether the account still is the one signed in. Resolves to whether the mirror was somebody else's before.
  */
-export async function adoptMirror(account: MirrorAccount, isCurrent: () => boolean = () => true): Promise<void> {
+export async function adoptMirror(account: MirrorAccount, isCurrent: () => boolean = () => true): Promise<boolean> {
   if (account.id !== currentOwnerId()) releaseMirror();
   const host = await loadSqliteHost();
-  await host.transaction(async (tx) => {
+  const isSomebodyElse = await host.transaction(async (tx) => {
     const previous = await readMirrorAccount(tx);
-    if (previous?.id === account.id && previous.isGuest === account.isGuest) return;
+    if (previous?.id === account.id && previous.isGuest === account.isGuest) return false;
     if (previous?.id !== account.id) {
       if (previous?.isGuest) await leaveGuestBooks(tx, previous.id);
       if (previous || (await holdsBooksOfOthers(tx, account.id))) await emptyMirror(tx);
@@ -29,8 +29,10 @@ export async function adoptMirror(account: MirrorAccount, isCurrent: () => boole
       clientLogger.info("[hybrid] mirror adopted", { emptied: previous !== null });
     }
     await writeMirrorAccount(tx, account);
+    return previous !== null && previous.id !== account.id;
   });
   setMirrorOwner(account.id, isCurrent());
+  return isSomebodyElse;
 }
 
 /** Databases from before owners were remembered tell it by their cloud books only. */

@@ -8,7 +8,7 @@ import { PAGINATION_VERSION, SANITIZER_VERSION } from "#core/text/pages/pages.ts
 import { enrichText } from "#core/text/sentences/enrichText.ts";
 import { SqliteSentenceStore } from "#core/text/storage/SqliteSentenceStore.ts";
 import { setStorageProviders } from "#core/text/storage/storageProviders.ts";
-import { retryFailedPage, useReaderStore } from "../useReaderStore.ts";
+import { useReaderStore } from "../useReaderStore.ts";
 import { loadPaginationForBook } from "./loadPaginationForBook.ts";
 
 const layoutKey = { fontSize: 20, pageWidth: 600, pageHeight: 800, fontFamily: "" };
@@ -63,7 +63,7 @@ test("a layout that can't be made says so, keeps the page, and can be tried agai
     retried = loadPaginationForBook({ layoutKey, pageElement });
     return retried;
   });
-  retryFailedPage();
+  useReaderStore.getState().retryFailedPage();
   await retried;
   expect(shown()).toMatchObject({ paginationState: "ready", text: "Anna one. " });
 });

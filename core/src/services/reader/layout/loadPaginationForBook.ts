@@ -10,26 +10,16 @@ import {
   pageBySentenceIdx,
   sameLayoutKey,
 } from "#core/text/pages/pages.ts";
-import { type PageProbe, paginate } from "#core/text/pagination/paginate.ts";
-import { newSentences, storedSentences } from "#core/text/pagination/sentenceSources.ts";
-import { streamingProbe } from "#core/text/pagination/streamingProbe.ts";
-import {
-  type EnrichedSentence,
-  type SentenceRecord,
-  sentenceAtRawOffset,
-  sentenceRawEnd,
-} from "#core/text/sentences/sentences.ts";
+import { type LaidOutPage, layOutText, pageHolding } from "#core/text/pagination/layOutText.ts";
+import { type SentenceRecord, sentenceAtRawOffset, sentenceRawEnd } from "#core/text/sentences/sentences.ts";
 import { SentenceCache } from "#core/text/storage/SentenceCache.ts";
 import { getSearchService, getSentenceStore, isProviderRegistered } from "#core/text/storage/storageProviders.ts";
 import { textVersionOf } from "#core/text/storage/textVersion.ts";
-import { reportPageLoadFailed } from "../pageLoadFailure.ts";
 import { AnchorService } from "../position/AnchorService.ts";
 import type { SavedPosition } from "../position/resolveAnchor.ts";
 import { useReaderStore } from "../useReaderStore.ts";
 import { ensureTocSet } from "./ensureTocSet.ts";
 
-/** How long pages are laid out before the window may do something else. */
-const SLICE_MS = 8;
 const SMALL_PAGE_CHARS = 200;
 
 export interface LayoutOptions {
@@ -68,9 +58,9 @@ export async function loadPaginationForBook(options: LayoutOptions): Promise<voi
     if (run.signal.aborted) return;
     useReaderStore.setState({ paginationState: "failed", repaginating: false, compileProgress: null });
     const tag = "[paginationCacheLoader] compute failed";
-    const { currentPage } = useReaderStore.getState();
+    const { currentPage, reportPageLoadFailed } = useReaderStore.getState();
     // With a page on screen nothing else tells that it is of the old layout.
-    if (currentPage) reportPageLoadFailed(useReaderStore, tag, error, currentPage.pageNumber);
+    if (currentPage) reportPageLoadFailed(tag, error, currentPage.pageNumber);
     else clientLogger.report.error(tag, error, { contentHash });
   } finally {
     stopWatching();
@@ -111,12 +101,12 @@ async function layOut(
   } else {
     const stored = storedKey ? await cache.getAllSentences() : undefined;
     if (stored) await showPlaceInAdvance(stored, layoutKey, pageElement, signal);
-    const source = stored ? storedSentences(stored) : newSentences({ rawContent, chapters, corrections, signal });
     signal.throwIfAborted();
-    if (stored) cache.markRepaginating(layoutKey);
-    else cache.beginCompute(layoutKey);
-    const probe = streamingProbe(pageElement, rawContent.length);
-    const { pages, isShown } = await paginateIntoCache(run, textVersion, pagesInSlices(source, probe, signal));
+    const text = { rawContent, chapters, corrections, textVersion };
+    const { pages, isShown } = await publishPages(
+      run,
+      layOutText({ text, stored, cache, layoutKey, pageElement, signal }),
+    );
     const storing = cache.notifyComputeComplete(pages.length, layoutKey);
     if (!isShown) {
       await storing;
@@ -128,56 +118,37 @@ async function layOut(
   await ensureTocSet(rawContent, chapters, signal);
 }
 
-/**
- * A chapter begins a page, so the reader's page is known once its chapter is laid out; with a long book that is much
- * earlier than its number. Until then it goes by the old one, from which the reader can turn to the other old pages.
- */
+/** Until the reader's page has its number it goes by the old one, from which the other old pages can be turned to. */
 async function showPlaceInAdvance(
-  sentences: readonly SentenceRecord[],
+  stored: readonly SentenceRecord[],
   { fontSize }: LayoutKey,
   pageElement: HTMLElement,
   signal: AbortSignal,
 ): Promise<void> {
   const { currentPage, setCurrentPage } = useReaderStore.getState();
   const { rawStart } = currentPlace();
-  const place = rawStart === null ? null : sentenceAtRawOffset(sentences, rawStart);
+  const place = rawStart === null ? null : sentenceAtRawOffset(stored, rawStart);
   if (!currentPage || !place) return;
-  const { sentenceIdx } = place;
-  const start = sentences.findLastIndex((sentence, at) => at <= sentenceIdx && sentence.isChapterHeading);
-  const chapter = sentences[start];
-  if (!chapter) return;
-  const probe = streamingProbe(pageElement, place.rawStart - chapter.rawStart);
-  for await (const page of pagesInSlices(storedSentences(sentences, start), probe, signal)) {
-    if ((page.at(-1)?.sentenceIdx ?? 0) < sentenceIdx) continue;
-    const isStillThere = useReaderStore.getState().currentPage === currentPage;
-    if (isStillThere) setCurrentPage(buildPage(currentPage.pageNumber, page, fontSize));
-    return;
-  }
+  const page = await pageHolding(place, { stored, pageElement, signal });
+  const isStillThere = useReaderStore.getState().currentPage === currentPage;
+  if (page && isStillThere) setCurrentPage(buildPage(currentPage.pageNumber, page, fontSize));
 }
 
-/** Numbers the pages and shows the reader's place as soon as it has its page, which a changed text may not have. */
-async function paginateIntoCache(
+/** Shows the reader's place as soon as it has its page, which a changed text may not have. */
+async function publishPages(
   { cache, anchor, signal }: Run,
-  textVersion: string,
-  source: AsyncIterable<EnrichedSentence[]>,
+  laidOut: AsyncIterable<LaidOutPage>,
 ): Promise<{ pages: PageBoundary[]; isShown: boolean }> {
   const { rawContent } = useReaderStore.getState();
   const pages: PageBoundary[] = [];
   const records: SentenceRecord[] = [];
   let isShown = false;
-  for await (const sentences of source) {
-    const pageNumber = pages.length + 1;
-    const firstSentenceIdx = records.length;
-    for (const sentence of sentences) {
-      const record = { ...sentence, contentHash: textVersion, sentenceIdx: records.length, pageNumber };
-      records.push(record);
-      cache.appendSentence(record);
-    }
-    pages.push({ pageNumber, firstSentenceIdx, rawStart: records[firstSentenceIdx]?.rawStart ?? 0 });
+  for await (const { sentences, ...boundary } of laidOut) {
+    pages.push(boundary);
     if (isShown) continue;
-
+    records.push(...sentences);
     const saved = currentPlace();
-    const place = findPlace(saved, records, firstSentenceIdx);
+    const place = findPlace(saved, records, boundary.firstSentenceIdx);
     if (place) {
       const page = await cache.getPage(place.pageNumber);
       signal.throwIfAborted();
@@ -190,27 +161,6 @@ async function paginateIntoCache(
   }
   signal.throwIfAborted();
   return { pages, isShown };
-}
-
-/** The window gets its turn between two pages, so that nothing it does waits for a book. */
-async function* pagesInSlices<Sentence extends EnrichedSentence>(
-  source: AsyncIterable<Sentence[]> | Iterable<Sentence[]>,
-  probe: PageProbe,
-  signal: AbortSignal,
-): AsyncGenerator<Sentence[]> {
-  try {
-    let sliceEnd = performance.now() + SLICE_MS;
-    for await (const page of paginate(source, probe)) {
-      signal.throwIfAborted();
-      yield page;
-      if (performance.now() < sliceEnd) continue;
-      await scheduler.postTask(() => {});
-      signal.throwIfAborted();
-      sliceEnd = performance.now() + SLICE_MS;
-    }
-  } finally {
-    probe.remove();
-  }
 }
 
 /** Where the reader is now, or was when they left the book. */

@@ -1,10 +1,11 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import type { BookOverrides } from "#core/data/backend/records.ts";
 import { setRepositories } from "#core/data/repositories.ts";
+import { forgetPersonalState, savePersonalState } from "#core/session/onPersonLeaves.ts";
 import { compactFontSizeOf } from "./fontSizes.ts";
 import { ReadingPreferences } from "./readingPreferences.ts";
-import { dropPendingBookPrefs, flushBookPrefs, useBookPrefsStore } from "./useBookPrefsStore.ts";
-import { flushReadingPrefs, resetReadingPrefs, useReadingPrefsStore } from "./useReadingPrefsStore.ts";
+import { useBookPrefsStore } from "./useBookPrefsStore.ts";
+import { useReadingPrefsStore } from "./useReadingPrefsStore.ts";
 
 const chosen = ReadingPreferences.fromRaw({
   fontSize: 18,
@@ -46,8 +47,7 @@ beforeEach(() => {
   });
 });
 afterEach(() => {
-  resetReadingPrefs();
-  dropPendingBookPrefs();
+  forgetPersonalState();
   vi.useRealTimers();
 });
 
@@ -70,7 +70,7 @@ test("what was loaded for one person never reaches the next", async () => {
   release = () => {};
   const loading = useReadingPrefsStore.getState().load();
   await vi.advanceTimersByTimeAsync(0);
-  resetReadingPrefs();
+  forgetPersonalState();
   release();
   await loading;
   expect(useReadingPrefsStore.getState()).toMatchObject({ status: "idle", prefs: ReadingPreferences.DEFAULT });
@@ -83,7 +83,7 @@ test("changes are saved together; a wrong value falls back alone", async () => {
   setReaderTexture("../etc");
   expect(addPaletteColor()).toBe("#6f7a54");
   expect(stored).toBe(chosen);
-  await flushReadingPrefs();
+  await savePersonalState();
   expect(stored).toMatchObject({ fontSize: 23, fontSizeIsDefault: false, readerTexture: null });
   expect(stored.ink.palette).toHaveLength(5);
 });
@@ -108,7 +108,7 @@ test("a cleared book follows the global preferences at once, and what it had doe
   await clearing;
   expect(overrides).toEqual({});
   setReaderTexture("laid");
-  await flushBookPrefs();
+  await savePersonalState();
   expect(overrides).toEqual({ a: { readerTexture: "laid" } });
 });
 

@@ -5,6 +5,7 @@ import { DisplayChange, DisplaySaveFail } from "#core/base/analytics/analyticsEv
 import { clientLogger } from "#core/base/logging/clientLogger.ts";
 import type { BookOverrides } from "#core/data/backend/records.ts";
 import { getPreferencesRepository } from "#core/data/repositories.ts";
+import { onPersonLeaves } from "#core/session/onPersonLeaves.ts";
 import { createSaver } from "./createSaver.ts";
 import { type DisplayEdit, type DisplaySetters, displaySetters } from "./displaySetters.ts";
 import { sanitizeRecallKinds, toggledRecallKinds } from "./readingPreferences.ts";
@@ -32,6 +33,8 @@ interface OpenBook {
   unsavedKeys: Set<string>;
 }
 
+const noBook = { bookId: null, bookTitle: null, bookLanguage: null, prefs: {}, status: "idle" as PrefsStatus };
+
 const saver = createSaver();
 let open: OpenBook | undefined;
 let currentPerson = 0;
@@ -50,11 +53,7 @@ export const useBookPrefsStore = create<BookPrefsState>((set, get) => {
   };
 
   return {
-    bookId: null,
-    bookTitle: null,
-    bookLanguage: null,
-    prefs: {},
-    status: "idle",
+    ...noBook,
 
     async load(bookId) {
       const saved = saver.flush();
@@ -134,16 +133,14 @@ async function forget(bookId: string): Promise<void> {
   }
 }
 
-/** Resolves once the open book's last change is saved; never fails. */
-export function flushBookPrefs(): Promise<void> {
-  return saver.flush();
-}
+onPersonLeaves({ save: saver.flush, forget: dropPendingBookPrefs });
 
 /** Forgets what the previous person changed and did not save. */
-export function dropPendingBookPrefs(): void {
+function dropPendingBookPrefs(): void {
   saver.cancel();
   open = undefined;
   currentPerson += 1;
+  useBookPrefsStore.setState(noBook);
 }
 
 export function useBookPrefsLoad(bookId: string | undefined): void {

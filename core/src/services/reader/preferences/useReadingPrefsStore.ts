@@ -4,6 +4,7 @@ import { DisplayChange, DisplaySaveFail } from "#core/base/analytics/analyticsEv
 import { clientLogger } from "#core/base/logging/clientLogger.ts";
 import type { BookOverrides, InkTool } from "#core/data/backend/records.ts";
 import { getPreferencesRepository } from "#core/data/repositories.ts";
+import { onPersonLeaves } from "#core/session/onPersonLeaves.ts";
 import { createSaver } from "./createSaver.ts";
 import { type DisplaySetters, displaySetters } from "./displaySetters.ts";
 import {
@@ -145,13 +146,10 @@ async function persistNow(): Promise<void> {
   }
 }
 
-/** Resolves once the last change is saved; never fails. */
-export function flushReadingPrefs(): Promise<void> {
-  return saver.flush();
-}
+onPersonLeaves({ save: saver.flush, forget: resetReadingPrefs });
 
 /** Back to the defaults, so that the next person's preferences are loaded afresh. */
-export function resetReadingPrefs(): void {
+function resetReadingPrefs(): void {
   saver.cancel();
   generation += 1;
   earlyEdits = [];

@@ -1,4 +1,5 @@
 import { create } from "zustand";
+import { onPersonLeaves } from "#core/session/onPersonLeaves.ts";
 import type { OcrProgress } from "./ocrProgress.ts";
 
 interface UploadJobState {
@@ -42,3 +43,5 @@ export const useUploadJobStore = create<UploadJobState>((set, get) => ({
     if (!get().uploading) set(NO_NOTICES);
   },
 }));
+
+onPersonLeaves({ forget: () => useUploadJobStore.setState(NO_NOTICES) });

@@ -1,9 +1,23 @@
-import type { PosHighlight } from "#core/reader/readerState.ts";
+import type { PosCategory } from "#core/data/vocabulary/partsOfSpeech.ts";
 import type { Page } from "../pages/pages.ts";
 import { beginsLikeChapter, isHeading, looksLikeTitle } from "../sentences/headings.ts";
 import type { SentenceRecord } from "../sentences/sentences.ts";
 
 const BOOK_TITLE_MAX_CHARS = 60;
+
+export interface PosTaggedToken {
+  word: string;
+  posCategory: PosCategory;
+}
+
+/** A sentence whose words are coloured by part of speech. */
+export interface PosHighlight {
+  /** Its paragraph's position among those of the page. */
+  paragraphIndex: number | null;
+  text: string;
+  /** Empty while they are being asked for. */
+  tokens: PosTaggedToken[];
+}
 
 export type ParagraphType = "heading" | "pos-loading" | "pos-active" | "normal";
 

@@ -1,0 +1,42 @@
+import { expect, test } from "vitest";
+import { ANNA, addCloudBook, BEN, BOOKS_PATH, register, signIn, startWithBackend } from "./startWithBackend.ts";
+
+const ANNAS_WORDS = "Anna alone reads of the lighthouse";
+
+test("whoever signs in next and presses the back button never sees the last reader's book", async () => {
+  const { program, backend } = await startWithBackend();
+  const { page } = program;
+  const { token } = await register(backend, ANNA);
+  await register(backend, BEN);
+  const id = await addCloudBook(backend, token, {
+    title: "Lighthouse",
+    text: `${ANNAS_WORDS}. ${"More of it. ".repeat(400)}`,
+  });
+
+  await signIn(program, ANNA);
+  await page.locator("a.book-card-link").click();
+  await expect.poll(() => page.getByTestId("reader-page").innerText()).toContain(ANNAS_WORDS);
+  await page.getByTestId("user-menu-btn").click();
+  await page.getByTestId("user-menu-signout").click();
+  await signIn(program, BEN);
+
+  // Until the backend refuses, nothing but the program's own manners hides the book.
+  backend.control!.answerNext({ path: BOOKS_PATH, delayMs: 1500, times: 3 });
+  await page.evaluate((words) => {
+    const seen: string[] = [];
+    Object.assign(globalThis, { seen });
+    new MutationObserver(() => document.body.textContent.includes(words) && seen.push(location.pathname)).observe(
+      document.body,
+      { childList: true, subtree: true, characterData: true },
+    );
+  }, ANNAS_WORDS);
+  await expect
+    .poll(async () => {
+      if (!page.url().endsWith(id)) await page.evaluate(() => history.back());
+      return page.url();
+    })
+    .toContain(id);
+  await expect.poll(() => page.getByTestId("reader-error-title").isVisible(), { timeout: 15_000 }).toBe(true);
+  expect(await page.evaluate(() => (globalThis as unknown as { seen: string[] }).seen)).toEqual([]);
+  await backend.close();
+});
