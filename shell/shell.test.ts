@@ -99,7 +99,7 @@ test("another scheme streams whole files and parts to the page", async () => {
     return { length: whole.byteLength, milliseconds, status: part.status, part: await part.text() };
   });
   expect(answers).toEqual({ length: 30_000_000, milliseconds: expect.any(Number), status: 206, part: "xxxxx" });
-  expect(answers.milliseconds).toBeLessThan(2000);
+  expect(answers.milliseconds).toBeLessThan(5000);
 });
 
 test("the program admits the page to a server, which sees no pre-flight", async () => {

@@ -56,8 +56,6 @@ export interface AnalyzedSentence {
   words: { word: string; base: string; pos: string; posCategory: string; meaning: string }[];
 }
 
-export type { SearchMatch };
-
 export type ReaderPanel = "none" | "bookmarks" | "vocabulary" | "notes" | "chat";
 export type ToastTone = "error" | "plain";
 export type ToastAction = "retry-page" | "reload";

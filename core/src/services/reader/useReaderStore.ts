@@ -7,6 +7,7 @@ import type { PosCategory } from "#core/data/vocabulary/partsOfSpeech.ts";
 import { buildMarkedWordsMap } from "#core/data/vocabulary/wordForms.ts";
 import { onPersonLeaves } from "#core/session/onPersonLeaves.ts";
 import { buildPageParagraphs, type PosHighlight } from "#core/text/paragraphs/classifiedParagraphs.ts";
+import type { SearchMatch } from "#core/text/search/SearchService.ts";
 import { createNavigationActions, type NavigationActions } from "./navigationActions.ts";
 import {
   currentScheduledTheme,
@@ -21,7 +22,6 @@ import {
   type LookupResult,
   type ReaderPanel,
   type ReaderState,
-  type SearchMatch,
   type Setter,
   type ToastAction,
   type ToastTone,
