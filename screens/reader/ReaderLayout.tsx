@@ -1,4 +1,4 @@
-import { useState } from "react";
+import { type MouseEvent, useState } from "react";
 import { usePaginationCache } from "#core/reader/layout/usePaginationCache.ts";
 import { useReaderBackground, useReaderFontFamily } from "#core/reader/preferences/effectivePrefs.ts";
 import { cssVars } from "#design/foundations/markup.ts";
@@ -32,12 +32,14 @@ export function ReaderLayout() {
   const fontSize = useLayoutFontSize();
   const fontFamily = useReaderFontFamily();
   return (
+    // biome-ignore lint/a11y/noStaticElementInteractions: nothing happens but that a menu stays away
     <div
       ref={setReader}
       data-testid="reader"
       className="el-reader"
       data-paper={usePaper() === "night" ? "night" : "light"}
       data-tex={useReaderTexture()}
+      onContextMenu={preventDefault}
       style={cssVars({ "--el-font": `${fontSize}px`, "--font-serif": fontFamily }, useReaderBackground())}
     >
       <div className="el-chrome">
@@ -52,4 +54,9 @@ export function ReaderLayout() {
       <ReaderDialogs />
     </div>
   );
+}
+
+/** The browser's own menu has nothing for a book. */
+function preventDefault(event: MouseEvent): void {
+  event.preventDefault();
 }

@@ -1,4 +1,5 @@
 import type { ReaderPart } from "../ReaderParts.tsx";
+import { SelectionBar } from "../selection/SelectionBar.tsx";
 
 /** What lies over the text of the page and turns with it, from the lowest to the highest. */
-export const PAGE_OVERLAYS: readonly ReaderPart[] = [];
+export const PAGE_OVERLAYS: readonly ReaderPart[] = [{ Part: SelectionBar, only: "full-feature" }];

@@ -6,6 +6,7 @@ import {
   indexTextNodes,
   mergeLineRects,
   rangeToRawRange,
+  selectionToRawRange,
   subTextSpan,
 } from "./pageGeometry.ts";
 import { buildPage } from "./pages.ts";
@@ -19,7 +20,7 @@ const page = buildPage(
 );
 
 function render(): Element {
-  document.body.innerHTML = `<div class="reader-content"><p>Wait... he <b>said<sup class="clickable-word-sup">1</sup></b>.</p><p>A coop word.</p></div>`;
+  document.body.innerHTML = `<div class="reader-content"><p>Wait... he <b>said<sup class="clickable-word-sup">1</sup></b>.</p><p><span class="el-drop-cap">A</span> coop word.</p></div>`;
   return document.querySelector(".reader-content") as Element;
 }
 
@@ -41,8 +42,22 @@ test("a selection that begins in the number of a marked word has no raw range", 
   const root = render();
   const range = document.createRange();
   range.setStart(root.querySelector("sup")?.firstChild as Node, 0);
-  range.setEnd(root.querySelectorAll("p")[1]?.firstChild as Node, 3);
+  range.setEnd(root.querySelectorAll("p")[1]?.lastChild as Node, 3);
   expect(rangeToRawRange(range, page, () => {})).toBeNull();
+});
+
+test("a triple click selects the paragraph, as the page has it", () => {
+  const root = render();
+  const [first, second] = root.querySelectorAll("p");
+  const select = (...ends: [Node, number, Node, number]) => {
+    window.getSelection()?.setBaseAndExtent(...ends);
+    const found = selectionToRawRange(page, () => {});
+    return found && [found.text, rawContent.slice(found.rawRange.rawStart, found.rawRange.rawEnd).trim()];
+  };
+  expect(select(first as Node, 0, second as Node, 0)).toEqual(["Wait... he said.", "Wait… he said."]);
+  // The initial floats, so the browser begins after it.
+  expect(select(second?.lastChild as Node, 0, document.body, 1)).toEqual(["A coop word.", "A co\u00ADop word."]);
+  expect(select(second?.lastChild as Node, 1, second?.lastChild as Node, 2)).toBeNull();
 });
 
 test("rectangles are joined line by line", () => {

@@ -8,6 +8,7 @@ import { type Page, pageDisplayToRaw, pageRawToDisplay } from "./pages.ts";
 
 const CONTENT_CLASS = "reader-content";
 const MARK_NUMBER_CLASS = "clickable-word-sup";
+const INITIAL_CLASS = "el-drop-cap";
 
 export interface TextNodeEntry {
   node: Text;
@@ -35,7 +36,7 @@ export interface WordRect {
 export interface RawRange {
   rawStart: number;
   rawEnd: number;
-  /** As the document gives it. */
+  /** As the page has it: a browser leaves the initial out of a selection, and takes in the numbers beside marked words. */
   displayText: string;
 }
 
@@ -69,10 +70,18 @@ export function indexTextNodes(root: Element): TextNodeEntry[] {
   return entries;
 }
 
-/** The display offset of a point in one of the page's text nodes, or -1 for any other point. */
+/** -1 for a point in text that isn't the page's, as in the number beside a marked word. */
 export function displayOffsetOfPoint(root: Element, node: Node, offset: number): number {
-  const entry = indexTextNodes(root).find((candidate) => candidate.node === node);
-  return entry ? entry.at + offset : -1;
+  const index = indexTextNodes(root);
+  const entry = index.find((candidate) => candidate.node === node);
+  if (entry) return entry.at + offset;
+  if (node instanceof Text) return -1;
+  // A point between elements, as a triple click gives it: it stands where the next text begins.
+  const point = root.ownerDocument.createRange();
+  point.setStart(node, offset);
+  const next = index.find((candidate) => point.comparePoint(candidate.node, 0) > 0);
+  const last = index.at(-1);
+  return next?.at ?? (last ? last.at + last.node.length : -1);
 }
 
 export function domPointAt(
@@ -131,17 +140,25 @@ function lineRectsOf(range: Range, origin: Origin): Rect[] {
   return mergeLineRects(rects.map((rect) => relativeRect(rect, origin)));
 }
 
-/** A range that begins or ends outside the page's text, as in the number beside a marked word, has none. */
+/** An initial floats beside its text: a browser selects the word or the paragraph without it. */
+function withInitial(root: Element, displayStart: number): number {
+  const before = indexTextNodes(root).find(({ node, at }) => at + node.length === displayStart);
+  return before?.node.parentElement?.closest(`.${INITIAL_CLASS}`) ? before.at : displayStart;
+}
+
+/** A range that begins or ends in other text than the page's has none. */
 export function rangeToRawRange(range: Range, page: Page, report: ReportWarning): RawRange | null {
   if (range.collapsed) return null;
   const root = readerContentRoot(range.startContainer) ?? readerContentRoot(range.endContainer);
   if (!root) return null;
-  const displayStart = displayOffsetOfPoint(root, range.startContainer, range.startOffset);
-  const displayEnd = displayOffsetOfPoint(root, range.endContainer, range.endOffset);
+  const displayStart = withInitial(root, displayOffsetOfPoint(root, range.startContainer, range.startOffset));
+  let displayEnd = displayOffsetOfPoint(root, range.endContainer, range.endOffset);
   if (displayStart < 0 || displayEnd < 0) return null;
+  // The blank lines between a paragraph and the next one's element belong to neither.
+  if (!(range.endContainer instanceof Text)) displayEnd = page.displayText.slice(0, displayEnd).trimEnd().length;
   const rawStart = pageDisplayToRaw(page, displayStart);
   const rawEnd = pageDisplayToRaw(page, displayEnd);
-  if (rawStart < rawEnd) return { rawStart, rawEnd, displayText: range.toString() };
+  if (rawStart < rawEnd) return { rawStart, rawEnd, displayText: page.displayText.slice(displayStart, displayEnd) };
   report("rangeToRawRange: invalid raw range", { rawStart, rawEnd, displayStart, displayEnd });
   return null;
 }
@@ -149,12 +166,12 @@ export function rangeToRawRange(range: Range, page: Page, report: ReportWarning)
 /** What is selected on the page. Whether selecting is allowed at the moment is the caller's question. */
 export function selectionToRawRange(page: Page | null, report: ReportWarning): PageSelection | null {
   const selection = window.getSelection();
-  const text = selection?.toString().trim() ?? "";
-  if (!page || !selection || selection.isCollapsed || text.length < 2) return null;
+  if (!page || !selection || selection.isCollapsed) return null;
   const range = selection.getRangeAt(0);
   if (elementOf(range.commonAncestorContainer)?.closest('[data-overlay="sentence-analysis"]')) return null;
   const rawRange = rangeToRawRange(range, page, report);
-  return rawRange && { text, rawRange, rect: range.getBoundingClientRect() };
+  const text = rawRange?.displayText.trim() ?? "";
+  return rawRange && text.length > 1 ? { text, rawRange, rect: range.getBoundingClientRect() } : null;
 }
 
 /** The boxes of the page's words; one that breaks over two lines has two, with the same offsets. */

@@ -1,0 +1,21 @@
+import { createElement, Fragment } from "react";
+import { SelectionToolbar } from "#design/reader/SelectionToolbar.tsx";
+import { useAnchoredPlacement } from "../page/useAnchoredPlacement.ts";
+import { SELECTION_BUTTONS } from "./selectionButtons.ts";
+import { type PendingPassage, useTextSelection } from "./useTextSelection.ts";
+
+/** What can be done with the selected passage. */
+export function SelectionBar() {
+  const { pending } = useTextSelection();
+  return pending && SELECTION_BUTTONS.length > 0 && <PlacedBar passage={pending} />;
+}
+
+function PlacedBar({ passage }: { passage: PendingPassage }) {
+  const { ref, style } = useAnchoredPlacement("selectionBar", passage.buttonPos);
+  const buttons = SELECTION_BUTTONS.map((Button) => createElement(Button, { passage }));
+  return (
+    <div ref={ref} className="el-selection-mount" style={style}>
+      <SelectionToolbar>{createElement(Fragment, null, ...buttons)}</SelectionToolbar>
+    </div>
+  );
+}

@@ -1,0 +1,9 @@
+import type { ComponentType } from "react";
+import type { PendingPassage } from "./useTextSelection.ts";
+
+export interface SelectionButtonProps {
+  passage: PendingPassage;
+}
+
+/** From left to right, each a `PassageButton`. The bar is there once it has a button. */
+export const SELECTION_BUTTONS: readonly ComponentType<SelectionButtonProps>[] = [];

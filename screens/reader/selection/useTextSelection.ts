@@ -1,0 +1,53 @@
+import { useEffect, useState } from "react";
+import { clientLogger } from "#core/base/logging/clientLogger.ts";
+import { interactionAllows } from "#core/reader/useInteractionModeStore.ts";
+import { useReaderStore } from "#core/reader/useReaderStore.ts";
+import { type RawRange, selectionToRawRange } from "#core/text/pages/pageGeometry.ts";
+import type { Page } from "#core/text/pages/pages.ts";
+import type { Point } from "#design/interaction/placePopover.ts";
+
+/** A finger's selection is there only some time after the finger is gone. */
+const AFTER_TOUCH_MS = 200;
+
+export interface PendingPassage {
+  text: string;
+  rawRange: RawRange;
+  /** The middle of the selection, in the window. */
+  buttonPos: Point;
+}
+
+/** The passage of the page that is selected, until it no longer is or has been dealt with. */
+export function useTextSelection() {
+  const [selected, setSelected] = useState<{ passage: PendingPassage | null; page: Page | null } | null>(null);
+  const page = useReaderStore((state) => state.currentPage);
+  useEffect(() => {
+    let timer: ReturnType<typeof setTimeout> | undefined;
+    const check = () => {
+      const { currentPage } = useReaderStore.getState();
+      setSelected({ passage: selectedPassage(currentPage), page: currentPage });
+    };
+    const checkLater = () => {
+      clearTimeout(timer);
+      timer = setTimeout(check, AFTER_TOUCH_MS);
+    };
+    document.addEventListener("selectionchange", check);
+    document.addEventListener("touchend", checkLater);
+    return () => {
+      clearTimeout(timer);
+      document.removeEventListener("selectionchange", check);
+      document.removeEventListener("touchend", checkLater);
+    };
+  }, []);
+  // No event tells that the page was turned and the selected text is gone.
+  const pending = selected?.page === page ? selected.passage : null;
+  return { pending, hideButton: () => setSelected(null) };
+}
+
+function selectedPassage(page: Page | null): PendingPassage | null {
+  if (!interactionAllows("selectText")) return null;
+  const selection = selectionToRawRange(page, clientLogger.warn);
+  if (!selection) return null;
+  const { text, rawRange, rect } = selection;
+  const buttonPos = { x: Math.round(rect.x + rect.width / 2), y: Math.round(rect.y + rect.height / 2) };
+  return { text, rawRange, buttonPos };
+}
