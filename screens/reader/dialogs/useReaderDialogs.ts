@@ -1,5 +1,6 @@
 import { create } from "zustand";
 import type { Note } from "#core/data/backend/records.ts";
+import { onPersonLeaves } from "#core/session/onPersonLeaves.ts";
 
 /** What a note is written on: a passage of the page, or a note there is. */
 export interface NoteInput {
@@ -35,3 +36,5 @@ export const useReaderDialogs = create<ReaderDialogsState>((set) => ({
   close: (name) => set(({ inputs: { [name]: _closed, ...inputs } }) => ({ inputs })),
   closeAll: () => set({ inputs: {} }),
 }));
+
+onPersonLeaves({ forget: () => useReaderDialogs.getState().closeAll() });
