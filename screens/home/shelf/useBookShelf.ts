@@ -7,6 +7,7 @@ import type { Shelf, ShelfBook } from "#core/data/books/HybridBooksRepository.ts
 import { createShelfLoader, deleteBook, renameBook } from "#core/home/bookshelf.ts";
 import { useSessionUser } from "#core/session/useSessionUser.ts";
 import { cleanBookTitle } from "#core/text/import/bookTitle.ts";
+import { useUploadJobStore } from "#core/text/import/useUploadJobStore.ts";
 import { useLatest } from "#design/interaction/useLatest.ts";
 import { useTypedParam } from "./useTypedParam.ts";
 
@@ -93,6 +94,7 @@ export function useBookShelf() {
     if (isSignedIn) void runLoad({ sameBooks: true });
   }, [isSignedIn, key, runLoad]);
 
+  useEndOfUpload(runLoad);
   useProcessingPoll(shelf.books, key, runLoad);
   useReturnOfBackend(shelf.trouble !== undefined, runLoad);
 
@@ -119,7 +121,6 @@ export function useBookShelf() {
 
     /** The first page without any filter: where a new book stands. */
     showNewest() {
-      void runLoad();
       if (page > 1 || search.committed !== "" || lang.value !== "all" || store.value !== "all") replace(pathname);
     },
 
@@ -152,7 +153,18 @@ function removeBookFromPage(shelf: Shelf, bookId: string): Shelf {
   return { ...shelf, books, total: Math.max(0, shelf.total - 1) };
 }
 
-type RunLoad = (options: LoadOptions) => Promise<void>;
+type RunLoad = (options?: LoadOptions) => Promise<void>;
+
+/** The upload may have begun on an earlier visit to the shelf. */
+function useEndOfUpload(runLoad: RunLoad): void {
+  useEffect(
+    () =>
+      useUploadJobStore.subscribe(({ uploading, error, duplicate }, before) => {
+        if (before.uploading && !uploading && !error && !duplicate) void runLoad();
+      }),
+    [runLoad],
+  );
+}
 
 /** Books that the backend still works on are looked after until they are ready. */
 function useProcessingPoll(books: ShelfBook[], key: string, runLoad: RunLoad): void {
