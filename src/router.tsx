@@ -1,4 +1,4 @@
-import { lazy, Suspense } from "react";
+import { type ComponentType, type ReactNode, Suspense } from "react";
 import { createBrowserRouter, createHashRouter, type RouteObject } from "react-router";
 import { PageShell } from "#design/pages/PageShell.tsx";
 import { ForgotPasswordScreen } from "#screens/auth/ForgotPasswordScreen.tsx";
@@ -6,56 +6,47 @@ import { LoginScreen } from "#screens/auth/LoginScreen.tsx";
 import { RegisterScreen } from "#screens/auth/RegisterScreen.tsx";
 import { ResetPasswordScreen } from "#screens/auth/ResetPasswordScreen.tsx";
 import { LostScreen } from "#screens/LostScreen.tsx";
+import { lazyComponent } from "#screens/lazyComponent.ts";
 import { GuestOnly, RequireAuth } from "./guards.tsx";
 import { AppViewport } from "./root/AppViewport.tsx";
-import { appViewportRef } from "./root/appViewportRef.ts";
 import { DesktopAppShell } from "./root/DesktopAppShell.tsx";
 
-// A start reads the code of the screen that it shows, not that of the whole program.
-const HomeScreen = lazy(async () => ({ default: (await import("#screens/home/HomeScreen.tsx")).HomeScreen }));
-const ReaderScreen = lazy(async () => ({ default: (await import("#screens/reader/ReaderScreen.tsx")).ReaderScreen }));
+type Guard = ComponentType<{ children: ReactNode }>;
 
+const Anybody: Guard = ({ children }) => children;
+
+// A start reads the code of the screen that it shows, not that of the whole program. Signing in has to be there at once.
 const screens: RouteObject[] = [
-  {
-    path: "/",
-    element: (
-      <RequireAuth>
-        <Suspense fallback={<PageShell />}>
-          <HomeScreen viewport={appViewportRef} />
-        </Suspense>
-      </RequireAuth>
-    ),
-  },
-  {
-    path: "/login",
-    element: (
-      <GuestOnly>
-        <LoginScreen />
-      </GuestOnly>
-    ),
-  },
-  {
-    path: "/register",
-    element: (
-      <GuestOnly>
-        <RegisterScreen />
-      </GuestOnly>
-    ),
-  },
-  { path: "/forgot-password", element: <ForgotPasswordScreen /> },
-  { path: "/reset-password", element: <ResetPasswordScreen /> },
-  {
-    path: "/read/:bookId",
-    element: (
-      <RequireAuth>
-        <Suspense fallback={<PageShell />}>
-          <ReaderScreen />
-        </Suspense>
-      </RequireAuth>
-    ),
-  },
-  { path: "*", element: <LostScreen /> },
+  lazyScreen("/", RequireAuth, "HomeScreen", () => import("#screens/home/HomeScreen.tsx")),
+  screen("/login", GuestOnly, LoginScreen),
+  screen("/register", GuestOnly, RegisterScreen),
+  screen("/forgot-password", Anybody, ForgotPasswordScreen),
+  screen("/reset-password", Anybody, ResetPasswordScreen),
+  lazyScreen("/read/:bookId", RequireAuth, "ReaderScreen", () => import("#screens/reader/ReaderScreen.tsx")),
+  screen("*", Anybody, LostScreen),
 ];
+
+function lazyScreen<Name extends string>(
+  path: string,
+  guard: Guard,
+  name: Name,
+  load: () => Promise<Record<NoInfer<Name>, ComponentType>>,
+): RouteObject {
+  return screen(path, guard, lazyComponent(name, load));
+}
+
+function screen(path: string, Guard: Guard, Screen: ComponentType): RouteObject {
+  return {
+    path,
+    element: (
+      <Guard>
+        <Suspense fallback={<PageShell />}>
+          <Screen />
+        </Suspense>
+      </Guard>
+    ),
+  };
+}
 
 const routes: RouteObject[] = [
   {

@@ -5,6 +5,7 @@ import { Specimen, Stage } from "../gallery/Specimen.tsx";
 import { SAMPLES } from "../gallery/samples.ts";
 import { FloatingBar, FloatingBarButton, FloatingBarPrompt } from "./FloatingBar.tsx";
 import { ParagraphFixEditor } from "./ParagraphFixEditor.tsx";
+import { ReaderMenuItem, ReaderMenuSurface } from "./ReaderMenuSurface.tsx";
 import { PaginationProgress, ReaderError, ReaderSkeleton } from "./ReaderStates.tsx";
 import { SelectionToolbar, SelectionToolbarButton } from "./SelectionToolbar.tsx";
 import { TocStageBar } from "./TocStageBar.tsx";
@@ -87,6 +88,12 @@ export default function Reader() {
             </FloatingBarButton>
           </FloatingBar>
         </Stage>
+      </Specimen>
+      <Specimen name="ReaderMenuSurface">
+        <ReaderMenuSurface testId="menu" userName="Anna" email="anna@example.org">
+          <ReaderMenuItem testId="toc" icon="list" label="Inhaltsverzeichnis" onClick={nothing} />
+          <ReaderMenuItem testId="chat" icon="message-circle" label="Ask the book" badge="App" onClick={nothing} />
+        </ReaderMenuSurface>
       </Specimen>
       <Specimen name="Reader states">
         <Stage>

@@ -1,17 +1,19 @@
-import { type RefObject, useState } from "react";
+import { Suspense, useState } from "react";
 import { useT } from "#core/base/locale/translate.ts";
 import { BOTTOM_BAR_INSET_CLASS, PageShell } from "#design/pages/PageShell.tsx";
 import { ShelfErrorBanner } from "#screens/toasts/ShelfErrorBanner.tsx";
 import { DropVeil } from "#screens/upload/DropVeil.tsx";
 import { UploadModalHost } from "#screens/upload/UploadModalHost.tsx";
 import { AppTopBar } from "../top-bar/AppTopBar.tsx";
-import { HOME_TAB_BODIES, homePageTitleKey, useHomeTab } from "../top-bar/homeTabs.ts";
+import { homePageTitleKey } from "../top-bar/homeTabs.ts";
+import { useHomeTab } from "../top-bar/useHomeTab.ts";
 import { UserMenuSurface } from "../top-bar/user-menu/UserMenuSurface.tsx";
+import "./home.css";
+import { HOME_TAB_BODIES } from "./homeTabBodies.ts";
 import { ShelfPanel } from "./shelf/ShelfPanel.tsx";
 import { type BookShelf, useBookShelf } from "./shelf/useBookShelf.ts";
 
-/** `viewport` is the element that dialogs cover. */
-export function HomeScreen({ viewport }: { viewport: RefObject<HTMLElement | null> }) {
+export function HomeScreen() {
   const t = useT();
   const { active, switchTab } = useHomeTab();
   const shelf = useBookShelf();
@@ -33,7 +35,9 @@ export function HomeScreen({ viewport }: { viewport: RefObject<HTMLElement | nul
       {TabBody ? (
         <>
           <HomeBanners shelf={shelf} />
-          <TabBody />
+          <Suspense>
+            <TabBody />
+          </Suspense>
         </>
       ) : (
         <main className={`el-screen ${BOTTOM_BAR_INSET_CLASS}`} data-tour-target="shelf">
@@ -43,7 +47,6 @@ export function HomeScreen({ viewport }: { viewport: RefObject<HTMLElement | nul
       )}
       {!upload && <DropVeil onFile={(file) => setUpload({ file })} />}
       <UploadModalHost
-        viewport={viewport}
         open={upload !== null}
         file={upload?.file}
         onClose={() => setUpload(null)}

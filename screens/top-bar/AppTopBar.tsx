@@ -1,11 +1,10 @@
 import { type ReactNode, useState } from "react";
 import { useNavigate } from "react-router";
-import { useT } from "#core/base/locale/translate.ts";
 import type { HomeTab } from "#core/home/useHomeTabStore.ts";
-import { Button } from "#design/foundations/Button.tsx";
 import { useCompact } from "#design/foundations/sizeClass.ts";
 import { AppHeader } from "./AppHeader.tsx";
-import "../home/home.css";
+import { HeaderActions } from "./HeaderActions.tsx";
+import "./topBar.css";
 import { UserMenu } from "./user-menu/UserMenu.tsx";
 
 interface AppTopBarProps {
@@ -20,7 +19,6 @@ interface AppTopBarProps {
 
 /** The bar above Home and the screens that belong to it. */
 export function AppTopBar({ title, onOpenUpload, active, onSwitch, renderUserMenuSurface }: AppTopBarProps) {
-  const t = useT();
   const navigate = useNavigate();
   const compact = useCompact();
   const [menuOpen, setMenuOpen] = useState(false);
@@ -31,21 +29,7 @@ export function AppTopBar({ title, onOpenUpload, active, onSwitch, renderUserMen
         onLogo={() => navigate("/")}
         tabs={active !== undefined && onSwitch ? { active, onSwitch } : undefined}
         user={{ open: menuOpen, onToggle: () => setMenuOpen(!menuOpen) }}
-        right={
-          !compact && (
-            <div className="app-header-upload-mount">
-              <Button
-                variant="ink"
-                size="ink"
-                data-testid="home-upload-btn"
-                data-tour-target="upload-btn"
-                onClick={onOpenUpload}
-              >
-                {t("home.uploadBook")}
-              </Button>
-            </div>
-          )
-        }
+        right={<HeaderActions onOpenUpload={onOpenUpload} />}
       />
       {menuOpen && (
         <div className="el-menu-mount">

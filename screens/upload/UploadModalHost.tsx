@@ -1,10 +1,8 @@
-import type { RefObject } from "react";
 import { createPortal } from "react-dom";
+import { appViewportRef } from "#screens/appViewportRef.ts";
 import { UploadDialog } from "./UploadDialog.tsx";
 
 interface UploadModalHostProps {
-  /** The viewport's element. */
-  viewport: RefObject<HTMLElement | null>;
   open: boolean;
   /** The file to begin with, when one was dropped on the window. */
   file?: File;
@@ -13,8 +11,8 @@ interface UploadModalHostProps {
 }
 
 /** Lays the upload dialog over the whole viewport, outside the screen that opened it. */
-export function UploadModalHost({ viewport, open, ...dialog }: UploadModalHostProps) {
+export function UploadModalHost({ open, ...dialog }: UploadModalHostProps) {
   if (!open) return null;
-  if (!viewport.current) throw new Error("[UploadModalHost] the window's layer (.app-viewport) is not mounted");
-  return createPortal(<UploadDialog {...dialog} />, viewport.current);
+  if (!appViewportRef.current) throw new Error("[UploadModalHost] the window's layer (.app-viewport) is not mounted");
+  return createPortal(<UploadDialog {...dialog} />, appViewportRef.current);
 }

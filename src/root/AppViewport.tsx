@@ -1,6 +1,6 @@
 import { Outlet } from "react-router";
 import { WindowFrame } from "#design/foundations/WindowFrame.tsx";
-import { appViewportRef } from "./appViewportRef.ts";
+import { appViewportRef } from "#screens/appViewportRef.ts";
 import { ToastSlot } from "./ToastSlot.tsx";
 
 export function AppViewport() {

@@ -2,13 +2,10 @@ import { createPortal } from "react-dom";
 import { useDesktopT, useT } from "#core/base/locale/translate.ts";
 import { useReaderStore } from "#core/reader/useReaderStore.ts";
 import { ActionSheet, ActionSheetCancel, ActionSheetScrim } from "#design/dialogs/ActionSheet.tsx";
-import { Icon } from "#design/foundations/Icon.tsx";
-import { usePaper } from "#design/foundations/PaperContext.ts";
 import { useCompact } from "#design/foundations/sizeClass.ts";
-import { walkWithArrows } from "#design/interaction/arrowKeys.ts";
 import { MENU_TRIGGER_SELECTOR } from "#design/interaction/outsidePress.ts";
-import { useMenuFocus } from "#design/interaction/useMenuFocus.ts";
 import { useOutsideDismiss } from "#design/interaction/useOutsideDismiss.ts";
+import { ReaderMenuItem, ReaderMenuSurface } from "#design/reader/ReaderMenuSurface.tsx";
 import { useIsPlaced } from "../ReaderParts.tsx";
 import { ReaderHeaderIconButton } from "./ReaderHeaderIconButton.tsx";
 import { READER_MENU_ROWS, type ReaderMenuRow } from "./readerMenuRows.ts";
@@ -48,47 +45,36 @@ interface OpenMenuProps {
 function ReaderMenuDropdown({ rows, close }: OpenMenuProps) {
   const t = useT();
   const desktopT = useDesktopT();
-  const paper = usePaper();
   const { theme, setTheme } = useDisplaySettings();
   const inside = useOutsideDismiss(close, { open: true, ignore: MENU_TRIGGER_SELECTOR });
   return (
     <div ref={inside} className="rh-menu-mount">
-      <div
-        ref={useMenuFocus()}
-        role="menu"
-        tabIndex={-1}
-        aria-label={t("reader.menu")}
-        data-testid="reader-menu-dropdown"
-        data-tour-target="menu-list"
-        className="rms-surface"
-        data-paper={paper}
-        onKeyDown={walkWithArrows}
+      <ReaderMenuSurface
+        testId="reader-menu-dropdown"
+        listTestId="reader-menu-items"
+        tourTarget="menu-list"
+        label={t("reader.menu")}
+        footer={
+          <div className="rms-theme" data-testid="reader-menu-theme">
+            <span>{t("sidebar.theme")}</span>
+            <ThemeChips theme={theme} onChange={setTheme} />
+          </div>
+        }
       >
-        <div className="rms-list" data-testid="reader-menu-items">
-          {rows.map(({ testId, icon, label, isAppOnly, run }) => (
-            <button
-              key={testId}
-              type="button"
-              role="menuitem"
-              data-testid={testId}
-              className="rhp-item corvane-ia"
-              data-paper={paper}
-              onClick={() => {
-                close();
-                run();
-              }}
-            >
-              <Icon name={icon} size={15} className="rhp-item-icon" />
-              {label(t, desktopT)}
-              {isAppOnly && <span className="rhp-item-badge">{desktopT("settings.appOnlyBadge")}</span>}
-            </button>
-          ))}
-        </div>
-        <div className="rms-theme" data-testid="reader-menu-theme">
-          <span>{t("sidebar.theme")}</span>
-          <ThemeChips theme={theme} onChange={setTheme} />
-        </div>
-      </div>
+        {rows.map(({ testId, icon, label, isAppOnly, run }) => (
+          <ReaderMenuItem
+            key={testId}
+            testId={testId}
+            icon={icon}
+            label={label(t, desktopT)}
+            badge={isAppOnly ? desktopT("settings.appOnlyBadge") : undefined}
+            onClick={() => {
+              close();
+              run();
+            }}
+          />
+        ))}
+      </ReaderMenuSurface>
     </div>
   );
 }

@@ -1,10 +1,10 @@
-import type { DesktopTranslate, Translate } from "#core/base/locale/translate.ts";
+import type { LabelText } from "#screens/labelText.ts";
 import type { Placed } from "../ReaderParts.tsx";
 
 export interface ReaderMenuRow extends Placed {
   testId: string;
   icon: string;
-  label: (t: Translate, desktopT: DesktopTranslate) => string;
+  label: LabelText;
   /** Says that only the desktop program has it. */
   isAppOnly?: boolean;
   /** The menu closes by itself. */

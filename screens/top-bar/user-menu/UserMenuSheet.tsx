@@ -1,13 +1,16 @@
 import { useState } from "react";
-import { useT } from "#core/base/locale/translate.ts";
+import { Link } from "react-router";
+import { useDesktopT, useT } from "#core/base/locale/translate.ts";
 import { clientLogger } from "#core/base/logging/clientLogger.ts";
 import { userEmail } from "#core/home/userDisplay.ts";
 import { useAuthStore } from "#core/session/useAuthStore.ts";
 import { ActionSheet, ActionSheetCancel, ActionSheetScrim } from "#design/dialogs/ActionSheet.tsx";
+import { USER_MENU_LINKS } from "./userMenuLinks.ts";
 
 /** The user menu of the compact layout. */
 export function UserMenuSheet({ onClose }: { onClose: () => void }) {
   const t = useT();
+  const desktopT = useDesktopT();
   const email = userEmail(useAuthStore((state) => state.user));
   return (
     <div data-testid="user-menu-sheet" className="u-contents">
@@ -16,6 +19,20 @@ export function UserMenuSheet({ onClose }: { onClose: () => void }) {
           testId="user-sheet-list"
           heading={email}
           items={[
+            ...USER_MENU_LINKS.filter(({ only }) => only !== "wide").map(({ name, label, href }) => ({
+              label: label(t, desktopT),
+              render: (className: string) => (
+                <Link
+                  role="menuitem"
+                  data-testid={`user-sheet-${name}-link`}
+                  className={className}
+                  to={href}
+                  onClick={onClose}
+                >
+                  {label(t, desktopT)}
+                </Link>
+              ),
+            })),
             {
               label: t("home.signOut"),
               render: (className) => <SheetSignOutItem className={className} onClose={onClose} />,
