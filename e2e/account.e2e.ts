@@ -1,25 +1,9 @@
 import { expect, test } from "vitest";
-import type { Program } from "./driver.ts";
+import { submit } from "./app/account.ts";
+import { waitForShelf } from "./app/shelf.ts";
 import { startWithBackend } from "./startWithBackend.ts";
 
 const SIGN_IN_SCREEN_MS = 1000;
-
-/** Home is drawn: it is known who is signed in. */
-async function waitForHome({ page }: Program): Promise<void> {
-  await page.waitForFunction(
-    () => location.pathname === "/" && document.querySelector(".u-screen-slot")?.childElementCount,
-  );
-}
-
-/** Fills the fields with these test ids and submits the last one's form. */
-async function submit({ page }: Program, fields: Record<string, string>): Promise<void> {
-  for (const [testId, value] of Object.entries(fields)) await page.getByTestId(testId).fill(value);
-  await page.keyboard.press("Enter");
-}
-
-async function open({ page }: Program, address: string): Promise<void> {
-  await page.goto(new URL(address, page.url()).href);
-}
 
 /** When the last large piece of the first screen was drawn, counted from the start of its page. */
 const drawnAfterMs = () =>
@@ -46,11 +30,11 @@ test("an empty profile without network shows the sign-in at once; a guest comes 
 
   await backend.control!.setOutage(null);
   await program.click("guest-dialog-start");
-  await waitForHome(program);
+  await waitForShelf(program);
 
   await backend.control!.setOutage("drop");
   await program.restart();
-  await waitForHome(program);
+  await waitForShelf(program);
   await backend.close();
 });
 
@@ -72,9 +56,9 @@ test("an account is made, forgets its password and is signed in again", async ()
   expect(backend.control!.requests.map(({ path }) => path)).toEqual(["/api/v1/auth/register"]);
 
   await submit(program, { "verify-code": backend.codes().at(-1)!.code! });
-  await waitForHome(program);
+  await waitForShelf(program);
 
-  await open(program, "/forgot-password");
+  await program.load("/forgot-password");
   await submit(program, { "forgot-email": email });
   await expect.poll(() => page.getByTestId("auth-notice").textContent()).toContain("Check your email");
   const newPassword = "second secret";
@@ -84,13 +68,13 @@ test("an account is made, forgets its password and is signed in again", async ()
   });
 
   // Whoever knew the old password is out, this program too.
-  await open(program, "/");
+  await program.load("/");
   await submit(program, { "login-email": email, "login-password": password });
   await expect.poll(() => page.getByRole("alert").textContent()).toBe("Login failed");
   await submit(program, { "login-password": newPassword });
-  await waitForHome(program);
-  await open(program, "/login");
-  await waitForHome(program);
+  await waitForShelf(program);
+  await program.load("/login");
+  await waitForShelf(program);
   await backend.close();
 });
 
@@ -149,10 +133,10 @@ test("every refusal of the backend has its text", async () => {
   ]);
   await expectTexts("register/resend", () => program.click("verify-resend"), [[429, {}, network]]);
 
-  await open(program, "/forgot-password");
+  await program.load("/forgot-password");
   await expectTexts("recovery", () => submit(program, { "forgot-email": "a@b.test" }), [[500, {}, network]]);
 
-  await open(program, "/reset-password?userId=u&secret=s");
+  await program.load("/reset-password?userId=u&secret=s");
   const reset = { "reset-password": "secret", "reset-confirm-password": "secret" };
   await expectTexts("recovery/reset", () => submit(program, reset), [
     [400, { error: "Too late." }, "Too late."],

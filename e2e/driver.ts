@@ -141,6 +141,19 @@ export class Program {
     return this.page.getByTestId(testId).click();
   }
 
+  /** Shows another address of the program, as its own links do. */
+  async goTo(path: string): Promise<void> {
+    await this.page.evaluate((path) => {
+      history.pushState({ idx: history.length, key: path }, "", path);
+      dispatchEvent(new PopStateEvent("popstate", { state: history.state }));
+    }, path);
+  }
+
+  /** Loads the page anew at another address of the program. */
+  async load(path: string): Promise<void> {
+    await this.page.goto(new URL(path, this.page.url()).href);
+  }
+
   /** Saves a picture of the page as `test-results/NAME.png` and gives its path. */
   async screenshot(name: string): Promise<string> {
     const path = join(import.meta.dirname, "..", "test-results", `${name}.png`);

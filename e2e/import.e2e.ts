@@ -1,6 +1,7 @@
 import { beforeAll, expect, test } from "vitest";
 import type { TocEntry } from "#core/data/backend/records.ts";
 import { EPUB_2, EPUB_3, encode, epub, pdf, utf16 } from "#core/text/import/testing/bookFiles.ts";
+import { confirmUpload, pickFile, upload, uploadError } from "./app/upload.ts";
 import { startWithBooks } from "./startWithBooks.ts";
 
 const GERMAN = "Der alte Mann ging langsam zum Hafen, weil er das Schiff sehen wollte. „Schön“, sagte er.";
@@ -27,19 +28,6 @@ beforeAll(async () => {
   const query = shelf.program.database().prepare("SELECT * FROM hybrid_books ORDER BY created_at");
   storedBooks = () => query.all() as StoredBook[];
 });
-
-async function pick(name: string, content: string | Uint8Array): Promise<void> {
-  const { program } = shelf;
-  if (!(await program.page.getByTestId("upload-modal").isVisible())) await program.click("home-upload-btn");
-  const buffer = Buffer.from(content);
-  await program.page.getByTestId("upload-file-input").setInputFiles({ name, mimeType: "", buffer });
-}
-
-/** Onto this computer's shelf. */
-async function confirm(): Promise<void> {
-  await shelf.program.click("upload-dest-local");
-  await shelf.program.click("dialog-cta");
-}
 
 test.each([
   [
@@ -93,8 +81,7 @@ test.each([
   "%s gives a book with its details and chapters",
   async (_kind, name, content, [title, author, language, hasCover, chapters]) => {
     const before = storedBooks().length;
-    await pick(name, content);
-    await confirm();
+    await upload(shelf.program, name, content);
     await expect.poll(() => storedBooks().length).toBe(before + 1);
     const book = storedBooks().at(-1)!;
     const toc = JSON.parse(book.toc_json ?? "[]") as TocEntry[];
@@ -126,14 +113,12 @@ test.each([
   ["small, but unpacks to 300 MB", "bomb.epub", epub({ ...EPUB_3, filler: new Uint8Array(300e6) }), "under 100MB"],
 ])("a file that is %s (%s), is refused, and the next one goes in", async (_why, name, content, message) => {
   const before = storedBooks().length;
-  await pick(name, content);
-  await confirm();
-  const notice = shelf.program.page.locator('[data-instance="upload-error"]');
-  await expect.poll(() => notice.textContent()).toContain(message);
+  await pickFile(shelf.program, name, content);
+  await confirmUpload(shelf.program);
+  await expect.poll(() => uploadError(shelf.program)).toContain(message);
   expect(storedBooks().length).toBe(before);
 
-  await pick(`after-${name}.txt`, story(GERMAN, name));
-  await confirm();
+  await upload(shelf.program, `after-${name}.txt`, story(GERMAN, name));
   await expect.poll(() => storedBooks().length).toBe(before + 1);
 });
 
@@ -146,7 +131,7 @@ test("a file of more than 100 MiB is refused when it is picked", async () => {
     (input as HTMLInputElement).files = files.files;
     input.dispatchEvent(new Event("change", { bubbles: true }));
   });
-  await expect.poll(() => page.locator('[data-instance="upload-error"]').textContent()).toContain("under 100MB");
+  await expect.poll(() => uploadError(shelf.program)).toContain("under 100MB");
   expect(await page.getByTestId("dialog-cta").count()).toBe(0);
 });
 

@@ -1,11 +1,10 @@
-import { join } from "node:path";
-import Database from "better-sqlite3";
 import { beforeAll, expect, test } from "vitest";
 import german from "#locales/main/de.ts";
 import japanese from "#locales/main/ja.ts";
 import korean from "#locales/main/ko.ts";
 import russian from "#locales/main/ru.ts";
 import chinese from "#locales/main/zh.ts";
+import { openBook } from "./app/reader.ts";
 import { startWithBooks } from "./startWithBooks.ts";
 
 let shelf: Awaited<ReturnType<typeof startWithBooks>>;
@@ -79,12 +78,8 @@ async function expectWholePages(language: string, text: string, { width, height,
   const { program } = shelf;
   await program.page.setViewportSize({ width, height });
   const title = `${language}-${text.length}-${fontSize}`;
-  const id = shelf.addLocalBook(title, text, { fontSize });
-  const database = new Database(join(program.profile, "corvane.db"));
-  database.prepare("UPDATE hybrid_books SET language = ? WHERE id = ?").run(language, id);
-  database.close();
-  await shelf.goTo(`/read/${id}`);
-  await expect.poll(() => program.page.locator(".rh-title").textContent()).toBe(title);
+  await openBook(program, shelf.addLocalBook(title, text, { fontSize }, language));
+  expect(await program.page.locator(".rh-title").textContent()).toBe(title);
   const read = await program.page.evaluate(readAllPages);
   const context = `${width} × ${height}, ${fontSize} px`;
   expect(

@@ -1,5 +1,8 @@
 import { expect, test } from "vitest";
-import { ANNA, addCloudBook, BEN, BOOKS_PATH, register, signIn, startWithBackend } from "./startWithBackend.ts";
+import { signIn, signOut } from "./app/account.ts";
+import { shownText } from "./app/reader.ts";
+import { openFromShelf } from "./app/shelf.ts";
+import { ANNA, addCloudBook, BEN, BOOKS_PATH, register, startWithBackend } from "./startWithBackend.ts";
 
 const ANNAS_WORDS = "Anna alone reads of the lighthouse";
 
@@ -14,10 +17,9 @@ test("whoever signs in next and presses the back button never sees the last read
   });
 
   await signIn(program, ANNA);
-  await page.locator("a.book-card-link").click();
-  await expect.poll(() => page.getByTestId("reader-page").innerText()).toContain(ANNAS_WORDS);
-  await page.getByTestId("user-menu-btn").click();
-  await page.getByTestId("user-menu-signout").click();
+  await openFromShelf(program, "Lighthouse");
+  expect(await shownText(program)).toContain(ANNAS_WORDS);
+  await signOut(program);
   await signIn(program, BEN);
 
   // Until the backend refuses, nothing but the program's own manners hides the book.

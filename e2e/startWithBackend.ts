@@ -1,5 +1,5 @@
 import { type LocalBackend, startLocalBackend } from "../local-backend/startLocalBackend.ts";
-import { type Program, startProgram } from "./driver.ts";
+import { startProgram } from "./driver.ts";
 
 export interface Account {
   username: string;
@@ -41,12 +41,4 @@ export async function addCloudBook(
 ): Promise<string> {
   const body = { action: "create", language: "en", contentHash: book.title, toc: [], ...book };
   return (await send("POST", backend, BOOKS_PATH, body, token)).book.id;
-}
-
-/** From the login screen to the shelf. */
-export async function signIn({ page }: Program, { email, password }: Account): Promise<void> {
-  await page.getByTestId("login-email").fill(email);
-  await page.getByTestId("login-password").fill(password);
-  await page.keyboard.press("Enter");
-  await page.getByTestId("book-shelf").waitFor();
 }

@@ -1,10 +1,11 @@
-import { createHash } from "node:crypto";
+import { createHash, randomUUID } from "node:crypto";
 import { join } from "node:path";
 import Database from "better-sqlite3";
 import type { BookOverrides } from "#core/data/backend/records.ts";
-import { ANNA, addCloudBook, register, signIn, startWithBackend } from "./startWithBackend.ts";
+import { signIn } from "./app/account.ts";
+import { ANNA, addCloudBook, register, startWithBackend } from "./startWithBackend.ts";
 
-/** Starts the program with somebody signed in, and gives means to put books on their shelf. */
+/** Starts the program with somebody signed in, and gives means to put books on their shelf past the upload dialog. */
 export async function startWithBooks() {
   const { program, backend } = await startWithBackend();
   const { userId, token } = await register(backend, ANNA);
@@ -14,19 +15,20 @@ export async function startWithBooks() {
     program,
     backend,
 
-    addCloudBook: (title: string, text: string) => addCloudBook(backend, token, { title, text }),
+    addCloudBook: (title: string, text: string, language = "en") =>
+      addCloudBook(backend, token, { title, text, language }),
 
     /** `prefs` are the book's own display preferences. */
-    addLocalBook(title: string, text: string, prefs: BookOverrides = {}): string {
-      const id = `local_${title}`;
+    addLocalBook(title: string, text: string, prefs: BookOverrides = {}, language = "en"): string {
+      const id = `local_${randomUUID()}`;
       const now = new Date().toISOString();
       const database = new Database(join(program.profile, "corvane.db"));
       database
         .prepare(
           `INSERT INTO hybrid_books (id, user_id, title, language, content, created_at, content_hash, status, deleted)
-           VALUES (?, ?, ?, 'en', ?, ?, ?, 'ready', 0)`,
+           VALUES (?, ?, ?, ?, ?, ?, ?, 'ready', 0)`,
         )
-        .run(id, userId, title, text, now, hashOf(text));
+        .run(id, userId, title, language, text, now, createHash("md5").update(text).digest("hex"));
       database
         .prepare(
           `INSERT INTO hybrid_book_settings (user_id, book_id, prefs_json, book_title, book_language, updated_at)
@@ -36,17 +38,5 @@ export async function startWithBooks() {
       database.close();
       return id;
     },
-
-    /** As a link of the program does it: without loading the page anew. */
-    async goTo(address: string): Promise<void> {
-      await program.page.evaluate((path) => {
-        history.pushState({ idx: history.length, key: path }, "", path);
-        dispatchEvent(new PopStateEvent("popstate", { state: history.state }));
-      }, address);
-    },
   };
-}
-
-function hashOf(text: string): string {
-  return createHash("md5").update(text).digest("hex");
 }

@@ -1,39 +1,33 @@
 import { readdirSync, readFileSync } from "node:fs";
 import { join } from "node:path";
 import { expect, test } from "vitest";
-import type { Program } from "./driver.ts";
+import { signOut, submit } from "./app/account.ts";
+import { openBook, pageCount, pageNumber, turnPage } from "./app/reader.ts";
+import { waitForShelf } from "./app/shelf.ts";
 import { ANNA } from "./startWithBackend.ts";
 import { startWithBooks } from "./startWithBooks.ts";
-
-const HOME = "/";
-const story = Array.from({ length: 400 }, (_, n) => `The rain fell on street number ${n}.`).join(" ");
-
-const isAt = ({ page }: Program, path: string) => page.waitForURL((url) => url.pathname === path);
+import { story } from "./story.ts";
 
 test("read offline and killed, the program starts without network and sends the last position later", async () => {
-  const { program, backend, addCloudBook, addLocalBook, goTo } = await startWithBooks();
-  const shownPage = () => program.page.getByTestId("page-indicator").textContent();
-  const read = async (bookId: string, pages: number) => {
-    await goTo(`/read/${bookId}`);
-    await expect.poll(shownPage).toMatch(/^1 \/ \d+$/);
-    for (let page = 2; page <= pages; page += 1) {
-      await program.page.keyboard.press("ArrowRight");
-      await expect.poll(shownPage).toMatch(new RegExp(`^${page} /`));
-    }
-  };
-  const cloudId = await addCloudBook("cloud", story);
-  const localId = addLocalBook("local", story);
-  await read(cloudId, 2);
+  const { program, backend, addCloudBook, addLocalBook } = await startWithBooks();
+  const cloudId = await addCloudBook("cloud", story("The rain", 400));
+  const localId = addLocalBook("local", story("The rain", 400));
+  await openBook(program, cloudId);
+  await pageCount(program);
+  await turnPage(program);
   await backend.control!.setOutage("refuse");
-  await program.page.keyboard.press("ArrowRight");
-  await expect.poll(shownPage).toMatch(/^3 /);
+  await turnPage(program);
+  expect(await pageNumber(program)).toBe(3);
   const waiting = () => program.database().prepare("SELECT count(*) FROM outbox").pluck().get();
   await expect.poll(waiting).toBe(1);
 
   await program.kill();
   await program.start();
-  await isAt(program, HOME);
-  await read(localId, 2);
+  await waitForShelf(program);
+  await openBook(program, localId);
+  await pageCount(program);
+  await turnPage(program);
+  expect(await pageNumber(program)).toBe(2);
 
   await backend.control!.reset();
   await program.page.evaluate(() => dispatchEvent(new Event("online")));
@@ -53,24 +47,20 @@ test("no log holds what opens an account, whichever way its reader came in and o
   const secrets = [ANNA.password, "new-Secret-1", "provider-Secret-2"];
   const leave = async () => {
     secrets.push(await page.evaluate(() => localStorage.getItem("corvane_session_token") ?? ""));
-    await program.click("user-menu-btn");
-    await program.click("user-menu-signout");
-    await isAt(program, "/login");
+    await signOut(program);
   };
   await leave();
 
   await program.click("login-to-forgot");
-  await page.getByTestId("forgot-email").fill(ANNA.email);
-  await page.keyboard.press("Enter");
+  await submit(program, { "forgot-email": ANNA.email });
   await expect.poll(() => backend.codes().at(-1)?.link).toBeTruthy();
   const { search, searchParams } = new URL(backend.codes().at(-1)!.link!);
   secrets.push(searchParams.get("secret")!);
-  await page.goto(new URL(`/reset-password${search}`, page.url()).href);
-  for (const field of ["reset-password", "reset-confirm-password"]) await page.getByTestId(field).fill(secrets[1]!);
-  await page.keyboard.press("Enter");
+  await program.load(`/reset-password${search}`);
+  await submit(program, { "reset-password": secrets[1]!, "reset-confirm-password": secrets[1]! });
   await page.getByTestId("reset-password-fields").waitFor({ state: "detached" });
 
-  await page.goto(new URL("/login", page.url()).href);
+  await program.load("/login");
   await page.getByRole("button", { name: /Google/ }).click();
   await expect.poll(() => program.openedAddresses()).toHaveLength(1);
   const answer = await fetch(program.openedAddresses()[0]!, {
@@ -80,7 +70,7 @@ test("no log holds what opens an account, whichever way its reader came in and o
   const link = answer.headers.get("Refresh")!.replace("0; url=", "");
   secrets.push(new URL(link).searchParams.get("secret")!);
   program.launch(link);
-  await isAt(program, HOME);
+  await waitForShelf(program);
   await leave();
   // A link opens the program once.
   program.launch(link);

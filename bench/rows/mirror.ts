@@ -4,8 +4,10 @@ import { createLogger, setLogger } from "#core/base/logging/clientLogger.ts";
 import { readLocalOnlyShelf } from "#core/data/books/localShelf.ts";
 import { adoptMirror } from "#core/data/mirror/adoptMirror.ts";
 import { createAccount, signIn, uploadBook } from "#core/data/outbox/testing/testAccount.ts";
-import { type Program, startProgram } from "../../e2e/driver.ts";
-import { type LocalBackend, startLocalBackend } from "../../local-backend/startLocalBackend.ts";
+import { waitForShelf } from "../../e2e/app/shelf.ts";
+import type { Program } from "../../e2e/driver.ts";
+import { startWithBackend } from "../../e2e/startWithBackend.ts";
+import type { LocalBackend } from "../../local-backend/startLocalBackend.ts";
 import { median, type Row } from "../Row.ts";
 
 declare const corvane: CorvaneBridge;
@@ -18,8 +20,7 @@ const ENTRIES = 1000;
 export async function rows(): Promise<Row[]> {
   const quiet = () => {};
   setLogger(createLogger(quiet, quiet));
-  const backend = await startLocalBackend({ control: 0 });
-  const program = await startProgram({ env: { CORVANE_BACKEND_ORIGIN: backend.origin } });
+  const { program, backend } = await startWithBackend();
   const page = globalThis as { corvane?: { sqlite: SqliteBridge } };
   page.corvane = { sqlite: sqliteOf(program) };
   const measured = [await shelfRow(program), await outboxRow(program, backend)];
@@ -73,7 +74,7 @@ async function outboxRow(program: Program, backend: LocalBackend): Promise<Row> 
   const token = account.token;
   await program.page.evaluate((token) => localStorage.setItem("corvane_session_token", token), token);
   await program.page.reload();
-  await program.page.getByTestId("book-shelf").waitFor();
+  await waitForShelf(program);
 
   const bare = await program.page.evaluate(
     async ({ address, token, count }) => {

@@ -1,5 +1,7 @@
 import { readFileSync } from "node:fs";
 import type { Page } from "playwright-core";
+import { cards, shownIds, waitForShelf } from "../../e2e/app/shelf.ts";
+import { pickFile } from "../../e2e/app/upload.ts";
 import { startWithBooks } from "../../e2e/startWithBooks.ts";
 import { median, type Row } from "../Row.ts";
 
@@ -11,20 +13,20 @@ const DEBOUNCE_MS = 300;
 /** A long book, from its file to the turn of a page. */
 export async function rows(): Promise<Row[]> {
   const shelf = await startWithBooks();
-  const { page } = shelf.program;
+  const { program } = shelf;
+  const { page } = program;
   await page.setViewportSize({ width: 1280, height: 800 });
 
   const imports: number[] = [];
   const layouts: Layout[] = [];
   for (let run = 0; run < RUNS; run += 1) {
-    await page.getByTestId("home-upload-btn").click();
-    const buffer = Buffer.from(longText(run));
-    await page.getByTestId("upload-file-input").setInputFiles({ name: `${run}.txt`, mimeType: "text/plain", buffer });
-    await page.getByTestId("upload-dest-local").click();
+    await pickFile(program, `${run}.txt`, longText(run));
+    await program.click("upload-dest-local");
     imports.push(await page.evaluate(importTime));
-    const id = await page.locator("[data-book-id]").first().getAttribute("data-book-id");
+    await cards(program).first().waitFor();
+    const [id] = await shownIds(program);
     layouts.push(await page.evaluate(layoutTimes, `/read/${id}`));
-    await shelf.goTo("/");
+    await program.goTo("/");
   }
 
   const books = [shelf.addLocalBook("short", "Es war einmal."), shelf.addLocalBook("long", longText(0))];
@@ -33,7 +35,7 @@ export async function rows(): Promise<Row[]> {
     const { firstPage } = await page.evaluate(layoutTimes, `/read/${books[run % 2]}`);
     if (run % 2 === 1) openings.push(firstPage);
     await page.waitForTimeout(500);
-    await shelf.goTo("/");
+    await program.goTo("/");
     await page.waitForTimeout(500);
   }
   await page.evaluate(layoutTimes, `/read/${books[1]}`);
@@ -43,11 +45,11 @@ export async function rows(): Promise<Row[]> {
   const columns = await page.evaluate(columnsTime, longText(0));
 
   // With that book only: what others leave behind goes when memory is short.
-  await shelf.program.restart();
-  await shelf.program.page.getByTestId("home-upload-btn").waitFor();
-  await shelf.program.page.evaluate(layoutTimes, `/read/${books[1]}`);
-  const memory = process.platform === "linux" ? await memoryOfPage(shelf.program.page) : Number.NaN;
-  await shelf.program.stop();
+  await program.restart();
+  await waitForShelf(program);
+  await program.page.evaluate(layoutTimes, `/read/${books[1]}`);
+  const memory = process.platform === "linux" ? await memoryOfPage(program.page) : Number.NaN;
+  await program.stop();
   await shelf.backend.close();
 
   const all = (figure: keyof Layout) => layouts.map((layout) => layout[figure]);

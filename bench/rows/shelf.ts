@@ -1,6 +1,4 @@
-import { join } from "node:path";
-import Database from "better-sqlite3";
-import { addCloudBook, startWithBackend } from "../../e2e/startWithBackend.ts";
+import { startWithBooks } from "../../e2e/startWithBooks.ts";
 import { median, type Row } from "../Row.ts";
 
 const CLOUD_BOOKS = 400;
@@ -9,19 +7,14 @@ const LOCAL_TEXT = "Es war einmal ein Haus am Deich. ".repeat(15_000);
 
 /** Home with a large shelf, in the account and on this computer. */
 export async function rows(): Promise<Row[]> {
-  const { program, backend } = await startWithBackend();
-  await program.click("login-guest");
-  await program.click("guest-dialog-start");
-  await program.page.getByTestId("empty-shelf").waitFor();
-  const session = await program.page.evaluate(() => ({
-    token: localStorage.getItem("corvane_session_token"),
-    userId: JSON.parse(localStorage.getItem("corvane_session_user") ?? "{}").id,
-  }));
+  const { program, backend, addCloudBook, addLocalBook } = await startWithBooks();
   for (let number = 0; number < CLOUD_BOOKS; number++) {
     const title = `Ein Buch mit der Nummer ${number}`;
-    await addCloudBook(backend, session.token ?? "", { title, text: title, language: "de" });
+    await addCloudBook(title, title, "de");
   }
-  addLocalBooks(join(program.profile, "corvane.db"), session.userId);
+  for (let number = 0; number < LOCAL_BOOKS; number++) {
+    addLocalBook(`Hier liegt ${number}`, LOCAL_TEXT + number, {}, "de");
+  }
 
   // The first time, texts that were never seen are described.
   await program.page.evaluate(drawnAfterMs);
@@ -33,19 +26,6 @@ export async function rows(): Promise<Row[]> {
   return [
     { name: "the shelf with 500 books, from its route to its cards", value: median(drawn), unit: "ms", aim: 200 },
   ];
-}
-
-function addLocalBooks(path: string, userId: string): void {
-  const database = new Database(path);
-  const insert = database.prepare(
-    `INSERT INTO hybrid_books (id, user_id, title, language, content, created_at, content_hash, status, deleted)
-     VALUES (?, ?, ?, 'de', ?, ?, ?, 'ready', 0)`,
-  );
-  for (let number = 0; number < LOCAL_BOOKS; number++) {
-    const id = `local_${number}`;
-    insert.run(id, userId, `Hier liegt ${number}`, LOCAL_TEXT + number, new Date().toISOString(), id);
-  }
-  database.close();
 }
 
 /** Leaves Home, comes back and waits for the frame with the cards. */

@@ -1,0 +1,28 @@
+import type { Program } from "../driver.ts";
+import type { Account } from "../startWithBackend.ts";
+import { waitForShelf } from "./shelf.ts";
+
+/** From the login screen to the shelf. */
+export async function signIn(program: Program, { email, password }: Account): Promise<void> {
+  await submit(program, { "login-email": email, "login-password": password });
+  await waitForShelf(program);
+}
+
+export async function signInAsGuest(program: Program): Promise<void> {
+  await program.click("login-guest");
+  await program.click("guest-dialog-start");
+  await waitForShelf(program);
+}
+
+/** By the user menu, on any screen that has one. */
+export async function signOut(program: Program): Promise<void> {
+  await program.click("user-menu-btn");
+  await program.click("user-menu-signout");
+  await program.page.getByTestId("login-form").waitFor();
+}
+
+/** Fills the fields with these test ids and submits the last one's form. */
+export async function submit({ page }: Program, fields: Record<string, string>): Promise<void> {
+  for (const [testId, value] of Object.entries(fields)) await page.getByTestId(testId).fill(value);
+  await page.keyboard.press("Enter");
+}
