@@ -102,6 +102,27 @@ test("another scheme streams whole files and parts to the page", async () => {
   expect(answers.milliseconds).toBeLessThan(5000);
 });
 
+test("sound of another scheme plays from any place in it", async () => {
+  const reached = await program.page.evaluate(async () => {
+    const audio = new Audio();
+    const places: number[] = [];
+    const happens = (name: string) =>
+      new Promise((resolve, reject) => {
+        audio.addEventListener(name, resolve, { once: true });
+        audio.addEventListener("error", () => reject(new Error(audio.error?.message)), { once: true });
+      });
+    audio.src = "files://any/sound";
+    await happens("loadedmetadata");
+    for (const place of [900, 20, 500]) {
+      audio.currentTime = place;
+      await happens("seeked");
+      places.push(audio.currentTime);
+    }
+    return places;
+  });
+  expect(reached).toEqual([900, 20, 500]);
+});
+
 test("the program admits the page to a server, which sees no pre-flight", async () => {
   const text = await program.page.evaluate(
     async (address) => {

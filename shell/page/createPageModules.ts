@@ -109,6 +109,15 @@ export function createPageModules(settings: PageSettings, codec: Codec) {
     return plainFetch.call(window, input instanceof Request ? new Request(web, input) : web, init);
   };
 
+  // It does play sound of such a scheme, but fails at the first jump to another place in it.
+  const source = Object.getOwnPropertyDescriptor(HTMLMediaElement.prototype, "src")!;
+  Object.defineProperty(HTMLMediaElement.prototype, "src", {
+    ...source,
+    set(address: unknown) {
+      source.set?.call(this, toWeb(`${address}`) || address);
+    },
+  });
+
   // Links out of the window would open a second one, or a question of the browser's, before the shell could refuse.
   window.open = (url = "about:blank", name = "", features = "") => {
     post("open", new URL(url, document.baseURI).href, name, features);

@@ -6,6 +6,7 @@ import { app, BrowserWindow, ipcMain, protocol, session, shell } from "electron"
 const PAGE = join(import.meta.dirname, "page");
 const TYPES: Record<string, string> = { ".js": "text/javascript", ".wasm": "application/wasm" };
 const BIG = Buffer.alloc(30_000_000, "x");
+const SOUND = silence(1000);
 
 protocol.registerSchemesAsPrivileged([
   {
@@ -35,12 +36,13 @@ if (app.requestSingleInstanceLock()) {
 function start(): void {
   protocol.handle("files", (request) => {
     const headers = { "Access-Control-Allow-Origin": "*", "Content-Type": "application/octet-stream" };
-    const range = /^bytes=(\d+)-(\d+)$/.exec(request.headers.get("range") ?? "");
-    if (!range) return new Response(BIG, { headers });
-    const [start, end] = [Number(range[1]), Number(range[2])];
-    return new Response(BIG.subarray(start, end + 1), {
+    const file = request.url.endsWith("/sound") ? SOUND : BIG;
+    const range = /^bytes=(\d+)-(\d*)$/.exec(request.headers.get("range") ?? "");
+    if (!range) return new Response(file, { headers });
+    const [start, end] = [Number(range[1]), Number(range[2] || file.length - 1)];
+    return new Response(file.subarray(start, end + 1), {
       status: 206,
-      headers: { ...headers, "Content-Range": `bytes ${start}-${end}/${BIG.length}` },
+      headers: { ...headers, "Content-Range": `bytes ${start}-${end}/${file.length}` },
     });
   });
   protocol.handle("ui", async (request) => {
@@ -77,4 +79,29 @@ function start(): void {
     if (!event.url.startsWith("ui://test/")) event.preventDefault();
   });
   void window.loadURL("ui://test/");
+}
+
+/** A WAV file that is too long for a browser to fetch it whole. */
+function silence(seconds: number): Buffer<ArrayBuffer> {
+  const rate = 22050;
+  const file = Buffer.alloc(44 + seconds * rate * 2);
+  file.write("RIFF____WAVEfmt ");
+  file.write("data", 36);
+  file.writeUInt32LE(file.length - 8, 4);
+  for (const [offset, value] of [
+    [16, 16],
+    [24, rate],
+    [28, rate * 2],
+    [40, file.length - 44],
+  ] as const) {
+    file.writeUInt32LE(value, offset);
+  }
+  for (const [offset, value] of [
+    [20, 1],
+    [22, 1],
+    [32, 2],
+    [34, 16],
+  ] as const)
+    file.writeUInt16LE(value, offset);
+  return file;
 }
