@@ -44,8 +44,10 @@ export const BooksApi = {
 
   updateMetadata: (body: MetadataBody) => httpClient.put(PATH, body),
 
-  createFromUpload: (body: UploadCreateBody) =>
-    httpClient.post<UploadCreateAnswer>(PATH, body, { timeoutMs: UPLOAD_TIMEOUT_MS }),
+  async createFromUpload(body: UploadCreateBody): Promise<UploadCreateAnswer> {
+    const answer = await httpClient.post<UploadCreateAnswer>(PATH, body, { timeoutMs: UPLOAD_TIMEOUT_MS });
+    return answer?.book ? { ...answer, book: withAbsoluteCover(answer.book) } : answer;
+  },
 
   remove: (bookId: string) => httpClient.delete(withQuery(PATH, { id: bookId })),
 };

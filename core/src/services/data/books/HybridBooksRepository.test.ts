@@ -202,6 +202,32 @@ test("an opened book can be read without the backend, at the last position of th
   expect(await repository.loadDetail("b1")).toEqual(detail);
 });
 
+test("an uploaded book can be read without the backend, and a guest who leaves keeps it", async () => {
+  const guest = { id: "guest", isGuest: true };
+  await adoptMirror(guest);
+  await repository.loadShelf(query);
+  const coverUrl = "/api/v1/covers/1";
+  backend.answers[`POST ${PATH}`] = { book: { id: "b2", title: "Im Wald", coverUrl }, first: true };
+  const { title, author, language, content: text, contentHash, toc } = localBook;
+  const body = { action: "create", title, author, language, text, contentHash, toc, isbn: "978-3" } as const;
+  expect(await repository.createFromUpload(body)).toMatchObject({ book: { id: "b2" }, first: true });
+
+  backend.outage = "connection refused";
+  const book = { title, author, language, content: text, contentHash, isbn: "978-3" };
+  expect(await repository.loadDetail("b2")).toMatchObject({
+    book: { ...book, id: "b2", userId: "guest", coverUrl: `https://backend.test${coverUrl}` },
+    toc,
+    progress: null,
+  });
+  const { books } = await repository.loadShelf(query);
+  expect(books.map(({ id, outOfReach }) => [id, outOfReach])).toEqual([
+    ["b2", undefined],
+    ["b1", true],
+  ]);
+  await adoptMirror({ id: "ann", isGuest: false });
+  expect(await repository.loadDetail("local_b2")).toMatchObject({ book });
+});
+
 test("a backend that keeps silent does not keep a reader from a book that is here", async () => {
   backend.answers[`GET ${PATH}`] = detail;
   await repository.loadDetail("b1");

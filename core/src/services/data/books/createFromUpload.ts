@@ -1,0 +1,55 @@
+import { clientLogger } from "#core/base/logging/clientLogger.ts";
+import { BooksApi } from "../backend/BooksApi.ts";
+import type { Book, ShelfCard, UploadCreateAnswer, UploadCreateBody } from "../backend/records.ts";
+import { currentOwnerId, mirrorTransaction } from "../mirror/owner.ts";
+import { changeAccountShelf } from "./accountShelf.ts";
+import { rowFromBookDetail, upsertBookRow } from "./bookRows.ts";
+
+/** Adds a book to the account. Its text stays here too: the backend may be out of reach when it is first opened. */
+export async function createFromUpload(body: UploadCreateBody): Promise<UploadCreateAnswer> {
+  const owner = currentOwnerId();
+  const answer = await BooksApi.createFromUpload(body);
+  if (!answer?.book?.id) return answer;
+  const book: Book = {
+    title: body.title,
+    author: body.author,
+    language: body.language,
+    createdAt: new Date().toISOString(),
+    isbn: body.isbn,
+    isbn13: null,
+    isbnSource: null,
+    publisher: null,
+    publishedYear: null,
+    subjects: null,
+    ...answer.book,
+    userId: owner,
+    content: body.text,
+    contentHash: body.contentHash,
+  };
+  try {
+    const row = rowFromBookDetail({ book, toc: body.toc, progress: null });
+    await mirrorTransaction(owner, (tx) => upsertBookRow(tx, row));
+    changeAccountShelf((cards) => [cardOf(book, body.coverColor), ...cards]);
+  } catch (error) {
+    // The account has the book, and opening it brings the text.
+    clientLogger.warn("[hybrid-books] uploaded book not kept here", error, { bookId: book.id });
+  }
+  return answer;
+}
+
+function cardOf({ id, userId, title, author, language, createdAt, coverUrl }: Book, coverColor?: string): ShelfCard {
+  return {
+    id,
+    userId,
+    title,
+    author: author ?? undefined,
+    language,
+    createdAt,
+    coverUrl: coverUrl ?? undefined,
+    coverColor,
+    progressRatio: 0,
+    rawStart: null,
+    lastReadAt: null,
+    library: "cloud",
+  };
+}
