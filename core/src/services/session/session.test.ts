@@ -12,7 +12,7 @@ import { registerOutboxHandlers } from "#core/data/outbox/registerOutboxHandlers
 import { setRepositories } from "#core/data/repositories.ts";
 import { loadSqliteHost } from "#core/data/sqlite/loadSqliteHost.ts";
 import { installMemoryDatabase, type MemoryDatabase } from "#core/data/sqlite/testing/memoryBridge.ts";
-import { clearTranslationConfig } from "#core/study/llm/translationConfig.ts";
+import { clearTranslationConfig } from "#core/study/llm/config/translationConfig.ts";
 import { desktopSessionProvider } from "#src/adapters/desktopSessionProvider.ts";
 import { deleteUserAccount } from "./deleteUserAccount.ts";
 import { onPersonLeaves } from "./onPersonLeaves.ts";

@@ -1,7 +1,7 @@
 export interface HostLlmRequest {
   method: string;
   headers: Record<string, string>;
-  body: string;
+  body?: string;
 }
 
 export interface HostLlmResponse {

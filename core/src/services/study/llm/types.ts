@@ -1,5 +1,7 @@
 /** What language models do for the reader; each can have a provider of its own. */
-export type LlmFeature = "lookup" | "analyze" | "pos" | "chat";
+export const ALL_FEATURES = ["lookup", "analyze", "pos", "chat"] as const;
+
+export type LlmFeature = (typeof ALL_FEATURES)[number];
 
 export interface TranslationConfig {
   /** The main provider's id, or "none". */
@@ -8,7 +10,7 @@ export interface TranslationConfig {
   apiKeys: Record<string, string>;
   /** The main provider's model; a feature routed elsewhere runs on that provider's default model. */
   model: string;
-  /** The full address of a chat endpoint, which goes before the provider's own. */
+  /** The full address of a chat endpoint, for providers that have none of their own. */
   customEndpoint?: string;
   /** The features that don't follow the main provider, with the id of theirs. */
   features?: Partial<Record<LlmFeature, string>>;
@@ -16,31 +18,12 @@ export interface TranslationConfig {
   fallbackToCloud?: boolean;
 }
 
-/** Where and how one request is sent. */
-export interface ResolvedEndpoint {
-  endpoint: string;
-  model: string;
-  auth: "bearer" | "none";
-  timeoutMs: number;
-  retry: boolean;
-  /** The request travels through the shell: a page can't reach the models of this computer. */
-  viaHost: boolean;
-  extraBody: Record<string, unknown>;
-  wire: "openai" | "anthropic";
-  headers: Record<string, string>;
+export const DEFAULT_TRANSLATION_CONFIG: TranslationConfig = { provider: "none", apiKeys: {}, model: "gpt-4o-mini" };
+
+/** How requests and answers are written. */
+export type LlmWire = "openai" | "anthropic";
+
+export interface ChatMessage {
+  role: "system" | "user" | "assistant";
+  content: string;
 }
-
-/** Never fails for a damaged or missing record: that reads as the defaults. */
-export type GetTranslationConfig = () => Promise<TranslationConfig>;
-
-/** The config that serves the feature, "lookup" unless named. Fails with "LLM_NOT_CONFIGURED". */
-export type RequireLLM = (feature?: LlmFeature) => Promise<TranslationConfig>;
-
-/** The JSON text of the model's answer. `onRawText` hears the answer as it came. */
-export type CallLLM = (
-  target: ResolvedEndpoint,
-  apiKey: string,
-  systemText: string,
-  userText: string,
-  onRawText?: (text: string) => void,
-) => Promise<string>;

@@ -1,0 +1,68 @@
+/** The keys of one person, encrypted. */
+export interface SealedKeyBlob {
+  v: 1;
+  /** Base64. */
+  iv: string;
+  /** Base64, the tag included. */
+  ct: string;
+}
+
+const DB_NAME = "corvane-vault";
+const STORE = "keys";
+const KEY_ID = "translation-api-keys";
+const IV_BYTES = 12;
+
+let vaultKey: Promise<CryptoKey> | undefined;
+
+/** The key that seals API keys. It never leaves the page's object database, not even as bytes. */
+export function getVaultKey(): Promise<CryptoKey> {
+  vaultKey ??= loadVaultKey().catch((error) => {
+    // The next one to ask tries again.
+    vaultKey = undefined;
+    throw error;
+  });
+  return vaultKey;
+}
+
+export async function sealKeys(apiKeys: Record<string, string>): Promise<SealedKeyBlob> {
+  const iv = crypto.getRandomValues(new Uint8Array(IV_BYTES));
+  const text = new TextEncoder().encode(JSON.stringify(apiKeys));
+  const sealed = await crypto.subtle.encrypt({ name: "AES-GCM", iv }, await getVaultKey(), text);
+  return { v: 1, iv: toBase64(iv), ct: toBase64(new Uint8Array(sealed)) };
+}
+
+export async function openKeys({ iv, ct }: SealedKeyBlob): Promise<Record<string, string>> {
+  const algorithm = { name: "AES-GCM", iv: fromBase64(iv) };
+  const text = await crypto.subtle.decrypt(algorithm, await getVaultKey(), fromBase64(ct));
+  return JSON.parse(new TextDecoder().decode(text));
+}
+
+async function loadVaultKey(): Promise<CryptoKey> {
+  const opening = indexedDB.open(DB_NAME, 1);
+  opening.onupgradeneeded = () => opening.result.createObjectStore(STORE);
+  const database = await answered(opening, "IndexedDB open failed");
+  try {
+    const stored: CryptoKey | undefined = await answered(database.transaction(STORE).objectStore(STORE).get(KEY_ID));
+    if (stored) return stored;
+    const created = await crypto.subtle.generateKey({ name: "AES-GCM", length: 256 }, false, ["encrypt", "decrypt"]);
+    await answered(database.transaction(STORE, "readwrite").objectStore(STORE).put(created, KEY_ID));
+    return created;
+  } finally {
+    database.close();
+  }
+}
+
+function answered<T>(request: IDBRequest<T>, failure = "IndexedDB request failed"): Promise<T> {
+  return new Promise((resolve, reject) => {
+    request.onsuccess = () => resolve(request.result);
+    request.onerror = () => reject(request.error ?? new Error(failure));
+  });
+}
+
+function toBase64(bytes: Uint8Array): string {
+  return btoa(String.fromCharCode(...bytes));
+}
+
+function fromBase64(text: string): Uint8Array<ArrayBuffer> {
+  return Uint8Array.from(atob(text), (character) => character.charCodeAt(0));
+}

@@ -1,0 +1,80 @@
+import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { installMemoryPlatform } from "#core/base/registry/testing/memoryPlatform.ts";
+import { installMemoryVault } from "../testing/memoryVault.ts";
+import type { TranslationConfig } from "../types.ts";
+import { looksPlausible } from "./apiKeys.ts";
+import { clearTranslationConfig, getTranslationConfig, saveTranslationConfig } from "./translationConfig.ts";
+
+const RECORD = "corvane-translation-config";
+const config: TranslationConfig = { provider: "openai", apiKeys: { openai: "sk-one" }, model: "gpt-4o" };
+
+let storage: Map<string, string>;
+let vault: ReturnType<typeof installMemoryVault>;
+
+const onDisk = () => JSON.parse(storage.get(RECORD) ?? "null");
+
+beforeEach(() => {
+  ({ storage } = installMemoryPlatform());
+  vault = installMemoryVault();
+});
+afterEach(() => void vi.unstubAllGlobals());
+
+// The first test: a key that the vault has given once isn't asked for again.
+test("a vault that fails keeps the other settings, says so, and is asked again", async () => {
+  vault.fail("disk full");
+  expect(await saveTranslationConfig(config)).toBe(false);
+  expect(onDisk()).toEqual({ provider: "openai", model: "gpt-4o" });
+  vault.fail(null);
+  expect(await saveTranslationConfig(config)).toBe(true);
+  expect(await getTranslationConfig()).toEqual(config);
+});
+
+test("keys lie sealed on disk, and the newest save wins", async () => {
+  expect(await getTranslationConfig()).toEqual({ provider: "none", apiKeys: {}, model: "gpt-4o-mini" });
+  const saves = [saveTranslationConfig(config), saveTranslationConfig({ ...config, apiKeys: { openai: "sk-two" } })];
+  expect(await Promise.all(saves)).toEqual([true, true]);
+  expect(onDisk()).toEqual({
+    provider: "openai",
+    model: "gpt-4o",
+    sealedKeys: { v: 1, iv: expect.any(String), ct: expect.any(String) },
+  });
+  expect(await getTranslationConfig()).toEqual({ ...config, apiKeys: { openai: "sk-two" } });
+  storage.set(RECORD, JSON.stringify({ ...onDisk(), sealedKeys: { v: 1, iv: "AAAA", ct: "AAAA" } }));
+  expect(await getTranslationConfig()).toEqual({ ...config, apiKeys: {} });
+});
+
+test("a clearing goes after a save that is still sealing", async () => {
+  void saveTranslationConfig(config);
+  await clearTranslationConfig();
+  expect(onDisk()).toBeNull();
+});
+
+test.each([
+  [{ provider: "none", model: "deepseek-chat", apiKey: "k" }, { deepseek: "k" }],
+  [{ provider: "none", model: "unheard-of", apiKey: "k" }, { deepseek: "k" }],
+  [{ provider: "groq", model: "m", apiKey: "k" }, { groq: "k" }],
+  [{ provider: "none", model: "gpt-4o", apiKey: "" }, {}],
+  [{ provider: "groq", model: "m", apiKey: "old", apiKeys: { openai: "k" } }, { openai: "k" }],
+])("an unsealed record is sealed by its first readers: %j", async (stored, apiKeys) => {
+  storage.set(RECORD, JSON.stringify(stored));
+  const { provider, model } = stored;
+  const readers = [getTranslationConfig(), getTranslationConfig()];
+  expect(await Promise.all(readers)).toEqual([
+    { provider, model, apiKeys },
+    { provider, model, apiKeys },
+  ]);
+  expect(onDisk()).toEqual({ provider, model, sealedKeys: expect.any(Object) });
+  expect(await getTranslationConfig()).toEqual({ provider, model, apiKeys });
+});
+
+test.each([
+  ["openai", "sk-4567890123456", undefined, true],
+  ["openai", "sk-456789012345", undefined, false],
+  ["openai", "xx-4567890123456", undefined, false],
+  ["local", "", "http://127.0.0.1:1234/v1/chat/completions", true],
+  ["local", "", "127.0.0.1:1234/v1/chat/completions", false],
+  ["custom", "", "https://models.example/chat", false],
+  ["none", "", undefined, false],
+])("%s with the key %j at %s looks plausible: %s", (provider, key, customEndpoint, plausible) => {
+  expect(looksPlausible({ provider, apiKeys: { [provider]: key }, model: "m", customEndpoint })).toBe(plausible);
+});

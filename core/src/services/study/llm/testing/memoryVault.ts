@@ -1,0 +1,39 @@
+import { vi } from "vitest";
+
+/** An object database in memory that knows as much as the vault of the API keys asks of it. */
+export function installMemoryVault(): { fail: (message: string | null) => void } {
+  const records = new Map<IDBValidKey, unknown>();
+  let isNew = true;
+  let failure: string | null = null;
+
+  const answer = (result: unknown, before?: (request: IDBOpenDBRequest) => void) => {
+    const request = { result, error: null } as unknown as IDBOpenDBRequest;
+    queueMicrotask(() => {
+      if (failure) {
+        Object.assign(request, { error: new Error(failure) });
+        request.onerror?.(new Event("error"));
+        return;
+      }
+      before?.(request);
+      request.onsuccess?.(new Event("success"));
+    });
+    return request;
+  };
+  const store = {
+    get: (key: IDBValidKey) => answer(records.get(key)),
+    put: (value: unknown, key: IDBValidKey) => answer(records.set(key, value) && key),
+  };
+  const database = { createObjectStore: () => store, transaction: () => ({ objectStore: () => store }), close() {} };
+  vi.stubGlobal("indexedDB", {
+    open: () =>
+      answer(database, (request) => {
+        if (isNew) request.onupgradeneeded?.(new Event("upgradeneeded") as IDBVersionChangeEvent);
+        isNew = false;
+      }),
+  });
+  return {
+    fail(message) {
+      failure = message;
+    },
+  };
+}
