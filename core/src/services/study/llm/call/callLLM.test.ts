@@ -1,0 +1,109 @@
+import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from "vitest";
+import { setApiOrigin } from "#core/base/registry/apiOrigin.ts";
+import { setHostLlmTransport } from "#core/base/registry/hostLlmTransport.ts";
+import { installMemoryPlatform } from "#core/base/registry/testing/memoryPlatform.ts";
+import { type ModelServer, type Reply, startModelServer } from "#e2e/model-server/startModelServer.ts";
+import { apiKeyOf } from "../config/apiKeys.ts";
+import { saveTranslationConfig } from "../config/translationConfig.ts";
+import { installMemoryVault } from "../testing/memoryVault.ts";
+import { redirectVendors } from "../testing/redirectVendors.ts";
+import type { TranslationConfig } from "../types.ts";
+import { callLLMText } from "./callLLM.ts";
+import { cleanLLMJson } from "./cleanLLMJson.ts";
+import { requireLLM } from "./requireLLM.ts";
+import { resolveEndpoint } from "./resolveEndpoint.ts";
+
+let server: ModelServer;
+let asked: string[];
+
+const openai: TranslationConfig = { provider: "openai", apiKeys: { openai: "sk-secret" }, model: "gpt-4o" };
+const ask = (config: TranslationConfig) =>
+  callLLMText(resolveEndpoint(config), apiKeyOf(config), "Dictionary.", "Haus");
+const sent = () => server.requests.map(({ headers: { authorization }, body }) => ({ authorization, body }));
+
+beforeAll(async () => {
+  server = await startModelServer();
+});
+beforeEach(() => {
+  server.reset();
+  setApiOrigin("https://api.corvane.test");
+  installMemoryPlatform();
+  installMemoryVault();
+  asked = redirectVendors(server.origin);
+  setHostLlmTransport((url, init, timeoutMs) => fetch(url, { ...init, signal: AbortSignal.timeout(timeoutMs) }));
+});
+afterEach(() => void vi.unstubAllGlobals());
+afterAll(() => server.close());
+
+test("each wire gets the request in its form", async () => {
+  server.answer("Haus", " house\n");
+  expect(await ask({ ...openai, apiKeys: { openai: " sk-secret\n" } })).toBe("house");
+  expect(await ask({ provider: "anthropic", apiKeys: { anthropic: "a" }, model: "claude-sonnet-5-5" })).toBe("house");
+  const user = { role: "user", content: "Haus" };
+  expect(sent()).toEqual([
+    {
+      authorization: "Bearer sk-secret",
+      body: { model: "gpt-4o", temperature: 0.1, messages: [{ role: "system", content: "Dictionary." }, user] },
+    },
+    {
+      authorization: "Bearer a",
+      body: {
+        model: "claude-sonnet-5-5",
+        max_tokens: 16000,
+        system: "Dictionary.",
+        messages: [user],
+        thinking: { type: "between_tools" },
+      },
+    },
+  ]);
+  expect(server.requests[1]?.headers["anthropic-version"]).toBe("2023-06-01");
+});
+
+test("a vendor's key never goes to an address that another provider left behind", async () => {
+  server.answer("Haus", "house");
+  await ask({ ...openai, customEndpoint: `${server.origin}/elsewhere` });
+  expect(asked).toEqual(["https://api.openai.com/v1/chat/completions"]);
+});
+
+test.each<[Reply, string, number]>([
+  [
+    { status: 401, message: "Wrong key sk-secret" },
+    "LLM_AUTH_FAILED|401|https://api.openai.com/v1/chat/completions|Wrong key …",
+    1,
+  ],
+  [{ status: 503, body: "<html>" }, "LLM_SERVICE_UNAVAILABLE|503|https://api.openai.com/v1/chat/completions|", 3],
+  [{ body: " " }, "LLM_EMPTY_ANALYSIS|200||", 1],
+])("an answer of %j fails with its code", async (reply, message, attempts) => {
+  server.answer("Haus", reply);
+  await expect(ask(openai)).rejects.toThrow(new Error(message));
+  expect(server.requests).toHaveLength(attempts);
+});
+
+test("without a provider, or with one that can't be reached, the failure says which", async () => {
+  await expect(requireLLM()).rejects.toThrow("LLM_NOT_CONFIGURED");
+  expect(() => resolveEndpoint({ ...openai, provider: "none" })).toThrow("Unsupported provider: none");
+  expect(() => resolveEndpoint({ ...openai, provider: "custom" })).toThrow("Custom endpoint not configured");
+});
+
+test.each([
+  ["stopped, stand-in allowed", true, "http://127.0.0.1:1/v1/chat/completions", "anthropic", 0],
+  ["stopped, none allowed", false, "http://127.0.0.1:1/v1/chat/completions", "local", 0],
+  ["running, stand-in allowed", true, undefined, "local", 1],
+])("the models of this computer: %s", async (_name, fallbackToCloud, address, provider, probes) => {
+  const customEndpoint = address ?? server.openAiEndpoint;
+  const apiKeys = { anthropic: "a" };
+  await saveTranslationConfig({ provider: "local", apiKeys, model: "qwen", customEndpoint, fallbackToCloud });
+  server.answer("Haus", "house");
+  server.answerAt("/v1/models", { status: 404 });
+  const config = await requireLLM("lookup");
+  expect(config.provider).toBe(provider);
+  expect(server.requests.map(({ path }) => path)).toEqual(Array(probes).fill("/v1/models"));
+});
+
+test.each([
+  ['Sure! {"a": [1]} Anything else?', { a: [1] }],
+  ['[{"a": 1}, {"a": 2', [{ a: 1 }, { a: 2 }]],
+  ["```json\n{a: 'x',}\n```", { a: "x" }],
+])("the JSON in %j", (text, value) => {
+  expect(JSON.parse(cleanLLMJson(text))).toEqual(value);
+});

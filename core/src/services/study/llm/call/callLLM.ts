@@ -1,0 +1,71 @@
+import { fetchWithRetry, fetchWithTimeout } from "#core/base/http/fetchWithTimeout.ts";
+import { type HostLlmResponse, requireHostLlmTransport } from "#core/base/registry/hostLlmTransport.ts";
+import { llmError, llmHttpError } from "../failures/llmErrors.ts";
+import type { LlmWire } from "../types.ts";
+import { cleanLLMJson } from "./cleanLLMJson.ts";
+import { requestBody } from "./requestBody.ts";
+import { llmRequestHeaders, type ResolvedEndpoint } from "./resolveEndpoint.ts";
+
+/** Precise answers, not varied ones. */
+const TEMPERATURE = 0.1;
+
+/** The JSON text of the model's answer. `onRawText` hears the answer as it came. */
+export async function callLLM(
+  target: ResolvedEndpoint,
+  apiKey: string,
+  systemText: string,
+  userText: string,
+  onRawText?: (text: string) => void,
+): Promise<string> {
+  const text = await callLLMText(target, apiKey, systemText, userText);
+  onRawText?.(text);
+  return cleanLLMJson(text);
+}
+
+/** The model's answer, without blanks around it. */
+export async function callLLMText(
+  target: ResolvedEndpoint,
+  apiKey: string,
+  systemText: string,
+  userText: string,
+): Promise<string> {
+  const messages = [
+    { role: "system" as const, content: systemText },
+    { role: "user" as const, content: userText },
+  ];
+  const body = JSON.stringify(requestBody(target, messages, { temperature: TEMPERATURE }));
+  const response = await send(target, { method: "POST", headers: llmRequestHeaders(target, apiKey), body });
+  if (!response.ok) throw await refusal(response, target.endpoint, apiKey);
+  const text = await response.text();
+  if (!text.trim()) throw llmError("LLM_EMPTY_ANALYSIS", response.status, "", "");
+  return answerText(target.wire, JSON.parse(text)).trim();
+}
+
+/** What a provider's refusal means. Some quote the key that they refuse, and the failure is shown and logged. */
+export async function refusal(
+  response: Pick<HostLlmResponse, "status" | "text">,
+  endpoint: string,
+  apiKey: string,
+): Promise<Error> {
+  const body = await response.text().catch(() => "");
+  return llmHttpError(response.status, endpoint, apiKey.trim() ? body.replaceAll(apiKey.trim(), "…") : body);
+}
+
+function send(
+  { endpoint, timeoutMs, viaHost, retry }: ResolvedEndpoint,
+  request: { method: string; headers: Record<string, string>; body: string },
+): Promise<HostLlmResponse> {
+  if (viaHost) return requireHostLlmTransport()(endpoint, request, timeoutMs);
+  return retry ? fetchWithRetry(endpoint, request, timeoutMs) : fetchWithTimeout(endpoint, request, timeoutMs);
+}
+
+interface Answer {
+  choices?: { message?: { content?: string | null } }[];
+  content?: { type?: string; text?: string }[];
+}
+
+function answerText(wire: LlmWire, answer: Answer | null): string {
+  if (wire === "openai") return answer?.choices?.[0]?.message?.content ?? "";
+  const blocks = answer?.content ?? [];
+  return blocks.map(({ type, text }) => (type === "text" ? (text ?? "") : "")).join("");
+}

@@ -1,0 +1,48 @@
+import { currentModelId } from "../providers/providerDescriptors.ts";
+import { getProviderDescriptor } from "../providers/providers.ts";
+import { typedAddress } from "../providers/typedAddress.ts";
+import type { LlmWire, TranslationConfig } from "../types.ts";
+
+/** Where and how one request is sent. */
+export interface ResolvedEndpoint {
+  endpoint: string;
+  model: string;
+  auth: "bearer" | "none";
+  /** Of one attempt. */
+  timeoutMs: number;
+  retry: boolean;
+  /** The request travels through the shell: a page can't reach the models of this computer. */
+  viaHost: boolean;
+  extraBody: Record<string, unknown>;
+  wire: LlmWire;
+  headers: Record<string, string>;
+}
+
+export function resolveEndpoint(config: TranslationConfig): ResolvedEndpoint {
+  const descriptor = getProviderDescriptor(config.provider);
+  if (!descriptor) throw new Error(`Unsupported provider: ${config.provider}`);
+  const { auth, timeoutMs, retry, viaHost = false, wire = "openai", headers = {}, extraBody } = descriptor;
+  // A typed address left over from another provider must not be sent this vendor's key.
+  const endpoint = descriptor.endpoint ?? typedAddress(config.customEndpoint);
+  if (!endpoint) throw new Error("Custom endpoint not configured");
+  const model = currentModelId(config.model || descriptor.defaultModel || "default");
+  return {
+    endpoint,
+    model,
+    auth,
+    timeoutMs,
+    retry,
+    viaHost,
+    extraBody: extraBody?.(model) ?? {},
+    wire,
+    headers: { ...headers },
+  };
+}
+
+export function llmRequestHeaders({ headers, auth }: ResolvedEndpoint, key: string): Record<string, string> {
+  return {
+    "Content-Type": "application/json",
+    ...headers,
+    ...(auth === "bearer" && { Authorization: `Bearer ${key.trim()}` }),
+  };
+}

@@ -1,0 +1,63 @@
+import { afterEach, beforeAll, beforeEach, expect, test, vi } from "vitest";
+import { loadMessages } from "#core/base/locale/messages.ts";
+import { clientLogger } from "#core/base/logging/clientLogger.ts";
+import { installMemoryPlatform } from "#core/base/registry/testing/memoryPlatform.ts";
+import { useReaderStore } from "#core/reader/useReaderStore.ts";
+import { saveTranslationConfig } from "../config/translationConfig.ts";
+import { installMemoryVault } from "../testing/memoryVault.ts";
+import type { LlmFeature } from "../types.ts";
+import { llmFailureReason, llmHttpError } from "./llmErrors.ts";
+import { reportLlmFailure } from "./reportLlmFailure.ts";
+
+const endpoint = "https://api.openai.com/v1/chat/completions";
+const said = (message: string) => JSON.stringify({ error: { message } });
+const invalid = "AI API key is invalid or expired — please update it in settings";
+
+beforeAll(() => loadMessages("en"));
+beforeEach(() => {
+  installMemoryPlatform();
+  installMemoryVault();
+});
+afterEach(() => void vi.restoreAllMocks());
+
+test.each<[Error, LlmFeature, string, string | undefined, string]>([
+  [llmHttpError(401, endpoint, said("a|b")), "lookup", `${invalid}\n"a/b"`, "[useLookup] LLM_AUTH_FAILED", "auth"],
+  [
+    llmHttpError(429, endpoint, "slow down"),
+    "chat",
+    "AI API rate limit exceeded — please try again later",
+    "[bookChat] LLM_RATE_LIMITED",
+    "rate-limited",
+  ],
+  [
+    llmHttpError(418, endpoint, '{"message":"tea"}'),
+    "pos",
+    'POS coloring failed\n"tea"',
+    "[POS coloring] LLM_ERROR",
+    "other",
+  ],
+  [new Error("timed out"), "analyze", "Sentence analysis failed", "[analysis] unexpected error", "other"],
+  [new Error("timed out"), "chat", "Chat failed", "[bookChat] unexpected error", "other"],
+  [
+    new Error("LLM_NOT_CONFIGURED"),
+    "lookup",
+    "Please configure an AI translation provider in settings",
+    undefined,
+    "no-ai",
+  ],
+])("%s of %s", async (error, feature, toast, line, reason) => {
+  const report = vi.spyOn(clientLogger.report, "error").mockReturnValue();
+  await saveTranslationConfig({ provider: "openai", apiKeys: { openai: "sk-4567890123456" }, model: "m" });
+  await reportLlmFailure(error, feature);
+  expect(useReaderStore.getState().toastMessage).toBe(toast);
+  expect(report.mock.calls.map(([first]) => first)).toEqual(line ? [line] : []);
+  expect(llmFailureReason(error)).toBe(reason);
+});
+
+test("a failure of a setting that can't work is shown, not reported", async () => {
+  const report = vi.spyOn(clientLogger.report, "error").mockReturnValue();
+  await saveTranslationConfig({ provider: "openai", apiKeys: { openai: "short" }, model: "m" });
+  await reportLlmFailure(llmHttpError(401, endpoint, ""), "lookup");
+  expect(useReaderStore.getState().toastMessage).toBe(invalid);
+  expect(report).not.toHaveBeenCalled();
+});
