@@ -1,0 +1,19 @@
+/** As the prompts name them, which are in English. */
+const LANGUAGE_NAMES_EN: Readonly<Record<string, string>> = {
+  en: "English",
+  zh: "Chinese (Simplified)",
+  "zh-HK": "Chinese (Traditional)",
+  ja: "Japanese",
+  ko: "Korean",
+  de: "German",
+  fr: "French",
+  es: "Spanish",
+  pt: "Portuguese",
+  nl: "Dutch",
+  it: "Italian",
+  ru: "Russian",
+};
+
+export function promptLanguage(id: string): string {
+  return LANGUAGE_NAMES_EN[id] ?? id;
+}

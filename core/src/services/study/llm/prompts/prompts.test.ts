@@ -1,0 +1,73 @@
+import { afterAll, beforeAll, beforeEach, expect, test } from "vitest";
+import { setApiOrigin } from "#core/base/registry/apiOrigin.ts";
+import { type ModelServer, startModelServer } from "#e2e/model-server/startModelServer.ts";
+import type { TranslationConfig } from "../types.ts";
+import { askAboutSentence } from "./askAboutSentence.ts";
+import { llmAnalyze } from "./llmAnalyze.ts";
+import { llmConjugate, llmLookupForms } from "./llmConjugate.ts";
+import { llmLookup } from "./llmLookup.ts";
+import { llmTokenize } from "./llmTokenize.ts";
+
+let server: ModelServer;
+let config: TranslationConfig;
+
+const prompt = () => server.requests.at(-1)?.body.messages?.at(-1)?.content;
+
+beforeAll(async () => {
+  setApiOrigin("https://api.corvane.test");
+  server = await startModelServer();
+  config = { provider: "custom", apiKeys: { custom: "k" }, model: "m", customEndpoint: server.openAiEndpoint };
+});
+beforeEach(() => server.reset());
+afterAll(() => server.close());
+
+test("a word's answer has no holes", async () => {
+  const raw: string[] = [];
+  server.answer(/./, '{"pos": "Noun", "meaning": ["head", "chief"], "nounInfo": {"gender": "der", "plural": "Köpfe"}}');
+  const result = await llmLookup("Kopf", "de", "zh-HK", config, "Der Kopf tut weh.", (text) => raw.push(text));
+  expect(result).toEqual({
+    word: "Kopf",
+    base: "Kopf",
+    pos: "Noun",
+    posCategory: "Noun",
+    meaning: "head, chief",
+    nounInfo: { gender: "der", plural: "Köpfe" },
+    sourceSentence: "Der Kopf tut weh.",
+  });
+  expect(raw).toEqual([expect.stringContaining('"Noun"')]);
+  expect(prompt()).toContain("der/die/das");
+  expect(prompt()).toContain("Chinese (Traditional)");
+});
+
+const word = { word: "Kopf", base: "der der Kopf", pos: "propn", meaning: "head" };
+
+test.each([{ sentences: [{ words: [word] }] }, [{ words: [word] }], { foo: "x", bar: [{ words: [word] }] }])(
+  "an analysis is found in %j",
+  async (answer) => {
+    server.answer(/./, JSON.stringify(answer));
+    const { sentences } = await llmAnalyze("Der Kopf. Er tut weh.", "de", "en", config);
+    expect(sentences).toEqual([
+      { originalText: "", translation: "", structure: "", words: [{ ...word, base: "der Kopf", posCategory: "noun" }] },
+    ]);
+    expect(prompt()).toMatch(/EXACTLY 2 object.*\n1\. Der Kopf\.\n2\. Er tut weh\.$/s);
+  },
+);
+
+test("an analysis without sentences fails with what came instead", async () => {
+  server.answer(/./, '{"error": "a|b"}');
+  await expect(llmAnalyze("Ja.", "de", "en", config)).rejects.toThrow('LLM_EMPTY_ANALYSIS|0||{"error":"a/b"}');
+});
+
+test("verbs, forms, parts of speech and a question of the reader's own", async () => {
+  server.answer("Conjugate", '{"tenses": ["Presente"], "conjugation": []}');
+  expect(await llmConjugate("falar", "pt", config)).toEqual({ tenses: ["Presente"], conjugation: [] });
+  expect(prompt()).toContain('Portuguese verb "falar" for [I, you, he/she/it, we, you, they]');
+  server.answer("Conjugate", "{}");
+  expect(await llmConjugate("falar", "pt", config)).toBeUndefined();
+  server.answer("Morphology", '{"forms": ["geht", 1, "ging"]}');
+  expect(await llmLookupForms("gehen", "de", config)).toEqual(["geht", "ging"]);
+  server.answer("Tokenize", '{"tokens": [{"word": "Er", "pos": "PRON"}]}');
+  expect(await llmTokenize("Er", "de", config)).toEqual({ tokens: [{ word: "Er", posCategory: "pronoun" }] });
+  server.answer("Why?", "Because {x}.");
+  expect(await askAboutSentence("Why?", "Er geht.", "en", config)).toBe("Because {x}.");
+});
