@@ -2,6 +2,7 @@ import { Fragment, memo, type ReactNode, useMemo } from "react";
 import { useReaderStore } from "#core/reader/useReaderStore.ts";
 import type { ClassifiedParagraph } from "#core/text/paragraphs/classifiedParagraphs.ts";
 import { isCjkLanguage } from "#core/text/paragraphs/wordTokens.ts";
+import { beginsParagraph } from "#core/text/sentences/lineEnds.ts";
 import { usePaper } from "#design/foundations/PaperContext.ts";
 import { ClickablePageText } from "./ClickablePageText.tsx";
 import { type PageMarks, type PageText, PageTextContext } from "./PageTextContext.ts";
@@ -66,10 +67,6 @@ function usePageText({ page, noteHighlights, markedWords, onWordClick, onNoteCli
     () => ({ page, noteHighlights, markedWords, onWordClick, onNoteClick, hasWords, marginNumbers, paper }),
     [page, noteHighlights, markedWords, onWordClick, onNoteClick, hasWords, marginNumbers, paper],
   );
-}
-
-function beginsParagraph(rawContent: string, rawStart: number): boolean {
-  return rawStart === 0 || rawContent.slice(Math.max(0, rawStart - 2), rawStart) === "\n\n";
 }
 
 interface ReaderParagraphProps extends ClassifiedParagraph {

@@ -1,6 +1,6 @@
-import { type Ref, useMemo } from "react";
+import type { Ref } from "react";
 import { useReaderStore } from "#core/reader/useReaderStore.ts";
-import { keepsLineBreaks } from "#core/text/sentences/keepsLineBreaks.ts";
+import { lineEndsOf } from "#core/text/sentences/lineEnds.ts";
 import { MeasuringPage } from "./MeasuringPage.tsx";
 import { ReaderPageFrame } from "./ReaderPageFrame.tsx";
 import { ReaderPageParagraphs } from "./ReaderPageParagraphs.tsx";
@@ -13,7 +13,7 @@ interface ReaderContentProps {
 /** The column of the page. What lies over the page finds its place in here too. */
 export function ReaderContent({ columnRef, pageRef }: ReaderContentProps) {
   const rawContent = useReaderStore((state) => state.rawContent);
-  const hasOwnLines = useMemo(() => keepsLineBreaks(rawContent), [rawContent]);
+  const hasOwnLines = lineEndsOf(rawContent).screenWidth === 0;
   return (
     <div
       ref={columnRef}

@@ -52,20 +52,51 @@ test("a heading opens a line, is never the first sentence, and follows the book'
 
 test("a printed table of contents stays together", () => {
   const text =
-    "The Hill\n\nContents\nChapter I. Up\nChapter II. Down\n\n\nChapter I. Up\n\nHe went up.\n\nChapter II. Down";
+    "The Hill\n\nContents\nChapter I. Up he went.\nChapter II. Down\n\n\nChapter I. Up\n\nHe went up.\n\nChapter II. Down";
   const stored = [{ title: "Chapter I. Up", level: 1, charOffset: text.lastIndexOf("Chapter I.") }];
   const sentences = [...enrichText(text, { stored, manual: [] })].flat();
   const breaks = sentences.filter((sentence) => sentence.isChapterHeading).map(({ rawStart }) => rawStart);
   expect(breaks).toEqual([text.indexOf("Chapter I."), text.lastIndexOf("Chapter I."), text.lastIndexOf("Chapter II.")]);
 });
 
-test("paragraphs are told apart by two line feeds", () => {
-  const sentences = [...enrichText("One.\n\nTwo.\nThree.", noChapters)].flat();
-  expect(sentences.map(({ displayText, paragraphIdx }) => [displayText, paragraphIdx])).toEqual([
+const shownIn = (text: string) =>
+  [...enrichText(text, noChapters, 1)].flat().map(({ displayText, paragraphIdx }) => [displayText, paragraphIdx]);
+
+test("paragraphs are told apart by blank lines", () => {
+  const expected = [
     ["One.", 0],
     ["", 0],
     ["Two.\n", 1],
     ["Three.", 1],
+  ];
+  expect(shownIn("One.\n\nTwo.\nThree.")).toEqual(expected);
+  expect(shownIn("One.\n \u3000\nTwo.\nThree.")).toEqual(expected);
+});
+
+test("a novel with a line for each paragraph has paragraphs", () => {
+  const line = `　　${"他走到河边的时候天已经黑了，对岸的灯一盏一盏地亮起来，像是有人在等他".repeat(2)}。`;
+  expect(shownIn(`第一章 河\n${line}\n　　“谁？”\n${line}\n${line}`)).toEqual([
+    ["第一章 河", 0],
+    [line, 1],
+    ['　　"谁？"', 2],
+    [line, 3],
+    [line, 4],
+  ]);
+});
+
+test("lines that a screen ended are shown as running text; a broken word keeps its line feed", () => {
+  const text =
+    "When the ferry came in at last it was so late that nobody stood on the\n" +
+    "quay but an old man with a lamp, who had waited there since the after-\n" +
+    "noon, and now looked for a face. Partly he had forgotten why he did so\n" +
+    "part of his life, and why anyone would. He saw none. It began to rain.\n" +
+    "So he left.";
+  expect(shownIn(text).map(([displayText]) => displayText)).toEqual([
+    text.slice(0, text.indexOf("Partly")).replace("the\n", "the "),
+    text.slice(text.indexOf("Partly"), text.indexOf("He saw")).replace("so\n", "so "),
+    "He saw none. ",
+    "It began to rain. ",
+    "So he left.",
   ]);
 });
 

@@ -1,6 +1,7 @@
 import { chapterBreakTest } from "../chapters/chapterBreaks.ts";
 import type { ChapterSources } from "../chapters/tocResolution.ts";
-import { isHeading, looksLikeTitle } from "./headings.ts";
+import { HEADING_MAX_CHARS, isHeading, looksLikeTitle } from "./headings.ts";
+import { isSoftLineEnd, type LineEnds, lineEndsOf } from "./lineEnds.ts";
 import { type SanitizedSentence, splitSentences } from "./sanitizeSentence.ts";
 import type { EnrichedSentence } from "./sentences.ts";
 
@@ -14,50 +15,56 @@ export function* enrichText(
   chapters: ChapterSources,
   firstPortionChars = FIRST_PORTION_CHARS,
 ): Generator<EnrichedSentence[]> {
+  const lineEnds = lineEndsOf(rawContent);
   const beginsChapter = chapterBreakTest(rawContent, chapters);
   let sentenceIdx = 0;
   let paragraphIdx = 0;
   let rawStart = 0;
   let displayStart = 0;
   let startsLine = true;
-  /** Whether the last text shown belongs to a heading. */
-  let followsHeading = false;
+  let startsParagraph = true;
+  /** The heading that the last text shown belongs to. */
+  let heading: string | undefined;
 
   const enrich = (sentence: SanitizedSentence): EnrichedSentence => {
     const { rawText, displayText, displayToRaw } = sentence;
     const isListed = beginsChapter(sentenceIdx, rawStart + rawText.length);
-    const isNamed = startsLine && isHeading(displayText);
+    const isNamed = startsLine && isHeading(displayText) && (startsParagraph || !/^\s*\p{Ll}/u.test(displayText));
     // In a printed table of contents they follow one another, and would each get a page.
-    const isChapterHeading = isListed || (sentenceIdx > 0 && isNamed && !followsHeading);
-    if (displayText.trim() !== "")
-      followsHeading = startsLine ? isNamed : followsHeading && looksLikeTitle(displayText);
+    const isChapterHeading = isListed || (sentenceIdx > 0 && isNamed && heading === undefined);
+    if (displayText.trim() !== "") {
+      // "Chapter 27." is a sentence of its own; a short rest of the line belongs to it.
+      const isRest = heading !== undefined && looksLikeTitle(heading) && displayText.length <= HEADING_MAX_CHARS;
+      if (startsLine) heading = isNamed ? displayText : undefined;
+      else if (!isRest) heading = undefined;
+    }
     const enriched = { rawText, displayText, paragraphIdx, rawStart, displayStart, displayToRaw, isChapterHeading };
     sentenceIdx += 1;
     rawStart += rawText.length;
     displayStart += displayText.length;
-    startsLine = rawText.endsWith("\n");
-    // Two line feeds end a paragraph. Each ends a sentence, so a pair always lies at a sentence's end.
-    if (startsLine && rawContent.charAt(rawStart) !== "\n" && rawContent.charAt(rawStart - 2) === "\n") {
-      paragraphIdx += 1;
-    }
+    startsLine = sentence.endsLine;
+    startsParagraph = sentence.endsParagraph;
+    if (startsParagraph) paragraphIdx += 1;
     return enriched;
   };
 
   let portionChars = firstPortionChars;
   while (rawStart < rawContent.length) {
-    const portion = rawContent.slice(rawStart, portionEnd(rawContent, rawStart + portionChars));
-    yield splitSentences(portion).map(enrich);
+    const portion = rawContent.slice(rawStart, portionEnd(rawContent, rawStart + portionChars, lineEnds));
+    yield splitSentences(portion, lineEnds).map(enrich);
     portionChars = Math.min(portionChars * 2, MAX_PORTION_CHARS);
   }
 }
 
 /**
- * Where a text may be cut without changing its sentences: after a line feed, when what follows shows something other
- * than a line feed, so that no paragraph break is cut in two.
+ * Where a text may be cut without changing its sentences: after a line of the author's own, when what follows shows
+ * something other than a blank line, so that no paragraph break is cut in two.
  */
-function portionEnd(rawContent: string, from: number): number {
-  const cut = /\n(?=[^\n&\u00AD\u200B-\u200D\uFEFF])/g;
+function portionEnd(rawContent: string, from: number, lineEnds: LineEnds): number {
+  const cut = /\n(?=[^\S\n]*[^\s&\u00AD\u200B-\u200D\uFEFF])/g;
   cut.lastIndex = from - 1;
-  const found = cut.exec(rawContent);
-  return found ? found.index + 1 : rawContent.length;
+  for (let found = cut.exec(rawContent); found; found = cut.exec(rawContent)) {
+    if (!isSoftLineEnd(rawContent, found.index, lineEnds)) return found.index + 1;
+  }
+  return rawContent.length;
 }

@@ -1,6 +1,7 @@
 import { decodeHTML } from "entities";
 import { identityMap } from "./identityMap.ts";
-import { segmentSentences } from "./segmentSentences.ts";
+import { type LineEnds, lineEndsOf, readSoftLineEnds } from "./lineEnds.ts";
+import { cutSentences } from "./segmentSentences.ts";
 
 export interface SanitizedText {
   displayText: string;
@@ -10,6 +11,8 @@ export interface SanitizedText {
 
 export interface SanitizedSentence extends SanitizedText {
   rawText: string;
+  endsLine: boolean;
+  endsParagraph: boolean;
 }
 
 /** Soft hyphen, zero-width space and joiners, byte-order mark: never shown, wherever they stand. */
@@ -27,6 +30,7 @@ const PLAIN_TEXT = new RegExp(`^[${PLAIN}]*$`);
 const PLAIN_RUN = new RegExp(`[${PLAIN}]+(?!\\p{M})`, "uy");
 const CHAR_REFERENCE_PATTERN = /&(?:#x?[0-9a-f]+|[a-z][a-z0-9]*);?/iy;
 const CLUSTER = /.\p{M}*/suy;
+const BLANK_LINE = /^[^\S\r\n]*\n$/;
 
 const TYPOGRAPHY: Record<string, string> = {
   "‘": "'",
@@ -92,53 +96,48 @@ function matchAt(pattern: RegExp, text: string, position: number): string {
   return pattern.exec(text)?.[0] ?? "";
 }
 
-/** Cuts a text into sentences with their display texts; the raw texts joined give the text back. */
-export function splitSentences(rawContent: string): SanitizedSentence[] {
-  const sentences = segmentSentences(rawContent).map((rawText) => ({ rawText, ...sanitizeSentence(rawText) }));
-  fixParagraphBreaks(sentences);
+/**
+ * Cuts a text into sentences with their display texts; the raw texts joined give the text back. For a part of a text,
+ * which must begin and end with paragraphs, give the line ends of the whole.
+ */
+export function splitSentences(rawContent: string, lineEnds: LineEnds = lineEndsOf(rawContent)): SanitizedSentence[] {
+  const read = readSoftLineEnds(rawContent, lineEnds);
+  let rawStart = 0;
+  const sentences = Array.from(cutSentences(read), (readText) => {
+    const rawText = rawContent.slice(rawStart, rawStart + readText.length);
+    rawStart += readText.length;
+    const shown = sanitizeSentence(withHyphenatedBreaks(readText, rawText));
+    return { rawText, ...shown, endsLine: readText.endsWith("\n"), endsParagraph: false };
+  });
+  fixParagraphBreaks(sentences, lineEnds);
   return sentences;
 }
 
-/** Takes line feeds out of the display texts where two or more follow one another; a single one stays. */
-function fixParagraphBreaks(sentences: SanitizedSentence[]): void {
+/** A word broken at a line end can be mended as long as the line feed is there to tell. */
+function withHyphenatedBreaks(readText: string, rawText: string): string {
+  if (readText === rawText) return rawText;
+  return readText.replace(/(?<=\p{L}-) (?=\p{L})/gu, (_, at: number) => rawText.charAt(at));
+}
+
+/** Ends paragraphs and takes their line feeds, with blank lines, out of the display texts; other line feeds stay. */
+function fixParagraphBreaks(sentences: SanitizedSentence[], { endParagraphs }: LineEnds): void {
   let first = 0;
   while (first < sentences.length) {
     const opening = sentences[first] as SanitizedSentence;
-    const trailing = opening.displayText.length - withoutTrailingLineFeeds(opening.displayText).length;
     let next = first + 1;
-    if (trailing > 0) {
-      let count = trailing;
-      for (; next < sentences.length; next += 1) {
-        const { displayText } = sentences[next] as SanitizedSentence;
-        const leading = leadingLineFeeds(displayText);
-        count += leading;
-        if (leading < displayText.length) break;
-      }
-      if (count >= 2) {
-        keepDisplay(opening, 0, opening.displayText.length - trailing);
-        for (let between = first + 1; between < next; between += 1) keepDisplay(sentences[between], 0, 0);
-        const closing = sentences[next];
-        if (closing) keepDisplay(closing, leadingLineFeeds(closing.displayText), closing.displayText.length);
+    if (opening.displayText.endsWith("\n")) {
+      while (BLANK_LINE.test(sentences[next]?.displayText ?? "")) next += 1;
+      if (endParagraphs || next > first + 1) {
+        keepDisplayStart(opening, opening.displayText.length - 1);
+        for (const blank of sentences.slice(first + 1, next)) keepDisplayStart(blank, 0);
+        (sentences[next - 1] as SanitizedSentence).endsParagraph = true;
       }
     }
     first = next;
   }
 }
 
-function withoutTrailingLineFeeds(text: string): string {
-  let end = text.length;
-  while (text.charAt(end - 1) === "\n") end -= 1;
-  return text.slice(0, end);
-}
-
-function leadingLineFeeds(text: string): number {
-  let count = 0;
-  while (text.charAt(count) === "\n") count += 1;
-  return count;
-}
-
-function keepDisplay(sentence: SanitizedSentence | undefined, start: number, end: number): void {
-  if (!sentence || (start === 0 && end === sentence.displayText.length)) return;
-  sentence.displayText = sentence.displayText.slice(start, end);
-  sentence.displayToRaw = sentence.displayToRaw.subarray(start, end);
+function keepDisplayStart(sentence: SanitizedSentence, length: number): void {
+  sentence.displayText = sentence.displayText.slice(0, length);
+  sentence.displayToRaw = sentence.displayToRaw.subarray(0, length);
 }

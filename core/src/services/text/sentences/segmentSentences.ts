@@ -1,21 +1,42 @@
+import { type LineEnds, lineEndsOf, readSoftLineEnds } from "./lineEnds.ts";
+
 const segmenter = new Intl.Segmenter(undefined, { granularity: "sentence" });
+/** Everything works on whole sentences, so a text without full stops is cut at a blank after so many characters. */
+const LONGEST_SENTENCE = 5500;
+const PARTS = /[\s\S]{5000}(?:[\s\S]{0,500}?(?:\s+|$)|\p{M}*)|[\s\S]+/gu;
 
 /**
- * The sentences of a text, each with the blanks and the line break after it; joined they give the text back.
- * A line feed always ends a sentence, so lines are cut one by one, which spares the segmenter long inputs.
+ * The sentences of a text, each with the blanks and line breaks after it; joined they give the text back. This alone
+ * says where sentences begin: what counts them or stores their places relies on it. A line end of the author's own ends
+ * a sentence, one that was put where a screen ended doesn't. For a part of a text, give the line ends of the whole.
  */
-export function segmentSentences(text: string): string[] {
+export function segmentSentences(text: string, lineEnds: LineEnds = lineEndsOf(text)): string[] {
   const sentences: string[] = [];
+  let start = 0;
+  for (const { length } of cutSentences(readSoftLineEnds(text, lineEnds))) {
+    sentences.push(text.slice(start, start + length));
+    start += length;
+  }
+  return sentences;
+}
+
+/**
+ * The sentences of a text whose soft line ends were read. A line feed that is left always ends one, so lines are cut one
+ * by one, which spares the segmenter long inputs.
+ */
+export function* cutSentences(text: string): Generator<string> {
   let lineStart = 0;
   while (lineStart < text.length) {
     const lineFeed = text.indexOf("\n", lineStart);
     const lineEnd = lineFeed < 0 ? text.length : lineFeed + 1;
     if (lineFeed === lineStart) {
-      sentences.push("\n");
+      yield "\n";
     } else {
-      for (const { segment } of segmenter.segment(text.slice(lineStart, lineEnd))) sentences.push(segment);
+      for (const { segment } of segmenter.segment(text.slice(lineStart, lineEnd))) {
+        if (segment.length > LONGEST_SENTENCE) yield* segment.match(PARTS) ?? [];
+        else yield segment;
+      }
     }
     lineStart = lineEnd;
   }
-  return sentences;
 }

@@ -1,0 +1,53 @@
+import { expect, test } from "vitest";
+import { lineEndsOf } from "./lineEnds.ts";
+import { segmentSentences } from "./segmentSentences.ts";
+
+const PROSE =
+  "It was late when the ferry came in, and nobody stood on the quay but an old man with a lamp, who had waited there " +
+  "since the afternoon and now looked at each face that passed him as though he had to learn it by heart for somebody.";
+const VERSE =
+  "Shall I compare thee to a summer's day?\nThou art more lovely and more temperate:\n" +
+  "Rough winds do shake the darling buds of May,\nAnd summer's lease hath all too short a date.";
+const CHINESE = "他走到河边的时候天已经黑了，对岸的灯一盏一盏地亮起来，像是有人在等他回家。".repeat(3);
+const KOREAN = "그는 해가 진 뒤에야 강가에 다다랐고 건너편의 불빛은 하나둘 켜져 누군가 기다리는 듯했다. "
+  .repeat(3)
+  .trim();
+
+const wrapped = (text: string, width = 70) =>
+  text.replace(new RegExp(`(.{1,${width}})(?:\\s|$)`, "g"), "$1\n").trimEnd();
+const soft = expect.objectContaining({ endParagraphs: false, screenWidth: expect.toSatisfy((width) => width > 0) });
+const verse = { screenWidth: 0, endParagraphs: false };
+const paragraphs = { screenWidth: 0, endParagraphs: true };
+
+test.each([
+  ["wrapped prose", [PROSE, PROSE, PROSE].map((text) => wrapped(text)).join("\n\n"), soft],
+  ["wrapped prose with a poem in it", [wrapped(PROSE), VERSE, wrapped(PROSE), wrapped(PROSE)].join("\n\n"), soft],
+  ["wrapped Chinese", CHINESE.replace(/.{35}/g, "$&\n"), soft],
+  ["wrapped Korean", wrapped(KOREAN, 36), soft],
+  ["verse", VERSE, verse],
+  ["prose with a poem in it", [PROSE, VERSE, PROSE].join("\n\n"), verse],
+  ["paragraphs without blank lines", [PROSE, "“Who?”", PROSE.slice(50), "“Nobody.”", PROSE].join("\n"), paragraphs],
+  ["the same in Chinese", [CHINESE, "“谁？”", CHINESE.slice(30), "“没有人。”", CHINESE].join("\n"), paragraphs],
+])("the line ends of %s", (_name, text, lineEnds) => {
+  expect(lineEndsOf(text)).toEqual(lineEnds);
+});
+
+test("a sentence goes on over line ends that a screen made, not over the author's own", () => {
+  const text = [wrapped(PROSE), VERSE, wrapped(`${PROSE} ${PROSE}`)].join("\n\n");
+  const sentences = segmentSentences(text);
+  expect(sentences.join("")).toBe(text);
+  expect(sentences.map((sentence) => sentence.replaceAll("\n", " ").trim()).filter(Boolean)).toEqual([
+    PROSE,
+    ...VERSE.split("\n"),
+    PROSE,
+    PROSE,
+  ]);
+});
+
+test("a text without full stops is cut at blanks", () => {
+  const text = `${"lorem ipsum dolor ".repeat(1000)}${"甲".repeat(12_000)}`;
+  const sentences = segmentSentences(text);
+  expect(sentences.join("")).toBe(text);
+  expect(Math.max(...sentences.map(({ length }) => length))).toBeLessThanOrEqual(5500);
+  expect(sentences.slice(0, 3).every((sentence) => sentence.endsWith(" "))).toBe(true);
+});
