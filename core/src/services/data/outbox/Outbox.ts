@@ -1,7 +1,10 @@
 import { loadSqliteHost } from "../sqlite/loadSqliteHost.ts";
 import type { TransactionHandle } from "../sqlite/SqliteHost.ts";
 
-/** An entry refused this often is passed over from then on. It leaves only with the whole mirror. */
+/**
+ * An entry refused this often is given up: from then on each start of the program tries it once. It leaves when that
+ * succeeds, when a later write to the same row has arrived, or with the whole mirror.
+ */
 export const OUTBOX_MAX_ATTEMPTS = 5;
 
 export interface OutboxEntry {
@@ -59,14 +62,9 @@ export class Outbox {
   }
 
   /** A failure that says nothing about the entry itself, so it keeps its attempts. */
-  async markDelayed(id: number, error: string, mayHaveArrived: boolean): Promise<void> {
+  async markDelayed(id: number, error: string): Promise<void> {
     const host = await loadSqliteHost();
     await host.run("UPDATE outbox SET last_error = ? WHERE id = ?", [error, id]);
-    if (!mayHaveArrived) return;
-    await host.run(
-      "UPDATE outbox SET payload = json_set(payload, '$.mayHaveArrived', json('true')) WHERE id = ? AND op_type = 'create'",
-      [id],
-    );
   }
 }
 

@@ -1,14 +1,14 @@
 import { clientLogger } from "#core/base/logging/clientLogger.ts";
 import { messageOf } from "#core/base/logging/messageOf.ts";
 import { sessionOwnsMirror } from "../mirror/owner.ts";
-import { failureKind, mayHaveArrived } from "./failureKind.ts";
+import { failureKind } from "./failureKind.ts";
 import { isTempId } from "./ids.ts";
 import { getOutbox, OUTBOX_MAX_ATTEMPTS, type Outbox, type OutboxEntry } from "./Outbox.ts";
 
 // biome-ignore lint/suspicious/noExplicitAny: each handler knows the payload of its own operation.
 export type ReplayHandler = (payload: any) => Promise<void>;
 
-type Outcome = "sent" | "skipped" | "failed" | "unreachable";
+type Outcome = "sent" | "skipped" | "failed" | "given up" | "unreachable";
 
 const FIRST_PAUSE_MS = 5000;
 const LONGEST_PAUSE_MS = 5 * 60_000;
@@ -20,6 +20,13 @@ export class OutboxProcessor {
   #pendingDrain = false;
   #pauseMs = FIRST_PAUSE_MS;
   #retryTimer: ReturnType<typeof setTimeout> | undefined;
+  /**
+   * Entries whose refusal has been counted since the last pause. Writes made one after the other must not use up their
+   * attempts while a backend is being replaced.
+   */
+  readonly #counted = new Set<number>();
+  /** Entries that this run of the program has given up. Those of earlier runs get one more try. */
+  readonly #givenUp = new Set<number>();
 
   registerHandler(domain: string, op: string, handler: ReplayHandler): void {
     this.#handlers.set(`${domain}:${op}`, handler);
@@ -54,8 +61,12 @@ export class OutboxProcessor {
     const outbox = getOutbox();
     const heldRows = new Set<string>();
     let retry = false;
+    const passedOver: OutboxEntry[] = [];
     for (const listed of await outbox.list()) {
-      if (listed.attempts >= OUTBOX_MAX_ATTEMPTS) continue;
+      if (this.#givenUp.has(listed.id)) {
+        passedOver.push(listed);
+        continue;
+      }
       // Since the list was read, the entry may be gone or have learnt its row's id.
       const entry = await outbox.find(listed.id);
       if (!entry || heldRows.has(rowOf(entry)) || waitsForCreate(entry)) continue;
@@ -65,6 +76,8 @@ export class OutboxProcessor {
       if (outcome === "failed") heldRows.add(rowOf(entry));
       if (outcome === "failed" || outcome === "unreachable") retry = true;
       if (outcome === "unreachable") break;
+      if (outcome === "given up") passedOver.push(entry);
+      if (outcome === "sent") await forgetOvertaken(outbox, passedOver, entry);
     }
     if (retry) {
       this.#retryLater();
@@ -82,10 +95,7 @@ export class OutboxProcessor {
       clientLogger.error("[OutboxProcessor] no handler", { domain, op });
       return "skipped";
     }
-    if (typeof payload !== "object" || payload === null) {
-      await outbox.markFailed(id, "damaged payload");
-      return "failed";
-    }
+    if (typeof payload !== "object" || payload === null) return this.#refused(entry, outbox, "damaged payload");
     try {
       await handler(payload);
       await outbox.markDone(id);
@@ -93,12 +103,25 @@ export class OutboxProcessor {
     } catch (failure) {
       const error = messageOf(failure);
       const kind = failureKind(failure);
-      if (kind === "refused") await outbox.markFailed(id, error);
-      else await outbox.markDelayed(id, error, mayHaveArrived(failure));
-      const attempts = entry.attempts + (kind === "refused" ? 1 : 0);
-      clientLogger.warn("[OutboxProcessor] drain failed", { domain, op, attempts, error });
+      if (kind === "refused") return this.#refused(entry, outbox, error);
+      clientLogger.warn("[OutboxProcessor] drain failed", { domain, op, attempts: entry.attempts, error });
+      await outbox.markDelayed(id, error);
       return kind === "unreachable" ? "unreachable" : "failed";
     }
+  }
+
+  async #refused({ id, domain, op, ...entry }: OutboxEntry, outbox: Outbox, error: string): Promise<Outcome> {
+    if (this.#counted.has(id)) return "failed";
+    const attempts = entry.attempts + 1;
+    clientLogger.warn("[OutboxProcessor] drain failed", { domain, op, attempts, error });
+    await outbox.markFailed(id, error);
+    this.#counted.add(id);
+    if (attempts < OUTBOX_MAX_ATTEMPTS) return "failed";
+    this.#givenUp.add(id);
+    if (attempts === OUTBOX_MAX_ATTEMPTS) {
+      clientLogger.report.error("[OutboxProcessor] given up", { domain, op, error });
+    }
+    return "given up";
   }
 
   /** The pauses grow with the time that passes, not with the writes that are made meanwhile. */
@@ -106,10 +129,16 @@ export class OutboxProcessor {
     if (this.#retryTimer) return;
     this.#retryTimer = setTimeout(() => {
       this.#retryTimer = undefined;
+      this.#counted.clear();
       this.trigger();
     }, this.#pauseMs);
     this.#pauseMs = Math.min(this.#pauseMs * 2, LONGEST_PAUSE_MS);
   }
+}
+
+/** What was given up must not come after a later write to the same row. */
+async function forgetOvertaken(outbox: Outbox, passedOver: OutboxEntry[], sent: OutboxEntry): Promise<void> {
+  for (const entry of passedOver) if (rowOf(entry) === rowOf(sent)) await outbox.markDone(entry.id);
 }
 
 /** The record that an entry changes. Grades change the vocabulary entry. */

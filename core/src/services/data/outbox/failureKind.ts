@@ -15,6 +15,5 @@ export function failureKind(error: unknown): FailureKind {
 
 /** Whether the backend may have carried the write out although no answer says so. */
 export function mayHaveArrived(error: unknown): boolean {
-  if (error instanceof HttpError) return [408, 500, 502, 504].includes(error.status);
-  return error instanceof Error && error.message.startsWith("Request timed out");
+  return !(error instanceof HttpError) || [408, 500, 502, 504].includes(error.status);
 }

@@ -35,9 +35,14 @@ beforeEach(async () => {
       entries = [...entries, entry];
       return { entry };
     },
-    [`DELETE ${PATH}/t1`]: () => {
-      entries = entries.filter(({ id }) => id !== "t1");
-    },
+    ...Object.fromEntries(
+      ["t1", "t2"].map((deleted) => [
+        `DELETE ${PATH}/${deleted}`,
+        () => {
+          entries = entries.filter(({ id }) => id !== deleted);
+        },
+      ]),
+    ),
   });
   await adoptMirror({ id: "ann", isGuest: false });
   await repository.listByBook("b1");
@@ -80,7 +85,7 @@ test("changed offline, the old entry is deleted after the new one was accepted",
   expect(await repository.listByBook("b1")).toMatchObject([{ title: "Drei", hidden: false, kind: "auto_override" }]);
   await getOutboxProcessor().drain();
   await getOutboxProcessor().drain();
-  expect(entries).toEqual([{ ...hiddenChapter, id: "t2", title: "Drei", hidden: false }]);
+  expect(entries).toEqual([{ ...hiddenChapter, id: "t3", title: "Drei", hidden: false }]);
   expect(await repository.listByBook("b1")).toEqual(entries);
   expect(await getOutbox().list()).toEqual([]);
 });
