@@ -50,6 +50,23 @@ test.each([
   });
 });
 
+test.each([
+  ["the place that was read to elsewhere", false, null],
+  ["the page turned to meanwhile", true, 30],
+])("a book that is opened again shows %s", async (_name, isTurned, expected) => {
+  useReaderStore.getState().setBook(detailOf("local_a").book);
+  const anchor = new AnchorService({ bookId: "local_a", reader: {} as never, rawContent: "x".repeat(100) });
+  anchor.hydrate("Zwei", 1, 10);
+  useReaderStore.getState().setAnchorService(anchor);
+  const opening = openBook("local_a", new AbortController().signal);
+  if (isTurned) anchor.hydrate("Vier", 3, 30);
+  answers.get("local_a")?.resolve({ ...detailOf("local_a"), progress: { anchorText: "Neun", rawStart: 80 } as never });
+  await opening;
+  const { anchorService, serverRawStart } = useReaderStore.getState();
+  // Without a place of its own the layout goes to the stored one.
+  expect([anchorService?.rawStart() ?? null, serverRawStart]).toEqual([expected, 80]);
+});
+
 test("a turn of the page is saved at once; opening a book or a new layout leaves the place as it is", async () => {
   const saveProgress = vi.fn(async () => {});
   setRepositories({ books: { saveProgress } as never });
