@@ -8,13 +8,14 @@ import { TappableText, type TappableTextProps } from "./TappableText.tsx";
 
 interface ClickablePageTextProps {
   display: string;
+  drawn: string;
   /** Where it begins in the page's display text. */
   pageDisplayStart: number;
   dropCap?: boolean;
 }
 
 /** A paragraph's text with its noted passages and marked words. */
-export function ClickablePageText({ display, pageDisplayStart, dropCap }: ClickablePageTextProps) {
+export function ClickablePageText({ display, drawn, pageDisplayStart, dropCap }: ClickablePageTextProps) {
   const { page, noteHighlights } = useContext(PageTextContext);
   const initialLength = dropCap ? dropCapLength(display) : 0;
   let start = 0;
@@ -23,7 +24,12 @@ export function ClickablePageText({ display, pageDisplayStart, dropCap }: Clicka
       {noteSegments(display, pageDisplayStart, page, noteHighlights).map(({ text, note }) => {
         const key = start;
         start += text.length;
-        const shared = { text, sentenceSource: display, initialLength: key === 0 ? initialLength : 0 };
+        const shared = {
+          text,
+          drawn: drawn.slice(key, start),
+          sentenceSource: display,
+          initialLength: key === 0 ? initialLength : 0,
+        };
         return note ? <NotedPassage key={key} note={note} {...shared} /> : <TappableText key={key} {...shared} />;
       })}
     </span>

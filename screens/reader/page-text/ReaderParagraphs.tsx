@@ -20,7 +20,7 @@ interface ReaderParagraphsProps extends PageMarks {
 }
 
 /**
- * The text of a page. Its text nodes, but for the margin numbers, spell out the page's display text: selections, notes
+ * The text of a page. Its text nodes, but for the margin numbers, are as long as the page's display text: selections, notes
  * and ink are found by counting them.
  */
 export function ReaderParagraphs({
@@ -79,6 +79,7 @@ interface ReaderParagraphProps extends ClassifiedParagraph {
 const ReaderParagraph = memo(function ReaderParagraph({
   type,
   display,
+  drawn,
   pageDisplayStart,
   prevIsHeading,
   editable,
@@ -86,19 +87,20 @@ const ReaderParagraph = memo(function ReaderParagraph({
 }: ReaderParagraphProps) {
   if (type === "heading") {
     return (
-      <h2 className="el-chapter-head" data-testid="chapter-heading">
-        {display}
+      <h2 className="el-chapter-head" data-testid="chapter-heading" dir="auto">
+        {drawn}
       </h2>
     );
   }
   return (
     <p
       className="el-para"
+      dir="auto"
       data-testid={prevIsHeading ? "reader-dropcap-para" : "reader-paragraph"}
       data-indent={prevIsHeading || isContinued ? undefined : ""}
       data-editable={editable ? "" : undefined}
     >
-      <ClickablePageText display={display} pageDisplayStart={pageDisplayStart} dropCap={prevIsHeading} />
+      <ClickablePageText display={display} drawn={drawn} pageDisplayStart={pageDisplayStart} dropCap={prevIsHeading} />
     </p>
   );
 });

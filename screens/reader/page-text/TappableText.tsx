@@ -7,6 +7,7 @@ import { PageTextContext } from "./PageTextContext.ts";
 
 export interface TappableTextProps {
   text: string;
+  drawn: string;
   /** The whole paragraph, in which a tapped word's sentence is looked for. */
   sentenceSource: string;
   /** Inside a noted passage other words leave the tap to the passage. */
@@ -16,7 +17,7 @@ export interface TappableTextProps {
 }
 
 /** Text whose words can be tapped. */
-export function TappableText({ text, sentenceSource, markedOnly, initialLength }: TappableTextProps) {
+export function TappableText({ text, drawn, sentenceSource, markedOnly, initialLength }: TappableTextProps) {
   const { hasWords, markedWords, marginNumbers, onWordClick, paper } = useContext(PageTextContext);
   const tokens = hasWords ? splitWordTokens(text) : [text];
 
@@ -39,11 +40,11 @@ export function TappableText({ text, sentenceSource, markedOnly, initialLength }
     const content =
       start < initialLength ? (
         <>
-          <span className="el-drop-cap">{text.slice(0, initialLength)}</span>
-          {text.slice(initialLength, end)}
+          <span className="el-drop-cap">{drawn.slice(0, initialLength)}</span>
+          {drawn.slice(initialLength, end)}
         </>
       ) : (
-        token
+        drawn.slice(start, end)
       );
     if (!hasWords || !isWordToken(token)) {
       elements.push(<span key={start}>{content}</span>);

@@ -4,6 +4,11 @@ import {
   type ParagraphType,
 } from "#core/text/paragraphs/classifiedParagraphs.ts";
 import { isWordToken, splitWordTokens } from "#core/text/paragraphs/wordTokens.ts";
+import { sanitizeSentence } from "#core/text/sentences/sanitizeSentence.ts";
+
+function sentenceOf(rawText: string, paragraphIdx: number, isChapterHeading = false) {
+  return { rawText, ...sanitizeSentence(rawText), rawStart: 0, displayStart: 0, paragraphIdx, isChapterHeading };
+}
 
 test.each<[paragraphIdx: number, text: string, type: ParagraphType]>([
   [0, "A Study in Grey", "heading"],
@@ -14,10 +19,8 @@ test.each<[paragraphIdx: number, text: string, type: ParagraphType]>([
   [3, "PART IV", "heading"],
   [3, "Section 3.2", "heading"],
   [3, `Appendix ${"i".repeat(52)}`, "normal"],
-])("paragraph %i, %j, is drawn as %s", (paragraphIdx, displayText, type) => {
-  expect(
-    buildClassifiedParagraphsFromSentences([{ paragraphIdx, displayText, isChapterHeading: false }]),
-  ).toMatchObject([{ type }]);
+])("paragraph %i, %j, is drawn as %s", (paragraphIdx, text, type) => {
+  expect(buildClassifiedParagraphsFromSentences([sentenceOf(text, paragraphIdx)])).toMatchObject([{ type }]);
 });
 
 test.each<[text: string, beginsChapter: boolean, type: ParagraphType]>([
@@ -29,25 +32,37 @@ test.each<[text: string, beginsChapter: boolean, type: ParagraphType]>([
   ["Der Besuch", true, "heading"],
   ['"Herein!"', true, "normal"],
   ["Er kam.", true, "normal"],
-])("%j, where a chapter begins: %s, is drawn as %s", (displayText, isChapterHeading, type) => {
-  expect(buildClassifiedParagraphsFromSentences([{ paragraphIdx: 3, displayText, isChapterHeading }])).toMatchObject([
-    { type },
-  ]);
+])("%j, where a chapter begins: %s, is drawn as %s", (text, beginsChapter, type) => {
+  expect(buildClassifiedParagraphsFromSentences([sentenceOf(text, 3, beginsChapter)])).toMatchObject([{ type }]);
 });
 
 test("sentences become paragraphs; a blank one is left out but counts in the offsets", () => {
-  const texts = ["Chapter 1", "Es war ", "einmal.", "   ", "Ende."];
-  const sentences = [4, 5, 5, 6, 7].map((paragraphIdx, at) => ({
-    paragraphIdx,
-    displayText: texts[at] ?? "",
-    isChapterHeading: false,
-  }));
+  const texts = ["Chapter 1", "Es war ", "„einmal“.", "   ", "Ende."];
+  const sentences = [4, 5, 5, 6, 7].map((paragraphIdx, at) => sentenceOf(texts[at] ?? "", paragraphIdx));
   const common = { prevIsHeading: false, type: "normal" };
   expect(buildClassifiedParagraphsFromSentences(sentences, 1, 0)).toEqual([
-    { ...common, type: "heading", display: "Chapter 1", pageDisplayStart: 0, paragraphIdx: 4 },
-    { type: "pos-loading", prevIsHeading: true, display: "Es war einmal.", pageDisplayStart: 9, paragraphIdx: 5 },
-    { ...common, display: "Ende.", pageDisplayStart: 26, paragraphIdx: 7 },
+    { ...common, type: "heading", display: "Chapter 1", drawn: "Chapter 1", pageDisplayStart: 0, paragraphIdx: 4 },
+    {
+      type: "pos-loading",
+      prevIsHeading: true,
+      display: 'Es war "einmal".',
+      drawn: "Es war „einmal“.",
+      pageDisplayStart: 9,
+      paragraphIdx: 5,
+    },
+    { ...common, display: "Ende.", drawn: "Ende.", pageDisplayStart: 28, paragraphIdx: 7 },
   ]);
+});
+
+test.each([
+  ["a few years ago—“never mind…” - he said", "a few years ago—“never mind…__” - he said"],
+  ["«\u00A0Non\u202F!\u00A0» 10\u00A0000 et\u00A0plus", "«\u00A0Non\u202F!\u00A0» 10\u00A0000 et plus"],
+  ["1½ m², № 5 ㎏", "1½__ m², №_ 5 ㎏_"],
+  ["cafe\u0301 ﬁn\u00ADal&mdash;☀️", "café final-☀️"],
+])("%j is drawn with the author's marks, unit for unit", (rawText, drawn) => {
+  const [paragraph] = buildClassifiedParagraphsFromSentences([sentenceOf(rawText, 3)]);
+  expect(paragraph?.drawn.replaceAll("\u200C", "_")).toBe(drawn);
+  expect(paragraph?.drawn.length).toBe(paragraph?.display.length);
 });
 
 test.each([

@@ -3,7 +3,8 @@ import { type Page, pageDisplayToRaw, pageRawToDisplay } from "./pages.ts";
 
 /**
  * Between the rendered page and offsets. What makes it work: the text nodes under the element of class
- * `reader-content`, without the small numbers beside marked words, spell out exactly the page's `displayText`.
+ * `reader-content`, without the small numbers beside marked words, are unit for unit the page's `displayText`, drawn with
+ * the author's own marks.
  */
 
 const CONTENT_CLASS = "reader-content";

@@ -2,6 +2,7 @@ import {
   buildClassifiedParagraphsFromSentences,
   type ClassifiedParagraph,
 } from "../paragraphs/classifiedParagraphs.ts";
+import { drawnText } from "../paragraphs/drawnText.ts";
 import { dropCapLength } from "../paragraphs/dropCapLength.ts";
 import { isCjkLanguage } from "../paragraphs/wordTokens.ts";
 import type { EnrichedSentence } from "../sentences/sentences.ts";
@@ -60,7 +61,7 @@ export class StreamingDomProbe implements PageProbe {
 
   /** What it takes to lay out plain paragraphs elsewhere. */
   metrics(): PageMetrics {
-    const paragraph = drawParagraph({ type: "normal", display: "" } as DrawnParagraph);
+    const paragraph = drawParagraph({ type: "normal", display: "", drawn: "" } as DrawnParagraph);
     this.#text.append(paragraph);
     const style = getComputedStyle(paragraph);
     const { textIndent, marginBottom } = style;
@@ -83,7 +84,7 @@ export class StreamingDomProbe implements PageProbe {
   }
 
   async prepare(sentences: readonly EnrichedSentence[]): Promise<void> {
-    const loading = this.#loadFonts(sentences.map(({ displayText }) => measuredText(displayText))).catch(() => {
+    const loading = this.#loadFonts(sentences.map((sentence) => measuredText(drawnText(sentence)))).catch(() => {
       // The page has to do without that file too.
     });
     await Promise.race([loading, new Promise((resolve) => setTimeout(resolve, FONT_PATIENCE_MS))]);
@@ -150,28 +151,27 @@ export class StreamingDomProbe implements PageProbe {
 
 function looksAlike(a: DrawnParagraph, b: Omit<DrawnParagraph, "element">): boolean {
   return (
-    a.display === b.display &&
-    a.type === b.type &&
-    a.prevIsHeading === b.prevIsHeading &&
-    a.isContinued === b.isContinued
+    a.drawn === b.drawn && a.type === b.type && a.prevIsHeading === b.prevIsHeading && a.isContinued === b.isContinued
   );
 }
 
 /** As the page's own component draws it, in `screens/reader/page-text/`. */
-function drawParagraph({ type, display, prevIsHeading, isContinued }: Omit<DrawnParagraph, "element">): HTMLElement {
+function drawParagraph(paragraph: Omit<DrawnParagraph, "element">): HTMLElement {
+  const { type, display, drawn, prevIsHeading, isContinued } = paragraph;
   const element = document.createElement(type === "heading" ? "h2" : "p");
   element.className = type === "heading" ? "el-chapter-head" : "el-para";
+  element.dir = "auto";
   let initialLength = 0;
   if (type !== "heading" && prevIsHeading) {
     initialLength = dropCapLength(display);
     const initial = document.createElement("span");
     initial.className = "el-drop-cap";
-    initial.textContent = display.slice(0, initialLength);
+    initial.textContent = drawn.slice(0, initialLength);
     if (initialLength > 0) element.append(initial);
   } else if (type !== "heading" && !isContinued) {
     element.dataset.indent = "";
   }
-  element.append(measuredText(display).slice(initialLength));
+  element.append(measuredText(drawn).slice(initialLength));
   return element;
 }
 

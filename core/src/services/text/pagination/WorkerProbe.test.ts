@@ -5,10 +5,10 @@ import type { FromMeasurementWorker, ToMeasurementWorker } from "./measurementMe
 import type { StreamingDomProbe } from "./StreamingDomProbe.ts";
 import { type MeasurementWorker, WorkerProbe } from "./WorkerProbe.ts";
 
-const sentences = Array.from(
-  { length: 12 },
-  (_, at) => ({ displayText: `Sentence ${at} goes on and on.`, paragraphIdx: 1 }) as EnrichedSentence,
-);
+const sentences = Array.from({ length: 12 }, (_, at) => {
+  const text = `Sentence ${at} goes on and on.`;
+  return { rawText: text, displayText: text, paragraphIdx: 1 } as EnrichedSentence;
+});
 const DRAWN = 4;
 const drawn = {
   metrics: () => ({ font: "" }),

@@ -1,5 +1,6 @@
 import { clientLogger } from "#core/base/logging/clientLogger.ts";
 import { buildClassifiedParagraphsFromSentences } from "../paragraphs/classifiedParagraphs.ts";
+import { drawnText } from "../paragraphs/drawnText.ts";
 import type { EnrichedSentence } from "../sentences/sentences.ts";
 import { collectFontFaces } from "./collectFontFaces.ts";
 import { measuredText } from "./measuredText.ts";
@@ -117,9 +118,9 @@ function isPlain(sentences: readonly EnrichedSentence[]): boolean {
 
 function measureParagraphTexts(sentences: readonly EnrichedSentence[]): string[][] {
   const paragraphs: string[][] = [];
-  for (const [at, { paragraphIdx, displayText }] of sentences.entries()) {
-    if (paragraphIdx !== sentences[at - 1]?.paragraphIdx) paragraphs.push([]);
-    paragraphs.at(-1)?.push(measuredText(displayText));
+  for (const [at, sentence] of sentences.entries()) {
+    if (sentence.paragraphIdx !== sentences[at - 1]?.paragraphIdx) paragraphs.push([]);
+    paragraphs.at(-1)?.push(measuredText(drawnText(sentence)));
   }
   return paragraphs;
 }

@@ -1,7 +1,8 @@
 import type { PosCategory } from "#core/data/vocabulary/partsOfSpeech.ts";
 import type { Page } from "../pages/pages.ts";
 import { beginsLikeChapter, isHeading, looksLikeTitle } from "../sentences/headings.ts";
-import type { SentenceRecord } from "../sentences/sentences.ts";
+import type { EnrichedSentence } from "../sentences/sentences.ts";
+import { drawnText } from "./drawnText.ts";
 
 const BOOK_TITLE_MAX_CHARS = 60;
 
@@ -25,6 +26,8 @@ export type ParagraphType = "heading" | "pos-loading" | "pos-active" | "normal";
 export interface ClassifiedParagraph {
   type: ParagraphType;
   display: string;
+  /** What is seen of `display`, as long as that; see `drawnText`. */
+  drawn: string;
   /** Where it begins in the page's display text. */
   pageDisplayStart: number;
   prevIsHeading: boolean;
@@ -42,7 +45,7 @@ export function buildPageParagraphs(page: Page, highlight: PosHighlight | null):
 
 /** One paragraph per run of sentences with the same paragraph index; those that show nothing are left out. */
 export function buildClassifiedParagraphsFromSentences(
-  sentences: readonly Pick<SentenceRecord, "paragraphIdx" | "displayText" | "isChapterHeading">[],
+  sentences: readonly EnrichedSentence[],
   highlightIndex: number | null = null,
   highlightTokens = 0,
 ): ClassifiedParagraph[] {
@@ -51,15 +54,17 @@ export function buildClassifiedParagraphsFromSentences(
   let pageDisplayStart = 0;
   for (let first = 0; first < sentences.length; ) {
     const { paragraphIdx = 0, isChapterHeading = false } = sentences[first] ?? {};
-    let display = "";
     let next = first;
-    for (; sentences[next]?.paragraphIdx === paragraphIdx; next += 1) display += sentences[next]?.displayText;
+    while (sentences[next]?.paragraphIdx === paragraphIdx) next += 1;
+    const ofParagraph = sentences.slice(first, next);
+    const display = ofParagraph.map(({ displayText }) => displayText).join("");
     if (display.trim() !== "") {
       const isHighlighted = paragraphs.length === highlightIndex;
       const isHeading = isHeadingParagraph(display, paragraphIdx, isChapterHeading);
       paragraphs.push({
         type: isHeading ? "heading" : isHighlighted ? highlightType : "normal",
         display,
+        drawn: ofParagraph.map(drawnText).join(""),
         pageDisplayStart,
         prevIsHeading: paragraphs.at(-1)?.type === "heading",
         paragraphIdx,

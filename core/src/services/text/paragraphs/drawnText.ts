@@ -1,0 +1,28 @@
+import { type EnrichedSentence, firstIndexWhere } from "../sentences/sentences.ts";
+
+/** Signs and blanks that a printer has and a keyboard hasn't. Between words, a blank that ends no line is an accident. */
+const MARK = /(?!(?<=\p{L})[\u00A0\u202F]\p{L})[^\p{L}\p{M}\0-\x7F]/gu;
+/** Takes no room and ends no line. */
+const FILLER = "\u200C";
+
+export type DrawnSentence = Pick<EnrichedSentence, "rawText" | "displayText" | "displayToRaw">;
+
+/**
+ * A sentence as the page draws it: its `displayText`, unit for unit, but with the author's own dashes, quotation marks,
+ * ellipses and fractions. To be looked at only; whatever is compared or stored is `displayText`.
+ */
+export function drawnText({ rawText, displayText, displayToRaw }: DrawnSentence): string {
+  if (rawText.startsWith(displayText)) return displayText;
+  let drawn = "";
+  let end = 0;
+  for (const { 0: mark, index } of rawText.matchAll(MARK)) {
+    const start = firstIndexWhere(displayText.length, (at) => (displayToRaw[at] as number) >= index);
+    let next = start;
+    while (displayToRaw[next] === index) next += 1;
+    const room = next - start - mark.length;
+    if (room < 0 || displayText.startsWith(mark, start)) continue;
+    drawn += displayText.slice(end, start) + mark + FILLER.repeat(room);
+    end = next;
+  }
+  return drawn + displayText.slice(end);
+}
