@@ -1,3 +1,8 @@
+import { mkdtempSync, rmSync } from "node:fs";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
+import { setTimeout as sleep } from "node:timers/promises";
+import Database from "better-sqlite3";
 import { afterEach, beforeEach, expect, test } from "vitest";
 import { SqliteService } from "./SqliteService.ts";
 import { splitDdl } from "./splitDdl.ts";
@@ -51,6 +56,34 @@ test("after a failed commit the rollback frees the queue", async () => {
   expect(() => service.txCommit(id)).toThrow("FOREIGN KEY");
   service.txRollback(id);
   expect(await service.txBegin(0)).toBe(id + 1);
+});
+
+test("a lock of another program holds up what needs it and nothing else, and a foreign write fails no transaction", async () => {
+  const folder = mkdtempSync(join(tmpdir(), "corvane-sqlite-"));
+  const path = join(folder, "corvane.db");
+  const shared = new SqliteService(() => path, { info() {}, error() {} });
+  await shared.exec("CREATE TABLE t (a TEXT)");
+  const other = new Database(path, { timeout: 0 });
+
+  other.exec("BEGIN IMMEDIATE; INSERT INTO t VALUES ('other')");
+  const startedAt = Date.now();
+  const work = [
+    shared.run("INSERT INTO t VALUES ('single')", []),
+    shared.txBegin(0).then((id) => {
+      shared.txSelect(id, "SELECT * FROM t", []);
+      expect(() => other.exec("INSERT INTO t VALUES ('between')")).toThrow("locked");
+      shared.txRun(id, "INSERT INTO t VALUES ('transaction')", []);
+      shared.txCommit(id);
+    }),
+  ];
+  await sleep(100);
+  expect(Date.now() - startedAt).toBeLessThan(1000);
+  other.exec("COMMIT");
+  await Promise.all(work);
+  expect(await shared.select("SELECT a FROM t", [])).toEqual([{ a: "other" }, { a: "single" }, { a: "transaction" }]);
+  other.close();
+  shared.close();
+  rmSync(folder, { recursive: true });
 });
 
 test("values come back as they went in", async () => {

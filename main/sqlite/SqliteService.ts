@@ -1,10 +1,13 @@
 import { mkdirSync } from "node:fs";
 import { dirname } from "node:path";
+import { setTimeout as sleep } from "node:timers/promises";
 import Database from "better-sqlite3";
 import type { SqliteRow, SqliteValue } from "#bridge/CorvaneBridge.ts";
 import { splitDdl } from "./splitDdl.ts";
 
-const BUSY_TIMEOUT_MS = 30_000;
+/** How long a lock of another program is waited for. */
+const BUSY_PATIENCE_MS = 30_000;
+const BUSY_RETRY_MS = 20;
 const MAX_CACHED_STATEMENTS = 300;
 
 interface ServiceLogger {
@@ -42,8 +45,13 @@ export class SqliteService {
     this.#resetPendingTransactions(`newLoad ${loadToken}`);
   }
 
-  exec(sql: string): Promise<void> {
-    return this.#inTurn(() => this.#execMulti(sql));
+  async exec(sql: string): Promise<void> {
+    const release = await this.#takeTurn();
+    try {
+      for (const piece of splitDdl(sql)) await whenFree(() => this.#getDb().exec(piece));
+    } finally {
+      release();
+    }
   }
 
   run(sql: string, params: SqliteValue[]): Promise<void> {
@@ -57,12 +65,15 @@ export class SqliteService {
   async txBegin(loadToken: number): Promise<number> {
     const release = await this.#takeTurn();
     try {
-      // Any other token than the latest belongs to a document that is gone and would never end its transaction,
-      // also when the clock was set back between the two loads.
-      if (this.#minValidLoadToken !== 0 && loadToken !== this.#minValidLoadToken) {
-        throw new Error("sqlite tx queue reset during reload");
-      }
-      this.#getDb().exec("BEGIN");
+      await whenFree(() => {
+        // Any other token than the latest belongs to a document that is gone and would never end its transaction,
+        // also when the clock was set back between the two loads.
+        if (this.#minValidLoadToken !== 0 && loadToken !== this.#minValidLoadToken) {
+          throw new Error("sqlite tx queue reset during reload");
+        }
+        // With the right to write from the start, no statement of it can meet a lock.
+        this.#getDb().exec("BEGIN IMMEDIATE");
+      });
     } catch (error) {
       release();
       throw error;
@@ -92,7 +103,7 @@ export class SqliteService {
 
   txExec(id: number, sql: string): void {
     this.#requireOpen("txExec", id);
-    this.#execMulti(sql);
+    for (const piece of splitDdl(sql)) this.#getDb().exec(piece);
   }
 
   txRun(id: number, sql: string, params: SqliteValue[]): void {
@@ -121,7 +132,8 @@ export class SqliteService {
     if (path !== ":memory:") mkdirSync(dirname(path), { recursive: true });
     let db: Database.Database | undefined;
     try {
-      db = new Database(path, { timeout: BUSY_TIMEOUT_MS });
+      // SQLite's own waiting would hold up the whole window.
+      db = new Database(path, { timeout: 0 });
       // Only for its page map, which a new file gets now or never: with it a column behind a book's text is read without
       // reading the text, so a shelf of 500 long books takes 2 ms instead of 70.
       db.pragma("auto_vacuum = INCREMENTAL");
@@ -129,7 +141,7 @@ export class SqliteService {
       return db;
     } catch (error) {
       // The file stays as it is, whatever is wrong with it, and the next request tries again.
-      this.#logger.error("[sqlite] the database can't be opened", error, { path });
+      if (!isBusy(error)) this.#logger.error("[sqlite] the database can't be opened", error, { path });
       db?.close();
       throw error;
     }
@@ -145,7 +157,7 @@ export class SqliteService {
   async #inTurn<Result>(work: () => Result): Promise<Result> {
     const release = await this.#takeTurn();
     try {
-      return work();
+      return await whenFree(work);
     } finally {
       release();
     }
@@ -186,10 +198,6 @@ export class SqliteService {
     return statement;
   }
 
-  #execMulti(sql: string): void {
-    for (const piece of splitDdl(sql)) this.#getDb().exec(piece);
-  }
-
   #run(sql: string, params: SqliteValue[]): void {
     const statement = this.#prepare(sql);
     if (statement.reader) statement.all(bindable(params));
@@ -202,6 +210,23 @@ export class SqliteService {
     statement.run(bindable(params));
     return [];
   }
+}
+
+/** Tries again while another program locks the database. Everything else goes on meanwhile. */
+async function whenFree<Result>(work: () => Result): Promise<Result> {
+  const patience = Date.now() + BUSY_PATIENCE_MS;
+  for (;;) {
+    try {
+      return work();
+    } catch (error) {
+      if (!isBusy(error) || Date.now() > patience) throw error;
+    }
+    await sleep(BUSY_RETRY_MS);
+  }
+}
+
+function isBusy(error: unknown): boolean {
+  return error instanceof Database.SqliteError && error.code.startsWith("SQLITE_BUSY");
 }
 
 /** The driver binds every number as a float, which a TEXT column would keep as "7.0"; big integers arrive whole. */
