@@ -4,6 +4,10 @@ import { encode, utf16 } from "./testing/bookFiles.ts";
 
 const GERMAN = "„Grüße aus Köln“, schrieb sie – und vergaß die Straße.\n";
 const FRENCH = "Le café était fermé ; à côté, l’élève créée par Noël lisait.\n";
+const OLD_FRENCH = "Sa sœur, Noël et le bœuf : l'œuvre était à côté, créée pour 5 €.\n";
+const CZECH = "Příliš žluťoučký kůň úpěl ďábelské ódy, řekla její sestra.\n";
+const POLISH = "Zażółć gęślą jaźń, żeby łódź płynęła.\n";
+const TURKISH = "Işığı gördüğünde çocuk şaşırdı ve İstanbul'a doğru yürüdü.\n";
 const ENGLISH = "It wasn’t the first time that she had seen the house.\n";
 const RUSSIAN = "Лиса бежала через лес и искала дорогу домой. «Где я?» — сказала она.\n";
 const JAPANESE = "吾輩は猫である。名前はまだ無い。どこで生れたかとんと見当がつかぬ。\n";
@@ -21,6 +25,11 @@ test.each([
   ["German in windows-1252", encode(GERMAN, "windows-1252"), GERMAN],
   ["French in windows-1252", encode(FRENCH, "windows-1252"), FRENCH],
   ["one quotation mark in windows-1252", encode(ENGLISH, "windows-1252"), ENGLISH],
+  ["French in ISO-8859-15", encode(OLD_FRENCH, "iso-8859-15"), OLD_FRENCH],
+  ["Czech in windows-1250", encode(CZECH, "windows-1250"), CZECH],
+  ["Polish in ISO-8859-2", encode(POLISH, "iso-8859-2"), POLISH],
+  ["Turkish in windows-1254", encode(TURKISH, "windows-1254"), TURKISH],
+  ["a bilingual text in windows-1252", encode(GERMAN + FRENCH, "windows-1252"), GERMAN + FRENCH],
   ["windows-1251", encode(RUSSIAN, "windows-1251"), RUSSIAN],
   ["KOI8-R", encode(RUSSIAN.replace(/[«»—]/g, "-"), "koi8-r"), RUSSIAN.replace(/[«»—]/g, "-")],
   ["Shift JIS", encode(JAPANESE, "shift_jis"), JAPANESE],
@@ -45,12 +54,16 @@ test("what is valid UTF-8 is that, whatever was declared; else the declaration c
 test("a long text may hold a torn character", () => {
   const bytes = new TextEncoder().encode(RUSSIAN.repeat(9));
   expect(decodeText(bytes.subarray(0, -20 * 2 - 1))).toContain("Лиса бежала");
+  const english = ENGLISH.repeat(200);
+  for (const text of [english, english.replaceAll("’", "'"), ENGLISH + english.replaceAll("’", "'")]) {
+    expect(decodeText(Uint8Array.of(...new TextEncoder().encode(text), 0x81)).slice(0, -1)).toBe(text);
+  }
 });
 
 test.each([
   ["a picture", Uint8Array.from({ length: 5000 }, (_, at) => (at * at * 31 + at * 7) % 256)],
   ["zeros", new Uint8Array(100)],
-  ["Polish in windows-1250", encode("Zażółć gęślą jaźń, żeby łódź płynęła.", "windows-1250")],
+  ["Lithuanian in windows-1257", encode("Žąsų šešėlis būtų įdomus, jei ežys miegotų čia.", "windows-1257")],
   ["Greek in windows-1253", encode("Η αλεπού έτρεχε μέσα στο δάσος και έψαχνε.", "windows-1253")],
 ])("%s is refused", (_name, bytes) => {
   expect(() => decodeText(bytes)).toThrow("no known encoding");

@@ -1,3 +1,5 @@
+import { findLatinEncoding } from "./latinEncodings.ts";
+
 const MARKS: readonly [encoding: string, bytes: number[]][] = [
   ["utf-8", [0xef, 0xbb, 0xbf]],
   ["utf-16le", [0xff, 0xfe]],
@@ -16,16 +18,12 @@ const LEGACY_ENCODINGS: readonly [encoding: string, common: RegExp, leastShare: 
   ["euc-kr", /[이다는에의을를가은하고지도로사기서리아한어나대시있그자인정해일것수보었]/g, 0.25],
   ["windows-1251", /[оеаинтсрвл](?=[а-яё])|(?<=[а-яё])[оеаинтсрвл]/g, 0.45],
   ["koi8-r", /[оеаинтсрвл](?=[а-яё])|(?<=[а-яё])[оеаинтсрвл]/g, 0.45],
-  // Accented letters stand alone or in pairs, signs not inside a word.
-  [
-    "windows-1252",
-    /(?<![À-ÿ]{2})[À-ÖØ-öø-ÿŒœŠšŽžŸ](?![À-ÿ]{2})|[‘’‚“”„‹›«»–—…\u00a0\u00ad]|[¡-¿×÷†‡•€‰™](?![a-zÀ-ÿ])/gi,
-    0.9,
-  ],
 ];
 const SAMPLE_BYTES = 64 * 1024;
 
 const MAX_BROKEN_SHARE = 0.02;
+/** For texts with few characters that can break, such as English ones. */
+const MAX_BROKEN_PER_CHARACTER = 1 / 10_000;
 const MAX_CONTROL_SHARE = 0.001;
 
 /**
@@ -52,17 +50,21 @@ function* possibleEncodings(bytes: Uint8Array, declared: string | undefined): Ge
   yield "utf-8";
   if (declared) yield declared;
   const firstForeign = bytes.findIndex((byte) => byte > 0x7f);
-  const sample = bytes.subarray(Math.max(0, firstForeign - 1), firstForeign + SAMPLE_BYTES);
+  const start = Math.max(0, Math.min(firstForeign - 1, bytes.length - SAMPLE_BYTES));
+  const sample = bytes.subarray(start, start + SAMPLE_BYTES);
   for (const [encoding, common, leastShare] of LEGACY_ENCODINGS) {
     const text = decodeAs(encoding, sample) ?? "";
     const foreign = text.match(/\P{ASCII}/gu)?.length ?? 0;
     if ((text.match(common)?.length ?? 0) >= foreign * leastShare) yield encoding;
   }
+  const latin = findLatinEncoding(sample);
+  if (latin) yield latin;
 }
 
 /** UTF-16 without a mark: every second byte of its blanks, line ends and Latin letters is zero. */
 function wideEncoding(bytes: Uint8Array): string | undefined {
   const sample = bytes.subarray(0, SAMPLE_BYTES);
+  if (!sample.includes(0)) return undefined;
   const zeros = [0, 0] as [number, number];
   for (const [at, byte] of sample.entries()) if (byte === 0) zeros[(at % 2) as 0 | 1] += 1;
   const [big, little] = zeros;
@@ -93,5 +95,7 @@ function isIntact(text: string): boolean {
       controls += 1;
     }
   }
-  return broken <= foreign * MAX_BROKEN_SHARE && controls <= Math.max(1, text.length * MAX_CONTROL_SHARE);
+  const isTorn =
+    broken > foreign * MAX_BROKEN_SHARE && (broken > text.length * MAX_BROKEN_PER_CHARACTER || broken * 2 > foreign);
+  return !isTorn && controls <= Math.max(1, text.length * MAX_CONTROL_SHARE);
 }

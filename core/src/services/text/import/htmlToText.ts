@@ -1,5 +1,5 @@
 import { CJK } from "#core/base/language/cjk.ts";
-import { attributeOf, readMarkup } from "./markup.ts";
+import { attributeOf, readMarkup, type Tag } from "./markup.ts";
 
 /** The beginning and the end of these elements break the paragraph. */
 const BLOCKS = new Set(
@@ -10,10 +10,14 @@ const BLOCKS = new Set(
   ).split(" "),
 );
 const PARAGRAPH_BREAK = 2;
+const WITHOUT_END = /^(?:area|br|col|embed|hr|img|input|link|meta|source|track|wbr)$/;
 
 const WHITE_SPACE = /[ \t\n\f\r]+/g;
 /** Chinese and Japanese are written without blanks: a line end in the source means nothing there. */
 const LINE_END_IN_CJK = new RegExp(`(?<=[${CJK}])[ \\t\\r]*\\n[ \\t\\r\\n]*(?=[${CJK}])`, "g");
+
+/** Stands in a paragraph that is only there to keep others apart. */
+const NOTHING_BUT_BLANKS = /^(?:[\s\u00a0]|&nbsp;|&#160;|&#xa0;)+$/i;
 
 export interface MarkupText {
   text: string;
@@ -26,7 +30,7 @@ export function htmlToText(markup: string): string {
   return extractText(markup).text;
 }
 
-export function extractText(markup: string): MarkupText {
+export function extractText(markup: string, withHidden = false): MarkupText {
   const anchors = new Map<string, number>();
   let waitingIds: string[] = [];
   let text = "";
@@ -35,6 +39,7 @@ export function extractText(markup: string): MarkupText {
   let hasBlank = false;
   let isPreformatted = false;
   let isReading = false;
+  let hidden: { name: string; depth: number } | undefined;
 
   const breakLine = (count: number) => {
     lineBreaks = Math.min(PARAGRAPH_BREAK, lineBreaks + count);
@@ -45,6 +50,7 @@ export function extractText(markup: string): MarkupText {
     const words = text === "" ? line.trimStart() : line.startsWith(" ") ? line.slice(1) : line;
     if (line.startsWith(" ")) hasBlank = true;
     if (words === "") return;
+    if ((text === "" || lineBreaks > 0) && NOTHING_BUT_BLANKS.test(words)) return;
     if (text !== "") text += lineBreaks > 0 ? "\n".repeat(lineBreaks) : hasBlank ? " " : "";
     if (lineBreaks === PARAGRAPH_BREAK) paragraphStart = text.length;
     for (const id of waitingIds) anchors.set(id, text.length);
@@ -56,7 +62,7 @@ export function extractText(markup: string): MarkupText {
 
   for (const token of readMarkup(markup)) {
     if (typeof token === "string") {
-      if (isReading) continue;
+      if (isReading || hidden) continue;
       if (!isPreformatted) append(token);
       else {
         for (const [at, line] of token.split("\n").entries()) {
@@ -67,6 +73,9 @@ export function extractText(markup: string): MarkupText {
       continue;
     }
     const { name, isClosing } = token;
+    if (name === hidden?.name && !token.isSelfClosing) hidden.depth += isClosing ? -1 : 1;
+    else if (!hidden && !withHidden && isHidden(token)) hidden = { name, depth: 1 };
+    if (hidden?.depth === 0) hidden = undefined;
     // The readings above Japanese characters would stand between the words.
     if (name === "rt" || name === "rp") isReading = !isClosing;
     else if (name === "ruby" || name === "rb") isReading = false;
@@ -84,5 +93,11 @@ export function extractText(markup: string): MarkupText {
     if (text === "" || lineBreaks === PARAGRAPH_BREAK) waitingIds.push(id);
     else anchors.set(id, paragraphStart);
   }
-  return { text: text.trimEnd(), anchors };
+  // An element that never ends hides nothing: that would be the rest of the document.
+  return hidden ? extractText(markup, true) : { text: text.trimEnd(), anchors };
+}
+
+function isHidden({ name, attributes, isClosing, isSelfClosing }: Tag): boolean {
+  if (isClosing || isSelfClosing || !attributes.includes("hidden") || WITHOUT_END.test(name)) return false;
+  return /\shidden(?=[\s=]|$)/.test(attributes.replace(/"[^"]*"|'[^']*'/g, '""'));
 }

@@ -8,15 +8,19 @@ export interface Tag {
 
 /**
  * A tag ends at the first ">" outside quotes. Quoted values hold no "<" here, so that a missing quote costs one tag and
- * not the rest of the document.
+ * not the rest of the document. What must follow a name keeps the search from trying each of its beginnings.
  */
 const TOKEN =
-  /<!--[\s\S]*?(?:-->|$)|<!\[CDATA\[([\s\S]*?)(?:\]\]>|$)|<(\/?)([a-z][^\s/<>]*)((?:[^"'<>]|"[^"<]*"|'[^'<]*')*|[^<>]*)>|<[!?/][^<>]*>|[^<]+|</gi;
+  /<!--[\s\S]*?(?:-->|$)|<!\[CDATA\[([\s\S]*?)(?:\]\]>|$)|<(\/?)([a-z][^\s/<>]*)(?=[\s/>])((?:[^"'<>]|"[^"<]*"|'[^'<]*')*|[^<>]*)>|<[!?/][^<>]*>|[^<]+|</gi;
+
+/** Lists the entities of the document, with tags of its own kind between the brackets. */
+const DOCTYPE_WITH_ENTITIES = /<!doctype[^[<>]*\[[\s\S]*?\]\s*>/iy;
 
 const WITHOUT_TEXT = new Set(["head", "script", "style"]);
 
 /** Walks through HTML or XHTML as it comes, well-formed or not. Heads, scripts and style sheets are left out. */
-export function* readMarkup(markup: string): Generator<Tag | string> {
+export function* readMarkup(source: string): Generator<Tag | string> {
+  const markup = withoutEntityList(source);
   const token = new RegExp(TOKEN);
   const neverClosed = new Set<string>();
   for (let match = token.exec(markup); match; match = token.exec(markup)) {
@@ -37,6 +41,14 @@ export function* readMarkup(markup: string): Generator<Tag | string> {
     if (closing.test(markup)) token.lastIndex = closing.lastIndex;
     else neverClosed.add(name);
   }
+}
+
+function withoutEntityList(markup: string): string {
+  const start = markup.search(/<!doctype/i);
+  DOCTYPE_WITH_ENTITIES.lastIndex = start;
+  return start >= 0 && DOCTYPE_WITH_ENTITIES.test(markup)
+    ? markup.slice(0, start) + markup.slice(DOCTYPE_WITH_ENTITIES.lastIndex)
+    : markup;
 }
 
 /** The value as it stands in the tag, character references included. */

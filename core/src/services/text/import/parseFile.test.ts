@@ -33,6 +33,22 @@ test("an EPUB 3 is understood by the properties in its manifest", () => {
   expect(textAt(book)).toEqual([["1. Der Wald", 2, "1. Der Wald"]]);
 });
 
+test("an EPUB whose spine repeats a file and whose contents leave out a folder", () => {
+  const { "OEBPS/my book.opf": opf, "OEBPS/toc.ncx": ncx, "images/1.png": _, ...rest } = EPUB_2;
+  const book = parseFile(
+    "x.epub",
+    epub({
+      ...rest,
+      "OEBPS/my book.opf": opf.replace(/(<itemref idref="c1"\/>)/, "$1$1$1"),
+      "OEBPS/toc.ncx": ncx.replaceAll("text/", ""),
+      "images/1.png": PNG.subarray(1),
+    }),
+  );
+  expect(book.text.split("Eins")).toHaveLength(2);
+  expect(textAt(book)?.map(([, , line]) => line)).toEqual(["Eins", "Zwei", "Drei"]);
+  expect(book.cover).toBeUndefined();
+});
+
 test.each<[string, (file: Buffer, afterName: number, directoryEntry: number) => void]>([
   ["is damaged", (file, afterName) => file.fill(0xff, afterName, afterName + 40)],
   ["is longer than the archive says", (file, _, directoryEntry) => file.writeUInt32LE(100, directoryEntry + 24)],
@@ -77,6 +93,10 @@ test.each([
   expect(() => parseFile(name, typeof content === "string" ? strToU8(content) : content)).toThrow(message);
 });
 
+test("lines of plain text that hold nothing but blanks are empty", () => {
+  expect(parseFile("a.txt", strToU8("a\n \n  b\n\u00a0\n\u3000\n"))).toEqual({ text: "a\n\n  b\n\n\n" });
+});
+
 test("HTML gives its text, title and author, in the encoding that it declares", () => {
   const markup = `<HTML><head><meta charset="iso-8859-2"><title lang=pl>\n B &amp; C </title>
     <META NAME="author" content="O'Neil"></head><body><p>\xb1\xea</p></body></html>`;
@@ -98,7 +118,21 @@ test.each([
   ["a <!-- <p>no</p> > --> b <img alt='x > y'> c", "a b c"],
   ['1 < 2 > 0 &amp; <p title="open>3</p>', "1 < 2 > 0 &amp;\n\n3"],
   ["<pre>one\n  two</pre>", "one\ntwo"],
+  ["<p>a</p><p>&nbsp;</p><p>\u00a0 &#160;</p><p>&nbsp;b</p>", "a\n\n&nbsp;b"],
+  ["<nav hidden=''><nav>x</nav>y</nav><p class='not hidden'>a</p><img hidden>b", "a\n\nb"],
+  ["<p>a</p><div hidden>b", "a\n\nb"],
+  ['<?xml version="1.0"?><!DOCTYPE html [ <!ENTITY a "b"> ]><p>a</p>', "a"],
   ["<p>彼は\n  走る</p><p><ruby>漢字<rp>(</rp><rt>かんじ</rt><rp>)</rp></ruby>を</p>", "彼は走る\n\n漢字を"],
 ])("%s", (markup, text) => {
   expect(htmlToText(markup)).toBe(text);
+});
+
+test("markup that never ends is read in no time", () => {
+  const letters = "a".repeat(200_000);
+  const authors = "name=author ".repeat(20_000);
+  const startedAt = performance.now();
+  for (const markup of [`<${letters}`, `<meta ${authors}`, "<!DOCTYPE a[".repeat(20_000)]) {
+    parseFile("a.html", strToU8(markup));
+  }
+  expect(performance.now() - startedAt).toBeLessThan(1000);
 });

@@ -4,7 +4,10 @@ import { fileExtensionOf } from "./fileTypes.ts";
 import type { ParsedBook } from "./parsedBook.ts";
 import { parseHtml } from "./parseHtml.ts";
 
-const parseText = (bytes: Uint8Array): ParsedBook => ({ text: decodeText(bytes) });
+/** Lines that only look empty would keep a place of their own on the page. */
+const BLANKS_ALONE = /^[^\S\n]+$/gm;
+
+const parseText = (bytes: Uint8Array): ParsedBook => ({ text: decodeText(bytes).replace(BLANKS_ALONE, "") });
 
 /** PDFs are missing: their reader brings a worker of its own. */
 const PARSERS_BY_EXTENSION: Record<string, (bytes: Uint8Array) => ParsedBook> = {

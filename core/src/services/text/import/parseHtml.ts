@@ -33,6 +33,6 @@ function htmlTitle(markup: string): string | undefined {
 }
 
 function htmlAuthor(markup: string): string | undefined {
-  const tag = /<meta\s[^<>]*?\bname\s*=\s*["']?author\b[^<>]*>/i.exec(markup)?.[0] ?? "";
+  const tag = markup.match(/<meta\s[^<>]*>/gi)?.find((meta) => /\bname\s*=\s*["']?author\b/i.test(meta)) ?? "";
   return plainLine(/\bcontent\s*=\s*(?:"([^"]*)"|'([^']*)')/i.exec(tag)?.slice(1).find(Boolean));
 }

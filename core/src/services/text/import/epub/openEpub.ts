@@ -13,7 +13,7 @@ export interface EpubManifestItem {
 export interface EpubPackage {
   archive: Archive;
   manifest: Map<string, EpubManifestItem>;
-  /** The text documents in reading order. */
+  /** The text documents in reading order, each once. */
   spine: EpubManifestItem[];
   metadata: { title?: string; author?: string; isbn?: string };
   coverID?: string;
@@ -47,7 +47,7 @@ export function openEpub(bytes: Uint8Array): EpubPackage {
   return {
     archive,
     manifest,
-    spine: childrenOf(spine, "itemref").flatMap((itemref) => manifest.get(attribute(itemref, "idref")) ?? []),
+    spine: onceEach(childrenOf(spine, "itemref").flatMap((itemref) => manifest.get(attribute(itemref, "idref")) ?? [])),
     metadata: {
       title: textOf(childOf(metadata, "title")) || undefined,
       author: textOf(childOf(metadata, "creator")) || undefined,
@@ -63,6 +63,12 @@ export function openEpub(bytes: Uint8Array): EpubPackage {
       documents.find(({ fullPath }) => /nav/i.test(fullPath))
     )?.fullPath,
   };
+}
+
+/** Some books name one file for each of its chapters. */
+function onceEach(items: EpubManifestItem[]): EpubManifestItem[] {
+  const seen = new Set<string>();
+  return items.filter(({ fullPath }) => !seen.has(fullPath) && seen.add(fullPath));
 }
 
 /** An address inside the archive, without its fragment. */

@@ -10,6 +10,8 @@ import { readTocLinks } from "./epubToc.ts";
 import { type EpubManifestItem, type EpubPackage, openEpub } from "./openEpub.ts";
 
 const MIN_EPUB_TEXT_CHARS = 200;
+/** A smaller picture is an ornament or a placeholder. */
+const MIN_COVER_BYTES = 1024;
 
 interface Chapter extends MarkupText {
   path: string;
@@ -42,13 +44,19 @@ function readEpubChapters({ archive, spine }: EpubPackage): Chapter[] {
 }
 
 function epubToc(epub: EpubPackage, chapters: Chapter[], starts: number[]): TocEntry[] | undefined {
-  const byPath = new Map(chapters.map(({ path, anchors }, at) => [path, { start: starts[at] ?? 0, anchors }]));
+  const placed = chapters.map(({ path, anchors }, at) => ({ path, start: starts[at] ?? 0, anchors }));
+  const byPath = new Map(placed.map((chapter) => [chapter.path, chapter]));
+  const byFileName = Map.groupBy(placed, ({ path }) => fileNameOf(path));
   const toc = readTocLinks(epub).flatMap(({ title, level, path, fragment }) => {
-    const chapter = byPath.get(path);
+    const namesakes = byFileName.get(fileNameOf(path)) ?? [];
+    // Some contents leave out the folder.
+    const chapter = byPath.get(path) ?? (namesakes.length === 1 ? namesakes[0] : undefined);
     return chapter ? [{ title, level, charOffset: chapter.start + (chapter.anchors.get(fragment) ?? 0) }] : [];
   });
   return toc.length > 0 ? toc : undefined;
 }
+
+const fileNameOf = (path: string) => path.slice(path.lastIndexOf("/") + 1);
 
 function epubCover({ archive, manifest, coverID }: EpubPackage): CoverImage | undefined {
   const items = [...manifest.values()];
@@ -61,7 +69,7 @@ function epubCover({ archive, manifest, coverID }: EpubPackage): CoverImage | un
   const candidates: EpubManifestItem[] = named.length === 0 && images.length === 1 ? images : named;
   for (const { fullPath, mediaType } of candidates) {
     const data = unpackEntry(archive, fullPath);
-    if (data?.length) return { data, ext: coverExtOfMediaType(mediaType) };
+    if (data && data.length >= MIN_COVER_BYTES) return { data, ext: coverExtOfMediaType(mediaType) };
   }
   return undefined;
 }

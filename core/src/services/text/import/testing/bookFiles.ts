@@ -25,7 +25,7 @@ export const utf16 = (text: string, littleEndian: boolean) => {
 };
 
 export const FILLER = "Der Fuchs lief durch den Wald und suchte den Weg nach Hause. ".repeat(5).trim();
-export const PNG = Uint8Array.of(0x89, 0x50);
+export const PNG = new Uint8Array(1024).fill(0x89);
 
 export const container = (opf: string) =>
   `<container><rootfiles><rootfile full-path="${opf}"/></rootfiles></container>`;

@@ -1,0 +1,50 @@
+const GERMAN = "äöüß";
+const FRENCH = "àâæçèéêëîïôœùûüÿ";
+const SPANISH = "áéíñóúü";
+const ITALIAN = "àèéìíîòóùú";
+
+/**
+ * The letters beyond ASCII in which languages are written, for each encoding that has them. Most bytes are a letter in
+ * every encoding, but only in the right one do they all belong to one language, or to the two of a bilingual book.
+ */
+const ALPHABETS_BY_ENCODING: Record<string, readonly string[]> = {
+  "windows-1252": [
+    GERMAN + FRENCH,
+    GERMAN + SPANISH,
+    GERMAN + ITALIAN,
+    FRENCH + SPANISH,
+    "àáâãçéêíóôõúü",
+    "áéèëïíóöüú",
+    "åäöæøé",
+    "áæéíðóöþúý",
+    "àçèéíïòóúü",
+  ],
+  "iso-8859-15": [FRENCH],
+  "windows-1250": ["áčďéěíňóřšťúůýž", "ąćęłńóśźż", "áéíóöőúüű", "áäčďéíĺľňóôŕšťúýž", "čćđšž", "ăâîşţ"],
+  "windows-1254": ["âçğıîöşûüİ"],
+};
+/** The same languages on other systems. */
+ALPHABETS_BY_ENCODING["iso-8859-2"] = ALPHABETS_BY_ENCODING["windows-1250"] ?? [];
+
+const SIGNS = "‘’‚“”„‹›«»–—…¡¿·°§©®†•€£\u00a0\u00ad";
+const LEAST_SHARE = 0.9;
+/** So few letters are names in a text that is written without them. */
+const RARE = 0.002;
+
+/** The encoding in which a text spells a European language in Latin letters; undefined when there is none. */
+export function findLatinEncoding(sample: Uint8Array): string | undefined {
+  let bestShare = LEAST_SHARE;
+  let best: string | undefined;
+  for (const [encoding, alphabets] of Object.entries(ALPHABETS_BY_ENCODING)) {
+    const foreign = new TextDecoder(encoding).decode(sample).match(/\P{ASCII}/gu) ?? [];
+    if (best === undefined && foreign.length <= sample.length * RARE) best = encoding;
+    for (const alphabet of alphabets) {
+      const letters = new Set(alphabet + alphabet.toUpperCase() + SIGNS);
+      const share = foreign.filter((character) => letters.has(character)).length / foreign.length;
+      if (share <= bestShare) continue;
+      bestShare = share;
+      best = encoding;
+    }
+  }
+  return best;
+}
