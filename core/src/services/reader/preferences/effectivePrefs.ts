@@ -1,5 +1,6 @@
 import { type CSSProperties, useMemo } from "react";
-import { composeFontStack, findFont } from "#core/base/registry/fontLookup.ts";
+import { composeFontStack, defaultFontId, findFont } from "#core/base/registry/fontLookup.ts";
+import { hasCjkCharacter, limitCjkFamilies } from "#core/text/pagination/cjkFamilies.ts";
 import { useReaderStore } from "../useReaderStore.ts";
 import { ReadingPreferences } from "./readingPreferences.ts";
 import { useBookPrefsStore } from "./useBookPrefsStore.ts";
@@ -12,12 +13,18 @@ export function useEffectivePrefs(): ReadingPreferences {
   return useMemo(() => ReadingPreferences.compose(global, book), [global, book]);
 }
 
-/** The font chosen for the book's language, as a CSS font stack. */
+/**
+ * The font chosen for the book's language, as a CSS font stack. Undefined for the stylesheet's own, which has the families
+ * for Chinese, Japanese and Korean in the order of the book's language.
+ */
 export function useReaderFontFamily(): string | undefined {
   const { fontPerLanguage } = useEffectivePrefs();
   const language = useReaderStore((state) => state.book?.language) || "en";
+  const needsCjk = useReaderStore((state) => hasCjkCharacter(state.rawContent));
   const font = findFont(fontPerLanguage[language]);
-  return font ? composeFontStack(font) : undefined;
+  if (needsCjk) return font ? composeFontStack(font) : undefined;
+  const chosen = font ?? findFont(defaultFontId());
+  return [chosen?.primaryFamily, limitCjkFamilies(composeFontStack(null), 0)].join(", ");
 }
 
 /** The tint chosen for the current theme's paper, as a style. */

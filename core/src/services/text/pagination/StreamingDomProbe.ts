@@ -6,6 +6,7 @@ import { drawnText } from "../paragraphs/drawnText.ts";
 import { dropCapLength } from "../paragraphs/dropCapLength.ts";
 import { isCjkLanguage } from "../paragraphs/wordTokens.ts";
 import type { EnrichedSentence } from "../sentences/sentences.ts";
+import { limitCjkFamilies } from "./cjkFamilies.ts";
 import { fontLoader } from "./fontLoader.ts";
 import { measuredText } from "./measuredText.ts";
 import type { PageMetrics } from "./measurementMessages.ts";
@@ -56,7 +57,8 @@ export class StreamingDomProbe implements PageProbe {
     if (!isCjkLanguage(host.lang)) text.style.maxWidth = `${Number.parseFloat(style.width) - ROUNDING_OF_WORDS_PX}px`;
     this.#lineHeight = Math.floor(Number.parseFloat(style.lineHeight) * PARTS_PER_PX) / PARTS_PER_PX;
     this.#font = `${style.fontStyle} ${style.fontWeight} ${style.fontSize} ${style.fontFamily}`;
-    this.#loadFonts = fontLoader(document.fonts, this.#font);
+    // Ideographs are as wide in the other families.
+    this.#loadFonts = fontLoader(document.fonts, limitCjkFamilies(this.#font, 1));
   }
 
   /** What it takes to lay out plain paragraphs elsewhere. */
