@@ -11,6 +11,11 @@ export function voiceDir(voiceId: string): string {
   return join(mediaRoot(), "tts-voices", plainName(voiceId));
 }
 
+/** Where a voice's files gather until all of them are there. */
+export function voiceDownloadDir(voiceId: string): string {
+  return join(mediaRoot(), "tts-downloads", plainName(voiceId));
+}
+
 export function audiobookDir(bookId: string, voiceId: string, contentHash: string): string {
   return join(mediaRoot(), "audiobooks", plainName(bookId), plainName(voiceId), plainName(contentHash));
 }

@@ -1,13 +1,79 @@
-import { refuseChannels } from "../ipc/refuseChannels.ts";
+import { rm } from "node:fs/promises";
+import type { WebContents } from "electron";
+import type { InstalledVoice } from "#bridge/CorvaneBridge.ts";
+import { plainName } from "../files/plainName.ts";
+import { handleChannel } from "../ipc/handleChannel.ts";
+import { pushEvent } from "../ipc/pushEvent.ts";
+import { synth } from "./engine/synth.ts";
+import { voiceDir } from "./mediaPaths.ts";
+import { deleteAudiobook, prebake } from "./prebake.ts";
+import { cancelWork, runAlone } from "./runAlone.ts";
+import { installVoice } from "./voices/installVoice.ts";
+import { fetchCatalog } from "./voices/voiceCatalog.ts";
+import { wavFromChunks } from "./wavFromChunks.ts";
+
+const installs = new Map<string, Promise<InstalledVoice>>();
 
 export function registerTtsHandlers(): void {
-  refuseChannels("tts: reading aloud", [
-    "tts:listCatalog",
-    "tts:installVoice",
-    "tts:removeVoice",
-    "tts:previewVoice",
-    "tts:prebake",
-    "tts:cancelPrebake",
-    "tts:deleteAudiobook",
-  ]);
+  handleChannel("tts:listCatalog", fetchCatalog);
+
+  handleChannel("tts:installVoice", (event, voiceId) => {
+    const install = installs.get(plainName(voiceId)) ?? installFromCatalog(voiceId, event.sender);
+    installs.set(voiceId, install);
+    const forget = () => installs.delete(voiceId);
+    install.then(forget, forget);
+    return install;
+  });
+
+  handleChannel("tts:removeVoice", async (_event, voiceId) => {
+    const folder = voiceDir(voiceId);
+    await installs.get(voiceId)?.catch(() => {});
+    await runAlone({ voiceId }, () => rm(folder, { recursive: true, force: true }));
+  });
+
+  handleChannel("tts:previewVoice", async (_event, voiceId, text) => {
+    const { pcm, sampleRate } = await synth(text, voiceDir(voiceId));
+    return wavFromChunks([pcm], sampleRate);
+  });
+
+  handleChannel("tts:prebake", async ({ sender }, bookId, voiceId, contentHash, sentences, bakedChapterIds = []) => {
+    const key = audiobookKey(bookId, voiceId, contentHash);
+    // The next document knows nothing of this bake: nobody would keep its chapters.
+    const cancel = () => void cancelWork(key);
+    sender.once("did-navigate", cancel);
+    try {
+      return await runAlone(key, (signal) =>
+        prebake(
+          bookId,
+          voiceId,
+          contentHash,
+          sentences,
+          bakedChapterIds,
+          (progress) => pushEvent(sender, "tts:prebakeProgress", { bookId, voiceId, ...progress }),
+          (chapter) => pushEvent(sender, "tts:chapterReady", { ...key, ...chapter }),
+          signal,
+        ),
+      );
+    } finally {
+      sender.off("did-navigate", cancel);
+    }
+  });
+
+  handleChannel("tts:cancelPrebake", (_event, bookId, voiceId, contentHash) => {
+    void cancelWork(audiobookKey(bookId, voiceId, contentHash));
+  });
+
+  handleChannel("tts:deleteAudiobook", (_event, bookId, voiceId, contentHash) =>
+    runAlone(audiobookKey(bookId, voiceId, contentHash), () => deleteAudiobook(bookId, voiceId, contentHash)),
+  );
+}
+
+async function installFromCatalog(voiceId: string, page: WebContents): Promise<InstalledVoice> {
+  const voice = (await fetchCatalog()).find(({ id }) => id === voiceId);
+  if (!voice) throw new Error(`unknown voice: ${voiceId}`);
+  return installVoice(voice, (done, total) => pushEvent(page, "tts:installProgress", { voiceId, done, total }));
+}
+
+function audiobookKey(bookId: string, voiceId: string, contentHash: string) {
+  return { bookId: plainName(bookId), voiceId: plainName(voiceId), contentHash: plainName(contentHash) };
 }

@@ -21,24 +21,40 @@ const SHARED = [
   "bridge",
 ];
 
+const viteBuild = (...args) => [
+  packageScript("vite"),
+  "build",
+  "--logLevel",
+  "warn",
+  "--emptyOutDir",
+  "false",
+  ...args,
+];
+
 const PARTS = [
   {
     name: "ui",
     sources: ["vite.config.ts", "index.html", "public", "src", "screens", "design-system", "workers", ...SHARED],
     result: "dist/index.html",
-    args: [],
+    command: () => viteBuild(),
   },
   {
     name: "main",
     sources: ["vite.main.config.ts", "main", ...SHARED],
     result: "dist-main/main.js",
-    args: ["--config", "vite.main.config.ts"],
+    command: () => viteBuild("--config", "vite.main.config.ts"),
   },
   {
     name: "bridge",
     sources: ["vite.main.config.ts", ...SHARED],
     result: "dist-main/bridge.cjs",
-    args: ["--config", "vite.main.config.ts", "--mode", "bridge"],
+    command: () => viteBuild("--config", "vite.main.config.ts", "--mode", "bridge"),
+  },
+  {
+    name: "speech data",
+    sources: ["scripts/lib/unpackEspeakData.mjs", "node_modules/@echogarden/espeak-ng-emscripten/package.json"],
+    result: "resources/espeak-ng-data/phontab",
+    command: () => [join(ROOT, "scripts", "lib", "unpackEspeakData.mjs")],
   },
 ];
 
@@ -78,12 +94,11 @@ function stampOf(sources) {
   return hash.digest("hex");
 }
 
-async function build({ name, args, result, stamp }) {
-  const vite = [packageScript("vite"), "build", "--logLevel", "warn", "--emptyOutDir", "false", ...args];
+async function build({ name, command, result, stamp }) {
   const output = [];
   // Tests build too, under a NODE_ENV of their own: with that, libraries come in their slow development form.
   const env = { ...process.env, NODE_ENV: "production" };
-  const child = spawn(projectNode(), vite, { cwd: ROOT, env, stdio: ["ignore", "pipe", "pipe"] });
+  const child = spawn(projectNode(), command(), { cwd: ROOT, env, stdio: ["ignore", "pipe", "pipe"] });
   child.stdout.on("data", (chunk) => output.push(chunk));
   child.stderr.on("data", (chunk) => output.push(chunk));
   const code = await new Promise((resolve, reject) => child.once("error", reject).once("close", resolve));

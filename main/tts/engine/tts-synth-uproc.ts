@@ -1,0 +1,14 @@
+/** The synthesis process: takes one request after another and answers each. */
+import { describeError } from "./describeError.ts";
+import type { SynthReply, SynthRequest } from "./messages.ts";
+import { realSynthCore } from "./realSynthCore.ts";
+
+process.on("message", (request: SynthRequest) => process.send?.(answer(request)));
+
+function answer({ id, text, voiceDir, espeakDir }: SynthRequest): SynthReply {
+  try {
+    return { id, ...realSynthCore(text, voiceDir, espeakDir) };
+  } catch (error) {
+    return { id, error: describeError(error) };
+  }
+}

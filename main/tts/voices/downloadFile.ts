@@ -1,0 +1,53 @@
+import { createHash } from "node:crypto";
+import { createWriteStream } from "node:fs";
+import { rename, rm } from "node:fs/promises";
+import { join } from "node:path";
+import { Readable } from "node:stream";
+import { pipeline } from "node:stream/promises";
+import type { ReadableStream } from "node:stream/web";
+import type { CatalogVoiceFile } from "#bridge/CorvaneBridge.ts";
+import { plainName } from "../../files/plainName.ts";
+
+/** Fetches a file of a voice into a folder, where it gets its name only when it is whole. */
+export async function downloadFile(
+  { path, url, md5 }: CatalogVoiceFile,
+  folder: string,
+  onChunk: (bytes: number) => void,
+): Promise<void> {
+  const response = await fetch(url);
+  if (!response.ok || !response.body) throw new Error(`download failed: ${url} (${response.status})`);
+  const part = join(folder, `${plainName(path)}.part`);
+  const digest = createHash("md5");
+  let received = 0;
+  await pipeline(
+    Readable.fromWeb(response.body as ReadableStream<Uint8Array>),
+    // On the way to the file, so that what is counted is what is written.
+    async function* (chunks: AsyncIterable<Uint8Array>) {
+      for await (const chunk of chunks) {
+        digest.update(chunk);
+        received += chunk.length;
+        onChunk(chunk.length);
+        yield chunk;
+      }
+    },
+    createWriteStream(part),
+  ).catch((error: Error) => {
+    // A connection that breaks is only called "terminated".
+    throw new Error(`download interrupted: ${url} (${error.message})`, { cause: error });
+  });
+  const expected = expectedLength(response);
+  if (expected !== undefined && received !== expected) {
+    throw new Error(`download incomplete: ${url} (${received} of ${expected} bytes)`);
+  }
+  if (md5 && digest.digest("hex") !== md5) {
+    await rm(part);
+    throw new Error(`md5 mismatch for ${path}`);
+  }
+  await rename(part, join(folder, path));
+}
+
+function expectedLength({ headers }: Response): number | undefined {
+  const length = headers.get("content-length");
+  // Of a compressed answer it counts what travels, not what arrives here.
+  return length === null || headers.has("content-encoding") ? undefined : Number(length);
+}

@@ -1,0 +1,45 @@
+import type { CatalogVoice } from "#bridge/CorvaneBridge.ts";
+import { catalogUrl, voiceRepo } from "./voiceSources.ts";
+
+interface VoiceEntry {
+  key: string;
+  name: string;
+  language: { code: string; name_native: string };
+  quality: string;
+  num_speakers?: number;
+  files: Record<string, { size_bytes: number }>;
+}
+
+export async function fetchCatalog(): Promise<CatalogVoice[]> {
+  const response = await fetch(catalogUrl());
+  if (!response.ok) throw new Error(`catalog fetch failed: ${response.status}`);
+  return parseCatalog(await response.json());
+}
+
+/** The voices of one speaker. Of several speakers only the first could speak, and it may be a poor one. */
+export function parseCatalog(listing: Record<string, VoiceEntry>): CatalogVoice[] {
+  return Object.values(listing)
+    .filter(({ num_speakers = 1 }) => num_speakers === 1)
+    .map(({ key, name, language, quality, files }) => ({
+      id: key,
+      name,
+      lang: language.code,
+      langName: language.name_native,
+      quality,
+      files: [
+        {
+          path: `${key}.onnx`,
+          url: `${voiceRepo(key)}/${encodeURIComponent(key)}.onnx`,
+          md5: "",
+          size: onnxSize(files),
+        },
+        { path: "tokens.txt", url: `${voiceRepo(key)}/tokens.txt`, md5: "", size: 0 },
+      ],
+    }));
+}
+
+/** The collection's own model: about as large as the converted one that is downloaded. */
+function onnxSize(files: VoiceEntry["files"]): number {
+  const model = Object.entries(files).find(([path]) => path.endsWith(".onnx"));
+  return model?.[1].size_bytes ?? 0;
+}
