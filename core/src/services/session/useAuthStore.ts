@@ -40,7 +40,8 @@ export const useAuthStore = create<AuthState>((set, get) => {
 
   /** Lets a user in once the local mirror is theirs: before that the screens would show somebody else's rows. */
   const letIn = async (from: string, user: AuthUser, isCurrent: () => boolean) => {
-    const isSomebodyElse = await adoptMirror({ id: user.id, isGuest: user.isGuest === true }, isCurrent);
+    const email = user.emailVerified ? user.email : "";
+    const isSomebodyElse = await adoptMirror({ id: user.id, isGuest: user.isGuest === true, email }, isCurrent);
     if (isSomebodyElse) await erasePersonalState();
     if (!isCurrent()) return;
     setUser(from, user);

@@ -1,14 +1,8 @@
 import { clientLogger } from "#core/base/logging/clientLogger.ts";
 import { loadSqliteHost } from "../sqlite/loadSqliteHost.ts";
 import type { TransactionHandle } from "../sqlite/SqliteHost.ts";
-import {
-  emptyMirror,
-  leaveGuestBooks,
-  type MirrorAccount,
-  readMirrorAccount,
-  takeOverBooks,
-  writeMirrorAccount,
-} from "./emptyMirror.ts";
+import { emptyMirror, leaveGuestBooks, takeOverBooks } from "./emptyMirror.ts";
+import { type MirrorAccount, passMirrorTo, readMirrorAccounts } from "./mirrorAccounts.ts";
 import { currentOwnerId, releaseMirror, setMirrorOwner } from "./owner.ts";
 
 /**
@@ -20,15 +14,23 @@ export async function adoptMirror(account: MirrorAccount, isCurrent: () => boole
   if (account.id !== currentOwnerId()) releaseMirror();
   const host = await loadSqliteHost();
   const isSomebodyElse = await host.transaction(async (tx) => {
-    const previous = await readMirrorAccount(tx);
-    if (previous?.id === account.id && previous.isGuest === account.isGuest) return false;
+    const { owner: previous, others } = await readMirrorAccounts(tx);
+    const { isGuest, email = "" } = account;
+    if (previous?.id === account.id && previous.isGuest === isGuest && previous.email === email) return false;
     if (previous?.id !== account.id) {
       if (previous?.isGuest) await leaveGuestBooks(tx, previous.id);
       if (previous || (await holdsBooksOfOthers(tx, account.id))) await emptyMirror(tx);
-      await takeOverBooks(tx, account.id);
+      const formerSelves = [...(previous ? [previous] : []), ...others].filter(
+        (other) => email && other.email === email,
+      );
+      await takeOverBooks(
+        tx,
+        account.id,
+        formerSelves.map(({ id }) => id),
+      );
       clientLogger.info("[hybrid] mirror adopted", { emptied: previous !== null });
     }
-    await writeMirrorAccount(tx, account);
+    await passMirrorTo(tx, account);
     return previous !== null && previous.id !== account.id;
   });
   setMirrorOwner(account.id, isCurrent());

@@ -2,11 +2,6 @@ import { forgetAccountShelf } from "../books/accountShelf.ts";
 import { LOCAL_PREFIX } from "../outbox/ids.ts";
 import type { TransactionHandle } from "../sqlite/SqliteHost.ts";
 
-export interface MirrorAccount {
-  id: string;
-  isGuest: boolean;
-}
-
 /** Stands for the owner of local-only books whose account can never return. The next account takes them over. */
 const UNCLAIMED_USER_ID = "unclaimed";
 
@@ -82,18 +77,9 @@ export async function leaveBareBooks(tx: TransactionHandle, accountId: string): 
   await leaveBooks(tx, accountId);
 }
 
-export async function takeOverBooks(tx: TransactionHandle, accountId: string): Promise<void> {
-  await tx.run("UPDATE hybrid_books SET user_id = ? WHERE user_id = ?", [accountId, UNCLAIMED_USER_ID]);
-}
-
-export async function readMirrorAccount(tx: TransactionHandle): Promise<MirrorAccount | null> {
-  const [row] = await tx.queryAll<{ user_id: string; is_guest: number }>("SELECT user_id, is_guest FROM mirror_owner");
-  return row?.user_id ? { id: row.user_id, isGuest: row.is_guest === 1 } : null;
-}
-
-export async function writeMirrorAccount(tx: TransactionHandle, account: MirrorAccount | null): Promise<void> {
-  // A view takes no parameters.
-  const id = (account?.id ?? "").replaceAll("'", "''");
-  await tx.run("DROP VIEW mirror_owner");
-  await tx.run(`CREATE VIEW mirror_owner AS SELECT '${id}' AS user_id, ${account?.isGuest ? 1 : 0} AS is_guest`);
+/** `formerIds` are accounts that the same person had before. */
+export async function takeOverBooks(tx: TransactionHandle, accountId: string, formerIds: string[]): Promise<void> {
+  for (const id of [UNCLAIMED_USER_ID, ...formerIds]) {
+    await tx.run("UPDATE hybrid_books SET user_id = ? WHERE server_id IS NULL AND user_id = ?", [accountId, id]);
+  }
 }

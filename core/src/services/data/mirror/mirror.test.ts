@@ -104,6 +104,34 @@ test.each([
   expect(await state()).toEqual(expected);
 });
 
+test.each([
+  ["at once", []],
+  ["after a sign-out", ["signed-out"]],
+  ["after somebody else", [ben]],
+  ["after a sign-out and somebody else", ["signed-out", ben]],
+] as const)("the books of this computer go with their owner's address to a new account, %s", async (_name, between) => {
+  const address = { email: "ann@corvane.test" };
+  await adoptMirror({ ...ann, ...address });
+  await fill("ann");
+  for (const step of between) await (typeof step === "string" ? clearHybridLocalState(step) : adoptMirror(step));
+  await adoptMirror({ id: "stranger", isGuest: false, email: "" });
+  await adoptMirror({ id: "ann's second", isGuest: false, ...address });
+  expect((await state()).books).toEqual(["local_1 ann's second 9"]);
+});
+
+test("what could not be sent before a sign-out waits for its owner, and nobody else", async () => {
+  await adoptMirror(ann);
+  await fill("ann");
+  const before = await state();
+  await clearHybridLocalState();
+  expect([await state(), sessionOwnsMirror()]).toEqual([before, false]);
+  await adoptMirror(ann);
+  expect(await state()).toEqual(before);
+  await clearHybridLocalState();
+  await adoptMirror(ben);
+  expect((await state()).rest).toEqual(["0 0 1"]);
+});
+
 test("a clearing that fails leaves everything, and the next account empties the mirror before it is let in", async () => {
   await adoptMirror(ann);
   await fill("ann");

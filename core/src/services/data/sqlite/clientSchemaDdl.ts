@@ -234,9 +234,9 @@ CREATE TABLE IF NOT EXISTS outbox (
 );
 CREATE INDEX IF NOT EXISTS idx_outbox_pending ON outbox(created_at);
 
--- Whose data the mirror holds, as one constant row: it changes in the very transaction that empties the mirror, and
--- the set of tables stays as it is.
-CREATE VIEW IF NOT EXISTS mirror_owner AS SELECT '' AS user_id, 0 AS is_guest;
+-- Whose data the mirror holds, as constant rows: they change in the very transaction that empties the mirror, and the
+-- set of tables stays as it is. Others who have books of this computer follow.
+CREATE VIEW IF NOT EXISTS mirror_owner AS SELECT '' AS user_id, 0 AS is_guest, '' AS email;
 
 -- Voices and audio lie in the media folder, these rows describe them.
 CREATE TABLE IF NOT EXISTS tts_voices (
