@@ -7,13 +7,15 @@ export interface SectionHeadingProps extends Omit<ComponentProps<"header">, "tit
   kicker?: string;
   blurb?: string;
   rule?: boolean;
-  scale?: string;
+  /** A "page" heading is the page's first. */
+  scale?: "section" | "page";
 }
 
-const DEFAULTS = { rule: true, scale: "section" };
+const DEFAULTS = { rule: true, scale: "section" as "section" | "page" };
 
 export function SectionHeading(props: SectionHeadingProps) {
   const { title, kicker, blurb, rule, scale, className, ...rest } = mergeDefaults(props, DEFAULTS);
+  const Title = scale === "page" ? "h1" : "h2";
   return (
     <header
       data-testid="section-heading"
@@ -24,7 +26,7 @@ export function SectionHeading(props: SectionHeadingProps) {
       {...rest}
     >
       {kicker && <p className="section-heading-kicker">{kicker}</p>}
-      <h2 className="section-heading-title">{title}</h2>
+      <Title className="section-heading-title">{title}</Title>
       {blurb && <p className="section-heading-blurb">{blurb}</p>}
       <span className="section-heading-rule" aria-hidden="true" />
     </header>

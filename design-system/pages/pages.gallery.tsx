@@ -3,6 +3,20 @@ import { Specimen, Stage } from "../gallery/Specimen.tsx";
 import { SAMPLES } from "../gallery/samples.ts";
 import { BRAND_MARK_SRC, EmptyState } from "./EmptyState.tsx";
 import { GradeRow } from "./GradeRow.tsx";
+import {
+  ManageButton,
+  ManageFootnote,
+  ManageHint,
+  ManageList,
+  ManageMeta,
+  ManagePage,
+  ManagePageTitle,
+  ManageRow,
+  ManageRowActions,
+  ManageSection,
+  ManageSectionHeading,
+  ManageWarning,
+} from "./ManagePage.tsx";
 import { PageHeading } from "./PageHeading.tsx";
 import { PageColumn, PageShell } from "./PageShell.tsx";
 import { SectionHeading } from "./SectionHeading.tsx";
@@ -62,6 +76,37 @@ export default function Pages() {
             { tone: "good", label: "Gewusst", onSelect: nothing },
           ]}
         />
+      </Specimen>
+      <Specimen name="ManagePage" flow="column">
+        <ManagePage>
+          <ManagePageTitle>API keys</ManagePageTitle>
+          <ManageSection>
+            <ManageSectionHeading>Active keys</ManageSectionHeading>
+            <ManageList>
+              <ManageRow>
+                <span>
+                  Provider <ManageMeta>· large model</ManageMeta>
+                </span>
+                <ManageRowActions gap={3}>
+                  <ManageWarning>{SAMPLES.deLabel}</ManageWarning>
+                  <ManageButton label="Remove" variant="outline" />
+                </ManageRowActions>
+              </ManageRow>
+              <ManageRow>
+                <span>{SAMPLES.zh}</span>
+                <ManageRowActions>
+                  <ManageButton label="Set up" />
+                </ManageRowActions>
+              </ManageRow>
+            </ManageList>
+          </ManageSection>
+          <ManageSection divided>
+            <ManageSectionHeading>What a key covers</ManageSectionHeading>
+            <ManageHint>One key at a time.</ManageHint>
+          </ManageSection>
+          <ManageSection divided loading skeletonFields={[{ h: 60 }]} />
+          <ManageFootnote>Kept on this computer.</ManageFootnote>
+        </ManagePage>
       </Specimen>
       <Specimen name="PageShell">
         <Stage height={220}>

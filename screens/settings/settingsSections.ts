@@ -1,5 +1,6 @@
 import type { ComponentType } from "react";
 import type { LabelText } from "#screens/labelText.ts";
+import { lazyComponent } from "#screens/lazyComponent.ts";
 
 export type SettingsSectionId = "account" | "reading" | "ai" | "language" | "voice" | "updater";
 
@@ -7,9 +8,21 @@ export interface SettingsSection {
   label: LabelText;
   icon: string;
   badge?: LabelText;
+  /** Stands above the body. A body without it has a head of its own, or none. */
+  header?: { title: LabelText; description: LabelText };
   /** By `lazyComponent`: only the section that is looked at is loaded. */
   body: ComponentType;
 }
 
 /** The sections of the settings in the order of their list. One that isn't here does not exist yet. */
-export const SETTINGS_SECTIONS: Partial<Record<SettingsSectionId, SettingsSection>> = {};
+export const SETTINGS_SECTIONS: Partial<Record<SettingsSectionId, SettingsSection>> & { account: SettingsSection } = {
+  account: {
+    label: (t) => t("settings.section.account"),
+    icon: "user",
+    header: {
+      title: (t) => t("settings.account.title"),
+      description: (t) => t("settings.account.description"),
+    },
+    body: lazyComponent("AccountSection", () => import("./account/AccountSection.tsx")),
+  },
+};

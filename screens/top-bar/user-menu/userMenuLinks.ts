@@ -11,4 +11,6 @@ export interface UserMenuLink {
 }
 
 /** The rows of the user menu in their order. Signing out follows them. */
-export const USER_MENU_LINKS: UserMenuLink[] = [];
+export const USER_MENU_LINKS: UserMenuLink[] = [
+  { name: "settings", label: (t) => t("settings.title"), icon: "settings", href: "/settings" },
+];

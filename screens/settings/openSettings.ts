@@ -1,0 +1,10 @@
+import { platform } from "#core/base/registry/platform.ts";
+import type { SettingsSectionId } from "./settingsSections.ts";
+
+export const openAiSettings = (): void => openSection("ai");
+export const openLanguageSettings = (): void => openSection("language");
+export const openReadingSettings = (): void => openSection("reading");
+
+function openSection(id: SettingsSectionId): void {
+  platform.navigate(`/settings#${id}`);
+}

@@ -1,0 +1,15 @@
+import { useLocation, useNavigate } from "react-router";
+import { SETTINGS_SECTIONS, type SettingsSectionId } from "./settingsSections.ts";
+
+export const SETTINGS_SECTION_IDS = Object.keys(SETTINGS_SECTIONS) as SettingsSectionId[];
+
+/** The section that the address names: other screens link straight to one. */
+export function useSettingsHashNav() {
+  const { hash } = useLocation();
+  const navigate = useNavigate();
+  return {
+    active: SETTINGS_SECTION_IDS.find((id) => `#${id}` === hash) ?? "account",
+    /** Leaves no trace in the history: the way back leads out of the settings. */
+    select: (id: SettingsSectionId) => navigate({ hash: id }, { replace: true }),
+  };
+}
