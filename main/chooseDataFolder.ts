@@ -1,4 +1,4 @@
-import { mkdirSync } from "node:fs";
+import { chmodSync, mkdirSync } from "node:fs";
 import { join, resolve } from "node:path";
 import { app } from "electron";
 import { IS_DEV_CHANNEL } from "./releaseChannel.ts";
@@ -11,6 +11,8 @@ export function chooseDataFolder(): void {
   try {
     // Books, notes and the session are for the eyes of this user only.
     mkdirSync(app.getPath("userData"), { recursive: true, mode: 0o700 });
+    // Also in a folder from before this was so.
+    chmodSync(app.getPath("userData"), 0o700);
   } catch (error) {
     console.error(`The folder for the program's data can't be made: ${(error as Error).message}`);
     app.exit(1);

@@ -102,3 +102,12 @@ test.each([
 ])("%j is cut into its statements", (text, statements) => {
   expect(splitDdl(text)).toEqual(statements);
 });
+
+test.each(["ATTACH 'other.db' AS other", "/* */ -- a\n attach 'other.db' AS other", "VACUUM INTO 'copy.db'"])(
+  "%s: no statement reaches another file",
+  async (sql) => {
+    const refusal = "only the program's own database";
+    await expect(service.run(sql, [])).rejects.toThrow(refusal);
+    await expect(service.exec(`SELECT 1; ${sql}`)).rejects.toThrow(refusal);
+  },
+);

@@ -9,6 +9,8 @@ import { splitDdl } from "./splitDdl.ts";
 const BUSY_PATIENCE_MS = 30_000;
 const BUSY_RETRY_MS = 20;
 const MAX_CACHED_STATEMENTS = 300;
+/** Statements that open or write other files. No script of the page has business there. */
+const REACHES_OTHER_FILES = /^(?:\s|--[^\n]*(?:\n|$)|\/\*[\s\S]*?\*\/)*(?:ATTACH|VACUUM)\b/i;
 
 interface ServiceLogger {
   info(...args: unknown[]): void;
@@ -48,7 +50,7 @@ export class SqliteService {
   async exec(sql: string): Promise<void> {
     const release = await this.#takeTurn();
     try {
-      for (const piece of splitDdl(sql)) await whenFree(() => this.#getDb().exec(piece));
+      for (const piece of statementsOf(sql)) await whenFree(() => this.#getDb().exec(piece));
     } finally {
       release();
     }
@@ -103,7 +105,7 @@ export class SqliteService {
 
   txExec(id: number, sql: string): void {
     this.#requireOpen("txExec", id);
-    for (const piece of splitDdl(sql)) this.#getDb().exec(piece);
+    for (const piece of statementsOf(sql)) this.#getDb().exec(piece);
   }
 
   txRun(id: number, sql: string, params: SqliteValue[]): void {
@@ -188,6 +190,7 @@ export class SqliteService {
     if (statement) {
       this.#statements.delete(sql);
     } else {
+      refuseOtherFiles(sql);
       statement = this.#getDb().prepare(sql);
       if (this.#statements.size >= MAX_CACHED_STATEMENTS) {
         this.#statements.delete(this.#statements.keys().next().value!);
@@ -227,6 +230,16 @@ async function whenFree<Result>(work: () => Result): Promise<Result> {
 
 function isBusy(error: unknown): boolean {
   return error instanceof Database.SqliteError && error.code.startsWith("SQLITE_BUSY");
+}
+
+function statementsOf(sql: string): string[] {
+  const statements = splitDdl(sql);
+  statements.forEach(refuseOtherFiles);
+  return statements;
+}
+
+function refuseOtherFiles(sql: string): void {
+  if (REACHES_OTHER_FILES.test(sql)) throw new Error("sqlite: only the program's own database can be used");
 }
 
 /** The driver binds every number as a float, which a TEXT column would keep as "7.0"; big integers arrive whole. */
