@@ -1,10 +1,16 @@
 import type { HttpBindings } from "@hono/node-server";
+import type { Context } from "hono";
 import type { Account } from "./accounts.ts";
 
 /** What every request carries: Node's own objects, and the account that its token belongs to. */
 export interface Env {
   Bindings: HttpBindings;
   Variables: { account?: Account };
+}
+
+/** Where this server is reached. The address of a request is what its sender claims. */
+export function ownOrigin(c: Context<Env>): string {
+  return `http://127.0.0.1:${c.env.incoming.socket.localPort}`;
 }
 
 /** Behind `signedInOnly`. */

@@ -48,6 +48,8 @@ export function openAccounts(db: Db, sendMail: SendMail) {
   const signIns = new AttemptLimit(10, 15 * MINUTE_MS);
   const registrations = new AttemptLimit(5, 60 * MINUTE_MS);
   const recoveries = new AttemptLimit(5, 60 * MINUTE_MS);
+  /** Counts on when a new code is sent. */
+  const codeTries = new AttemptLimit(3 * CODE_MAX_FAILURES, 60 * MINUTE_MS);
 
   const byEmail = db.prepare<[signIn: string, email: string], StoredAccount>(
     `SELECT ${COLUMNS}, password_hash AS passwordHash FROM accounts
@@ -104,9 +106,15 @@ export function openAccounts(db: Db, sendMail: SendMail) {
     return { userId, sessionToken };
   }
 
-  function openLink(userId: string, purpose: LinkPurpose, ttlMs: number, newAccount = false): string {
+  /** With a `challenge` the secret alone opens nothing: it also takes what the challenge is the digest of. */
+  function openLink(
+    userId: string,
+    purpose: LinkPurpose,
+    ttlMs: number,
+    { newAccount = false, challenge = "" } = {},
+  ): string {
     const secret = newSecret();
-    insertLink.run(digestOf(secret), userId, purpose, Number(newAccount), Date.now() + ttlMs);
+    insertLink.run(digestOf(secret + challenge), userId, purpose, Number(newAccount), Date.now() + ttlMs);
     return secret;
   }
 
@@ -161,6 +169,7 @@ export function openAccounts(db: Db, sendMail: SendMail) {
       const account = waiting.get(userId);
       if (!sent || !account || sent.sentAt + CODE_TTL_MS <= Date.now()) refuse(400, "This code has expired.");
       if (sent.failures >= CODE_MAX_FAILURES) refuse(429, "Too many wrong codes. Ask for a new one.");
+      if (!codeTries.admits(userId)) refuse(429, "Too many wrong codes. Try again in an hour.");
       if (!timingSafeEqual(sent.digest, digestOf(userId + code))) {
         countFailure.run(userId);
         refuse(400, "This code is wrong.");
@@ -212,7 +221,12 @@ export function openAccounts(db: Db, sendMail: SendMail) {
      * What an outside provider does: makes sure who it is. The first password given for an address is its own from
      * then on, so that accounts stay apart. Answers the fields of the return link.
      */
-    async vouch(provider: string, address: string, password: string): Promise<{ userId: string; secret: string }> {
+    async vouch(
+      provider: string,
+      address: string,
+      password: string,
+      challenge?: string,
+    ): Promise<{ userId: string; secret: string }> {
       const email = normalizeAddress(address);
       const key = `${provider}:${email}`;
       if (!signIns.admits(key)) refuse(429);
@@ -220,18 +234,22 @@ export function openAccounts(db: Db, sendMail: SendMail) {
       if (known) {
         if (!(await passwordMatches(password, known.passwordHash))) refuse(401);
         signIns.forget(key);
-        return { userId: known.id, secret: openLink(known.id, "exchange", EXCHANGE_TTL_MS) };
+        return { userId: known.id, secret: openLink(known.id, "exchange", EXCHANGE_TTL_MS, { challenge }) };
       }
       checkPassword(password);
       const username = email.slice(0, email.indexOf("@"));
       const passwordHash = await hashPassword(password);
       const userId = createAccount({ signIn: provider, email, emailVerified: 1, username, passwordHash });
-      return { userId, secret: openLink(userId, "exchange", EXCHANGE_TTL_MS, true) };
+      return { userId, secret: openLink(userId, "exchange", EXCHANGE_TTL_MS, { newAccount: true, challenge }) };
     },
 
     /** Turns a return link into a session: once, and within ten minutes. */
-    exchange(userId: string, secret: string): Session & { newAccount: boolean } {
-      const link = takeLink.get(digestOf(secret), userId, "exchange");
+    exchange(userId: string, secret: string, verifier: string | null): Session & { newAccount: boolean } {
+      const challenge = verifier === null ? "" : digestOf(verifier).toString("hex");
+      // A program may send its verifier for a sign-in that was begun without one.
+      const link =
+        takeLink.get(digestOf(secret + challenge), userId, "exchange") ??
+        takeLink.get(digestOf(secret), userId, "exchange");
       if (!link || link.expiresAt <= Date.now()) refuse(401, "This sign-in link has expired.");
       return { ...openSession(userId), newAccount: link.newAccount === 1 };
     },

@@ -1,3 +1,4 @@
+import { createHash } from "node:crypto";
 import { afterEach, beforeEach, expect, test } from "vitest";
 import type { CatalogPage, ManualTocEntry, NoteCreateBody, UploadCreateBody } from "#core/data/backend/records.ts";
 import { type LocalBackend, startLocalBackend } from "./startLocalBackend.ts";
@@ -117,7 +118,7 @@ test("a reset link opens a page here, works once and ends every session", async 
   const { userId } = (await anyone("POST", "/auth/register", ben)).body;
   const { sessionToken } = (await anyone("POST", "/auth/register/verify", { userId, code: lastCode() })).body;
 
-  await anyone("POST", "/auth/recovery", { email: ben.email, redirectUrl: "https://evil.example/reset-password" });
+  await anyone("POST", "/auth/recovery", { email: ben.email, redirectUrl: "http://127.0.0.1:9/reset-password" });
   const link = backend.codes().at(-1)?.link ?? "";
   expect(link).toMatch(`${backend.origin}/reset-password?userId=${userId}&secret=`);
   expect(await (await fetch(link, { headers: { "Accept-Language": "de-AT,en" } })).text()).toContain("Neues Passwort");
@@ -135,8 +136,8 @@ test("a reset link opens a page here, works once and ends every session", async 
 
 test("a provider sign-in returns to the program with a secret that works once", async () => {
   const page = `${backend.origin}/api/v1/auth/oauth/google?client=desktop&state=S-1`;
-  const signIn = async (password: string) => {
-    const answer = await fetch(page, {
+  const signIn = async (password: string, challenge = "") => {
+    const answer = await fetch(page + (challenge && `&challenge=${challenge}`), {
       method: "POST",
       body: new URLSearchParams({ email: "eva@gmail.com", password }),
     });
@@ -154,6 +155,14 @@ test("a provider sign-in returns to the program with a secret that works once", 
   expect((await signIn("geraten")).status).toBe(401);
   const second = await anyone("POST", "/auth/oauth/exchange", (await signIn("nurhier")).fields);
   expect(second.body).toMatchObject({ userId: session.body.userId, newAccount: false });
+
+  // The link may have been read by others on its way: only who began the sign-in can finish it.
+  const { fields } = await signIn("nurhier", createHash("sha256").update("verifier").digest("hex"));
+  const finish = async (proof: object) =>
+    (await anyone("POST", "/auth/oauth/exchange", { ...(fields as object), ...proof })).status;
+  expect([await finish({}), await finish({ verifier: "guess" }), await finish({ verifier: "verifier" })]).toEqual([
+    401, 401, 200,
+  ]);
 });
 
 test("the shelf pages, filters, sorts and counts without the texts", async () => {

@@ -44,7 +44,7 @@ ${errorLine(refusal && (refusal === 400 ? t.tooShort : t.refused))}
     const { email, password } = await c.req.parseBody();
     if (typeof email !== "string" || typeof password !== "string") refuse(400);
     try {
-      const answer = await accounts.vouch(c.req.param("provider"), email, password);
+      const answer = await accounts.vouch(c.req.param("provider"), email, password, c.req.query("challenge"));
       const link = `${returnScheme}://oauth?${new URLSearchParams({ ...answer, state: c.req.query("state") ?? "" })}`;
       c.header("Refresh", `0; url=${link}`);
       return showPage(

@@ -1,6 +1,6 @@
 import { type Context, Hono } from "hono";
 import type { Accounts } from "../accounts.ts";
-import type { Env } from "../Env.ts";
+import { type Env, ownOrigin } from "../Env.ts";
 import { refuse } from "../refuse.ts";
 import { readBody } from "../requestBody.ts";
 
@@ -30,7 +30,8 @@ export function accountRoutes(accounts: Accounts): Hono<Env> {
 
   routes.post("/recovery", async (c) => {
     const body = await readBody(c);
-    accounts.requestReset(body.text("email"), resetPageFor(body.text("redirectUrl"), new URL(c.req.url).origin));
+    // The link carries a secret, so it leads to this very server, whatever the request says of other places.
+    accounts.requestReset(body.text("email"), `${ownOrigin(c)}/reset-password`);
     return c.body(null, 204);
   });
 
@@ -44,7 +45,7 @@ export function accountRoutes(accounts: Accounts): Hono<Env> {
 
   routes.post("/oauth/exchange", async (c) => {
     const body = await readBody(c);
-    return c.json(accounts.exchange(body.text("userId"), body.text("secret")));
+    return c.json(accounts.exchange(body.text("userId"), body.text("secret"), body.optionalText("verifier")));
   });
 
   routes.post("/logout", (c) => {
@@ -74,15 +75,6 @@ export function accountRoutes(accounts: Accounts): Hono<Env> {
 
 export function bearerToken(c: Context): string | undefined {
   return /^Bearer (\S+)$/.exec(c.req.header("Authorization") ?? "")?.[1];
-}
-
-/** The link carries a secret, so it leads to a page on this computer whatever the request says. */
-function resetPageFor(wanted: string, own: string): string {
-  if (URL.canParse(wanted)) {
-    const { protocol, hostname, origin, pathname } = new URL(wanted);
-    if (/^https?:$/.test(protocol) && isLoopback(hostname)) return origin + pathname;
-  }
-  return `${own}/reset-password`;
 }
 
 export function isLoopback(hostname: string): boolean {

@@ -1,4 +1,5 @@
 // @vitest-environment happy-dom
+import { createHash } from "node:crypto";
 import { act, createElement } from "react";
 import { createRoot } from "react-dom/client";
 import { afterEach, expect, test, vi } from "vitest";
@@ -6,6 +7,7 @@ import { loadMessages } from "#core/base/locale/messages.ts";
 import { setApiOrigin } from "#core/base/registry/apiOrigin.ts";
 import { setSource } from "#core/base/registry/source.ts";
 import { useOAuthNotice } from "#core/session/oauth/oauthNotice.ts";
+import { signInVerifier } from "#core/session/oauth/signInVerifier.ts";
 import { startOAuth } from "#core/session/oauth/startOAuth.ts";
 import { useOAuthReturn } from "./useOAuthReturn.ts";
 
@@ -55,7 +57,9 @@ test("a failed return shows on the login screen until the next sign-in begins", 
   setApiOrigin("https://books.example");
   setSource("desktop");
   await act(() => startOAuth("google"));
-  expect(started).toEqual(["https://books.example/api/v1/auth/oauth/google?client=desktop"]);
+  // Others may read this address: it tells only the digest of what the exchange will show.
+  const challenge = createHash("sha256").update(signInVerifier()).digest("hex");
+  expect(started).toEqual([`https://books.example/api/v1/auth/oauth/google?client=desktop&challenge=${challenge}`]);
   expect(element.textContent).toBe("");
 
   await act(async () => root.unmount());

@@ -229,7 +229,7 @@ test.each([
   ],
   [
     "exchangeOAuthToken",
-    () => AuthApi.exchangeOAuthToken("u1", "x"),
+    () => AuthApi.exchangeOAuthToken("u1", "x", "v"),
     { body: { sessionToken: "s", newAccount: "yes" } },
     { ok: true, newAccount: false },
     "s",

@@ -132,11 +132,11 @@ export const AuthApi = {
     return `/api/v1/auth/oauth/${encodeURIComponent(provider)}?${new URLSearchParams({ client })}`;
   },
 
-  exchangeOAuthToken(userId: string, secret: string): Promise<AuthResult<{ newAccount: boolean }>> {
+  exchangeOAuthToken(userId: string, secret: string, verifier: string): Promise<AuthResult<{ newAccount: boolean }>> {
     return resultOf(async () => {
       const answer = await httpClient.post<(SessionAnswer & { newAccount?: unknown }) | undefined>(
         "/api/v1/auth/oauth/exchange",
-        { userId, secret },
+        { userId, secret, verifier },
         { timeoutMs: ACCOUNT_WRITE_TIMEOUT_MS },
       );
       await establish(answer);
