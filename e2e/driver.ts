@@ -26,7 +26,7 @@ export interface StartOptions {
   /** A data folder that outlives the program; by default a fresh one, removed at the end. */
   profile?: string;
   /** Further environment, such as `CORVANE_BACKEND_ORIGIN`. */
-  env?: Record<string, string>;
+  env?: Record<string, string | undefined>;
   args?: string[];
   /** The program to start: a folder with a `package.json`, by default this one. */
   folder?: string;

@@ -30,6 +30,7 @@ const MIB = 2 ** 20;
 const MAX_BODY_BYTES = MIB;
 /** A text of 100 MiB with its JSON escapes, and a cover. */
 const MAX_UPLOAD_BYTES = 160 * MIB;
+const MAX_UPLOADS_AT_ONCE = 2;
 
 export interface AppParts {
   db: Db;
@@ -77,6 +78,7 @@ export function createApp({ db, sendMail, returnScheme, control }: AppParts): Ho
     if (!c.var.account) refuse(401, "Sign in first.");
     await next();
   });
+  own.use("/users/me/books", limitedUploads(MAX_UPLOADS_AT_ONCE));
   own.route("/users/me/books", bookRoutes(db, findOwnBook, answerOnce));
   own.route("/", bookmarkRoutes(db, findOwnBook, answerOnce));
   own.route("/", noteRoutes(db, findOwnBook, answerOnce));
@@ -88,6 +90,25 @@ export function createApp({ db, sendMail, returnScheme, control }: AppParts): Ho
   own.route("/dictionary", dictionaryRoutes(db));
   app.route(API, own);
   return app;
+}
+
+/** Each holds its whole body in memory: further ones wait, unread, for their turn. */
+function limitedUploads(maxAtOnce: number): MiddlewareHandler<Env> {
+  const waiting: (() => void)[] = [];
+  let running = 0;
+  return async (c, next) => {
+    if (c.req.method !== "POST") return next();
+    if (running >= maxAtOnce) await new Promise<void>((resolve) => waiting.push(resolve));
+    else running += 1;
+    try {
+      await next();
+    } finally {
+      // The turn passes on, or is free again.
+      const first = waiting.shift();
+      if (first) first();
+      else running -= 1;
+    }
+  };
 }
 
 /** The HTTP parser holds a body to its announced length, so that is all there is to check. */

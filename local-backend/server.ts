@@ -1,3 +1,4 @@
+import { Socket } from "node:net";
 import { parseArgs } from "node:util";
 import { mailAsLine } from "./mail.ts";
 import { startLocalBackend } from "./startLocalBackend.ts";
@@ -5,11 +6,18 @@ import { startLocalBackend } from "./startLocalBackend.ts";
 /**
  * node local-backend/server.ts --data-dir=DIR [--port=N] [--control=N]
  *
+ * With `--handed-over=ORIGIN` the process that started it keeps the port and sends each connection through its channel.
+ *
  * The first line on the terminal is JSON and says where it listens. Codes and reset links follow as plain text, since
  * there is no mail: whoever starts this shows them and keeps them out of log files.
  */
 const { values } = parseArgs({
-  options: { "data-dir": { type: "string" }, port: { type: "string" }, control: { type: "string" } },
+  options: {
+    "data-dir": { type: "string" },
+    port: { type: "string" },
+    control: { type: "string" },
+    "handed-over": { type: "string" },
+  },
 });
 const dataDir = values["data-dir"];
 if (!dataDir) throw new Error("--data-dir is missing");
@@ -18,7 +26,11 @@ const backend = await startLocalBackend({
   dataDir,
   port: Number(values.port ?? 0),
   control: values.control === undefined ? undefined : Number(values.control),
+  handedOver: values["handed-over"],
   onMail: (mail) => console.log(mailAsLine(mail)),
+});
+process.on("message", (_message, connection) => {
+  if (connection instanceof Socket) backend.take(connection);
 });
 console.log(JSON.stringify({ origin: backend.origin, control: backend.control?.address }));
 

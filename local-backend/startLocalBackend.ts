@@ -1,5 +1,5 @@
 import type { Server } from "node:http";
-import type { AddressInfo } from "node:net";
+import type { AddressInfo, Socket } from "node:net";
 import { createAdaptorServer } from "@hono/node-server";
 import type { Hono } from "hono";
 import type { Env } from "hono/types";
@@ -16,6 +16,8 @@ export interface LocalBackendOptions {
   dataDir?: string;
   /** A free one when this is taken or not given. */
   port?: number;
+  /** Where it is reached while another process listens there and hands the connections to `take`. */
+  handedOver?: string;
   /** Opens a control address on this port (0: a free one). Without it there are no faults and no request log. */
   control?: number;
   /** The program's scheme for sign-in return links. */
@@ -29,6 +31,8 @@ export interface LocalBackend {
   control: Control | undefined;
   /** The codes and links "sent" so far, newest last. */
   codes(): readonly Mail[];
+  /** Serves a connection that another process accepted. */
+  take(connection: Socket): void;
   close(): Promise<void>;
 }
 
@@ -55,7 +59,7 @@ export async function startLocalBackend(options: LocalBackendOptions = {}): Prom
   server.on("connection", (socket) => {
     if (dropping) socket.destroy();
   });
-  port = await listenSomewhere(server, options.port ?? 0);
+  if (!options.handedOver) port = await listenSomewhere(server, options.port ?? 0);
 
   let controlServer: Server | undefined;
   if (control) {
@@ -64,9 +68,13 @@ export async function startLocalBackend(options: LocalBackendOptions = {}): Prom
   }
 
   return {
-    origin: `http://${HOST}:${port}`,
+    origin: options.handedOver ?? `http://${HOST}:${port}`,
     control,
     codes: () => mails,
+    take(connection) {
+      server.emit("connection", connection);
+      connection.resume();
+    },
     async close() {
       await Promise.all([stop(server), controlServer && stop(controlServer)]);
       db.close();

@@ -1,40 +1,92 @@
 import { type ChildProcess, spawn } from "node:child_process";
+import { type AddressInfo, createServer, type Server, type Socket } from "node:net";
 import { join } from "node:path";
 import { createInterface } from "node:readline";
 import { app } from "electron";
 import { mainLogger } from "./log/mainLogger.ts";
 import { LOCAL_BACKEND } from "./programFiles.ts";
 
+const HOST = "127.0.0.1";
 const PORT = 31850;
+const RESTART_PAUSE_MS = 500;
 
 /**
- * Starts the backend of this computer and gives its origin. Its other lines (sign-in codes, reset links) go to the
- * terminal only: the log file must not hold them.
+ * Starts the backend of this computer and gives its origin. This process keeps the port and hands each connection on: if
+ * the backend ends, no other program can take its place and be told the session, and a new one goes on where it stopped.
  */
-export function startLocalBackend(): Promise<string> {
+export async function startLocalBackend(): Promise<string> {
+  const door = createServer({ pauseOnConnect: true });
+  const origin = `http://${HOST}:${await listen(door)}`;
+  const waiting: Socket[] = [];
+  let backend: ChildProcess | undefined;
+
+  const handOver = (socket: Socket) => {
+    if (backend) backend.send("connection", socket);
+    else waiting.push(socket);
+  };
+  const start = async () => {
+    const started = await startServer(origin);
+    backend = started;
+    waiting.splice(0).forEach(handOver);
+    started.once("exit", (code, signal) => {
+      backend = undefined;
+      mainLogger.warn("[main] the local backend ended", { code, signal });
+      startAgain();
+    });
+  };
+  const startAgain = () => {
+    setTimeout(() => start().catch(startAgain), RESTART_PAUSE_MS).unref();
+  };
+
+  door.on("connection", (socket) => {
+    // Whoever hangs up while waiting harms nobody.
+    socket.on("error", () => {});
+    handOver(socket);
+  });
+  try {
+    await start();
+    return origin;
+  } catch (error) {
+    door.close();
+    throw error;
+  }
+}
+
+/** The usual port keeps the window's address for the backend the same from start to start. */
+async function listen(door: Server): Promise<number> {
+  const listenOn = (port: number) =>
+    new Promise<number>((resolve, reject) => {
+      door.once("error", reject);
+      door.listen(port, HOST, () => {
+        door.off("error", reject);
+        resolve((door.address() as AddressInfo).port);
+      });
+    });
+  return listenOn(PORT).catch(() => listenOn(0));
+}
+
+/**
+ * Resolves once the server takes connections. Its other lines (sign-in codes, reset links) go to the terminal only: the log
+ * file must not hold them.
+ */
+function startServer(origin: string): Promise<ChildProcess> {
   const dataDir = join(app.getPath("userData"), "local-backend");
-  const server = spawn(process.execPath, [LOCAL_BACKEND, `--data-dir=${dataDir}`, `--port=${PORT}`], {
+  const server = spawn(process.execPath, [LOCAL_BACKEND, `--data-dir=${dataDir}`, `--handed-over=${origin}`], {
     // Electron's own executable is a Node when told so.
     env: { ...process.env, ELECTRON_RUN_AS_NODE: "1" },
-    // The open input tells the server that this process lives, however it ends.
-    stdio: ["pipe", "pipe", "inherit"],
+    // The open channel tells the server that this process lives, however it ends.
+    stdio: ["ignore", "pipe", "inherit", "ipc"],
     // Ctrl+C in the terminal is for this process, whose page may still have something to send while it closes.
     detached: process.platform !== "win32",
   });
-  process.once("exit", () => server.kill());
-  return readOrigin(server);
-}
-
-function readOrigin(server: ChildProcess): Promise<string> {
+  const end = () => server.kill();
+  process.once("exit", end);
+  server.once("exit", () => process.off("exit", end));
   return new Promise((resolve, reject) => {
     server.once("error", reject);
-    server.once("exit", (code, signal) => {
-      mainLogger.warn("[main] the local backend ended", { code, signal });
-      reject(new Error("the local backend ended before it was ready"));
-    });
+    server.once("exit", () => reject(new Error("the local backend ended before it was ready")));
     createInterface({ input: server.stdout! }).on("line", (line) => {
-      const origin = /^\{"origin":"([^"]+)"/.exec(line)?.[1];
-      if (origin) resolve(origin);
+      if (line.startsWith('{"origin":')) resolve(server);
       else process.stdout.write(`${line}\n`);
     });
   });
