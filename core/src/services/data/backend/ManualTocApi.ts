@@ -10,5 +10,6 @@ export const ManualTocApi = {
   create: ({ bookId, ...body }: ManualTocCreateInput, options?: RequestOptions) =>
     httpClient.post<{ entry: ManualTocEntry }>(pathOfBook(bookId), body, options),
 
-  deleteById: (bookId: string, id: string) => httpClient.delete(`${pathOfBook(bookId)}/${encodeURIComponent(id)}`),
+  deleteById: (bookId: string, id: string, options?: RequestOptions) =>
+    httpClient.delete(`${pathOfBook(bookId)}/${encodeURIComponent(id)}`, options),
 };

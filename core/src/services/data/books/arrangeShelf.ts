@@ -23,7 +23,7 @@ function isAskedFor({ store, q = "", lang = "all" }: ShelfQuery): (card: ShelfCa
 }
 
 /** "Fruhling" finds "Frühling": not every keyboard has the letters of the language its reader learns. */
-function fold(text: string): string {
+export function fold(text: string): string {
   return text.normalize("NFKD").replace(/\p{M}/gu, "").toLowerCase();
 }
 
@@ -46,7 +46,7 @@ export function shelfOrder(sort: ShelfSort): (a: ShelfCard, b: ShelfCard) => num
 }
 
 /** The most frequent one first. */
-function countLanguages(cards: readonly ShelfCard[]): LanguageCount[] {
+export function countLanguages(cards: readonly { language: string }[]): LanguageCount[] {
   const counts = new Map<string, number>();
   for (const { language } of cards) counts.set(language, (counts.get(language) ?? 0) + 1);
   return [...counts].map(([language, count]) => ({ language, count })).sort((a, b) => b.count - a.count);

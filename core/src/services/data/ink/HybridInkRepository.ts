@@ -1,7 +1,7 @@
 import { HttpInkRepository } from "../backend/HttpInkRepository.ts";
 import type { InkMark, InkMarkBody, RecallBookCounts } from "../backend/records.ts";
 import { ON_OWN_LOCAL_BOOK } from "../books/localOnlyBooks.ts";
-import { listInTime } from "../mirror/answerInTime.ts";
+import { answerInTime, listInTime } from "../mirror/answerInTime.ts";
 import { currentOwnerId, mirrorTransaction } from "../mirror/owner.ts";
 import { changeThroughOutbox } from "../outbox/changeThroughOutbox.ts";
 import { isLocalOnlyId } from "../outbox/ids.ts";
@@ -65,7 +65,7 @@ export const HybridInkRepository = {
 
   async recallBooks(): Promise<{ books: RecallBookCounts[] }> {
     // Without the backend the books of this computer can still be practised.
-    const { books } = await HttpInkRepository.recallBooks().catch(() => ({ books: [] }));
+    const { books } = await answerInTime(HttpInkRepository.recallBooks(), async () => ({ books: [] }));
     return { books: [...books, ...(await countLocalOnlyMarks())] };
   },
 };

@@ -1,7 +1,7 @@
 import { loadSqliteHost } from "../sqlite/loadSqliteHost.ts";
 
-/** How long a reader waits for the backend while this computer has an answer too. */
-const PATIENCE_MS = 3000;
+/** How long a reader waits for the backend where this computer can answer too, or keep a write until later. */
+export const PATIENCE_MS = 3000;
 
 /**
  * The backend's answer, or the mirror's when the backend fails or takes too long. What `fromBackend` writes into the

@@ -1,5 +1,6 @@
 import type { RequestOptions } from "#core/base/http/httpClient.ts";
 import { clientLogger } from "#core/base/logging/clientLogger.ts";
+import { PATIENCE_MS } from "../mirror/answerInTime.ts";
 import { currentOwnerId, mirrorTransaction } from "../mirror/owner.ts";
 import { loadSqliteHost } from "../sqlite/loadSqliteHost.ts";
 import type { TransactionHandle } from "../sqlite/SqliteHost.ts";
@@ -39,7 +40,7 @@ export async function createThroughBackend<Answer>(create: CreateThroughBackend<
   const tempId = newTempId();
   let answer: Answer;
   try {
-    answer = await create.send(createOptions(tempId));
+    answer = await create.send({ ...createOptions(tempId), timeoutMs: PATIENCE_MS });
   } catch (error) {
     if (failureKind(error) === "refused") throw error;
     const standIn = create.standIn(tempId);

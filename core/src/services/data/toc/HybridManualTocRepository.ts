@@ -1,5 +1,6 @@
 import { ManualTocApi } from "../backend/ManualTocApi.ts";
 import type { ManualTocCreateInput, ManualTocEntry, ManualTocKind } from "../backend/records.ts";
+import { PATIENCE_MS } from "../mirror/answerInTime.ts";
 import { listThroughBackend, type MirroredTable } from "../mirror/listThroughBackend.ts";
 import { changeThroughOutbox } from "../outbox/changeThroughOutbox.ts";
 import { createThroughBackend } from "../outbox/createThroughBackend.ts";
@@ -94,7 +95,7 @@ async function deleteEntry(bookId: string, id: string, replacementId?: string): 
   const mustWait = isTempId(currentRowId(id)) || isTempId(replacementId);
   if (inCloud && !mustWait) {
     try {
-      await ManualTocApi.deleteById(bookId, currentRowId(id));
+      await ManualTocApi.deleteById(bookId, currentRowId(id), { timeoutMs: PATIENCE_MS });
       await host.run("DELETE FROM hybrid_manual_toc WHERE id = ?", [currentRowId(id)]);
       return;
     } catch {

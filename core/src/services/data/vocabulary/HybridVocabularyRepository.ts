@@ -9,7 +9,7 @@ import type {
 } from "../backend/records.ts";
 import { VocabularyApi } from "../backend/VocabularyApi.ts";
 import { ON_OWN_LOCAL_BOOK } from "../books/localOnlyBooks.ts";
-import { listInTime } from "../mirror/answerInTime.ts";
+import { answerInTime, listInTime } from "../mirror/answerInTime.ts";
 import { currentOwnerId } from "../mirror/owner.ts";
 import { changeThroughOutbox } from "../outbox/changeThroughOutbox.ts";
 import { createThroughBackend } from "../outbox/createThroughBackend.ts";
@@ -18,6 +18,7 @@ import { askBesideDeletes } from "../outbox/pendingWrites.ts";
 import { currentRowId, removeUnsentRow } from "../outbox/temporaryRows.ts";
 import { loadSqliteHost } from "../sqlite/loadSqliteHost.ts";
 import { mergeVocabularyPage, readBookVocabulary, type VocabularyPage } from "./mergeVocabularyPage.ts";
+import { readMirroredVocabulary, summarizeVocabulary } from "./mirroredVocabulary.ts";
 import {
   findVocabularyRow,
   localVocabularyEntry,
@@ -38,14 +39,17 @@ export const HybridVocabularyRepository = {
     });
   },
 
-  async listAll(): Promise<{ entries: VocabularyEntryWithBook[] }> {
-    const { answer, deleted } = await askBesideDeletes("vocabulary", "entryId", VocabularyApi.listAll);
-    return { entries: answer.entries.filter(({ id }) => !deleted.has(id)) };
-  },
+  listAll: (): Promise<{ entries: VocabularyEntryWithBook[] }> =>
+    answerInTime(askForAllEntries(), async () => {
+      const entries = await readMirroredVocabulary();
+      return entries.length > 0 ? { entries } : undefined;
+    }),
 
-  summary(params?: QueryParams): Promise<VocabularySummary> {
-    return VocabularyApi.summary(params);
-  },
+  summary: (params?: QueryParams): Promise<VocabularySummary> =>
+    answerInTime(VocabularyApi.summary(params), async () => {
+      const entries = await readMirroredVocabulary();
+      return entries.length > 0 ? summarizeVocabulary(entries, params) : undefined;
+    }),
 
   /** `first` comes from the backend only: true for the reader's first word. */
   create(body: VocabularyCreateBody): Promise<{ entry: VocabularyEntry; first?: boolean }> {
@@ -92,6 +96,11 @@ export const HybridVocabularyRepository = {
     });
   },
 };
+
+async function askForAllEntries(): Promise<{ entries: VocabularyEntryWithBook[] }> {
+  const { answer, deleted } = await askBesideDeletes("vocabulary", "entryId", VocabularyApi.listAll);
+  return { entries: answer.entries.filter(({ id }) => !deleted.has(id)) };
+}
 
 async function takeOverPage(bookId: string, page?: number, pageSize?: number): Promise<VocabularyPage> {
   const owner = currentOwnerId();

@@ -1,0 +1,98 @@
+import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { installMemoryPlatform } from "#core/base/registry/testing/memoryPlatform.ts";
+import type { BookDetail } from "../backend/records.ts";
+import { installCannedBackend } from "../backend/testing/cannedBackend.ts";
+import { HybridBooksRepository } from "../books/HybridBooksRepository.ts";
+import { HybridInkRepository } from "../ink/HybridInkRepository.ts";
+import { HybridNotesRepository } from "../notes/HybridNotesRepository.ts";
+import { registerOutboxHandlers } from "../outbox/registerOutboxHandlers.ts";
+import { everyWrite, fillBook } from "../outbox/testing/everyWrite.ts";
+import { HybridReviewRepository } from "../review/HybridReviewRepository.ts";
+import { installMemoryDatabase, type MemoryDatabase } from "../sqlite/testing/memoryBridge.ts";
+import { HybridVocabularyRepository } from "../vocabulary/HybridVocabularyRepository.ts";
+import { adoptMirror } from "./adoptMirror.ts";
+
+let memory: MemoryDatabase;
+
+beforeEach(async () => {
+  memory = installMemoryDatabase();
+  installMemoryPlatform();
+  registerOutboxHandlers();
+  await adoptMirror({ id: "ann", isGuest: false });
+  const book = { id: "b1", userId: "ann", title: "Der Wald", language: "de", content: "Text", createdAt: "t" };
+  installCannedBackend({
+    "GET /api/v1/users/me/books": { book, toc: [], progress: null } as unknown as BookDetail,
+    "GET /api/v1/reviews/due": { entries: [], count: 0 },
+    "GET /api/v1/reviews/stats": { total: 3, due: 2, mastered: 1 },
+  });
+  await HybridBooksRepository.loadDetail("b1");
+  await Promise.all([HybridReviewRepository.fetchDue(), HybridReviewRepository.fetchStats()]);
+  vi.stubGlobal("fetch", (_url: string, { signal }: RequestInit) => {
+    return new Promise((_resolve, reject) => signal?.addEventListener("abort", () => reject(signal.reason)));
+  });
+  vi.useFakeTimers();
+});
+afterEach(() => {
+  vi.useRealTimers();
+  vi.unstubAllGlobals();
+  memory.close();
+});
+
+/** How long it takes, in whole seconds. */
+async function secondsOf(work: Promise<unknown>): Promise<number> {
+  let isDone = false;
+  void work.finally(() => {
+    isDone = true;
+  });
+  for (let seconds = 0; ; seconds++) {
+    await vi.advanceTimersByTimeAsync(100);
+    for (let turn = 0; turn < 200 && !isDone; turn++) await Promise.resolve();
+    if (isDone) return seconds;
+    await vi.advanceTimersByTimeAsync(900);
+  }
+}
+
+test("a silent backend keeps nobody waiting longer than three seconds for what this computer can do", async () => {
+  const filled = fillBook("b1");
+  // Each of its four creates takes its time.
+  expect(await secondsOf(filled)).toBeLessThanOrEqual(12);
+  const book = await filled;
+  const calls = [
+    ...everyWrite.map((write) => () => write(book, 1)),
+    () => HybridReviewRepository.submitGrade({ entryId: "w1", grade: "know" }),
+    () => HybridReviewRepository.fetchDue(),
+    () => HybridReviewRepository.fetchStats(),
+    () => HybridNotesRepository.listAll({}),
+    () => HybridNotesRepository.summary(),
+    () => HybridVocabularyRepository.listAll(),
+    () => HybridVocabularyRepository.summary(),
+    () => HybridInkRepository.recallBooks(),
+  ];
+  const slow: [string, number][] = [];
+  for (const call of calls) {
+    const seconds = await secondsOf(call());
+    if (seconds > 3) slow.push([String(call), seconds]);
+  }
+  expect(slow).toEqual([]);
+});
+
+test("lists across books answer from here with their filters and pages", async () => {
+  const book = fillBook("b1");
+  await secondsOf(book);
+  const [addNote, addWord] = [everyWrite[1]!, everyWrite[4]!];
+  for (const write of [addNote, addWord]) await secondsOf(write(await book, 7));
+
+  const ask = async <Answer>(question: Promise<Answer>) => {
+    await secondsOf(question);
+    return question;
+  };
+  const { listAll, summary } = HybridNotesRepository;
+  expect(await ask(listAll({ q: "NOTE 7", time: "week" }))).toMatchObject({ notes: [{ note: "Note 7" }], totalAll: 2 });
+  expect(await ask(listAll({ page: "2", pageSize: "1" }))).toMatchObject({ notes: [{ note: "Note 0" }], total: 2 });
+  expect(await ask(listAll({ lang: "fr" }))).toMatchObject({ notes: [], total: 0 });
+  expect(await ask(summary())).toMatchObject({ books: [{ bookTitle: "Der Wald", count: 2, language: "de" }] });
+  expect(await ask(HybridVocabularyRepository.summary({ q: "wort7" }))).toMatchObject({
+    books: [{ bookId: "b1", count: 2, due: 2 }],
+    languageCounts: [{ language: "de", count: 2 }],
+  });
+});
