@@ -1,4 +1,4 @@
-import { franc } from "franc-min";
+import { francAll } from "franc-min";
 
 /** ISO 639-3 code to the code of a language that books are read in. */
 export const ISO3_TO_APP_LANGUAGE: Readonly<Record<string, string>> = {
@@ -20,22 +20,42 @@ const SHORTEST_TEXT = 10;
 const START_MARKER_LIMIT = 5000;
 const PIECE_LENGTH = 2000;
 const SECOND_PIECE_AT = 0.3;
+const SNIPPETS = 16;
 const FEWEST_HAN = 50;
 const CHINESE_BELOW_KANA = 0.01;
 const JAPANESE_ABOVE_KANA = 0.05;
 const RUSSIAN_TAKEN_FOR = ["bul", "srp", "bos", "ukr", "bel"];
 
-/** The ISO 639-3 code of the text's language, or null when the text does not tell. */
-export function detectIso3(text: string | null | undefined): string | null {
+/** The letters of the scripts that books are written in, and how much one of them says beside a Latin letter. */
+const SCRIPTS: readonly [letters: string, weight: number][] = [
+  ["\\p{Script=Latin}", 1],
+  ["\\p{Script=Cyrillic}", 2],
+  ["\\p{Script=Hangul}", 4],
+  ["\\p{Script=Han}\\p{Script=Hiragana}\\p{Script=Katakana}ー", 4],
+];
+const OTHER_SCRIPTS = `(?![${SCRIPTS.map(([letters]) => letters).join("")}])\\p{L}`;
+const LETTERS = [
+  ...SCRIPTS.map(([letters, weight]) => ({ letters: `[${letters}]`, weight })),
+  { letters: OTHER_SCRIPTS, weight: 1 },
+];
+
+/**
+ * The ISO 639-3 code of the text's language, or null when the text does not tell. What the file declares is believed if
+ * books can be in that language and the text is in its script.
+ */
+export function detectIso3(text: string | null | undefined, declared?: string): string | null {
   if (!text || text.length < SHORTEST_TEXT) return null;
-  const sample = detectionSample(detectionBody(text));
-  const language = correctCyrillic(correctHanKana(franc(sample), sample), sample);
+  const pieces = inMainScript(detectionPieces(detectionBody(text)));
+  const sample = pieces.join(" ");
+  const language = correctCyrillic(correctHanKana(languageOf(pieces), sample), sample);
+  const declaredIso3 = iso3Of(declared);
+  if (declaredIso3 && (declaredIso3 === language || isInScriptOf(declaredIso3, sample))) return declaredIso3;
   return language === "und" ? null : language;
 }
 
 /** The reading language of a book; English when its text says nothing. */
-export function detectBookLanguage(text: string): string {
-  return bookLanguageOf(detectIso3(text));
+export function detectBookLanguage(text: string, declared?: string): string {
+  return bookLanguageOf(detectIso3(text, declared));
 }
 
 export function bookLanguageOf(iso3: string | null): string {
@@ -50,10 +70,52 @@ function detectionBody(text: string): string {
   return end < 0 ? body : body.slice(0, end);
 }
 
-/** The beginning may be a title page or a foreword, so a piece from further on is heard too. */
-function detectionSample(body: string): string {
+/**
+ * The beginning may be a title page or a foreword, and any place a quotation, so a piece from further on is heard too, and
+ * one that is put together from the whole text.
+ */
+function detectionPieces(body: string): string[] {
   const second = Math.floor(body.length * SECOND_PIECE_AT);
-  return `${body.slice(0, PIECE_LENGTH)} ${body.slice(second, second + PIECE_LENGTH)}`;
+  const step = body.length / SNIPPETS;
+  const snippets = Array.from({ length: SNIPPETS }, (_, at) => {
+    const start = Math.floor(at * step);
+    return body.slice(start, start + Math.min(step, PIECE_LENGTH / SNIPPETS));
+  });
+  return [body.slice(0, PIECE_LENGTH), body.slice(second, second + PIECE_LENGTH), snippets.join(" ")];
+}
+
+/** The detector goes by the commonest letters, so that a few Latin names make a Korean text English. */
+function inMainScript(pieces: readonly string[]): string[] {
+  const sample = pieces.join(" ");
+  const weights = LETTERS.map(({ letters, weight }) => (sample.match(new RegExp(letters, "gu"))?.length ?? 0) * weight);
+  const main = LETTERS[weights.indexOf(Math.max(...weights))]?.letters;
+  return pieces.map((piece) => piece.replace(new RegExp(`(?!${main})\\p{L}`, "gu"), ""));
+}
+
+/** The detector hears only the beginning of a text, so each piece is asked about by itself. The work itself says most. */
+function languageOf([first = "", second = "", snippets = ""]: readonly string[]): string {
+  const scores = new Map<string, number>();
+  for (const piece of [first, second, second, snippets]) {
+    for (const [language, score] of francAll(piece)) scores.set(language, (scores.get(language) ?? 0) + score);
+  }
+  if (scores.size > 1) scores.delete("und");
+  return [...scores].reduce((best, next) => (next[1] > best[1] ? next : best))[0];
+}
+
+/** Files declare "de", "de-AT", "ger" or nothing of use. */
+function iso3Of(declared: string | undefined): string | undefined {
+  try {
+    const language = new Intl.Locale(declared?.trim().replaceAll("_", "-") ?? "").language;
+    return Object.keys(ISO3_TO_APP_LANGUAGE).find((iso3) => ISO3_TO_APP_LANGUAGE[iso3] === language);
+  } catch {
+    return undefined;
+  }
+}
+
+/** Chinese, Japanese and Korean are known by their script alone, so there only the detector's own answer will do. */
+function isInScriptOf(iso3: string, sample: string): boolean {
+  if (["jpn", "cmn", "kor"].includes(iso3)) return false;
+  return (iso3 === "rus" ? /\p{Script=Cyrillic}/u : /\p{Script=Latin}/u).test(sample);
 }
 
 /** The detector mixes up Japanese and Chinese; how much kana stands between the characters tells them apart. */

@@ -9,6 +9,10 @@ const NARROWEST_SCREEN = 55;
 const WIDEST_SCREEN = 170;
 /** Where lines are paragraphs, only the longest ones look as if a screen had ended them. */
 const LEAST_SOFT_SHARE = 0.3;
+/** In running text a line begins with a capital letter by chance, in verse as a rule. */
+const LEAST_SMALL_SHARE = 0.2;
+/** Who broke the lines by hand didn't fill each of them. */
+const LEAST_FILLED = 0.7;
 /** Verse ends a sentence with every second or third line. */
 const PROSE_SENTENCE_SHARE = 0.6;
 
@@ -18,10 +22,12 @@ const SENTENCE_END = /[.!?…:。！？：][\p{Pe}\p{Pf}"'*_]*\s*$/u;
 /** Without a letter or a number it is a rule between two parts of the text. */
 const HAS_TEXT = /[\p{L}\p{N}]/u;
 const BULLET = /^[*•·▪◦‣]$/;
+const LIST_NUMBER = /^(?:\(?\d{1,3}[.)]|[–—-])$/;
 /** A word that was broken, whatever ended the line. */
 const BROKEN_WORD = /(?<=\p{Ll}-)\n(?=\p{Ll})/gu;
-const ENDS_WIDE = new RegExp(`[${CJK}]$`);
-const BEGINS_WIDE = new RegExp(`[${CJK}]`, "y");
+/** Takes a place in the text and is never shown. */
+const NOTHING = "\u200B";
+const IS_WIDE = new RegExp(`^[${CJK}]`);
 
 /** What the line ends of a text stand for. */
 export interface LineEnds {
@@ -50,12 +56,24 @@ function findLineEnds(sample: string): LineEnds {
   const screenWidth = widths[Math.floor(widths.length * 0.9)] ?? 0;
   if (screenWidth < NARROWEST_SCREEN) return { screenWidth: 0, endParagraphs: false };
 
-  const softEnds = followed.filter(({ lineFeed }) => isSoft(sample, lineFeed, screenWidth)).length;
-  if (screenWidth <= WIDEST_SCREEN && softEnds > followed.length * LEAST_SOFT_SHARE) {
+  const softEnds = followed.filter(({ lineFeed }) => isSoft(sample, lineFeed, screenWidth));
+  const isMostlySoft = softEnds.length > followed.length * LEAST_SOFT_SHARE;
+  if (screenWidth <= WIDEST_SCREEN && isMostlySoft && !beginWithCapitals(sample, softEnds)) {
     return { screenWidth, endParagraphs: false };
   }
   const sentenceEnds = followed.filter(({ line }) => SENTENCE_END.test(line)).length;
   return { screenWidth: 0, endParagraphs: sentenceEnds > followed.length * PROSE_SENTENCE_SHARE };
+}
+
+function beginWithCapitals(sample: string, lines: readonly { lineFeed: number; line: string }[]): boolean {
+  const begin = { small: 0, capital: 0 };
+  for (const { lineFeed, line } of lines) {
+    const word = wordAfter(sample, lineFeed)?.word ?? "";
+    if (SENTENCE_END.test(line)) continue;
+    if (/^\p{Ll}/u.test(word)) begin.small += 1;
+    else if (/^\p{Lu}/u.test(word)) begin.capital += 1;
+  }
+  return begin.small < (begin.small + begin.capital) * LEAST_SMALL_SHARE;
 }
 
 /** Whether a sentence that begins here is the first of its paragraph. */
@@ -75,8 +93,10 @@ export function readSoftLineEnds(text: string, { screenWidth }: LineEnds): strin
   let start = 0;
   for (const lineFeed of lineFeedsOf(text)) {
     if (!isSoft(text, lineFeed, screenWidth)) continue;
-    read += text.slice(start, lineFeed) + (isInsideWord(text, lineFeed) ? "\u200B" : " ");
-    start = lineFeed + 1;
+    const lineEnd = text.slice(start, lineFeed).trimEnd().length + start;
+    const blanks = lineFeed + 1 + (wordAfter(text, lineFeed)?.indent.length ?? 0) - lineEnd;
+    read += text.slice(start, lineEnd) + (isInsideWord(text, lineFeed) ? NOTHING : " ") + NOTHING.repeat(blanks - 1);
+    start = lineEnd + blanks;
   }
   return read + text.slice(start);
 }
@@ -94,15 +114,16 @@ function isSoft(text: string, lineFeed: number, screenWidth: number): boolean {
   if (!HAS_TEXT.test(line) || BULLET.test(next.word)) return false;
   // An indent that is more than the one before begins a paragraph, or verse, unless it stands in mid-sentence.
   const isIndented = next.indent.includes("\u3000") || next.indent.length > line.length - line.trimStart().length;
-  if (isIndented && SENTENCE_END.test(line)) return false;
-  return widthOf(line) + 1 + widthOf(next.word) > screenWidth;
+  if ((isIndented || LIST_NUMBER.test(next.word)) && SENTENCE_END.test(line)) return false;
+  const width = widthOf(line);
+  if (width + 1 + widthOf(next.word) > screenWidth) return true;
+  return !isIndented && width > screenWidth * LEAST_FILLED && /^\p{Ll}/u.test(next.word) && !SENTENCE_END.test(line);
 }
 
 /** Chinese and Japanese are written without blanks; after a soft hyphen a word goes on. */
 function isInsideWord(text: string, lineFeed: number): boolean {
   const before = text.charAt(lineFeed - 1);
-  BEGINS_WIDE.lastIndex = lineFeed + 1;
-  return before === "\u00AD" || (ENDS_WIDE.test(before) && BEGINS_WIDE.test(text));
+  return before === "\u00AD" || (IS_WIDE.test(before) && IS_WIDE.test(wordAfter(text, lineFeed)?.word ?? ""));
 }
 
 function* lineFeedsOf(text: string): Generator<number> {
