@@ -25,6 +25,27 @@ test.each([
   expect([detectIso3(text), detectBookLanguage(text)]).toEqual([iso3, language]);
 });
 
+const names = "Debian GNU/Linux, Ian Murdock, Bruce Perens and Software in the Public Interest, Inc. ";
+const korean = "그는 아침 일찍 일어나 창문을 열고 멀리 보이는 산을 바라보았다. ";
+
+test.each([
+  ["Korean with many names", (names + korean).repeat(20), undefined, "ko"],
+  [
+    "Russian after a French beginning",
+    `${"Eh bien, mon prince, ils sont à nous. ".repeat(30)}${"Он вышел из дома рано утром. ".repeat(70)}`,
+    undefined,
+    "ru",
+  ],
+  ["a long foreword in English", english.repeat(25) + german.repeat(200), undefined, "de"],
+  ["what the file declares", english.repeat(9), "de-AT", "de"],
+  ["what the file declares with three letters", english.repeat(9), "ger", "de"],
+  ["a declaration in another script", korean.repeat(9), "en", "ko"],
+  ["a declaration of no book language", german.repeat(9), "sv", "de"],
+  ["a declaration that is none", german.repeat(9), "German!", "de"],
+])("%s", (_name, text, declared, language) => {
+  expect(detectBookLanguage(text, declared)).toBe(language);
+});
+
 test.each([
   ["jpn", 1000, 5, "cmn"],
   ["jpn", 1000, 30, "jpn"],

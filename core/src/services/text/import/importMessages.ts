@@ -50,7 +50,7 @@ export async function answerImportMessage(
 
 function describeBook(parsed: ParsedBook, finish: (stage: ImportStage) => void): ImportedBook {
   const { text } = parsed;
-  const iso3 = detectIso3(text);
+  const iso3 = detectIso3(text, parsed.declaredLanguage);
   // Titles found in the text of a web page still hold its character references.
   const toc = resolveBookToc(text, parsed.toc, iso3).map((entry) => ({ ...entry, title: decodeHTML(entry.title) }));
   finish("described");

@@ -18,6 +18,7 @@ test.each([
     title: "Wald & Wiese",
     author: "Anna Fuchs",
     isbn: "978-3",
+    declaredLanguage: "de-DE",
     cover: { data: PNG, ext: "png" },
   });
   expect(textAt(book)).toEqual([
@@ -98,13 +99,13 @@ test("lines of plain text that hold nothing but blanks are empty", () => {
 });
 
 test("HTML gives its text, title and author, in the encoding that it declares", () => {
-  const markup = `<HTML><head><meta charset="iso-8859-2"><title lang=pl>\n B &amp; C </title>
+  const markup = `<HTML class=x lang="pl"><head><meta charset="iso-8859-2"><title lang=pl>\n B &amp; C </title>
     <META NAME="author" content="O'Neil"></head><body><p>\xb1\xea</p></body></html>`;
   const book = parseFile(
     "A.HTM",
     Uint8Array.from(markup, (character) => character.charCodeAt(0)),
   );
-  expect(book).toEqual({ text: "ąę", title: "B & C", author: "O'Neil" });
+  expect(book).toEqual({ text: "ąę", title: "B & C", author: "O'Neil", declaredLanguage: "pl" });
 });
 
 test.each([

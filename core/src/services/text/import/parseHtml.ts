@@ -7,7 +7,12 @@ const DECLARATION_BYTES = 1024;
 
 export function parseHtml(bytes: Uint8Array): ParsedBook {
   const markup = decodeMarkup(bytes);
-  return { text: htmlToText(markup), title: htmlTitle(markup), author: htmlAuthor(markup) };
+  return {
+    text: htmlToText(markup),
+    title: htmlTitle(markup),
+    author: htmlAuthor(markup),
+    declaredLanguage: /<html\s[^<>]*?\blang\s*=\s*["']?([\w-]+)/i.exec(markup)?.[1],
+  };
 }
 
 /** Decodes HTML or XML, which may say in its first lines how it was saved. */

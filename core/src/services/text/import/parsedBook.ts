@@ -13,6 +13,8 @@ export interface ParsedBook {
   title?: string;
   author?: string;
   isbn?: string;
+  /** As the file declares it: a language tag, or anything else. */
+  declaredLanguage?: string;
   toc?: TocEntry[];
   cover?: CoverImage;
 }

@@ -12,7 +12,9 @@ export type DrawnSentence = Pick<EnrichedSentence, "rawText" | "displayText" | "
  * ellipses and fractions. To be looked at only; whatever is compared or stored is `displayText`.
  */
 export function drawnText({ rawText, displayText, displayToRaw }: DrawnSentence): string {
-  if (rawText.startsWith(displayText)) return displayText;
+  // Inside a sentence a line feed is left only where a hyphen stood at the end of a screen's line.
+  const text = displayText.includes("-\n") ? displayText.replace(/\n(?!$)/g, FILLER) : displayText;
+  if (rawText.startsWith(displayText)) return text;
   let drawn = "";
   let end = 0;
   for (const { 0: mark, index } of rawText.matchAll(MARK)) {
@@ -21,8 +23,8 @@ export function drawnText({ rawText, displayText, displayToRaw }: DrawnSentence)
     while (displayToRaw[next] === index) next += 1;
     const room = next - start - mark.length;
     if (room < 0 || displayText.startsWith(mark, start)) continue;
-    drawn += displayText.slice(end, start) + mark + FILLER.repeat(room);
+    drawn += text.slice(end, start) + mark + FILLER.repeat(room);
     end = next;
   }
-  return drawn + displayText.slice(end);
+  return drawn + text.slice(end);
 }

@@ -93,10 +93,12 @@ export function readSoftLineEnds(text: string, { screenWidth }: LineEnds): strin
   let start = 0;
   for (const lineFeed of lineFeedsOf(text)) {
     if (!isSoft(text, lineFeed, screenWidth)) continue;
-    const lineEnd = text.slice(start, lineFeed).trimEnd().length + start;
-    const blanks = lineFeed + 1 + (wordAfter(text, lineFeed)?.indent.length ?? 0) - lineEnd;
-    read += text.slice(start, lineEnd) + (isInsideWord(text, lineFeed) ? NOTHING : " ") + NOTHING.repeat(blanks - 1);
-    start = lineEnd + blanks;
+    const lineEnd = start + text.slice(start, lineFeed).trimEnd().length;
+    const lineStart = lineFeed + 1 + (wordAfter(text, lineFeed)?.indent.length ?? 0);
+    const blank = isInsideWord(text, lineFeed) ? NOTHING : " ";
+    read +=
+      text.slice(start, lineEnd) + blank.padStart(lineFeed + 1 - lineEnd, NOTHING).padEnd(lineStart - lineEnd, NOTHING);
+    start = lineStart;
   }
   return read + text.slice(start);
 }

@@ -116,7 +116,7 @@ export function splitSentences(rawContent: string, lineEnds: LineEnds = lineEnds
 /** A word broken at a line end can be mended as long as the line feed is there to tell. */
 function withHyphenatedBreaks(readText: string, rawText: string): string {
   if (readText === rawText) return rawText;
-  return readText.replace(/(?<=\p{L}-) (?=\u200B*\p{L})/gu, (_, at: number) => rawText.charAt(at));
+  return readText.replace(/(?<=\p{L}-\u200B*) (?=\u200B*\p{L})/gu, (_, at: number) => rawText.charAt(at));
 }
 
 /** Ends paragraphs and takes their line feeds, with blank lines, out of the display texts; other line feeds stay. */

@@ -1,3 +1,4 @@
+import type { ParsedBook } from "../parsedBook.ts";
 import { decodeMarkup } from "../parseHtml.ts";
 import { type Archive, openArchive, unpackEntry } from "./archive.ts";
 import { attribute, childOf, childrenOf, readXml, textOf, type XmlElement } from "./readXml.ts";
@@ -15,7 +16,7 @@ export interface EpubPackage {
   manifest: Map<string, EpubManifestItem>;
   /** The text documents in reading order, each once. */
   spine: EpubManifestItem[];
-  metadata: { title?: string; author?: string; isbn?: string };
+  metadata: Pick<ParsedBook, "title" | "author" | "isbn" | "declaredLanguage">;
   coverID?: string;
   ncxPath?: string;
   navPath?: string;
@@ -52,6 +53,7 @@ export function openEpub(bytes: Uint8Array): EpubPackage {
       title: textOf(childOf(metadata, "title")) || undefined,
       author: textOf(childOf(metadata, "creator")) || undefined,
       isbn: childrenOf(metadata, "identifier").map(isbnOf).find(Boolean),
+      declaredLanguage: textOf(childOf(metadata, "language")) || undefined,
     },
     coverID: childrenOf(metadata, "meta")
       .filter((meta) => attribute(meta, "name") === "cover")

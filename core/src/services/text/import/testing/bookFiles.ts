@@ -68,6 +68,7 @@ export const EPUB_2 = {
       <metadata>
         <dc:title>Wald &amp; Wiese</dc:title>
         <dc:creator opf:role="aut">Anna Fuchs</dc:creator><dc:creator>Zweite</dc:creator>
+        <dc:language>de-DE</dc:language>
         <dc:identifier>42</dc:identifier><dc:identifier opf:scheme="ISBN">978-3</dc:identifier>
         <meta name="cover" content="pic"/>
       </metadata>
