@@ -17,3 +17,12 @@ export type Texture = (typeof TEXTURES)[number];
 export function textureById(id: string | null): Texture | null {
   return TEXTURES.find((texture) => texture.id === id) ?? null;
 }
+
+export const THEME_CHOICES = [
+  { id: "light", label: "Light", paper: "light" },
+  { id: "dark", label: "Night", paper: "night" },
+] as const;
+
+/** The sizes that sliders offer, in px. */
+export const FONT_SLIDER_MIN = 12;
+export const FONT_SLIDER_MAX = 28;

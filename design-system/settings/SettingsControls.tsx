@@ -6,11 +6,11 @@ import { usePaper } from "../foundations/PaperContext.ts";
 import { useTriggerFocus, walkWithArrows } from "../interaction/arrowKeys.ts";
 import { useOutsideDismiss } from "../interaction/useOutsideDismiss.ts";
 
-export interface SettingsControlsProps {
+export interface SettingsControlsProps<Id extends string> {
   label: string;
-  value: string;
-  onChange: (id: string) => void;
-  options: readonly { id: string; name: string }[];
+  value: Id;
+  onChange: (id: Id) => void;
+  options: readonly { id: Id; name: string }[];
   testId?: string;
   hint?: string;
   variant?: "filled" | "outline";
@@ -19,7 +19,7 @@ export interface SettingsControlsProps {
 }
 
 /** A labelled select. */
-export function SettingsControls({
+export function SettingsControls<Id extends string>({
   label,
   value,
   onChange,
@@ -29,7 +29,7 @@ export function SettingsControls({
   variant = "filled",
   saveLabel,
   onSave,
-}: SettingsControlsProps) {
+}: SettingsControlsProps<Id>) {
   const [open, setOpen] = useState(false);
   const anchor = useOutsideDismiss(() => setOpen(false), { open, ignore: "[data-drop-layer]" });
   const trigger = useTriggerFocus(open);

@@ -128,6 +128,7 @@ const de: DesktopCatalog = {
   "settings.book.globalNote": "Lesefläche und Grenzen der Schriftgröße gelten für die ganze App —",
   "settings.book.globalNoteLink": "du änderst sie in den Leseeinstellungen",
   "settings.reading.textureCredit": "Texturen: Corvane",
+  "settings.reading.loadFailed": "Deine Leseeinstellungen konnten nicht geladen werden.",
   "settings.section.voice": "Vorlesen",
   "settings.section.updater": "Updates",
   "settings.voice.title": "Vorlesen",

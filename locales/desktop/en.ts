@@ -126,6 +126,7 @@ const en = {
   "settings.book.globalNote": "Theme and font size limits are set once for the whole app —",
   "settings.book.globalNoteLink": "change them in your reading settings",
   "settings.reading.textureCredit": "Textures: Corvane",
+  "settings.reading.loadFailed": "Your reading settings couldn't be loaded.",
   "settings.section.voice": "Voice",
   "settings.section.updater": "Updates",
   "settings.voice.title": "Voice",

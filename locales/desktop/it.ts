@@ -127,6 +127,7 @@ const it: DesktopCatalog = {
   "settings.book.globalNote": "Il tema e i limiti della dimensione del testo valgono per tutta l’app —",
   "settings.book.globalNoteLink": "puoi cambiarli nelle impostazioni di lettura",
   "settings.reading.textureCredit": "Trame: Corvane",
+  "settings.reading.loadFailed": "Impossibile caricare le impostazioni di lettura.",
   "settings.section.voice": "Voce",
   "settings.section.updater": "Aggiornamenti",
   "settings.voice.title": "Voce",

@@ -127,6 +127,7 @@ const ja: DesktopCatalog = {
   "settings.book.globalNote": "テーマと文字サイズの範囲は、アプリ全体で共通です —",
   "settings.book.globalNoteLink": "読書の設定で変更できます",
   "settings.reading.textureCredit": "テクスチャ：Corvane",
+  "settings.reading.loadFailed": "読書設定を読み込めませんでした。",
   "settings.section.voice": "音声",
   "settings.section.updater": "アップデート",
   "settings.voice.title": "音声",

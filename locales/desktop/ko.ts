@@ -125,6 +125,7 @@ const ko: DesktopCatalog = {
   "settings.book.globalNote": "읽는 지면과 글자 크기 범위는 앱 전체에 똑같이 적용됩니다 —",
   "settings.book.globalNoteLink": "읽기 설정에서 변경하세요",
   "settings.reading.textureCredit": "질감: Corvane",
+  "settings.reading.loadFailed": "읽기 설정을 불러오지 못했습니다.",
   "settings.section.voice": "음성",
   "settings.section.updater": "업데이트",
   "settings.voice.title": "음성",

@@ -127,6 +127,7 @@ const nl: DesktopCatalog = {
   "settings.book.globalNote": "Het leesvlak en de grenzen van de lettergrootte gelden voor de hele app —",
   "settings.book.globalNoteLink": "wijzig ze in je leesinstellingen",
   "settings.reading.textureCredit": "Texturen: Corvane",
+  "settings.reading.loadFailed": "Je leesinstellingen konden niet worden geladen.",
   "settings.section.voice": "Voorlezen",
   "settings.section.updater": "Updates",
   "settings.voice.title": "Voorlezen",

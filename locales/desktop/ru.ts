@@ -126,6 +126,7 @@ const ru: DesktopCatalog = {
   "settings.book.globalNote": "Тема и пределы размера текста общие для всех книг —",
   "settings.book.globalNoteLink": "изменить их можно в настройках чтения",
   "settings.reading.textureCredit": "Текстуры: Corvane",
+  "settings.reading.loadFailed": "Не удалось загрузить настройки чтения.",
   "settings.section.voice": "Озвучка",
   "settings.section.updater": "Обновления",
   "settings.voice.title": "Озвучка",

@@ -124,6 +124,7 @@ const zhHK: DesktopCatalog = {
   "settings.book.globalNote": "主題和字號上限適用於所有書籍 ——",
   "settings.book.globalNoteLink": "在閱讀設定裡更改",
   "settings.reading.textureCredit": "紋理：Corvane",
+  "settings.reading.loadFailed": "無法載入閱讀設定。",
   "settings.section.voice": "語音",
   "settings.section.updater": "更新",
   "settings.voice.title": "語音",

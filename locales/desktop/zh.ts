@@ -124,6 +124,7 @@ const zh: DesktopCatalog = {
   "settings.book.globalNote": "主题和字号范围对所有书统一生效，要改请到",
   "settings.book.globalNoteLink": "阅读设置",
   "settings.reading.textureCredit": "纹理：Corvane",
+  "settings.reading.loadFailed": "无法加载阅读设置。",
   "settings.section.voice": "语音",
   "settings.section.updater": "更新",
   "settings.voice.title": "语音",

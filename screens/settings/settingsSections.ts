@@ -25,4 +25,22 @@ export const SETTINGS_SECTIONS: Partial<Record<SettingsSectionId, SettingsSectio
     },
     body: lazyComponent("AccountSection", () => import("./account/AccountSection.tsx")),
   },
+  reading: {
+    label: (t) => t("settings.section.reading"),
+    icon: "book-open",
+    header: {
+      title: (t) => t("settings.reading.title"),
+      description: (t) => t("settings.reading.description"),
+    },
+    body: lazyComponent("DesktopReadingSettings", () => import("./reading/DesktopReadingSettings.tsx")),
+  },
+  language: {
+    label: (t) => t("settings.section.language"),
+    icon: "languages",
+    header: {
+      title: (t) => t("settings.language.title"),
+      description: (t) => t("settings.language.description"),
+    },
+    body: lazyComponent("InterfaceLanguageSection", () => import("./language/InterfaceLanguageSection.tsx")),
+  },
 };

@@ -7,6 +7,7 @@ const FONTS: FontEntry[] = [
     primaryFamily: '"EB Garamond"',
     subsets: ["latin", "latin-ext", "cyrillic", "cyrillic-ext", "greek", "greek-ext", "vietnamese"],
     hint: "Classic book serif",
+    license: "OFL",
   },
   {
     id: "cormorant-garamond",
@@ -14,6 +15,7 @@ const FONTS: FontEntry[] = [
     primaryFamily: '"Cormorant Garamond"',
     subsets: ["latin", "latin-ext", "cyrillic", "cyrillic-ext", "vietnamese"],
     hint: "Light display serif",
+    license: "OFL",
   },
   {
     id: "lxgw-wenkai-tc",
@@ -21,6 +23,7 @@ const FONTS: FontEntry[] = [
     primaryFamily: '"LXGW WenKai TC"',
     subsets: ["chinese-traditional", "latin", "latin-ext", "cyrillic", "cyrillic-ext", "greek", "greek-ext"],
     hint: "Brush-like Kai",
+    license: "OFL",
   },
   {
     id: "noto-serif-sc",
@@ -28,6 +31,7 @@ const FONTS: FontEntry[] = [
     primaryFamily: '"Noto Serif SC Variable"',
     subsets: ["chinese-simplified", "latin", "latin-ext", "cyrillic"],
     hint: "Song serif, simplified",
+    license: "OFL",
   },
   {
     id: "noto-serif-jp",
@@ -35,6 +39,7 @@ const FONTS: FontEntry[] = [
     primaryFamily: '"Noto Serif JP Variable"',
     subsets: ["japanese", "latin", "latin-ext", "cyrillic"],
     hint: "Mincho serif",
+    license: "OFL",
   },
   {
     id: "noto-serif-kr",
@@ -42,6 +47,7 @@ const FONTS: FontEntry[] = [
     primaryFamily: '"Noto Serif KR Variable"',
     subsets: ["korean", "latin", "latin-ext", "cyrillic"],
     hint: "Myeongjo serif",
+    license: "OFL",
   },
 ];
 

@@ -1,12 +1,10 @@
 import { useT } from "#core/base/locale/translate.ts";
 import { StepTrack } from "#design/controls/StepTrack.tsx";
+import { FONT_SLIDER_MAX, FONT_SLIDER_MIN } from "#design/foundations/appearance.ts";
 import { iconUrlFor } from "#design/foundations/icons.ts";
 import { flagAttr } from "#design/foundations/markup.ts";
 import { RoundIconButton } from "#design/foundations/RoundIconButton.tsx";
 import { useCompactAttr } from "#design/foundations/sizeClass.ts";
-
-const FONT_SLIDER_MIN = 12;
-const FONT_SLIDER_MAX = 28;
 
 interface FontSizeStepperProps {
   fontSize: number;

@@ -1,10 +1,6 @@
 import type { Theme } from "#core/reader/preferences/themeSchedule.ts";
+import { THEME_CHOICES } from "#design/foundations/appearance.ts";
 import { useCompactAttr } from "#design/foundations/sizeClass.ts";
-
-const THEME_CHOICES = [
-  { id: "light", label: "Light" },
-  { id: "dark", label: "Night" },
-] as const;
 
 interface ThemeChipsProps {
   theme: Theme;

@@ -7,6 +7,8 @@ export interface FontEntry {
   subsets: string[];
   /** A short note that the font picker shows with the name. */
   hint: string;
+  /** Its short name. */
+  license: string;
 }
 
 export interface FontLookup {

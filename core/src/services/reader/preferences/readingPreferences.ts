@@ -40,14 +40,7 @@ const INK_SUGGESTIONS = [
   "#14263d",
 ] as const;
 
-const BOOK_FIELDS = [
-  "fontSize",
-  "fontPerLanguage",
-  "readerTexture",
-  "readerBgColorLight",
-  "readerBgColorDark",
-  "recallKinds",
-] as const;
+const BOOK_FIELDS = ["fontSize", "readerTexture", "readerBgColorLight", "readerBgColorDark", "recallKinds"] as const;
 
 export type ReadingPreferences = PreferencesRecord;
 
@@ -87,6 +80,8 @@ function compose(global: ReadingPreferences, book: BookOverrides): ReadingPrefer
   return {
     ...global,
     ...Object.fromEntries(overridden.map((field) => [field, book[field]])),
+    // A book that gave up its font is set in that of its language again.
+    fontPerLanguage: { ...global.fontPerLanguage, ...book.fontPerLanguage },
     fontSizeIsDefault: global.fontSizeIsDefault && !Object.hasOwn(book, "fontSize"),
     pageTurn: composePageTurn(global.pageTurn, book.pageTurn),
   };
