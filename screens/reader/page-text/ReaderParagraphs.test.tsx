@@ -9,7 +9,8 @@ import { buildPage } from "#core/text/pages/pages.ts";
 import { enrichText } from "#core/text/sentences/enrichText.ts";
 import { ReaderParagraphs } from "./ReaderParagraphs.tsx";
 
-const TEXT = "Chapter 1\n\n\"Étienne saw the house. He smiled.\n\n   \n\nDon't go to the house, he said.";
+const TEXT =
+  "Chapter 1\n\n“Étienne saw the <b>house</b>…\r He smiled & left.\n\n   \n\nDon't go to the house, he said.";
 const onWordClick = vi.fn();
 const onNoteClick = vi.fn();
 let container: HTMLElement;
@@ -63,20 +64,28 @@ function shownText(): string {
 const words = (selector = "[data-word]") => [...container.querySelectorAll<HTMLElement>(selector)];
 const tap = (element: HTMLElement | undefined) => act(() => element?.click());
 
-test("the page spells out its display text, and every word is whole, the one with the initial too", () => {
+test("the page draws its text unit for unit, and every word is whole, the one with the initial too", () => {
   const page = showPage("en");
-  expect(shownText()).toBe(page.displayText);
+  expect(shownText().replace("“", '"').replace("…\u200C\u200C", "...")).toBe(page.displayText);
   expect(words().map(({ dataset }) => dataset.word)).toEqual(
-    "Étienne saw the house He smiled Don't go to the house he said".split(" "),
+    "Étienne saw the b house b He smiled left Don't go to the house he said".split(" "),
   );
-  expect(container.querySelector(".el-drop-cap")?.textContent).toBe('"É');
+  for (const { dataset } of words()) {
+    expect(TEXT.startsWith(dataset.word as string, Number(dataset.rawStart)), dataset.word).toBe(true);
+  }
+  expect(container.querySelector(".el-drop-cap")?.textContent).toBe("“É");
   expect(words('[data-kind="marked"]').map(({ textContent }) => textContent)).toEqual(["house1", "house1"]);
 });
 
 test("a tap on a word looks it up; inside a noted passage only a marked one does", () => {
   showPage("en");
   tap(words('[data-word="Don\'t"]')[0]);
-  expect(onWordClick).toHaveBeenCalledWith("Don’t", expect.anything(), "Don't go to the house, he said.");
+  expect(onWordClick).toHaveBeenCalledWith(
+    "Don’t",
+    expect.anything(),
+    "Don't go to the house, he said.",
+    TEXT.indexOf("Don't"),
+  );
   const [go, , , house] = words('[data-kind="noted"] [data-word]');
   tap(go);
   expect([onWordClick.mock.calls.length, onNoteClick.mock.calls.length]).toEqual([1, 1]);
@@ -90,7 +99,7 @@ test("a tap on a word looks it up; inside a noted passage only a marked one does
 
 test("a Japanese book has no word elements, but its notes open", () => {
   const page = showPage("ja");
-  expect(shownText()).toBe(page.displayText);
+  expect(shownText()).toHaveLength(page.displayText.length);
   expect(words()).toEqual([]);
   tap(words('[data-kind="noted"]')[0]);
   expect(onNoteClick).toHaveBeenCalledOnce();

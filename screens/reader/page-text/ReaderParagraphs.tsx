@@ -1,15 +1,34 @@
-import { Fragment, memo, type ReactNode, useMemo } from "react";
+import { Fragment, type MouseEvent, memo, type ReactNode, useMemo } from "react";
+import type { Note } from "#core/data/backend/records.ts";
+import { type MarkedWordsMap, wordKey } from "#core/data/vocabulary/wordForms.ts";
+import { interactionAllows } from "#core/reader/useInteractionModeStore.ts";
 import { useReaderStore } from "#core/reader/useReaderStore.ts";
+import type { Page } from "#core/text/pages/pages.ts";
 import type { ClassifiedParagraph } from "#core/text/paragraphs/classifiedParagraphs.ts";
 import { isCjkLanguage } from "#core/text/paragraphs/wordTokens.ts";
 import { beginsParagraph } from "#core/text/sentences/lineEnds.ts";
+import { sentenceAtRawOffset } from "#core/text/sentences/sentences.ts";
 import { usePaper } from "#design/foundations/PaperContext.ts";
-import { ClickablePageText } from "./ClickablePageText.tsx";
-import { type PageMarks, type PageText, PageTextContext } from "./PageTextContext.ts";
 import "./pageText.css";
+import { type PageText, pageTextHtml } from "./pageTextHtml.ts";
 import { usePageVocabulary } from "./usePageVocabulary.ts";
 
-interface ReaderParagraphsProps extends PageMarks {
+const CONTEXT_MAX_CHARS = 500;
+
+interface PageMarks {
+  page?: Page | null;
+  /** By note id. */
+  noteHighlights?: ReadonlyMap<string, Note>;
+  markedWords?: MarkedWordsMap;
+}
+
+interface PageTaps {
+  /** Gets the word as vocabulary keys have it, the sentence it stands in and where it begins in the book. */
+  onWordClick?: (word: string, event: MouseEvent<HTMLElement>, sentence: string, rawStart: number) => void;
+  onNoteClick?: (note: Note, event: MouseEvent<HTMLElement>) => void;
+}
+
+interface ReaderParagraphsProps extends PageMarks, PageTaps {
   paragraphs: readonly ClassifiedParagraph[];
   /** The hidden measuring page has one of its own. */
   contentClassName?: string;
@@ -29,62 +48,79 @@ export function ReaderParagraphs({
   editable,
   fixParagraphIdx,
   fixCard,
+  onWordClick,
+  onNoteClick,
   ...marks
 }: ReaderParagraphsProps) {
-  const text = usePageText(marks);
-  const isContinued = useReaderStore(
-    ({ rawContent }) => !!marks.page && !beginsParagraph(rawContent, marks.page.rawStart),
-  );
+  const { page } = marks;
+  const text = usePageText(marks, onWordClick !== undefined);
+  const rawContent = useReaderStore((state) => state.rawContent);
+  const isContinued = useMemo(() => !!page && !beginsParagraph(rawContent, page.rawStart), [rawContent, page]);
   let end = 0;
   return (
-    <PageTextContext value={text}>
-      <div className={contentClassName}>
-        {paragraphs.map((paragraph, at) => {
-          const blank = marks.page?.displayText.slice(end, paragraph.pageDisplayStart);
-          end = paragraph.pageDisplayStart + paragraph.display.length;
-          return (
-            <Fragment key={paragraph.paragraphIdx}>
-              {blank}
-              {paragraph.paragraphIdx === fixParagraphIdx ? (
-                fixCard
-              ) : (
-                <ReaderParagraph {...paragraph} editable={editable} isContinued={isContinued && at === 0} />
-              )}
-            </Fragment>
-          );
-        })}
-      </div>
-    </PageTextContext>
+    // biome-ignore lint/a11y/noStaticElementInteractions lint/a11y/useKeyWithClickEvents: hundreds of words can't be tab stops; a selection and the notes panel reach the same tools
+    <div className={contentClassName} onClick={(event) => handleTap(event, { ...marks, onWordClick, onNoteClick })}>
+      {paragraphs.map((paragraph, at) => {
+        const blank = page?.displayText.slice(end, paragraph.pageDisplayStart);
+        end = paragraph.pageDisplayStart + paragraph.display.length;
+        return (
+          <Fragment key={paragraph.paragraphIdx}>
+            {blank}
+            {paragraph.paragraphIdx === fixParagraphIdx ? (
+              fixCard
+            ) : (
+              <ReaderParagraph {...paragraph} text={text} editable={editable} isContinued={isContinued && at === 0} />
+            )}
+          </Fragment>
+        );
+      })}
+    </div>
   );
 }
 
-function usePageText({ page, noteHighlights, markedWords, onWordClick, onNoteClick }: PageMarks): PageText {
+function usePageText({ page, noteHighlights, markedWords }: PageMarks, isInteractive: boolean): PageText {
   const hasWords = useReaderStore((state) => !isCjkLanguage(state.book?.language));
   const { numbers } = usePageVocabulary();
   const marginNumbers = markedWords && numbers;
   const paper = usePaper() === "night" ? "night" : undefined;
   return useMemo(
-    () => ({ page, noteHighlights, markedWords, onWordClick, onNoteClick, hasWords, marginNumbers, paper }),
-    [page, noteHighlights, markedWords, onWordClick, onNoteClick, hasWords, marginNumbers, paper],
+    () => ({ page, noteHighlights, markedWords, marginNumbers, hasWords, isInteractive, paper }),
+    [page, noteHighlights, markedWords, marginNumbers, hasWords, isInteractive, paper],
   );
 }
 
+/** One handler for all words and noted passages. */
+function handleTap(event: MouseEvent<HTMLElement>, { page, noteHighlights, ...taps }: PageMarks & PageTaps): void {
+  if (!(event.target instanceof Element) || !interactionAllows("tapText")) return;
+  const word = event.target.closest<HTMLElement>("[data-word][data-interactive]")?.dataset;
+  if (word) {
+    event.stopPropagation();
+    const rawStart = Number(word.rawStart);
+    const sentence = page && sentenceAtRawOffset(page.sentences, rawStart);
+    const context = sentence?.displayText.trim().slice(0, CONTEXT_MAX_CHARS) ?? "";
+    taps.onWordClick?.(wordKey(word.word ?? ""), event, context, rawStart);
+    return;
+  }
+  const passage = event.target.closest<HTMLElement>("[data-note-text]");
+  const note = noteHighlights?.get(passage?.dataset.noteText ?? "");
+  if (note) taps.onNoteClick?.(note, event);
+}
+
 interface ReaderParagraphProps extends ClassifiedParagraph {
+  text: PageText;
   editable?: boolean;
   /** It began on the page before. */
   isContinued: boolean;
 }
 
-/** Takes plain values only, so that an equal paragraph of a new list is not drawn again. */
+/** Is not drawn again as long as the page and its marks are the same. */
 const ReaderParagraph = memo(function ReaderParagraph({
-  type,
-  display,
-  drawn,
-  pageDisplayStart,
-  prevIsHeading,
+  text,
   editable,
   isContinued,
+  ...paragraph
 }: ReaderParagraphProps) {
+  const { type, drawn, prevIsHeading } = paragraph;
   if (type === "heading") {
     return (
       <h2 className="el-chapter-head" data-testid="chapter-heading" dir="auto">
@@ -92,6 +128,7 @@ const ReaderParagraph = memo(function ReaderParagraph({
       </h2>
     );
   }
+  const html = pageTextHtml({ ...paragraph, dropCap: prevIsHeading }, text);
   return (
     <p
       className="el-para"
@@ -100,7 +137,8 @@ const ReaderParagraph = memo(function ReaderParagraph({
       data-indent={prevIsHeading || isContinued ? undefined : ""}
       data-editable={editable ? "" : undefined}
     >
-      <ClickablePageText display={display} drawn={drawn} pageDisplayStart={pageDisplayStart} dropCap={prevIsHeading} />
+      {/* biome-ignore lint/security/noDangerouslySetInnerHtml: made from escaped text only */}
+      <span data-testid="clickable-text" dangerouslySetInnerHTML={{ __html: html }} />
     </p>
   );
 });

@@ -70,6 +70,8 @@ test.each([
   ["'tis the dogs' rock-and-roll", ["tis", "the", "dogs", "rock", "and", "roll"]],
   ["A4, naïve2 and naïve", ["and", "naïve"]],
   ["漢字かなカタカナ", ["漢", "字", "かな", "カタカナ"]],
+  ["¿Quién? «Не может быть…» — “Ὀδυσσεύς”", ["Quién", "Не", "может", "быть", "Ὀδυσσεύς"]],
+  ["„Nie“, _never_ and/or हिन्दी", ["Nie", "never", "and", "or", "हिन्दी"]],
 ])("the words of %j", (text, words) => {
   const tokens = splitWordTokens(text);
   expect(tokens.join("")).toBe(text);

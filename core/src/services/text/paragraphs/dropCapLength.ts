@@ -2,13 +2,16 @@ import { looksLikeTitle } from "../sentences/headings.ts";
 
 const graphemes = new Intl.Segmenter(undefined, { granularity: "grapheme" });
 
+/** With the blank that stands after some of them. */
+const OPENING = /^\s*(?:[\p{Ps}\p{Pi}\p{Pf}"'¿¡]\s*)*(?=\p{L})(?!\p{Script=Arabic})/u;
+
 /**
  * How much of a paragraph its initial takes: the first letter, whole, with an opening quotation mark. 0 without a letter,
- * and for lines like the author's name, which aren't the beginning of the text.
+ * in Arabic, whose letters are joined, and for lines like the author's name, which aren't the beginning of the text.
  */
 export function dropCapLength(text: string): number {
   if (looksLikeTitle(text)) return 0;
-  const opening = /^\s*[\p{Ps}\p{Pi}"'¿¡]*(?=\p{L})/u.exec(text)?.[0].length;
+  const opening = OPENING.exec(text)?.[0].length;
   if (opening === undefined) return 0;
   const [letter] = graphemes.segment(text.slice(opening, opening + 32));
   return opening + (letter?.segment.length ?? 0);

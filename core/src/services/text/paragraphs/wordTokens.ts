@@ -1,18 +1,17 @@
-const LATIN = "a-zA-Z\\u00C0-\\u024F";
 const IDEOGRAPH = "[\\u4E00-\\u9FFF]";
 const HIRAGANA = "[\\u3040-\\u309F]+";
 const KATAKANA = "[\\u30A0-\\u30FF\\u31F0-\\u31FF]+";
 const HANGUL = "[\\uAC00-\\uD7AF]+";
+/** Of all other scripts; those above make words of their own. */
+const LETTER = "[[\\p{L}\\p{M}]--[\\u3000-\\u9FFF\\uAC00-\\uD7AF\\uFF00-\\uFFEF]]";
 
 /** An apostrophe belongs to the word only between two letters. */
-const LONE_APOSTROPHE = `['’](?![${LATIN}])|(?<![${LATIN}])['’]`;
-const SEPARATORS = `(?:[\\s.,;:!?"()[\\]{}—–-]|${LONE_APOSTROPHE})+`;
-const CJK_PUNCTUATION = "[\\u3000-\\u303F\\uFF00-\\uFFEF]";
+const LETTERS = `${LETTER}+(?:['’]${LETTER}+)*`;
+/** Something like "A4", which isn't one. */
+const WITH_DIGITS = `(?:${LETTER}|\\p{N}|(?<=${LETTER})['’](?=${LETTER}))+`;
 
-const TOKEN_EDGES = new RegExp(`(${[SEPARATORS, CJK_PUNCTUATION, IDEOGRAPH, HIRAGANA, KATAKANA, HANGUL].join("|")})`);
-const WORD = new RegExp(
-  `^(?:${[`[${LATIN}]+(?:['’][${LATIN}]+)*`, IDEOGRAPH, HIRAGANA, KATAKANA, HANGUL].join("|")})$`,
-);
+const TOKEN = new RegExp(`(${[IDEOGRAPH, HIRAGANA, KATAKANA, HANGUL, WITH_DIGITS].join("|")})`, "v");
+const WORD = new RegExp(`^(?:${[IDEOGRAPH, HIRAGANA, KATAKANA, HANGUL, LETTERS].join("|")})$`, "v");
 
 /** These are written without blanks between words: their text is shown as it is. */
 export function isCjkLanguage(language: string | null | undefined): boolean {
@@ -21,7 +20,7 @@ export function isCjkLanguage(language: string | null | undefined): boolean {
 
 /** Words and what lies between them, in order; joined they give the text back. */
 export function splitWordTokens(text: string): string[] {
-  return text.split(TOKEN_EDGES).filter((token) => token !== "");
+  return text.split(TOKEN).filter((token) => token !== "");
 }
 
 export function isWordToken(token: string): boolean {

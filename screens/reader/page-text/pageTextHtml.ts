@@ -1,0 +1,125 @@
+import type { Note } from "#core/data/backend/records.ts";
+import { type MarkedWordsMap, markedEntryOf, wordKey } from "#core/data/vocabulary/wordForms.ts";
+import { noteSegments } from "#core/reader/noteSegments.ts";
+import { type Page, pageDisplayToRaw } from "#core/text/pages/pages.ts";
+import type { ClassifiedParagraph } from "#core/text/paragraphs/classifiedParagraphs.ts";
+import { dropCapLength } from "#core/text/paragraphs/dropCapLength.ts";
+import { isWordToken, splitWordTokens } from "#core/text/paragraphs/wordTokens.ts";
+
+/** What all paragraphs of a page share. */
+export interface PageText {
+  page: Page | null | undefined;
+  /** By note id. */
+  noteHighlights: ReadonlyMap<string, Note> | undefined;
+  markedWords: MarkedWordsMap | undefined;
+  /** By word key. */
+  marginNumbers: ReadonlyMap<string, number> | undefined;
+  /** False for languages whose text is shown without word elements. */
+  hasWords: boolean;
+  /** Whether a tap on a word does anything. */
+  isInteractive: boolean;
+  paper: "night" | undefined;
+}
+
+type ParagraphText = Pick<ClassifiedParagraph, "display" | "drawn" | "pageDisplayStart"> & { dropCap: boolean };
+
+/**
+ * A paragraph's text with its noted passages, words and marks. Hundreds of words come to the page with each turn: written
+ * as HTML they take a fraction of the time that as many components would.
+ */
+export function pageTextHtml({ display, drawn, pageDisplayStart, dropCap }: ParagraphText, text: PageText): string {
+  const initialLength = dropCap ? dropCapLength(display) : 0;
+  let html = "";
+  let start = 0;
+  for (const segment of noteSegments(display, pageDisplayStart, text.page, text.noteHighlights)) {
+    const end = start + segment.text.length;
+    const passage = {
+      display: segment.text,
+      drawn: drawn.slice(start, end),
+      pageDisplayStart: pageDisplayStart + start,
+      initialLength: start === 0 ? initialLength : 0,
+    };
+    html += segment.note ? notedPassage(segment.note, passage, text) : tappableText(passage, text, false);
+    start = end;
+  }
+  return html;
+}
+
+type Passage = Omit<ParagraphText, "dropCap"> & {
+  /** How much of the passage is set as an initial. */
+  initialLength: number;
+};
+
+function notedPassage(note: Note, passage: Passage, text: PageText): string {
+  const attributes = {
+    class: "clickable-word",
+    "data-testid": "note-open-btn",
+    "data-kind": "noted",
+    "data-paper": text.paper,
+    "data-note-text": note.id,
+    "data-note-color": note.color,
+  };
+  return element("span", attributes, tappableText(passage, text, true));
+}
+
+/** With `markedOnly`, as inside a noted passage, other words than marked ones leave the tap to the passage. */
+function tappableText(passage: Passage, text: PageText, markedOnly: boolean): string {
+  const { display, drawn, pageDisplayStart, initialLength } = passage;
+  let html = "";
+  let end = 0;
+  for (const token of text.hasWords ? splitWordTokens(display) : [display]) {
+    const start = end;
+    end += token.length;
+    // The initial takes up what stands before it, such as a quotation mark.
+    if (end < initialLength) continue;
+    const initial = start < initialLength ? initialLength : 0;
+    const shown =
+      (initial > 0 ? element("span", { class: "el-drop-cap" }, escapeHtml(drawn.slice(0, initial))) : "") +
+      escapeHtml(drawn.slice(Math.max(start, initial), end));
+    const isWord = text.hasWords && isWordToken(token);
+    html += isWord ? wordElement(token, shown, pageDisplayStart + start, text, markedOnly) : shown;
+  }
+  return html;
+}
+
+function wordElement(word: string, shown: string, pageDisplayStart: number, text: PageText, markedOnly: boolean) {
+  const { page, markedWords, marginNumbers, isInteractive, paper } = text;
+  const isMarked = markedWords !== undefined && markedEntryOf(markedWords, word) !== undefined;
+  const number = isMarked ? marginNumbers?.get(wordKey(word).toLowerCase()) : undefined;
+  const attributes = {
+    class: "clickable-word",
+    "data-word": word,
+    "data-raw-start": page ? pageDisplayToRaw(page, pageDisplayStart) : undefined,
+    "data-interactive": isInteractive && (isMarked || !markedOnly) ? "" : undefined,
+    "data-kind": isMarked ? "marked" : undefined,
+    "data-paper": isMarked ? paper : undefined,
+  };
+  const numberAttributes = { class: "clickable-word-sup", "aria-hidden": "true" };
+  return element(
+    "span",
+    attributes,
+    shown + (number === undefined ? "" : element("sup", numberAttributes, `${number}`)),
+  );
+}
+
+function element(name: string, attributes: Record<string, string | number | undefined>, html: string): string {
+  let opening = `<${name}`;
+  for (const [attribute, value] of Object.entries(attributes)) {
+    if (value !== undefined) opening += ` ${attribute}="${escapeHtml(`${value}`)}"`;
+  }
+  return `${opening}>${html}</${name}>`;
+}
+
+/** The last two would be left out or joined with a line feed, and all offsets after them move. */
+const ESCAPES: Record<string, string> = {
+  "&": "&amp;",
+  "<": "&lt;",
+  ">": "&gt;",
+  '"': "&quot;",
+  "\0": "\uFFFD",
+  "\r": "&#13;",
+};
+
+function escapeHtml(text: string): string {
+  return text.replace(/[&<>"\0\r]/g, (character) => ESCAPES[character] as string);
+}
