@@ -214,6 +214,8 @@ export interface TtsBridge {
   cancelPrebake(bookId: string, voiceId: string, contentHash: string): Promise<void>;
   /** Gives the bytes that the audiobook's files held. */
   deleteAudiobook(bookId: string, voiceId: string, contentHash: string): Promise<number>;
+  /** A book has got another id: its audiobooks go with it. */
+  renameBook(bookId: string, newId: string): Promise<void>;
   onInstallProgress(callback: (progress: VoiceInstallProgress) => void): Unsubscribe;
   onPrebakeProgress(callback: (progress: PrebakeProgressEvent) => void): Unsubscribe;
   onChapterReady(callback: (chapter: ChapterReadyEvent) => void): Unsubscribe;

@@ -64,6 +64,7 @@ const corvane: CorvaneBridge = {
       request("tts:prebake", bookId, voiceId, contentHash, sentences, bakedChapterIds),
     cancelPrebake: (bookId, voiceId, contentHash) => request("tts:cancelPrebake", bookId, voiceId, contentHash),
     deleteAudiobook: (bookId, voiceId, contentHash) => request("tts:deleteAudiobook", bookId, voiceId, contentHash),
+    renameBook: (bookId, newId) => request("tts:renameBook", bookId, newId),
     onInstallProgress: (callback) => subscribe("tts:installProgress", callback),
     onPrebakeProgress: (callback) => subscribe("tts:prebakeProgress", callback),
     onChapterReady: (callback) => subscribe("tts:chapterReady", callback),

@@ -10,6 +10,7 @@ import { setPlatform } from "#core/base/registry/platform.ts";
 import { setSessionProvider } from "#core/base/registry/sessionProvider.ts";
 import { setSource } from "#core/base/registry/source.ts";
 import { setUrlLocationHook } from "#core/base/registry/urlLocation.ts";
+import { onBookRemoved } from "#core/data/books/onBookRemoved.ts";
 import { getSqliteDictCache } from "#core/data/dictionary/SqliteDictCache.ts";
 import { installOutboxTriggers } from "#core/data/outbox/installOutboxTriggers.ts";
 import { registerOutboxHandlers } from "#core/data/outbox/registerOutboxHandlers.ts";
@@ -44,6 +45,10 @@ setSessionProvider(desktopSessionProvider);
 setHostLlmTransport(desktopLlmTransport);
 onOpeningFailed(reportBrokenDatabase);
 onPersonLeaves({ erase: clearTranslationConfig });
+onBookRemoved(async (bookId) => {
+  const { deleteBookAudiobooks } = await import("#core/speech/generation/deleteAudiobook.ts");
+  await deleteBookAudiobooks(bookId);
+});
 
 /** The texts of the reader's language; nothing can be drawn without them. */
 export const localeReady = hydrateLocale();

@@ -9,6 +9,7 @@ import { localeReady } from "./boot.ts";
 
 import { injectAnalyticsScript } from "./adapters/desktopAnalyticsClient.ts";
 import { installFetchLogging } from "./installFetchLogging.ts";
+import { AudiobookAudioElement } from "./root/AudiobookAudioElement.tsx";
 import { appRouter } from "./router.tsx";
 
 installFetchLogging();
@@ -18,4 +19,9 @@ injectAnalyticsScript();
 const root = document.getElementById("root");
 if (!root) throw new Error("desktop: #root element missing from index");
 await Promise.all([localeReady, loadFonts()]);
-createRoot(root).render(<RouterProvider router={appRouter} />);
+createRoot(root).render(
+  <>
+    <RouterProvider router={appRouter} />
+    <AudiobookAudioElement />
+  </>,
+);

@@ -17,5 +17,10 @@ export function voiceDownloadDir(voiceId: string): string {
 }
 
 export function audiobookDir(bookId: string, voiceId: string, contentHash: string): string {
-  return join(mediaRoot(), "audiobooks", plainName(bookId), plainName(voiceId), plainName(contentHash));
+  return join(bookAudioDir(bookId), plainName(voiceId), plainName(contentHash));
+}
+
+/** All audiobooks of a book. */
+export function bookAudioDir(bookId: string): string {
+  return join(mediaRoot(), "audiobooks", plainName(bookId));
 }

@@ -132,7 +132,10 @@ test("a bake tells its page of each chapter, and passes over paragraphs without 
     { ...of, chapterId: "ch-1", durationMs: 450 },
   ]);
   expect(result.chapterCount).toBe(2);
-  expect(await ask("tts:deleteAudiobook", "book", VOICE, "hash")).toBe(result.bytes);
+  await ask("tts:renameBook", "book", "local_book");
+  await ask("tts:renameBook", "book", "local_book");
+  expect(await ask("tts:deleteAudiobook", "book", VOICE, "hash")).toBe(0);
+  expect(await ask("tts:deleteAudiobook", "local_book", VOICE, "hash")).toBe(result.bytes);
 });
 
 test.each(["cancel", "reload", "delete the audio", "remove the voice", "bake again"])(
@@ -174,6 +177,7 @@ test.each(["", ".", "..", "a/b", "..\\b"])("an id like %j touches no file and se
     () => ask("tts:prebake", "book", VOICE, "hash", [{ ...chapters(1)[0]!, chapterId: id }]),
     () => ask("tts:cancelPrebake", "book", id, "hash"),
     () => ask("tts:deleteAudiobook", "book", VOICE, id),
+    () => ask("tts:renameBook", "book", id),
   ];
   for (const request of requests) await expect(request()).rejects.toThrow("not a plain file name");
   expect([readdirSync(media, { recursive: true }), server.requests]).toEqual([before, []]);

@@ -1,11 +1,12 @@
-import { rm } from "node:fs/promises";
+import { existsSync } from "node:fs";
+import { rename, rm } from "node:fs/promises";
 import type { WebContents } from "electron";
 import type { InstalledVoice } from "#bridge/CorvaneBridge.ts";
 import { plainName } from "../files/plainName.ts";
 import { handleChannel } from "../ipc/handleChannel.ts";
 import { pushEvent } from "../ipc/pushEvent.ts";
 import { synth } from "./engine/synth.ts";
-import { voiceDir } from "./mediaPaths.ts";
+import { bookAudioDir, voiceDir } from "./mediaPaths.ts";
 import { deleteAudiobook, prebake } from "./prebake.ts";
 import { cancelWork, runAlone } from "./runAlone.ts";
 import { installVoice } from "./voices/installVoice.ts";
@@ -66,6 +67,15 @@ export function registerTtsHandlers(): void {
   handleChannel("tts:deleteAudiobook", (_event, bookId, voiceId, contentHash) =>
     runAlone(audiobookKey(bookId, voiceId, contentHash), () => deleteAudiobook(bookId, voiceId, contentHash)),
   );
+
+  handleChannel("tts:renameBook", (_event, bookId, newId) => {
+    const [from, to] = [bookAudioDir(bookId), bookAudioDir(newId)];
+    return runAlone({ bookId }, () => renameIfThere(from, to));
+  });
+}
+
+async function renameIfThere(from: string, to: string): Promise<void> {
+  if (existsSync(from)) await rename(from, to);
 }
 
 async function installFromCatalog(voiceId: string, page: WebContents): Promise<InstalledVoice> {

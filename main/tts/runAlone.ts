@@ -1,7 +1,7 @@
-/** What work is about: an audiobook, or everything of a voice. */
+/** What work is about: an audiobook, or everything of a voice or a book. */
 export interface AudioKey {
-  voiceId: string;
   bookId?: string;
+  voiceId?: string;
   contentHash?: string;
 }
 
@@ -38,6 +38,6 @@ export async function cancelWork(key: AudioKey): Promise<void> {
 }
 
 function overlap(one: AudioKey, other: AudioKey): boolean {
-  const names = ["voiceId", "bookId", "contentHash"] as const;
+  const names = ["bookId", "voiceId", "contentHash"] as const;
   return names.every((name) => one[name] === undefined || other[name] === undefined || one[name] === other[name]);
 }

@@ -10,12 +10,16 @@ const ROOT = join(import.meta.dirname, "../../../..");
 
 /** Stores that hold nothing of whoever is signed in. */
 const IMPERSONAL = [
+  // By book, and nobody else gets to see a person's books.
+  "useBookVoiceStore",
   // Says who the person is.
   "useAuthStore",
   // The language of this computer, also before anybody signs in.
   "useLocaleStore",
   // An account that nobody is signed in to yet.
   "usePendingVerificationStore",
+  // Like the voices, it belongs to this computer.
+  "useTtsSettingsStore",
   // Goes with the reader's screen.
   "useReaderTurnStore",
 ];

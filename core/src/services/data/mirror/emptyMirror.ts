@@ -1,3 +1,6 @@
+import { clientLogger } from "#core/base/logging/clientLogger.ts";
+import { messageOf } from "#core/base/logging/messageOf.ts";
+import { shellBridge } from "#core/base/registry/shellBridge.ts";
 import { forgetAccountShelf } from "../books/accountShelf.ts";
 import { LOCAL_PREFIX } from "../outbox/ids.ts";
 import type { TransactionHandle } from "../sqlite/SqliteHost.ts";
@@ -51,8 +54,24 @@ export async function leaveGuestBooks(tx: TransactionHandle, guestId: string): P
   await localize("hybrid_ink", localized("book_id"), `body = json_set(body, '$.bookId', '${LOCAL_PREFIX}' || book_id)`);
   await localize("hybrid_book_settings", localized("book_id"));
   await localize("paragraph_overrides", localized("book_id"));
+  await localizeAudio(tx, isKept);
   await tx.run(`UPDATE hybrid_books SET ${localized("id")}, server_id = NULL WHERE ${isKept}`);
   await leaveBooks(tx, guestId);
+}
+
+/** Audiobooks have their files in folders that are named after the book. */
+async function localizeAudio(tx: TransactionHandle, isKept: string): Promise<void> {
+  const isSpoken = `book_id IN (SELECT id FROM hybrid_books WHERE ${isKept})`;
+  const spoken = await tx.queryAll<{ id: string }>(`SELECT DISTINCT book_id AS id FROM tts_audio WHERE ${isSpoken}`);
+  for (const table of ["tts_audio", "tts_audiobooks"]) {
+    await tx.run(`UPDATE ${table} SET book_id = '${LOCAL_PREFIX}' || book_id WHERE ${isSpoken}`);
+  }
+  // Not waited for: a chapter that is still being made would hold up the database.
+  for (const { id } of spoken) {
+    shellBridge()
+      ?.tts?.renameBook(id, LOCAL_PREFIX + id)
+      .catch((error: unknown) => clientLogger.warn("[hybrid] audio not renamed", { id, err: messageOf(error) }));
+  }
 }
 
 /** Leaves local-only books to the next account. */

@@ -1,4 +1,5 @@
 import { afterEach, beforeEach, expect, test } from "vitest";
+import type { CorvaneBridge, TtsBridge } from "#bridge/CorvaneBridge.ts";
 import { installMemoryDatabase, type MemoryDatabase } from "../sqlite/testing/memoryBridge.ts";
 import { adoptMirror } from "./adoptMirror.ts";
 import { clearHybridLocalState } from "./clearHybridLocalState.ts";
@@ -60,6 +61,24 @@ const takenOver = {
   chat: ["local_chat of c1", "chat of local_1"],
   rest: ["0 0 1"],
 };
+
+test("a guest's audiobooks stay with their books", async () => {
+  const renamed: string[][] = [];
+  const page = globalThis as { corvane?: Partial<CorvaneBridge> };
+  page.corvane!.tts = { renameBook: async (...ids: string[]) => void renamed.push(ids) } as unknown as TtsBridge;
+  await adoptMirror(guest);
+  await fill(guest.id);
+  for (const id of ["local_1", "c1"]) {
+    await memory.database.run("INSERT INTO tts_audio VALUES (?, 'anna', 'h', 'ch-0', 0, 0, 'ch-0.wav', 1, '')", [id]);
+    await memory.database.run("INSERT INTO tts_audiobooks VALUES (?, 'anna', 'h', 'ready', 1, 1, 1, 't')", [id]);
+  }
+  await clearHybridLocalState();
+  for (const table of ["tts_audio", "tts_audiobooks"]) {
+    const rows = await memory.database.select(`SELECT book_id FROM ${table} ORDER BY book_id`, []);
+    expect(rows.map((row) => row.book_id)).toEqual(["local_1", "local_c1"]);
+  }
+  expect(renamed).toEqual([["c1", "local_c1"]]);
+});
 
 test.each([
   [

@@ -1,0 +1,43 @@
+import type { PrebakeSentence } from "#bridge/CorvaneBridge.ts";
+import type { TocEntry } from "#core/data/backend/records.ts";
+import { tocService } from "#core/text/chapters/tocResolution.ts";
+import { splitSentences } from "#core/text/sentences/sanitizeSentence.ts";
+import { wordTokensWithOffsets } from "../cues/wordTokensWithOffsets.ts";
+import { buildPrebakeChapters } from "./prebakeChapters.ts";
+
+/** What there is to speak of a book: the sentences and paragraphs of its pages, and where their words stand. */
+export function buildPrebakeSentences(
+  rawText: string,
+  toc: readonly TocEntry[] | null | undefined,
+  bookTitle: string,
+): PrebakeSentence[] {
+  const sentences = splitSentences(rawText);
+  const starts = new Uint32Array(sentences.length);
+  for (const [index, { rawText }] of sentences.entries()) {
+    if (index + 1 < starts.length) starts[index + 1] = (starts[index] as number) + rawText.length;
+  }
+  const chunks = buildPrebakeChapters(sentences.length, tocService(rawText, toc, starts), bookTitle);
+  return chunks.flatMap(({ id, title, start }, chunk) => {
+    let paragraph = 0;
+    return sentences.slice(start, chunks[chunk + 1]?.start).flatMap((sentence, offset): PrebakeSentence[] => {
+      const { displayText, displayToRaw, endsParagraph } = sentence;
+      const paragraphId = `${id}-p${paragraph}`;
+      if (endsParagraph) paragraph += 1;
+      const text = displayText.trim();
+      if (text === "") return [];
+      const index = start + offset;
+      const words = wordTokensWithOffsets(displayText);
+      return [
+        {
+          id: `${id}-s${index}`,
+          text,
+          chapterId: id,
+          chapterTitle: title,
+          paragraphId,
+          words: words.map((word) => word.text),
+          wordRawOffsets: words.map((word) => (starts[index] as number) + (displayToRaw[word.displayStart] ?? 0)),
+        },
+      ];
+    });
+  });
+}

@@ -1,0 +1,57 @@
+import { beforeEach, expect, test, vi } from "vitest";
+import { splitSentences } from "#core/text/sentences/sanitizeSentence.ts";
+import { chapterIndexAtRawOffset } from "../cues/chapterStarts.ts";
+import { buildPrebakeChapters } from "./prebakeChapters.ts";
+import { preparePrebakeText } from "./prebakeText.ts";
+
+beforeEach(() => void vi.spyOn(console, "info").mockReturnValue());
+
+const entry = (sentenceIndex: number, title = `To ${sentenceIndex}`) => ({ sentenceIndex, title });
+
+test.each([
+  ["no chapters", 95, [], ["ch-0 Book 0", "ch-1 Book 40", "ch-2 Book 80"]],
+  ["text before the first", 50, [entry(12)], ["ch-0 Book 0", "ch-1 To 12 12"]],
+  ["none before the first", 50, [entry(0, " One ")], ["ch-0 One 0", "ch-1 One 40"]],
+  ["a nameless third", 9, [entry(5, " "), entry(1), entry(0)], ["ch-0 To 0 0", "ch-1 To 1 1", "ch-2 Chapter 3 5"]],
+  ["two at one place", 9, [entry(0), entry(3, "a"), entry(3, "b")], ["ch-0 To 0 0", "ch-1 b 3"]],
+  ["one beyond the end", 9, [entry(0), entry(99)], ["ch-0 To 0 0", "ch-1 To 99 8"]],
+  ["no text", 0, [], ["ch-0 Book 0"]],
+])("a book is cut into parts: %s", (_case, count, entries, expected) => {
+  const chunks = buildPrebakeChapters(count, entries, "Book");
+  expect(chunks.map(({ id, title, start }) => `${id} ${title} ${start}`)).toEqual(expected);
+});
+
+test("paragraphs are spoken as the page shows them, each word with its place in the text", () => {
+  const text = "  „Hallo … Welt“, sagte\u00AD er. Dann\nging er.\n\n\nNeuer Absatz &amp; Schluss.\n\n…\n";
+  const { sentences, chapters } = preparePrebakeText({ rawText: text, toc: [], bookTitle: "Buch" });
+  expect(sentences.map(({ paragraphId, text }) => [paragraphId, text])).toEqual([
+    ["ch-0-p0", '"Hallo ... Welt", sagte er.'],
+    ["ch-0-p0", "Dann"],
+    ["ch-0-p0", "ging er."],
+    ["ch-0-p1", "Neuer Absatz & Schluss."],
+    ["ch-0-p2", "..."],
+  ]);
+  for (const { words, wordRawOffsets } of sentences) {
+    expect(wordRawOffsets.map((offset, index) => text.startsWith(words[index] ?? "?", offset))).not.toContain(false);
+  }
+  expect(chapters).toEqual([{ chapterId: "ch-0", rawStart: 0 }]);
+});
+
+test("chapters begin where their first sentence does, indents included", () => {
+  const chapter = (name: string) => `${name}\n\n\u3000\u3000Es war einmal. Und dann.\n\n`;
+  const rawText = chapter("Eins") + chapter("Zwei");
+  const charOffset = rawText.indexOf("\u3000", rawText.indexOf("Zwei"));
+  const { chapters } = preparePrebakeText({
+    rawText,
+    toc: [{ title: "Zwei", level: 1, charOffset }],
+    bookTitle: "Buch",
+  });
+  expect(chapters).toEqual([
+    { chapterId: "ch-0", rawStart: 0 },
+    { chapterId: "ch-1", rawStart: charOffset },
+  ]);
+  expect(splitSentences(rawText).some(({ rawText }) => rawText.startsWith("\u3000"))).toBe(true);
+  expect([0, charOffset - 1, charOffset, 999].map((offset) => chapterIndexAtRawOffset(chapters, offset))).toEqual([
+    0, 0, 1, 1,
+  ]);
+});

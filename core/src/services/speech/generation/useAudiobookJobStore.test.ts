@@ -1,0 +1,206 @@
+import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import type { ChapterReadyEvent, CorvaneBridge, PrebakeProgressEvent, TtsBridge } from "#bridge/CorvaneBridge.ts";
+import type { BookDetail } from "#core/data/backend/records.ts";
+import type { HybridBooksRepository } from "#core/data/books/HybridBooksRepository.ts";
+import { setRepositories } from "#core/data/repositories.ts";
+import { installMemoryDatabase, type MemoryDatabase } from "#core/data/sqlite/testing/memoryBridge.ts";
+import { listAudiobookChapters, listBookAudiobooks } from "../rows/audiobookRows.ts";
+import { audioHash } from "./audioHash.ts";
+import { deleteAudiobook, deleteBookAudiobooks } from "./deleteAudiobook.ts";
+import { preparePrebakeText, type ToPrebakeWorker } from "./prebakeText.ts";
+import { useAudiobookJobStore } from "./useAudiobookJobStore.ts";
+
+/** Bakes a chapter whenever it is told to, as the main process does: a cancelled one ends at its next chapter. */
+class FakeBaker {
+  files = new Map<string, string[]>();
+  progress = new Set<(event: PrebakeProgressEvent) => void>();
+  chapters = new Set<(event: ChapterReadyEvent) => void>();
+  bakes: { cancelled: boolean; next: PromiseWithResolvers<void> }[] = [];
+  failure: Error | undefined;
+
+  bridge: Partial<TtsBridge> = {
+    onPrebakeProgress: (callback) => this.#subscribe(this.progress, callback),
+    onChapterReady: (callback) => this.#subscribe(this.chapters, callback),
+    cancelPrebake: async () => {
+      for (const bake of this.bakes) bake.cancelled = true;
+      this.step();
+    },
+    deleteAudiobook: async (bookId, voiceId, contentHash) => {
+      const name = [bookId, voiceId, contentHash].join("/");
+      const bytes = (this.files.get(name)?.length ?? 0) * 1000;
+      this.files.delete(name);
+      return bytes;
+    },
+    prebake: async (bookId, voiceId, contentHash, sentences, baked = []) => {
+      const bake = { cancelled: false, next: Promise.withResolvers<void>() };
+      this.bakes.push(bake);
+      const name = [bookId, voiceId, contentHash].join("/");
+      const files = this.files.get(name) ?? [];
+      this.files.set(name, files);
+      const chapterIds = [...new Set(sentences.map(({ chapterId }) => chapterId))];
+      for (const [seq, chapterId] of chapterIds.entries()) {
+        if (baked.includes(chapterId) && files.includes(chapterId)) continue;
+        const event = { bookId, voiceId, done: seq, total: sentences.length, sentence: "One.", chapter: "I", etaMs: 1 };
+        for (const listener of this.progress) listener(event);
+        await bake.next.promise;
+        bake.next = Promise.withResolvers();
+        if (bake.cancelled) throw new Error("prebake cancelled");
+        if (this.failure) throw this.failure;
+        files.push(chapterId);
+        const chapter = { chapterId, file: `${chapterId}.wav`, durationMs: 10, vtt: "WEBVTT", seq, bytes: 1000 };
+        for (const listener of this.chapters) listener({ bookId, voiceId, contentHash, ...chapter });
+      }
+      return { chapterCount: chapterIds.length, failed: [], bytes: 0 };
+    },
+  };
+
+  /** Lets every bake go on to its next chapter. */
+  step(): void {
+    for (const { next } of this.bakes) next.resolve();
+  }
+
+  #subscribe<Event>(listeners: Set<(event: Event) => void>, callback: (event: Event) => void) {
+    listeners.add(callback);
+    return () => listeners.delete(callback);
+  }
+}
+
+const BOOK = {
+  book: { id: "b", title: "Book", language: "en", content: "One. Two.\n\nThree.\n\nFour." },
+  toc: [
+    { title: "I", level: 1, charOffset: 0 },
+    { title: "II", level: 1, charOffset: 11 },
+    { title: "III", level: 1, charOffset: 19 },
+  ],
+} as BookDetail;
+const KEY = { bookId: "b", voiceId: "anna", contentHash: audioHash(BOOK.book) };
+
+let memory: MemoryDatabase;
+let baker: FakeBaker;
+let detail: BookDetail;
+const store = () => useAudiobookJobStore.getState();
+const job = () => store().jobs.b;
+
+beforeEach(() => {
+  vi.spyOn(console, "info").mockReturnValue();
+  memory = installMemoryDatabase();
+  baker = new FakeBaker();
+  (globalThis as { corvane?: Partial<CorvaneBridge> }).corvane!.tts = baker.bridge as TtsBridge;
+  detail = BOOK;
+  setRepositories({ books: { loadDetail: async () => detail } as unknown as typeof HybridBooksRepository });
+  vi.stubGlobal(
+    "Worker",
+    class {
+      onmessage?: (message: object) => void;
+      postMessage(book: ToPrebakeWorker) {
+        this.onmessage?.({ data: preparePrebakeText(book) });
+      }
+      terminate() {}
+    },
+  );
+});
+afterEach(() => {
+  store().cancel("b");
+  memory.close();
+});
+
+const isBaking = () => vi.waitUntil(() => job()?.total);
+const chapterIds = async () => (await listAudiobookChapters(KEY)).map((row) => row.chapter_id);
+
+/** Bakes on until the job has that many chapters. */
+async function bakeUntil(count: number): Promise<void> {
+  await isBaking();
+  while ((job()?.baked ?? count) < count) {
+    baker.step();
+    await new Promise((resolve) => setTimeout(resolve, 1));
+  }
+}
+
+async function bakeWhole(voiceId = "anna"): Promise<void> {
+  const done = Promise.withResolvers<void>();
+  store().start("b", voiceId, 0, undefined, done.resolve);
+  await bakeUntil(99);
+  await done.promise;
+}
+
+test("a book's chapters can be played one by one, and at its end the audiobook is complete", async () => {
+  const onChapter = vi.fn();
+  store().start("b", "anna", 0, onChapter);
+  await isBaking();
+  expect(job()).toMatchObject({ phase: "generating", done: 0, total: 4, chapter: "I", sentence: "One.", baked: 0 });
+  await bakeUntil(1);
+  expect(onChapter).toHaveBeenCalledTimes(1);
+  expect(await listBookAudiobooks("b")).toMatchObject([{ status: "partial", bytes: 1000, total_sentences: 4 }]);
+  await bakeUntil(99);
+  expect(job()).toBeUndefined();
+  expect(await listBookAudiobooks("b")).toMatchObject([{ status: "ready", bytes: 3000, done_sentences: 4 }]);
+  expect(await listAudiobookChapters(KEY)).toMatchObject([
+    { chapter_id: "ch-0", seq: 0, raw_start: 0, file: "ch-0.wav", duration_ms: 10 },
+    { chapter_id: "ch-1", raw_start: 11 },
+    { chapter_id: "ch-2", raw_start: 19 },
+  ]);
+});
+
+test("a paused job goes on after what is there; a file that was lost is made again and counted once", async () => {
+  store().start("b", "anna", 0);
+  await bakeUntil(2);
+  store().pause("b");
+  await vi.waitUntil(() => baker.chapters.size === 0);
+  expect([job()?.phase, await chapterIds()]).toEqual(["paused", ["ch-0", "ch-1"]]);
+  baker.files.get(Object.values(KEY).join("/"))?.shift();
+  await bakeWhole();
+  expect(await listBookAudiobooks("b")).toMatchObject([{ status: "ready", bytes: 3000 }]);
+});
+
+test("a failure is told, and so is a chapter that could not be recorded", async () => {
+  baker.failure = new Error("tts synth process exited");
+  store().start("b", "anna", 0);
+  await isBaking();
+  baker.step();
+  await vi.waitUntil(() => job()?.phase === "error");
+
+  baker.failure = undefined;
+  await memory.database.run(
+    "CREATE TRIGGER full BEFORE INSERT ON tts_audio WHEN NEW.seq = 1 BEGIN SELECT RAISE(ABORT, 'disk full'); END",
+    [],
+  );
+  store().start("b", "anna", 0);
+  await isBaking();
+  while (job()?.phase === "generating") {
+    baker.step();
+    await new Promise((resolve) => setTimeout(resolve, 1));
+  }
+  expect([job()?.phase, await chapterIds()]).toEqual(["error", ["ch-0", "ch-2"]]);
+  expect(await listBookAudiobooks("b")).toMatchObject([{ status: "partial" }]);
+});
+
+test("a second start takes the first one's place", async () => {
+  const onDone = vi.fn();
+  store().start("b", "anna", 0, undefined, onDone);
+  await isBaking();
+  store().start("b", "emil", 0);
+  await bakeUntil(99);
+  expect((await listBookAudiobooks("b")).map((row) => [row.voice_id, row.status])).toEqual([["emil", "ready"]]);
+  expect(onDone).not.toHaveBeenCalled();
+});
+
+test("a new text costs the audio of the old one, but not that of another voice", async () => {
+  await bakeWhole("anna");
+  await bakeWhole("emil");
+  detail = { ...BOOK, book: { ...BOOK.book, content: "One. Two.\n\nThree.\n\nFive." } };
+  await bakeWhole("anna");
+  const rows = await listBookAudiobooks("b");
+  expect(rows.map((row) => row.voice_id).sort()).toEqual(["anna", "emil"]);
+  expect([baker.files.size, await chapterIds()]).toEqual([2, []]);
+});
+
+test("audio that is deleted while it is made stays deleted", async () => {
+  store().start("b", "anna", 0);
+  await bakeUntil(1);
+  expect(await deleteAudiobook(KEY)).toBe(1000);
+  expect([job(), baker.files.size, await listBookAudiobooks("b"), await chapterIds()]).toEqual([undefined, 0, [], []]);
+  await bakeWhole("emil");
+  await bakeWhole("anna");
+  await deleteBookAudiobooks("b");
+  expect([baker.files.size, await listBookAudiobooks("b")]).toEqual([0, []]);
+});

@@ -1,0 +1,216 @@
+import { create } from "zustand";
+import { clientLogger } from "#core/base/logging/clientLogger.ts";
+import { onPersonLeaves } from "#core/session/onPersonLeaves.ts";
+import { type ChapterStart, chapterIndexAtRawOffset } from "../cues/chapterStarts.ts";
+import { cueAtOrBeforeRawOffset, cueIndexAt, parseVttCues } from "../cues/vttCues.ts";
+import type { AudiobookKey, ChapterRow } from "../rows/audiobookRows.ts";
+import { audiobookMediaUrl } from "./audiobookMediaUrl.ts";
+
+/** One audiobook, as far as it is there. */
+export interface AudiobookTrack extends AudiobookKey {
+  title: string;
+  /** The chapters that can be played. */
+  rows: readonly ChapterRow[];
+  /** All chapters of the book. */
+  chapters: readonly ChapterStart[];
+}
+
+export type PlaybackError = "audio-error" | "play-failed";
+
+interface PlaybackState {
+  el: HTMLAudioElement | null;
+  track: AudiobookTrack | null;
+  /** The chapter that plays, or would next. */
+  activeChapterId: string | null;
+  isPlaying: boolean;
+  /** Seconds into the chapter's file. */
+  currentTime: number;
+  /** Of the loaded file, 0 while unknown. */
+  durationSec: number;
+  error: PlaybackError | null;
+  /** Whether pages are turned with the voice. */
+  follow: boolean;
+
+  setFollow(on: boolean): void;
+  attach(el: HTMLAudioElement | null): void;
+  /** Another version of the same book's track goes on at the place that is being spoken. */
+  loadTrack(track: AudiobookTrack): void;
+  /** A chapter without a file becomes the active one, and nothing else changes. */
+  goChapter(chapterId: string, play: boolean, fromTime?: number): void;
+  /** Goes on where the chapter was stopped; one that is not loaded begins at `fromTime`. */
+  toggle(fromTime: number): void;
+  /** Begins at `fromTime`, wherever the chapter was stopped. */
+  playFromPage(fromTime: number): void;
+  pause(): void;
+  prev(): void;
+  next(): void;
+  seekFraction(fraction: number): void;
+  seekSeconds(seconds: number): void;
+  setSpeed(rate: number): void;
+  handleEnded(): void;
+  /** The rest is for the element's events. */
+  _onPlay(playing: boolean): void;
+  _onTime(time: number, duration: number): void;
+  _onError(code: PlaybackError): void;
+}
+
+/** The address that the element was given last: its own attribute may show it in another form. */
+let loadedUrl: string | undefined;
+
+/** The program's one player. It outlives the reader's screen. */
+export const useAudiobookPlaybackStore = create<PlaybackState>((set, get) => {
+  const rowOf = (chapterId: string | null) => get().track?.rows.find((row) => row.chapter_id === chapterId);
+
+  const startPlayback = async (el: HTMLAudioElement) => {
+    try {
+      await el.play();
+    } catch (error) {
+      // A pause or another chapter came in between.
+      if (!(error instanceof DOMException && error.name === "AbortError")) set({ error: "play-failed" });
+    }
+  };
+
+  const seek = (el: HTMLAudioElement, seconds: number) => {
+    el.currentTime = seconds;
+    // The element itself tells later, and what shows the place shall follow at once.
+    el.dispatchEvent(new Event("timeupdate"));
+  };
+
+  const neighbour = (step: 1 | -1) => {
+    const { track, activeChapterId } = get();
+    if (!track) return undefined;
+    const index = track.chapters.findIndex(({ chapterId }) => chapterId === activeChapterId);
+    return track.chapters[index + step]?.chapterId;
+  };
+
+  const goNeighbour = (step: 1 | -1) => {
+    const { el, goChapter } = get();
+    const chapterId = neighbour(step);
+    if (chapterId !== undefined) goChapter(chapterId, el !== null && !el.paused);
+  };
+
+  return {
+    el: null,
+    track: null,
+    activeChapterId: null,
+    isPlaying: false,
+    currentTime: 0,
+    durationSec: 0,
+    error: null,
+    follow: true,
+
+    setFollow: (follow) => set({ follow }),
+
+    attach(el) {
+      loadedUrl = undefined;
+      set({ el });
+    },
+
+    loadTrack(track) {
+      const { track: before, el, pause, goChapter } = get();
+      if (before?.bookId !== track.bookId) {
+        pause();
+        set({ track, activeChapterId: track.chapters[0]?.chapterId ?? null, currentTime: 0, durationSec: 0 });
+        return;
+      }
+      const spokenAt = isSameAudio(before, track) ? undefined : spokenRawOffset(get());
+      set({ track });
+      if (spokenAt === undefined) return;
+      const chapterId = track.chapters[chapterIndexAtRawOffset(track.chapters, spokenAt)]?.chapterId ?? null;
+      const isPlaying = el !== null && !el.paused;
+      const row = rowOf(chapterId);
+      // The old file would play on under the words of the new one.
+      if (!row) pause();
+      if (chapterId !== null) goChapter(chapterId, isPlaying && row !== undefined, row && timeOf(row, spokenAt));
+    },
+
+    goChapter(chapterId, play, fromTime = 0) {
+      const { el, track, activeChapterId } = get();
+      clientLogger.info("[playback] goChapter", { from: activeChapterId, to: chapterId, play, fromTime });
+      set({ activeChapterId: chapterId, error: null });
+      const row = rowOf(chapterId);
+      if (!el || !track || !row) return;
+      const url = audiobookMediaUrl(track, row.file);
+      if (url !== loadedUrl) {
+        loadedUrl = url;
+        el.src = url;
+      }
+      el.currentTime = fromTime;
+      // The last chapter's time would name a word far into this one.
+      set({ currentTime: fromTime });
+      if (play) void startPlayback(el);
+    },
+
+    toggle(fromTime) {
+      const { el, track, activeChapterId, goChapter } = get();
+      if (!el || activeChapterId === null) return;
+      const row = rowOf(activeChapterId);
+      if (!el.paused) el.pause();
+      else if (!track || !row) return;
+      else if (audiobookMediaUrl(track, row.file) === loadedUrl) void startPlayback(el);
+      else goChapter(activeChapterId, true, fromTime);
+    },
+
+    playFromPage(fromTime) {
+      const { el, activeChapterId, goChapter } = get();
+      if (!el || activeChapterId === null) return;
+      if (el.paused) goChapter(activeChapterId, true, fromTime);
+      else el.pause();
+    },
+
+    pause: () => get().el?.pause(),
+    prev: () => goNeighbour(-1),
+    next: () => goNeighbour(1),
+
+    seekFraction(fraction) {
+      const { el, durationSec } = get();
+      if (el && durationSec > 0) seek(el, Math.min(Math.max(fraction, 0), 1) * durationSec);
+    },
+    seekSeconds(seconds) {
+      const { el } = get();
+      if (el) seek(el, seconds);
+    },
+    setSpeed(rate) {
+      const { el } = get();
+      // The next chapter's file begins with the default one.
+      if (el) Object.assign(el, { defaultPlaybackRate: rate, playbackRate: rate });
+    },
+
+    handleEnded() {
+      const chapterId = neighbour(1);
+      if (chapterId !== undefined && rowOf(chapterId)) get().goChapter(chapterId, true);
+      else set({ isPlaying: false });
+    },
+
+    _onPlay: (isPlaying) => set({ isPlaying }),
+    _onTime: (currentTime, durationSec) => set({ currentTime, durationSec }),
+    _onError(error) {
+      // An element that has failed plays no more until it is given an address again.
+      loadedUrl = undefined;
+      set({ error, isPlaying: false });
+    },
+  };
+});
+
+function isSameAudio(one: AudiobookTrack, other: AudiobookTrack): boolean {
+  return one.voiceId === other.voiceId && one.contentHash === other.contentHash;
+}
+
+/** The place in the book that is being spoken, or was last; undefined before anything was. */
+function spokenRawOffset({ track, activeChapterId, currentTime }: PlaybackState): number | undefined {
+  const row = track?.rows.find((row) => row.chapter_id === activeChapterId);
+  if (!row || loadedUrl === undefined) return undefined;
+  const cues = parseVttCues(row.vtt);
+  return cues[cueIndexAt(cues, currentTime)]?.rawStart ?? row.raw_start;
+}
+
+function timeOf(row: ChapterRow, rawOffset: number): number {
+  return cueAtOrBeforeRawOffset(parseVttCues(row.vtt), rawOffset)?.start ?? 0;
+}
+
+onPersonLeaves({
+  forget() {
+    useAudiobookPlaybackStore.getState().pause();
+    useAudiobookPlaybackStore.setState({ track: null, activeChapterId: null, currentTime: 0, durationSec: 0 });
+  },
+});

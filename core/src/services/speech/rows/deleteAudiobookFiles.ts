@@ -1,0 +1,9 @@
+import { requireTtsBridge } from "../requireTtsBridge.ts";
+import { type AudiobookKey, deleteAudiobookRows } from "./audiobookRows.ts";
+
+/** The files go first: rows that are left can be deleted again, files without rows would stay for ever. */
+export async function deleteAudiobookFiles(key: AudiobookKey): Promise<number> {
+  const bytes = await requireTtsBridge().deleteAudiobook(key.bookId, key.voiceId, key.contentHash);
+  await deleteAudiobookRows(key);
+  return bytes;
+}

@@ -1,0 +1,81 @@
+import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { installMemoryPlatform } from "#core/base/registry/testing/memoryPlatform.ts";
+import { adoptMirror } from "#core/data/mirror/adoptMirror.ts";
+import { getSqliteHost } from "#core/data/sqlite/SqliteHost.ts";
+import { installMemoryDatabase, type MemoryDatabase } from "#core/data/sqlite/testing/memoryBridge.ts";
+import { listAudiobooks, listBookAudiobooks, markAudiobookStatus, pickAudiobookRow } from "./audiobookRows.ts";
+import { deleteInstalledVoice, listInstalledVoices, setDefaultVoice, upsertInstalledVoice } from "./voiceRows.ts";
+
+let memory: MemoryDatabase;
+beforeEach(async () => {
+  vi.spyOn(console, "info").mockReturnValue();
+  memory = installMemoryDatabase();
+  await getSqliteHost();
+});
+afterEach(() => memory.close());
+
+test("each country's voices have a default of their own, which a new installation keeps", async () => {
+  const voice = (id: string, lang: string) => ({ id, name: id, lang, langName: "Deutsch", quality: "low", bytes: 1 });
+  const at = voice("a", "de_AT");
+  for (const one of [voice("d1", "de_DE"), voice("d2", "de_DE"), at]) await upsertInstalledVoice(one);
+  await setDefaultVoice("a", "de_AT");
+  await setDefaultVoice("d1", "de_DE");
+  await setDefaultVoice("d2", "de_DE");
+  await upsertInstalledVoice({ ...at, bytes: 2 });
+  const rows = async () => (await listInstalledVoices()).map((row) => [row.voice_id, row.is_default, row.size_bytes]);
+  expect(await rows()).toEqual([
+    ["a", 1, 2],
+    ["d1", 0, 1],
+    ["d2", 1, 1],
+  ]);
+  await deleteInstalledVoice("d2");
+  expect(await rows()).toHaveLength(2);
+});
+
+test("of a book's audiobooks the newest complete one is played, or that of the chosen voice alone", async () => {
+  for (const [voice, status, updated] of [
+    ["partial", "partial", "10:00"],
+    ["old", "ready", "09:00"],
+    ["new", "ready", "11:00"],
+  ] as const) {
+    await memory.database.run("INSERT INTO tts_audiobooks VALUES ('b', ?, 'h', ?, 0, 0, 0, ?)", [
+      voice,
+      status,
+      updated,
+    ]);
+  }
+  const rows = await listBookAudiobooks("b");
+  expect(rows.map((row) => row.voice_id)).toEqual(["new", "old", "partial"]);
+  expect([undefined, "partial", "none"].map((chosen) => pickAudiobookRow(rows, chosen)?.voice_id)).toEqual([
+    "new",
+    "partial",
+    undefined,
+  ]);
+});
+
+test("only audio of one's own books is listed, also of cloud books that were not opened lately", async () => {
+  const { storage } = installMemoryPlatform();
+  await adoptMirror({ id: "ann", isGuest: false });
+  for (const [id, owner, server] of [
+    ["local_1", "ann", null],
+    ["local_2", "ben", null],
+    ["c1", "ann", "c1"],
+  ] as const) {
+    await memory.database.run(
+      `INSERT INTO hybrid_books (id, user_id, server_id, title, language, content, created_at)
+       VALUES (?, ?, ?, ?, 'de', '', 't')`,
+      [id, owner, server, `Title ${id}`],
+    );
+  }
+  storage.set("corvane-account-shelf", JSON.stringify({ userId: "ann", cards: [{ id: "c2", title: "Title c2" }] }));
+  for (const bookId of ["local_1", "local_2", "c1", "c2", "c3"]) {
+    await markAudiobookStatus({ bookId, voiceId: "v", contentHash: "h" }, "partial", 1, 2);
+  }
+  await memory.database.run("INSERT INTO tts_audio VALUES ('c1', 'v', 'h', 'ch-0', 0, 0, 'ch-0.wav', 1, '')", []);
+  const found = (await listAudiobooks()).sort((a, b) => a.bookId.localeCompare(b.bookId));
+  expect(found.map(({ title, chapters }) => [title, chapters])).toEqual([
+    ["Title c1", 1],
+    ["Title c2", 0],
+    ["Title local_1", 0],
+  ]);
+});

@@ -1,0 +1,62 @@
+import { type RefObject, useEffect, useRef } from "react";
+import { useAudiobookPlaybackStore } from "#core/speech/playback/useAudiobookPlaybackStore.ts";
+
+/** The one element that books are heard from. It stands beside the screens and outlives them. */
+export function AudiobookAudioElement() {
+  const ref = useRef<HTMLAudioElement>(null);
+  useAudioElementEvents(ref);
+  useMediaSessionActions();
+  useMediaSessionMetadata();
+  // biome-ignore lint/a11y/useMediaCaption: the words light up on the page as they are spoken
+  return <audio ref={ref} className="dc-void" preload="none" data-testid="audiobook-audio" />;
+}
+
+function useAudioElementEvents(ref: RefObject<HTMLAudioElement | null>): void {
+  useEffect(() => {
+    const element = ref.current;
+    if (!element) return;
+    const { attach, handleEnded, _onPlay, _onTime, _onError } = useAudiobookPlaybackStore.getState();
+    const listeners = {
+      play: () => _onPlay(true),
+      pause: () => _onPlay(false),
+      ended() {
+        _onPlay(false);
+        handleEnded();
+      },
+      timeupdate: () => _onTime(element.currentTime, element.duration || 0),
+      error: () => _onError("audio-error"),
+    };
+    attach(element);
+    for (const [event, listener] of Object.entries(listeners)) element.addEventListener(event, listener);
+    return () => {
+      attach(null);
+      for (const [event, listener] of Object.entries(listeners)) element.removeEventListener(event, listener);
+    };
+  }, [ref]);
+}
+
+/** The keys and menus of the system that play, pause and skip. */
+function useMediaSessionActions(): void {
+  useEffect(() => {
+    const { mediaSession } = navigator;
+    if (!mediaSession) return;
+    const { toggle, pause, prev, next } = useAudiobookPlaybackStore.getState();
+    const actions = { play: () => toggle(0), pause, previoustrack: prev, nexttrack: next };
+    const names = Object.keys(actions) as (keyof typeof actions)[];
+    for (const name of names) mediaSession.setActionHandler(name, () => actions[name]());
+    return () => {
+      for (const name of names) mediaSession.setActionHandler(name, null);
+    };
+  }, []);
+}
+
+function useMediaSessionMetadata(): void {
+  const title = useAudiobookPlaybackStore((state) => state.track?.title);
+  const isPlaying = useAudiobookPlaybackStore((state) => state.isPlaying);
+  useEffect(() => {
+    const { mediaSession } = navigator;
+    if (!mediaSession) return;
+    mediaSession.playbackState = isPlaying ? "playing" : "paused";
+    if (title) mediaSession.metadata = new MediaMetadata({ title });
+  }, [title, isPlaying]);
+}
