@@ -50,6 +50,45 @@ test("a PDF gives paragraphs, chapters and details", async () => {
   });
 });
 
+test("heads and page numbers go, what was cut by a page or an indent is joined, lists and verses keep their lines", async () => {
+  const book = await parsePdf(
+    pdf(
+      [
+        [
+          ["Anna Fuchs  3"],
+          ["Kapitel 1", 18],
+          ["Im tiefen \\(Wald\\)", 18],
+          ["Fuchs: ein Tier mit rotem Fell, das in einem Bau"],
+          ["wohnt und nachts auf die Suche nach Baden-", 12, 20],
+          ["Baden geht, wo es Ein- und Ausgang der Stadt be-", 12, 20],
+          ["wacht. Dort steht es lange im Regen und wartet", 12, 20],
+          ["iii"],
+        ],
+        [
+          ["4  Der Wald"],
+          ["auf den Morgen, bis die Sonne aufgeht. Es nimmt", 12, 20],
+          ["mit:", 12, 20],
+          ["- ein Huhn, das es in der Nacht gefunden hat und"],
+          ["das schwer ist", 12, 10],
+          ["- ein Ei"],
+          ["iv"],
+        ],
+        [["Anna Fuchs  5"], ["O Wald", 12, 40], ["so weit", 12, 40], ["so still", 12, 40], ["v"]],
+      ],
+      [["Im tiefen Wald", 0]],
+    ),
+    open,
+  );
+  expect(book.text.split("\n\n")).toEqual([
+    "Kapitel 1\nIm tiefen (Wald)",
+    "Fuchs: ein Tier mit rotem Fell, das in einem Bau wohnt und nachts auf die Suche nach Baden-Baden geht, wo es Ein- und Ausgang der Stadt bewacht. Dort steht es lange im Regen und wartet auf den Morgen, bis die Sonne aufgeht. Es nimmt mit:",
+    "- ein Huhn, das es in der Nacht gefunden hat und das schwer ist",
+    "- ein Ei",
+    "O Wald\nso weit\nso still",
+  ]);
+  expect(book.toc).toEqual([{ title: "Im tiefen Wald", level: 1, charOffset: 0 }]);
+});
+
 test("a scan is refused, whatever its text layer holds; so is what is no PDF", async () => {
   await expect(parsePdf(pdf([[["Page 1"]], [["Page 2"]]]), open)).rejects.toThrow(NoTextFoundError);
   await expect(parsePdf(new TextEncoder().encode("Es war einmal"), open)).rejects.toThrow();

@@ -1,11 +1,12 @@
 import type { PDFDocumentProxy } from "pdfjs-dist";
 import { clientLogger } from "#core/base/logging/clientLogger.ts";
 import { NoTextFoundError } from "../importErrors.ts";
-import { joinTexts } from "../joinTexts.ts";
 import type { ParsedBook } from "../parsedBook.ts";
+import { joinPdfPages } from "./joinPdfPages.ts";
 import { openPdf } from "./openPdf.ts";
+import { type PdfLine, pdfLines } from "./pdfLines.ts";
 import { pdfOutlineToc } from "./pdfOutline.ts";
-import { pdfPageText } from "./pdfPageText.ts";
+import { withoutRunningHeads } from "./withoutRunningHeads.ts";
 
 /** A document with less is a scan, whatever its text layer holds. */
 const MIN_PDF_CHARS_PER_PAGE = 50;
@@ -14,7 +15,7 @@ export async function parsePdf(bytes: Uint8Array, open = openPdf): Promise<Parse
   const document = await open(bytes);
   try {
     const pages = await readPages(document);
-    const { text, starts } = joinTexts(pages);
+    const { text, starts } = joinPdfPages(withoutRunningHeads(pages));
     const perPage = text.replace(/\s+/g, "").length / Math.max(1, pages.length);
     clientLogger.info("pdf text extraction", {
       chars: text.trim().length,
@@ -22,17 +23,17 @@ export async function parsePdf(bytes: Uint8Array, open = openPdf): Promise<Parse
       perPage: Math.round(perPage),
     });
     if (perPage < MIN_PDF_CHARS_PER_PAGE) throw new NoTextFoundError();
-    return { text, toc: await pdfOutlineToc(document, pages, starts), ...(await pdfMetadata(document)) };
+    return { text, toc: await pdfOutlineToc(document, text, starts), ...(await pdfMetadata(document)) };
   } finally {
     await document.loadingTask.destroy();
   }
 }
 
-async function readPages(document: PDFDocumentProxy): Promise<string[]> {
-  const pages: string[] = [];
+async function readPages(document: PDFDocumentProxy): Promise<PdfLine[][]> {
+  const pages: PdfLine[][] = [];
   for (let number = 1; number <= document.numPages; number += 1) {
     const page = await document.getPage(number);
-    pages.push(pdfPageText(await page.getTextContent()));
+    pages.push(pdfLines(await page.getTextContent()));
     page.cleanup();
   }
   return pages;

@@ -4,10 +4,10 @@ import type { TocEntry } from "#core/data/backend/records.ts";
 
 type OutlineItem = Awaited<ReturnType<PDFDocumentProxy["getOutline"]>>[number];
 
-/** The document's own table of contents. `pages` are the texts of the pages, `starts` their offsets in the book. */
+/** The document's own table of contents. `starts` are the offsets of its pages in the text. */
 export async function pdfOutlineToc(
   document: PDFDocumentProxy,
-  pages: readonly string[],
+  text: string,
   starts: readonly number[],
 ): Promise<TocEntry[] | undefined> {
   const entries: TocEntry[] = [];
@@ -16,7 +16,8 @@ export async function pdfOutlineToc(
       const title = source.trim();
       if (title !== "") {
         const page = await pdfOutlineDestPage(document, dest);
-        const offset = page === undefined ? {} : { charOffset: (starts[page] ?? 0) + findTitle(pages[page], title) };
+        const offset =
+          page === undefined ? {} : { charOffset: findHeading(text, title, starts[page], starts[page + 1]) };
         entries.push({ title, level, ...offset });
       }
       await walk(children, level + 1);
@@ -44,8 +45,42 @@ async function pdfOutlineDestPage(document: PDFDocumentProxy, dest: OutlineItem[
   }
 }
 
-/** Where the page shows the title: a chapter may begin below a running head or in the middle of the page. */
-function findTitle(page: string | undefined, title: string): number {
-  const pattern = title.replace(/[\\^$.*+?()[\]{}|]/g, "\\$&").replace(/\s+/g, "\\s+");
-  return Math.max(0, page?.search(new RegExp(pattern, "i")) ?? 0);
+/** "Chapter 3", "3. Kapitel", "第三章" or a number alone, above the title. */
+const CHAPTER_LABEL = /^(?:\p{L}+\s)?(?:\d+|[ivxlc]+)[.:]?(?:\s\p{L}+)?$|^第.{1,6}$/iu;
+const LONGEST_LABEL = 20;
+
+/**
+ * Where the page shows the title, with the number or the label that it may have: a chapter may begin in the middle of a
+ * page. Letters alone are compared, since titles are often set with other blanks, quotes and hyphens.
+ */
+function findHeading(text: string, title: string, pageStart = 0, pageEnd = text.length): number {
+  const wanted = lettersOf(title).letters;
+  const { letters, offsets } = lettersOf(text.slice(pageStart, pageEnd));
+  const found: number[] = [];
+  for (let at = wanted ? letters.indexOf(wanted) : -1; at >= 0; at = letters.indexOf(wanted, at + 1)) {
+    found.push(pageStart + (offsets[at] ?? 0));
+  }
+  const headings = found
+    .map((at) => paragraphStart(text, at))
+    .filter((start, at) => (found[at] ?? 0) - start < LONGEST_LABEL);
+  const [heading = found[0] ?? pageStart] = headings;
+  const above = paragraphStart(text, heading - 2);
+  return above >= pageStart && CHAPTER_LABEL.test(text.slice(above, heading).trim()) ? above : heading;
+}
+
+function paragraphStart(text: string, at: number): number {
+  const breakBefore = at <= 0 ? -1 : text.lastIndexOf("\n\n", at - 1);
+  return breakBefore < 0 ? 0 : breakBefore + 2;
+}
+
+/** The letters and digits of a text, in lower case, and where in it they stand. */
+function lettersOf(text: string): { letters: string; offsets: number[] } {
+  const offsets: number[] = [];
+  let letters = "";
+  for (const { 0: character, index } of text.matchAll(/[\p{L}\p{N}]/gu)) {
+    const plain = character.normalize("NFKC").toLowerCase();
+    letters += plain;
+    for (let unit = 0; unit < plain.length; unit += 1) offsets.push(index);
+  }
+  return { letters, offsets };
 }

@@ -1,5 +1,6 @@
 import { expect, test } from "vitest";
-import { pdfPageText } from "./pdfPageText.ts";
+import { joinPdfPages } from "./joinPdfPages.ts";
+import { pdfLines } from "./pdfLines.ts";
 
 const item = (str: string, x: number, y: number, dir: string, width: number, height: number) => ({
   str,
@@ -21,7 +22,7 @@ test.each([
     ),
   ],
 ])("vertical text that was set as %s is read downwards, from right to left", (_name, items) => {
-  expect(pdfPageText({ items, styles: {}, lang: null })).toBe(
+  expect(joinPdfPages([pdfLines({ items, styles: {}, lang: null })]).text).toBe(
     "吾輩は猫である。名前はまだ無い。\n\nどこで生れたかとんと見当がつかぬ。何でも薄暗",
   );
 });

@@ -1,0 +1,158 @@
+import { CJK } from "#core/base/language/cjk.ts";
+import type { PdfLine } from "./pdfLines.ts";
+
+interface Line extends PdfLine {
+  page: number;
+  /** How far it begins from the left edge of its column, and how far it ends from the right one. */
+  indent: number;
+  room: number;
+}
+
+/** Much of this is a matter of taste in typesetting: the factors are multiples of the height of the letters. */
+const INDENT_FACTOR = 0.8;
+const SHORT_LINE_FACTOR = 2;
+const FLUSH_FACTOR = 0.05;
+const SIZE_CHANGE = 0.15;
+const WIDE_SPACING = 1.4;
+const EDGE_QUANTILE = 0.1;
+/** As many lines that end at the same place show where a column ends. */
+const FLUSH_LINES = 3;
+
+const PARAGRAPH_BREAK = "\n\n";
+const LINE_BREAK = "\n";
+const SOFT = "";
+
+const SENTENCE_END = /[.!?…:;。！？：；]["'»”’)\]」』）]*$/;
+const HYPHEN_END = /\p{L}[-\u00AD]$/u;
+/** "Ein- und Ausgang": the hyphen stands for the rest of the word. */
+const AFTER_OPEN_HYPHEN = /^(?:und|oder|bis|bzw|and|or|to|en|of|et|ou)(?!\p{L})/u;
+const LOWER_START = /^\p{Ll}/u;
+const CJK_END = new RegExp(`[${CJK}]$`);
+const CJK_START = new RegExp(`^[${CJK}]`);
+const BULLET = /^[•◦▪▫‣∙●○■□➢✓]/;
+const LIST_LABEL = /^(?:[-–—*·]|\(?(?:\d{1,3}|[a-z]|[ivx]+)[.)]|[a-z\d]{1,3}(?:\.\d+)+\.?)\s/i;
+/** The end of a line in a printed table of contents. */
+const LEADERS = /(?:\s?[.·…]){4,}\s*\S{1,6}$/;
+const LEADERS_LENGTH = 40;
+
+/**
+ * The lines of a document joined to paragraphs, which are parted by blank lines, and where in the text each page
+ * begins.
+ */
+export function joinPdfPages(pages: readonly PdfLine[][]): { text: string; starts: number[] } {
+  const lines = placeInColumns(pages);
+  const spacings = pages.map((page) =>
+    quantile(
+      page.slice(1).map(({ position }, at) => position - (page[at]?.position ?? 0)),
+      0.5,
+    ),
+  );
+  const starts: number[] = [];
+  const paragraphs: string[] = [];
+  let offset = 0;
+  let text = "";
+  let paragraph: Line[] = [];
+  for (const line of lines) {
+    const lineEnd = paragraph.length > 0 ? lineEndBefore(line, paragraph, text, spacings[line.page] ?? 0) : SOFT;
+    if (lineEnd === PARAGRAPH_BREAK) {
+      paragraphs.push(text);
+      offset += text.length + PARAGRAPH_BREAK.length;
+      text = "";
+      paragraph = [];
+    }
+    text = lineEnd === LINE_BREAK ? text + LINE_BREAK : openEnd(text, line.text);
+    while (starts.length <= line.page) starts.push(offset + text.length);
+    text += line.text;
+    paragraph.push(line);
+  }
+  while (starts.length < pages.length) starts.push(offset + text.length);
+  return { text: [...paragraphs, text].join(PARAGRAPH_BREAK), starts };
+}
+
+/** What the end of the line before means: a new paragraph, a line of its own as in verse, or nothing. */
+function lineEndBefore(line: Line, paragraph: readonly Line[], text: string, spacing: number): string {
+  const [first = line, before = first] = [paragraph[0], paragraph.at(-1)];
+  const { size } = before;
+  if (Math.abs(line.size - size) > SIZE_CHANGE * size) return PARAGRAPH_BREAK;
+  if (line.page === before.page && line.position - before.position > WIDE_SPACING * spacing) return PARAGRAPH_BREAK;
+  if (hasLeaders(before) || BULLET.test(line.text)) return PARAGRAPH_BREAK;
+
+  if (HYPHEN_END.test(before.text) && LOWER_START.test(line.text)) return SOFT;
+
+  const endedSentence = SENTENCE_END.test(before.text);
+  const shift = line.indent - before.indent;
+  const isShifted = Math.abs(shift) > INDENT_FACTOR * size;
+  if (LIST_LABEL.test(line.text) && (endedSentence || isShifted || hasLeaders(line))) return PARAGRAPH_BREAK;
+  if (stoppedShort(before, line, paragraph.at(-2), endedSentence)) {
+    const isVerse = text.includes(LINE_BREAK) || (!endedSentence && line.page === before.page);
+    const isSetInLines = isVerse && !LIST_LABEL.test(line.text);
+    return isSetInLines && line.room > SHORT_LINE_FACTOR * size ? LINE_BREAK : PARAGRAPH_BREAK;
+  }
+  if (!isShifted) return SOFT;
+  // The first line of a paragraph may stand out to either side.
+  const isListed = BULLET.test(first.text) || LIST_LABEL.test(first.text);
+  const begins = paragraph.length > 1 ? shift < 0 || endedSentence : isListed ? shift < 0 : shift > 0 && endedSentence;
+  return begins ? PARAGRAPH_BREAK : SOFT;
+}
+
+const hasLeaders = ({ text }: Line) => LEADERS.test(text.slice(-LEADERS_LENGTH));
+
+/** Whether there was room for the next word. */
+function stoppedShort(before: Line, line: Line, beforeThat: Line | undefined, endedSentence: boolean): boolean {
+  const [word = ""] = CJK_START.test(line.text) ? [line.text.slice(0, 2)] : line.text.split(" ", 1);
+  const unitWidth = (line.end - line.start) / line.text.length;
+  const needed = (word.length + 1) * unitWidth + (endedSentence ? 0 : SHORT_LINE_FACTOR * before.size);
+  if (before.room <= needed) return false;
+  // Text beside a picture has an edge of its own.
+  return ![line, beforeThat].some((other) => other && Math.abs(other.end - before.end) < FLUSH_FACTOR * before.size);
+}
+
+/** The paragraph so far, ready for its next line. */
+function openEnd(text: string, line: string): string {
+  if (text === "") return text;
+  if (HYPHEN_END.test(text.slice(-3)) && !AFTER_OPEN_HYPHEN.test(line)) {
+    return LOWER_START.test(line) ? text.slice(0, -1) : text;
+  }
+  return CJK_END.test(text) && CJK_START.test(line) ? text : `${text} `;
+}
+
+/** Left and right pages have other margins, and a page may have several columns. */
+function placeInColumns(pages: readonly PdfLine[][]): Line[] {
+  const columns = pages.flatMap((lines, page) => columnsOf(lines).map((column) => ({ page, lines: column })));
+  const edges = columns.map(({ lines }) => ({
+    left: quantile(
+      lines.map(({ start }) => start),
+      EDGE_QUANTILE,
+    ),
+    right: quantile(
+      lines.map(({ end }) => end),
+      1 - EDGE_QUANTILE,
+    ),
+  }));
+  const usualWidth = quantile(
+    columns.flatMap(({ lines }, at) => lines.map(() => (edges[at]?.right ?? 0) - (edges[at]?.left ?? 0))),
+    0.5,
+  );
+  return columns.flatMap(({ page, lines }, at) => {
+    const { left = 0, right = 0 } = edges[at] ?? {};
+    const flush = lines.filter(({ end, size }) => Math.abs(end - right) < FLUSH_FACTOR * size);
+    const edge = flush.length < FLUSH_LINES ? Math.max(right, left + usualWidth) : right;
+    return lines.map((line) => ({ ...line, page, indent: line.start - left, room: edge - line.end }));
+  });
+}
+
+/** A new one begins where the text goes back up. */
+function columnsOf(lines: readonly PdfLine[]): PdfLine[][] {
+  const columns: PdfLine[][] = [];
+  for (const [at, line] of lines.entries()) {
+    const before = lines[at - 1];
+    if (!before || line.position < before.position - SHORT_LINE_FACTOR * line.size) columns.push([]);
+    columns.at(-1)?.push(line);
+  }
+  return columns;
+}
+
+function quantile(values: number[], share: number): number {
+  values.sort((a, b) => a - b);
+  return values[Math.floor(share * (values.length - 1))] ?? 0;
+}

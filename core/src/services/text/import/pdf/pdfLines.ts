@@ -1,0 +1,72 @@
+import type { TextContent, TextItem } from "pdfjs-dist/types/src/display/api";
+import { CJK } from "#core/base/language/cjk.ts";
+import { foldVerticalPunctuation } from "./foldVerticalPunctuation.ts";
+
+/** A line as it stands on the page, measured along the writing direction; `position` grows from line to line. */
+export interface PdfLine {
+  text: string;
+  start: number;
+  end: number;
+  position: number;
+  size: number;
+  /** How far down the page it stands, whatever its direction. */
+  height: number;
+}
+
+const BLANK_IN_CJK = new RegExp(`(?<=[${CJK}]) (?=[${CJK}])`, "g");
+
+/** The lines of a page in reading order. */
+export function pdfLines({ items }: TextContent): PdfLine[] {
+  return linesOf(asColumns(items.filter((item): item is TextItem => "str" in item)));
+}
+
+/**
+ * Some programs set vertical text character by character, each below the last, which the PDF reader takes for lines of
+ * one character. Such a page is told anew, column by column.
+ */
+function asColumns(items: TextItem[]): TextItem[] {
+  const glyphs = items.filter(({ str }) => str.trim() !== "");
+  const isBelow = (item: TextItem, before: TextItem | undefined) => {
+    const [right = 0, down = 0] = [4, 5].map((at) => item.transform[at] - before?.transform[at]);
+    return Math.abs(right) < item.height / 2 && down < 0 && down > -2 * item.height;
+  };
+  const stacked = glyphs.filter((item, at) => item.str.length === 1 && isBelow(item, glyphs[at - 1]));
+  if (stacked.length < glyphs.length / 2) return items;
+  return glyphs.map((item, at) => {
+    const next = glyphs[at + 1];
+    return { ...item, dir: "ttb", width: item.height, height: item.width, hasEOL: !next || !isBelow(next, item) };
+  });
+}
+
+function linesOf(items: readonly TextItem[]): PdfLine[] {
+  const lines: PdfLine[] = [];
+  let parts: TextItem[] = [];
+  for (const [at, item] of items.entries()) {
+    parts.push(item);
+    if (!item.hasEOL && at < items.length - 1) continue;
+    const source = parts.map(({ str }) => str).join("");
+    const text = foldVerticalPunctuation(source).replace(/\s+/g, " ").replace(BLANK_IN_CJK, "").trim();
+    if (text !== "") lines.push({ text, ...measure(parts.filter(({ str }) => str.trim() !== "")) });
+    parts = [];
+  }
+  return lines;
+}
+
+function measure(parts: readonly TextItem[]): Omit<PdfLine, "text"> {
+  const boxes = parts.map(({ transform, width, height, dir, str }) => {
+    const [, , , , x = 0, y = 0] = transform as number[];
+    // Columns of Chinese and Japanese run downwards, from right to left.
+    return dir === "ttb"
+      ? { start: -y, end: -y + height, position: -x, size: width, height: -y, length: str.length }
+      : { start: x, end: x + width, position: -y, size: height, height: -y, length: str.length };
+  });
+  // Notes and initials are set in other sizes than the line they stand in.
+  const { position, size, height } = boxes.reduce((longest, box) => (box.length > longest.length ? box : longest));
+  return {
+    position,
+    size,
+    height,
+    start: Math.min(...boxes.map(({ start }) => start)),
+    end: Math.max(...boxes.map(({ end }) => end)),
+  };
+}
