@@ -14,6 +14,7 @@ export async function startWithBooks() {
   return {
     program,
     backend,
+    token,
 
     addCloudBook: (title: string, text: string, language = "en") =>
       addCloudBook(backend, token, { title, text, language }),

@@ -16,7 +16,7 @@ export function ReaderScreen() {
 }
 
 function BookScreen({ bookId }: { bookId: string }) {
-  useReader(bookId);
+  const { isOutOfReach, retry } = useReader(bookId);
   useAnchorAutoSave();
   useBookPrefsLoad(bookId);
   // The store outlives the screen: the next book must not begin with this one's failure.
@@ -25,7 +25,22 @@ function BookScreen({ bookId }: { bookId: string }) {
   const hasFailed = useReaderStore((state) => state.error !== null);
   const isOpen = useReaderStore(({ book, loading }) => (book ? book.id === bookId : loading));
   if (hasFailed) return <LoadFailed />;
+  if (isOutOfReach) return <OutOfReach onRetry={retry} />;
   return isOpen && <ReaderLayout />;
+}
+
+function OutOfReach({ onRetry }: { onRetry: () => void }) {
+  const t = useT();
+  return (
+    <ReaderError
+      title={t("login.networkError")}
+      action={
+        <Button variant="primary" onClick={onRetry}>
+          {t("common.retry")}
+        </Button>
+      }
+    />
+  );
 }
 
 function LoadFailed() {

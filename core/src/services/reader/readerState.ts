@@ -22,6 +22,8 @@ export interface ReadingPosition {
   current(): { text: string; sentenceIdx: number };
   /** A raw offset, null while unknown. */
   rawStart(): number | null;
+  /** Takes over a position; `sentenceIdx` is -1 while the sentence isn't known. */
+  hydrate(text: string, sentenceIdx: number, rawStart: number | null): void;
   /** Moves to the page, unless the place is on it already. */
   syncToPage(page: Page): void;
   save(): Promise<void>;

@@ -67,11 +67,14 @@ test.each([
   expect([anchorService?.rawStart() ?? null, serverRawStart]).toEqual([expected, 80]);
 });
 
-test("a turn of the page is saved at once; opening a book or a new layout leaves the place as it is", async () => {
+test.each([
+  ["at a place", 10],
+  ["for the first time", null],
+])("a turn of the page is saved at once; opening a book %s or a new layout saves nothing", async (_at, rawStart) => {
   const saveProgress = vi.fn(async () => {});
   setRepositories({ books: { saveProgress } as never });
   const anchor = new AnchorService({ bookId: "local_a", reader: {} as never, rawContent: "x".repeat(100) });
-  anchor.hydrate("Zwei", 1, 10);
+  anchor.hydrate("Zwei", 1, rawStart);
   const page = (first: number) => {
     const sentences = [first, first + 1].map((sentenceIdx) => ({
       sentenceIdx,

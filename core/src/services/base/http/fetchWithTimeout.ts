@@ -28,13 +28,17 @@ export function setSessionExpiredHandler(handler: () => void): void {
   sessionExpiredHandler = handler;
 }
 
+export interface WatchedRequest extends RequestInit {
+  onProgress?: () => void;
+}
+
 /**
  * One exchange with its whole answer. The time-out counts from the last sign of life, so it also ends an answer that
  * stalls half-way, but not a long one that keeps coming.
  */
 export async function fetchWithTimeout(
   input: string | URL | Request,
-  init: RequestInit = {},
+  { onProgress, ...init }: WatchedRequest = {},
   timeoutMs: number = DEFAULT_TIMEOUT_MS,
 ): Promise<Response> {
   const target = typeof input === "string" ? resolveApiUrl(input) : input;
@@ -61,6 +65,7 @@ export async function fetchWithTimeout(
   const restartTimer = () => {
     clearTimeout(timer);
     timer = setTimeout(onTimeout, timeoutMs);
+    onProgress?.();
   };
   const timedOut = (fields: Record<string, unknown> = {}) => {
     reportFailure("fetch timeout", { method, url: shownUrl, ms: elapsed(), timeoutMs, requestId, ...fields });
@@ -130,7 +135,7 @@ async function withWholeBody(answer: Response, onProgress: () => void): Promise<
 /** Up to three attempts while the failures look passing. A refusal (4xx) is an answer and comes back at once. */
 export async function fetchWithRetry(
   input: string | URL | Request,
-  init?: RequestInit,
+  init?: WatchedRequest,
   timeoutMs?: number,
 ): Promise<Response> {
   let lastResponse: Response | undefined;

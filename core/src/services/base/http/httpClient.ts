@@ -1,7 +1,7 @@
 import { clientLogger } from "../logging/clientLogger.ts";
 import { resolveApiUrl } from "../registry/apiOrigin.ts";
 import { sessionProvider } from "../registry/sessionProvider.ts";
-import { fetchWithRetry, fetchWithTimeout } from "./fetchWithTimeout.ts";
+import { fetchWithRetry, fetchWithTimeout, type WatchedRequest } from "./fetchWithTimeout.ts";
 import { HttpError } from "./HttpError.ts";
 
 export interface RequestOptions {
@@ -11,6 +11,8 @@ export interface RequestOptions {
   headers?: Record<string, string>;
   /** Lets the request outlive the page. */
   keepalive?: boolean;
+  /** Hears each part of an answer arrive. */
+  onProgress?: () => void;
 }
 
 type Method = "GET" | "POST" | "PUT" | "PATCH" | "DELETE";
@@ -68,10 +70,11 @@ export class HttpClient {
 
   async request<T>(method: Method, path: string, body?: unknown, options: RequestOptions = {}): Promise<T> {
     const hasBody = body !== undefined;
-    const init: RequestInit = {
+    const init: WatchedRequest = {
       method,
       signal: options.signal,
       keepalive: options.keepalive,
+      onProgress: options.onProgress,
       headers: { ...(hasBody && { "Content-Type": "application/json" }), ...options.headers },
       ...(hasBody && { body: JSON.stringify(body) }),
     };

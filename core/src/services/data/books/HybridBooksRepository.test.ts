@@ -228,6 +228,22 @@ test("an uploaded book can be read without the backend, and a guest who leaves k
   expect(await repository.loadDetail("local_b2")).toMatchObject({ book });
 });
 
+test("where a book was read on elsewhere is learnt from the shelf, unless a newer place waits here", async () => {
+  backend.answers[`GET ${PATH}`] = detail;
+  await repository.loadDetail("b1");
+  const shelf = { books: [{ ...cloudCard, rawStart: 12 }], total: 1, languageCounts: [] };
+  const placeAfterShelf = async () => {
+    backend.answers[`GET ${PATH}`] = shelf;
+    backend.outage = undefined;
+    await repository.loadShelf(query);
+    backend.outage = 403;
+    return (await repository.loadDetail("b1")).progress?.rawStart;
+  };
+  expect(await placeAfterShelf()).toBe(12);
+  await repository.saveProgress(position("b1", 5));
+  expect(await placeAfterShelf()).toBe(5);
+});
+
 test("a backend that keeps silent does not keep a reader from a book that is here", async () => {
   backend.answers[`GET ${PATH}`] = detail;
   await repository.loadDetail("b1");

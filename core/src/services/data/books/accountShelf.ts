@@ -3,6 +3,7 @@ import { platform } from "#core/base/registry/platform.ts";
 import { BooksApi } from "../backend/BooksApi.ts";
 import type { ShelfCard } from "../backend/records.ts";
 import { currentOwnerId } from "../mirror/owner.ts";
+import { preparePositions } from "./positions.ts";
 
 const STORAGE_KEY = "corvane-account-shelf";
 const CARDS_PER_REQUEST = 500;
@@ -18,12 +19,14 @@ export async function loadAccountShelf(): Promise<ShelfCard[]> {
   const keep = (cards: ShelfCard[]) => {
     if (owner === currentOwnerId()) keepCards(cards);
   };
+  const takeOverPositions = await preparePositions(owner);
   const cards = await askForAllCards((newest) => {
     // The first time, the newest ones can be shown while the rest is on its way.
     if (!readAccountShelf()) keep(newest);
   });
   clientLogger.info("[hybrid-books] loadShelf got remote", { count: cards.length });
   keep(cards);
+  await takeOverPositions(cards);
   return cards;
 }
 

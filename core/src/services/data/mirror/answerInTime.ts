@@ -6,11 +6,12 @@ export const PATIENCE_MS = 3000;
 /**
  * The backend's answer, or the mirror's when the backend fails or takes too long. What `fromBackend` writes into the
  * mirror still arrives later. Where the mirror has nothing (undefined), the backend's answer or failure counts.
- * `fromMirror` gets the failure, or undefined for an answer that is merely late.
+ * `fromMirror` gets the failure, or undefined for an answer that is merely late, which `onLateAnswer` gets when it comes.
  */
 export async function answerInTime<Answer>(
   fromBackend: Promise<Answer>,
   fromMirror: (failure: unknown) => Promise<Answer | undefined>,
+  onLateAnswer: (answer: Answer) => void = () => {},
 ): Promise<Answer> {
   let timer: ReturnType<typeof setTimeout> | undefined;
   const isLate = new Promise<void>((resolve) => {
@@ -25,7 +26,30 @@ export async function answerInTime<Answer>(
   ]);
   clearTimeout(timer);
   if (inTime && "answer" in inTime) return inTime.answer;
-  return (await fromMirror(inTime?.failure)) ?? fromBackend;
+  const mirrored = await fromMirror(inTime?.failure);
+  if (mirrored === undefined) return fromBackend;
+  fromBackend.then(onLateAnswer, () => {
+    // Whoever asked has the mirror's answer.
+  });
+  return mirrored;
+}
+
+/** Tells of a backend from which nothing comes any more. A long answer may take longer than that to arrive. */
+export function createSilenceWatch(tell: () => void) {
+  let heardAt = Date.now();
+  let timer: ReturnType<typeof setTimeout> | undefined;
+  const listen = () => {
+    const left = heardAt + PATIENCE_MS - Date.now();
+    if (left > 0) timer = setTimeout(listen, left);
+    else tell();
+  };
+  return {
+    begin: listen,
+    end: () => clearTimeout(timer),
+    noteProgress() {
+      heardAt = Date.now();
+    },
+  };
 }
 
 /**

@@ -28,5 +28,5 @@ export async function keepPlace(anchor: ReadingPosition, page: Page): Promise<vo
   const before = anchor.rawStart();
   anchor.syncToPage(page);
   // A book that is only opened, or laid out anew, leaves the reader where they were, on other devices too.
-  if (anchor.rawStart() !== before) await anchor.save();
+  if (before !== null && anchor.rawStart() !== before) await anchor.save();
 }
