@@ -45,6 +45,7 @@ setSessionProvider(desktopSessionProvider);
 setHostLlmTransport(desktopLlmTransport);
 onOpeningFailed(reportBrokenDatabase);
 onPersonLeaves({ erase: clearTranslationConfig });
+onBookRemoved(() => getSqliteSentenceStore().deleteUnused());
 onBookRemoved(async (bookId) => {
   const { deleteBookAudiobooks } = await import("#core/speech/generation/deleteAudiobook.ts");
   await deleteBookAudiobooks(bookId);

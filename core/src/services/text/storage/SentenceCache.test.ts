@@ -1,4 +1,6 @@
 import { afterEach, beforeEach, expect, test } from "vitest";
+import { createLocalOnly } from "#core/data/books/createLocalOnly.ts";
+import { HybridBooksRepository } from "#core/data/books/HybridBooksRepository.ts";
 import { loadSqliteHost } from "#core/data/sqlite/loadSqliteHost.ts";
 import { installMemoryDatabase, type MemoryDatabase } from "#core/data/sqlite/testing/memoryBridge.ts";
 import { PageMemCache } from "../pages/PageMemCache.ts";
@@ -92,6 +94,22 @@ test("sentences count only for the same chapters and corrections, and only the l
   expect(await Promise.all(versions.map((version) => store.hasReal(version)))).toEqual([false, false, true]);
   await store.deleteAll(hash);
   expect(await store.hasReal(versions[2] as string)).toBe(false);
+});
+
+test("the text of a removed book goes, unless another book has the same", async () => {
+  const store = newStore();
+  const addBook = async (contentHash: string) => {
+    const text = { title: "T", author: null, language: "de", content: "Text", contentHash, toc: [], isbn: null };
+    return (await createLocalOnly({ ...text, cover: null }, "ann")).bookId;
+  };
+  const removed = [await addBook("one"), await addBook("shared")];
+  await addBook("shared");
+  const versions = ["one+0123456789abcdef", "shared"];
+  for (const version of versions) await store.commit(version, book(version, 2, 1), layout, 2, 9);
+  for (const bookId of removed) await HybridBooksRepository.remove(bookId);
+  await store.deleteUnused();
+  const left = await memory.database.select("SELECT DISTINCT content_hash FROM sentences_real", []);
+  expect(left).toEqual([{ content_hash: "shared" }]);
 });
 
 test("pages stored under older rules are dropped", async () => {

@@ -72,6 +72,17 @@ export class SqliteSentenceStore {
     await this.#write(textVersion, undefined, (tx) => deleteVersions(tx, textVersion));
   }
 
+  /** Removes the texts that no book on this computer has any more. */
+  async deleteUnused(): Promise<void> {
+    const host = await this.#loadHost();
+    const rows = await host.queryAll<{ content_hash: string }>(
+      `SELECT content_hash FROM sentence_meta WHERE NOT EXISTS (SELECT 1 FROM hybrid_books WHERE deleted = 0
+         AND hybrid_books.content_hash = substr(sentence_meta.content_hash, 1,
+           instr(sentence_meta.content_hash || '${TEXT_VERSION_SEPARATOR}', '${TEXT_VERSION_SEPARATOR}') - 1))`,
+    );
+    for (const { content_hash } of rows) await this.deleteAll(content_hash);
+  }
+
   async hasReal(textVersion: string): Promise<boolean> {
     return (await this.getRealMeta(textVersion)) !== null;
   }
