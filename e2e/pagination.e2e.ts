@@ -48,7 +48,8 @@ interface ReadPages {
 async function readAllPages(): Promise<ReadPages> {
   const indicator = () => document.querySelector('[data-testid="page-indicator"]')?.textContent ?? "";
   const until = async (holds: () => boolean) => {
-    while (!holds()) await new Promise((resolve) => requestAnimationFrame(resolve));
+    // After the frame, not in it: there the page still gets its place.
+    while (!holds()) await new Promise((resolve) => requestAnimationFrame(() => setTimeout(resolve)));
   };
   await until(() => /^\d+ \/ \d+$/.test(indicator()));
   const count = Number(indicator().split(" / ")[1]);

@@ -7,8 +7,8 @@ import { ReaderDialogs } from "./dialogs/ReaderDialogs.tsx";
 import { useLayoutFontSize, useReaderTexture } from "./displayPreferences.ts";
 import { ReaderHeaderContainer } from "./header/ReaderHeaderContainer.tsx";
 import { ReaderContent } from "./page/ReaderContent.tsx";
+import { useFramedPage } from "./page/useFramedPage.ts";
 import { usePageSize } from "./page/usePageSize.ts";
-import { useScrolledToTop } from "./page/useScrolledToTop.ts";
 import { ReaderSidePanel } from "./panels/ReaderSidePanel.tsx";
 import { ReaderParts } from "./ReaderParts.tsx";
 import "./reader.css";
@@ -25,7 +25,7 @@ export function ReaderLayout() {
   const [page, setPage] = useState<HTMLElement | null>(null);
   const { pageWidth, pageHeight } = usePageSize(column, page);
   usePaginationCache(pageWidth, pageHeight, page);
-  useScrolledToTop(page);
+  useFramedPage(page);
   usePageTurns(reader);
   useReaderShortcuts(READER_SHORTCUTS);
 

@@ -2,12 +2,13 @@ import { consoleLog, createLogger, type Logger, type LogLevel } from "#core/base
 import { installClientLogger, type UncaughtErrorLogger } from "#core/base/logging/installClientLogger.ts";
 import { normalizeLogArgs } from "#core/base/logging/normalizeLogArgs.ts";
 import { sendClientLogs } from "#core/base/logging/sendClientLogs.ts";
+import { whenIdle } from "#core/base/logging/whenIdle.ts";
 import { writeBridgeLog } from "#core/base/logging/writeBridgeLog.ts";
 
-function write(level: LogLevel, args: unknown[]): void {
+const write = whenIdle((level, args) => {
   consoleLog(level, args);
   writeBridgeLog(level, args);
-}
+});
 
 function sendToServer(level: LogLevel, args: unknown[]): void {
   sendClientLogs({ level, ...normalizeLogArgs(args) });

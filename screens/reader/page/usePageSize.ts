@@ -25,19 +25,23 @@ export function usePageSize(column: HTMLElement | null, page: HTMLElement | null
   const pageWidth = readerWidth - PAGE_MARGIN_X;
   const pageHeight = readerHeight - padY - PAGE_MARGIN_Y;
 
-  const pageNumber = useReaderStore((state) => state.currentPage?.pageNumber);
   useEffect(() => {
-    if (!page || pageNumber === undefined) return;
-    clientLogger.info("[page-fit]", {
-      page: pageNumber,
-      budget: pageHeight,
-      pageScroll: page.scrollHeight,
-      padY,
-      heading: page.querySelector<HTMLElement>('[data-testid="chapter-heading"]')?.offsetHeight ?? null,
+    if (!page) return;
+    const logFit = () => requestIdleCallback(() => logPageFit(page, { budget: pageHeight, padY }));
+    logFit();
+    return useReaderStore.subscribe(({ currentPage }, before) => {
+      if (currentPage?.pageNumber !== before.currentPage?.pageNumber) logFit();
     });
-  }, [page, pageNumber, pageHeight, padY]);
+  }, [page, pageHeight, padY]);
 
   return { pageWidth, pageHeight };
+}
+
+function logPageFit(page: HTMLElement, sizes: { budget: number; padY: number }): void {
+  const pageNumber = useReaderStore.getState().currentPage?.pageNumber;
+  if (pageNumber === undefined) return;
+  const heading = page.querySelector<HTMLElement>('[data-testid="chapter-heading"]')?.offsetHeight ?? null;
+  clientLogger.info("[page-fit]", { page: pageNumber, pageScroll: page.scrollHeight, heading, ...sizes });
 }
 
 function useContentSize(element: HTMLElement | null, name: string): ContentSize {

@@ -3,7 +3,6 @@ import { useEffectivePrefs, useReaderFontFamily } from "../preferences/effective
 import { useBookPrefsStore } from "../preferences/useBookPrefsStore.ts";
 import { isSettledStatus, useReadingPrefsStore } from "../preferences/useReadingPrefsStore.ts";
 import { useReaderStore } from "../useReaderStore.ts";
-import { keepInFrame } from "./keepInFrame.ts";
 import { loadPaginationForBook, stopLayout } from "./loadPaginationForBook.ts";
 
 /** While a window is resized or a text size chosen, there is more to come. */
@@ -56,11 +55,6 @@ export function usePaginationCache(pageWidth: number, pageHeight: number, pageEl
       setRequestRepagination(null);
     };
   }, [isReadyToRun, bookId, contentHash, fontSize, fontFamily, pageWidth, pageHeight, pageElement]);
-
-  const currentPage = useReaderStore((state) => state.currentPage);
-  useLayoutEffect(() => {
-    if (pageElement && currentPage) keepInFrame(pageElement);
-  }, [pageElement, currentPage]);
 
   // Before the page is gone from the document, since nothing can be measured without it.
   useLayoutEffect(() => stopLayout, []);

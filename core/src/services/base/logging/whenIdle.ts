@@ -1,0 +1,34 @@
+import type { LogLevel } from "./clientLogger.ts";
+
+type Write = (level: LogLevel, args: unknown[]) => void;
+
+/** A window that is busy for so long writes its lines all the same. */
+const PATIENCE_MS = 1000;
+
+/**
+ * Writes lines in order, but only when the window has nothing better to do: to print one takes longer than many a thing it
+ * tells of. An error is written at once, with all that led to it, and nothing is lost when the window closes.
+ */
+export function whenIdle(write: Write): Write {
+  const waiting: Parameters<Write>[] = [];
+  const writeNext = () => {
+    const line = waiting.shift();
+    if (line) write(...line);
+  };
+  const writeAll = () => {
+    while (waiting.length > 0) writeNext();
+  };
+  const writeSome = (deadline: IdleDeadline) => {
+    do writeNext();
+    while (waiting.length > 0 && deadline.timeRemaining() > 1);
+    if (waiting.length > 0) wait();
+  };
+  const wait = () => requestIdleCallback(writeSome, { timeout: PATIENCE_MS });
+  addEventListener("pagehide", writeAll);
+
+  return (level, args) => {
+    waiting.push([level, args]);
+    if (level === "error") writeAll();
+    else if (waiting.length === 1) wait();
+  };
+}

@@ -1,0 +1,19 @@
+import { useEffect } from "react";
+import { keepInFrame } from "#core/reader/layout/keepInFrame.ts";
+import { useReaderStore } from "#core/reader/useReaderStore.ts";
+
+/** Shows each new page from its top to its last line, also after one that was taller than the window and scrolled. */
+export function useFramedPage(page: HTMLElement | null): void {
+  useEffect(() => {
+    if (!page) return;
+    // In the frame that shows it the page is laid out anyway; asked any earlier, it would be twice.
+    const frameText = () => requestAnimationFrame(() => keepInFrame(page));
+    const scrollToTop = () => requestAnimationFrame(() => page.scrollTo({ top: 0, behavior: "instant" }));
+    frameText();
+    return useReaderStore.subscribe(({ currentPage }, before) => {
+      if (!currentPage || currentPage === before.currentPage) return;
+      if (currentPage.pageNumber !== before.currentPage?.pageNumber) scrollToTop();
+      frameText();
+    });
+  }, [page]);
+}
