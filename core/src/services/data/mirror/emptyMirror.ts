@@ -82,7 +82,10 @@ async function leaveBooks(tx: TransactionHandle, accountId: string): Promise<voi
   ]);
 }
 
-/** A deleted account leaves its local-only books alone: what its reader wrote and where they stopped goes with it. */
+/**
+ * A deleted account leaves its local-only books alone: what its reader wrote and where they stopped goes with it, and so
+ * does what they said about other books.
+ */
 export async function leaveBareBooks(tx: TransactionHandle, accountId: string): Promise<void> {
   for (const table of [...TABLES_BY_BOOK, "hybrid_chat_messages"]) {
     await tx.run(
@@ -90,6 +93,7 @@ export async function leaveBareBooks(tx: TransactionHandle, accountId: string): 
       [accountId],
     );
   }
+  await tx.run("DELETE FROM hybrid_chat_messages WHERE user_id = ?", [accountId]);
   await tx.run("UPDATE hybrid_books SET progress_anchor_text = NULL, progress_raw_start = NULL WHERE user_id = ?", [
     accountId,
   ]);

@@ -109,7 +109,7 @@ test.each([
     ann,
     "account-deleted",
     ben,
-    { books: ["local_1 ben -"], ink: [], chat: ["chat of c1"], rest: ["0 0 1"] },
+    { books: ["local_1 ben -"], ink: [], chat: [], rest: ["0 0 1"] },
   ],
 ] as const)("what %s finds", async (_name, before, end, next, expected) => {
   await adoptMirror(before);

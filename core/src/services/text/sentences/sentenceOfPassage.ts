@@ -1,3 +1,4 @@
+import { onOneLine } from "./onOneLine.ts";
 import { segmentSentences } from "./segmentSentences.ts";
 
 /** The sentence of the texts that a selected passage lies in; the passage itself when it reaches further. */
@@ -8,8 +9,4 @@ export function sentenceOfPassage(selection: string, texts: readonly string[]): 
     if (sentence) return sentence.trim();
   }
   return selection;
-}
-
-function onOneLine(text: string): string {
-  return text.replace(/\s+/g, " ").trim();
 }

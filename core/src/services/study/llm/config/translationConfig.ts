@@ -14,6 +14,7 @@ interface StoredConfig extends LegacyConfig {
 
 /** Every save and clearing waits for the one before it, and every reader for them all. */
 let saving: Promise<unknown> = Promise.resolve();
+const changeListeners = new Set<() => void>();
 let migrating: Promise<TranslationConfig> | undefined;
 
 /** Never fails: a damaged or missing record reads as the defaults, keys that can't be opened as none. */
@@ -58,6 +59,12 @@ export function clearTranslationConfig(): Promise<boolean> {
   });
 }
 
+/** Calls back after each save and clearing. Returns what ends it. */
+export function onTranslationConfigChange(listener: () => void): () => void {
+  changeListeners.add(listener);
+  return () => changeListeners.delete(listener);
+}
+
 /** Whether a failure could be anything but a wrong setting. */
 export async function isConfigPlausible(): Promise<boolean> {
   return looksPlausible(await getTranslationConfig());
@@ -72,6 +79,9 @@ function inTurn(failure: string, step: () => Promise<void>): Promise<boolean> {
     },
   );
   saving = done;
+  void done.then(() => {
+    for (const listener of changeListeners) listener();
+  });
   return done;
 }
 

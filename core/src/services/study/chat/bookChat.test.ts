@@ -1,0 +1,142 @@
+import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from "vitest";
+import { installMemoryPlatform } from "#core/base/registry/testing/memoryPlatform.ts";
+import type { Book } from "#core/data/backend/records.ts";
+import { adoptMirror } from "#core/data/mirror/adoptMirror.ts";
+import { clearHybridLocalState } from "#core/data/mirror/clearHybridLocalState.ts";
+import { installMemoryDatabase, type MemoryDatabase } from "#core/data/sqlite/testing/memoryBridge.ts";
+import { useReaderStore } from "#core/reader/useReaderStore.ts";
+import type { Page } from "#core/text/pages/pages.ts";
+import type { SearchMatch, SearchService } from "#core/text/search/SearchService.ts";
+import type { SentenceRecord } from "#core/text/sentences/sentences.ts";
+import type { SentenceReader } from "#core/text/storage/SentenceReader.ts";
+import { setStorageProviders } from "#core/text/storage/storageProviders.ts";
+import { type ModelServer, startModelServer } from "#e2e/model-server/startModelServer.ts";
+import { saveTranslationConfig } from "../llm/config/translationConfig.ts";
+import { installMemoryVault } from "../llm/testing/memoryVault.ts";
+import { resolveChatCitations, splitCiteLine } from "./chatCitations.ts";
+import { appendChatMessage, type ChatTurn, loadChatHistory, newChatTurn } from "./chatHistory.ts";
+import { chatModelInfo } from "./chatModelInfo.ts";
+import type { ChatScope } from "./chatPrompt.ts";
+import { sendBookChatTurn } from "./sendBookChatTurn.ts";
+
+let server: ModelServer;
+let memory: MemoryDatabase;
+let storage: Map<string, string>;
+
+beforeAll(async () => {
+  server = await startModelServer();
+});
+beforeEach(async () => {
+  server.reset();
+  memory = installMemoryDatabase();
+  ({ storage } = installMemoryPlatform());
+  installMemoryVault();
+  await saveTranslationConfig({
+    provider: "custom",
+    apiKeys: { custom: "k" },
+    model: "m",
+    customEndpoint: server.openAiEndpoint,
+  });
+  useReaderStore.getState().setBook({ id: "b1", title: "Die Nacht", language: "de", content: "" } as Book);
+  useReaderStore.setState({ currentPage: { pageNumber: 5, displayText: "Der Mond schien." } as Page });
+});
+afterEach(() => {
+  vi.unstubAllGlobals();
+  memory.close();
+});
+afterAll(() => server.close());
+
+const turns = (...contents: string[]): ChatTurn[] =>
+  contents.map((content, index) => newChatTurn(index % 2 === 0 ? "user" : "assistant", content));
+
+async function askedWith(scope: ChatScope, history: ChatTurn[] = [], passage: string | null = null) {
+  server.answer("Warum?", "Darum.");
+  await sendBookChatTurn({ question: "Warum?", history, scope, passage, onDelta() {} });
+  const [system, ...others] = server.requests.at(-1)?.body.messages ?? [];
+  expect(system?.content).toMatch(/"Die Nacht", written in German.*Reply in English/);
+  expect(others.pop()).toEqual({ role: "user", content: "Warum?" });
+  return others.map(({ content }) => content);
+}
+
+test("the model is given the page and what was read before it, or the selected passage", async () => {
+  const page = "The user is currently on this page:\n\nDer Mond schien.";
+  expect(await askedWith("read")).toEqual([page]);
+  expect(await askedWith("sel", [], "Es war Nacht.")).toEqual([
+    "The user is asking about this passage:\n\nEs war Nacht.",
+  ]);
+  expect(await askedWith("sel")).toEqual(["The user has not selected a passage in the book."]);
+
+  const matches = [6, 5, 1, 2, 3, 4].map((firstPage) => ({ firstPage, context: "…" }) as SearchMatch);
+  let isReady = false;
+  const searchService = { isReady: () => isReady, query: async () => matches } as Partial<SearchService>;
+  setStorageProviders({ searchService: searchService as SearchService });
+  expect(await askedWith("read")).toEqual([page]);
+  isReady = true;
+  expect((await askedWith("read"))[1]).toBe(
+    "Related passages from what the user has already read:\n\n(p.5) …\n\n(p.1) …\n\n(p.2) …\n\n(p.3) …",
+  );
+  expect((await askedWith("all"))[1]).toMatch(/^Related passages from the book:\n\n\(p\.6\)/);
+  setStorageProviders({});
+});
+
+test("the newest turns that fit are sent, beginning with a question", async () => {
+  const long = "ä".repeat(7000);
+  const history = turns("one", "answer one", "two", long, "three", "answer three");
+  expect((await askedWith("read", history)).slice(1)).toEqual(history.map(({ content }) => content));
+  const longer = turns("one", "answer one", long, "answer two", "three", long.slice(0, 2000));
+  expect((await askedWith("read", longer)).slice(1)).toEqual(["three", long.slice(0, 2000)]);
+});
+
+test("of a cloud book everybody finds their own conversation; a book of this computer keeps its own", async () => {
+  const contents = async (bookId: string) => (await loadChatHistory(bookId)).map(({ content }) => content);
+  const talk = async (question: string) => {
+    for (const bookId of ["b1", "local_b2"]) await appendChatMessage(bookId, newChatTurn("user", question), 12);
+  };
+  await adoptMirror({ id: "anna", isGuest: false });
+  await talk("Anna's");
+  await adoptMirror({ id: "bert", isGuest: false });
+  expect(await contents("b1")).toEqual([]);
+  await talk("Bert's");
+  expect(await contents("b1")).toEqual(["Bert's"]);
+  expect(await contents("local_b2")).toEqual(["Anna's", "Bert's"]);
+  await clearHybridLocalState("account-deleted");
+  await adoptMirror({ id: "bert", isGuest: false });
+  expect(await contents("b1")).toEqual([]);
+  await adoptMirror({ id: "anna", isGuest: false });
+  expect(await contents("b1")).toEqual(["Anna's"]);
+});
+
+test("an answer's last line may quote the book", async () => {
+  expect(splitCiteLine("So ist es.\n\nCITE: Der Mond schien.\n")).toEqual({
+    body: "So ist es.",
+    quote: "Der Mond schien.",
+  });
+  expect(splitCiteLine("CITE: a\nUnd mehr.")).toEqual({ body: "CITE: a\nUnd mehr.", quote: null });
+
+  const sentences = ["Es war Nacht.", "Der Mond\nschien hell.", "Niemand schlief.", "Der Mond schien."].map(
+    (displayText, sentenceIdx) => ({
+      displayText,
+      sentenceIdx,
+      paragraphIdx: sentenceIdx < 2 ? 3 : 4,
+      rawStart: sentenceIdx * 100,
+      pageNumber: 7,
+    }),
+  ) as SentenceRecord[];
+  const reader = { getAllSentences: async () => sentences } as Partial<SentenceReader> as SentenceReader;
+  const quotes = ["Mond schien", "…Niemand schlief.", "der mond", "Nacht. Der", "…"];
+  const found = await resolveChatCitations(quotes, reader);
+  const citation = { page: 7, paragraph: 1, sentenceIdx: 1, rawStart: 100 };
+  expect([...found]).toEqual([
+    ["Mond schien", { ...citation, quote: "…Mond schien…" }],
+    ["…Niemand schlief.", { page: 7, paragraph: 2, sentenceIdx: 2, rawStart: 200, quote: "Niemand schlief." }],
+  ]);
+});
+
+test("only a provider that can chat is offered", () => {
+  const config = { provider: "local", apiKeys: { openai: "k" }, model: "qwen" };
+  expect(chatModelInfo(config)).toBeNull();
+  storage.set("corvane-capability-verdicts", '{"gpt-4o-mini": "weak"}');
+  const routed = { ...config, features: { chat: "openai" } };
+  expect(chatModelInfo(routed)).toEqual({ model: "gpt-4o-mini", weak: true });
+  expect(chatModelInfo({ ...routed, apiKeys: {} })).toBeNull();
+});

@@ -1,0 +1,68 @@
+import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from "vitest";
+import { type ModelServer, type Reply, startModelServer } from "#e2e/model-server/startModelServer.ts";
+import { redirectVendors } from "../llm/testing/redirectVendors.ts";
+import type { ChatMessage, TranslationConfig } from "../llm/types.ts";
+import { parseOpenAiEvent, readSseStream } from "./readSseStream.ts";
+import { streamChatCompletion } from "./streamChatCompletion.ts";
+
+const openai: TranslationConfig = { provider: "openai", apiKeys: { openai: "k", anthropic: "a" }, model: "m" };
+const anthropic = { ...openai, provider: "anthropic" };
+const messages: ChatMessage[] = [
+  { role: "system", content: "Discuss." },
+  { role: "user", content: "Warum?" },
+];
+
+let server: ModelServer;
+
+beforeAll(async () => {
+  server = await startModelServer();
+});
+beforeEach(() => {
+  server.reset();
+  redirectVendors(server.origin);
+});
+afterEach(() => void vi.unstubAllGlobals());
+afterAll(() => server.close());
+
+test.each<[string, TranslationConfig, Reply, boolean]>([
+  ["OpenAI's wire", openai, { text: ["Darum", ", ", "weil."] }, true],
+  ["Anthropic's wire", anthropic, { text: ["Darum", ", ", "weil."] }, true],
+  ["lines that end in CR LF", openai, { text: ["Darum", ", ", "weil."], crLf: true }, true],
+  ["a broken stream", anthropic, { text: ["Darum", ", ", "weil."], cut: true }, false],
+])("an answer arrives piece by piece: %s", async (_name, config, reply, complete) => {
+  server.answer("Warum?", reply);
+  const shown: string[] = [];
+  const answer = await streamChatCompletion(messages, config, { onDelta: (text) => shown.push(text) });
+  expect(answer).toEqual({ text: "Darum, weil.", complete });
+  expect(shown).toEqual(["Darum", "Darum, ", "Darum, weil."]);
+  const isAnthropic = config === anthropic;
+  expect(server.requests[0]?.body).toEqual({
+    model: "m",
+    stream: true,
+    ...(isAnthropic
+      ? { max_tokens: 16000, system: "Discuss.", messages: messages.slice(1) }
+      : { temperature: 0.7, messages }),
+  });
+});
+
+test("a refusal fails with its code; giving up half-way gives what has arrived", async () => {
+  server.answer("Warum?", { status: 401, message: "no" }, 1);
+  await expect(streamChatCompletion(messages, openai, { onDelta() {} })).rejects.toThrow("LLM_AUTH_FAILED|401|");
+  server.answer("Warum?", { text: ["Darum", " nie"], pauseMs: 50 });
+  const reader = new AbortController();
+  const onDelta = () => reader.abort();
+  const answer = await streamChatCompletion(messages, openai, { onDelta, signal: reader.signal });
+  expect(answer).toEqual({ text: "Darum", complete: false });
+});
+
+test("a character and an event may come in two halves", async () => {
+  const event = (content: string) => `data: ${JSON.stringify({ choices: [{ delta: { content } }] })}\n\n`;
+  const bytes = new TextEncoder().encode(`: comment\n\n${event("für 你")}data: {broken\n\ndata: [DONE]\n\n`);
+  const body = new ReadableStream<Uint8Array<ArrayBuffer>>({
+    start(controller) {
+      for (const byte of bytes) controller.enqueue(Uint8Array.of(byte));
+      controller.close();
+    },
+  });
+  expect(await readSseStream(body, () => {}, parseOpenAiEvent)).toEqual({ text: "für 你", complete: true });
+});
