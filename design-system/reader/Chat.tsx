@@ -1,4 +1,4 @@
-import type { KeyboardEvent, ReactNode } from "react";
+import { type KeyboardEvent, type ReactNode, type UIEvent, useEffect, useLayoutEffect, useRef } from "react";
 import { cssUrl, cssVars } from "../foundations/markup.ts";
 
 interface PartProps {
@@ -15,9 +15,26 @@ export function ChatPanel({ paper, children }: { paper?: string; children?: Reac
   );
 }
 
-export function ChatList({ testId, children }: PartProps) {
+/** How far from its end a list still counts as read to the end. */
+const END_PX = 24;
+
+/** Follows its end as it grows, unless one has scrolled back. Another `newest` brings the end back into view. */
+export function ChatList({ newest, testId, children }: PartProps & { newest?: string }) {
+  const list = useRef<HTMLDivElement>(null);
+  const isAtEnd = useRef(true);
+  const toEnd = () => {
+    if (list.current && isAtEnd.current) list.current.scrollTop = list.current.scrollHeight;
+  };
+  // biome-ignore lint/correctness/useExhaustiveDependencies: it is what the list is brought back for
+  useLayoutEffect(() => {
+    isAtEnd.current = true;
+  }, [newest]);
+  useLayoutEffect(toEnd);
+  const onScroll = ({ currentTarget: { scrollHeight, scrollTop, clientHeight } }: UIEvent) => {
+    isAtEnd.current = scrollHeight - scrollTop - clientHeight < END_PX;
+  };
   return (
-    <div data-testid={testId} className="chat-list">
+    <div ref={list} data-testid={testId} className="chat-list" onScroll={onScroll}>
       {children}
     </div>
   );
@@ -97,11 +114,15 @@ export function ChatComposer({
   sendTestId,
   scope,
 }: ChatComposerProps) {
+  const input = useRef<HTMLTextAreaElement>(null);
+  // A chat is opened to ask something.
+  useEffect(() => input.current?.focus({ preventScroll: true }), []);
   return (
     <div className="chat-composer">
       {scope}
       <div className="chat-composer-row">
         <textarea
+          ref={input}
           data-testid={inputTestId}
           className="chat-input"
           rows={1}

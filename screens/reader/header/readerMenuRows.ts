@@ -1,3 +1,4 @@
+import { useReaderStore } from "#core/reader/useReaderStore.ts";
 import type { LabelText } from "#screens/labelText.ts";
 import type { Placed } from "../ReaderParts.tsx";
 
@@ -12,4 +13,12 @@ export interface ReaderMenuRow extends Placed {
 }
 
 /** From top to bottom. The menu is there once it has a row. */
-export const READER_MENU_ROWS: readonly ReaderMenuRow[] = [];
+export const READER_MENU_ROWS: readonly ReaderMenuRow[] = [
+  {
+    testId: "chat-btn",
+    icon: "message-circle",
+    label: (_t, desktopT) => desktopT("chat.title"),
+    isAppOnly: true,
+    run: () => useReaderStore.getState().setActivePanel("chat"),
+  },
+];

@@ -1,5 +1,9 @@
+import { ChatPassage } from "../chat/ChatPassage.ts";
 import type { ReaderPart } from "../ReaderParts.tsx";
 import { SelectionBar } from "../selection/SelectionBar.tsx";
 
 /** What lies over the text of the page and turns with it, from the lowest to the highest. */
-export const PAGE_OVERLAYS: readonly ReaderPart[] = [{ Part: SelectionBar, only: "full-feature" }];
+export const PAGE_OVERLAYS: readonly ReaderPart[] = [
+  { Part: SelectionBar, only: "full-feature" },
+  { Part: ChatPassage },
+];

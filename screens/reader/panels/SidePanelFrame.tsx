@@ -3,7 +3,7 @@ import { useReaderStore } from "#core/reader/useReaderStore.ts";
 import { DrawerHeader, type DrawerHeaderProps } from "#design/dialogs/DrawerHeader.tsx";
 import "./sidePanel.css";
 
-interface SidePanelFrameProps extends Pick<DrawerHeaderProps, "title" | "count"> {
+interface SidePanelFrameProps extends Pick<DrawerHeaderProps, "title" | "count" | "closeTestId"> {
   /** A button beside the close button. */
   action?: Pick<DrawerHeaderProps, "actionIconUrl" | "actionTitle" | "actionTestId" | "onAction">;
   tourTarget?: string;
@@ -11,7 +11,7 @@ interface SidePanelFrameProps extends Pick<DrawerHeaderProps, "title" | "count">
 }
 
 /** The column at the reader's right edge that every side panel stands in. */
-export function SidePanelFrame({ title, count, action, tourTarget, children }: SidePanelFrameProps) {
+export function SidePanelFrame({ title, count, closeTestId, action, tourTarget, children }: SidePanelFrameProps) {
   return (
     <aside className="el-side" data-tour-target={tourTarget} aria-label={title}>
       <div className="el-side-head">
@@ -20,6 +20,7 @@ export function SidePanelFrame({ title, count, action, tourTarget, children }: S
           variant="label"
           title={title}
           count={count}
+          closeTestId={closeTestId}
           onClose={() => useReaderStore.getState().setActivePanel("none")}
           {...action}
         />

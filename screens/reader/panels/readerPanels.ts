@@ -1,5 +1,8 @@
 import type { ComponentType } from "react";
 import type { ReaderPanel } from "#core/reader/readerState.ts";
+import { lazyComponent } from "#screens/lazyComponent.ts";
 
 /** What stands beside the page, by the store's `activePanel`. Loaded when first opened. */
-export const READER_PANELS: { readonly [Panel in Exclude<ReaderPanel, "none">]?: ComponentType } = {};
+export const READER_PANELS: { readonly [Panel in Exclude<ReaderPanel, "none">]?: ComponentType } = {
+  chat: lazyComponent("BookChatPanel", () => import("../chat/BookChatPanel.tsx")),
+};

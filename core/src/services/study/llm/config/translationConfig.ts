@@ -14,7 +14,6 @@ interface StoredConfig extends LegacyConfig {
 
 /** Every save and clearing waits for the one before it, and every reader for them all. */
 let saving: Promise<unknown> = Promise.resolve();
-const changeListeners = new Set<() => void>();
 let migrating: Promise<TranslationConfig> | undefined;
 
 /** Never fails: a damaged or missing record reads as the defaults, keys that can't be opened as none. */
@@ -59,12 +58,6 @@ export function clearTranslationConfig(): Promise<boolean> {
   });
 }
 
-/** Calls back after each save and clearing. Returns what ends it. */
-export function onTranslationConfigChange(listener: () => void): () => void {
-  changeListeners.add(listener);
-  return () => changeListeners.delete(listener);
-}
-
 /** Whether a failure could be anything but a wrong setting. */
 export async function isConfigPlausible(): Promise<boolean> {
   return looksPlausible(await getTranslationConfig());
@@ -79,9 +72,6 @@ function inTurn(failure: string, step: () => Promise<void>): Promise<boolean> {
     },
   );
   saving = done;
-  void done.then(() => {
-    for (const listener of changeListeners) listener();
-  });
   return done;
 }
 

@@ -1,22 +1,28 @@
-import { useEffect, useState } from "react";
+import { useCallback, useEffect, useState } from "react";
 import type { TranslationConfig } from "../types.ts";
-import { getTranslationConfig, onTranslationConfigChange } from "./translationConfig.ts";
+import { getTranslationConfig } from "./translationConfig.ts";
 
-/** The config as it is stored, whoever saves it. Null until it is read. */
-export function useTranslationConfig(): TranslationConfig | null {
+export interface LoadedTranslationConfig {
+  /** Null until it is read. */
+  config: TranslationConfig | null;
+  loading: boolean;
+  /** Reads it anew, after somebody has saved. */
+  reload: () => void;
+}
+
+export function useTranslationConfig(): LoadedTranslationConfig {
   const [config, setConfig] = useState<TranslationConfig | null>(null);
+  const [reading, setReading] = useState(0);
+  // biome-ignore lint/correctness/useExhaustiveDependencies: each reload counts up to read once more
   useEffect(() => {
     let isCurrent = true;
-    const read = async () => {
-      const stored = await getTranslationConfig();
-      if (isCurrent) setConfig(stored);
-    };
-    void read();
-    const stop = onTranslationConfigChange(read);
+    void getTranslationConfig().then((loaded) => {
+      if (isCurrent) setConfig(loaded);
+    });
     return () => {
       isCurrent = false;
-      stop();
     };
-  }, []);
-  return config;
+  }, [reading]);
+  const reload = useCallback(() => setReading((count) => count + 1), []);
+  return { config, loading: config === null, reload };
 }
