@@ -2,10 +2,12 @@ import { clientLogger } from "#core/base/logging/clientLogger.ts";
 import { useReaderStore } from "#core/reader/useReaderStore.ts";
 import { currentPageTurnEffect } from "../displayPreferences.ts";
 import { curlHost, PageCurl } from "./PageCurl.ts";
+import { scrollPage } from "./scrollPage.ts";
 import { type TurnDirection, useReaderTurnStore } from "./useReaderTurnStore.ts";
 
 /** Turns the page as keys, buttons and swipes do, with the effect that the reader has chosen. */
 export async function turnWithCurl(direction: TurnDirection): Promise<void> {
+  if (scrollPage(direction)) return;
   const effect = currentPageTurnEffect();
   const host = effect === "flip" ? curlHost() : null;
   clientLogger.info("[pageCurl] turn", { dir: direction, effect, host: host !== null });

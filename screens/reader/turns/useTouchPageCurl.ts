@@ -3,6 +3,7 @@ import { interactionAllows } from "#core/reader/useInteractionModeStore.ts";
 import { currentPageTurnEffect } from "../displayPreferences.ts";
 import type { Point } from "./flipBook.ts";
 import { curlHost, PageCurl } from "./PageCurl.ts";
+import { scrollPage } from "./scrollPage.ts";
 import { turnReaderPage } from "./turnPage.ts";
 import { type TurnDirection, useReaderTurnStore } from "./useReaderTurnStore.ts";
 
@@ -41,6 +42,7 @@ class TouchTurn {
   readonly #start: Point;
   #finger: Point;
   #curl: PageCurl | undefined;
+  #hasScrolled = false;
   readonly #released = Promise.withResolvers<void>();
 
   constructor(start: Point) {
@@ -54,11 +56,14 @@ class TouchTurn {
       this.#curl.move(finger);
       return;
     }
+    if (this.#hasScrolled) return;
     const dx = finger.x - this.#start.x;
     if (Math.abs(dx) < TOUCH_CURL_MIN_PX || Math.abs(dx) < Math.abs(finger.y - this.#start.y)) return;
     const host = curlHost();
     if (!host) return;
     const direction = dx < 0 ? "next" : "prev";
+    this.#hasScrolled = scrollPage(direction);
+    if (this.#hasScrolled) return;
     this.#curl = new PageCurl(host, direction);
     void this.#turn(this.#curl, direction);
   }

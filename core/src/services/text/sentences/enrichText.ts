@@ -1,7 +1,7 @@
 import { chapterBreakTest } from "../chapters/chapterBreaks.ts";
 import type { ChapterSources } from "../chapters/tocResolution.ts";
 import { HEADING_MAX_CHARS, isHeading, looksLikeTitle } from "./headings.ts";
-import { isSoftLineEnd, type LineEnds, lineEndsOf } from "./lineEnds.ts";
+import { isCuttingPoint, type LineEnds, lineEndsOf } from "./lineEnds.ts";
 import { type SanitizedSentence, splitSentences } from "./sanitizeSentence.ts";
 import type { EnrichedSentence } from "./sentences.ts";
 
@@ -64,7 +64,7 @@ function portionEnd(rawContent: string, from: number, lineEnds: LineEnds): numbe
   const cut = /\n(?=[^\S\n]*[^\s&\u00AD\u200B-\u200D\uFEFF])/g;
   cut.lastIndex = from - 1;
   for (let found = cut.exec(rawContent); found; found = cut.exec(rawContent)) {
-    if (!isSoftLineEnd(rawContent, found.index, lineEnds)) return found.index + 1;
+    if (isCuttingPoint(rawContent, found.index, lineEnds)) return found.index + 1;
   }
   return rawContent.length;
 }

@@ -9,8 +9,6 @@ const NARROWEST_SCREEN = 55;
 const WIDEST_SCREEN = 170;
 /** Where lines are paragraphs, only the longest ones look as if a screen had ended them. */
 const LEAST_SOFT_SHARE = 0.3;
-/** In running text a line begins with a capital letter by chance, in verse as a rule. */
-const LEAST_SMALL_SHARE = 0.2;
 /** Who broke the lines by hand didn't fill each of them. */
 const LEAST_FILLED = 0.7;
 /** Verse ends a sentence with every second or third line. */
@@ -21,8 +19,9 @@ const NEXT_WORD = new RegExp(`([^\\S\\n]*)([${CJK}]|[^\\s${CJK}]+)`, "y");
 const SENTENCE_END = /[.!?…:。！？：][\p{Pe}\p{Pf}"'*_]*\s*$/u;
 /** Without a letter or a number it is a rule between two parts of the text. */
 const HAS_TEXT = /[\p{L}\p{N}]/u;
-const BULLET = /^[*•·▪◦‣]$/;
-const LIST_NUMBER = /^(?:\(?\d{1,3}[.)]|[–—-])$/;
+const LIST_MARK = /^(?:[*•·▪◦‣]|\d+(?:\.\d+)+\.)$/;
+/** These stand within sentences as well. */
+const POSSIBLE_LIST_MARK = /^(?:\(?\d{1,3}[.)]|[–—-])$/;
 /** A word that was broken, whatever ended the line. */
 const BROKEN_WORD = /(?<=\p{Ll}-)\n(?=\p{Ll})/gu;
 /** Takes a place in the text and is never shown. */
@@ -47,33 +46,19 @@ export function lineEndsOf(text: string): LineEnds {
 }
 
 function findLineEnds(sample: string): LineEnds {
-  const followed = [...lineFeedsOf(sample)].flatMap((lineFeed) => {
+  const lines = [...lineFeedsOf(sample)].flatMap((lineFeed) => {
     const line = lineBefore(sample, lineFeed);
-    return line.trim() !== "" && wordAfter(sample, lineFeed) ? [{ lineFeed, line, width: widthOf(line) }] : [];
+    return line.trim() !== "" && wordAfter(sample, lineFeed) ? [line] : [];
   });
-  const widths = followed.map(({ width }) => width).sort((a, b) => a - b);
+  const widths = lines.map(widthOf).sort((a, b) => a - b);
   // Some lines, such as web addresses, stick out.
   const screenWidth = widths[Math.floor(widths.length * 0.9)] ?? 0;
   if (screenWidth < NARROWEST_SCREEN) return { screenWidth: 0, endParagraphs: false };
 
-  const softEnds = followed.filter(({ lineFeed }) => isSoft(sample, lineFeed, screenWidth));
-  const isMostlySoft = softEnds.length > followed.length * LEAST_SOFT_SHARE;
-  if (screenWidth <= WIDEST_SCREEN && isMostlySoft && !beginWithCapitals(sample, softEnds)) {
-    return { screenWidth, endParagraphs: false };
-  }
-  const sentenceEnds = followed.filter(({ line }) => SENTENCE_END.test(line)).length;
-  return { screenWidth: 0, endParagraphs: sentenceEnds > followed.length * PROSE_SENTENCE_SHARE };
-}
-
-function beginWithCapitals(sample: string, lines: readonly { lineFeed: number; line: string }[]): boolean {
-  const begin = { small: 0, capital: 0 };
-  for (const { lineFeed, line } of lines) {
-    const word = wordAfter(sample, lineFeed)?.word ?? "";
-    if (SENTENCE_END.test(line)) continue;
-    if (/^\p{Ll}/u.test(word)) begin.small += 1;
-    else if (/^\p{Lu}/u.test(word)) begin.capital += 1;
-  }
-  return begin.small < (begin.small + begin.capital) * LEAST_SMALL_SHARE;
+  const softEnds = screenWidth > WIDEST_SCREEN ? 0 : [...softLineFeeds(sample, screenWidth)].length;
+  if (softEnds > lines.length * LEAST_SOFT_SHARE) return { screenWidth, endParagraphs: false };
+  const sentenceEnds = lines.filter((line) => SENTENCE_END.test(line)).length;
+  return { screenWidth: 0, endParagraphs: sentenceEnds > lines.length * PROSE_SENTENCE_SHARE };
 }
 
 /** Whether a sentence that begins here is the first of its paragraph. */
@@ -91,8 +76,7 @@ export function readSoftLineEnds(text: string, { screenWidth }: LineEnds): strin
   if (screenWidth === 0) return text.includes("-\n") ? text.replace(BROKEN_WORD, " ") : text;
   let read = "";
   let start = 0;
-  for (const lineFeed of lineFeedsOf(text)) {
-    if (!isSoft(text, lineFeed, screenWidth)) continue;
+  for (const lineFeed of softLineFeeds(text, screenWidth)) {
     const lineEnd = start + text.slice(start, lineFeed).trimEnd().length;
     const lineStart = lineFeed + 1 + (wordAfter(text, lineFeed)?.indent.length ?? 0);
     const blank = isInsideWord(text, lineFeed) ? NOTHING : " ";
@@ -103,23 +87,61 @@ export function readSoftLineEnds(text: string, { screenWidth }: LineEnds): strin
   return read + text.slice(start);
 }
 
-export function isSoftLineEnd(text: string, lineFeed: number, { screenWidth }: LineEnds): boolean {
-  return isSoft(text, lineFeed, screenWidth || Number.POSITIVE_INFINITY);
+/** Whether what lies before a line end and what follows can be read apart from each other. */
+export function isCuttingPoint(text: string, lineFeed: number, { screenWidth }: LineEnds): boolean {
+  if (screenWidth === 0) return lineEndAt(text, lineFeed, Number.POSITIVE_INFINITY) !== "in a word";
+  return lineEndAt(text, lineFeed, screenWidth) === "of a paragraph";
 }
 
-/** A line end is soft where the next word had no room, or where a word was broken. */
-function isSoft(text: string, lineFeed: number, screenWidth: number): boolean {
-  const next = wordAfter(text, lineFeed);
-  if (!next) return false;
+type LineEnd =
+  | "of a paragraph"
+  /** A word was broken, by whatever ended the line. */
+  | "in a word"
+  | "full"
+  | "nearly full"
+  | "with room in mid-sentence"
+  | "of a sentence, or beside a list or a rule";
+
+/** The line feeds that were put where the next word had no room. */
+function* softLineFeeds(text: string, screenWidth: number): Generator<number> {
+  let paragraph: { lineFeed: number; end: LineEnd }[] = [];
+  for (const lineFeed of lineFeedsOf(text)) {
+    const end = lineEndAt(text, lineFeed, screenWidth);
+    if (end !== "of a paragraph") {
+      paragraph.push({ lineFeed, end });
+    } else if (paragraph.length > 0) {
+      yield* softIn(paragraph);
+      paragraph = [];
+    }
+  }
+  yield* softIn(paragraph);
+}
+
+/** In verse some lines are full by chance. */
+function* softIn(paragraph: readonly { lineFeed: number; end: LineEnd }[]): Generator<number> {
+  const count = (...ends: LineEnd[]) => paragraph.filter(({ end }) => ends.includes(end)).length;
+  const isVerse = count("nearly full", "with room in mid-sentence") > count("full");
+  for (const { lineFeed, end } of paragraph) {
+    if (end === "in a word" || (!isVerse && (end === "full" || end === "nearly full"))) yield lineFeed;
+  }
+}
+
+function lineEndAt(text: string, lineFeed: number, screenWidth: number): LineEnd {
   const line = lineBefore(text, lineFeed);
-  if (next.indent === "" && /\p{Ll}-$/u.test(line) && /^\p{Ll}/u.test(next.word)) return true;
-  if (!HAS_TEXT.test(line) || BULLET.test(next.word)) return false;
-  // An indent that is more than the one before begins a paragraph, or verse, unless it stands in mid-sentence.
+  const next = wordAfter(text, lineFeed);
+  if (!next || line.trim() === "") return "of a paragraph";
+  const endsSentence = SENTENCE_END.test(line);
   const isIndented = next.indent.includes("\u3000") || next.indent.length > line.length - line.trimStart().length;
-  if ((isIndented || LIST_NUMBER.test(next.word)) && SENTENCE_END.test(line)) return false;
+  if (isIndented && endsSentence) return "of a paragraph";
+  if (next.indent === "" && /\p{Ll}-$/u.test(line) && /^\p{Ll}/u.test(next.word)) return "in a word";
+  if (!HAS_TEXT.test(line) || LIST_MARK.test(next.word) || (endsSentence && POSSIBLE_LIST_MARK.test(next.word))) {
+    return "of a sentence, or beside a list or a rule";
+  }
   const width = widthOf(line);
-  if (width + 1 + widthOf(next.word) > screenWidth) return true;
-  return !isIndented && width > screenWidth * LEAST_FILLED && /^\p{Ll}/u.test(next.word) && !SENTENCE_END.test(line);
+  if (width + 1 + widthOf(next.word) > screenWidth) return "full";
+  if (endsSentence) return "of a sentence, or beside a list or a rule";
+  const isNearlyFull = !isIndented && width > screenWidth * LEAST_FILLED && /^\p{Ll}/u.test(next.word);
+  return isNearlyFull ? "nearly full" : "with room in mid-sentence";
 }
 
 /** Chinese and Japanese are written without blanks; after a soft hyphen a word goes on. */

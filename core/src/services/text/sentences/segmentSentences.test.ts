@@ -44,6 +44,24 @@ test("a sentence goes on over line ends that a screen made, not over the author'
   ]);
 });
 
+test("verse between wrapped prose keeps its lines, also long ones that begin small, and lists keep their items", () => {
+  const psalm =
+    "You divided the sea by your strength,\nand made a way through the waters for those who had none;\n" +
+    "you gave the springs and the streams to the people of the dry land,\nand the day is yours,\nand the night.";
+  const list = "1. A lamp, and enough oil for it to burn until somebody comes along.\n2. Patience.\n3. A coat.";
+  const text = [PROSE, PROSE, PROSE, PROSE].map((prose) => wrapped(prose)).join("\n\n");
+  const sentences = segmentSentences([text, psalm, list, text].join("\n\n"));
+  expect(sentences).toEqual(
+    expect.arrayContaining(
+      psalm
+        .split("\n")
+        .slice(0, -1)
+        .map((line) => `${line}\n`),
+    ),
+  );
+  expect(sentences).toEqual(expect.arrayContaining(["Patience.\n", "A coat.\n"]));
+});
+
 test("a text without full stops is cut at blanks", () => {
   const text = `${"lorem ipsum dolor ".repeat(1000)}${"甲".repeat(12_000)}`;
   const sentences = segmentSentences(text);
