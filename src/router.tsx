@@ -24,6 +24,12 @@ const screens: RouteObject[] = [
   screen("/reset-password", Anybody, ResetPasswordScreen),
   lazyScreen("/read/:bookId", RequireAuth, "ReaderScreen", () => import("#screens/reader/ReaderScreen.tsx")),
   lazyScreen("/settings", RequireAuth, "SettingsScreen", () => import("#screens/settings/SettingsScreen.tsx")),
+  lazyScreen(
+    "/books/:bookId/settings",
+    RequireAuth,
+    "BookSettingsRoute",
+    () => import("#screens/settings/book/BookSettingsScreen.tsx"),
+  ),
   screen("*", Anybody, LostScreen),
 ];
 

@@ -41,7 +41,7 @@ export const COVER_ART_PALETTES = [
   ["#7d6a3f", "#9b9c8d"],
 ] as const;
 
-export const BOOK_CARD_COLORS = [
+export const BOOK_CARD_COLORS: readonly (readonly [from: string, to: string])[] = [
   ["#5b7fa6", "#344e6e"],
   ["#b06888", "#7a3d58"],
   ["#7a9a65", "#4a6638"],
@@ -50,7 +50,7 @@ export const BOOK_CARD_COLORS = [
   ["#6a8daa", "#3d6080"],
   ["#c08050", "#8a5a30"],
   ["#7b68ee", "#4a3aaa"],
-] as const;
+];
 
 /** The same title and options always give the same art: the order of the draws is part of the picture. */
 export function makeCoverArt(title: string, options: CoverArtOptions = {}): CoverArt {
@@ -117,7 +117,7 @@ export function coverPaletteColor(title: string): string {
 }
 
 /** The two ends of a title's gradient. */
-export function bookCardColors(key: string): readonly [from: string, to: string] {
+export function bookCardColors(key: string): (typeof BOOK_CARD_COLORS)[number] {
   let hash = 0;
   for (let index = 0; index < key.length; index++) hash = (Math.imul(hash, 31) + key.charCodeAt(index)) | 0;
   return BOOK_CARD_COLORS[Math.abs(hash) % BOOK_CARD_COLORS.length]!;

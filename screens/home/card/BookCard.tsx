@@ -57,7 +57,12 @@ export function BookCard({ book, onDelete, onRename }: BookCardProps) {
       {...hoverHandlers}
     >
       {(hovered || armed) && !deleting && (
-        <BookCardHoverTabs armed={armed} onDelete={deleteInTwoSteps} onDisarm={() => setArmed(false)} />
+        <BookCardHoverTabs
+          bookId={book.id}
+          armed={armed}
+          onDelete={deleteInTwoSteps}
+          onDisarm={() => setArmed(false)}
+        />
       )}
       <BookCardLink book={book}>
         <BookCardBody
@@ -73,6 +78,7 @@ export function BookCard({ book, onDelete, onRename }: BookCardProps) {
       </BookCardLink>
       {menuAnchor && (
         <BookContextMenu
+          bookId={book.id}
           anchorRect={menuAnchor}
           onClose={() => setMenuAnchor(null)}
           onRename={() => titleRef.current?.enterEdit()}

@@ -1,19 +1,30 @@
 import type { MouseEvent } from "react";
+import { Link } from "react-router";
 import { useT } from "#core/base/locale/translate.ts";
 import { Icon } from "#design/foundations/Icon.tsx";
 import { flagAttr } from "#design/foundations/markup.ts";
 
 interface BookCardHoverTabsProps {
+  bookId: string;
   armed: boolean;
   onDelete: () => void;
   onDisarm: () => void;
 }
 
-export function BookCardHoverTabs({ armed, onDelete, onDisarm }: BookCardHoverTabsProps) {
+export function BookCardHoverTabs({ bookId, armed, onDelete, onDisarm }: BookCardHoverTabsProps) {
   const t = useT();
   const label = t(armed ? "home.deleteConfirm" : "home.deleteBook");
   return (
     <div className="book-card-actions">
+      <Link
+        data-testid="book-settings-btn"
+        className="book-card-tab corvane-ia"
+        to={bookSettingsHref(bookId)}
+        title={t("home.bookSettings")}
+        aria-label={t("home.bookSettings")}
+      >
+        <Icon name="pencil" size={15} />
+      </Link>
       <button
         type="button"
         data-testid="book-delete-btn"
@@ -32,6 +43,10 @@ export function BookCardHoverTabs({ armed, onDelete, onDisarm }: BookCardHoverTa
       </button>
     </div>
   );
+}
+
+export function bookSettingsHref(bookId: string): string {
+  return `/books/${encodeURIComponent(bookId)}/settings`;
 }
 
 /** The card around a button is a link. */

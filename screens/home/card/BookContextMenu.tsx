@@ -1,11 +1,14 @@
 import { useState } from "react";
 import { createPortal } from "react-dom";
+import { Link } from "react-router";
 import { useT } from "#core/base/locale/translate.ts";
 import { ActionSheet, ActionSheetScrim } from "#design/dialogs/ActionSheet.tsx";
 import { AnchoredLayer } from "#design/interaction/AnchoredLayer.tsx";
+import { bookSettingsHref } from "./BookCardHoverTabs.tsx";
 import { bookMenuLeft, bookMenuTop } from "./menuPlace.ts";
 
 interface BookContextMenuProps {
+  bookId: string;
   /** The card that was pressed. */
   anchorRect: DOMRect;
   onClose: () => void;
@@ -13,7 +16,7 @@ interface BookContextMenuProps {
   onDelete: () => void;
 }
 
-export function BookContextMenu({ anchorRect, onClose, onRename, onDelete }: BookContextMenuProps) {
+export function BookContextMenu({ bookId, anchorRect, onClose, onRename, onDelete }: BookContextMenuProps) {
   const t = useT();
   const [armed, setArmed] = useState(false);
   const closeAfter = (action: () => void) => () => {
@@ -32,6 +35,14 @@ export function BookContextMenu({ anchorRect, onClose, onRename, onDelete }: Boo
           className="book-menu"
           items={[
             { label: t("home.renameBook"), testId: "menu-rename", go: closeAfter(onRename) },
+            {
+              label: t("home.bookSettings"),
+              render: (className) => (
+                <Link role="menuitem" className={className} to={bookSettingsHref(bookId)} onClick={onClose}>
+                  {t("home.bookSettings")}
+                </Link>
+              ),
+            },
             {
               label: t(armed ? "home.deleteConfirm" : "home.deleteBook"),
               testId: "menu-delete",
