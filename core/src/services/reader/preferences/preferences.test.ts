@@ -140,8 +140,13 @@ test.each<[object | undefined, Partial<ReadingPreferences>]>([
   expect(ReadingPreferences.fromRaw(raw)).toMatchObject(expected);
 });
 
-test("a book's preferences lie over the global ones, an empty choice too", () => {
-  const book = { fontSize: 28, readerTexture: null, pageTurn: { l: "fade", m: "?" as never } } satisfies BookOverrides;
+test("a book's preferences lie over the global ones, an empty choice too; without a font it has that of all books", () => {
+  const book: BookOverrides = {
+    fontSize: 28,
+    fontPerLanguage: {},
+    readerTexture: null,
+    pageTurn: { l: "fade", m: "?" as never },
+  };
   expect(ReadingPreferences.compose(chosen, book)).toEqual({
     ...chosen,
     fontSize: 28,
