@@ -9,6 +9,7 @@ import { ReviewApi } from "../backend/ReviewApi.ts";
 import type { InkMark } from "../backend/records.ts";
 import { VocabularyApi } from "../backend/VocabularyApi.ts";
 import { LOCAL_USER_ID } from "../preferences/HybridPreferencesRepository.ts";
+import { mergeEdits } from "../preferences/mergeEdits.ts";
 import { loadSqliteHost } from "../sqlite/loadSqliteHost.ts";
 import { getOutboxProcessor, type OutboxProcessor } from "./OutboxProcessor.ts";
 import { replayCreate, settleCreatedRow } from "./temporaryRows.ts";
@@ -83,10 +84,14 @@ export function registerOutboxHandlers(processor: OutboxProcessor = getOutboxPro
 
   on("books", "saveProgress", ({ body }) => BooksApi.saveProgress(body));
 
-  on("preferences", "putReadingPrefs", async ({ prefs }) => {
-    await PreferencesApi.putReadingPrefs(prefs);
+  on("preferences", "putReadingPrefs", async ({ prefs, edited }) => {
+    const current = edited ? (await PreferencesApi.getReadingPrefs()).prefs : prefs;
+    await PreferencesApi.putReadingPrefs(mergeEdits(current, prefs, edited));
   });
-  on("preferences", "putBookSettings", ({ bookId, prefs }) => PreferencesApi.putBookSettings(bookId, prefs));
+  on("preferences", "putBookSettings", async ({ bookId, prefs, edited }) => {
+    const current = edited ? (await PreferencesApi.getBookSettings(bookId)).prefs : prefs;
+    await PreferencesApi.putBookSettings(bookId, mergeEdits(current, prefs, edited));
+  });
   on("preferences", "deleteBookSettings", async ({ bookId }) => {
     await deleteOnBackend(() => PreferencesApi.deleteBookSettings(bookId));
     // Settings made since then are no longer marked deleted, and their own entry follows.

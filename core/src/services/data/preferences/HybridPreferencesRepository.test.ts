@@ -66,6 +66,24 @@ test("a book's settings: the backend's, unless newer ones or their clearing wait
   expect(await repository.getBookSettings("b1")).toEqual({ ...settings(18), prefs: {} });
 });
 
+test("what was changed on another computer meanwhile survives a change here", async () => {
+  const linen = { ...prefs(18), readerTexture: "linen" } as ReadingPreferences;
+  await Promise.all([repository.getReadingPrefs(), repository.getBookSettings("b1")]);
+  backend.answers[`GET ${READING}`] = { prefs: linen };
+  backend.answers[`GET ${SETTINGS}`] = { ...settings(18), prefs: linen };
+  backend.answers[`PUT ${READING}`] = { prefs: {} };
+  backend.answers[`PUT ${SETTINGS}`] = undefined;
+  await repository.putReadingPrefs(prefs(23), ["fontSize"]);
+  await repository.putBookSettings("b1", { fontSize: 23 }, ["fontSize"]);
+  await getOutboxProcessor().drain();
+  const sent = backend.requests.filter(([line]) => line.startsWith("PUT"));
+  const merged = { fontSize: 23, readerTexture: "linen" };
+  expect(sent).toEqual([
+    [`PUT ${READING}`, merged],
+    [`PUT ${SETTINGS}`, merged],
+  ]);
+});
+
 test("settings of a local-only book never leave this computer", async () => {
   const book = { title: "T", author: null, language: "de", content: "Text", contentHash: "h", toc: [], isbn: null };
   const { bookId } = await createLocalOnly({ ...book, cover: null }, "ann");

@@ -7,6 +7,7 @@ import { changeThroughOutbox } from "../outbox/changeThroughOutbox.ts";
 import { pendingWrites } from "../outbox/pendingWrites.ts";
 import { loadSqliteHost } from "../sqlite/loadSqliteHost.ts";
 import type { SqlExecutor, TransactionHandle } from "../sqlite/SqliteHost.ts";
+import { mergeEdits } from "./mergeEdits.ts";
 
 /** The mirror holds one person's data at a time, so these rows are not keyed by the real user. */
 export const LOCAL_USER_ID = "local";
@@ -26,12 +27,15 @@ export const HybridPreferencesRepository = {
     return answerInTime(takeOverReadingPrefs(host), () => readStoredPrefs(host));
   },
 
-  async putReadingPrefs(prefs: ReadingPreferences): Promise<{ prefs: ReadingPreferences }> {
-    await changeThroughOutbox({ domain: "preferences" }, async (tx, queue) => {
-      await writeReadingPrefs(tx, prefs);
-      await queue("putReadingPrefs", { prefs });
+  /** With `edited`, only these fields are the caller's: the others may have changed elsewhere since they were read. */
+  putReadingPrefs(prefs: ReadingPreferences, edited?: string[]): Promise<{ prefs: ReadingPreferences }> {
+    return changeThroughOutbox({ domain: "preferences" }, async (tx, queue) => {
+      const stored = await readStoredPrefs(tx);
+      const merged = mergeEdits(stored?.prefs ?? prefs, prefs, edited);
+      await writeReadingPrefs(tx, merged);
+      await queue("putReadingPrefs", { prefs: merged, edited });
+      return { prefs: merged };
     });
-    return { prefs };
   },
 
   async getBookSettings(bookId: string): Promise<BookSettings> {
@@ -45,16 +49,18 @@ export const HybridPreferencesRepository = {
     });
   },
 
-  async putBookSettings(bookId: string, prefs: BookOverrides): Promise<void> {
+  /** `edited` as above. */
+  async putBookSettings(bookId: string, prefs: BookOverrides, edited?: string[]): Promise<void> {
     await changeThroughOutbox({ domain: "preferences", id: bookId }, async (tx, queue) => {
+      const merged = mergeEdits(overridesOf(await readSettingsRow(tx, bookId)), prefs, edited);
       await tx.run(
         `INSERT INTO hybrid_book_settings (user_id, book_id, prefs_json, book_title, book_language, updated_at)
            VALUES (?, ?, ?, '', '', ?)
          ON CONFLICT (user_id, book_id) DO UPDATE SET prefs_json = excluded.prefs_json,
            updated_at = excluded.updated_at, deleted = 0`,
-        [LOCAL_USER_ID, bookId, JSON.stringify(prefs), nowIso()],
+        [LOCAL_USER_ID, bookId, JSON.stringify(merged), nowIso()],
       );
-      await queue("putBookSettings", { bookId, prefs });
+      await queue("putBookSettings", { bookId, prefs: merged, edited });
     });
   },
 

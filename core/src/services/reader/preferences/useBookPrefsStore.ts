@@ -113,12 +113,13 @@ async function persist(book: OpenBook): Promise<void> {
     book.stored ??= (await repository.getBookSettings(bookId)).prefs;
     if (person !== currentPerson) return;
     const prefs = overridesOf(book, book.stored);
-    await repository.putBookSettings(bookId, prefs);
+    await repository.putBookSettings(bookId, prefs, settings);
     // After a load that failed, this is where the reader learns of the stored ones.
     if (open === book) useBookPrefsStore.setState({ prefs: overridesOf(book, book.stored), status: "ready" });
     for (const setting of settings) analytics.track(DisplayChange, { setting, scope: "this-book" });
     clientLogger.info("[bookPrefs] saved", { bookId });
   } catch (error) {
+    for (const key of settings) book.unsavedKeys.add(key);
     analytics.track(DisplaySaveFail, { scope: "this-book" });
     clientLogger.report.warn("[bookPrefs] save failed", error, { bookId });
     if (!book.stored && open === book) saver.schedule(() => persist(book), PREFS_RETRY_MS);

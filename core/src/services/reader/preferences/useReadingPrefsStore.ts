@@ -3,6 +3,7 @@ import { analytics } from "#core/base/analytics/analytics.ts";
 import { DisplayChange, DisplaySaveFail } from "#core/base/analytics/analyticsEvents.ts";
 import { clientLogger } from "#core/base/logging/clientLogger.ts";
 import type { BookOverrides, InkTool } from "#core/data/backend/records.ts";
+import { mergeEdits } from "#core/data/preferences/mergeEdits.ts";
 import { getPreferencesRepository } from "#core/data/repositories.ts";
 import { onPersonLeaves } from "#core/session/onPersonLeaves.ts";
 import { createSaver } from "./createSaver.ts";
@@ -133,10 +134,14 @@ async function persistNow(): Promise<void> {
     return;
   }
   const { prefs, lastSynced } = store.getState();
+  const edited = editsSince(lastSynced, prefs);
   try {
-    const saved = await getPreferencesRepository().putReadingPrefs(prefs);
-    if (startedIn === generation) store.setState({ lastSynced: saved.prefs });
-    for (const setting of editsSince(lastSynced, prefs)) {
+    const saved = ReadingPreferences.fromRaw((await getPreferencesRepository().putReadingPrefs(prefs, edited)).prefs);
+    if (startedIn === generation) {
+      const { prefs: shown } = store.getState();
+      store.setState({ lastSynced: saved, prefs: mergeEdits(saved, shown, editsSince(prefs, shown)) });
+    }
+    for (const setting of edited) {
       analytics.track(DisplayChange, { setting, scope: "all-books" });
     }
     clientLogger.info("[readingPrefs] saved");
