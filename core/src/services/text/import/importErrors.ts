@@ -1,8 +1,9 @@
+/** Nothing but pictures. */
 export class NoTextFoundError extends Error {
   override readonly name = "NoTextFoundError";
 
-  constructor() {
-    super("no text found (no text layer, OCR found none)");
+  constructor(message = "no text found (no text layer, OCR found none)") {
+    super(message);
   }
 }
 
@@ -17,7 +18,7 @@ export class EmptyTextError extends Error {
 }
 
 /** By the names that their instances carry: those of the classes themselves are lost in the built program. */
-const ERRORS = { UnpackedTooLargeError, EmptyTextError };
+const ERRORS = { NoTextFoundError, UnpackedTooLargeError, EmptyTextError };
 
 /** Errors lose their class on the way out of a worker; the name tells it again. */
 export function reviveImportError(name: string, message: string): Error {

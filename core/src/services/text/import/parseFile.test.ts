@@ -56,7 +56,7 @@ test.each<[string, (file: Buffer, afterName: number, directoryEntry: number) => 
 ])("a chapter that %s is left out, the others stay", (_name, damage) => {
   const bytes = epub(EPUB_2);
   const file = Buffer.from(bytes.buffer, bytes.byteOffset, bytes.length);
-  const path = "OEBPS/text/one.xhtml";
+  const path = "OEBPS/text/kapitel eins.xhtml";
   damage(file, file.indexOf(path) + path.length, file.lastIndexOf(path) - 46);
   expect(textAt(parseFile("x.epub", bytes))).toEqual([
     ["Zwei", 1, "Zwei"],
@@ -119,6 +119,7 @@ test.each([
   ["a <!-- <p>no</p> > --> b <img alt='x > y'> c", "a b c"],
   ['1 < 2 > 0 &amp; <p title="open>3</p>', "1 < 2 > 0 &amp;\n\n3"],
   ["<pre>one\n  two</pre>", "one\ntwo"],
+  ["<table><tr><td>a</td><td>b</td></tr></table>", "a b"],
   ["<p>a</p><p>&nbsp;</p><p>\u00a0 &#160;</p><p>&nbsp;b</p>", "a\n\n&nbsp;b"],
   ["<nav hidden=''><nav>x</nav>y</nav><p class='not hidden'>a</p><img hidden>b", "a\n\nb"],
   ["<p>a</p><div hidden>b", "a\n\nb"],

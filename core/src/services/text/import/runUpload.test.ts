@@ -14,6 +14,7 @@ import { addCatalogToLibrary } from "./catalogBooks.ts";
 import { MAX_UPLOAD_BYTES } from "./fileTypes.ts";
 import { answerImportMessage, type ToImportWorker } from "./importMessages.ts";
 import { runUpload } from "./runUpload.ts";
+import { chapter, EPUB_3, epub } from "./testing/bookFiles.ts";
 import { type UploadPipeline, uploadBook, uploadLocalOnly } from "./uploadBook.ts";
 import { useUploadJobStore } from "./useUploadJobStore.ts";
 import { validateUploadFile } from "./validateUploadFile.ts";
@@ -135,6 +136,11 @@ test.each([
   ["blank.txt", " \n\n", "File is empty or contains only whitespace"],
   ["blank.html", "<p> </p>", "File is empty or contains only whitespace"],
   ["damaged.epub", "PK", "Upload failed: The file may have moved, or it isn’t a format we can read."],
+  [
+    "pictures.epub",
+    epub({ ...EPUB_3, "1.xhtml": chapter("<img src='a.jpg'/>") }) as BlobPart,
+    "No text found in this file, not even in the page images.",
+  ],
   ["picture.txt", new Uint8Array(999), "Upload failed: The file may have moved, or it isn’t a format we can read."],
 ])("%s is refused with a reason, nothing is stored, and the next import works", async (name, content, error) => {
   expect(await run(bookFile(name, content), uploadLocalOnly)).toMatchObject({ error, isFileDropped: true });

@@ -2,6 +2,7 @@ import { clientLogger } from "#core/base/logging/clientLogger.ts";
 import type { TocEntry } from "#core/data/backend/records.ts";
 import { coverExtOfMediaType } from "../coverTypes.ts";
 import { extractText, type MarkupText } from "../htmlToText.ts";
+import { NoTextFoundError } from "../importErrors.ts";
 import { joinTexts } from "../joinTexts.ts";
 import type { CoverImage, ParsedBook } from "../parsedBook.ts";
 import { decodeMarkup } from "../parseHtml.ts";
@@ -24,7 +25,7 @@ export function parseEpub(bytes: Uint8Array): ParsedBook {
   const chars = text.trim().length;
   clientLogger.info("epub text extraction", { chars, chapters: chapters.length });
   if (chars < MIN_EPUB_TEXT_CHARS) {
-    throw new Error("EPUB has no extractable text (scanned book?) — try a different format");
+    throw new NoTextFoundError("EPUB has no extractable text (scanned book?) — try a different format");
   }
   return { text, cover: epubCover(epub), toc: epubToc(epub, chapters, starts), ...epub.metadata };
 }

@@ -73,7 +73,7 @@ export const EPUB_2 = {
         <meta name="cover" content="pic"/>
       </metadata>
       <manifest>
-        <item id="c1" href="text/one.xhtml" media-type="application/xhtml+xml"/>
+        <item id="c1" href="text/kapitel%20eins.xhtml" media-type="application/xhtml+xml"/>
         <item id="c2" href="text/two.xhtml" media-type="application/xhtml+xml"/>
         <item id="pic" href="../images/1.png" media-type="image/png"/>
         <item id="ncx" href="toc.ncx" media-type="application/x-dtbncx+xml"/>
@@ -81,13 +81,13 @@ export const EPUB_2 = {
       <spine toc="ncx"><itemref idref="c1"/><itemref idref="gone"/><itemref idref="c2"/></spine>
     </package>`,
   "OEBPS/toc.ncx": `<ncx><navMap>
-      <navPoint><navLabel><text>Eins</text></navLabel><content src="text/one.xhtml"/></navPoint>
+      <navPoint><navLabel><text>Eins</text></navLabel><content src="text/kapitel%20eins.xhtml"/></navPoint>
       <navPoint><navLabel><text>Zwei</text></navLabel><content src="text/two.xhtml#gone"/>
         <navPoint><navLabel><text>Drei</text></navLabel><content src="text/two.xhtml#three"/></navPoint>
       </navPoint>
       <navPoint><navLabel><text>Fort</text></navLabel><content src="nowhere.xhtml"/></navPoint>
     </navMap></ncx>`,
-  "OEBPS/text/one.xhtml": chapter(`<h1>Eins</h1><p>${FILLER}</p>`),
+  "OEBPS/text/kapitel eins.xhtml": chapter(`<h1>Eins</h1><p>${FILLER}</p>`),
   "OEBPS/text/two.xhtml": chapter(`<h1>Zwei</h1><p>${FILLER}</p><h2><a id="three"></a>Drei</h2><p>Ende.</p>`),
   "images/1.png": PNG,
 };
