@@ -58,6 +58,8 @@ test.each([
   ["a few years ago—“never mind…” - he said", "a few years ago—“never mind…__” - he said"],
   ["«\u00A0Non\u202F!\u00A0» 10\u00A0000 et\u00A0plus", "«\u00A0Non\u202F!\u00A0» 10\u00A0000 et plus"],
   ["1½ m², № 5 ㎏", "1½__ m², №_ 5 ㎏_"],
+  ["\u3000\u3000他说——", "__他说——"],
+  ["a well-\nknown face", "a well-_known face"],
   ["cafe\u0301 ﬁn\u00ADal&mdash;☀️", "café final-☀️"],
 ])("%j is drawn with the author's marks, unit for unit", (rawText, drawn) => {
   const [paragraph] = buildClassifiedParagraphsFromSentences([sentenceOf(rawText, 3)]);

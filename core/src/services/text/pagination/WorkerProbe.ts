@@ -1,6 +1,6 @@
 import { clientLogger } from "#core/base/logging/clientLogger.ts";
 import { buildClassifiedParagraphsFromSentences } from "../paragraphs/classifiedParagraphs.ts";
-import { drawnText } from "../paragraphs/drawnText.ts";
+import { drawnTexts } from "../paragraphs/drawnText.ts";
 import type { EnrichedSentence } from "../sentences/sentences.ts";
 import { collectFontFaces } from "./collectFontFaces.ts";
 import { measuredText } from "./measuredText.ts";
@@ -117,10 +117,10 @@ function isPlain(sentences: readonly EnrichedSentence[]): boolean {
 }
 
 function measureParagraphTexts(sentences: readonly EnrichedSentence[]): string[][] {
-  const paragraphs: string[][] = [];
+  const paragraphs: EnrichedSentence[][] = [];
   for (const [at, sentence] of sentences.entries()) {
     if (sentence.paragraphIdx !== sentences[at - 1]?.paragraphIdx) paragraphs.push([]);
-    paragraphs.at(-1)?.push(measuredText(drawnText(sentence)));
+    paragraphs.at(-1)?.push(sentence);
   }
-  return paragraphs;
+  return paragraphs.map((paragraph) => drawnTexts(paragraph).map(measuredText));
 }

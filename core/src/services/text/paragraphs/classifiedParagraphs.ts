@@ -2,7 +2,7 @@ import type { PosCategory } from "#core/data/vocabulary/partsOfSpeech.ts";
 import type { Page } from "../pages/pages.ts";
 import { beginsLikeChapter, isHeading, looksLikeTitle } from "../sentences/headings.ts";
 import type { EnrichedSentence } from "../sentences/sentences.ts";
-import { drawnText } from "./drawnText.ts";
+import { drawnTexts } from "./drawnText.ts";
 
 const BOOK_TITLE_MAX_CHARS = 60;
 
@@ -64,7 +64,7 @@ export function buildClassifiedParagraphsFromSentences(
       paragraphs.push({
         type: isHeading ? "heading" : isHighlighted ? highlightType : "normal",
         display,
-        drawn: ofParagraph.map(drawnText).join(""),
+        drawn: drawnTexts(ofParagraph).join(""),
         pageDisplayStart,
         prevIsHeading: paragraphs.at(-1)?.type === "heading",
         paragraphIdx,

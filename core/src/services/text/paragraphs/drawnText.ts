@@ -7,6 +7,14 @@ const FILLER = "\u200C";
 
 export type DrawnSentence = Pick<EnrichedSentence, "rawText" | "displayText" | "displayToRaw">;
 
+/** The sentences of a paragraph as the page draws them, which indents it itself. */
+export function drawnTexts(paragraph: readonly DrawnSentence[]): string[] {
+  return paragraph.map((sentence, at) => {
+    const drawn = drawnText(sentence);
+    return at === 0 ? drawn.replace(/^\u3000+/, ({ length }) => FILLER.repeat(length)) : drawn;
+  });
+}
+
 /**
  * A sentence as the page draws it: its `displayText`, unit for unit, but with the author's own dashes, quotation marks,
  * ellipses and fractions. To be looked at only; whatever is compared or stored is `displayText`.

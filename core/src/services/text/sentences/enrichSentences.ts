@@ -1,6 +1,7 @@
 import { clientLogger } from "#core/base/logging/clientLogger.ts";
 import type { ChapterSources } from "../chapters/tocResolution.ts";
 import { type FromEnrichmentWorker, sentenceUnpacker, type ToEnrichmentWorker } from "./enrichmentMessages.ts";
+import { enrichText } from "./enrichText.ts";
 import type { EnrichedSentence } from "./sentences.ts";
 
 export interface EnrichmentOptions {
@@ -16,9 +17,9 @@ function startEnrichmentWorker(): EnrichmentWorker {
 }
 
 /**
- * A book's sentences in portions, each given out as soon as a worker has made it: the first comes after a few
- * milliseconds, so that pages can be laid out long before the whole book is through. Leaving the loop early ends
- * the worker.
+ * A book's sentences in portions, each given out as soon as a worker has made it, so that pages can be laid out long
+ * before the whole book is through. The first portion is made right here while the worker starts. Leaving the loop early
+ * ends the worker.
  */
 export async function* enrichSentences(
   { rawContent, chapters, signal }: EnrichmentOptions,
@@ -29,13 +30,19 @@ export async function* enrichSentences(
   let sentenceCount = 0;
   let headingBreaks = 0;
   try {
-    for await (const answer of answersOf(worker, { kind: "init", rawContent, chapters }, signal)) {
+    const answers = answersOf(worker, { kind: "init", rawContent, chapters }, signal);
+    // A chapter without a place has to be looked for in the whole text.
+    const isQuick = chapters.stored.every(({ charOffset }) => charOffset !== undefined);
+    const first = isQuick && !signal.aborted ? enrichText(rawContent, chapters).next().value : undefined;
+    if (first) yield first;
+    for await (const answer of answers) {
       if (answer.kind === "done") break;
       if (answer.kind !== "sentences") continue;
       const sentences = answer.sentences.map(unpack);
+      const isGivenOut = sentenceCount === 0 && first !== undefined;
       sentenceCount += sentences.length;
       headingBreaks += sentences.filter((sentence) => sentence.isChapterHeading).length;
-      yield sentences;
+      if (!isGivenOut) yield sentences;
     }
   } finally {
     worker.terminate();

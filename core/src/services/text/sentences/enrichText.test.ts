@@ -120,10 +120,11 @@ test("what the page gets from the worker is what the worker made", async () => {
   const worker = inlineWorker();
   const { signal } = new AbortController();
   const received: EnrichedSentence[] = [];
-  for await (const portion of enrichSentences({ rawContent: TEXT, chapters: noChapters, signal }, worker)) {
+  const text = TEXT.repeat(40);
+  for await (const portion of enrichSentences({ rawContent: text, chapters: noChapters, signal }, worker)) {
     received.push(...portion);
   }
-  expect(plain(received)).toEqual(plain([...enrichText(TEXT, noChapters)].flat()));
+  expect(plain(received)).toEqual(plain([...enrichText(text, noChapters)].flat()));
   expect(worker.isTerminated).toBe(true);
 });
 
@@ -131,8 +132,8 @@ test("an aborted run ends at once and delivers nothing more", async () => {
   const worker = inlineWorker();
   const run = new AbortController();
   const portions = enrichSentences({ rawContent: TEXT, chapters: noChapters, signal: run.signal }, worker);
-  const first = portions.next();
+  await portions.next();
   run.abort();
-  await expect(first).rejects.toThrow("[enrichmentClient] aborted");
+  await expect(portions.next()).rejects.toThrow("[enrichmentClient] aborted");
   expect(worker.isTerminated).toBe(true);
 });

@@ -5,8 +5,8 @@ import { isCuttingPoint, type LineEnds, lineEndsOf } from "./lineEnds.ts";
 import { type SanitizedSentence, splitSentences } from "./sanitizeSentence.ts";
 import type { EnrichedSentence } from "./sentences.ts";
 
-/** The first portion is small, so that the first pages can be laid out at once; later ones grow. */
-const FIRST_PORTION_CHARS = 16_000;
+/** The first portion is about as much as a page takes, so that it can be laid out at once; later ones grow. */
+const FIRST_PORTION_CHARS = 4000;
 const MAX_PORTION_CHARS = 128_000;
 
 /** Turns a book's text into sentences, portion by portion; the result doesn't depend on the portions. */

@@ -1,7 +1,8 @@
 import { CJK } from "#core/base/language/cjk.ts";
 
-/** So much tells how a text is written. */
-const SAMPLE_CHARS = 200_000;
+/** So much tells how a text is written: some from its beginning, more from further on. */
+const BEGINNING_CHARS = 20_000;
+const SAMPLE_CHARS = 60_000;
 /** Single paragraphs and pages are asked for as well. */
 const SHORTEST_BOOK = 10_000;
 /** In letters, of which a Chinese or Korean character takes two. Lines of verse are shorter, and all about as long. */
@@ -41,8 +42,15 @@ let latest: { text: string; lineEnds: LineEnds } | undefined;
 /** Kept for the book asked for last: everything that shows or reads it asks. */
 export function lineEndsOf(text: string): LineEnds {
   if (text.length < SHORTEST_BOOK) return findLineEnds(text);
-  if (latest?.text !== text) latest = { text, lineEnds: findLineEnds(text.slice(0, SAMPLE_CHARS)) };
+  if (latest?.text !== text) latest = { text, lineEnds: findLineEnds(sampleOf(text)) };
   return latest.lineEnds;
+}
+
+function sampleOf(text: string): string {
+  if (text.length < SAMPLE_CHARS) return text;
+  const later = text.indexOf("\n", Math.floor(text.length * 0.3));
+  const rest = later < 0 ? "" : text.slice(later, later + SAMPLE_CHARS - BEGINNING_CHARS);
+  return `${text.slice(0, BEGINNING_CHARS)}\n${rest}`;
 }
 
 function findLineEnds(sample: string): LineEnds {
