@@ -111,7 +111,7 @@ test.each([
   ["a book in de", "de", german, ".", (text: string) => text],
   ["a book in de with lines of 70 letters", "de", german, ".", wrapLines],
   ["a book in ja", "ja", japanese, "。", (text: string) => text],
-])("so does %s that is long enough for the worker", async (_name, language, catalog, end, write) => {
+])("so does %s of 250,000 characters", async (_name, language, catalog, end, write) => {
   const text = write(bookOf(catalog, end, Math.ceil(250_000 / bookOf(catalog, end).length)));
   await expectWholePages(language, text, { width: 1280, height: 1000, fontSize: 15 });
   expect(shelf.program.log()).not.toContain("[streamingProbe]");

@@ -5,7 +5,7 @@ import {
 import { drawnText } from "../paragraphs/drawnText.ts";
 import { dropCapLength } from "../paragraphs/dropCapLength.ts";
 import { isCjkLanguage } from "../paragraphs/wordTokens.ts";
-import type { EnrichedSentence } from "../sentences/sentences.ts";
+import { type EnrichedSentence, firstIndexWhere } from "../sentences/sentences.ts";
 import { limitCjkFamilies } from "./cjkFamilies.ts";
 import { fontLoader } from "./fontLoader.ts";
 import { measuredText } from "./measuredText.ts";
@@ -19,25 +19,40 @@ const ROUNDING_OF_WORDS_PX = 1;
 /** A face that has not come by then is shown when it comes; the pages are laid out in the next one of the stack. */
 const FONT_PATIENCE_MS = 3000;
 
+/** One drawing should hold up the window no longer than this. */
+const DRAWING_MS = 6;
+const MOST_CHARS_AT_ONCE = 60_000;
+/** The rest of a paragraph is drawn anew for each page that it goes on to, so there should be little of it. */
+const LONG_PARAGRAPH_CHARS = 5000;
+
 interface DrawnParagraph extends ClassifiedParagraph {
-  isContinued: boolean;
+  /** Its sentences. */
+  first: number;
+  end: number;
+  /** Tells where the next paragraph is. */
+  inText: HTMLElement;
+  /** Another one when a page has ended within the paragraph: the rest has other lines then. */
   element: HTMLElement;
 }
 
 /**
  * Finds out how much text fits on the reader's page by drawing it there, unseen: the same stylesheet, faces and line
- * breaks make the same page, in any language. It goes without the elements of single words, which change no line;
- * with them a long book takes several times as long.
+ * breaks make the same page, in any language. Many pages are drawn in one go. It goes without the elements of single
+ * words, which change no line; with them a long book takes several times as long.
  */
 export class StreamingDomProbe implements PageProbe {
   readonly #text = document.createElement("div");
+  /** Holds the rest of a paragraph: among the others, all of them would have to be laid out again. */
+  readonly #rest: HTMLElement;
   readonly #height: number;
   readonly #lineHeight: number;
   readonly #font: string;
   readonly #loadFonts: ReturnType<typeof fontLoader>;
   /** One for all: each range there is gets told of every change of the document. */
   readonly #range = document.createRange();
+  #sentences: readonly EnrichedSentence[] = [];
   #drawn: DrawnParagraph[] = [];
+  #charsAtOnce = 0;
 
   /**
    * `pageElement` is the visible page, as high as its frame whatever text is on it. Beside it lies the measuring page of
@@ -55,6 +70,8 @@ export class StreamingDomProbe implements PageProbe {
     host.append(text);
     const style = getComputedStyle(text);
     if (!isCjkLanguage(host.lang)) text.style.maxWidth = `${Number.parseFloat(style.width) - ROUNDING_OF_WORDS_PX}px`;
+    this.#rest = text.cloneNode() as HTMLElement;
+    host.append(this.#rest);
     this.#lineHeight = Math.floor(Number.parseFloat(style.lineHeight) * PARTS_PER_PX) / PARTS_PER_PX;
     this.#font = `${style.fontStyle} ${style.fontWeight} ${style.fontSize} ${style.fontFamily}`;
     // Ideographs are as wide in the other families.
@@ -63,7 +80,7 @@ export class StreamingDomProbe implements PageProbe {
 
   /** What it takes to lay out plain paragraphs elsewhere. */
   metrics(): PageMetrics {
-    const paragraph = drawParagraph({ type: "normal", display: "", drawn: "" } as DrawnParagraph);
+    const paragraph = drawParagraph({ type: "normal", display: "", drawn: "" } as ClassifiedParagraph, false);
     this.#text.append(paragraph);
     const style = getComputedStyle(paragraph);
     const { textIndent, marginBottom } = style;
@@ -83,6 +100,11 @@ export class StreamingDomProbe implements PageProbe {
 
   remove(): void {
     this.#text.remove();
+    this.#rest.remove();
+  }
+
+  get charsAtOnce(): number {
+    return this.#charsAtOnce;
   }
 
   async prepare(sentences: readonly EnrichedSentence[]): Promise<void> {
@@ -92,74 +114,96 @@ export class StreamingDomProbe implements PageProbe {
     await Promise.race([loading, new Promise((resolve) => setTimeout(resolve, FONT_PATIENCE_MS))]);
   }
 
-  countFitting(sentences: readonly EnrichedSentence[], isContinued: boolean): number {
-    this.#draw(buildClassifiedParagraphsFromSentences(sentences), isContinued);
+  countFitting(sentences: readonly EnrichedSentence[], start: number, isContinued: boolean): number {
+    if (sentences !== this.#sentences || !this.#turnTo(start)) this.#draw(sentences, start, isContinued);
+    const drawn = this.#drawn;
+    if (!drawn[0]) return sentences.length - start;
+    const limit = topOf(drawn[0]) + this.#height + 1 / PARTS_PER_PX;
+    const paragraph = drawn[firstIndexWhere(drawn.length, (at) => bottomOf(drawn[at] as DrawnParagraph) > limit)];
+    if (!paragraph) return sentences.length - start;
+
+    const { first, type } = paragraph;
+    if (type === "heading") return first - start;
+    const fitting = firstIndexWhere(
+      paragraph.end - first,
+      (at) => this.#bottomOfSentence(paragraph, first + at) > limit,
+    );
+    // Cut short, a paragraph may pass for a heading, which is taller.
+    const [kept] = buildClassifiedParagraphsFromSentences(sentences.slice(first, first + fitting));
+    return first - start + (kept?.type === "heading" ? 0 : fitting);
+  }
+
+  #draw(sentences: readonly EnrichedSentence[], start: number, isContinued: boolean): void {
+    const startedAt = performance.now();
+    let first = start;
+    this.#sentences = sentences;
+    this.#drawn = buildClassifiedParagraphsFromSentences(sentences.slice(start)).map((paragraph, at) => {
+      const isOf = (index: number) => sentences[index]?.paragraphIdx === paragraph.paragraphIdx;
+      while (!isOf(first)) first += 1;
+      let end = first;
+      while (isOf(end)) end += 1;
+      const element = drawParagraph(paragraph, isContinued && at === 0);
+      const drawn = { ...paragraph, first, end, inText: element, element };
+      first = end;
+      return drawn;
+    });
+    this.#text.replaceChildren(...this.#drawn.map(({ element }) => element));
     if (this.#drawn[0]?.element.getBoundingClientRect().height === 0) {
       throw new Error("[streamingProbe] the page is not shown");
     }
-    const limit = this.#text.getBoundingClientRect().top + this.#height + 1 / PARTS_PER_PX;
-    const paragraph = this.#drawn.find(({ element }) => element.getBoundingClientRect().bottom > limit);
-    if (!paragraph) return sentences.length;
-
-    const first = sentences.findIndex((sentence) => sentence.paragraphIdx === paragraph.paragraphIdx);
-    if (paragraph.type === "heading") return first;
-    let fitting = first;
-    let end = 0;
-    for (const { displayText } of sentences.slice(first)) {
-      const start = end;
-      end += displayText.length;
-      if (this.#bottomOf(paragraph, start, end) > limit) break;
-      fitting += 1;
-    }
-    // Cut short, a paragraph may pass for a heading, which is taller.
-    const [kept] = buildClassifiedParagraphsFromSentences(sentences.slice(first, fitting));
-    return kept?.type === "heading" ? first : fitting;
+    const chars = this.#drawn.reduce((sum, { display }) => sum + display.length, 0);
+    const hasLongParagraph = this.#drawn.some(({ display }) => display.length > LONG_PARAGRAPH_CHARS);
+    const speed = chars / Math.max(0.1, performance.now() - startedAt);
+    this.#charsAtOnce = hasLongParagraph ? 0 : Math.min(MOST_CHARS_AT_ONCE, speed * DRAWING_MS);
   }
 
-  /** Whole paragraphs that were drawn beyond the page before stay, so that their lines needn't be broken again. */
-  #draw(paragraphs: readonly ClassifiedParagraph[], isContinued: boolean): void {
-    const before = new Map(this.#drawn.map((paragraph) => [paragraph.paragraphIdx, paragraph]));
-    this.#drawn = paragraphs.map((paragraph, at) => {
-      const next = { ...paragraph, isContinued: isContinued && at === 0 };
-      const old = before.get(paragraph.paragraphIdx);
-      if (!old || !looksAlike(old, next)) return { ...next, element: drawParagraph(next) };
-      before.delete(paragraph.paragraphIdx);
-      return { ...next, element: old.element };
-    });
-    for (const { element } of before.values()) element.remove();
-    let following: HTMLElement | null = null;
-    for (const { element } of this.#drawn.toReversed()) {
-      if (!element.isConnected) this.#text.insertBefore(element, following);
-      following = element;
-    }
+  /** Makes a page begin with a sentence. False when that changes more than the first paragraph. */
+  #turnTo(start: number): boolean {
+    this.#drawn = this.#drawn.filter(({ end }) => end > start);
+    const [paragraph] = this.#drawn;
+    if (!paragraph || (start <= paragraph.first && !paragraph.prevIsHeading)) return true;
+    const first = Math.max(start, paragraph.first);
+    const [rest] = buildClassifiedParagraphsFromSentences(this.#sentences.slice(first, paragraph.end));
+    if (rest?.type !== paragraph.type) return false;
+    const element = drawParagraph(rest, first > paragraph.first);
+    this.#rest.replaceChildren(element);
+    this.#drawn[0] = { ...paragraph, ...rest, first, element };
+    return true;
   }
 
-  /** The bottom of the last line that part of a paragraph's text reaches, with an initial beside it. */
-  #bottomOf({ element, display }: DrawnParagraph, start: number, end: number): number {
+  /** The bottom of the line on which a sentence ends, with an initial beside it. */
+  #bottomOfSentence(paragraph: DrawnParagraph, index: number): number {
+    const { element, display, first } = paragraph;
     const { top } = element.getBoundingClientRect();
-    const initial = element.querySelector(".el-drop-cap");
+    const initial = paragraph.prevIsHeading ? element.querySelector(".el-drop-cap") : null;
     const initialBottom = initial?.getBoundingClientRect().bottom ?? top;
     const text = element.lastChild as Text;
-    const before = display.length - text.length;
+    const upToEnd = this.#sentences
+      .slice(first, index + 1)
+      .reduce((sum, { displayText }) => sum + displayText.length, 0);
+    const end = display.slice(0, upToEnd).trimEnd().length - (display.length - text.length);
     const range = this.#range;
-    range.setStart(text, Math.max(0, start - before));
-    range.setEnd(text, Math.max(0, display.slice(0, end).trimEnd().length - before));
+    range.setStart(text, Math.max(0, end - 1));
+    range.setEnd(text, Math.max(0, end));
     const lastLine = [...range.getClientRects()].at(-1);
-    if (!lastLine) return initialBottom;
+    if (!lastLine) return initialBottom + shiftOf(paragraph);
     const lineIndex = Math.floor((lastLine.top + lastLine.height / 2 - top) / this.#lineHeight);
-    return Math.max(initialBottom, top + (lineIndex + 1) * this.#lineHeight);
+    return Math.max(initialBottom, top + (lineIndex + 1) * this.#lineHeight) + shiftOf(paragraph);
   }
 }
 
-function looksAlike(a: DrawnParagraph, b: Omit<DrawnParagraph, "element">): boolean {
-  return (
-    a.drawn === b.drawn && a.type === b.type && a.prevIsHeading === b.prevIsHeading && a.isContinued === b.isContinued
-  );
+/** From where a paragraph is drawn to where it belongs among the others. */
+function shiftOf({ inText, element }: DrawnParagraph): number {
+  if (inText === element) return 0;
+  return inText.getBoundingClientRect().bottom - element.getBoundingClientRect().bottom;
 }
 
+const topOf = (paragraph: DrawnParagraph) => paragraph.element.getBoundingClientRect().top + shiftOf(paragraph);
+const bottomOf = ({ inText }: DrawnParagraph) => inText.getBoundingClientRect().bottom;
+
 /** As the page's own component draws it, in `screens/reader/page-text/`. */
-function drawParagraph(paragraph: Omit<DrawnParagraph, "element">): HTMLElement {
-  const { type, display, drawn, prevIsHeading, isContinued } = paragraph;
+function drawParagraph(paragraph: ClassifiedParagraph, isContinued: boolean): HTMLElement {
+  const { type, display, drawn, prevIsHeading } = paragraph;
   const element = document.createElement(type === "heading" ? "h2" : "p");
   element.className = type === "heading" ? "el-chapter-head" : "el-para";
   element.dir = "auto";

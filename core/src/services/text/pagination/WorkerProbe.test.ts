@@ -13,7 +13,7 @@ const DRAWN = 4;
 const drawn = {
   metrics: () => ({ font: "" }),
   prepare: async () => {},
-  countFitting: vi.fn((some: readonly EnrichedSentence[]) => Math.min(DRAWN, some.length)),
+  countFitting: vi.fn((some: readonly EnrichedSentence[], start: number) => Math.min(DRAWN, some.length - start)),
   remove() {},
 };
 
@@ -36,7 +36,7 @@ async function pagesWith(worker: MeasurementWorker): Promise<number[]> {
   await probe.prepare(sentences);
   const pages: number[] = [];
   for (let start = 0; start < sentences.length; start += pages.at(-1) as number) {
-    pages.push(await probe.countFitting(sentences.slice(start), start > 0));
+    pages.push(await probe.countFitting(sentences, start, start > 0));
   }
   return pages;
 }

@@ -62,14 +62,19 @@ export class WorkerProbe implements PageProbe {
     await this.#drawn.prepare(sentences);
   }
 
-  async countFitting(sentences: readonly EnrichedSentence[], isContinued: boolean): Promise<number> {
-    const draw = () => this.#drawn.countFitting(sentences, isContinued);
-    if (this.#state !== "ready" || !isPlain(sentences)) return draw();
-    if (!this.#pages.has(sentences[0])) await this.#measureFrom(sentences[0] as EnrichedSentence, isContinued);
-    const found = this.#pages.get(sentences[0]);
+  get charsAtOnce(): number {
+    return this.#state === "ready" ? 0 : this.#drawn.charsAtOnce;
+  }
+
+  async countFitting(sentences: readonly EnrichedSentence[], start: number, isContinued: boolean): Promise<number> {
+    const draw = () => this.#drawn.countFitting(sentences, start, isContinued);
+    if (this.#state !== "ready" || !isPlain(sentences.slice(start))) return draw();
+    const first = sentences[start] as EnrichedSentence;
+    if (!this.#pages.has(first)) await this.#measureFrom(first, isContinued);
+    const found = this.#pages.get(first);
     // Cut short, a paragraph may pass for a heading.
-    if (found === undefined || !isPlain(sentences.slice(0, found))) return draw();
-    const fitting = Math.min(found, sentences.length);
+    if (found === undefined || !isPlain(sentences.slice(start, start + found))) return draw();
+    const fitting = Math.min(found, sentences.length - start);
     if (this.#proofsLeft === 0) return fitting;
     this.#proofsLeft -= 1;
     const drawn = draw();

@@ -21,13 +21,14 @@ function sentencesOf(text: string): EnrichedSentence[] {
 const probe: PageProbe = {
   async prepare() {},
   remove() {},
-  countFitting(sentences) {
+  charsAtOnce: 0,
+  countFitting(sentences, start) {
     let lines = 0;
-    const tooMany = sentences.findIndex(({ displayText }) => {
+    const tooMany = sentences.slice(start).findIndex(({ displayText }) => {
       lines += displayText.length;
       return lines > PAGE_LINES;
     });
-    return tooMany < 0 ? sentences.length : tooMany;
+    return tooMany < 0 ? sentences.length - start : tooMany;
   },
 };
 

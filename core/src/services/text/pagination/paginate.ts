@@ -1,13 +1,18 @@
 import type { EnrichedSentence } from "../sentences/sentences.ts";
 
-const FIRST_GUESS_CHARS = 2000;
+const FIRST_GUESS_CHARS = 1500;
 
 /** Tells what fits on a page, for one layout. */
 export interface PageProbe {
+  /** So much text is best handed over in one list, if it is more than a page. */
+  readonly charsAtOnce: number;
   /** To be called with all sentences before they are measured, in order. */
   prepare(sentences: readonly EnrichedSentence[]): Promise<void>;
-  /** How many of the sentences fit on one page. `isContinued`: the first one goes on with the paragraph before it. */
-  countFitting(sentences: readonly EnrichedSentence[], isContinued: boolean): number | Promise<number>;
+  /**
+   * How many of the sentences from `start` on fit on one page. To be asked for page after page of the same list.
+   * `isContinued`: the page goes on with the paragraph before it.
+   */
+  countFitting(sentences: readonly EnrichedSentence[], start: number, isContinued: boolean): number | Promise<number>;
   /** To be called at the end. */
   remove(): void;
 }
@@ -20,78 +25,84 @@ export async function* paginate<Sentence extends EnrichedSentence>(
   portions: AsyncIterable<Sentence[]> | Iterable<Sentence[]>,
   probe: PageProbe,
 ): AsyncGenerator<Sentence[]> {
-  /** Sentences that are on no page yet, from `start` on. */
+  /** Sentences that are on no page yet. */
   let waiting: Sentence[] = [];
-  let start = 0;
   let previousParagraph: number | undefined;
-  let guessedChars = FIRST_GUESS_CHARS;
+  let pageChars = FIRST_GUESS_CHARS;
 
-  const takePage = async (isEndOfText: boolean): Promise<Sentence[] | undefined> => {
-    const isContinued = waiting[start]?.paragraphIdx === previousParagraph;
-    const end = await findPageEnd(waiting, start, { isContinued, isEndOfText, guessedChars, probe });
-    if (end === undefined) return undefined;
-    const page = waiting.slice(start, end);
-    start = end;
-    previousParagraph = page.at(-1)?.paragraphIdx;
-    guessedChars = Math.max(guessedChars * 0.9, textLength(page) * 1.1);
-    return page;
-  };
+  async function* takePages(isEndOfText: boolean): AsyncGenerator<Sentence[]> {
+    let start = 0;
+    for (let chars = 0; start < waiting.length; ) {
+      chars = Math.max(chars, pageChars, probe.charsAtOnce);
+      const stretch = nextStretch(waiting, start, chars);
+      const isWhole = stretch.isClosed || (isEndOfText && start + stretch.sentences.length === waiting.length);
+      let taken = 0;
+      for await (const page of pagesOf(stretch.sentences, isWhole, previousParagraph, probe)) {
+        taken += page.length;
+        previousParagraph = page.at(-1)?.paragraphIdx;
+        pageChars = Math.max(pageChars * 0.9, textLength(page) * 1.1);
+        yield page;
+      }
+      const isAllKnown = start + stretch.sentences.length === waiting.length;
+      start += taken;
+      if (isAllKnown) break;
+      // A page that is longer than expected takes more text to tell its end.
+      chars = taken === 0 ? chars * 2 : 0;
+    }
+    waiting = waiting.slice(start);
+  }
 
   for await (const portion of portions) {
-    waiting = waiting.slice(start).concat(portion);
-    start = 0;
+    waiting = waiting.concat(portion);
     await probe.prepare(waiting);
-    for (let page = await takePage(false); page; page = await takePage(false)) yield page;
+    yield* takePages(false);
   }
-  while (start < waiting.length) yield (await takePage(true)) as Sentence[];
+  yield* takePages(true);
 }
 
-interface PageSearch {
-  isContinued: boolean;
-  isEndOfText: boolean;
-  guessedChars: number;
-  probe: PageProbe;
-}
-
-/** Undefined when it takes more text to tell where the page ends. */
-async function findPageEnd(
-  sentences: readonly EnrichedSentence[],
-  start: number,
-  { isContinued, isEndOfText, guessedChars, probe }: PageSearch,
-): Promise<number | undefined> {
-  for (let chars = guessedChars; ; chars *= 2) {
-    const { end, isClosed } = candidateEnd(sentences, start, chars);
-    const candidates = sentences.slice(start, end);
-    const fitting = candidates.length === 0 ? 0 : await probe.countFitting(candidates, isContinued);
-    if (fitting < candidates.length) {
+/** The pages that a stretch of text fills; the last one, which may have room for more, only if the stretch is whole. */
+async function* pagesOf<Sentence extends EnrichedSentence>(
+  sentences: Sentence[],
+  isWhole: boolean,
+  previousParagraph: number | undefined,
+  probe: PageProbe,
+): AsyncGenerator<Sentence[]> {
+  let paragraphBefore = previousParagraph;
+  for (let start = 0; start < sentences.length; ) {
+    const isContinued = sentences[start]?.paragraphIdx === paragraphBefore;
+    let end = start + (await probe.countFitting(sentences, start, isContinued));
+    if (end < sentences.length) {
       // What shows nothing takes no room and can't be a page.
-      let taken = Math.max(fitting, 1 + candidates.findIndex(isShown));
-      while (taken < candidates.length && !isShown(candidates[taken] as EnrichedSentence)) taken += 1;
-      const isLastKnown = start + taken === sentences.length;
-      return isLastKnown && !isEndOfText ? undefined : start + taken;
+      const firstShown = sentences.findIndex((sentence, at) => at >= start && isShown(sentence));
+      end = Math.max(end, firstShown + 1);
+      while (end < sentences.length && !isShown(sentences[end] as Sentence)) end += 1;
     }
-    if (isClosed) return end;
-    if (end === sentences.length) return isEndOfText ? end : undefined;
+    if (end === sentences.length && !isWhole) return;
+    yield sentences.slice(start, end);
+    paragraphBefore = sentences[end - 1]?.paragraphIdx;
+    start = end;
   }
 }
 
-/** Where enough text for a page has been gathered, or where the page is closed by a chapter heading. */
-function candidateEnd(
-  sentences: readonly EnrichedSentence[],
+/** The text up to where enough of it has been gathered, or where a chapter heading closes the page. */
+function nextStretch<Sentence extends EnrichedSentence>(
+  sentences: readonly Sentence[],
   start: number,
   enoughChars: number,
-): { end: number; isClosed: boolean } {
+): { sentences: Sentence[]; isClosed: boolean } {
   let chars = 0;
   let hasText = false;
   for (let end = start; end < sentences.length; end += 1) {
-    const sentence = sentences[end] as EnrichedSentence;
-    if (hasText && sentence.isChapterHeading) return { end, isClosed: true };
+    const sentence = sentences[end] as Sentence;
+    if (hasText && sentence.isChapterHeading) return { sentences: sentences.slice(start, end), isClosed: true };
     const isNewParagraph = sentence.paragraphIdx !== sentences[end - 1]?.paragraphIdx;
-    if (chars > enoughChars * (isNewParagraph ? 1 : 2) && isShown(sentence)) return { end, isClosed: false };
+    if (chars > enoughChars * (isNewParagraph ? 1 : 2) && isShown(sentence)) {
+      return { sentences: sentences.slice(start, end), isClosed: false };
+    }
     chars += sentence.displayText.length;
     hasText ||= isShown(sentence);
   }
-  return { end: sentences.length, isClosed: false };
+  return { sentences: sentences.slice(start), isClosed: false };
 }
 
 function isShown({ displayText }: EnrichedSentence): boolean {
