@@ -8,14 +8,23 @@ export type DeviceForm = "desktop" | "phone" | "app-ios" | "app-android";
 const SMALL = "(max-width: 767.98px)";
 const MEDIUM = "(max-width: 1199.98px)";
 
+let known: [small: MediaQueryList, medium: MediaQueryList] | undefined;
+
+/** Made once: every component that depends on the size class asks each time it is rendered. */
+function sizeQueries() {
+  known ??= [window.matchMedia(SMALL), window.matchMedia(MEDIUM)];
+  return known;
+}
+
 export function readSizeClass(): SizeClass {
   if (typeof window === "undefined") return "l";
-  if (window.matchMedia(SMALL).matches) return "s";
-  return window.matchMedia(MEDIUM).matches ? "m" : "l";
+  const [small, medium] = sizeQueries();
+  if (small.matches) return "s";
+  return medium.matches ? "m" : "l";
 }
 
 function subscribe(onChange: () => void): () => void {
-  const queries = [window.matchMedia(SMALL), window.matchMedia(MEDIUM)];
+  const queries = sizeQueries();
   for (const query of queries) query.addEventListener("change", onChange);
   return () => {
     for (const query of queries) query.removeEventListener("change", onChange);

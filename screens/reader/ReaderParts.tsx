@@ -1,4 +1,4 @@
-import { type ComponentType, createElement, Fragment, lazy, Suspense } from "react";
+import { type ComponentType, createElement, Fragment, lazy, memo, Suspense } from "react";
 import { isFullFeatureBook } from "#core/base/language/bookLanguages.ts";
 import { useReaderStore } from "#core/reader/useReaderStore.ts";
 import { useCompact } from "#design/foundations/sizeClass.ts";
@@ -21,7 +21,7 @@ export function useIsPlaced(): (entry: Placed) => boolean {
   return ({ only }) => only === undefined || places[only];
 }
 
-export function ReaderParts({ parts }: { parts: readonly ReaderPart[] }) {
+export const ReaderParts = memo(function ReaderParts({ parts }: { parts: readonly ReaderPart[] }) {
   const isPlaced = useIsPlaced();
   // As arguments they are known by their line in the table, and one that is still being loaded holds up no other.
   return createElement(
@@ -29,7 +29,7 @@ export function ReaderParts({ parts }: { parts: readonly ReaderPart[] }) {
     null,
     ...parts.map((entry) => isPlaced(entry) && createElement(Suspense, null, createElement(entry.Part))),
   );
-}
+});
 
 /** For heavy parts: loaded when first shown. */
 export function lazyPart<Name extends string, Props>(

@@ -1,28 +1,24 @@
 import { useMemo, useState } from "react";
 import { useT } from "#core/base/locale/translate.ts";
-import { PageIndicator, type PageIndicatorProps } from "#design/controls/PageIndicator.tsx";
+import { PageIndicator } from "#design/controls/PageIndicator.tsx";
 import { usePaper } from "#design/foundations/PaperContext.ts";
 import { useDesktopAttr } from "#design/foundations/PlatformContext.ts";
 import { useCompact } from "#design/foundations/sizeClass.ts";
 import { ReaderParts } from "../ReaderParts.tsx";
+import { turnToNextPage, turnToPrevPage } from "../turns/turnPage.ts";
 import "./header.css";
 import { HEADER_ACTIONS, TITLE_ACTIONS } from "./headerActions.ts";
 import { ReaderHeaderIconButton } from "./ReaderHeaderIconButton.tsx";
 import { HeaderMenuContext, type HeaderMenuState } from "./useHeaderMenu.ts";
-
-interface PagerProps extends Pick<PageIndicatorProps, "currentPage" | "totalPages" | "onGoToPage"> {
-  onPrevPage: () => void;
-  onNextPage: () => void;
-}
+import { usePageNumbers } from "./usePageNumbers.ts";
 
 interface ReaderHeaderProps {
   bookTitle: string;
   bookLanguage?: string | null;
   onBack: () => void;
-  pager: PagerProps;
 }
 
-export function ReaderHeader({ bookTitle, bookLanguage, onBack, pager }: ReaderHeaderProps) {
+export function ReaderHeader({ bookTitle, bookLanguage, onBack }: ReaderHeaderProps) {
   const t = useT();
   const compact = useCompact();
   const [active, setActive] = useState<HeaderMenuState["active"]>(null);
@@ -43,7 +39,7 @@ export function ReaderHeader({ bookTitle, bookLanguage, onBack, pager }: ReaderH
             </span>
             <ReaderParts parts={TITLE_ACTIONS} />
           </div>
-          {!compact && <ReaderPager {...pager} />}
+          {!compact && <ReaderPager />}
           <div className="rh-actions">
             <ReaderParts parts={HEADER_ACTIONS} />
           </div>
@@ -53,7 +49,8 @@ export function ReaderHeader({ bookTitle, bookLanguage, onBack, pager }: ReaderH
   );
 }
 
-function ReaderPager({ onPrevPage, onNextPage, ...indicator }: PagerProps) {
+/** On its own, so that a turn of the page leaves the rest of the header alone. */
+function ReaderPager() {
   const t = useT();
   return (
     <div className="rh-pager" data-tight={useDesktopAttr()}>
@@ -61,14 +58,14 @@ function ReaderPager({ onPrevPage, onNextPage, ...indicator }: PagerProps) {
         icon="chevron-left"
         title={t("reader.prevPage")}
         testId="prev-page-btn"
-        onClick={onPrevPage}
+        onClick={turnToPrevPage}
       />
-      <PageIndicator testId="page-indicator" inputTestId="page-input" {...indicator} />
+      <PageIndicator testId="page-indicator" inputTestId="page-input" {...usePageNumbers()} />
       <ReaderHeaderIconButton
         icon="chevron-right"
         title={t("reader.nextPage")}
         testId="next-page-btn"
-        onClick={onNextPage}
+        onClick={turnToNextPage}
       />
     </div>
   );

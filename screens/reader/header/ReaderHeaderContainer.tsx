@@ -1,8 +1,6 @@
 import { useNavigate } from "react-router";
 import { useReaderStore } from "#core/reader/useReaderStore.ts";
-import { turnToNextPage, turnToPrevPage } from "../turns/turnPage.ts";
 import { ReaderHeader } from "./ReaderHeader.tsx";
-import { usePageNumbers } from "./usePageNumbers.ts";
 
 /** The header of the open book. */
 export function ReaderHeaderContainer() {
@@ -12,12 +10,5 @@ export function ReaderHeaderContainer() {
     useReaderStore.getState().setAnchorService(null);
     navigate("/");
   };
-  return (
-    <ReaderHeader
-      bookTitle={book?.title ?? ""}
-      bookLanguage={book?.language}
-      onBack={goBack}
-      pager={{ ...usePageNumbers(), onPrevPage: turnToPrevPage, onNextPage: turnToNextPage }}
-    />
-  );
+  return <ReaderHeader bookTitle={book?.title ?? ""} bookLanguage={book?.language} onBack={goBack} />;
 }

@@ -1,7 +1,7 @@
 import { useEffect } from "react";
 import { getOutboxProcessor } from "#core/data/outbox/OutboxProcessor.ts";
 import type { Page } from "#core/text/pages/pages.ts";
-import type { ReadingPosition } from "../readerState.ts";
+import type { ReaderState, ReadingPosition } from "../readerState.ts";
 import { useReaderStore } from "../useReaderStore.ts";
 
 /**
@@ -9,11 +9,16 @@ import { useReaderStore } from "../useReaderStore.ts";
  * no time left for it. The books repository tells the backend every few seconds.
  */
 export function useAnchorAutoSave(): void {
-  const anchor = useReaderStore((state) => state.anchorService);
-  const page = useReaderStore((state) => state.currentPage);
   useEffect(() => {
-    if (anchor && page) void keepPlace(anchor, page);
-  }, [anchor, page]);
+    const keep = ({ anchorService, currentPage }: ReaderState) => {
+      // The page is to be seen first.
+      if (anchorService && currentPage) setTimeout(() => void keepPlace(anchorService, currentPage));
+    };
+    keep(useReaderStore.getState());
+    return useReaderStore.subscribe((state, before) => {
+      if (state.currentPage !== before.currentPage || state.anchorService !== before.anchorService) keep(state);
+    });
+  }, []);
 
   useEffect(() => {
     const sendWhatWaits = () => {
