@@ -104,8 +104,9 @@ function wordElement(word: string, shown: string, pageDisplayStart: number, text
 
 function element(name: string, attributes: Record<string, string | number | undefined>, html: string): string {
   let opening = `<${name}`;
-  for (const [attribute, value] of Object.entries(attributes)) {
-    if (value !== undefined) opening += ` ${attribute}="${escapeHtml(`${value}`)}"`;
+  for (const attribute in attributes) {
+    const value = attributes[attribute];
+    if (value !== undefined) opening += ` ${attribute}="${typeof value === "number" ? value : escapeHtml(value)}"`;
   }
   return `${opening}>${html}</${name}>`;
 }
