@@ -1,6 +1,6 @@
 import { clientLogger } from "#core/base/logging/clientLogger.ts";
 import type { ChapterSources } from "../chapters/tocResolution.ts";
-import { type FromEnrichmentWorker, sentenceUnpacker, type ToEnrichmentWorker } from "./enrichmentMessages.ts";
+import { type FromEnrichmentWorker, portionUnpacker, type ToEnrichmentWorker } from "./enrichmentMessages.ts";
 import { enrichText } from "./enrichText.ts";
 import type { EnrichedSentence } from "./sentences.ts";
 
@@ -26,7 +26,7 @@ export async function* enrichSentences(
   worker = startEnrichmentWorker(),
 ): AsyncGenerator<EnrichedSentence[]> {
   const startedAt = performance.now();
-  const unpack = sentenceUnpacker(rawContent);
+  const unpack = portionUnpacker(rawContent);
   let sentenceCount = 0;
   let headingBreaks = 0;
   try {
@@ -38,7 +38,7 @@ export async function* enrichSentences(
     for await (const answer of answers) {
       if (answer.kind === "done") break;
       if (answer.kind !== "sentences") continue;
-      const sentences = answer.sentences.map(unpack);
+      const sentences = unpack(answer);
       const isGivenOut = sentenceCount === 0 && first !== undefined;
       sentenceCount += sentences.length;
       headingBreaks += sentences.filter((sentence) => sentence.isChapterHeading).length;

@@ -9,10 +9,16 @@ export type ToEnrichmentWorker =
   { kind: "init"; rawContent: string; chapters: ChapterSources } | { kind: "starts"; rawContent: string };
 
 export type FromEnrichmentWorker =
-  | { kind: "sentences"; sentences: PackedSentence[] }
+  | ({ kind: "sentences" } & PackedPortion)
   | { kind: "done" }
   | { kind: "starts"; starts: Uint32Array<ArrayBuffer> }
   | { kind: "error"; message: string };
+
+interface PackedPortion {
+  sentences: PackedSentence[];
+  /** The offset maps of them all, one behind the other: a buffer for each would take more room than what it holds. */
+  maps: Uint32Array<ArrayBuffer>;
+}
 
 /** Only what the page can't take from the raw text, which it has: messages of a long book are copied on its thread. */
 interface PackedSentence {
@@ -21,8 +27,8 @@ interface PackedSentence {
   isChapterHeading: boolean;
   /** Left out where it equals the raw text. */
   displayText?: string;
-  /** Left out where each display unit comes from the raw unit at the same place. */
-  displayToRaw?: Uint32Array;
+  /** Where its offset map begins. Left out where each display unit comes from the raw unit at the same place. */
+  mapStart?: number;
 }
 
 /** The worker's whole work: answers one message with one or more. */
@@ -33,7 +39,8 @@ export function answerEnrichmentMessage(
   try {
     if (message.kind === "init") {
       for (const sentences of enrichText(message.rawContent, message.chapters)) {
-        post({ kind: "sentences", sentences: sentences.map(packSentence) });
+        const portion = packSentences(sentences);
+        post({ kind: "sentences", ...portion }, [portion.maps.buffer]);
       }
       post({ kind: "done" });
     } else if (message.kind === "starts") {
@@ -45,32 +52,47 @@ export function answerEnrichmentMessage(
   }
 }
 
-function packSentence(sentence: EnrichedSentence): PackedSentence {
-  const { rawText, displayText, displayToRaw, paragraphIdx, isChapterHeading } = sentence;
-  const packed: PackedSentence = { rawLength: rawText.length, paragraphIdx, isChapterHeading };
-  if (displayText !== rawText) packed.displayText = displayText;
-  if (!isIdentityMap(displayToRaw)) packed.displayToRaw = Uint32Array.from(displayToRaw);
-  return packed;
+function packSentences(sentences: readonly EnrichedSentence[]): PackedPortion {
+  const maps: ArrayLike<number>[] = [];
+  let mapsEnd = 0;
+  const packed = sentences.map(({ rawText, displayText, displayToRaw, paragraphIdx, isChapterHeading }) => {
+    const sentence: PackedSentence = { rawLength: rawText.length, paragraphIdx, isChapterHeading };
+    if (displayText !== rawText) sentence.displayText = displayText;
+    if (isIdentityMap(displayToRaw)) return sentence;
+    sentence.mapStart = mapsEnd;
+    maps.push(displayToRaw);
+    mapsEnd += displayToRaw.length;
+    return sentence;
+  });
+  const joined = new Uint32Array(mapsEnd);
+  let end = 0;
+  for (const map of maps) {
+    joined.set(map, end);
+    end += map.length;
+  }
+  return { sentences: packed, maps: joined };
 }
 
-/** Turns the packed sentences of a text, which must come in order, back into what `enrichText` made. */
-export function sentenceUnpacker(rawContent: string): (sentence: PackedSentence) => EnrichedSentence {
+/** Turns the packed portions of a text, which must come in order, back into what `enrichText` made. */
+export function portionUnpacker(rawContent: string): (portion: PackedPortion) => EnrichedSentence[] {
   let rawStart = 0;
   let displayStart = 0;
-  return ({ rawLength, paragraphIdx, isChapterHeading, displayText, displayToRaw }) => {
-    const rawText = rawContent.slice(rawStart, rawStart + rawLength);
-    const shown = displayText ?? rawText;
-    const sentence = {
-      rawText,
-      displayText: shown,
-      paragraphIdx,
-      rawStart,
-      displayStart,
-      displayToRaw: displayToRaw ?? identityMap(shown.length),
-      isChapterHeading,
-    };
-    rawStart += rawLength;
-    displayStart += shown.length;
-    return sentence;
-  };
+  return ({ sentences, maps }) =>
+    sentences.map(({ rawLength, paragraphIdx, isChapterHeading, displayText, mapStart }) => {
+      const rawText = rawContent.slice(rawStart, rawStart + rawLength);
+      const shown = displayText ?? rawText;
+      const sentence = {
+        rawText,
+        displayText: shown,
+        paragraphIdx,
+        rawStart,
+        displayStart,
+        displayToRaw:
+          mapStart === undefined ? identityMap(shown.length) : maps.subarray(mapStart, mapStart + shown.length),
+        isChapterHeading,
+      };
+      rawStart += rawLength;
+      displayStart += shown.length;
+      return sentence;
+    });
 }
