@@ -1,6 +1,6 @@
 import { expect, test } from "vitest";
 import { signOut } from "./app/account.ts";
-import { askBook, openChat, useModels } from "./app/models.ts";
+import { askBook, connectModels, openChat } from "./app/models.ts";
 import { openBook, pageCount, pageNumber, shownText } from "./app/reader.ts";
 import { startModelServer } from "./model-server/startModelServer.ts";
 import { startWithBooks } from "./startWithBooks.ts";
@@ -15,7 +15,7 @@ test("an answer turns to the sentence that it rests on, and is there after a res
   await pageCount(program);
   await openChat(program);
   await program.page.getByTestId("chat-unavailable").waitFor();
-  await useModels(program, server);
+  await connectModels(program, server);
   await openChat(program);
 
   const sentence = "Ida went on at number 200.";

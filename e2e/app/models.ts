@@ -8,7 +8,7 @@ export async function storeModelSettings({ page }: Program, config: Partial<Tran
 }
 
 /** Has all features answered by the server, as a provider with an address and a key. */
-export function useModels(program: Program, server: ModelServer): Promise<void> {
+export function connectModels(program: Program, server: ModelServer): Promise<void> {
   const customEndpoint = server.openAiEndpoint;
   return storeModelSettings(program, { provider: "custom", apiKeys: { custom: "key" }, model: "m", customEndpoint });
 }
