@@ -1,7 +1,10 @@
+import { createServer } from "node:http";
+import type { AddressInfo } from "node:net";
 import { expect, test } from "vitest";
 import { signOut } from "./app/account.ts";
-import { askBook, connectModels, openChat } from "./app/models.ts";
+import { askBook, connectModels, openChat, storeModelSettings } from "./app/models.ts";
 import { openBook, pageCount, pageNumber, shownText } from "./app/reader.ts";
+import { waitForShelf } from "./app/shelf.ts";
 import { startModelServer } from "./model-server/startModelServer.ts";
 import { startWithBooks } from "./startWithBooks.ts";
 import { story } from "./story.ts";
@@ -51,8 +54,27 @@ test("an answer turns to the sentence that it rests on, and is there after a res
 
   await program.click("chat-close");
   await program.goTo("/");
+  await waitForShelf(program);
   await signOut(program);
   expect(await program.page.evaluate(() => localStorage.getItem("corvane-translation-config"))).toBeNull();
   await server.close();
+  await backend.close();
+});
+
+test("a server that admits no pages is told from one that isn't there", async () => {
+  const closed = createServer((_request, response) => response.end("{}"));
+  await new Promise<void>((resolve) => closed.listen(0, "127.0.0.1", resolve));
+  const { program, addLocalBook, backend } = await startWithBooks();
+  const { port } = closed.address() as AddressInfo;
+  const customEndpoint = `http://127.0.0.1:${port}/v1/chat/completions`;
+  await storeModelSettings(program, { provider: "custom", apiKeys: { custom: "key" }, customEndpoint });
+  await openBook(program, addLocalBook("Ida", story("Ida", 30)));
+  await openChat(program);
+  await askBook(program, "Who?");
+  await program.page.getByText("allow all origins").waitFor();
+  await program.page.getByText("allow all origins").waitFor({ state: "detached" });
+  await new Promise((resolve) => closed.close(resolve));
+  await askBook(program, "Who?");
+  await program.page.getByText("Chat failed").waitFor();
   await backend.close();
 });

@@ -675,6 +675,8 @@ const de: MainCatalog = {
     llmBadRequest: "Ausgewählter Text ist zu lang — bitte eine kürzere Auswahl versuchen",
     llmRateLimited: "KI-API-Ratenlimit überschritten — bitte später erneut versuchen",
     llmServiceUnavailable: "KI-Dienst vorübergehend nicht verfügbar — bitte später erneut versuchen",
+    llmOriginRefused:
+      "Der KI-Server antwortet, weist aber Anfragen von Programmen wie diesem ab — bitte in seinen Einstellungen alle Herkünfte (CORS) erlauben",
     llmEmptyAnalysis:
       "KI hat keine Analyse zurückgegeben — das Antwortformat könnte sich geändert haben; siehe Konsole",
     vocabMarkFailed: "Wort konnte nicht markiert werden",

@@ -671,6 +671,8 @@ const en = {
     llmBadRequest: "Selected text is too long for the AI model — try a shorter selection",
     llmRateLimited: "AI API rate limit exceeded — please try again later",
     llmServiceUnavailable: "AI service is temporarily unavailable — please try again later",
+    llmOriginRefused:
+      "The AI server answers, but turns away requests from apps like this one — allow all origins (CORS) in its settings",
     llmEmptyAnalysis: "AI returned no analysis — the response format may have changed; check console for raw response",
     vocabMarkFailed: "Failed to mark word",
     vocabUnmarkFailed: "Failed to unmark word",

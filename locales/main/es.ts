@@ -675,6 +675,8 @@ const es: MainCatalog = {
     llmBadRequest: "El texto seleccionado es demasiado largo — prueba con una selección más corta",
     llmRateLimited: "Límite de solicitudes de la API de IA excedido — inténtalo más tarde",
     llmServiceUnavailable: "El servicio de IA no está disponible temporalmente — inténtalo más tarde",
+    llmOriginRefused:
+      "El servidor de IA responde, pero rechaza las peticiones de aplicaciones como esta — permite todos los orígenes (CORS) en su configuración",
     llmEmptyAnalysis: "La IA no devolvió análisis — el formato de respuesta puede haber cambiado; revisa la consola",
     vocabMarkFailed: "No se pudo marcar la palabra",
     vocabUnmarkFailed: "No se pudo desmarcar la palabra",

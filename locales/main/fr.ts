@@ -675,6 +675,8 @@ const fr: MainCatalog = {
     llmBadRequest: "Le texte sélectionné est trop long — veuillez essayer une sélection plus courte",
     llmRateLimited: "Limite de requêtes de l'API IA dépassée — veuillez réessayer plus tard",
     llmServiceUnavailable: "Le service IA est temporairement indisponible — veuillez réessayer plus tard",
+    llmOriginRefused:
+      "Le serveur IA répond, mais refuse les requêtes d’applications comme celle-ci — autorisez toutes les origines (CORS) dans ses réglages",
     llmEmptyAnalysis: "L'IA n'a renvoyé aucune analyse — le format de réponse a peut-être changé ; vérifiez la console",
     vocabMarkFailed: "Échec du marquage du mot",
     vocabUnmarkFailed: "Échec du retrait du marquage",

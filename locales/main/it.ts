@@ -679,6 +679,8 @@ const it: MainCatalog = {
     llmBadRequest: "Il testo selezionato è troppo lungo per il modello IA — prova una selezione più breve",
     llmRateLimited: "Limite di richieste dell’API IA superato — riprova più tardi",
     llmServiceUnavailable: "Il servizio IA è temporaneamente non disponibile — riprova più tardi",
+    llmOriginRefused:
+      "Il server IA risponde, ma rifiuta le richieste di app come questa — consenti tutte le origini (CORS) nelle sue impostazioni",
     llmEmptyAnalysis:
       "L’IA non ha restituito alcuna analisi — il formato della risposta potrebbe essere cambiato; controlla la console per la risposta grezza",
     vocabMarkFailed: "Impossibile segnare la parola",

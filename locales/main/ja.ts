@@ -669,6 +669,8 @@ const ja: MainCatalog = {
     llmBadRequest: "選んだ文章が AI モデルには長すぎます——もう少し短く選んでください",
     llmRateLimited: "AI API の利用上限に達しました——しばらくしてからお試しください",
     llmServiceUnavailable: "AI サービスが一時的に利用できません——しばらくしてからお試しください",
+    llmOriginRefused:
+      "AI サーバーは応答していますが、このアプリからのリクエストを拒否しています——サーバーの設定ですべてのオリジン（CORS）を許可してください",
     llmEmptyAnalysis:
       "AI から分析が返りませんでした——応答の形式が変わった可能性があります。コンソールで元の応答をご確認ください",
     vocabMarkFailed: "単語帳への追加に失敗しました",

@@ -667,6 +667,7 @@ const ko: MainCatalog = {
     llmBadRequest: "선택한 텍스트가 AI 모델에는 너무 깁니다 — 더 짧게 선택해 주세요",
     llmRateLimited: "AI API 요청 한도를 넘었습니다 — 잠시 후 다시 시도해 주세요",
     llmServiceUnavailable: "지금은 AI 서비스를 이용할 수 없습니다 — 잠시 후 다시 시도해 주세요",
+    llmOriginRefused: "AI 서버가 응답하지만 이 앱의 요청을 거부합니다 — 서버 설정에서 모든 출처(CORS)를 허용해 주세요",
     llmEmptyAnalysis:
       "AI가 분석 결과를 보내지 않았습니다 — 응답 형식이 바뀌었을 수 있으니 콘솔에서 원본 응답을 확인해 주세요",
     vocabMarkFailed: "단어장에 추가하지 못했습니다",

@@ -672,6 +672,8 @@ const nl: MainCatalog = {
     llmBadRequest: "Geselecteerde tekst is te lang — probeer een kortere selectie",
     llmRateLimited: "AI API-limiet overschreden — probeer het later opnieuw",
     llmServiceUnavailable: "AI-service is tijdelijk niet beschikbaar — probeer het later opnieuw",
+    llmOriginRefused:
+      "De AI-server antwoordt, maar weigert verzoeken van apps zoals deze — sta in de instellingen ervan alle origins (CORS) toe",
     llmEmptyAnalysis: "AI gaf geen analyse terug — het antwoordformaat is mogelijk veranderd; controleer de console",
     vocabMarkFailed: "Woord markeren mislukt",
     vocabUnmarkFailed: "Markering verwijderen mislukt",

@@ -674,6 +674,8 @@ const pt: MainCatalog = {
     llmBadRequest: "O texto selecionado é muito longo — tente uma seleção mais curta",
     llmRateLimited: "Limite de requisições da API de IA excedido — tente novamente mais tarde",
     llmServiceUnavailable: "Serviço de IA temporariamente indisponível — tente novamente mais tarde",
+    llmOriginRefused:
+      "O servidor de IA responde, mas recusa pedidos de aplicativos como este — permita todas as origens (CORS) nas configurações dele",
     llmEmptyAnalysis: "A IA não retornou análise — o formato da resposta pode ter mudado; verifique o console",
     vocabMarkFailed: "Falha ao marcar a palavra",
     vocabUnmarkFailed: "Falha ao desmarcar a palavra",

@@ -659,6 +659,7 @@ const zhHK: MainCatalog = {
     llmBadRequest: "選取嘅文字太長，請試下揀短啲嘅選段",
     llmRateLimited: "AI 請求太頻密——請稍後再試",
     llmServiceUnavailable: "AI 服務暫時唔可用——請稍後再試",
+    llmOriginRefused: "AI 伺服器有回應，但拒絕咗呢個程式嘅請求——請喺伺服器設定入面允許所有來源（CORS）",
     llmEmptyAnalysis: "AI 冇返回分析結果——回應格式可能有變，請查 console 嘅原始回應",
     vocabMarkFailed: "未能加入生詞本",
     vocabUnmarkFailed: "未能從生詞本移除",

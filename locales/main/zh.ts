@@ -657,6 +657,7 @@ const zh: MainCatalog = {
     llmBadRequest: "选中的文字对 AI 模型来说太长了，请选短一点",
     llmRateLimited: "AI 请求太频繁，请稍后再试",
     llmServiceUnavailable: "AI 服务暂时不可用，请稍后再试",
+    llmOriginRefused: "AI 服务器有响应，但拒绝了本应用的请求，请在服务器设置中允许所有来源（CORS）",
     llmEmptyAnalysis: "AI 没有返回分析结果——响应格式可能有变，请在 console 查看原始响应",
     vocabMarkFailed: "加入生词本失败",
     vocabUnmarkFailed: "移出生词本失败",

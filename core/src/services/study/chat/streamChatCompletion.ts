@@ -1,4 +1,5 @@
 import { refusal } from "../llm/call/callLLM.ts";
+import { explainNetworkError } from "../llm/call/explainNetworkError.ts";
 import { requestBody } from "../llm/call/requestBody.ts";
 import { llmRequestHeaders, resolveEndpoint } from "../llm/call/resolveEndpoint.ts";
 import { apiKeyOf } from "../llm/config/apiKeys.ts";
@@ -35,7 +36,11 @@ export async function streamChatCompletion(
     headers: llmRequestHeaders(target, key),
     body: JSON.stringify(requestBody(target, messages, { temperature: TEMPERATURE, stream: true })),
     signal: signal ? AbortSignal.any([silence.signal, signal]) : silence.signal,
-  }).finally(() => clearTimeout(timer));
+  })
+    .finally(() => clearTimeout(timer))
+    .catch(async (error) => {
+      throw await explainNetworkError(error, target.endpoint);
+    });
   if (!response.ok) throw await refusal(response, target.endpoint, key);
   if (!response.body) throw llmHttpError(0, target.endpoint, "");
   const parseEvent = target.wire === "anthropic" ? parseAnthropicEvent : parseOpenAiEvent;

@@ -3,6 +3,7 @@ import { type HostLlmResponse, requireHostLlmTransport } from "#core/base/regist
 import { llmError, llmHttpError } from "../failures/llmErrors.ts";
 import type { LlmWire } from "../types.ts";
 import { cleanLLMJson } from "./cleanLLMJson.ts";
+import { explainNetworkError } from "./explainNetworkError.ts";
 import { requestBody } from "./requestBody.ts";
 import { llmRequestHeaders, type ResolvedEndpoint } from "./resolveEndpoint.ts";
 
@@ -56,7 +57,10 @@ function send(
   request: { method: string; headers: Record<string, string>; body: string },
 ): Promise<HostLlmResponse> {
   if (viaHost) return requireHostLlmTransport()(endpoint, request, timeoutMs);
-  return retry ? fetchWithRetry(endpoint, request, timeoutMs) : fetchWithTimeout(endpoint, request, timeoutMs);
+  const fetchWhole = retry ? fetchWithRetry : fetchWithTimeout;
+  return fetchWhole(endpoint, request, timeoutMs).catch(async (error) => {
+    throw await explainNetworkError(error, endpoint);
+  });
 }
 
 interface Answer {
