@@ -356,15 +356,20 @@ test("chapter entries, settings and dictionary keep what they are given", async 
     prefs: { fontSize: 23, recallKinds: ["circle"] },
     book,
   });
+  expect((await ask("GET", "/users/me/books?pageSize=1")).body.books).toMatchObject([{ prefs: { fontSize: 23 } }]);
   await ask("DELETE", `/books/${bookId}/settings`);
   expect((await ask("GET", `/books/${bookId}/settings`)).body).toEqual({ prefs: {}, book });
+
+  await ask("PUT", "/users/me/books", { action: "metadata", bookId, isbn: "9783161484100" });
+  const found = (await ask("GET", `/users/me/books?id=${bookId}`)).body.book;
+  expect(found).toMatchObject({ publisher: expect.any(String), publishedYear: expect.any(Number) });
 
   const key = { word: "Haus", language: "de", targetLang: "en" };
   await ask("POST", "/dictionary/entries", { ...key, meaning: "house", pos: "noun" });
   await ask("PATCH", "/dictionary/entries/forms", { ...key, forms: ["Hauses"] });
   await ask("PATCH", "/dictionary/entries/forms", { ...key, forms: ["Hauses", "Häuser"] });
-  const found = await ask("GET", `/dictionary/entries?${new URLSearchParams(key)}`);
-  expect(found.body.entry).toMatchObject({ word: "Haus", meaning: "house", forms: ["Hauses", "Häuser"] });
+  const entry = await ask("GET", `/dictionary/entries?${new URLSearchParams(key)}`);
+  expect(entry.body.entry).toMatchObject({ word: "Haus", meaning: "house", forms: ["Hauses", "Häuser"] });
   expect((await ask("GET", "/dictionary/entries?word=Maus&language=de&targetLang=en")).body).toEqual({ entry: null });
 });
 
@@ -374,11 +379,16 @@ test("the catalog has a story in every book language, and the book that the tour
   expect(new Set(hits.flatMap(({ languages }) => languages))).toEqual(
     new Set(["de", "en", "fr", "es", "it", "pt", "nl", "ru", "ja", "ko", "zh"]),
   );
-  const texts = await Promise.all(hits.map(async ({ formats }) => (await fetch(backend.origin + formats.txt)).text()));
+  const withText = hits.filter(({ formats }) => formats.txt);
+  expect(hits.length - withText.length).toBe(1);
+  const texts = await Promise.all(
+    withText.map(async ({ formats }) => (await fetch(backend.origin + formats.txt)).text()),
+  );
   expect(texts.filter((text) => text.length < 1000)).toEqual([]);
 
   const [starter] = ((await anyone("GET", "/books?pageSize=40&q=kafka")).body as CatalogPage).hits;
   expect(starter).toMatchObject({ id: "gutenberg_22367", title: "Die Verwandlung" });
+  expect((await fetch(backend.origin + starter!.formats.cover)).headers.get("Content-Type")).toBe("image/jpeg");
   const opening =
     "Als Gregor Samsa eines Morgens aus unruhigen Träumen erwachte, fand er sich in seinem Bett zu einem ungeheueren Ungeziefer verwandelt.";
   expect(texts[0]).toContain(`\nI\n\n${opening}\n`);

@@ -1,10 +1,14 @@
-export interface Story {
+export interface CatalogEntry {
   id: string;
-  file: string;
   title: string;
   author: string;
   deathYear?: number;
   language: string;
+  cover?: string;
+}
+
+export interface Story extends CatalogEntry {
+  file: string;
 }
 
 /** Written for this catalog. The first also opens the guided tour, which knows it by its id. */
@@ -12,6 +16,7 @@ export const stories: readonly Story[] = [
   {
     id: "gutenberg_22367",
     file: "die-verwandlung.txt",
+    cover: "die-verwandlung.jpg",
     title: "Die Verwandlung",
     author: "Franz Kafka",
     deathYear: 1924,
@@ -39,3 +44,11 @@ export const stories: readonly Story[] = [
     language,
   })),
 ];
+
+/** As some books of every catalog. */
+export const bookWithoutText: CatalogEntry = {
+  id: "corvane_the-silent-shelf",
+  title: "The Silent Shelf",
+  author: "Corvane",
+  language: "en",
+};

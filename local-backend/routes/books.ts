@@ -4,6 +4,7 @@ import type { BookDetail, ShelfCard, ShelfPage, ShelfSort } from "#core/data/bac
 import type { AnswerOnce } from "../answerOnce.ts";
 import { type Db, nowIso } from "../database.ts";
 import type { Env, SignedInEnv } from "../Env.ts";
+import { findEdition } from "../findEdition.ts";
 import { listQuery } from "../listQuery.ts";
 import type { FindOwnBook } from "../ownBook.ts";
 import { refuse } from "../refuse.ts";
@@ -13,12 +14,17 @@ const IMAGE_TYPES = ["image/jpeg", "image/png", "image/gif", "image/webp", "imag
 const MAX_TOC_LENGTH = 5_000_000;
 
 const CARD = `id, user_id AS userId, title, author, language, created_at AS createdAt, cover_url AS coverUrl,
-  cover_color AS coverColor, progress_ratio AS progressRatio, raw_start AS rawStart, last_read_at AS lastReadAt`;
+  cover_color AS coverColor, progress_ratio AS progressRatio, raw_start AS rawStart, last_read_at AS lastReadAt,
+  (SELECT prefs FROM book_settings WHERE book_id = id) AS prefs`;
 const ORDERS: Record<ShelfSort, string> = {
   recent: "COALESCE(last_read_at, created_at) DESC",
   progress: "progress_ratio DESC, created_at DESC",
   title: "fold(title), title",
 };
+
+interface CardRow extends Omit<ShelfCard, "prefs"> {
+  prefs: string | null;
+}
 
 interface DetailRow extends Omit<BookDetail["book"], "subjects"> {
   toc: string;
@@ -64,7 +70,11 @@ export function bookRoutes(db: Db, findOwnBook: FindOwnBook, answerOnce: AnswerO
     const query = { ...listQuery(c), userId: c.var.account.id };
     const statement = shelves.get(c.req.query("sort") ?? "recent") ?? refuse(400, "sort: recent, progress or title.");
     const page: ShelfPage = {
-      books: (statement.all(query) as ShelfCard[]).map((card) => ({ ...card, library: "cloud" })),
+      books: (statement.all(query) as CardRow[]).map(({ prefs, ...card }) => ({
+        ...card,
+        library: "cloud",
+        ...(prefs && { prefs: JSON.parse(prefs) }),
+      })),
       total: count.get(query) as number,
       languageCounts: languages.all(query.userId) as ShelfPage["languageCounts"],
     };
@@ -76,7 +86,7 @@ export function bookRoutes(db: Db, findOwnBook: FindOwnBook, answerOnce: AnswerO
     if (c.req.query("touch") === "1") touch.run(nowIso(), id, c.var.account.id);
     const { toc, anchorText, rawStart, ...book } = row;
     const answer: BookDetail = {
-      book: { ...book, publisher: null, publishedYear: null, subjects: null },
+      book: { ...book, ...findEdition(book.isbn) },
       toc: JSON.parse(toc),
       progress: anchorText === null && rawStart === null ? null : { anchorText, rawStart },
     };

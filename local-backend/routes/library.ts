@@ -2,28 +2,33 @@ import { readFileSync } from "node:fs";
 import { join } from "node:path";
 import { Hono } from "hono";
 import type { CatalogBook, CatalogPage } from "#core/data/backend/records.ts";
-import { stories } from "../catalog/stories.ts";
+import { bookWithoutText, type CatalogEntry, type Story, stories } from "../catalog/stories.ts";
 import { fold } from "../database.ts";
 import type { Env } from "../Env.ts";
 import { listQuery } from "../listQuery.ts";
 import { refuse } from "../refuse.ts";
 
-const TEXTS = join(import.meta.dirname, "../catalog");
+const FILES = join(import.meta.dirname, "../catalog");
 
-const catalog = stories.map(({ id, title, author, deathYear, language }) => {
+const entries: (CatalogEntry & Partial<Story>)[] = [...stories, bookWithoutText];
+
+const catalog = entries.map(({ id, title, author, deathYear, language, file, cover }) => {
   const book: CatalogBook = {
     id,
     title,
     authors: [{ name: author, deathYear }],
     languages: [language],
-    formats: { txt: `/api/v1/library/catalog-bytes?${new URLSearchParams({ id, format: "txt" })}` },
+    formats: {
+      ...(file && { txt: `/api/v1/library/catalog-bytes?${new URLSearchParams({ id, format: "txt" })}` }),
+      ...(cover && { cover: `/api/v1/library/catalog-cover?${new URLSearchParams({ id })}` }),
+    },
     source: "corvane",
     sourceId: id,
   };
   return { book, searched: fold(`${title} ${author}`) };
 });
 
-/** Books to begin with. The catalog is open to everyone; its books have no cover images, so the program draws them. */
+/** Books to begin with, open to everyone. Most have no cover image, so the program draws them one. */
 export function libraryRoutes(): Hono<Env> {
   const routes = new Hono<Env>();
 
@@ -41,10 +46,17 @@ export function libraryRoutes(): Hono<Env> {
   routes.get("/library/catalog-bytes", (c) => {
     const story = stories.find(({ id }) => id === c.req.query("id"));
     if (!story || c.req.query("format") !== "txt") refuse(404);
-    return c.body(readFileSync(join(TEXTS, story.file)), 200, { "Content-Type": "text/plain; charset=utf-8" });
+    return c.body(readFileSync(join(FILES, story.file)), 200, { "Content-Type": "text/plain; charset=utf-8" });
   });
 
-  routes.get("/library/catalog-cover", () => refuse(404));
+  routes.get("/library/catalog-cover", (c) => {
+    const story = stories.find(({ id }) => id === c.req.query("id"));
+    if (!story?.cover) refuse(404);
+    return c.body(readFileSync(join(FILES, story.cover)), 200, {
+      "Content-Type": "image/jpeg",
+      "Cross-Origin-Resource-Policy": "cross-origin",
+    });
+  });
 
   return routes;
 }

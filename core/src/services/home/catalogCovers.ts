@@ -2,10 +2,10 @@ import { useEffect, useState } from "react";
 import { analytics } from "#core/base/analytics/analytics.ts";
 import { CatalogCoverResolved } from "#core/base/analytics/analyticsEvents.ts";
 import { fetchWithRetry } from "#core/base/http/fetchWithTimeout.ts";
+import { resolveApiUrl } from "#core/base/registry/apiOrigin.ts";
+import { getCoverService } from "#core/base/registry/coverService.ts";
 import type { CatalogBook } from "#core/data/backend/records.ts";
 
-const OPEN_LIBRARY_SEARCH = "https://openlibrary.org/search.json";
-const OPEN_LIBRARY_COVERS = "https://covers.openlibrary.org/b/id";
 const OPEN_LIBRARY_FIELDS = "cover_i,cover_edition_key,key";
 const COVER_CACHE_MAX = 5000;
 
@@ -28,12 +28,13 @@ export class OpenLibraryCoverResolver implements CoverResolver {
 
   async fetchCover(book: CatalogBook): Promise<string | null> {
     const query = openLibraryQuery(book);
-    if (!query) return null;
+    const service = getCoverService();
+    if (!query || !service) return null;
     try {
       const params = new URLSearchParams({ q: query, fields: OPEN_LIBRARY_FIELDS, limit: "1" });
-      const response = await fetchWithRetry(`${OPEN_LIBRARY_SEARCH}?${params}`, { method: "GET" });
+      const response = await fetchWithRetry(`${service.search}?${params}`, { method: "GET" });
       const coverId = response.ok && (await response.json()).docs?.[0]?.cover_i;
-      return coverId ? `${OPEN_LIBRARY_COVERS}/${coverId}-M.jpg` : null;
+      return coverId ? `${service.pictures}/${coverId}-M.jpg` : null;
     } catch {
       // Without the picture the cover is drawn.
       return null;
@@ -50,7 +51,7 @@ export class OpenLibraryCoverResolver implements CoverResolver {
 /** The picture that the catalog itself names. */
 export class OwnCoverResolver implements CoverResolver {
   async resolve({ formats }: CatalogBook): Promise<string | null> {
-    return formats.cover ?? null;
+    return formats.cover ? resolveApiUrl(formats.cover) : null;
   }
 }
 
@@ -91,7 +92,8 @@ export function openLibraryQuery({ source, sourceId, title, authors }: CatalogBo
 
 export function coverSourceOf(url: string | null): "open-library" | "gutenberg" | "none" {
   if (!url) return "none";
-  return /^https:\/\/([^/]+\.)?openlibrary\.org\//.test(url) ? "open-library" : "gutenberg";
+  const service = getCoverService();
+  return service && url.startsWith(service.pictures) ? "open-library" : "gutenberg";
 }
 
 /** The cover picture of a catalog card; null while there is none to show. */

@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { installAnalyticsClient } from "#core/base/analytics/analyticsClient.ts";
 import { HttpError } from "#core/base/http/HttpError.ts";
+import { setCoverService } from "#core/base/registry/coverService.ts";
 import type { Book, CatalogBook, ShelfQuery } from "#core/data/backend/records.ts";
 import { installCannedBackend } from "#core/data/backend/testing/cannedBackend.ts";
 import type { HybridBooksRepository, Shelf } from "#core/data/books/HybridBooksRepository.ts";
@@ -130,14 +131,18 @@ test.each([
   expect(openLibraryQuery({ ...catalogBook, ...change })).toBe(query);
 });
 
-test("Open Library is asked once for a book; without a picture there the catalog's own serves", async () => {
+test("Open Library is asked once for a book, if the program has it; without a picture there the catalog's own serves", async () => {
   const openLibrary = installCannedBackend({ "GET /search.json": { docs: [{ key: "/works/1" }] } });
+  expect(await new OpenLibraryCoverResolver().resolve(catalogBook)).toBe(null);
+  expect(openLibrary.requests).toEqual([]);
+
+  setCoverService({ search: "https://search.test/search.json", pictures: "https://covers.test/b/id" });
   const chain = new CoverResolverChain(new OpenLibraryCoverResolver(), new OwnCoverResolver());
   expect(await chain.resolve(catalogBook)).toBe("https://catalog.test/emma.jpg");
   expect(await chain.resolve(catalogBook)).toBe("https://catalog.test/emma.jpg");
   expect(openLibrary.requests).toHaveLength(1);
   openLibrary.answers["GET /search.json"] = { docs: [{ cover_i: 7 }] };
-  expect(await chain.resolve({ ...catalogBook, id: "c2" })).toBe("https://covers.openlibrary.org/b/id/7-M.jpg");
+  expect(await chain.resolve({ ...catalogBook, id: "c2" })).toBe("https://covers.test/b/id/7-M.jpg");
 });
 
 test.each([

@@ -17,10 +17,11 @@ type CatalogEntry = Pick<CatalogBook, "id" | "title"> & Partial<Pick<CatalogBook
 const noopProgress = () => {};
 const keyAsText: Translate = (key) => key;
 
-/** Puts a book of the catalog on the shelf. Null when that fails; the reason is logged. */
+/** Puts a book of the catalog on the shelf. Null when that fails; `onRefused` is told why the shelf didn't take it. */
 export async function addCatalogToLibrary(
   book: CatalogEntry,
   pipeline: UploadPipeline = uploadBook,
+  onRefused?: (error: unknown) => void,
 ): Promise<{ bookId: string } | null> {
   const startedAt = performance.now();
   const local = pipeline !== uploadBook;
@@ -41,6 +42,7 @@ export async function addCatalogToLibrary(
     return result;
   } catch (error) {
     trackUploadOutcome(error, info);
+    onRefused?.(error);
     clientLogger.report.error("[addCatalogToLibrary] upload failed", error, { catalogBookId: book.id });
     return null;
   }

@@ -1,0 +1,18 @@
+/** An outside service that has cover pictures of well-known books. */
+export interface CoverService {
+  /** The address that searches are sent to. */
+  search: string;
+  /** What the addresses of its pictures begin with. */
+  pictures: string;
+}
+
+let service: CoverService | undefined;
+
+export function setCoverService(next: CoverService | undefined): void {
+  service = next;
+}
+
+/** Not every program has one: it is told which books its readers look at. */
+export function getCoverService(): CoverService | undefined {
+  return service;
+}

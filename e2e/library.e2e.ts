@@ -1,0 +1,38 @@
+import { expect, test } from "vitest";
+import { signInAsGuest } from "./app/account.ts";
+import { shownText, waitForText } from "./app/reader.ts";
+import { startWithBackend } from "./startWithBackend.ts";
+
+test("a guest finds a book in the catalog and reads it; without network the catalog says why it is empty", async () => {
+  const { program, backend } = await startWithBackend();
+  const { page } = program;
+  const results = page.getByTestId("library-result-grid");
+  const cardOf = (title: string) => results.locator(".library-card").filter({ hasText: title });
+  await signInAsGuest(program);
+  await program.click("home-tab-library");
+
+  await backend.control!.setOutage("drop");
+  await page.getByTestId("library-search-input").fill("Corvane");
+  await page.getByTestId("error-banner").waitFor({ timeout: 30_000 });
+  expect(await page.getByTestId("error-banner").textContent()).toContain("Network error");
+  await backend.control!.setOutage(null);
+  await page.getByTestId("error-banner").getByRole("button").click();
+  await results.waitFor();
+  expect(await cardOf("The Silent Shelf").getByRole("button").isDisabled()).toBe(true);
+
+  // A late answer to an earlier question changes nothing.
+  backend.control!.answerNext({ path: "/api/v1/books", delayMs: 1500 });
+  await page.getByTestId("library-search-input").fill("ferry");
+  await page.waitForTimeout(500);
+  await page.getByTestId("library-search-input").fill("kafka");
+  await expect.poll(() => cardOf("Die Verwandlung").count()).toBe(1);
+  await page.waitForTimeout(1500);
+  expect(await results.locator(".library-card").count()).toBe(1);
+
+  await page.getByTestId("library-local-only-toggle").check();
+  await cardOf("Die Verwandlung").getByRole("button").click();
+  await waitForText(program);
+  expect(await shownText(program)).toContain("Franz Kafka");
+  expect(page.url()).toContain("local_");
+  await backend.close();
+});

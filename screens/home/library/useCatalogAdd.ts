@@ -1,0 +1,33 @@
+import { useState } from "react";
+import { useNavigate } from "react-router";
+import { useT } from "#core/base/locale/translate.ts";
+import type { CatalogBook } from "#core/data/backend/records.ts";
+import { useReaderStore } from "#core/reader/useReaderStore.ts";
+import { addCatalogToLibrary } from "#core/text/import/catalogBooks.ts";
+import { uploadBook, uploadLocalOnly } from "#core/text/import/uploadBook.ts";
+import { uploadOutcome } from "#core/text/import/uploadOutcome.ts";
+
+/** Puts books of the catalog on the shelf, one at a time, and opens them. */
+export function useCatalogAdd(localOnly: boolean) {
+  const t = useT();
+  const navigate = useNavigate();
+  const [addingId, setAddingId] = useState<string | null>(null);
+
+  const add = async (book: CatalogBook) => {
+    setAddingId(book.id);
+    let failure: unknown;
+    const added = await addCatalogToLibrary(book, localOnly ? uploadLocalOnly : uploadBook, (error) => {
+      failure = error;
+    });
+    if (added) {
+      navigate(`/read/${encodeURIComponent(added.bookId)}`);
+      return;
+    }
+    setAddingId(null);
+    const outcome = uploadOutcome(failure);
+    const isOwned = outcome.kind === "blocked" && outcome.reason === "duplicate";
+    useReaderStore.getState().setToastMessage(t(isOwned ? "upload.duplicate" : "upload.failed"), "error");
+  };
+
+  return { addingId, add };
+}
