@@ -278,6 +278,20 @@ test("a book of this computer is read, renamed and removed without the backend e
   expect([...backend.requests, ...(await getOutbox().list())]).toEqual([]);
 });
 
+test("the book of this computer that was opened last comes first", async () => {
+  vi.useFakeTimers({ toFake: ["Date"] });
+  const older = await createLocalOnly(localBook, "ann");
+  vi.setSystemTime(Date.now() + 1000);
+  const newer = await createLocalOnly(localBook, "ann");
+  const order = async () =>
+    (await repository.loadShelf({ ...query, sort: "recent", store: "local" })).books.map(({ id }) => id);
+  expect(await order()).toEqual([newer.bookId, older.bookId]);
+  vi.setSystemTime(Date.now() + 1000);
+  await repository.loadDetail(older.bookId, true);
+  expect(await order()).toEqual([older.bookId, newer.bookId]);
+  vi.useRealTimers();
+});
+
 test("a cloud book that could not be removed keeps its chat", async () => {
   await memory.database.run(
     "INSERT INTO hybrid_chat_messages (id, user_id, book_id, role, content, created_at) VALUES ('c1', 'ann', 'b1', 'user', 'Why?', '')",
