@@ -23,6 +23,9 @@ test("an empty profile without network shows the sign-in at once; a guest comes 
   expect(backend.control!.requests).toEqual([]);
 
   await program.click("login-guest");
+  await program.page.keyboard.press("Escape");
+  await program.page.getByTestId("guest-dialog").waitFor({ state: "detached" });
+  await program.click("login-guest");
   await program.click("guest-dialog-start");
   await expect
     .poll(() => program.page.getByTestId("guest-dialog").getByRole("alert").textContent())

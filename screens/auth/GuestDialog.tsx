@@ -5,7 +5,7 @@ import { GuestDialogChoose, GuestDialogView } from "#core/base/analytics/analyti
 import { useT } from "#core/base/locale/translate.ts";
 import { AuthErrorBox } from "#design/auth/AuthErrorBox.tsx";
 import { DialogTitleContext } from "#design/dialogs/dialogTitle.ts";
-import { ModalScrim } from "#design/dialogs/ModalShell.tsx";
+import { ModalShell } from "#design/dialogs/ModalShell.tsx";
 import { Button } from "#design/foundations/Button.tsx";
 import { AuthLink } from "./AuthLink.tsx";
 
@@ -26,9 +26,9 @@ export function GuestDialog({ open, onClose, ...actions }: GuestDialogProps) {
   if (!open) return null;
   return createPortal(
     <div data-testid="guest-dialog" className="guest-dialog">
-      <ModalScrim onDismiss={onClose}>
+      <ModalShell scrim="plain" onDismiss={onClose}>
         <GuestDialogCard {...actions} />
-      </ModalScrim>
+      </ModalShell>
     </div>,
     document.body,
   );
