@@ -28,8 +28,8 @@ function replaceParams(location: UrlLocation, change: (params: URLSearchParams) 
 }
 
 function countFrom(text: string | null, fallback: number): number {
-  const value = Math.floor(Number(text ?? fallback));
-  return Number.isFinite(value) ? Math.max(1, value) : fallback;
+  const value = Math.floor(Number(text));
+  return value && Number.isFinite(value) ? Math.max(1, value) : fallback;
 }
 
 export interface UrlPage {
