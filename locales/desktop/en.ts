@@ -159,14 +159,15 @@ const en = {
     "Reading, listening, bookmarks, notes and the offline dictionary all work without a key. You can add one later.",
   "onboarding.providerTitle": "Pick a provider",
   "onboarding.providerBlurb": "Same list as Settings › AI — you can add the others there later.",
-  "onboarding.groupLocal": "On this Mac",
+  "onboarding.groupLocal": "On this computer",
   "onboarding.groupCloud": "Cloud",
   "onboarding.groupCloudMeta": "bring your own key",
   "onboarding.checkNote":
     "A key that connects is not the same as a model that can read German. Small local models often answer instantly and still get the grammar wrong — and some servers reply 200 with an empty body. These three cases are the real requests Corvane sends while you read, run verbatim, so you can judge for yourself.",
   "onboarding.vault": "Encrypted and stored on this machine only. Never synced, never sent to Corvane.",
   "onboarding.doneTitle": "You're set",
-  "onboarding.doneBody": "Corvane will use your local model for lookups, analysis and chat. Nothing leaves this Mac.",
+  "onboarding.doneBody":
+    "Corvane will use your local model for lookups, analysis and chat. Nothing leaves this computer.",
   "onboarding.doneNextUpload": "Upload a book, or pull one from 78,000 public-domain titles in Discover.",
   "onboarding.doneNextSettings": "Change model, language and budget any time in Settings › AI.",
   "onboarding.keySaved": "Key saved",
