@@ -22,6 +22,7 @@ const localBook: LocalOnlyBook = {
   contentHash: "h1",
   toc: [{ title: "I", level: 1, charOffset: 0 }],
   isbn: null,
+  coverColor: COVER_COLORS.red,
   cover: { data: new Uint8Array([1]), ext: "png" },
 };
 const cloudCard: Omit<ShelfCard, "library"> = {

@@ -1,5 +1,5 @@
 import type { Book, BookDetail, BookProgress } from "../backend/records.ts";
-import type { TransactionHandle } from "../sqlite/SqliteHost.ts";
+import type { SqlExecutor, TransactionHandle } from "../sqlite/SqliteHost.ts";
 
 export interface BookRow {
   id: string;
@@ -82,10 +82,31 @@ export function rowFromBookDetail({ book, toc, progress }: BookDetail): BookRow 
   };
 }
 
-export function upsertBookRow(tx: TransactionHandle, row: BookRow): Promise<void> {
+/** Texts cross the bridge as bytes: as strings, long ones take several times as long. */
+export function upsertBookRow(tx: TransactionHandle, { content, ...row }: BookRow): Promise<void> {
   const columns = Object.keys(row);
   const places = columns.map(() => "?").join(", ");
-  return tx.run(`INSERT OR REPLACE INTO hybrid_books (${columns.join(", ")}) VALUES (${places})`, Object.values(row));
+  return tx.run(
+    `INSERT OR REPLACE INTO hybrid_books (${columns.join(", ")}, content) VALUES (${places}, CAST(? AS TEXT))`,
+    [...Object.values(row), new TextEncoder().encode(content)],
+  );
+}
+
+const COLUMNS_BESIDE_TEXT = `id, user_id, server_id, title, author, language, created_at, cover_url, content_hash, status,
+  isbn, isbn13, isbn_source, publisher, published_year, subjects_json, toc_json, progress_anchor_text,
+  progress_raw_start, deleted`;
+
+/** A book that was not removed. Its text is read only where it isn't known. */
+export async function readBookRow(db: SqlExecutor, bookId: string, knownText?: string): Promise<BookRow | undefined> {
+  const text = knownText === undefined ? ", CAST(content AS BLOB) AS bytes" : "";
+  const [found] = await db.queryAll<Omit<BookRow, "content"> & { bytes: Uint8Array }>(
+    `SELECT ${COLUMNS_BESIDE_TEXT}${text} FROM hybrid_books WHERE id = ? AND deleted = 0`,
+    [bookId],
+  );
+  if (!found) return undefined;
+  const { bytes, ...row } = found;
+  // A mark at the beginning of a text is a character like any other: all positions count it.
+  return { ...row, content: knownText ?? new TextDecoder("utf-8", { ignoreBOM: true }).decode(bytes) };
 }
 
 /** Changes all but the text, which can be megabytes long. */

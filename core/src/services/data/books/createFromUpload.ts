@@ -4,6 +4,7 @@ import type { Book, ShelfCard, UploadCreateAnswer, UploadCreateBody } from "../b
 import { currentOwnerId, mirrorTransaction } from "../mirror/owner.ts";
 import { changeAccountShelf } from "./accountShelf.ts";
 import { rowFromBookDetail, upsertBookRow } from "./bookRows.ts";
+import { keepFreshText } from "./freshText.ts";
 
 /** Adds a book to the account. Its text stays here too: the backend may be out of reach when it is first opened. */
 export async function createFromUpload(body: UploadCreateBody): Promise<UploadCreateAnswer> {
@@ -29,6 +30,7 @@ export async function createFromUpload(body: UploadCreateBody): Promise<UploadCr
   try {
     const row = rowFromBookDetail({ book, toc: body.toc, progress: null });
     await mirrorTransaction(owner, (tx) => upsertBookRow(tx, row));
+    keepFreshText(book.id, body.text);
     changeAccountShelf((cards) => [cardOf(book, body.coverColor), ...cards]);
   } catch (error) {
     // The account has the book, and opening it brings the text.

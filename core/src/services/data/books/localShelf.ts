@@ -4,8 +4,9 @@ import { currentOwnerId } from "../mirror/owner.ts";
 import { loadSqliteHost } from "../sqlite/loadSqliteHost.ts";
 import type { SqliteHost } from "../sqlite/SqliteHost.ts";
 import type { BookRow } from "./bookRows.ts";
+import { coverColorFromText } from "./coverColorFromText.ts";
 import { readLastReadTimes } from "./lastReadTimes.ts";
-import { findTextFacts, noteText } from "./textFacts.ts";
+import { findTextFacts, noteTextFacts } from "./textFacts.ts";
 
 /** Reading a text takes about as long as a frame: a shelf full of texts never seen before doesn't wait for all. */
 const READING_BUDGET_MS = 20;
@@ -44,7 +45,9 @@ async function readTexts(host: SqliteHost, rows: CardRow[]): Promise<void> {
     for (const { id, text_hash } of rows) {
       if (findTextFacts(text_hash)) continue;
       const [book] = await host.queryAll<{ content: string }>("SELECT content FROM hybrid_books WHERE id = ?", [id]);
-      if (book) noteText(text_hash, book.content);
+      if (!book) continue;
+      const { content } = book;
+      noteTextFacts(text_hash, { length: content.length, coverColor: coverColorFromText(content) });
     }
   } catch (error) {
     clientLogger.warn("[hybrid-books] texts not read for their cards", error);

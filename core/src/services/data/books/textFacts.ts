@@ -1,5 +1,4 @@
 import { platform } from "#core/base/registry/platform.ts";
-import { coverColorFromText } from "./coverColorFromText.ts";
 
 /** What a book's card tells about its text: a shelf of long books must not move their texts. */
 interface TextFacts {
@@ -16,9 +15,9 @@ export function findTextFacts(hash: string): TextFacts | undefined {
   return factsByHash.get(hash);
 }
 
-export function noteText(hash: string, text: string): void {
+export function noteTextFacts(hash: string, facts: TextFacts): void {
   factsByHash ??= readStored();
-  factsByHash.set(hash, { length: text.length, coverColor: coverColorFromText(text) });
+  factsByHash.set(hash, facts);
   try {
     platform.storage.set(STORAGE_KEY, JSON.stringify([...factsByHash]));
   } catch {

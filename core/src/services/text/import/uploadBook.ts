@@ -67,11 +67,7 @@ export const uploadBook: UploadPipeline = async (file, onProgress, translate, kn
 
 /** Onto this computer only. */
 export const uploadLocalOnly: UploadPipeline = async (file, onProgress, translate, known) => {
-  const {
-    text,
-    coverColor: _derivedAgainByTheShelf,
-    ...book
-  } = await readBook("uploadLocalOnly", file, onProgress, translate, known);
+  const { text, ...book } = await readBook("uploadLocalOnly", file, onProgress, translate, known);
   const { user } = useAuthStore.getState();
   if (!user) throw new Error("uploadLocalOnly: not authenticated");
   const created = await createLocalOnly({ ...book, content: text }, user.id);
