@@ -2,6 +2,7 @@ import { type ChangeEvent, type DragEvent, useEffect, useRef, useState } from "r
 import { analytics } from "#core/base/analytics/analytics.ts";
 import { UploadDialogAbandon, UploadDialogView } from "#core/base/analytics/analyticsEvents.ts";
 import { type Translate, useT } from "#core/base/locale/translate.ts";
+import { readAhead, stopReadingAhead } from "#core/text/import/importFile.ts";
 import { runUpload } from "#core/text/import/runUpload.ts";
 import { UploadError } from "#core/text/import/UploadError.ts";
 import { UPLOAD_PIPELINES, type UploadPipeline } from "#core/text/import/uploadBook.ts";
@@ -31,6 +32,8 @@ export function useUploadDialog({ file, onSuccess }: UploadDialogOptions) {
     const frame = requestAnimationFrame(() => setVisible(true));
     return () => cancelAnimationFrame(frame);
   }, []);
+  useEffect(() => readAhead(selectedFile), [selectedFile]);
+  useEffect(() => stopReadingAhead, []);
   useUploadDialogAnalytics(selectedFile !== null, job.uploading);
 
   return {

@@ -4,24 +4,97 @@ import type { FromImportWorker, ImportedBook, ImportStage, ToImportWorker } from
 import { parsePdf } from "./pdf/parsePdf.ts";
 import { warnPercentDensity } from "./warnPercentDensity.ts";
 
-function startImportWorker(): Worker {
-  return new Worker(new URL("../../../../../workers/importWorker.ts", import.meta.url), { type: "module" });
+type OnStage = (stage: ImportStage) => void;
+
+interface Reading {
+  file: File;
+  book: Promise<ImportedBook>;
+  /** Tells the stages that are done, and each further one. */
+  watch: (onStage: OnStage) => void;
+  stop: () => void;
+}
+
+/** Started before there is a file for it. */
+let waitingWorker: Worker | undefined;
+/** The file that was picked, read before anybody asks for its book. */
+let ahead: Reading | undefined;
+
+/**
+ * Reads the file that was picked for an import, or gets ready for one while there is none. Nothing is stored, and a
+ * failure shows when the book is asked for.
+ */
+export function readAhead(file: File | null): void {
+  if (file && ahead?.file === file) return;
+  ahead?.stop();
+  ahead = file ? startReading(file) : undefined;
+  if (!file) waitingWorker ??= startImportWorker();
+}
+
+/** Ends what `readAhead` began, unless the book has been asked for. */
+export function stopReadingAhead(): void {
+  ahead?.stop();
+  ahead = undefined;
+  waitingWorker?.terminate();
+  waitingWorker = undefined;
 }
 
 /** Reads a book file in the background. Fails when it can't be read or holds no text. */
-export async function importFile(file: File, onStage: (stage: ImportStage) => void): Promise<ImportedBook> {
-  const ext = fileExtensionOf(file.name);
-  const message: ToImportWorker =
-    ext === ".pdf"
-      ? { kind: "parsed", parsed: await parsePdf(new Uint8Array(await file.arrayBuffer())) }
-      : { kind: "file", file };
-  const book = await askImportWorker(message, onStage);
-  warnPercentDensity(ext, book.text);
+export async function importFile(file: File, onStage: OnStage): Promise<ImportedBook> {
+  const reading = ahead?.file === file ? ahead : startReading(file);
+  if (reading === ahead) ahead = undefined;
+  reading.watch(onStage);
+  const book = await reading.book;
+  warnPercentDensity(fileExtensionOf(file.name), book.text);
   return book;
 }
 
-function askImportWorker(message: ToImportWorker, onStage: (stage: ImportStage) => void): Promise<ImportedBook> {
-  const worker = startImportWorker();
+function startReading(file: File): Reading {
+  const done: ImportStage[] = [];
+  const stopping = new AbortController();
+  let tell: OnStage = () => {};
+  const book = readFile(file, stopping.signal, (stage) => {
+    done.push(stage);
+    tell(stage);
+  });
+  book.catch(() => {
+    // Whoever asks for the book gets the failure.
+  });
+  return {
+    file,
+    book,
+    watch(onStage) {
+      done.forEach(onStage);
+      tell = onStage;
+    },
+    stop: () => stopping.abort(),
+  };
+}
+
+async function readFile(file: File, signal: AbortSignal, onStage: OnStage): Promise<ImportedBook> {
+  const worker = waitingWorker ?? startImportWorker();
+  waitingWorker = undefined;
+  signal.addEventListener("abort", () => worker.terminate());
+  try {
+    const message: ToImportWorker =
+      fileExtensionOf(file.name) === ".pdf"
+        ? { kind: "parsed", parsed: await parsePdf(new Uint8Array(await file.arrayBuffer()), { signal }) }
+        : { kind: "file", file };
+    return await askImportWorker(worker, message, onStage);
+  } finally {
+    worker.terminate();
+  }
+}
+
+function startImportWorker(): Worker {
+  const worker = new Worker(new URL("../../../../../workers/importWorker.ts", import.meta.url), { type: "module" });
+  worker.onerror = () => {
+    // One that died while it waited would never answer.
+    if (waitingWorker === worker) waitingWorker = undefined;
+  };
+  return worker;
+}
+
+function askImportWorker(worker: Worker, message: ToImportWorker, onStage: OnStage): Promise<ImportedBook> {
   return new Promise<ImportedBook>((resolve, reject) => {
     worker.onmessage = ({ data }: MessageEvent<FromImportWorker>) => {
       if (data.kind === "stage") onStage(data.stage);
@@ -30,5 +103,5 @@ function askImportWorker(message: ToImportWorker, onStage: (stage: ImportStage) 
     };
     worker.onerror = ({ message: reason }) => reject(new Error(`import worker died: ${reason || "unknown"}`));
     worker.postMessage(message);
-  }).finally(() => worker.terminate());
+  });
 }

@@ -12,6 +12,7 @@ import { installMemoryDatabase, type MemoryDatabase } from "#core/data/sqlite/te
 import { useAuthStore } from "#core/session/useAuthStore.ts";
 import { addCatalogToLibrary } from "./catalogBooks.ts";
 import { MAX_UPLOAD_BYTES } from "./fileTypes.ts";
+import { readAhead, stopReadingAhead } from "./importFile.ts";
 import { answerImportMessage, type ToImportWorker } from "./importMessages.ts";
 import { runUpload } from "./runUpload.ts";
 import { chapter, EPUB_3, epub } from "./testing/bookFiles.ts";
@@ -32,11 +33,19 @@ let tracked: [string, unknown][];
 
 /** The worker's work, done in place. */
 class ImportWorker {
+  static readonly running = new Set<ImportWorker>();
+  static readFiles = 0;
   onmessage?: (event: { data: unknown }) => void;
+  constructor() {
+    ImportWorker.running.add(this);
+  }
   postMessage(message: ToImportWorker) {
+    ImportWorker.readFiles += 1;
     void answerImportMessage(message, (data) => this.onmessage?.({ data: structuredClone(data) }));
   }
-  terminate() {}
+  terminate() {
+    ImportWorker.running.delete(this);
+  }
 }
 
 beforeEach(async () => {
@@ -146,6 +155,27 @@ test.each([
   expect(await run(bookFile(name, content), uploadLocalOnly)).toMatchObject({ error, isFileDropped: true });
   expect(await storedBooks()).toEqual([]);
   expect(await run(bookFile(), uploadLocalOnly)).toMatchObject({ error: null, bookId: expect.any(String) });
+});
+
+test("a picked file is read once, before it is uploaded; nothing of it stays when it isn't", async () => {
+  ImportWorker.readFiles = 0;
+  readAhead(null);
+  readAhead(bookFile("other.txt"));
+  const file = bookFile();
+  readAhead(file);
+  await vi.waitFor(() => expect(ImportWorker.running.size).toBe(0));
+  expect([ImportWorker.readFiles, await storedBooks()]).toEqual([2, []]);
+  expect(await run(file, uploadLocalOnly)).toMatchObject({ marks: [5, 30, 60, 90, 100, 0], error: null });
+  expect([ImportWorker.readFiles, (await storedBooks()).length]).toEqual([2, 1]);
+
+  const damaged = bookFile("damaged.epub", "PK");
+  readAhead(damaged);
+  expect((await run(damaged, uploadLocalOnly)).error).toMatch("Upload failed");
+
+  readAhead(null);
+  readAhead(bookFile());
+  stopReadingAhead();
+  expect(ImportWorker.running.size).toBe(0);
 });
 
 test("only one upload runs at a time", async () => {

@@ -30,7 +30,7 @@ test("a PDF gives paragraphs, chapters and details", async () => {
         ["ZWEITES  KAPITEL", 1],
       ],
     ),
-    open,
+    { open },
   );
   expect(book).toEqual({
     title: "Der Wald",
@@ -77,7 +77,7 @@ test("heads and page numbers go, what was cut by a page or an indent is joined, 
       ],
       [["Im tiefen Wald", 0]],
     ),
-    open,
+    { open },
   );
   expect(book.text.split("\n\n")).toEqual([
     "Kapitel 1\nIm tiefen (Wald)",
@@ -90,6 +90,6 @@ test("heads and page numbers go, what was cut by a page or an indent is joined, 
 });
 
 test("a scan is refused, whatever its text layer holds; so is what is no PDF", async () => {
-  await expect(parsePdf(pdf([[["Page 1"]], [["Page 2"]]]), open)).rejects.toThrow(NoTextFoundError);
-  await expect(parsePdf(new TextEncoder().encode("Es war einmal"), open)).rejects.toThrow();
+  await expect(parsePdf(pdf([[["Page 1"]], [["Page 2"]]]), { open })).rejects.toThrow(NoTextFoundError);
+  await expect(parsePdf(new TextEncoder().encode("Es war einmal"), { open })).rejects.toThrow();
 });

@@ -11,10 +11,18 @@ import { withoutRunningHeads } from "./withoutRunningHeads.ts";
 /** A document with less is a scan, whatever its text layer holds. */
 const MIN_PDF_CHARS_PER_PAGE = 50;
 
-export async function parsePdf(bytes: Uint8Array, open = openPdf): Promise<ParsedBook> {
+interface ParsePdfOptions {
+  signal?: AbortSignal;
+  open?: typeof openPdf;
+}
+
+export async function parsePdf(
+  bytes: Uint8Array,
+  { signal, open = openPdf }: ParsePdfOptions = {},
+): Promise<ParsedBook> {
   const document = await open(bytes);
   try {
-    const pages = await readPages(document);
+    const pages = await readPages(document, signal);
     const { text, starts } = joinPdfPages(withoutRunningHeads(pages));
     const perPage = text.replace(/\s+/g, "").length / Math.max(1, pages.length);
     clientLogger.info("pdf text extraction", {
@@ -29,9 +37,10 @@ export async function parsePdf(bytes: Uint8Array, open = openPdf): Promise<Parse
   }
 }
 
-async function readPages(document: PDFDocumentProxy): Promise<PdfLine[][]> {
+async function readPages(document: PDFDocumentProxy, signal?: AbortSignal): Promise<PdfLine[][]> {
   const pages: PdfLine[][] = [];
   for (let number = 1; number <= document.numPages; number += 1) {
+    signal?.throwIfAborted();
     const page = await document.getPage(number);
     pages.push(pdfLines(await page.getTextContent()));
     page.cleanup();
