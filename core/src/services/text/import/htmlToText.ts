@@ -12,7 +12,8 @@ const BLOCKS = new Set(
 const PARAGRAPH_BREAK = 2;
 const WITHOUT_END = /^(?:area|br|col|embed|hr|img|input|link|meta|source|track|wbr)$/;
 
-const WHITE_SPACE = /[ \t\n\f\r]+/g;
+/** All but single blanks, which stay as they are. */
+const WHITE_SPACE = /[ \t\n\f\r]{2,}|[\t\n\f\r]/g;
 /** Chinese and Japanese are written without blanks: a line end in the source means nothing there. */
 const LINE_END_IN_CJK = new RegExp(`(?<=[${CJK}])[ \\t\\r]*\\n[ \\t\\r\\n]*(?=[${CJK}])`, "g");
 
@@ -46,7 +47,8 @@ export function extractText(markup: string, withHidden = false): MarkupText {
     hasBlank = false;
   };
   const append = (source: string) => {
-    const line = source.replace(LINE_END_IN_CJK, "").replace(WHITE_SPACE, " ");
+    const joined = source.includes("\n") ? source.replace(LINE_END_IN_CJK, "") : source;
+    const line = joined.replace(WHITE_SPACE, " ");
     const words = text === "" ? line.trimStart() : line.startsWith(" ") ? line.slice(1) : line;
     if (line.startsWith(" ")) hasBlank = true;
     if (words === "") return;
@@ -86,7 +88,7 @@ export function extractText(markup: string, withHidden = false): MarkupText {
       isReading = false;
       if (name === "pre") isPreformatted = !isClosing;
     }
-    if (isClosing) continue;
+    if (isClosing || token.attributes === "") continue;
     const id = attributeOf(token, "id") ?? (name === "a" ? attributeOf(token, "name") : undefined);
     if (!id) continue;
     // A mark inside a paragraph stands for the whole paragraph: chapters don't begin within one.
