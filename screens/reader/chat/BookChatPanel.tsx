@@ -1,6 +1,5 @@
 import { memo } from "react";
 import { useDesktopT, useT } from "#core/base/locale/translate.ts";
-import { platform } from "#core/base/registry/platform.ts";
 import { chatCitationJump } from "#core/reader/navigation.ts";
 import { useReaderStore } from "#core/reader/useReaderStore.ts";
 import { type ChatCitation as Citation, splitCiteLine } from "#core/study/chat/chatCitations.ts";
@@ -18,6 +17,7 @@ import {
   ChatPanel,
   ChatWeak,
 } from "#design/reader/Chat.tsx";
+import { openAiSettings } from "../../settings/openSettings.ts";
 import { SidePanelFrame } from "../panels/SidePanelFrame.tsx";
 import { ChatScopeBar } from "./ChatScopeBar.tsx";
 import { useBookChat } from "./useBookChat.ts";
@@ -48,7 +48,7 @@ function NoModel() {
     <ChatGate
       testId="chat-unavailable"
       ctaLabel={useT()("settings.aiStatusOpenSettings")}
-      onOpenSettings={() => platform.navigate("/settings#ai")}
+      onOpenSettings={openAiSettings}
     >
       {t("chat.unavailable")}
     </ChatGate>
