@@ -32,7 +32,8 @@ export function useReaderTexture(): string | undefined {
 
 /** For event handlers: what to show for a turn of the page now. */
 export function currentPageTurnEffect(): PageTurnEffect {
-  if (window.matchMedia("(prefers-reduced-motion: reduce)").matches) return "none";
   const { prefs } = useReadingPrefsStore.getState();
-  return ReadingPreferences.compose(prefs, useBookPrefsStore.getState().prefs).pageTurn[readSizeClass()];
+  const effect = ReadingPreferences.compose(prefs, useBookPrefsStore.getState().prefs).pageTurn[readSizeClass()];
+  const wantsMotion = effect !== "none" && !window.matchMedia("(prefers-reduced-motion: reduce)").matches;
+  return wantsMotion ? effect : "none";
 }

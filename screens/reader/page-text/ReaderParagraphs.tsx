@@ -1,10 +1,11 @@
-import { Fragment, type MouseEvent, memo, type ReactNode, useMemo } from "react";
+import { type ClipboardEvent, Fragment, type MouseEvent, memo, type ReactNode, useMemo } from "react";
 import type { Note } from "#core/data/backend/records.ts";
 import { type MarkedWordsMap, wordKey } from "#core/data/vocabulary/wordForms.ts";
 import { interactionAllows } from "#core/reader/useInteractionModeStore.ts";
 import { useReaderStore } from "#core/reader/useReaderStore.ts";
 import type { Page } from "#core/text/pages/pages.ts";
 import type { ClassifiedParagraph } from "#core/text/paragraphs/classifiedParagraphs.ts";
+import { withoutFillers } from "#core/text/paragraphs/drawnText.ts";
 import { isCjkLanguage } from "#core/text/paragraphs/wordTokens.ts";
 import { beginsParagraph } from "#core/text/sentences/lineEnds.ts";
 import { sentenceAtRawOffset } from "#core/text/sentences/sentences.ts";
@@ -59,7 +60,11 @@ export function ReaderParagraphs({
   let end = 0;
   return (
     // biome-ignore lint/a11y/noStaticElementInteractions lint/a11y/useKeyWithClickEvents: hundreds of words can't be tab stops; a selection and the notes panel reach the same tools
-    <div className={contentClassName} onClick={(event) => handleTap(event, { ...marks, onWordClick, onNoteClick })}>
+    <div
+      className={contentClassName}
+      onClick={(event) => handleTap(event, { ...marks, onWordClick, onNoteClick })}
+      onCopy={copyPlain}
+    >
       {paragraphs.map((paragraph, at) => {
         const blank = page?.displayText.slice(end, paragraph.pageDisplayStart);
         end = paragraph.pageDisplayStart + paragraph.display.length;
@@ -104,6 +109,14 @@ function handleTap(event: MouseEvent<HTMLElement>, { page, noteHighlights, ...ta
   const passage = event.target.closest<HTMLElement>("[data-note-text]");
   const note = noteHighlights?.get(passage?.dataset.noteText ?? "");
   if (note) taps.onNoteClick?.(note, event);
+}
+
+function copyPlain(event: ClipboardEvent): void {
+  const selected = window.getSelection()?.toString() ?? "";
+  const text = withoutFillers(selected);
+  if (text === selected) return;
+  event.preventDefault();
+  event.clipboardData.setData("text/plain", text);
 }
 
 interface ReaderParagraphProps extends ClassifiedParagraph {

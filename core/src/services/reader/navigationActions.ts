@@ -79,6 +79,13 @@ export function createNavigationActions({ getState: get, setState: set }: Naviga
     });
   };
 
+  /** Each change of the store has the whole screen look for something new. */
+  const closeWhatIsOpen = () => {
+    const state = get();
+    const fields = Object.keys(pageScopedReset) as (keyof typeof pageScopedReset)[];
+    if (fields.some((field) => state[field] !== pageScopedReset[field])) set(pageScopedReset);
+  };
+
   const turnPages = async (step: 1 | -1) => {
     const { currentPage, goToPage } = get();
     // The reader's place in the book is being looked up: a turn from nowhere would lose it.
@@ -130,16 +137,20 @@ export function createNavigationActions({ getState: get, setState: set }: Naviga
     async goToPage(pageNumber) {
       const { sentenceReader, currentPage, reportPageLoadFailed } = get();
       if (!sentenceReader) return;
+      const trace = new Error();
       clientLogger.info("[readerActions] navigateTo", {
         targetPage: pageNumber,
         fromPage: currentPage?.pageNumber ?? null,
         atMs: Math.round(performance.now()),
-        caller: new Error().stack?.split("\n").slice(2, 6).join(" | "),
+        // Put into words only when the line is written.
+        get caller() {
+          return trace.stack?.split("\n").slice(2, 6).join(" | ");
+        },
       });
       waitingJump = null;
       pageLoadSeq += 1;
       const seq = pageLoadSeq;
-      set(pageScopedReset);
+      closeWhatIsOpen();
       try {
         const page = await sentenceReader.awaitPage(pageNumber);
         if (seq === pageLoadSeq) {

@@ -36,3 +36,8 @@ export function drawnText({ rawText, displayText, displayToRaw }: DrawnSentence)
   }
   return drawn + text.slice(end);
 }
+
+/** For text that leaves the page, on the clipboard. */
+export function withoutFillers(drawn: string): string {
+  return drawn.replaceAll(FILLER, "");
+}
