@@ -55,6 +55,32 @@ test.each(["cloud", "local"])("a %s book opens on the page that was turned to ju
   await expect.poll(() => shownText(program)).toBe(left);
 });
 
+test("a sentence taller than the page is read to its end before the page turns", async () => {
+  const { program } = shelf;
+  const { page } = program;
+  await page.setViewportSize({ width: 800, height: 600 });
+  const text = `${"and on it went ".repeat(250)}to the end. Then came another.`;
+  await openBook(program, shelf.addLocalBook("endless", text));
+  expect(await pageCount(program)).toBe(2);
+  const place = () =>
+    page.getByTestId("reader-page").evaluate((sheet) => {
+      const isAtEnd = sheet.scrollHeight - sheet.clientHeight - sheet.scrollTop < 10;
+      return { top: sheet.scrollTop, isAtEnd, step: sheet.clientHeight };
+    });
+
+  let seen = await place();
+  while (!seen.isAtEnd) {
+    await page.keyboard.press("ArrowRight");
+    const next = await place();
+    expect(next.top).toBeGreaterThan(seen.top);
+    expect(next.top - seen.top).toBeLessThan(seen.step);
+    seen = next;
+  }
+  expect(await pageNumber(program)).toBe(1);
+  await turnPage(program);
+  expect(await shownText(program)).toBe("Then came another.");
+});
+
 test("the sentence at the top of the page stays on screen when the window changes", async () => {
   const { program } = shelf;
   const { page } = program;

@@ -1,6 +1,6 @@
 import { chapterBreakTest } from "../chapters/chapterBreaks.ts";
 import type { ChapterSources } from "../chapters/tocResolution.ts";
-import { HEADING_MAX_CHARS, isHeading, looksLikeTitle } from "./headings.ts";
+import { isHeading, looksLikeTitle } from "./headings.ts";
 import { isCuttingPoint, type LineEnds, lineEndsOf } from "./lineEnds.ts";
 import { type SanitizedSentence, splitSentences } from "./sanitizeSentence.ts";
 import type { EnrichedSentence } from "./sentences.ts";
@@ -8,6 +8,8 @@ import type { EnrichedSentence } from "./sentences.ts";
 /** The first portion is about as much as a page takes, so that it can be laid out at once; later ones grow. */
 const FIRST_PORTION_CHARS = 4000;
 const MAX_PORTION_CHARS = 128_000;
+/** Old novels tell in a heading what the chapter is about. */
+const HEADING_LINE_MAX_CHARS = 200;
 
 /** Turns a book's text into sentences, portion by portion; the result doesn't depend on the portions. */
 export function* enrichText(
@@ -23,20 +25,20 @@ export function* enrichText(
   let displayStart = 0;
   let startsLine = true;
   let startsParagraph = true;
-  /** The heading that the last text shown belongs to. */
-  let heading: string | undefined;
+  /** How much more of its line belongs to the heading that the last text shown is part of; below 0 outside of one. */
+  let headingRoom = -1;
 
   const enrich = (sentence: SanitizedSentence): EnrichedSentence => {
     const { rawText, displayText, displayToRaw } = sentence;
     const isListed = beginsChapter(sentenceIdx, rawStart + rawText.length);
     const isNamed = startsLine && isHeading(displayText) && (startsParagraph || !/^\s*\p{Ll}/u.test(displayText));
     // In a printed table of contents they follow one another, and would each get a page.
-    const isChapterHeading = isListed || (sentenceIdx > 0 && isNamed && heading === undefined);
+    const isChapterHeading = isListed || (sentenceIdx > 0 && isNamed && headingRoom < 0);
     if (displayText.trim() !== "") {
-      // "Chapter 27." is a sentence of its own; a short rest of the line belongs to it.
-      const isRest = heading !== undefined && looksLikeTitle(heading) && displayText.length <= HEADING_MAX_CHARS;
-      if (startsLine) heading = isNamed ? displayText : undefined;
-      else if (!isRest) heading = undefined;
+      // "Chapter 27." is a sentence of its own, with its title after it.
+      const ownRoom = looksLikeTitle(displayText) ? HEADING_LINE_MAX_CHARS : 0;
+      if (startsLine) headingRoom = isNamed ? ownRoom : -1;
+      else headingRoom -= displayText.length;
     }
     const enriched = { rawText, displayText, paragraphIdx, rawStart, displayStart, displayToRaw, isChapterHeading };
     sentenceIdx += 1;

@@ -1,7 +1,7 @@
 import { ISO3_TO_APP_LANGUAGE } from "#core/base/language/detectLanguage.ts";
 import { chapterPatternsFor, joinPatterns, volumePatternsFor } from "../chapters/chapterPatterns.ts";
 
-export const HEADING_MAX_CHARS = 60;
+const HEADING_MAX_CHARS = 60;
 const CHAPTER_START_MAX_CHARS = 80;
 const HEADING_PATTERN =
   /^(?:chapter|part|book|volume|section|prologue|epilogue|introduction|conclusion|preface|appendix)\s*[0-9ivxlc.:—-]*$/i;
