@@ -1,7 +1,7 @@
 import { clientLogger } from "#core/base/logging/clientLogger.ts";
 import type { ChapterSources } from "../chapters/tocResolution.ts";
 import { type FromEnrichmentWorker, portionUnpacker, type ToEnrichmentWorker } from "./enrichmentMessages.ts";
-import { enrichText } from "./enrichText.ts";
+import { firstSentencesAtOnce } from "./enrichText.ts";
 import type { EnrichedSentence } from "./sentences.ts";
 
 export interface EnrichmentOptions {
@@ -31,9 +31,7 @@ export async function* enrichSentences(
   let headingBreaks = 0;
   try {
     const answers = answersOf(worker, { kind: "init", rawContent, chapters }, signal);
-    // A chapter without a place has to be looked for in the whole text.
-    const isQuick = chapters.stored.every(({ charOffset }) => charOffset !== undefined);
-    const first = isQuick && !signal.aborted ? enrichText(rawContent, chapters).next().value : undefined;
+    const first = signal.aborted ? undefined : firstSentencesAtOnce(rawContent, chapters);
     if (first) yield first;
     for await (const answer of answers) {
       if (answer.kind === "done") break;

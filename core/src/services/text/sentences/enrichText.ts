@@ -8,6 +8,7 @@ import type { EnrichedSentence } from "./sentences.ts";
 /** The first portion is about as much as a page takes, so that it can be laid out at once; later ones grow. */
 const FIRST_PORTION_CHARS = 4000;
 const MAX_PORTION_CHARS = 128_000;
+const AT_ONCE_MAX_CHARS = 16_000;
 /** Old novels tell in a heading what the chapter is about. */
 const HEADING_LINE_MAX_CHARS = 200;
 
@@ -56,6 +57,15 @@ export function* enrichText(
     yield splitSentences(portion, lineEnds).map(enrich);
     portionChars = Math.min(portionChars * 2, MAX_PORTION_CHARS);
   }
+}
+
+/** The first portion of `enrichText`, unless it would take longer than the page's thread can spare. */
+export function firstSentencesAtOnce(rawContent: string, chapters: ChapterSources): EnrichedSentence[] | undefined {
+  // A chapter without a place has to be looked for in the whole text.
+  if (chapters.stored.some(({ charOffset }) => charOffset === undefined)) return undefined;
+  const beginning = rawContent.slice(0, AT_ONCE_MAX_CHARS);
+  const isShort = portionEnd(beginning, FIRST_PORTION_CHARS, lineEndsOf(rawContent)) < AT_ONCE_MAX_CHARS;
+  return isShort ? (enrichText(rawContent, chapters).next().value ?? undefined) : undefined;
 }
 
 /**
