@@ -28,6 +28,8 @@ test.each<[text: string, beginsChapter: boolean, type: ParagraphType]>([
   ["Глава 1. Почта", false, "heading"],
   ["第一章 雨", false, "heading"],
   ["Kapitel 2 las er zweimal.", false, "normal"],
+  ["Part of him wanted to run.", false, "normal"],
+  ["Part the last, which tells of the end.", true, "heading"],
   ["II.", true, "heading"],
   ["Der Besuch", true, "heading"],
   ['"Herein!"', true, "normal"],

@@ -76,10 +76,14 @@ export function buildClassifiedParagraphsFromSentences(
   return paragraphs;
 }
 
-/** Chapters in other languages than English are known from the table of contents, or by their first word. */
+/**
+ * Chapters in other languages than English are known from the table of contents, or by their first word. A page may begin
+ * in the middle of a paragraph, with a sentence like "Part of him wanted to run."
+ */
 function isHeadingParagraph(text: string, paragraphIdx: number, beginsChapter: boolean): boolean {
-  if ((paragraphIdx === 0 && looksLikeBookTitle(text)) || isHeading(text)) return true;
-  return looksLikeTitle(text) && (beginsChapter || beginsLikeChapter(text));
+  if (paragraphIdx === 0 && looksLikeBookTitle(text)) return true;
+  if (beginsChapter && isHeading(text)) return true;
+  return looksLikeTitle(text) && (beginsChapter || isHeading(text) || beginsLikeChapter(text));
 }
 
 function looksLikeBookTitle(text: string): boolean {
