@@ -6,6 +6,8 @@ import { hostPage, openWindow } from "./host.ts";
 import { emitEvent } from "./ShellEvent.ts";
 import { WebContents } from "./WebContents.ts";
 
+const FIRST_PAINT_PATIENCE_MS = 2000;
+
 export class BrowserWindow
   extends EventEmitter
   implements Pick<ElectronBrowserWindow, "show" | "focus" | "restore" | "isMinimized">
@@ -15,7 +17,12 @@ export class BrowserWindow
   static onAllClosed = (): void => {};
   readonly webContents: WebContents;
   readonly #size: { width: number; height: number };
-  readonly #target = Promise.withResolvers<{ devTools: DevTools; targetId: string; windowId: number }>();
+  readonly #target = Promise.withResolvers<{
+    devTools: DevTools;
+    sessionId: string;
+    targetId: string;
+    windowId: number;
+  }>();
   #hidden = false;
 
   constructor(options: BrowserWindowConstructorOptions = {}) {
@@ -24,6 +31,10 @@ export class BrowserWindow
     this.#size = { width, height };
     this.webContents = new WebContents({ preload: webPreferences?.preload, minWidth, minHeight });
     this.webContents.once("first-paint", () => emitEvent(this, "ready-to-show"));
+    // Where a window out of sight isn't drawn, or has nothing to draw, it must not stay there for ever.
+    for (const end of ["did-finish-load", "did-fail-load"]) {
+      this.webContents.once(end, () => setTimeout(() => emitEvent(this, "ready-to-show"), FIRST_PAINT_PATIENCE_MS));
+    }
     this.webContents.on("page-hidden", (hidden: boolean) => {
       this.#hidden = hidden;
     });
@@ -32,6 +43,7 @@ export class BrowserWindow
     });
     BrowserWindow.#all.add(this);
     openWindow(this);
+    if (options.show !== false) this.show();
   }
 
   static getAllWindows(): BrowserWindow[] {
@@ -41,14 +53,14 @@ export class BrowserWindow
   /** The browser has opened the window. */
   attach(devTools: DevTools, sessionId: string, targetId: string): void {
     this.webContents.attach(devTools, sessionId);
-    this.#place(devTools, targetId).catch(() => {
+    this.#place(devTools, sessionId, targetId).catch(() => {
       // Closed again already.
     });
   }
 
-  async #place(devTools: DevTools, targetId: string): Promise<void> {
+  async #place(devTools: DevTools, sessionId: string, targetId: string): Promise<void> {
     const { windowId, bounds } = await devTools.send("Browser.getWindowForTarget", { targetId });
-    this.#target.resolve({ devTools, targetId, windowId });
+    this.#target.resolve({ devTools, sessionId, targetId, windowId });
     if (bounds.width !== this.#size.width || bounds.height !== this.#size.height) await this.#setBounds(this.#size);
   }
 
@@ -65,8 +77,24 @@ export class BrowserWindow
     await this.webContents.load(address);
   }
 
-  /** The browser shows its windows at once, with an empty page. */
-  show(): void {}
+  /** Brings the window to the middle of the screen. */
+  show(): void {
+    this.#moveIntoSight().catch(() => {
+      // Closed again already.
+    });
+  }
+
+  async #moveIntoSight(): Promise<void> {
+    const { devTools, sessionId } = await this.#target.promise;
+    const expression = "[screen.availLeft, screen.availTop, screen.availWidth, screen.availHeight]";
+    const { result } = await devTools.send("Runtime.evaluate", { expression, returnByValue: true }, sessionId);
+    const [left, top, availableWidth, availableHeight] = result.value as [number, number, number, number];
+    const { width, height } = this.#size;
+    await this.#setBounds({
+      left: left + Math.max(0, Math.round((availableWidth - width) / 2)),
+      top: top + Math.max(0, Math.round((availableHeight - height) / 2)),
+    });
+  }
 
   focus(): void {
     void this.#target.promise.then(({ devTools, targetId }) => devTools.tell("Target.activateTarget", { targetId }));

@@ -66,6 +66,9 @@ const SWITCHES = [
   `--disable-features=${FEATURES_OFF.join()}`,
 ];
 
+/** A window comes onto the screen once the program shows it. Till then its page has to be drawn all the same. */
+const OUT_OF_SIGHT = ["--window-position=-32000,-32000", "--disable-backgrounding-occluded-windows"];
+
 /** Chromium builds without Google's keys say so in a bar above the page, unless told that none are wanted. */
 const ENVIRONMENT = { GOOGLE_API_KEY: "no", GOOGLE_DEFAULT_CLIENT_ID: "no", GOOGLE_DEFAULT_CLIENT_SECRET: "no" };
 
@@ -97,7 +100,7 @@ export async function launchBrowser(options: LaunchOptions): Promise<Browser> {
       ...SWITCHES,
       `--user-data-dir=${profile}`,
       `--class=${name}`,
-      ...(headless ? ["--headless=new"] : []),
+      ...(headless ? ["--headless=new"] : OUT_OF_SIGHT),
       ...systemSwitches(),
       ...switches,
       `--app=${blankPage(name)}`,
