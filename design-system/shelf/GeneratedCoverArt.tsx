@@ -6,6 +6,8 @@ export interface GeneratedCoverArtProps {
   seed: CoverArt;
   title: string;
   author?: string | null;
+  /** Of the book: Chinese, Japanese and Korean draw the same characters differently. */
+  language?: string;
   /** Set the title and the author on the cover. */
   showType?: boolean;
   showHalftone?: boolean;
@@ -24,6 +26,7 @@ export function GeneratedCoverArt({
   seed,
   title,
   author,
+  language,
   showType,
   showHalftone = true,
   halftoneScale,
@@ -36,6 +39,7 @@ export function GeneratedCoverArt({
     <div
       data-testid="generated-cover-art"
       className="gen-cover"
+      lang={language}
       data-script={seed.script}
       data-paper={paper}
       style={cssVars({

@@ -1,6 +1,6 @@
 import { expect, test } from "vitest";
 import { companionColor, makeCoverArt } from "./coverArt.ts";
-import { coverArtVars } from "./coverArtVars.ts";
+import { coverArtVars, coverTitleVars } from "./coverArtVars.ts";
 
 test("a title gives the same art on every run", () => {
   expect(makeCoverArt("Die Verwandlung")).toEqual({
@@ -49,4 +49,12 @@ test.each([
   const vars = coverArtVars({ ...makeCoverArt("Emma"), script, ghostSize });
   expect([vars["--gca-ct-size"], vars["--gca-ct-track"]]).toEqual([size, tracking]);
   expect(vars["--gca-ghost-size"]).toBe(ghostSize === 62 ? "73.16px" : "35.4px");
+});
+
+test.each([
+  ["Die Verwandlung", 5.66],
+  ["戦争と平和", 1],
+  ["入門Kubernetes実践", 5.59],
+])("%s fits by its longest word", (title, ems) => {
+  expect(coverTitleVars(title)["--gca-ct-word"]).toBe(ems);
 });

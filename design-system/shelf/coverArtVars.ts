@@ -54,25 +54,33 @@ export function coverArtVars(art: CoverArt): Record<`--gca-${string}`, string | 
   };
 }
 
-const BREAKS_ANYWHERE = /[\u3040-\u30ff\u4e00-\u9fff]/;
+const BREAKS_ANYWHERE = /[\u3040-\u30ff\u4e00-\u9fff]/u;
 const HANGUL = /[\uac00-\ud7af]/;
 
 /** Lets the stylesheet set a title in a size at which its longest word stays whole. */
 export function coverTitleVars(title: string): Record<`--gca-${string}`, string | number | undefined> {
-  if (BREAKS_ANYWHERE.test(title)) return {};
-  const widths = title.split(/[\s\u2010-\u2015-]+/).map(widthInEm);
+  const words = title.split(/[\s\u2010-\u2015\u3040-\u30ff\u4e00-\u9fff-]+/);
+  const isCjk = BREAKS_ANYWHERE.test(title) || HANGUL.test(title);
+  const widths = words.map((word) => widthInEm(word, isCjk));
   return {
     "--gca-ct-word": hundredths(Math.max(1, ...widths)),
-    "--gca-ct-break": HANGUL.test(title) ? "keep-all" : undefined,
+    // Spaced out like characters, the letters of a word fall apart.
+    ...(isCjk && /\p{Script=Latin}{2}/u.test(title) && { "--gca-ct-track": "0px" }),
+    "--gca-ct-break": HANGUL.test(title) && !BREAKS_ANYWHERE.test(title) ? "keep-all" : undefined,
   };
 }
 
 /** About as wide as the cover's faces draw it, and rather too wide than too narrow. */
-function widthInEm(word: string): number {
+function widthInEm(word: string, isCjk: boolean): number {
   return [...word].reduce((sum, letter) => {
     if (HANGUL.test(letter)) return sum + 1.14;
-    if (/[mwшщюжфMWШЩЮЖФ]/.test(letter)) return sum + 0.8;
-    if (/\p{Lu}/u.test(letter)) return sum + 0.68;
-    return sum + (/[fijlrt.,:;'’!]/.test(letter) ? 0.34 : 0.5);
+    // The faces for Chinese, Japanese and Korean draw other letters wider.
+    return sum + letterInEm(letter) * (isCjk ? 1.15 : 1);
   }, 0);
+}
+
+function letterInEm(letter: string): number {
+  if (/[mwшщюжфMWШЩЮЖФ]/.test(letter)) return 0.8;
+  if (/\p{Lu}/u.test(letter)) return 0.68;
+  return /[fijlrt.,:;'’!]/.test(letter) ? 0.34 : 0.5;
 }
