@@ -13,7 +13,7 @@ export interface PageIndicatorProps {
 
 const UNKNOWN = "—";
 
-/** Where the reader is in the book. A click on it asks for another page. */
+/** Where the reader is in the book. A click on it asks for another page, which its user gives the focus to. */
 export function PageIndicator(props: PageIndicatorProps) {
   const paper = usePaper();
   if (props.currentPage > 0) return <PageIndicatorControl {...props} />;
@@ -95,9 +95,9 @@ export function PageJumpInput({ initialPage, onSubmit, onClose, testId }: PageJu
       onKeyDown={(event) => {
         if (event.nativeEvent.isComposing || (event.key !== "Enter" && event.key !== "Escape")) return;
         event.preventDefault();
-        onClose(true);
-        const page = Number.parseInt(draft, 10);
-        if (event.key === "Enter" && !Number.isNaN(page)) onSubmit(page);
+        const page = event.key === "Enter" ? Number.parseInt(draft, 10) : Number.NaN;
+        onClose(Number.isNaN(page));
+        if (!Number.isNaN(page)) onSubmit(page);
       }}
     />
   );

@@ -51,7 +51,8 @@ test.each([
   press(byTestId("jump"), key);
   expect(onGoToPage.mock.calls).toEqual(calls);
   expect(byTestId("page-indicator").textContent).toBe("7 / 90");
-  expect(document.activeElement).toBe(byTestId("page-indicator"));
+  // Whoever goes to a page wants to read there.
+  expect(document.activeElement === byTestId("page-indicator")).toBe(calls.length === 0);
 });
 
 test.each([

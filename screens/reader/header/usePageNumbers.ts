@@ -1,13 +1,18 @@
 import { selectReadyTotalPages } from "#core/reader/layout/selectPagesReady.ts";
 import { useEffectivePrefs } from "#core/reader/preferences/effectivePrefs.ts";
 import { useReaderStore } from "#core/reader/useReaderStore.ts";
+import { PAGE_REGION_ID } from "../page/ReaderContent.tsx";
 
 /** Where the reader is, for a page indicator. The count is 0 until the pages of the current text size are known. */
 export function usePageNumbers() {
   const { fontSize } = useEffectivePrefs();
+  const jumpToPage = useReaderStore((state) => state.jumpToPage);
   return {
     currentPage: useReaderStore((state) => state.currentPage?.pageNumber ?? 0),
     totalPages: useReaderStore(selectReadyTotalPages(fontSize)),
-    onGoToPage: useReaderStore((state) => state.jumpToPage),
+    onGoToPage(page: number) {
+      void jumpToPage(page);
+      document.getElementById(PAGE_REGION_ID)?.focus({ preventScroll: true });
+    },
   };
 }

@@ -29,8 +29,13 @@ export function useReaderFontFamily(): string | undefined {
 
 /** The tint chosen for the current theme's paper, as a style. */
 export function useReaderBackground(): CSSProperties | undefined {
+  const color = useReaderPaperColor();
+  return color ? ({ "--paper-reader-tint": color } as CSSProperties) : undefined;
+}
+
+/** Undefined for the stylesheet's own. */
+export function useReaderPaperColor(): string | undefined {
   const { readerBgColorDark, readerBgColorLight } = useEffectivePrefs();
   const isDark = useReaderStore((state) => state.theme === "dark");
-  const color = isDark ? readerBgColorDark : readerBgColorLight;
-  return color ? ({ "--paper-reader-tint": color } as CSSProperties) : undefined;
+  return (isDark ? readerBgColorDark : readerBgColorLight) ?? undefined;
 }
