@@ -5,7 +5,7 @@ import { useT } from "#core/base/locale/translate.ts";
 import { AuthDivider } from "#design/auth/AuthDivider.tsx";
 import { AuthProviders } from "#design/auth/AuthProviders.tsx";
 import { AuthSwitchRow } from "./AuthSwitchRow.tsx";
-import { ForgotPasswordForm } from "./ForgotPasswordForm.tsx";
+import { ForgotPasswordForm, type ForgotPasswordProps } from "./ForgotPasswordForm.tsx";
 import { LoginForm } from "./LoginForm.tsx";
 import { RegisterForm } from "./RegisterForm.tsx";
 import { ResetPasswordForm } from "./ResetPasswordForm.tsx";
@@ -24,7 +24,7 @@ export type AuthCardProps =
       guest: { label: string; onGuest: () => void };
     }
   | { mode: "register"; onProvider: ProviderStart }
-  | { mode: "forgot"; resetRedirectUrl: () => string }
+  | ({ mode: "forgot" } & ForgotPasswordProps)
   | { mode: "reset"; userId: string; secret: string };
 
 export function AuthCard(props: AuthCardProps) {
@@ -67,7 +67,7 @@ function AuthCardBody(props: AuthCardProps) {
     case "forgot":
       return (
         <>
-          <ForgotPasswordForm resetRedirectUrl={props.resetRedirectUrl} />
+          <ForgotPasswordForm {...props} />
           <AuthSwitchRow mode="forgot" />
         </>
       );

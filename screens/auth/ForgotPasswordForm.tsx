@@ -1,4 +1,3 @@
-import { useState } from "react";
 import { useT } from "#core/base/locale/translate.ts";
 import { AuthErrorBox } from "#design/auth/AuthErrorBox.tsx";
 import { AuthNotice } from "#design/auth/AuthNotice.tsx";
@@ -9,10 +8,16 @@ import { AuthLink } from "./AuthLink.tsx";
 import { EXAMPLE_ADDRESS } from "./exampleAddress.ts";
 import { useForgotPasswordForm } from "./useAuthForms.ts";
 
-export function ForgotPasswordForm({ resetRedirectUrl }: { resetRedirectUrl: () => string }) {
+export interface ForgotPasswordProps {
+  resetRedirectUrl: () => string;
+  /** The link is on its way. */
+  sent: boolean;
+  onSent: () => void;
+}
+
+export function ForgotPasswordForm({ resetRedirectUrl, sent, onSent }: ForgotPasswordProps) {
   const t = useT();
-  const [sent, setSent] = useState(false);
-  const form = useForgotPasswordForm(resetRedirectUrl, () => setSent(true));
+  const form = useForgotPasswordForm(resetRedirectUrl, onSent);
   if (sent) {
     return (
       <div data-testid="forgot-password-form">
