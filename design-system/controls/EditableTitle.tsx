@@ -9,6 +9,8 @@ export interface EditableTitleHandle {
 export interface EditableTitleProps {
   title: string;
   onCommit: (title: string) => void;
+  /** Says what a press on it does. */
+  editLabel?: string;
   className?: string;
   testId?: string;
   wrap?: "stack" | "row";
@@ -21,7 +23,7 @@ function keepFromLink(event: MouseEvent): void {
   event.stopPropagation();
 }
 
-export function EditableTitle({ title, onCommit, className, testId, wrap, ref }: EditableTitleProps) {
+export function EditableTitle({ title, onCommit, editLabel, className, testId, wrap, ref }: EditableTitleProps) {
   const [editing, setEditing] = useState(false);
   const [draft, setDraft] = useState(title);
   const display = useReturnedFocus<HTMLSpanElement>();
@@ -60,6 +62,7 @@ export function EditableTitle({ title, onCommit, className, testId, wrap, ref }:
             role="button"
             tabIndex={0}
             title={title}
+            aria-description={editLabel}
             onClick={(event) => {
               keepFromLink(event);
               enterEdit();

@@ -26,6 +26,8 @@ export interface BookCardStore {
 export interface BookCardInfoProps {
   title: string;
   onRename: (title: string) => void;
+  /** Says what a press on the title does. */
+  renameLabel?: string;
   /** For menus that start the renaming. */
   titleRef?: Ref<EditableTitleHandle>;
   author?: string | null;
@@ -50,6 +52,7 @@ export interface BookCardInfoProps {
 export function BookCardInfo({
   title,
   onRename,
+  renameLabel,
   titleRef,
   author,
   progress,
@@ -84,6 +87,7 @@ export function BookCardInfo({
         testId="book-card-title"
         title={title}
         onCommit={onRename}
+        editLabel={renameLabel}
         wrap={stack ? "stack" : "row"}
       />
       {stack && (

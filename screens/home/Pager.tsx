@@ -68,5 +68,10 @@ export function Pager({ currentPage, totalPages, onChange, "data-testid": testId
 export function UrlPager({ total, defaultPageSize }: { total: number; defaultPageSize: number }) {
   const { page, pageSize, go } = useUrlPage(defaultPageSize);
   const totalPages = Math.max(1, Math.ceil(total / pageSize));
-  return <Pager data-testid="pagination" currentPage={page} totalPages={totalPages} onChange={go} />;
+  const change = (next: number) => {
+    go(next);
+    // The pager stands below its list, and the next page is read from its top.
+    document.querySelector("[data-testid='page-shell']")?.scrollTo({ top: 0 });
+  };
+  return <Pager data-testid="pagination" currentPage={page} totalPages={totalPages} onChange={change} />;
 }

@@ -63,7 +63,8 @@ function BookCardCover({ book }: { book: ShelfBook }) {
   const coverUrl = book.coverUrl ? resolveApiUrl(book.coverUrl) : null;
   const [brokenUrl, setBrokenUrl] = useState<string | null>(null);
   return (
-    <div className="book-card-cover">
+    // The text beside it says all that is on it.
+    <div className="book-card-cover" aria-hidden="true">
       {coverUrl && coverUrl !== brokenUrl ? (
         <img
           data-testid="book-card-cover-image"
@@ -78,6 +79,7 @@ function BookCardCover({ book }: { book: ShelfBook }) {
           seed={makeCoverArt(book.title, { color: book.coverColor })}
           title={book.title}
           author={book.author}
+          language={book.language}
           showType
           paper={paper}
         />
@@ -98,6 +100,7 @@ function ShelfBookInfo({ book, progress, hovered, titleRef, onRename }: ShelfBoo
           title={book.title}
           titleRef={titleRef}
           onRename={(title) => onRename(book.id, title)}
+          renameLabel={t("home.renameBook")}
           author={book.author}
           languageLabel={shelfLanguageLabel(book.language, t)}
           progress={progress}
