@@ -62,6 +62,7 @@ async function shownId(): Promise<string> {
 
 test("a changed entry takes the old one's place with all it had", async () => {
   await repository.update("b1", "t1", { title: "Zwei" });
+  await getOutboxProcessor().drain();
   expect(backend.requests).toEqual([
     [`POST ${PATH}`, { rawStart: 40, title: "Zwei", level: 2, hidden: true, kind: "auto_override" }],
     [`DELETE ${PATH}/t1`],
@@ -85,7 +86,7 @@ test("changed offline, the old entry is deleted after the new one was accepted",
   expect(await repository.listByBook("b1")).toMatchObject([{ title: "Drei", hidden: false, kind: "auto_override" }]);
   await getOutboxProcessor().drain();
   await getOutboxProcessor().drain();
-  expect(entries).toEqual([{ ...hiddenChapter, id: "t3", title: "Drei", hidden: false }]);
+  expect(entries).toEqual([{ ...hiddenChapter, id: expect.any(String), title: "Drei", hidden: false }]);
   expect(await repository.listByBook("b1")).toEqual(entries);
   expect(await getOutbox().list()).toEqual([]);
 });
