@@ -68,7 +68,7 @@ test.each([
     pdf(
       ["Erstes Kapitel", "Zweites Kapitel"].map((heading) => [
         [heading, 18],
-        ["Der alte Mann ging zum Hafen und sah das Schiff."],
+        [`Der alte Mann ging zum Hafen und sah: ${heading}.`],
       ]),
       [
         ["Erstes Kapitel", 0],

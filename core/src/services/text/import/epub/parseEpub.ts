@@ -25,7 +25,9 @@ export function parseEpub(bytes: Uint8Array): ParsedBook {
   const chars = text.trim().length;
   clientLogger.info("epub text extraction", { chars, chapters: chapters.length });
   if (chars < MIN_EPUB_TEXT_CHARS) {
-    throw new NoTextFoundError("EPUB has no extractable text (scanned book?) — try a different format");
+    const message = "EPUB has no extractable text (scanned book?) — try a different format";
+    // Where no chapter could be read, the book may be locked.
+    throw chapters.length > 0 ? new NoTextFoundError(message) : new Error(message);
   }
   return { text, cover: epubCover(epub), toc: epubToc(epub, chapters, starts), ...epub.metadata };
 }
