@@ -13,9 +13,9 @@ export const BEN: Account = { username: "Ben", email: "ben@corvane.test", passwo
 export const BOOKS_PATH = "/api/v1/users/me/books";
 
 /** Starts the program on a backend of its own. `start` starts it once more, as on another computer. */
-export async function startWithBackend() {
+export async function startWithBackend(env: Record<string, string> = {}) {
   const backend = await startLocalBackend({ control: 0 });
-  const start = () => startProgram({ env: { CORVANE_BACKEND_ORIGIN: backend.origin } });
+  const start = () => startProgram({ env: { CORVANE_BACKEND_ORIGIN: backend.origin, ...env } });
   return { backend, start, program: await start() };
 }
 

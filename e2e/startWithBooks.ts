@@ -6,8 +6,8 @@ import { signIn } from "./app/account.ts";
 import { ANNA, addCloudBook, register, startWithBackend } from "./startWithBackend.ts";
 
 /** Starts the program with somebody signed in, and gives means to put books on their shelf past the upload dialog. */
-export async function startWithBooks() {
-  const { program, backend } = await startWithBackend();
+export async function startWithBooks(env?: Record<string, string>) {
+  const { program, backend } = await startWithBackend(env);
   const { userId, token } = await register(backend, ANNA);
   await signIn(program, ANNA);
 

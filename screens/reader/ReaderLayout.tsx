@@ -1,7 +1,8 @@
 import { type MouseEvent, useState } from "react";
 import { usePaginationCache } from "#core/reader/layout/usePaginationCache.ts";
 import { useReaderBackground, useReaderFontFamily } from "#core/reader/preferences/effectivePrefs.ts";
-import { cssVars } from "#design/foundations/markup.ts";
+import { useAudiobookPlaybackStore } from "#core/speech/playback/useAudiobookPlaybackStore.ts";
+import { cssVars, flagAttr } from "#design/foundations/markup.ts";
 import { usePaper } from "#design/foundations/PaperContext.ts";
 import { ReaderDialogs } from "./dialogs/ReaderDialogs.tsx";
 import { useLayoutFontSize, useReaderTexture } from "./displayPreferences.ts";
@@ -39,6 +40,7 @@ export function ReaderLayout() {
       className="el-reader"
       data-paper={usePaper() === "night" ? "night" : "light"}
       data-tex={useReaderTexture()}
+      data-playing={flagAttr(useAudiobookPlaybackStore((state) => state.isPlaying))}
       onContextMenu={preventDefault}
       style={cssVars({ "--el-font": `${fontSize}px`, "--font-serif": fontFamily }, useReaderBackground())}
     >

@@ -16,14 +16,19 @@ function useAudioElementEvents(ref: RefObject<HTMLAudioElement | null>): void {
     const element = ref.current;
     if (!element) return;
     const { attach, handleEnded, _onPlay, _onTime, _onError } = useAudiobookPlaybackStore.getState();
+    const tellTime = () => _onTime(element.currentTime, element.duration || 0);
     const listeners = {
       play: () => _onPlay(true),
-      pause: () => _onPlay(false),
+      pause() {
+        // The last time that was told may be a word ago.
+        tellTime();
+        _onPlay(false);
+      },
       ended() {
         _onPlay(false);
         handleEnded();
       },
-      timeupdate: () => _onTime(element.currentTime, element.duration || 0),
+      timeupdate: tellTime,
       error: () => _onError("audio-error"),
     };
     attach(element);

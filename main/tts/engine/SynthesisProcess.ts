@@ -1,9 +1,10 @@
 import { type ChildProcess, fork } from "node:child_process";
-import { createInterface } from "node:readline";
 import { mainLogger } from "../../log/mainLogger.ts";
 import { SYNTHESIS_SCRIPT } from "../../programFiles.ts";
 import { espeakDir } from "./espeakDir.ts";
 import type { Speech, SynthReply, SynthRequest } from "./messages.ts";
+
+const LAST_WORDS_CHARS = 1000;
 
 let seq = 0;
 
@@ -35,8 +36,14 @@ export class SynthesisProcess {
       stdio: ["ignore", "ignore", "pipe", "ipc"],
     });
     this.#child = child;
-    // The only place where the engine says why it ends the process.
-    createInterface({ input: child.stderr! }).on("line", (line) => mainLogger.warn("[tts] engine", line));
+    // The engine complains about much, but only here does it say why it ends the process.
+    let lastWords = "";
+    child.stderr?.setEncoding("utf8").on("data", (text: string) => {
+      lastWords = (lastWords + text).slice(-LAST_WORDS_CHARS);
+    });
+    child.stderr?.once("close", () => {
+      if (child.exitCode) mainLogger.warn("[tts] synth process exited", { code: child.exitCode, lastWords });
+    });
     child.on("message", (reply: SynthReply) => this.#take(reply));
     // A process that can't be started never exits.
     child.once("error", () => this.#exited(child));

@@ -1,10 +1,11 @@
+import { ListenToggle } from "../audio/ListenToggle.tsx";
 import type { ReaderPart } from "../ReaderParts.tsx";
 import { ReaderDisplayButton, ReaderFontSizeControl, ReaderThemeToggle } from "./DisplayControls.tsx";
 import { ReaderMenu } from "./ReaderMenu.tsx";
 import { ReaderUserMenuMount } from "./ReaderUserMenuMount.tsx";
 
 /** Right after the book's title. */
-export const TITLE_ACTIONS: readonly ReaderPart[] = [];
+export const TITLE_ACTIONS: readonly ReaderPart[] = [{ Part: ListenToggle }];
 
 /** At the end of the header, from left to right. */
 export const HEADER_ACTIONS: readonly ReaderPart[] = [

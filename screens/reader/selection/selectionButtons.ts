@@ -1,4 +1,5 @@
 import type { ComponentType } from "react";
+import { PlayFromHereButton } from "../audio/PlayFromHereButton.tsx";
 import type { PendingPassage } from "./useTextSelection.ts";
 
 export interface SelectionButtonProps {
@@ -6,4 +7,4 @@ export interface SelectionButtonProps {
 }
 
 /** From left to right, each a `PassageButton`. The bar is there once it has a button. */
-export const SELECTION_BUTTONS: readonly ComponentType<SelectionButtonProps>[] = [];
+export const SELECTION_BUTTONS: readonly ComponentType<SelectionButtonProps>[] = [PlayFromHereButton];

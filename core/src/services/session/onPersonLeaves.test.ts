@@ -20,7 +20,8 @@ const IMPERSONAL = [
   "usePendingVerificationStore",
   // Like the voices, it belongs to this computer.
   "useTtsSettingsStore",
-  // Goes with the reader's screen.
+  // Go with the reader's screen.
+  "useListeningStore",
   "useReaderTurnStore",
 ];
 

@@ -60,6 +60,16 @@ export async function listAudiobookChapters({ bookId, voiceId, contentHash }: Au
   );
 }
 
+/** The texts of the cues make the rows themselves large. */
+export async function countAudiobookChapters({ bookId, voiceId, contentHash }: AudiobookKey): Promise<number> {
+  const host = await getSqliteHost();
+  const [row] = await host.queryAll<{ chapters: number }>(
+    `SELECT COUNT(*) AS chapters FROM tts_audio WHERE ${OF_AUDIOBOOK}`,
+    [bookId, voiceId, contentHash],
+  );
+  return row?.chapters ?? 0;
+}
+
 export interface AudiobookSummary extends AudiobookKey {
   title: string;
   bytes: number;

@@ -1,0 +1,32 @@
+import { expect, test } from "vitest";
+import { chapterForPage } from "../cues/chapterStarts.ts";
+import type { ChapterRow } from "../rows/audiobookRows.ts";
+import { chapterDurationsSec, locateBookTime } from "./bookTimeline.ts";
+
+const CHAPTERS = [0, 100, 200, 300].map((rawStart, index) => ({ chapterId: `ch-${index}`, rawStart }));
+
+test("parts that aren't baked count as long as the others on average", () => {
+  const rows = [60_000, 120_000].map(
+    (duration_ms, index) => ({ chapter_id: `ch-${index}`, duration_ms }) as ChapterRow,
+  );
+  const durations = chapterDurationsSec(CHAPTERS, rows);
+  expect(durations).toEqual([60, 120, 90, 90]);
+  expect([0, 59, 60, 324, 360, 999].map((seconds) => locateBookTime(durations, seconds))).toEqual([
+    { index: 0, offset: 0 },
+    { index: 0, offset: 59 },
+    { index: 1, offset: 0 },
+    { index: 3, offset: 54 },
+    { index: 3, offset: 90 },
+    { index: 3, offset: 729 },
+  ]);
+  expect([chapterDurationsSec(CHAPTERS, []), locateBookTime([], 5)]).toEqual([[0, 0, 0, 0], { index: 0, offset: 5 }]);
+});
+
+test.each([
+  ["stays while some of it is there", 150, 250, "ch-2", "ch-2"],
+  ["is that of the page's beginning", 150, 250, "ch-3", "ch-1"],
+  ["is left when its last line is gone", 200, 250, "ch-1", "ch-2"],
+  ["is the last one at the end", 310, 400, null, "ch-3"],
+])("the part heard from a page %s", (_case, rawStart, rawEnd, active, expected) => {
+  expect(chapterForPage(CHAPTERS, { rawStart, rawEnd }, active)).toBe(expected);
+});

@@ -1,0 +1,97 @@
+import { useCallback, useEffect, useState } from "react";
+import { clientLogger } from "#core/base/logging/clientLogger.ts";
+import { deleteAudiobook } from "../generation/deleteAudiobook.ts";
+import { type PrebakePhase, useAudiobookJobStore } from "../generation/useAudiobookJobStore.ts";
+import type { AudiobookRow } from "../rows/audiobookRows.ts";
+import type { VoiceRow } from "../rows/voiceRows.ts";
+import { useBookVoiceStore } from "../useBookVoiceStore.ts";
+import { loadSpeakerData } from "./loadSpeakerData.ts";
+
+export type BookSpeaker = ReturnType<typeof useBookSpeaker>;
+
+/** What can be done about a book's audio, for its card and for the player. */
+export function useBookSpeaker(bookId: string, language: string) {
+  const chosenVoice = useBookVoiceStore(({ byBook }) => byBook[bookId]);
+  const job = useAudiobookJobStore(({ jobs }) => jobs[bookId]);
+  const { loading, voices, readyRow, chapterCount, refresh } = useBookSpeakerData(bookId, language, chosenVoice);
+  const [open, setOpen] = useState(false);
+
+  const { phase, baked } = job ?? {};
+  useEffect(() => {
+    clientLogger.info("[useBookSpeaker] job", { bookId, phase: phase ?? null, baked: baked ?? null });
+    refresh();
+  }, [bookId, phase, baked, refresh]);
+
+  const { start, pause, cancel } = useAudiobookJobStore.getState();
+  const { choose } = useBookVoiceStore.getState();
+  return {
+    /** Until it is known what there is. */
+    loading,
+    language,
+    /** Those installed for the book's language, the best first. */
+    voices,
+    ready: readyRow?.status === "ready",
+    partial: readyRow?.status === "partial",
+    bakedChapters: baked ?? chapterCount,
+    phase: phase ?? ("idle" satisfies "idle" | PrebakePhase),
+    errored: phase === "error",
+    paused: phase === "paused",
+    /** Empty when there is none. */
+    selectedVoice: chosenVoice ?? readyRow?.voice_id ?? voices[0]?.voice_id ?? "",
+    progress: {
+      done: job?.done ?? 0,
+      total: job?.total ?? 0,
+      chapter: job?.chapter ?? "",
+      sentence: job?.sentence ?? "",
+    },
+    /** Whether this speaker's own popover is open. */
+    open,
+    /** Starts nothing. */
+    selectVoice: (voiceId: string) => choose(bookId, voiceId),
+    toggleOpen: () => setOpen((isOpen) => !isOpen),
+    collapse: () => setOpen(false),
+    /** Makes what is missing of the audio. */
+    generate(voiceId: string) {
+      choose(bookId, voiceId);
+      start(bookId, voiceId, chapterCount, refresh, () => setOpen(false));
+    },
+    pause: () => pause(bookId),
+    cancel: () => cancel(bookId),
+    /** Gives the bytes that are free now. */
+    async deleteAudio(): Promise<number> {
+      setOpen(false);
+      if (!readyRow) return 0;
+      const { voice_id: voiceId, content_hash: contentHash } = readyRow;
+      const bytes = await deleteAudiobook({ bookId, voiceId, contentHash });
+      refresh();
+      return bytes;
+    },
+  };
+}
+
+interface SpeakerData {
+  loading: boolean;
+  voices: VoiceRow[];
+  /** The audiobook that is selected, complete or not. */
+  readyRow?: AudiobookRow;
+  chapterCount: number;
+}
+
+const NOTHING_YET: SpeakerData = { loading: true, voices: [], chapterCount: 0 };
+
+function useBookSpeakerData(bookId: string, language: string, chosenVoice: string | undefined) {
+  const [data, setData] = useState(NOTHING_YET);
+  const [request, setRequest] = useState(0);
+  // biome-ignore lint/correctness/useExhaustiveDependencies: each request reads anew
+  useEffect(() => {
+    let isCurrent = true;
+    loadSpeakerData(bookId, language, chosenVoice).then(
+      (loaded) => isCurrent && setData({ ...loaded, loading: false }),
+      (error: unknown) => clientLogger.report.error("[useBookSpeaker] load failed", error, { bookId }),
+    );
+    return () => {
+      isCurrent = false;
+    };
+  }, [bookId, language, chosenVoice, request]);
+  return { ...data, refresh: useCallback(() => setRequest((count) => count + 1), []) };
+}

@@ -1,0 +1,78 @@
+import { bookLanguageName } from "#core/base/language/bookLanguages.ts";
+import { type DesktopTranslate, useDesktopT } from "#core/base/locale/translate.ts";
+import { platform } from "#core/base/registry/platform.ts";
+import { useReaderStore } from "#core/reader/useReaderStore.ts";
+import type { BookSpeaker } from "./useBookSpeaker.ts";
+
+/** What the player says in place of the spoken sentence. */
+export interface ReaderAudioNotice {
+  /** Empty: nothing. */
+  text: string;
+  testId?: string;
+  /** There is nothing to hear: the player shows no times. */
+  silent?: boolean;
+  busy?: boolean;
+  /** Percent of the book that is made. */
+  baked?: number;
+  action?: { label: string; testId: string; onClick: () => void };
+}
+
+/** What the notice depends on of the player's state. */
+interface HeardAudio {
+  error: string | null;
+  /** The chapter of the page has no audio, though others have. */
+  ungenerated: boolean;
+}
+
+export function useReaderAudioNotice(audio: HeardAudio, speaker: BookSpeaker): ReaderAudioNotice {
+  const t = useDesktopT();
+  const language = useReaderStore(({ book }) => book?.language ?? "");
+  const { loading, voices, phase, ready, partial } = speaker;
+  if (audio.error !== null) return { text: audio.error, testId: "reader-audio-error" };
+  if (!loading && voices.length === 0) {
+    const action = { label: t("tts.voices.title"), testId: "reader-notice-voices", onClick: goToVoices };
+    return { text: noVoiceText(t, language), testId: "reader-no-voice", silent: true, action };
+  }
+  if (!audio.ungenerated && (loading || ready || partial)) return { text: "" };
+  if (phase === "generating" || phase === "paused") return generationNotice(speaker, t);
+  const onClick = () => speaker.generate(speaker.selectedVoice);
+  const action = { label: t("tts.speaker.generate"), testId: "reader-notice-generate", onClick };
+  return {
+    text: t("tts.player.ungenerated"),
+    testId: "reader-chapter-ungenerated",
+    silent: true,
+    ...(phase === "idle" && { action }),
+  };
+}
+
+function generationNotice(speaker: BookSpeaker, t: DesktopTranslate): ReaderAudioNotice {
+  const { progress, phase } = speaker;
+  const { chapter, done, total } = progress;
+  const common = { silent: true, baked: bakedPercent(speaker) };
+  if (phase === "paused") {
+    const onClick = () => speaker.generate(speaker.selectedVoice);
+    const action = { label: t("tts.speaker.resume"), testId: "reader-notice-resume", onClick };
+    return { ...common, text: t("tts.player.genPaused", { done, total }), testId: "reader-gen-paused", action };
+  }
+  const action = { label: t("tts.speaker.pause"), testId: "reader-notice-pause", onClick: speaker.pause };
+  const text = t("tts.player.generating", { chapter, done, total });
+  return { ...common, text, testId: "reader-generating", busy: true, action };
+}
+
+/** How much of a running job is done. */
+export function bakedPercent({ progress: { done, total } }: Pick<BookSpeaker, "progress">): number {
+  return total > 0 ? Math.round((done / total) * 100) : 0;
+}
+
+export function noVoiceText(t: DesktopTranslate, language: string): string {
+  return t("tts.player.noVoice", { lang: bookLanguageLabel(language) });
+}
+
+/** Empty for no language. */
+export function bookLanguageLabel(code: string): string {
+  return code && bookLanguageName(code);
+}
+
+export function goToVoices(): void {
+  platform.navigate("/voices");
+}

@@ -1,0 +1,152 @@
+import { existsSync, readdirSync, readFileSync, statSync } from "node:fs";
+import { join } from "node:path";
+import { beforeAll, expect, test } from "vitest";
+import { enlargeText, goToPage, openBook, pageCount, pageNumber, shownText } from "./app/reader.ts";
+import {
+  generateAudiobook,
+  heard,
+  installVoice,
+  openPlayer,
+  pressPlay,
+  scrubTo,
+  speakFaster,
+  waitForSound,
+} from "./app/speech.ts";
+import { startWithBooks } from "./startWithBooks.ts";
+import { story } from "./story.ts";
+import { startVoiceServer } from "./voice-server/startVoiceServer.ts";
+
+const ANNA = "de_DE-anna-medium";
+const EMIL = "de_DE-emil-low";
+
+let shelf: Awaited<ReturnType<typeof startWithBooks>>;
+beforeAll(async () => {
+  const { env } = await startVoiceServer();
+  shelf = await startWithBooks(env);
+  for (const voice of [ANNA, EMIL, "ja_JP-yuki-medium"]) await installVoice(shelf.program, voice);
+});
+
+async function expectSpokenWordLit(): Promise<void> {
+  const { program } = shelf;
+  await waitForSound(program);
+  await pressPlay(program);
+  const { lit, cue } = await heard(program);
+  expect(lit).toEqual([{ text: cue?.text, rawStart: cue?.rawStart }]);
+  await pressPlay(program);
+}
+
+test("the lit word is the spoken one: after scrubbing, over a turned page, in another voice, in larger text", async () => {
+  const { program } = shelf;
+  const { page } = program;
+  const book = shelf.addLocalBook("spoken", story("Ida", 120), { pageTurn: { l: "flip", m: "flip", s: "flip" } }, "de");
+  await openBook(program, book);
+  await pageCount(program);
+  await generateAudiobook(program);
+  await expect.poll(() => audiobook(book)?.status, { timeout: 30_000 }).toBe("ready");
+
+  await scrubTo(program, 0.5);
+  await expectSpokenWordLit();
+  expect(await pageNumber(program)).toBeGreaterThan(1);
+
+  const before = await pageNumber(program);
+  await speakFaster(program, 8);
+  await page.getByTestId("page-curl").waitFor({ state: "attached", timeout: 30_000 });
+  await speakFaster(program, 1);
+  await expectSpokenWordLit();
+  expect(await pageNumber(program)).toBeGreaterThan(before);
+
+  await program.click("dock-voice");
+  await program.click(`dock-voice-${EMIL}`);
+  await program.click("reader-notice-generate");
+  await expect.poll(() => audiobook(book, EMIL)?.status, { timeout: 30_000 }).toBe("ready");
+  await expectSpokenWordLit();
+  await program.click("dock-voice");
+  await program.click(`dock-voice-${ANNA}`);
+  await expectSpokenWordLit();
+
+  await enlargeText(program, 6);
+  await pageCount(program);
+  await expectSpokenWordLit();
+}, 120_000);
+
+test("in Japanese nothing lights up, but the pages turn", async () => {
+  const { program } = shelf;
+  const text = "吾輩は猫である。名前はまだ無い。どこで生れたかとんと見当がつかぬ。\n\n".repeat(60);
+  await openBook(program, shelf.addLocalBook("japanese", text, {}, "ja"));
+  await pageCount(program);
+  await generateAudiobook(program);
+  await scrubTo(program, 0.7);
+  await expect.poll(() => pageNumber(program)).toBeGreaterThan(1);
+  expect((await heard(program)).lit).toEqual([]);
+}, 60_000);
+
+test("a book opens where it was last heard, and is played from the top of that page", async () => {
+  const { program } = shelf;
+  const text = story("Otto", 120);
+  const book = shelf.addLocalBook("kept", text, {}, "de");
+  await openBook(program, book);
+  await pageCount(program);
+  await generateAudiobook(program);
+  await expect.poll(() => audiobook(book)?.status, { timeout: 30_000 }).toBe("ready");
+  await scrubTo(program, 0.6);
+  await waitForSound(program);
+  const left = await shownText(program);
+
+  await program.restart();
+  await program.load(`/read/${book}`);
+  // Without the player the page has more room.
+  await expect.poll(() => shownText(program)).toMatch(left);
+  await pageCount(program);
+  await openPlayer(program);
+  await program.page.locator('[data-testid="dock-play"]:enabled').waitFor();
+  await pressPlay(program);
+  await waitForSound(program);
+  await pressPlay(program);
+  const { cue } = await heard(program);
+  const top = text.indexOf(left.slice(0, "Chapter 2".length));
+  expect((cue?.rawStart ?? Number.NaN) - top).toBeLessThan(40);
+  expect(cue?.rawStart).toBeGreaterThanOrEqual(top);
+}, 60_000);
+
+test("a bake that lost its helper goes on with what is missing", async () => {
+  const { program } = shelf;
+  const book = shelf.addLocalBook("cut off", story("Uwe", 3000), {}, "de");
+  await openBook(program, book);
+  await pageCount(program);
+  await generateAudiobook(program);
+  await expect.poll(() => chapterFiles(book).length).toBeGreaterThan(2);
+  killSpeechHelper();
+  await expect.poll(() => program.log()).toContain("tts synth process exited");
+  const before = chapterFiles(book);
+  expect(audiobook(book)?.status).toBe("partial");
+
+  await program.restart();
+  await program.load(`/read/${book}`);
+  await goToPage(program, await pageCount(program));
+  await openPlayer(program);
+  await program.click("reader-notice-generate");
+  await expect.poll(() => chapterFiles(book).length).toBeGreaterThan(before.length);
+  expect(chapterFiles(book).slice(0, before.length)).toEqual(before);
+}, 60_000);
+
+function killSpeechHelper(): void {
+  const { pid } = shelf.program;
+  const children = readFileSync(`/proc/${pid}/task/${pid}/children`, "utf8").trim().split(" ");
+  const helper = children.find((child) => readFileSync(`/proc/${child}/cmdline`, "utf8").includes("tts-synth-uproc"));
+  process.kill(Number(helper), "SIGKILL");
+}
+
+function audiobook(bookId: string, voiceId = ANNA): { status: string } | undefined {
+  const rows = shelf.program.database().prepare("SELECT status FROM tts_audiobooks WHERE book_id = ? AND voice_id = ?");
+  return rows.get(bookId, voiceId) as { status: string } | undefined;
+}
+
+/** The names of the baked chapters with the time at which each was written, in the order of the book. */
+function chapterFiles(bookId: string): string[] {
+  const folder = join(shelf.program.profile, "media", "audiobooks", bookId, ANNA);
+  if (!existsSync(folder)) return [];
+  const files = readdirSync(folder, { recursive: true, encoding: "utf8" }).filter((name) => name.endsWith(".wav"));
+  return files
+    .sort((a, b) => Number(/\d+(?=\.wav)/.exec(a)) - Number(/\d+(?=\.wav)/.exec(b)))
+    .map((name) => `${name} ${statSync(join(folder, name)).mtimeMs}`);
+}

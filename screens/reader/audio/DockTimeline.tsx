@@ -1,0 +1,95 @@
+import type { KeyboardEvent, MouseEvent } from "react";
+import { useDesktopT } from "#core/base/locale/translate.ts";
+import type { ReaderAudioNotice } from "#core/speech/speaker/useReaderAudioNotice.ts";
+import { Icon } from "#design/foundations/Icon.tsx";
+import { cssVars } from "#design/foundations/markup.ts";
+import { DockButton } from "./DockButton.tsx";
+import type { ReaderAudio } from "./useReaderAudio.ts";
+
+/** In parts of the whole book. */
+const SCRUB_KEY_STEPS: Record<string, number> = { ArrowLeft: -0.02, ArrowRight: 0.02 };
+
+interface DockTimelineProps {
+  audio: ReaderAudio;
+  notice: ReaderAudioNotice;
+}
+
+/** The spoken sentence or a notice, and the place in the whole book. */
+export function DockTimeline({ audio, notice }: DockTimelineProps) {
+  const { text, testId, busy, action, silent } = notice;
+  const scale = silent ? 0 : 1;
+  const played = Math.round(audio.position * 100 * scale);
+  const baked = notice.baked ?? Math.max(0, Math.round(audio.synthesized * 100 * scale) - played);
+  return (
+    <div className="corvane-dock-mid">
+      <div className="corvane-dock-line">
+        {busy && <Icon name="loader" size={13} className="corvane-dock-busy" />}
+        <span className="corvane-dock-sentence" data-testid={testId} title={text || audio.sentence} dir="auto">
+          {text || audio.sentence}
+        </span>
+        {action && (
+          <DockButton className="corvane-dock-act" data-testid={action.testId} onClick={action.onClick}>
+            {action.label}
+          </DockButton>
+        )}
+        <span className="corvane-dock-time">
+          {formatClock(audio.bookElapsedSec * scale)} / {formatClock(audio.bookTotalSec * scale)}
+        </span>
+      </div>
+      <DockScrubber played={played} baked={baked} position={audio.position} seek={audio.seekBook} />
+    </div>
+  );
+}
+
+interface DockScrubberProps {
+  /** Percent. */
+  played: number;
+  baked: number;
+  position: number;
+  seek: (fraction: number) => void;
+}
+
+function DockScrubber({ played, baked, position, seek }: DockScrubberProps) {
+  const t = useDesktopT();
+  const seekToPointer = ({ clientX, currentTarget }: MouseEvent<HTMLElement>) => {
+    const { left, width } = currentTarget.getBoundingClientRect();
+    seek((clientX - left) / width);
+  };
+  const seekByKey = (event: KeyboardEvent) => {
+    const step = SCRUB_KEY_STEPS[event.key];
+    if (step === undefined) return;
+    // The same keys turn pages.
+    event.preventDefault();
+    seek(Math.min(Math.max(position + step, 0), 1));
+  };
+  return (
+    <div
+      role="slider"
+      tabIndex={0}
+      className="corvane-dock-scrub corvane-ia"
+      data-testid="dock-scrubber"
+      data-interactive=""
+      aria-label={t("tts.player.scrubber")}
+      aria-valuenow={played}
+      aria-valuemin={0}
+      aria-valuemax={100}
+      onClick={seekToPointer}
+      onKeyDown={seekByKey}
+    >
+      <div
+        className="corvane-dock-track"
+        style={cssVars({ "--dock-played": `${played}%`, "--dock-baked": `${baked}%` })}
+      >
+        <span className="corvane-dock-played" />
+        <span className="corvane-dock-baked" />
+        <span className="corvane-dock-knob" />
+      </div>
+    </div>
+  );
+}
+
+/** Minutes, also beyond an hour, and seconds. */
+export function formatClock(seconds: number): string {
+  const whole = Math.max(0, Math.floor(seconds));
+  return [Math.floor(whole / 60), whole % 60].map((part) => String(part).padStart(2, "0")).join(":");
+}

@@ -1,0 +1,87 @@
+import { useEffect, useLayoutEffect, useState } from "react";
+import { clientLogger } from "#core/base/logging/clientLogger.ts";
+import { messageOf } from "#core/base/logging/messageOf.ts";
+import { useReaderStore } from "#core/reader/useReaderStore.ts";
+import type { ChapterStart } from "#core/speech/cues/chapterStarts.ts";
+import { chapterRawStarts } from "#core/speech/generation/prebakeChapters.ts";
+import { useAudiobookJobStore } from "#core/speech/generation/useAudiobookJobStore.ts";
+import { useAudiobookPlaybackStore } from "#core/speech/playback/useAudiobookPlaybackStore.ts";
+import {
+  type ChapterRow,
+  listAudiobookChapters,
+  listBookAudiobooks,
+  pickAudiobookRow,
+} from "#core/speech/rows/audiobookRows.ts";
+import { useBookVoiceStore } from "#core/speech/useBookVoiceStore.ts";
+import { loadSentenceStarts } from "#core/text/sentences/enrichSentences.ts";
+
+interface TrackRows {
+  voiceId: string;
+  contentHash: string;
+  rows: ChapterRow[];
+}
+
+const NO_ROWS: readonly ChapterRow[] = [];
+const NO_CHAPTERS: readonly ChapterStart[] = [];
+
+/** Finds the open book's audiobook and hands it to the player, again whenever more of it is there. */
+export function useAudiobookTrack(bookId: string) {
+  const audio = useAudiobookTrackRows(bookId);
+  const chapters = useReaderChapters(!!audio);
+  const title = useReaderStore(({ book }) => book?.title ?? "");
+  // Before the effects of the player, which may start it at once.
+  useLayoutEffect(() => {
+    const { loadTrack, pause } = useAudiobookPlaybackStore.getState();
+    // The voice that was left for one without audio would speak on, and nothing here could stop it.
+    if (audio === null) pause();
+    if (audio && chapters.length > 0) loadTrack({ bookId, title, ...audio, chapters });
+  }, [audio, chapters, bookId, title]);
+  return { rows: audio?.rows ?? NO_ROWS, chapters };
+}
+
+/** Null when there are none, undefined until that is known. */
+function useAudiobookTrackRows(bookId: string): TrackRows | null | undefined {
+  const [found, setFound] = useState<TrackRows | null>();
+  const baked = useAudiobookJobStore(({ jobs }) => jobs[bookId]?.baked);
+  const phase = useAudiobookJobStore(({ jobs }) => jobs[bookId]?.phase);
+  const chosenVoice = useBookVoiceStore(({ byBook }) => byBook[bookId]);
+  // biome-ignore lint/correctness/useExhaustiveDependencies: a job that goes on has made new rows
+  useEffect(() => {
+    let isCurrent = true;
+    findTrackRows(bookId, chosenVoice).then(
+      (rows) => isCurrent && setFound(rows),
+      (error: unknown) => clientLogger.warn("[readerAudio] no rows", { bookId, err: messageOf(error) }),
+    );
+    return () => {
+      isCurrent = false;
+    };
+  }, [bookId, chosenVoice, baked, phase]);
+  return found;
+}
+
+async function findTrackRows(bookId: string, chosenVoice: string | undefined): Promise<TrackRows | null> {
+  const row = pickAudiobookRow(await listBookAudiobooks(bookId), chosenVoice);
+  if (!row) return null;
+  const track = { voiceId: row.voice_id, contentHash: row.content_hash };
+  return { ...track, rows: await listAudiobookChapters({ bookId, ...track }) };
+}
+
+/** Only a book with audio needs them. */
+function useReaderChapters(hasAudio: boolean): readonly ChapterStart[] {
+  const [chapters, setChapters] = useState(NO_CHAPTERS);
+  const rawContent = useReaderStore((state) => state.rawContent);
+  const toc = useReaderStore((state) => state.rawApiToc);
+  const title = useReaderStore(({ book }) => book?.title ?? "");
+  useEffect(() => {
+    if (!hasAudio) return;
+    let isCurrent = true;
+    loadSentenceStarts(rawContent).then(
+      (starts) => isCurrent && setChapters(chapterRawStarts(rawContent, toc, title, starts)),
+      (error: unknown) => clientLogger.warn("[readerAudio] no chapters", { err: messageOf(error) }),
+    );
+    return () => {
+      isCurrent = false;
+    };
+  }, [hasAudio, rawContent, toc, title]);
+  return hasAudio ? chapters : NO_CHAPTERS;
+}

@@ -1,0 +1,24 @@
+import { create } from "zustand";
+import { useAudiobookPlaybackStore } from "#core/speech/playback/useAudiobookPlaybackStore.ts";
+
+interface ListeningState {
+  /** Whether the player is open. */
+  listening: boolean;
+  open(): void;
+  /** Also pauses. */
+  stop(): void;
+  toggle(): void;
+}
+
+export const useListeningStore = create<ListeningState>((set, get) => ({
+  listening: false,
+  open: () => set({ listening: true }),
+  stop() {
+    set({ listening: false });
+    useAudiobookPlaybackStore.getState().pause();
+  },
+  toggle() {
+    if (get().listening) get().stop();
+    else get().open();
+  },
+}));

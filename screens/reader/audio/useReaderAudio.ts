@@ -1,0 +1,134 @@
+import { useCallback, useEffect, useMemo, useRef } from "react";
+import { useDesktopT } from "#core/base/locale/translate.ts";
+import { useReaderStore } from "#core/reader/useReaderStore.ts";
+import type { ChapterStart } from "#core/speech/cues/chapterStarts.ts";
+import { type AudioCue, parseVttCues } from "#core/speech/cues/vttCues.ts";
+import { findSpeech } from "#core/speech/playback/findSpeech.ts";
+import { useAudiobookPlaybackStore } from "#core/speech/playback/useAudiobookPlaybackStore.ts";
+import type { ChapterRow } from "#core/speech/rows/audiobookRows.ts";
+import { sentenceAtRawOffset } from "#core/text/sentences/sentences.ts";
+import { useAudiobookTrack } from "./useAudiobookTrack.ts";
+import { useBookPosition } from "./useBookPosition.ts";
+import { type GoToPageFor, useFollowPlayback, usePageSync } from "./usePageSync.ts";
+import { useSpokenCue } from "./useSpokenCue.ts";
+import { useWordHighlight } from "./useWordHighlight.ts";
+
+export type ReaderAudio = ReturnType<typeof useReaderAudio>;
+
+/** Plays the open book's audio in step with its pages. To be used once, as long as the reader is on the screen. */
+export function useReaderAudio(bookId: string) {
+  const t = useDesktopT();
+  const { rows, chapters } = useAudiobookTrack(bookId);
+  const activeChapterId = useAudiobookPlaybackStore((state) => state.activeChapterId);
+  const activeIndex = chapters.findIndex(({ chapterId }) => chapterId === activeChapterId);
+  const activeRow = activeIndex < 0 ? undefined : rows.find((row) => row.chapter_id === activeChapterId);
+  const vtt = activeRow?.vtt ?? "";
+  const cues = useMemo(() => parseVttCues(vtt), [vtt]);
+  const spoken = useSpokenCue(cues);
+
+  usePauseOnLeave();
+  useWordHighlight(spoken);
+  usePauseForWordCard();
+  const goToPageFor = usePageSync(chapters);
+  useFollowPlayback(spoken);
+  const { seekBook, ...position } = useBookPosition(chapters, rows, activeIndex);
+  const { rest, ...transport } = useDockTransport(cues, goToPageFor);
+  useDoubleClickToSeek(chapters, rows, rest);
+
+  const isPlaying = useAudiobookPlaybackStore((state) => state.isPlaying);
+  const hasError = useAudiobookPlaybackStore((state) => state.error !== null);
+  return {
+    /** The active chapter can be heard. */
+    hasAudio: activeRow !== undefined,
+    /** It can't, though others can. */
+    ungenerated: activeIndex >= 0 && activeRow === undefined && rows.length > 0,
+    isPlaying,
+    error: hasError ? t("tts.player.error") : null,
+    canPrev: activeIndex > 0,
+    canNext: activeIndex >= 0 && activeIndex < chapters.length - 1,
+    ...position,
+    /** To a fraction of the whole book. */
+    seekBook(fraction: number) {
+      seekBook(fraction);
+      rest();
+    },
+    sentence: useSpokenSentence(spoken),
+    ...transport,
+    setSpeed: useAudiobookPlaybackStore((state) => state.setSpeed),
+  };
+}
+
+function usePauseOnLeave(): void {
+  useEffect(() => () => useAudiobookPlaybackStore.getState().pause(), []);
+}
+
+/** A word is studied in silence; afterwards the book goes on. */
+function usePauseForWordCard(): void {
+  const hasCard = useReaderStore((state) => state.selectedWord !== null);
+  const hasPaused = useRef(false);
+  useEffect(() => {
+    const { el, isPlaying, pause, toggle } = useAudiobookPlaybackStore.getState();
+    if (hasCard && isPlaying) {
+      pause();
+      hasPaused.current = true;
+    } else if (!hasCard && hasPaused.current) {
+      hasPaused.current = false;
+      if (el?.paused) toggle(0);
+    }
+  }, [hasCard]);
+}
+
+/** The spoken sentence, while it is on the page. */
+function useSpokenSentence(cue: AudioCue | undefined): string {
+  const page = useReaderStore((state) => state.currentPage);
+  const sentence = page && cue && sentenceAtRawOffset(page.sentences, cue.rawStart);
+  return sentence && !sentence.isChapterHeading ? sentence.displayText.trim() : "";
+}
+
+function useDockTransport(cues: readonly AudioCue[], goToPageFor: GoToPageFor) {
+  const isPlaying = useAudiobookPlaybackStore((state) => state.isPlaying);
+  const pageStart = useReaderStore((state) => state.currentPage?.rawStart);
+  /** The page on which the player was stopped, or set to another place, until it is left. */
+  const restsOn = useRef<number | undefined>(undefined);
+  const wasPlaying = useRef(false);
+  useEffect(() => {
+    restsOn.current = wasPlaying.current && !isPlaying ? pageStart : undefined;
+    wasPlaying.current = isPlaying;
+  }, [isPlaying, pageStart]);
+
+  const rest = useCallback(() => {
+    restsOn.current = useReaderStore.getState().currentPage?.rawStart;
+  }, []);
+
+  const goNeighbour = (step: "prev" | "next") => {
+    useAudiobookPlaybackStore.getState()[step]();
+    goToPageFor(useAudiobookPlaybackStore.getState().activeChapterId ?? "");
+  };
+  return {
+    /** Goes on where it stopped; once the page was turned, it begins at the top of the page. */
+    toggle() {
+      const { toggle, playFromPage } = useAudiobookPlaybackStore.getState();
+      const fromTime = cues.find(({ rawStart }) => rawStart >= (pageStart ?? 0))?.start ?? 0;
+      if (restsOn.current !== undefined) toggle(fromTime);
+      else playFromPage(fromTime);
+    },
+    prevChapter: () => goNeighbour("prev"),
+    nextChapter: () => goNeighbour("next"),
+    rest,
+  };
+}
+
+function useDoubleClickToSeek(chapters: readonly ChapterStart[], rows: readonly ChapterRow[], rest: () => void): void {
+  useEffect(() => {
+    const seekToWord = ({ target }: MouseEvent) => {
+      const word = target instanceof Element && target.closest<HTMLElement>("[data-word]");
+      const place = word && findSpeech({ chapters, rows }, Number(word.dataset.rawStart));
+      if (!place) return;
+      const { goChapter, isPlaying } = useAudiobookPlaybackStore.getState();
+      goChapter(place.chapterId, isPlaying, place.start);
+      rest();
+    };
+    document.addEventListener("dblclick", seekToWord);
+    return () => document.removeEventListener("dblclick", seekToWord);
+  }, [chapters, rows, rest]);
+}
