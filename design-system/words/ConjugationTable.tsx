@@ -1,4 +1,5 @@
 import { Fragment } from "react";
+import { flagAttr } from "../foundations/markup.ts";
 import { Skeleton } from "../foundations/Skeleton.tsx";
 
 export interface ConjugationRow {
@@ -8,6 +9,7 @@ export interface ConjugationRow {
 }
 
 export interface ConjugationGridProps {
+  /** The heads; none where each row is a tense of its own. */
   tenses: readonly string[];
   rows: readonly ConjugationRow[];
   paper?: string;
@@ -28,9 +30,10 @@ export function ConjugationGrid({ tenses, rows, paper, testId }: ConjugationGrid
       data-testid={testId}
       className="conjugation-grid"
       data-tenses={tenses.length > 1 ? "2" : undefined}
+      data-headless={flagAttr(tenses.length === 0)}
       data-paper={paper}
     >
-      <span />
+      {tenses.length > 0 && <span />}
       {tenses.map((tense) => (
         <span key={tense} className="conjugation-tense">
           {tense}

@@ -2,6 +2,7 @@ import type { ComponentPropsWithRef, ReactNode } from "react";
 import { flagAttr, mergeClassNames } from "../foundations/markup.ts";
 import { usePaper } from "../foundations/PaperContext.ts";
 import { SKELETON_HOST_CLASS, Skeleton } from "../foundations/Skeleton.tsx";
+import { useCompactAttr } from "../foundations/sizeClass.ts";
 
 interface PartProps {
   children?: ReactNode;
@@ -88,6 +89,23 @@ export function WordCardSource({ children }: PartProps) {
   return (
     <div data-testid="word-popover-source" className="word-card-source">
       {children}
+    </div>
+  );
+}
+
+/** What can be done with the word. */
+export function WordCardActions({ children }: PartProps) {
+  return (
+    <div data-testid="word-popover-actions">
+      <div
+        data-testid="word-card-footer"
+        className="word-card-footer"
+        data-variant="buttons"
+        data-paper={usePaper()}
+        data-compact={useCompactAttr()}
+      >
+        {children}
+      </div>
     </div>
   );
 }

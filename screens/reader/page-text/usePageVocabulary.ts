@@ -13,11 +13,11 @@ const none: PageVocabulary = { entries: [], numbers: new Map() };
 
 /** The marked words of the page on screen, numbered as in its margin. The compact layout has no margin. */
 export function usePageVocabulary(): PageVocabulary {
-  const all = useReaderStore((state) => state.vocabularyEntries);
+  const markedWords = useReaderStore((state) => state.markedWordsMap);
   const displayText = useReaderStore((state) => state.currentPage?.displayText ?? "");
   const compact = useCompact();
   return useMemo(() => {
-    const entries = compact ? [] : pageVocabularyEntries(all, displayText);
+    const entries = compact ? [] : pageVocabularyEntries(markedWords, displayText);
     return entries.length > 0 ? { entries, numbers: vocabMarginNumbers(entries) } : none;
-  }, [all, displayText, compact]);
+  }, [markedWords, displayText, compact]);
 }

@@ -1,7 +1,9 @@
-import { useState } from "react";
+import { type MouseEvent, useState } from "react";
+import { isFullFeatureBook } from "#core/base/language/bookLanguages.ts";
 import { useBookPrefsStore } from "#core/reader/preferences/useBookPrefsStore.ts";
 import { isSettledStatus, useReadingPrefsStore } from "#core/reader/preferences/useReadingPrefsStore.ts";
 import { useReaderStore } from "#core/reader/useReaderStore.ts";
+import { openWordCard } from "#core/study/lookup/wordCard.ts";
 import { PaginationProgress, ReaderSkeleton } from "#design/reader/ReaderStates.tsx";
 import { ReaderParagraphs } from "../page-text/ReaderParagraphs.tsx";
 import { LayoutFailed } from "./LayoutFailed.tsx";
@@ -24,7 +26,21 @@ function useReaderContentReady(): boolean {
 function PageText() {
   const paragraphs = useReaderStore((state) => state.classifiedParagraphs);
   const markedWords = useReaderStore((state) => state.markedWordsMap);
-  return <ReaderParagraphs paragraphs={paragraphs} page={useShownPage()} markedWords={markedWords} />;
+  const isInteractive = useReaderStore(({ book }) => isFullFeatureBook(book));
+  return (
+    <ReaderParagraphs
+      paragraphs={paragraphs}
+      page={useShownPage()}
+      markedWords={markedWords}
+      onWordClick={isInteractive ? lookUpTappedWord : undefined}
+    />
+  );
+}
+
+function lookUpTappedWord(word: string, event: MouseEvent, sentence: string, rawStart: number): void {
+  // A drag inside a word, or a double click, selects.
+  if (window.getSelection()?.isCollapsed === false) return;
+  void openWordCard(word, { x: event.clientX, y: event.clientY, rawStart }, sentence);
 }
 
 /** The store has no current page while a new layout looks for the reader's place; the text of the old one stays. */

@@ -1,3 +1,4 @@
+import { dismissLookup } from "#core/study/lookup/wordCard.ts";
 import { turnToNextPage, turnToPrevPage } from "../turns/turnPage.ts";
 import type { Shortcut } from "./useReaderShortcuts.ts";
 
@@ -7,4 +8,5 @@ export const READER_SHORTCUTS: readonly Shortcut[] = [
   { key: "PageDown", run: turnToNextPage },
   { key: "ArrowLeft", run: turnToPrevPage },
   { key: "PageUp", run: turnToPrevPage },
+  { key: "Escape", run: dismissLookup },
 ];

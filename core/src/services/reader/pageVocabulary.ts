@@ -1,11 +1,10 @@
 import type { VocabularyEntry } from "#core/data/backend/records.ts";
-import { buildMarkedWordsMap, entryFormSet, markedEntryOf } from "#core/data/vocabulary/wordForms.ts";
+import { entryFormSet, type MarkedWordsMap, markedEntryOf } from "#core/data/vocabulary/wordForms.ts";
 import { splitWordTokens } from "#core/text/paragraphs/wordTokens.ts";
 
 /** The entries whose words stand on a page, each once, in the order in which they first occur. */
-export function pageVocabularyEntries(entries: readonly VocabularyEntry[], pageDisplayText: string): VocabularyEntry[] {
-  if (entries.length === 0) return [];
-  const markedWords = buildMarkedWordsMap(entries);
+export function pageVocabularyEntries(markedWords: MarkedWordsMap, pageDisplayText: string): VocabularyEntry[] {
+  if (markedWords.size === 0) return [];
   const onPage = splitWordTokens(pageDisplayText).map((token) => markedEntryOf(markedWords, token));
   return [...new Set(onPage)].filter((entry) => entry !== undefined);
 }

@@ -51,6 +51,14 @@ export interface LookupResult {
   forms?: string[];
 }
 
+/** The tapped point, in the window. */
+export interface LookupPosition {
+  x: number;
+  y: number;
+  /** Where the word begins in the book; missing for one that wasn't tapped on the page. */
+  rawStart?: number;
+}
+
 export interface AnalyzedSentence {
   originalText: string;
   translation: string;
@@ -101,7 +109,7 @@ export interface ReaderState {
   /** The word whose card is open. */
   selectedWord: string | null;
   lookupResult: LookupResult | null;
-  lookupPosition: { x: number; y: number } | null;
+  lookupPosition: LookupPosition | null;
   /** The passage that is analysed. */
   selectedText: string | null;
   analysisResults: AnalyzedSentence[];

@@ -12,7 +12,7 @@ export interface CachedWord<Entry = DictionaryEntry> {
 export interface DictCache {
   get<Entry = DictionaryEntry>(word: string, language: string, targetLanguage: string): Promise<Entry | null>;
   set<Entry = DictionaryEntry>(word: string, language: string, targetLanguage: string, entry: Entry): Promise<void>;
-  /** Many words at once, for a whole vocabulary. */
-  setMany<Entry = DictionaryEntry>(words: CachedWord<Entry>[]): Promise<void>;
+  /** Many words at once, for a whole vocabulary. Those that have an answer keep it. */
+  addMissing<Entry = DictionaryEntry>(words: CachedWord<Entry>[]): Promise<void>;
   clear(): Promise<void>;
 }

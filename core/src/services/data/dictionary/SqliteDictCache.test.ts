@@ -19,11 +19,17 @@ test("a word is found in any letter case, for its own target language only", asy
   expect(await cache.get("HAUS", "de", "en")).toEqual({ word: "Haus", meaning: "house" });
   expect(await cache.get("haus", "de", "fr")).toMatchObject({ meaning: "maison" });
   expect(await cache.get("haus", "de", "it")).toBeNull();
+  const words = ["Haus", "Maus"].map((word) => ({ word, language: "de", targetLanguage: "en", entry: { word } }));
+  await cache.addMissing(words);
+  expect([await cache.get("haus", "de", "en"), await cache.get("maus", "de", "en")]).toEqual([
+    { word: "Haus", meaning: "house" },
+    { word: "Maus" },
+  ]);
 });
 
 test("the entry unused for longest makes room", async () => {
   const words = Array.from({ length: DICT_CACHE_MAX_ROWS }, (_, index) => `w${index}`);
-  await cache.setMany(words.map((word) => ({ word, language: "de", targetLanguage: "en", entry: { word } })));
+  await cache.addMissing(words.map((word) => ({ word, language: "de", targetLanguage: "en", entry: { word } })));
   vi.setSystemTime(2000);
   await cache.get("w0", "de", "en");
   await cache.set("w1", "de", "en", { word: "w1", meaning: "again" });

@@ -30,10 +30,17 @@ export class SqliteDictCache implements DictCache {
   }
 
   set<Entry = DictionaryEntry>(word: string, language: string, targetLanguage: string, entry: Entry): Promise<void> {
-    return this.setMany([{ word, language, targetLanguage, entry }]);
+    return this.#write(
+      [{ word, language, targetLanguage, entry }],
+      "UPDATE SET data_json = excluded.data_json, accessed_at = excluded.accessed_at",
+    );
   }
 
-  async setMany<Entry = DictionaryEntry>(words: CachedWord<Entry>[]): Promise<void> {
+  addMissing<Entry = DictionaryEntry>(words: CachedWord<Entry>[]): Promise<void> {
+    return this.#write(words, "NOTHING");
+  }
+
+  async #write<Entry>(words: CachedWord<Entry>[], onKnownWord: string): Promise<void> {
     if (words.length === 0) return;
     const now = Date.now();
     const rows = words.map(({ word, language, targetLanguage, entry }) => [
@@ -47,7 +54,7 @@ export class SqliteDictCache implements DictCache {
         tx,
         "INSERT INTO dict_cache (cache_key, data_json, accessed_at)",
         rows,
-        "ON CONFLICT (cache_key) DO UPDATE SET data_json = excluded.data_json, accessed_at = excluded.accessed_at",
+        `ON CONFLICT (cache_key) DO ${onKnownWord}`,
       );
       await tx.run(
         `DELETE FROM dict_cache WHERE rowid IN

@@ -1,0 +1,48 @@
+import { clientLogger } from "#core/base/logging/clientLogger.ts";
+import type { DictionaryEntry } from "#core/data/backend/records.ts";
+import { getDictionaryRepository } from "#core/data/repositories.ts";
+import { normalizePos } from "#core/data/vocabulary/partsOfSpeech.ts";
+import type { LookupResult } from "#core/reader/readerState.ts";
+import { getDictCache } from "#core/text/storage/storageProviders.ts";
+
+/** Never fails. The sentence that the word stood in stays out: the answer is for any sentence. */
+export async function writeDictCache(
+  word: string,
+  language: string,
+  targetLanguage: string,
+  { sourceSentence: _sentence, contextTranslation: _translation, ...answer }: LookupResult,
+): Promise<void> {
+  try {
+    await getDictCache().set<LookupResult>(word, language, targetLanguage, answer);
+  } catch (error) {
+    clientLogger.warn("[lookupWord] dict cache write failed", error, { word, language });
+  }
+}
+
+/** Shares an answer with all readers. Never fails. */
+export async function upsertServerDictionary(
+  { word, pos, posCategory, base, meaning, nounInfo }: LookupResult,
+  language: string,
+  targetLang: string,
+): Promise<void> {
+  const entry = { word, language, targetLang, pos, posCategory, baseForm: base, meaning, nounInfo: nounInfo ?? null };
+  try {
+    await getDictionaryRepository().upsert(entry);
+  } catch (error) {
+    clientLogger.error("[lookupWord] dictionary L2 write failed", error, { word, language });
+  }
+}
+
+export function dictEntryToLookup(word: string, entry: DictionaryEntry): LookupResult {
+  const { pos, posCategory, baseForm, meaning, verbTable, nounInfo, forms } = entry;
+  return {
+    word: entry.word || word,
+    base: baseForm || word,
+    pos: pos ?? "",
+    posCategory: normalizePos(posCategory),
+    meaning: meaning ?? "",
+    ...(verbTable && { verbTable }),
+    ...(nounInfo && { nounInfo }),
+    ...(forms && { forms }),
+  };
+}

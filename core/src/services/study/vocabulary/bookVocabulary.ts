@@ -1,0 +1,81 @@
+import { tWithMessages } from "#core/base/locale/messages.ts";
+import { useLocaleStore } from "#core/base/locale/useLocaleStore.ts";
+import { clientLogger } from "#core/base/logging/clientLogger.ts";
+import type { VocabularyEntry } from "#core/data/backend/records.ts";
+import { useReaderStore } from "#core/reader/useReaderStore.ts";
+import type { MainKey } from "#locales/catalogs.ts";
+import { backfillRawStarts } from "./backfillRawStarts.ts";
+import type { MarkPayload } from "./buildMarkPayload.ts";
+import { migrateVocabForms } from "./migrateVocabForms.ts";
+import {
+  loadBookVocabulary,
+  markWordInVocabulary,
+  seedDictCacheFromVocabulary,
+  unmarkVocabularyEntry,
+} from "./vocabularyOps.ts";
+
+/** Keeps the open book's words in the reader's store. None of these ever fails: a toast tells of what goes wrong. */
+
+export async function loadVocabularyIntoStore(bookId: string): Promise<void> {
+  const before = useReaderStore.getState().vocabularyEntries;
+  const entries = await loadBookVocabulary(bookId);
+  if (!entries || !isOpen(bookId)) return;
+  takeOverEntries(before, entries);
+  const { targetLanguage } = useReaderStore.getState();
+  void seedDictCacheFromVocabulary(entries, targetLanguage);
+  clientLogger.report.info("[useVocabulary] loaded, handing to forms migration", { bookId, count: entries.length });
+  const migrated = await migrateVocabForms(entries, targetLanguage);
+  if (isOpen(bookId) && migrated !== entries) takeOverEntries(entries, migrated);
+}
+
+/** Marks a word of the open book. */
+export async function markWordIntoStore(payload: MarkPayload): Promise<void> {
+  const { book, currentPage, addVocabularyEntry, setVocabularyLoading } = useReaderStore.getState();
+  if (!book) return;
+  const replace = (refined: VocabularyEntry) => {
+    // The reader may have taken it out again, or opened another book.
+    const isThere = useReaderStore.getState().vocabularyEntries.some(({ id }) => id === refined.id);
+    if (isThere) addVocabularyEntry(refined);
+  };
+  setVocabularyLoading(true);
+  const entry = await markWordInVocabulary(book.id, currentPage?.pageNumber ?? 1, payload, replace);
+  setVocabularyLoading(false);
+  if (!entry) showToast("toast.vocabMarkFailed");
+  else if (isOpen(book.id)) addVocabularyEntry(entry);
+}
+
+export async function unmarkWordFromStore(entryId: string): Promise<void> {
+  if (await unmarkVocabularyEntry(entryId)) useReaderStore.getState().removeVocabularyEntry(entryId);
+  else showToast("toast.vocabUnmarkFailed");
+}
+
+/** To be called once the book is laid out. */
+export async function backfillStoredEntries(): Promise<void> {
+  const { sentenceReader, vocabularyEntries, setVocabularyEntries } = useReaderStore.getState();
+  if (!sentenceReader) return;
+  const found = await backfillRawStarts(vocabularyEntries, sentenceReader);
+  if (found.size === 0) return;
+  setVocabularyEntries(
+    useReaderStore.getState().vocabularyEntries.map((entry) => {
+      const rawStart = found.get(entry.id);
+      return rawStart === undefined ? entry : { ...entry, rawStart };
+    }),
+  );
+}
+
+/** Shows what has become of the entries `before`, except where the reader marked or unmarked words meanwhile. */
+function takeOverEntries(before: readonly VocabularyEntry[], after: readonly VocabularyEntry[]): void {
+  const { vocabularyEntries: now, setVocabularyEntries } = useReaderStore.getState();
+  const entryBefore = new Map(before.map((entry) => [entry.id, entry]));
+  const entryNow = new Map(now.map((entry) => [entry.id, entry]));
+  const isUntouched = ({ id }: VocabularyEntry) => entryBefore.get(id) === entryNow.get(id);
+  setVocabularyEntries([...after.filter(isUntouched), ...now.filter((entry) => !isUntouched(entry))]);
+}
+
+function isOpen(bookId: string): boolean {
+  return useReaderStore.getState().book?.id === bookId;
+}
+
+function showToast(key: MainKey): void {
+  useReaderStore.getState().setToastMessage(tWithMessages(useLocaleStore.getState().locale, key));
+}

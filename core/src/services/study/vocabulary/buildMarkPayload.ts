@@ -1,0 +1,74 @@
+import type { VocabularyCreateBody } from "#core/data/backend/records.ts";
+import { wordKey } from "#core/data/vocabulary/wordForms.ts";
+import type { LookupResult } from "#core/reader/readerState.ts";
+import type { Page } from "#core/text/pages/pages.ts";
+import { sentenceContaining } from "#core/text/sentences/sentenceContaining.ts";
+import { lookupContextSentences } from "#core/text/sentences/sentenceContext.ts";
+import { displayToRawOffset, sentenceAtRawOffset } from "#core/text/sentences/sentences.ts";
+import { stripLeadingArticle } from "../lookup/articles.ts";
+
+type MarkExtra = Partial<
+  Pick<
+    VocabularyCreateBody,
+    "pos" | "posCategory" | "verbTable" | "nounInfo" | "forms" | "context" | "contextTranslation" | "rawStart"
+  >
+>;
+
+/** What a looked-up word is put into the vocabulary with. */
+export interface MarkPayload {
+  /** As it stands in the text. */
+  word: string;
+  baseForm: string | null;
+  meaning: string;
+  language: string;
+  extra: MarkExtra;
+}
+
+interface MarkedPlace {
+  page: Page | null;
+  /** Of the whole book. */
+  rawContent: string;
+  /** Where the word was tapped; without it, the word is looked for on the page. */
+  rawStart?: number;
+}
+
+export function buildMarkPayload(
+  word: string,
+  result: LookupResult,
+  language: string,
+  { page, rawContent, rawStart = findOnPage(word, page) }: MarkedPlace,
+): MarkPayload {
+  const { base, meaning, pos, posCategory, verbTable, nounInfo, forms, contextTranslation } = result;
+  const context = markContextFor(word, page, rawContent, rawStart);
+  const extra = { pos, posCategory, verbTable, nounInfo, forms, context, contextTranslation, rawStart };
+  return {
+    word,
+    baseForm: withNounArticle(base, nounInfo?.gender) || null,
+    meaning,
+    language,
+    extra: Object.fromEntries(Object.entries(extra).filter(([, value]) => value !== undefined && value !== null)),
+  };
+}
+
+/** "der Tisch", "l'eau". */
+function withNounArticle(base: string, article: string | null | undefined): string {
+  if (!article || !base || stripLeadingArticle(base, article) !== base) return base;
+  return /['’]$/.test(article) ? article + base : `${article} ${base}`;
+}
+
+function findOnPage(word: string, page: Page | null): number | undefined {
+  const wanted = wordKey(word).toLowerCase();
+  for (const sentence of page?.sentences ?? []) {
+    const at = wordKey(sentence.displayText).toLowerCase().indexOf(wanted);
+    if (at >= 0) return displayToRawOffset(sentence, at);
+  }
+  return undefined;
+}
+
+function markContextFor(word: string, page: Page | null, rawContent: string, rawStart?: number): string | undefined {
+  if (!page) return undefined;
+  if (rawStart === undefined) return sentenceContaining(page.displayText, word);
+  const around = lookupContextSentences(page.sentences, rawContent, rawStart);
+  const context = around.map(({ displayText }) => displayText).join("");
+  return (context || sentenceAtRawOffset(page.sentences, rawStart)?.displayText)?.trim() || undefined;
+}

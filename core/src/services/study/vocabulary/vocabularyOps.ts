@@ -1,0 +1,143 @@
+import { analytics } from "#core/base/analytics/analytics.ts";
+import { Milestone, WordMark, WordMarkFail, WordUnmark, WordUnmarkFail } from "#core/base/analytics/analyticsEvents.ts";
+import { ioFailReason } from "#core/base/analytics/buckets.ts";
+import { noteWordMarked } from "#core/base/analytics/readingMetrics.ts";
+import { HttpError } from "#core/base/http/HttpError.ts";
+import { clientLogger } from "#core/base/logging/clientLogger.ts";
+import type { VocabularyEntry } from "#core/data/backend/records.ts";
+import { getVocabularyRepository } from "#core/data/repositories.ts";
+import { normalizePos } from "#core/data/vocabulary/partsOfSpeech.ts";
+import { normalizeForms } from "#core/data/vocabulary/wordForms.ts";
+import type { LookupResult } from "#core/reader/readerState.ts";
+import { getDictCache } from "#core/text/storage/storageProviders.ts";
+import { requireLLM } from "../llm/call/requireLLM.ts";
+import { llmLookupForms } from "../llm/prompts/llmConjugate.ts";
+import type { MarkPayload } from "./buildMarkPayload.ts";
+
+const VOCAB_LOAD_PAGE_SIZE = 100;
+
+/** None of these ever fails: what goes wrong is logged, and told by null or false. */
+
+/**
+ * Puts a word into the vocabulary. `onRefined` gets the entry again once the model has said in which forms the word may
+ * appear.
+ */
+export async function markWordInVocabulary(
+  bookId: string,
+  page: number,
+  { extra, ...word }: MarkPayload,
+  onRefined: (entry: VocabularyEntry) => void = () => {},
+): Promise<VocabularyEntry | null> {
+  const { language } = word;
+  const lemma = word.baseForm ?? word.word;
+  const startedAt = performance.now();
+  try {
+    const forms = normalizeForms([...(extra.forms ?? []), word.word, lemma]);
+    const { entry, first } = await getVocabularyRepository().create({ bookId, page, ...word, ...extra, forms });
+    clientLogger.info("[vocabularyOps] marked", { word: word.word, ms: Math.round(performance.now() - startedAt) });
+    analytics.track(WordMark, { language });
+    noteWordMarked();
+    if (first) analytics.track(Milestone, { step: "first-word" });
+    void refineMarkForms(entry, lemma, language).then((refined) => refined && onRefined(refined));
+    return entry;
+  } catch (error) {
+    const status = statusOf(error);
+    analytics.track(WordMarkFail, { language, reason: ioFailReason(status) });
+    clientLogger.report.error("[vocabularyOps] mark non-ok", error, { bookId, word: word.word, status });
+    return null;
+  }
+}
+
+/** Null when there are no better forms than those that it was marked with. */
+async function refineMarkForms(
+  entry: VocabularyEntry,
+  lemma: string,
+  language: string,
+): Promise<VocabularyEntry | null> {
+  const startedAt = performance.now();
+  const generated = await generateLemmaForms(lemma, language);
+  const ms = Math.round(performance.now() - startedAt);
+  clientLogger.info("[vocabularyOps] forms generated", { lemma, generated: generated.length, ms });
+  if (generated.length === 0) return null;
+  const forms = normalizeForms([...generated, entry.word, lemma]);
+  try {
+    const answer = await getVocabularyRepository().migrate(entry.id, { word: entry.word, baseForm: lemma, forms });
+    // Whoever shows the entry knows it by the id that it was made with.
+    return { ...entry, ...answer.entry, id: entry.id };
+  } catch (error) {
+    clientLogger.report.warn("[vocabularyOps] mark-time forms write failed", error, { id: entry.id, lemma });
+    return null;
+  }
+}
+
+async function generateLemmaForms(lemma: string, language: string): Promise<string[]> {
+  const config = await requireLLM("lookup").catch(() => null);
+  if (!config) return [];
+  try {
+    return normalizeForms(await llmLookupForms(lemma, language, config));
+  } catch (error) {
+    clientLogger.report.warn("[vocabularyOps] mark-time form generation failed", error, { lemma });
+    return [];
+  }
+}
+
+export async function unmarkVocabularyEntry(entryId: string): Promise<boolean> {
+  try {
+    await getVocabularyRepository().deleteById(entryId);
+    analytics.track(WordUnmark);
+    return true;
+  } catch (error) {
+    const status = statusOf(error);
+    analytics.track(WordUnmarkFail, { reason: ioFailReason(status) });
+    clientLogger.report.error("[vocabularyOps] unmark non-ok", error, { entryId, status });
+    return false;
+  }
+}
+
+/** All words of a book. */
+export async function loadBookVocabulary(bookId: string): Promise<VocabularyEntry[] | null> {
+  const entries: VocabularyEntry[] = [];
+  try {
+    for (let page = 1; ; page += 1) {
+      const answer = await getVocabularyRepository().listByBook(bookId, page, VOCAB_LOAD_PAGE_SIZE);
+      entries.push(...answer.entries);
+      if (entries.length >= answer.total || answer.entries.length < VOCAB_LOAD_PAGE_SIZE) return entries;
+    }
+  } catch (error) {
+    clientLogger.report.error("[vocabularyOps] load non-ok", error, { bookId, status: statusOf(error) });
+    return null;
+  }
+}
+
+/** Lets a tap on a word of the vocabulary be answered by this computer, also when it was marked on another one. */
+export async function seedDictCacheFromVocabulary(
+  entries: readonly VocabularyEntry[],
+  targetLanguage: string,
+): Promise<void> {
+  const words = entries
+    .filter(({ word, language, meaning }) => word && language && meaning)
+    .map((entry) => ({ word: entry.word, language: entry.language, targetLanguage, entry: vocabEntryToLookup(entry) }));
+  try {
+    await getDictCache().addMissing(words);
+    clientLogger.info("[vocabularyOps] lookup cache seeded", { count: words.length, targetLanguage });
+  } catch (error) {
+    clientLogger.report.warn("[vocabularyOps] dict cache seed failed", error, { count: words.length });
+  }
+}
+
+function vocabEntryToLookup(entry: VocabularyEntry): LookupResult {
+  const { word, pos, posCategory, baseForm, meaning, verbTable, nounInfo } = entry;
+  return {
+    word,
+    pos: pos ?? "",
+    posCategory: normalizePos(posCategory),
+    base: baseForm ?? word,
+    meaning,
+    ...(verbTable && { verbTable }),
+    ...(nounInfo && { nounInfo }),
+  };
+}
+
+function statusOf(error: unknown): number {
+  return error instanceof HttpError ? error.status : 0;
+}

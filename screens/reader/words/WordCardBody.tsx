@@ -1,0 +1,60 @@
+import type { ReactNode } from "react";
+import { useT, useUiLocale } from "#core/base/locale/translate.ts";
+import { posLabel } from "#core/data/vocabulary/partsOfSpeech.ts";
+import type { LookupResult } from "#core/reader/readerState.ts";
+import { genderOfArticle } from "#core/study/lookup/articles.ts";
+import {
+  WordCard,
+  WordCardArticle,
+  WordCardGloss,
+  WordCardInflection,
+  WordCardPos,
+  WordCardPosDot,
+  WordCardPosRow,
+  WordCardSource,
+  WordCardSpeakSlot,
+  WordCardTitleRow,
+  WordCardWord,
+} from "#design/words/WordCard.tsx";
+import { SpeakButton } from "./SpeakButton.tsx";
+import { WordHeadword } from "./WordHeadword.tsx";
+
+interface WordCardBodyProps {
+  result: LookupResult;
+  /** Of the book. */
+  language: string;
+  marked: boolean;
+  /** Between the meaning and the sentence. */
+  children?: ReactNode;
+}
+
+export function WordCardBody({ result, language, marked, children }: WordCardBodyProps) {
+  const t = useT();
+  const { word, base, posCategory, meaning, nounInfo, sourceSentence } = result;
+  const plural = posCategory === "noun" && nounInfo?.plural;
+  return (
+    <WordCard marked={marked}>
+      <WordCardTitleRow>
+        {posCategory === "noun" && nounInfo?.gender ? (
+          <>
+            <WordCardArticle gender={genderOfArticle(nounInfo.gender)}>{nounInfo.gender}</WordCardArticle>
+            <WordCardWord>{base || word}</WordCardWord>
+          </>
+        ) : (
+          <WordHeadword word={word} base={base} language={language} posCategory={posCategory} />
+        )}
+        <WordCardSpeakSlot>
+          <SpeakButton text={word} language={language} surface="word-card" />
+        </WordCardSpeakSlot>
+      </WordCardTitleRow>
+      <WordCardPosRow>
+        <WordCardPosDot />
+        <WordCardPos pos={posCategory}>{posLabel(posCategory, useUiLocale()).label}</WordCardPos>
+        {plural && <WordCardInflection>{t("review.pluralLabel", { form: plural })}</WordCardInflection>}
+      </WordCardPosRow>
+      <WordCardGloss>{meaning}</WordCardGloss>
+      {children}
+      {sourceSentence && <WordCardSource>{sourceSentence}</WordCardSource>}
+    </WordCard>
+  );
+}

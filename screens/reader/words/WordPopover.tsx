@@ -1,0 +1,101 @@
+import { type ReactNode, type Ref, useEffect } from "react";
+import { clientLogger } from "#core/base/logging/clientLogger.ts";
+import { markedEntryOf } from "#core/data/vocabulary/wordForms.ts";
+import type { LookupPosition, LookupResult } from "#core/reader/readerState.ts";
+import { useReaderStore } from "#core/reader/useReaderStore.ts";
+import { conjugationRows } from "#core/study/lookup/verbTableLayout.ts";
+import { dismissLookup } from "#core/study/lookup/wordCard.ts";
+import { markWordIntoStore, unmarkWordFromStore } from "#core/study/vocabulary/bookVocabulary.ts";
+import { buildMarkPayload } from "#core/study/vocabulary/buildMarkPayload.ts";
+import { usePaper } from "#design/foundations/PaperContext.ts";
+import { useCompact, useCompactAttr } from "#design/foundations/sizeClass.ts";
+import { AnchoredLayer } from "#design/interaction/AnchoredLayer.tsx";
+import { usePopoverPlacement } from "#design/interaction/usePopoverPlacement.ts";
+import { ConjugationTable } from "#design/words/ConjugationTable.tsx";
+import { WordCard, WordCardSkeleton } from "#design/words/WordCard.tsx";
+import { useAnchoredPlacement } from "../page/useAnchoredPlacement.ts";
+import { WordCardBody } from "./WordCardBody.tsx";
+import { WordCardFooter } from "./WordCardFooter.tsx";
+
+/** The card of the tapped word, beside it. */
+export function WordPopoverHost() {
+  const word = useReaderStore((state) => state.selectedWord);
+  const position = useReaderStore((state) => state.lookupPosition);
+  return word !== null && position && <PlacedCard word={word} position={position} />;
+}
+
+function PlacedCard({ word, position }: { word: string; position: LookupPosition }) {
+  const { ref, style } = useAnchoredPlacement("wordCard", position);
+  const result = useReaderStore((state) => state.lookupResult);
+  useEffect(() => () => clientLogger.info("[word-popover] hidden"), []);
+  return (
+    <div ref={ref} className="el-word-popover-mount" data-tour-target="word" style={style}>
+      {result ? (
+        <WordPopover word={word} position={position} result={result} />
+      ) : (
+        <Layer>
+          <WordCard>
+            <WordCardSkeleton />
+          </WordCard>
+        </Layer>
+      )}
+    </div>
+  );
+}
+
+/** The mount has placed it already. */
+function Layer({ layerRef, children }: { layerRef?: Ref<HTMLDivElement>; children: ReactNode }) {
+  return useCompact() ? (
+    <div ref={layerRef} data-interactive="">
+      {children}
+    </div>
+  ) : (
+    <AnchoredLayer layerRef={layerRef}>{children}</AnchoredLayer>
+  );
+}
+
+interface WordPopoverProps {
+  word: string;
+  position: LookupPosition;
+  result: LookupResult;
+}
+
+function WordPopover({ word, position, result }: WordPopoverProps) {
+  const { popoverRef } = usePopoverPlacement(position, dismissLookup);
+  const language = useReaderStore((state) => state.book?.language || "de");
+  const entry = useReaderStore((state) => markedEntryOf(state.markedWordsMap, word));
+  const compact = useCompact();
+  const { posCategory, nounInfo, verbTable } = result;
+  const conjugation = verbTable && !compact ? conjugationRows(verbTable, language) : null;
+
+  const toggleMark = () => {
+    if (entry) return unmarkWordFromStore(entry.id);
+    const { currentPage: page, rawContent } = useReaderStore.getState();
+    return markWordIntoStore(
+      buildMarkPayload(word, result, language, { page, rawContent, rawStart: position.rawStart }),
+    );
+  };
+  return (
+    <Layer layerRef={popoverRef}>
+      <div
+        className="wp"
+        data-testid="word-popover"
+        data-paper={usePaper()}
+        data-pos={posCategory.toLowerCase()}
+        data-article={nounInfo?.gender ?? undefined}
+        data-compact={useCompactAttr()}
+        data-marked={entry ? "" : undefined}
+        data-two={conjugation && conjugation.tenses.length > 1 ? "" : undefined}
+      >
+        <WordCardBody result={result} language={language} marked={entry !== undefined}>
+          {conjugation && conjugation.rows.length > 0 && (
+            <div data-testid="word-card-conjugation-body">
+              <ConjugationTable {...conjugation} />
+            </div>
+          )}
+        </WordCardBody>
+        <WordCardFooter isMarked={entry !== undefined} onToggleMark={toggleMark} onDismiss={dismissLookup} />
+      </div>
+    </Layer>
+  );
+}
