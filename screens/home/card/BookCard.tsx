@@ -4,6 +4,7 @@ import type { EditableTitleHandle } from "#design/controls/EditableTitle.tsx";
 import { cssVars } from "#design/foundations/markup.ts";
 import { useInAppLink } from "#design/interaction/useInAppLink.ts";
 import { useLongPress } from "#design/interaction/useLongPress.ts";
+import type { BookCardActsProps } from "#design/shelf/BookCardInfo.tsx";
 import { BookCardBody } from "./BookCardBody.tsx";
 import { BookCardHoverTabs } from "./BookCardHoverTabs.tsx";
 import { BookContextMenu } from "./BookContextMenu.tsx";
@@ -19,9 +20,11 @@ interface BookCardProps {
   /** Resolves to false when the book is still there. */
   onDelete: (bookId: string) => boolean | Promise<boolean>;
   onRename: (bookId: string, title: string) => void;
+  /** For the book as a source of words: its card leads to them, and can't delete the book. */
+  mastery?: { to: string; acts: BookCardActsProps };
 }
 
-export function BookCard({ book, onDelete, onRename }: BookCardProps) {
+export function BookCard({ book, onDelete, onRename, mastery }: BookCardProps) {
   const frame = useRef<HTMLDivElement>(null);
   const titleRef = useRef<EditableTitleHandle>(null);
   /** The delete tab was clicked once. */
@@ -30,7 +33,7 @@ export function BookCard({ book, onDelete, onRename }: BookCardProps) {
   const { deleting, remove } = useDeleteGuard(onDelete);
   const { hovered, hoverHandlers } = useCardHover(book.id);
   const longPress = useLongPress({
-    enabled: window.innerWidth < NARROW_WINDOW_PX,
+    enabled: window.innerWidth < NARROW_WINDOW_PX && !mastery,
     onLongPress: () => setMenuAnchor(frame.current?.getBoundingClientRect() ?? null),
   });
   const progress = Math.round(book.progressRatio * 100);
@@ -60,14 +63,15 @@ export function BookCard({ book, onDelete, onRename }: BookCardProps) {
         <BookCardHoverTabs
           bookId={book.id}
           armed={armed}
-          onDelete={deleteInTwoSteps}
+          onDelete={mastery ? undefined : deleteInTwoSteps}
           onDisarm={() => setArmed(false)}
         />
       )}
-      <BookCardLink book={book}>
+      <BookCardLink book={book} to={mastery?.to}>
         <BookCardBody
           book={book}
           progress={progress}
+          acts={mastery?.acts}
           hovered={hovered}
           armed={armed}
           deleting={deleting}
@@ -89,8 +93,15 @@ export function BookCard({ book, onDelete, onRename }: BookCardProps) {
   );
 }
 
-function BookCardLink({ book, children }: { book: ShelfBook; children: ReactNode }) {
-  const link = useInAppLink(`/read/${encodeURIComponent(book.id)}`);
+interface BookCardLinkProps {
+  book: ShelfBook;
+  /** By default the book itself. */
+  to?: string;
+  children: ReactNode;
+}
+
+function BookCardLink({ book, to = `/read/${encodeURIComponent(book.id)}`, children }: BookCardLinkProps) {
+  const link = useInAppLink(to);
   if (isBookNotReady(book)) return <div className="book-card-link">{children}</div>;
   return (
     <a className="book-card-link" draggable={false} {...link}>

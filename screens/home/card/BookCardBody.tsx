@@ -10,7 +10,7 @@ import { Icon } from "#design/foundations/Icon.tsx";
 import { iconUrlFor } from "#design/foundations/icons.ts";
 import { cssVars, flagAttr } from "#design/foundations/markup.ts";
 import { PaperContext, usePaper } from "#design/foundations/PaperContext.ts";
-import { BookCardInfo } from "#design/shelf/BookCardInfo.tsx";
+import { type BookCardActsProps, BookCardInfo } from "#design/shelf/BookCardInfo.tsx";
 import { isHexColor, makeCoverArt } from "#design/shelf/coverArt.ts";
 import { GeneratedCoverArt } from "#design/shelf/GeneratedCoverArt.tsx";
 import { shelfLanguageLabel } from "../shelf/shelfOptions.ts";
@@ -24,6 +24,7 @@ interface BookCardBodyProps {
   hovered: boolean;
   armed: boolean;
   deleting: boolean;
+  acts?: BookCardActsProps;
   titleRef: RefObject<EditableTitleHandle | null>;
   onRename: (bookId: string, title: string) => void;
   onDisarm: () => void;
@@ -88,9 +89,9 @@ function BookCardCover({ book }: { book: ShelfBook }) {
   );
 }
 
-type ShelfBookInfoProps = Pick<BookCardBodyProps, "book" | "progress" | "hovered" | "titleRef" | "onRename">;
+type ShelfBookInfoProps = Pick<BookCardBodyProps, "book" | "progress" | "hovered" | "acts" | "titleRef" | "onRename">;
 
-function ShelfBookInfo({ book, progress, hovered, titleRef, onRename }: ShelfBookInfoProps) {
+function ShelfBookInfo({ book, progress, hovered, acts, titleRef, onRename }: ShelfBookInfoProps) {
   const t = useT();
   const store = useBookStoreBadge(book);
   return (
@@ -108,6 +109,7 @@ function ShelfBookInfo({ book, progress, hovered, titleRef, onRename }: ShelfBoo
           processingLabel={t("home.processing")}
           errorLabel={t("home.processingError")}
           store={store}
+          acts={acts}
           hovered={hovered}
         />
       </div>

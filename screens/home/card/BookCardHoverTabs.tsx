@@ -7,7 +7,8 @@ import { flagAttr } from "#design/foundations/markup.ts";
 interface BookCardHoverTabsProps {
   bookId: string;
   armed: boolean;
-  onDelete: () => void;
+  /** Without it, there is no tab for it. */
+  onDelete?: () => void;
   onDisarm: () => void;
 }
 
@@ -25,22 +26,24 @@ export function BookCardHoverTabs({ bookId, armed, onDelete, onDisarm }: BookCar
       >
         <Icon name="pencil" size={15} />
       </Link>
-      <button
-        type="button"
-        data-testid="book-delete-btn"
-        className="book-card-tab corvane-ia"
-        data-confirm={armed}
-        data-confirming={flagAttr(armed)}
-        title={label}
-        aria-label={label}
-        onClick={(event) => {
-          keepCardClosed(event);
-          onDelete();
-        }}
-        onBlur={onDisarm}
-      >
-        <Icon name="trash-2" size={15} />
-      </button>
+      {onDelete && (
+        <button
+          type="button"
+          data-testid="book-delete-btn"
+          className="book-card-tab corvane-ia"
+          data-confirm={armed}
+          data-confirming={flagAttr(armed)}
+          title={label}
+          aria-label={label}
+          onClick={(event) => {
+            keepCardClosed(event);
+            onDelete();
+          }}
+          onBlur={onDisarm}
+        >
+          <Icon name="trash-2" size={15} />
+        </button>
+      )}
     </div>
   );
 }
