@@ -20,6 +20,7 @@ export function BrandStrip({ logoSrc, showBeta = true, size, compact, paper, onL
         data-size={size}
         data-compact={flagAttr(compact)}
         data-paper={usePaperOr(paper)}
+        aria-label="Corvane"
         onClick={onLogo}
       >
         {logoSrc !== undefined && size !== "xs" && <img className="brand-strip-logo" src={logoSrc} alt="" />}

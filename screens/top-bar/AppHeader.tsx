@@ -81,18 +81,21 @@ interface UserButtonProps {
 
 function HeaderUserButton({ open, onToggle }: UserButtonProps) {
   const user = useAuthStore((state) => state.user);
+  const name = userDisplayName(user);
   return (
     <button
       type="button"
       data-testid="user-menu-btn"
       data-menu-trigger=""
       className="app-header-user corvane-ia"
+      title={name}
+      aria-label={name}
       aria-haspopup="menu"
       aria-expanded={open}
       onClick={onToggle}
     >
       <AvatarInitial initial={userInitial(user)} variant="shelf" />
-      <span className="app-header-user-name">{userDisplayName(user)}</span>
+      <span className="app-header-user-name">{name}</span>
       <span aria-hidden="true">▾</span>
     </button>
   );
