@@ -51,7 +51,7 @@ const prepareParagraph: PrepareParagraph = (sentences) => {
     text += /(?:^|[ \n])$/.test(text) ? shown.trimStart() : shown;
     ends.push(text.trimEnd().length);
   }
-  const prepared = prepareWithSegments(text, font, { whiteSpace: metrics.keepsLineBreaks ? "pre-wrap" : "normal" });
+  const prepared = prepareWithSegments(text, font, { whiteSpace: text.includes("\n") ? "pre-wrap" : "normal" });
   const segmentStarts = [0];
   let segmentStart = 0;
   for (const segment of prepared.segments) {
@@ -79,6 +79,5 @@ const prepareParagraph: PrepareParagraph = (sentences) => {
 
 /** As the page does it. */
 function collapseBlanks(text: string): string {
-  if (!metrics.keepsLineBreaks) return text.replace(/[ \t\n\f\r]+/g, " ");
   return text.replace(/[ \t\f\r]+/g, " ").replace(/ ?\n ?/g, "\n");
 }

@@ -82,9 +82,7 @@ export class StreamingDomProbe implements PageProbe {
   metrics(): PageMetrics {
     const paragraph = drawParagraph({ type: "normal", display: "", drawn: "" } as ClassifiedParagraph, false);
     this.#text.append(paragraph);
-    const style = getComputedStyle(paragraph);
-    const { textIndent, marginBottom } = style;
-    const keepsLineBreaks = style.getPropertyValue("white-space-collapse") === "preserve-breaks";
+    const { textIndent, marginBottom } = getComputedStyle(paragraph);
     paragraph.remove();
     return {
       language: (this.#text.closest("[lang]") as HTMLElement).lang,
@@ -94,7 +92,6 @@ export class StreamingDomProbe implements PageProbe {
       lineHeight: this.#lineHeight,
       indent: Number.parseFloat(textIndent),
       paragraphSpacing: Number.parseFloat(marginBottom),
-      keepsLineBreaks,
     };
   }
 

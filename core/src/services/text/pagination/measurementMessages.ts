@@ -11,8 +11,6 @@ export interface PageMetrics {
   /** Of a paragraph's first line. */
   indent: number;
   paragraphSpacing: number;
-  /** Whether a line feed ends a line. */
-  keepsLineBreaks: boolean;
 }
 
 /** "init" brings the beginning of the text, so that its fonts are there when it is to be measured. */
