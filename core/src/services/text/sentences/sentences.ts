@@ -74,6 +74,13 @@ export function sentencesInRawRange<S extends EnrichedSentence>(
   return sentences.slice(first, after);
 }
 
+/** `sentences` are in order from the first page on. */
+export function sentencesOfPage(sentences: readonly SentenceRecord[], pageNumber: number): SentenceRecord[] {
+  const firstFrom = (page: number) =>
+    firstIndexWhere(sentences.length, (at) => (sentences[at] as SentenceRecord).pageNumber >= page);
+  return sentences.slice(firstFrom(pageNumber), firstFrom(pageNumber + 1));
+}
+
 export function sentenceAtRawOffset<S extends EnrichedSentence>(sentences: readonly S[], rawOffset: number): S | null {
   return sentencesInRawRange(sentences, rawOffset, rawOffset + 1)[0] ?? null;
 }

@@ -7,7 +7,7 @@ import {
   type PageBoundary,
   SANITIZER_VERSION,
 } from "../pages/pages.ts";
-import { firstIndexWhere, type SentenceRecord } from "../sentences/sentences.ts";
+import { type SentenceRecord, sentencesOfPage } from "../sentences/sentences.ts";
 import type { SentenceCacheState, SentenceReader } from "./SentenceReader.ts";
 import type { SentenceStore } from "./SentenceStore.ts";
 
@@ -102,8 +102,7 @@ export class SentenceCache implements SentenceReader {
     if (this.#state === "ready") {
       return buildPage(pageNumber, await this.#store.getRealByPage(this.#textVersion, pageNumber), layoutKey.fontSize);
     }
-    const first = this.#firstBuiltFromPage(pageNumber);
-    const sentences = this.#building.slice(first, this.#firstBuiltFromPage(pageNumber + 1));
+    const sentences = sentencesOfPage(this.#building, pageNumber);
     if (sentences.length === 0) throw new Error(`sentenceCache: page ${pageNumber} not yet computed`);
     return buildPage(pageNumber, sentences, layoutKey.fontSize);
   }
@@ -146,10 +145,6 @@ export class SentenceCache implements SentenceReader {
       const stopAppended = this.onSentenceAppended((sentence) => endsWait(sentence) && end());
       const stopState = this.onStateChanged((state) => state === "ready" && end());
     });
-  }
-
-  #firstBuiltFromPage(pageNumber: number): number {
-    return firstIndexWhere(this.#building.length, (at) => (this.#building[at]?.pageNumber ?? 0) >= pageNumber);
   }
 
   #becomeReady(totalPages: number, layoutKey: LayoutKey): void {

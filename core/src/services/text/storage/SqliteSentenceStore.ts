@@ -2,7 +2,7 @@ import { insertRows } from "#core/data/sqlite/insertRows.ts";
 import { loadSqliteHost } from "#core/data/sqlite/loadSqliteHost.ts";
 import type { SqlExecutor, SqliteHost, TransactionHandle } from "#core/data/sqlite/SqliteHost.ts";
 import type { LayoutKey, PageBoundary, SentenceMeta } from "../pages/pages.ts";
-import type { SentenceRecord } from "../sentences/sentences.ts";
+import { type SentenceRecord, sentencesOfPage } from "../sentences/sentences.ts";
 import {
   SENTENCE_COLUMNS,
   SENTENCE_SELECTION,
@@ -25,7 +25,10 @@ const ROWS_PER_WRITE = 500;
  */
 export class SqliteSentenceStore {
   readonly #loadHost: () => Promise<SqliteHost>;
-  /** The last book read or written whole: a new layout starts from all of its sentences. */
+  /**
+   * The last book read or written whole: a new layout starts from all of its sentences, and no turn of its pages waits
+   * for the database, which may have much to write.
+   */
   #whole: { textVersion: string; records: readonly SentenceRecord[] } | undefined;
 
   constructor(loadHost: () => Promise<SqliteHost>) {
@@ -121,6 +124,7 @@ export class SqliteSentenceStore {
   }
 
   async getRealRange(textVersion: string, from: number, to: number): Promise<SentenceRecord[]> {
+    if (this.#whole?.textVersion === textVersion) return this.#whole.records.slice(from, to);
     const host = await this.#loadHost();
     return selectSentences(host, textVersion, "AND sentence_idx >= ? AND sentence_idx < ? ORDER BY sentence_idx", [
       from,
@@ -129,6 +133,7 @@ export class SqliteSentenceStore {
   }
 
   async getRealByPage(textVersion: string, pageNumber: number): Promise<SentenceRecord[]> {
+    if (this.#whole?.textVersion === textVersion) return sentencesOfPage(this.#whole.records, pageNumber);
     const host = await this.#loadHost();
     // The plus keeps SQLite from going through the whole book, whose index has the wanted order.
     return selectSentences(host, textVersion, "AND page_number = ? ORDER BY +sentence_idx", [pageNumber]);
