@@ -6,7 +6,6 @@ import { usePaper } from "../foundations/PaperContext.ts";
 import { Specimen } from "../gallery/Specimen.tsx";
 import { SAMPLES } from "../gallery/samples.ts";
 import { ReadingPreview } from "./ReadingPreview.tsx";
-import { RecallField } from "./RecallField.tsx";
 import { SettingsControls } from "./SettingsControls.tsx";
 import { SettingsField } from "./SettingsField.tsx";
 import { SettingsTitleBar } from "./SettingsHeader.tsx";
@@ -131,17 +130,6 @@ export default function Settings() {
         <SettingsField label="Voice" separated>
           <Voices />
         </SettingsField>
-      </Specimen>
-      <Specimen name="RecallField" flow="column">
-        <RecallField
-          label="What is covered"
-          hint="Words due for review are covered in every book."
-          rows={[
-            { kind: "circle", label: "Circles", checked: true },
-            { kind: "vocab", label: SAMPLES.deLabel, checked: false },
-          ]}
-          onToggle={nothing}
-        />
       </Specimen>
       <Specimen name="SwatchLegend">
         <SwatchLegend

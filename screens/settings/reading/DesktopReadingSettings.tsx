@@ -1,10 +1,12 @@
 import { useDesktopT } from "#core/base/locale/translate.ts";
 import { useReadingPrefsStore } from "#core/reader/preferences/useReadingPrefsStore.ts";
+import { InkPaletteField } from "#design/ink/InkPaletteField.tsx";
 import { useAllBooksScope } from "./displayScopes.ts";
 import { FontPickerList } from "./FontPickerList.tsx";
 import { LoadedPrefs } from "./LoadedPrefs.tsx";
 import { FieldRule, ReadingSettingsBody } from "./ReadingSettingsBody.tsx";
 import { RecallKindsField } from "./RecallKindsField.tsx";
+import { useInkPalette } from "./useInkPalette.ts";
 
 /** How all books are shown that have no settings of their own. */
 export function DesktopReadingSettings() {
@@ -27,6 +29,8 @@ function GlobalReadingSettings() {
       <p className="u-hint">{desktopT("settings.reading.textureCredit")}</p>
       <FieldRule />
       <RecallKindsField scope={scope} />
+      <FieldRule />
+      <InkPaletteField {...useInkPalette()} />
     </div>
   );
 }

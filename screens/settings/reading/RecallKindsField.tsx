@@ -1,7 +1,7 @@
 import { useT } from "#core/base/locale/translate.ts";
 import type { RecallKind } from "#core/data/backend/records.ts";
 import { RECALL_KINDS } from "#core/reader/preferences/readingPreferences.ts";
-import { RecallField } from "#design/settings/RecallField.tsx";
+import { RecallField } from "#design/ink/RecallField.tsx";
 import type { MainKey } from "#locales/catalogs.ts";
 import type { DisplayScope } from "./displayScopes.ts";
 

@@ -1,5 +1,5 @@
 import { CheckboxLabel } from "../controls/CheckboxLabel.tsx";
-import { SettingsField } from "./SettingsField.tsx";
+import { SettingsField } from "../settings/SettingsField.tsx";
 
 export interface RecallFieldProps<Kind extends string> {
   label: string;
