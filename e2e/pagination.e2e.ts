@@ -88,8 +88,8 @@ async function expectWholePages(language: string, text: string, { width, height,
     context,
   ).toEqual([]);
   expect(Math.min(...read.filled), context).toBeGreaterThan(0.7);
-  // Quotation marks and the like are shown in their plain forms.
-  expect(withoutSpaces(read.text).length, context).toBeGreaterThan(withoutSpaces(text).length * 0.99);
+  // Behind an ellipsis stand two characters that nobody sees.
+  expect(withoutSpaces(read.text.replaceAll("\u200C", "")) === withoutSpaces(text), context).toBe(true);
 }
 
 test.each([
