@@ -100,6 +100,31 @@ test("lines that a screen ended are shown as running text; a broken word keeps i
   ]);
 });
 
+test("a dash between two words stays close to both when a line ended there", () => {
+  const text =
+    "He had gone up the hill--so they said--and never come back from it.\nNobody knew why he went there at night, and nobody asked him then--\n" +
+    "not even the boy, who had seen the lamp go up between the black trees\nand out.";
+  expect(shownIn(text).map(([displayText]) => displayText)).toContain(
+    "Nobody knew why he went there at night, and nobody asked him then--not even the boy, who had seen the lamp go up " +
+      "between the black trees and out.",
+  );
+});
+
+test("Korean words that a screen broke are whole again", () => {
+  const text = "그는 해가 진 뒤에야 강가에 다다랐고 건너편의 불빛은 하나둘 켜져 누군가 기다리는 듯했다. "
+    .repeat(20)
+    .trim();
+  const lines = [""];
+  for (const letter of text) {
+    const line = lines.at(-1) ?? "";
+    const width = line.length + (line.match(/[가-힣]/g)?.length ?? 0);
+    if (width < 69) lines[lines.length - 1] = line + letter;
+    else lines.push(letter.trim());
+  }
+  const shown = shownIn(lines.join("\n")).map(([displayText]) => displayText);
+  expect(shown.join("")).toBe(text);
+});
+
 function inlineWorker() {
   const worker = {
     isTerminated: false,

@@ -1,4 +1,5 @@
 import { CJK } from "#core/base/language/cjk.ts";
+import { koreanWordTest } from "./koreanWords.ts";
 
 /** So much tells how a text is written: some from its beginning, more from further on. */
 const BEGINNING_CHARS = 20_000;
@@ -12,6 +13,8 @@ const WIDEST_SCREEN = 170;
 const LEAST_SOFT_SHARE = 0.3;
 /** Who broke the lines by hand didn't fill each of them. */
 const LEAST_FILLED = 0.7;
+/** Lines that end with whole words are now and then as full as this. */
+const LEAST_FULL_SHARE = 0.8;
 /** Verse ends a sentence with every second or third line. */
 const PROSE_SENTENCE_SHARE = 0.6;
 
@@ -25,6 +28,7 @@ const LIST_MARK = /^(?:[*•·▪◦‣]|\d+(?:\.\d+)+\.)$/;
 const POSSIBLE_LIST_MARK = /^(?:\(?\d{1,3}[.)]|[–—-])$/;
 /** A word that was broken, whatever ended the line. */
 const BROKEN_WORD = /(?<=\p{Ll}-)\n(?=\p{Ll})/gu;
+const KOREAN_LINE_END = /^[가-힣]\n[^\S\n]*[가-힣]/;
 /** Takes a place in the text and is never shown. */
 const NOTHING = "\u200B";
 const IS_WIDE = new RegExp(`^[${CJK}]`);
@@ -35,6 +39,10 @@ export interface LineEnds {
   screenWidth: number;
   /** Whether each line is a paragraph, with no blank lines between them. */
   endParagraphs: boolean;
+  /** Whether words stand close to both sides of a dash, so that a line may end between them without a blank. */
+  hasTightDashes?: boolean;
+  /** For Korean lines that were broken at any syllable: whether two of them belong to one word. */
+  isKoreanWord?: (before: string, after: string) => boolean;
 }
 
 let latest: { text: string; lineEnds: LineEnds } | undefined;
@@ -63,8 +71,15 @@ function findLineEnds(sample: string): LineEnds {
   const screenWidth = widths[Math.floor(widths.length * 0.9)] ?? 0;
   if (screenWidth < NARROWEST_SCREEN) return { screenWidth: 0, endParagraphs: false };
 
-  const softEnds = screenWidth > WIDEST_SCREEN ? 0 : [...softLineFeeds(sample, screenWidth)].length;
-  if (softEnds > lines.length * LEAST_SOFT_SHARE) return { screenWidth, endParagraphs: false };
+  const softEnds = screenWidth > WIDEST_SCREEN ? [] : [...softLineFeeds(sample, screenWidth)];
+  if (softEnds.length > lines.length * LEAST_SOFT_SHARE) {
+    const koreanEnds = softEnds.filter((lineFeed) => KOREAN_LINE_END.test(sample.slice(lineFeed - 1, lineFeed + 20)));
+    const full = koreanEnds.filter((lineFeed) => widthOf(lineBefore(sample, lineFeed)) > screenWidth - 3);
+    const breaksWords = full.length > koreanEnds.length * LEAST_FULL_SHARE;
+    const hasTightDashes = count(sample, /\p{L}(?:--|—)\p{L}/gu) > count(sample, /\p{L}(?:--|—) \p{L}/gu);
+    const isKoreanWord = breaksWords ? koreanWordTest(sample) : undefined;
+    return { screenWidth, endParagraphs: false, hasTightDashes, isKoreanWord };
+  }
   const sentenceEnds = lines.filter((line) => SENTENCE_END.test(line)).length;
   return { screenWidth: 0, endParagraphs: sentenceEnds > lines.length * PROSE_SENTENCE_SHARE };
 }
@@ -80,14 +95,15 @@ export function beginsParagraph(text: string, rawStart: number): boolean {
  * The text with its soft line ends, those put where a screen of the time ended, read as blanks, and as nothing between
  * Chinese or Japanese characters. It stays as long as it was, so that offsets hold in both.
  */
-export function readSoftLineEnds(text: string, { screenWidth }: LineEnds): string {
+export function readSoftLineEnds(text: string, lineEnds: LineEnds): string {
+  const { screenWidth } = lineEnds;
   if (screenWidth === 0) return text.includes("-\n") ? text.replace(BROKEN_WORD, " ") : text;
   let read = "";
   let start = 0;
   for (const lineFeed of softLineFeeds(text, screenWidth)) {
     const lineEnd = start + text.slice(start, lineFeed).trimEnd().length;
     const lineStart = lineFeed + 1 + (wordAfter(text, lineFeed)?.indent.length ?? 0);
-    const blank = isInsideWord(text, lineFeed) ? NOTHING : " ";
+    const blank = isWithoutBlank(text, lineFeed, lineEnds) ? NOTHING : " ";
     read +=
       text.slice(start, lineEnd) + blank.padStart(lineFeed + 1 - lineEnd, NOTHING).padEnd(lineStart - lineEnd, NOTHING);
     start = lineStart;
@@ -127,8 +143,8 @@ function* softLineFeeds(text: string, screenWidth: number): Generator<number> {
 
 /** In verse some lines are full by chance. */
 function* softIn(paragraph: readonly { lineFeed: number; end: LineEnd }[]): Generator<number> {
-  const count = (...ends: LineEnd[]) => paragraph.filter(({ end }) => ends.includes(end)).length;
-  const isVerse = count("nearly full", "with room in mid-sentence") > count("full");
+  const countOf = (...ends: LineEnd[]) => paragraph.filter(({ end }) => ends.includes(end)).length;
+  const isVerse = countOf("nearly full", "with room in mid-sentence") > countOf("full");
   for (const { lineFeed, end } of paragraph) {
     if (end === "in a word" || (!isVerse && (end === "full" || end === "nearly full"))) yield lineFeed;
   }
@@ -153,9 +169,15 @@ function lineEndAt(text: string, lineFeed: number, screenWidth: number): LineEnd
 }
 
 /** Chinese and Japanese are written without blanks; after a soft hyphen a word goes on. */
-function isInsideWord(text: string, lineFeed: number): boolean {
+function isWithoutBlank(text: string, lineFeed: number, { hasTightDashes, isKoreanWord }: LineEnds): boolean {
   const before = text.charAt(lineFeed - 1);
-  return before === "\u00AD" || (IS_WIDE.test(before) && IS_WIDE.test(wordAfter(text, lineFeed)?.word ?? ""));
+  const next = wordAfter(text, lineFeed)?.word ?? "";
+  const after = next.charAt(0);
+  if (before === "\u00AD" || (IS_WIDE.test(before) && IS_WIDE.test(after))) return true;
+  const hasDash =
+    /[^\s—-](?:--|—)$/.test(text.slice(Math.max(0, lineFeed - 3), lineFeed)) || /^(?:--|—)[^—-]/.test(next);
+  if (hasTightDashes && hasDash) return true;
+  return isKoreanWord !== undefined && /^[가-힣]{2}$/.test(before + after) && isKoreanWord(before, after);
 }
 
 function* lineFeedsOf(text: string): Generator<number> {
@@ -174,5 +196,9 @@ function wordAfter(text: string, lineFeed: number): { indent: string; word: stri
 
 function widthOf(text: string): number {
   const shown = text.trimEnd();
-  return shown.length + (shown.match(WIDE)?.length ?? 0);
+  return shown.length + count(shown, WIDE);
+}
+
+function count(text: string, pattern: RegExp): number {
+  return text.match(pattern)?.length ?? 0;
 }
