@@ -1,0 +1,82 @@
+// @vitest-environment happy-dom
+import { act } from "react";
+import { beforeAll, beforeEach, expect, test } from "vitest";
+import { loadMessages } from "#core/base/locale/messages.ts";
+import { createLogger, setLogger } from "#core/base/logging/clientLogger.ts";
+import { setFontLookup } from "#core/base/registry/fontLookup.ts";
+import { pagePlatform, setPlatform } from "#core/base/registry/platform.ts";
+import type { HybridPreferencesRepository } from "#core/data/preferences/HybridPreferencesRepository.ts";
+import { setRepositories } from "#core/data/repositories.ts";
+import { ReadingPreferences } from "#core/reader/preferences/readingPreferences.ts";
+import { useReadingPrefsStore } from "#core/reader/preferences/useReadingPrefsStore.ts";
+import { getTranslationConfig, saveTranslationConfig } from "#core/study/llm/config/translationConfig.ts";
+import { byTestId, click, render } from "#design/testing/render.ts";
+import { desktopFontLookup } from "#src/adapters/desktopFontLookup.ts";
+import { ManageKeysPanel } from "./account/ManageKeysPanel.tsx";
+import { DesktopReadingSettings } from "./reading/DesktopReadingSettings.tsx";
+
+const secrets = new Map<string, string>();
+let isDiskFull = false;
+
+beforeAll(async () => {
+  setLogger(
+    createLogger(
+      () => {},
+      () => {},
+    ),
+  );
+  setFontLookup(desktopFontLookup);
+  setPlatform({
+    ...pagePlatform,
+    secureStorage: {
+      get: async (key) => secrets.get(key) ?? null,
+      async set(key, value) {
+        if (isDiskFull) throw new Error("disk full");
+        secrets.set(key, value);
+      },
+    },
+  });
+  await loadMessages("en");
+});
+
+beforeEach(() => {
+  isDiskFull = false;
+});
+
+const settle = () => act(() => new Promise((resolve) => setTimeout(resolve, 20)));
+
+test("a key is gone when it is said to be: not while it is still on the disk", async () => {
+  await saveTranslationConfig({ provider: "openai", model: "gpt-4o", apiKeys: { openai: "sk-1", groq: "gsk-2" } });
+  render(<ManageKeysPanel onBack={() => {}} />);
+  await settle();
+  click(byTestId("manage-key-remove"));
+
+  isDiskFull = true;
+  click(byTestId("manage-key-remove-confirm"));
+  await settle();
+  expect(byTestId("manage-key-openai").textContent).toContain("Remove key");
+
+  isDiskFull = false;
+  click(byTestId("manage-key-remove-confirm"));
+  await settle();
+  expect(byTestId("manage-key-openai").textContent).toBe("OpenAI · gpt-4oSet up");
+  expect((await getTranslationConfig()).apiKeys).toEqual({ openai: "", groq: "gsk-2" });
+});
+
+test("settings that could not be loaded are loaded when their reader asks again", async () => {
+  let isBroken = true;
+  const preferences: Partial<typeof HybridPreferencesRepository> = {
+    async getReadingPrefs() {
+      if (isBroken) throw new Error("damaged");
+      return { prefs: { ...ReadingPreferences.DEFAULT, fontSize: 25, fontSizeIsDefault: false } };
+    },
+  };
+  setRepositories({ preferences: preferences as typeof HybridPreferencesRepository });
+  await useReadingPrefsStore.getState().load();
+  render(<DesktopReadingSettings />);
+  const retry = byTestId("error-banner").querySelector("button")!;
+  isBroken = false;
+  click(retry);
+  await settle();
+  expect(byTestId("settings-font-size-value").textContent).toBe("25");
+});
