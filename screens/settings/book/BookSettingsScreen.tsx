@@ -45,7 +45,7 @@ function BookSettingsScreen({ bookId }: { bookId: string }) {
           {book ? (
             <BookSettingsBody book={book} save={save} />
           ) : status === "error" ? (
-            <BookSettingsError message={t("settings.book.saveError")} />
+            <BookSettingsError message={t("reader.loadFailed")} />
           ) : (
             <BookSettingsSkeleton />
           )}

@@ -1,5 +1,6 @@
 import { useDesktopT } from "#core/base/locale/translate.ts";
 import { useReadingPrefsStore } from "#core/reader/preferences/useReadingPrefsStore.ts";
+import { useCompact } from "#design/foundations/sizeClass.ts";
 import { InkPaletteField } from "#design/ink/InkPaletteField.tsx";
 import { useAllBooksScope } from "./displayScopes.ts";
 import { FontPickerList } from "./FontPickerList.tsx";
@@ -26,7 +27,7 @@ function GlobalReadingSettings() {
   return (
     <div className="reading-settings">
       <ReadingSettingsBody scope={scope} fonts={<FontPickerList />} />
-      <p className="u-hint">{desktopT("settings.reading.textureCredit")}</p>
+      {!useCompact() && <p className="u-hint">{desktopT("settings.reading.textureCredit")}</p>}
       <FieldRule />
       <RecallKindsField scope={scope} />
       <FieldRule />
