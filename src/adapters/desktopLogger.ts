@@ -5,10 +5,13 @@ import { sendClientLogs } from "#core/base/logging/sendClientLogs.ts";
 import { whenIdle } from "#core/base/logging/whenIdle.ts";
 import { writeBridgeLog } from "#core/base/logging/writeBridgeLog.ts";
 
-const write = whenIdle((level, args) => {
-  consoleLog(level, args);
-  writeBridgeLog(level, args);
-});
+const writeConsole = whenIdle(consoleLog);
+const writeFile = whenIdle(writeBridgeLog);
+
+function write(level: LogLevel, args: unknown[]): void {
+  writeConsole(level, args);
+  writeFile(level, args);
+}
 
 function sendToServer(level: LogLevel, args: unknown[]): void {
   sendClientLogs({ level, ...normalizeLogArgs(args) });
@@ -21,7 +24,7 @@ export const desktopLogger: Logger & Required<UncaughtErrorLogger> = {
     sendToServer(level, args);
   }),
   sendToServer,
-  side: writeBridgeLog,
+  side: writeFile,
 };
 
 installClientLogger(desktopLogger);

@@ -7,13 +7,15 @@ export function useFramedPage(page: HTMLElement | null): void {
   useEffect(() => {
     if (!page) return;
     // In the frame that shows it the page is laid out anyway; asked any earlier, it would be twice.
-    const frameText = () => requestAnimationFrame(() => keepInFrame(page));
-    const scrollToTop = () => requestAnimationFrame(() => page.scrollTo({ top: 0, behavior: "instant" }));
-    frameText();
+    const showText = (isTurned: boolean) =>
+      requestAnimationFrame(() => {
+        if (isTurned) page.scrollTo({ top: 0, behavior: "instant" });
+        keepInFrame(page);
+      });
+    showText(false);
     return useReaderStore.subscribe(({ currentPage }, before) => {
       if (!currentPage || currentPage === before.currentPage) return;
-      if (currentPage.pageNumber !== before.currentPage?.pageNumber) scrollToTop();
-      frameText();
+      showText(currentPage.pageNumber !== before.currentPage?.pageNumber);
     });
   }, [page]);
 }
