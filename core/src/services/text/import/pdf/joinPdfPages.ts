@@ -31,9 +31,9 @@ const CJK_END = new RegExp(`[${CJK}]$`);
 const CJK_START = new RegExp(`^[${CJK}]`);
 const BULLET = /^[•◦▪▫‣∙●○■□➢✓]/;
 const LIST_LABEL = /^(?:[-–—*·]|\(?(?:\d{1,3}|[a-z]|[ivx]+)[.)]|[a-z\d]{1,3}(?:\.\d+)+\.?)\s/i;
-/** The end of a line in a printed table of contents. */
-const LEADERS = /(?:\s?[.·…]){4,}\s*\S{1,6}$/;
-const LEADERS_LENGTH = 40;
+/** The end of a line in a printed table of contents: dots as far as the number of the page. */
+const LEADERS = /(?:\s?[.·…]){4,}\s*(?=\S{1,6}$)/;
+const LONGEST_LINE = 300;
 
 /**
  * The lines of a document joined to paragraphs, which are parted by blank lines, and where in the text each page
@@ -62,7 +62,8 @@ export function joinPdfPages(pages: readonly PdfLine[][]): { text: string; start
     }
     text = lineEnd === LINE_BREAK ? text + LINE_BREAK : openEnd(text, line.text);
     while (starts.length <= line.page) starts.push(offset + text.length);
-    text += line.text;
+    // On pages of another width the dots would only fill lines.
+    text += hasLeaders(line) ? line.text.replace(LEADERS, " … ") : line.text;
     paragraph.push(line);
   }
   while (starts.length < pages.length) starts.push(offset + text.length);
@@ -95,7 +96,7 @@ function lineEndBefore(line: Line, paragraph: readonly Line[], text: string, spa
   return begins ? PARAGRAPH_BREAK : SOFT;
 }
 
-const hasLeaders = ({ text }: Line) => LEADERS.test(text.slice(-LEADERS_LENGTH));
+const hasLeaders = ({ text }: Line) => text.length < LONGEST_LINE && LEADERS.test(text);
 
 /** Whether there was room for the next word. */
 function stoppedShort(before: Line, line: Line, beforeThat: Line | undefined, endedSentence: boolean): boolean {

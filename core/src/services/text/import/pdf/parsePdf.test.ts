@@ -56,6 +56,8 @@ test("heads and page numbers go, what was cut by a page or an indent is joined, 
       [
         [
           ["Anna Fuchs  3"],
+          ["1 Der Wald . . . . . . . . . . . . . 3"],
+          ["1.1 Der Bau . . . . . . . . . . . . . 4"],
           ["Kapitel 1", 18],
           ["Im tiefen \\(Wald\\)", 18],
           ["Fuchs: ein Tier mit rotem Fell, das in einem Bau"],
@@ -80,13 +82,15 @@ test("heads and page numbers go, what was cut by a page or an indent is joined, 
     { open },
   );
   expect(book.text.split("\n\n")).toEqual([
+    "1 Der Wald … 3",
+    "1.1 Der Bau … 4",
     "Kapitel 1\nIm tiefen (Wald)",
     "Fuchs: ein Tier mit rotem Fell, das in einem Bau wohnt und nachts auf die Suche nach Baden-Baden geht, wo es Ein- und Ausgang der Stadt bewacht. Dort steht es lange im Regen und wartet auf den Morgen, bis die Sonne aufgeht. Es nimmt mit:",
     "- ein Huhn, das es in der Nacht gefunden hat und das schwer ist",
     "- ein Ei",
     "O Wald\nso weit\nso still",
   ]);
-  expect(book.toc).toEqual([{ title: "Im tiefen Wald", level: 1, charOffset: 0 }]);
+  expect(book.toc).toEqual([{ title: "Im tiefen Wald", level: 1, charOffset: book.text.indexOf("Kapitel 1") }]);
 });
 
 test("a scan is refused, whatever its text layer holds; so is what is no PDF", async () => {
