@@ -173,7 +173,8 @@ test("a shelf of two places is paged, filtered and searched as one, and stands w
   expect(await shownText(program)).toContain("Cloud 20");
   await program.page.goBack();
 
-  await program.click("bookshelf-refresh");
+  // While the shelf is being loaded, a click does nothing.
+  await program.page.locator("[data-testid='bookshelf-refresh']:not([aria-busy])").click();
   await program.page.getByTestId("home-error-banner").waitFor();
   await backend.control!.setOutage(null);
   await program.page.getByTestId("home-error-banner").getByRole("button").click();

@@ -71,10 +71,12 @@ export function useBookShelf() {
         const { stale, payload } = await load(asked, { sameBooks, onRemembered: silent ? undefined : accept });
         const { books, total, trouble } = payload;
         clientLogger.info("[useBookShelf] runLoad ok", { silent, stale, bookCount: books.length, total });
+        // Whoever asked is told, also when a load of the shelf's own has begun since.
+        if (insist && trouble) setFailed(true);
         if (stale) return;
         accept(payload);
         if (!trouble) setFailed(false);
-        else if (insist || (!silent && trouble === "failed")) setFailed(true);
+        else if (!silent && trouble === "failed") setFailed(true);
       } catch (error) {
         clientLogger.info("[useBookShelf] runLoad threw", { silent, err: messageOf(error) });
         if (!silent || insist) setFailed(true);
