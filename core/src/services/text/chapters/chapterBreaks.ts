@@ -2,13 +2,18 @@ import { type ChapterSources, sentenceStartOffsets, tocService, withStoredChange
 
 /** Stored chapters closer than this many sentences, as in a printed table of contents, get one break together. */
 const MIN_CHAPTER_GAP = 5;
+/** Some tell what the chapter is about. */
+const LIST_ITEM_MAX_CHARS = 200;
 
 /** Tells of each sentence, asked in text order with its raw end, whether a chapter begins in it. */
 export type ChapterBreakTest = (sentenceIdx: number, rawEnd: number) => boolean;
 
 export function chapterBreakTest(rawContent: string, sources: ChapterSources): ChapterBreakTest {
   const { stored, manual } = withStoredChanges(sources);
-  const storedReached = offsetsReached(storedOffsets(rawContent, stored), rawContent.length);
+  const storedReached = offsetsReached(
+    withoutListItems(rawContent, storedOffsets(rawContent, stored)),
+    rawContent.length,
+  );
   const manualReached = offsetsReached(
     manual.map(({ rawStart }) => rawStart),
     rawContent.length,
@@ -27,6 +32,16 @@ function storedOffsets(rawContent: string, stored: ChapterSources["stored"]): nu
   if (offsets.length === stored.length) return offsets;
   const starts = sentenceStartOffsets(rawContent);
   return tocService(rawContent, stored, starts).map(({ sentenceIndex }) => starts[sentenceIndex] ?? 0);
+}
+
+/** Old books end with a list of their chapters, which are found there once more. Only the first of them begins a page. */
+function withoutListItems(rawContent: string, offsets: readonly number[]): number[] {
+  const ascending = [...offsets].sort((a, b) => a - b);
+  const isItem = ascending.map((offset, at) => {
+    const text = rawContent.slice(offset, ascending[at + 1]).trim();
+    return text.length <= LIST_ITEM_MAX_CHARS && /^[^\n]*(?:\n[^\n]+){0,2}$/.test(text);
+  });
+  return ascending.filter((_, at) => !isItem[at] || !isItem[at - 1]);
 }
 
 /** Whether any offset lies between the last end asked for and this one. */

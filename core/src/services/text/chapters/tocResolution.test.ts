@@ -44,6 +44,22 @@ test("pages break before chapters, once where stored ones crowd, and always befo
   expect(breaksOf({ stored: [{ title: "past the end", level: 1, charOffset: 99_999 }], manual: [] })).toEqual([19]);
 });
 
+test("a list of chapters at a book's end is not spread over pages", () => {
+  const titles = Array.from({ length: 20 }, (_, at) => `Kapitel ${at}. In dem es regnet. Und nicht aufhört.`);
+  const chapters = titles
+    .map((title) => `${title}\n\nEs regnete.\n\nEr ging. Sie blieb. Es regnete weiter.\n\n`)
+    .join("");
+  const text = `${chapters}Inhalt des Bandes\n\n${titles.join("\n")}`;
+  const offsets = [...text.matchAll(/Kapitel/g)].map(({ index }) => index);
+  const begins = chapterBreakTest(text, {
+    stored: offsets.map((charOffset) => ({ title: "", level: 1, charOffset })),
+    manual: [],
+  });
+  const textStarts = sentenceStartOffsets(text);
+  const breaks = [...textStarts].filter((_, idx) => begins(idx, textStarts[idx + 1] ?? text.length));
+  expect(breaks).toEqual(offsets.slice(1, 21));
+});
+
 test("the editor lists every chapter once", () => {
   const own = { id: "m1", ...manual(4) };
   const toc = resolveToc(rawContent, starts, { stored: stored(2), manual: [own] });
