@@ -130,8 +130,10 @@ export class StreamingDomProbe implements PageProbe {
     return first - start + (kept?.type === "heading" ? 0 : fitting);
   }
 
+  /** What the last list held beyond its last page stays, so that its lines needn't be broken again. */
   #draw(sentences: readonly EnrichedSentence[], start: number, isContinued: boolean): void {
     const startedAt = performance.now();
+    const before = new Map(this.#drawn.map((paragraph) => [paragraph.paragraphIdx, paragraph]));
     let first = start;
     this.#sentences = sentences;
     this.#drawn = buildClassifiedParagraphsFromSentences(sentences.slice(start)).map((paragraph, at) => {
@@ -139,12 +141,14 @@ export class StreamingDomProbe implements PageProbe {
       while (!isOf(first)) first += 1;
       let end = first;
       while (isOf(end)) end += 1;
-      const element = drawParagraph(paragraph, isContinued && at === 0);
+      const old = before.get(paragraph.paragraphIdx);
+      const element =
+        old && looksAlike(old, paragraph) ? old.inText : drawParagraph(paragraph, isContinued && at === 0);
       const drawn = { ...paragraph, first, end, inText: element, element };
       first = end;
       return drawn;
     });
-    this.#text.replaceChildren(...this.#drawn.map(({ element }) => element));
+    this.#show(this.#drawn.map(({ element }) => element));
     if (this.#drawn[0]?.element.getBoundingClientRect().height === 0) {
       throw new Error("[streamingProbe] the page is not shown");
     }
@@ -152,6 +156,16 @@ export class StreamingDomProbe implements PageProbe {
     const hasLongParagraph = this.#drawn.some(({ display }) => display.length > LONG_PARAGRAPH_CHARS);
     const speed = chars / Math.max(0.1, performance.now() - startedAt);
     this.#charsAtOnce = hasLongParagraph ? 0 : Math.min(MOST_CHARS_AT_ONCE, speed * DRAWING_MS);
+  }
+
+  #show(elements: readonly HTMLElement[]): void {
+    const shown = new Set<Element>(elements);
+    for (const element of Array.from(this.#text.children)) if (!shown.has(element)) element.remove();
+    for (const [at, element] of elements.entries()) {
+      if (element.isConnected) continue;
+      const next = elements[at + 1];
+      this.#text.insertBefore(element, next?.isConnected ? next : null);
+    }
   }
 
   /** Makes a page begin with a sentence. False when that changes more than the first paragraph. */
@@ -187,6 +201,13 @@ export class StreamingDomProbe implements PageProbe {
     const lineIndex = Math.floor((lastLine.top + lastLine.height / 2 - top) / this.#lineHeight);
     return Math.max(initialBottom, top + (lineIndex + 1) * this.#lineHeight) + shiftOf(paragraph);
   }
+}
+
+/** When a page has ended within the old paragraph, the new one is shorter. */
+function looksAlike({ inText, element, ...old }: DrawnParagraph, next: ClassifiedParagraph): boolean {
+  return (
+    inText === element && old.drawn === next.drawn && old.type === next.type && old.prevIsHeading === next.prevIsHeading
+  );
 }
 
 /** From where a paragraph is drawn to where it belongs among the others. */
