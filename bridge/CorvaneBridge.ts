@@ -60,7 +60,6 @@ export interface UpdaterBridge {
   /** Installs the file of the last download and quits the program. */
   install(): Promise<void>;
   cancel(): Promise<void>;
-  /** The returned function removes every listener of this event, not only this one. */
   onProgress(callback: (progress: UpdateProgress) => void): Unsubscribe;
 }
 

@@ -32,12 +32,7 @@ const corvane: CorvaneBridge = {
     download: () => request("updater:download"),
     install: () => request("updater:install"),
     cancel: () => request("updater:cancel"),
-    onProgress: (callback) => {
-      subscribe("updater:progress", callback);
-      return () => {
-        ipcRenderer.removeAllListeners("updater:progress");
-      };
-    },
+    onProgress: (callback) => subscribe("updater:progress", callback),
   },
   oauth: {
     start: (url) => request("oauth:start", url),

@@ -1,10 +1,54 @@
-import { refuseChannels } from "../ipc/refuseChannels.ts";
+import { app, BrowserWindow } from "electron";
+import { handleChannel } from "../ipc/handleChannel.ts";
+import { pushEvent } from "../ipc/pushEvent.ts";
+import { checkDigest, type Download, downloadAndVerify, removeDownload } from "./downloadAndVerify.ts";
+import { installUpdate } from "./installUpdate.ts";
+import { semverGt } from "./semverGt.ts";
+import { fetchManifest, type UpdateManifest } from "./updateHost.ts";
 
+/** The page only asks: what is fetched and run comes from the last check and the last verified download. */
 export function registerUpdaterHandlers(): void {
-  refuseChannels("updater: updating itself", [
-    "updater:check",
-    "updater:download",
-    "updater:cancel",
-    "updater:install",
-  ]);
+  let checked: UpdateManifest | undefined;
+  let running: Download | undefined;
+  let downloaded: { file: string; sha512: string } | undefined;
+
+  const forgetDownload = async () => {
+    const { file } = downloaded ?? {};
+    downloaded = undefined;
+    if (file) await removeDownload(file);
+  };
+
+  handleChannel("updater:check", async () => {
+    const manifest = await fetchManifest();
+    checked = manifest;
+    await forgetDownload();
+    return { available: semverGt(manifest.version, app.getVersion()), ...manifest };
+  });
+
+  handleChannel("updater:download", async () => {
+    if (!checked) throw new Error("updater: check before download");
+    if (running) throw new Error("updater: a download is running already");
+    const { sha512 } = checked;
+    running = downloadAndVerify(checked, (percent) => {
+      for (const { webContents } of BrowserWindow.getAllWindows()) {
+        pushEvent(webContents, "updater:progress", { percent });
+      }
+    });
+    try {
+      const file = await running.file;
+      await forgetDownload();
+      downloaded = { file, sha512 };
+    } finally {
+      running = undefined;
+    }
+  });
+
+  handleChannel("updater:cancel", () => running?.cancel());
+
+  handleChannel("updater:install", async () => {
+    if (!downloaded) throw new Error("updater: download before install");
+    await checkDigest(downloaded.file, downloaded.sha512);
+    await installUpdate(downloaded.file);
+    app.quit();
+  });
 }

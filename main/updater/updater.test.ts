@@ -1,0 +1,147 @@
+import { spawn } from "node:child_process";
+import { createHash } from "node:crypto";
+import { existsSync, mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from "node:fs";
+import { createServer } from "node:http";
+import type { AddressInfo } from "node:net";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
+import { afterAll, beforeAll, beforeEach, expect, test, vi } from "vitest";
+import { SWAP_SCRIPT } from "./installUpdate.ts";
+import { registerUpdaterHandlers } from "./registerUpdaterHandlers.ts";
+import { semverGt } from "./semverGt.ts";
+
+const shell = vi.hoisted(() => ({
+  handlers: new Map<string, (event: unknown) => Promise<unknown>>(),
+  percents: [] as number[],
+  quits: 0,
+}));
+vi.mock("electron", () => ({
+  app: { isPackaged: true, getVersion: () => "0.3.87", getPath: () => "/dev/null", quit: () => shell.quits++ },
+  BrowserWindow: {
+    getAllWindows: () => [
+      { webContents: { send: (_event: string, { percent }: { percent: number }) => shell.percents.push(percent) } },
+    ],
+  },
+  ipcMain: {
+    handle: (channel: string, handler: (event: unknown) => Promise<unknown>) => shell.handlers.set(channel, handler),
+  },
+}));
+
+const PROGRAM = Buffer.from("the new program".repeat(10_000));
+const digest = createHash("sha512").update(PROGRAM).digest("hex").toUpperCase();
+let manifest: Record<string, unknown>;
+/** Holds the second half of the program back until it is called. */
+let release: (() => void) | undefined;
+let isSlow = false;
+
+const server = createServer((request, response) => {
+  if (request.url === "/moved.json") return response.writeHead(302, { Location: "/real.json" }).end();
+  if (request.url === "/real.json") return response.end(JSON.stringify(manifest));
+  if (request.url?.startsWith("/folder/")) return response.writeHead(302, { Location: "/moved.json" }).end();
+  if (request.url !== "/program") return response.writeHead(404).end();
+  response.writeHead(200, { "Content-Length": PROGRAM.length });
+  if (!isSlow) return response.end(PROGRAM);
+  response.write(PROGRAM.subarray(0, PROGRAM.length / 2));
+  release = () => response.end(PROGRAM.subarray(PROGRAM.length / 2));
+});
+
+let origin: string;
+const ask = (operation: string) =>
+  shell.handlers.get(`updater:${operation}`)!({ senderFrame: { url: "app://corvane/", parent: null } });
+
+beforeAll(async () => {
+  await new Promise<void>((resolve) => server.listen(0, "127.0.0.1", resolve));
+  origin = `http://127.0.0.1:${(server.address() as AddressInfo).port}`;
+  vi.stubEnv("CORVANE_UPDATE_BASE", `${origin}/folder`);
+  vi.spyOn(process, "platform", "get").mockReturnValue("linux");
+  vi.spyOn(process, "arch", "get").mockReturnValue("x64");
+});
+afterAll(() => server.close());
+beforeEach(() => {
+  isSlow = false;
+  shell.percents.length = 0;
+  manifest = { version: "0.3.88", notes: "Better", url: `${origin}/program`, sha512: digest };
+  registerUpdaterHandlers();
+});
+
+test.each([
+  ["0.3.88", "0.3.87", true],
+  ["0.3.87", "0.3.87", false],
+  ["v0.3.88", "0.3.87", true],
+  ["0.3.87+build.5", "0.3.87", false],
+  ["0.3.88-dev.1", "0.3.87", true],
+  ["0.3.87-dev.10", "0.3.87-dev.9", true],
+  ["0.3.87", "0.3.87-dev.9", true],
+  ["1.0.0-alpha.1", "1.0.0-alpha", true],
+  ["1.0.0-1", "1.0.0-alpha", false],
+])("%s is newer than %s: %s", (candidate, current, expected) => {
+  expect(semverGt(candidate, current)).toBe(expected);
+});
+
+test("an update is found behind redirects, downloaded, verified, and only then installed", async () => {
+  await expect(ask("download")).rejects.toThrow("updater: check before download");
+  expect(await ask("check")).toEqual({ available: true, ...manifest, sha512: digest.toLowerCase() });
+  await expect(ask("install")).rejects.toThrow("updater: download before install");
+  await ask("download");
+  expect(shell.percents.at(-1)).toBe(100);
+  vi.stubEnv("APPIMAGE", undefined);
+  await expect(ask("install")).rejects.toThrow("$APPIMAGE not set");
+  expect(shell.quits).toBe(0);
+  await ask("check");
+  await expect(ask("install")).rejects.toThrow("updater: download before install");
+});
+
+test("a second download is refused, a check doesn't end the first, and a cancelled one leaves nothing", async () => {
+  isSlow = true;
+  await ask("check");
+  const first = ask("download") as Promise<void>;
+  await vi.waitFor(() => expect(shell.percents).toContain(50));
+  await expect(ask("download")).rejects.toThrow("running already");
+  await ask("check");
+  release?.();
+  await first;
+
+  shell.percents.length = 0;
+  const second = ask("download") as Promise<void>;
+  await vi.waitFor(() => expect(shell.percents).toContain(50));
+  await ask("cancel");
+  await expect(second).rejects.toThrow("updater: cancelled");
+});
+
+test.each([
+  ["another digest", { sha512: "0".repeat(128) }, "download", "sha512 mismatch"],
+  ["a program that isn't there", { url: "gone" }, "download", "download failed (404)"],
+  ["an address that is none", { url: "file:///etc/passwd" }, "check", "the manifest is not one"],
+  ["no version", { version: 7 }, "check", "the manifest is not one"],
+])("a manifest with %s leads to no installation", async (_name, change, operation, message) => {
+  Object.assign(manifest, change);
+  if (manifest.url === "gone") manifest.url = `${origin}/gone`;
+  if (operation === "download") await ask("check");
+  await expect(ask(operation)).rejects.toThrow(message);
+  await expect(ask("install")).rejects.toThrow("updater: download before install");
+});
+
+test.runIf(existsSync("/bin/bash"))(
+  "the new program takes the old one's place, or the old one starts again",
+  async () => {
+    const home = mkdtempSync(join(tmpdir(), "swap "));
+    const program = (name: string) => `#!/bin/bash\necho ${name} >> "${home}/started"\n`;
+    const old = join(home, 'old "$(touch hacked)" program');
+    const swap = async (replacement: string) => {
+      const folder = join(home, "private");
+      mkdirSync(folder, { recursive: true });
+      const script = join(folder, "corvane-swap.sh");
+      writeFileSync(script, SWAP_SCRIPT);
+      writeFileSync(join(folder, "download"), program("new"), { mode: 0o755 });
+      const child = spawn("bash", [script, "999999999", join(folder, replacement), old, ""], { cwd: home });
+      await new Promise((resolve) => child.once("close", resolve));
+      expect(existsSync(folder)).toBe(false);
+    };
+    writeFileSync(old, program("old"), { mode: 0o755 });
+    await swap("missing");
+    await swap("download");
+    expect(readFileSync(join(home, "started"), "utf8")).toBe("old\nnew\n");
+    expect(existsSync(join(home, "hacked"))).toBe(false);
+    rmSync(home, { recursive: true });
+  },
+);
