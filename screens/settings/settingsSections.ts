@@ -43,4 +43,13 @@ export const SETTINGS_SECTIONS: Partial<Record<SettingsSectionId, SettingsSectio
     },
     body: lazyComponent("InterfaceLanguageSection", () => import("./language/InterfaceLanguageSection.tsx")),
   },
+  updater: {
+    label: (_t, desktopT) => desktopT("settings.section.updater"),
+    icon: "download",
+    header: {
+      title: (_t, desktopT) => desktopT("settings.updater.title"),
+      description: (_t, desktopT) => desktopT("settings.updater.description"),
+    },
+    body: lazyComponent("UpdaterSection", () => import("./updater/UpdaterSection.tsx")),
+  },
 };

@@ -1,11 +1,17 @@
 import { useT } from "#core/base/locale/translate.ts";
 import { Button } from "#design/foundations/Button.tsx";
 import { useCompact } from "#design/foundations/sizeClass.ts";
+import { UpdateIndicator } from "./UpdateIndicator.tsx";
 
 /** What stands in the top bar before the user's name. */
 export function HeaderActions({ onOpenUpload }: { onOpenUpload: () => void }) {
   const compact = useCompact();
-  return <>{!compact && <UploadButton onClick={onOpenUpload} />}</>;
+  return (
+    <>
+      <UpdateIndicator />
+      {!compact && <UploadButton onClick={onOpenUpload} />}
+    </>
+  );
 }
 
 function UploadButton({ onClick }: { onClick: () => void }) {

@@ -20,6 +20,8 @@ const IMPERSONAL = [
   "usePendingVerificationStore",
   // Like the voices, it belongs to this computer.
   "useTtsSettingsStore",
+  // The program's own version.
+  "useUpdaterStore",
   // Go with the reader's screen.
   "useListeningStore",
   "useReaderTurnStore",

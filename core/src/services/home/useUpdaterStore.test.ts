@@ -1,0 +1,68 @@
+import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { useUpdaterStore } from "./useUpdaterStore.ts";
+
+const update = { available: true, version: "0.3.90", notes: "", url: "", sha512: "" };
+let progress: (event: { percent: number }) => void;
+let download: PromiseWithResolvers<void>;
+const install = vi.fn(async () => {});
+const state = () => useUpdaterStore.getState().state;
+
+beforeEach(() => {
+  download = Promise.withResolvers();
+  install.mockClear();
+  vi.stubGlobal("corvane", {
+    updater: {
+      check: async () => update,
+      download: () => download.promise,
+      install,
+      onProgress: (callback: typeof progress) => {
+        progress = callback;
+        return () => {};
+      },
+    },
+  });
+  useUpdaterStore.setState({ isWatched: true });
+});
+afterEach(() => vi.unstubAllGlobals());
+
+test("an update is found, downloaded and installed while the reader looks on", async () => {
+  await useUpdaterStore.getState().runCheck();
+  expect(state()).toEqual({ kind: "available", update });
+  const installed = useUpdaterStore.getState().runInstall(update);
+  progress({ percent: 37 });
+  expect(state()).toEqual({ kind: "downloading", update, percent: 37 });
+  download.resolve();
+  await installed;
+  expect([state().kind, install.mock.calls.length]).toEqual(["installing", 1]);
+});
+
+test.each([
+  [
+    "cancelled",
+    "Error invoking remote method 'updater:download': Error: updater: cancelled",
+    { kind: "available", update },
+  ],
+  [
+    "damaged",
+    "Error invoking remote method 'updater:download': Error: updater: sha512 mismatch",
+    { kind: "error", message: "updater: sha512 mismatch" },
+  ],
+])("a download that is %s", async (_name, message, expected) => {
+  download.reject(new Error(message));
+  await useUpdaterStore.getState().runInstall(update);
+  expect(state()).toEqual(expected);
+});
+
+test("nobody who went back to reading is thrown out of the program", async () => {
+  const installed = useUpdaterStore.getState().runInstall(update);
+  useUpdaterStore.setState({ isWatched: false });
+  download.resolve();
+  await installed;
+  expect([state(), install.mock.calls.length]).toEqual([{ kind: "available", update }, 0]);
+});
+
+test("outside the desktop program nothing is asked", async () => {
+  vi.unstubAllGlobals();
+  await useUpdaterStore.getState().runCheck();
+  expect(state()).toEqual({ kind: "error", message: "Updater is only available in the desktop app." });
+});

@@ -1,0 +1,69 @@
+import { create } from "zustand";
+import type { UpdateInfo, UpdaterBridge } from "#bridge/CorvaneBridge.ts";
+import { messageOf } from "../base/logging/messageOf.ts";
+import { shellBridge } from "../base/registry/shellBridge.ts";
+
+export type UpdaterState =
+  | { kind: "idle" | "checking" | "up_to_date" }
+  | { kind: "available" | "installing"; update: UpdateInfo }
+  | { kind: "downloading"; update: UpdateInfo; percent: number }
+  | { kind: "error"; message: string };
+
+interface UpdaterStore {
+  state: UpdaterState;
+  /** Installing ends the program: only for someone who looks on. */
+  isWatched: boolean;
+  runCheck(): Promise<void>;
+  runInstall(update: UpdateInfo): Promise<void>;
+  runCancel(): Promise<void>;
+}
+
+const NO_BRIDGE: UpdaterState = { kind: "error", message: "Updater is only available in the desktop app." };
+
+/** Without what the channel puts in front of it. */
+function shellMessageOf(error: unknown): string {
+  return messageOf(error).replace(/^Error invoking remote method '[^']*': (?:Error: )?/, "");
+}
+
+export function updaterBridge(): UpdaterBridge | undefined {
+  return shellBridge()?.updater;
+}
+
+/** The update that the settings tell of. It goes on while they are closed. */
+export const useUpdaterStore = create<UpdaterStore>((set, get) => {
+  const show = (state: UpdaterState) => set({ state });
+  return {
+    state: { kind: "idle" },
+    isWatched: false,
+
+    async runCheck() {
+      const bridge = updaterBridge();
+      if (!bridge) return show(NO_BRIDGE);
+      show({ kind: "checking" });
+      try {
+        const update = await bridge.check();
+        show(update.available ? { kind: "available", update } : { kind: "up_to_date" });
+      } catch (error) {
+        show({ kind: "error", message: shellMessageOf(error) });
+      }
+    },
+
+    async runInstall(update) {
+      const bridge = updaterBridge();
+      if (!bridge) return show(NO_BRIDGE);
+      show({ kind: "downloading", update, percent: 0 });
+      const stopListening = bridge.onProgress(({ percent }) => show({ kind: "downloading", update, percent }));
+      try {
+        await bridge.download().finally(stopListening);
+        if (!get().isWatched) return show({ kind: "available", update });
+        show({ kind: "installing", update });
+        await bridge.install();
+      } catch (error) {
+        const message = shellMessageOf(error);
+        show(message.includes("updater: cancelled") ? { kind: "available", update } : { kind: "error", message });
+      }
+    },
+
+    runCancel: async () => updaterBridge()?.cancel(),
+  };
+});
