@@ -52,8 +52,9 @@ export function joinPdfPages(pages: readonly PdfLine[][]): { text: string; start
   let offset = 0;
   let text = "";
   let paragraph: Line[] = [];
-  for (const line of lines) {
-    const lineEnd = paragraph.length > 0 ? lineEndBefore(line, paragraph, text, spacings[line.page] ?? 0) : SOFT;
+  for (const [at, line] of lines.entries()) {
+    const spacing = spacings[line.page] ?? 0;
+    const lineEnd = paragraph.length > 0 ? lineEndBefore(line, lines[at + 1], paragraph, text, spacing) : SOFT;
     if (lineEnd === PARAGRAPH_BREAK) {
       paragraphs.push(text);
       offset += text.length + PARAGRAPH_BREAK.length;
@@ -71,7 +72,13 @@ export function joinPdfPages(pages: readonly PdfLine[][]): { text: string; start
 }
 
 /** What the end of the line before means: a new paragraph, a line of its own as in verse, or nothing. */
-function lineEndBefore(line: Line, paragraph: readonly Line[], text: string, spacing: number): string {
+function lineEndBefore(
+  line: Line,
+  next: Line | undefined,
+  paragraph: readonly Line[],
+  text: string,
+  spacing: number,
+): string {
   const [first = line, before = first] = [paragraph[0], paragraph.at(-1)];
   const { size } = before;
   if (Math.abs(line.size - size) > SIZE_CHANGE * size) return PARAGRAPH_BREAK;
@@ -90,10 +97,11 @@ function lineEndBefore(line: Line, paragraph: readonly Line[], text: string, spa
     return isSetInLines && line.room > SHORT_LINE_FACTOR * size ? LINE_BREAK : PARAGRAPH_BREAK;
   }
   if (!isShifted) return SOFT;
-  // The first line of a paragraph may stand out to either side.
+  // The first line of a paragraph may stand out to either side, and the second one goes back.
   const isListed = BULLET.test(first.text) || LIST_LABEL.test(first.text);
-  const begins = paragraph.length > 1 ? shift < 0 || endedSentence : isListed ? shift < 0 : shift > 0 && endedSentence;
-  return begins ? PARAGRAPH_BREAK : SOFT;
+  if (paragraph.length === 1) return endedSentence && shift > 0 !== isListed ? PARAGRAPH_BREAK : SOFT;
+  const standsOut = next?.page === line.page && (line.indent - next.indent) * Math.sign(shift) > INDENT_FACTOR * size;
+  return endedSentence || standsOut ? PARAGRAPH_BREAK : SOFT;
 }
 
 const hasLeaders = ({ text }: Line) => text.length < LONGEST_LINE && LEADERS.test(text);
