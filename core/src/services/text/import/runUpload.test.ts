@@ -15,7 +15,7 @@ import { MAX_UPLOAD_BYTES } from "./fileTypes.ts";
 import { readAhead, stopReadingAhead } from "./importFile.ts";
 import { answerImportMessage, type ToImportWorker } from "./importMessages.ts";
 import { runUpload } from "./runUpload.ts";
-import { chapter, EPUB_3, epub } from "./testing/bookFiles.ts";
+import { chapter, EPUB_2, EPUB_3, epub } from "./testing/bookFiles.ts";
 import { type UploadPipeline, uploadBook, uploadLocalOnly } from "./uploadBook.ts";
 import { useUploadJobStore } from "./useUploadJobStore.ts";
 import { validateUploadFile } from "./validateUploadFile.ts";
@@ -127,6 +127,11 @@ test("a file becomes a book of the account", async () => {
     ],
   ]);
   expect(tracked).toContainEqual(["milestone", { step: "first-book" }]);
+
+  const withCover = epub({ ...EPUB_2, "images/1.png": new Uint8Array(300_000) }) as BlobPart;
+  await run(bookFile("x.epub", withCover), uploadBook);
+  const cover = { cover: "A".repeat(400_000), coverMime: "image/png", coverExt: "png" };
+  expect(backend.requests.at(-1)?.[1]).toMatchObject(cover);
 });
 
 test.each([
