@@ -2,6 +2,7 @@ import { Hono } from "hono";
 import type { DueList, ReviewGrade, ReviewState, ReviewStats } from "#core/data/backend/records.ts";
 import {
   DUE_QUEUE_LIMIT,
+  MASTERED_DAYS,
   REVIEW_GRADES,
   type SrsState,
   scheduleNextReview,
@@ -13,8 +14,6 @@ import { refuse } from "../refuse.ts";
 import { readBody } from "../requestBody.ts";
 import { ENTRY_COLUMNS, type EntryRow, entryFromRow } from "../vocabularyRows.ts";
 
-/** A word whose interval has grown this long counts as mastered. */
-const MASTERED_DAYS = 21;
 const GRADES = Object.keys(REVIEW_GRADES) as ReviewGrade[];
 const STATS = `count(*) AS total, COALESCE(sum(next_review_at <= @now), 0) AS due,
   COALESCE(sum(interval_days >= ${MASTERED_DAYS}), 0) AS mastered`;

@@ -27,6 +27,9 @@ export const DEFAULT_SRS_STATE: SrsState = { reviewCount: 0, easeFactor: 2.5, in
 
 export const DUE_QUEUE_LIMIT = 50;
 
+/** A word whose interval has grown this long counts as mastered. */
+export const MASTERED_DAYS = 21;
+
 const MIN_EASE_HUNDREDTHS = 130;
 const DAY_MS = 86_400_000;
 

@@ -18,7 +18,7 @@ import { askBesideDeletes } from "../outbox/pendingWrites.ts";
 import { currentRowId, removeUnsentRow } from "../outbox/temporaryRows.ts";
 import { loadSqliteHost } from "../sqlite/loadSqliteHost.ts";
 import { mergeVocabularyPage, readBookVocabulary, type VocabularyPage } from "./mergeVocabularyPage.ts";
-import { readMirroredVocabulary, summarizeVocabulary } from "./mirroredVocabulary.ts";
+import { joinSummaries, readMirroredVocabulary, summarizeVocabulary } from "./mirroredVocabulary.ts";
 import {
   findVocabularyRow,
   localVocabularyEntry,
@@ -46,7 +46,7 @@ export const HybridVocabularyRepository = {
     }),
 
   summary: (params?: QueryParams): Promise<VocabularySummary> =>
-    answerInTime(VocabularyApi.summary(params), async () => {
+    answerInTime(askForSummary(params), async () => {
       const entries = await readMirroredVocabulary();
       return entries.length > 0 ? summarizeVocabulary(entries, params) : undefined;
     }),
@@ -99,7 +99,20 @@ export const HybridVocabularyRepository = {
 
 async function askForAllEntries(): Promise<{ entries: VocabularyEntryWithBook[] }> {
   const { answer, deleted } = await askBesideDeletes("vocabulary", "entryId", VocabularyApi.listAll);
-  return { entries: answer.entries.filter(({ id }) => !deleted.has(id)) };
+  const here = await readMirroredVocabulary("this computer");
+  const newestFirst = (a: VocabularyEntryWithBook, b: VocabularyEntryWithBook) =>
+    b.createdAt < a.createdAt ? -1 : Number(b.createdAt > a.createdAt);
+  return { entries: [...answer.entries.filter(({ id }) => !deleted.has(id)), ...here].sort(newestFirst) };
+}
+
+async function askForSummary(params?: QueryParams): Promise<VocabularySummary> {
+  const here = await readMirroredVocabulary("this computer");
+  if (here.length === 0) return VocabularyApi.summary(params);
+  // Books of the account and of this computer stand in one list, so they can only be paged together.
+  const filters = new URLSearchParams(params);
+  filters.delete("page");
+  filters.delete("pageSize");
+  return joinSummaries(summarizeVocabulary(here, filters), await VocabularyApi.summary(filters), params);
 }
 
 async function takeOverPage(bookId: string, page?: number, pageSize?: number): Promise<VocabularyPage> {

@@ -49,6 +49,8 @@ const CONTENT_COLUMNS = [
   "forms",
 ];
 
+const REVIEW_COLUMNS = ["review_count", "ease_factor", "interval_days", "next_review_at", "last_reviewed_at"];
+
 export function vocabularyEntryFromRow(row: VocabularyRow): VocabularyEntry {
   return {
     id: row.id,
@@ -84,12 +86,12 @@ function jsonOrNull(value: unknown): string | null {
   return value === undefined || value === null ? null : JSON.stringify(value);
 }
 
-/** Writes the content of entries. Their review state belongs to this computer and is left as it is. */
+/** Writes entries. Once a row is there, its review state belongs to this computer and is left as it is. */
 export async function upsertVocabularyRows(tx: TransactionHandle, entries: VocabularyEntry[]): Promise<void> {
   const updates = CONTENT_COLUMNS.slice(1).map((column) => `${column} = excluded.${column}`);
   await insertRows(
     tx,
-    `INSERT INTO hybrid_vocabulary (${CONTENT_COLUMNS.join(", ")})`,
+    `INSERT INTO hybrid_vocabulary (${[...CONTENT_COLUMNS, ...REVIEW_COLUMNS].join(", ")})`,
     entries.map((entry) => [
       entry.id,
       entry.userId,
@@ -108,6 +110,11 @@ export async function upsertVocabularyRows(tx: TransactionHandle, entries: Vocab
       entry.contextTranslation ?? null,
       entry.createdAt,
       jsonOrNull(entry.forms),
+      entry.reviewCount ?? DEFAULT_SRS_STATE.reviewCount,
+      entry.easeFactor ?? DEFAULT_SRS_STATE.easeFactor,
+      entry.intervalDays ?? DEFAULT_SRS_STATE.intervalDays,
+      entry.nextReviewAt ?? null,
+      entry.lastReviewedAt ?? null,
     ]),
     `ON CONFLICT (id) DO UPDATE SET ${updates.join(", ")}, deleted = 0`,
   );

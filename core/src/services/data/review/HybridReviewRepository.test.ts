@@ -1,0 +1,115 @@
+import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { type CannedBackend, installCannedBackend } from "../backend/testing/cannedBackend.ts";
+import { adoptMirror } from "../mirror/adoptMirror.ts";
+import { getOutboxProcessor } from "../outbox/OutboxProcessor.ts";
+import { registerOutboxHandlers } from "../outbox/registerOutboxHandlers.ts";
+import { installMemoryDatabase, type MemoryDatabase } from "../sqlite/testing/memoryBridge.ts";
+import { HybridVocabularyRepository } from "../vocabulary/HybridVocabularyRepository.ts";
+import { HybridReviewRepository } from "./HybridReviewRepository.ts";
+
+const LONG_AGO = "2026-01-01T00:00:00.000Z";
+const cloudWord = (word: string, more: object = {}) => ({
+  id: word,
+  userId: "ann",
+  bookId: "b1",
+  bookTitle: "Nebel",
+  word,
+  language: "de",
+  page: 1,
+  meaning: "m",
+  createdAt: LONG_AGO,
+  reviewCount: 3,
+  easeFactor: 2.8,
+  intervalDays: 16,
+  nextReviewAt: LONG_AGO,
+  lastReviewedAt: LONG_AGO,
+  ...more,
+});
+const localWord = { baseForm: null, language: "fr", page: 1, meaning: "m", forms: null };
+const nebel = { bookId: "b1", bookTitle: "Nebel", language: "de", count: 2, due: 1 };
+
+let memory: MemoryDatabase;
+let backend: CannedBackend;
+
+beforeEach(async () => {
+  memory = installMemoryDatabase();
+  await adoptMirror({ id: "ann", isGuest: false });
+  registerOutboxHandlers();
+  backend = installCannedBackend();
+});
+afterEach(async () => {
+  await getOutboxProcessor().drain();
+  vi.unstubAllGlobals();
+  memory.close();
+});
+
+const due = async (query = {}) => (await HybridReviewRepository.fetchDue(query)).entries.map(({ word }) => word);
+
+test("words of this computer's books count wherever the account's words do", async () => {
+  await memory.database.exec(`INSERT INTO hybrid_books (id, user_id, title, language, content, created_at)
+    VALUES ('local_a', 'ann', 'Mer', 'fr', 'Text', 't'), ('local_b', 'ben', 'B', 'fr', 'Text', 't')`);
+  await HybridVocabularyRepository.create({ ...localWord, bookId: "local_a", word: "phare" });
+  await HybridVocabularyRepository.create({ ...localWord, bookId: "local_b", word: "fremd" });
+  backend.answers = {
+    "GET /api/v1/vocabulary/all": { entries: [cloudWord("Haus")] },
+    "GET /api/v1/vocabulary/summary": {
+      books: [nebel, { ...nebel, bookId: "b2" }],
+      total: 2,
+      totalEntries: 4,
+      languageCounts: [{ language: "de", count: 4 }],
+    },
+    "GET /api/v1/reviews/stats": { total: 4, due: 2, mastered: 1 },
+  };
+  const { entries } = await HybridVocabularyRepository.listAll();
+  expect(entries.map(({ word, bookTitle }) => [word, bookTitle])).toEqual([
+    ["phare", "Mer"],
+    ["Haus", "Nebel"],
+  ]);
+  const page = async (number: number) =>
+    HybridVocabularyRepository.summary({ page: String(number), pageSize: "2", time: "all" });
+  expect(await page(1)).toMatchObject({
+    books: [{ bookId: "local_a", count: 1, due: 1 }, nebel],
+    total: 3,
+    totalEntries: 5,
+    languageCounts: [
+      { language: "de", count: 4 },
+      { language: "fr", count: 1 },
+    ],
+  });
+  expect((await page(2)).books).toMatchObject([{ bookId: "b2" }]);
+  expect(await HybridReviewRepository.fetchStats()).toEqual({ total: 5, due: 3, mastered: 1 });
+
+  backend.outage = "connection refused";
+  expect((await page(1)).books).toMatchObject([{ bookId: "local_a" }]);
+  expect(await HybridReviewRepository.fetchStats()).toEqual({ total: 5, due: 3, mastered: 1 });
+});
+
+test("a word graded offline is no longer due, though the backend hasn't heard of it", async () => {
+  const words = [cloudWord("Haus"), cloudWord("Baum")];
+  backend.answers["GET /api/v1/reviews/due"] = { entries: words, count: 2 };
+  expect(await due()).toEqual(["Haus", "Baum"]);
+
+  backend.outage = "connection refused";
+  await HybridReviewRepository.submitGrade({ entryId: "Haus", grade: "know" });
+  expect(await due()).toEqual(["Baum"]);
+  // Its book was never opened here: what the backend knew of it goes on from there.
+  const [row] = await memory.database.select(
+    "SELECT review_count, interval_days, ease_factor FROM hybrid_vocabulary WHERE id = 'Haus'",
+    [],
+  );
+  expect(row).toEqual({ review_count: 4, interval_days: 45, ease_factor: 2.9 });
+
+  // The backend answers again, but the grade has not arrived yet.
+  backend.outage = undefined;
+  expect(await due()).toEqual(["Baum"]);
+});
+
+test("a word that was learned elsewhere isn't due here without the backend", async () => {
+  await memory.database.exec(`INSERT INTO hybrid_books (id, server_id, user_id, title, language, content, created_at)
+    VALUES ('b1', 'b1', 'ann', 'Nebel', 'de', 'Text', 't')`);
+  const words = [cloudWord("Haus", { nextReviewAt: "2999-01-01T00:00:00.000Z" }), cloudWord("Baum")];
+  backend.answers["GET /api/v1/vocabulary"] = { entries: words, total: 2 };
+  await HybridVocabularyRepository.listByBook("b1");
+  backend.outage = "connection refused";
+  expect((await HybridVocabularyRepository.summary()).books).toMatchObject([{ bookId: "b1", count: 2, due: 1 }]);
+});
