@@ -1,0 +1,99 @@
+import type { LocalModel, LocalRuntime } from "#bridge/CorvaneBridge.ts";
+import { rememberOllama } from "./ollama.ts";
+import { requestRuntime } from "./requestRuntime.ts";
+import { type ProbeTarget, probeTargets } from "./targets.ts";
+
+/** Only a runtime that is still loading its weights takes so long: where nothing listens, the answer is immediate. */
+const PROBE_TIMEOUT_MS = 5000;
+
+/** One entry per target, the ones that are silent too. Never fails. */
+export async function discoverLocalRuntimes(userAddress?: string): Promise<LocalRuntime[]> {
+  const runtimes = await Promise.all(probeTargets(userAddress).map(probeOne));
+  for (const { runtime, baseUrl } of runtimes) if (runtime === "Ollama") rememberOllama(baseUrl);
+  return runtimes;
+}
+
+/** Other programs answer on these ports as well: only a list of models makes a runtime. */
+async function probeOne({ baseUrl, runtime }: ProbeTarget): Promise<LocalRuntime> {
+  const found = { baseUrl, runtime, timeoutMs: PROBE_TIMEOUT_MS };
+  const startedAt = performance.now();
+  const list = await probeModels(baseUrl);
+  const latencyMs = Math.round(performance.now() - startedAt);
+  if (list === "silent") return { ...found, state: "unreachable", models: [] };
+  const ids = parseModelIds(list);
+  if (ids.length === 0) return { ...found, state: "notfound", models: [] };
+
+  const sizes = await fetchSizes(baseUrl);
+  const models = await Promise.all(
+    ids.map(async (id): Promise<LocalModel> => {
+      const [sizeBytes, thinking] = [sizes.get(id), await fetchThinking(baseUrl, id)];
+      return {
+        id,
+        ...(sizeBytes !== undefined && { sizeBytes }),
+        ...(thinking !== undefined && { thinking }),
+        chat: !/embed|rerank/i.test(id),
+      };
+    }),
+  );
+  return { ...found, runtime: (await identify(baseUrl)) ?? runtime, state: "running", latencyMs, models };
+}
+
+/** A silent port is told from one where nobody is: the user has to do something else about it. */
+async function probeModels(baseUrl: string): Promise<unknown> {
+  try {
+    const { status, body } = await requestRuntime(`${baseUrl}/v1/models`, { method: "GET" }, PROBE_TIMEOUT_MS);
+    return status === 200 ? JSON.parse(body) : undefined;
+  } catch (error) {
+    return (error as Error).name === "TimeoutError" ? "silent" : undefined;
+  }
+}
+
+function parseModelIds(list: unknown): string[] {
+  const { object, data } = recordOf(list);
+  if (object !== "list" || !Array.isArray(data)) return [];
+  return data.map((model) => recordOf(model).id).filter((id) => typeof id === "string");
+}
+
+async function fetchSizes(baseUrl: string): Promise<Map<string, number>> {
+  const { models } = await getJson(`${baseUrl}/api/tags`);
+  const sizes = new Map<string, number>();
+  for (const model of Array.isArray(models) ? models : []) {
+    const { name, size } = recordOf(model);
+    if (typeof name === "string" && typeof size === "number") sizes.set(name, size);
+  }
+  return sizes;
+}
+
+/** Undefined where the runtime doesn't tell. */
+async function fetchThinking(baseUrl: string, id: string): Promise<boolean | undefined> {
+  const { capabilities } = await getJson(`${baseUrl}/api/show`, {
+    method: "POST",
+    headers: { "Content-Type": "application/json" },
+    body: JSON.stringify({ name: id, model: id }),
+  });
+  if (!Array.isArray(capabilities)) return undefined;
+  return capabilities.some((capability) => String(capability).toLowerCase() === "thinking");
+}
+
+/** Ollama is often moved to another port, but says who it is. */
+async function identify(baseUrl: string): Promise<string | undefined> {
+  const { version } = await getJson(`${baseUrl}/api/version`);
+  return typeof version === "string" ? "Ollama" : undefined;
+}
+
+/** For what is nice to know: any failure is an empty answer. */
+async function getJson(
+  url: string,
+  init: Parameters<typeof requestRuntime>[1] = { method: "GET" },
+): Promise<Record<string, unknown>> {
+  try {
+    const { status, body } = await requestRuntime(url, init, PROBE_TIMEOUT_MS);
+    return status === 200 ? recordOf(JSON.parse(body)) : {};
+  } catch {
+    return {};
+  }
+}
+
+function recordOf(value: unknown): Record<string, unknown> {
+  return typeof value === "object" && value !== null ? (value as Record<string, unknown>) : {};
+}

@@ -1,0 +1,76 @@
+import { createServer } from "node:http";
+import type { AddressInfo } from "node:net";
+import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { type ModelServer, startModelServer } from "#e2e/model-server/startModelServer.ts";
+import { discoverLocalRuntimes } from "./discoverLocalRuntimes.ts";
+import { proxyChat } from "./proxyChat.ts";
+import { probeTargets } from "./targets.ts";
+import { verify } from "./verify.ts";
+
+let server: ModelServer;
+beforeEach(async () => {
+  vi.stubEnv("CORVANE_LOCAL_LLM_URL", "");
+  server = await startModelServer({ models: [{ id: "small", sizeBytes: 5, thinking: true }, { id: "nomic-Embed" }] });
+});
+afterEach(() => server.close());
+
+test("where runtimes are looked for: the user's addresses, those of the environment, or the known ports", () => {
+  expect(probeTargets().map(({ runtime }) => runtime)).toEqual(
+    "Ollama,LM Studio,llama.cpp,Jan,GPT4All,KoboldCpp,vLLM".split(","),
+  );
+  vi.stubEnv("CORVANE_LOCAL_LLM_URL", "Ollama=http://127.0.0.1:5555, http://127.0.0.1:8080/");
+  expect(probeTargets()).toEqual([
+    { baseUrl: "http://127.0.0.1:5555", runtime: "Ollama" },
+    { baseUrl: "http://127.0.0.1:8080", runtime: "llama.cpp" },
+  ]);
+  expect(probeTargets(" 127.0.0.1:1234 ")).toEqual([{ baseUrl: "127.0.0.1:1234", runtime: "127.0.0.1:1234" }]);
+});
+
+test("a runtime tells its name and models; another program on such a port is none", async () => {
+  const other = createServer((_request, response) => response.writeHead(403).end("<p>"));
+  await new Promise<void>((resolve) => other.listen(0, "127.0.0.1", resolve));
+  const address = `http://127.0.0.1:${(other.address() as AddressInfo).port}`;
+  const [found, ...none] = await discoverLocalRuntimes(`${server.origin},${address},no address,http://127.0.0.1:9`);
+  expect(found).toEqual({
+    baseUrl: server.origin,
+    runtime: "Ollama",
+    state: "running",
+    timeoutMs: 5000,
+    latencyMs: expect.any(Number),
+    models: [
+      { id: "small", sizeBytes: 5, thinking: true, chat: true },
+      expect.objectContaining({ id: "nomic-Embed", chat: false }),
+    ],
+  });
+  expect(none.map(({ state }) => state)).toEqual(["notfound", "notfound", "notfound"]);
+  other.close();
+});
+
+test("a port that accepts and stays silent is told apart", async () => {
+  server.answerAt("/v1/models", { headersAfterMs: 60_000 });
+  vi.spyOn(AbortSignal, "timeout").mockReturnValue(AbortSignal.abort(new DOMException("late", "TimeoutError")));
+  expect(await discoverLocalRuntimes(server.origin)).toMatchObject([{ state: "unreachable", models: [] }]);
+  vi.restoreAllMocks();
+});
+
+test("a known Ollama answers without thinking, unless the caller wants it to", async () => {
+  await discoverLocalRuntimes(server.origin);
+  server.answer(/./, "gut");
+  const messages = [{ role: "user", content: "Haus" }];
+  for (const wish of [{}, { reasoning_effort: "high" }]) {
+    await proxyChat(server.openAiEndpoint, { body: JSON.stringify({ messages, ...wish }) });
+  }
+  const asked = server.requests.filter(({ path }) => path === "/v1/chat/completions");
+  expect(asked.map(({ body }) => (body as { reasoning_effort?: string }).reasoning_effort)).toEqual(["none", "high"]);
+  await expect(proxyChat("file:///etc/passwd", {})).rejects.toThrow("no address");
+});
+
+test.each([
+  ["a translation", " He stood. ", { ok: true, translation: "He stood." }],
+  ["a refusal", { status: 404 }, { ok: false, translation: "", error: "HTTP 404" }],
+  ["nothing at all", { body: "" }, { ok: false, translation: "", error: "EMPTY_RESPONSE_BODY" }],
+  ["an empty text", { text: "" }, { ok: false, translation: "", error: "EMPTY_CONTENT" }],
+])("a model that is tried out and answers with %s", async (_name, reply, expected) => {
+  server.answer(/nl sentence into English[\s\S]*Er stand lange/, reply);
+  expect(await verify(server.origin, "small", "nl", "en")).toMatchObject(expected);
+});
