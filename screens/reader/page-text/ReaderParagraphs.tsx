@@ -4,12 +4,15 @@ import { type MarkedWordsMap, wordKey } from "#core/data/vocabulary/wordForms.ts
 import { interactionAllows } from "#core/reader/useInteractionModeStore.ts";
 import { useReaderStore } from "#core/reader/useReaderStore.ts";
 import type { Page } from "#core/text/pages/pages.ts";
-import type { ClassifiedParagraph } from "#core/text/paragraphs/classifiedParagraphs.ts";
+import type { ClassifiedParagraph, PosHighlight } from "#core/text/paragraphs/classifiedParagraphs.ts";
 import { withoutFillers } from "#core/text/paragraphs/drawnText.ts";
 import { isCjkLanguage } from "#core/text/paragraphs/wordTokens.ts";
 import { beginsParagraph } from "#core/text/sentences/lineEnds.ts";
 import { sentenceAtRawOffset } from "#core/text/sentences/sentences.ts";
+import { cssVars } from "#design/foundations/markup.ts";
 import { usePaper } from "#design/foundations/PaperContext.ts";
+import { CONTENT_POS } from "#design/words/PosToken.tsx";
+import { colouredWords } from "./colouredWords.ts";
 import "./pageText.css";
 import { type PageText, pageTextHtml } from "./pageTextHtml.ts";
 import { usePageVocabulary } from "./usePageVocabulary.ts";
@@ -56,12 +59,14 @@ export function ReaderParagraphs({
   const { page } = marks;
   const text = usePageText(marks, onWordClick !== undefined);
   const rawContent = useReaderStore((state) => state.rawContent);
+  const posHighlight = useReaderStore((state) => state.posHighlight);
   const isContinued = useMemo(() => !!page && !beginsParagraph(rawContent, page.rawStart), [rawContent, page]);
   let end = 0;
   return (
     // biome-ignore lint/a11y/noStaticElementInteractions lint/a11y/useKeyWithClickEvents: hundreds of words can't be tab stops; a selection and the notes panel reach the same tools
     <div
       className={contentClassName}
+      style={useSwitchedOffColours()}
       onClick={(event) => handleTap(event, { ...marks, onWordClick, onNoteClick })}
       onCopy={copyPlain}
     >
@@ -74,13 +79,26 @@ export function ReaderParagraphs({
             {paragraph.paragraphIdx === fixParagraphIdx ? (
               fixCard
             ) : (
-              <ReaderParagraph {...paragraph} text={text} editable={editable} isContinued={isContinued && at === 0} />
+              <ReaderParagraph
+                {...paragraph}
+                text={text}
+                editable={editable}
+                isContinued={isContinued && at === 0}
+                posHighlight={paragraph.type === "pos-active" ? posHighlight : null}
+              />
             )}
           </Fragment>
         );
       })}
     </div>
   );
+}
+
+/** The colours of the parts of speech come from the style sheet, unless the reader doesn't want to see them. */
+function useSwitchedOffColours() {
+  const enabled = useReaderStore((state) => state.posEnabledCategories) as ReadonlySet<string>;
+  const off = CONTENT_POS.filter((category) => !enabled.has(category));
+  return cssVars(Object.fromEntries(off.map((category) => [`--shown-${category}`, "currentcolor"])));
 }
 
 function usePageText({ page, noteHighlights, markedWords }: PageMarks, isInteractive: boolean): PageText {
@@ -124,6 +142,7 @@ interface ReaderParagraphProps extends ClassifiedParagraph {
   editable?: boolean;
   /** It began on the page before. */
   isContinued: boolean;
+  posHighlight: PosHighlight | null;
 }
 
 /** Is not drawn again as long as the page and its marks are the same. */
@@ -131,6 +150,7 @@ const ReaderParagraph = memo(function ReaderParagraph({
   text,
   editable,
   isContinued,
+  posHighlight,
   ...paragraph
 }: ReaderParagraphProps) {
   const { type, drawn, prevIsHeading } = paragraph;
@@ -141,7 +161,8 @@ const ReaderParagraph = memo(function ReaderParagraph({
       </h2>
     );
   }
-  const html = pageTextHtml({ ...paragraph, dropCap: prevIsHeading }, text);
+  const colours = posHighlight ? colouredWords(paragraph, posHighlight) : undefined;
+  const html = pageTextHtml({ ...paragraph, dropCap: prevIsHeading, colours }, text);
   return (
     <p
       className="el-para"

@@ -1,10 +1,12 @@
 import type { Note } from "#core/data/backend/records.ts";
+import type { PosCategory } from "#core/data/vocabulary/partsOfSpeech.ts";
 import { type MarkedWordsMap, markedEntryOf, wordKey } from "#core/data/vocabulary/wordForms.ts";
 import { noteSegments } from "#core/reader/noteSegments.ts";
 import { type Page, pageDisplayToRaw } from "#core/text/pages/pages.ts";
 import type { ClassifiedParagraph } from "#core/text/paragraphs/classifiedParagraphs.ts";
 import { dropCapLength } from "#core/text/paragraphs/dropCapLength.ts";
 import { isWordToken, splitWordTokens } from "#core/text/paragraphs/wordTokens.ts";
+import type { ColouredWord } from "./colouredWords.ts";
 
 /** What all paragraphs of a page share. */
 export interface PageText {
@@ -21,13 +23,17 @@ export interface PageText {
   paper: "night" | undefined;
 }
 
-type ParagraphText = Pick<ClassifiedParagraph, "display" | "drawn" | "pageDisplayStart"> & { dropCap: boolean };
+type ParagraphText = Pick<ClassifiedParagraph, "display" | "drawn" | "pageDisplayStart"> & {
+  dropCap: boolean;
+  colours?: readonly ColouredWord[];
+};
 
 /**
  * A paragraph's text with its noted passages, words and marks. Hundreds of words come to the page with each turn: written
  * as HTML they take a fraction of the time that as many components would.
  */
-export function pageTextHtml({ display, drawn, pageDisplayStart, dropCap }: ParagraphText, text: PageText): string {
+export function pageTextHtml(paragraph: ParagraphText, text: PageText): string {
+  const { display, drawn, pageDisplayStart, dropCap, colours } = paragraph;
   const initialLength = dropCap ? dropCapLength(display) : 0;
   let html = "";
   let start = 0;
@@ -38,6 +44,7 @@ export function pageTextHtml({ display, drawn, pageDisplayStart, dropCap }: Para
       drawn: drawn.slice(start, end),
       pageDisplayStart: pageDisplayStart + start,
       initialLength: start === 0 ? initialLength : 0,
+      colours,
     };
     html += segment.note ? notedPassage(segment.note, passage, text) : tappableText(passage, text, false);
     start = end;
@@ -64,7 +71,7 @@ function notedPassage(note: Note, passage: Passage, text: PageText): string {
 
 /** With `markedOnly`, as inside a noted passage, other words than marked ones leave the tap to the passage. */
 function tappableText(passage: Passage, text: PageText, markedOnly: boolean): string {
-  const { display, drawn, pageDisplayStart, initialLength } = passage;
+  const { display, drawn, pageDisplayStart, initialLength, colours } = passage;
   let html = "";
   let end = 0;
   for (const token of text.hasWords ? splitWordTokens(display) : [display]) {
@@ -77,12 +84,21 @@ function tappableText(passage: Passage, text: PageText, markedOnly: boolean): st
       (initial > 0 ? element("span", { class: "el-drop-cap" }, escapeHtml(drawn.slice(0, initial))) : "") +
       escapeHtml(drawn.slice(Math.max(start, initial), end));
     const isWord = text.hasWords && isWordToken(token);
-    html += isWord ? wordElement(token, shown, pageDisplayStart + start, text, markedOnly) : shown;
+    const at = pageDisplayStart + start;
+    const colour = isWord ? colours?.find((word) => word.start <= at && at < word.end)?.category : undefined;
+    html += isWord ? wordElement(token, shown, at, text, markedOnly, colour) : shown;
   }
   return html;
 }
 
-function wordElement(word: string, shown: string, pageDisplayStart: number, text: PageText, markedOnly: boolean) {
+function wordElement(
+  word: string,
+  shown: string,
+  pageDisplayStart: number,
+  text: PageText,
+  markedOnly: boolean,
+  colour: PosCategory | undefined,
+) {
   const { page, markedWords, marginNumbers, isInteractive, paper } = text;
   const isMarked = markedWords !== undefined && markedEntryOf(markedWords, word) !== undefined;
   const number = isMarked ? marginNumbers?.get(wordKey(word).toLowerCase()) : undefined;
@@ -93,6 +109,7 @@ function wordElement(word: string, shown: string, pageDisplayStart: number, text
     "data-interactive": isInteractive && (isMarked || !markedOnly) ? "" : undefined,
     "data-kind": isMarked ? "marked" : undefined,
     "data-paper": isMarked ? paper : undefined,
+    "data-pos": colour,
   };
   const numberAttributes = { class: "clickable-word-sup", "aria-hidden": "true" };
   return element(

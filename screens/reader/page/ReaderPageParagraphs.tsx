@@ -3,7 +3,7 @@ import { isFullFeatureBook } from "#core/base/language/bookLanguages.ts";
 import { useBookPrefsStore } from "#core/reader/preferences/useBookPrefsStore.ts";
 import { isSettledStatus, useReadingPrefsStore } from "#core/reader/preferences/useReadingPrefsStore.ts";
 import { useReaderStore } from "#core/reader/useReaderStore.ts";
-import { openWordCard } from "#core/study/lookup/wordCard.ts";
+import { dismissLookup, openWordCard } from "#core/study/lookup/wordCard.ts";
 import { PaginationProgress, ReaderSkeleton } from "#design/reader/ReaderStates.tsx";
 import { ReaderParagraphs } from "../page-text/ReaderParagraphs.tsx";
 import { LayoutFailed } from "./LayoutFailed.tsx";
@@ -38,9 +38,9 @@ function PageText() {
 }
 
 function lookUpTappedWord(word: string, event: MouseEvent, sentence: string, rawStart: number): void {
-  // A drag inside a word, or a double click, selects.
-  if (window.getSelection()?.isCollapsed === false) return;
-  void openWordCard(word, { x: event.clientX, y: event.clientY, rawStart }, sentence);
+  // A drag inside a word, or the second click of a double one, selects.
+  if (window.getSelection()?.isCollapsed === false) dismissLookup();
+  else void openWordCard(word, { x: event.clientX, y: event.clientY, rawStart }, sentence);
 }
 
 /** The store has no current page while a new layout looks for the reader's place; the text of the old one stays. */

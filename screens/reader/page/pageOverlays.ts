@@ -1,12 +1,18 @@
+import { PosLegend } from "../analysis/PosLegend.tsx";
+import { ReaderAnalysisPanel } from "../analysis/ReaderAnalysisPanel.tsx";
 import { ChatPassage } from "../chat/ChatPassage.ts";
 import type { ReaderPart } from "../ReaderParts.tsx";
 import { SelectionBar } from "../selection/SelectionBar.tsx";
 import { BookVocabulary } from "../words/BookVocabulary.ts";
+import { MarginGlossary } from "../words/MarginGlossary.tsx";
 import { WordPopoverHost } from "../words/WordPopover.tsx";
 
 /** What lies over the text of the page and turns with it, from the lowest to the highest. */
 export const PAGE_OVERLAYS: readonly ReaderPart[] = [
   { Part: BookVocabulary },
+  { Part: MarginGlossary, only: "wide" },
+  { Part: PosLegend, only: "full-feature" },
+  { Part: ReaderAnalysisPanel, only: "full-feature" },
   { Part: SelectionBar, only: "full-feature" },
   { Part: WordPopoverHost, only: "full-feature" },
   { Part: ChatPassage },

@@ -1,5 +1,6 @@
 import type { ComponentType } from "react";
 import { PlayFromHereButton } from "../audio/PlayFromHereButton.tsx";
+import { AnalyzeButton, ColorButton } from "./StudyButtons.tsx";
 import type { PendingPassage } from "./useTextSelection.ts";
 
 export interface SelectionButtonProps {
@@ -7,4 +8,8 @@ export interface SelectionButtonProps {
 }
 
 /** From left to right, each a `PassageButton`. The bar is there once it has a button. */
-export const SELECTION_BUTTONS: readonly ComponentType<SelectionButtonProps>[] = [PlayFromHereButton];
+export const SELECTION_BUTTONS: readonly ComponentType<SelectionButtonProps>[] = [
+  AnalyzeButton,
+  ColorButton,
+  PlayFromHereButton,
+];

@@ -1,3 +1,5 @@
+import { useReaderStore } from "#core/reader/useReaderStore.ts";
+import { dismissAnalysis } from "#core/study/analysis/analyzeSelection.ts";
 import { dismissLookup } from "#core/study/lookup/wordCard.ts";
 import { turnToNextPage, turnToPrevPage } from "../turns/turnPage.ts";
 import type { Shortcut } from "./useReaderShortcuts.ts";
@@ -9,4 +11,6 @@ export const READER_SHORTCUTS: readonly Shortcut[] = [
   { key: "ArrowLeft", run: turnToPrevPage },
   { key: "PageUp", run: turnToPrevPage },
   { key: "Escape", run: dismissLookup },
+  { key: "Escape", run: dismissAnalysis },
+  { key: "Escape", run: () => useReaderStore.getState().clearPOSHighlight() },
 ];

@@ -3,6 +3,7 @@ import { clientLogger } from "#core/base/logging/clientLogger.ts";
 import { markedEntryOf } from "#core/data/vocabulary/wordForms.ts";
 import type { LookupPosition, LookupResult } from "#core/reader/readerState.ts";
 import { useReaderStore } from "#core/reader/useReaderStore.ts";
+import { analyzeSelection } from "#core/study/analysis/analyzeSelection.ts";
 import { conjugationRows } from "#core/study/lookup/verbTableLayout.ts";
 import { dismissLookup } from "#core/study/lookup/wordCard.ts";
 import { markWordIntoStore, unmarkWordFromStore } from "#core/study/vocabulary/bookVocabulary.ts";
@@ -65,15 +66,17 @@ function WordPopover({ word, position, result }: WordPopoverProps) {
   const language = useReaderStore((state) => state.book?.language || "de");
   const entry = useReaderStore((state) => markedEntryOf(state.markedWordsMap, word));
   const compact = useCompact();
-  const { posCategory, nounInfo, verbTable } = result;
+  const { posCategory, nounInfo, verbTable, sourceSentence } = result;
   const conjugation = verbTable && !compact ? conjugationRows(verbTable, language) : null;
 
   const toggleMark = () => {
     if (entry) return unmarkWordFromStore(entry.id);
-    const { currentPage: page, rawContent } = useReaderStore.getState();
-    return markWordIntoStore(
-      buildMarkPayload(word, result, language, { page, rawContent, rawStart: position.rawStart }),
-    );
+    const { currentPage } = useReaderStore.getState();
+    return markWordIntoStore(buildMarkPayload(word, result, language, currentPage, position.rawStart));
+  };
+  const analyse = () => {
+    dismissLookup();
+    void analyzeSelection(sourceSentence ?? "");
   };
   return (
     <Layer layerRef={popoverRef}>
@@ -94,7 +97,12 @@ function WordPopover({ word, position, result }: WordPopoverProps) {
             </div>
           )}
         </WordCardBody>
-        <WordCardFooter isMarked={entry !== undefined} onToggleMark={toggleMark} onDismiss={dismissLookup} />
+        <WordCardFooter
+          isMarked={entry !== undefined}
+          onToggleMark={toggleMark}
+          onAnalyse={sourceSentence ? analyse : undefined}
+          onDismiss={dismissLookup}
+        />
       </div>
     </Layer>
   );

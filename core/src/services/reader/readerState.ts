@@ -105,7 +105,6 @@ export interface ReaderState {
   activePanel: ReaderPanel;
 
   posHighlight: PosHighlight | null;
-  posLoading: boolean;
   /** The word whose card is open. */
   selectedWord: string | null;
   lookupResult: LookupResult | null;
@@ -187,14 +186,13 @@ export const pageScopedReset = {
   lookupPosition: null,
   selectedText: null,
   analysisResults: [],
+  analysisLoading: false,
 } satisfies Partial<ReaderState>;
 
 /** What is open beside the book's pages or being made for it: another book begins without. */
 export const nothingOpen = {
   ...pageScopedReset,
   activePanel: "none",
-  posLoading: false,
-  analysisLoading: false,
   searchOpen: false,
   searchQuery: "",
   searchIndexReady: false,

@@ -32,7 +32,6 @@ const TOAST_MS = 4000;
 interface LookupActions {
   setPOSHighlight(highlight: PosHighlight): void;
   clearPOSHighlight(): void;
-  setPOSLoading: Setter<"posLoading">;
   setSelectedWord(word: string | null, position?: ReaderState["lookupPosition"]): void;
   setLookupResult(result: LookupResult | null): void;
   setSelectedText(text: string | null): void;
@@ -102,8 +101,7 @@ function createLookupActions({ getState: get, setState: set }: ReaderStoreApi): 
   };
   return {
     setPOSHighlight: highlight,
-    clearPOSHighlight: () => highlight(null),
-    setPOSLoading: (posLoading) => set({ posLoading }),
+    clearPOSHighlight: () => get().posHighlight && highlight(null),
     setSelectedWord(word, position = null) {
       if (word && get().repaginating) {
         clientLogger.info("[readerActions] lookup refused: repaginating", { word });

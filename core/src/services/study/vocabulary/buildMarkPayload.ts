@@ -24,22 +24,16 @@ export interface MarkPayload {
   extra: MarkExtra;
 }
 
-interface MarkedPlace {
-  page: Page | null;
-  /** Of the whole book. */
-  rawContent: string;
-  /** Where the word was tapped; without it, the word is looked for on the page. */
-  rawStart?: number;
-}
-
+/** Without `rawStart`, the place where the word was tapped, the word is looked for on the page. */
 export function buildMarkPayload(
   word: string,
   result: LookupResult,
   language: string,
-  { page, rawContent, rawStart = findOnPage(word, page) }: MarkedPlace,
+  page: Page | null,
+  rawStart = findOnPage(word, page),
 ): MarkPayload {
   const { base, meaning, pos, posCategory, verbTable, nounInfo, forms, contextTranslation } = result;
-  const context = markContextFor(word, page, rawContent, rawStart);
+  const context = markContextFor(word, page, rawStart);
   const extra = { pos, posCategory, verbTable, nounInfo, forms, context, contextTranslation, rawStart };
   return {
     word,
@@ -65,10 +59,10 @@ function findOnPage(word: string, page: Page | null): number | undefined {
   return undefined;
 }
 
-function markContextFor(word: string, page: Page | null, rawContent: string, rawStart?: number): string | undefined {
+function markContextFor(word: string, page: Page | null, rawStart?: number): string | undefined {
   if (!page) return undefined;
   if (rawStart === undefined) return sentenceContaining(page.displayText, word);
-  const around = lookupContextSentences(page.sentences, rawContent, rawStart);
+  const around = lookupContextSentences(page.sentences, rawStart);
   const context = around.map(({ displayText }) => displayText).join("");
   return (context || sentenceAtRawOffset(page.sentences, rawStart)?.displayText)?.trim() || undefined;
 }

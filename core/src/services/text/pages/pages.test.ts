@@ -75,7 +75,7 @@ test("what can't be found has no place", () => {
 
 test("the context of a word grows on both sides up to 12 sentences or 600 characters", () => {
   const sized = (length: number) => {
-    const text = `${"x".repeat(length - 2)}.\n`.repeat(40);
+    const text = `${"X".padEnd(length - 2, "x")}. `.repeat(40);
     const sentences = [...enrichText(text, { stored: [], manual: [] })].flat();
     const list = sentences.map((sentence, sentenceIdx) => ({
       ...sentence,
@@ -83,7 +83,7 @@ test("the context of a word grows on both sides up to 12 sentences or 600 charac
       sentenceIdx,
       pageNumber: 1,
     }));
-    return lookupContextSentences(list, text, 20 * length).map((sentence) => sentence.sentenceIdx);
+    return lookupContextSentences(list, 20 * length).map((sentence) => sentence.sentenceIdx);
   };
   expect(sized(10)).toEqual([14, 15, 16, 17, 18, 19, 20, 21, 22, 23, 24, 25]);
   expect(sized(250)).toEqual([19, 20, 21]);

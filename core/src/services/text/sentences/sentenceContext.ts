@@ -1,4 +1,4 @@
-import { displayToRawOffset, type SentenceRecord, sentenceAtRawOffset, sentenceRawEnd } from "./sentences.ts";
+import { displayToRawOffset, type SentenceRecord, sentenceAtRawOffset } from "./sentences.ts";
 
 const CONTEXT_MAX_SENTENCES = 12;
 const CONTEXT_MAX_RAW_CHARS = 600;
@@ -17,27 +17,16 @@ export interface TokenRun<S> {
   length: number;
 }
 
-export function hasParagraphBreak(text: string): boolean {
-  return /(?:\r?\n){2}/.test(text);
-}
-
-/** The sentences around a raw offset that give a looked-up word its context. */
-export function lookupContextSentences(
-  sentences: readonly SentenceRecord[],
-  rawContent: string,
-  rawOffset: number,
-): SentenceRecord[] {
+/** The sentences around a raw offset that give a looked-up word its context, all of one paragraph. */
+export function lookupContextSentences(sentences: readonly SentenceRecord[], rawOffset: number): SentenceRecord[] {
   const centre = sentenceAtRawOffset(sentences, rawOffset);
   if (!centre) return [];
   let first = sentences.findIndex((sentence) => sentence.sentenceIdx === centre.sentenceIdx);
   let last = first;
   let rawLength = centre.rawText.length;
 
-  const joined = (before: number) => {
-    const left = sentences[before];
-    const right = sentences[before + 1];
-    return !!left && !!right && !hasParagraphBreak(rawContent.slice(sentenceRawEnd(left), right.rawStart));
-  };
+  const joined = (before: number) =>
+    sentences[before] !== undefined && sentences[before].paragraphIdx === sentences[before + 1]?.paragraphIdx;
   const hasRoom = () => last - first + 1 < CONTEXT_MAX_SENTENCES && rawLength < CONTEXT_MAX_RAW_CHARS;
   const lengthAt = (index: number) => sentences[index]?.rawText.length ?? 0;
 

@@ -1,0 +1,80 @@
+import { afterEach, beforeAll, beforeEach, expect, test, vi } from "vitest";
+import { loadMessages } from "#core/base/locale/messages.ts";
+import type { Book } from "#core/data/backend/records.ts";
+import { useReaderStore } from "#core/reader/useReaderStore.ts";
+import { buildPage } from "#core/text/pages/pages.ts";
+import { enrichText } from "#core/text/sentences/enrichText.ts";
+import { installStudy, type Study } from "../testing/installStudy.ts";
+import { analyzeSelection, dismissAnalysis } from "./analyzeSelection.ts";
+import { locateParagraphForPos, posSelection } from "./posSelection.ts";
+import { prefetchAnalysis } from "./takeAnalysis.ts";
+
+let study: Study;
+const store = () => useReaderStore.getState();
+const analysisOf = (translation: string) => ({ sentences: [{ translation }] });
+
+beforeAll(() => loadMessages("en"));
+beforeEach(async () => {
+  for (const level of ["info", "warn", "error"] as const) vi.spyOn(console, level).mockReturnValue();
+  study = await installStudy();
+  const text = "Kapitel 1\n\nEr kam. Sie ging fort.\n\nDie Nacht war kalt.";
+  const sentences = [...enrichText(text, { stored: [], manual: [] })]
+    .flat()
+    .map((sentence, sentenceIdx) => ({ ...sentence, sentenceIdx, contentHash: "h", pageNumber: 1 }));
+  store().reset();
+  store().setBook({ id: "b", language: "de", content: text } as Book);
+  store().setCurrentPage(buildPage(1, sentences, 20));
+});
+afterEach(() => {
+  vi.unstubAllGlobals();
+  study.memory.close();
+});
+
+test("some words of a sentence have the whole of it analysed, and only the newest analysis is shown", async () => {
+  const slow = Promise.withResolvers();
+  study.model = { "1. Sie ging fort.": () => slow.promise, "1. Die Nacht": analysisOf("The night was cold.") };
+  const first = analyzeSelection("ging fo");
+  expect(store()).toMatchObject({ selectedText: "Sie ging fort.", analysisLoading: true });
+  await analyzeSelection("Nacht");
+  slow.reject(new Error("too late"));
+  await first;
+  expect(store()).toMatchObject({
+    selectedText: "Die Nacht war kalt.",
+    analysisLoading: false,
+    analysisResults: [{ translation: "The night was cold." }],
+    toastMessage: null,
+  });
+  dismissAnalysis();
+  study.model["1. Die Nacht"] = {};
+  await analyzeSelection("Nacht");
+  expect(store()).toMatchObject({ selectedText: null, analysisLoading: false });
+  expect(store().toastMessage).toContain("AI");
+});
+
+test("an analysis that was begun beforehand is asked for once", async () => {
+  study.model = { "1. Er kam.": analysisOf("He came.") };
+  await prefetchAnalysis(" Er kam.\n", "de", "en");
+  await analyzeSelection("Er kam");
+  expect(store().analysisResults).toMatchObject([{ translation: "He came." }]);
+  expect(study.asked).toHaveLength(1);
+});
+
+test("a sentence is coloured, and plain again when it is asked for once more", async () => {
+  study.model = { 'Tokenize: "Sie ging fort."': { tokens: [{ word: "ging", pos: "VERB" }] } };
+  const colouring = posSelection("ging");
+  expect(store().classifiedParagraphs[1]?.type).toBe("pos-loading");
+  await colouring;
+  expect(store().posHighlight?.tokens).toEqual([{ word: "ging", posCategory: "verb" }]);
+  expect(store().classifiedParagraphs.map(({ type }) => type)).toEqual(["heading", "pos-active", "normal"]);
+  await posSelection("fort");
+  expect([store().posHighlight, study.asked.length]).toEqual([null, 1]);
+});
+
+test.each([
+  ["Sie ging", 1],
+  ["Es war einmal ein Mann. Nein!", 0],
+  ["einmal  ein", 0],
+  ["nirgends", -1],
+])("%j is found in paragraph %i", (text, index) => {
+  expect(locateParagraphForPos(text, ["Es war einmal\nein Mann.", "Da kam er. Sie ging."])).toBe(index);
+});

@@ -1,0 +1,109 @@
+import { afterEach, beforeAll, beforeEach, expect, test, vi } from "vitest";
+import { loadMessages } from "#core/base/locale/messages.ts";
+import type { Book } from "#core/data/backend/records.ts";
+import { useReaderStore } from "#core/reader/useReaderStore.ts";
+import { getDictCache } from "#core/text/storage/storageProviders.ts";
+import { saveTranslationConfig } from "../llm/config/translationConfig.ts";
+import { installStudy, type Study } from "../testing/installStudy.ts";
+import { genderOfArticle, stripLeadingArticle } from "./articles.ts";
+import { lookupWord } from "./lookupWord.ts";
+import { conjugationRows, verbTableLayout } from "./verbTableLayout.ts";
+import { openWordCard } from "./wordCard.ts";
+
+let study: Study;
+const card = () => useReaderStore.getState();
+const tap = (word: string, sentence?: string) => openWordCard(word, { x: 1, y: 2 }, sentence);
+
+beforeAll(() => loadMessages("en"));
+beforeEach(async () => {
+  vi.spyOn(console, "info").mockReturnValue();
+  vi.spyOn(console, "error").mockReturnValue();
+  study = await installStudy();
+  card().reset();
+  card().setBook({ id: "b", language: "de", content: "" } as Book);
+});
+afterEach(() => {
+  vi.unstubAllGlobals();
+  study.memory.close();
+});
+
+test("a word is explained by the model once, and from this computer in any other sentence", async () => {
+  const answer = { word: "ging", base: "gehen", pos: "V", meaning: "to go", contextTranslation: "He went." };
+  const verbTable = { tenses: ["Präsens"], conjugation: [["gehe", "gehst"]], perfekt: "ist gegangen" };
+  study.model = { 'Word: "ging"': answer, Conjugate: verbTable };
+  study.backend.answers = { "POST /api/v1/dictionary/entries": {}, "PATCH /api/v1/dictionary/entries/forms": {} };
+  await tap("ging", "Er ging.");
+  expect(card().lookupResult).toMatchObject({ posCategory: "verb", sourceSentence: "Er ging." });
+  await vi.waitFor(() => expect(study.backend.requests.at(-1)?.[0]).toContain("/forms"));
+  expect(card().lookupResult).toMatchObject({ contextTranslation: "He went.", verbTable });
+  expect(study.backend.requests.at(-1)?.[1]).toMatchObject({ forms: ["gehe", "gehst", "ist", "gegangen"] });
+
+  study.model.Conjugate = {};
+  await tap("Ging", "Wohin ging sie?");
+  const shared = { word: "ging", base: "gehen", pos: "V", posCategory: "verb", meaning: "to go", verbTable };
+  expect(card().lookupResult).toEqual({ ...shared, sourceSentence: "Wohin ging sie?" });
+  await vi.waitFor(() => expect(study.asked).toEqual(['Word: "ging"', "Conjugate", "Conjugate"]));
+});
+
+test("the readers' common dictionary spares the model", async () => {
+  const entry = { word: "Haus", posCategory: "NOUN", baseForm: "Haus", meaning: "house", nounInfo: { gender: "das" } };
+  study.backend.answers = { "GET /api/v1/dictionary/entries": { entry } };
+  expect(await lookupWord("Haus", "de", "en")).toMatchObject({ posCategory: "noun", base: "Haus", meaning: "house" });
+  expect(study.asked).toEqual([]);
+});
+
+test("offline, a model of this computer is asked, and none in the cloud", async () => {
+  study.backend.answers["GET /api/v1/dictionary/entries"] = () => {
+    throw new TypeError("Failed to fetch");
+  };
+  study.model = { 'Word: "Haus"': { pos: "noun", meaning: "house" } };
+  expect(await lookupWord("Haus", "de", "en")).toMatchObject({ meaning: "house" });
+  const customEndpoint = "https://models.test/v1/chat/completions";
+  await saveTranslationConfig({ provider: "custom", apiKeys: { custom: "k" }, model: "m", customEndpoint });
+  await expect(lookupWord("Baum", "de", "en")).rejects.toThrow("Failed to fetch");
+  expect(study.backend.requests.filter(([line]) => line.includes("completions"))).toEqual([]);
+});
+
+test("of two words tapped quickly, the first one's failure leaves the second's card open", async () => {
+  const first = Promise.withResolvers();
+  study.model = { 'Word: "Haus"': () => first.promise, 'Word: "Baum"': { pos: "noun", meaning: "tree" } };
+  const late = tap("Haus");
+  await tap("Baum");
+  first.reject(new Error("too late"));
+  await late;
+  expect(card()).toMatchObject({ selectedWord: "Baum", lookupResult: { meaning: "tree" }, toastMessage: null });
+
+  study.model['Word: "Haus"'] = () => Promise.reject(new Error("in time"));
+  await tap("Haus");
+  expect(card()).toMatchObject({ selectedWord: null, toastMessage: "Word lookup failed" });
+});
+
+test("a noun that was stored with its article is shown without", async () => {
+  const stored = { word: "eau", base: "l’eau", pos: "", posCategory: "noun", meaning: "water" };
+  await getDictCache().set("eau", "fr", "en", { ...stored, nounInfo: { gender: "l'" } });
+  expect((await lookupWord("eau", "fr", "en")).base).toBe("eau");
+  expect(stripLeadingArticle("die Diele", "die")).toBe("Diele");
+  expect(["Die", "l’", "les"].map(genderOfArticle)).toEqual(["feminine", "masculine", "unknown"]);
+});
+
+test("a conjugation has a row per person, or per tense where each has one form", () => {
+  const cell = (stem: string) => ({ stem, ending: "" });
+  const german = {
+    tenses: ["Präsens", "Präteritum"],
+    conjugation: [["gehe", "gehst"], ["ging"]],
+    perfekt: "ist gegangen",
+  };
+  expect(conjugationRows(german, "de").rows.slice(0, 2)).toEqual([
+    { person: "ich", forms: [cell("gehe"), cell("ging")] },
+    { person: "du", forms: [cell("gehst"), cell("-")] },
+  ]);
+  expect(verbTableLayout(german, "pt").rows[0]).toBe("ich");
+  expect(verbTableLayout(german, "de").footnote).toEqual({ label: "Perfekt:", value: "ist gegangen" });
+  expect(conjugationRows({ tenses: ["Present", "Past"], conjugation: [["go"], "went"] }, "en")).toEqual({
+    tenses: [],
+    rows: [
+      { person: "Present", forms: [cell("go")] },
+      { person: "Past", forms: [cell("went")] },
+    ],
+  });
+});

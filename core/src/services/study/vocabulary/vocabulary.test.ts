@@ -1,0 +1,104 @@
+import { afterEach, beforeAll, beforeEach, expect, test, vi } from "vitest";
+import { loadMessages } from "#core/base/locale/messages.ts";
+import type { Book, VocabularyEntry } from "#core/data/backend/records.ts";
+import { useReaderStore } from "#core/reader/useReaderStore.ts";
+import { buildPage } from "#core/text/pages/pages.ts";
+import { enrichText } from "#core/text/sentences/enrichText.ts";
+import { getDictCache } from "#core/text/storage/storageProviders.ts";
+import { installStudy, type Study } from "../testing/installStudy.ts";
+import { loadVocabularyIntoStore, markWordIntoStore, unmarkWordFromStore } from "./bookVocabulary.ts";
+import { buildMarkPayload } from "./buildMarkPayload.ts";
+
+const TEXT = "Niemand kam wieder.\n\nDer Hund schlief. Der Tisch stand da.\n\nEnde.";
+const PATH = "/api/v1/vocabulary";
+let study: Study;
+
+const store = () => useReaderStore.getState();
+const entry = (id: string, fields: Partial<VocabularyEntry>) => ({
+  ...{ id, userId: "ann", bookId: "b", language: "de", createdAt: id, rawStart: 0, meaning: "m", forms: null },
+  ...fields,
+});
+
+/** Has the backend list these, and opens the book with them. */
+async function openWith(...entries: object[]): Promise<void> {
+  study.backend.answers[`GET ${PATH}`] = { entries, total: entries.length };
+  await loadVocabularyIntoStore("b");
+}
+
+beforeAll(() => loadMessages("en"));
+beforeEach(async () => {
+  for (const level of ["info", "warn", "error"] as const) vi.spyOn(console, level).mockReturnValue();
+  study = await installStudy();
+  study.backend.answers[`POST ${PATH}`] = (body: object) => ({ entry: entry("new", body) });
+  const sentences = [...enrichText(TEXT, { stored: [], manual: [] })]
+    .flat()
+    .map((sentence, sentenceIdx) => ({ ...sentence, sentenceIdx, contentHash: "h", pageNumber: 1 }));
+  store().reset();
+  store().setBook({ id: "b", language: "de", content: TEXT } as Book);
+  store().setCurrentPage(buildPage(1, sentences, 20));
+});
+afterEach(() => {
+  vi.unstubAllGlobals();
+  study.memory.close();
+});
+
+const TABLE = { word: "Tisch", base: "Tisch", pos: "noun", posCategory: "noun", meaning: "table" };
+
+test("a word is marked with its article, its place and the paragraph around it", () => {
+  const { currentPage: page } = store();
+  const result = { ...TABLE, nounInfo: { gender: "der" } };
+  const payload = buildMarkPayload("Tisch", result, "de", page);
+  const context = "Der Hund schlief. Der Tisch stand da.";
+  expect(payload).toMatchObject({ baseForm: "der Tisch", extra: { rawStart: TEXT.indexOf("Tisch"), context } });
+  // "der" also stands in "wieder".
+  const rawStart = TEXT.indexOf("Der Tisch");
+  expect(buildMarkPayload("Der", TABLE, "de", page, rawStart).extra).toMatchObject({ context });
+  const water = { ...TABLE, base: "eau", nounInfo: { gender: "l'" } };
+  expect(buildMarkPayload("eau", water, "fr", null).baseForm).toBe("l'eau");
+});
+
+test("a marked word is known in all its forms, unless it was taken out before the model named them", async () => {
+  const forms = Promise.withResolvers();
+  study.model = { "inflected surface form": () => forms.promise };
+  const payload = buildMarkPayload("Tische", { ...TABLE, forms: [" Tisches", "der Tisch"] }, "de", store().currentPage);
+  await markWordIntoStore(payload);
+  expect([...store().markedWordsMap.keys()]).toEqual(["tische", "tisch", "tisches"]);
+  await unmarkWordFromStore("new");
+  await markWordIntoStore(payload);
+  forms.resolve({ forms: ["Tisch", "Tischen"] });
+  await vi.waitFor(() => expect(store().markedWordsMap.has("tischen")).toBe(true));
+
+  await unmarkWordFromStore("new");
+  expect(store().vocabularyEntries).toEqual([]);
+  study.backend.answers[`POST ${PATH}`] = new Response("{}", { status: 422 });
+  await markWordIntoStore(payload);
+  expect(store()).toMatchObject({ vocabularyEntries: [], toastMessage: "Failed to mark word" });
+});
+
+test("entries of one lemma become the oldest of them; what the reader does meanwhile stays", async () => {
+  const unsure = Promise.withResolvers();
+  study.model = { 'word "laufen"': () => unsure.promise };
+  const loading = openWith(
+    entry("2", { word: "geht", baseForm: "gehen" }),
+    entry("1", { word: "ging", baseForm: "gehen", forms: ["ging"] }),
+    entry("3", { word: "laufen", baseForm: null }),
+    entry("4", { word: "rot", baseForm: null, forms: ["rot"] }),
+  );
+  await vi.waitFor(() => expect(study.asked).toHaveLength(1));
+  await unmarkWordFromStore("4");
+  await markWordIntoStore(buildMarkPayload("Tisch", TABLE, "de", null));
+  unsure.resolve({ forms: ["lief"] });
+  await loading;
+  expect(store().vocabularyEntries).toMatchObject([
+    { id: "1", word: "gehen", baseForm: "gehen", forms: ["ging", "geht", "gehen"] },
+    { id: "3", word: "laufen", forms: ["lief", "laufen"] },
+    { id: "new", word: "Tisch" },
+  ]);
+});
+
+test("a word that was marked elsewhere is answered from this computer", async () => {
+  await openWith(entry("1", { word: "Tisch", baseForm: "der Tisch", meaning: "table", forms: ["tisch"] }));
+  await vi.waitFor(async () =>
+    expect(await getDictCache().get("tisch", "de", "en")).toMatchObject({ meaning: "table" }),
+  );
+});

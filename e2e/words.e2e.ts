@@ -1,0 +1,83 @@
+import { expect, test } from "vitest";
+import { connectModels } from "./app/models.ts";
+import { openBook } from "./app/reader.ts";
+import type { Program } from "./driver.ts";
+import { startModelServer } from "./model-server/startModelServer.ts";
+import { startWithBooks } from "./startWithBooks.ts";
+
+const TEXT = `Kapitel 1
+
+Der alte Fischer ging früh zum Wasser. «Il a dit “l’eau”, non ?» — Gehen wir? Sie gingen.`;
+
+const wordOf = ({ page }: Program, word: string) => page.locator(`.reader-content [data-word="${word}"]`);
+const marked = ({ page }: Program) => page.locator('.reader-content [data-kind="marked"]').evaluateAll(wordsOf);
+const coloured = ({ page }: Program) => page.locator(".reader-content [data-pos]").evaluateAll(wordsOf);
+const wordsOf = (all: Element[]) => all.map((word) => word.getAttribute("data-word"));
+
+test("a word is explained by the model once, and stays marked in all its forms", async () => {
+  const server = await startModelServer();
+  const { program, addLocalBook, backend } = await startWithBooks();
+  await connectModels(program, server);
+  server.answer('Word: "ging"', '{"word": "ging", "base": "gehen", "pos": "verb", "meaning": "to go"}');
+  server.answer("Conjugate", '{"tenses": ["Präsens"], "conjugation": [["gehe", "gehst"]]}');
+  server.answer("Morphology", '{"forms": ["gehe", "ging", "gingen"]}');
+  const bookId = addLocalBook("Fischer", TEXT, {}, "de");
+
+  await openBook(program, bookId);
+  await wordOf(program, "ging").click();
+  await program.click("mark-vocab-btn");
+  await expect.poll(() => marked(program)).toEqual(["ging", "Gehen", "gingen"]);
+
+  await program.restart();
+  await openBook(program, bookId);
+  await expect.poll(() => marked(program)).toEqual(["ging", "Gehen", "gingen"]);
+  await wordOf(program, "ging").click();
+  await program.page.getByTestId("word-card-conjugation-body").waitFor();
+  expect(await program.page.locator(".word-card-gloss").textContent()).toBe("to go");
+  const prompts = server.requests.map(({ body }) => String(body.messages?.at(-1)?.content));
+  expect(prompts.filter((prompt) => prompt.includes("Word:"))).toHaveLength(1);
+
+  // Whatever stands around them, words can be tapped.
+  server.answer(/Word: "(Il|l’eau|non|Wasser)"/, (prompt) =>
+    JSON.stringify({ pos: "other", meaning: /Word: "(.+)"/.exec(prompt)?.[1] }),
+  );
+  for (const [word, meaning] of [
+    ["Il", "Il"],
+    ["l'eau", "l’eau"],
+    ["non", "non"],
+    ["Wasser", "Wasser"],
+  ] as const) {
+    await program.page.keyboard.press("Escape");
+    await wordOf(program, word).click();
+    await expect.poll(() => program.page.locator(".word-card-gloss").textContent()).toBe(meaning);
+  }
+  await server.close();
+  await backend.close();
+});
+
+test("a sentence is taken apart and coloured, and one Escape gives the page back", async () => {
+  const server = await startModelServer();
+  const { program, addLocalBook, backend } = await startWithBooks();
+  const { page } = program;
+  await connectModels(program, server);
+  server.answer("Word:", { text: "{}", headersAfterMs: 2000 });
+  const words = [
+    { word: "Sie", pos: "pronoun" },
+    { word: "gingen", pos: "verb" },
+  ];
+  server.answer("Analyze these", JSON.stringify([{ originalText: "Sie gingen.", translation: "They went.", words }]));
+  server.answer("Tokenize", JSON.stringify({ tokens: words }));
+  await openBook(program, addLocalBook("Fischer", TEXT, {}, "de"));
+
+  await wordOf(program, "gingen").dblclick();
+  await program.click("color-pos-btn");
+  await expect.poll(() => coloured(program)).toEqual(["Sie", "gingen"]);
+  await wordOf(program, "gingen").dblclick();
+  await program.click("analyze-btn");
+  await expect.poll(() => page.getByTestId("analysis-translation").textContent()).toBe("They went.");
+  await page.keyboard.press("Escape");
+  await page.getByTestId("sentence-analysis").waitFor({ state: "detached" });
+  expect(await coloured(program)).toEqual([]);
+  await server.close();
+  await backend.close();
+});

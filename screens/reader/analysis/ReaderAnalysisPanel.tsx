@@ -1,0 +1,45 @@
+import { useEffect, useState } from "react";
+import { useDesktopT } from "#core/base/locale/translate.ts";
+import { clientLogger } from "#core/base/logging/clientLogger.ts";
+import { useReaderStore } from "#core/reader/useReaderStore.ts";
+import { dismissAnalysis } from "#core/study/analysis/analyzeSelection.ts";
+import { getTranslationConfig } from "#core/study/llm/config/translationConfig.ts";
+import { providerForFeature } from "#core/study/llm/providers/featureRouting.ts";
+import { isHostLocalProvider } from "#core/study/llm/providers/providers.ts";
+import { openWordCard } from "#core/study/lookup/wordCard.ts";
+import { InlineHint } from "#design/controls/InlineHint.tsx";
+import { SentenceAnalysisPanel } from "./SentenceAnalysisPanel.tsx";
+
+/** Over the lower part of the page, as long as a passage is analysed. */
+export function ReaderAnalysisPanel() {
+  const isOpen = useReaderStore((state) => state.selectedText !== null);
+  return isOpen && <OpenAnalysis />;
+}
+
+function OpenAnalysis() {
+  const sentences = useReaderStore((state) => state.analysisResults);
+  const loading = useReaderStore((state) => state.analysisLoading);
+  useEffect(() => () => clientLogger.info("[analysis] hidden"), []);
+  return (
+    <div className="el-analysis-mount">
+      <SentenceAnalysisPanel
+        sentences={sentences}
+        loading={loading}
+        loadingSlot={<AnalysisSlowHint />}
+        tourKey="sentence"
+        onDismiss={dismissAnalysis}
+        onWordClick={openWordCard}
+      />
+    </div>
+  );
+}
+
+/** Says why it takes long on a model of this computer. */
+function AnalysisSlowHint() {
+  const t = useDesktopT();
+  const [isLocal, setLocal] = useState(false);
+  useEffect(() => {
+    void getTranslationConfig().then((config) => setLocal(isHostLocalProvider(providerForFeature(config, "analyze"))));
+  }, []);
+  return isLocal && <InlineHint testId="llm-slow-hint" text={t("local.slowAnalysis")} />;
+}

@@ -1,0 +1,123 @@
+import { Fragment, type ReactNode } from "react";
+import { useT } from "#core/base/locale/translate.ts";
+import type { AnalyzedSentence } from "#core/reader/readerState.ts";
+import { ExpandableText } from "#design/controls/ExpandableText.tsx";
+import { Button } from "#design/foundations/Button.tsx";
+import { iconUrlFor } from "#design/foundations/icons.ts";
+import { usePaper } from "#design/foundations/PaperContext.ts";
+import { Skeleton } from "#design/foundations/Skeleton.tsx";
+import type { Point } from "#design/interaction/placePopover.ts";
+import "./analysis.css";
+import { isPunctuationOnly, PosHighlightToken } from "./PosHighlightToken.tsx";
+
+const STRUCTURE_PREVIEW_CHARS = 120;
+
+type OnWordClick = (word: string, position: Point) => void;
+
+interface SentenceAnalysisPanelProps {
+  sentences: readonly AnalyzedSentence[];
+  loading: boolean;
+  /** Below the placeholders while it loads. */
+  loadingSlot: ReactNode;
+  tourKey: string;
+  onDismiss: () => void;
+  onWordClick: OnWordClick;
+}
+
+/** The sentences of a passage: their words, how they are built and what they mean. */
+export function SentenceAnalysisPanel({ tourKey, onDismiss, ...body }: SentenceAnalysisPanelProps) {
+  const t = useT();
+  return (
+    <section
+      className="sentence-analysis"
+      data-testid="sentence-analysis"
+      data-overlay="sentence-analysis"
+      data-tour-target={tourKey}
+      data-paper={usePaper()}
+      data-interactive=""
+      aria-label={t("analysis.sentenceStructure")}
+    >
+      <header className="sentence-analysis-head">
+        <span className="sentence-analysis-label">{t("analysis.sentenceStructure")}</span>
+        <Button
+          variant="icon"
+          iconUrl={iconUrlFor("x")}
+          data-testid="back-to-reader"
+          aria-label={t("common.close")}
+          onClick={onDismiss}
+        />
+      </header>
+      <div className="sentence-analysis-body">
+        <AnalysisBody {...body} />
+      </div>
+    </section>
+  );
+}
+
+function AnalysisBody({
+  sentences,
+  loading,
+  loadingSlot,
+  onWordClick,
+}: Omit<SentenceAnalysisPanelProps, "tourKey" | "onDismiss">) {
+  const t = useT();
+  if (loading) {
+    return (
+      <div className="sentence-analysis-loading" aria-busy="true">
+        <p className="sentence-analysis-label">{t("common.loading")}</p>
+        <Skeleton size="line" />
+        <Skeleton size="line" />
+        {loadingSlot}
+      </div>
+    );
+  }
+  if (sentences.length === 0) return <p>{t("analysis.noResults")}</p>;
+  return sentences.map((sentence, at) => (
+    // biome-ignore lint/suspicious/noArrayIndexKey: the sentences keep their order
+    <AnalysedSentence key={at} sentence={sentence} onWordClick={onWordClick} />
+  ));
+}
+
+function AnalysedSentence({ sentence, onWordClick }: { sentence: AnalyzedSentence; onWordClick: OnWordClick }) {
+  const t = useT();
+  const { words, originalText, structure, translation } = sentence;
+  return (
+    <article className="sentence-analysis-sentence">
+      <p className="sentence-analysis-words">
+        {words.length === 0 && originalText}
+        {words.map(({ word, posCategory }, at) => (
+          // biome-ignore lint/suspicious/noArrayIndexKey: a sentence may have a word twice
+          <Fragment key={at}>
+            {at > 0 && !isPunctuationOnly(word) && " "}
+            <PosHighlightToken
+              word={word}
+              posCategory={posCategory}
+              onClick={(tapped, { x, width, y }) => onWordClick(tapped, { x: x + width / 2, y })}
+            />
+          </Fragment>
+        ))}
+      </p>
+      <h3 className="sentence-analysis-label">{t("analysis.translation")}</h3>
+      <p data-testid="analysis-translation">{translation}</p>
+      <h3 className="sentence-analysis-label">{t("analysis.grammarStructure")}</h3>
+      <StructurePanel structure={structure} />
+    </article>
+  );
+}
+
+function StructurePanel({ structure }: { structure: string }) {
+  const t = useT();
+  const isLong = structure.length > STRUCTURE_PREVIEW_CHARS;
+  const preview = isLong ? `${structure.slice(0, STRUCTURE_PREVIEW_CHARS).trimEnd()}…` : structure;
+  return (
+    <div data-testid="structure-panel">
+      <ExpandableText
+        testId="structure-panel"
+        text={preview || t("analysis.structureUnavailable")}
+        expandedText={isLong ? structure : undefined}
+        moreLabel={t("analysis.showMore")}
+        lessLabel={t("analysis.showLess")}
+      />
+    </div>
+  );
+}

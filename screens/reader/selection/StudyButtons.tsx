@@ -1,0 +1,32 @@
+import { useDesktopT, useT } from "#core/base/locale/translate.ts";
+import { analyzeSelection } from "#core/study/analysis/analyzeSelection.ts";
+import { posSelection } from "#core/study/analysis/posSelection.ts";
+import { PassageButton } from "./PassageButton.tsx";
+import type { SelectionButtonProps } from "./selectionButtons.ts";
+
+export function AnalyzeButton({ passage }: SelectionButtonProps) {
+  const t = useT();
+  return (
+    <PassageButton
+      testId="analyze-btn"
+      tone="accent"
+      icon="search"
+      label={t("selection.analyze")}
+      run={() => void analyzeSelection(passage.text)}
+    />
+  );
+}
+
+export function ColorButton({ passage }: SelectionButtonProps) {
+  const t = useDesktopT();
+  return (
+    <PassageButton
+      testId="color-pos-btn"
+      tone="plain"
+      divided
+      icon="highlighter"
+      label={t("features.pos")}
+      run={() => void posSelection(passage.text)}
+    />
+  );
+}
