@@ -4,7 +4,7 @@ import { encode, utf16 } from "./testing/bookFiles.ts";
 
 const GERMAN = "„Grüße aus Köln“, schrieb sie – und vergaß die Straße.\n";
 const FRENCH = "Le café était fermé ; à côté, l’élève créée par Noël lisait.\n";
-const OLD_FRENCH = "Sa sœur, Noël et le bœuf : l'œuvre était à côté, créée pour 5 €.\n";
+const OLD_FRENCH = "Sa sœur, Noël et le bœuf : l'œuvre de García était à côté, créée pour 5 €.\n";
 const CZECH = "Příliš žluťoučký kůň úpěl ďábelské ódy, řekla její sestra.\n";
 const POLISH = "Zażółć gęślą jaźń, żeby łódź płynęła.\n";
 const TURKISH = "Işığı gördüğünde çocuk şaşırdı ve İstanbul'a doğru yürüdü.\n";

@@ -19,11 +19,11 @@ const ALPHABETS_BY_ENCODING: Record<string, readonly string[]> = {
     "áæéíðóöþúý",
     "àçèéíïòóúü",
   ],
-  "iso-8859-15": [FRENCH],
   "windows-1250": ["áčďéěíňóřšťúůýž", "ąćęłńóśźż", "áéíóöőúüű", "áäčďéíĺľňóôŕšťúýž", "čćđšž", "ăâîşţ"],
   "windows-1254": ["âçğıîöşûüİ"],
 };
 /** The same languages on other systems. */
+ALPHABETS_BY_ENCODING["iso-8859-15"] = ALPHABETS_BY_ENCODING["windows-1252"] ?? [];
 ALPHABETS_BY_ENCODING["iso-8859-2"] = ALPHABETS_BY_ENCODING["windows-1250"] ?? [];
 
 const SIGNS = "‘’‚“”„‹›«»–—…¡¿·°§©®†•€£\u00a0\u00ad";
