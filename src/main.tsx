@@ -25,3 +25,6 @@ createRoot(root).render(
     <AudiobookAudioElement />
   </>,
 );
+
+// Nothing on the first screen waits for it.
+void import("#core/study/llm/local/syncLocalLlmConfig.ts").then(({ syncLocalLlmConfig }) => syncLocalLlmConfig());

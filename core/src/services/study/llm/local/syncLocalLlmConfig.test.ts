@@ -1,0 +1,56 @@
+import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { installMemoryPlatform } from "#core/base/registry/testing/memoryPlatform.ts";
+import { getTranslationConfig, saveTranslationConfig } from "../config/translationConfig.ts";
+import { installMemoryVault } from "../testing/memoryVault.ts";
+import { DEFAULT_TRANSLATION_CONFIG, type TranslationConfig } from "../types.ts";
+import { syncLocalLlmConfig } from "./syncLocalLlmConfig.ts";
+
+const runtime = (baseUrl: string, ...models: string[]) => ({
+  baseUrl,
+  models: models.map((id) => ({ id, chat: id !== "embed" })),
+});
+const local = (baseUrl: string, model: string) => ({
+  provider: "local",
+  customEndpoint: `${baseUrl}/v1/chat/completions`,
+  model,
+});
+/** Running at the default ports, and at an address that only the user knows. */
+let running: ReturnType<typeof runtime>[];
+const TYPED = "http://192.168.0.9:7777";
+
+beforeEach(() => {
+  vi.spyOn(console, "info").mockReturnValue();
+  installMemoryPlatform();
+  installMemoryVault();
+  vi.stubGlobal("corvane", {
+    localLlm: {
+      discover: async (address?: string) =>
+        running.filter(({ baseUrl }) => (address ? baseUrl === address : baseUrl !== TYPED)),
+    },
+  });
+});
+afterEach(() => vi.unstubAllGlobals());
+
+test.each<[string, Partial<TranslationConfig>, ReturnType<typeof runtime>[], Partial<TranslationConfig>]>([
+  [
+    "nobody chosen: the first model",
+    { provider: "none" },
+    [runtime("a", "embed"), runtime("b", "x", "y")],
+    local("b", "x"),
+  ],
+  ["a cloud provider stays", { provider: "openai" }, [runtime("a", "x")], { provider: "openai" }],
+  ["the chosen model stays", local("b", "y"), [runtime("a", "x"), runtime("b", "x", "y")], local("b", "y")],
+  ["so does one at a typed address", local(TYPED, "z"), [runtime("a", "x"), runtime(TYPED, "z")], local(TYPED, "z")],
+  ["a model that is gone gives way to another", local("b", "y"), [runtime("a", "x")], local("a", "x")],
+  [
+    "a stopped runtime changes nothing, whatever keys there are",
+    { ...local("b", "y"), apiKeys: { deepseek: "key" } },
+    [],
+    local("b", "y"),
+  ],
+])("%s", async (_name, config, found, expected) => {
+  running = found;
+  await saveTranslationConfig({ ...DEFAULT_TRANSLATION_CONFIG, ...config });
+  await syncLocalLlmConfig();
+  expect(await getTranslationConfig()).toMatchObject(expected);
+});
