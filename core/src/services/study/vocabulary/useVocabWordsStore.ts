@@ -1,0 +1,56 @@
+import { create } from "zustand";
+import { clientLogger } from "#core/base/logging/clientLogger.ts";
+import type { VocabularyEntryWithBook } from "#core/data/backend/records.ts";
+import { getVocabularyRepository } from "#core/data/repositories.ts";
+import { onPersonLeaves } from "#core/session/onPersonLeaves.ts";
+
+interface VocabWordsState {
+  /** Whether the home screen lists the books with words, or the words themselves. */
+  view: "books" | "words";
+  /** All words of the reader. */
+  entries: VocabularyEntryWithBook[];
+  loading: boolean;
+  /** Switching to the words also loads them. */
+  setView(view: VocabWordsState["view"]): void;
+  load(): Promise<void>;
+  remove(id: string): Promise<void>;
+}
+
+const nothing: Pick<VocabWordsState, "view" | "entries" | "loading"> = { view: "books", entries: [], loading: false };
+
+/** Another one for each person: late answers are for whoever asked. */
+let person = {};
+
+export const useVocabWordsStore = create<VocabWordsState>((set, get) => ({
+  ...nothing,
+  setView(view) {
+    set({ view });
+    if (view === "words") void get().load();
+  },
+  async load() {
+    const asking = person;
+    set({ loading: true });
+    try {
+      const { entries } = await getVocabularyRepository().listAll();
+      if (asking === person) set({ entries });
+    } catch (error) {
+      clientLogger.report.error("[vocabWords] listAll failed", error);
+    }
+    if (asking === person) set({ loading: false });
+  },
+  async remove(id) {
+    try {
+      await getVocabularyRepository().deleteById(id);
+      set(({ entries }) => ({ entries: entries.filter((entry) => entry.id !== id) }));
+    } catch (error) {
+      clientLogger.report.error("[vocabWords] delete failed", error);
+    }
+  },
+}));
+
+onPersonLeaves({
+  forget() {
+    person = {};
+    useVocabWordsStore.setState(nothing);
+  },
+});
