@@ -58,7 +58,8 @@ function packSentences(sentences: readonly EnrichedSentence[]): PackedPortion {
   const packed = sentences.map(({ rawText, displayText, displayToRaw, paragraphIdx, isChapterHeading }) => {
     const sentence: PackedSentence = { rawLength: rawText.length, paragraphIdx, isChapterHeading };
     if (displayText !== rawText) sentence.displayText = displayText;
-    if (isIdentityMap(displayToRaw)) return sentence;
+    // Read from the database, such a text has this map too. In scripts with combining marks most have another one.
+    if (rawText.startsWith(displayText) || isIdentityMap(displayToRaw)) return sentence;
     sentence.mapStart = mapsEnd;
     maps.push(displayToRaw);
     mapsEnd += displayToRaw.length;
