@@ -5,7 +5,7 @@ import { useAnchorAutoSave } from "#core/reader/position/useAnchorAutoSave.ts";
 import { useBookPrefsLoad } from "#core/reader/preferences/useBookPrefsStore.ts";
 import { useReader } from "#core/reader/useReader.ts";
 import { useReaderStore } from "#core/reader/useReaderStore.ts";
-import { Button } from "#design/foundations/Button.tsx";
+import { Button, type ButtonProps } from "#design/foundations/Button.tsx";
 import { ReaderError } from "#design/reader/ReaderStates.tsx";
 import { ReaderLayout } from "./ReaderLayout.tsx";
 
@@ -35,9 +35,12 @@ function OutOfReach({ onRetry }: { onRetry: () => void }) {
     <ReaderError
       title={t("login.networkError")}
       action={
-        <Button variant="primary" onClick={onRetry}>
-          {t("common.retry")}
-        </Button>
+        <>
+          <Button variant="primary" onClick={onRetry}>
+            {t("common.retry")}
+          </Button>
+          <BackToShelf variant="ghost" />
+        </>
       }
     />
   );
@@ -49,11 +52,16 @@ function LoadFailed() {
     <ReaderError
       title={t("reader.loadFailed")}
       detail={t("reader.loadFailedDetail")}
-      action={
-        <Button variant="primary" asChild>
-          <Link to="/">{t("reader.backToShelf")}</Link>
-        </Button>
-      }
+      action={<BackToShelf variant="primary" />}
     />
+  );
+}
+
+function BackToShelf({ variant }: Pick<ButtonProps, "variant">) {
+  const t = useT();
+  return (
+    <Button variant={variant} asChild>
+      <Link to="/">{t("reader.backToShelf")}</Link>
+    </Button>
   );
 }

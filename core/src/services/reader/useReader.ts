@@ -94,7 +94,9 @@ export async function openBook(
   } catch (error) {
     if (signal.aborted) return;
     clientLogger.report.error("[useReader] loadBook failed", error, { bookId });
-    if (!isLocalOnlyId(bookId) && failureKind(error) === "unreachable") tellOutOfReach(true);
-    else setError((error instanceof Error && error.message) || "An error occurred");
+    if (!isLocalOnlyId(bookId) && failureKind(error) === "unreachable") {
+      setLoading(false);
+      tellOutOfReach(true);
+    } else setError((error instanceof Error && error.message) || "An error occurred");
   }
 }
