@@ -7,8 +7,8 @@ const wanted = process.argv.slice(2);
 const names = readdirSync(folder).map((file) => file.replace(/\.ts$/, ""));
 
 for (const name of names.filter((it) => wanted.length === 0 || wanted.includes(it))) {
-  const { rows }: { rows(): Promise<Row[]> } = await import(join(folder, `${name}.ts`));
-  for (const row of await rows()) console.log(line(row));
+  const { rows }: { rows(): Promise<Row[]> | AsyncIterable<Row> } = await import(join(folder, `${name}.ts`));
+  for await (const row of await rows()) console.log(line(row));
 }
 process.exit();
 

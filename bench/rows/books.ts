@@ -18,11 +18,10 @@ const BOOKS = [
   { name: "6.4 million of Devanagari", writing: WRITINGS.devanagari, characters: 6_400_000, first: 600, all: 6000 },
 ];
 
-/** Books of all lengths, each from its file to the turns of its pages. */
-export async function rows(): Promise<Row[]> {
+/** Books of all lengths, each from its file to the turns of its pages. They take minutes, so each row comes when it is known. */
+export async function* rows(): AsyncGenerator<Row> {
   const { program, backend } = await startWithBooks();
   await program.page.setViewportSize({ width: 1280, height: 800 });
-  const measured: Row[] = [];
   for (const { name, writing, characters, first, all } of BOOKS) {
     const file = writeBook(name, writing, characters);
     // Each book by itself: what others leave behind goes when memory is short.
@@ -36,7 +35,7 @@ export async function rows(): Promise<Row[]> {
     const turns = await turnsOf(program);
     const peak = memory.stop();
     await program.page.waitForTimeout(PATIENCE_BEFORE_UPLOAD_MS);
-    measured.push(
+    yield* [
       { name: `${name}: from "Upload" to its first page`, value: times.firstPage, unit: "ms", aim: first },
       { name: "  to all its pages", value: times.allPages, unit: "ms", aim: all },
       { name: "  longest wait of the window meanwhile", value: times.longestTask, unit: "ms", aim: 50 },
@@ -45,11 +44,10 @@ export async function rows(): Promise<Row[]> {
       { name: "  script, style and layout in a turn", value: turns.work, unit: "ms", aim: 4 },
       { name: "  memory of the page at most", value: peak, unit: "MB", aim: 250 },
       { name: "  memory of the page in the end", value: memory.now(), unit: "MB", aim: 120 },
-    );
+    ] satisfies Row[];
   }
   await program.stop();
   await backend.close();
-  return measured;
 }
 
 /** What the page's process has for itself. Only Linux tells. */
