@@ -23,6 +23,7 @@ const screens: RouteObject[] = [
   screen("/forgot-password", Anybody, ForgotPasswordScreen),
   screen("/reset-password", Anybody, ResetPasswordScreen),
   lazyScreen("/read/:bookId", RequireAuth, "ReaderScreen", () => import("#screens/reader/ReaderScreen.tsx")),
+  lazyScreen("/review", RequireAuth, "ReviewScreen", () => import("#screens/review/ReviewScreen.tsx")),
   lazyScreen("/settings", RequireAuth, "SettingsScreen", () => import("#screens/settings/SettingsScreen.tsx")),
   lazyScreen(
     "/books/:bookId/settings",

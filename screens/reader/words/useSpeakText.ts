@@ -1,4 +1,4 @@
-import { type MouseEvent, useEffect, useRef, useState } from "react";
+import { type SyntheticEvent, useEffect, useRef, useState } from "react";
 import { analytics } from "#core/base/analytics/analytics.ts";
 import { TtsFail, TtsPlay } from "#core/base/analytics/analyticsEvents.ts";
 import { clientLogger } from "#core/base/logging/clientLogger.ts";
@@ -27,7 +27,7 @@ export function useSpeakText(text: string, language: string, surface: string) {
   const stop = useRef<(() => void) | null>(null);
   useEffect(() => () => stop.current?.(), []);
 
-  const toggle = (event: MouseEvent) => {
+  const toggle = (event: SyntheticEvent) => {
     event.stopPropagation();
     if (stop.current) {
       stop.current();

@@ -1,0 +1,72 @@
+import { analytics } from "#core/base/analytics/analytics.ts";
+import { ReviewBlocked, ReviewStart, ReviewStartFail } from "#core/base/analytics/analyticsEvents.ts";
+import { HttpError } from "#core/base/http/HttpError.ts";
+import { clientLogger } from "#core/base/logging/clientLogger.ts";
+import type { VocabularyEntry } from "#core/data/backend/records.ts";
+import { getReviewRepository } from "#core/data/repositories.ts";
+import type { DueQuery } from "#core/data/review/HybridReviewRepository.ts";
+import type { PosCategory } from "#core/data/vocabulary/partsOfSpeech.ts";
+import type { MainKey } from "#locales/catalogs.ts";
+
+export const REVIEW_POS_FILTERS = [
+  { key: "all", label: "review.allPOS" },
+  { key: "noun", label: "review.filterNoun", category: "noun" },
+  { key: "verb", label: "review.filterVerb", category: "verb" },
+  { key: "adj", label: "review.filterAdj", category: "adjective" },
+] as const satisfies readonly { key: string; label: MainKey; category?: PosCategory }[];
+
+export type ReviewPosFilter = (typeof REVIEW_POS_FILTERS)[number]["key"];
+
+export interface ReviewScope {
+  bookId?: string;
+  posFilter: ReviewPosFilter;
+  /** Also what is not due yet. */
+  showAll: boolean;
+}
+
+/** The backend names the book of a word. */
+export type DueEntry = VocabularyEntry & { bookTitle?: string | null };
+
+export type DueAnswer = { ok: true; entries: DueEntry[] } | { ok: false; error: string };
+
+/** The words to review, the longest due first. Never fails. */
+export async function fetchReviewDue(scope: ReviewScope): Promise<DueAnswer> {
+  const answer = await askForDue(scope);
+  if (!answer.ok) analytics.track(ReviewStartFail);
+  else if (answer.entries.length > 0) analytics.track(ReviewStart, { dueCount: answer.entries.length });
+  else analytics.track(ReviewBlocked, { reason: "no-due" });
+  return answer;
+}
+
+async function askForDue(scope: ReviewScope): Promise<DueAnswer> {
+  try {
+    return { ok: true, entries: (await getReviewRepository().fetchDue(reviewDueParams(scope))).entries };
+  } catch (failure) {
+    if (failure instanceof HttpError) {
+      const error = errorOfBody(failure.body) ?? `HTTP ${failure.status}`;
+      clientLogger.report.error("[reviewSession] non-ok", { status: failure.status, error });
+      return { ok: false, error };
+    }
+    clientLogger.report.error("[reviewSession] fetch failed", failure, { ...scope });
+    return { ok: false, error: (failure instanceof Error && failure.message) || "Network error" };
+  }
+}
+
+function reviewDueParams({ bookId, posFilter, showAll }: ReviewScope): DueQuery {
+  const filter = REVIEW_POS_FILTERS.find(({ key }) => key === posFilter);
+  return {
+    ...(bookId && { bookId }),
+    ...(filter && "category" in filter && { posCategory: filter.category }),
+    ...(showAll && { showAll: "1" }),
+  };
+}
+
+function errorOfBody(body: string): string | undefined {
+  try {
+    const { error } = JSON.parse(body);
+    return typeof error === "string" && error !== "" ? error : undefined;
+  } catch {
+    // A proxy's page, not an answer of the backend.
+    return undefined;
+  }
+}

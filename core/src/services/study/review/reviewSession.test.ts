@@ -1,0 +1,104 @@
+import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { createLogger, setLogger } from "#core/base/logging/clientLogger.ts";
+import type { GradeBody } from "#core/data/backend/records.ts";
+import { type Repositories, setRepositories } from "#core/data/repositories.ts";
+import type { DueEntry } from "./dueWords.ts";
+import { CARD_EXIT_MS, createReviewSession } from "./reviewSession.ts";
+
+const SLOW_MS = 2000;
+const scope = { posFilter: "adj", showAll: false } as const;
+let due: string[];
+let asked: object[];
+let graded: string[];
+let save: (grade: GradeBody) => Promise<void>;
+let lost: number;
+let session: ReturnType<typeof createReviewSession>;
+
+beforeEach(() => {
+  vi.useFakeTimers();
+  setLogger(createLogger(vi.fn(), vi.fn()));
+  [due, asked, graded, lost] = [["eins", "zwei", "drei"], [], [], 0];
+  save = async () => {};
+  setRepositories({
+    review: {
+      fetchDue: async (query: { showAll?: string }) => {
+        asked.push(query);
+        const entries = due.map((id) => ({ id, word: id }) as DueEntry);
+        if (query.showAll) await new Promise((resolve) => setTimeout(resolve, SLOW_MS));
+        return { entries, count: entries.length };
+      },
+      submitGrade: (grade: GradeBody) => {
+        graded.push(`${grade.entryId} ${grade.grade}`);
+        return save(grade);
+      },
+    } as Repositories["review"],
+  });
+  session = createReviewSession(() => lost++);
+});
+afterEach(() => void vi.useRealTimers());
+
+const cards = () => session.store.getState().slots.map((slot) => slot?.entry.id);
+const leave = () => vi.advanceTimersByTimeAsync(CARD_EXIT_MS);
+
+test("a word that wasn't known comes back after the others, and a card counts once", async () => {
+  await session.load(scope, 2);
+  expect([asked, cards()]).toEqual([[{ posCategory: "adjective" }], ["eins", "zwei"]]);
+  session.grade(0, "dont_know");
+  session.grade(0, "know");
+  expect(session.store.getState().slots[0]?.exitDir).toBe("left");
+  await leave();
+  expect(cards()).toEqual(["drei", "zwei"]);
+  session.grade(0, "fuzzy");
+  session.grade(1, "know");
+  await leave();
+  expect(cards()).toEqual(["eins", undefined]);
+  session.grade(0, "know");
+  await leave();
+  expect(session.store.getState()).toMatchObject({ done: true, stats: { know: 2, fuzzy: 1, dont_know: 1 } });
+  expect(graded).toEqual(["eins dont_know", "drei fuzzy", "zwei know", "eins know"]);
+});
+
+test("a grade that can't be saved is taken back, and its card comes again", async () => {
+  due = ["eins"];
+  await session.load(scope, 1);
+  const { promise, reject } = Promise.withResolvers<void>();
+  save = () => promise;
+  session.grade(0, "know");
+  await leave();
+  expect(session.store.getState().done).toBe(true);
+  reject(new Error("disk full"));
+  await leave();
+  expect(session.store.getState()).toMatchObject({ done: false, stats: { know: 0 } });
+  expect([cards(), lost]).toEqual([["eins"], 1]);
+});
+
+test("what was under way in one round changes nothing in the next", async () => {
+  await session.load(scope, 1);
+  save = async () => Promise.reject(new Error("disk full"));
+  session.grade(0, "know");
+  due = ["vier", "fünf"];
+  await session.load(scope, 1);
+  await leave();
+  expect(cards()).toEqual(["vier"]);
+  expect(session.store.getState()).toMatchObject({ totalCount: 2, stats: { know: 0 }, done: false });
+  expect(lost).toBe(1);
+});
+
+test("of two lists asked for in a row the later one counts, whichever arrives last", async () => {
+  const late = session.load({ ...scope, showAll: true }, 1);
+  await vi.advanceTimersByTimeAsync(1);
+  due = ["neu"];
+  await session.load(scope, 1);
+  await vi.advanceTimersByTimeAsync(SLOW_MS);
+  await late;
+  expect([asked.length, cards()]).toEqual([2, ["neu"]]);
+});
+
+test("another way to answer turns every card back", async () => {
+  await session.load(scope, 2);
+  session.updateSlot(0, { isFlipped: true });
+  session.updateSlot(1, { answer: "zwo", drillChecked: true });
+  session.switchMode("dictation");
+  const fresh = { isFlipped: false, answer: "", drillChecked: false, drillMode: "dictation" };
+  expect(session.store.getState().slots).toMatchObject([fresh, fresh]);
+});

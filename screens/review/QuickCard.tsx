@@ -1,0 +1,64 @@
+import { useT } from "#core/base/locale/translate.ts";
+import { useCompact } from "#design/foundations/sizeClass.ts";
+import {
+  Flashcard,
+  FlashcardFace,
+  FlashcardFrontHint,
+  FlashcardMeaning,
+  FlashcardQuote,
+  FlashcardWordLine,
+} from "#design/review/Flashcard.tsx";
+import { SpeakButton } from "../reader/words/SpeakButton.tsx";
+import { type CardWord, cardWordOf } from "./cardWord.ts";
+import { FlashcardVerbTable } from "./FlashcardVerbTable.tsx";
+import type { ReviewCardProps } from "./ReviewCardSlot.tsx";
+import { WordHead } from "./WordHead.tsx";
+
+/** Shows a word, and on its back what it means. */
+export function QuickCard({ slot, onFlip }: ReviewCardProps) {
+  const word = cardWordOf(slot.entry);
+  return (
+    <Flashcard
+      flipped={slot.isFlipped}
+      exitDir={slot.exitDir}
+      onFlip={onFlip}
+      front={<FlashcardFront word={word} />}
+      back={<FlashcardBack word={word} />}
+    />
+  );
+}
+
+function FlashcardFront({ word }: { word: CardWord }) {
+  const t = useT();
+  const hint = t(useCompact() ? "review.tapToFlip" : "review.clickToFlip");
+  return (
+    <FlashcardFace
+      side="front"
+      head={<WordHead entry={word.entry} />}
+      hint={<FlashcardFrontHint>{hint}</FlashcardFrontHint>}
+    >
+      <FlashcardWordLine
+        side="front"
+        gender={word.gender}
+        genderCategory={word.genderCategory}
+        action={<SpeakButton text={word.headword} language={word.entry.language} surface="review" />}
+      >
+        {word.markedWord}
+      </FlashcardWordLine>
+    </FlashcardFace>
+  );
+}
+
+function FlashcardBack({ word }: { word: CardWord }) {
+  const { entry, quote } = word;
+  return (
+    <FlashcardFace side="back" head={<WordHead entry={entry} />}>
+      <FlashcardWordLine side="back" gender={word.gender} genderCategory={word.genderCategory}>
+        {word.headwordAlone}
+      </FlashcardWordLine>
+      <FlashcardMeaning>{entry.meaning || "—"}</FlashcardMeaning>
+      {entry.verbTable && <FlashcardVerbTable table={entry.verbTable} language={entry.language} />}
+      {quote && <FlashcardQuote {...quote} translation={entry.contextTranslation} />}
+    </FlashcardFace>
+  );
+}

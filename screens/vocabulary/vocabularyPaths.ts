@@ -1,0 +1,3 @@
+export function vocabularyBookPath(bookId: string): string {
+  return `/vocabulary/${encodeURIComponent(bookId)}`;
+}
