@@ -174,6 +174,7 @@ test("a shelf of two places is paged, filtered and searched as one, and stands w
   await program.page.goBack();
 
   // While the shelf is being loaded, a click does nothing.
+  await cards(program).first().waitFor();
   await program.page.locator("[data-testid='bookshelf-refresh']:not([aria-busy])").click();
   await program.page.getByTestId("home-error-banner").waitFor();
   await backend.control!.setOutage(null);
