@@ -17,6 +17,7 @@ import { installOutboxTriggers } from "#core/data/outbox/installOutboxTriggers.t
 import { registerOutboxHandlers } from "#core/data/outbox/registerOutboxHandlers.ts";
 import { setRepositories } from "#core/data/repositories.ts";
 import { onOpeningFailed } from "#core/data/sqlite/SqliteHost.ts";
+import { getDesktopSearchService } from "#core/reader/search/readerSearch.ts";
 import { useReaderStore } from "#core/reader/useReaderStore.ts";
 import { onPersonLeaves } from "#core/session/onPersonLeaves.ts";
 import { clearTranslationConfig } from "#core/study/llm/config/translationConfig.ts";
@@ -42,7 +43,11 @@ installAnalyticsClient(desktopAnalyticsClient());
 setFontLookup(desktopFontLookup);
 setCoverService(readCoverService());
 setUrlLocationHook(useRouterUrlLocation);
-setStorageProviders({ sentenceStore: getSqliteSentenceStore(), dictCache: getSqliteDictCache() });
+setStorageProviders({
+  sentenceStore: getSqliteSentenceStore(),
+  searchService: getDesktopSearchService(),
+  dictCache: getSqliteDictCache(),
+});
 setPlatform(desktopPlatform);
 setSessionProvider(desktopSessionProvider);
 setHostLlmTransport(desktopLlmTransport);

@@ -1,4 +1,5 @@
 import type { ReaderPart } from "./ReaderParts.tsx";
+import { SearchPanelMount } from "./search/SearchPanelMount.tsx";
 
 /** What opens over the page or beside it and stays while pages are turned, such as the search. */
-export const READER_LAYERS: readonly ReaderPart[] = [];
+export const READER_LAYERS: readonly ReaderPart[] = [{ Part: SearchPanelMount }];

@@ -1,5 +1,6 @@
 import { ListenToggle } from "../audio/ListenToggle.tsx";
 import type { ReaderPart } from "../ReaderParts.tsx";
+import { ReaderSearchButton } from "../search/ReaderSearchButton.tsx";
 import { ReaderDisplayButton, ReaderFontSizeControl, ReaderThemeToggle } from "./DisplayControls.tsx";
 import { ReaderMenu } from "./ReaderMenu.tsx";
 import { ReaderUserMenuMount } from "./ReaderUserMenuMount.tsx";
@@ -11,6 +12,7 @@ export const TITLE_ACTIONS: readonly ReaderPart[] = [{ Part: ListenToggle }];
 export const HEADER_ACTIONS: readonly ReaderPart[] = [
   { Part: ReaderFontSizeControl, only: "wide" },
   { Part: ReaderThemeToggle, only: "wide" },
+  { Part: ReaderSearchButton },
   { Part: ReaderDisplayButton, only: "compact" },
   { Part: ReaderMenu },
   { Part: ReaderUserMenuMount, only: "wide" },

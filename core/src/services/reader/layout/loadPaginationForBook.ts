@@ -37,6 +37,12 @@ export function stopLayout(): void {
   running.abort();
 }
 
+/** When the reader leaves the book. */
+export function endLayout(): void {
+  stopLayout();
+  if (isProviderRegistered("searchService")) getSearchService().detach();
+}
+
 /**
  * Gives the open book its pages for a layout: the stored ones, or else new ones. Until the new pages have reached the
  * reader's place in the book, the reader keeps the old ones. Resolves when all is done, also when a newer call has
@@ -116,6 +122,16 @@ async function layOut(
     await storing;
   }
   await ensureTocSet(rawContent, chapters, signal);
+  signal.throwIfAborted();
+  attachSearchIndex(cache, bookId, textVersion);
+}
+
+/** Not waited for: the index of a long book takes some seconds. */
+function attachSearchIndex(cache: SentenceCache, bookId: string, textVersion: string): void {
+  if (!isProviderRegistered("searchService")) return;
+  const language = useReaderStore.getState().book?.language || "en";
+  const sentencesProvider = () => cache.getAllSentences();
+  void getSearchService().attachToBook({ bookId, textVersion, language, sentencesProvider });
 }
 
 /** Until the reader's page has its number it goes by the old one, from which the other old pages can be turned to. */

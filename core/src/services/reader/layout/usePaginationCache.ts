@@ -3,7 +3,7 @@ import { useEffectivePrefs, useReaderFontFamily } from "../preferences/effective
 import { useBookPrefsStore } from "../preferences/useBookPrefsStore.ts";
 import { isSettledStatus, useReadingPrefsStore } from "../preferences/useReadingPrefsStore.ts";
 import { useReaderStore } from "../useReaderStore.ts";
-import { loadPaginationForBook, stopLayout } from "./loadPaginationForBook.ts";
+import { endLayout, loadPaginationForBook } from "./loadPaginationForBook.ts";
 
 /** While a window is resized or a text size chosen, there is more to come. */
 const LATER_DELAY_MS = 300;
@@ -57,5 +57,5 @@ export function usePaginationCache(pageWidth: number, pageHeight: number, pageEl
   }, [isReadyToRun, bookId, contentHash, fontSize, fontFamily, pageWidth, pageHeight, pageElement]);
 
   // Before the page is gone from the document, since nothing can be measured without it.
-  useLayoutEffect(() => stopLayout, []);
+  useLayoutEffect(() => endLayout, []);
 }

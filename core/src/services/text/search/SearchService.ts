@@ -1,4 +1,7 @@
+import { clientLogger } from "#core/base/logging/clientLogger.ts";
 import type { SentenceRecord } from "../sentences/sentences.ts";
+import type { FoundSentence } from "./rankHits.ts";
+import type { SearchIndexClient } from "./SearchIndexClient.ts";
 
 /** A sentence of the open book that a search has found. */
 export interface SearchMatch {
@@ -15,20 +18,77 @@ export interface SearchMatch {
 
 export interface SearchableBook {
   bookId: string;
-  contentHash: string;
+  /** See `textVersionOf`. */
+  textVersion: string;
   language: string;
-  /** Not asked when the book is attached and ready already. */
-  sentencesProvider(): Promise<SentenceRecord[]>;
+  /** Not asked when the text is indexed already. */
+  sentencesProvider(): Promise<readonly SentenceRecord[]>;
+}
+
+export interface SearchSurroundings {
+  /** Whether the open book can be searched. */
+  publishReady(isReady: boolean): void;
+  /** The page of a sentence in the layout of now. */
+  pageOf(sentenceIdx: number): number;
 }
 
 /** Full-text search in the open book. */
-export interface SearchService {
+export class SearchService {
+  readonly #client: SearchIndexClient;
+  readonly #surroundings: SearchSurroundings;
+  /** Changes with each call that says anew what can be searched, so that the end of an older one says nothing. */
+  #newest = {};
+  #attached: SearchableBook | undefined;
+
+  constructor(client: SearchIndexClient, surroundings: SearchSurroundings) {
+    this.#client = client;
+    this.#surroundings = surroundings;
+  }
+
   /** Settles when the book can be searched, or when another one has taken its place. */
-  attachToBook(book: SearchableBook): Promise<void>;
-  detach(): void;
-  /** The book's sentences are being made anew: its index isn't ready. */
-  markBuilding(): void;
+  async attachToBook(book: SearchableBook): Promise<void> {
+    const { bookId } = book;
+    const newest = this.#publish(false);
+    this.#attached = book;
+    try {
+      await this.#client.build(book);
+    } catch (error) {
+      clientLogger.report.warn("[searchService] index.build failed", error, { bookId });
+    }
+    if (newest === this.#newest && this.#client.isReady(bookId)) this.#publish(true);
+  }
+
+  detach(): void {
+    this.#publish(false);
+    this.#attached = undefined;
+    this.#client.evict();
+  }
+
+  /** The book gets new pages. Its index is kept: only another text needs another one. */
+  markBuilding(): void {
+    this.#publish(false);
+  }
+
   /** The best matches first; none for a blank text. Waits for an index that is being built. */
-  query(bookId: string, text: string): Promise<SearchMatch[]>;
-  isReady(bookId: string): boolean;
+  async query(bookId: string, text: string): Promise<SearchMatch[]> {
+    // The index may have been lost with its worker.
+    if (this.#attached?.bookId === bookId && !this.isReady(bookId)) await this.attachToBook(this.#attached);
+    const found = await this.#client.search(bookId, text);
+    return found.map((sentence) => this.#withPage(sentence));
+  }
+
+  isReady(bookId: string): boolean {
+    return this.#client.isReady(bookId);
+  }
+
+  #withPage(sentence: FoundSentence): SearchMatch {
+    const page = this.#surroundings.pageOf(sentence.firstSentenceIdx);
+    return { ...sentence, firstPage: page, hitCount: 1, pages: [page] };
+  }
+
+  #publish(isReady: boolean): object {
+    this.#newest = {};
+    this.#surroundings.publishReady(isReady);
+    return this.#newest;
+  }
 }

@@ -224,7 +224,7 @@ async function updatePageNumbers(
 async function deleteVersions(tx: TransactionHandle, textVersion: string): Promise<void> {
   const contentHash = textVersion.split(TEXT_VERSION_SEPARATOR)[0] as string;
   const versions = `${contentHash}${TEXT_VERSION_SEPARATOR}`;
-  for (const table of ["sentences_real", "sentence_meta"]) {
+  for (const table of ["sentences_real", "sentence_meta", "search_index_blobs"]) {
     await tx.run(`DELETE FROM ${table} WHERE content_hash = ? OR (content_hash >= ? AND content_hash < ?)`, [
       contentHash,
       versions,

@@ -1,0 +1,28 @@
+import { analytics } from "#core/base/analytics/analytics.ts";
+import { SearchRun } from "#core/base/analytics/analyticsEvents.ts";
+import { pageBySentenceIdx } from "#core/text/pages/pages.ts";
+import { getSearchIndexClient } from "#core/text/search/SearchIndexClient.ts";
+import { type SearchMatch, SearchService } from "#core/text/search/SearchService.ts";
+import { getSearchService } from "#core/text/storage/storageProviders.ts";
+import { useReaderStore } from "../useReaderStore.ts";
+
+let service: SearchService | undefined;
+
+/** The search in the book that the reader has open. */
+export function getDesktopSearchService(): SearchService {
+  service ??= new SearchService(getSearchIndexClient(), {
+    publishReady(isReady) {
+      const { searchIndexReady, setSearchIndexReady } = useReaderStore.getState();
+      if (isReady !== searchIndexReady) setSearchIndexReady(isReady);
+    },
+    pageOf: (sentenceIdx) => pageBySentenceIdx(useReaderStore.getState().pageIndex ?? { pages: [] }, sentenceIdx),
+  });
+  return service;
+}
+
+/** A search that the reader has typed. */
+export async function runSearch(bookId: string, query: string): Promise<SearchMatch[]> {
+  const matches = await getSearchService().query(bookId, query);
+  analytics.track(SearchRun, { queryLength: query.length, hits: matches.length });
+  return matches;
+}

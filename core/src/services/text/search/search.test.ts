@@ -1,0 +1,174 @@
+import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { loadSqliteHost } from "#core/data/sqlite/loadSqliteHost.ts";
+import { installMemoryDatabase, type MemoryDatabase } from "#core/data/sqlite/testing/memoryBridge.ts";
+import { enrichText } from "../sentences/enrichText.ts";
+import type { SentenceRecord } from "../sentences/sentences.ts";
+import { SqliteSentenceStore } from "../storage/SqliteSentenceStore.ts";
+import { SearchIndexClient, type SearchIndexWorker } from "./SearchIndexClient.ts";
+import { SearchIndexCore } from "./SearchIndexCore.ts";
+import { SearchIndexStore } from "./SearchIndexStore.ts";
+import { SearchService } from "./SearchService.ts";
+import type { ToSearchIndexWorker } from "./searchIndexMessages.ts";
+
+const layoutKey = { fontSize: 16, pageWidth: 1, pageHeight: 1, fontFamily: "" };
+
+let memory: MemoryDatabase;
+let sentenceStore: SqliteSentenceStore;
+/** What the workers were asked for, in order. */
+let asked: ToSearchIndexWorker["kind"][];
+let worker: SearchIndexWorker;
+
+beforeEach(() => {
+  memory = installMemoryDatabase();
+  sentenceStore = new SqliteSentenceStore(loadSqliteHost);
+  asked = [];
+});
+afterEach(() => memory.close());
+
+function startWorker(): SearchIndexWorker {
+  const core = new SearchIndexCore();
+  const started: SearchIndexWorker = {
+    onmessage: null,
+    onerror: null,
+    terminate() {},
+    async postMessage(message: ToSearchIndexWorker) {
+      asked.push(message.kind);
+      const { requestId } = message;
+      const data = await core.handle(structuredClone(message)).then(
+        (answer) => ({ requestId, kind: "answer", answer }),
+        (error: Error) => ({ requestId, kind: "error", message: error.message }),
+      );
+      started.onmessage?.call(started as Worker, { data } as MessageEvent);
+    },
+  };
+  worker = started;
+  return started;
+}
+
+/** The search of a program that has just started. */
+function newService(sentencesPerPage = 2) {
+  const states: boolean[] = [];
+  const layout = { sentencesPerPage };
+  const client = new SearchIndexClient(new SearchIndexStore(loadSqliteHost), startWorker);
+  const service = new SearchService(client, {
+    publishReady: (isReady) => states.push(isReady),
+    pageOf: (sentenceIdx) => Math.floor(sentenceIdx / layout.sentencesPerPage) + 1,
+  });
+  return { service, states, layout };
+}
+
+async function book(text: string, { language = "de", textVersion = "text" } = {}) {
+  const sentences = [...enrichText(text, { stored: [], manual: [] })].flat();
+  const records = sentences.map((sentence, sentenceIdx) => ({ ...sentence, sentenceIdx, pageNumber: 1 }));
+  await sentenceStore.commit(textVersion, records as SentenceRecord[], layoutKey, 1, 1);
+  return { bookId: "book", textVersion, language, sentencesProvider: () => sentenceStore.getRealAll(textVersion) };
+}
+
+const wrapped = (text: string) => text.replace(/(.{40,50}) /g, "$1\n");
+
+test.each([
+  ["a phrase across a line end", "de", "das Licht der Laterne", "das Licht der Laterne"],
+  ["a word without its accents", "de", "Brucke", undefined],
+  ["a misspelt word", "de", "Latrene", undefined],
+  ["typographic signs", "fr", "l’été", "l'été"],
+  ["Chinese", "zh", "图书馆看书", "图书馆看书"],
+  ["a part of a Chinese word", "zh", "书馆", "书馆"],
+  ["Japanese", "ja", "図書館で本", "図書館で本"],
+  ["Korean without its particle", "ko", "도서관", "도서관"],
+  ["Russian", "ru", "ПОГОДА БЫЛА", "погода была"],
+])("finds %s", async (_, language, query, marked) => {
+  const german = "Nachts ging Karl über die alte Brücke nach Hause und sah das Licht der Laterne am anderen Ufer. ";
+  const texts: Record<string, string> = {
+    de: wrapped(`${german}${"Dann schlief er ein und träumte lange von einem Schiff. ".repeat(30)}`),
+    fr: "Il fait chaud. C'était l'été. Il dort.",
+    zh: "天气很好。我们昨天去图书馆看书。他走了。",
+    ja: "いい天気でした。昨日は図書館で本を読みました。",
+    ko: "날씨가 좋았습니다. 우리는 도서관에서 책을 읽었습니다.",
+    ru: "Он ушёл. Вчера погода была хорошая.",
+  };
+  const { service } = newService();
+  await service.attachToBook(await book(texts[language] as string, { language }));
+  const found = await service.query("book", query);
+  expect(found).not.toEqual([]);
+  const marks = found.flatMap(({ context, matchOffsets }) =>
+    matchOffsets.map(({ start, length }) => context.slice(start, start + length)),
+  );
+  expect(marks).toEqual(marked === undefined ? [] : [marked]);
+});
+
+test("sentences with all words come first, and neighbours stay together", async () => {
+  const { service } = newService();
+  await service.attachToBook(
+    await book("Der Hund schläft. Die Katze jagt. Ein Hund und eine Katze spielen. Der Wind weht. Der Hund bellt."),
+  );
+  const found = await service.query("book", " Katze Hund ");
+  expect(found.map(({ firstSentenceIdx }) => firstSentenceIdx)).toEqual([0, 1, 2, 4]);
+  expect(await service.query("book", "Wind weht")).toMatchObject([{ firstSentenceIdx: 3, firstPage: 2, pages: [2] }]);
+  expect(await service.query("book", "  ")).toEqual([]);
+  expect(await service.query("other", "Hund")).toEqual([]);
+});
+
+test("the part of a long sentence before the match is cut", async () => {
+  const { service } = newService();
+  await service.attachToBook(
+    await book("An einem kalten Morgen im Dezember sah der alte Fischer ein Schiff am Horizont."),
+  );
+  const [match] = await service.query("book", "schiff");
+  expect(match).toMatchObject({
+    context: "…sah der alte Fischer ein Schiff am Horizont.",
+    matchOffsets: [{ start: 26 }],
+  });
+});
+
+test("an index is built once for a text, and kept as long as the text", async () => {
+  const text = await book("Der Hund schläft. Die Katze jagt.");
+  const first = newService(1);
+  await first.service.attachToBook(text);
+  expect(first.states).toEqual([false, true]);
+  // A new layout.
+  first.service.markBuilding();
+  first.layout.sentencesPerPage = 2;
+  await first.service.attachToBook(text);
+  expect(await first.service.query("book", "Katze")).toMatchObject([{ firstPage: 1 }]);
+  expect(asked).toEqual(["build", "search"]);
+
+  const rows = () => memory.database.select("SELECT content_hash FROM search_index_blobs", []);
+  await vi.waitFor(async () => expect(await rows()).not.toEqual([]));
+  const second = newService();
+  await second.service.attachToBook(text);
+  expect(await second.service.query("book", "Katze")).toHaveLength(1);
+  expect(asked.slice(2)).toEqual(["restore", "search"]);
+
+  const corrected = await book("Der Hund schläft. Die Kuh jagt.", { textVersion: "text+1" });
+  expect(await rows()).toEqual([]);
+  await second.service.attachToBook(corrected);
+  expect(await second.service.query("book", "Katze")).toEqual([]);
+});
+
+test("a damaged index and a dead worker are made up for", async () => {
+  vi.spyOn(console, "warn").mockReturnValue();
+  const text = await book("Der Hund schläft. Die Katze jagt.");
+  await newService().service.attachToBook(text);
+  await vi.waitFor(async () =>
+    expect(await memory.database.select("SELECT 1 FROM search_index_blobs", [])).not.toEqual([]),
+  );
+  await memory.database.run("UPDATE search_index_blobs SET section_data = substr(section_data, 2)", []);
+  const { service, states } = newService();
+  await service.attachToBook(text);
+  expect(asked).toEqual(["build", "restore", "build"]);
+
+  worker.onerror?.call(worker as Worker, { message: "out of memory" } as ErrorEvent);
+  expect(service.isReady("book")).toBe(false);
+  expect(await service.query("book", "Katze")).toHaveLength(1);
+  expect(states.at(-1)).toBe(true);
+});
+
+test("a book that is left while its index is being built can't be searched", async () => {
+  const { service, states } = newService();
+  const attaching = service.attachToBook(await book("Der Hund schläft."));
+  const waiting = service.query("book", "Hund");
+  service.detach();
+  await attaching;
+  expect(await waiting).toEqual([]);
+  expect(states).not.toContain(true);
+});

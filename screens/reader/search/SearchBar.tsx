@@ -1,0 +1,72 @@
+import { useT } from "#core/base/locale/translate.ts";
+import { SlidePanel } from "#design/dialogs/SlidePanel.tsx";
+import { usePaper } from "#design/foundations/PaperContext.ts";
+import { useCompact } from "#design/foundations/sizeClass.ts";
+import {
+  SearchCountLabel,
+  SearchField,
+  SearchOverlay,
+  SearchOverlayList,
+  SearchResultItem,
+} from "#design/reader/SearchOverlay.tsx";
+import { ShelfSkeletonList } from "#design/shelf/BookshelfLoading.tsx";
+import { SEARCH_PANEL } from "./openSearch.ts";
+import "./search.css";
+import { useSearchBar } from "./useSearchBar.ts";
+
+/** Search in the open book. */
+export function SearchBar() {
+  const t = useT();
+  const search = useSearchBar();
+  const { query, matches, current, jumpTo, close } = search;
+  return (
+    <div className="el-search-mount">
+      <SearchOverlay size={useCompact() ? "full" : undefined} tourKey="search" paper={usePaper() ?? "light"}>
+        <SlidePanel testId={SEARCH_PANEL}>
+          <SearchField
+            inputRef={search.inputRef}
+            query={query}
+            onQueryChange={search.setQuery}
+            placeholder={t("search.placeholder")}
+            countLabel={search.countLabel}
+            labels={{ prev: t("common.prev"), next: t("common.next"), close: t("common.close") }}
+            onPrev={() => jumpTo(current - 1)}
+            onNext={() => jumpTo(current + 1)}
+            onClose={close}
+          />
+          {search.isSearching && <ShelfSkeletonList count={3} />}
+          {!search.isSearching && matches.length === 0 && <SearchEmptyState query={query} />}
+          {!search.isSearching && matches.length > 0 && (
+            <SearchOverlayList>
+              <SearchCountLabel label={t("search.resultCount", { count: matches.length })} />
+              {matches.map(({ firstSentenceIdx, context, matchOffsets, firstPage, hitCount }, position) => (
+                <SearchResultItem
+                  key={firstSentenceIdx}
+                  snippet={context}
+                  matchOffsets={matchOffsets}
+                  sourceLabel={t("notes.page", { page: firstPage })}
+                  hitCount={hitCount}
+                  active={position === current}
+                  onSelect={() => {
+                    jumpTo(position);
+                    close();
+                  }}
+                />
+              ))}
+            </SearchOverlayList>
+          )}
+        </SlidePanel>
+      </SearchOverlay>
+    </div>
+  );
+}
+
+function SearchEmptyState({ query }: { query: string }) {
+  const t = useT();
+  return (
+    <div className="search-empty" data-testid="search-empty">
+      {query !== "" && <p className="search-empty-title">{t("search.noMatches", { query })}</p>}
+      <p>{t(query === "" ? "search.typeHint" : "search.noMatchesHint")}</p>
+    </div>
+  );
+}

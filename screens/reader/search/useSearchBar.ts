@@ -1,0 +1,75 @@
+import { useEffect, useRef } from "react";
+import { analytics } from "#core/base/analytics/analytics.ts";
+import { SearchResultJump } from "#core/base/analytics/analyticsEvents.ts";
+import { clientLogger } from "#core/base/logging/clientLogger.ts";
+import { runSearch } from "#core/reader/search/readerSearch.ts";
+import { useReaderStore } from "#core/reader/useReaderStore.ts";
+
+const SEARCH_RESULT = '[data-testid="search-result-item"]';
+
+/** The search panel's state and what can be done with it. */
+export function useSearchBar() {
+  const query = useReaderStore((state) => state.searchQuery);
+  const matches = useReaderStore((state) => state.searchMatches);
+  const matchesFor = useReaderStore((state) => state.searchMatchesFor);
+  const current = useReaderStore((state) => state.searchCurrentIndex);
+  const isReady = useReaderStore((state) => state.searchIndexReady);
+  useSearchResults(query, isReady);
+
+  const inputRef = useRef<HTMLInputElement>(null);
+  useEffect(() => inputRef.current?.focus(), []);
+  useEffect(() => {
+    if (current > 0)
+      document.querySelector(`${SEARCH_RESULT}[data-active="true"]`)?.scrollIntoView({ block: "nearest" });
+  }, [current]);
+
+  const { setSearchQuery, setSearchOpen } = useReaderStore.getState();
+  return {
+    query,
+    matches,
+    current,
+    isSearching: query !== "" && (!isReady || matchesFor !== query),
+    countLabel: countLabel(isReady, query, matches.length, current),
+    inputRef,
+    setQuery: setSearchQuery,
+    jumpTo,
+    close: () => setSearchOpen(false),
+  };
+}
+
+/** Every change of the query is searched for at once; only the newest answer counts. */
+function useSearchResults(query: string, isReady: boolean): void {
+  const bookId = useReaderStore((state) => state.book?.id);
+  useEffect(() => {
+    if (!isReady || !bookId || query === "") return;
+    let isNewest = true;
+    runSearch(bookId, query)
+      .catch((error: unknown) => {
+        clientLogger.report.error("[SearchBar] search failed", error, { bookId });
+        return [];
+      })
+      .then((matches) => {
+        if (isNewest) useReaderStore.getState().setSearchMatches(matches, query);
+      });
+    return () => {
+      isNewest = false;
+    };
+  }, [bookId, query, isReady]);
+}
+
+function countLabel(isReady: boolean, query: string, total: number, current: number): string {
+  if (!isReady) return "indexing…";
+  return query === "" ? "" : `${total > 0 ? current + 1 : 0}/${total}`;
+}
+
+/** Goes round at both ends. */
+function jumpTo(index: number): void {
+  const { searchMatches, setSearchCurrentIndex, goToPage } = useReaderStore.getState();
+  const total = searchMatches.length;
+  const position = total > 0 ? (index + total) % total : 0;
+  setSearchCurrentIndex(position);
+  const match = searchMatches[position];
+  if (!match) return;
+  analytics.track(SearchResultJump, { index: position, of: total });
+  void goToPage(match.firstPage);
+}
