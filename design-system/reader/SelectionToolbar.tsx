@@ -41,6 +41,8 @@ export interface SelectionToolbarButtonProps {
   disabled?: boolean;
   /** A thin rule on its left. */
   divided?: boolean;
+  /** Shows its icon alone. */
+  small?: boolean;
 }
 
 export function SelectionToolbarButton({
@@ -51,6 +53,7 @@ export function SelectionToolbarButton({
   onClick,
   disabled,
   divided,
+  small,
 }: SelectionToolbarButtonProps) {
   return (
     <button
@@ -61,6 +64,8 @@ export function SelectionToolbarButton({
       data-primary={flagAttr(tone === "accent")}
       data-divided={flagAttr(divided)}
       disabled={disabled}
+      title={small ? label : undefined}
+      aria-label={small ? label : undefined}
       onMouseDown={keepSelection}
       onClick={onClick}
     >
@@ -69,7 +74,7 @@ export function SelectionToolbarButton({
           <SelectionToolbarGlyph icon={icon} />
         </IconSlot>
       </span>
-      {label}
+      {!small && label}
     </button>
   );
 }

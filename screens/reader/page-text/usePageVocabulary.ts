@@ -1,23 +1,28 @@
-import { useMemo } from "react";
 import type { VocabularyEntry } from "#core/data/backend/records.ts";
+import type { MarkedWordsMap } from "#core/data/vocabulary/wordForms.ts";
 import { pageVocabularyEntries, vocabMarginNumbers } from "#core/reader/pageVocabulary.ts";
 import { useReaderStore } from "#core/reader/useReaderStore.ts";
 import { useCompact } from "#design/foundations/sizeClass.ts";
 
 interface PageVocabulary {
-  entries: VocabularyEntry[];
+  entries: readonly VocabularyEntry[];
   numbers: ReadonlyMap<string, number>;
 }
 
 const none: PageVocabulary = { entries: [], numbers: new Map() };
 
+/** The text and the margin of a page ask for the same. */
+let latest: { markedWords: MarkedWordsMap; displayText: string; vocabulary: PageVocabulary } | undefined;
+
 /** The marked words of the page on screen, numbered as in its margin. The compact layout has no margin. */
 export function usePageVocabulary(): PageVocabulary {
   const markedWords = useReaderStore((state) => state.markedWordsMap);
   const displayText = useReaderStore((state) => state.currentPage?.displayText ?? "");
-  const compact = useCompact();
-  return useMemo(() => {
-    const entries = compact ? [] : pageVocabularyEntries(markedWords, displayText);
-    return entries.length > 0 ? { entries, numbers: vocabMarginNumbers(entries) } : none;
-  }, [markedWords, displayText, compact]);
+  if (useCompact()) return none;
+  if (latest?.markedWords !== markedWords || latest.displayText !== displayText) {
+    const entries = pageVocabularyEntries(markedWords, displayText);
+    const vocabulary = entries.length > 0 ? { entries, numbers: vocabMarginNumbers(entries) } : none;
+    latest = { markedWords, displayText, vocabulary };
+  }
+  return latest.vocabulary;
 }

@@ -24,6 +24,7 @@ export function ColorButton({ passage }: SelectionButtonProps) {
       testId="color-pos-btn"
       tone="plain"
       divided
+      small
       icon="highlighter"
       label={t("features.pos")}
       run={() => void posSelection(passage.text)}

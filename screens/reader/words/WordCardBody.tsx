@@ -2,7 +2,7 @@ import type { ReactNode } from "react";
 import { useT, useUiLocale } from "#core/base/locale/translate.ts";
 import { posLabel } from "#core/data/vocabulary/partsOfSpeech.ts";
 import type { LookupResult } from "#core/reader/readerState.ts";
-import { genderOfArticle } from "#core/study/lookup/articles.ts";
+import { genderOfArticle, stripLeadingArticle } from "#core/study/lookup/articles.ts";
 import {
   WordCard,
   WordCardArticle,
@@ -38,7 +38,7 @@ export function WordCardBody({ result, language, marked, children }: WordCardBod
         {posCategory === "noun" && nounInfo?.gender ? (
           <>
             <WordCardArticle gender={genderOfArticle(nounInfo.gender)}>{nounInfo.gender}</WordCardArticle>
-            <WordCardWord>{base || word}</WordCardWord>
+            <WordCardWord>{stripLeadingArticle(base || word, nounInfo.gender)}</WordCardWord>
           </>
         ) : (
           <WordHeadword word={word} base={base} language={language} posCategory={posCategory} />

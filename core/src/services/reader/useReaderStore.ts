@@ -107,7 +107,7 @@ function createLookupActions({ getState: get, setState: set }: ReaderStoreApi): 
         clientLogger.info("[readerActions] lookup refused: repaginating", { word });
         return;
       }
-      set({ selectedWord: word, lookupPosition: position, ...(!word && { lookupResult: null }) });
+      set({ selectedWord: word, lookupPosition: position, lookupResult: null });
     },
     setLookupResult: (lookupResult) => set({ lookupResult }),
     setSelectedText: (selectedText) => set({ selectedText, ...(!selectedText && { analysisResults: [] }) }),

@@ -15,7 +15,6 @@ export async function openWordCard(word: string, position: LookupPosition, conte
   const show = (result: LookupResult) => isOpen() && setLookupResult(result);
 
   clientLogger.info("[useLookup] open", { word, position });
-  setLookupResult(null);
   setSelectedWord(word, position);
   if (!isOpen()) return;
   try {
