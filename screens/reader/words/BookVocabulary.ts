@@ -6,12 +6,12 @@ import { backfillStoredEntries, loadVocabularyIntoStore } from "#core/study/voca
 export function BookVocabulary(): null {
   const bookId = useReaderStore((state) => state.book?.id);
   const isLaidOut = useReaderStore((state) => state.paginationState === "ready");
-  const hasLostPlaces = useReaderStore((state) => state.vocabularyEntries.some(({ rawStart }) => rawStart === null));
+  const entries = useReaderStore((state) => state.vocabularyEntries);
   useEffect(() => {
     if (bookId) void loadVocabularyIntoStore(bookId);
   }, [bookId]);
   useEffect(() => {
-    if (isLaidOut && hasLostPlaces) void backfillStoredEntries();
-  }, [isLaidOut, hasLostPlaces]);
+    if (isLaidOut && entries.length > 0) void backfillStoredEntries();
+  }, [isLaidOut, entries]);
   return null;
 }

@@ -52,7 +52,7 @@ async function findWord(word: string, language: string, targetLanguage: string, 
     // Offline, a model of this computer can still be asked. What costs money waits for the dictionary.
     (await isLookupLocal()) ? null : undefined,
   );
-  if (entry) {
+  if (entry?.meaning) {
     const result = dictEntryToLookup(word, entry);
     void writeDictCache(word, language, targetLanguage, result);
     return { result, cache: "dict" };
