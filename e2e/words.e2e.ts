@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { connectModels } from "./app/models.ts";
+import { connectModels, storeModelSettings } from "./app/models.ts";
 import { openBook } from "./app/reader.ts";
 import type { Program } from "./driver.ts";
 import { startModelServer } from "./model-server/startModelServer.ts";
@@ -14,14 +14,16 @@ const marked = ({ page }: Program) => page.locator('.reader-content [data-kind="
 const coloured = ({ page }: Program) => page.locator(".reader-content [data-pos]").evaluateAll(wordsOf);
 const wordsOf = (all: Element[]) => all.map((word) => word.getAttribute("data-word"));
 
-test("a word is explained by the model once, and stays marked in all its forms", async () => {
+test("offline, a model of this computer explains a word once, and it stays marked in all its forms", async () => {
   const server = await startModelServer();
   const { program, addLocalBook, backend } = await startWithBooks();
-  await connectModels(program, server);
+  const customEndpoint = server.openAiEndpoint;
+  await storeModelSettings(program, { provider: "local", apiKeys: {}, model: "test-model", customEndpoint });
   server.answer('Word: "ging"', '{"word": "ging", "base": "gehen", "pos": "verb", "meaning": "to go"}');
   server.answer("Conjugate", '{"tenses": ["Präsens"], "conjugation": [["gehe", "gehst"]]}');
   server.answer("Morphology", '{"forms": ["gehe", "ging", "gingen"]}');
   const bookId = addLocalBook("Fischer", TEXT, {}, "de");
+  await backend.close();
 
   await openBook(program, bookId);
   await wordOf(program, "ging").click();
@@ -52,7 +54,6 @@ test("a word is explained by the model once, and stays marked in all its forms",
     await expect.poll(() => program.page.locator(".word-card-gloss").textContent()).toBe(meaning);
   }
   await server.close();
-  await backend.close();
 });
 
 test("a sentence is taken apart and coloured, and one Escape gives the page back", async () => {
