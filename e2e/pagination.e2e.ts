@@ -18,6 +18,14 @@ function textsOf(catalog: Catalog): string[] {
   return Object.values(catalog).flatMap((entry) => (typeof entry === "string" ? entry : textsOf(entry)));
 }
 
+/** For languages that the program's texts aren't written in. */
+function sentencesOf(text: string): Catalog {
+  const words = text.split(" ");
+  const sentence = (at: number) =>
+    Array.from({ length: 3 + ((at * 7) % 17) }, (_, word) => words[(at * 5 + word * 3) % words.length]).join(" ");
+  return Object.fromEntries(Array.from({ length: 500 }, (_, at) => [at, sentence(at)]));
+}
+
 /**
  * The program's own texts make paragraphs of all lengths, with chapters, broken lines and quotations among them. The rounds
  * of a long book aren't broken in the same places.
@@ -98,6 +106,9 @@ test.each([
   ["ko", korean, "."],
   ["zh", chinese, "。"],
   ["ja", japanese, "。"],
+  ["hi", sentencesOf("बारिश हो रही थी और बूढ़ा मछुआरा समुद्र के किनारे अकेला बैठा था"), "।"],
+  ["ar", sentencesOf("كان الصياد العجوز يجلس وحده على شاطئ البحر وينظر إلى القوارب البعيدة"), "."],
+  ["th", sentencesOf("ฝนตก และ ชาวประมงแก่ นั่ง อยู่คนเดียว ริมทะเล มองดูเรือ ที่อยู่ไกลออกไป"), "."],
 ])("a book in %s fills its pages, and none overflows", async (language, catalog, end) => {
   const text = bookOf(catalog, end);
   await expectWholePages(language, text, { width: 1280, height: 800, fontSize: 20 });

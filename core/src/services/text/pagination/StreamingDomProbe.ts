@@ -21,7 +21,6 @@ const FONT_PATIENCE_MS = 3000;
 
 /** One drawing should hold up the window no longer than this. */
 const DRAWING_MS = 6;
-const MOST_CHARS_AT_ONCE = 60_000;
 /** The rest of a paragraph is drawn anew for each page that it goes on to, so there should be little of it. */
 const LONG_PARAGRAPH_CHARS = 5000;
 
@@ -135,6 +134,7 @@ export class StreamingDomProbe implements PageProbe {
     const startedAt = performance.now();
     const before = new Map(this.#drawn.map((paragraph) => [paragraph.paragraphIdx, paragraph]));
     let first = start;
+    let newChars = 0;
     this.#sentences = sentences;
     this.#drawn = buildClassifiedParagraphsFromSentences(sentences.slice(start)).map((paragraph, at) => {
       const isOf = (index: number) => sentences[index]?.paragraphIdx === paragraph.paragraphIdx;
@@ -142,8 +142,9 @@ export class StreamingDomProbe implements PageProbe {
       let end = first;
       while (isOf(end)) end += 1;
       const old = before.get(paragraph.paragraphIdx);
-      const element =
-        old && looksAlike(old, paragraph) ? old.inText : drawParagraph(paragraph, isContinued && at === 0);
+      const isKept = old && looksAlike(old, paragraph);
+      const element = isKept ? old.inText : drawParagraph(paragraph, isContinued && at === 0);
+      if (!isKept) newChars += paragraph.display.length;
       const drawn = { ...paragraph, first, end, inText: element, element };
       first = end;
       return drawn;
@@ -154,8 +155,8 @@ export class StreamingDomProbe implements PageProbe {
     }
     const chars = this.#drawn.reduce((sum, { display }) => sum + display.length, 0);
     const hasLongParagraph = this.#drawn.some(({ display }) => display.length > LONG_PARAGRAPH_CHARS);
-    const speed = chars / Math.max(0.1, performance.now() - startedAt);
-    this.#charsAtOnce = hasLongParagraph ? 0 : Math.min(MOST_CHARS_AT_ONCE, speed * DRAWING_MS);
+    const speed = newChars / Math.max(0.1, performance.now() - startedAt);
+    this.#charsAtOnce = hasLongParagraph ? 0 : Math.min(chars * 2, speed * DRAWING_MS);
   }
 
   #show(elements: readonly HTMLElement[]): void {
