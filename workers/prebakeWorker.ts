@@ -1,3 +1,5 @@
 import { preparePrebakeText, type ToPrebakeWorker } from "#core/speech/generation/prebakeText.ts";
 
-self.onmessage = ({ data }: MessageEvent<ToPrebakeWorker>) => self.postMessage(preparePrebakeText(data));
+self.onmessage = ({ data }: MessageEvent<ToPrebakeWorker>) => {
+  preparePrebakeText(data, (answer) => self.postMessage(answer));
+};

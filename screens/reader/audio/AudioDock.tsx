@@ -48,6 +48,7 @@ function DockTransportButtons(audio: ReaderAudio) {
     <div className="corvane-dock-transport">
       <DockButton
         className="corvane-dock-step"
+        data-testid="dock-prev"
         title={t("tts.player.prevChapter")}
         disabled={!canPrev}
         onClick={prevChapter}
@@ -67,6 +68,7 @@ function DockTransportButtons(audio: ReaderAudio) {
       </DockButton>
       <DockButton
         className="corvane-dock-step"
+        data-testid="dock-next"
         title={t("tts.player.nextChapter")}
         disabled={!canNext}
         onClick={nextChapter}

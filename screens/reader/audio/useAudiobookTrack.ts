@@ -14,6 +14,7 @@ import {
 } from "#core/speech/rows/audiobookRows.ts";
 import { useBookVoiceStore } from "#core/speech/useBookVoiceStore.ts";
 import { loadSentenceStarts } from "#core/text/sentences/enrichSentences.ts";
+import { useLatest } from "#design/interaction/useLatest.ts";
 
 interface TrackRows {
   voiceId: string;
@@ -42,13 +43,14 @@ export function useAudiobookTrack(bookId: string) {
 /** Null when there are none, undefined until that is known. */
 function useAudiobookTrackRows(bookId: string): TrackRows | null | undefined {
   const [found, setFound] = useState<TrackRows | null>();
+  const latest = useLatest(found);
   const baked = useAudiobookJobStore(({ jobs }) => jobs[bookId]?.baked);
   const phase = useAudiobookJobStore(({ jobs }) => jobs[bookId]?.phase);
   const chosenVoice = useBookVoiceStore(({ byBook }) => byBook[bookId]);
   // biome-ignore lint/correctness/useExhaustiveDependencies: a job that goes on has made new rows
   useEffect(() => {
     let isCurrent = true;
-    findTrackRows(bookId, chosenVoice).then(
+    findTrackRows(bookId, chosenVoice, latest.current).then(
       (rows) => isCurrent && setFound(rows),
       (error: unknown) => clientLogger.warn("[readerAudio] no rows", { bookId, err: messageOf(error) }),
     );
@@ -59,11 +61,16 @@ function useAudiobookTrackRows(bookId: string): TrackRows | null | undefined {
   return found;
 }
 
-async function findTrackRows(bookId: string, chosenVoice: string | undefined): Promise<TrackRows | null> {
+async function findTrackRows(
+  bookId: string,
+  chosenVoice: string | undefined,
+  before: TrackRows | null | undefined,
+): Promise<TrackRows | null> {
   const row = pickAudiobookRow(await listBookAudiobooks(bookId), chosenVoice);
   if (!row) return null;
   const track = { voiceId: row.voice_id, contentHash: row.content_hash };
-  return { ...track, rows: await listAudiobookChapters({ bookId, ...track }) };
+  const isSame = before?.voiceId === track.voiceId && before.contentHash === track.contentHash;
+  return { ...track, rows: await listAudiobookChapters({ bookId, ...track }, isSame ? before.rows : []) };
 }
 
 /** Only a book with audio needs them. */

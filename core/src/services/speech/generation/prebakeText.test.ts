@@ -2,9 +2,17 @@ import { beforeEach, expect, test, vi } from "vitest";
 import { splitSentences } from "#core/text/sentences/sanitizeSentence.ts";
 import { chapterIndexAtRawOffset } from "../cues/chapterStarts.ts";
 import { buildPrebakeChapters } from "./prebakeChapters.ts";
-import { preparePrebakeText } from "./prebakeText.ts";
+import { type FromPrebakeWorker, preparePrebakeText, type ToPrebakeWorker } from "./prebakeText.ts";
 
 beforeEach(() => void vi.spyOn(console, "info").mockReturnValue());
+
+function prepare(book: ToPrebakeWorker) {
+  const answers: FromPrebakeWorker[] = [];
+  preparePrebakeText(book, (answer) => answers.push(answer));
+  const portions = answers.flatMap((answer) => ("portion" in answer ? [answer.portion] : []));
+  const chapters = answers.flatMap((answer) => ("chapters" in answer ? answer.chapters : []));
+  return { portions, sentences: portions.flat(), chapters };
+}
 
 const entry = (sentenceIndex: number, title = `To ${sentenceIndex}`) => ({ sentenceIndex, title });
 
@@ -23,7 +31,7 @@ test.each([
 
 test("paragraphs are spoken as the page shows them, each word with its place in the text", () => {
   const text = "  „Hallo … Welt“, sagte\u00AD er. Dann\nging er.\n\n\nNeuer Absatz &amp; Schluss.\n\n…\n";
-  const { sentences, chapters } = preparePrebakeText({ rawText: text, toc: [], bookTitle: "Buch" });
+  const { sentences, chapters } = prepare({ rawText: text, toc: [], bookTitle: "Buch" });
   expect(sentences.map(({ paragraphId, text }) => [paragraphId, text])).toEqual([
     ["ch-0-p0", '"Hallo ... Welt", sagte er.'],
     ["ch-0-p0", "Dann"],
@@ -41,7 +49,7 @@ test("chapters begin where their first sentence does, indents included", () => {
   const chapter = (name: string) => `${name}\n\n\u3000\u3000Es war einmal. Und dann.\n\n`;
   const rawText = chapter("Eins") + chapter("Zwei");
   const charOffset = rawText.indexOf("\u3000", rawText.indexOf("Zwei"));
-  const { chapters } = preparePrebakeText({
+  const { chapters } = prepare({
     rawText,
     toc: [{ title: "Zwei", level: 1, charOffset }],
     bookTitle: "Buch",
@@ -54,4 +62,10 @@ test("chapters begin where their first sentence does, indents included", () => {
   expect([0, charOffset - 1, charOffset, 999].map((offset) => chapterIndexAtRawOffset(chapters, offset))).toEqual([
     0, 0, 1, 1,
   ]);
+});
+
+test("a long book comes in portions of whole chapters", () => {
+  const { portions, sentences } = prepare({ rawText: "Es regnet. ".repeat(1000), toc: [], bookTitle: "Buch" });
+  expect(portions.map((portion) => portion.length)).toEqual([400, 400, 200]);
+  expect(new Set(sentences.map(({ id }) => id)).size).toBe(1000);
 });

@@ -1,12 +1,13 @@
-import type { ChapterReadyEvent, PrebakeProgressEvent, PrebakeResult } from "#bridge/CorvaneBridge.ts";
+import type { ChapterReadyEvent, PrebakeProgressEvent } from "#bridge/CorvaneBridge.ts";
 import { clientLogger } from "#core/base/logging/clientLogger.ts";
 import { messageOf } from "#core/base/logging/messageOf.ts";
 import { getBooksRepository } from "#core/data/repositories.ts";
+import type { ChapterStart } from "../cues/chapterStarts.ts";
 import { requireTtsBridge } from "../requireTtsBridge.ts";
 import {
   type AudiobookKey,
   appendChapter,
-  listAudiobookChapters,
+  listBakedChapterIds,
   listBookAudiobooks,
   markAudiobookStatus,
 } from "../rows/audiobookRows.ts";
@@ -26,62 +27,71 @@ export async function startGenerate(
   voiceId: string,
   listeners: GenerationListeners,
   signal: AbortSignal,
-): Promise<PrebakeResult> {
+): Promise<void> {
   const { book, toc } = await getBooksRepository().loadDetail(bookId);
   throwIfCancelled(signal);
   const key: AudiobookKey = { bookId, voiceId, contentHash: audioHash(book) };
   await purgeStaleAudiobooks(key);
   const text = await loadPrebakeText({ rawText: book.content, toc, bookTitle: book.title });
-  const baked = (await listAudiobookChapters(key)).map((row) => row.chapter_id);
-  clientLogger.info("[tts] startGenerate", { ...key, sentences: text.sentences.length, resumeFrom: baked.length });
+  const baked = await listBakedChapterIds(key);
+  const sentences = text.portions.reduce((sum, portion) => sum + portion.length, 0);
+  clientLogger.info("[tts] startGenerate", { ...key, sentences, resumeFrom: baked.length });
   throwIfCancelled(signal);
-  return bake(key, text, baked, listeners, signal);
+  await bake(key, text, sentences, baked, listeners, signal);
 }
 
 async function bake(
   key: AudiobookKey,
-  text: PrebakeText,
+  { portions, chapters }: PrebakeText,
+  total: number,
   bakedChapterIds: string[],
-  listeners: GenerationListeners,
+  { onProgress, onChapter }: GenerationListeners,
   signal: AbortSignal,
-): Promise<PrebakeResult> {
+): Promise<void> {
   const { bookId, voiceId, contentHash } = key;
   const tts = requireTtsBridge();
-  const { teardown, flush } = subscribePrebakeEvents(key, text, listeners);
+  /** Sentences of the portions before. */
+  let done = 0;
+  let failed = 0;
+  const recorder = recordChapters(key, chapters, total, onChapter);
+  const stopProgress = tts.onPrebakeProgress((event) => {
+    if (event.bookId === bookId && event.voiceId === voiceId) onProgress({ ...event, done: done + event.done, total });
+  });
   const cancel = () => void tts.cancelPrebake(bookId, voiceId, contentHash);
   signal.addEventListener("abort", cancel);
-  const total = text.sentences.length;
   try {
-    const result = await tts.prebake(bookId, voiceId, contentHash, text.sentences, bakedChapterIds);
+    for (const portion of portions) {
+      throwIfCancelled(signal);
+      const result = await tts.prebake(bookId, voiceId, contentHash, portion, bakedChapterIds);
+      done += portion.length;
+      failed += result.failed.length;
+    }
     // A chapter without its row would be missing in an audiobook that is called complete.
-    if (!(await flush())) throw new Error("a chapter could not be recorded");
-    await markAudiobookStatus(key, "ready", total - result.failed.length, total);
-    clientLogger.info("[tts] prebake done", {
-      bookId,
-      chapters: result.chapterCount,
-      failed: result.failed.length,
-    });
-    return result;
+    if (!(await recorder.flush())) throw new Error("a chapter could not be recorded");
+    await markAudiobookStatus(key, "ready", total - failed, total);
+    clientLogger.info("[tts] prebake done", { bookId, chapters: chapters.length, failed });
   } finally {
     signal.removeEventListener("abort", cancel);
-    teardown();
-    await flush();
+    stopProgress();
+    recorder.stop();
+    await recorder.flush();
   }
 }
 
-function subscribePrebakeEvents(
+function recordChapters(
   { bookId, voiceId, contentHash }: AudiobookKey,
-  { sentences, chapters }: PrebakeText,
-  { onProgress, onChapter }: GenerationListeners,
+  chapters: readonly ChapterStart[],
+  totalSentences: number,
+  onChapter: GenerationListeners["onChapter"],
 ) {
-  const tts = requireTtsBridge();
-  const rawStarts = new Map(chapters.map(({ chapterId, rawStart }) => [chapterId, rawStart]));
   const writes: Promise<boolean>[] = [];
 
   const record = async (chapter: ChapterReadyEvent): Promise<boolean> => {
     try {
-      const rawStart = rawStarts.get(chapter.chapterId) ?? 0;
-      await appendChapter({ totalSentences: sentences.length, rawStart, chapter });
+      // The main process counts the chapters of a portion only.
+      const seq = chapters.findIndex(({ chapterId }) => chapterId === chapter.chapterId);
+      const rawStart = chapters[seq]?.rawStart ?? 0;
+      await appendChapter({ totalSentences, rawStart, chapter: { ...chapter, seq } });
     } catch (error) {
       clientLogger.info("[tts] appendChapter failed", { err: messageOf(error) });
       return false;
@@ -90,19 +100,13 @@ function subscribePrebakeEvents(
     return true;
   };
 
-  const stopProgress = tts.onPrebakeProgress((event) => {
-    if (event.bookId === bookId && event.voiceId === voiceId) onProgress(event);
-  });
-  const stopChapters = tts.onChapterReady((event) => {
+  const stop = requireTtsBridge().onChapterReady((event) => {
     if (event.bookId !== bookId || event.voiceId !== voiceId || event.contentHash !== contentHash) return;
     clientLogger.info("[tts] chapter event", { bookId, chapterId: event.chapterId, pending: writes.length });
     writes.push(record(event));
   });
   return {
-    teardown() {
-      stopProgress();
-      stopChapters();
-    },
+    stop,
     /** Resolves when every chapter is written, to whether all of them could be. */
     async flush(): Promise<boolean> {
       clientLogger.info("[tts] flush", { bookId, pending: writes.length });

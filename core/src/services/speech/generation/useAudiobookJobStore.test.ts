@@ -93,7 +93,14 @@ beforeEach(() => {
     class {
       onmessage?: (message: object) => void;
       postMessage(book: ToPrebakeWorker) {
-        this.onmessage?.({ data: preparePrebakeText(book) });
+        preparePrebakeText(book, (data) => {
+          // Each chapter as a portion of its own, as if the book were long.
+          if (!("portion" in data)) this.onmessage?.({ data });
+          else
+            for (const portion of Map.groupBy(data.portion, ({ chapterId }) => chapterId).values()) {
+              this.onmessage?.({ data: { portion } });
+            }
+        });
       }
       terminate() {}
     },
@@ -134,7 +141,9 @@ test("a book's chapters can be played one by one, and at its end the audiobook i
   await bakeUntil(99);
   expect(job()).toBeUndefined();
   expect(await listBookAudiobooks("b")).toMatchObject([{ status: "ready", bytes: 3000, done_sentences: 4 }]);
-  expect(await listAudiobookChapters(KEY)).toMatchObject([
+  const rows = await listAudiobookChapters(KEY);
+  expect(await listAudiobookChapters(KEY, rows)).toEqual(rows);
+  expect(rows).toMatchObject([
     { chapter_id: "ch-0", seq: 0, raw_start: 0, file: "ch-0.wav", duration_ms: 10 },
     { chapter_id: "ch-1", raw_start: 11 },
     { chapter_id: "ch-2", raw_start: 19 },

@@ -52,22 +52,34 @@ export function pickAudiobookRow(rows: readonly AudiobookRow[], chosenVoiceId?: 
   return chosenVoiceId === undefined ? rows[0] : rows.find((row) => row.voice_id === chosenVoiceId);
 }
 
-export async function listAudiobookChapters({ bookId, voiceId, contentHash }: AudiobookKey): Promise<ChapterRow[]> {
+/**
+ * An audiobook's chapters in the order of the book. Of `known` ones, read before, the cues aren't read again: those of a
+ * long book are megabytes.
+ */
+export async function listAudiobookChapters(
+  { bookId, voiceId, contentHash }: AudiobookKey,
+  known: readonly ChapterRow[] = [],
+): Promise<ChapterRow[]> {
+  // One that was baked anew takes another time.
+  const identify = (row: ChapterRow) => `${row.chapter_id} ${row.duration_ms}`;
+  const knownRows = new Map(known.map((row) => [identify(row), row]));
   const host = await getSqliteHost();
-  return host.queryAll<ChapterRow>(
-    `SELECT chapter_id, seq, raw_start, file, duration_ms, vtt FROM tts_audio WHERE ${OF_AUDIOBOOK} ORDER BY seq`,
-    [bookId, voiceId, contentHash],
+  const rows = await host.queryAll<ChapterRow>(
+    `SELECT chapter_id, seq, raw_start, file, duration_ms,
+       CASE WHEN chapter_id || ' ' || duration_ms IN (SELECT value FROM json_each(?)) THEN '' ELSE vtt END AS vtt
+     FROM tts_audio WHERE ${OF_AUDIOBOOK} ORDER BY seq`,
+    [JSON.stringify([...knownRows.keys()]), bookId, voiceId, contentHash],
   );
+  return rows.map((row) => knownRows.get(identify(row)) ?? row);
 }
 
-/** The texts of the cues make the rows themselves large. */
-export async function countAudiobookChapters({ bookId, voiceId, contentHash }: AudiobookKey): Promise<number> {
+export async function listBakedChapterIds({ bookId, voiceId, contentHash }: AudiobookKey): Promise<string[]> {
   const host = await getSqliteHost();
-  const [row] = await host.queryAll<{ chapters: number }>(
-    `SELECT COUNT(*) AS chapters FROM tts_audio WHERE ${OF_AUDIOBOOK}`,
+  const rows = await host.queryAll<Pick<ChapterRow, "chapter_id">>(
+    `SELECT chapter_id FROM tts_audio WHERE ${OF_AUDIOBOOK}`,
     [bookId, voiceId, contentHash],
   );
-  return row?.chapters ?? 0;
+  return rows.map((row) => row.chapter_id);
 }
 
 export interface AudiobookSummary extends AudiobookKey {

@@ -1,9 +1,4 @@
-import {
-  type AudiobookRow,
-  countAudiobookChapters,
-  listBookAudiobooks,
-  pickAudiobookRow,
-} from "../rows/audiobookRows.ts";
+import { type AudiobookRow, listBakedChapterIds, listBookAudiobooks, pickAudiobookRow } from "../rows/audiobookRows.ts";
 import { listInstalledVoices, VOICE_QUALITY_ORDER, type VoiceRow } from "../rows/voiceRows.ts";
 
 export async function loadSpeakerData(
@@ -17,7 +12,7 @@ export async function loadSpeakerData(
   const readyRow = pickAudiobookRow(audiobooks, chosenVoice);
   if (!readyRow) return { voices, chapterCount: 0 };
   const { voice_id: voiceId, content_hash: contentHash } = readyRow;
-  return { voices, readyRow, chapterCount: await countAudiobookChapters({ bookId, voiceId, contentHash }) };
+  return { voices, readyRow, chapterCount: (await listBakedChapterIds({ bookId, voiceId, contentHash })).length };
 }
 
 /** A voice of any country fits. */

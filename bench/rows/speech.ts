@@ -1,0 +1,157 @@
+import { fork } from "node:child_process";
+import { once } from "node:events";
+import { join } from "node:path";
+import { buildPrebakeSentences } from "#core/speech/generation/prebakeSentences.ts";
+import { openBook, pageCount } from "../../e2e/app/reader.ts";
+import { installVoice, openPlayer, pressPlay, waitForSound } from "../../e2e/app/speech.ts";
+import type { Program } from "../../e2e/driver.ts";
+import { startWithBooks } from "../../e2e/startWithBooks.ts";
+import { story } from "../../e2e/story.ts";
+import { startVoiceServer } from "../../e2e/voice-server/startVoiceServer.ts";
+import { median, type Row } from "../Row.ts";
+
+const VOICE = "de_DE-anna-medium";
+const RUNS = 5;
+const ROOT = join(import.meta.dirname, "..", "..");
+
+/** A book that is read aloud. The voice is a small one that beeps: what is measured is all around it. */
+export async function rows(): Promise<Row[]> {
+  const server = await startVoiceServer();
+  const shelf = await startWithBooks(server.env);
+  const { program } = shelf;
+  const { page } = program;
+  await page.setViewportSize({ width: 1280, height: 800 });
+  await installVoice(program, VOICE);
+
+  const firstWords: number[] = [];
+  const engine: number[] = [];
+  for (let run = 0; run < RUNS; run += 1) {
+    const text = story(`Ida ${run}`, 200);
+    await openBook(program, shelf.addLocalBook(`${run}`, text, {}, "de"));
+    await pageCount(program);
+    await openPlayer(program);
+    firstWords.push(await timeToSound(program, "reader-notice-generate"));
+    engine.push(await bareEngineTime(program, text));
+    await pressPlay(program);
+  }
+
+  const starts: number[] = [];
+  const bareStarts: number[] = [];
+  for (let run = 0; run < RUNS; run += 1) {
+    await program.click(run % 2 === 0 ? "dock-next" : "dock-prev");
+    await page.waitForTimeout(500);
+    starts.push(await timeToSound(program, "dock-play"));
+    await pressPlay(program);
+    bareStarts.push(await page.evaluate(bareStartTime));
+  }
+
+  const resting = await workPerFrame(program);
+  await pressPlay(program);
+  await waitForSound(program);
+  const speaking = await workPerFrame(program);
+  await pressPlay(program);
+
+  await openBook(program, shelf.addLocalBook("long", story("Otto", 22_000), {}, "de"));
+  await pageCount(program);
+  await openPlayer(program);
+  await page.getByTestId("reader-notice-generate").waitFor();
+  const wait = await page.evaluate(longestWait, 8000);
+
+  await program.stop();
+  await shelf.backend.close();
+  await server.close();
+  return [
+    {
+      name: "a baked chapter, from the button to its sound",
+      value: median(starts),
+      unit: "ms",
+      aim: 300,
+      besides: `a bare audio element with the same file in memory ${Math.round(median(bareStarts))} ms`,
+    },
+    {
+      name: "a book without audio, from the button to its first words",
+      value: median(firstWords),
+      unit: "ms",
+      besides: `the bare engine takes ${Math.round(median(engine))} ms for the chapter`,
+    },
+    { name: "  the words lit up, in each frame", value: speaking - resting, unit: "ms", aim: 1 },
+    { name: "  a long book: longest wait of the window meanwhile", value: wait, unit: "ms", aim: 50 },
+  ];
+}
+
+/** From a press of the button. */
+async function timeToSound({ page }: Program, testId: string): Promise<number> {
+  await page.getByTestId(testId).click({ trial: true });
+  return page.evaluate(async (testId) => {
+    const audio = document.querySelector("audio") as HTMLAudioElement;
+    const startedAt = performance.now();
+    document.querySelector<HTMLElement>(`[data-testid="${testId}"]`)?.click();
+    await new Promise((resolve) => audio.addEventListener("playing", resolve, { once: true }));
+    return performance.now() - startedAt;
+  }, testId);
+}
+
+/** The engine's helper alone, from its start to the end of the first chapter. */
+async function bareEngineTime({ profile }: Program, rawText: string): Promise<number> {
+  const sentences = buildPrebakeSentences(rawText, [], "");
+  const chapter = sentences.filter(({ chapterId }) => chapterId === "ch-0");
+  const paragraphs = Map.groupBy(chapter, ({ paragraphId }) => paragraphId);
+  const startedAt = performance.now();
+  const helper = fork(join(ROOT, "dist-main", "tts-synth-uproc.js"), { serialization: "advanced", stdio: "ignore" });
+  for (const sentences of paragraphs.values()) {
+    helper.send({
+      id: 1,
+      text: sentences.map(({ text }) => text).join(" "),
+      voiceDir: join(profile, "media", "tts-voices", VOICE),
+      espeakDir: join(ROOT, "resources", "espeak-ng-data"),
+    });
+    await once(helper, "message");
+  }
+  helper.kill();
+  return performance.now() - startedAt;
+}
+
+/** What the page's thread does in a frame, in milliseconds. */
+async function workPerFrame({ page }: Program): Promise<number> {
+  const session = await page.context().newCDPSession(page);
+  // The time that it works, not the time that it waits for other processes.
+  await session.send("Performance.enable", { timeDomain: "threadTicks" });
+  const busySeconds = async () => {
+    const { metrics } = await session.send("Performance.getMetrics");
+    return metrics.find(({ name }) => name === "TaskDuration")?.value ?? Number.NaN;
+  };
+  const before = await busySeconds();
+  const frames = await page.evaluate(async () => {
+    const end = performance.now() + 5000;
+    let frames = 0;
+    for (; performance.now() < end; frames += 1) await new Promise(requestAnimationFrame);
+    return frames;
+  });
+  return (((await busySeconds()) - before) * 1000) / frames;
+}
+
+// The following run in the page, so each has all it needs in itself.
+
+async function bareStartTime(): Promise<number> {
+  const { src } = document.querySelector("audio") as HTMLAudioElement;
+  const file = await (await fetch(src)).blob();
+  const startedAt = performance.now();
+  const audio = new Audio(URL.createObjectURL(file));
+  void audio.play();
+  await new Promise((resolve) => audio.addEventListener("playing", resolve, { once: true }));
+  const time = performance.now() - startedAt;
+  audio.pause();
+  return time;
+}
+
+async function longestWait(duration: number): Promise<number> {
+  document.querySelector<HTMLElement>('[data-testid="reader-notice-generate"]')?.click();
+  const end = performance.now() + duration;
+  let longest = 0;
+  while (performance.now() < end) {
+    const before = performance.now();
+    await new Promise((resolve) => setTimeout(resolve));
+    longest = Math.max(longest, performance.now() - before);
+  }
+  return longest;
+}
