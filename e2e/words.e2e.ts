@@ -29,6 +29,9 @@ test("offline, a model of this computer explains a word once, and it stays marke
   await wordOf(program, "ging").click();
   await program.click("mark-vocab-btn");
   await expect.poll(() => marked(program)).toEqual(["ging", "Gehen", "gingen"]);
+  await wordOf(program, "früh").click({ clickCount: 3 });
+  const selected = await program.page.evaluate(() => getSelection()?.toString());
+  expect(selected).toMatch(/alte Fischer ging früh .* Sie gingen/);
 
   await program.restart();
   await openBook(program, bookId);

@@ -92,15 +92,17 @@ function AnalysedSentence({ sentence, onWordClick }: { sentence: AnalyzedSentenc
             <PosHighlightToken
               word={word}
               posCategory={posCategory}
-              onClick={(tapped, { x, width, y }) => onWordClick(tapped, { x: x + width / 2, y })}
+              onClick={(tapped, { x, y, width, height }) =>
+                onWordClick(tapped, { x: x + width / 2, y: y + height / 2 })
+              }
             />
           </Fragment>
         ))}
       </p>
-      <h3 className="sentence-analysis-label">{t("analysis.translation")}</h3>
-      <p data-testid="analysis-translation">{translation}</p>
       <h3 className="sentence-analysis-label">{t("analysis.grammarStructure")}</h3>
       <StructurePanel structure={structure} />
+      <h3 className="sentence-analysis-label">{t("analysis.translation")}</h3>
+      <p data-testid="analysis-translation">{translation}</p>
     </article>
   );
 }

@@ -55,11 +55,7 @@ function showPage(language: string) {
   return page;
 }
 
-function shownText(): string {
-  const copy = container.cloneNode(true) as HTMLElement;
-  for (const number of copy.querySelectorAll(".clickable-word-sup")) number.remove();
-  return copy.textContent;
-}
+const shownText = () => container.textContent;
 
 const words = (selector = "[data-word]") => [...container.querySelectorAll<HTMLElement>(selector)];
 const tap = (element: HTMLElement | undefined) => act(() => element?.click());
@@ -74,7 +70,7 @@ test("the page draws its text unit for unit, and every word is whole, the one wi
     expect(TEXT.startsWith(dataset.word as string, Number(dataset.rawStart)), dataset.word).toBe(true);
   }
   expect(container.querySelector(".el-drop-cap")?.textContent).toBe("“É");
-  expect(words('[data-kind="marked"]').map(({ textContent }) => textContent)).toEqual(["house1", "house1"]);
+  expect(words('[data-kind="marked"]').map(({ dataset }) => dataset.number)).toEqual(["1", "1"]);
 });
 
 test("a tap on a word looks it up; inside a noted passage only a marked one does", () => {

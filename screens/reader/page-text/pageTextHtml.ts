@@ -109,14 +109,10 @@ function wordElement(
     "data-interactive": isInteractive && (isMarked || !markedOnly) ? "" : undefined,
     "data-kind": isMarked ? "marked" : undefined,
     "data-paper": isMarked ? paper : undefined,
+    "data-number": number,
     "data-pos": colour,
   };
-  const numberAttributes = { class: "clickable-word-sup", "aria-hidden": "true" };
-  return element(
-    "span",
-    attributes,
-    shown + (number === undefined ? "" : element("sup", numberAttributes, `${number}`)),
-  );
+  return element("span", attributes, shown);
 }
 
 function element(name: string, attributes: Record<string, string | number | undefined>, html: string): string {

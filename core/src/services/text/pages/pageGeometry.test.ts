@@ -20,7 +20,7 @@ const page = buildPage(
 );
 
 function render(): Element {
-  document.body.innerHTML = `<div class="reader-content"><p>Wait... he <b>said<sup class="clickable-word-sup">1</sup></b>.</p><p><span class="el-drop-cap">A</span> coop word.</p></div>`;
+  document.body.innerHTML = `<div class="reader-content"><p>Wait... he <b>said</b>.</p><p><span class="el-drop-cap">A</span> coop word.</p></div>`;
   return document.querySelector(".reader-content") as Element;
 }
 
@@ -36,14 +36,6 @@ test("what is selected on the page is found in the raw text", () => {
     const found = rangeToRawRange(range, page, () => {});
     expect(rawContent.slice(found?.rawStart, found?.rawEnd)).toBe(raw);
   }
-});
-
-test("a selection that begins in the number of a marked word has no raw range", () => {
-  const root = render();
-  const range = document.createRange();
-  range.setStart(root.querySelector("sup")?.firstChild as Node, 0);
-  range.setEnd(root.querySelectorAll("p")[1]?.lastChild as Node, 3);
-  expect(rangeToRawRange(range, page, () => {})).toBeNull();
 });
 
 test("a triple click selects the paragraph, as the page has it", () => {

@@ -2,13 +2,11 @@ import { isWordLikeSegment } from "#core/base/language/words.ts";
 import { type Page, pageDisplayToRaw, pageRawToDisplay } from "./pages.ts";
 
 /**
- * Between the rendered page and offsets. What makes it work: the text nodes under the element of class
- * `reader-content`, without the small numbers beside marked words, are unit for unit the page's `displayText`, drawn with
- * the author's own marks.
+ * Between the rendered page and offsets. What makes it work: the text nodes under the element of class `reader-content` are
+ * unit for unit the page's `displayText`, drawn with the author's own marks.
  */
 
 const CONTENT_CLASS = "reader-content";
-const MARK_NUMBER_CLASS = "clickable-word-sup";
 const INITIAL_CLASS = "el-drop-cap";
 
 export interface TextNodeEntry {
@@ -37,7 +35,7 @@ export interface WordRect {
 export interface RawRange {
   rawStart: number;
   rawEnd: number;
-  /** As the page has it: a browser leaves the initial out of a selection, and takes in the numbers beside marked words. */
+  /** As the page has it: a browser leaves the initial out of a selection. */
   displayText: string;
 }
 
@@ -64,14 +62,13 @@ export function indexTextNodes(root: Element): TextNodeEntry[] {
   const walker = root.ownerDocument.createTreeWalker(root, NodeFilter.SHOW_TEXT);
   let at = 0;
   for (let node = walker.nextNode() as Text | null; node; node = walker.nextNode() as Text | null) {
-    if (node.parentElement?.closest(`.${MARK_NUMBER_CLASS}`)) continue;
     entries.push({ node, at });
     at += node.length;
   }
   return entries;
 }
 
-/** -1 for a point in text that isn't the page's, as in the number beside a marked word. */
+/** -1 for a point in text that isn't the page's. */
 export function displayOffsetOfPoint(root: Element, node: Node, offset: number): number {
   const index = indexTextNodes(root);
   const entry = index.find((candidate) => candidate.node === node);
