@@ -23,6 +23,18 @@ const screens: RouteObject[] = [
   screen("/forgot-password", Anybody, ForgotPasswordScreen),
   screen("/reset-password", Anybody, ResetPasswordScreen),
   lazyScreen("/read/:bookId", RequireAuth, "ReaderScreen", () => import("#screens/reader/ReaderScreen.tsx")),
+  lazyScreen(
+    "/vocabulary",
+    RequireAuth,
+    "VocabularyBooksScreen",
+    () => import("#screens/vocabulary/VocabularyBooksScreen.tsx"),
+  ),
+  lazyScreen(
+    "/vocabulary/:bookId",
+    RequireAuth,
+    "VocabularyBookScreen",
+    () => import("#screens/vocabulary/VocabularyBookScreen.tsx"),
+  ),
   lazyScreen("/review", RequireAuth, "ReviewScreen", () => import("#screens/review/ReviewScreen.tsx")),
   lazyScreen("/settings", RequireAuth, "SettingsScreen", () => import("#screens/settings/SettingsScreen.tsx")),
   lazyScreen(

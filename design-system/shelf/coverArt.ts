@@ -136,6 +136,12 @@ export function rgbToHex(...channels: [red: number, green: number, blue: number]
   return `#${channels.map((value) => Math.round(value).toString(16).padStart(2, "0")).join("")}`;
 }
 
+/** Darker by a factor below 1, lighter by one above. */
+export function shadeOf(hex: string, factor: number): string {
+  const [red, green, blue] = hexToRgb(hex).map((value) => Math.min(255, value * factor)) as [number, number, number];
+  return rgbToHex(red, green, blue);
+}
+
 /** The second colour of a cover: a step round the colour wheel, calmer and lighter. */
 export function companionColor(hex: string): string {
   const [r, g, b] = hexToRgb(hex).map((value) => value / 255) as [number, number, number];

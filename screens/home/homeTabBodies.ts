@@ -7,5 +7,6 @@ import { lazyComponent } from "#screens/lazyComponent.ts";
  * Every top bar reads this table: name bodies by `lazyComponent`, so that only the home screen loads them.
  */
 export const HOME_TAB_BODIES: Partial<Record<HomeTab, ComponentType>> = {
+  vocab: lazyComponent("VocabTab", () => import("./vocab/VocabTab.tsx")),
   library: lazyComponent("LibraryTab", () => import("./library/LibraryTab.tsx")),
 };

@@ -15,6 +15,13 @@ export interface ReaderMenuRow extends Placed {
 /** From top to bottom. The menu is there once it has a row. */
 export const READER_MENU_ROWS: readonly ReaderMenuRow[] = [
   {
+    testId: "vocabulary-btn",
+    icon: "graduation-cap",
+    label: (t) => t("reader.vocabulary"),
+    only: "full-feature",
+    run: () => useReaderStore.getState().setActivePanel("vocabulary"),
+  },
+  {
     testId: "chat-btn",
     icon: "message-circle",
     label: (_t, desktopT) => desktopT("chat.title"),

@@ -12,5 +12,19 @@ export interface UserMenuLink {
 
 /** The rows of the user menu in their order. Signing out follows them. */
 export const USER_MENU_LINKS: UserMenuLink[] = [
+  {
+    name: "vocabulary",
+    label: (t) => t("vocab.title"),
+    icon: "graduation-cap",
+    href: "/vocabulary",
+    only: "compact",
+  },
+  {
+    name: "review",
+    label: (t) => t("review.startReviewShort"),
+    icon: "refresh-cw",
+    href: "/review",
+    only: "compact",
+  },
   { name: "settings", label: (t) => t("settings.title"), icon: "settings", href: "/settings" },
 ];

@@ -22,7 +22,7 @@ export function readListQuery(params?: QueryParams) {
     isAskedFor: ({ language, createdAt, texts }: ListedItem): boolean =>
       (lang === "all" || lang === language) &&
       createdAt >= since &&
-      texts.some((text) => text !== null && fold(text).includes(searched)),
+      (searched === "" || texts.some((text) => text !== null && fold(text).includes(searched))),
     pageOf<Item>(items: Item[]): Item[] {
       const size = Number(pageSize) || items.length;
       const start = (Math.max(1, Number(page) || 1) - 1) * size;

@@ -1,0 +1,18 @@
+import { expect, test } from "vitest";
+import { checkDrillAnswer, maskWord, NOTHING_SPELLED, typeDrillAnswer } from "./spellDrill.ts";
+
+test("an answer counts whatever its case and blanks; a wrong one is remembered and may be tried again", () => {
+  const answer = (drill: typeof NOTHING_SPELLED, text: string) =>
+    checkDrillAnswer(typeDrillAnswer(drill, "w1", text), "w1", "der Tisch");
+  const wrong = answer(NOTHING_SPELLED, "tisch");
+  expect(wrong).toEqual({ typed: { w1: "" }, correct: new Set(), wrong: new Set(["w1"]) });
+  expect(answer(wrong, " Der tisch ")).toEqual({ typed: { w1: "" }, correct: new Set(["w1"]), wrong: new Set(["w1"]) });
+});
+
+test.each([
+  ["Tisch", "T····"],
+  ["a", "a·"],
+  ["𠮷野家", "𠮷··"],
+])("%s is masked as %s", (word, masked) => {
+  expect(maskWord(word)).toBe(masked);
+});

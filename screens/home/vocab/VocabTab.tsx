@@ -1,0 +1,89 @@
+import { useNavigate } from "react-router";
+import { useT } from "#core/base/locale/translate.ts";
+import { useVocabWordsStore } from "#core/study/vocabulary/useVocabWordsStore.ts";
+import { IconDropdown, IconDropdownButton } from "#design/controls/IconDropdown.tsx";
+import { PageToolbar } from "#design/controls/PageToolbar.tsx";
+import { BOTTOM_BAR_INSET_CLASS } from "#design/pages/PageShell.tsx";
+import type { MainKey } from "#locales/catalogs.ts";
+import { useVocabularyBooks } from "../../vocabulary/useVocabularyBooks.ts";
+import { markedWordCount, reviewCtaLabel } from "../../vocabulary/vocabularyLabels.ts";
+import "./vocabTab.css";
+import { VocabTabBooks } from "./VocabTabBooks.tsx";
+import { VocabTabWords } from "./VocabTabWords.tsx";
+
+const TIMES: readonly { value: string; label: MainKey }[] = [
+  { value: "all", label: "home.tabs.timeAll" },
+  { value: "week", label: "home.tabs.timeWeek" },
+  { value: "month", label: "home.tabs.timeMonth" },
+  { value: "quarter", label: "home.tabs.timeQuarter" },
+  { value: "year", label: "home.tabs.timeYear" },
+];
+
+export type VocabTabState = ReturnType<typeof useVocabularyBooks>;
+
+/** The words that the reader marked, by book or one by one. */
+export function VocabTab() {
+  const t = useT();
+  const navigate = useNavigate();
+  const vocabulary = useVocabularyBooks();
+  const { books, total, search } = vocabulary;
+  const view = useVocabWordsStore((state) => state.view);
+  const isUnknown = vocabulary.loading && books.length === 0;
+  return (
+    <main className={`el-screen ${BOTTOM_BAR_INSET_CLASS}`} data-instance="vocab-body">
+      <h2 className="sr-only">{t("home.tabs.vocab")}</h2>
+      <PageToolbar
+        count={t("vocab.booksWithWords", { books: total, count: markedWordCount(books) })}
+        countLoading={isUnknown}
+        search={{
+          value: search.value,
+          onChange: search.set,
+          placeholder: t("home.searchVocabPlaceholder"),
+          testId: "vocab-search",
+        }}
+        action={{
+          label: isUnknown ? t("review.startReviewShort") : reviewCtaLabel(books, t),
+          onClick: () => navigate("/review"),
+          testId: "vocab-review-cta",
+        }}
+      >
+        <VocabTabFilters vocabulary={vocabulary} />
+      </PageToolbar>
+      <hr className="home-rule" />
+      {view === "words" ? <VocabTabWords vocabulary={vocabulary} /> : <VocabTabBooks vocabulary={vocabulary} />}
+    </main>
+  );
+}
+
+function VocabTabFilters({ vocabulary: { languageCounts, lang, time } }: { vocabulary: VocabTabState }) {
+  const t = useT();
+  const view = useVocabWordsStore((state) => state.view);
+  const { setView } = useVocabWordsStore.getState();
+  const languages = languageCounts.map(({ language }) => ({ value: language, label: language.toUpperCase() }));
+  return (
+    <>
+      <IconDropdownButton
+        testId="vocab-view"
+        label={t(view === "words" ? "vocab.viewByWord" : "vocab.viewByBook")}
+        icon={view === "words" ? "list" : "layout-grid"}
+        onToggle={() => setView(view === "words" ? "books" : "words")}
+      />
+      <IconDropdown
+        testId="vocab-filter-lang"
+        icon="globe"
+        label={t("home.allLanguages")}
+        options={[{ value: "all", label: t("home.tabs.filterAll") }, ...languages]}
+        value={lang.value}
+        onChange={lang.set}
+      />
+      <IconDropdown
+        testId="vocab-filter-time"
+        icon="clock"
+        label={t("home.tabs.timeAll")}
+        options={TIMES.map(({ value, label }) => ({ value, label: t(label) }))}
+        value={time.value}
+        onChange={time.set}
+      />
+    </>
+  );
+}

@@ -1,0 +1,80 @@
+import { useNavigate } from "react-router";
+import { useT } from "#core/base/locale/translate.ts";
+import type { VocabularyBookSummary } from "#core/data/backend/records.ts";
+import type { ShelfBook } from "#core/data/books/HybridBooksRepository.ts";
+import { isLocalOnlyId } from "#core/data/outbox/ids.ts";
+import { usePaper } from "#design/foundations/PaperContext.ts";
+import { EmptyState } from "#design/pages/EmptyState.tsx";
+import { ShelfGrid } from "#design/shelf/BookShelf.tsx";
+import { BookshelfLoading } from "#design/shelf/BookshelfLoading.tsx";
+import { VOCAB_PAGE_SIZE } from "../../vocabulary/useVocabularyBooks.ts";
+import { VocabBookCard } from "../../vocabulary/VocabBookCard.tsx";
+import { vocabularyBookPath } from "../../vocabulary/vocabularyPaths.ts";
+import { BookCard } from "../card/BookCard.tsx";
+import { UrlPager } from "../Pager.tsx";
+import type { VocabTabState } from "./VocabTab.tsx";
+
+export function VocabTabBooks({ vocabulary: { books, total, loading } }: { vocabulary: VocabTabState }) {
+  const t = useT();
+  const paper = usePaper();
+  if (books.length === 0) {
+    return loading ? (
+      <BookshelfLoading count={VOCAB_PAGE_SIZE} />
+    ) : (
+      <EmptyState
+        drop="vocab-tab"
+        paper={paper}
+        title={t("home.tabs.vocabEmptyTitle")}
+        body={t("home.tabs.vocabEmptyBody")}
+      />
+    );
+  }
+  return (
+    <>
+      <ShelfGrid>
+        {books.map((book) => (
+          <VocabTabBookCard key={book.bookId ?? book.language} book={book} />
+        ))}
+      </ShelfGrid>
+      <UrlPager total={total} defaultPageSize={VOCAB_PAGE_SIZE} />
+    </>
+  );
+}
+
+function VocabTabBookCard({ book }: { book: VocabularyBookSummary }) {
+  const t = useT();
+  const navigate = useNavigate();
+  const { bookId, due } = book;
+  if (!bookId) return <VocabBookCard book={book} />;
+  const to = vocabularyBookPath(bookId);
+  return (
+    <BookCard
+      book={asShelfBook(book, bookId)}
+      mastery={{
+        to,
+        acts: { vocab: { label: t("reader.recall.cardVocab"), count: due ?? 0, onClick: () => navigate(to) } },
+      }}
+      onDelete={() => false}
+      onRename={() => {}}
+    />
+  );
+}
+
+/** Its progress is the share of the words that are known. */
+function asShelfBook(summary: VocabularyBookSummary, id: string): ShelfBook {
+  const { bookTitle, bookAuthor, language, color, coverUrl, count, due } = summary;
+  return {
+    id,
+    userId: "",
+    title: bookTitle ?? "",
+    author: bookAuthor,
+    language,
+    createdAt: "",
+    coverColor: color,
+    coverUrl,
+    progressRatio: count === 0 ? 0 : (count - (due ?? 0)) / count,
+    rawStart: null,
+    lastReadAt: null,
+    library: isLocalOnlyId(id) ? "local" : "cloud",
+  };
+}

@@ -1,0 +1,28 @@
+import { useEffect, useMemo } from "react";
+import { useNavigate } from "react-router";
+import { useT } from "#core/base/locale/translate.ts";
+import { filterVocabulary } from "#core/data/vocabulary/filterVocabulary.ts";
+import { useVocabWordsStore } from "#core/study/vocabulary/useVocabWordsStore.ts";
+import { VocabularyDrawerList } from "../../vocabulary/VocabularyDrawerList.tsx";
+import { vocabularyBookPath } from "../../vocabulary/vocabularyPaths.ts";
+import type { VocabTabState } from "./VocabTab.tsx";
+
+export function VocabTabWords({ vocabulary: { search, lang, time } }: { vocabulary: VocabTabState }) {
+  const t = useT();
+  const navigate = useNavigate();
+  const { entries, loading, remove } = useVocabWordsStore();
+  useEffect(() => void useVocabWordsStore.getState().load(), []);
+  const shown = useMemo(
+    () => filterVocabulary(entries, { q: search.committed, lang: lang.value, time: time.value }),
+    [entries, search.committed, lang.value, time.value],
+  );
+  return (
+    <VocabularyDrawerList
+      loading={loading && entries.length === 0}
+      entries={shown}
+      source={({ bookTitle }) => (bookTitle ? { label: bookTitle } : { label: t("vocab.bookDeleted"), gone: true })}
+      onOpen={({ bookId }) => bookId && navigate(vocabularyBookPath(bookId))}
+      onDelete={(id) => void remove(id)}
+    />
+  );
+}

@@ -1,0 +1,30 @@
+import { mergeClassNames } from "#design/foundations/markup.ts";
+import type { SpellDrillControl } from "./useSpellDrill.ts";
+
+interface DrillInputProps {
+  questionKey: string;
+  expected: string;
+  drill: SpellDrillControl;
+  /** Says what is asked for. */
+  label: string;
+  testId?: string;
+  className?: string;
+}
+
+export function DrillInput({ questionKey, expected, drill, label, testId, className }: DrillInputProps) {
+  return (
+    <input
+      data-testid={testId}
+      className={mergeClassNames("verb-input", className)}
+      placeholder="..."
+      aria-label={label}
+      autoComplete="off"
+      spellCheck={false}
+      value={drill.answers.typed[questionKey] ?? ""}
+      onChange={(event) => drill.type(questionKey, event.target.value)}
+      onKeyDown={(event) => {
+        if (event.key === "Enter" && !event.nativeEvent.isComposing) drill.check(questionKey, expected);
+      }}
+    />
+  );
+}

@@ -1,0 +1,79 @@
+import { useCallback, useEffect, useMemo, useRef, useState } from "react";
+import { HttpError } from "#core/base/http/HttpError.ts";
+import { clientLogger } from "#core/base/logging/clientLogger.ts";
+import type { VocabularyEntry } from "#core/data/backend/records.ts";
+import { getVocabularyRepository } from "#core/data/repositories.ts";
+import { POS_KINDS } from "#core/data/vocabulary/partsOfSpeech.ts";
+import { unmarkVocabularyEntry } from "#core/study/vocabulary/vocabularyOps.ts";
+
+interface BookWords {
+  entries: VocabularyEntry[];
+  total: number;
+  title: string;
+  language: string;
+}
+
+const NOTHING: BookWords = { entries: [], total: 0, title: "", language: "" };
+
+/** One page of a book's words, by part of speech. */
+export function useVocabDrill(bookId: string, page: number, pageSize: number) {
+  const [words, setWords] = useState(NOTHING);
+  const [loading, setLoading] = useState(true);
+  const latestLoad = useRef(0);
+
+  const load = useCallback(async () => {
+    const own = ++latestLoad.current;
+    setLoading(true);
+    try {
+      const loaded = await loadBookVocabularyPage(bookId, page, pageSize);
+      if (own === latestLoad.current) setWords(loaded);
+    } catch (error) {
+      clientLogger.error("[vocabulary/bookId] load failed", error, { bookId });
+    }
+    if (own === latestLoad.current) setLoading(false);
+  }, [bookId, page, pageSize]);
+  useEffect(() => void load(), [load]);
+
+  return {
+    ...words,
+    loading,
+    grouped: useMemo(() => groupEntriesByPos(words.entries), [words.entries]),
+    async handleDelete(entryId: string) {
+      if (await unmarkVocabularyEntry(entryId)) await load();
+    },
+  };
+}
+
+async function loadBookVocabularyPage(bookId: string, page: number, pageSize: number): Promise<BookWords> {
+  const [{ entries, total }, book] = await Promise.all([
+    getVocabularyRepository().listByBook(bookId, page, pageSize),
+    findBook(bookId),
+  ]);
+  // This computer gives all words at once.
+  const isWholeList = entries.length === total;
+  return {
+    entries: isWholeList ? entries.slice((page - 1) * pageSize, page * pageSize) : entries,
+    total,
+    title: book?.bookTitle ?? "",
+    language: book?.language ?? "",
+  };
+}
+
+async function findBook(bookId: string) {
+  try {
+    const { books } = await getVocabularyRepository().summary();
+    return books.find((book) => book.bookId === bookId);
+  } catch (error) {
+    const status = error instanceof HttpError ? error.status : 0;
+    clientLogger.report.error("[vocabularyView] summary non-ok", error, { status });
+    return undefined;
+  }
+}
+
+function groupEntriesByPos(entries: VocabularyEntry[]): [pos: string, entries: VocabularyEntry[]][] {
+  const byPos = Map.groupBy(entries, ({ posCategory }) => posCategory || "other");
+  return POS_KINDS.flatMap((pos) => {
+    const ofKind = byPos.get(pos);
+    return ofKind ? [[pos, ofKind]] : [];
+  });
+}
