@@ -1,4 +1,5 @@
 import { Button } from "../foundations/Button.tsx";
+import { iconUrlFor } from "../foundations/icons.ts";
 import { usePaper } from "../foundations/PaperContext.ts";
 import { Specimen } from "../gallery/Specimen.tsx";
 import { SAMPLES } from "../gallery/samples.ts";
@@ -7,6 +8,7 @@ import { MarginVocabList } from "./MarginVocabList.tsx";
 import { PosToken } from "./PosToken.tsx";
 import {
   WordCard,
+  WordCardActions,
   WordCardArticle,
   WordCardGloss,
   WordCardInflection,
@@ -81,6 +83,24 @@ export default function Words() {
           <WordCardGloss>transformation, metamorphosis</WordCardGloss>
           <WordCardSource>Die Verwandlung begann mit einem unruhigen Traum.</WordCardSource>
         </WordCard>
+        <div className="wp">
+          <WordCard>
+            <WordCardTitleRow>
+              <WordCardWord>plötzlich</WordCardWord>
+              {speak}
+            </WordCardTitleRow>
+            <WordCardGloss>suddenly</WordCardGloss>
+          </WordCard>
+          <WordCardActions>
+            <Button variant="primary" size="sm" className="word-card-mark">
+              Add to vocabulary
+            </Button>
+            <Button variant="text" size="sm">
+              Analyse sentence
+            </Button>
+            <Button variant="icon" iconUrl={iconUrlFor("x")} aria-label="Close" />
+          </WordCardActions>
+        </div>
         <WordCard>
           <WordCardTitleRow>
             <WordCardWord>verwandelt</WordCardWord>
@@ -111,6 +131,16 @@ export default function Words() {
           <ConjugationTable
             tenses={["Präsens"]}
             rows={PRESENT.map(({ person, forms }) => ({ person, forms: forms.slice(0, 1) }))}
+            paper={paper}
+          />
+        </div>
+        <div style={{ width: 240 }}>
+          <ConjugationTable
+            tenses={[]}
+            rows={["Present", "Past", "Past Participle"].map((person) => ({
+              person,
+              forms: [{ stem: "walk", ending: "" }],
+            }))}
             paper={paper}
           />
         </div>
