@@ -55,6 +55,9 @@ export async function rows(): Promise<Row[]> {
   await pageCount(program);
   await openPlayer(program);
   await page.getByTestId("reader-notice-generate").waitFor();
+  // It takes room from the page, and the book is laid out anew.
+  await page.waitForTimeout(1000);
+  await pageCount(program);
   const wait = await page.evaluate(longestWait, 8000);
 
   await program.stop();

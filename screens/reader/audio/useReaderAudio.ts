@@ -6,6 +6,7 @@ import { type AudioCue, parseVttCues } from "#core/speech/cues/vttCues.ts";
 import { findSpeech } from "#core/speech/playback/findSpeech.ts";
 import { useAudiobookPlaybackStore } from "#core/speech/playback/useAudiobookPlaybackStore.ts";
 import type { ChapterRow } from "#core/speech/rows/audiobookRows.ts";
+import { drawnText } from "#core/text/paragraphs/drawnText.ts";
 import { sentenceAtRawOffset } from "#core/text/sentences/sentences.ts";
 import { useAudiobookTrack } from "./useAudiobookTrack.ts";
 import { useBookPosition } from "./useBookPosition.ts";
@@ -36,7 +37,8 @@ export function useReaderAudio(bookId: string) {
   useDoubleClickToSeek(chapters, rows, rest);
 
   const isPlaying = useAudiobookPlaybackStore((state) => state.isPlaying);
-  const hasError = useAudiobookPlaybackStore((state) => state.error !== null);
+  // The last book's may still stand in the player.
+  const hasError = useAudiobookPlaybackStore(({ error, track }) => error !== null && track?.bookId === bookId);
   return {
     /** The active chapter can be heard. */
     hasAudio: activeRow !== undefined,
@@ -82,7 +84,7 @@ function usePauseForWordCard(): void {
 function useSpokenSentence(cue: AudioCue | undefined): string {
   const page = useReaderStore((state) => state.currentPage);
   const sentence = page && cue && sentenceAtRawOffset(page.sentences, cue.rawStart);
-  return sentence && !sentence.isChapterHeading ? sentence.displayText.trim() : "";
+  return sentence && !sentence.isChapterHeading ? drawnText(sentence).trim() : "";
 }
 
 function useDockTransport(cues: readonly AudioCue[], goToPageFor: GoToPageFor) {

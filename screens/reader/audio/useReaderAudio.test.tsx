@@ -1,0 +1,132 @@
+// @vitest-environment happy-dom
+import { act } from "react";
+import { createRoot, type Root } from "react-dom/client";
+import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { loadMessages } from "#core/base/locale/messages.ts";
+import { installMemoryPlatform } from "#core/base/registry/testing/memoryPlatform.ts";
+import type { Book } from "#core/data/backend/records.ts";
+import { getSqliteHost } from "#core/data/sqlite/SqliteHost.ts";
+import { installMemoryDatabase, type MemoryDatabase } from "#core/data/sqlite/testing/memoryBridge.ts";
+import { useReaderStore } from "#core/reader/useReaderStore.ts";
+import { useAudiobookPlaybackStore } from "#core/speech/playback/useAudiobookPlaybackStore.ts";
+import { appendChapter } from "#core/speech/rows/audiobookRows.ts";
+import { sentenceStartOffsets } from "#core/text/chapters/tocResolution.ts";
+import { buildPage } from "#core/text/pages/pages.ts";
+import { enrichText } from "#core/text/sentences/enrichText.ts";
+import { ReaderParagraphs } from "../page-text/ReaderParagraphs.tsx";
+import { type ReaderAudio, useReaderAudio } from "./useReaderAudio.ts";
+
+const TEXT = "Es war kalt. Er ging.\n\nChapter 2\n\nSie kam.";
+/** A second for each word, headings included. */
+const WORDS = ["Es", "war", "kalt", "Er", "ging", "Chapter", "Sie", "kam"];
+
+let memory: MemoryDatabase;
+let root: Root;
+let audio: ReaderAudio;
+let element: HTMLAudioElement;
+
+function Reader() {
+  audio = useReaderAudio("b");
+  const { currentPage, classifiedParagraphs } = useReaderStore();
+  return (
+    <div data-testid="reader-page">
+      <ReaderParagraphs paragraphs={classifiedParagraphs} page={currentPage} />
+    </div>
+  );
+}
+
+beforeEach(async () => {
+  vi.stubGlobal("IS_REACT_ACT_ENVIRONMENT", true);
+  vi.spyOn(console, "info").mockReturnValue();
+  installMemoryPlatform();
+  await loadMessages("en");
+  memory = installMemoryDatabase();
+  await getSqliteHost();
+  vi.stubGlobal(
+    "Worker",
+    class {
+      onmessage?: (message: object) => void;
+      postMessage({ rawContent }: { rawContent: string }) {
+        this.onmessage?.({ data: { kind: "starts", starts: sentenceStartOffsets(rawContent) } });
+      }
+      terminate() {}
+    },
+  );
+  const cues = WORDS.map((word, at) => `r${TEXT.indexOf(word)}\n00:0${at}.000 --> 00:0${at + 1}.000\n${word}`);
+  const vtt = `WEBVTT\n\n${cues.join("\n\n")}\n`;
+  const chapter = { chapterId: "ch-0", file: "ch-0.wav", durationMs: 8000, vtt, seq: 0, bytes: 1 };
+  await appendChapter({
+    totalSentences: 4,
+    rawStart: 0,
+    chapter: { bookId: "b", voiceId: "anna", contentHash: "h", ...chapter },
+  });
+
+  const sentences = [...enrichText(TEXT, { stored: [], manual: [] })]
+    .flat()
+    .map((sentence, sentenceIdx) => ({ ...sentence, sentenceIdx, contentHash: "h", pageNumber: 1 }));
+  const page = buildPage(1, sentences, 20);
+  const store = useReaderStore.getState();
+  store.setBook({ id: "b", title: "Book", language: "de", content: TEXT } as Book);
+  store.setPageIndex({ pages: [{ pageNumber: 1, firstSentenceIdx: 0, rawStart: 0 }] });
+  store.setPaginationState("ready");
+  store.setCurrentPage(page);
+
+  element = document.createElement("audio");
+  let paused = true;
+  const { _onPlay, attach } = useAudiobookPlaybackStore.getState();
+  const setPaused = (value: boolean) => {
+    paused = value;
+    _onPlay(!value);
+  };
+  Object.defineProperty(element, "paused", { get: () => paused });
+  Object.assign(element, { play: async () => setPaused(false), pause: () => setPaused(true) });
+  attach(element);
+  root = createRoot(document.body.appendChild(document.createElement("div")));
+  await act(async () => root.render(<Reader />));
+  await vi.waitFor(() => act(async () => expect(audio.hasAudio).toBe(true)));
+});
+
+afterEach(() => {
+  act(() => root.unmount());
+  useAudiobookPlaybackStore.setState(useAudiobookPlaybackStore.getInitialState());
+  memory.close();
+});
+
+const lit = (name: string) =>
+  [...document.querySelectorAll(`.${name}`)].map(({ textContent }) => textContent).join(" ");
+
+test.each([
+  [0.5, "Es", "Es war kalt"],
+  [4, "ging", "Er ging"],
+  // A heading is no text to be tapped or lit: nor is what stands before it.
+  [5.5, "", ""],
+  [7.9, "kam", "Sie kam"],
+])("after %f s %j is lit in %j", (seconds, word, sentence) => {
+  act(() => useAudiobookPlaybackStore.getState()._onTime(seconds, 8));
+  expect([lit("el-word-hi"), lit("el-sent-hi")]).toEqual([word, sentence]);
+});
+
+test("a word's card silences the book until it is closed", async () => {
+  const { setSelectedWord } = useReaderStore.getState();
+  await act(async () => setSelectedWord("kalt"));
+  await act(async () => setSelectedWord(null));
+  expect(element.paused).toBe(true);
+  await act(async () => audio.toggle());
+  await act(async () => setSelectedWord("kalt"));
+  expect(element.paused).toBe(true);
+  await act(async () => setSelectedWord(null));
+  expect(element.paused).toBe(false);
+});
+
+test("the book goes on where it was stopped, and another book's failure is not this one's", async () => {
+  await act(async () => audio.toggle());
+  element.currentTime = 3;
+  await act(async () => audio.toggle());
+  await act(async () => audio.toggle());
+  expect([element.currentTime, element.paused]).toEqual([3, false]);
+  act(() => useAudiobookPlaybackStore.getState()._onError("audio-error"));
+  expect(audio.error).toBe("Audio file missing — regenerate the audiobook.");
+  const { track } = useAudiobookPlaybackStore.getState();
+  act(() => useAudiobookPlaybackStore.setState({ track: track && { ...track, bookId: "other" } }));
+  expect(audio.error).toBeNull();
+});
