@@ -1,4 +1,5 @@
 import type { ComponentType } from "react";
+import { lazyComponent } from "#screens/lazyComponent.ts";
 import type { ReaderDialog, ReaderDialogInputs } from "./useReaderDialogs.ts";
 
 export interface ReaderDialogProps<Name extends ReaderDialog> {
@@ -7,4 +8,6 @@ export interface ReaderDialogProps<Name extends ReaderDialog> {
 }
 
 /** Loaded when first opened. */
-export const READER_DIALOGS: { readonly [Name in ReaderDialog]?: ComponentType<ReaderDialogProps<Name>> } = {};
+export const READER_DIALOGS: { readonly [Name in ReaderDialog]?: ComponentType<ReaderDialogProps<Name>> } = {
+  bookmark: lazyComponent("BookmarkDialog", () => import("../bookmarks/BookmarkDialog.tsx")),
+};

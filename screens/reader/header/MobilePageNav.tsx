@@ -1,3 +1,4 @@
+import { type Ref, useRef } from "react";
 import { useT } from "#core/base/locale/translate.ts";
 import { PageIndicator } from "#design/controls/PageIndicator.tsx";
 import { iconCssUrl } from "#design/foundations/icons.ts";
@@ -5,12 +6,19 @@ import { cssVars } from "#design/foundations/markup.ts";
 import { usePaper } from "#design/foundations/PaperContext.ts";
 import { turnToNextPage, turnToPrevPage } from "../turns/turnPage.ts";
 import { usePageNumbers } from "./usePageNumbers.ts";
+import { useSoftKeyboardOpen } from "./useSoftKeyboardOpen.ts";
 
 /** The page bar below the page; the compact header has no room for it. */
 export function MobilePageNav() {
+  const bar = useRef<HTMLElement>(null);
+  const isCovered = useSoftKeyboardOpen(bar);
+  return !isCovered && <PageBar ref={bar} />;
+}
+
+function PageBar({ ref }: { ref: Ref<HTMLElement> }) {
   const t = useT();
   return (
-    <nav className="mpn" data-testid="mobile-page-nav" data-paper={usePaper() ?? "light"}>
+    <nav ref={ref} className="mpn" data-testid="mobile-page-nav" data-paper={usePaper() ?? "light"}>
       <TurnButton
         testId="prev-page-btn-mobile"
         icon="chevron-left"

@@ -7,6 +7,7 @@ interface ReaderHeaderIconButtonProps {
   title: string;
   testId: string;
   active?: boolean;
+  busy?: boolean;
   onClick: () => void;
 }
 

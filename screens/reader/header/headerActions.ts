@@ -1,4 +1,5 @@
 import { ListenToggle } from "../audio/ListenToggle.tsx";
+import { ReaderBookmarkButton } from "../bookmarks/ReaderBookmarkButton.tsx";
 import type { ReaderPart } from "../ReaderParts.tsx";
 import { ReaderSearchButton } from "../search/ReaderSearchButton.tsx";
 import { ReaderDisplayButton, ReaderFontSizeControl, ReaderThemeToggle } from "./DisplayControls.tsx";
@@ -13,6 +14,7 @@ export const HEADER_ACTIONS: readonly ReaderPart[] = [
   { Part: ReaderFontSizeControl, only: "wide" },
   { Part: ReaderThemeToggle, only: "wide" },
   { Part: ReaderSearchButton },
+  { Part: ReaderBookmarkButton },
   { Part: ReaderDisplayButton, only: "compact" },
   { Part: ReaderMenu },
   { Part: ReaderUserMenuMount, only: "wide" },

@@ -1,5 +1,6 @@
 import { useReaderStore } from "#core/reader/useReaderStore.ts";
 import type { LabelText } from "#screens/labelText.ts";
+import { openToc } from "../contents/openToc.ts";
 import type { Placed } from "../ReaderParts.tsx";
 
 export interface ReaderMenuRow extends Placed {
@@ -14,6 +15,13 @@ export interface ReaderMenuRow extends Placed {
 
 /** From top to bottom. The menu is there once it has a row. */
 export const READER_MENU_ROWS: readonly ReaderMenuRow[] = [
+  { testId: "toc-btn", icon: "list", label: (t) => t("reader.toc"), run: openToc },
+  {
+    testId: "bookmarks-btn",
+    icon: "bookmark",
+    label: (t) => t("reader.bookmarks"),
+    run: () => useReaderStore.getState().setActivePanel("bookmarks"),
+  },
   {
     testId: "vocabulary-btn",
     icon: "graduation-cap",

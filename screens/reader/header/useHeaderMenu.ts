@@ -1,6 +1,7 @@
 import { createContext, useContext } from "react";
 import { clientLogger } from "#core/base/logging/clientLogger.ts";
 import { useReaderStore } from "#core/reader/useReaderStore.ts";
+import { useReaderDialogs } from "../dialogs/useReaderDialogs.ts";
 
 type HeaderMenu = "display" | "reader" | "user";
 
@@ -19,7 +20,9 @@ export function useHeaderMenu(menu: HeaderMenu) {
     setOpen(open: boolean) {
       clientLogger.info("[reader-menu] setActive", { which: menu, open, from: active, to: open ? menu : null });
       setActive(open ? menu : null);
-      if (open) useReaderStore.getState().setActivePanel("none");
+      if (!open) return;
+      useReaderStore.getState().setActivePanel("none");
+      useReaderDialogs.getState().close("toc");
     },
   };
 }

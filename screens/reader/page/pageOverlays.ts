@@ -1,6 +1,7 @@
 import { PosLegend } from "../analysis/PosLegend.tsx";
 import { ReaderAnalysisPanel } from "../analysis/ReaderAnalysisPanel.tsx";
 import { ChatPassage } from "../chat/ChatPassage.ts";
+import { TocStaging } from "../contents/TocStaging.tsx";
 import type { ReaderPart } from "../ReaderParts.tsx";
 import { SelectionBar } from "../selection/SelectionBar.tsx";
 import { BookVocabulary } from "../words/BookVocabulary.ts";
@@ -13,6 +14,7 @@ export const PAGE_OVERLAYS: readonly ReaderPart[] = [
   { Part: MarginGlossary, only: "wide" },
   { Part: PosLegend, only: "full-feature" },
   { Part: ReaderAnalysisPanel, only: "full-feature" },
+  { Part: TocStaging },
   { Part: SelectionBar, only: "full-feature" },
   { Part: WordPopoverHost, only: "full-feature" },
   { Part: ChatPassage },

@@ -7,13 +7,31 @@ interface SidePanelFrameProps extends Pick<DrawerHeaderProps, "title" | "count" 
   /** A button beside the close button. */
   action?: Pick<DrawerHeaderProps, "actionIconUrl" | "actionTitle" | "actionTestId" | "onAction">;
   tourTarget?: string;
+  testId?: string;
+  /** For a panel that isn't one of the store's. */
+  onClose?: () => void;
   children: ReactNode;
 }
 
 /** The column at the reader's right edge that every side panel stands in. */
-export function SidePanelFrame({ title, count, closeTestId, action, tourTarget, children }: SidePanelFrameProps) {
+export function SidePanelFrame({
+  title,
+  count,
+  closeTestId,
+  action,
+  tourTarget,
+  testId,
+  onClose = () => useReaderStore.getState().setActivePanel("none"),
+  children,
+}: SidePanelFrameProps) {
   return (
-    <aside className="el-side" data-tour-target={tourTarget} aria-label={title}>
+    <aside
+      className="el-side"
+      data-testid={testId}
+      data-tour-target={tourTarget}
+      data-interactive=""
+      aria-label={title}
+    >
       <div className="el-side-head">
         <DrawerHeader
           edge="bar"
@@ -21,7 +39,7 @@ export function SidePanelFrame({ title, count, closeTestId, action, tourTarget, 
           title={title}
           count={count}
           closeTestId={closeTestId}
-          onClose={() => useReaderStore.getState().setActivePanel("none")}
+          onClose={onClose}
           {...action}
         />
       </div>

@@ -4,6 +4,7 @@ import { lazyComponent } from "#screens/lazyComponent.ts";
 
 /** What stands beside the page, by the store's `activePanel`. Loaded when first opened. */
 export const READER_PANELS: { readonly [Panel in Exclude<ReaderPanel, "none">]?: ComponentType } = {
+  bookmarks: lazyComponent("BookmarksPanel", () => import("../bookmarks/BookmarksPanel.tsx")),
   chat: lazyComponent("BookChatPanel", () => import("../chat/BookChatPanel.tsx")),
   vocabulary: lazyComponent("VocabularyPanel", () => import("./VocabularyPanel.tsx")),
 };

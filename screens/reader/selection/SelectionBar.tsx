@@ -1,4 +1,5 @@
 import { createElement, Fragment } from "react";
+import { useTocEditStore } from "#core/reader/contents/useTocEditStore.ts";
 import { SelectionToolbar } from "#design/reader/SelectionToolbar.tsx";
 import { useAnchoredPlacement } from "../page/useAnchoredPlacement.ts";
 import { SELECTION_BUTTONS } from "./selectionButtons.ts";
@@ -7,7 +8,8 @@ import { type PendingPassage, useTextSelection } from "./useTextSelection.ts";
 /** What can be done with the selected passage. */
 export function SelectionBar() {
   const { pending } = useTextSelection();
-  return pending && SELECTION_BUTTONS.length > 0 && <PlacedBar passage={pending} />;
+  const isEditingToc = useTocEditStore((state) => state.editMode);
+  return !isEditingToc && pending && SELECTION_BUTTONS.length > 0 && <PlacedBar passage={pending} />;
 }
 
 function PlacedBar({ passage }: { passage: PendingPassage }) {

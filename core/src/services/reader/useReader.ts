@@ -25,13 +25,13 @@ export const loadBookData = trackEvent(BookOpen, {
   return { book, toc: toc ?? [], anchorText: progress?.anchorText ?? null, rawStart: progress?.rawStart ?? null };
 });
 
-/** The chapters that the reader made or changed. Without them the book opens all the same. */
-async function listManualToc(bookId: string): Promise<ManualTocEntry[]> {
+/** The chapters that the reader made or changed; null when they can't be read. */
+async function listManualToc(bookId: string): Promise<ManualTocEntry[] | null> {
   try {
     return await HybridManualTocRepository.listByBook(bookId);
   } catch (err) {
     clientLogger.warn("[manualTocEdits] load overlay failed", { bookId, err });
-    return [];
+    return null;
   }
 }
 
@@ -39,7 +39,7 @@ async function listManualToc(bookId: string): Promise<ManualTocEntry[]> {
 export async function loadManualTocOverlay(bookId: string): Promise<void> {
   const entries = await listManualToc(bookId);
   const { book, setManualTocOverlay } = useReaderStore.getState();
-  if (book?.id === bookId) setManualTocOverlay(entries);
+  if (entries && book?.id === bookId) setManualTocOverlay(entries);
 }
 
 /** Opens the book, and whichever takes its place on the screen. */
@@ -77,7 +77,8 @@ export async function openBook(
       onSilence: () => !signal.aborted && tellOutOfReach(true),
       onLateAnswer: ({ progress }) => void followLatePlace(rawStart, progress, signal),
     });
-    const manualTocOverlay = await ownChapters;
+    // Without them the book opens all the same.
+    const manualTocOverlay = (await ownChapters) ?? [];
     if (signal.aborted) return;
     tellOutOfReach(false);
     setBook(book);

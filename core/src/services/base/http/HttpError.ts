@@ -10,3 +10,8 @@ export class HttpError extends Error {
     this.body = body;
   }
 }
+
+/** 0 for a failure without an answer. */
+export function httpStatusOf(error: unknown): number {
+  return error instanceof HttpError ? error.status : 0;
+}

@@ -30,7 +30,7 @@ const entriesTable: MirroredTable<ManualTocEntry, ManualTocRow> = {
   deletes: ({ op, payload }) => (op === "delete" ? payload.id : undefined),
   itemFromRow: entryFromRow,
   write: upsertEntries,
-  isSame: (entry, waiting) => entry.rawStart === waiting.rawStart,
+  isSame: (entry, waiting) => entry.rawStart === waiting.rawStart && entry.kind === waiting.kind,
 };
 
 /** The chapter entries that the reader made or changed by hand. */

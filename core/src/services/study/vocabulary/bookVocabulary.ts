@@ -1,9 +1,7 @@
-import { tWithMessages } from "#core/base/locale/messages.ts";
-import { useLocaleStore } from "#core/base/locale/useLocaleStore.ts";
 import { clientLogger } from "#core/base/logging/clientLogger.ts";
 import type { VocabularyEntry } from "#core/data/backend/records.ts";
+import { showReaderToast } from "#core/reader/showReaderToast.ts";
 import { useReaderStore } from "#core/reader/useReaderStore.ts";
-import type { MainKey } from "#locales/catalogs.ts";
 import { backfillRawStarts } from "./backfillRawStarts.ts";
 import type { MarkPayload } from "./buildMarkPayload.ts";
 import { migrateVocabForms } from "./migrateVocabForms.ts";
@@ -40,13 +38,13 @@ export async function markWordIntoStore(payload: MarkPayload): Promise<void> {
   setVocabularyLoading(true);
   const entry = await markWordInVocabulary(book.id, currentPage?.pageNumber ?? 1, payload, replace);
   setVocabularyLoading(false);
-  if (!entry) showToast("toast.vocabMarkFailed");
+  if (!entry) showReaderToast("toast.vocabMarkFailed");
   else if (isOpen(book.id)) addVocabularyEntry(entry);
 }
 
 export async function unmarkWordFromStore(entryId: string): Promise<void> {
   if (await unmarkVocabularyEntry(entryId)) useReaderStore.getState().removeVocabularyEntry(entryId);
-  else showToast("toast.vocabUnmarkFailed");
+  else showReaderToast("toast.vocabUnmarkFailed");
 }
 
 /** To be called once the book is laid out. */
@@ -74,8 +72,4 @@ function takeOverEntries(before: readonly VocabularyEntry[], after: readonly Voc
 
 function isOpen(bookId: string): boolean {
   return useReaderStore.getState().book?.id === bookId;
-}
-
-function showToast(key: MainKey): void {
-  useReaderStore.getState().setToastMessage(tWithMessages(useLocaleStore.getState().locale, key));
 }

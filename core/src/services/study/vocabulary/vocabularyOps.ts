@@ -2,7 +2,7 @@ import { analytics } from "#core/base/analytics/analytics.ts";
 import { Milestone, WordMark, WordMarkFail, WordUnmark, WordUnmarkFail } from "#core/base/analytics/analyticsEvents.ts";
 import { ioFailReason } from "#core/base/analytics/buckets.ts";
 import { noteWordMarked } from "#core/base/analytics/readingMetrics.ts";
-import { HttpError } from "#core/base/http/HttpError.ts";
+import { httpStatusOf } from "#core/base/http/HttpError.ts";
 import { clientLogger } from "#core/base/logging/clientLogger.ts";
 import type { VocabularyEntry } from "#core/data/backend/records.ts";
 import { getVocabularyRepository } from "#core/data/repositories.ts";
@@ -41,7 +41,7 @@ export async function markWordInVocabulary(
     void refineMarkForms(entry, lemma, language).then((refined) => refined && onRefined(refined));
     return entry;
   } catch (error) {
-    const status = statusOf(error);
+    const status = httpStatusOf(error);
     analytics.track(WordMarkFail, { language, reason: ioFailReason(status) });
     clientLogger.report.error("[vocabularyOps] mark non-ok", error, { bookId, word: word.word, status });
     return null;
@@ -87,7 +87,7 @@ export async function unmarkVocabularyEntry(entryId: string): Promise<boolean> {
     analytics.track(WordUnmark);
     return true;
   } catch (error) {
-    const status = statusOf(error);
+    const status = httpStatusOf(error);
     analytics.track(WordUnmarkFail, { reason: ioFailReason(status) });
     clientLogger.report.error("[vocabularyOps] unmark non-ok", error, { entryId, status });
     return false;
@@ -104,7 +104,7 @@ export async function loadBookVocabulary(bookId: string): Promise<VocabularyEntr
       if (entries.length >= answer.total || answer.entries.length < VOCAB_LOAD_PAGE_SIZE) return entries;
     }
   } catch (error) {
-    clientLogger.report.error("[vocabularyOps] load non-ok", error, { bookId, status: statusOf(error) });
+    clientLogger.report.error("[vocabularyOps] load non-ok", error, { bookId, status: httpStatusOf(error) });
     return null;
   }
 }
@@ -136,8 +136,4 @@ function vocabEntryToLookup(entry: VocabularyEntry): LookupResult {
     ...(verbTable && { verbTable }),
     ...(nounInfo && { nounInfo }),
   };
-}
-
-function statusOf(error: unknown): number {
-  return error instanceof HttpError ? error.status : 0;
 }

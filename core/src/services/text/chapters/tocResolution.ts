@@ -51,15 +51,14 @@ export function sentenceIndexAt(starts: Uint32Array, rawOffset: number): number 
   return starts.length === 0 ? -1 : Math.max(0, after - 1);
 }
 
-/** The user's changes to stored chapters, which are matched by their raw offset, carried out. */
+/** The user's changes to stored chapters carried out. These are known by their raw offset, or else by their title. */
 export function withStoredChanges({ stored, manual }: ChapterSources): ChapterSources {
-  const changes = new Map(
-    manual.filter(({ kind }) => kind === "auto_override").map((change) => [change.rawStart, change]),
-  );
-  if (changes.size === 0) return { stored, manual };
+  const overrides = manual.filter(({ kind }) => kind === "auto_override");
+  if (overrides.length === 0) return { stored, manual };
+  const changes = new Map(overrides.flatMap((change) => [change.rawStart, change.title].map((key) => [key, change])));
   return {
     stored: stored.flatMap((entry) => {
-      const change = entry.charOffset === undefined ? undefined : changes.get(entry.charOffset);
+      const change = changes.get(entry.charOffset ?? entry.title);
       if (!change) return [entry];
       return change.hidden ? [] : [{ ...entry, title: change.title, level: change.level }];
     }),
@@ -133,8 +132,7 @@ export function buildTocEditorRows(
   toc: readonly ResolvedTocEntry[],
   manual: readonly ManualTocEntry[],
 ): TocDraftEntry[] {
-  const tocEntryKey = ({ level, title }: { level: number; title: string }) => `${level}\0${title}`;
-  const ownKeys = new Set(manual.map(tocEntryKey));
+  const ownKeys = new Set(manual.flatMap(({ rawStart, title }) => [rawStart, title]));
   const ownRows = manual.map(({ id, rawStart, title, level, kind, hidden }) => ({
     key: id,
     persistedId: id,
@@ -145,9 +143,9 @@ export function buildTocEditorRows(
     hidden,
   }));
   const bookRows = toc.flatMap((entry, position) => {
-    if (ownKeys.has(tocEntryKey(entry))) return [];
     const { title, level, sentenceIndex } = entry;
-    const rawStart = starts[sentenceIndex] ?? 0;
+    if (ownKeys.has(entry.rawStart ?? title)) return [];
+    const rawStart = entry.rawStart ?? starts[sentenceIndex] ?? 0;
     return [{ key: `auto_${position}`, persistedId: null, rawStart, title, level, auto: true, hidden: false }];
   });
   return [...ownRows, ...bookRows].sort((a, b) => a.rawStart - b.rawStart);

@@ -1,0 +1,85 @@
+import { afterEach, beforeAll, beforeEach, expect, test, vi } from "vitest";
+import { loadMessages } from "#core/base/locale/messages.ts";
+import type { Book } from "#core/data/backend/records.ts";
+import { HybridBookmarksRepository } from "#core/data/bookmarks/HybridBookmarksRepository.ts";
+import { createLocalOnly } from "#core/data/books/createLocalOnly.ts";
+import { setRepositories } from "#core/data/repositories.ts";
+import { installMemoryDatabase, type MemoryDatabase } from "#core/data/sqlite/testing/memoryBridge.ts";
+import type { Page } from "#core/text/pages/pages.ts";
+import type { ReadingPosition } from "../readerState.ts";
+import { useReaderStore } from "../useReaderStore.ts";
+import { addBookmark, bookmarkPage, deleteBookmark, loadBookmarks, selectCurrentBookmark } from "./bookmarkOps.ts";
+
+const BOOK = { title: "", author: null, language: "de", contentHash: "", toc: [], isbn: null, cover: null };
+const store = () => useReaderStore.getState();
+const current = () => selectCurrentBookmark(store());
+
+/** Every page begins with the same words. */
+function showPage(pageNumber: number, pageChars = 100) {
+  const rawStart = (pageNumber - 1) * pageChars;
+  const anchorService = { current: () => ({ text: "Es regnete.", sentenceIdx: 0 }), rawStart: () => rawStart };
+  const currentPage = { pageNumber, rawStart, rawEnd: rawStart + pageChars } as Page;
+  useReaderStore.setState({ currentPage, anchorService: anchorService as ReadingPosition });
+}
+
+let memory: MemoryDatabase;
+let bookId: string;
+beforeAll(() => loadMessages("en"));
+beforeEach(async () => {
+  for (const level of ["info", "warn", "error"] as const) vi.spyOn(console, level).mockReturnValue();
+  memory = installMemoryDatabase();
+  setRepositories({ bookmarks: HybridBookmarksRepository });
+  store().reset();
+  ({ bookId } = await createLocalOnly({ ...BOOK, content: "" }, ""));
+  store().setBook({ id: bookId } as Book);
+});
+afterEach(() => memory.close());
+
+test("a bookmark marks its own page, at any text size", async () => {
+  showPage(3);
+  expect(await addBookmark("")).toBe(true);
+  expect(current()).toMatchObject({ page: 3, rawStart: 200 });
+  showPage(2);
+  expect(current()).toBeUndefined();
+  showPage(5, 50);
+  expect(current()).toBeDefined();
+  expect(
+    bookmarkPage(store().bookmarks[0]!, {
+      pages: [0, 150, 200].map((rawStart, at) => ({ pageNumber: at + 1, firstSentenceIdx: at, rawStart })),
+    }),
+  ).toBe(3);
+
+  // One from before places were kept goes by its words.
+  store().setBookmarks([{ ...store().bookmarks[0]!, rawStart: null }]);
+  expect(current()).toBeDefined();
+  expect(bookmarkPage(store().bookmarks[0]!, { pages: [] })).toBe(3);
+});
+
+test("a list that was asked for before a change doesn't undo it", async () => {
+  showPage(1);
+  await addBookmark("one");
+  const [one] = store().bookmarks;
+  const loading = loadBookmarks(bookId);
+  await Promise.all([deleteBookmark(one!.id), addBookmark("two")]);
+  await loading;
+  expect(store().bookmarks.map(({ label }) => label)).toEqual(["two"]);
+  const late = loadBookmarks(bookId);
+  store().setBook({ id: "local_other" } as Book);
+  await late;
+  expect(store().bookmarks).toEqual([]);
+});
+
+test("failures are told, and change nothing", async () => {
+  showPage(1);
+  await addBookmark("one");
+  await memory.database.exec("ALTER TABLE hybrid_bookmarks RENAME TO gone");
+  for (const [act, toast] of [
+    [() => addBookmark("two"), "Failed to save bookmark"],
+    [() => deleteBookmark(store().bookmarks[0]!.id), "Failed to delete bookmark"],
+    [() => loadBookmarks(bookId), "Failed to load bookmarks"],
+  ] as const) {
+    await act();
+    expect(store().toastMessage).toBe(toast);
+    expect(store()).toMatchObject({ bookmarks: [{ label: "one" }], bookmarkSaving: false, bookmarksLoading: false });
+  }
+});

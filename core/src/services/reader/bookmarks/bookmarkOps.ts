@@ -1,0 +1,115 @@
+import { analytics } from "#core/base/analytics/analytics.ts";
+import {
+  BookmarkAdd,
+  BookmarkAddFail,
+  BookmarkJump,
+  BookmarkRemove,
+  BookmarkRemoveFail,
+} from "#core/base/analytics/analyticsEvents.ts";
+import { ioFailReason } from "#core/base/analytics/buckets.ts";
+import { httpStatusOf } from "#core/base/http/HttpError.ts";
+import { clientLogger } from "#core/base/logging/clientLogger.ts";
+import type { Bookmark } from "#core/data/backend/records.ts";
+import { getBookmarksRepository } from "#core/data/repositories.ts";
+import { type PageIndex, pageByRawOffset } from "#core/text/pages/pages.ts";
+import type { ReaderState } from "../readerState.ts";
+import { showReaderToast } from "../showReaderToast.ts";
+import { useReaderStore } from "../useReaderStore.ts";
+
+/** None of these ever fails: a toast tells of what goes wrong. */
+
+/** Raised by every change: a list that was asked for before one is old. */
+let writes = 0;
+
+export async function loadBookmarks(bookId: string): Promise<void> {
+  const writesBefore = writes;
+  useReaderStore.setState({ bookmarksLoading: true });
+  const bookmarks = await fetchBookmarks(bookId);
+  if (!isOpen(bookId)) return;
+  useReaderStore.setState({ bookmarksLoading: false });
+  if (!bookmarks) showReaderToast("toast.bookmarkLoadFailed");
+  else if (writes === writesBefore) useReaderStore.getState().setBookmarks(bookmarks);
+  // What was written meanwhile may or may not be in the list.
+  else await loadBookmarks(bookId);
+}
+
+/** Marks the reader's place. False when it couldn't be stored, or another one is being stored. */
+export async function addBookmark(label: string): Promise<boolean> {
+  const { book, currentPage, anchorService, bookmarkSaving, setBookmarkSaving } = useReaderStore.getState();
+  if (!book || bookmarkSaving) return false;
+  const anchorText = anchorService?.current().text;
+  const rawStart = anchorService?.rawStart() ?? null;
+  setBookmarkSaving(true);
+  writes += 1;
+  try {
+    const { bookmark } = await getBookmarksRepository().create(book.id, {
+      page: currentPage?.pageNumber ?? 1,
+      ...(label && { label }),
+      ...(anchorText && { anchorText }),
+      ...(rawStart !== null && { rawStart }),
+    });
+    analytics.track(BookmarkAdd, { labeled: label !== "" });
+    if (isOpen(book.id)) useReaderStore.getState().addBookmark(bookmark);
+    return true;
+  } catch (error) {
+    const status = httpStatusOf(error);
+    analytics.track(BookmarkAddFail, { reason: ioFailReason(status) });
+    clientLogger.report.error("[bookmarkOps] create non-ok", error, { bookId: book.id, status });
+    showReaderToast("toast.bookmarkSaveFailed");
+    return false;
+  } finally {
+    writes += 1;
+    setBookmarkSaving(false);
+  }
+}
+
+export async function deleteBookmark(id: string): Promise<void> {
+  writes += 1;
+  try {
+    await getBookmarksRepository().deleteById(id);
+    analytics.track(BookmarkRemove);
+    useReaderStore.getState().removeBookmark(id);
+  } catch (error) {
+    const status = httpStatusOf(error);
+    analytics.track(BookmarkRemoveFail, { reason: ioFailReason(status) });
+    clientLogger.report.error("[bookmarkOps] delete non-ok", error, { id, status });
+    showReaderToast("toast.bookmarkDeleteFailed");
+  } finally {
+    writes += 1;
+  }
+}
+
+/** The bookmark that lies on the page shown. */
+export function selectCurrentBookmark({ bookmarks, currentPage, anchorService }: ReaderState): Bookmark | undefined {
+  if (!currentPage) return undefined;
+  const anchorText = anchorService?.current().text;
+  return bookmarks.find((bookmark) => {
+    // Pages can begin with the same words: those tell only where the place isn't known.
+    if (bookmark.rawStart === null) return !!anchorText && bookmark.anchorText === anchorText;
+    return bookmark.rawStart >= currentPage.rawStart && bookmark.rawStart < currentPage.rawEnd;
+  });
+}
+
+export function goToBookmark(bookmark: Bookmark): void {
+  const { pageIndex, goToPage } = useReaderStore.getState();
+  analytics.track(BookmarkJump);
+  void goToPage(bookmarkPage(bookmark, pageIndex));
+}
+
+/** In the layout of now, as far as that is known. */
+export function bookmarkPage({ rawStart, page }: Bookmark, pageIndex: PageIndex | null): number {
+  return rawStart === null || !pageIndex?.pages.length ? page : pageByRawOffset(pageIndex, rawStart);
+}
+
+async function fetchBookmarks(bookId: string): Promise<Bookmark[] | null> {
+  try {
+    return (await getBookmarksRepository().listByBook(bookId)).bookmarks;
+  } catch (error) {
+    clientLogger.report.error("[bookmarkOps] load non-ok", error, { bookId, status: httpStatusOf(error) });
+    return null;
+  }
+}
+
+function isOpen(bookId: string): boolean {
+  return useReaderStore.getState().book?.id === bookId;
+}

@@ -1,0 +1,117 @@
+import { afterEach, beforeAll, beforeEach, expect, test, vi } from "vitest";
+import { loadMessages } from "#core/base/locale/messages.ts";
+import type { Book } from "#core/data/backend/records.ts";
+import { createLocalOnly } from "#core/data/books/createLocalOnly.ts";
+import { installMemoryDatabase, type MemoryDatabase } from "#core/data/sqlite/testing/memoryBridge.ts";
+import { buildTocEditorRows, resolveToc, sentenceStartOffsets } from "#core/text/chapters/tocResolution.ts";
+import { loadManualTocOverlay } from "../useReader.ts";
+import { useReaderStore } from "../useReaderStore.ts";
+import { saveTocEdit } from "./manualTocEdits.ts";
+import { tocDraftSummary } from "./tocDraft.ts";
+import { useTocEditStore } from "./useTocEditStore.ts";
+
+const BOOK = { title: "", author: null, language: "de", contentHash: "", toc: [], isbn: null, cover: null };
+const TEXT = Array.from({ length: 6 }, (_, at) => `Kapitel ${at}.\n\nEs regnete.\n\n`).join("");
+const offsetOf = (chapter: number) => TEXT.indexOf(`Kapitel ${chapter}.`);
+const starts = sentenceStartOffsets(TEXT);
+/** The last one came without its place. */
+const stored = [0, 2, 4].map((at) => ({
+  title: `Kapitel ${at}.`,
+  level: 1,
+  ...(at < 4 && { charOffset: offsetOf(at) }),
+}));
+
+const editor = () => useTocEditStore.getState();
+const keyOf = (title: string) => editor().draft.find((entry) => entry.title === title)?.key ?? "";
+const add = (chapter: number) => editor().addFromSelection(offsetOf(chapter), `Kapitel ${chapter}.`);
+
+/** What the reader would show after a restart. */
+async function contents() {
+  await loadManualTocOverlay(bookId);
+  const { manualTocOverlay: manual } = useReaderStore.getState();
+  return resolveToc(TEXT, starts, { stored, manual });
+}
+const titles = async () => (await contents()).map(({ title, level }) => `${title.replace("Kapitel ", "")}${level}`);
+const edit = async () => {
+  const toc = await contents();
+  editor().enter(buildTocEditorRows(starts, toc, useReaderStore.getState().manualTocOverlay));
+};
+
+let memory: MemoryDatabase;
+let bookId: string;
+beforeAll(() => loadMessages("en"));
+beforeEach(async () => {
+  for (const level of ["info", "warn", "error"] as const) vi.spyOn(console, level).mockReturnValue();
+  memory = installMemoryDatabase();
+  useReaderStore.getState().reset();
+  ({ bookId } = await createLocalOnly({ ...BOOK, content: TEXT }, ""));
+  useReaderStore.getState().setBook({ id: bookId, content: TEXT } as Book);
+});
+afterEach(() => {
+  editor().reset();
+  memory.close();
+});
+
+test("the list shows exactly what was saved", async () => {
+  const requestRepagination = vi.fn(async () => {});
+  useReaderStore.setState({ requestRepagination });
+  await edit();
+  await saveTocEdit();
+  expect(requestRepagination).not.toHaveBeenCalled();
+
+  await edit();
+  add(3);
+  editor().nestEntry(keyOf("Kapitel 3."), 1);
+  for (const title of ["Kapitel 2.", "Kapitel 4."]) editor().toggleHidden(keyOf(title));
+  expect(tocDraftSummary(editor().base, editor().draft)).toEqual({ added: 1, hidden: 2, edited: 0 });
+  await saveTocEdit();
+  expect(await titles()).toEqual(["0.1", "3.2"]);
+  expect(requestRepagination).toHaveBeenCalledOnce();
+  expect(editor().editMode).toBe(false);
+
+  await edit();
+  expect(tocDraftSummary(editor().base, editor().draft)).toEqual({ added: 0, hidden: 0, edited: 0 });
+  editor().toggleHidden(keyOf("Kapitel 2."));
+  editor().renameEntry(keyOf("Kapitel 3."), "Kapitel III.");
+  add(0);
+  editor().renameEntry(keyOf("Kapitel 0."), "Kapitel Anfang.");
+  await saveTocEdit();
+  expect(await titles()).toEqual(["Anfang.1", "2.1", "III.2"]);
+
+  await edit();
+  editor().removeEntry(keyOf("Kapitel III."));
+  await saveTocEdit();
+  expect(await titles()).toEqual(["Anfang.1", "2.1"]);
+});
+
+test("when saving fails nothing is lost, and saving again does the rest", async () => {
+  await edit();
+  add(1);
+  await saveTocEdit();
+  await edit();
+  editor().removeEntry(keyOf("Kapitel 1."));
+  add(5);
+  await memory.database.run(
+    "CREATE TRIGGER full BEFORE UPDATE ON hybrid_manual_toc BEGIN SELECT RAISE(ABORT, 'full'); END",
+    [],
+  );
+  await saveTocEdit();
+  expect(useReaderStore.getState().toastMessage).toBe("Failed to save");
+  expect(editor()).toMatchObject({ editMode: true, isSaving: false });
+  expect(await titles()).toEqual(["0.1", "1.1", "2.1", "4.1", "5.1"]);
+
+  await memory.database.exec("DROP TRIGGER full");
+  await saveTocEdit();
+  expect(await titles()).toEqual(["0.1", "2.1", "4.1", "5.1"]);
+  expect(await memory.database.select("SELECT title FROM hybrid_manual_toc WHERE deleted = 0", [])).toHaveLength(1);
+});
+
+test("a chapter lies at most one level below the one before it", async () => {
+  await edit();
+  for (const chapter of [1, 3, 5]) add(chapter);
+  const nest = (chapter: number, delta: number) => {
+    editor().nestEntry(keyOf(`Kapitel ${chapter}.`), delta);
+    return editor().draft.find(({ title }) => title === `Kapitel ${chapter}.`)?.level;
+  };
+  expect([nest(1, 1), nest(1, 1), nest(1, -5), nest(4, 1)]).toEqual([2, 2, 1, 1]);
+});

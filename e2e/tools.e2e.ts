@@ -1,0 +1,106 @@
+import { beforeAll, expect, test } from "vitest";
+import { enlargeText, goToPage, openBook, pageCount, pageNumber, shownText } from "./app/reader.ts";
+import { openFromShelf, waitForShelf } from "./app/shelf.ts";
+import { upload } from "./app/upload.ts";
+import { startWithBooks } from "./startWithBooks.ts";
+import { story } from "./story.ts";
+
+let shelf: Awaited<ReturnType<typeof startWithBooks>>;
+beforeAll(async () => {
+  shelf = await startWithBooks();
+});
+
+const headerButton = (name: string) => shelf.program.page.locator(`[data-instance="${name}"]`);
+
+async function openFromMenu(row: string): Promise<void> {
+  await headerButton("reader-menu-btn").click();
+  await shelf.program.click(row);
+}
+
+test("a phrase is found across a line end, and Enter shows the next page that has it", async () => {
+  const { program } = shelf;
+  const { page } = program;
+  const passage = "Der alte Kapitän ging über die lange Brücke nach Hause und freute sich auf den stillen Abend.";
+  const text = [story("Ida", 100), passage, story("Otto", 100), passage].join("\n\n");
+  const wrapped = text.replace(/(.{50,60}) /g, "$1\n");
+  expect(wrapped).not.toContain("über die lange Brücke nach Hause und freute");
+  await openBook(program, shelf.addLocalBook("wrapped", wrapped, {}, "de"));
+  await pageCount(program);
+
+  const findNext = async () => {
+    await page.keyboard.press("Control+f");
+    await page.getByTestId("search-input").fill("brücke nach Hause und freute");
+    const marks = page.getByTestId("search-result-snippet").locator("mark");
+    await expect.poll(() => marks.allTextContents()).toEqual(Array(2).fill("Brücke nach Hause und freute"));
+    await page.keyboard.press("Enter");
+    await expect.poll(() => shownText(program)).toContain("Kapitän");
+    const found = await pageNumber(program);
+    await page.keyboard.press("Escape");
+    return found;
+  };
+  const found = await findNext();
+  expect(found).toBe(await pageCount(program));
+  await enlargeText(program, 6);
+  await expect.poll(() => pageCount(program)).toBeGreaterThan(found);
+  await goToPage(program, 1);
+  expect(await findNext()).toBe(await pageCount(program));
+});
+
+test("of two pages that begin alike only the one with the bookmark shows it, at any text size", async () => {
+  const { program } = shelf;
+  const { page } = program;
+  const chapter = "Chapter\n\nIt was raining again, and nobody spoke a word.\n\n";
+  await openBook(program, shelf.addLocalBook("alike", chapter.repeat(3)));
+  const isMarked = async () => (await headerButton("add-bookmark-btn").getAttribute("title")) === "Remove bookmark";
+  const marked = async () => {
+    const states: boolean[] = [];
+    for (let number = 1; number <= (await pageCount(program)); number += 1) {
+      await goToPage(program, number);
+      states.push(await isMarked());
+    }
+    return states;
+  };
+  await goToPage(program, 2);
+  await headerButton("add-bookmark-btn").click();
+  await page.getByTestId("bookmark-label-input").fill("Regen");
+  await page.keyboard.press("Enter");
+  await expect.poll(isMarked).toBe(true);
+  expect(await marked()).toEqual([false, true, false]);
+  await enlargeText(program, 4);
+  expect(await marked()).toEqual([false, true, false]);
+
+  await openFromMenu("bookmarks-btn");
+  await page.getByTestId("bookmark-list").getByText("Regen").click();
+  await expect.poll(() => pageNumber(program)).toBe(2);
+  await headerButton("add-bookmark-btn").click();
+  await expect.poll(isMarked).toBe(false);
+});
+
+test("one chapter added and a detected one hidden: the list shows exactly that, also after a restart", async () => {
+  const { program } = shelf;
+  await program.goTo("/");
+  await waitForShelf(program);
+  await upload(program, "chapters.txt", story("Ida", 240));
+  await openFromShelf(program, "chapters");
+  await pageCount(program);
+  const chapters = () => program.page.getByTestId("toc-entry-title").allTextContents();
+
+  await openFromMenu("toc-btn");
+  await expect.poll(chapters).toEqual(["Chapter 1", "Chapter 2", "Chapter 3", "Chapter 4"]);
+  await program.click("toc-edit-btn");
+  await program.page.getByTestId("toc-mark-prompt").waitFor();
+  await program.page.locator(".reader-content").getByText("number 7.").dblclick();
+  await program.click("toc-add-confirm");
+  await openFromMenu("toc-btn");
+  await program.page.getByTestId("toc-entry-hide").nth(1).click();
+  await program.click("toc-save-btn");
+  const saved = ["Chapter 1", expect.stringMatching(/^\w+$/), "Chapter 3", "Chapter 4"];
+  await expect.poll(chapters).toEqual(saved);
+
+  await program.restart();
+  await waitForShelf(program);
+  await openFromShelf(program, "chapters");
+  await pageCount(program);
+  await openFromMenu("toc-btn");
+  await expect.poll(chapters).toEqual(saved);
+});

@@ -1,0 +1,79 @@
+import { useT } from "#core/base/locale/translate.ts";
+import { useLocaleStore } from "#core/base/locale/useLocaleStore.ts";
+import type { Bookmark } from "#core/data/backend/records.ts";
+import {
+  bookmarkPage,
+  deleteBookmark,
+  goToBookmark,
+  selectCurrentBookmark,
+} from "#core/reader/bookmarks/bookmarkOps.ts";
+import { useReaderStore } from "#core/reader/useReaderStore.ts";
+import { EntryRow } from "#design/controls/EntryRow.tsx";
+import { Icon } from "#design/foundations/Icon.tsx";
+import { usePaper } from "#design/foundations/PaperContext.ts";
+import { EmptyState } from "#design/pages/EmptyState.tsx";
+import { ShelfSkeletonList } from "#design/shelf/BookshelfLoading.tsx";
+import { ReaderDrawer } from "../panels/ReaderDrawer.tsx";
+import { SidePanelFrame } from "../panels/SidePanelFrame.tsx";
+
+const EXCERPT_CHARS = 80;
+
+export function BookmarksPanel() {
+  const t = useT();
+  const bookmarks = useReaderStore((state) => state.bookmarks);
+  const isLoading = useReaderStore((state) => state.bookmarksLoading);
+  return (
+    <SidePanelFrame
+      title={t("bookmarks.title")}
+      count={isLoading ? undefined : String(bookmarks.length)}
+      tourTarget="bookmark"
+    >
+      <ReaderDrawer kind="bookmarks">
+        {isLoading ? <ShelfSkeletonList count={3} /> : <BookmarkList bookmarks={bookmarks} />}
+      </ReaderDrawer>
+    </SidePanelFrame>
+  );
+}
+
+function BookmarkList({ bookmarks }: { bookmarks: readonly Bookmark[] }) {
+  const t = useT();
+  const current = useReaderStore(selectCurrentBookmark);
+  const paper = usePaper();
+  if (bookmarks.length === 0) {
+    return <EmptyState size="sm" paper={paper} title={t("bookmarks.empty")} body={t("bookmarks.emptyHint")} />;
+  }
+  return (
+    <ul data-testid="bookmark-list">
+      {bookmarks.map((bookmark) => (
+        <BookmarkItem key={bookmark.id} bookmark={bookmark} isCurrent={bookmark.id === current?.id} />
+      ))}
+    </ul>
+  );
+}
+
+function BookmarkItem({ bookmark, isCurrent }: { bookmark: Bookmark; isCurrent: boolean }) {
+  const t = useT();
+  const locale = useLocaleStore((state) => state.locale);
+  const page = useReaderStore((state) => bookmarkPage(bookmark, state.pageIndex));
+  return (
+    <EntryRow
+      testId="bookmark-item"
+      icon={<Icon name="bookmark" size={16} />}
+      activeIcon={<Icon name="bookmark-check" size={16} />}
+      active={isCurrent}
+      title={bookmark.label || t("bookmarks.page", { page })}
+      subtitle={bookmark.anchorText?.slice(0, EXCERPT_CHARS)}
+      meta={new Date(bookmark.createdAt).toLocaleDateString(locale)}
+      onSelect={() => {
+        goToBookmark(bookmark);
+        useReaderStore.getState().setActivePanel("none");
+      }}
+      action={{
+        icon: <Icon name="trash-2" size={14} />,
+        label: t("reader.removeBookmark"),
+        testId: "bookmark-delete-btn",
+        onClick: () => void deleteBookmark(bookmark.id),
+      }}
+    />
+  );
+}

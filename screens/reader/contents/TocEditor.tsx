@@ -1,0 +1,43 @@
+import { useEffect, useRef } from "react";
+import { tocJumpToSentence } from "#core/reader/navigation.ts";
+import { useReaderStore } from "#core/reader/useReaderStore.ts";
+import { lastTocIndexAtPage, type ResolvedTocEntry } from "#core/text/chapters/tocResolution.ts";
+import { type PageIndex, pageByRawOffset, pageBySentenceIdx } from "#core/text/pages/pages.ts";
+import { TocJumpRow } from "#design/reader/TocJumpRow.tsx";
+import { usePageNumbers } from "../header/usePageNumbers.ts";
+
+const NO_PAGES: PageIndex = { pages: [] };
+
+/** The chapters with their pages, the reader's own one marked. */
+export function TocEditor() {
+  const toc = useReaderStore((state) => state.toc);
+  const pageIndex = useReaderStore((state) => state.pageIndex) ?? NO_PAGES;
+  const { currentPage, totalPages } = usePageNumbers();
+  const active = lastTocIndexAtPage(toc, pageIndex, currentPage);
+  const activeRow = useRef<HTMLDivElement>(null);
+  // biome-ignore lint/correctness/useExhaustiveDependencies: the row is another one for each chapter
+  useEffect(() => {
+    activeRow.current?.scrollIntoView({ block: "center", behavior: "smooth" });
+  }, [active]);
+  return toc.map((entry, index) => {
+    const { title, level, sentenceIndex, rawStart } = entry;
+    const page = pageOf(entry, pageIndex);
+    return (
+      <TocJumpRow
+        // biome-ignore lint/suspicious/noArrayIndexKey: nothing else tells two chapters of one name apart
+        key={index}
+        ref={index === active ? activeRow : undefined}
+        title={title}
+        level={level}
+        page={String(page)}
+        progress={`${totalPages > 0 ? Math.round((page / totalPages) * 100) : 0}%`}
+        active={index === active}
+        onClick={() => void tocJumpToSentence(sentenceIndex, rawStart)}
+      />
+    );
+  });
+}
+
+function pageOf({ rawStart, sentenceIndex }: ResolvedTocEntry, pageIndex: PageIndex): number {
+  return rawStart === undefined ? pageBySentenceIdx(pageIndex, sentenceIndex) : pageByRawOffset(pageIndex, rawStart);
+}

@@ -1,0 +1,46 @@
+import { useDesktopT, useT } from "#core/base/locale/translate.ts";
+import { enterTocEdit } from "#core/reader/contents/manualTocEdits.ts";
+import { useTocEditStore } from "#core/reader/contents/useTocEditStore.ts";
+import { useReaderStore } from "#core/reader/useReaderStore.ts";
+import { iconUrlFor } from "#design/foundations/icons.ts";
+import { useEscapeKey } from "#design/interaction/useEscapeKey.ts";
+import { TocPanelScroll } from "#design/reader/TocRow.tsx";
+import { ShelfSkeletonList } from "#design/shelf/BookshelfLoading.tsx";
+import { SidePanelFrame } from "../panels/SidePanelFrame.tsx";
+import { TocEditor } from "./TocEditor.tsx";
+import { TocEditRows } from "./TocEditRows.tsx";
+
+/** The book's chapters, to go to or to change. */
+export function TocPanel({ close }: { close: () => void }) {
+  const t = useT();
+  const desktopT = useDesktopT();
+  const isLoading = useReaderStore((state) => state.pageIndex === null);
+  const isEditing = useTocEditStore((state) => state.editMode);
+  const chapters = useReaderStore((state) => state.toc.length);
+  const draftChapters = useTocEditStore((state) => state.draft.filter(({ hidden }) => !hidden).length);
+  useEscapeKey(close);
+  const edit = {
+    actionIconUrl: iconUrlFor("pencil"),
+    actionTitle: t("toc.edit"),
+    actionTestId: "toc-edit-btn",
+    onAction() {
+      close();
+      void enterTocEdit();
+    },
+  };
+  return (
+    <SidePanelFrame
+      testId="toc-panel"
+      tourTarget="toc"
+      title={t("toc.title")}
+      count={isLoading ? undefined : desktopT("toc.chapterCount", { count: isEditing ? draftChapters : chapters })}
+      action={isEditing || isLoading ? undefined : edit}
+      onClose={close}
+    >
+      <TocPanelScroll>
+        {isEditing && <TocEditRows />}
+        {!isEditing && (isLoading ? <ShelfSkeletonList count={5} /> : <TocEditor />)}
+      </TocPanelScroll>
+    </SidePanelFrame>
+  );
+}

@@ -1,0 +1,41 @@
+import { useT } from "#core/base/locale/translate.ts";
+import { useTocEditStore } from "#core/reader/contents/useTocEditStore.ts";
+import { onOneLine } from "#core/text/sentences/onOneLine.ts";
+import { iconUrlFor } from "#design/foundations/icons.ts";
+import { TocStageBar } from "#design/reader/TocStageBar.tsx";
+import { useAnchoredPlacement } from "../page/useAnchoredPlacement.ts";
+import { type PendingPassage, useTextSelection } from "../selection/useTextSelection.ts";
+
+/** While the chapters are being changed, a selected passage can become one. */
+export function TocStaging() {
+  return useTocEditStore((state) => state.editMode) && <StagedPassage />;
+}
+
+function StagedPassage() {
+  const { pending, hideButton } = useTextSelection();
+  return pending && <PlacedStageBar passage={pending} hide={hideButton} />;
+}
+
+function PlacedStageBar({ passage, hide }: { passage: PendingPassage; hide: () => void }) {
+  const t = useT();
+  const { ref, style } = useAnchoredPlacement("selectionBar", passage.buttonPos);
+  const title = onOneLine(passage.text);
+  const confirm = () => {
+    useTocEditStore.getState().addFromSelection(passage.rawRange.rawStart, title);
+    hide();
+    window.getSelection()?.removeAllRanges();
+  };
+  return (
+    <div ref={ref} className="el-selection-mount" style={style}>
+      <TocStageBar
+        quote={title}
+        confirmLabel={t("toc.addChapter")}
+        confirmIconUrl={iconUrlFor("list-plus")}
+        dismissIconUrl={iconUrlFor("x")}
+        dismissLabel={t("toc.cancel")}
+        onConfirm={confirm}
+        onCancel={hide}
+      />
+    </div>
+  );
+}

@@ -1,0 +1,10 @@
+import { notifyTocOpen } from "#core/reader/navigation.ts";
+import { useReaderStore } from "#core/reader/useReaderStore.ts";
+import { useReaderDialogs } from "../dialogs/useReaderDialogs.ts";
+
+/** Takes the place of the search. */
+export function openToc(): void {
+  useReaderStore.getState().setSearchOpen(false);
+  useReaderDialogs.getState().open("toc", true);
+  notifyTocOpen();
+}
