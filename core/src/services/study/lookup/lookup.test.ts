@@ -58,6 +58,11 @@ test("offline, a model of this computer is asked, and none in the cloud", async 
   };
   study.model = { 'Word: "Haus"': { pos: "noun", meaning: "house" } };
   expect(await lookupWord("Haus", "de", "en")).toMatchObject({ meaning: "house" });
+  study.model['Word: "Tor"'] = { pos: "noun", meaning: "gate" };
+  // After that, nobody waits for the dictionary.
+  vi.useFakeTimers({ toFake: ["setTimeout"] });
+  expect(await lookupWord("Tor", "de", "en")).toMatchObject({ meaning: "gate" });
+  vi.useRealTimers();
   const customEndpoint = "https://models.test/v1/chat/completions";
   await saveTranslationConfig({ provider: "custom", apiKeys: { custom: "k" }, model: "m", customEndpoint });
   await expect(lookupWord("Baum", "de", "en")).rejects.toThrow("Failed to fetch");

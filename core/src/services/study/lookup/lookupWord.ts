@@ -48,16 +48,39 @@ async function findWord(word: string, language: string, targetLanguage: string, 
   const cached = await getDictCache().get<LookupResult>(word, language, targetLanguage);
   if (cached) return { result: stripCachedBaseArticle(cached), cache: "local" };
 
-  const entry = await answerInTime(fetchDictionaryEntry(word, language, targetLanguage), async () =>
-    // Offline, a model of this computer can still be asked. What costs money waits for the dictionary.
-    (await isLookupLocal()) ? null : undefined,
-  );
+  const entry = await askSharedDictionary(word, language, targetLanguage);
   if (entry?.meaning) {
     const result = dictEntryToLookup(word, entry);
     void writeDictCache(word, language, targetLanguage, result);
     return { result, cache: "dict" };
   }
   return { result: await lookupWithLlm(word, language, targetLanguage, context), cache: "llm" };
+}
+
+/** Whether the shared dictionary gave no answer when it was last asked. */
+let isDictionarySilent = false;
+
+/** Offline, a model of this computer can still be asked, at once. What costs money waits for the dictionary. */
+async function askSharedDictionary(
+  word: string,
+  language: string,
+  targetLanguage: string,
+): Promise<DictionaryEntry | null> {
+  const answer = fetchDictionaryEntry(word, language, targetLanguage);
+  answer.then(
+    () => {
+      isDictionarySilent = false;
+    },
+    () => {
+      isDictionarySilent = true;
+    },
+  );
+  const isLocal = await isLookupLocal();
+  if (isLocal && isDictionarySilent) return null;
+  return answerInTime(answer, async () => {
+    isDictionarySilent = true;
+    return isLocal ? null : undefined;
+  });
 }
 
 /** Null for a word that the dictionary doesn't know, or refuses. */
