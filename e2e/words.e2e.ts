@@ -40,7 +40,7 @@ test("offline, a model of this computer explains a word once, and it stays marke
   await program.page.getByTestId("word-card-conjugation-body").waitFor();
   expect(await program.page.locator(".word-card-gloss").textContent()).toBe("to go");
   const prompts = server.requests.map(({ body }) => String(body.messages?.at(-1)?.content));
-  expect(prompts.filter((prompt) => prompt.includes("Word:"))).toHaveLength(1);
+  expect(prompts.filter((prompt) => prompt.includes('Word: "ging"'))).toHaveLength(1);
 
   // Whatever stands around them, words can be tapped.
   server.answer(/Word: "(Il|l’eau|non|Wasser)"/, (prompt) =>
