@@ -1,5 +1,6 @@
 import { mkdirSync } from "node:fs";
 import { join } from "node:path";
+import { toWeb } from "./addresses.ts";
 import type { DevTools } from "./browser/DevTools.ts";
 import {
   type Browser,
@@ -74,8 +75,14 @@ export async function closeWindows({ devTools }: Browser): Promise<void> {
 
 /** The requests of this page's origin are the program's own from now on. */
 export async function hostPage(address: string): Promise<void> {
-  await running;
+  const browser = await running;
   requests?.intercept(address);
+  // Electron leaves the clipboard open to the program's page.
+  browser?.devTools.tell("Browser.setPermission", {
+    permission: { name: "clipboard-read" },
+    setting: "granted",
+    origin: new URL(toWeb(address)).origin,
+  });
 }
 
 async function connect(launchOptions: HostOptions): Promise<Browser> {
