@@ -3,9 +3,7 @@ import { useDesktopT } from "#core/base/locale/translate.ts";
 import { clientLogger } from "#core/base/logging/clientLogger.ts";
 import { useReaderStore } from "#core/reader/useReaderStore.ts";
 import { dismissAnalysis } from "#core/study/analysis/analyzeSelection.ts";
-import { getTranslationConfig } from "#core/study/llm/config/translationConfig.ts";
-import { providerForFeature } from "#core/study/llm/providers/featureRouting.ts";
-import { isHostLocalProvider } from "#core/study/llm/providers/providers.ts";
+import { featureUsesLocal } from "#core/study/llm/local/featureUsesLocal.ts";
 import { openWordCard } from "#core/study/lookup/wordCard.ts";
 import { InlineHint } from "#design/controls/InlineHint.tsx";
 import { SentenceAnalysisPanel } from "./SentenceAnalysisPanel.tsx";
@@ -39,7 +37,7 @@ function AnalysisSlowHint() {
   const t = useDesktopT();
   const [isLocal, setLocal] = useState(false);
   useEffect(() => {
-    void getTranslationConfig().then((config) => setLocal(isHostLocalProvider(providerForFeature(config, "analyze"))));
+    void featureUsesLocal("analyze").then(setLocal);
   }, []);
   return isLocal && <InlineHint testId="llm-slow-hint" text={t("local.slowAnalysis")} />;
 }

@@ -10,6 +10,10 @@ export function capabilityVerdictOf(model: string): CapabilityVerdict | undefine
   return readCapabilityVerdicts()[model];
 }
 
+export function saveCapabilityVerdict(model: string, verdict: CapabilityVerdict): void {
+  platform.storage.set(VERDICTS_KEY, JSON.stringify({ ...readCapabilityVerdicts(), [model]: verdict }));
+}
+
 function readCapabilityVerdicts(): Partial<Record<string, CapabilityVerdict>> {
   try {
     return JSON.parse(platform.storage.get(VERDICTS_KEY) ?? "{}") ?? {};

@@ -10,6 +10,11 @@ export function localModelKey({ customEndpoint = "", model }: TranslationConfig)
   return isLocal ? `${customEndpoint.slice(0, -CHAT_COMPLETIONS_PATH.length)}|${model}` : "";
 }
 
+/** The model of this computer that is in use. Empty while another provider is the main one. */
+export function currentLocalModelKey(config: TranslationConfig): string {
+  return config.provider === "local" ? localModelKey(config) : "";
+}
+
 export function parseLocalModelKey(key: string): { baseUrl: string; model: string } {
   const end = key.lastIndexOf("|");
   return { baseUrl: key.slice(0, Math.max(0, end)), model: key.slice(end + 1) };

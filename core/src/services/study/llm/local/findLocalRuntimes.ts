@@ -1,0 +1,10 @@
+import { type LocalRuntime, scanLocalRuntimes } from "./localLlm.ts";
+import { parseLocalModelKey } from "./localModels.ts";
+
+/** All that run at the default ports, and before them the one of the model in use: it may have a typed address. */
+export async function findLocalRuntimes(currentModelKey: string): Promise<LocalRuntime[]> {
+  const { baseUrl } = parseLocalModelKey(currentModelKey);
+  const [known, current] = await Promise.all([scanLocalRuntimes(), baseUrl ? scanLocalRuntimes(baseUrl) : []]);
+  const isKnown = (runtime: LocalRuntime) => known.some((other) => other.baseUrl === runtime.baseUrl);
+  return [...current.filter((runtime) => !isKnown(runtime)), ...known];
+}
