@@ -43,6 +43,8 @@ export function auditPage(): string[] {
   }
 
   for (const control of document.querySelectorAll("button, a[href], input, textarea, select, [role=button]")) {
+    // Of use to the eye alone, and out of the keyboard's way.
+    if (control.matches("[aria-hidden=true][tabindex='-1']")) continue;
     const labels = "labels" in control ? [...((control.labels as NodeListOf<Element> | null) ?? [])] : [];
     const labelledBy = (control.getAttribute("aria-labelledby") ?? "")
       .split(" ")
