@@ -36,6 +36,7 @@ const screens: RouteObject[] = [
     () => import("#screens/vocabulary/VocabularyBookScreen.tsx"),
   ),
   lazyScreen("/review", RequireAuth, "ReviewScreen", () => import("#screens/review/ReviewScreen.tsx")),
+  lazyScreen("/onboarding", RequireAuth, "OnboardingScreen", () => import("#screens/onboarding/OnboardingScreen.tsx")),
   lazyScreen("/settings", RequireAuth, "SettingsScreen", () => import("#screens/settings/SettingsScreen.tsx")),
   lazyScreen(
     "/books/:bookId/settings",

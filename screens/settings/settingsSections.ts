@@ -34,6 +34,15 @@ export const SETTINGS_SECTIONS: Partial<Record<SettingsSectionId, SettingsSectio
     },
     body: lazyComponent("DesktopReadingSettings", () => import("./reading/DesktopReadingSettings.tsx")),
   },
+  ai: {
+    label: (t) => t("settings.section.ai"),
+    icon: "sparkles",
+    header: {
+      title: (t) => t("settings.ai.title"),
+      description: (_t, desktopT) => desktopT("settings.ai.description"),
+    },
+    body: lazyComponent("AiSettingsSection", () => import("./ai/AiSettingsSection.tsx")),
+  },
   language: {
     label: (t) => t("settings.section.language"),
     icon: "languages",

@@ -10,4 +10,5 @@ export interface ReaderDialogProps<Name extends ReaderDialog> {
 /** Loaded when first opened. */
 export const READER_DIALOGS: { readonly [Name in ReaderDialog]?: ComponentType<ReaderDialogProps<Name>> } = {
   bookmark: lazyComponent("BookmarkDialog", () => import("../bookmarks/BookmarkDialog.tsx")),
+  aiSettings: lazyComponent("AiSettingsModal", () => import("../../settings/ai/AiSettingsModal.tsx")),
 };

@@ -1,6 +1,7 @@
 import { useReaderStore } from "#core/reader/useReaderStore.ts";
 import type { LabelText } from "#screens/labelText.ts";
 import { openToc } from "../contents/openToc.ts";
+import { useReaderDialogs } from "../dialogs/useReaderDialogs.ts";
 import type { Placed } from "../ReaderParts.tsx";
 
 export interface ReaderMenuRow extends Placed {
@@ -35,5 +36,11 @@ export const READER_MENU_ROWS: readonly ReaderMenuRow[] = [
     label: (_t, desktopT) => desktopT("chat.title"),
     isAppOnly: true,
     run: () => useReaderStore.getState().setActivePanel("chat"),
+  },
+  {
+    testId: "reader-ai-settings-btn",
+    icon: "bot",
+    label: (t) => t("settings.translationApi"),
+    run: () => useReaderDialogs.getState().open("aiSettings", true),
   },
 ];

@@ -1,0 +1,65 @@
+import { apiKeyOf, withApiKey } from "#core/study/llm/config/apiKeys.ts";
+import { localModelKey } from "#core/study/llm/local/localModels.ts";
+import { featureOverrideOf, providerForFeature, switchProvider } from "#core/study/llm/providers/featureRouting.ts";
+import {
+  isEndpointOnlyProvider,
+  isHostLocalProvider,
+  listProviders,
+  providerSupports,
+} from "#core/study/llm/providers/providers.ts";
+import { typedAddress } from "#core/study/llm/providers/typedAddress.ts";
+import { ALL_FEATURES, type LlmFeature, type TranslationConfig } from "#core/study/llm/types.ts";
+
+export interface CloudFields {
+  apiKey: string;
+  /** For a provider without an address of its own. */
+  customEndpoint?: string;
+  model?: string;
+}
+
+/** A second provider that gets a key does not become the main one, unless its address has to be kept. */
+export function connectCloudProvider(
+  config: TranslationConfig,
+  provider: string,
+  { apiKey, ...fields }: CloudFields,
+): TranslationConfig {
+  const connected = withApiKey(config, provider, apiKey);
+  if (config.provider !== "none" && !isEndpointOnlyProvider(provider)) return connected;
+  return { ...switchProvider(connected, provider), ...fields };
+}
+
+/** The key, or the address of a provider that has none of its own. Empty while the provider isn't connected. */
+export function storedValueOf(config: TranslationConfig, provider: string): string {
+  if (!isEndpointOnlyProvider(provider)) return apiKeyOf(config, provider);
+  return config.provider === provider ? (config.customEndpoint ?? "") : "";
+}
+
+/** The model that a provider is asked with, or would be. */
+export function modelOf(config: TranslationConfig, provider: string): string {
+  return (config.provider === provider ? config : switchProvider(config, provider)).model;
+}
+
+/**
+ * Who can be chosen for a feature. The config holds one typed address, which belongs to the main provider, so the
+ * others that would need one are left out. A choice that was made stays visible.
+ */
+export function providersOffered(config: TranslationConfig, feature: LlmFeature): string[] {
+  return listProviders(true)
+    .map(({ key }) => key)
+    .filter(
+      (provider) =>
+        featureOverrideOf(config, feature) === provider ||
+        (providerSupports(provider, feature) &&
+          (!isEndpointOnlyProvider(provider) ||
+            (config.provider === provider && typedAddress(config.customEndpoint) !== undefined))),
+    );
+}
+
+/** What the model of this computer is used for. */
+export function featuresServedBy(config: TranslationConfig, baseUrl: string, model: string): LlmFeature[] {
+  if (localModelKey(config) !== `${baseUrl}|${model}`) return [];
+  return ALL_FEATURES.filter((feature) => {
+    const provider = providerForFeature(config, feature);
+    return isHostLocalProvider(provider) && providerSupports(provider, feature);
+  });
+}
