@@ -58,6 +58,8 @@ export async function rows(): Promise<Row[]> {
   // It takes room from the page, and the book is laid out anew.
   await page.waitForTimeout(1000);
   await pageCount(program);
+  const restingWait = await page.evaluate(longestWait, 8000);
+  await page.evaluate(() => document.querySelector<HTMLElement>('[data-testid="reader-notice-generate"]')?.click());
   const wait = await page.evaluate(longestWait, 8000);
 
   await program.stop();
@@ -78,7 +80,13 @@ export async function rows(): Promise<Row[]> {
       besides: `the bare engine takes ${Math.round(median(engine))} ms for the chapter`,
     },
     { name: "  the words lit up, in each frame", value: speaking - resting, unit: "ms", aim: 1 },
-    { name: "  a long book: longest wait of the window meanwhile", value: wait, unit: "ms", aim: 50 },
+    {
+      name: "  a long book: longest wait of the window meanwhile",
+      value: wait,
+      unit: "ms",
+      aim: 50,
+      besides: `while nothing is made ${Math.round(restingWait)} ms`,
+    },
   ];
 }
 
@@ -148,7 +156,6 @@ async function bareStartTime(): Promise<number> {
 }
 
 async function longestWait(duration: number): Promise<number> {
-  document.querySelector<HTMLElement>('[data-testid="reader-notice-generate"]')?.click();
   const end = performance.now() + duration;
   let longest = 0;
   while (performance.now() < end) {
