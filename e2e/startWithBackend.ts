@@ -20,9 +20,9 @@ export async function startWithBackend(env: Record<string, string> = {}) {
 }
 
 /** A request past the program. */
-export async function send(method: string, backend: LocalBackend, path: string, body: object, token = "") {
+export async function send(method: string, backend: LocalBackend, path: string, body?: object, token = "") {
   const headers = { "Content-Type": "application/json", Authorization: `Bearer ${token}` };
-  const response = await fetch(backend.origin + path, { method, headers, body: JSON.stringify(body) });
+  const response = await fetch(backend.origin + path, { method, headers, body: body && JSON.stringify(body) });
   return response.status === 204 ? undefined : response.json();
 }
 

@@ -3,8 +3,8 @@ import type { VocabularyEntry } from "#core/data/backend/records.ts";
 import { flagAttr } from "#design/foundations/markup.ts";
 import { LongList } from "#design/interaction/LongList.tsx";
 import { ShelfSkeletonList } from "#design/shelf/BookshelfLoading.tsx";
+import { useArmedDelete } from "../useArmedDelete.ts";
 import { DeleteWordButton } from "./DeleteWordButton.tsx";
-import { useArmedDelete } from "./useArmedDelete.ts";
 import "./vocabularyList.css";
 
 const ITEM_HEIGHT = 62;

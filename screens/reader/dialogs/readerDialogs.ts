@@ -11,4 +11,5 @@ export interface ReaderDialogProps<Name extends ReaderDialog> {
 export const READER_DIALOGS: { readonly [Name in ReaderDialog]?: ComponentType<ReaderDialogProps<Name>> } = {
   bookmark: lazyComponent("BookmarkDialog", () => import("../bookmarks/BookmarkDialog.tsx")),
   aiSettings: lazyComponent("AiSettingsModal", () => import("../../settings/ai/AiSettingsModal.tsx")),
+  note: lazyComponent("NoteDialog", () => import("../notes/NoteDialog.tsx")),
 };

@@ -1,15 +1,6 @@
 import { create } from "zustand";
-import type { Note } from "#core/data/backend/records.ts";
+import type { NoteInput } from "#core/reader/notes/bookNotes.ts";
 import { onPersonLeaves } from "#core/session/onPersonLeaves.ts";
-
-/** What a note is written on: a passage of the page, or a note there is. */
-export interface NoteInput {
-  text: string;
-  /** Where the editor opens, in the window. */
-  position: { x: number; y: number };
-  rawRange?: { rawStart: number; rawEnd: number };
-  existingNote?: Note;
-}
 
 /** The dialogs by name, each with what it is opened on. */
 export interface ReaderDialogInputs {

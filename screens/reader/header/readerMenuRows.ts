@@ -31,6 +31,12 @@ export const READER_MENU_ROWS: readonly ReaderMenuRow[] = [
     run: () => useReaderStore.getState().setActivePanel("vocabulary"),
   },
   {
+    testId: "notes-btn",
+    icon: "square-pen",
+    label: (t) => t("reader.notes"),
+    run: () => useReaderStore.getState().setActivePanel("notes"),
+  },
+  {
     testId: "chat-btn",
     icon: "message-circle",
     label: (_t, desktopT) => desktopT("chat.title"),

@@ -1,7 +1,7 @@
 import type { Note } from "#core/data/backend/records.ts";
 import type { PosCategory } from "#core/data/vocabulary/partsOfSpeech.ts";
 import { type MarkedWordsMap, markedEntryOf, wordKey } from "#core/data/vocabulary/wordForms.ts";
-import { noteSegments } from "#core/reader/noteSegments.ts";
+import { noteSegments } from "#core/reader/notes/noteSegments.ts";
 import { type Page, pageDisplayToRaw } from "#core/text/pages/pages.ts";
 import type { ClassifiedParagraph } from "#core/text/paragraphs/classifiedParagraphs.ts";
 import { dropCapLength } from "#core/text/paragraphs/dropCapLength.ts";

@@ -1,10 +1,13 @@
 import { type MouseEvent, useState } from "react";
 import { isFullFeatureBook } from "#core/base/language/bookLanguages.ts";
+import type { Note } from "#core/data/backend/records.ts";
 import { useBookPrefsStore } from "#core/reader/preferences/useBookPrefsStore.ts";
 import { isSettledStatus, useReadingPrefsStore } from "#core/reader/preferences/useReadingPrefsStore.ts";
 import { useReaderStore } from "#core/reader/useReaderStore.ts";
 import { dismissLookup, openWordCard } from "#core/study/lookup/wordCard.ts";
 import { PaginationProgress, ReaderSkeleton } from "#design/reader/ReaderStates.tsx";
+import { useReaderDialogs } from "../dialogs/useReaderDialogs.ts";
+import { useNoteHighlights } from "../notes/useNoteHighlights.ts";
 import { ReaderParagraphs } from "../page-text/ReaderParagraphs.tsx";
 import { LayoutFailed } from "./LayoutFailed.tsx";
 
@@ -27,12 +30,15 @@ function PageText() {
   const paragraphs = useReaderStore((state) => state.classifiedParagraphs);
   const markedWords = useReaderStore((state) => state.markedWordsMap);
   const isInteractive = useReaderStore(({ book }) => isFullFeatureBook(book));
+  const page = useShownPage();
   return (
     <ReaderParagraphs
       paragraphs={paragraphs}
-      page={useShownPage()}
+      page={page}
       markedWords={markedWords}
+      noteHighlights={useNoteHighlights(page)}
       onWordClick={isInteractive ? lookUpTappedWord : undefined}
+      onNoteClick={isInteractive ? openTappedNote : undefined}
     />
   );
 }
@@ -41,6 +47,11 @@ function lookUpTappedWord(word: string, event: MouseEvent, sentence: string, raw
   // A drag inside a word, or the second click of a double one, selects.
   if (window.getSelection()?.isCollapsed === false) dismissLookup();
   else void openWordCard(word, { x: event.clientX, y: event.clientY, rawStart }, sentence);
+}
+
+function openTappedNote(note: Note, { clientX: x, clientY: y }: MouseEvent): void {
+  if (window.getSelection()?.isCollapsed === false) return;
+  useReaderDialogs.getState().open("note", { text: note.highlightedText, position: { x, y }, existingNote: note });
 }
 
 /** The store has no current page while a new layout looks for the reader's place; the text of the old one stays. */

@@ -2,6 +2,7 @@ import { PosLegend } from "../analysis/PosLegend.tsx";
 import { ReaderAnalysisPanel } from "../analysis/ReaderAnalysisPanel.tsx";
 import { ChatPassage } from "../chat/ChatPassage.ts";
 import { TocStaging } from "../contents/TocStaging.tsx";
+import { BookNotes } from "../notes/BookNotes.ts";
 import type { ReaderPart } from "../ReaderParts.tsx";
 import { SelectionBar } from "../selection/SelectionBar.tsx";
 import { BookVocabulary } from "../words/BookVocabulary.ts";
@@ -11,6 +12,7 @@ import { WordPopoverHost } from "../words/WordPopover.tsx";
 /** What lies over the text of the page and turns with it, from the lowest to the highest. */
 export const PAGE_OVERLAYS: readonly ReaderPart[] = [
   { Part: BookVocabulary },
+  { Part: BookNotes },
   { Part: MarginGlossary, only: "wide" },
   { Part: PosLegend, only: "full-feature" },
   { Part: ReaderAnalysisPanel, only: "full-feature" },

@@ -5,6 +5,7 @@ import { lazyComponent } from "#screens/lazyComponent.ts";
 /** What stands beside the page, by the store's `activePanel`. Loaded when first opened. */
 export const READER_PANELS: { readonly [Panel in Exclude<ReaderPanel, "none">]?: ComponentType } = {
   bookmarks: lazyComponent("BookmarksPanel", () => import("../bookmarks/BookmarksPanel.tsx")),
+  notes: lazyComponent("NotesPanel", () => import("../notes/NotesPanel.tsx")),
   chat: lazyComponent("BookChatPanel", () => import("../chat/BookChatPanel.tsx")),
   vocabulary: lazyComponent("VocabularyPanel", () => import("./VocabularyPanel.tsx")),
 };

@@ -1,5 +1,6 @@
 import type { ComponentType } from "react";
 import { PlayFromHereButton } from "../audio/PlayFromHereButton.tsx";
+import { NoteButton } from "../notes/NoteButton.tsx";
 import { AnalyzeButton, ColorButton } from "./StudyButtons.tsx";
 import type { PendingPassage } from "./useTextSelection.ts";
 
@@ -11,5 +12,6 @@ export interface SelectionButtonProps {
 export const SELECTION_BUTTONS: readonly ComponentType<SelectionButtonProps>[] = [
   AnalyzeButton,
   ColorButton,
+  NoteButton,
   PlayFromHereButton,
 ];

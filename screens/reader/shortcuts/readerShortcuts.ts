@@ -1,6 +1,7 @@
 import { useReaderStore } from "#core/reader/useReaderStore.ts";
 import { dismissAnalysis } from "#core/study/analysis/analyzeSelection.ts";
 import { dismissLookup } from "#core/study/lookup/wordCard.ts";
+import { useReaderDialogs } from "../dialogs/useReaderDialogs.ts";
 import { openSearch } from "../search/openSearch.ts";
 import { turnToNextPage, turnToPrevPage } from "../turns/turnPage.ts";
 import type { Shortcut } from "./useReaderShortcuts.ts";
@@ -14,5 +15,6 @@ export const READER_SHORTCUTS: readonly Shortcut[] = [
   { key: "Escape", run: dismissLookup },
   { key: "Escape", run: dismissAnalysis },
   { key: "Escape", run: () => useReaderStore.getState().clearPOSHighlight() },
+  { key: "Escape", run: () => useReaderDialogs.getState().close("note") },
   { key: "Mod+f", run: openSearch },
 ];

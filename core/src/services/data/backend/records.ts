@@ -171,9 +171,9 @@ export interface Note {
   title: string;
   note: string;
   color: NoteColor;
-  /** Raw offsets of the highlighted passage. */
-  startOffset: number;
-  endOffset: number;
+  /** Raw offsets of the highlighted passage; null for a note that was made without. */
+  startOffset: number | null;
+  endOffset: number | null;
   createdAt: string;
   updatedAt: string;
 }

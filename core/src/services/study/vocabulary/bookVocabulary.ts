@@ -2,6 +2,7 @@ import { clientLogger } from "#core/base/logging/clientLogger.ts";
 import type { VocabularyEntry } from "#core/data/backend/records.ts";
 import { showReaderToast } from "#core/reader/showReaderToast.ts";
 import { useReaderStore } from "#core/reader/useReaderStore.ts";
+import { withChangesSince } from "#core/reader/withChangesSince.ts";
 import { backfillRawStarts } from "./backfillRawStarts.ts";
 import type { MarkPayload } from "./buildMarkPayload.ts";
 import { migrateVocabForms } from "./migrateVocabForms.ts";
@@ -64,10 +65,7 @@ export async function backfillStoredEntries(): Promise<void> {
 /** Shows what has become of the entries `before`, except where the reader marked or unmarked words meanwhile. */
 function takeOverEntries(before: readonly VocabularyEntry[], after: readonly VocabularyEntry[]): void {
   const { vocabularyEntries: now, setVocabularyEntries } = useReaderStore.getState();
-  const entryBefore = new Map(before.map((entry) => [entry.id, entry]));
-  const entryNow = new Map(now.map((entry) => [entry.id, entry]));
-  const isUntouched = ({ id }: VocabularyEntry) => entryBefore.get(id) === entryNow.get(id);
-  setVocabularyEntries([...after.filter(isUntouched), ...now.filter((entry) => !isUntouched(entry))]);
+  setVocabularyEntries(withChangesSince(before, after, now));
 }
 
 function isOpen(bookId: string): boolean {

@@ -1,8 +1,8 @@
 import { useEffect, useRef, useState } from "react";
 
-const VOCAB_DELETE_CONFIRM_MS = 3000;
+const DELETE_CONFIRM_MS = 3000;
 
-/** The first press arms an entry for a while, the second one deletes it. */
+/** The first press arms an entry of a list for a while, the second one deletes it. */
 export function useArmedDelete(onDelete: (entryId: string) => void) {
   const [armed, setArmed] = useState<string | null>(null);
   const timers = useRef(new Set<ReturnType<typeof setTimeout>>());
@@ -21,7 +21,7 @@ export function useArmedDelete(onDelete: (entryId: string) => void) {
         return;
       }
       setArmed(entryId);
-      timers.current.add(setTimeout(() => setArmed(null), VOCAB_DELETE_CONFIRM_MS));
+      timers.current.add(setTimeout(() => setArmed(null), DELETE_CONFIRM_MS));
     },
   };
 }

@@ -16,12 +16,16 @@ export function noteSegments(
 ): NoteSegment[] {
   if (!page || !highlights?.size) return [{ text: display, note: null }];
   const passages = [...highlights.values()]
-    .filter(({ startOffset, endOffset }) => endOffset > page.rawStart && startOffset < page.rawEnd)
-    .map((note) => ({
-      note,
-      start: Math.max(0, pageRawToDisplay(page, note.startOffset) - pageDisplayStart),
-      end: Math.min(display.length, pageRawToDisplay(page, note.endOffset) - pageDisplayStart),
-    }))
+    .flatMap((note) => {
+      const { startOffset, endOffset } = note;
+      if (startOffset === null || endOffset === null) return [];
+      if (endOffset <= page.rawStart || startOffset >= page.rawEnd) return [];
+      return {
+        note,
+        start: Math.max(0, pageRawToDisplay(page, startOffset) - pageDisplayStart),
+        end: Math.min(display.length, pageRawToDisplay(page, endOffset) - pageDisplayStart),
+      };
+    })
     .filter(({ start, end }) => start < end)
     .sort((a, b) => a.start - b.start);
 

@@ -1,0 +1,79 @@
+import type { Note, NoteColor } from "#core/data/backend/records.ts";
+import { pageByRawOffset } from "#core/text/pages/pages.ts";
+import { showReaderToast } from "../showReaderToast.ts";
+import { useReaderStore } from "../useReaderStore.ts";
+import { withChangesSince } from "../withChangesSince.ts";
+import { createNoteInDB, deleteNoteInDB, loadNotes, updateNoteInDB } from "./noteOps.ts";
+
+/** What a note is written on: a passage of the page, or a note there is. */
+export interface NoteInput {
+  text: string;
+  /** Where it was asked for, in the window. */
+  position: { x: number; y: number };
+  rawRange?: { rawStart: number; rawEnd: number };
+  existingNote?: Note;
+}
+
+/** What the reader writes and chooses. */
+export interface NoteValues {
+  note: string;
+  color: NoteColor;
+  title: string;
+}
+
+/** Keeps the open book's notes in the reader's store. None of these ever fails: a toast tells of what goes wrong. */
+
+export async function loadNotesIntoStore(bookId: string): Promise<void> {
+  const { readingNotes: before, setNotesLoading } = useReaderStore.getState();
+  setNotesLoading(true);
+  const notes = await loadNotes(bookId);
+  if (!isOpen(bookId)) return;
+  setNotesLoading(false);
+  const { readingNotes: now, setReadingNotes } = useReaderStore.getState();
+  if (notes) setReadingNotes(withChangesSince(before, notes, now));
+}
+
+/** Tells whether the note is saved. One at a time: a second press of the button is not a second note. */
+export async function saveNote(input: NoteInput, values: NoteValues): Promise<boolean> {
+  const { noteSaving, setNoteSaving } = useReaderStore.getState();
+  if (noteSaving) return false;
+  setNoteSaving(true);
+  try {
+    return await (input.existingNote ? editNote(input.existingNote.id, values) : createNote(input, values));
+  } finally {
+    setNoteSaving(false);
+  }
+}
+
+async function createNote({ text, rawRange }: NoteInput, values: NoteValues): Promise<boolean> {
+  const { book, currentPage, pageIndex } = useReaderStore.getState();
+  if (!book || !rawRange) return false;
+  const { rawStart, rawEnd } = rawRange;
+  // The reader may have turned the page while writing.
+  const page = pageIndex ? pageByRawOffset(pageIndex, rawStart) : (currentPage?.pageNumber ?? 1);
+  const passage = { highlightedText: text, startOffset: rawStart, endOffset: rawEnd };
+  const note = await createNoteInDB({ bookId: book.id, page, ...passage, ...values });
+  if (!note) {
+    showReaderToast("toast.noteSaveFailed");
+    return false;
+  }
+  if (isOpen(book.id)) useReaderStore.getState().addReadingNote(note);
+  return true;
+}
+
+export async function editNote(noteId: string, values: NoteValues): Promise<boolean> {
+  const note = await updateNoteInDB(noteId, values);
+  // A note made offline gets another id once it was sent; the reader's store goes on with the one it knows.
+  if (note) useReaderStore.getState().updateReadingNote(noteId, { ...note, id: noteId });
+  else showReaderToast("toast.noteSaveFailed");
+  return note !== null;
+}
+
+export async function deleteNote(noteId: string): Promise<void> {
+  if (await deleteNoteInDB(noteId)) useReaderStore.getState().removeReadingNote(noteId);
+  else showReaderToast("toast.noteDeleteFailed");
+}
+
+function isOpen(bookId: string): boolean {
+  return useReaderStore.getState().book?.id === bookId;
+}

@@ -1,0 +1,95 @@
+import { afterEach, beforeAll, beforeEach, expect, test, vi } from "vitest";
+import { loadMessages } from "#core/base/locale/messages.ts";
+import type { Book, Note } from "#core/data/backend/records.ts";
+import { createLocalOnly } from "#core/data/books/createLocalOnly.ts";
+import { HybridNotesRepository } from "#core/data/notes/HybridNotesRepository.ts";
+import { setRepositories } from "#core/data/repositories.ts";
+import { installMemoryDatabase, type MemoryDatabase } from "#core/data/sqlite/testing/memoryBridge.ts";
+import { useReaderStore } from "../useReaderStore.ts";
+import { deleteNote, loadNotesIntoStore, saveNote } from "./bookNotes.ts";
+import { groupNotesByDay } from "./groupNotesByDay.ts";
+
+const BOOK = { title: "", author: null, language: "de", contentHash: "", toc: [], isbn: null, cover: null };
+let memory: MemoryDatabase;
+let bookId: string;
+const store = () => useReaderStore.getState();
+const notesShown = () => store().readingNotes.map(({ note }) => note);
+const values = (note: string) => ({ note, title: "", color: "green" as const });
+const passage = (rawStart: number) => ({
+  text: "im Regen",
+  position: { x: 0, y: 0 },
+  rawRange: { rawStart, rawEnd: rawStart + 8 },
+});
+
+beforeAll(() => loadMessages("en"));
+beforeEach(async () => {
+  for (const level of ["info", "error"] as const) vi.spyOn(console, level).mockReturnValue();
+  memory = installMemoryDatabase();
+  setRepositories({ notes: HybridNotesRepository });
+  store().reset();
+  ({ bookId } = await createLocalOnly({ ...BOOK, content: "" }, ""));
+  store().setBook({ id: bookId } as Book);
+});
+afterEach(() => memory.close());
+
+test("a note is written, changed and deleted", async () => {
+  const saves = [saveNote(passage(7), values("eins")), saveNote(passage(7), values("eins"))];
+  expect(await Promise.all(saves)).toEqual([true, false]);
+  const [note] = store().readingNotes;
+  expect(note).toMatchObject({
+    highlightedText: "im Regen",
+    note: "eins",
+    color: "green",
+    startOffset: 7,
+    endOffset: 15,
+  });
+  expect(await saveNote({ ...passage(7), existingNote: note }, values("zwei"))).toBe(true);
+
+  store().setReadingNotes([]);
+  await loadNotesIntoStore(bookId);
+  expect(notesShown()).toEqual(["zwei"]);
+  await deleteNote(note?.id ?? "");
+  await loadNotesIntoStore(bookId);
+  expect(notesShown()).toEqual([]);
+});
+
+test("a late list takes nothing back, and belongs to its own book", async () => {
+  await saveNote(passage(1), values("before"));
+  await saveNote(passage(2), values("deleted"));
+  const stored = await HybridNotesRepository.listByBook(bookId);
+  const answer = Promise.withResolvers<typeof stored>();
+  setRepositories({ notes: { ...HybridNotesRepository, listByBook: () => answer.promise } });
+  const loading = loadNotesIntoStore(bookId);
+  await saveNote(passage(3), values("fresh"));
+  await deleteNote(store().readingNotes[1]?.id ?? "");
+  answer.resolve(stored);
+  await loading;
+  expect(notesShown()).toEqual(["before", "fresh"]);
+
+  const late = loadNotesIntoStore(bookId);
+  store().setBook({ id: "local_b" } as Book);
+  await late;
+  expect(notesShown()).toEqual([]);
+});
+
+test("what can't be saved stays in the editor, and a toast says so", async () => {
+  setRepositories({ notes: { ...HybridNotesRepository, create: () => Promise.reject(new Error("full disk")) } });
+  expect(await saveNote(passage(1), values("eins"))).toBe(false);
+  expect(store()).toMatchObject({
+    noteSaving: false,
+    readingNotes: [],
+    toastMessage: expect.stringContaining("still in the box"),
+  });
+});
+
+test("notes are grouped by the reader's own days", () => {
+  const at = (...time: [hour: number, minute: number]) =>
+    new Date(2027, 0, time[0] < 12 ? 2 : 1, ...time).toISOString();
+  const note = (id: string, createdAt: string, updatedAt = createdAt) => ({ id, createdAt, updatedAt }) as Note;
+  const notes = [note("late", at(23, 59)), note("early", at(0, 1)), note("changed", at(0, 0), at(9, 0))];
+  const days = groupNotesByDay(notes, "de").map((day) => [day.heading, day.notes.map(({ id }) => id)]);
+  expect(days).toEqual([
+    ["2. Januar 2027", ["changed", "early"]],
+    ["1. Januar 2027", ["late"]],
+  ]);
+});

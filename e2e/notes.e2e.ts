@@ -1,0 +1,48 @@
+import { expect, test } from "vitest";
+import type { Note } from "#core/data/backend/records.ts";
+import { enlargeText, openBook, pageCount } from "./app/reader.ts";
+import type { Program } from "./driver.ts";
+import { send } from "./startWithBackend.ts";
+import { startWithBooks } from "./startWithBooks.ts";
+import { story } from "./story.ts";
+
+const paragraph = ({ page }: Program, text: string) =>
+  page.locator('[data-testid="clickable-text"]').filter({ hasText: text });
+const notedText = async ({ page }: Program) =>
+  (await page.locator('[data-kind="noted"]').allTextContents()).join("").replace(/\s+/g, " ");
+
+async function selectParagraph(program: Program, text: string): Promise<string> {
+  await paragraph(program, text).click({ clickCount: 3, position: { x: 60, y: 10 } });
+  return program.page.evaluate(() => getSelection()?.toString().trim().replace(/\s+/g, " ") ?? "");
+}
+
+test("a note made offline stays on its words in larger text, and reaches the account once", async () => {
+  const { program, addCloudBook, backend, token } = await startWithBooks();
+  await program.page.setViewportSize({ width: 1280, height: 800 });
+  const bookId = await addCloudBook("Ida", story("Ida", 200), "de");
+  await openBook(program, bookId);
+  await pageCount(program);
+  await backend.control?.setOutage("refuse");
+  const words = await selectParagraph(program, "at number 8.");
+  await program.click("note-btn");
+  await program.page.getByTestId("note-input-textarea").fill("So viele Zahlen");
+  await program.click("note-save-btn");
+  await expect.poll(() => notedText(program)).toBe(words);
+  await enlargeText(program, 4);
+  await pageCount(program);
+  await expect.poll(() => notedText(program)).toBe(words);
+
+  await backend.control?.setOutage(null);
+  await program.page.evaluate(() => dispatchEvent(new Event("online")));
+  const inAccount = async () => {
+    const answer = await send("GET", backend, `/api/v1/books/${bookId}/notes`, undefined, token);
+    return answer.notes.map(({ note }: Note) => note);
+  };
+  await expect.poll(inAccount).toEqual(["So viele Zahlen"]);
+  await program.restart();
+  await openBook(program, bookId);
+  await expect.poll(() => notedText(program)).toBe(words);
+  await program.page.locator('[data-instance="reader-menu-btn"]').click();
+  await program.click("notes-btn");
+  await expect.poll(() => program.page.getByTestId("notes-list-item").count()).toBe(1);
+});

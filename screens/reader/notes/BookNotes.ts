@@ -1,0 +1,12 @@
+import { useEffect } from "react";
+import { loadNotesIntoStore } from "#core/reader/notes/bookNotes.ts";
+import { useReaderStore } from "#core/reader/useReaderStore.ts";
+
+/** Has the notes of the open book at hand, for the page and the panel. */
+export function BookNotes(): null {
+  const bookId = useReaderStore((state) => state.book?.id);
+  useEffect(() => {
+    if (bookId) void loadNotesIntoStore(bookId);
+  }, [bookId]);
+  return null;
+}

@@ -1,0 +1,76 @@
+import { type MouseEvent, useRef, useState } from "react";
+import { type NoteInput, saveNote } from "#core/reader/notes/bookNotes.ts";
+import { mergeClassNames } from "#design/foundations/markup.ts";
+import { useCompact } from "#design/foundations/sizeClass.ts";
+import { DragLayer } from "#design/interaction/DragLayer.tsx";
+import { useFloatingWindow } from "#design/interaction/useFloatingWindow.ts";
+import type { ReaderDialogProps } from "../dialogs/readerDialogs.ts";
+import { NoteInputCard } from "./NoteInputCard.tsx";
+import { useNoteDraft, valuesOf } from "./useNoteDraft.ts";
+
+const MIN_SIZE = { w: 280, h: 200 };
+/** What stays free between the card and the edges of the window, in px. */
+const EDGE = 8;
+
+/** The note editor over the page. It stands where it doesn't cover the passage, until it is moved. */
+export function NoteDialog({ input: asked, close }: ReaderDialogProps<"note">) {
+  const [input, setInput] = useState(asked);
+  const [lastAsked, setLastAsked] = useState(asked);
+  const draft = useNoteDraft(input.existingNote);
+  const { ref, box, startDrag, startResize } = useDetachedBox();
+  const compact = useCompact();
+  const isHigh = input.position.y < window.innerHeight / 2;
+  if (asked !== lastAsked) {
+    setLastAsked(asked);
+    // What was begun is finished or given up first, not lost to a press on another passage.
+    if (!isChanged(input, draft.values)) {
+      setInput(asked);
+      draft.begin(asked.existingNote);
+    }
+  }
+  const save = async () => {
+    if (await saveNote(input, draft.values)) close();
+  };
+  return (
+    <DragLayer box={box} className={box ? undefined : mergeClassNames("el-note-mount", isHigh && "el-note-mount-low")}>
+      <NoteInputCard
+        draft={draft}
+        highlightedText={input.text}
+        existingNote={input.existingNote}
+        lines={3}
+        tourKey="notes"
+        floating={compact ? undefined : { ref, onDragStart: startDrag, onResizeStart: startResize }}
+        onSave={() => void save()}
+        onCancel={close}
+      />
+    </DragLayer>
+  );
+}
+
+function isChanged({ existingNote }: NoteInput, { note, title, color }: ReturnType<typeof valuesOf>): boolean {
+  const stored = valuesOf(existingNote);
+  return note !== stored.note || title !== stored.title || (existingNote !== undefined && color !== stored.color);
+}
+
+/** The place of the card once it was taken from its mount. */
+function useDetachedBox() {
+  const ref = useRef<HTMLDivElement>(null);
+  const [isDetached, setDetached] = useState(false);
+  const { pos, size, setSize, onDragStart, onResizeStart } = useFloatingWindow({
+    initialPos: { x: 0, y: 0 },
+    initialSize: MIN_SIZE,
+    minSize: MIN_SIZE,
+  });
+  const start = (gesture: typeof onDragStart) => (press: MouseEvent) => {
+    const card = ref.current?.getBoundingClientRect();
+    if (!card) return;
+    if (!isDetached) setSize({ w: card.width, h: card.height });
+    setDetached(true);
+    gesture(press, { x: card.left, y: card.top });
+  };
+  const within = (value: number, room: number) => Math.max(EDGE, Math.min(value, room - EDGE));
+  const box = isDetached
+    ? { x: within(pos.x, window.innerWidth - size.w), y: within(pos.y, window.innerHeight - size.h), ...size }
+    : undefined;
+  return { ref, box, startDrag: start(onDragStart), startResize: start(onResizeStart) };
+}

@@ -1,0 +1,165 @@
+import { type KeyboardEvent, type MouseEvent, type Ref, useEffect, useRef } from "react";
+import { useT } from "#core/base/locale/translate.ts";
+import type { Note, NoteColor } from "#core/data/backend/records.ts";
+import { noteColorVar, PRESET_COLORS } from "#core/reader/notes/noteColors.ts";
+import { useReaderStore } from "#core/reader/useReaderStore.ts";
+import { ColorDots } from "#design/controls/ColorDots.tsx";
+import { CountedTextarea } from "#design/controls/CountedTextarea.tsx";
+import { Button } from "#design/foundations/Button.tsx";
+import { cssVars, flagAttr } from "#design/foundations/markup.ts";
+import { usePaper } from "#design/foundations/PaperContext.ts";
+import { useCompact } from "#design/foundations/sizeClass.ts";
+import { ResizeGrip } from "#design/interaction/ResizeGrip.tsx";
+import "./notes.css";
+import { noteTime } from "./noteTime.ts";
+import type { NoteDraft } from "./useNoteDraft.ts";
+
+const NOTE_MAX_CHARS = 500;
+
+interface NoteInputCardProps {
+  draft: NoteDraft;
+  /** The passage it is about. */
+  highlightedText?: string;
+  existingNote?: Note;
+  onSave: () => void;
+  onCancel: () => void;
+  /** Of the text box, as long as the card has its natural height. */
+  lines?: number;
+  tourKey?: string;
+  /** For a card that can be moved and resized. */
+  floating?: {
+    ref: Ref<HTMLDivElement>;
+    onDragStart: (press: MouseEvent) => void;
+    onResizeStart: (press: MouseEvent) => void;
+  };
+}
+
+/** Where a note is written. */
+export function NoteInputCard({
+  draft,
+  highlightedText,
+  existingNote,
+  onSave,
+  onCancel,
+  lines,
+  tourKey,
+  floating,
+}: NoteInputCardProps) {
+  const t = useT();
+  const compact = useCompact();
+  const isSaving = useReaderStore((state) => state.noteSaving);
+  const { values, change, canSave } = draft;
+  const handleKeyDown = (event: KeyboardEvent) => {
+    if (event.nativeEvent.isComposing || event.defaultPrevented) return;
+    const isSave = event.key === "Enter" && (event.metaKey || event.ctrlKey);
+    if (!isSave && event.key !== "Escape") return;
+    event.preventDefault();
+    if (!isSave) onCancel();
+    else if (canSave) onSave();
+  };
+  return (
+    // biome-ignore lint/a11y/useSemanticElements: a fieldset can't be laid out as a column
+    <div
+      ref={floating?.ref}
+      data-testid="note-input"
+      className="note-input"
+      data-note-color={values.color}
+      data-paper={usePaper()}
+      data-tour-target={tourKey}
+      data-draggable={flagAttr(floating)}
+      data-compact={flagAttr(compact)}
+      role="group"
+      aria-label={t(existingNote ? "notes.openNote" : "selection.note")}
+      style={cssVars({ "--note-color": noteColorVar(values.color) })}
+      onKeyDown={handleKeyDown}
+    >
+      <RunningHead onDragStart={floating?.onDragStart} />
+      <div data-testid="note-input-body" className="note-input-body">
+        {highlightedText && <Epigraph text={highlightedText} />}
+        {!compact && <TitleField title={values.title} onChange={(title) => change({ title })} />}
+        <CountedTextarea
+          testId="note-input-textarea"
+          countTestId="note-char-count"
+          placeholder={t("notes.placeholder")}
+          maxLength={NOTE_MAX_CHARS}
+          lines={lines}
+          value={values.note}
+          onChange={(note) => change({ note })}
+        />
+      </div>
+      <div data-testid="note-input-footer" className="note-input-footer">
+        {!compact && (
+          <ColorDots
+            options={PRESET_COLORS}
+            selectedKey={values.color}
+            testIdPrefix="color"
+            onSelect={(color) => change({ color: color as NoteColor })}
+          />
+        )}
+        <span className="note-input-time">{existingNote && noteTime(existingNote.createdAt)}</span>
+        <Button variant="text" data-testid="note-cancel-btn" onClick={onCancel}>
+          {t("common.cancel")}
+        </Button>
+        <Button
+          variant="primary"
+          size="sm"
+          data-testid="note-save-btn"
+          disabled={!canSave}
+          busy={isSaving}
+          onClick={onSave}
+        >
+          {t("notes.saveNote")}
+        </Button>
+      </div>
+      {floating && <ResizeGrip onResizeStart={floating.onResizeStart} />}
+    </div>
+  );
+}
+
+function RunningHead({ onDragStart }: { onDragStart?: (press: MouseEvent) => void }) {
+  const title = useReaderStore((state) => state.book?.title);
+  const page = useReaderStore((state) => state.currentPage?.pageNumber);
+  return (
+    // biome-ignore lint/a11y/noStaticElementInteractions: moving a card is a matter of the mouse
+    <div data-testid="note-running-head" className="note-running-head" onMouseDown={onDragStart}>
+      <span className="note-running-title">{title}</span>
+      {page && <span data-testid="note-page-label">p. {page}</span>}
+    </div>
+  );
+}
+
+function Epigraph({ text }: { text: string }) {
+  const language = useReaderStore((state) => state.book?.language);
+  return (
+    <blockquote data-instance="note-epigraph" className="note-epigraph" lang={language}>
+      <QuoteMark side="open" />
+      {text}
+      <QuoteMark side="close" />
+    </blockquote>
+  );
+}
+
+function QuoteMark({ side }: { side: "open" | "close" }) {
+  return (
+    <span data-testid="quote-marks" data-instance={`note-quote-marks-${side}`} aria-hidden="true">
+      {side === "open" ? "“" : "”"}
+    </span>
+  );
+}
+
+function TitleField({ title, onChange }: { title: string; onChange: (title: string) => void }) {
+  const t = useT();
+  const field = useRef<HTMLInputElement>(null);
+  useEffect(() => field.current?.focus({ preventScroll: true }), []);
+  return (
+    <input
+      ref={field}
+      data-testid="note-title-input"
+      className="note-title-input"
+      placeholder={t("notes.titlePlaceholder")}
+      aria-label={t("notes.titlePlaceholder")}
+      value={title}
+      onChange={(event) => onChange(event.target.value)}
+    />
+  );
+}

@@ -1,0 +1,93 @@
+import { useMemo, useState } from "react";
+import { useT } from "#core/base/locale/translate.ts";
+import { useLocaleStore } from "#core/base/locale/useLocaleStore.ts";
+import type { Note } from "#core/data/backend/records.ts";
+import type { NoteValues } from "#core/reader/notes/bookNotes.ts";
+import { groupNotesByDay } from "#core/reader/notes/groupNotesByDay.ts";
+import { GroupHeading } from "#design/controls/GroupHeading.tsx";
+import { usePaper } from "#design/foundations/PaperContext.ts";
+import { LongList } from "#design/interaction/LongList.tsx";
+import { EmptyState } from "#design/pages/EmptyState.tsx";
+import { useArmedDelete } from "#screens/useArmedDelete.ts";
+import { NoteInputCard } from "./NoteInputCard.tsx";
+import { NotesListItem } from "./NotesListItem.tsx";
+import "./notes.css";
+import { useNoteDraft } from "./useNoteDraft.ts";
+
+const ITEM_HEIGHT = 76;
+
+interface NotesListProps {
+  notes: readonly Note[];
+  /** Tells whether the note is saved. */
+  onSaveNote: (noteId: string, values: NoteValues) => Promise<boolean>;
+  onDeleteNote: (noteId: string) => void;
+  onGoToPage: (page: number) => void;
+}
+
+/** Notes by the day on which they were written. */
+export function NotesList({ notes, onSaveNote, onDeleteNote, onGoToPage }: NotesListProps) {
+  const t = useT();
+  const locale = useLocaleStore((state) => state.locale);
+  const [edited, setEdited] = useState<string | null>(null);
+  const draft = useNoteDraft();
+  const { armed, pressDelete } = useArmedDelete(onDeleteNote);
+  const rows = useMemo(
+    () =>
+      groupNotesByDay(notes, locale).flatMap(({ key, heading, notes: ofDay }) => [
+        { key, heading },
+        ...ofDay.map((note) => ({ key: note.id, note, isLast: note === ofDay.at(-1) })),
+      ]),
+    [notes, locale],
+  );
+  const edit = (note: Note) => {
+    draft.begin(note);
+    setEdited(note.id);
+  };
+  const save = async (note: Note) => {
+    if (await onSaveNote(note.id, draft.values)) setEdited(null);
+  };
+  const paper = usePaper();
+  if (notes.length === 0) {
+    return <EmptyState size="sm" paper={paper} title={t("notes.empty")} body={t("home.tabs.notesEmptyBody")} />;
+  }
+  return (
+    <div data-testid="notes-list" className="notes-list">
+      <div data-testid="notes-list-panel">
+        <LongList
+          items={rows}
+          itemHeight={ITEM_HEIGHT}
+          renderItem={(row) => {
+            if (!("note" in row)) {
+              return (
+                <li key={row.key}>
+                  <GroupHeading text={row.heading} />
+                </li>
+              );
+            }
+            const { note, isLast } = row;
+            return edited === note.id ? (
+              <li key={note.id}>
+                <NoteInputCard
+                  draft={draft}
+                  existingNote={note}
+                  onSave={() => void save(note)}
+                  onCancel={() => setEdited(null)}
+                />
+              </li>
+            ) : (
+              <NotesListItem
+                key={note.id}
+                note={note}
+                isLast={isLast}
+                armed={armed === note.id}
+                onOpen={onGoToPage}
+                onEdit={() => edit(note)}
+                onDelete={() => pressDelete(note.id)}
+              />
+            );
+          }}
+        />
+      </div>
+    </div>
+  );
+}

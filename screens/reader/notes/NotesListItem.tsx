@@ -1,0 +1,73 @@
+import { useT } from "#core/base/locale/translate.ts";
+import type { Note } from "#core/data/backend/records.ts";
+import { noteColorVar } from "#core/reader/notes/noteColors.ts";
+import { resolveNotePage } from "#core/reader/notes/notePages.ts";
+import { useReaderStore } from "#core/reader/useReaderStore.ts";
+import { Button } from "#design/foundations/Button.tsx";
+import { iconUrlFor } from "#design/foundations/icons.ts";
+import { cssVars, flagAttr } from "#design/foundations/markup.ts";
+import { noteTime } from "./noteTime.ts";
+
+interface NotesListItemProps {
+  note: Note;
+  /** Of its day. */
+  isLast: boolean;
+  /** The next press on its delete button deletes it. */
+  armed: boolean;
+  onOpen: (page: number) => void;
+  onEdit: () => void;
+  onDelete: () => void;
+}
+
+export function NotesListItem({ note, isLast, armed, onOpen, onEdit, onDelete }: NotesListItemProps) {
+  const t = useT();
+  const page = useReaderStore((state) => resolveNotePage(note, state.pageIndex));
+  const deleteLabel = t(armed ? "notes.confirmDelete" : "notes.delete");
+  return (
+    <li
+      data-testid="notes-list-item"
+      className="notes-list-item"
+      data-note-color={note.color}
+      data-last={isLast}
+      style={cssVars({ "--note-color": noteColorVar(note.color) })}
+    >
+      <button
+        type="button"
+        data-testid="notes-list-item-open"
+        className="notes-list-item-open corvane-ia"
+        onClick={() => page !== null && onOpen(page)}
+      >
+        {note.title && <span className="notes-list-item-title">{note.title}</span>}
+        <span className="notes-list-item-preview">{note.note || note.highlightedText}</span>
+      </button>
+      <div className="notes-list-item-meta">
+        {page !== null && (
+          <>
+            <span data-testid="notes-list-item-location">{t("notes.page", { page })}</span>
+            <span aria-hidden="true">·</span>
+          </>
+        )}
+        <time dateTime={note.createdAt}>{noteTime(note.createdAt)}</time>
+        <span className="notes-list-item-tools">
+          <Button
+            variant="row-action"
+            iconUrl={iconUrlFor("pencil")}
+            data-testid="note-edit-btn"
+            title={t("notes.clickToEdit")}
+            aria-label={t("notes.clickToEdit")}
+            onClick={onEdit}
+          />
+          <Button
+            variant="row-action"
+            iconUrl={iconUrlFor("trash-2")}
+            data-testid="note-delete-btn"
+            data-confirming={flagAttr(armed)}
+            title={deleteLabel}
+            aria-label={deleteLabel}
+            onClick={onDelete}
+          />
+        </span>
+      </div>
+    </li>
+  );
+}
