@@ -10,7 +10,6 @@ import {
   CHAT_COMPLETIONS_PATH,
   currentLocalModelKey,
 } from "#core/study/llm/local/localModels.ts";
-import { switchProvider } from "#core/study/llm/providers/featureRouting.ts";
 import {
   isEndpointOnlyProvider,
   listProviders,
@@ -21,7 +20,7 @@ import type { TranslationConfig } from "#core/study/llm/types.ts";
 import { type OnboardingOption, OnboardingSteps } from "#design/onboarding/OnboardingSteps.tsx";
 import { WizardCard } from "#design/onboarding/WizardCard.tsx";
 import type { DesktopKey } from "#locales/catalogs.ts";
-import { storedValueOf } from "../settings/ai/aiConfig.ts";
+import { changeMainProvider, storedValueOf } from "../settings/ai/aiConfig.ts";
 import { capabilityTestProps } from "../settings/ai/capabilityTexts.ts";
 import { pasteInto } from "../settings/ai/pasteInto.ts";
 import { useLocalRuntimeScan } from "../settings/ai/useLocalRuntimeScan.ts";
@@ -139,7 +138,7 @@ function ProviderStep({ config, runtimes, isScanning, onChange }: StepProps & { 
       name: labelOf(key),
       tag: storedValueOf(config, key) ? t("onboarding.keySaved") : endpointTag,
       selected: config.provider === key,
-      pick: () => onChange(switchProvider(config, key)),
+      pick: () => onChange(changeMainProvider(config, key)),
     };
   });
   return (

@@ -17,6 +17,26 @@ export interface CloudFields {
   model?: string;
 }
 
+/**
+ * The one typed address belongs to the provider that it was typed for: what is meant for a model of this computer must
+ * not reach another server, nor a feature be left to a provider without an address.
+ */
+export function changeMainProvider(
+  { customEndpoint, ...config }: TranslationConfig,
+  provider: string,
+): TranslationConfig {
+  const { features } = config;
+  const working = Object.entries(features ?? {}).filter(([, id]) => id === provider || !isEndpointOnlyProvider(id));
+  return switchProvider(
+    {
+      ...config,
+      ...(config.provider === provider && customEndpoint !== undefined && { customEndpoint }),
+      ...(features && { features: Object.fromEntries(working) }),
+    },
+    provider,
+  );
+}
+
 /** A second provider that gets a key does not become the main one, unless its address has to be kept. */
 export function connectCloudProvider(
   config: TranslationConfig,
@@ -25,7 +45,7 @@ export function connectCloudProvider(
 ): TranslationConfig {
   const connected = withApiKey(config, provider, apiKey);
   if (config.provider !== "none" && !isEndpointOnlyProvider(provider)) return connected;
-  return { ...switchProvider(connected, provider), ...fields };
+  return { ...changeMainProvider(connected, provider), ...fields };
 }
 
 /** The key, or the address of a provider that has none of its own. Empty while the provider isn't connected. */

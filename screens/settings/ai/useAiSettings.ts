@@ -6,9 +6,9 @@ import { useReaderStore } from "#core/reader/useReaderStore.ts";
 import { getTranslationConfig, saveTranslationConfig } from "#core/study/llm/config/translationConfig.ts";
 import type { LocalRuntime } from "#core/study/llm/local/localLlm.ts";
 import { applyFoundLocalModel, withLocalEndpoint } from "#core/study/llm/local/localModels.ts";
-import { setFeatureOverride, switchProvider } from "#core/study/llm/providers/featureRouting.ts";
+import { setFeatureOverride } from "#core/study/llm/providers/featureRouting.ts";
 import type { LlmFeature, TranslationConfig } from "#core/study/llm/types.ts";
-import { type CloudFields, connectCloudProvider } from "./aiConfig.ts";
+import { type CloudFields, changeMainProvider, connectCloudProvider } from "./aiConfig.ts";
 
 const SAVED_MS = 2000;
 
@@ -65,7 +65,7 @@ export function useAiSettings(autoSave: boolean) {
     setShowKey,
     saved,
     setConfig: (next: TranslationConfig) => change(() => next, false),
-    handleProviderChange: (provider: string) => change((before) => switchProvider(before, provider), false),
+    handleProviderChange: (provider: string) => change((before) => changeMainProvider(before, provider), false),
     setFeatureProvider: (feature: LlmFeature, provider: string) =>
       change((before) => setFeatureOverride(before, feature, provider)),
     syncScan: (runtimes: readonly LocalRuntime[]) => change((before) => applyFoundLocalModel(before, runtimes), false),

@@ -27,4 +27,11 @@ export const USER_MENU_LINKS: UserMenuLink[] = [
     only: "compact",
   },
   { name: "settings", label: (t) => t("settings.title"), icon: "settings", href: "/settings" },
+  {
+    name: "updates",
+    label: (_t, desktopT) => desktopT("settings.updater.checkButton"),
+    icon: "refresh-cw",
+    href: "/settings#updater",
+    only: "wide",
+  },
 ];

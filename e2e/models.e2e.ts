@@ -1,0 +1,104 @@
+import { readdirSync, readFileSync } from "node:fs";
+import { join } from "node:path";
+import { expect, test } from "vitest";
+import { signOut } from "./app/account.ts";
+import { openBook } from "./app/reader.ts";
+import { waitForShelf } from "./app/shelf.ts";
+import type { Program } from "./driver.ts";
+import { startModelServer } from "./model-server/startModelServer.ts";
+import { startWithBooks } from "./startWithBooks.ts";
+
+const TEXT = "Der alte Fischer ging früh zum Wasser.";
+
+/** Taps a word of the open book and gives what is said about it. */
+async function explain({ page }: Program, word: string): Promise<string | null> {
+  await page.keyboard.press("Escape");
+  await page.locator(`.reader-content [data-word="${word}"]`).click();
+  return page.locator(".word-card-gloss").textContent();
+}
+
+function filesHolding(folder: string, secret: string): string[] {
+  const forms = [Buffer.from(secret), Buffer.from(secret, "utf16le")];
+  return readdirSync(folder, { recursive: true, withFileTypes: true })
+    .filter((entry) => entry.isFile())
+    .map((entry) => join(entry.parentPath, entry.name))
+    .filter((path) => forms.some((form) => readFileSync(path).includes(form)));
+}
+
+test("typed keys serve after a restart, lie nowhere in clear, and are gone after signing out", async () => {
+  const server = await startModelServer();
+  server.answer("Word:", '{"pos": "noun", "meaning": "explained"}');
+  const { program, addLocalBook, backend } = await startWithBooks({ CORVANE_LOCAL_LLM_URL: "http://127.0.0.1:9" });
+  const { page } = program;
+  const bookId = addLocalBook("Fischer", TEXT, {}, "de");
+  const askedWith = () => server.requests.at(-1)?.headers.authorization;
+
+  await program.goTo("/settings#ai");
+  await page.getByTestId("cloud-input-custom").fill(`${server.openAiEndpoint}/`);
+  await page.getByTestId("cloud-key-input-custom").fill(" typed-secret-1 ");
+  await page.getByTestId("cloud-model-input-custom").fill("m");
+  await page.keyboard.press("Enter");
+  await page.getByTestId("cloud-row-custom").getByText("••••").waitFor();
+  await openBook(program, bookId);
+  expect(await explain(program, "Fischer")).toBe("explained");
+  expect(askedWith()).toBe("Bearer typed-secret-1");
+
+  // A key that can be read while it is typed.
+  await page.keyboard.press("Escape");
+  await page.locator('[data-instance="reader-menu-btn"]').click();
+  await program.click("reader-ai-settings-btn");
+  await page.locator(".kf-eye").click();
+  await page.getByTestId("api-key-input").fill("typed-secret-2");
+  await program.click("llm-save-btn");
+  await page.locator("[data-saved]").waitFor();
+
+  await program.restart();
+  await openBook(program, bookId);
+  expect(await explain(program, "Wasser")).toBe("explained");
+  expect(askedWith()).toBe("Bearer typed-secret-2");
+  expect(filesHolding(program.profile, server.openAiEndpoint)).not.toEqual([]);
+  expect(filesHolding(program.profile, "typed-secret")).toEqual([]);
+  expect(program.output()).not.toContain("typed-secret");
+
+  await program.goTo("/");
+  await waitForShelf(program);
+  await signOut(program);
+  expect(await program.page.evaluate(() => localStorage.getItem("corvane-translation-config"))).toBeNull();
+  await server.close();
+  await backend.close();
+});
+
+test("a model that runs on this computer is used unasked, and a cloud provider in its place only with leave", async () => {
+  const local = await startModelServer();
+  const cloud = await startModelServer();
+  local.answer("Word:", '{"pos": "noun", "meaning": "from here"}');
+  cloud.answer("Word:", '{"pos": "noun", "meaning": "from afar"}');
+  const { program, addLocalBook, backend } = await startWithBooks({ CORVANE_LOCAL_LLM_URL: local.origin });
+  const bookId = addLocalBook("Fischer", TEXT, {}, "de");
+  await openBook(program, bookId);
+  expect(await explain(program, "Fischer")).toBe("from here");
+
+  const { page } = program;
+  await page.evaluate((origin) => {
+    const send = globalThis.fetch;
+    globalThis.fetch = (address, init) => send(String(address).replace("https://api.deepseek.com", origin), init);
+  }, cloud.origin);
+  await program.goTo("/settings#ai");
+  await page.getByTestId("cloud-input-deepseek").fill("sk-0123456789abcdef");
+  await page.keyboard.press("Enter");
+  await page.getByTestId("cloud-row-deepseek").getByText("cdef").waitFor();
+  await local.close();
+
+  await openBook(program, bookId);
+  await page.locator('.reader-content [data-word="Wasser"]').click();
+  await page.getByTestId("toast").waitFor();
+  expect(cloud.requests).toEqual([]);
+
+  await program.goTo("/settings#ai");
+  await page.getByTestId("feature-fallback-toggle").check();
+  await openBook(program, bookId);
+  expect(await explain(program, "früh")).toBe("from afar");
+  expect(cloud.requests).toHaveLength(1);
+  await cloud.close();
+  await backend.close();
+});

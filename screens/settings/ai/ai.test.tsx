@@ -1,0 +1,125 @@
+// @vitest-environment happy-dom
+import { act } from "react";
+import { MemoryRouter } from "react-router";
+import { beforeAll, beforeEach, expect, test } from "vitest";
+import { loadMessages } from "#core/base/locale/messages.ts";
+import { createLogger, setLogger } from "#core/base/logging/clientLogger.ts";
+import { pagePlatform, setPlatform } from "#core/base/registry/platform.ts";
+import { useReaderStore } from "#core/reader/useReaderStore.ts";
+import { getTranslationConfig, saveTranslationConfig } from "#core/study/llm/config/translationConfig.ts";
+import { DEFAULT_TRANSLATION_CONFIG, type TranslationConfig } from "#core/study/llm/types.ts";
+import { byTestId, click, render, type } from "#design/testing/render.ts";
+import { changeMainProvider, connectCloudProvider, modelOf, providersOffered } from "./aiConfig.ts";
+import { TranslationSettings } from "./TranslationSettings.tsx";
+
+const ADDRESS = "http://127.0.0.1:11434/v1/chat/completions";
+const local: TranslationConfig = { provider: "local", apiKeys: {}, model: "qwen", customEndpoint: ADDRESS };
+
+let stored = "";
+let isDiskFull = false;
+
+beforeAll(async () => {
+  setLogger(
+    createLogger(
+      () => {},
+      () => {},
+    ),
+  );
+  setPlatform({
+    ...pagePlatform,
+    secureStorage: {
+      get: async () => stored,
+      async set(_key, value) {
+        if (isDiskFull) throw new Error("disk full");
+        stored = value;
+      },
+    },
+  });
+  await loadMessages("en");
+});
+
+beforeEach(async () => {
+  isDiskFull = false;
+  await saveTranslationConfig(DEFAULT_TRANSLATION_CONFIG);
+});
+
+const settle = () => act(() => new Promise((resolve) => setTimeout(resolve, 20)));
+
+async function open(layout?: "desktop"): Promise<void> {
+  render(
+    <MemoryRouter>
+      <TranslationSettings layout={layout} />
+    </MemoryRouter>,
+  );
+  await settle();
+}
+
+test("a panel says that it has saved once it has, and what went wrong until then", async () => {
+  await open();
+  click(byTestId("llm-enable-on"));
+  type(byTestId<HTMLInputElement>("api-key-input"), "sk-1");
+  expect((await getTranslationConfig()).provider).toBe("none");
+
+  isDiskFull = true;
+  const save = byTestId("llm-save-btn");
+  click(save);
+  await settle();
+  expect(save.textContent).toBe("Save");
+  expect(useReaderStore.getState().toastMessage).toContain("try again");
+
+  isDiskFull = false;
+  click(save);
+  await settle();
+  expect(save.textContent).toContain("Saved");
+  expect(await getTranslationConfig()).toMatchObject({
+    provider: "deepseek",
+    model: "deepseek-v4-flash",
+    apiKeys: { deepseek: "sk-1" },
+  });
+});
+
+test("the page shows a provider as connected only while its key is on the disk", async () => {
+  await open("desktop");
+  const connect = async () => {
+    type(byTestId<HTMLInputElement>("cloud-input-groq"), " gsk-12345 ");
+    act(() => byTestId("cloud-input-groq").closest("form")?.requestSubmit());
+    await settle();
+    return byTestId("cloud-row-groq").textContent;
+  };
+  isDiskFull = true;
+  expect(await connect()).not.toContain("••••");
+  isDiskFull = false;
+  expect(await connect()).toContain("••••2345");
+  expect((await getTranslationConfig()).apiKeys).toEqual({ groq: "gsk-12345" });
+});
+
+test("the first provider that gets a key becomes the main one, and one with a typed address always does", () => {
+  const first = connectCloudProvider(DEFAULT_TRANSLATION_CONFIG, "deepseek", { apiKey: "d" });
+  expect(first).toMatchObject({ provider: "deepseek", model: "deepseek-v4-flash" });
+  const second = connectCloudProvider(first, "openai", { apiKey: "o" });
+  expect(second).toEqual({ ...first, apiKeys: { deepseek: "d", openai: "o" } });
+  expect(modelOf(second, "openai")).toBe("gpt-4o-mini");
+  const custom = { apiKey: "c", customEndpoint: "https://models.test/v1", model: "m" };
+  expect(connectCloudProvider(second, "custom", custom)).toMatchObject({
+    provider: "custom",
+    customEndpoint: "https://models.test/v1",
+    model: "m",
+  });
+});
+
+test("an address serves the provider that it was typed for, and no other", () => {
+  const routed = { ...local, features: { lookup: "local", chat: "groq" } };
+  expect(changeMainProvider(routed, "custom")).toEqual({
+    provider: "custom",
+    apiKeys: {},
+    model: "qwen",
+    features: { chat: "groq" },
+  });
+  expect(changeMainProvider(routed, "local")).toEqual(routed);
+
+  const vendors = ["openai", "anthropic", "deepseek", "kimi", "groq", "siliconflow"];
+  expect(providersOffered(local, "lookup")).toEqual([...vendors, "local"]);
+  expect(providersOffered(local, "chat")).toEqual(vendors);
+  expect(providersOffered({ ...local, provider: "custom" }, "chat")).toEqual([...vendors, "custom"]);
+  expect(providersOffered({ ...local, provider: "groq" }, "lookup")).toEqual(vendors);
+});
