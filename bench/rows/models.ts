@@ -1,5 +1,6 @@
 import { askBook, connectModels, openChat } from "../../e2e/app/models.ts";
 import { openBook, pageCount } from "../../e2e/app/reader.ts";
+import { startProgram } from "../../e2e/driver.ts";
 import { startModelServer } from "../../e2e/model-server/startModelServer.ts";
 import { startWithBooks } from "../../e2e/startWithBooks.ts";
 import { story } from "../../e2e/story.ts";
@@ -28,6 +29,10 @@ export async function rows(): Promise<Row[]> {
   const longestMs = await longest;
 
   await program.stop();
+  const silent = await startModelServer();
+  silent.answerAt("/v1/models", { headersAfterMs: 60_000 });
+  const starts = await startTimes([silent.origin, "http://127.0.0.1:9"]);
+  await silent.close();
   await server.close();
   await backend.close();
   return [
@@ -38,7 +43,31 @@ export async function rows(): Promise<Row[]> {
       unit: "ms",
       aim: 50,
     },
+    {
+      name: "start to the first screen while a runtime keeps silent",
+      value: starts[0] ?? Number.NaN,
+      unit: "ms",
+      besides: `${Math.round(starts[1] ?? Number.NaN)} ms without one`,
+    },
   ];
+}
+
+/** For each address of a runtime, how long the program takes to show a screen. In turns, as the machine's load changes. */
+async function startTimes(runtimes: readonly string[]): Promise<number[]> {
+  const programs = await Promise.all(
+    runtimes.map((origin) => startProgram({ env: { CORVANE_LOCAL_LLM_URL: origin } })),
+  );
+  const times = programs.map((): number[] => []);
+  for (let run = 0; run < 3; run += 1) {
+    for (const [index, program] of programs.entries()) {
+      const startedAt = performance.now();
+      await program.restart();
+      await program.page.getByTestId("login-form").waitFor();
+      times[index]?.push(performance.now() - startedAt);
+    }
+  }
+  for (const program of programs) await program.stop();
+  return times.map(median);
 }
 
 // The following run in the page, so each has all it needs in itself.
