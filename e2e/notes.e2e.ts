@@ -1,6 +1,6 @@
 import { expect, test } from "vitest";
 import type { Note } from "#core/data/backend/records.ts";
-import { enlargeText, openBook, pageCount } from "./app/reader.ts";
+import { enlargeText, openBook, pageCount, shownText } from "./app/reader.ts";
 import type { Program } from "./driver.ts";
 import { send } from "./startWithBackend.ts";
 import { startWithBooks } from "./startWithBooks.ts";
@@ -45,4 +45,44 @@ test("a note made offline stays on its words in larger text, and reaches the acc
   await program.page.locator('[data-instance="reader-menu-btn"]').click();
   await program.click("notes-btn");
   await expect.poll(() => program.page.getByTestId("notes-list-item").count()).toBe(1);
+});
+
+test("a corrected paragraph is read, found and quoted with its new words, until the old ones are taken back", async () => {
+  const { program, addLocalBook } = await startWithBooks();
+  const old = "Sie bat um Infor-\nmation und ging.";
+  const bookId = addLocalBook("Scan", `${story("Ida", 10)}\n\n${old}\n\n${story("Otto", 100)}`, {}, "de");
+  const isFound = async () => {
+    await program.page.keyboard.press("Control+f");
+    await program.page.getByTestId("search-input").fill("Auskunft");
+    await program.page.getByTestId("search-result-item").waitFor();
+    await program.page.keyboard.press("Escape");
+  };
+  const correct = async () => {
+    await selectParagraph(program, "Sie bat um");
+    await program.click("fix-text-btn");
+  };
+  await openBook(program, bookId);
+  await pageCount(program);
+  await correct();
+  await program.page.getByTestId("paragraph-fix-textarea").fill("Sie bat um Auskunft und ging.");
+  await program.click("paragraph-fix-save");
+  await expect.poll(() => shownText(program)).toContain("um Auskunft und");
+  await isFound();
+
+  await program.restart();
+  await openBook(program, bookId);
+  await pageCount(program);
+  expect(await shownText(program)).toContain("um Auskunft und");
+  await isFound();
+  await selectParagraph(program, "Sie bat um");
+  await program.click("note-btn");
+  expect(await program.page.locator('[data-instance="note-epigraph"]').textContent()).toBe(
+    "“Sie bat um Auskunft und ging.”",
+  );
+  await program.click("note-cancel-btn");
+
+  await correct();
+  await program.click("quick-fix-undo");
+  await program.click("paragraph-fix-save");
+  await expect.poll(() => shownText(program)).toContain("Infor-");
 });

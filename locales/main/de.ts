@@ -682,6 +682,7 @@ const de: MainCatalog = {
     vocabMarkFailed: "Wort konnte nicht markiert werden",
     vocabUnmarkFailed: "Wortmarkierung konnte nicht entfernt werden",
     noteSaveFailed: "Notiz nicht gespeichert — dein Text steht noch im Feld. Bitte erneut versuchen.",
+    fixSaveFailed: "Absatz nicht gespeichert — dein Text steht noch im Feld. Bitte erneut versuchen.",
     reviewGradeFailed: "Diese Antwort wurde nicht gespeichert — die Karte kommt noch einmal.",
     accountDeleteFailed: "Dein Konto wurde nicht gelöscht. Nichts hat sich geändert — bitte erneut versuchen.",
     noteDeleteFailed: "Notiz konnte nicht gelöscht werden",

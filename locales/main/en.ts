@@ -677,6 +677,7 @@ const en = {
     vocabMarkFailed: "Failed to mark word",
     vocabUnmarkFailed: "Failed to unmark word",
     noteSaveFailed: "Note not saved — your text is still in the box. Try again.",
+    fixSaveFailed: "Paragraph not saved — your text is still in the box. Try again.",
     reviewGradeFailed: "That answer wasn't saved — the card will come back.",
     accountDeleteFailed: "Your account wasn't deleted. Nothing changed — try again.",
     noteDeleteFailed: "Failed to delete note",

@@ -681,6 +681,7 @@ const es: MainCatalog = {
     vocabMarkFailed: "No se pudo marcar la palabra",
     vocabUnmarkFailed: "No se pudo desmarcar la palabra",
     noteSaveFailed: "La nota no se guardó: tu texto sigue en el cuadro. Inténtalo de nuevo.",
+    fixSaveFailed: "El párrafo no se guardó: tu texto sigue en el cuadro. Inténtalo de nuevo.",
     reviewGradeFailed: "Esa respuesta no se guardó: la tarjeta volverá a salir.",
     accountDeleteFailed: "Tu cuenta no se eliminó. No ha cambiado nada: inténtalo de nuevo.",
     noteDeleteFailed: "No se pudo eliminar la nota",

@@ -681,6 +681,7 @@ const fr: MainCatalog = {
     vocabMarkFailed: "Échec du marquage du mot",
     vocabUnmarkFailed: "Échec du retrait du marquage",
     noteSaveFailed: "Note non enregistrée — votre texte est toujours dans le cadre. Réessayez.",
+    fixSaveFailed: "Paragraphe non enregistré — votre texte est toujours dans le cadre. Réessayez.",
     reviewGradeFailed: "Cette réponse n'a pas été enregistrée — la carte reviendra.",
     accountDeleteFailed: "Votre compte n'a pas été supprimé. Rien n'a changé — réessayez.",
     noteDeleteFailed: "Échec de la suppression de la note",

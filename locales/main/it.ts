@@ -686,6 +686,7 @@ const it: MainCatalog = {
     vocabMarkFailed: "Impossibile segnare la parola",
     vocabUnmarkFailed: "Impossibile togliere il segno alla parola",
     noteSaveFailed: "Nota non salvata — il testo è ancora nel riquadro. Riprova.",
+    fixSaveFailed: "Paragrafo non salvato — il testo è ancora nel riquadro. Riprova.",
     reviewGradeFailed: "Questa risposta non è stata salvata — la scheda tornerà.",
     accountDeleteFailed: "Il tuo account non è stato eliminato. Non è cambiato nulla — riprova.",
     noteDeleteFailed: "Impossibile eliminare la nota",

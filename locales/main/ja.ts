@@ -676,6 +676,7 @@ const ja: MainCatalog = {
     vocabMarkFailed: "単語帳への追加に失敗しました",
     vocabUnmarkFailed: "単語帳からの削除に失敗しました",
     noteSaveFailed: "メモの保存に失敗しました — 入力した文章は残っています。もう一度お試しください。",
+    fixSaveFailed: "段落の保存に失敗しました — 入力した文章は残っています。もう一度お試しください。",
     reviewGradeFailed: "答えの保存に失敗しました — このカードはまた出てきます。",
     accountDeleteFailed: "アカウントの削除に失敗しました。何も消えていません — もう一度お試しください。",
     noteDeleteFailed: "メモの削除に失敗しました",

@@ -673,6 +673,7 @@ const ko: MainCatalog = {
     vocabMarkFailed: "단어장에 추가하지 못했습니다",
     vocabUnmarkFailed: "단어장에서 빼지 못했습니다",
     noteSaveFailed: "메모를 저장하지 못했습니다 — 쓴 내용은 그대로 남아 있습니다. 다시 시도해 주세요.",
+    fixSaveFailed: "문단을 저장하지 못했습니다 — 쓴 내용은 그대로 남아 있습니다. 다시 시도해 주세요.",
     reviewGradeFailed: "답을 저장하지 못했습니다 — 이 카드는 다시 나옵니다.",
     accountDeleteFailed: "계정을 삭제하지 못했습니다. 바뀐 것은 없습니다 — 다시 시도해 주세요.",
     noteDeleteFailed: "메모를 삭제하지 못했습니다",

@@ -678,6 +678,7 @@ const nl: MainCatalog = {
     vocabMarkFailed: "Woord markeren mislukt",
     vocabUnmarkFailed: "Markering verwijderen mislukt",
     noteSaveFailed: "Notitie niet opgeslagen — je tekst staat nog in het vak. Probeer het opnieuw.",
+    fixSaveFailed: "Alinea niet opgeslagen — je tekst staat nog in het vak. Probeer het opnieuw.",
     reviewGradeFailed: "Dit antwoord is niet opgeslagen — de kaart komt nog terug.",
     accountDeleteFailed: "Je account is niet verwijderd. Er is niets veranderd — probeer het opnieuw.",
     noteDeleteFailed: "Notitie verwijderen mislukt",

@@ -680,6 +680,7 @@ const pt: MainCatalog = {
     vocabMarkFailed: "Falha ao marcar a palavra",
     vocabUnmarkFailed: "Falha ao desmarcar a palavra",
     noteSaveFailed: "A nota não foi salva — seu texto continua no quadro. Tente de novo.",
+    fixSaveFailed: "O parágrafo não foi salvo — seu texto continua no quadro. Tente de novo.",
     reviewGradeFailed: "Essa resposta não foi salva — o cartão vai aparecer de novo.",
     accountDeleteFailed: "Sua conta não foi excluída. Nada mudou — tente de novo.",
     noteDeleteFailed: "Falha ao excluir a nota",

@@ -664,6 +664,7 @@ const zhHK: MainCatalog = {
     vocabMarkFailed: "未能加入生詞本",
     vocabUnmarkFailed: "未能從生詞本移除",
     noteSaveFailed: "筆記未能儲存 —— 你寫的字還在框裡,請再試一次。",
+    fixSaveFailed: "段落未能儲存 —— 你寫的字還在框裡,請再試一次。",
     reviewGradeFailed: "這次評分未能儲存 —— 這張卡會再出現。",
     accountDeleteFailed: "帳號未能刪除。甚麼都沒有變 —— 請再試一次。",
     noteDeleteFailed: "筆記刪除失敗",

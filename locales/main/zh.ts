@@ -662,6 +662,7 @@ const zh: MainCatalog = {
     vocabMarkFailed: "加入生词本失败",
     vocabUnmarkFailed: "移出生词本失败",
     noteSaveFailed: "笔记没存上 —— 写的字还在框里,再存一次。",
+    fixSaveFailed: "段落没存上 —— 写的字还在框里,再存一次。",
     reviewGradeFailed: "这次评分没存上 —— 这张卡还会再来。",
     accountDeleteFailed: "账号没有删掉。什么都没变 —— 再试一次。",
     noteDeleteFailed: "笔记删除失败",

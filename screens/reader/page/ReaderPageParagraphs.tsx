@@ -1,12 +1,14 @@
 import { type MouseEvent, useState } from "react";
 import { isFullFeatureBook } from "#core/base/language/bookLanguages.ts";
 import type { Note } from "#core/data/backend/records.ts";
+import { useActiveFixParagraph } from "#core/reader/fix/useParagraphFixStore.ts";
 import { useBookPrefsStore } from "#core/reader/preferences/useBookPrefsStore.ts";
 import { isSettledStatus, useReadingPrefsStore } from "#core/reader/preferences/useReadingPrefsStore.ts";
 import { useReaderStore } from "#core/reader/useReaderStore.ts";
 import { dismissLookup, openWordCard } from "#core/study/lookup/wordCard.ts";
 import { PaginationProgress, ReaderSkeleton } from "#design/reader/ReaderStates.tsx";
 import { useReaderDialogs } from "../dialogs/useReaderDialogs.ts";
+import { ParagraphFixCard } from "../fix/ParagraphFixCard.tsx";
 import { useNoteHighlights } from "../notes/useNoteHighlights.ts";
 import { ReaderParagraphs } from "../page-text/ReaderParagraphs.tsx";
 import { LayoutFailed } from "./LayoutFailed.tsx";
@@ -39,6 +41,8 @@ function PageText() {
       noteHighlights={useNoteHighlights(page)}
       onWordClick={isInteractive ? lookUpTappedWord : undefined}
       onNoteClick={isInteractive ? openTappedNote : undefined}
+      fixParagraphIdx={useActiveFixParagraph()}
+      fixCard={<ParagraphFixCard />}
     />
   );
 }

@@ -2,6 +2,7 @@ import { PosLegend } from "../analysis/PosLegend.tsx";
 import { ReaderAnalysisPanel } from "../analysis/ReaderAnalysisPanel.tsx";
 import { ChatPassage } from "../chat/ChatPassage.ts";
 import { TocStaging } from "../contents/TocStaging.tsx";
+import { FixedNotice } from "../fix/FixedNotice.tsx";
 import { BookNotes } from "../notes/BookNotes.ts";
 import type { ReaderPart } from "../ReaderParts.tsx";
 import { SelectionBar } from "../selection/SelectionBar.tsx";
@@ -20,4 +21,5 @@ export const PAGE_OVERLAYS: readonly ReaderPart[] = [
   { Part: SelectionBar, only: "full-feature" },
   { Part: WordPopoverHost, only: "full-feature" },
   { Part: ChatPassage },
+  { Part: FixedNotice },
 ];

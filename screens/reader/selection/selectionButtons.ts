@@ -1,5 +1,6 @@
 import type { ComponentType } from "react";
 import { PlayFromHereButton } from "../audio/PlayFromHereButton.tsx";
+import { FixTextButton } from "../fix/FixTextButton.tsx";
 import { NoteButton } from "../notes/NoteButton.tsx";
 import { AnalyzeButton, ColorButton } from "./StudyButtons.tsx";
 import type { PendingPassage } from "./useTextSelection.ts";
@@ -14,4 +15,5 @@ export const SELECTION_BUTTONS: readonly ComponentType<SelectionButtonProps>[] =
   ColorButton,
   NoteButton,
   PlayFromHereButton,
+  FixTextButton,
 ];

@@ -1,3 +1,4 @@
+import { useParagraphFixStore } from "#core/reader/fix/useParagraphFixStore.ts";
 import { useReaderStore } from "#core/reader/useReaderStore.ts";
 import { dismissAnalysis } from "#core/study/analysis/analyzeSelection.ts";
 import { dismissLookup } from "#core/study/lookup/wordCard.ts";
@@ -8,13 +9,14 @@ import type { Shortcut } from "./useReaderShortcuts.ts";
 
 /** Lines with the same key all run: one Escape closes everything that has a line here. */
 export const READER_SHORTCUTS: readonly Shortcut[] = [
-  { key: "ArrowRight", run: turnToNextPage },
-  { key: "PageDown", run: turnToNextPage },
-  { key: "ArrowLeft", run: turnToPrevPage },
-  { key: "PageUp", run: turnToPrevPage },
+  { key: "ArrowRight", needs: "turnPage", run: turnToNextPage },
+  { key: "PageDown", needs: "turnPage", run: turnToNextPage },
+  { key: "ArrowLeft", needs: "turnPage", run: turnToPrevPage },
+  { key: "PageUp", needs: "turnPage", run: turnToPrevPage },
   { key: "Escape", run: dismissLookup },
   { key: "Escape", run: dismissAnalysis },
   { key: "Escape", run: () => useReaderStore.getState().clearPOSHighlight() },
   { key: "Escape", run: () => useReaderDialogs.getState().close("note") },
+  { key: "Escape", run: () => useParagraphFixStore.getState().close() },
   { key: "Mod+f", run: openSearch },
 ];

@@ -1,9 +1,11 @@
 import { useEffect } from "react";
-import { interactionAllows } from "#core/reader/useInteractionModeStore.ts";
+import { type InteractionCap, interactionAllows } from "#core/reader/useInteractionModeStore.ts";
 
 export interface Shortcut {
   /** The key's name, with "Mod+" before it when Ctrl or Cmd is held: "Mod+f". */
   key: string;
+  /** What the page has to allow for it. */
+  needs?: InteractionCap;
   run: () => void;
 }
 
@@ -24,7 +26,8 @@ export function useReaderShortcuts(shortcuts: readonly Shortcut[]): void {
 }
 
 function shortcutsOf(event: KeyboardEvent, shortcuts: readonly Shortcut[]): Shortcut[] {
-  const named = (name: string) => shortcuts.filter(({ key }) => key === name);
+  const named = (name: string) =>
+    shortcuts.filter(({ key, needs }) => key === name && (!needs || interactionAllows(needs)));
   const withMod = event.metaKey || event.ctrlKey ? named(`Mod+${event.key.toLowerCase()}`) : [];
   if (withMod.length > 0 || event.altKey || isEditableTarget(event.target)) return withMod;
   return named(event.key);

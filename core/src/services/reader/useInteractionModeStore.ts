@@ -1,6 +1,7 @@
 import { create } from "zustand";
 import { clientLogger } from "#core/base/logging/clientLogger.ts";
 import { onPersonLeaves } from "#core/session/onPersonLeaves.ts";
+import { activeFixParagraph, useActiveFixParagraph } from "./fix/useParagraphFixStore.ts";
 
 export type InteractionMode = "reading" | "ink";
 export type InteractionCap = "turnPage" | "tapText" | "selectText" | "shortcuts";
@@ -9,6 +10,14 @@ export type InteractionCap = "turnPage" | "tapText" | "selectText" | "shortcuts"
 const INTERACTION_CAPS: Record<InteractionMode, Record<InteractionCap, boolean>> = {
   reading: { turnPage: true, tapText: true, selectText: true, shortcuts: true },
   ink: { turnPage: false, tapText: false, selectText: false, shortcuts: false },
+};
+
+/** In either mode: the card in the place of a paragraph takes its text from the page, so nothing there is found any more. */
+const FIXING_CAPS: Record<InteractionCap, boolean> = {
+  turnPage: false,
+  tapText: false,
+  selectText: false,
+  shortcuts: true,
 };
 
 interface InteractionModeState {
@@ -31,12 +40,14 @@ export function useInteractionMode(): InteractionMode {
 }
 
 export function useInteractionCap(cap: InteractionCap): boolean {
-  return useInteractionModeStore((state) => INTERACTION_CAPS[state.mode][cap]);
+  const mode = useInteractionMode();
+  return (useActiveFixParagraph() === null ? INTERACTION_CAPS[mode] : FIXING_CAPS)[cap];
 }
 
 /** For event handlers. */
 export function interactionAllows(cap: InteractionCap): boolean {
-  return INTERACTION_CAPS[useInteractionModeStore.getState().mode][cap];
+  const { mode } = useInteractionModeStore.getState();
+  return (activeFixParagraph() === null ? INTERACTION_CAPS[mode] : FIXING_CAPS)[cap];
 }
 
 onPersonLeaves({ forget: () => setInteractionMode("reading", "person-left") });

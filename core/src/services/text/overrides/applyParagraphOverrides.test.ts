@@ -2,7 +2,7 @@ import { expect, test } from "vitest";
 import { enrichText } from "../sentences/enrichText.ts";
 import { displayToRawOffset, type EnrichedSentence, sentenceRawEnd } from "../sentences/sentences.ts";
 import { alignDisplayToSource } from "./alignText.ts";
-import { applyParagraphOverrides, paragraphText } from "./applyParagraphOverrides.ts";
+import { applyParagraphOverrides, paragraphText, placeParagraphOverrides } from "./applyParagraphOverrides.ts";
 import { applyCleanupRule, countRuleMatches, type QuickFixKind } from "./cleanupRules.ts";
 
 const rawContent = "Before.\n\nSome infor-\nmation 42\nis lost. He left.\n\nAfter.";
@@ -28,6 +28,18 @@ test.each([
     expect(sentence.displayStart).toBe(displayStart);
     displayStart += sentence.displayText.length;
   }
+});
+
+test("a correction follows its paragraph, and lands on no other", () => {
+  const correction = (paragraphIdx: number, originalText: string) => {
+    return { bookId: "b", paragraphIdx, originalText, text: "corrected" };
+  };
+  const placesOf = (...corrections: ReturnType<typeof correction>[]) =>
+    placeParagraphOverrides(sentences, corrections).map(({ paragraphIdx }) => paragraphIdx);
+  const [before, middle, after] = [0, 1, 2].map((paragraphIdx) => paragraphText(sentences, paragraphIdx)) as string[];
+  expect(placesOf(correction(0, before!), correction(2, after!))).toEqual([0, 2]);
+  expect(placesOf(correction(1, before!), correction(2, middle!), correction(3, after!))).toEqual([0, 1, 2]);
+  expect(placesOf(correction(0, "Gone."), correction(1, "Gone, too."), correction(-1, after!))).toEqual([-1, -2, 2]);
 });
 
 test("a word after a correction is still found at its raw offset", () => {

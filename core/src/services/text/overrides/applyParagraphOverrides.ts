@@ -5,19 +5,50 @@ import type { ParagraphOverride } from "./paragraphOverrides.ts";
 
 /** A paragraph as the page shows it, which is what gets corrected. */
 export function paragraphText(sentences: readonly EnrichedSentence[], paragraphIdx: number): string {
-  return sentences
-    .filter((sentence) => sentence.paragraphIdx === paragraphIdx)
-    .map((sentence) => sentence.displayText)
-    .join("");
+  return textOf(sentences.filter((sentence) => sentence.paragraphIdx === paragraphIdx));
+}
+
+function textOf(sentences: readonly EnrichedSentence[]): string {
+  return withPlainLineFeeds(sentences.map((sentence) => sentence.displayText).join(""));
+}
+
+/** The line feeds of a text box. */
+function withPlainLineFeeds(text: string): string {
+  return text.replace(/\r\n?/g, "\n");
+}
+
+/**
+ * Finds the paragraphs that were corrected, which may have other numbers by now: a new version of the program can cut a
+ * text otherwise. A correction whose paragraph isn't there waits below zero, in nobody's way.
+ */
+export function placeParagraphOverrides(
+  sentences: readonly EnrichedSentence[],
+  overrides: readonly ParagraphOverride[],
+): ParagraphOverride[] {
+  const paragraphs = Map.groupBy(sentences, ({ paragraphIdx }) => paragraphIdx);
+  const isAt = ({ originalText }: ParagraphOverride, paragraphIdx: number) =>
+    textOf(paragraphs.get(paragraphIdx) ?? []) === originalText;
+  const taken = new Set(overrides.filter((one) => isAt(one, one.paragraphIdx)).map(({ paragraphIdx }) => paragraphIdx));
+  let lost = 0;
+  return overrides.map((override) => {
+    const before = override.paragraphIdx;
+    if (isAt(override, before)) return override;
+    const [nearest] = [...paragraphs.keys()]
+      .filter((paragraphIdx) => !taken.has(paragraphIdx) && isAt(override, paragraphIdx))
+      .toSorted((one, other) => Math.abs(one - before) - Math.abs(other - before));
+    if (nearest !== undefined) taken.add(nearest);
+    else lost += 1;
+    return { ...override, paragraphIdx: nearest ?? -lost };
+  });
 }
 
 /**
  * Puts corrected paragraphs in place of the book's own. Their sentences lie over the same raw range, so that every
- * stored position stays valid. Corrections of paragraphs that no longer occur are ignored.
+ * stored position stays valid. Corrections of other paragraphs are ignored.
  */
 export function applyParagraphOverrides(
   sentences: readonly EnrichedSentence[],
-  overrides: readonly ParagraphOverride[],
+  overrides: readonly Pick<ParagraphOverride, "paragraphIdx" | "text">[],
 ): EnrichedSentence[] {
   const texts = new Map(overrides.map(({ paragraphIdx, text }) => [paragraphIdx, text]));
   const result: EnrichedSentence[] = [];

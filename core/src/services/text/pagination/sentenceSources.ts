@@ -1,6 +1,6 @@
 import type { ChapterSources } from "../chapters/tocResolution.ts";
-import { applyParagraphOverrides } from "../overrides/applyParagraphOverrides.ts";
-import type { ParagraphOverride } from "../overrides/paragraphOverrides.ts";
+import { applyParagraphOverrides, placeParagraphOverrides } from "../overrides/applyParagraphOverrides.ts";
+import { moveParagraphOverrides, type ParagraphOverride } from "../overrides/paragraphOverrides.ts";
 import { enrichSentences } from "../sentences/enrichSentences.ts";
 import type { EnrichedSentence, SentenceRecord } from "../sentences/sentences.ts";
 
@@ -24,7 +24,10 @@ export async function* newSentences({
   }
   const sentences: EnrichedSentence[] = [];
   for await (const portion of enrichSentences(options)) sentences.push(...portion);
-  yield applyParagraphOverrides(sentences, corrections);
+  const placed = placeParagraphOverrides(sentences, corrections);
+  if (placed.some((correction, at) => correction !== corrections[at]))
+    await moveParagraphOverrides(corrections, placed);
+  yield applyParagraphOverrides(sentences, placed);
 }
 
 export function* storedSentences(records: readonly SentenceRecord[], from = 0): Generator<SentenceRecord[]> {

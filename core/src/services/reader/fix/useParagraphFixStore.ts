@@ -1,0 +1,131 @@
+import { create } from "zustand";
+import { analytics } from "#core/base/analytics/analytics.ts";
+import { ParagraphFixSave } from "#core/base/analytics/analyticsEvents.ts";
+import { clientLogger } from "#core/base/logging/clientLogger.ts";
+import { onPersonLeaves } from "#core/session/onPersonLeaves.ts";
+import { paragraphText } from "#core/text/overrides/applyParagraphOverrides.ts";
+import {
+  deleteParagraphOverride,
+  readOriginalText,
+  upsertParagraphOverride,
+} from "#core/text/overrides/paragraphOverrides.ts";
+import type { ReaderState } from "../readerState.ts";
+import { showReaderToast } from "../showReaderToast.ts";
+import { useReaderStore } from "../useReaderStore.ts";
+
+/** The shortest time that a notice can be read in. */
+const FIX_TOAST_HOLD_MS = 2200;
+
+export interface ParagraphFix {
+  bookId: string;
+  paragraphIdx: number;
+  /** As it is being corrected. */
+  text: string;
+  /** Before the first correction. */
+  originalText: string;
+}
+
+interface ParagraphFixState {
+  fix: ParagraphFix | null;
+  isSaving: boolean;
+  /** After a save, while the book gets its new pages. */
+  isRebuilding: boolean;
+  open(bookId: string, paragraphIdx: number): Promise<void>;
+  setText(text: string): void;
+  /** Brings the original text back into the editor. */
+  revert(): void;
+  close(): void;
+  save(): Promise<void>;
+}
+
+/** The paragraph whose text is being corrected. */
+export const useParagraphFixStore = create<ParagraphFixState>((set, get) => ({
+  fix: null,
+  isSaving: false,
+  isRebuilding: false,
+  async open(bookId, paragraphIdx) {
+    const fix = await openParagraphFix(bookId, paragraphIdx);
+    if (!fix) return;
+    useReaderStore.getState().setSelectedWord(null);
+    set({ fix });
+  },
+  setText: (text) => set(({ fix }) => ({ fix: fix && { ...fix, text } })),
+  revert: () => set(({ fix }) => ({ fix: fix && { ...fix, text: fix.originalText } })),
+  close: () => set({ fix: null }),
+  async save() {
+    const { fix, isSaving } = get();
+    if (!fix || isSaving) return;
+    set({ isSaving: true });
+    const isSaved = await saveParagraphFix(fix);
+    set({ isSaving: false });
+    if (!isSaved) {
+      showReaderToast("toast.fixSaveFailed");
+      return;
+    }
+    set({ fix: null });
+    await rebuildPages(fix.bookId);
+  },
+}));
+
+async function openParagraphFix(bookId: string, paragraphIdx: number): Promise<ParagraphFix | null> {
+  const { sentenceReader, repaginating } = useReaderStore.getState();
+  // Between two layouts the sentences may still be those from before the last correction.
+  if (sentenceReader?.state() !== "ready" || repaginating) return null;
+  try {
+    const text = paragraphText(await sentenceReader.getAllSentences(), paragraphIdx);
+    if (!text) return null;
+    const originalText = (await readOriginalText(bookId, paragraphIdx)) ?? text;
+    const alreadyOverridden = originalText !== text;
+    const lengths = { textLen: text.length, originalLen: originalText.length };
+    clientLogger.info("[paragraphFix] open", { bookId, paragraphIdx, ...lengths, alreadyOverridden });
+    return { bookId, paragraphIdx, text, originalText };
+  } catch (error) {
+    clientLogger.report.error("[paragraphFix] open failed", error, { bookId, paragraphIdx });
+    return null;
+  }
+}
+
+async function saveParagraphFix({ bookId, paragraphIdx, text, originalText }: ParagraphFix): Promise<boolean> {
+  const reverted = text === originalText;
+  try {
+    if (reverted) await deleteParagraphOverride(bookId, paragraphIdx);
+    else await upsertParagraphOverride(bookId, paragraphIdx, text, originalText);
+  } catch (error) {
+    clientLogger.report.error("[paragraphFix] save failed", error, { bookId, paragraphIdx });
+    return false;
+  }
+  clientLogger.info("[paragraphFix] saved", { bookId, paragraphIdx, textLen: text.length, reverted });
+  analytics.track(ParagraphFixSave, { reverted });
+  return true;
+}
+
+let latestRebuild: Promise<unknown> | undefined;
+
+async function rebuildPages(bookId: string): Promise<void> {
+  const { book, requestRepagination } = useReaderStore.getState();
+  if (book?.id !== bookId) return;
+  const holding = new Promise((resolve) => setTimeout(resolve, FIX_TOAST_HOLD_MS));
+  const rebuild = Promise.all([requestRepagination?.(), holding]);
+  latestRebuild = rebuild;
+  useParagraphFixStore.setState({ isRebuilding: true });
+  await rebuild;
+  if (latestRebuild === rebuild) useParagraphFixStore.setState({ isRebuilding: false });
+}
+
+/** The paragraph of the page that is shown as a card, to be corrected. */
+export function activeFixParagraph(): number | null {
+  return paragraphOnPage(useParagraphFixStore.getState().fix, useReaderStore.getState());
+}
+
+export function useActiveFixParagraph(): number | null {
+  const fix = useParagraphFixStore((state) => state.fix);
+  return useReaderStore((state) => paragraphOnPage(fix, state));
+}
+
+function paragraphOnPage(fix: ParagraphFix | null, { book, currentPage }: ReaderState): number | null {
+  if (!fix || fix.bookId !== book?.id) return null;
+  const isOnPage = currentPage?.sentences.some(({ paragraphIdx }) => paragraphIdx === fix.paragraphIdx);
+  return isOnPage ? fix.paragraphIdx : null;
+}
+
+onPersonLeaves({ forget: () => useParagraphFixStore.getState().close() });

@@ -1,0 +1,43 @@
+import { useT } from "#core/base/locale/translate.ts";
+import { useParagraphFixStore } from "#core/reader/fix/useParagraphFixStore.ts";
+import { useReaderStore } from "#core/reader/useReaderStore.ts";
+import { applyCleanupRule, countKnownWords, countRuleMatches, QUICK_FIXES } from "#core/text/overrides/cleanupRules.ts";
+import { iconUrlFor } from "#design/foundations/icons.ts";
+import { ParagraphFixPanel } from "#design/reader/ParagraphFixEditor.tsx";
+
+/** Stands in the place of the paragraph that is being corrected. */
+export function ParagraphFixCard() {
+  const t = useT();
+  const text = useParagraphFixStore(({ fix }) => fix?.text ?? "");
+  const markedWords = useReaderStore((state) => state.markedWordsMap);
+  const { setText, revert, close, save } = useParagraphFixStore.getState();
+  const knownWords = countKnownWords(text, markedWords);
+  return (
+    <div ref={focusText} className="u-contents">
+      <ParagraphFixPanel
+        title={t("reader.fixTitle")}
+        diff={t("reader.fixChars", { count: text.length })}
+        text={text}
+        onTextChange={setText}
+        quickFixes={QUICK_FIXES.map(({ kind, labelKey }) => ({
+          label: t(labelKey),
+          count: countRuleMatches(text, kind),
+          quiet: kind === "undo",
+          go: () => (kind === "undo" ? revert() : setText(applyCleanupRule(text, kind))),
+          testId: `quick-fix-${kind}`,
+        }))}
+        footnote={knownWords > 0 ? t("reader.fixNote", { count: knownWords }) : undefined}
+        cancelLabel={t("common.cancel")}
+        saveLabel={t("reader.fixSave")}
+        closeIconUrl={iconUrlFor("x")}
+        onClose={close}
+        onEscape={close}
+        onSave={() => void save()}
+      />
+    </div>
+  );
+}
+
+function focusText(card: HTMLElement | null): void {
+  card?.querySelector("textarea")?.focus();
+}
