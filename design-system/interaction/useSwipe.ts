@@ -1,7 +1,8 @@
 import { useEffect } from "react";
 import { useLatest } from "./useLatest.ts";
 
-const OWN_GESTURES = "[data-interactive]:not([data-word]), button, a";
+/** A button that lies over the text leaves swipes to the page. */
+const OWN_GESTURES = "[data-interactive]:not([data-word]), button:not([data-swipes]), a";
 /** Near the screen's edges the system has gestures of its own: a swipe there has to be meant. */
 const EDGE_PX = 24;
 
@@ -10,6 +11,10 @@ export interface SwipeOptions {
   onSwipeRight?: () => void;
   /** Needed distance in px. */
   threshold?: number;
+}
+
+export function hasOwnGesture(target: EventTarget | null): boolean {
+  return target instanceof Element && target.closest(OWN_GESTURES) !== null;
 }
 
 function selectsText(): boolean {
@@ -27,9 +32,8 @@ export function useSwipe(
     let start: { x: number; y: number } | null = null;
 
     const handleStart = (event: TouchEvent) => {
-      const ownGesture = event.target instanceof Element && event.target.closest(OWN_GESTURES) !== null;
       const touch = event.touches[0];
-      start = ownGesture || touch === undefined ? null : { x: touch.clientX, y: touch.clientY };
+      start = hasOwnGesture(event.target) || touch === undefined ? null : { x: touch.clientX, y: touch.clientY };
     };
     const handleEnd = (event: TouchEvent) => {
       const from = start;

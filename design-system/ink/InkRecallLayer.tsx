@@ -1,0 +1,96 @@
+import { Icon } from "../foundations/Icon.tsx";
+import { flagAttr } from "../foundations/markup.ts";
+import type { InkMarkKind } from "./InkMarkView.tsx";
+import { type InkRect, inkRectVars, keepFromPage } from "./inkRect.ts";
+
+export interface InkRecall {
+  /** Covered. */
+  hidden: boolean;
+  /** What was written for it; empty for nothing. */
+  answer: string;
+  onReveal: () => void;
+  /** Shows what was written beside the word. */
+  onLook?: () => void;
+  /** Covers it or shows it. */
+  onEye?: () => void;
+  labels: { cover: string; look: string; show: string; hide: string };
+}
+
+interface InkRecallLayerProps {
+  mark: InkMarkKind;
+  rects: readonly InkRect[];
+  recall: InkRecall;
+}
+
+export function InkRecallLayer(props: InkRecallLayerProps) {
+  return (
+    <>
+      {props.recall.hidden ? <InkCoverButtons {...props} /> : <InkLookButtons {...props} />}
+      <InkRecallEye {...props} />
+    </>
+  );
+}
+
+function InkCoverButtons({ mark, rects, recall: { answer, labels, onReveal } }: InkRecallLayerProps) {
+  return rects.map((rect, line) => (
+    <button
+      key={rect.y}
+      type="button"
+      data-testid="ink-mark-cover"
+      className="ink-mark-cover ink-at corvane-ia"
+      data-mark={mark}
+      data-swipes=""
+      title={labels.cover}
+      style={inkRectVars(rect)}
+      onClick={(event) => {
+        keepFromPage(event);
+        onReveal();
+      }}
+    >
+      {line === 0 && answer !== "" && <span className="ink-mark-answer">{answer}</span>}
+    </button>
+  ));
+}
+
+function InkLookButtons({ rects, recall: { onLook, labels } }: InkRecallLayerProps) {
+  return (
+    onLook &&
+    rects.map((rect) => (
+      <button
+        key={rect.y}
+        type="button"
+        data-testid="ink-mark-look"
+        className="ink-mark-look ink-at corvane-ia"
+        data-swipes=""
+        title={labels.look}
+        style={inkRectVars(rect)}
+        onClick={(event) => {
+          keepFromPage(event);
+          onLook();
+        }}
+      />
+    ))
+  );
+}
+
+function InkRecallEye({ rects, recall: { hidden, onEye, labels } }: InkRecallLayerProps) {
+  const last = rects.at(-1);
+  if (!last || !onEye) return null;
+  return (
+    <span className="ink-mark-corner ink-at" style={inkRectVars(last)}>
+      <button
+        type="button"
+        data-testid="ink-mark-eye"
+        className="ink-mark-eye corvane-ia corvane-hit"
+        data-shut={flagAttr(hidden)}
+        title={hidden ? labels.show : labels.hide}
+        onClick={(event) => {
+          keepFromPage(event);
+          onEye();
+        }}
+      >
+        <Icon name={hidden ? "eye" : "eye-off"} size={12} />
+      </button>
+    </span>
+  );
+}

@@ -1,0 +1,21 @@
+import type { CSSProperties } from "react";
+import { cssVars } from "../foundations/markup.ts";
+
+/** A line box of the page's text, in px, counted from the ink layer's corner. */
+export interface InkRect {
+  x: number;
+  y: number;
+  w: number;
+  h: number;
+}
+
+/** The place of an element of the class `ink-at`. */
+export function inkRectVars({ x, y, w, h }: InkRect): CSSProperties {
+  return cssVars({ "--ink-x": `${x}px`, "--ink-y": `${y}px`, "--ink-w": `${w}px`, "--ink-h": `${h}px` });
+}
+
+/** For buttons that lie over the text: the page must not take their click for its own. */
+export function keepFromPage(event: { preventDefault: () => void; stopPropagation: () => void }): void {
+  event.preventDefault();
+  event.stopPropagation();
+}
