@@ -1,12 +1,15 @@
 import { useNavigate } from "react-router";
+import { isFullFeatureBook } from "#core/base/language/bookLanguages.ts";
 import { useT } from "#core/base/locale/translate.ts";
 import type { VocabularyBookSummary } from "#core/data/backend/records.ts";
 import type { ShelfBook } from "#core/data/books/HybridBooksRepository.ts";
 import { isLocalOnlyId } from "#core/data/outbox/ids.ts";
+import { useRecallBookCounts } from "#core/reader/recall/useRecallBookCounts.ts";
 import { usePaper } from "#design/foundations/PaperContext.ts";
 import { EmptyState } from "#design/pages/EmptyState.tsx";
 import { ShelfGrid } from "#design/shelf/BookShelf.tsx";
 import { BookshelfLoading } from "#design/shelf/BookshelfLoading.tsx";
+import { recallBookPath } from "../../reader/recall/recallBookPath.ts";
 import { VOCAB_PAGE_SIZE } from "../../vocabulary/useVocabularyBooks.ts";
 import { VocabBookCard } from "../../vocabulary/VocabBookCard.tsx";
 import { vocabularyBookPath } from "../../vocabulary/vocabularyPaths.ts";
@@ -16,6 +19,7 @@ import type { VocabTabState } from "./VocabTab.tsx";
 
 export function VocabTabBooks({ vocabulary: { books, total, loading } }: { vocabulary: VocabTabState }) {
   const t = useT();
+  const countCovers = useRecallBookCounts();
   const paper = usePaper();
   if (books.length === 0) {
     return loading ? (
@@ -33,7 +37,11 @@ export function VocabTabBooks({ vocabulary: { books, total, loading } }: { vocab
     <>
       <ShelfGrid>
         {books.map((book) => (
-          <VocabTabBookCard key={book.bookId ?? book.language} book={book} />
+          <VocabTabBookCard
+            key={book.bookId ?? book.language}
+            book={book}
+            covers={isFullFeatureBook(book) ? countCovers(book.bookId ?? "", book.due ?? 0) : 0}
+          />
         ))}
       </ShelfGrid>
       <UrlPager total={total} defaultPageSize={VOCAB_PAGE_SIZE} />
@@ -41,18 +49,28 @@ export function VocabTabBooks({ vocabulary: { books, total, loading } }: { vocab
   );
 }
 
-function VocabTabBookCard({ book }: { book: VocabularyBookSummary }) {
+/** `covers` is how much there is to recall. */
+function VocabTabBookCard({ book, covers }: { book: VocabularyBookSummary; covers: number }) {
   const t = useT();
   const navigate = useNavigate();
   const { bookId, due } = book;
   if (!bookId) return <VocabBookCard book={book} />;
   const to = vocabularyBookPath(bookId);
+  const recall = {
+    label: t("reader.recall.cardRecall"),
+    count: covers,
+    help: t("reader.recall.cardHelp"),
+    onClick: () => navigate(recallBookPath(bookId)),
+  };
   return (
     <BookCard
       book={asShelfBook(book, bookId)}
       mastery={{
         to,
-        acts: { vocab: { label: t("reader.recall.cardVocab"), count: due ?? 0, onClick: () => navigate(to) } },
+        acts: {
+          vocab: { label: t("reader.recall.cardVocab"), count: due ?? 0, onClick: () => navigate(to) },
+          recall: covers > 0 ? recall : null,
+        },
       }}
       onDelete={() => false}
       onRename={() => {}}

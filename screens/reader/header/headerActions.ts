@@ -1,5 +1,6 @@
 import { ListenToggle } from "../audio/ListenToggle.tsx";
 import { ReaderBookmarkButton } from "../bookmarks/ReaderBookmarkButton.tsx";
+import { InkPenButton } from "../ink/InkTools.tsx";
 import type { ReaderPart } from "../ReaderParts.tsx";
 import { ReaderSearchButton } from "../search/ReaderSearchButton.tsx";
 import { ReaderDisplayButton, ReaderFontSizeControl, ReaderThemeToggle } from "./DisplayControls.tsx";
@@ -12,6 +13,7 @@ export const TITLE_ACTIONS: readonly ReaderPart[] = [{ Part: ListenToggle }];
 /** At the end of the header, from left to right. */
 export const HEADER_ACTIONS: readonly ReaderPart[] = [
   { Part: ReaderFontSizeControl, only: "wide" },
+  { Part: InkPenButton, only: "wide" },
   { Part: ReaderThemeToggle, only: "wide" },
   { Part: ReaderSearchButton },
   { Part: ReaderBookmarkButton },

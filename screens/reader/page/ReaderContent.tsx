@@ -1,4 +1,6 @@
 import type { Ref } from "react";
+import { ReaderParts } from "../ReaderParts.tsx";
+import { COLUMN_OVERLAYS } from "./columnOverlays.ts";
 import { MeasuringPage } from "./MeasuringPage.tsx";
 import { PageAnnouncement } from "./PageAnnouncement.tsx";
 import { ReaderPageFrame } from "./ReaderPageFrame.tsx";
@@ -26,6 +28,7 @@ export function ReaderContent({ columnRef, pageRef }: ReaderContentProps) {
       <ReaderPageFrame rootRef={pageRef}>
         <ReaderPageParagraphs />
       </ReaderPageFrame>
+      <ReaderParts parts={COLUMN_OVERLAYS} />
       <MeasuringPage />
       <PageAnnouncement />
     </main>

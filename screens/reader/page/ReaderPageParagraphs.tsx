@@ -1,9 +1,7 @@
-import { type MouseEvent, useState } from "react";
+import type { MouseEvent } from "react";
 import { isFullFeatureBook } from "#core/base/language/bookLanguages.ts";
 import type { Note } from "#core/data/backend/records.ts";
 import { useActiveFixParagraph } from "#core/reader/fix/useParagraphFixStore.ts";
-import { useBookPrefsStore } from "#core/reader/preferences/useBookPrefsStore.ts";
-import { isSettledStatus, useReadingPrefsStore } from "#core/reader/preferences/useReadingPrefsStore.ts";
 import { useReaderStore } from "#core/reader/useReaderStore.ts";
 import { dismissLookup, openWordCard } from "#core/study/lookup/wordCard.ts";
 import { PaginationProgress, ReaderSkeleton } from "#design/reader/ReaderStates.tsx";
@@ -12,6 +10,8 @@ import { ParagraphFixCard } from "../fix/ParagraphFixCard.tsx";
 import { useNoteHighlights } from "../notes/useNoteHighlights.ts";
 import { ReaderParagraphs } from "../page-text/ReaderParagraphs.tsx";
 import { LayoutFailed } from "./LayoutFailed.tsx";
+import { useReaderContentReady } from "./useReaderContentReady.ts";
+import { useShownPage } from "./useShownPage.ts";
 
 /** The text of the page, or what there is to say while there is none. */
 export function ReaderPageParagraphs() {
@@ -19,13 +19,6 @@ export function ReaderPageParagraphs() {
   const hasFailed = useReaderStore((state) => state.paginationState === "failed");
   if (isReady) return <PageText />;
   return hasFailed ? <LayoutFailed /> : <Compiling />;
-}
-
-function useReaderContentReady(): boolean {
-  const hasText = useReaderStore((state) => state.classifiedParagraphs.length > 0);
-  const hasPrefs = useReadingPrefsStore((state) => isSettledStatus(state.status));
-  const hasBookPrefs = useBookPrefsStore((state) => isSettledStatus(state.status));
-  return hasText && hasPrefs && hasBookPrefs;
 }
 
 function PageText() {
@@ -56,14 +49,6 @@ function lookUpTappedWord(word: string, event: MouseEvent, sentence: string, raw
 function openTappedNote(note: Note, { clientX: x, clientY: y }: MouseEvent): void {
   if (window.getSelection()?.isCollapsed === false) return;
   useReaderDialogs.getState().open("note", { text: note.highlightedText, position: { x, y }, existingNote: note });
-}
-
-/** The store has no current page while a new layout looks for the reader's place; the text of the old one stays. */
-function useShownPage() {
-  const currentPage = useReaderStore((state) => state.currentPage);
-  const [shownPage, setShownPage] = useState(currentPage);
-  if (currentPage && currentPage !== shownPage) setShownPage(currentPage);
-  return currentPage ?? shownPage;
 }
 
 function Compiling() {

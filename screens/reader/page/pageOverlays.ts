@@ -3,6 +3,7 @@ import { ReaderAnalysisPanel } from "../analysis/ReaderAnalysisPanel.tsx";
 import { ChatPassage } from "../chat/ChatPassage.ts";
 import { TocStaging } from "../contents/TocStaging.tsx";
 import { FixedNotice } from "../fix/FixedNotice.tsx";
+import { InkLayer } from "../ink/InkLayer.tsx";
 import { BookNotes } from "../notes/BookNotes.ts";
 import type { ReaderPart } from "../ReaderParts.tsx";
 import { SelectionBar } from "../selection/SelectionBar.tsx";
@@ -14,6 +15,7 @@ import { WordPopoverHost } from "../words/WordPopover.tsx";
 export const PAGE_OVERLAYS: readonly ReaderPart[] = [
   { Part: BookVocabulary },
   { Part: BookNotes },
+  { Part: InkLayer },
   { Part: MarginGlossary, only: "wide" },
   { Part: PosLegend, only: "full-feature" },
   { Part: ReaderAnalysisPanel, only: "full-feature" },

@@ -1,5 +1,6 @@
 import { useEffect } from "react";
 import { interactionAllows } from "#core/reader/useInteractionModeStore.ts";
+import { hasOwnGesture } from "#design/interaction/useSwipe.ts";
 import { currentPageTurnEffect } from "../displayPreferences.ts";
 import type { Point } from "./flipBook.ts";
 import { curlHost, PageCurl } from "./PageCurl.ts";
@@ -16,9 +17,10 @@ export function useTouchPageCurl(reader: HTMLElement | null): void {
     let touch: TouchTurn | undefined;
     const handleStart = (event: TouchEvent) => {
       const [finger, second] = event.touches;
-      const canTurn = finger && !second && currentPageTurnEffect() === "flip" && interactionAllows("turnPage");
+      const mayTurn = interactionAllows("turnPage") && !hasOwnGesture(event.target);
       touch?.end();
-      touch = canTurn ? new TouchTurn(pointOf(finger)) : undefined;
+      touch =
+        mayTurn && finger && !second && currentPageTurnEffect() === "flip" ? new TouchTurn(pointOf(finger)) : undefined;
     };
     const handleMove = ({ touches: [finger] }: TouchEvent) => finger && touch?.move(pointOf(finger));
     const handleEnd = () => {

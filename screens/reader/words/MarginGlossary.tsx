@@ -1,15 +1,18 @@
 import { useT } from "#core/base/locale/translate.ts";
 import { MarginVocabList } from "#design/words/MarginVocabList.tsx";
 import { usePageVocabulary } from "../page-text/usePageVocabulary.ts";
+import { useRecallCoveredWord } from "../recall/useRecallCoveredWord.ts";
 
 /** The meanings of the page's marked words, where there is room beside the text. */
 export function MarginGlossary() {
   const t = useT();
   const { entries } = usePageVocabulary();
-  const rows = entries.map(({ baseForm, word, meaning }, at) => ({
+  const isCovered = useRecallCoveredWord();
+  const rows = entries.map((entry, at) => ({
     n: String(at + 1),
-    word: baseForm || word,
-    gloss: meaning,
+    word: entry.baseForm || entry.word,
+    gloss: entry.meaning,
+    covered: isCovered(entry),
   }));
   return (
     rows.length > 0 && (

@@ -15,6 +15,7 @@ import { usePopoverPlacement } from "#design/interaction/usePopoverPlacement.ts"
 import { ConjugationTable } from "#design/words/ConjugationTable.tsx";
 import { WordCard, WordCardSkeleton } from "#design/words/WordCard.tsx";
 import { useAnchoredPlacement } from "../page/useAnchoredPlacement.ts";
+import { RecallDiffLine } from "../recall/RecallDiffLine.tsx";
 import { WordCardBody } from "./WordCardBody.tsx";
 import { WordCardFooter } from "./WordCardFooter.tsx";
 
@@ -35,6 +36,7 @@ function PlacedCard({ word, position }: { word: string; position: LookupPosition
         <WordPopover word={word} position={position} result={result} />
       ) : (
         <Layer>
+          <RecallDiffLine word={word} />
           <WordCard>
             <WordCardSkeleton />
           </WordCard>
@@ -90,6 +92,7 @@ function WordPopover({ word, position, result }: WordPopoverProps) {
         data-marked={entry ? "" : undefined}
         data-two={conjugation && conjugation.tenses.length > 1 ? "" : undefined}
       >
+        <RecallDiffLine word={word} />
         <WordCardBody result={result} language={language} marked={entry !== undefined}>
           {conjugation && conjugation.rows.length > 0 && (
             <div data-testid="word-card-conjugation-body">

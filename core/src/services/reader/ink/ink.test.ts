@@ -1,0 +1,52 @@
+import { expect, test } from "vitest";
+import type { InkMark } from "#core/data/backend/records.ts";
+import type { Page } from "#core/text/pages/pages.ts";
+import { nudgeRangeByAtoms, rangeEndAtPoint } from "./inkRange.ts";
+import { inkWashesOfMark } from "./inkWashes.ts";
+import { decodeStroke, encodeStroke, strokeSetOf } from "./strokes.ts";
+
+test("a stored stroke comes back without drifting", () => {
+  const origin = { x: 12.5, y: 40, unit: 35.6 };
+  const points = Array.from({ length: 500 }, (_, at) => ({ x: at * 1.003, y: 40 + Math.sin(at) * 7 }));
+  const back = decodeStroke(encodeStroke(points, origin), origin);
+  const errors = back.map(({ x, y }, at) => Math.max(Math.abs(x - points[at]!.x), Math.abs(y - points[at]!.y)));
+  expect(Math.max(...errors)).toBeLessThanOrEqual(0.005 * origin.unit + 1e-9);
+});
+
+/** "One two, three" over two lines. */
+const atoms = [
+  { l: 0, r: 30, t: 0, b: 20, s: 0, e: 3 },
+  { l: 35, r: 65, t: 0, b: 20, s: 4, e: 7 },
+  { l: 65, r: 68, t: 0, b: 20, s: 7, e: 8 },
+  { l: 0, r: 50, t: 30, b: 50, s: 9, e: 14 },
+];
+
+test("the ends of a range move by words and signs, and never meet", () => {
+  const two = { start: 4, end: 7 };
+  expect(nudgeRangeByAtoms(atoms, two, "end", 1)).toEqual({ start: 4, end: 8 });
+  expect(nudgeRangeByAtoms(atoms, two, "start", -1)).toEqual({ start: 0, end: 7 });
+  expect(nudgeRangeByAtoms(atoms, two, "end", -1)).toBe(two);
+  expect(rangeEndAtPoint(atoms, two, "end", { x: 300, y: 10 })).toEqual({ start: 4, end: 8 });
+  expect(rangeEndAtPoint(atoms, two, "end", { x: 10, y: 900 })).toEqual({ start: 4, end: 14 });
+  expect(rangeEndAtPoint(atoms, two, "start", { x: 10, y: 40 })).toBe(two);
+});
+
+test("a highlight over the end of the page shows its first part there, and joins its lines", () => {
+  const stroke = [
+    { x: 0, y: 0 },
+    { x: 5, y: 0.2 },
+    { x: 10, y: 0 },
+  ];
+  const mark = { kind: "highlight", stroke: strokeSetOf([stroke], { x: 0, y: 0, unit: 1 }) } as InkMark;
+  const page = { rawStart: 0, rawEnd: 60 } as Page;
+  const rects = [
+    { x: 100, y: 0, w: 200, h: 20 },
+    { x: 0, y: 30, w: 200, h: 20 },
+  ];
+  const washes = inkWashesOfMark(mark, rects, page, { rawStart: 20, rawEnd: 100 });
+  // Half of the stroke lies on the page: its second point is the end of the last line.
+  expect(washes).toEqual([
+    { d: "M105.3 9.3 L294.8 10.0", w: 15 },
+    { d: "M5.3 40.0 L194.8 41.3", w: 15 },
+  ]);
+});

@@ -1,0 +1,120 @@
+import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { installMemoryPlatform } from "#core/base/registry/testing/memoryPlatform.ts";
+import type { InkMark } from "#core/data/backend/records.ts";
+import { createLocalOnly } from "#core/data/books/createLocalOnly.ts";
+import { HybridInkRepository } from "#core/data/ink/HybridInkRepository.ts";
+import { adoptMirror } from "#core/data/mirror/adoptMirror.ts";
+import { setRepositories } from "#core/data/repositories.ts";
+import { installMemoryDatabase, type MemoryDatabase } from "#core/data/sqlite/testing/memoryBridge.ts";
+import { setInteractionMode } from "../useInteractionModeStore.ts";
+import { INK_BODY_MAX_BYTES } from "./inkOps.ts";
+import { useInkStore } from "./useInkStore.ts";
+
+const RED = "#c0392b";
+const BLUE = "#002fa7";
+const mark = (id: string): InkMark => ({
+  id,
+  bookId,
+  kind: "underline",
+  tool: "pen",
+  color: RED,
+  rawStart: 0,
+  rawEnd: 4,
+  rawStart2: null,
+  rawEnd2: null,
+  exact: "Wald",
+  stroke: { v: 1, strokes: [{ pts: [0, 0] }] },
+  pad: null,
+  createdAt: "",
+  updatedAt: "",
+});
+
+const store = () => useInkStore.getState();
+const shown = () => store().marks.map(({ id, color }) => `${id} ${color}`);
+const failing = async () => {
+  throw new Error("disk full");
+};
+
+const WOOD = {
+  title: "Wald",
+  author: null,
+  language: "de",
+  content: "Wald",
+  contentHash: "h",
+  toc: [],
+  isbn: null,
+  cover: null,
+};
+
+let bookId: string;
+let memory: MemoryDatabase;
+beforeEach(async () => {
+  for (const level of ["info", "warn", "error"] as const) vi.spyOn(console, level).mockReturnValue();
+  installMemoryPlatform();
+  memory = installMemoryDatabase();
+  await adoptMirror({ id: "ann", isGuest: false });
+  ({ bookId } = await createLocalOnly(WOOD, "ann"));
+  setRepositories({ ink: HybridInkRepository });
+  await store().load(bookId);
+});
+afterEach(() => memory.close());
+
+test("a mark that was drawn while the others were still being read stays", async () => {
+  await store().addMark(mark("old"));
+  const reading = Promise.withResolvers<void>();
+  const listByBook = async (bookId: string) => {
+    const answer = await HybridInkRepository.listByBook(bookId);
+    await reading.promise;
+    return answer;
+  };
+  setRepositories({ ink: { ...HybridInkRepository, listByBook } });
+  const loaded = store().load(bookId);
+  await store().addMark(mark("new"));
+  reading.resolve();
+  await loaded;
+  expect(shown()).toEqual([`old ${RED}`, `new ${RED}`]);
+});
+
+test("a change that can't be saved is taken back, unless there is a newer one", async () => {
+  await store().addMark(mark("a"));
+  setRepositories({ ink: { ...HybridInkRepository, put: failing, deleteById: failing } });
+  const change = store().recolor("a", BLUE);
+  expect(shown()).toEqual([`a ${BLUE}`]);
+  expect(await change).toBe(false);
+  expect(await store().addMark(mark("b"))).toBe(false);
+  expect(await store().removeMark("a")).toBe(false);
+  expect(shown()).toEqual([`a ${RED}`]);
+
+  const failed = store().recolor("a", BLUE);
+  setRepositories({ ink: HybridInkRepository });
+  expect(await store().setRange("a", { rawStart: 0, rawEnd: 9, exact: "Waldrand" })).toBe(true);
+  expect(await failed).toBe(false);
+  expect(store().marks).toMatchObject([{ color: BLUE, rawEnd: 9 }]);
+});
+
+test("a deleted mark can be had back under its own id until the pen is put away", async () => {
+  await store().addMark(mark("a"));
+  await store().removeMark("a");
+  expect(await store().undoDelete()).toBe(true);
+  expect(shown()).toEqual([`a ${RED}`]);
+  expect((await HybridInkRepository.listByBook(bookId)).marks).toHaveLength(1);
+
+  setInteractionMode("ink", "test");
+  await store().removeMark("a");
+  setInteractionMode("reading", "test");
+  expect(await store().undoDelete()).toBe(false);
+});
+
+test("a note may be as large as the backend takes it, and not a byte larger", async () => {
+  await store().addMark(mark("a"));
+  const { id: _, createdAt: _c, updatedAt: _u, ...body } = mark("a");
+  const empty = JSON.stringify({ ...body, pad: { v: 1, strokes: [{ pts: [1] }] } }).length;
+  const padOf = (bytes: number) => ({
+    v: 1 as const,
+    strokes: [{ pts: [1, ...Array(Math.floor(bytes / 2)).fill(1)] }],
+  });
+  const room = INK_BODY_MAX_BYTES - empty;
+  expect(await store().savePad("a", padOf(room))).toBe("ok");
+  expect(await store().savePad("a", padOf(room + 2))).toBe("tooLarge");
+  expect(store().marks[0]?.pad).toEqual(padOf(room));
+});

@@ -1,0 +1,123 @@
+import { create } from "zustand";
+import { clientLogger } from "#core/base/logging/clientLogger.ts";
+import type { InkMark, StrokeSet } from "#core/data/backend/records.ts";
+import { onPersonLeaves } from "#core/session/onPersonLeaves.ts";
+import type { Rect } from "#core/text/pages/pageGeometry.ts";
+import { useInteractionModeStore } from "../useInteractionModeStore.ts";
+import { deleteInkMark, fetchInkMarks, type InkSaveError, putInkMark } from "./inkOps.ts";
+import type { InkPoint } from "./strokes.ts";
+
+export type SaveResult = "ok" | InkSaveError;
+
+interface InkState {
+  /** The book whose marks are here; null when they could not be read. */
+  bookId: string | null;
+  marks: readonly InkMark[];
+  /** The mark that is being edited, and the point of the window at which it was tapped. */
+  selectedId: string | null;
+  tappedAt: InkPoint | null;
+  /** The last deleted mark, as long as it can be had back. */
+  deleted: InkMark | null;
+  /** The mark whose handwritten note is open, and the window box that the note stands beside. */
+  padId: string | null;
+  padAnchor: Rect | null;
+}
+
+interface InkActions {
+  load(bookId: string): Promise<void>;
+  addMark(mark: InkMark): Promise<boolean>;
+  /** Closes the pad at once. */
+  savePad(id: string, pad: StrokeSet | null): Promise<SaveResult>;
+  setRange(id: string, range: Pick<InkMark, "rawStart" | "rawEnd" | "exact">): Promise<boolean>;
+  recolor(id: string, color: string): Promise<boolean>;
+  removeMark(id: string): Promise<boolean>;
+  undoDelete(): Promise<boolean>;
+  select(id: string | null, at?: InkPoint | null): void;
+  openPad(id: string, anchor: Rect): void;
+  closePad(): void;
+}
+
+const nothingSelected = { selectedId: null, tappedAt: null, deleted: null };
+const noPad = { padId: null, padAnchor: null };
+const noInk: InkState = { bookId: null, marks: [], ...nothingSelected, ...noPad };
+
+/** The ink of the open book. Every change shows at once and is taken back when it can't be saved. */
+export const useInkStore = create<InkState & InkActions>((set, get) => {
+  /** Leaves a mark alone that has been changed again since: what is newer has a save of its own. */
+  const settle = (sent: InkMark, settled: InkMark | null) =>
+    set(({ marks }) => ({ marks: marks.flatMap((mark) => (mark !== sent ? mark : (settled ?? []))) }));
+
+  const save = async (mark: InkMark, previous: InkMark | null): Promise<SaveResult> => {
+    const answer = await putInkMark(mark);
+    settle(mark, "mark" in answer ? answer.mark : previous);
+    return "mark" in answer ? "ok" : answer.error;
+  };
+
+  const append = async (mark: InkMark): Promise<boolean> => {
+    set(({ marks }) => ({ marks: [...marks, mark] }));
+    return (await save(mark, null)) === "ok";
+  };
+
+  const patch = async (id: string, fields: Partial<InkMark>): Promise<SaveResult> => {
+    const previous = get().marks.find((mark) => mark.id === id);
+    if (!previous) return "failed";
+    const next = { ...previous, ...fields };
+    settle(previous, next);
+    return save(next, previous);
+  };
+
+  return {
+    ...noInk,
+    async load(bookId) {
+      set({ ...noInk, bookId });
+      const loaded = await fetchInkMarks(bookId);
+      if (get().bookId !== bookId) return;
+      // Without its marks the book is asked for them again when it is opened the next time.
+      if (!loaded) return set({ bookId: null });
+      const { marks: drawnMeanwhile, deleted } = get();
+      const newer = new Set([...drawnMeanwhile, deleted].map((mark) => mark?.id));
+      set({ marks: [...loaded.filter(({ id }) => !newer.has(id)), ...drawnMeanwhile] });
+    },
+    addMark(mark) {
+      set({ selectedId: mark.id, tappedAt: null, deleted: null });
+      return append(mark);
+    },
+    savePad(id, pad) {
+      set(noPad);
+      return patch(id, { pad });
+    },
+    setRange: async (id, { rawStart, rawEnd, exact }) => (await patch(id, { rawStart, rawEnd, exact })) === "ok",
+    recolor: async (id, color) => (await patch(id, { color })) === "ok",
+    async removeMark(id) {
+      const { marks, selectedId, padId } = get();
+      const mark = marks.find((candidate) => candidate.id === id);
+      if (!mark) return false;
+      settle(mark, null);
+      set({ deleted: mark, ...(selectedId === id && { selectedId: null }), ...(padId === id && noPad) });
+      if (await deleteInkMark(id)) return true;
+      set(({ marks, deleted }) => ({
+        marks: marks.some((candidate) => candidate.id === id) ? marks : [...marks, mark],
+        deleted: deleted === mark ? null : deleted,
+      }));
+      return false;
+    },
+    async undoDelete() {
+      const { deleted } = get();
+      if (!deleted) return false;
+      set({ deleted: null });
+      return append(deleted);
+    },
+    select(id, at = null) {
+      clientLogger.info("[ink] select", { id, at });
+      set({ selectedId: id, tappedAt: at, deleted: null });
+    },
+    openPad: (padId, padAnchor) => set({ padId, padAnchor, selectedId: null, deleted: null }),
+    closePad: () => set(noPad),
+  };
+});
+
+useInteractionModeStore.subscribe(({ mode }, before) => {
+  if (mode !== "ink" && before.mode === "ink") useInkStore.setState(nothingSelected);
+});
+
+onPersonLeaves({ forget: () => useInkStore.setState(noInk) });

@@ -1,0 +1,95 @@
+import { expect, test } from "vitest";
+import { drawAlong, drawAround, shownMarks, takeUpPen } from "./app/ink.ts";
+import { enlargeText, openBook, pageNumber, waitForText } from "./app/reader.ts";
+import type { Program } from "./driver.ts";
+import { startWithBooks } from "./startWithBooks.ts";
+import { story } from "./story.ts";
+
+const TEXT = `Kapitel 1
+
+Der alte Fischer ging früh zum Wasser und sah lange hinaus. Niemand wusste, warum er jeden Morgen kam.
+
+Am Abend saß er am Feuer und flickte die Netze, bis der Wind sich legte.`;
+
+const MARKS = { underline: "früh zum", circle: "Morgen", highlight: "Feuer und flickte" };
+
+const storedIds = (program: Program) =>
+  program.database().prepare("SELECT id FROM hybrid_ink WHERE deleted = 0 ORDER BY id").pluck().all();
+
+async function drawMarks(program: Program): Promise<void> {
+  await takeUpPen(program);
+  await drawAlong(program, "früh", "zum", "under");
+  await drawAround(program, "Morgen");
+  await takeUpPen(program, "highlighter");
+  await drawAlong(program, "Feuer", "flickte", "through");
+  await program.click("ink-bar-done");
+  await expect.poll(() => shownMarks(program)).toEqual(MARKS);
+}
+
+test("marks stay on their words, whatever becomes of the page, and come back after a deletion", async () => {
+  const { program, addLocalBook, backend } = await startWithBooks();
+  const { page } = program;
+  const bookId = addLocalBook("Fischer", TEXT, {}, "de");
+  await openBook(program, bookId);
+  await drawMarks(program);
+  await expect.poll(() => storedIds(program)).toHaveLength(3);
+  const ids = storedIds(program);
+
+  await page.setViewportSize({ width: 800, height: 600 });
+  await expect.poll(() => shownMarks(program)).toEqual(MARKS);
+  await enlargeText(program, 3);
+  await page.waitForTimeout(1000);
+  await expect.poll(() => shownMarks(program)).toEqual(MARKS);
+
+  await page.getByTestId("ink-mark-hit").first().click();
+  await program.click("ink-delete");
+  await expect.poll(() => storedIds(program)).toHaveLength(2);
+  await program.click("ink-undo");
+  await expect.poll(() => storedIds(program)).toEqual(ids);
+
+  await program.restart();
+  await openBook(program, bookId);
+  await expect.poll(() => shownMarks(program)).toEqual(MARKS);
+
+  await program.goTo(`/read/${bookId}?recall=1`);
+  await program.page.getByTestId("recall-bar").waitFor();
+  const covered = await program.page
+    .getByTestId("ink-mark-cover")
+    .evaluateAll((all) => all.map((cover) => cover.dataset.mark));
+  expect(new Set(covered)).toEqual(new Set(["circle", "highlight"]));
+  await program.page.locator('[data-testid="ink-mark-cover"][data-mark="circle"]').click();
+  await program.page.keyboard.type("MORGEN");
+  await program.page.keyboard.press("Enter");
+  await program.click("recall-toast-check");
+  await expect.poll(() => program.page.getByTestId("recall-bar").textContent()).toContain("1 of 1 exact");
+  await backend.close();
+});
+
+test("while the pen is up, pointers draw and nothing turns the page", async () => {
+  const { program, addLocalBook, backend } = await startWithBooks();
+  const { page } = program;
+  await openBook(program, addLocalBook("Story", story("Ida", 300)));
+  const cdp = await page.context().newCDPSession(page);
+  const swipe = async () => {
+    const at = (x: number) => [{ x, y: 300 }];
+    await cdp.send("Input.dispatchTouchEvent", { type: "touchStart", touchPoints: at(600) });
+    for (const x of [500, 400, 300])
+      await cdp.send("Input.dispatchTouchEvent", { type: "touchMove", touchPoints: at(x) });
+    await cdp.send("Input.dispatchTouchEvent", { type: "touchEnd", touchPoints: [] });
+  };
+  const marks = page.getByTestId("ink-mark");
+
+  await takeUpPen(program);
+  await swipe();
+  await expect.poll(() => marks.count()).toBe(1);
+  for (const key of ["ArrowRight", "PageDown", "Alt+ArrowRight"]) await page.keyboard.press(key);
+  await page.waitForTimeout(300);
+  expect(await pageNumber(program)).toBe(1);
+
+  await program.click("ink-bar-done");
+  await swipe();
+  await expect.poll(() => pageNumber(program)).toBe(2);
+  await waitForText(program);
+  expect(await marks.count()).toBe(0);
+  await backend.close();
+});

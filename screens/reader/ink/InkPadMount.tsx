@@ -1,0 +1,47 @@
+import { useT } from "#core/base/locale/translate.ts";
+import type { InkMark } from "#core/data/backend/records.ts";
+import { markQuoteText } from "#core/reader/ink/inkRange.ts";
+import { decodeStroke, INK_PAD_ORIGIN, strokeSetOf } from "#core/reader/ink/strokes.ts";
+import { tellIfUnsaved } from "#core/reader/ink/tellIfUnsaved.ts";
+import { useInkStore } from "#core/reader/ink/useInkStore.ts";
+import { useReadingPrefsStore } from "#core/reader/preferences/useReadingPrefsStore.ts";
+import { useReaderStore } from "#core/reader/useReaderStore.ts";
+import type { Rect } from "#core/text/pages/pageGeometry.ts";
+import { useCompact } from "#design/foundations/sizeClass.ts";
+import { InkPad } from "#design/ink/InkPad.tsx";
+import { useAnchoredPlacement } from "../page/useAnchoredPlacement.ts";
+import { centerOf } from "./inkLayerGeometry.ts";
+import { useSheetStrokes } from "./useSheetStrokes.ts";
+
+/** The handwritten note of a mark, while it is open. */
+export function InkPadMount() {
+  const mark = useInkStore(({ marks, padId }) => (padId ? marks.find(({ id }) => id === padId) : undefined));
+  const anchor = useInkStore((state) => state.padAnchor);
+  return mark && anchor && <PlacedPad key={mark.id} mark={mark} anchor={anchor} />;
+}
+
+function PlacedPad({ mark, anchor }: { mark: InkMark; anchor: Rect }) {
+  const t = useT();
+  const { ref, style } = useAnchoredPlacement("inkPad", centerOf(anchor));
+  const page = useReaderStore((state) => state.currentPage);
+  const pen = useReadingPrefsStore((state) => state.prefs.ink.pen);
+  const { written, clear, ...sheet } = useSheetStrokes(
+    () => mark.pad?.strokes.map((stroke) => decodeStroke(stroke, INK_PAD_ORIGIN)) ?? [],
+  );
+  const { savePad, closePad } = useInkStore.getState();
+  const save = () => savePad(mark.id, written.length > 0 ? strokeSetOf(written, INK_PAD_ORIGIN) : null);
+  return (
+    <div ref={ref} className="el-ink-pad-mount" style={style}>
+      <InkPad
+        quote={markQuoteText(mark, page)}
+        ink={pen}
+        compact={useCompact()}
+        labels={{ clear: t("reader.ink.clear"), cancel: t("common.cancel"), done: t("reader.ink.done") }}
+        onClear={clear}
+        onCancel={closePad}
+        onDone={() => void tellIfUnsaved(save())}
+        {...sheet}
+      />
+    </div>
+  );
+}

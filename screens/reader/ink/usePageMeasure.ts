@@ -1,0 +1,44 @@
+import { type RefObject, useEffect, useLayoutEffect, useState } from "react";
+import { flushSync } from "react-dom";
+import type { InkGeometry } from "#core/reader/ink/inkMarkFromStroke.ts";
+import { useLatest } from "#design/interaction/useLatest.ts";
+import { useReaderContentReady } from "../page/useReaderContentReady.ts";
+import { inkLayerGeometry } from "./inkLayerGeometry.ts";
+
+/**
+ * Measures something on the text of the page: before the screen is painted, and again whenever the lines have moved. The
+ * layer slides and curls with the page, so a turn itself moves nothing on it. `measure` must change when it measures
+ * something else; null costs nothing, while any other makes the browser lay the page out at once.
+ */
+export function usePageMeasure<T>(
+  layerRef: RefObject<HTMLElement | null>,
+  measure: ((geometry: InkGeometry) => T) | null,
+  nothing: T,
+): T {
+  const isReady = useReaderContentReady();
+  const [measured, setMeasured] = useState(nothing);
+  const update = () => {
+    const geometry = measure && isReady ? inkLayerGeometry(layerRef.current) : null;
+    setMeasured(measure && geometry ? () => measure(geometry) : () => nothing);
+  };
+  const latest = useLatest(update);
+  // biome-ignore lint/correctness/useExhaustiveDependencies: `update` is made anew each time and follows from these
+  useLayoutEffect(update, [measure, isReady]);
+
+  const isMeasuring = measure !== null && isReady;
+  useEffect(() => {
+    const layer = layerRef.current;
+    const root = inkLayerGeometry(layer)?.root;
+    if (!isMeasuring || !layer || !root) return;
+    // In the frame that moves the lines.
+    const measureAgain = () => flushSync(() => latest.current());
+    const observer = new ResizeObserver(measureAgain);
+    for (const element of [layer, root]) observer.observe(element);
+    document.fonts?.addEventListener("loadingdone", measureAgain);
+    return () => {
+      observer.disconnect();
+      document.fonts?.removeEventListener("loadingdone", measureAgain);
+    };
+  }, [isMeasuring, layerRef, latest]);
+  return measured;
+}

@@ -1,0 +1,52 @@
+import { useState } from "react";
+import { useT } from "#core/base/locale/translate.ts";
+import { clientLogger } from "#core/base/logging/clientLogger.ts";
+import { recallContext } from "#core/reader/recall/recallItems.ts";
+import { type RecallItem, recallAnswers, useRecallStore } from "#core/reader/recall/useRecallStore.ts";
+import { useCompact } from "#design/foundations/sizeClass.ts";
+import { RecallAnswer, type RecallAnswerMode } from "#design/ink/RecallAnswer.tsx";
+import { centerOf } from "../ink/inkLayerGeometry.ts";
+import { useAnchoredPlacement } from "../page/useAnchoredPlacement.ts";
+import { useIsRecalling } from "./useRecallSession.ts";
+
+/** Where the answer for a covered text is written. */
+export function RecallAnswerMount() {
+  const isOn = useIsRecalling();
+  const item = useRecallStore((state) => state.answering);
+  return isOn && item && <PlacedAnswer key={item.id} item={item} />;
+}
+
+function PlacedAnswer({ item }: { item: RecallItem }) {
+  const t = useT();
+  const { ref, style } = useAnchoredPlacement("recallAnswer", centerOf(item.anchor));
+  const [mode, setMode] = useState<RecallAnswerMode>("type");
+  const [draft, setDraft] = useState(() => recallAnswers(useRecallStore.getState())[item.id]?.mine ?? "");
+  const { checkOne, closeAnswer } = useRecallStore.getState();
+  const save = () => {
+    clientLogger.info("[recall] check one", { id: item.id, mode });
+    checkOne(draft);
+  };
+  return (
+    <div ref={ref} className="el-recall-mount" style={style}>
+      <RecallAnswer
+        {...recallContext(item.sentence, item.text)}
+        mode={mode}
+        onMode={setMode}
+        draft={draft}
+        onDraft={setDraft}
+        compact={useCompact()}
+        labels={{
+          type: t("reader.recall.type"),
+          write: t("reader.recall.write"),
+          placeholder: t("reader.recall.placeholder"),
+          readsAs: t("reader.recall.readsAs"),
+          clear: t("reader.recall.clearSheet"),
+          cancel: t("common.cancel"),
+          save: t("reader.recall.check"),
+        }}
+        onCancel={closeAnswer}
+        onSave={save}
+      />
+    </div>
+  );
+}

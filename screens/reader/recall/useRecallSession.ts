@@ -1,0 +1,23 @@
+import { useEffect } from "react";
+import { useSearchParams } from "react-router";
+import { isFullFeatureBook } from "#core/base/language/bookLanguages.ts";
+import { useRecallStore } from "#core/reader/recall/useRecallStore.ts";
+import { useReaderStore } from "#core/reader/useReaderStore.ts";
+import { RECALL_QUERY } from "./recallBookPath.ts";
+
+/** Follows the address, in books for which there is somewhere to write the answers. */
+export function useRecallSession(): void {
+  const [query] = useSearchParams();
+  const isAsked = query.get(RECALL_QUERY) === "1";
+  const bookId = useReaderStore(({ book }) => (isFullFeatureBook(book) ? book?.id : undefined));
+  useEffect(() => {
+    const { begin, end } = useRecallStore.getState();
+    if (isAsked && bookId) begin(bookId);
+    else end();
+  }, [isAsked, bookId]);
+}
+
+export function useIsRecalling(): boolean {
+  const bookId = useReaderStore((state) => state.book?.id);
+  return useRecallStore((state) => state.bookId !== null && state.bookId === bookId);
+}
