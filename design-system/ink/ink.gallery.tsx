@@ -11,14 +11,14 @@ import { RecallField } from "./RecallField.tsx";
 
 const nothing = () => {};
 
-const RECT = { x: 40, y: 60, w: 220, h: 26 };
+const RECT = { x: 20, y: 60, w: 300, h: 26 };
 const LABELS = { select: "Edit this mark", handwritten: "Handwritten note" };
 const SHEET = { strokes: ["M20 20 L60 44 L100 12"], live: null, sheetEvents: {} };
 
 /** On a page of its own, with a line of text under it. */
 function Mark(props: Partial<InkMarkViewProps>) {
   return (
-    <div style={{ position: "relative", width: 460, height: 110 }}>
+    <div style={{ position: "relative", width: 340, height: 110 }}>
       <p style={{ position: "absolute", left: RECT.x, top: RECT.y }}>{SAMPLES.de}</p>
       <div className="ink-layer" data-paper={usePaper()}>
         <InkMarkView mark="underline" ink="#c0392b" rects={[RECT]} labels={LABELS} onSelect={nothing} {...props} />
@@ -82,7 +82,7 @@ export default function Ink() {
       </Specimen>
       <Specimen name="InkMarkView" flow="column">
         <Mark mark="circle" noted />
-        <Mark mark="highlight" washes={[{ d: "M47 73 L253 74", w: 20 }]} />
+        <Mark mark="highlight" washes={[{ d: "M27 73 L313 74", w: 20 }]} />
         <Mark
           selection={{
             ends: { start: true, end: true },
