@@ -4,7 +4,7 @@ import { beforeAll, beforeEach, expect, test } from "vitest";
 import { loadMessages } from "#core/base/locale/messages.ts";
 import { createLogger, setLogger } from "#core/base/logging/clientLogger.ts";
 import { setFontLookup } from "#core/base/registry/fontLookup.ts";
-import { pagePlatform, setPlatform } from "#core/base/registry/platform.ts";
+import { installSecureDisk } from "#core/base/registry/testing/secureDisk.ts";
 import type { HybridPreferencesRepository } from "#core/data/preferences/HybridPreferencesRepository.ts";
 import { setRepositories } from "#core/data/repositories.ts";
 import { ReadingPreferences } from "#core/reader/preferences/readingPreferences.ts";
@@ -15,8 +15,7 @@ import { desktopFontLookup } from "#src/adapters/desktopFontLookup.ts";
 import { ManageKeysPanel } from "./account/ManageKeysPanel.tsx";
 import { DesktopReadingSettings } from "./reading/DesktopReadingSettings.tsx";
 
-const secrets = new Map<string, string>();
-let isDiskFull = false;
+let disk: ReturnType<typeof installSecureDisk>;
 
 beforeAll(async () => {
   setLogger(
@@ -26,21 +25,12 @@ beforeAll(async () => {
     ),
   );
   setFontLookup(desktopFontLookup);
-  setPlatform({
-    ...pagePlatform,
-    secureStorage: {
-      get: async (key) => secrets.get(key) ?? null,
-      async set(key, value) {
-        if (isDiskFull) throw new Error("disk full");
-        secrets.set(key, value);
-      },
-    },
-  });
+  disk = installSecureDisk();
   await loadMessages("en");
 });
 
 beforeEach(() => {
-  isDiskFull = false;
+  disk.isFull = false;
 });
 
 const settle = () => act(() => new Promise((resolve) => setTimeout(resolve, 20)));
@@ -51,12 +41,12 @@ test("a key is gone when it is said to be: not while it is still on the disk", a
   await settle();
   click(byTestId("manage-key-remove"));
 
-  isDiskFull = true;
+  disk.isFull = true;
   click(byTestId("manage-key-remove-confirm"));
   await settle();
   expect(byTestId("manage-key-openai").textContent).toContain("Remove key");
 
-  isDiskFull = false;
+  disk.isFull = false;
   click(byTestId("manage-key-remove-confirm"));
   await settle();
   expect(byTestId("manage-key-openai").textContent).toBe("OpenAI · gpt-4oSet up");

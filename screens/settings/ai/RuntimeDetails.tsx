@@ -109,7 +109,7 @@ function ModelCapability({ endpoint, model }: { endpoint: string; model: string 
 function VerifyResult({ result: { ok, sourceText, translation } }: { result: LocalVerifyResult }) {
   const t = useDesktopT();
   return (
-    <div className="ai-verify" data-testid="local-llm-test-result" data-ok={ok} role="status">
+    <div ref={showWhole} className="ai-verify" data-testid="local-llm-test-result" data-ok={ok} role="status">
       {!ok && <p className="ai-verify-failed">{t("local.testFailed")}</p>}
       <p>
         <span className="u-field-label">{t("local.sourceText")}</span> {sourceText}
@@ -119,6 +119,11 @@ function VerifyResult({ result: { ok, sourceText, translation } }: { result: Loc
       </p>
     </div>
   );
+}
+
+/** What was asked for by a button at the top of the card appears at its end. */
+function showWhole(element: HTMLElement | null): void {
+  element?.scrollIntoView({ block: "nearest" });
 }
 
 function sizeText(bytes: number): string {

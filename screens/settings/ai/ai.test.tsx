@@ -4,7 +4,7 @@ import { MemoryRouter } from "react-router";
 import { beforeAll, beforeEach, expect, test } from "vitest";
 import { loadMessages } from "#core/base/locale/messages.ts";
 import { createLogger, setLogger } from "#core/base/logging/clientLogger.ts";
-import { pagePlatform, setPlatform } from "#core/base/registry/platform.ts";
+import { installSecureDisk } from "#core/base/registry/testing/secureDisk.ts";
 import { useReaderStore } from "#core/reader/useReaderStore.ts";
 import { getTranslationConfig, saveTranslationConfig } from "#core/study/llm/config/translationConfig.ts";
 import { DEFAULT_TRANSLATION_CONFIG, type TranslationConfig } from "#core/study/llm/types.ts";
@@ -15,8 +15,7 @@ import { TranslationSettings } from "./TranslationSettings.tsx";
 const ADDRESS = "http://127.0.0.1:11434/v1/chat/completions";
 const local: TranslationConfig = { provider: "local", apiKeys: {}, model: "qwen", customEndpoint: ADDRESS };
 
-let stored = "";
-let isDiskFull = false;
+let disk: ReturnType<typeof installSecureDisk>;
 
 beforeAll(async () => {
   setLogger(
@@ -25,21 +24,12 @@ beforeAll(async () => {
       () => {},
     ),
   );
-  setPlatform({
-    ...pagePlatform,
-    secureStorage: {
-      get: async () => stored,
-      async set(_key, value) {
-        if (isDiskFull) throw new Error("disk full");
-        stored = value;
-      },
-    },
-  });
+  disk = installSecureDisk();
   await loadMessages("en");
 });
 
 beforeEach(async () => {
-  isDiskFull = false;
+  disk.isFull = false;
   await saveTranslationConfig(DEFAULT_TRANSLATION_CONFIG);
 });
 
@@ -60,14 +50,14 @@ test("a panel says that it has saved once it has, and what went wrong until then
   type(byTestId<HTMLInputElement>("api-key-input"), "sk-1");
   expect((await getTranslationConfig()).provider).toBe("none");
 
-  isDiskFull = true;
+  disk.isFull = true;
   const save = byTestId("llm-save-btn");
   click(save);
   await settle();
   expect(save.textContent).toBe("Save");
   expect(useReaderStore.getState().toastMessage).toContain("try again");
 
-  isDiskFull = false;
+  disk.isFull = false;
   click(save);
   await settle();
   expect(save.textContent).toContain("Saved");
@@ -86,9 +76,9 @@ test("the page shows a provider as connected only while its key is on the disk",
     await settle();
     return byTestId("cloud-row-groq").textContent;
   };
-  isDiskFull = true;
+  disk.isFull = true;
   expect(await connect()).not.toContain("••••");
-  isDiskFull = false;
+  disk.isFull = false;
   expect(await connect()).toContain("••••2345");
   expect((await getTranslationConfig()).apiKeys).toEqual({ groq: "gsk-12345" });
 });

@@ -1,0 +1,81 @@
+// @vitest-environment happy-dom
+import { act } from "react";
+import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { loadMessages } from "#core/base/locale/messages.ts";
+import { installSecureDisk } from "#core/base/registry/testing/secureDisk.ts";
+import { getTranslationConfig, saveTranslationConfig } from "#core/study/llm/config/translationConfig.ts";
+import type { TranslationConfig } from "#core/study/llm/types.ts";
+import { byTestId, click, render, type } from "#design/testing/render.ts";
+import { OnboardingCard } from "./OnboardingCard.tsx";
+
+const before: TranslationConfig = { provider: "openai", apiKeys: { openai: "o" }, model: "gpt-4o" };
+const runtimes = [
+  { baseUrl: "http://127.0.0.1:11434", runtime: "Ollama", state: "running", models: [{ id: "qwen", chat: true }] },
+  { baseUrl: "http://127.0.0.1:8080", runtime: "llama.cpp", state: "notfound", models: [] },
+];
+
+let disk: ReturnType<typeof installSecureDisk>;
+const onDone = vi.fn();
+
+beforeEach(async () => {
+  onDone.mockClear();
+  vi.spyOn(console, "error").mockReturnValue();
+  vi.stubGlobal("corvane", { localLlm: { discover: async () => runtimes } });
+  disk = installSecureDisk();
+  await loadMessages("en");
+  await saveTranslationConfig(before);
+  render(<OnboardingCard onDone={onDone} />);
+  await settle();
+  await next();
+});
+afterEach(() => void vi.unstubAllGlobals());
+
+const settle = () => act(() => new Promise((resolve) => setTimeout(resolve, 20)));
+const pick = (provider: string) => click(document.querySelector<HTMLElement>(`[data-provider="${provider}"]`)!);
+const next = async () => {
+  click(byTestId("wizard-next"));
+  await settle();
+};
+
+test("a model of this computer is chosen, and the keys stay", async () => {
+  pick("local-llamacpp");
+  pick("local-ollama");
+  await next();
+  expect(document.body.textContent).toContain("Point Corvane at Ollama");
+  expect(await getTranslationConfig()).toEqual(before);
+  await next();
+  expect(await getTranslationConfig()).toEqual({
+    provider: "local",
+    apiKeys: { openai: "o" },
+    model: "qwen",
+    customEndpoint: "http://127.0.0.1:11434/v1/chat/completions",
+  });
+  await next();
+  expect(onDone).toHaveBeenCalledOnce();
+});
+
+test("a provider gets its key, and the setup ends only once that is saved", async () => {
+  pick("local-ollama");
+  pick("groq");
+  await next();
+  type(byTestId<HTMLInputElement>("onboarding-key-input"), "gsk-1");
+  disk.isFull = true;
+  await next();
+  expect(byTestId("wizard-header").textContent).toBe("Step 3 of 3");
+  disk.isFull = false;
+  await next();
+  expect(byTestId("wizard-header").textContent).toBe("Done");
+  expect(await getTranslationConfig()).toEqual({
+    provider: "groq",
+    apiKeys: { openai: "o", groq: "gsk-1" },
+    model: "llama-3.3-70b-versatile",
+  });
+});
+
+test("whoever skips keeps what was there", async () => {
+  pick("groq");
+  click(byTestId("wizard-skip"));
+  await settle();
+  expect(onDone).toHaveBeenCalledOnce();
+  expect(await getTranslationConfig()).toEqual(before);
+});
