@@ -1,57 +1,45 @@
 import { type ReactNode, useEffect, useRef, useState } from "react";
 
-/** How many items appear together. The first ones fill any window. */
-const BLOCK_SIZE = 40;
-/** How far outside what can be seen, in px, items are drawn. */
-const MARGIN = "800px";
+/** So many items are in the document at a time: more than any window shows. */
+const DRAWN = 80;
+/** How many of them stand above what can be seen. */
+const ABOVE = 24;
+/** They change by so many at once, not with each scrolled line. */
+const STEP = 16;
 
 export interface LongListProps<Item> {
   items: readonly Item[];
-  /** The usual height of an item in px, for those that were not drawn yet. */
+  /** The usual height of an item in px. */
   itemHeight: number;
   /** Gives a `li` with a key. */
   renderItem: (item: Item) => ReactNode;
 }
 
-/** A list of any length: only what is near the visible part of it is in the document. */
+/** A list of any length: only what is near its visible part is in the document. */
 export function LongList<Item>({ items, itemHeight, renderItem }: LongListProps<Item>) {
-  const starts = Array.from({ length: Math.ceil(items.length / BLOCK_SIZE) }, (_, block) => block * BLOCK_SIZE);
-  return starts.map((start) => {
-    const size = Math.min(BLOCK_SIZE, items.length - start);
-    return (
-      <Block key={start} isFirst={start === 0} height={size * itemHeight}>
-        {() => items.slice(start, start + size).map(renderItem)}
-      </Block>
-    );
-  });
-}
-
-interface BlockProps {
-  isFirst: boolean;
-  height: number;
-  children: () => ReactNode;
-}
-
-function Block({ isFirst, height, children }: BlockProps) {
   const list = useRef<HTMLUListElement>(null);
-  const [isNear, setNear] = useState(isFirst);
-  /** As high as it was when it was last drawn. */
-  const [drawnHeight, setDrawnHeight] = useState<number>();
+  const [wanted, setFirst] = useState(0);
+  // The list may have become shorter.
+  const first = Math.min(wanted, Math.max(0, items.length - DRAWN));
+  const rest = Math.max(0, items.length - first - DRAWN);
+
   useEffect(() => {
-    const observer = new IntersectionObserver(
-      ([entry]) => {
-        if (!entry) return;
-        if (!entry.isIntersecting) setDrawnHeight((known) => entry.boundingClientRect.height || known);
-        setNear(entry.isIntersecting);
-      },
-      { rootMargin: MARGIN, scrollMargin: MARGIN },
-    );
-    if (list.current) observer.observe(list.current);
-    return () => observer.disconnect();
-  }, []);
+    const follow = () => {
+      const scrolled = -(list.current?.getBoundingClientRect().top ?? 0);
+      const firstVisible = Math.floor(scrolled / itemHeight);
+      setFirst(Math.max(0, Math.floor((firstVisible - ABOVE) / STEP) * STEP));
+    };
+    // Whichever element around the list scrolls.
+    window.addEventListener("scroll", follow, { capture: true, passive: true });
+    return () => window.removeEventListener("scroll", follow, { capture: true });
+  }, [itemHeight]);
+
   return (
-    <ul ref={list} style={isNear ? undefined : { height: drawnHeight ?? height }}>
-      {isNear && children()}
+    <ul ref={list}>
+      {/* Space of their own: the browser keeps what is seen in its place when these change. */}
+      <li aria-hidden="true" style={{ height: first * itemHeight }} />
+      {items.slice(first, first + DRAWN).map(renderItem)}
+      <li aria-hidden="true" style={{ height: rest * itemHeight }} />
     </ul>
   );
 }

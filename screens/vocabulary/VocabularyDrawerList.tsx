@@ -15,7 +15,9 @@ export interface VocabularySource {
   gone?: boolean;
 }
 
-interface VocabularyDrawerListProps<Entry extends VocabularyEntry> {
+type ShownWord = Pick<VocabularyEntry, "id" | "word" | "baseForm" | "meaning">;
+
+interface VocabularyDrawerListProps<Entry extends ShownWord> {
   loading: boolean;
   entries: readonly Entry[];
   /** Where a word comes from. */
@@ -24,7 +26,7 @@ interface VocabularyDrawerListProps<Entry extends VocabularyEntry> {
   onDelete: (entryId: string) => void;
 }
 
-export function VocabularyDrawerList<Entry extends VocabularyEntry>({
+export function VocabularyDrawerList<Entry extends ShownWord>({
   loading,
   entries,
   source,
@@ -60,7 +62,7 @@ export function VocabularyDrawerList<Entry extends VocabularyEntry>({
 }
 
 interface VocabularyItemProps {
-  entry: VocabularyEntry;
+  entry: ShownWord;
   source: VocabularySource | null;
   armed: boolean;
   onOpen: () => void;

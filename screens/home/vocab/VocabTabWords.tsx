@@ -11,14 +11,18 @@ export function VocabTabWords({ vocabulary: { search, lang, time } }: { vocabula
   const t = useT();
   const navigate = useNavigate();
   const { entries, loading, remove } = useVocabWordsStore();
-  useEffect(() => void useVocabWordsStore.getState().load(), []);
+  useEffect(() => {
+    const store = useVocabWordsStore.getState();
+    // The press that switched to the words loads them already.
+    if (!store.loading) void store.load();
+  }, []);
   const shown = useMemo(
     () => filterVocabulary(entries, { q: search.committed, lang: lang.value, time: time.value }),
     [entries, search.committed, lang.value, time.value],
   );
   return (
     <VocabularyDrawerList
-      loading={loading && entries.length === 0}
+      loading={loading && shown.length === 0}
       entries={shown}
       source={({ bookTitle }) => (bookTitle ? { label: bookTitle } : { label: t("vocab.bookDeleted"), gone: true })}
       onOpen={({ bookId }) => bookId && navigate(vocabularyBookPath(bookId))}

@@ -3,7 +3,6 @@ import type { QueryParams } from "../backend/query.ts";
 import type {
   VocabularyCreateBody,
   VocabularyEntry,
-  VocabularyEntryWithBook,
   VocabularyMigrateBody,
   VocabularySummary,
 } from "../backend/records.ts";
@@ -17,8 +16,16 @@ import { isLocalOnlyId } from "../outbox/ids.ts";
 import { askBesideDeletes } from "../outbox/pendingWrites.ts";
 import { currentRowId, removeUnsentRow } from "../outbox/temporaryRows.ts";
 import { loadSqliteHost } from "../sqlite/loadSqliteHost.ts";
+import { newestFirst } from "./filterVocabulary.ts";
 import { mergeVocabularyPage, readBookVocabulary, type VocabularyPage } from "./mergeVocabularyPage.ts";
-import { joinSummaries, readMirroredVocabulary, summarizeVocabulary } from "./mirroredVocabulary.ts";
+import {
+  joinSummaries,
+  type ListedWord,
+  localOnlyPart,
+  type MirroredVocabulary,
+  readMirroredVocabulary,
+  summarizeVocabulary,
+} from "./mirroredVocabulary.ts";
 import {
   findVocabularyRow,
   localVocabularyEntry,
@@ -26,6 +33,9 @@ import {
   type VocabularyRow,
   vocabularyEntryFromRow,
 } from "./vocabularyRows.ts";
+
+/** More than a window shows. */
+const NEWEST_WORDS = 100;
 
 /** The reader's words: the backend's with a mirror on this computer, and those of local-only books. */
 export const HybridVocabularyRepository = {
@@ -39,17 +49,23 @@ export const HybridVocabularyRepository = {
     });
   },
 
-  listAll: (): Promise<{ entries: VocabularyEntryWithBook[] }> =>
-    answerInTime(askForAllEntries(), async () => {
-      const entries = await readMirroredVocabulary();
-      return entries.length > 0 ? { entries } : undefined;
-    }),
+  /** `onNewest` gets the newest words that this computer knows, while the others are still on their way. */
+  async listAll(onNewest?: (entries: ListedWord[]) => void): Promise<{ entries: ListedWord[] }> {
+    if (onNewest) onNewest((await readMirroredVocabulary(NEWEST_WORDS)).words);
+    const mirrored = readMirroredVocabulary();
+    return answerInTime(askForAllWords(mirrored), async () => {
+      const { words } = await mirrored;
+      return words.length > 0 ? { entries: words } : undefined;
+    });
+  },
 
-  summary: (params?: QueryParams): Promise<VocabularySummary> =>
-    answerInTime(askForSummary(params), async () => {
-      const entries = await readMirroredVocabulary();
-      return entries.length > 0 ? summarizeVocabulary(entries, params) : undefined;
-    }),
+  summary(params?: QueryParams): Promise<VocabularySummary> {
+    const mirrored = readMirroredVocabulary();
+    return answerInTime(askForSummary(mirrored, params), async () => {
+      const vocabulary = await mirrored;
+      return vocabulary.words.length > 0 ? summarizeVocabulary(vocabulary, params) : undefined;
+    });
+  },
 
   /** `first` comes from the backend only: true for the reader's first word. */
   create(body: VocabularyCreateBody): Promise<{ entry: VocabularyEntry; first?: boolean }> {
@@ -97,17 +113,15 @@ export const HybridVocabularyRepository = {
   },
 };
 
-async function askForAllEntries(): Promise<{ entries: VocabularyEntryWithBook[] }> {
+async function askForAllWords(mirrored: Promise<MirroredVocabulary>): Promise<{ entries: ListedWord[] }> {
   const { answer, deleted } = await askBesideDeletes("vocabulary", "entryId", VocabularyApi.listAll);
-  const here = await readMirroredVocabulary("this computer");
-  const newestFirst = (a: VocabularyEntryWithBook, b: VocabularyEntryWithBook) =>
-    b.createdAt < a.createdAt ? -1 : Number(b.createdAt > a.createdAt);
-  return { entries: [...answer.entries.filter(({ id }) => !deleted.has(id)), ...here].sort(newestFirst) };
+  const { words } = localOnlyPart(await mirrored);
+  return { entries: [...answer.entries.filter(({ id }) => !deleted.has(id)), ...words].sort(newestFirst) };
 }
 
-async function askForSummary(params?: QueryParams): Promise<VocabularySummary> {
-  const here = await readMirroredVocabulary("this computer");
-  if (here.length === 0) return VocabularyApi.summary(params);
+async function askForSummary(mirrored: Promise<MirroredVocabulary>, params?: QueryParams): Promise<VocabularySummary> {
+  const here = localOnlyPart(await mirrored);
+  if (here.words.length === 0) return VocabularyApi.summary(params);
   // Books of the account and of this computer stand in one list, so they can only be paged together.
   const filters = new URLSearchParams(params);
   filters.delete("page");

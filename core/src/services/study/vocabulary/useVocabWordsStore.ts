@@ -1,14 +1,14 @@
 import { create } from "zustand";
 import { clientLogger } from "#core/base/logging/clientLogger.ts";
-import type { VocabularyEntryWithBook } from "#core/data/backend/records.ts";
 import { getVocabularyRepository } from "#core/data/repositories.ts";
+import type { ListedWord } from "#core/data/vocabulary/mirroredVocabulary.ts";
 import { onPersonLeaves } from "#core/session/onPersonLeaves.ts";
 
 interface VocabWordsState {
   /** Whether the home screen lists the books with words, or the words themselves. */
   view: "books" | "words";
   /** All words of the reader. */
-  entries: VocabularyEntryWithBook[];
+  entries: ListedWord[];
   loading: boolean;
   /** Switching to the words also loads them. */
   setView(view: VocabWordsState["view"]): void;
@@ -31,7 +31,9 @@ export const useVocabWordsStore = create<VocabWordsState>((set, get) => ({
     const asking = person;
     set({ loading: true });
     try {
-      const { entries } = await getVocabularyRepository().listAll();
+      const { entries } = await getVocabularyRepository().listAll((newest) => {
+        if (asking === person && get().entries.length === 0) set({ entries: newest });
+      });
       if (asking === person) set({ entries });
     } catch (error) {
       clientLogger.report.error("[vocabWords] listAll failed", error);
