@@ -1,5 +1,5 @@
-import { preparePrebakeText, type ToPrebakeWorker } from "#core/speech/generation/prebakeText.ts";
+import { createPrebakeWorker, type ToPrebakeWorker } from "#core/speech/generation/prebakeText.ts";
 
-self.onmessage = ({ data }: MessageEvent<ToPrebakeWorker>) => {
-  preparePrebakeText(data, (answer) => self.postMessage(answer));
-};
+const answer = createPrebakeWorker();
+
+self.onmessage = ({ data }: MessageEvent<ToPrebakeWorker>) => self.postMessage(answer(data));

@@ -122,16 +122,18 @@ test.each<[string, Trouble, string]>([
 
 test("a bake tells its page of each chapter, and passes over paragraphs without anything to say", async () => {
   await haveVoice();
-  const [first, second] = chapters(2);
+  const [first, second, third] = chapters(3);
   const dots = { ...second!, text: "…", words: [], wordRawOffsets: [] };
-  const result = await ask("tts:prebake", "book", VOICE, "hash", [first!, dots]);
+  const stars = { ...third!, text: "* * *", words: [], wordRawOffsets: [] };
+  const result = await ask("tts:prebake", "book", VOICE, "hash", [first!, dots, stars]);
   const ready = page.events.filter(([channel]) => channel === "tts:chapterReady").map(([, payload]) => payload);
   const of = { bookId: "book", voiceId: VOICE, contentHash: "hash" };
   expect(ready).toMatchObject([
     { ...of, chapterId: "ch-0" },
     { ...of, chapterId: "ch-1", durationMs: 450 },
+    { ...of, chapterId: "ch-2", durationMs: 450 },
   ]);
-  expect(result.chapterCount).toBe(2);
+  expect(result.chapterCount).toBe(3);
   await ask("tts:renameBook", "book", "local_book");
   await ask("tts:renameBook", "book", "local_book");
   expect(await ask("tts:deleteAudiobook", "book", VOICE, "hash")).toBe(0);

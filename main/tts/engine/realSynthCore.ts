@@ -5,17 +5,13 @@ import { piperEngine } from "./piperEngine.ts";
 /** Speaks a text. Runs in the synthesis process. */
 export function realSynthCore(text: string, voiceDir: string, espeakDir: string): Speech {
   const engine = piperEngine(voiceDir, espeakDir);
-  try {
-    const { samples, sampleRate } = engine.generate({
-      text,
-      enableExternalBuffer: false,
-      // The form without it ends the process on a text like "…".
-      generationConfig: { sid: 0, speed: 1.0 },
-    });
-    return { pcm: floatToPcm16(samples), sampleRate };
-  } catch (error) {
-    // Books have paragraphs of dots and dashes alone. The engine finds nothing to say there and fails.
-    if (/[\p{L}\p{N}]/u.test(text)) throw error;
-    return { pcm: new Uint8Array(), sampleRate: engine.sampleRate };
-  }
+  // Books have paragraphs of dots, dashes and stars alone. The engine fails on some and reads others out: "asterisk".
+  if (!/[\p{L}\p{N}]/u.test(text)) return { pcm: new Uint8Array(), sampleRate: engine.sampleRate };
+  const { samples, sampleRate } = engine.generate({
+    text,
+    enableExternalBuffer: false,
+    // The form without it ends the process on a text like "…".
+    generationConfig: { sid: 0, speed: 1.0 },
+  });
+  return { pcm: floatToPcm16(samples), sampleRate };
 }

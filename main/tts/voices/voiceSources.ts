@@ -1,9 +1,6 @@
-/** A public model hub that holds both the voice collection and its conversions for our engine. */
-const VOICE_MIRROR_BASE = "https://huggingface.co";
-const CONVERTED_VOICES_ACCOUNT = "csukuangfj";
-
+/** The listing of all voices that can be installed. */
 export function catalogUrl(): string {
-  return process.env.CORVANE_TTS_CATALOG_URL || `${VOICE_MIRROR_BASE}/rhasspy/piper-voices/resolve/main/voices.json`;
+  return process.env.CORVANE_TTS_CATALOG_URL || `${mirrorBase()}/rhasspy/piper-voices/resolve/main/voices.json`;
 }
 
 /**
@@ -11,6 +8,14 @@ export function catalogUrl(): string {
  * voice has a converted one elsewhere.
  */
 export function voiceRepo(key: string): string {
-  const filesBase = process.env.CORVANE_TTS_VOICES_BASE || VOICE_MIRROR_BASE;
-  return `${filesBase}/${CONVERTED_VOICES_ACCOUNT}/vits-piper-${encodeURIComponent(key)}/resolve/main`;
+  const filesBase = process.env.CORVANE_TTS_VOICES_BASE || mirrorBase();
+  const account: string | undefined = import.meta.env.VITE_VOICE_ACCOUNT;
+  return `${filesBase}${account ? `/${account}` : ""}/vits-piper-${encodeURIComponent(key)}/resolve/main`;
+}
+
+/** A model hub that holds both the voice collection and its conversions for our engine. */
+function mirrorBase(): string {
+  const host: string | undefined = import.meta.env.VITE_VOICE_MIRROR_HOST;
+  if (!host) throw new Error("voices: this build has no voice mirror");
+  return `https://${host}`;
 }

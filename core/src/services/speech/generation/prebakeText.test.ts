@@ -1,16 +1,16 @@
 import { beforeEach, expect, test, vi } from "vitest";
+import type { PrebakeSentence } from "#bridge/CorvaneBridge.ts";
 import { splitSentences } from "#core/text/sentences/sanitizeSentence.ts";
 import { chapterIndexAtRawOffset } from "../cues/chapterStarts.ts";
 import { buildPrebakeChapters } from "./prebakeChapters.ts";
-import { type FromPrebakeWorker, preparePrebakeText, type ToPrebakeWorker } from "./prebakeText.ts";
+import { type BookText, createPrebakeWorker, type PrebakeOverview } from "./prebakeText.ts";
 
 beforeEach(() => void vi.spyOn(console, "info").mockReturnValue());
 
-function prepare(book: ToPrebakeWorker) {
-  const answers: FromPrebakeWorker[] = [];
-  preparePrebakeText(book, (answer) => answers.push(answer));
-  const portions = answers.flatMap((answer) => ("portion" in answer ? [answer.portion] : []));
-  const chapters = answers.flatMap((answer) => ("chapters" in answer ? answer.chapters : []));
+function prepare(book: BookText) {
+  const answer = createPrebakeWorker();
+  const { chapters, portions: count } = answer(book) as PrebakeOverview;
+  const portions = Array.from({ length: count }, (_, index) => answer(index) as PrebakeSentence[]);
   return { portions, sentences: portions.flat(), chapters };
 }
 
@@ -66,6 +66,6 @@ test("chapters begin where their first sentence does, indents included", () => {
 
 test("a long book comes in portions of whole chapters", () => {
   const { portions, sentences } = prepare({ rawText: "Es regnet. ".repeat(1000), toc: [], bookTitle: "Buch" });
-  expect(portions.map((portion) => portion.length)).toEqual([400, 400, 200]);
+  expect(portions.map((portion) => portion.length)).toEqual([120, 120, 120, 120, 120, 120, 120, 120, 40]);
   expect(new Set(sentences.map(({ id }) => id)).size).toBe(1000);
 });

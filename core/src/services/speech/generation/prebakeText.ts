@@ -5,47 +5,70 @@ import { chapterRawStarts } from "./prebakeChapters.ts";
 import { buildPrebakeSentences } from "./prebakeSentences.ts";
 
 /** Sentences with all their words are large: more of them at once would hold up the window. */
-const PORTION_SENTENCES = 400;
+const PORTION_SENTENCES = 100;
 
-export interface ToPrebakeWorker {
+export interface BookText {
   rawText: string;
   toc: readonly TocEntry[];
   bookTitle: string;
 }
 
-export type FromPrebakeWorker = { portion: PrebakeSentence[] } | { chapters: ChapterStart[] };
-
-export interface PrebakeText {
-  /** The book's sentences, each chapter in one piece. */
-  portions: PrebakeSentence[][];
+export interface PrebakeOverview {
   chapters: ChapterStart[];
+  sentences: number;
+  portions: number;
 }
 
-/** The worker's whole work: posts the portions and then the chapters. */
-export function preparePrebakeText(book: ToPrebakeWorker, post: (answer: FromPrebakeWorker) => void): void {
-  const { rawText, toc, bookTitle } = book;
-  let portion: PrebakeSentence[] = [];
-  for (const sentence of buildPrebakeSentences(rawText, toc, bookTitle)) {
-    if (portion.length >= PORTION_SENTENCES && sentence.chapterId !== portion.at(-1)?.chapterId) {
-      post({ portion });
-      portion = [];
-    }
-    portion.push(sentence);
-  }
-  post({ portion });
-  post({ chapters: chapterRawStarts(rawText, toc, bookTitle) });
-}
+/** The book comes first, then the numbers of its portions. */
+export type ToPrebakeWorker = BookText | number;
+export type FromPrebakeWorker = PrebakeOverview | PrebakeSentence[];
 
-/** Cuts a book for its audio in the background: a long one takes a while. */
-export function loadPrebakeText(book: ToPrebakeWorker): Promise<PrebakeText> {
-  const worker = new Worker(new URL("../../../../../workers/prebakeWorker.ts", import.meta.url), { type: "module" });
-  return new Promise<PrebakeText>((resolve, reject) => {
-    const portions: PrebakeSentence[][] = [];
-    worker.onmessage = ({ data }: MessageEvent<FromPrebakeWorker>) => {
-      if ("portion" in data) portions.push(data.portion);
-      else resolve({ portions, chapters: data.chapters });
+/** The worker's whole work. It keeps the sentences, and gives each portion when its turn has come. */
+export function createPrebakeWorker(): (message: ToPrebakeWorker) => FromPrebakeWorker {
+  let portions: PrebakeSentence[][] = [];
+  return (message) => {
+    if (typeof message === "number") return portions[message] ?? [];
+    const { rawText, toc, bookTitle } = message;
+    const sentences = buildPrebakeSentences(rawText, toc, bookTitle);
+    portions = cutPortions(sentences);
+    return {
+      chapters: chapterRawStarts(rawText, toc, bookTitle),
+      sentences: sentences.length,
+      portions: portions.length,
     };
-    worker.onerror = ({ message }) => reject(new Error(`prebake worker died: ${message || "unknown"}`));
-    worker.postMessage(book);
-  }).finally(() => worker.terminate());
+  };
+}
+
+/** Each chapter stays in one piece. */
+function cutPortions(sentences: readonly PrebakeSentence[]): PrebakeSentence[][] {
+  const portions: PrebakeSentence[][] = [];
+  for (const chapter of Map.groupBy(sentences, ({ chapterId }) => chapterId).values()) {
+    const last = portions.at(-1);
+    if (last && last.length < PORTION_SENTENCES) last.push(...chapter);
+    else portions.push(chapter);
+  }
+  return portions;
+}
+
+export interface PrebakeText extends PrebakeOverview {
+  loadPortion(index: number): Promise<PrebakeSentence[]>;
+  close(): void;
+}
+
+/** Cuts a book for its audio in the background: a long one takes a while. To be closed afterwards. */
+export async function openPrebakeText(book: BookText): Promise<PrebakeText> {
+  const worker = new Worker(new URL("../../../../../workers/prebakeWorker.ts", import.meta.url), { type: "module" });
+  const ask = <Answer extends FromPrebakeWorker>(message: ToPrebakeWorker) =>
+    new Promise<Answer>((resolve, reject) => {
+      worker.onmessage = ({ data }: MessageEvent<Answer>) => resolve(data);
+      worker.onerror = ({ message }) => reject(new Error(`prebake worker died: ${message || "unknown"}`));
+      worker.postMessage(message);
+    });
+  const close = () => worker.terminate();
+  try {
+    return { ...(await ask<PrebakeOverview>(book)), loadPortion: (index) => ask<PrebakeSentence[]>(index), close };
+  } catch (error) {
+    close();
+    throw error;
+  }
 }

@@ -13,7 +13,7 @@ import {
 } from "../rows/audiobookRows.ts";
 import { deleteAudiobookFiles } from "../rows/deleteAudiobookFiles.ts";
 import { audioHash } from "./audioHash.ts";
-import { loadPrebakeText, type PrebakeText } from "./prebakeText.ts";
+import { openPrebakeText, type PrebakeText } from "./prebakeText.ts";
 
 export interface GenerationListeners {
   onProgress(progress: PrebakeProgressEvent): void;
@@ -32,18 +32,20 @@ export async function startGenerate(
   throwIfCancelled(signal);
   const key: AudiobookKey = { bookId, voiceId, contentHash: audioHash(book) };
   await purgeStaleAudiobooks(key);
-  const text = await loadPrebakeText({ rawText: book.content, toc, bookTitle: book.title });
-  const baked = await listBakedChapterIds(key);
-  const sentences = text.portions.reduce((sum, portion) => sum + portion.length, 0);
-  clientLogger.info("[tts] startGenerate", { ...key, sentences, resumeFrom: baked.length });
-  throwIfCancelled(signal);
-  await bake(key, text, sentences, baked, listeners, signal);
+  const text = await openPrebakeText({ rawText: book.content, toc, bookTitle: book.title });
+  try {
+    const baked = await listBakedChapterIds(key);
+    clientLogger.info("[tts] startGenerate", { ...key, sentences: text.sentences, resumeFrom: baked.length });
+    throwIfCancelled(signal);
+    await bake(key, text, baked, listeners, signal);
+  } finally {
+    text.close();
+  }
 }
 
 async function bake(
   key: AudiobookKey,
-  { portions, chapters }: PrebakeText,
-  total: number,
+  { chapters, sentences: total, portions, loadPortion }: PrebakeText,
   bakedChapterIds: string[],
   { onProgress, onChapter }: GenerationListeners,
   signal: AbortSignal,
@@ -60,7 +62,8 @@ async function bake(
   const cancel = () => void tts.cancelPrebake(bookId, voiceId, contentHash);
   signal.addEventListener("abort", cancel);
   try {
-    for (const portion of portions) {
+    for (let index = 0; index < portions; index += 1) {
+      const portion = await loadPortion(index);
       throwIfCancelled(signal);
       const result = await tts.prebake(bookId, voiceId, contentHash, portion, bakedChapterIds);
       done += portion.length;

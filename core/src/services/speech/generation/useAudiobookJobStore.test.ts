@@ -1,5 +1,11 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
-import type { ChapterReadyEvent, CorvaneBridge, PrebakeProgressEvent, TtsBridge } from "#bridge/CorvaneBridge.ts";
+import type {
+  ChapterReadyEvent,
+  CorvaneBridge,
+  PrebakeProgressEvent,
+  PrebakeSentence,
+  TtsBridge,
+} from "#bridge/CorvaneBridge.ts";
 import type { BookDetail } from "#core/data/backend/records.ts";
 import type { HybridBooksRepository } from "#core/data/books/HybridBooksRepository.ts";
 import { setRepositories } from "#core/data/repositories.ts";
@@ -7,7 +13,7 @@ import { installMemoryDatabase, type MemoryDatabase } from "#core/data/sqlite/te
 import { listAudiobookChapters, listBookAudiobooks } from "../rows/audiobookRows.ts";
 import { audioHash } from "./audioHash.ts";
 import { deleteAudiobook, deleteBookAudiobooks } from "./deleteAudiobook.ts";
-import { preparePrebakeText, type ToPrebakeWorker } from "./prebakeText.ts";
+import { createPrebakeWorker, type ToPrebakeWorker } from "./prebakeText.ts";
 import { useAudiobookJobStore } from "./useAudiobookJobStore.ts";
 
 /** Bakes a chapter whenever it is told to, as the main process does: a cancelled one ends at its next chapter. */
@@ -92,15 +98,14 @@ beforeEach(() => {
     "Worker",
     class {
       onmessage?: (message: object) => void;
-      postMessage(book: ToPrebakeWorker) {
-        preparePrebakeText(book, (data) => {
-          // Each chapter as a portion of its own, as if the book were long.
-          if (!("portion" in data)) this.onmessage?.({ data });
-          else
-            for (const portion of Map.groupBy(data.portion, ({ chapterId }) => chapterId).values()) {
-              this.onmessage?.({ data: { portion } });
-            }
-        });
+      #answer = createPrebakeWorker();
+      postMessage(message: ToPrebakeWorker) {
+        // Each chapter is a portion of its own, as if the book were long.
+        const data =
+          typeof message === "number"
+            ? (this.#answer(0) as PrebakeSentence[]).filter(({ chapterId }) => chapterId === `ch-${message}`)
+            : { ...this.#answer(message), portions: BOOK.toc.length };
+        queueMicrotask(() => this.onmessage?.({ data }));
       }
       terminate() {}
     },
