@@ -44,6 +44,7 @@ const screens: RouteObject[] = [
     "BookSettingsRoute",
     () => import("#screens/settings/book/BookSettingsScreen.tsx"),
   ),
+  lazyScreen("/voices", RequireAuth, "VoicesPage", () => import("#screens/voices/VoicesPage.tsx")),
   screen("*", Anybody, LostScreen),
 ];
 

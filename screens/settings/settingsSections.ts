@@ -52,6 +52,16 @@ export const SETTINGS_SECTIONS: Partial<Record<SettingsSectionId, SettingsSectio
     },
     body: lazyComponent("InterfaceLanguageSection", () => import("./language/InterfaceLanguageSection.tsx")),
   },
+  voice: {
+    label: (_t, desktopT) => desktopT("settings.section.voice"),
+    icon: "volume-2",
+    badge: (_t, desktopT) => desktopT("settings.appOnlyBadge"),
+    header: {
+      title: (_t, desktopT) => desktopT("settings.voice.title"),
+      description: (_t, desktopT) => desktopT("settings.voice.description"),
+    },
+    body: lazyComponent("VoiceSection", () => import("./voice/VoiceSection.tsx")),
+  },
   updater: {
     label: (_t, desktopT) => desktopT("settings.section.updater"),
     icon: "download",

@@ -1,5 +1,8 @@
-import { useT } from "#core/base/locale/translate.ts";
+import { useNavigate } from "react-router";
+import { useDesktopT, useT } from "#core/base/locale/translate.ts";
+import { HeaderIconButton } from "#design/controls/HeaderIconButton.tsx";
 import { Button } from "#design/foundations/Button.tsx";
+import { iconUrlFor } from "#design/foundations/icons.ts";
 import { useCompact } from "#design/foundations/sizeClass.ts";
 import { UpdateIndicator } from "./UpdateIndicator.tsx";
 
@@ -8,9 +11,23 @@ export function HeaderActions({ onOpenUpload }: { onOpenUpload: () => void }) {
   const compact = useCompact();
   return (
     <>
+      <VoicesButton />
       <UpdateIndicator />
       {!compact && <UploadButton onClick={onOpenUpload} />}
     </>
+  );
+}
+
+function VoicesButton() {
+  const t = useDesktopT();
+  const navigate = useNavigate();
+  return (
+    <HeaderIconButton
+      testId="nav-voices"
+      iconUrl={iconUrlFor("audio-lines")}
+      title={t("tts.nav.voices")}
+      onClick={() => navigate("/voices")}
+    />
   );
 }
 

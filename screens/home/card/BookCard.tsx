@@ -1,5 +1,6 @@
 import { type MouseEvent, type ReactNode, useRef, useState } from "react";
 import type { ShelfBook } from "#core/data/books/HybridBooksRepository.ts";
+import { useBookSpeaker } from "#core/speech/speaker/useBookSpeaker.ts";
 import type { EditableTitleHandle } from "#design/controls/EditableTitle.tsx";
 import { cssVars } from "#design/foundations/markup.ts";
 import { useInAppLink } from "#design/interaction/useInAppLink.ts";
@@ -72,6 +73,7 @@ export function BookCard({ book, onDelete, onRename, mastery }: BookCardProps) {
           book={book}
           progress={progress}
           acts={mastery?.acts}
+          speaker={useBookSpeaker(book.id, book.language)}
           hovered={hovered}
           armed={armed}
           deleting={deleting}

@@ -5,6 +5,7 @@ import { composeFontStack, findFont } from "#core/base/registry/fontLookup.ts";
 import type { ShelfBook } from "#core/data/books/HybridBooksRepository.ts";
 import { isLocalOnlyId } from "#core/data/outbox/ids.ts";
 import { thisComputerLabelKey } from "#core/home/thisComputer.ts";
+import type { BookSpeaker } from "#core/speech/speaker/useBookSpeaker.ts";
 import type { EditableTitleHandle } from "#design/controls/EditableTitle.tsx";
 import { Icon } from "#design/foundations/Icon.tsx";
 import { iconUrlFor } from "#design/foundations/icons.ts";
@@ -16,6 +17,8 @@ import { GeneratedCoverArt } from "#design/shelf/GeneratedCoverArt.tsx";
 import { shelfLanguageLabel } from "../shelf/shelfOptions.ts";
 import { keepCardClosed } from "./BookCardHoverTabs.tsx";
 import { isBookNotReady } from "./isBookNotReady.ts";
+import { AudiobookBadge, SpeakerButton } from "./speaker/SpeakerButton.tsx";
+import { SpeakerPopover } from "./speaker/SpeakerPopover.tsx";
 
 interface BookCardBodyProps {
   book: ShelfBook;
@@ -24,7 +27,9 @@ interface BookCardBodyProps {
   hovered: boolean;
   armed: boolean;
   deleting: boolean;
+  /** Those of a book as a source of words, which isn't listened to there. */
   acts?: BookCardActsProps;
+  speaker: BookSpeaker;
   titleRef: RefObject<EditableTitleHandle | null>;
   onRename: (bookId: string, title: string) => void;
   onDisarm: () => void;
@@ -39,12 +44,15 @@ export function BookCardBody({ book, hovered, armed, deleting, onDisarm, ...info
       data-hovered={flagAttr(hovered)}
       data-disabled={isBookNotReady(book) ? "true" : undefined}
       data-deleting={flagAttr(deleting)}
+      data-speaker-open={flagAttr(info.speaker.open)}
       style={bookCardVars(book)}
     >
       <BookCardCover book={book} />
+      <AudiobookBadge speaker={info.speaker} />
       <ShelfBookInfo book={book} hovered={hovered} {...info} />
       {deleting && <BookCardDeletingNote />}
       {armed && !deleting && <BookCardDeleteConfirm onCancel={onDisarm} />}
+      {!info.acts && <SpeakerPopover speaker={info.speaker} />}
     </div>
   );
 }
@@ -89,9 +97,9 @@ function BookCardCover({ book }: { book: ShelfBook }) {
   );
 }
 
-type ShelfBookInfoProps = Pick<BookCardBodyProps, "book" | "progress" | "hovered" | "acts" | "titleRef" | "onRename">;
+type ShelfBookInfoProps = Omit<BookCardBodyProps, "armed" | "deleting" | "onDisarm">;
 
-function ShelfBookInfo({ book, progress, hovered, acts, titleRef, onRename }: ShelfBookInfoProps) {
+function ShelfBookInfo({ book, progress, hovered, acts, speaker, titleRef, onRename }: ShelfBookInfoProps) {
   const t = useT();
   const store = useBookStoreBadge(book);
   return (
@@ -108,6 +116,7 @@ function ShelfBookInfo({ book, progress, hovered, acts, titleRef, onRename }: Sh
           state={book.status === "processing" || book.status === "error" ? book.status : "ready"}
           processingLabel={t("home.processing")}
           errorLabel={t("home.processingError")}
+          speak={!acts && <SpeakerButton speaker={speaker} />}
           store={store}
           acts={acts}
           hovered={hovered}

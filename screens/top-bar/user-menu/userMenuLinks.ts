@@ -28,6 +28,13 @@ export const USER_MENU_LINKS: UserMenuLink[] = [
   },
   { name: "settings", label: (t) => t("settings.title"), icon: "settings", href: "/settings" },
   {
+    name: "voices",
+    label: (_t, desktopT) => desktopT("tts.voices.title"),
+    icon: "audio-lines",
+    href: "/voices",
+    only: "wide",
+  },
+  {
     name: "updates",
     label: (_t, desktopT) => desktopT("settings.updater.checkButton"),
     icon: "refresh-cw",

@@ -1,7 +1,7 @@
 import { create } from "zustand";
 import type { UpdateInfo, UpdaterBridge } from "#bridge/CorvaneBridge.ts";
-import { messageOf } from "../base/logging/messageOf.ts";
 import { shellBridge } from "../base/registry/shellBridge.ts";
+import { shellMessageOf } from "../base/registry/shellMessageOf.ts";
 
 export type UpdaterState =
   | { kind: "idle" | "checking" | "up_to_date" }
@@ -19,11 +19,6 @@ interface UpdaterStore {
 }
 
 const NO_BRIDGE: UpdaterState = { kind: "error", message: "Updater is only available in the desktop app." };
-
-/** Without what the channel puts in front of it. */
-function shellMessageOf(error: unknown): string {
-  return messageOf(error).replace(/^Error invoking remote method '[^']*': (?:Error: )?/, "");
-}
 
 export function updaterBridge(): UpdaterBridge | undefined {
   return shellBridge()?.updater;

@@ -18,8 +18,9 @@ const IMPERSONAL = [
   "useLocaleStore",
   // An account that nobody is signed in to yet.
   "usePendingVerificationStore",
-  // Like the voices, it belongs to this computer.
+  // Voices belong to this computer.
   "useTtsSettingsStore",
+  "useVoiceInstallStore",
   // The program's own version.
   "useUpdaterStore",
   // Go with the reader's screen.

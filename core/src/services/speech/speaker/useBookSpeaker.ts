@@ -13,14 +13,14 @@ export type BookSpeaker = ReturnType<typeof useBookSpeaker>;
 export function useBookSpeaker(bookId: string, language: string) {
   const chosenVoice = useBookVoiceStore(({ byBook }) => byBook[bookId]);
   const job = useAudiobookJobStore(({ jobs }) => jobs[bookId]);
-  const { loading, voices, readyRow, chapterCount, refresh } = useBookSpeakerData(bookId, language, chosenVoice);
+  const { phase, baked } = job ?? {};
+  const data = useBookSpeakerData(bookId, language, chosenVoice, `${phase} ${baked}`);
+  const { loading, voices, readyRow, chapterCount, refresh } = data;
   const [open, setOpen] = useState(false);
 
-  const { phase, baked } = job ?? {};
   useEffect(() => {
     clientLogger.info("[useBookSpeaker] job", { bookId, phase: phase ?? null, baked: baked ?? null });
-    refresh();
-  }, [bookId, phase, baked, refresh]);
+  }, [bookId, phase, baked]);
 
   const { start, pause, cancel } = useAudiobookJobStore.getState();
   const { choose } = useBookVoiceStore.getState();
@@ -69,6 +69,12 @@ export function useBookSpeaker(bookId: string, language: string) {
   };
 }
 
+/** In one word. */
+export function speakerState({ phase, ready, partial }: BookSpeaker) {
+  if (phase === "generating" || phase === "paused") return phase;
+  return ready ? "ready" : partial ? "partial" : "idle";
+}
+
 interface SpeakerData {
   loading: boolean;
   voices: VoiceRow[];
@@ -79,10 +85,11 @@ interface SpeakerData {
 
 const NOTHING_YET: SpeakerData = { loading: true, voices: [], chapterCount: 0 };
 
-function useBookSpeakerData(bookId: string, language: string, chosenVoice: string | undefined) {
+/** Read anew whenever the job has come to another step. */
+function useBookSpeakerData(bookId: string, language: string, chosenVoice: string | undefined, jobStep: string) {
   const [data, setData] = useState(NOTHING_YET);
   const [request, setRequest] = useState(0);
-  // biome-ignore lint/correctness/useExhaustiveDependencies: each request reads anew
+  // biome-ignore lint/correctness/useExhaustiveDependencies: each request reads anew, and so does each step
   useEffect(() => {
     let isCurrent = true;
     loadSpeakerData(bookId, language, chosenVoice).then(
@@ -92,6 +99,6 @@ function useBookSpeakerData(bookId: string, language: string, chosenVoice: strin
     return () => {
       isCurrent = false;
     };
-  }, [bookId, language, chosenVoice, request]);
+  }, [bookId, language, chosenVoice, jobStep, request]);
   return { ...data, refresh: useCallback(() => setRequest((count) => count + 1), []) };
 }

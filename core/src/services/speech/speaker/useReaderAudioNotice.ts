@@ -2,6 +2,7 @@ import { bookLanguageName } from "#core/base/language/bookLanguages.ts";
 import { type DesktopTranslate, useDesktopT } from "#core/base/locale/translate.ts";
 import { platform } from "#core/base/registry/platform.ts";
 import { useReaderStore } from "#core/reader/useReaderStore.ts";
+import { percentOf } from "../percentOf.ts";
 import type { BookSpeaker } from "./useBookSpeaker.ts";
 
 /** What the player says in place of the spoken sentence. */
@@ -61,7 +62,7 @@ function generationNotice(speaker: BookSpeaker, t: DesktopTranslate): ReaderAudi
 
 /** How much of a running job is done. */
 export function bakedPercent({ progress: { done, total } }: Pick<BookSpeaker, "progress">): number {
-  return total > 0 ? Math.round((done / total) * 100) : 0;
+  return percentOf(done, total);
 }
 
 export function noVoiceText(t: DesktopTranslate, language: string): string {

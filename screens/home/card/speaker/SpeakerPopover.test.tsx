@@ -1,0 +1,61 @@
+// @vitest-environment happy-dom
+import { beforeAll, expect, test, vi } from "vitest";
+import { loadMessages } from "#core/base/locale/messages.ts";
+import type { BookSpeaker } from "#core/speech/speaker/useBookSpeaker.ts";
+import { byTestId, click, render } from "#design/testing/render.ts";
+import { AudiobookBadge, SpeakerButton } from "./SpeakerButton.tsx";
+import { SpeakerPopover } from "./SpeakerPopover.tsx";
+
+const anna = { voice_id: "anna", name: "anna", quality: "medium" } as BookSpeaker["voices"][number];
+
+const resting: BookSpeaker = {
+  ...{ loading: false, language: "de", voices: [anna], selectedVoice: "anna", open: true },
+  ...{ ready: false, partial: false, bakedChapters: 3, phase: "idle", errored: false, paused: false },
+  progress: { done: 1, total: 3, chapter: "", sentence: "" },
+  ...{ selectVoice() {}, toggleOpen() {}, collapse() {}, generate() {}, pause() {}, cancel() {} },
+  deleteAudio: async () => 0,
+};
+
+beforeAll(() => loadMessages("en"));
+
+test.each<[string, Partial<BookSpeaker>, string, string | undefined]>([
+  ["no voice", { voices: [] }, "No voice installed for German yetVoice Library", undefined],
+  ["not known yet", { voices: [], loading: true }, "Generate audiobookGenerate", undefined],
+  ["no audio", {}, "Generate audiobookannamediumGenerate", undefined],
+  ["partly there", { partial: true }, "Partly baked (3)ResumeDelete audio", undefined],
+  ["there", { ready: true }, "Audiobook readyRegenerateDelete audio", "Ready"],
+  [
+    "under way",
+    { phase: "generating", partial: true },
+    "Generating…1 / 3 · 33%Preparing…Preparing…PauseCancelHide — keeps running",
+    "33%",
+  ],
+  ["paused", { phase: "paused" }, "Paused · 1 / 3ResumeCancel", "33%"],
+  ["failed", { phase: "error", partial: true }, "Generation failedRetry", undefined],
+])("audio that is %s", (_case, state, shown, badge) => {
+  const speaker = { ...resting, ...state };
+  render(
+    <>
+      <AudiobookBadge speaker={speaker} />
+      <SpeakerPopover speaker={speaker} />
+    </>,
+  );
+  expect(byTestId("speaker-popover").textContent).toBe(shown);
+  expect(document.querySelector('[data-testid="audiobook-badge"]')?.textContent).toBe(badge);
+});
+
+test("nothing that is clicked there opens the book", () => {
+  const openBook = vi.fn();
+  const generate = vi.fn();
+  const toggleOpen = vi.fn();
+  const speaker = { ...resting, generate, toggleOpen };
+  render(
+    <a href="/read/b" onClick={openBook}>
+      <SpeakerButton speaker={speaker} />
+      <SpeakerPopover speaker={speaker} />
+    </a>,
+  );
+  click(byTestId("book-speaker"));
+  click(byTestId("speaker-generate"));
+  expect([toggleOpen.mock.calls.length, generate.mock.calls, openBook.mock.calls]).toEqual([1, [["anna"]], []]);
+});

@@ -1,0 +1,26 @@
+import { useNavigate } from "react-router";
+import { useDesktopT } from "#core/base/locale/translate.ts";
+import { PageShell } from "#design/pages/PageShell.tsx";
+import { AppTopBar } from "../top-bar/AppTopBar.tsx";
+import { useSwitchHomeTab } from "../top-bar/homeTabs.ts";
+import { UserMenuSurface } from "../top-bar/user-menu/UserMenuSurface.tsx";
+import { VoiceLibrary } from "./VoiceLibrary.tsx";
+
+export function VoicesPage() {
+  const t = useDesktopT();
+  const navigate = useNavigate();
+  return (
+    <PageShell testId="voices" column clipClass="u-abs-fill">
+      <div className="el-chrome">
+        <AppTopBar
+          title={t("tts.voices.title")}
+          active={null}
+          onSwitch={useSwitchHomeTab()}
+          onOpenUpload={() => navigate("/")}
+          renderUserMenuSurface={(close) => <UserMenuSurface close={close} />}
+        />
+      </div>
+      <VoiceLibrary tourTarget="voices" />
+    </PageShell>
+  );
+}

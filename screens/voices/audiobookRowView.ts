@@ -1,0 +1,43 @@
+import type { DesktopTranslate } from "#core/base/locale/translate.ts";
+import { formatBytes } from "#core/speech/formatBytes.ts";
+import { type PrebakeJob, useAudiobookJobStore } from "#core/speech/generation/useAudiobookJobStore.ts";
+import { percentOf } from "#core/speech/percentOf.ts";
+import type { AudiobookSummary } from "#core/speech/rows/audiobookRows.ts";
+
+interface AudiobookRowView {
+  pct: number;
+  status: string;
+  /** What is being spoken. */
+  line: string;
+  action: "pause" | "resume" | "delete";
+}
+
+/** `job` is the one that makes this audiobook. */
+export function audiobookRowView(
+  { status, chapters, bytes, done, total }: AudiobookSummary,
+  job: PrebakeJob | undefined,
+  t: DesktopTranslate,
+): AudiobookRowView {
+  const pct = job ? percentOf(job.done, job.total) : percentOf(done, total);
+  if (job?.phase === "generating") {
+    return { pct, status: jobStatusText(job, pct), line: job.sentence, action: "pause" };
+  }
+  if (status === "partial") {
+    const count = t("toc.chapterCount", { count: chapters });
+    const paused = t("tts.speaker.paused").toLocaleLowerCase();
+    return { pct, status: `${t("tts.speaker.partial")} (${count}) · ${paused}`, line: "", action: "resume" };
+  }
+  return { pct, status: `${done}/${total} · ${pct}% · ${formatBytes(bytes)}`, line: "", action: "delete" };
+}
+
+function jobStatusText({ done, total, chapter }: PrebakeJob, pct: number): string {
+  return `${done.toLocaleString()} / ${total.toLocaleString()} · ${pct}% · ${chapter}`;
+}
+
+export function pauseAudiobook({ bookId }: AudiobookSummary): void {
+  useAudiobookJobStore.getState().pause(bookId);
+}
+
+export function resumeAudiobook({ bookId, voiceId, chapters }: AudiobookSummary): void {
+  useAudiobookJobStore.getState().start(bookId, voiceId, chapters);
+}

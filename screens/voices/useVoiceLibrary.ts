@@ -1,0 +1,94 @@
+import { useCallback, useEffect, useMemo, useState } from "react";
+
+import { previewSampleFor, useDesktopT } from "#core/base/locale/translate.ts";
+import { clientLogger } from "#core/base/logging/clientLogger.ts";
+import { messageOf } from "#core/base/logging/messageOf.ts";
+import { requireTtsBridge } from "#core/speech/requireTtsBridge.ts";
+import { listInstalledVoices, setDefaultVoice, type VoiceRow } from "#core/speech/rows/voiceRows.ts";
+import { previewPiperVoice } from "#core/speech/voices/previewVoice.ts";
+import { useVoiceInstallStore } from "#core/speech/voices/useVoiceInstallStore.ts";
+import { type CatalogVoice, groupVoicesByBaseLanguage, withInstalledVoices } from "#core/speech/voices/voiceGroups.ts";
+import { useAudiobookManager } from "./useAudiobookManager.ts";
+
+export type VoiceLibraryState = ReturnType<typeof useVoiceLibrary>;
+
+/** The voices that there are for this computer, and what can be done with them. */
+export function useVoiceLibrary() {
+  const t = useDesktopT();
+  const [catalog, setCatalog] = useState<CatalogVoice[]>([]);
+  const [loading, setLoading] = useState(true);
+  const [isOutOfReach, setOutOfReach] = useState(false);
+  const [error, setError] = useState<string | null>(null);
+  const { installed, reloadInstalled } = useInstalledVoices();
+  const progress = useVoiceInstallStore((state) => state.progress);
+
+  const loadCatalog = useCallback(async () => {
+    try {
+      setCatalog(await requireTtsBridge().listCatalog());
+      setOutOfReach(false);
+    } catch (error) {
+      clientLogger.warn("[voices] no catalog", { err: messageOf(error) });
+      setOutOfReach(true);
+    }
+    setLoading(false);
+  }, []);
+  useEffect(() => void loadCatalog(), [loadCatalog]);
+
+  return {
+    loading: loading || installed === undefined,
+    byLang: useMemo(
+      () => groupVoicesByBaseLanguage(withInstalledVoices(catalog, installed ?? NO_VOICES)),
+      [catalog, installed],
+    ),
+    installed: installed ?? NO_VOICES,
+    progress,
+    isOutOfReach,
+    loadCatalog,
+    /** Of the last thing that was tried. */
+    error,
+    async install(voice: CatalogVoice) {
+      setError(null);
+      try {
+        await useVoiceInstallStore.getState().install(voice);
+      } catch (error) {
+        const reason = messageOf(error).replace(/^download failed: /, "") || t("tts.voices.verificationFailed");
+        setError(`${t("tts.voices.downloadFailed")} ${reason}`);
+      }
+    },
+    async makeDefault(voiceId: string, lang: string) {
+      await setDefaultVoice(voiceId, lang);
+      reloadInstalled();
+    },
+    async preview({ id, lang }: CatalogVoice) {
+      setError(null);
+      try {
+        await previewPiperVoice(id, previewSampleFor(lang));
+      } catch (error) {
+        clientLogger.report.error("[voices] preview failed", error, { voiceId: id });
+        setError(t("tts.voices.previewFailed"));
+      }
+    },
+    ...useAudiobookManager(reloadInstalled),
+  };
+}
+
+const NO_VOICES: ReadonlyMap<string, VoiceRow> = new Map();
+
+/** By id; undefined until they are known. */
+function useInstalledVoices() {
+  const [installed, setInstalled] = useState<ReadonlyMap<string, VoiceRow>>();
+  const [request, setRequest] = useState(0);
+  const arriving = useVoiceInstallStore((state) => Object.keys(state.progress).length);
+  // biome-ignore lint/correctness/useExhaustiveDependencies: each request reads anew, and so does a voice that has arrived
+  useEffect(() => {
+    let isCurrent = true;
+    listInstalledVoices().then(
+      (rows) => isCurrent && setInstalled(new Map(rows.map((row) => [row.voice_id, row]))),
+      (error: unknown) => clientLogger.report.error("[voices] load failed", error),
+    );
+    return () => {
+      isCurrent = false;
+    };
+  }, [request, arriving]);
+  return { installed, reloadInstalled: useCallback(() => setRequest((count) => count + 1), []) };
+}
