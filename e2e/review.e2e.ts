@@ -67,7 +67,7 @@ test("a grade that is given offline arrives once when the backend is back", asyn
   await expect.poll(counter).toBe("1/2");
   const waiting = () => program.database().prepare("SELECT count(*) FROM outbox").pluck().get();
   await expect.poll(waiting).toBe(1);
-  await program.click("review-back");
+  await page.locator('[data-instance="review-back"]').click();
   await waitForShelf(program);
   await program.goTo("/review");
   await expect.poll(counter).toBe("0/1");
