@@ -45,9 +45,13 @@ export function shelfOrder(sort: ShelfSort): (a: ShelfCard, b: ShelfCard) => num
   }
 }
 
-/** The most frequent one first. */
 export function countLanguages(cards: readonly { language: string }[]): LanguageCount[] {
-  const counts = new Map<string, number>();
-  for (const { language } of cards) counts.set(language, (counts.get(language) ?? 0) + 1);
-  return [...counts].map(([language, count]) => ({ language, count })).sort((a, b) => b.count - a.count);
+  return addLanguageCounts(cards.map(({ language }) => ({ language, count: 1 })));
+}
+
+/** Each language once, the most frequent one first. */
+export function addLanguageCounts(counts: readonly LanguageCount[]): LanguageCount[] {
+  const sums = new Map<string, number>();
+  for (const { language, count } of counts) sums.set(language, (sums.get(language) ?? 0) + count);
+  return [...sums].map(([language, count]) => ({ language, count })).sort((a, b) => b.count - a.count);
 }

@@ -30,3 +30,14 @@ export function readListQuery(params?: QueryParams) {
     },
   };
 }
+
+/**
+ * The filters alone. What the account has and what only this computer has stand in one list, so they can only be paged
+ * together.
+ */
+export function withoutPage(params?: QueryParams): URLSearchParams {
+  const filters = new URLSearchParams(params);
+  filters.delete("page");
+  filters.delete("pageSize");
+  return filters;
+}

@@ -9,6 +9,7 @@ import type {
 import { VocabularyApi } from "../backend/VocabularyApi.ts";
 import { ON_OWN_LOCAL_BOOK } from "../books/localOnlyBooks.ts";
 import { answerInTime, listInTime } from "../mirror/answerInTime.ts";
+import { withoutPage } from "../mirror/listQuery.ts";
 import { currentOwnerId } from "../mirror/owner.ts";
 import { changeThroughOutbox } from "../outbox/changeThroughOutbox.ts";
 import { createThroughBackend } from "../outbox/createThroughBackend.ts";
@@ -122,10 +123,7 @@ async function askForAllWords(mirrored: Promise<MirroredVocabulary>): Promise<{ 
 async function askForSummary(mirrored: Promise<MirroredVocabulary>, params?: QueryParams): Promise<VocabularySummary> {
   const here = localOnlyPart(await mirrored);
   if (here.words.length === 0) return VocabularyApi.summary(params);
-  // Books of the account and of this computer stand in one list, so they can only be paged together.
-  const filters = new URLSearchParams(params);
-  filters.delete("page");
-  filters.delete("pageSize");
+  const filters = withoutPage(params);
   return joinSummaries(summarizeVocabulary(here, filters), await VocabularyApi.summary(filters), params);
 }
 

@@ -1,10 +1,6 @@
 import type { QueryParams } from "../backend/query.ts";
-import type {
-  LanguageCount,
-  VocabularyBookSummary,
-  VocabularyEntryWithBook,
-  VocabularySummary,
-} from "../backend/records.ts";
+import type { VocabularyBookSummary, VocabularyEntryWithBook, VocabularySummary } from "../backend/records.ts";
+import { addLanguageCounts, countLanguages } from "../books/arrangeShelf.ts";
 import { findTextFacts } from "../books/textFacts.ts";
 import { readListQuery } from "../mirror/listQuery.ts";
 import { currentOwnerId } from "../mirror/owner.ts";
@@ -84,7 +80,7 @@ export function summarizeVocabulary({ words, books }: MirroredVocabulary, params
     books: pageOf(summaries),
     total: summaries.length,
     totalEntries: summaries.reduce((sum, { count }) => sum + count, 0),
-    languageCounts: addLanguageCounts(words.map((word) => ({ language: languageOf(word), count: 1 }))),
+    languageCounts: countLanguages(words.map((word) => ({ language: languageOf(word) }))),
   };
 }
 
@@ -100,11 +96,4 @@ export function joinSummaries(
     totalEntries: here.totalEntries + inCloud.totalEntries,
     languageCounts: addLanguageCounts([...here.languageCounts, ...inCloud.languageCounts]),
   };
-}
-
-/** Each language once, the most frequent first. */
-function addLanguageCounts(counts: LanguageCount[]): LanguageCount[] {
-  return [...Map.groupBy(counts, ({ language }) => language)]
-    .map(([language, same]) => ({ language, count: same.reduce((sum, { count }) => sum + count, 0) }))
-    .sort((a, b) => b.count - a.count);
 }

@@ -1,0 +1,43 @@
+import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { installCannedBackend } from "../backend/testing/cannedBackend.ts";
+import { adoptMirror } from "../mirror/adoptMirror.ts";
+import { installMemoryDatabase, type MemoryDatabase } from "../sqlite/testing/memoryBridge.ts";
+import { HybridNotesRepository } from "./HybridNotesRepository.ts";
+
+let memory: MemoryDatabase;
+
+beforeEach(async () => {
+  memory = installMemoryDatabase();
+  await adoptMirror({ id: "ann", isGuest: false });
+});
+afterEach(() => {
+  vi.unstubAllGlobals();
+  memory.close();
+});
+
+test("notes of this computer's books stand among the account's, newest first, on common pages", async () => {
+  const backend = installCannedBackend();
+  await memory.database.exec(`INSERT INTO hybrid_books (id, user_id, title, language, content, created_at)
+    VALUES ('local_a', 'ann', 'Mer', 'fr', 'Text', 't'), ('local_b', 'ben', 'B', 'fr', 'Text', 't')`);
+  const note = { page: 1, highlightedText: "", title: "", color: "yellow", startOffset: 0, endOffset: 1 } as const;
+  await HybridNotesRepository.create({ ...note, bookId: "local_a", note: "phare" });
+  await HybridNotesRepository.create({ ...note, bookId: "local_b", note: "foreign" });
+  const inCloud = (id: string, createdAt: string) => ({ ...note, id, note: id, bookId: "b1", createdAt });
+  const notes = [inCloud("later", "2999-01-01T00:00:00.000Z"), inCloud("earlier", "2020-01-01T00:00:00.000Z")];
+  const languageCounts = [{ language: "de", count: 2 }];
+  const nebel = { bookId: "b1", bookTitle: "Nebel", count: 2 };
+  backend.answers = {
+    "GET /api/v1/notes": { notes, total: 2, totalAll: 2, languageCounts },
+    "GET /api/v1/notes/summary": { books: [nebel] },
+  };
+  const page = async (number: number) => {
+    const answer = await HybridNotesRepository.listAll({ page: String(number), pageSize: "2" });
+    return [answer.notes.map((shown) => shown.note), answer.total, answer.totalAll];
+  };
+  expect(await page(1)).toEqual([["later", "phare"], 3, 3]);
+  expect(await page(2)).toEqual([["earlier"], 3, 3]);
+  const { books } = await HybridNotesRepository.summary();
+  expect(books).toMatchObject([{ bookId: "local_a", bookTitle: "Mer", count: 1 }, nebel]);
+  backend.outage = 503;
+  expect(await page(1)).toEqual([["phare"], 1, 1]);
+});
