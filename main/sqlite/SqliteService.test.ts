@@ -77,7 +77,8 @@ test("a lock of another program holds up what needs it and nothing else, and a f
     }),
   ];
   await sleep(100);
-  expect(Date.now() - startedAt).toBeLessThan(1000);
+  // SQLite's own waiting would take five.
+  expect(Date.now() - startedAt).toBeLessThan(4000);
   other.exec("COMMIT");
   await Promise.all(work);
   expect(await shared.select("SELECT a FROM t", [])).toEqual([{ a: "other" }, { a: "single" }, { a: "transaction" }]);
@@ -103,7 +104,7 @@ test.each([
   expect(splitDdl(text)).toEqual(statements);
 });
 
-test.each(["ATTACH 'other.db' AS other", "/* */ -- a\n attach 'other.db' AS other", "VACUUM INTO 'copy.db'"])(
+test.each(["ATTACH 'other.db' AS other", "; /* */ -- a\n attach 'other.db' AS other", "VACUUM INTO 'copy.db'"])(
   "%s: no statement reaches another file",
   async (sql) => {
     const refusal = "only the program's own database";

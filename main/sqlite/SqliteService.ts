@@ -10,7 +10,7 @@ const BUSY_PATIENCE_MS = 30_000;
 const BUSY_RETRY_MS = 20;
 const MAX_CACHED_STATEMENTS = 300;
 /** Statements that open or write other files. No script of the page has business there. */
-const REACHES_OTHER_FILES = /^(?:\s|--[^\n]*(?:\n|$)|\/\*[\s\S]*?\*\/)*(?:ATTACH|VACUUM)\b/i;
+const REACHES_OTHER_FILES = /^(?:[\s;]|--[^\n]*(?:\n|$)|\/\*[\s\S]*?\*\/)*(?:ATTACH|VACUUM)\b/i;
 
 interface ServiceLogger {
   info(...args: unknown[]): void;
