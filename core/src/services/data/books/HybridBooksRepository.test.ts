@@ -173,9 +173,14 @@ test("without the backend the account's books are listed as they were last, and 
   await repository.loadDetail("b1");
   backend.outage = "connection refused";
   expect((await repository.loadShelf(query)).books).toEqual([renamed]);
-  await adoptMirror({ id: "bob", isGuest: false });
+  backend.outage = undefined;
+  backend.answers[`GET ${PATH}`] = async () => {
+    await adoptMirror({ id: "bob", isGuest: false });
+    return { books: [cloudCard], total: 1, languageCounts: [] };
+  };
+  await repository.loadShelf(query).catch(() => "Ann has left");
   expect(await repository.readShelf(query)).toBeUndefined();
-}, 10_000);
+});
 
 test("an opened book can be read without the backend, at the last position of this computer", async () => {
   backend.answers[`GET ${PATH}`] = detail;
@@ -229,6 +234,23 @@ test("an uploaded book can be read without the backend, and a guest who leaves k
   expect(await repository.loadDetail("local_b2")).toMatchObject({ book });
 });
 
+test("a page turned while the book is fetched counts, also when the backend hears of it before it answers", async () => {
+  backend.answers[`GET ${PATH}`] = detail;
+  await repository.loadDetail("b1");
+  const placeAfter = async (meanwhile: () => Promise<void>) => {
+    backend.answers[`GET ${PATH}`] = () => meanwhile().then(() => detail);
+    return (await repository.loadDetail("b1")).progress?.rawStart;
+  };
+  expect(await placeAfter(() => repository.saveProgress(position("b1", 5)))).toBe(5);
+  const send = () => {
+    backend.answers[`PUT ${PATH}`] = undefined;
+    return getOutboxProcessor().drain();
+  };
+  expect(await placeAfter(send)).toBe(5);
+  expect(await placeAfter(() => repository.saveProgress(position("b1", 8)).then(send))).toBe(8);
+  expect(await getOutbox().list()).toEqual([]);
+});
+
 test("where a book was read on elsewhere is learnt from the shelf, unless a newer place waits here", async () => {
   backend.answers[`GET ${PATH}`] = detail;
   await repository.loadDetail("b1");
@@ -259,7 +281,7 @@ test("a backend that keeps silent does not keep a reader from a book that is her
   const changed = { ...detail, book: { ...detail.book, title: "Le chat noir" } };
   answer.resolve(changed);
   const titles = () => memory.database.select("SELECT title FROM hybrid_books", []);
-  await vi.waitFor(async () => expect(await titles()).toEqual([{ title: "Le chat noir" }]));
+  await expect.poll(titles).toEqual([{ title: "Le chat noir" }]);
 });
 
 test("a book of this computer is read, renamed and removed without the backend ever hearing its id", async () => {

@@ -194,14 +194,13 @@ async function takeOverDetail(
 ): Promise<BookDetail> {
   const owner = currentOwnerId();
   const waitedBefore = (await waitingPositions(host)).has(bookId);
+  const before = await readPlace(host, bookId);
   const remote = await BooksApi.loadDetail(bookId, touch, options);
   const detail = await mirrorTransaction(owner, async (tx) => {
-    const [stored] = await tx.queryAll<BookRow>(
-      "SELECT content_hash, progress_anchor_text, progress_raw_start FROM hybrid_books WHERE id = ?",
-      [bookId],
-    );
-    // A position that has not reached the backend, or only since it answered, is the newer one.
-    const isNewerHere = stored && (waitedBefore || (await waitingPositions(tx)).has(bookId));
+    const stored = await readPlace(tx, bookId);
+    // A position that had not reached the backend when it was asked, or was only taken since, is the newer one.
+    const hasMoved = stored?.progress_raw_start !== before?.progress_raw_start;
+    const isNewerHere = stored && (waitedBefore || hasMoved);
     const merged = isNewerHere ? { ...remote, progress: progressFromRow(stored) } : remote;
     const row = rowFromBookDetail(merged);
     const hasText = row.content_hash && row.content_hash === stored?.content_hash;
@@ -214,6 +213,14 @@ async function takeOverDetail(
     tocLen: detail.toc.length,
   });
   return detail;
+}
+
+async function readPlace(db: SqlExecutor, bookId: string): Promise<BookRow | undefined> {
+  const [row] = await db.queryAll<BookRow>(
+    "SELECT content_hash, progress_anchor_text, progress_raw_start FROM hybrid_books WHERE id = ?",
+    [bookId],
+  );
+  return row;
 }
 
 /** Changes the row of a book of this computer, or what is kept here of a cloud book. */

@@ -5,6 +5,8 @@ import { HybridBookmarksRepository } from "../bookmarks/HybridBookmarksRepositor
 import { createLocalOnly } from "../books/createLocalOnly.ts";
 import { HybridNotesRepository } from "../notes/HybridNotesRepository.ts";
 import { getOutbox } from "../outbox/Outbox.ts";
+import { getOutboxProcessor } from "../outbox/OutboxProcessor.ts";
+import { registerOutboxHandlers } from "../outbox/registerOutboxHandlers.ts";
 import { installMemoryDatabase, type MemoryDatabase } from "../sqlite/testing/memoryBridge.ts";
 import { adoptMirror } from "./adoptMirror.ts";
 
@@ -17,6 +19,7 @@ let backend: CannedBackend;
 beforeEach(async () => {
   memory = installMemoryDatabase();
   backend = installCannedBackend();
+  registerOutboxHandlers();
   await adoptMirror({ id: "ann", isGuest: false });
 });
 afterEach(() => {
@@ -80,8 +83,22 @@ test("a note changed here is not undone by a backend that lacks the change", asy
   backend.outage = 503;
   await HybridNotesRepository.update("n1", { note: "new" });
   backend.outage = undefined;
-  const { notes } = await HybridNotesRepository.listByBook("b1");
-  expect(notes.map((listed) => listed.note)).toEqual(["new", "other"]);
+  const listed = async () => (await HybridNotesRepository.listByBook("b1")).notes.map((listed) => listed.note);
+  expect(await listed()).toEqual(["new", "other"]);
+
+  // The answer is older than what the backend hears while it is on its way.
+  const whileListing = (work: () => Promise<unknown>) => {
+    backend.answers[NOTES] = () => work().then(() => ({ notes: [note("n1", "old"), note("n2", "other")] }));
+  };
+  backend.answers["PUT /api/v1/notes/n1"] = undefined;
+  whileListing(() => getOutboxProcessor().drain());
+  expect(await listed()).toEqual(["new", "other"]);
+  whileListing(async () => {
+    await HybridNotesRepository.update("n1", { note: "newer" });
+    await getOutboxProcessor().drain();
+  });
+  expect(await listed()).toEqual(["newer", "other"]);
+  expect(await getOutbox().list()).toEqual([]);
 });
 
 test("a note whose create got no answer is listed once", async () => {

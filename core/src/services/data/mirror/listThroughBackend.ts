@@ -60,7 +60,8 @@ async function takeOverList<Item extends { id: string }, Row extends MirrorRow>(
     const merged = await mirrorTransaction(owner, async (tx) => {
       const now = await readMirror(tx, table, bookId);
       if (round < MAX_ROUNDS && isOutdated(items, before.rows, now.rows)) return undefined;
-      return replaceRows(tx, table, bookId, items, now, new Set([...before.updated, ...now.updated]));
+      const updated = new Set([...before.updated, ...changedRows(before.rows, now.rows)]);
+      return replaceRows(tx, table, bookId, items, now, updated);
     });
     if (merged) return merged;
   }
@@ -96,6 +97,12 @@ async function readMirror<Item extends { id: string }, Row extends MirrorRow>(
     deleted: new Set(waiting.map(table.deletes)),
     updated: new Set(waiting.map((write) => table.updates?.(write))),
   };
+}
+
+/** The ids of the rows that were changed in between: a quick change may be sent while a slow list is on its way. */
+function changedRows(before: MirrorRow[], now: MirrorRow[]): string[] {
+  const rowsBefore = new Map(before.map((row) => [row.id, JSON.stringify(row)]));
+  return now.filter((row) => (rowsBefore.get(row.id) ?? "") !== JSON.stringify(row)).map(({ id }) => id);
 }
 
 /** Whether a row was created or deleted on the backend after it had put its answer together. */

@@ -26,19 +26,33 @@ async function fill(owner: string): Promise<void> {
          VALUES (?, ?, ?, 'Title', 'de', 'Text', 't', 9)`,
       [id, owner, serverId],
     );
-    await database.run(
-      "INSERT INTO hybrid_ink (id, book_id, body, created_at, updated_at) VALUES (?, ?, '{}', 't', 't')",
-      [`ink of ${id}`, id],
-    );
-    await database.run(
-      "INSERT INTO hybrid_chat_messages (id, user_id, book_id, role, content, created_at) VALUES (?, ?, ?, 'user', 'Why?', 't')",
-      [`chat of ${id}`, owner, id],
-    );
+    for (const table of await tablesOfBooks()) {
+      const columns = await database.select(
+        `SELECT name, type FROM pragma_table_info('${table}') WHERE name = 'book_id' OR ("notnull" AND dflt_value IS NULL)`,
+        [],
+      );
+      const known: Record<string, string> = { id: `${table} of ${id}`, user_id: owner, book_id: id };
+      await database.run(
+        `INSERT INTO ${table} (${columns.map(({ name }) => name)}) VALUES (${columns.map(() => "?")})`,
+        columns.map(({ name, type }) => known[String(name)] ?? (type === "TEXT" ? "{}" : 0)),
+      );
+    }
   }
   await database.exec(`
     INSERT INTO outbox (domain, op_type, payload, created_at) VALUES ('ink', 'put', '{}', 't');
     INSERT INTO hybrid_reading_prefs VALUES ('local', '{}', 't');
+    INSERT INTO hybrid_review_due VALUES ('all', '[]', 0, 't');
+    INSERT INTO hybrid_review_stats VALUES ('local', 1, 1, 1, 't');
     INSERT INTO dict_cache VALUES ('de:haus:en', '{}', 1)`);
+}
+
+async function tablesOfBooks(): Promise<string[]> {
+  const tables = await memory.database.select(
+    `SELECT tables.name FROM sqlite_schema AS tables JOIN pragma_table_info(tables.name) AS columns
+       WHERE tables.type = 'table' AND columns.name = 'book_id'`,
+    [],
+  );
+  return tables.map(({ name }) => String(name));
 }
 
 async function state() {
@@ -46,37 +60,50 @@ async function state() {
     (await memory.database.select(sql, [])).map((row) => Object.values(row).join(" "));
   return {
     books: await read("SELECT id, user_id, coalesce(progress_raw_start, '-') FROM hybrid_books ORDER BY id DESC"),
-    ink: await read("SELECT id FROM hybrid_ink ORDER BY id DESC"),
-    chat: await read("SELECT id FROM hybrid_chat_messages ORDER BY id DESC"),
+    hold: Object.fromEntries(
+      await Promise.all(
+        (await tablesOfBooks()).map(async (table) => [
+          table,
+          (await read(`SELECT book_id FROM ${table} ORDER BY book_id DESC`)).join(" "),
+        ]),
+      ),
+    ),
     rest: await read(
-      "SELECT (SELECT COUNT(*) FROM outbox), (SELECT COUNT(*) FROM hybrid_reading_prefs), (SELECT COUNT(*) FROM dict_cache)",
+      `SELECT (SELECT COUNT(*) FROM outbox), (SELECT COUNT(*) FROM hybrid_reading_prefs),
+         (SELECT COUNT(*) FROM hybrid_review_due), (SELECT COUNT(*) FROM hybrid_review_stats),
+         (SELECT COUNT(*) FROM dict_cache)`,
     ),
   };
 }
 
-const bothChats = ["chat of local_1", "chat of c1"];
+/** The books whose rows each table holds: in the mirror, in the chat, which is on this computer only, and beside a text. */
+const holding = (mirrored: string, chat: string, besideText: string) => ({
+  hybrid_bookmarks: mirrored,
+  hybrid_notes: mirrored,
+  hybrid_ink: mirrored,
+  hybrid_manual_toc: mirrored,
+  hybrid_vocabulary: mirrored,
+  hybrid_book_settings: mirrored,
+  hybrid_chat_messages: chat,
+  paragraph_overrides: besideText,
+  tts_audiobooks: besideText,
+  tts_audio: besideText,
+});
+const both = "local_1 c1";
+const signedOut = { books: ["local_1 ann 9"], hold: holding("local_1", both, both), rest: ["0 0 0 0 1"] };
 const takenOver = {
   books: ["local_c1 ben 9", "local_1 ben 9"],
-  ink: ["ink of local_1", "ink of c1"],
-  chat: ["local_chat of c1", "chat of local_1"],
-  rest: ["0 0 1"],
+  hold: holding("local_c1 local_1", "local_c1 local_1", "local_c1 local_1"),
+  rest: ["0 0 0 0 1"],
 };
 
-test("a guest's audiobooks stay with their books", async () => {
+test("the files of a guest's audiobooks go with their books", async () => {
   const renamed: string[][] = [];
   const page = globalThis as { corvane?: Partial<CorvaneBridge> };
   page.corvane!.tts = { renameBook: async (...ids: string[]) => void renamed.push(ids) } as unknown as TtsBridge;
   await adoptMirror(guest);
   await fill(guest.id);
-  for (const id of ["local_1", "c1"]) {
-    await memory.database.run("INSERT INTO tts_audio VALUES (?, 'anna', 'h', 'ch-0', 0, 0, 'ch-0.wav', 1, '')", [id]);
-    await memory.database.run("INSERT INTO tts_audiobooks VALUES (?, 'anna', 'h', 'ready', 1, 1, 1, 't')", [id]);
-  }
   await clearHybridLocalState();
-  for (const table of ["tts_audio", "tts_audiobooks"]) {
-    const rows = await memory.database.select(`SELECT book_id FROM ${table} ORDER BY book_id`, []);
-    expect(rows.map((row) => row.book_id)).toEqual(["local_1", "local_c1"]);
-  }
   expect(renamed).toEqual([["c1", "local_c1"]]);
 });
 
@@ -86,22 +113,10 @@ test.each([
     ann,
     undefined,
     ann,
-    { books: ["local_1 ann 9", "c1 ann 9"], ink: ["ink of local_1", "ink of c1"], chat: bothChats, rest: ["1 1 1"] },
+    { books: ["local_1 ann 9", "c1 ann 9"], hold: holding(both, both, both), rest: ["1 1 1 1 1"] },
   ],
-  [
-    "another account after a sign-out",
-    ann,
-    "signed-out",
-    ben,
-    { books: ["local_1 ann 9"], ink: ["ink of local_1"], chat: bothChats, rest: ["0 0 1"] },
-  ],
-  [
-    "another account in place of an expired session",
-    ann,
-    undefined,
-    ben,
-    { books: ["local_1 ann 9"], ink: ["ink of local_1"], chat: bothChats, rest: ["0 0 1"] },
-  ],
+  ["another account after a sign-out", ann, "signed-out", ben, signedOut],
+  ["another account in place of an expired session", ann, undefined, ben, signedOut],
   ["an account after a guest", guest, "signed-out", ben, takenOver],
   ["an account in place of a guest", guest, undefined, ben, takenOver],
   [
@@ -109,7 +124,7 @@ test.each([
     ann,
     "account-deleted",
     ben,
-    { books: ["local_1 ben -"], ink: [], chat: [], rest: ["0 0 1"] },
+    { books: ["local_1 ben -"], hold: holding("", "", both), rest: ["0 0 0 0 1"] },
   ],
 ] as const)("what %s finds", async (_name, before, end, next, expected) => {
   await adoptMirror(before);
@@ -148,7 +163,7 @@ test("what could not be sent before a sign-out waits for its owner, and nobody e
   expect(await state()).toEqual(before);
   await clearHybridLocalState();
   await adoptMirror(ben);
-  expect((await state()).rest).toEqual(["0 0 1"]);
+  expect((await state()).rest).toEqual(["0 0 0 0 1"]);
 });
 
 test("a clearing that fails leaves everything, and the next account empties the mirror before it is let in", async () => {
