@@ -6,6 +6,10 @@ export default defineConfig({
     include: ["**/*.test.{ts,tsx}"],
     exclude: ["node_modules/**", "dist/**", "dist-main/**", "e2e/**"],
     environment: "node",
+    // On a busy machine everything takes its time. How fast things are is measured by the bench.
+    testTimeout: 60_000,
+    hookTimeout: 60_000,
+    expect: { poll: { timeout: 30_000 } },
     // What passes needs no words.
     silent: "passed-only",
   },

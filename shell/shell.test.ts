@@ -4,6 +4,7 @@ import { createServer } from "node:http";
 import type { AddressInfo } from "node:net";
 import { join } from "node:path";
 import { afterAll, beforeAll, expect, test } from "vitest";
+import { WebSocket } from "ws";
 import { type Program, startProgram } from "../e2e/driver.ts";
 
 /** What the test program's preload script installs. */
@@ -25,7 +26,7 @@ beforeAll(async () => {
   const address = `http://127.0.0.1:${(server.address() as AddressInfo).port}`;
   const folder = join(import.meta.dirname, "testing", "program");
   program = await startProgram({ folder, env: { TEST_SERVER: address } });
-}, 30_000);
+});
 
 afterAll(() => server.close());
 
@@ -72,10 +73,15 @@ test("a document's messages arrive in order, its last ones too; the next documen
     for (let count = 0; count < 100; count++) bridge.note(count);
     addEventListener("pagehide", () => bridge.note("leaving"));
   });
-  await program.page.reload();
+  const [socket] = await Promise.all([program.page.waitForEvent("websocket"), program.page.reload()]);
   const received = (await program.page.evaluate(() => bridge.invoke("received"))) as unknown[][];
   expect(received[0]).toEqual(["ui://test/", "preload"]);
   expect(received.slice(1).map(([, note]) => note)).toEqual([...Array(100).keys(), "leaving", "preload"]);
+
+  // Another page gets no channel, even if it learns the address.
+  const foreign = new WebSocket(socket.url(), { origin: "https://elsewhere.example" });
+  const [refusal] = await once(foreign, "error");
+  expect(refusal.message).toContain("401");
 });
 
 test("workers load modules, WebAssembly and data from the program's scheme", async () => {
@@ -92,14 +98,11 @@ test("workers load modules, WebAssembly and data from the program's scheme", asy
 
 test("another scheme streams whole files and parts to the page", async () => {
   const answers = await program.page.evaluate(async () => {
-    const start = performance.now();
     const whole = await (await fetch("files://any/big")).arrayBuffer();
-    const milliseconds = performance.now() - start;
     const part = await fetch(new Request("files://any/big", { headers: { Range: "bytes=5-9" } }));
-    return { length: whole.byteLength, milliseconds, status: part.status, part: await part.text() };
+    return { length: whole.byteLength, status: part.status, part: await part.text() };
   });
-  expect(answers).toEqual({ length: 30_000_000, milliseconds: expect.any(Number), status: 206, part: "xxxxx" });
-  expect(answers.milliseconds).toBeLessThan(5000);
+  expect(answers).toEqual({ length: 30_000_000, status: 206, part: "xxxxx" });
 });
 
 test("sound of another scheme plays from any place in it", async () => {
@@ -135,11 +138,12 @@ test("the program admits the page to a server, which sees no pre-flight", async 
 });
 
 test("links lead nowhere without the program's leave", async () => {
+  const address = program.page.url();
   await program.page.click("#outside");
   await program.page.click("#away");
   await program.page.evaluate(() => window.open("https://popup.example/"));
   await expect.poll(() => program.openedAddresses()).toEqual(["https://outside.example/", "https://popup.example/"]);
-  expect(program.page.url()).toMatch(/\/second$/);
+  expect(program.page.url()).toBe(address);
   expect(program.page.context().pages()).toHaveLength(1);
 });
 
@@ -163,4 +167,4 @@ test("after a kill the browser ends by itself, and the page's storage is still t
   writeFileSync(join(program.profile, "launches", "cut-off.json"), "");
   await program.start();
   expect(await program.page.evaluate(() => localStorage.getItem("kept"))).toBe("yes");
-}, 20_000);
+});

@@ -51,7 +51,7 @@ function openPage() {
   const events: [channel: string, payload: Record<string, unknown>][] = [];
   const webContents = new EventEmitter() as WebContents;
   webContents.send = (channel, payload) => events.push([channel, payload]);
-  const happens = (channel: string) => vi.waitUntil(() => events.some(([sent]) => sent === channel));
+  const happens = (channel: string) => expect.poll(() => events.map(([sent]) => sent)).toContain(channel);
   return { events, webContents, happens, reload: () => webContents.emit("did-navigate") };
 }
 

@@ -95,7 +95,7 @@ test("a second download is refused, a check doesn't end the first, and a cancell
   isSlow = true;
   await ask("check");
   const first = ask("download") as Promise<void>;
-  await vi.waitFor(() => expect(shell.percents).toContain(50));
+  await expect.poll(() => shell.percents).toContain(50);
   await expect(ask("download")).rejects.toThrow("running already");
   await ask("check");
   release?.();
@@ -103,7 +103,7 @@ test("a second download is refused, a check doesn't end the first, and a cancell
 
   shell.percents.length = 0;
   const second = ask("download") as Promise<void>;
-  await vi.waitFor(() => expect(shell.percents).toContain(50));
+  await expect.poll(() => shell.percents).toContain(50);
   await ask("cancel");
   await expect(second).rejects.toThrow("updater: cancelled");
 });

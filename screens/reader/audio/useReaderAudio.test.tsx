@@ -83,7 +83,7 @@ beforeEach(async () => {
   attach(element);
   root = createRoot(document.body.appendChild(document.createElement("div")));
   await act(async () => root.render(<Reader />));
-  await vi.waitFor(() => act(async () => expect(audio.hasAudio).toBe(true)));
+  await expect.poll(() => act(async () => audio.hasAudio)).toBe(true);
 });
 
 afterEach(() => {

@@ -99,15 +99,18 @@ test("a refused edit takes back its own fields, not those of a later one", async
   const language = edits.apply({ language: "fr" });
   const title = edits.apply({ title: "Neu " });
   expect(shown?.book).toMatchObject({ title: "Neu", language: "fr" });
-  await vi.waitFor(() => answers[0]!(false));
+  await expect.poll(() => answers.length).toBe(1);
+  answers[0]!(false);
   expect(await language).toBe(false);
   expect(shown?.book).toMatchObject({ title: "Neu", language: "de" });
-  await vi.waitFor(() => answers[1]!(true));
+  await expect.poll(() => answers.length).toBe(2);
+  answers[1]!(true);
   expect(await title).toBe(true);
 
   const isbn = edits.apply({ isbn: "978" });
   expect(shown?.book).toMatchObject({ isbn13: "978", isbnSource: "manual", publisher: null });
-  await vi.waitFor(() => answers[2]!(true));
+  await expect.poll(() => answers.length).toBe(3);
+  answers[2]!(true);
   await isbn;
   expect(shown).toMatchObject({ book: { title: "Neu", publisher: "Q" }, status: "ready" });
 });

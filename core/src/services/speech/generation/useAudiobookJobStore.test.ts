@@ -116,7 +116,7 @@ afterEach(() => {
   memory.close();
 });
 
-const isBaking = () => vi.waitUntil(() => job()?.total);
+const isBaking = () => expect.poll(() => job()?.total).toBeGreaterThan(0);
 const chapterIds = async () => (await listAudiobookChapters(KEY)).map((row) => row.chapter_id);
 
 /** Bakes on until the job has that many chapters. */
@@ -159,7 +159,7 @@ test("a paused job goes on after what is there; a file that was lost is made aga
   store().start("b", "anna", 0);
   await bakeUntil(2);
   store().pause("b");
-  await vi.waitUntil(() => baker.chapters.size === 0);
+  await expect.poll(() => baker.chapters.size).toBe(0);
   expect([job()?.phase, await chapterIds()]).toEqual(["paused", ["ch-0", "ch-1"]]);
   baker.files.get(Object.values(KEY).join("/"))?.shift();
   await bakeWhole();
@@ -171,7 +171,7 @@ test("a failure is told, and so is a chapter that could not be recorded", async 
   store().start("b", "anna", 0);
   await isBaking();
   baker.step();
-  await vi.waitUntil(() => job()?.phase === "error");
+  await expect.poll(() => job()?.phase).toBe("error");
 
   baker.failure = undefined;
   await memory.database.run(

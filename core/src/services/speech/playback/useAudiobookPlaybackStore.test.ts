@@ -150,7 +150,7 @@ test("only a refusal that nobody caused is an error, and a file that failed is l
   expect(player().error).toBeNull();
   audio.refusal = new DOMException("no", "NotSupportedError");
   player().toggle(0);
-  await vi.waitFor(() => expect(player().error).toBe("play-failed"));
+  await expect.poll(() => player().error).toBe("play-failed");
   player()._onError("audio-error");
   audio.refusal = undefined;
   player().toggle(0);

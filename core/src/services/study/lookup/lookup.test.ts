@@ -34,7 +34,7 @@ test("a word is explained by the model once, and from this computer in any other
   study.backend.answers = { "POST /api/v1/dictionary/entries": {}, "PATCH /api/v1/dictionary/entries/forms": {} };
   await tap("ging", "Er ging.");
   expect(card().lookupResult).toMatchObject({ posCategory: "verb", sourceSentence: "Er ging." });
-  await vi.waitFor(() => expect(study.backend.requests.at(-1)?.[0]).toContain("/forms"));
+  await expect.poll(() => study.backend.requests.at(-1)?.[0]).toContain("/forms");
   expect(card().lookupResult).toMatchObject({ contextTranslation: "He went.", verbTable });
   expect(study.backend.requests.at(-1)?.[1]).toMatchObject({ forms: ["gehe", "gehst", "ist", "gegangen"] });
 
@@ -42,7 +42,7 @@ test("a word is explained by the model once, and from this computer in any other
   await tap("Ging", "Wohin ging sie?");
   const shared = { word: "ging", base: "gehen", pos: "V", posCategory: "verb", meaning: "to go", verbTable };
   expect(card().lookupResult).toEqual({ ...shared, sourceSentence: "Wohin ging sie?" });
-  await vi.waitFor(() => expect(study.asked).toEqual(['Word: "ging"', "Conjugate", "Conjugate"]));
+  await expect.poll(() => study.asked).toEqual(['Word: "ging"', "Conjugate", "Conjugate"]);
 });
 
 test("the readers' common dictionary spares the model", async () => {

@@ -66,7 +66,7 @@ test("a marked word is known in all its forms, unless it was taken out before th
   await unmarkWordFromStore("new");
   await markWordIntoStore(payload);
   forms.resolve({ forms: ["Tisch", "Tischen"] });
-  await vi.waitFor(() => expect(store().markedWordsMap.has("tischen")).toBe(true));
+  await expect.poll(() => store().markedWordsMap.has("tischen")).toBe(true);
 
   await unmarkWordFromStore("new");
   expect(store().vocabularyEntries).toEqual([]);
@@ -84,7 +84,7 @@ test("entries of one lemma become the oldest of them; what the reader does meanw
     entry("3", { word: "laufen", baseForm: null }),
     entry("4", { word: "rot", baseForm: null, forms: ["rot"] }),
   );
-  await vi.waitFor(() => expect(study.asked).toHaveLength(1));
+  await expect.poll(() => study.asked).toHaveLength(1);
   await unmarkWordFromStore("4");
   await markWordIntoStore(buildMarkPayload("Tisch", TABLE, "de", null));
   unsure.resolve({ forms: ["lief"] });
@@ -98,7 +98,5 @@ test("entries of one lemma become the oldest of them; what the reader does meanw
 
 test("a word that was marked elsewhere is answered from this computer", async () => {
   await openWith(entry("1", { word: "Tisch", baseForm: "der Tisch", meaning: "table", forms: ["tisch"] }));
-  await vi.waitFor(async () =>
-    expect(await getDictCache().get("tisch", "de", "en")).toMatchObject({ meaning: "table" }),
-  );
+  await expect.poll(() => getDictCache().get("tisch", "de", "en")).toMatchObject({ meaning: "table" });
 });

@@ -168,7 +168,7 @@ test("a picked file is read once, before it is uploaded; nothing of it stays whe
   readAhead(bookFile("other.txt"));
   const file = bookFile();
   readAhead(file);
-  await vi.waitFor(() => expect(ImportWorker.running.size).toBe(0));
+  await expect.poll(() => ImportWorker.running.size).toBe(0);
   expect([ImportWorker.readFiles, await storedBooks()]).toEqual([2, []]);
   expect(await run(file, uploadLocalOnly)).toMatchObject({ marks: [5, 30, 60, 90, 100, 0], error: null });
   expect([ImportWorker.readFiles, (await storedBooks()).length]).toEqual([2, 1]);

@@ -133,7 +133,7 @@ test("an index is built once for a text, and kept as long as the text", async ()
   expect(asked).toEqual(["build", "search"]);
 
   const rows = () => memory.database.select("SELECT content_hash FROM search_index_blobs", []);
-  await vi.waitFor(async () => expect(await rows()).not.toEqual([]));
+  await expect.poll(rows).not.toEqual([]);
   const second = newService();
   await second.service.attachToBook(text);
   expect(await second.service.query("book", "Katze")).toHaveLength(1);
@@ -149,9 +149,7 @@ test("a damaged index and a dead worker are made up for", async () => {
   vi.spyOn(console, "warn").mockReturnValue();
   const text = await book("Der Hund schläft. Die Katze jagt.");
   await newService().service.attachToBook(text);
-  await vi.waitFor(async () =>
-    expect(await memory.database.select("SELECT 1 FROM search_index_blobs", [])).not.toEqual([]),
-  );
+  await expect.poll(() => memory.database.select("SELECT 1 FROM search_index_blobs", [])).not.toEqual([]);
   await memory.database.run("UPDATE search_index_blobs SET section_data = substr(section_data, 2)", []);
   const { service, states } = newService();
   await service.attachToBook(text);
