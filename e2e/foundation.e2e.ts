@@ -1,5 +1,5 @@
 import { once } from "node:events";
-import { readFileSync, writeFileSync } from "node:fs";
+import { chmodSync, readFileSync, statSync, writeFileSync } from "node:fs";
 import { createServer } from "node:http";
 import type { AddressInfo } from "node:net";
 import { join } from "node:path";
@@ -32,7 +32,10 @@ test("an empty profile gets its database; a second start changes nothing and kee
   }, INSERT);
 
   await program.kill();
+  // As a folder from elsewhere may be.
+  chmodSync(program.profile, 0o755);
   await program.start();
+  if (process.platform !== "win32") expect(statSync(program.profile).mode & 0o777).toBe(0o700);
   expect(await program.page.evaluate(() => localStorage.getItem("kept"))).toBe("yes");
   await expect.poll(shape).toEqual({ version: 6, tables: 20, indexes: 10 });
   expect(program.database().prepare("SELECT text FROM paragraph_overrides").pluck().all()).toEqual(["Mended."]);

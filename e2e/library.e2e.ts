@@ -22,11 +22,13 @@ test("a guest finds a book in the catalog and reads it; without network the cata
 
   // A late answer to an earlier question changes nothing.
   backend.control!.answerNext({ path: "/api/v1/books", delayMs: 1500 });
+  const asked = page.waitForRequest(/q=ferry/);
   await page.getByTestId("library-search-input").fill("ferry");
-  await page.waitForTimeout(500);
+  const late = (await asked).response();
   await page.getByTestId("library-search-input").fill("kafka");
   await expect.poll(() => cardOf("Die Verwandlung").count()).toBe(1);
-  await page.waitForTimeout(1500);
+  await (await late)?.finished();
+  await page.evaluate(() => new Promise(requestAnimationFrame));
   expect(await results.locator(".library-card").count()).toBe(1);
 
   await page.getByTestId("library-local-only-toggle").check();

@@ -157,7 +157,7 @@ test("a shelf of two places is paged, filtered and searched as one, and stands w
   await program.click("bookshelf-refresh");
   await page.getByTestId("bookshelf-search").pressSequentially("cloud 20");
   await expect.poll(() => shownTitles(program)).toEqual(["Cloud 20"]);
-  await page.waitForTimeout(700);
+  await page.locator("[data-testid='bookshelf-refresh']:not([aria-busy])").waitFor();
   expect(await shownTitles(program)).toEqual(["Cloud 20"]);
   expect(new URL(page.url()).search).toBe("?q=cloud+20");
   await openFromShelf(program, "Cloud 20");

@@ -11,6 +11,7 @@ const MEDIA_BYTES = 30 * 1024 * 1024;
 export async function rows(): Promise<Row[]> {
   const program = await startProgram();
   const starts: number[] = [];
+  const signIns: number[] = [];
   for (let run = 0; run < 5; run += 1) {
     const startedAt = Date.now();
     await program.restart();
@@ -25,6 +26,8 @@ export async function rows(): Promise<Row[]> {
         }),
     );
     starts.push(painted - startedAt);
+    await program.page.getByTestId("login-form").waitFor();
+    signIns.push(await program.page.evaluate(drawnAfterMs));
   }
 
   const database = await evaluateUnwatched(program, async () => {
@@ -68,8 +71,19 @@ export async function rows(): Promise<Row[]> {
   await program.stop();
   return [
     { name: "start of the program to its first paint", value: median(starts), unit: "ms", aim: 1500 },
+    { name: "the sign-in screen, from the start of its page", value: median(signIns), unit: "ms", aim: 1000 },
     { name: "one sqlite:run, of 1,000 one after another", value: median(database.single), unit: "ms", aim: 0.5 },
     { name: "10,000 rows written in one transaction and read back", value: database.bulk, unit: "ms", aim: 300 },
     { name: "30 MB through the media scheme", value: media, unit: "ms", aim: 500 },
   ];
+}
+
+/** When the last large piece of the first screen was drawn, counted from the start of its page. */
+function drawnAfterMs(): Promise<number> {
+  return new Promise((resolve) => {
+    new PerformanceObserver((list) => resolve(list.getEntries().at(-1)!.startTime)).observe({
+      type: "largest-contentful-paint",
+      buffered: true,
+    });
+  });
 }
