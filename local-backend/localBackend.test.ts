@@ -1,4 +1,6 @@
 import { createHash } from "node:crypto";
+import { once } from "node:events";
+import { request } from "node:http";
 import { afterEach, beforeEach, expect, test } from "vitest";
 import type { CatalogPage, ManualTocEntry, NoteCreateBody, UploadCreateBody } from "#core/data/backend/records.ts";
 import { type LocalBackend, startLocalBackend } from "./startLocalBackend.ts";
@@ -118,7 +120,10 @@ test("a reset link opens a page here, works once and ends every session", async 
   const { userId } = (await anyone("POST", "/auth/register", ben)).body;
   const { sessionToken } = (await anyone("POST", "/auth/register/verify", { userId, code: lastCode() })).body;
 
-  await anyone("POST", "/auth/recovery", { email: ben.email, redirectUrl: "http://127.0.0.1:9/reset-password" });
+  const headers = { "Content-Type": "application/json", Host: "127.0.0.1:9" };
+  const asking = request(`${backend.origin}/api/v1/auth/recovery`, { method: "POST", headers });
+  asking.end(JSON.stringify({ email: ben.email, redirectUrl: "http://127.0.0.1:9/reset-password" }));
+  await once(asking, "response");
   const link = backend.codes().at(-1)?.link ?? "";
   expect(link).toMatch(`${backend.origin}/reset-password?userId=${userId}&secret=`);
   expect(await (await fetch(link, { headers: { "Accept-Language": "de-AT,en" } })).text()).toContain("Neues Passwort");
@@ -163,6 +168,34 @@ test("a provider sign-in returns to the program with a secret that works once", 
   expect([await finish({}), await finish({ verifier: "guess" }), await finish({ verifier: "verifier" })]).toEqual([
     401, 401, 200,
   ]);
+});
+
+test("two uploads are read at a time, and the others get their turn", async () => {
+  // The log of requests would read them all.
+  const server = await startLocalBackend();
+  const post = { method: "POST", headers: { Authorization: "", "Content-Type": "application/json" } };
+  const { sessionToken } = await (await fetch(`${server.origin}/api/v1/auth/guest`, post)).json();
+  post.headers.Authorization = `Bearer ${sessionToken}`;
+  const done: string[] = [];
+  const begin = (title: string) => {
+    const body = JSON.stringify(upload(title));
+    const headers = { ...post.headers, "Content-Length": body.length };
+    const sent = request(`${server.origin}/api/v1/users/me/books`, { ...post, headers }, () => done.push(title));
+    sent.write(body.slice(0, 9));
+    return () => sent.end(body.slice(9));
+  };
+  const finish = ["A", "B", "C", "D"].map(begin);
+  const ask = () => fetch(`${server.origin}/api/v1/auth/me`, { headers: post.headers });
+  await ask();
+  finish[2]!();
+  for (let round = 0; round < 20; round++) await ask();
+  expect(done).toEqual([]);
+  finish[0]!();
+  await expect.poll(() => done).toEqual(["A", "C"]);
+  finish[1]!();
+  finish[3]!();
+  await expect.poll(() => done.length).toBe(4);
+  await server.close();
 });
 
 test("the shelf pages, filters, sorts and counts without the texts", async () => {
@@ -267,6 +300,7 @@ test("one account sees and changes nothing of another", async () => {
     ["PUT", `/notes/${note.id}`, { note: "fremd" }],
     ["PUT", "/ink/ink-1", mark],
     ["PATCH", `/vocabulary/${entry.id}`, { rawStart: 1 }],
+    ["PATCH", `/vocabulary/${entry.id}/forms`, { word: "fremd", forms: ["fremd"] }],
     ["POST", "/reviews/grades", { entryId: entry.id, grade: "know" }],
   ];
   for (const [method, path, body] of foreign) {

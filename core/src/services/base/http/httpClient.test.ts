@@ -152,6 +152,12 @@ test("the backend hears source, session and request id; a caller's own session a
   ]);
 });
 
+test("another host hears nothing of the session", async () => {
+  await new HttpClient().get(`http://localhost:${(server.address() as AddressInfo).port}/elsewhere`);
+  const ours = Object.keys(requests[0]!.headers).filter((name) => /^(authorization|x-corvane-.*)$/.test(name));
+  expect(ours).toEqual([]);
+});
+
 test.each([
   ["GET", "/api/v1/notes/n1", 1],
   ["PUT", "/api/v1/auth/me", 1],

@@ -27,13 +27,17 @@ afterEach(() => {
 });
 
 /** A book whose pages are stored, one for each sentence. */
-async function openStoredBook(contentHash: string, rawStart: number | null = null): Promise<void> {
+async function openStoredBook(
+  contentHash: string,
+  rawStart: number | null = null,
+  sanitizer = SANITIZER_VERSION,
+): Promise<void> {
   const content = `${contentHash} one. ${contentHash} two. ${contentHash} three.`;
   const records = [...enrichText(content, { stored: [], manual: [] })]
     .flat()
     .map((sentence, sentenceIdx) => ({ ...sentence, contentHash, sentenceIdx, pageNumber: sentenceIdx + 1 }));
   const store = new SqliteSentenceStore(loadSqliteHost);
-  await store.commit(contentHash, records, layoutKey, SANITIZER_VERSION, PAGINATION_VERSION);
+  await store.commit(contentHash, records, layoutKey, sanitizer, PAGINATION_VERSION);
   useReaderStore.getState().setBook({ id: contentHash, contentHash, content, language: "en" } as Book);
   useReaderStore.setState({ serverAnchorText: null, serverRawStart: rawStart });
 }
@@ -47,6 +51,17 @@ test("a book that is laid out already opens where the reader left it", async () 
   await openStoredBook("Anna", "Anna one. Anna".length);
   await loadPaginationForBook({ layoutKey, pageElement });
   expect(shown()).toEqual({ paginationState: "ready", totalPages: 3, text: "Anna two. ", repaginating: false });
+});
+
+test.each([
+  ["another font", { fontFamily: "Garamond" }, SANITIZER_VERSION],
+  ["another width", { pageWidth: 500 }, SANITIZER_VERSION],
+  ["an older version of the text", {}, SANITIZER_VERSION - 1],
+])("pages that were laid out for %s are not shown", async (_name, change, sanitizer) => {
+  await openStoredBook("Anna", null, sanitizer);
+  await loadPaginationForBook({ layoutKey: { ...layoutKey, ...change }, pageElement });
+  // Nothing can be measured here.
+  expect(shown()).toMatchObject({ paginationState: "failed", text: undefined });
 });
 
 test("a layout that can't be made says so, keeps the page, and can be tried again", async () => {

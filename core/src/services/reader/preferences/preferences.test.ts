@@ -99,6 +99,15 @@ test("a book's change is saved for that book, though another one is opened at on
   expect(useBookPrefsStore.getState()).toMatchObject({ bookId: "b", prefs: { fontSize: 15 }, status: "ready" });
 });
 
+test("what one person changed of a book is neither shown to the next nor saved as theirs", async () => {
+  const { load, setFontSize } = useBookPrefsStore.getState();
+  await load("a");
+  setFontSize(28);
+  forgetPersonalState();
+  await vi.advanceTimersByTimeAsync(30_000);
+  expect([overrides, useBookPrefsStore.getState().prefs]).toEqual([{}, {}]);
+});
+
 test("a cleared book follows the global preferences at once, and what it had does not come back", async () => {
   overrides = { a: { fontSize: 28 } };
   const { load, setReaderTexture, clear } = useBookPrefsStore.getState();
@@ -145,6 +154,9 @@ test("a book's preferences lie over the global ones, an empty choice too; withou
     fontSize: 28,
     fontPerLanguage: {},
     readerTexture: null,
+    readerBgColorLight: "#fffdf5",
+    readerBgColorDark: "#1c1a17",
+    recallKinds: [],
     pageTurn: { l: "fade", m: "?" as never },
   };
   expect(ReadingPreferences.compose(chosen, book)).toEqual({
@@ -152,6 +164,9 @@ test("a book's preferences lie over the global ones, an empty choice too; withou
     fontSize: 28,
     fontSizeIsDefault: false,
     readerTexture: null,
+    readerBgColorLight: "#fffdf5",
+    readerBgColorDark: "#1c1a17",
+    recallKinds: [],
     pageTurn: { l: "fade", m: "slide", s: "slide" },
   });
 });

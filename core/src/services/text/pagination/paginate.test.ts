@@ -18,11 +18,14 @@ function sentencesOf(text: string): EnrichedSentence[] {
   });
 }
 
+const continued = new Set<EnrichedSentence | undefined>();
+
 const probe: PageProbe = {
   async prepare() {},
   remove() {},
   charsAtOnce: 0,
-  countFitting(sentences, start) {
+  countFitting(sentences, start, isContinued) {
+    if (isContinued) continued.add(sentences[start]);
     let lines = 0;
     const tooMany = sentences.slice(start).findIndex(({ displayText }) => {
       lines += displayText.length;
@@ -32,6 +35,7 @@ const probe: PageProbe = {
   },
 };
 
+/** A page that was measured as going on with the paragraph before it begins with "…". */
 async function pagesOf(sentences: EnrichedSentence[], portionSize: number): Promise<string[]> {
   const portions: EnrichedSentence[][] = [];
   for (let start = 0; start < sentences.length; start += portionSize) {
@@ -39,17 +43,18 @@ async function pagesOf(sentences: EnrichedSentence[], portionSize: number): Prom
   }
   const pages: string[] = [];
   for await (const page of paginate(portions, probe)) {
-    pages.push(page.map(({ displayText }) => displayText || "_").join(" "));
+    const text = page.map(({ displayText }) => displayText || "_").join(" ");
+    pages.push(continued.has(page[0]) ? `…${text}` : text);
   }
   return pages;
 }
 
 test.each([
   ["a page is filled to its last line, the last one is as short as it is", "a b c| d e", ["a b c", "d e"]],
-  ["a sentence stays whole", "a bb cc d", ["a bb", "cc d"]],
-  ["one taller than the page has a page of its own", "a bbbbb c", ["a", "bbbbb", "c"]],
+  ["a sentence stays whole", "a bb cc d", ["a bb", "…cc d"]],
+  ["one taller than the page has a page of its own", "a bbbbb c", ["a", "…bbbbb", "…c"]],
   ["a chapter begins a new page", "#a b| #c| #d e", ["a b", "c", "d e"]],
-  ["what shows nothing stays with what it follows", "_ aaaa _ _ b c c _| d", ["_ aaaa _ _", "b c c _", "d"]],
+  ["what shows nothing stays with what it follows", "_ aaaa _ _ b c c _| d", ["_ aaaa _ _", "…b c c _", "d"]],
   ["a chapter after nothing but blank lines has no empty page before it", "_ _ #a b", ["_ _ a b"]],
 ])("%s", async (_name, text, pages) => {
   const sentences = sentencesOf(text);
