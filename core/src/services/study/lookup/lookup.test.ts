@@ -74,6 +74,7 @@ test("of two words tapped quickly, the first one's failure leaves the second's c
   study.model = { 'Word: "Haus"': () => first.promise, 'Word: "Baum"': { pos: "noun", meaning: "tree" } };
   const late = tap("Haus");
   await tap("Baum");
+  await expect.poll(() => study.asked).toContain('Word: "Haus"');
   first.reject(new Error("too late"));
   await late;
   expect(card()).toMatchObject({ selectedWord: "Baum", lookupResult: { meaning: "tree" }, toastMessage: null });
