@@ -2,6 +2,7 @@ import { useT } from "#core/base/locale/translate.ts";
 import { SlidePanel } from "#design/dialogs/SlidePanel.tsx";
 import { usePaper } from "#design/foundations/PaperContext.ts";
 import { useCompact } from "#design/foundations/sizeClass.ts";
+import { LongList } from "#design/interaction/LongList.tsx";
 import {
   SearchCountLabel,
   SearchField,
@@ -13,6 +14,9 @@ import { ShelfSkeletonList } from "#design/shelf/BookshelfLoading.tsx";
 import { SEARCH_PANEL } from "./openSearch.ts";
 import "./search.css";
 import { useSearchBar } from "./useSearchBar.ts";
+
+/** In px, of a match on two lines. */
+const RESULT_HEIGHT = 84;
 
 /** Search in the open book. */
 export function SearchBar() {
@@ -34,25 +38,35 @@ export function SearchBar() {
             onNext={() => jumpTo(current + 1)}
             onClose={close}
           />
-          {search.isSearching && <ShelfSkeletonList count={3} />}
+          {search.isSearching && (
+            <div className="search-waiting">
+              <ShelfSkeletonList count={3} />
+            </div>
+          )}
           {!search.isSearching && matches.length === 0 && <SearchEmptyState query={query} />}
           {!search.isSearching && matches.length > 0 && (
             <SearchOverlayList>
               <SearchCountLabel label={t("search.resultCount", { count: matches.length })} />
-              {matches.map(({ firstSentenceIdx, context, matchOffsets, firstPage, hitCount }, position) => (
-                <SearchResultItem
-                  key={firstSentenceIdx}
-                  snippet={context}
-                  matchOffsets={matchOffsets}
-                  sourceLabel={t("notes.page", { page: firstPage })}
-                  hitCount={hitCount}
-                  active={position === current}
-                  onSelect={() => {
-                    jumpTo(position);
-                    close();
-                  }}
-                />
-              ))}
+              <LongList
+                key={query}
+                items={[...matches.entries()]}
+                itemHeight={RESULT_HEIGHT}
+                renderItem={([position, { firstSentenceIdx, context, matchOffsets, firstPage, hitCount }]) => (
+                  <li key={firstSentenceIdx}>
+                    <SearchResultItem
+                      snippet={context}
+                      matchOffsets={matchOffsets}
+                      sourceLabel={t("notes.page", { page: firstPage })}
+                      hitCount={hitCount}
+                      active={position === current}
+                      onSelect={() => {
+                        jumpTo(position);
+                        close();
+                      }}
+                    />
+                  </li>
+                )}
+              />
             </SearchOverlayList>
           )}
         </SlidePanel>

@@ -1,15 +1,16 @@
 import { clientLogger } from "#core/base/logging/clientLogger.ts";
 import { loadSqliteHost } from "#core/data/sqlite/loadSqliteHost.ts";
-import type { SearchSections } from "./BookSearchEngine.ts";
 import type { FoundSentence } from "./rankHits.ts";
 import { SearchIndexStore } from "./SearchIndexStore.ts";
 import type { SearchableBook } from "./SearchService.ts";
-import type {
-  FromSearchIndexWorker,
-  IndexedText,
-  SearchIndexAnswers,
-  SearchIndexRequest,
-  ToSearchIndexWorker,
+import {
+  type FromSearchIndexWorker,
+  type IndexedText,
+  packSentences,
+  type SearchIndexAnswers,
+  type SearchIndexRequest,
+  type SectionPart,
+  type ToSearchIndexWorker,
 } from "./searchIndexMessages.ts";
 
 const DEFAULT_MAX_HITS = 200;
@@ -78,33 +79,27 @@ export class SearchIndexClient {
   async #make({ textVersion, language, sentencesProvider }: SearchableBook, slot: Slot): Promise<void> {
     const startedAt = performance.now();
     const stored = await this.#readStored(textVersion);
-    // The worker needs no more of them, and what it gets is copied.
-    const sentences = (await sentencesProvider()).map(({ sentenceIdx, displayText, rawStart }) => ({
-      sentenceIdx,
-      displayText,
-      rawStart,
-    }));
+    const text = packSentences(language, await sentencesProvider());
     if (this.#active !== slot) return;
-    const text = { language, sentences };
     const isRestored = stored !== null && (await this.#restore(textVersion, text, stored));
     if (this.#active !== slot) return;
     if (!isRestored) {
-      const sections = await this.#ask({ kind: "build", ...text });
+      await this.#ask({ kind: "build", ...text });
       if (this.#active !== slot) return;
-      if (sections) void this.#writeStored(textVersion, sections, text);
+      void this.#writeStored(slot, text);
     }
     slot.isReady = true;
     clientLogger.info("[searchIndex] built", {
       bookId: slot.bookId,
-      sentences: sentences.length,
+      sentences: text.rawStarts.length,
       source: isRestored ? "restore" : "build",
       buildMs: Math.round(performance.now() - startedAt),
     });
   }
 
-  async #restore(textVersion: string, text: IndexedText, sections: SearchSections): Promise<boolean> {
+  async #restore(textVersion: string, text: IndexedText, parts: SectionPart[]): Promise<boolean> {
     try {
-      await this.#ask({ kind: "restore", ...text, sections });
+      await this.#ask({ kind: "restore", ...text, parts });
       return true;
     } catch (error) {
       // The new index takes the place of the damaged one.
@@ -113,7 +108,7 @@ export class SearchIndexClient {
     }
   }
 
-  async #readStored(textVersion: string): Promise<SearchSections | null> {
+  async #readStored(textVersion: string): Promise<SectionPart[] | null> {
     try {
       return await this.#store.read(textVersion);
     } catch (error) {
@@ -122,9 +117,15 @@ export class SearchIndexClient {
     }
   }
 
-  async #writeStored(textVersion: string, sections: SearchSections, { language, sentences }: IndexedText) {
+  async #writeStored(slot: Slot, { language, rawStarts }: IndexedText): Promise<void> {
+    const { textVersion } = slot;
+    const nextPart = async () => {
+      const part = await this.#ask({ kind: "export" });
+      if (this.#active !== slot) throw new Error("[searchIndex] another book has taken its place");
+      return part;
+    };
     try {
-      await this.#store.write(textVersion, { sections, language, sentenceCount: sentences.length });
+      await this.#store.write(textVersion, { nextPart, language, sentenceCount: rawStarts.length });
     } catch (error) {
       clientLogger.report.warn("[searchIndex] store write failed", error, { textVersion });
     }

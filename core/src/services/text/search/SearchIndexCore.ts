@@ -1,20 +1,33 @@
 import { sanitizeSentence } from "../sentences/sanitizeSentence.ts";
 import { BookSearchEngine, type SearchSections } from "./BookSearchEngine.ts";
 import { type FoundSentence, rankHits } from "./rankHits.ts";
-import type { IndexedText, SearchIndexAnswers, SearchIndexRequest } from "./searchIndexMessages.ts";
+import {
+  type IndexedText,
+  type SearchIndexAnswers,
+  type SearchIndexRequest,
+  type SectionPart,
+  unpackSentences,
+} from "./searchIndexMessages.ts";
+
+/** The page takes a message, or a row of the database, in one go. */
+const PART_CHARS = 250_000;
 
 /** Holds the index of one text at a time, for the worker. */
 export class SearchIndexCore {
   /** Null when the text was given up for another one. */
   #engine: Promise<BookSearchEngine | null> = Promise.resolve(null);
   #newest = {};
+  /** What is left to be exported. */
+  #parts: Iterator<SectionPart> | undefined;
 
   handle(request: SearchIndexRequest): Promise<SearchIndexAnswers[keyof SearchIndexAnswers]> {
     switch (request.kind) {
       case "build":
         return this.build(request);
       case "restore":
-        return this.restore(request, request.sections);
+        return this.restore(request, request.parts);
+      case "export":
+        return Promise.resolve(this.export());
       case "search":
         return this.search(request.query, request.maxHits);
       case "evict":
@@ -23,30 +36,38 @@ export class SearchIndexCore {
     }
   }
 
-  async build({ language, sentences }: IndexedText): Promise<SearchSections | null> {
-    let sections: SearchSections | null = null;
-    await this.#takeOver(async (isNewest) => {
-      const engine = new BookSearchEngine(language, sentences);
+  async build(text: IndexedText): Promise<true | null> {
+    const built = await this.#takeOver(async (isNewest) => {
+      const engine = new BookSearchEngine(text.language, unpackSentences(text));
       const work = engine.build();
       for (let step = work.next(); ; step = work.next()) {
         if (step.done) {
-          sections = step.value;
+          this.#parts = partsOf(step.value);
           return engine;
         }
         await nextTask();
         if (!isNewest()) return null;
       }
     });
-    return sections;
+    return built && true;
   }
 
-  async restore({ language, sentences }: IndexedText, sections: SearchSections): Promise<true | null> {
-    const engine = await this.#takeOver(async () => {
-      const restored = new BookSearchEngine(language, sentences);
-      restored.importSections(sections);
-      return restored;
+  async restore(text: IndexedText, parts: readonly SectionPart[]): Promise<true | null> {
+    const restored = await this.#takeOver(async () => {
+      const engine = new BookSearchEngine(text.language, unpackSentences(text));
+      const sections: SearchSections = {};
+      for (const { section, data } of parts) sections[section] = (sections[section] ?? "") + data;
+      engine.importSections(sections);
+      return engine;
     });
-    return engine && true;
+    return restored && true;
+  }
+
+  export(): SectionPart | null {
+    const next = this.#parts?.next();
+    if (next?.value) return next.value;
+    this.#parts = undefined;
+    return null;
   }
 
   /** Waits for an index that is being built. */
@@ -60,10 +81,19 @@ export class SearchIndexCore {
   #takeOver(make: (isNewest: () => boolean) => Promise<BookSearchEngine | null>): Promise<BookSearchEngine | null> {
     const mine = {};
     this.#newest = mine;
+    this.#parts = undefined;
     const making = make(() => this.#newest === mine);
     // Whoever asked for the index hears why there is none.
     this.#engine = making.catch(() => null);
     return making;
+  }
+}
+
+function* partsOf(sections: SearchSections): Generator<SectionPart, undefined> {
+  for (const [section, data] of Object.entries(sections)) {
+    for (let start = 0; start < data.length; start += PART_CHARS) {
+      yield { section, data: data.slice(start, start + PART_CHARS) };
+    }
   }
 }
 

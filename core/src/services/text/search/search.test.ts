@@ -14,7 +14,7 @@ const layoutKey = { fontSize: 16, pageWidth: 1, pageHeight: 1, fontFamily: "" };
 
 let memory: MemoryDatabase;
 let sentenceStore: SqliteSentenceStore;
-/** What the workers were asked for, in order. */
+/** What the workers were asked for, in order, but for the parts of an index. */
 let asked: ToSearchIndexWorker["kind"][];
 let worker: SearchIndexWorker;
 
@@ -32,7 +32,7 @@ function startWorker(): SearchIndexWorker {
     onerror: null,
     terminate() {},
     async postMessage(message: ToSearchIndexWorker) {
-      asked.push(message.kind);
+      if (message.kind !== "export") asked.push(message.kind);
       const { requestId } = message;
       const data = await core.handle(structuredClone(message)).then(
         (answer) => ({ requestId, kind: "answer", answer }),
