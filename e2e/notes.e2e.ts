@@ -1,6 +1,6 @@
 import { expect, test } from "vitest";
 import type { Note } from "#core/data/backend/records.ts";
-import { enlargeText, openBook, pageCount, shownText } from "./app/reader.ts";
+import { enlargeText, goToPage, openBook, pageCount, shownText } from "./app/reader.ts";
 import type { Program } from "./driver.ts";
 import { send } from "./startWithBackend.ts";
 import { startWithBooks } from "./startWithBooks.ts";
@@ -39,8 +39,9 @@ test("a note made offline stays on its words in larger text, and reaches the acc
     return answer.notes.map(({ note }: Note) => note);
   };
   await expect.poll(inAccount).toEqual(["So viele Zahlen"]);
-  await program.restart();
-  await openBook(program, bookId);
+  await goToPage(program, await pageCount(program));
+  await program.goTo("/?tab=notes&q=zahlen");
+  await program.click("note-card");
   await expect.poll(() => notedText(program)).toBe(words);
   await program.page.locator('[data-instance="reader-menu-btn"]').click();
   await program.click("notes-btn");

@@ -8,5 +8,6 @@ import { lazyComponent } from "#screens/lazyComponent.ts";
  */
 export const HOME_TAB_BODIES: Partial<Record<HomeTab, ComponentType>> = {
   vocab: lazyComponent("VocabTab", () => import("./vocab/VocabTab.tsx")),
+  notes: lazyComponent("NotesTab", () => import("./notes/NotesTab.tsx")),
   library: lazyComponent("LibraryTab", () => import("./library/LibraryTab.tsx")),
 };

@@ -1,5 +1,5 @@
-import { useLayoutEffect } from "react";
-import { Link, useParams } from "react-router";
+import { useEffect, useLayoutEffect, useState } from "react";
+import { Link, useParams, useSearchParams } from "react-router";
 import { useT } from "#core/base/locale/translate.ts";
 import { useAnchorAutoSave } from "#core/reader/position/useAnchorAutoSave.ts";
 import { useBookPrefsLoad } from "#core/reader/preferences/useBookPrefsStore.ts";
@@ -16,7 +16,7 @@ export function ReaderScreen() {
 }
 
 function BookScreen({ bookId }: { bookId: string }) {
-  const { isOutOfReach, retry } = useReader(bookId);
+  const { isOutOfReach, retry } = useReader(bookId, useAskedPlace());
   useAnchorAutoSave();
   useBookPrefsLoad(bookId);
   // The store outlives the screen: the next book must not begin with this one's failure.
@@ -27,6 +27,19 @@ function BookScreen({ bookId }: { bookId: string }) {
   if (hasFailed) return <LoadFailed />;
   if (isOutOfReach) return <OutOfReach onRetry={retry} />;
   return isOpen && <ReaderLayout />;
+}
+
+/** The place in the book that a link leads to. It leaves the address, as a reload should come back to the reader's own. */
+function useAskedPlace(): number | null {
+  const [params, setParams] = useSearchParams();
+  const [place] = useState(() => Number.parseInt(params.get("at") ?? "", 10));
+  useEffect(() => {
+    if (!params.has("at")) return;
+    const others = new URLSearchParams(params);
+    for (const name of ["at", "page"]) others.delete(name);
+    setParams(others, { replace: true });
+  }, [params, setParams]);
+  return Number.isNaN(place) ? null : place;
 }
 
 function OutOfReach({ onRetry }: { onRetry: () => void }) {

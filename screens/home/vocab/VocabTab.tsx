@@ -4,20 +4,12 @@ import { useVocabWordsStore } from "#core/study/vocabulary/useVocabWordsStore.ts
 import { IconDropdown, IconDropdownButton } from "#design/controls/IconDropdown.tsx";
 import { PageToolbar } from "#design/controls/PageToolbar.tsx";
 import { BOTTOM_BAR_INSET_CLASS } from "#design/pages/PageShell.tsx";
-import type { MainKey } from "#locales/catalogs.ts";
 import { useVocabularyBooks } from "../../vocabulary/useVocabularyBooks.ts";
 import { markedWordCount, reviewCtaLabel } from "../../vocabulary/vocabularyLabels.ts";
+import { TIME_OPTIONS } from "../timeOptions.ts";
 import "./vocabTab.css";
 import { VocabTabBooks } from "./VocabTabBooks.tsx";
 import { VocabTabWords } from "./VocabTabWords.tsx";
-
-const TIMES: readonly { value: string; label: MainKey }[] = [
-  { value: "all", label: "home.tabs.timeAll" },
-  { value: "week", label: "home.tabs.timeWeek" },
-  { value: "month", label: "home.tabs.timeMonth" },
-  { value: "quarter", label: "home.tabs.timeQuarter" },
-  { value: "year", label: "home.tabs.timeYear" },
-];
 
 export type VocabTabState = ReturnType<typeof useVocabularyBooks>;
 
@@ -80,7 +72,7 @@ function VocabTabFilters({ vocabulary: { languageCounts, lang, time } }: { vocab
         testId="vocab-filter-time"
         icon="clock"
         label={t("home.tabs.timeAll")}
-        options={TIMES.map(({ value, label }) => ({ value, label: t(label) }))}
+        options={TIME_OPTIONS.map(({ value, label }) => ({ value, label: t(label) }))}
         value={time.value}
         onChange={time.set}
       />

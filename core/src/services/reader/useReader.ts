@@ -42,15 +42,18 @@ export async function loadManualTocOverlay(bookId: string): Promise<void> {
   if (entries && book?.id === bookId) setManualTocOverlay(entries);
 }
 
-/** Opens the book, and whichever takes its place on the screen. */
-export function useReader(bookId: string): { isOutOfReach: boolean; retry: () => void } {
+/** Opens the book, and whichever takes its place on the screen. Without an asked-for place it opens where it was left. */
+export function useReader(
+  bookId: string,
+  askedPlace: number | null = null,
+): { isOutOfReach: boolean; retry: () => void } {
   const [isOutOfReach, setOutOfReach] = useState(false);
   const [attempt, setAttempt] = useState(0);
   // biome-ignore lint/correctness/useExhaustiveDependencies: each attempt opens the book anew
   useEffect(() => {
     const opening = new AbortController();
     setOutOfReach(false);
-    void openBook(bookId, opening.signal, setOutOfReach);
+    void openBook(bookId, opening.signal, setOutOfReach, askedPlace);
     return () => opening.abort();
   }, [bookId, attempt]);
   return { isOutOfReach, retry: () => setAttempt((count) => count + 1) };
@@ -64,6 +67,7 @@ export async function openBook(
   bookId: string,
   signal: AbortSignal,
   tellOutOfReach: (isOutOfReach: boolean) => void = () => {},
+  askedPlace: number | null = null,
 ): Promise<void> {
   const { book: shown, anchorService: anchorBefore, setBook, setLoading, setError } = useReaderStore.getState();
   const placeBefore = anchorBefore?.rawStart();
@@ -75,7 +79,7 @@ export async function openBook(
   try {
     const { book, toc, anchorText, rawStart } = await loadBookData(bookId, {
       onSilence: () => !signal.aborted && tellOutOfReach(true),
-      onLateAnswer: ({ progress }) => void followLatePlace(rawStart, progress, signal),
+      onLateAnswer: ({ progress }) => askedPlace === null && void followLatePlace(rawStart, progress, signal),
     });
     // Without them the book opens all the same.
     const manualTocOverlay = (await ownChapters) ?? [];
@@ -89,8 +93,8 @@ export async function openBook(
       anchorService: hasMoved ? anchorService : null,
       manualTocOverlay,
       rawApiToc: toc,
-      serverAnchorText: anchorText,
-      serverRawStart: rawStart,
+      serverAnchorText: askedPlace === null ? anchorText : null,
+      serverRawStart: askedPlace ?? rawStart,
     });
   } catch (error) {
     if (signal.aborted) return;

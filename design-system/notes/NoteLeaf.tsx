@@ -1,0 +1,53 @@
+import { flagAttr } from "../foundations/markup.ts";
+import { normalizePaper } from "../foundations/PaperContext.ts";
+
+interface NoteLeafHeadProps {
+  kicker?: string;
+  folio?: string;
+}
+
+export interface NoteLeafProps extends NoteLeafHeadProps {
+  /** Each is numbered by its place, unless it says otherwise. */
+  entries: readonly { num?: string; title: string; body: string; cite: string }[];
+  paper?: string;
+  testId?: string;
+}
+
+/** "01", "02", … for the first, the second, … */
+export function noteNumber(index: number): string {
+  return String(index + 1).padStart(2, "0");
+}
+
+/** A sheet out of a notebook. */
+export function NoteLeaf({ kicker, folio, entries, paper, testId }: NoteLeafProps) {
+  return (
+    <div data-testid="note-leaf" data-instance={testId} className="note-leaf" data-paper={normalizePaper(paper)}>
+      <span className="note-leaf-stitch" aria-hidden="true" />
+      <NoteLeafHead kicker={kicker} folio={folio} />
+      {entries.map((entry, index) => {
+        const num = entry.num ?? noteNumber(index);
+        return (
+          <div key={num} className="note-leaf-row" data-first={flagAttr(index === 0)}>
+            <span className="note-leaf-num">{num}</span>
+            <span className="note-leaf-stack">
+              <span className="note-leaf-title">{entry.title}</span>
+              <span className="note-leaf-body">{entry.body}</span>
+              <span className="note-leaf-cite">{entry.cite}</span>
+            </span>
+          </div>
+        );
+      })}
+      <span className="note-leaf-dog-ear" aria-hidden="true" />
+    </div>
+  );
+}
+
+function NoteLeafHead({ kicker, folio }: NoteLeafHeadProps) {
+  if (!kicker && !folio) return null;
+  return (
+    <div className="note-leaf-head">
+      {kicker && <span className="note-leaf-kicker">{kicker}</span>}
+      {folio && <span className="note-leaf-folio">{folio}</span>}
+    </div>
+  );
+}

@@ -1,0 +1,22 @@
+import { expect, test } from "vitest";
+import type { NoteVolumeBook } from "#core/home/allNotes.ts";
+import { groupNotebooks, notebookStats, notebookTitle } from "./noteVolumes.ts";
+
+const book = (language: string, year: string | undefined, noteCount: number): NoteVolumeBook => {
+  return { bookId: language + year, bookTitle: "", language, year, noteCount };
+};
+const books = [book("de", "2023", 2), book("fr", "2025", 3), book("de", "2024", 4), book("", undefined, 1)];
+
+test("volumes stand in the order in which their books come, years the other way round", () => {
+  const volumes = (axis: "lang" | "year") =>
+    groupNotebooks(books, axis).map(({ key, noteCount }) => `${key}: ${noteCount}`);
+  expect(volumes("lang")).toEqual(["de: 6", "fr: 3", ": 1"]);
+  expect(volumes("year")).toEqual([": 1", "2024: 4", "2025: 3", "2023: 2"]);
+});
+
+test("a cover tells what is inside", () => {
+  const [german] = groupNotebooks(books, "lang");
+  expect(notebookStats(german!, "lang", (key) => key).map(({ v }) => v)).toEqual(["6", "2", "2023–2024"]);
+  expect(notebookTitle(german!, "lang", 0)).toBe("corvane · notebook · 2023–2024");
+  expect(notebookTitle({ ...german!, key: "2024" }, "year", 8)).toBe("corvane · vol I · 2024");
+});
