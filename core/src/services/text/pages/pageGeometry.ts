@@ -172,7 +172,7 @@ export function selectionToRawRange(page: Page | null, report: ReportWarning): P
   return rawRange && text.length > 1 ? { text, rawRange, rect: range.getBoundingClientRect() } : null;
 }
 
-/** The boxes of the page's words; one that breaks over two lines has two, with the same offsets. */
+/** The boxes of the page's words; one that breaks over two lines, or has an initial, has two with the same offsets. */
 function wordRects(
   root: Element,
   language: string,
@@ -180,19 +180,28 @@ function wordRects(
   isWanted: (segment: Intl.SegmentData) => boolean,
 ): WordRect[] {
   const index = indexTextNodes(root);
+  // In one piece: a segmenter takes longer to begin with a text than to go through a page of it.
+  const text = index.map(({ node }) => node.data).join("");
   const segmenter = new Intl.Segmenter(language || undefined, { granularity: "word" });
-  return index.flatMap(({ node, at }) =>
-    Array.from(segmenter.segment(node.data))
-      .filter(isWanted)
-      .flatMap((segment) => {
-        const s = at + segment.index;
-        const e = s + segment.segment.length;
-        const range = node.ownerDocument.createRange();
-        range.setStart(node, segment.index);
-        range.setEnd(node, segment.index + segment.segment.length);
-        return lineRectsOf(range, origin).map(({ x, y, w, h }) => ({ l: x, r: x + w, t: y, b: y + h, s, e }));
-      }),
-  );
+  const range = root.ownerDocument.createRange();
+  let from = 0;
+  return Array.from(segmenter.segment(text)).flatMap((segment) => {
+    if (!isWanted(segment)) return [];
+    const s = segment.index;
+    const e = s + segment.segment.length;
+    while (endOf(index[from]) <= s) from += 1;
+    const rects: Rect[] = [];
+    for (let entry = index[from], at = from; entry && entry.at < e; at += 1, entry = index[at]) {
+      range.setStart(entry.node, Math.max(0, s - entry.at));
+      range.setEnd(entry.node, Math.min(entry.node.length, e - entry.at));
+      rects.push(...lineRectsOf(range, origin));
+    }
+    return rects.map(({ x, y, w, h }) => ({ l: x, r: x + w, t: y, b: y + h, s, e }));
+  });
+}
+
+function endOf(entry: TextNodeEntry | undefined): number {
+  return entry ? entry.at + entry.node.length : Number.POSITIVE_INFINITY;
 }
 
 export function wordLikeRects(root: Element, language: string, origin: Origin): WordRect[] {
@@ -204,14 +213,17 @@ export function segmentRects(root: Element, language: string, origin: Origin): W
   return wordRects(root, language, origin, ({ segment }) => segment.trim() !== "");
 }
 
-/** One rectangle for each line of the part of a raw range that lies on the page. */
-export function rawRangeRects(root: Element, page: Page, rawStart: number, rawEnd: number, origin: Origin): Rect[] {
+/** One rectangle for each line of the part of a raw range that lies on the page. Many of them can share one index. */
+export function rawRangeRects(
+  root: Element,
+  page: Page,
+  rawStart: number,
+  rawEnd: number,
+  origin: Origin,
+  index: readonly TextNodeEntry[] = indexTextNodes(root),
+): Rect[] {
   if (rawEnd <= page.rawStart || rawStart >= page.rawEnd) return [];
-  const range = displayRangeToDomRange(
-    indexTextNodes(root),
-    pageRawToDisplay(page, rawStart),
-    pageRawToDisplay(page, rawEnd),
-  );
+  const range = displayRangeToDomRange(index, pageRawToDisplay(page, rawStart), pageRawToDisplay(page, rawEnd));
   return range ? lineRectsOf(range, origin) : [];
 }
 
