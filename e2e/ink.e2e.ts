@@ -1,3 +1,5 @@
+import { join } from "node:path";
+import Database from "better-sqlite3";
 import { expect, test } from "vitest";
 import { drawAlong, drawAround, shownMarks, takeUpPen } from "./app/ink.ts";
 import { enlargeText, openBook, pageNumber, waitForText } from "./app/reader.ts";
@@ -15,6 +17,17 @@ const MARKS = { underline: "früh zum", circle: "Morgen", highlight: "Feuer und 
 
 const storedIds = (program: Program) =>
   program.database().prepare("SELECT id FROM hybrid_ink WHERE deleted = 0 ORDER BY id").pluck().all();
+
+/** Marked words, with the time of their next review. */
+function addWords(program: Program, bookId: string, words: Record<string, string>): void {
+  const database = new Database(join(program.profile, "corvane.db"));
+  const insert = database.prepare(
+    `INSERT INTO hybrid_vocabulary (id, user_id, book_id, word, language, page, raw_start, meaning, created_at, next_review_at)
+     VALUES (?, '', ?, ?, 'de', 1, 0, 'm', ?, ?)`,
+  );
+  for (const [word, due] of Object.entries(words)) insert.run(`local_${word}`, bookId, word, due, due);
+  database.close();
+}
 
 async function drawMarks(program: Program): Promise<void> {
   await takeUpPen(program);
@@ -51,17 +64,27 @@ test("marks stay on their words, whatever becomes of the page, and come back aft
   await openBook(program, bookId);
   await expect.poll(() => shownMarks(program)).toEqual(MARKS);
 
+  await program.stop();
+  await backend.close();
+});
+
+test("recall covers circles, highlights and the words that are due, and takes answers in any case", async () => {
+  const { program, addLocalBook, backend } = await startWithBooks();
+  const { page } = program;
+  const bookId = addLocalBook("Fischer", TEXT, {}, "de");
+  addWords(program, bookId, { Wasser: "2020-01-01T00:00:00Z", Wind: "2999-01-01T00:00:00Z" });
+  await openBook(program, bookId);
+  await drawMarks(program);
+
   await program.goTo(`/read/${bookId}?recall=1`);
-  await program.page.getByTestId("recall-bar").waitFor();
-  const covered = await program.page
-    .getByTestId("ink-mark-cover")
-    .evaluateAll((all) => all.map((cover) => cover.dataset.mark));
-  expect(new Set(covered)).toEqual(new Set(["circle", "highlight"]));
-  await program.page.locator('[data-testid="ink-mark-cover"][data-mark="circle"]').click();
-  await program.page.keyboard.type("MORGEN");
-  await program.page.keyboard.press("Enter");
+  await page.getByTestId("recall-bar").waitFor();
+  const covered = await page.getByTestId("ink-mark-cover").evaluateAll((all) => all.map((cover) => cover.dataset.mark));
+  expect(covered.sort()).toEqual(["circle", "highlight", "vocab"]);
+  await page.locator('[data-testid="ink-mark-cover"][data-mark="circle"]').click();
+  await page.keyboard.type("MORGEN");
+  await page.keyboard.press("Enter");
   await program.click("recall-toast-check");
-  await expect.poll(() => program.page.getByTestId("recall-bar").textContent()).toContain("1 of 1 exact");
+  await expect.poll(() => page.getByTestId("recall-bar").textContent()).toContain("1 of 1 exact");
   await backend.close();
 });
 

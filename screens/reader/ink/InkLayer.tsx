@@ -2,6 +2,7 @@ import { useLayoutEffect, useRef } from "react";
 import { isFullFeatureBook } from "#core/base/language/bookLanguages.ts";
 import { useT } from "#core/base/locale/translate.ts";
 import type { InkMark } from "#core/data/backend/records.ts";
+import { useActiveFixParagraph } from "#core/reader/fix/useParagraphFixStore.ts";
 import type { InkGeometry } from "#core/reader/ink/inkMarkFromStroke.ts";
 import { markRangeWithDraft } from "#core/reader/ink/inkRange.ts";
 import { inkWashesOfMark } from "#core/reader/ink/inkWashes.ts";
@@ -27,7 +28,8 @@ export function InkLayer() {
   const page = useShownPage();
   const marks = useInkStore((state) => state.marks);
   const padId = useInkStore((state) => state.padId);
-  const isHolding = useInteractionMode() === "ink";
+  const isFixing = useActiveFixParagraph() !== null;
+  const isHolding = useInteractionMode() === "ink" && !isFixing;
   const { ink } = useReadingPrefsStore((state) => state.prefs);
   const canExplain = useReaderStore(({ book }) => isFullFeatureBook(book));
   useLoadedInk();

@@ -22,6 +22,8 @@ export function useInkDrawing(layerRef: RefObject<HTMLElement | null>, rectsByMa
   const stroke = useRef<PenStroke | null>(null);
   /** A press on a button of the mark's bar, which may still become a stroke. */
   const pressedBar = useRef<InkPoint | null>(null);
+  /** Where the layer lay when the pen came down. Asked at each move, the browser would lay the page out every time. */
+  const origin = useRef(new DOMRect());
 
   const drawLive = () => pathRef.current?.setAttribute("d", strokePathData(stroke.current?.points ?? []));
 
@@ -37,7 +39,8 @@ export function useInkDrawing(layerRef: RefObject<HTMLElement | null>, rectsByMa
     const geometry = inkLayerGeometry(layerRef.current);
     // A second finger or the other button of the mouse is no pen.
     if (!geometry || !event.isPrimary || event.button !== 0) return;
-    const point = toLayer(event, geometry.origin);
+    origin.current = geometry.origin;
+    const point = toLayer(event, origin.current);
     const target = event.target as Element;
     if (target.closest("button, [data-interactive]")) {
       pressedBar.current = target.closest(".ink-mark-bar") ? point : null;
@@ -48,10 +51,9 @@ export function useInkDrawing(layerRef: RefObject<HTMLElement | null>, rectsByMa
   };
 
   const onPointerMove = (event: PointerEvent<HTMLElement>) => {
-    const geometry = event.isPrimary && inkLayerGeometry(layerRef.current);
-    if (!geometry) return;
+    if (!event.isPrimary) return;
     if (pressedBar.current) {
-      const point = toLayer(event, geometry.origin);
+      const point = toLayer(event, origin.current);
       if (!isWithinTapSlop(pressedBar.current, point)) begin(event, [pressedBar.current, point], "bar");
       return;
     }
@@ -60,7 +62,7 @@ export function useInkDrawing(layerRef: RefObject<HTMLElement | null>, rectsByMa
     const between = event.nativeEvent.getCoalescedEvents?.() ?? [];
     const passed = between.length > 0 ? between : [event];
     stroke.current.moves += 1;
-    stroke.current.points.push(...passed.map((at) => toLayer(at, geometry.origin)));
+    stroke.current.points.push(...passed.map((at) => toLayer(at, origin.current)));
     drawLive();
   };
 

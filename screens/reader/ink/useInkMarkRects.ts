@@ -1,7 +1,8 @@
 import { type RefObject, useMemo } from "react";
 import type { InkMark } from "#core/data/backend/records.ts";
+import type { InkGeometry } from "#core/reader/ink/inkMarkFromStroke.ts";
 import { markRangeWithDraft, type RangeDraft, touchesPage } from "#core/reader/ink/inkRange.ts";
-import { type Rect, rawRangeRects } from "#core/text/pages/pageGeometry.ts";
+import { indexTextNodes, type Rect, rawRangeRects } from "#core/text/pages/pageGeometry.ts";
 import type { Page } from "#core/text/pages/pages.ts";
 import { usePageMeasure } from "./usePageMeasure.ts";
 
@@ -19,14 +20,14 @@ export function useInkMarkRects(
   const measure = useMemo(() => {
     const onPage = page ? marks.filter((mark) => touchesPage(mark, page)) : [];
     if (!page || onPage.length === 0) return null;
-    return ({ root, origin }: { root: HTMLElement; origin: DOMRect }): RectsByMark =>
-      new Map(
-        onPage.flatMap((mark) => {
-          const { rawStart, rawEnd } = markRangeWithDraft(mark, page, draft);
-          const rects = rawRangeRects(root, page, rawStart, rawEnd, origin);
-          return rects.length > 0 ? [[mark.id, rects] as const] : [];
-        }),
-      );
+    return ({ root, origin }: InkGeometry): RectsByMark => {
+      const textNodes = indexTextNodes(root);
+      const measured = onPage.map((mark) => {
+        const { rawStart, rawEnd } = markRangeWithDraft(mark, page, draft);
+        return [mark.id, rawRangeRects(root, page, rawStart, rawEnd, origin, textNodes)] as const;
+      });
+      return new Map(measured.filter(([, rects]) => rects.length > 0));
+    };
   }, [page, marks, draft]);
   return usePageMeasure(layerRef, measure, none);
 }

@@ -1,5 +1,6 @@
 import { type RefObject, useEffect, useLayoutEffect, useState } from "react";
 import { flushSync } from "react-dom";
+import { useActiveFixParagraph } from "#core/reader/fix/useParagraphFixStore.ts";
 import type { InkGeometry } from "#core/reader/ink/inkMarkFromStroke.ts";
 import { useLatest } from "#design/interaction/useLatest.ts";
 import { useReaderContentReady } from "../page/useReaderContentReady.ts";
@@ -15,7 +16,9 @@ export function usePageMeasure<T>(
   measure: ((geometry: InkGeometry) => T) | null,
   nothing: T,
 ): T {
-  const isReady = useReaderContentReady();
+  // The text of a paragraph's editor is not that of the page.
+  const isFixing = useActiveFixParagraph() !== null;
+  const isReady = useReaderContentReady() && !isFixing;
   const [measured, setMeasured] = useState(nothing);
   const update = () => {
     const geometry = measure && isReady ? inkLayerGeometry(layerRef.current) : null;
@@ -25,11 +28,10 @@ export function usePageMeasure<T>(
   // biome-ignore lint/correctness/useExhaustiveDependencies: `update` is made anew each time and follows from these
   useLayoutEffect(update, [measure, isReady]);
 
-  const isMeasuring = measure !== null && isReady;
   useEffect(() => {
     const layer = layerRef.current;
     const root = inkLayerGeometry(layer)?.root;
-    if (!isMeasuring || !layer || !root) return;
+    if (!isReady || !layer || !root) return;
     // In the frame that moves the lines.
     const measureAgain = () => flushSync(() => latest.current());
     const observer = new ResizeObserver(measureAgain);
@@ -39,6 +41,6 @@ export function usePageMeasure<T>(
       observer.disconnect();
       document.fonts?.removeEventListener("loadingdone", measureAgain);
     };
-  }, [isMeasuring, layerRef, latest]);
+  }, [isReady, layerRef, latest]);
   return measured;
 }
