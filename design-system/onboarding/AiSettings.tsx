@@ -113,12 +113,8 @@ export function TranslationSettingsSection({ compact, layout, paper, children }:
   );
 }
 
-export function AiSectionTitle({ id, children }: { id?: string; children?: ReactNode }) {
-  return (
-    <span id={id} className="u-title">
-      {children}
-    </span>
-  );
+export function AiSectionTitle({ children }: { children?: ReactNode }) {
+  return <span className="u-title">{children}</span>;
 }
 
 export interface FeatureProvidersProps {

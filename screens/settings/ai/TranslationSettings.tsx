@@ -1,4 +1,3 @@
-import { useContext } from "react";
 import { Link } from "react-router";
 import { useDesktopT, useT } from "#core/base/locale/translate.ts";
 import { apiKeyOf, withApiKey } from "#core/study/llm/config/apiKeys.ts";
@@ -12,7 +11,6 @@ import {
 } from "#core/study/llm/providers/providers.ts";
 import type { LlmFeature, TranslationConfig } from "#core/study/llm/types.ts";
 import { SegmentedControl } from "#design/controls/SegmentedControl.tsx";
-import { DialogTitleContext } from "#design/dialogs/dialogTitle.ts";
 import { Icon } from "#design/foundations/Icon.tsx";
 import { useCompact } from "#design/foundations/sizeClass.ts";
 import {
@@ -113,7 +111,7 @@ function PanelBody({ settings, config }: LoadedSettings) {
   return (
     <>
       <div className="ai-switch">
-        <AiSectionTitle id={useContext(DialogTitleContext)}>{t("settings.translationApi")}</AiSectionTitle>
+        <AiSectionTitle>{t("settings.translationApi")}</AiSectionTitle>
         <SegmentedControl
           testIdPrefix="llm-enable"
           options={[
@@ -151,10 +149,10 @@ function ProviderFields({ settings, config }: LoadedSettings) {
   const t = useT();
   const desktopT = useDesktopT();
   const labelOf = useProviderLabel();
-  const { showKey, setShowKey, setConfig, handleProviderChange } = settings;
+  const { showKey, setShowKey, editConfig, handleProviderChange } = settings;
   const { provider, customEndpoint = "", model } = config;
   const preset = PROVIDER_PRESETS[provider];
-  const setKey = (key: string) => setConfig(withApiKey(config, provider, key));
+  const setKey = (key: string) => editConfig((before) => withApiKey(before, provider, key));
   return (
     <div className={AI_BLOCK_CLASS}>
       <ProviderPicker
@@ -194,7 +192,7 @@ function ProviderFields({ settings, config }: LoadedSettings) {
           label={t("settings.model")}
           value={model || preset.defaultModel}
           options={preset.models}
-          onChange={(id) => setConfig({ ...config, model: id })}
+          onChange={(id) => editConfig((before) => ({ ...before, model: id }))}
         />
       )}
       {provider === "local" && <LocalModels settings={settings} config={config} />}
@@ -205,14 +203,14 @@ function ProviderFields({ settings, config }: LoadedSettings) {
             label={t("settings.endpoint")}
             placeholder={ENDPOINT_EXAMPLE}
             value={customEndpoint}
-            onChange={(value) => setConfig({ ...config, customEndpoint: value })}
+            onChange={(value) => editConfig((before) => ({ ...before, customEndpoint: value }))}
           />
           <PlainKeyField
             testId="custom-model-input"
             label={t("settings.model")}
             placeholder="model-name"
             value={model}
-            onChange={(value) => setConfig({ ...config, model: value })}
+            onChange={(value) => editConfig((before) => ({ ...before, model: value }))}
           />
         </>
       )}

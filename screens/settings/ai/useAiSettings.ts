@@ -64,7 +64,7 @@ export function useAiSettings(autoSave: boolean) {
     showKey,
     setShowKey,
     saved,
-    setConfig: (next: TranslationConfig) => change(() => next, false),
+    editConfig: (edit: (config: TranslationConfig) => TranslationConfig) => change(edit, false),
     handleProviderChange: (provider: string) => change((before) => changeMainProvider(before, provider), false),
     setFeatureProvider: (feature: LlmFeature, provider: string) =>
       change((before) => setFeatureOverride(before, feature, provider)),
