@@ -21,6 +21,7 @@ import { getDesktopSearchService } from "#core/reader/search/readerSearch.ts";
 import { useReaderStore } from "#core/reader/useReaderStore.ts";
 import { onPersonLeaves } from "#core/session/onPersonLeaves.ts";
 import { clearTranslationConfig } from "#core/study/llm/config/translationConfig.ts";
+import { setOcrEngineFactory } from "#core/text/ocr/ocrEngine.ts";
 import { getSqliteSentenceStore } from "#core/text/storage/SqliteSentenceStore.ts";
 import { setStorageProviders } from "#core/text/storage/storageProviders.ts";
 import { desktopAnalyticsClient } from "./adapters/desktopAnalyticsClient.ts";
@@ -51,6 +52,7 @@ setStorageProviders({
 setPlatform(desktopPlatform);
 setSessionProvider(desktopSessionProvider);
 setHostLlmTransport(desktopLlmTransport);
+setOcrEngineFactory(async () => new (await import("./infrastructure/ocr/OcrEngine.ts")).OcrEngine());
 onOpeningFailed(reportBrokenDatabase);
 onPersonLeaves({ erase: clearTranslationConfig });
 onBookRemoved(() => getSqliteSentenceStore().deleteUnused());

@@ -12,6 +12,15 @@ import { entryPage } from "./entryPage.ts";
 const SCRIPT_SOURCES = ["'self'", "'wasm-unsafe-eval'", import.meta.env.VITE_ANALYTICS_HOST ?? ""];
 const SECURITY_POLICY = `script-src ${SCRIPT_SOURCES.join(" ").trim()}; worker-src 'self' blob:; object-src 'none'; base-uri 'none'`;
 
+/**
+ * Isolates the page from others, for only then may the recognition of scanned pages use several threads. Pictures and
+ * scripts from outside load as before, but without cookies, which none of them needs.
+ */
+const ISOLATION = {
+  "Cross-Origin-Opener-Policy": "same-origin",
+  "Cross-Origin-Embedder-Policy": "credentialless",
+};
+
 /** Answers a request for the UI. Whatever names no file of its folder is a route, which the entry page takes up. */
 export async function uiResponse(
   address: string,
@@ -23,10 +32,16 @@ export async function uiResponse(
   if (!file || file.path === entry) {
     const html = entryPage(await readFile(entry, "utf8"), await backendOrigin());
     return new Response(html, {
-      headers: { "Content-Type": "text/html; charset=utf-8", "Content-Security-Policy": SECURITY_POLICY },
+      headers: {
+        ...ISOLATION,
+        "Content-Type": "text/html; charset=utf-8",
+        "Content-Security-Policy": SECURITY_POLICY,
+      },
     });
   }
   const headers = {
+    // Workers are pages of their own in this.
+    ...ISOLATION,
     "Content-Type": contentType(file.path),
     "Content-Length": String(file.size),
   };

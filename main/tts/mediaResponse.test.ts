@@ -39,6 +39,7 @@ test.each([
   expect(answer.status).toBe(status);
   expect(Object.fromEntries(answer.headers)).toEqual({
     "access-control-allow-origin": "*",
+    "cross-origin-resource-policy": "cross-origin",
     "access-control-allow-headers": "Range",
     "access-control-expose-headers": "Accept-Ranges, Content-Range",
     "accept-ranges": "bytes",

@@ -5,7 +5,7 @@ import { mediaRoot } from "./mediaPaths.ts";
 import { parseRange } from "./parseRange.ts";
 
 // The page's origin differs from the media origin.
-const ALLOW_PAGE = { "Access-Control-Allow-Origin": "*" };
+const ALLOW_PAGE = { "Access-Control-Allow-Origin": "*", "Cross-Origin-Resource-Policy": "cross-origin" };
 
 /** Answers a request of the `media` scheme: a file of the media folder, or the part of it that is asked for. */
 export async function mediaResponse(request: Request): Promise<Response> {

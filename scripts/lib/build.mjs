@@ -1,7 +1,7 @@
 import { spawn } from "node:child_process";
 import { createHash } from "node:crypto";
 import { existsSync, mkdirSync, readdirSync, readFileSync, rmSync, statSync, writeFileSync } from "node:fs";
-import { join } from "node:path";
+import { join, resolve } from "node:path";
 import { setTimeout } from "node:timers/promises";
 import { packageScript, projectNode, ROOT } from "./node24.mjs";
 import { isRunning } from "./processes.mjs";
@@ -56,6 +56,18 @@ const PARTS = [
     result: "resources/espeak-ng-data/phontab",
     command: () => [join(ROOT, "scripts", "lib", "unpackEspeakData.mjs")],
   },
+  {
+    name: "text recognition",
+    sources: [
+      "scripts/lib/buildOcrPack.ts",
+      "src/infrastructure/ocr",
+      "core/src/services/text/ocr",
+      "package-lock.json",
+      process.env.CORVANE_OCR_MODELS,
+    ],
+    result: "dist/ocr",
+    command: () => [join(ROOT, "scripts", "lib", "buildOcrPack.ts")],
+  },
 ];
 
 /** Builds what has changed since it was last built. Throws when a build fails. */
@@ -90,7 +102,7 @@ function stampOf(sources) {
       hash.update(`${path} ${stat.size} ${stat.mtimeMs}\n`);
     }
   };
-  for (const source of sources) add(join(ROOT, source));
+  for (const source of sources) if (source) add(resolve(ROOT, source));
   return hash.digest("hex");
 }
 

@@ -6,6 +6,16 @@ export interface PlatformStorage {
   remove(key: string): void;
 }
 
+/** How far the recognition of a scanned document has come. */
+export interface OcrProgress {
+  stage: "loading" | "language" | "pages";
+  /** Pages done so far. */
+  page: number;
+  pages: number;
+  /** In bytes, while the recognizer's files are fetched. */
+  download?: { received: number; total: number };
+}
+
 export interface Platform {
   storage: PlatformStorage;
   secureStorage?: {
@@ -20,7 +30,8 @@ export interface Platform {
   installed: boolean;
   readerOnly?: boolean;
   ocrAssetBase?: string;
-  ocrPdf?(file: File, onProgress: (done: number, total: number) => void): Promise<string>;
+  /** The text of a scanned document, from a host that recognises it by itself. */
+  ocrPdf?(bytes: Uint8Array, onProgress?: (progress: OcrProgress) => void): Promise<string>;
   shareImage?(base64: string, fileName: string): Promise<void>;
   speech?: {
     speak(text: string, language: string, options: { rate?: number; onEnd?: () => void }): void;

@@ -1,3 +1,5 @@
+import { hexOf } from "#core/base/bytes/hexOf.ts";
+
 /**
  * Proves that a sign-in is finished by the page that began it. The return link with its secret passes the command line of
  * another process, which every user of the computer may read; this leaves the page for the exchange only.
@@ -12,8 +14,4 @@ export function signInVerifier(): string {
 /** What the start of a sign-in tells of it. */
 export async function signInChallenge(): Promise<string> {
   return hexOf(new Uint8Array(await crypto.subtle.digest("SHA-256", new TextEncoder().encode(signInVerifier()))));
-}
-
-function hexOf(bytes: Uint8Array): string {
-  return Array.from(bytes, (byte) => byte.toString(16).padStart(2, "0")).join("");
 }

@@ -1,9 +1,14 @@
+import type { ParsedBook } from "./parsedBook.ts";
+
 /** Nothing but pictures. */
 export class NoTextFoundError extends Error {
   override readonly name = "NoTextFoundError";
+  /** What was found all the same: details of the book, and maybe a few words. */
+  readonly found?: ParsedBook;
 
-  constructor(message = "no text found (no text layer, OCR found none)") {
+  constructor(message = "no text found (no text layer, OCR found none)", found?: ParsedBook) {
     super(message);
+    this.found = found;
   }
 }
 

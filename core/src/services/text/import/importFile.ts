@@ -1,7 +1,9 @@
+import type { OcrProgress } from "#core/base/registry/platform.ts";
 import { fileExtensionOf } from "./fileTypes.ts";
-import { reviveImportError } from "./importErrors.ts";
+import { NoTextFoundError, reviveImportError } from "./importErrors.ts";
 import type { FromImportWorker, ImportedBook, ImportStage, ToImportWorker } from "./importMessages.ts";
 import { parsePdf } from "./pdf/parsePdf.ts";
+import { recognizePdf } from "./pdf/recognizePdf.ts";
 import { warnPercentDensity } from "./warnPercentDensity.ts";
 
 type OnStage = (stage: ImportStage) => void;
@@ -38,12 +40,23 @@ export function stopReadingAhead(): void {
   waitingWorker = undefined;
 }
 
-/** Reads a book file in the background. Fails when it can't be read or holds no text. */
-export async function importFile(file: File, onStage: OnStage): Promise<ImportedBook> {
+/**
+ * Reads a book file in the background. Fails when it can't be read or holds no text, also not in the pictures of its
+ * pages, which are only looked at here: that takes minutes, and whoever picks a file may not want it.
+ */
+export async function importFile(
+  file: File,
+  onStage: OnStage,
+  onOcrProgress?: (progress: OcrProgress) => void,
+): Promise<ImportedBook> {
   const reading = ahead?.file === file ? ahead : startReading(file);
   if (reading === ahead) ahead = undefined;
   reading.watch(onStage);
-  const book = await reading.book;
+  const book = await reading.book.catch(async (error: unknown) => {
+    if (!(error instanceof NoTextFoundError && error.found)) throw error;
+    const parsed = await recognizePdf(file, error.found, onOcrProgress);
+    return readInWorker(startImportWorker(), { kind: "parsed", parsed }, onStage);
+  });
   warnPercentDensity(fileExtensionOf(file.name), book.text);
   return book;
 }
@@ -74,12 +87,10 @@ async function readFile(file: File, signal: AbortSignal, onStage: OnStage): Prom
   const worker = waitingWorker ?? startImportWorker();
   waitingWorker = undefined;
   signal.addEventListener("abort", () => worker.terminate());
+  if (fileExtensionOf(file.name) !== ".pdf") return readInWorker(worker, { kind: "file", file }, onStage);
   try {
-    const message: ToImportWorker =
-      fileExtensionOf(file.name) === ".pdf"
-        ? { kind: "parsed", parsed: await parsePdf(new Uint8Array(await file.arrayBuffer()), { signal }) }
-        : { kind: "file", file };
-    return await askImportWorker(worker, message, onStage);
+    const parsed = await parsePdf(new Uint8Array(await file.arrayBuffer()), { signal });
+    return await readInWorker(worker, { kind: "parsed", parsed }, onStage);
   } finally {
     worker.terminate();
   }
@@ -94,7 +105,8 @@ function startImportWorker(): Worker {
   return worker;
 }
 
-function askImportWorker(worker: Worker, message: ToImportWorker, onStage: OnStage): Promise<ImportedBook> {
+/** The worker ends with its book. */
+function readInWorker(worker: Worker, message: ToImportWorker, onStage: OnStage): Promise<ImportedBook> {
   return new Promise<ImportedBook>((resolve, reject) => {
     worker.onmessage = ({ data }: MessageEvent<FromImportWorker>) => {
       if (data.kind === "stage") onStage(data.stage);
@@ -103,5 +115,5 @@ function askImportWorker(worker: Worker, message: ToImportWorker, onStage: OnSta
     };
     worker.onerror = ({ message: reason }) => reject(new Error(`import worker died: ${reason || "unknown"}`));
     worker.postMessage(message);
-  });
+  }).finally(() => worker.terminate());
 }

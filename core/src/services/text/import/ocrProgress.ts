@@ -1,14 +1,5 @@
 import type { Translate } from "#core/base/locale/translate.ts";
-
-/** How far the recognition of a scanned document has come. */
-export interface OcrProgress {
-  stage: "loading" | "language" | "pages";
-  /** Pages done so far. */
-  page: number;
-  pages: number;
-  /** In bytes, while the recognizer's files are fetched. */
-  download?: { received: number; total: number };
-}
+import type { OcrProgress } from "#core/base/registry/platform.ts";
 
 /** Recognition fills the stretch of the upload in which a file is read. */
 export function ocrUploadPct({ page, pages }: OcrProgress): number {

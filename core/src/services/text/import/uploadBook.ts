@@ -4,6 +4,7 @@ import { HttpError } from "#core/base/http/HttpError.ts";
 import { serverErrorText } from "#core/base/http/serverErrorText.ts";
 import type { Translate } from "#core/base/locale/translate.ts";
 import { clientLogger } from "#core/base/logging/clientLogger.ts";
+import type { OcrProgress } from "#core/base/registry/platform.ts";
 import type { UploadCreateAnswer, UploadCreateBody } from "#core/data/backend/records.ts";
 import { createLocalOnly } from "#core/data/books/createLocalOnly.ts";
 import { getBooksRepository } from "#core/data/repositories.ts";
@@ -13,7 +14,7 @@ import { coverMimeOf } from "./coverTypes.ts";
 import { MAX_UPLOAD_BYTES } from "./fileTypes.ts";
 import { importFile } from "./importFile.ts";
 import type { ImportedBook, ImportStage } from "./importMessages.ts";
-import type { OcrProgress } from "./ocrProgress.ts";
+import { ocrUploadPct } from "./ocrProgress.ts";
 import type { CoverImage } from "./parsedBook.ts";
 import { parseFailureReason, UploadError, uploadErrorText } from "./UploadError.ts";
 
@@ -88,7 +89,11 @@ async function readBook(
   if (file.size > MAX_UPLOAD_BYTES) throw new UploadError(translate("upload.failed"), "parse", "rejected", 413);
   onProgress(UPLOAD_PROGRESS.started);
   try {
-    const book = await importFile(file, (stage) => onProgress(UPLOAD_PROGRESS[stage]));
+    const book = await importFile(
+      file,
+      (stage) => onProgress(UPLOAD_PROGRESS[stage]),
+      (ocr) => onProgress(ocrUploadPct(ocr), ocr),
+    );
     const { text, language, contentHash, toc, coverColor } = book;
     return {
       text,

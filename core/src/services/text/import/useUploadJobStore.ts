@@ -1,6 +1,6 @@
 import { create } from "zustand";
+import type { OcrProgress } from "#core/base/registry/platform.ts";
 import { onPersonLeaves } from "#core/session/onPersonLeaves.ts";
-import type { OcrProgress } from "./ocrProgress.ts";
 
 interface UploadJobState {
   uploading: boolean;

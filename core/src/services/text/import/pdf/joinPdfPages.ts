@@ -1,4 +1,4 @@
-import { CJK } from "#core/base/language/cjk.ts";
+import { CJK_END, CJK_START, LOWER_START, quantile, SENTENCE_END } from "../../lineText.ts";
 import type { PdfLine } from "./pdfLines.ts";
 
 interface Line extends PdfLine {
@@ -22,13 +22,9 @@ const PARAGRAPH_BREAK = "\n\n";
 const LINE_BREAK = "\n";
 const SOFT = "";
 
-const SENTENCE_END = /[.!?…:;。！？：；]["'»”’)\]」』）]*$/;
 const HYPHEN_END = /\p{L}[-\u00AD]$/u;
 /** "Ein- und Ausgang": the hyphen stands for the rest of the word. */
 const AFTER_OPEN_HYPHEN = /^(?:und|oder|bis|bzw|and|or|to|en|of|et|ou)(?!\p{L})/u;
-const LOWER_START = /^\p{Ll}/u;
-const CJK_END = new RegExp(`[${CJK}]$`);
-const CJK_START = new RegExp(`^[${CJK}]`);
 const BULLET = /^[•◦▪▫‣∙●○■□➢✓]/;
 const LIST_LABEL = /^(?:[-–—*·]|\(?(?:\d{1,3}|[a-z]|[ivx]+)[.)]|[a-z\d]{1,3}(?:\.\d+)+\.?)\s/i;
 /** The end of a line in a printed table of contents: dots as far as the number of the page. */
@@ -159,9 +155,4 @@ function columnsOf(lines: readonly PdfLine[]): PdfLine[][] {
     columns.at(-1)?.push(line);
   }
   return columns;
-}
-
-function quantile(values: number[], share: number): number {
-  values.sort((a, b) => a - b);
-  return values[Math.floor(share * (values.length - 1))] ?? 0;
 }

@@ -30,8 +30,9 @@ export async function parsePdf(
       pages: pages.length,
       perPage: Math.round(perPage),
     });
-    if (perPage < MIN_PDF_CHARS_PER_PAGE) throw new NoTextFoundError();
-    return { text, toc: await pdfOutlineToc(document, text, starts), ...(await pdfMetadata(document)) };
+    const book = { text, ...(await pdfMetadata(document)) };
+    if (perPage < MIN_PDF_CHARS_PER_PAGE) throw new NoTextFoundError(undefined, book);
+    return { ...book, toc: await pdfOutlineToc(document, text, starts) };
   } finally {
     await document.loadingTask.destroy();
   }

@@ -142,7 +142,43 @@ export function pdf(pages: Line[][], outline: [title: string, page: number][] = 
       return `<< /Title (${title}) /Parent 4 0 R ${next} /Dest [${pageObject(page)} 0 R /Fit] >>`;
     }),
   ];
-  // The reader finds the objects by itself where the table of their places is missing.
-  const body = objects.map((object, at) => `${at + 1} 0 obj ${object} endobj`).join("\n");
-  return new TextEncoder().encode(`%PDF-1.4\n${body}\ntrailer << /Root 1 0 R /Info 2 0 R >>\n%%EOF`);
+  return assemblePdf(objects);
+}
+
+export interface Picture {
+  width: number;
+  height: number;
+  jpeg: Uint8Array;
+}
+
+/** Pages that hold nothing but a picture, as large as they are. */
+export function scannedPdf(pictures: readonly Picture[]): Uint8Array {
+  const pageObject = (page: number) => 4 + page * 3;
+  return assemblePdf([
+    "<< /Type /Catalog /Pages 3 0 R >>",
+    "<< >>",
+    `<< /Type /Pages /Count ${pictures.length} /Kids [${pictures.map((_, at) => `${pageObject(at)} 0 R`).join(" ")}] >>`,
+    ...pictures.flatMap(({ width, height, jpeg }, at) => {
+      const [pageWidth, pageHeight] = [width / 2, height / 2];
+      const content = `q ${pageWidth} 0 0 ${pageHeight} 0 0 cm /I Do Q`;
+      return [
+        `<< /Type /Page /Parent 3 0 R /MediaBox [0 0 ${pageWidth} ${pageHeight}] /Contents ${pageObject(at) + 1} 0 R
+           /Resources << /XObject << /I ${pageObject(at) + 2} 0 R >> >> >>`,
+        `<< /Length ${content.length} >> stream\n${content}\nendstream`,
+        [
+          `<< /Type /XObject /Subtype /Image /Width ${width} /Height ${height} /ColorSpace /DeviceRGB
+             /BitsPerComponent 8 /Filter /DCTDecode /Length ${jpeg.length} >> stream\n`,
+          jpeg,
+          "\nendstream",
+        ],
+      ];
+    }),
+  ]);
+}
+
+/** The reader finds the objects by itself where the table of their places is missing. */
+function assemblePdf(objects: readonly (string | (string | Uint8Array)[])[]): Uint8Array {
+  const parts = objects.flatMap((object, at) => [`${at + 1} 0 obj `, ...[object].flat(), " endobj\n"]);
+  const all = ["%PDF-1.4\n", ...parts, "trailer << /Root 1 0 R /Info 2 0 R >>\n%%EOF"];
+  return new Uint8Array(Buffer.concat(all.map((part) => Buffer.from(part as string))));
 }

@@ -1,0 +1,59 @@
+import { expect, test } from "vitest";
+import { assembleOcrText, joinOcrLines, normalizeCjkPunctuation } from "./assembleOcrText.ts";
+import type { OcrLine } from "./ocrEngine.ts";
+
+/** Lines of a column from 100 to 1000, 20 high; a blank in front indents one, an underscore at the end cuts it short. */
+function page(...lines: (string | [text: string, confidence: number])[]): OcrLine[] {
+  return lines.map((line, at) => {
+    const [text, confidence] = typeof line === "string" ? [line, 95] : line;
+    const [x0, x1] = [text.startsWith(" ") ? 140 : 100, text.endsWith("_") ? 600 : 1000];
+    return { text: text.replace("_", ""), confidence, bbox: { x0, x1, y0: at * 30, y1: at * 30 + 20 } };
+  });
+}
+
+test("lines become paragraphs, also across pages", () => {
+  const text = assembleOcrText([
+    page(" It was a long win-", "ter, and the sea lay", "under the ice._", " Nobody went out but"),
+    page("the old man, who had", "no fear._", " In May"),
+    page(" the ships came back.", "They brought oranges."),
+  ]);
+  expect(text.split("\n\n")).toEqual([
+    "It was a long winter, and the sea lay under the ice.",
+    "Nobody went out but the old man, who had no fear.",
+    "In May",
+    "the ships came back. They brought oranges.",
+  ]);
+});
+
+test("running titles and page numbers go; years and titles of chapters stay", () => {
+  const pages = Array.from({ length: 6 }, (_, at) =>
+    page(
+      // Recognizers drop a blank now and then.
+      ["THE HARBOUR", "THEHARBOUR", `${at + 11} Part One`, "THE HARBOUR", "In the north", "It was 1912 then."][at]!,
+      `On day ${"abcdef"[at]} they sailed`,
+      at === 4 ? "it was the year 1916 and" : `— ${at + 11} —`,
+    ),
+  );
+  expect(assembleOcrText(pages)).toBe(
+    [
+      "On day a they sailed On day b they sailed On day c they sailed On day d they sailed",
+      "In the north On day e they sailed it was the year 1916 and It was 1912 then. On day f they sailed",
+    ].join(" "),
+  );
+});
+
+test("what is read without confidence is left out: lines, or a whole page", () => {
+  const pages = [page(["a", 95], ["b", 90], ["c", 30]), page(["d", 95], ["e", 50], ["f", 30]), page()];
+  expect(assembleOcrText(pages)).toBe("a b");
+});
+
+test.each([
+  [["Baden-", "Baden"], "Baden- Baden"],
+  [["Wald¬", "weg"], "Waldweg"],
+  [["他慢慢地", "走到了"], "他慢慢地走到了"],
+])("%j joins to %s", (lines, text) => expect(joinOcrLines(lines)).toBe(text));
+
+test("Chinese text gets its own punctuation and loses blanks, Latin text keeps both", () => {
+  expect(normalizeCjkPunctuation("他说 , 好 的! 是(a, b) 吗?")).toBe("他说，好的！是（a, b）吗？");
+  expect(normalizeCjkPunctuation("Well, yes (no).")).toBe("Well, yes (no).");
+});

@@ -1,0 +1,100 @@
+import { CJK } from "#core/base/language/cjk.ts";
+import { CJK_END, CJK_START, LOWER_START, quantile, SENTENCE_END } from "../lineText.ts";
+import type { OcrLine } from "./ocrEngine.ts";
+import { removeRunningHeaders } from "./removeRunningHeaders.ts";
+
+type Page = readonly OcrLine[];
+/** Makes one text of a paragraph's lines. */
+export type LineJoiner = (lines: readonly string[]) => string;
+
+const MIN_PAGE_CONFIDENCE = 60;
+const MIN_LINE_CONFIDENCE = 40;
+const EDGE_QUANTILE = 0.1;
+/** In heights of a line. */
+const INDENT_FACTOR = 0.8;
+const SHORT_LINE_FACTOR = 2;
+
+/** A hyphen, or what a recognizer takes it for. */
+const HYPHEN_END = /\p{L}[-\u00AD¬⸗=«»“„]$/u;
+const FULLWIDTH_PUNCTUATION: Record<string, string> = {
+  ",": "，",
+  ":": "：",
+  ";": "；",
+  "?": "？",
+  "!": "！",
+  "(": "（",
+  ")": "）",
+};
+const PUNCTUATION_IN_CJK = new RegExp(`(?<=[${CJK}]\\s*)[,:;?!()]|[,:;?!()](?=\\s*[${CJK}])`, "g");
+const BLANKS_IN_CJK = new RegExp(`(?<=[${CJK}])\\s+(?=[${CJK}])`, "g");
+
+/** The text of a book whose pages were recognised, in paragraphs that are parted by blank lines. */
+export function assembleOcrText(pages: readonly Page[], joinLines: LineJoiner = joinOcrLines): string {
+  const paragraphs: string[][] = [];
+  /** The last one of the pages so far, which may go on. */
+  let open: string[] = [];
+  for (const page of removeRunningHeaders(pages.map(reliableLines))) {
+    const { paragraphs: found, beginsNew } = splitOcrParagraphs(page);
+    if (found.length === 0) continue;
+    if (beginsNew || SENTENCE_END.test(open.at(-1) ?? "")) {
+      paragraphs.push(open);
+      open = [];
+    }
+    const [first = [], ...others] = found;
+    const all = [[...open, ...first], ...others];
+    open = all.pop() ?? [];
+    paragraphs.push(...all);
+  }
+  return [...paragraphs, open]
+    .filter((lines) => lines.length > 0)
+    .map(joinLines)
+    .join("\n\n");
+}
+
+/** Pictures and stains are read as text too, but not with much confidence. */
+function reliableLines(page: Page): Page {
+  const median = quantile(
+    page.map(({ confidence }) => confidence),
+    0.5,
+  );
+  return median < MIN_PAGE_CONFIDENCE ? [] : page.filter(({ confidence }) => confidence >= MIN_LINE_CONFIDENCE);
+}
+
+function splitOcrParagraphs(page: Page): { paragraphs: string[][]; beginsNew: boolean } {
+  const edge = (side: "x0" | "x1", share: number) =>
+    quantile(
+      page.map(({ bbox }) => bbox[side]),
+      share,
+    );
+  const left = edge("x0", EDGE_QUANTILE);
+  const right = edge("x1", 1 - EDGE_QUANTILE);
+  const height = quantile(
+    page.map(({ bbox }) => bbox.y1 - bbox.y0),
+    0.5,
+  );
+  const isIndented = ({ bbox }: OcrLine) => bbox.x0 - left > INDENT_FACTOR * height;
+  const isShort = ({ bbox }: OcrLine) => right - bbox.x1 > SHORT_LINE_FACTOR * height;
+
+  const paragraphs: string[][] = [];
+  for (const [at, line] of page.entries()) {
+    const text = normalizeCjkPunctuation(line.text.trim());
+    if (text === "") continue;
+    const before = page[at - 1];
+    const current = paragraphs.at(-1);
+    if (current && !isIndented(line) && !(before && isShort(before))) current.push(text);
+    else paragraphs.push([text]);
+  }
+  return { paragraphs, beginsNew: page[0] !== undefined && isIndented(page[0]) };
+}
+
+/** Recognizers give Chinese and Japanese texts the marks of Latin ones, and blanks where there are none. */
+export function normalizeCjkPunctuation(text: string): string {
+  return text.replace(PUNCTUATION_IN_CJK, (mark) => FULLWIDTH_PUNCTUATION[mark] ?? mark).replace(BLANKS_IN_CJK, "");
+}
+
+export function joinOcrLines(lines: readonly string[]): string {
+  return lines.reduce((text, line) => {
+    if (HYPHEN_END.test(text) && LOWER_START.test(line)) return text.slice(0, -1) + line;
+    return CJK_END.test(text) && CJK_START.test(line) ? text + line : `${text} ${line}`;
+  });
+}

@@ -1,0 +1,57 @@
+import type { OcrLanguage } from "./ocrLanguages.ts";
+
+export interface OcrLine {
+  text: string;
+  /** In pixels of the image that was read, which may be larger than the one given. */
+  bbox: { x0: number; y0: number; x1: number; y1: number };
+  /** 0 to 100. */
+  confidence: number;
+}
+
+export type OcrImage = Blob | HTMLCanvasElement | OffscreenCanvas | ImageBitmap;
+
+export interface Download {
+  /** In bytes. */
+  received: number;
+  total: number;
+}
+
+/** Recognizers that are ready to read. */
+export interface OcrSession {
+  /** How many pages may be read at once. */
+  parallel: number;
+  /** A whole page, line by line. */
+  recognize: (image: OcrImage) => Promise<OcrLine[]>;
+  /** An image that holds one line of text. */
+  recognizeLine: (image: OcrImage) => Promise<OcrLine[]>;
+  /** A few lines of a page, enough to tell its language. */
+  sample: (image: OcrImage) => Promise<OcrLine[]>;
+  close: () => Promise<void>;
+}
+
+/** Reads characters in pictures, in workers of its own. */
+export interface OcrEngine {
+  /** The languages of the recognizer that serves the most of them. */
+  readonly firstPass: readonly OcrLanguage[];
+  /** The languages that the models of this build can read. */
+  languages: () => Promise<readonly OcrLanguage[]>;
+  /** With several languages, the recognizer that is surest of an image reads it. */
+  open: (
+    languages: readonly OcrLanguage[],
+    parallel?: number,
+    onDownload?: (download: Download) => void,
+  ) => Promise<OcrSession>;
+  dispose: () => void;
+}
+
+let create: (() => Promise<OcrEngine>) | undefined;
+
+export function setOcrEngineFactory(next: () => Promise<OcrEngine>): void {
+  create = next;
+}
+
+/** Whoever creates one disposes of it. */
+export function createOcrEngine(): Promise<OcrEngine> {
+  if (!create) throw new Error("core: OCR engine not registered — call setOcrEngineFactory at boot");
+  return create();
+}

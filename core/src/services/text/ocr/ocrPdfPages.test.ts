@@ -1,0 +1,63 @@
+import { expect, test } from "vitest";
+import type { OcrEngine, OcrImage, OcrLine } from "./ocrEngine.ts";
+import { OCR_LANGUAGES, type OcrLanguage } from "./ocrLanguages.ts";
+import { ocrPdfPages } from "./ocrPdfPages.ts";
+
+const GERMAN = "Der alte Mann ging langsam zum Hafen, weil er das Schiff sehen wollte und der Regen nachließ.";
+const RUSSIAN = "Старик медленно шёл к пристани, потому что хотел увидеть корабль. Мы были рады.";
+const TRADITIONAL = "老人想看看那條船，所以他慢慢地走到了港口。他說這條船很好，大家都喜歡它。";
+const GENERAL = OCR_LANGUAGES.filter((language) => language !== "ru" && language !== "ko");
+
+const line = (text: string, confidence: number): OcrLine => ({
+  text,
+  confidence,
+  bbox: { x0: 0, y0: 0, x1: 100, y1: 10 },
+});
+
+/** Reads the same text on each page; the sample's confidence is given. */
+function engine(text: string, confidence: number, readable: readonly OcrLanguage[] = OCR_LANGUAGES) {
+  const opened: string[] = [];
+  const fake: OcrEngine = {
+    firstPass: GENERAL,
+    languages: async () => readable,
+    open: async (languages, parallel = 1) => {
+      opened.push(`${languages.length > 1 ? languages.length : languages[0]} × ${parallel}`);
+      return {
+        parallel,
+        // The first pages take longest.
+        recognize: async (image) => {
+          const page = image as unknown as number;
+          for (let wait = page; wait < 9; wait += 1) await Promise.resolve();
+          return [line(`${text} ${"abc"[page - 1]}.`, 95)];
+        },
+        recognizeLine: async () => [],
+        sample: async () => [line(text, confidence)],
+        close: async () => void opened.push("closed"),
+      };
+    },
+    dispose: () => {},
+  };
+  return { fake, opened };
+}
+
+test.each([
+  ["a sure sample tells the language", GERMAN, 92, ["10 × 1", "closed", "de × 2", "closed"]],
+  ["an unsure one is read by all", GERMAN, 91.9, ["10 × 1", "closed", "12 × 2", "closed", "de × 2", "closed"]],
+  ["another script too", RUSSIAN, 99, ["10 × 1", "closed", "12 × 2", "closed", "ru × 2", "closed"]],
+  ["Chinese has two scripts", TRADITIONAL, 99, ["10 × 1", "closed", "zh-Hant × 2", "closed"]],
+  ["without a language all read on", "12 34", 99, ["10 × 1", "closed", "12 × 2", "closed"]],
+])("%s", async (_what, text, confidence, sessions) => {
+  const { fake, opened } = engine(text, confidence);
+  const progress: string[] = [];
+  const pageImage = async (page: number) => page as unknown as OcrImage;
+  const book = await ocrPdfPages(fake, 3, pageImage, ({ stage, page }) => progress.push(`${stage} ${page}`), 2);
+  expect(opened).toEqual(sessions);
+  expect(book).toBe([`${text} a.`, `${text} b.`, `${text} c.`].join("\n\n"));
+  expect(progress.slice(-4)).toEqual(["pages 0", "pages 1", "pages 2", "pages 3"]);
+});
+
+test("a language that this build can't read gives no text, and no nonsense", async () => {
+  const { fake, opened } = engine(GERMAN, 95, ["en", "zh-Hans"]);
+  expect(await ocrPdfPages(fake, 3, async () => ({}) as OcrImage)).toBe("");
+  expect(opened).toEqual(["2 × 1", "closed"]);
+});

@@ -1,0 +1,122 @@
+import type { PDFDocumentProxy, PDFPageProxy } from "pdfjs-dist";
+import { clientLogger } from "#core/base/logging/clientLogger.ts";
+
+/** A picture as the PDF reader hands it out: a bitmap, or the bytes of its pixels. */
+interface PdfPicture {
+  width: number;
+  height: number;
+  bitmap?: ImageBitmap;
+  data?: Uint8Array | Uint8ClampedArray;
+}
+
+/** Maps the unit square, which every picture fills, onto the page. */
+type Matrix = readonly [number, number, number, number, number, number];
+
+const OCR_RENDER_DPI = 300;
+const PDF_DPI = 72;
+/** A scanned page may have a small margin of its own, or stand out a little. */
+const COVERED = 0.9;
+
+/** The picture of a page: the scan itself where the page is nothing else, so that no pixel is lost. */
+export async function pdfPageImage(document: PDFDocumentProxy, number: number): Promise<HTMLCanvasElement> {
+  const page = await document.getPage(number);
+  try {
+    const embedded = await embeddedPageImage(page);
+    if (embedded) {
+      clientLogger.info("pdf ocr source", { page: number, source: "embedded", w: embedded.width, h: embedded.height });
+      return embedded;
+    }
+    clientLogger.info("pdf ocr source", { page: number, source: "render", dpi: OCR_RENDER_DPI });
+    const viewport = page.getViewport({ scale: OCR_RENDER_DPI / PDF_DPI });
+    const canvas = createCanvas(viewport.width, viewport.height);
+    await page.render({ canvas, viewport }).promise;
+    return canvas;
+  } finally {
+    page.cleanup();
+  }
+}
+
+async function embeddedPageImage(page: PDFPageProxy): Promise<HTMLCanvasElement | undefined> {
+  const pictures = page.rotate % 360 === 0 ? await pageImages(page) : [];
+  const [picture] = pictures;
+  if (!picture || pictures.length > 1 || !covers(picture.matrix, page.view)) {
+    clientLogger.info("pdf ocr no single embedded image", {
+      page: page.pageNumber,
+      rotate: page.rotate,
+      images: pictures.length,
+    });
+    return undefined;
+  }
+  const { width, height, bitmap, data } = picture;
+  const pixels = data && expandToRgba(data, width, height);
+  if (!bitmap && !pixels) return undefined;
+  clientLogger.info("pdf ocr embedded image", { page: page.pageNumber, kind: bitmap ? "bitmap" : "data" });
+  const canvas = createCanvas(width, height);
+  const context = canvas.getContext("2d");
+  if (bitmap) context?.drawImage(bitmap, 0, 0);
+  else if (pixels) context?.putImageData(new ImageData(pixels, width, height), 0, 0);
+  return canvas;
+}
+
+/** The pictures that a page shows, and where. */
+async function pageImages(page: PDFPageProxy): Promise<(PdfPicture & { matrix: Matrix })[]> {
+  const { OPS } = await import("pdfjs-dist");
+  const { fnArray, argsArray } = await page.getOperatorList();
+  const found: (PdfPicture & { matrix: Matrix })[] = [];
+  const saved: Matrix[] = [];
+  let matrix: Matrix = [1, 0, 0, 1, 0, 0];
+  for (const [at, operator] of fnArray.entries()) {
+    const args = argsArray[at] as unknown[];
+    if (operator === OPS.save) saved.push(matrix);
+    else if (operator === OPS.restore) matrix = saved.pop() ?? matrix;
+    else if (operator === OPS.transform) matrix = multiply(matrix, args as unknown as Matrix);
+    else if (operator === OPS.paintImageXObject) {
+      const picture = await pictureNamed(page, args[0] as string);
+      if (picture?.bitmap || picture?.data) found.push({ ...picture, matrix });
+    }
+  }
+  return found;
+}
+
+/** Waits until the reader has decoded it. */
+function pictureNamed(page: PDFPageProxy, name: string): Promise<PdfPicture | null> {
+  const objects = name.startsWith("g_") ? page.commonObjs : page.objs;
+  return new Promise((resolve) => objects.get(name, resolve));
+}
+
+function multiply([a, b, c, d, e, f]: Matrix, [a2, b2, c2, d2, e2, f2]: Matrix): Matrix {
+  return [a * a2 + c * b2, b * a2 + d * b2, a * c2 + c * d2, b * c2 + d * d2, a * e2 + c * f2 + e, b * e2 + d * f2 + f];
+}
+
+/** Whether a picture fills the page and stands upright on it. */
+function covers([a, b, c, d, e, f]: Matrix, view: readonly number[]): boolean {
+  const [left = 0, bottom = 0, right = 0, top = 0] = view;
+  if (b !== 0 || c !== 0 || a <= 0 || d <= 0) return false;
+  const width = Math.min(right, e + a) - Math.max(left, e);
+  const height = Math.min(top, f + d) - Math.max(bottom, f);
+  return width >= COVERED * (right - left) && height >= COVERED * (top - bottom);
+}
+
+/** Nothing for a format that isn't known, such as one of several pixels a byte. */
+export function expandToRgba(
+  data: Uint8Array | Uint8ClampedArray,
+  width: number,
+  height: number,
+): Uint8ClampedArray<ArrayBuffer> | undefined {
+  const channels = data.length / (width * height);
+  if (![1, 3, 4].includes(channels)) return undefined;
+  const rgba = new Uint8ClampedArray(width * height * 4).fill(255);
+  for (let from = 0, to = 0; from < data.length; from += channels, to += 4) {
+    for (let channel = 0; channel < Math.max(3, channels); channel += 1) {
+      rgba[to + channel] = data[from + (channels === 1 ? 0 : channel)] ?? 255;
+    }
+  }
+  return rgba;
+}
+
+function createCanvas(width: number, height: number): HTMLCanvasElement {
+  const canvas = document.createElement("canvas");
+  canvas.width = Math.round(width);
+  canvas.height = Math.round(height);
+  return canvas;
+}

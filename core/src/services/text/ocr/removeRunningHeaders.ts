@@ -1,0 +1,49 @@
+import type { OcrLine } from "./ocrEngine.ts";
+
+type Page = readonly OcrLine[];
+
+interface Candidate {
+  page: number;
+  line: OcrLine;
+  /** What it would look like on another page. */
+  key: string;
+  /** Its numbers less the page's index: the same on every page if they are page numbers. */
+  shifts: number[];
+}
+
+const BARE_NUMBER = /^[^\p{L}\p{N}]*\d{1,4}[^\p{L}\p{N}]*$/u;
+/** Beside a title, the number of a page stands at either end. */
+const NUMBER_AT_END = /^[^\p{L}\p{N}]*(\d{1,4})(?!\d)|(?<!\d)(\d{1,4})[^\p{L}\p{N}]*$/gu;
+
+/** The pages without titles and numbers above and below their text. */
+export function removeRunningHeaders(pages: readonly Page[]): Page[] {
+  const candidates = pages.flatMap((lines, page) => {
+    const [top, bottom] = [lines[0], lines.length > 1 ? lines.at(-1) : undefined];
+    return [top && describe("top", top, page), bottom && describe("bottom", bottom, page)].filter((it) => !!it);
+  });
+  const pagesByKey = Map.groupBy(candidates, ({ key }) => key);
+  const pagesByShift = new Map<number, Set<number>>();
+  for (const { page, shifts } of candidates) {
+    for (const shift of shifts) pagesByShift.set(shift, (pagesByShift.get(shift) ?? new Set()).add(page));
+  }
+  const removed = new Set<OcrLine>();
+  for (const { line, key, shifts } of candidates) {
+    const recurs = key !== "" && (pagesByKey.get(key)?.length ?? 0) >= Math.max(2, pages.length / 2);
+    const isCounted = shifts.some((shift) => (pagesByShift.get(shift)?.size ?? 0) > 1);
+    if (recurs || isCounted || BARE_NUMBER.test(line.text.trim())) removed.add(line);
+  }
+  return pages.map((lines) => lines.filter((line) => !removed.has(line)));
+}
+
+function describe(position: "top" | "bottom", line: OcrLine, page: number): Candidate {
+  const text = line.text.toLowerCase();
+  // Recognizers lose a blank here and there.
+  const letters = text.replace(/\d+/g, "#").replace(/[^\p{L}#]/gu, "");
+  const numbers = [...text.matchAll(NUMBER_AT_END)].map(([, first, last]) => Number(first ?? last));
+  return {
+    page,
+    line,
+    key: /\p{L}/u.test(letters) ? `${position} ${letters}` : "",
+    shifts: numbers.map((number) => number - page),
+  };
+}

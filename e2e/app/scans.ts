@@ -1,0 +1,76 @@
+import { type Picture, scannedPdf } from "#core/text/import/testing/bookFiles.ts";
+import type { Program } from "../driver.ts";
+
+/** What doesn't fit on a page is left out. */
+export const LINES_ON_PAGE = 30;
+
+export interface PrintedPage {
+  /** The first line of each is indented. */
+  paragraphs: string[];
+  head?: string;
+  /** The last paragraph goes on overleaf. */
+  goesOn?: boolean;
+  /** The first paragraph began on the page before. */
+  isContinued?: boolean;
+}
+
+/** A scan of pages that are set in one of the program's own fonts. */
+export async function scan({ page }: Program, font: string, pages: readonly PrintedPage[]): Promise<Uint8Array> {
+  const pictures: Picture[] = [];
+  for (const [at, printed] of pages.entries()) {
+    const { jpeg, ...size } = await page.evaluate(draw, { ...printed, font, number: at + 1, lines: LINES_ON_PAGE });
+    pictures.push({ ...size, jpeg: Buffer.from(jpeg, "base64") });
+  }
+  return scannedPdf(pictures);
+}
+
+interface Setting {
+  font: string;
+  number: number;
+  lines: number;
+}
+
+/** Runs in the page, so it has all it needs in itself. */
+async function draw({ paragraphs, head, goesOn, isContinued, font, number, lines }: PrintedPage & Setting) {
+  const [width, height, left, right, size, leading] = [1240, 1754, 140, 1100, 34, 50];
+  const canvas = new OffscreenCanvas(width, height);
+  const context = canvas.getContext("2d")!;
+  await document.fonts.load(`${size}px ${font}`, paragraphs.join("") + (head ?? ""));
+  context.fillStyle = "#f4efe2";
+  context.fillRect(0, 0, width, height);
+  context.fillStyle = "#222";
+  context.font = `${size}px ${font}`;
+  context.textBaseline = "top";
+  if (head) context.fillText(head, (width - context.measureText(head).width) / 2, 90);
+  context.fillText(`${number}`, width / 2, height - 70);
+
+  let y = 160;
+  for (const [at, paragraph] of paragraphs.entries()) {
+    // Chinese and Japanese lines may end anywhere.
+    const words = paragraph.match(/[\u2e80-\uffef]|[^\s\u2e80-\uffef]+\s*/g) ?? [];
+    let line = "";
+    let x = isContinued && at === 0 ? left : left + 2 * size;
+    const put = (isLast: boolean) => {
+      if (y >= 160 + lines * leading) return;
+      const parts = line.trimEnd().split(" ");
+      const taken = parts.reduce((sum, part) => sum + context.measureText(part).width, 0);
+      const isSetWide = parts.length > 1 && (!isLast || (goesOn && at === paragraphs.length - 1));
+      const gap = isSetWide ? (right - x - taken) / (parts.length - 1) : context.measureText(" ").width;
+      for (const part of parts) {
+        context.fillText(part, x, y);
+        x += context.measureText(part).width + gap;
+      }
+      y += leading;
+      x = left;
+      line = "";
+    };
+    for (const word of words) {
+      if (x + context.measureText((line + word).trimEnd()).width > right) put(false);
+      line += word;
+    }
+    put(true);
+  }
+  const picture = await canvas.convertToBlob({ type: "image/jpeg", quality: 0.8 });
+  const bytes = new Uint8Array(await picture.arrayBuffer());
+  return { width, height, jpeg: btoa(Array.from(bytes, (byte) => String.fromCharCode(byte)).join("")) };
+}
