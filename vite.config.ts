@@ -3,6 +3,8 @@ import { basename, join } from "node:path";
 import react from "@vitejs/plugin-react";
 import { defineConfig, type Plugin } from "vite";
 import { PDF_FILES_PATH, PDF_FOLDERS } from "./core/src/services/text/import/pdf/pdfFiles.ts";
+import { ISOLATION } from "./main/app-scheme/isolation.ts";
+import { contentType } from "./main/files/contentType.ts";
 
 /** Files that a library loads by itself, taken from its own package so that the versions can't differ. */
 const PACKAGE_FOLDERS = Object.values(PDF_FOLDERS).map((folder) => ({
@@ -21,6 +23,14 @@ function servePackageFolders(): Plugin {
             .pipe(response);
         });
       }
+      // Built by itself, for it changes seldom.
+      middlewares.use("/ocr", ({ url = "" }, response) => {
+        const { pathname } = new URL(url, "http://localhost");
+        response.setHeader("Content-Type", contentType(pathname));
+        createReadStream(join(import.meta.dirname, "dist/ocr", pathname))
+          .on("error", () => response.writeHead(404).end())
+          .pipe(response);
+      });
     },
     generateBundle() {
       for (const { path, folder } of PACKAGE_FOLDERS) {
@@ -50,6 +60,7 @@ const onlyNewFonts = {
 export default defineConfig({
   plugins: [react(), servePackageFolders()],
   build: { outDir: "dist", target: "chrome130", sourcemap: false, assetsInlineLimit: 2048 },
+  server: { headers: ISOLATION },
   css: { postcss: { plugins: [onlyNewFonts] } },
   worker: { format: "es" },
 });

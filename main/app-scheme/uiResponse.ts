@@ -4,6 +4,7 @@ import { contentType } from "../files/contentType.ts";
 import { fileStream } from "../files/fileStream.ts";
 import { findInside } from "../files/findInside.ts";
 import { entryPage } from "./entryPage.ts";
+import { ISOLATION } from "./isolation.ts";
 
 /**
  * The page can reach the whole database, so it runs the program's own scripts only, whatever a book's text or a link
@@ -11,15 +12,6 @@ import { entryPage } from "./entryPage.ts";
  */
 const SCRIPT_SOURCES = ["'self'", "'wasm-unsafe-eval'", import.meta.env.VITE_ANALYTICS_HOST ?? ""];
 const SECURITY_POLICY = `script-src ${SCRIPT_SOURCES.join(" ").trim()}; worker-src 'self' blob:; object-src 'none'; base-uri 'none'`;
-
-/**
- * Isolates the page from others, for only then may the recognition of scanned pages use several threads. Pictures and
- * scripts from outside load as before, but without cookies, which none of them needs.
- */
-const ISOLATION = {
-  "Cross-Origin-Opener-Policy": "same-origin",
-  "Cross-Origin-Embedder-Policy": "credentialless",
-};
 
 /** Answers a request for the UI. Whatever names no file of its folder is a route, which the entry page takes up. */
 export async function uiResponse(

@@ -14,7 +14,8 @@ import { ROOT } from "./node24.mjs";
 const OCR_FOLDER = join(ROOT, "dist", "ocr");
 const PACK = join(OCR_FOLDER, OCR_ASSET_VERSION);
 const PACKAGES = join(ROOT, "node_modules");
-const RUNTIME = "ort-wasm-simd-threaded.jsep";
+/** The one for processors alone: with those for graphics cards in it, it takes twice the memory and the time to start. */
+const RUNTIME = "ort-wasm-simd-threaded";
 
 /** A language can be read when its recognizer's dictionary holds these. */
 const LETTERS: Record<OcrLanguage, string> = {
@@ -81,7 +82,10 @@ async function bundleWorker(): Promise<Uint8Array> {
     logLevel: "warn",
     publicDir: false,
     // The runtime's binary module comes from the pack, not from inside the script.
-    resolve: { conditions: ["onnxruntime-web-use-extern-wasm", ...defaultClientConditions] },
+    resolve: {
+      alias: [{ find: /^onnxruntime-web$/, replacement: "onnxruntime-web/wasm" }],
+      conditions: ["onnxruntime-web-use-extern-wasm", ...defaultClientConditions],
+    },
     build: {
       write: false,
       target: "chrome130",
