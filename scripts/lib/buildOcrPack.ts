@@ -118,3 +118,9 @@ if (models) {
 
 add(LANGUAGES_FILE, Buffer.from(JSON.stringify(OCR_LANGUAGES.filter(isReadable))));
 writeFileSync(join(PACK, MANIFEST), JSON.stringify(manifest, null, 2));
+
+// What no list names any longer.
+const stored = new Set(Object.values(manifest).map(({ sha256 }) => sha256));
+for (const name of readdirSync(join(OCR_FOLDER, "blob"))) {
+  if (!stored.has(name)) rmSync(join(OCR_FOLDER, "blob", name));
+}
