@@ -3,6 +3,8 @@ import { type Box, PaddleOcrService, type RecognitionResult } from "ppu-paddle-o
 import type { OcrModelSet } from "./workerMessages.ts";
 
 const PAGE_DETECT_SIDE = 1200;
+/** In heights of a line. With less, letters are cut, and the recognizer no longer sees the blanks between words. */
+const PADDING = { paddingVertical: 0.6, paddingHorizontal: 0.8 };
 
 /** The OCR pipeline, with its step that reads given boxes opened to us. */
 export class PaddleService extends PaddleOcrService {
@@ -11,7 +13,7 @@ export class PaddleService extends PaddleOcrService {
   static async create({ detection, recognition, dictionary }: OcrModelSet): Promise<PaddleService> {
     const service = new PaddleService({
       model: { detection, recognition, charactersDictionary: dictionary },
-      detection: { maxSideLength: PAGE_DETECT_SIDE },
+      detection: { maxSideLength: PAGE_DETECT_SIDE, ...PADDING },
       // Whoever puts the lines together judges them; the dictionary comes with the model.
       recognition: { charactersDictionary: [], minimumConfidence: 0 },
       session: { executionProviders: ["wasm"], graphOptimizationLevel: "all" },
