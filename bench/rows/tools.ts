@@ -1,3 +1,5 @@
+import { join } from "node:path";
+import Database from "better-sqlite3";
 import type { Page } from "playwright-core";
 import { pageCount } from "../../e2e/app/reader.ts";
 import { openFromShelf, waitForShelf } from "../../e2e/app/shelf.ts";
@@ -8,6 +10,7 @@ import { median, type Row } from "../Row.ts";
 
 const CHARACTERS = 1_000_000;
 const CHAPTERS = 1000;
+const NOTES = 500;
 const RUNS = 5;
 
 /** What stands beside the page of a long book. */
@@ -37,8 +40,20 @@ export async function rows(): Promise<Row[]> {
   await upload(program, "chapters.txt", chapters.join("\n\n"));
   await openFromShelf(program, "chapters");
   await pageCount(program);
-  const openings: number[] = [];
-  for (let run = 0; run < RUNS; run += 1) openings.push(await page.evaluate(tocTime));
+  const tocTimes: number[] = [];
+  for (let run = 0; run < RUNS; run += 1)
+    tocTimes.push(await page.evaluate(panelTime, ["toc-btn", "toc-entry"] as const));
+
+  const bookId = decodeURIComponent(new URL(page.url()).pathname.split("/").at(-1) ?? "");
+  writeNotes(program.profile, bookId);
+  await program.restart();
+  await waitForShelf(program);
+  await openFromShelf(program, "chapters");
+  await pageCount(program);
+  const notesTimes: number[] = [];
+  for (let run = 0; run < RUNS; run += 1) {
+    notesTimes.push(await program.page.evaluate(panelTime, ["notes-btn", "notes-list-item"] as const));
+  }
 
   await program.stop();
   await backend.close();
@@ -52,8 +67,22 @@ export async function rows(): Promise<Row[]> {
     },
     { name: "  longest wait of the window while the index is built", value: longestTask, unit: "ms", aim: 50 },
     { name: "  memory of the index", value: memory, unit: "MB", aim: 60 },
-    { name: "contents of 1,000 chapters: open", value: median(openings), unit: "ms", aim: 50 },
+    { name: "contents of 1,000 chapters: open", value: median(tocTimes), unit: "ms", aim: 50 },
+    { name: "panel with 500 notes: open", value: median(notesTimes), unit: "ms", aim: 50 },
   ];
+}
+
+function writeNotes(profile: string, bookId: string): void {
+  const database = new Database(join(profile, "corvane.db"));
+  const note = database.prepare(
+    `INSERT INTO hybrid_notes (id, user_id, book_id, page, highlighted_text, title, note, color, start_offset,
+       end_offset, created_at, updated_at) VALUES (?, '', ?, 1, 'It was raining', '', ?, 'yellow', ?, ?, ?, ?)`,
+  );
+  const now = new Date().toISOString();
+  for (let at = 0; at < NOTES; at += 1) {
+    note.run(`local_${at}`, bookId, `Note ${at}`, at * 300, at * 300 + 14, now, now);
+  }
+  database.close();
 }
 
 /** What a worker holds, in megabytes. */
@@ -129,17 +158,17 @@ function scanTimes([text, phrase]: readonly [string, string]): number[] {
   });
 }
 
-/** From the click in the menu until the frame that shows the chapters is finished. */
-async function tocTime(): Promise<number> {
+/** From the click in the menu until the frame that shows the panel's first row is finished. */
+async function panelTime([menuRow, firstRow]: readonly [string, string]): Promise<number> {
   const click = (selector: string) => document.querySelector<HTMLElement>(selector)?.click();
   click('[data-instance="reader-menu-btn"]');
   await new Promise((resolve) => setTimeout(resolve, 300));
   const startedAt = performance.now();
-  click('[data-testid="toc-btn"]');
-  while (!document.querySelector('[data-testid="toc-entry"]')) await new Promise(requestAnimationFrame);
+  click(`[data-testid="${menuRow}"]`);
+  while (!document.querySelector(`[data-testid="${firstRow}"]`)) await new Promise(requestAnimationFrame);
   await new Promise((resolve) => setTimeout(resolve));
   const time = performance.now() - startedAt;
-  click('[data-testid="toc-panel"] [data-testid="drawer-header-close"]');
+  click(".el-side-head [aria-label=Close]");
   await new Promise((resolve) => setTimeout(resolve, 300));
   return time;
 }

@@ -1,4 +1,4 @@
-import { useEffect, useRef } from "react";
+import { startTransition, useEffect, useRef, useState } from "react";
 import { tocJumpToSentence } from "#core/reader/navigation.ts";
 import { useReaderStore } from "#core/reader/useReaderStore.ts";
 import { lastTocIndexAtPage, type ResolvedTocEntry } from "#core/text/chapters/tocResolution.ts";
@@ -6,6 +6,8 @@ import { type PageIndex, pageByRawOffset, pageBySentenceIdx } from "#core/text/p
 import { TocJumpRow } from "#design/reader/TocJumpRow.tsx";
 import { usePageNumbers } from "../header/usePageNumbers.ts";
 
+/** So many on either side of the active one are there first. */
+const ROWS_AT_ONCE = 40;
 const NO_PAGES: PageIndex = { pages: [] };
 
 /** The chapters with their pages, the reader's own one marked. */
@@ -15,16 +17,21 @@ export function TocEditor() {
   const { currentPage, totalPages } = usePageNumbers();
   const active = lastTocIndexAtPage(toc, pageIndex, currentPage);
   const activeRow = useRef<HTMLDivElement>(null);
+  const [isWhole, setWhole] = useState(false);
   // biome-ignore lint/correctness/useExhaustiveDependencies: the row is another one for each chapter
   useEffect(() => {
-    activeRow.current?.scrollIntoView({ block: "center", behavior: "smooth" });
+    activeRow.current?.scrollIntoView({ block: "center", behavior: isWhole ? "smooth" : "instant" });
+    // The browser keeps in its place what is seen when more comes above it.
+    startTransition(() => setWhole(true));
   }, [active]);
-  return toc.map((entry, index) => {
+  const first = isWhole ? 0 : Math.max(0, active - ROWS_AT_ONCE);
+  const shown = isWhole ? toc : toc.slice(first, first + 2 * ROWS_AT_ONCE);
+  return shown.map((entry, at) => {
+    const index = first + at;
     const { title, level, sentenceIndex, rawStart } = entry;
     const page = pageOf(entry, pageIndex);
     return (
       <TocJumpRow
-        // biome-ignore lint/suspicious/noArrayIndexKey: nothing else tells two chapters of one name apart
         key={index}
         ref={index === active ? activeRow : undefined}
         title={title}
