@@ -1,3 +1,5 @@
+import { readFileSync } from "node:fs";
+import { join } from "node:path";
 import { expect, test } from "vitest";
 import type { Note } from "#core/data/backend/records.ts";
 import { enlargeText, goToPage, openBook, pageCount, shownText } from "./app/reader.ts";
@@ -46,6 +48,15 @@ test("a note made offline stays on its words in larger text, and reaches the acc
   await program.page.locator('[data-instance="reader-menu-btn"]').click();
   await program.click("notes-btn");
   await expect.poll(() => program.page.getByTestId("notes-list-item").count()).toBe(1);
+
+  await program.page.getByTestId("notes-list-item").hover();
+  await program.click("note-share-btn");
+  await program.click("share-card-save-btn");
+  await expect
+    .poll(() => program.downloads(), { timeout: 20_000 })
+    .toEqual([expect.stringMatching(/^corvane-note-.{8}\.png$/)]);
+  const picture = readFileSync(join(program.downloadsFolder, program.downloads()[0]!));
+  expect(picture.readUInt32BE(16), "width").toBe(1800);
 });
 
 test("a corrected paragraph is read, found and quoted with its new words, until the old ones are taken back", async () => {

@@ -4,6 +4,7 @@ import { countBucket } from "#core/base/analytics/buckets.ts";
 import type { VocabularyEntry } from "#core/data/backend/records.ts";
 import { useReaderStore } from "#core/reader/useReaderStore.ts";
 import { vocabChapterResolver, vocabularyCsv } from "#core/study/vocabulary/vocabularyCsv.ts";
+import { downloadBlob } from "../downloadBlob.ts";
 
 /** By this mark spreadsheets know that the file is UTF-8. */
 const BYTE_ORDER_MARK = "\ufeff";
@@ -13,8 +14,6 @@ export async function exportVocabularyCsv(entries: readonly VocabularyEntry[]): 
   const { sentenceReader, toc } = useReaderStore.getState();
   const sentences = sentenceReader?.state() === "ready" ? await sentenceReader.getAllSentences() : [];
   const csv = vocabularyCsv(entries.map((entry) => ({ entry, chapter: vocabChapterResolver(entry, sentences, toc) })));
-  const url = URL.createObjectURL(new Blob([BYTE_ORDER_MARK + csv], { type: "text/csv;charset=utf-8" }));
-  Object.assign(document.createElement("a"), { href: url, download: "vocabulary.csv" }).click();
-  URL.revokeObjectURL(url);
+  downloadBlob(new Blob([BYTE_ORDER_MARK + csv], { type: "text/csv;charset=utf-8" }), "vocabulary.csv");
   analytics.track(VocabExport, { count: countBucket(entries.length) });
 }

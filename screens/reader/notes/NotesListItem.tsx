@@ -7,6 +7,7 @@ import { Button } from "#design/foundations/Button.tsx";
 import { iconUrlFor } from "#design/foundations/icons.ts";
 import { cssVars, flagAttr } from "#design/foundations/markup.ts";
 import { noteTime } from "./noteTime.ts";
+import { NoteShareButton } from "./share/NoteShareButton.tsx";
 
 interface NotesListItemProps {
   note: Note;
@@ -49,6 +50,7 @@ export function NotesListItem({ note, isLast, armed, onOpen, onEdit, onDelete }:
         )}
         <time dateTime={note.createdAt}>{noteTime(note.createdAt)}</time>
         <span className="notes-list-item-tools">
+          <NoteShareButton note={note} />
           <Button
             variant="row-action"
             iconUrl={iconUrlFor("pencil")}
