@@ -21,13 +21,8 @@ import { useInkMarkRects } from "./useInkMarkRects.ts";
 import { useInkSelection } from "./useInkSelection.ts";
 import { usePageMeasure } from "./usePageMeasure.ts";
 
-/** Not over a paragraph that is being corrected: its text, by which ink finds its place, isn't on the page then. */
-export function InkLayer() {
-  return useActiveFixParagraph() === null && <DrawnInk />;
-}
-
 /** What was drawn on the page, and in ink mode the paper to draw on. */
-function DrawnInk() {
+export function InkLayer() {
   const t = useT();
   const layerRef = useRef<HTMLDivElement>(null);
   const page = useShownPage();
