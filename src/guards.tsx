@@ -1,12 +1,13 @@
 import type { ReactNode } from "react";
-import { Navigate } from "react-router";
+import { Navigate, useLocation } from "react-router";
 import { useSessionUser } from "#core/session/useSessionUser.ts";
 
 /** Lets nobody but signed-in readers see a screen. Nothing is drawn until it is known who is there. */
 export function RequireAuth({ children }: { children: ReactNode }) {
   const { user, loading } = useSessionUser();
+  const from = useLocation();
   if (loading) return null;
-  return user ? children : <Navigate to="/login" replace />;
+  return user ? children : <Navigate to="/login" replace state={{ from }} />;
 }
 
 /** For the screens that lead in: who is signed in already goes home. */
