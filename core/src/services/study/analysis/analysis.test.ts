@@ -1,5 +1,7 @@
+import { readFile } from "node:fs/promises";
 import { afterEach, beforeAll, beforeEach, expect, test, vi } from "vitest";
 import { loadMessages } from "#core/base/locale/messages.ts";
+import { UI_LOCALE_IDS } from "#core/base/locale/uiLocales.ts";
 import type { Book } from "#core/data/backend/records.ts";
 import { useReaderStore } from "#core/reader/useReaderStore.ts";
 import { buildPage } from "#core/text/pages/pages.ts";
@@ -7,7 +9,7 @@ import { enrichText } from "#core/text/sentences/enrichText.ts";
 import { installStudy, type Study } from "../testing/installStudy.ts";
 import { analyzeSelection, dismissAnalysis } from "./analyzeSelection.ts";
 import { locateParagraphForPos, posSelection } from "./posSelection.ts";
-import { prefetchAnalysis } from "./takeAnalysis.ts";
+import { prefetchAnalysis, takeAnalysis } from "./takeAnalysis.ts";
 
 let study: Study;
 const store = () => useReaderStore.getState();
@@ -35,6 +37,7 @@ test("some words of a sentence have the whole of it analysed, and only the newes
   study.model = { "1. Sie ging fort.": () => slow.promise, "1. Die Nacht": analysisOf("The night was cold.") };
   const first = analyzeSelection("ging fo");
   expect(store()).toMatchObject({ selectedText: "Sie ging fort.", analysisLoading: true });
+  await expect.poll(() => study.asked).toEqual(["1. Sie ging fort."]);
   await analyzeSelection("Nacht");
   slow.reject(new Error("too late"));
   await first;
@@ -57,6 +60,32 @@ test("an analysis that was begun beforehand is asked for once", async () => {
   await analyzeSelection("Er kam");
   expect(store().analysisResults).toMatchObject([{ translation: "He came." }]);
   expect(study.asked).toHaveLength(1);
+});
+
+test("the first sentence of the starter book is explained without a model, in every language of the UI", async () => {
+  const catalogText = await readFile("local-backend/catalog/die-verwandlung.txt", "utf8");
+  const sentence = catalogText.split("\n").find((line) => line.startsWith("Als "))!;
+  const translations = new Set<string>();
+  for (const target of UI_LOCALE_IDS) {
+    await prefetchAnalysis(sentence, "de", target);
+    const [analysis, ...more] = await takeAnalysis(` ${sentence.replaceAll(" ", "\n  ")}`, "de", target);
+    expect(more).toEqual([]);
+    expect(analysis?.originalText).toBe(sentence);
+    expect(analysis?.words.map(({ word }) => word)).toEqual(sentence.match(/\p{L}+/gu));
+    translations.add(analysis!.translation);
+  }
+  expect(translations.size).toBe(UI_LOCALE_IDS.length);
+  expect(translations).toContain(sentence);
+  expect(study.asked).toEqual([]);
+
+  study.model = { "1. Als Gregor": analysisOf("by the model") };
+  for (const [text, language, target] of [
+    [sentence, "nl", "en"],
+    [sentence.slice(0, -1), "de", "en"],
+    [sentence, "de", "sv"],
+  ] as const) {
+    expect(await takeAnalysis(text, language, target)).toMatchObject([{ translation: "by the model" }]);
+  }
 });
 
 test("a sentence is coloured, and plain again when it is asked for once more", async () => {

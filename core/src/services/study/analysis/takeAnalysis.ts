@@ -4,6 +4,7 @@ import { onOneLine } from "#core/text/sentences/onOneLine.ts";
 import { requireLLM } from "../llm/call/requireLLM.ts";
 import { isConfigPlausible } from "../llm/config/translationConfig.ts";
 import { llmAnalyze } from "../llm/prompts/llmAnalyze.ts";
+import { cannedAnalysis } from "./cannedAnalysis.ts";
 
 type Analysis = Promise<AnalyzedSentence[]>;
 
@@ -11,7 +12,12 @@ type Analysis = Promise<AnalyzedSentence[]>;
 const prefetched = new Map<string, Analysis>();
 
 /** The sentences of a passage, explained in the target language. */
-export function takeAnalysis(passage: string, language: string, targetLanguage: string): Analysis {
+export async function takeAnalysis(passage: string, language: string, targetLanguage: string): Analysis {
+  const canned = await cannedAnalysis(passage, language, targetLanguage);
+  if (canned) {
+    clientLogger.info("[analysis] canned", { language, targetLanguage });
+    return canned;
+  }
   const key = analysisCacheKey(passage, language, targetLanguage);
   const begun = prefetched.get(key);
   if (!begun) return analyzeSentences(passage, language, targetLanguage);
@@ -23,7 +29,8 @@ export function takeAnalysis(passage: string, language: string, targetLanguage: 
 /** Begins an analysis that will probably be asked for. Never fails. */
 export async function prefetchAnalysis(passage: string, language: string, targetLanguage: string): Promise<void> {
   const key = analysisCacheKey(passage, language, targetLanguage);
-  if (prefetched.has(key) || !(await isConfigPlausible())) return;
+  if (prefetched.has(key) || (await cannedAnalysis(passage, language, targetLanguage))) return;
+  if (!(await isConfigPlausible())) return;
   clientLogger.info("[analysis] prefetch", { language, targetLanguage });
   const analysis = analyzeSentences(passage, language, targetLanguage);
   prefetched.set(key, analysis);
