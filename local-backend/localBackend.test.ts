@@ -405,6 +405,8 @@ test("chapter entries, settings and dictionary keep what they are given", async 
   const entry = await ask("GET", `/dictionary/entries?${new URLSearchParams(key)}`);
   expect(entry.body.entry).toMatchObject({ word: "Haus", meaning: "house", forms: ["Hauses", "Häuser"] });
   expect((await ask("GET", "/dictionary/entries?word=Maus&language=de&targetLang=en")).body).toEqual({ entry: null });
+  const tourWord = await ask("GET", "/dictionary/entries?word=Ungeziefer&language=de&targetLang=zh-HK");
+  expect(tourWord.body.entry).toMatchObject({ meaning: "害蟲", nounInfo: { gender: "das" }, forms: ["Ungeziefers"] });
 });
 
 test("the catalog has a story in every book language, and the book that the tour opens", async () => {

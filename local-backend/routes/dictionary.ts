@@ -1,5 +1,6 @@
 import { Hono } from "hono";
 import type { DictionaryEntry } from "#core/data/backend/records.ts";
+import { starterMeanings, starterWord } from "../catalog/starterWord.ts";
 import type { Db } from "../database.ts";
 import type { SignedInEnv } from "../Env.ts";
 import { LONG_TEXT, readBody } from "../requestBody.ts";
@@ -20,6 +21,15 @@ export function dictionaryRoutes(db: Db): Hono<SignedInEnv> {
        base_form = @baseForm, meaning = @meaning, noun_info = @nounInfo`,
   );
   const setForms = db.prepare("UPDATE dictionary SET forms = ? WHERE word = ? AND language = ? AND target_lang = ?");
+
+  db.transaction(() => {
+    const { word, language, nounInfo, forms, ...entry } = starterWord;
+    for (const [targetLang, meaning] of Object.entries(starterMeanings)) {
+      if (find.get(word, language, targetLang)) continue;
+      put.run({ ...entry, word, language, targetLang, meaning, nounInfo: JSON.stringify(nounInfo) });
+      setForms.run(JSON.stringify(forms), word, language, targetLang);
+    }
+  })();
 
   routes.get("/entries", (c) => {
     const { word = "", language = "", targetLang = "" } = c.req.query();
