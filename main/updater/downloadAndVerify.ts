@@ -5,7 +5,8 @@ import { tmpdir } from "node:os";
 import { dirname, join } from "node:path";
 import { Readable } from "node:stream";
 import { pipeline } from "node:stream/promises";
-import { fetchFollowing, type UpdateManifest } from "./updateHost.ts";
+import type { UpdateManifest } from "#bridge/CorvaneBridge.ts";
+import { fetchFollowing } from "./updateHost.ts";
 
 const CANCELLED = "updater: cancelled";
 /** A connection that brings nothing for so long is dead. */

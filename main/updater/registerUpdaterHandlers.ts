@@ -1,10 +1,11 @@
 import { app, BrowserWindow } from "electron";
+import type { UpdateManifest } from "#bridge/CorvaneBridge.ts";
 import { handleChannel } from "../ipc/handleChannel.ts";
 import { pushEvent } from "../ipc/pushEvent.ts";
 import { checkDigest, type Download, downloadAndVerify, removeDownload } from "./downloadAndVerify.ts";
 import { installUpdate } from "./installUpdate.ts";
 import { semverGt } from "./semverGt.ts";
-import { fetchManifest, type UpdateManifest } from "./updateHost.ts";
+import { fetchManifest } from "./updateHost.ts";
 
 /** The page only asks: what is fetched and run comes from the last check and the last verified download. */
 export function registerUpdaterHandlers(): void {

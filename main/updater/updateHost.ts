@@ -1,15 +1,8 @@
+import type { UpdateManifest } from "#bridge/CorvaneBridge.ts";
 import { IS_DEV_CHANNEL } from "../releaseChannel.ts";
 
 const MAX_REDIRECTS = 10;
 const PLATFORMS = ["darwin-arm64", "darwin-x64", "win32-x64", "linux-x64"];
-
-export interface UpdateManifest {
-  version: string;
-  notes: string;
-  url: string;
-  /** In hex. */
-  sha512: string;
-}
 
 /** The folder of this channel's manifests. An empty setting counts too: it makes a check fail, not look up to date. */
 function updateBase(): string {
