@@ -1,4 +1,5 @@
 import { type KeyboardEvent, type MouseEvent, type Ref, useImperativeHandle, useRef, useState } from "react";
+import { changedText } from "#core/base/language/changedText.ts";
 import { mergeClassNames } from "../foundations/markup.ts";
 import { useReturnedFocus } from "../interaction/useReturnedFocus.ts";
 
@@ -35,10 +36,10 @@ export function EditableTitle({ title, onCommit, editLabel, className, testId, w
 
   const finish = (commit: boolean, byKey: boolean) => {
     if (byKey) display.returnFocus();
-    const trimmed = draft.trim();
+    const changed = changedText(draft, title);
     setDraft(title);
     setEditing(false);
-    if (commit && trimmed !== "" && trimmed !== title) onCommit(trimmed);
+    if (commit && changed !== null) onCommit(changed);
   };
 
   return (

@@ -1,4 +1,5 @@
 import { type KeyboardEvent, useState } from "react";
+import { changedText } from "#core/base/language/changedText.ts";
 import { useT } from "#core/base/locale/translate.ts";
 import { clientLogger } from "#core/base/logging/clientLogger.ts";
 import { useAuthStore } from "#core/session/useAuthStore.ts";
@@ -12,8 +13,8 @@ export function NicknameRow({ name }: { name: string }) {
   const close = () => setDraft(null);
 
   const save = async () => {
-    const wanted = draft?.trim() ?? "";
-    if (wanted !== "" && wanted !== name) {
+    const wanted = changedText(draft ?? "", name);
+    if (wanted !== null) {
       try {
         await useAuthStore.getState().updateNickname(wanted);
       } catch (error) {
