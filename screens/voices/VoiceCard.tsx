@@ -123,7 +123,7 @@ function VoicePreviewButton({ preview }: { preview: () => Promise<void> }) {
       aria-busy={busy || undefined}
       onClick={onClick}
     >
-      {!busy && <Icon name="play" size={14} />}
+      <Icon className="corvane-ia-icon" name={busy ? "loader" : "play"} size={14} />
     </button>
   );
 }
