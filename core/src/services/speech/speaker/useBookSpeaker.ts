@@ -22,6 +22,8 @@ export function useBookSpeaker(bookId: string, language: string) {
     clientLogger.info("[useBookSpeaker] job", { bookId, phase: phase ?? null, baked: baked ?? null });
   }, [bookId, phase, baked]);
 
+  // Its choice is kept, in case that it is installed again.
+  const isChosenGone = !readyRow && voices.length > 0 && !voices.some((voice) => voice.voice_id === chosenVoice);
   const { start, pause, cancel } = useAudiobookJobStore.getState();
   const { choose } = useBookVoiceStore.getState();
   return {
@@ -37,7 +39,7 @@ export function useBookSpeaker(bookId: string, language: string) {
     errored: phase === "error",
     paused: phase === "paused",
     /** Empty when there is none. */
-    selectedVoice: chosenVoice ?? readyRow?.voice_id ?? voices[0]?.voice_id ?? "",
+    selectedVoice: (isChosenGone ? undefined : chosenVoice) ?? readyRow?.voice_id ?? voices[0]?.voice_id ?? "",
     progress: {
       done: job?.done ?? 0,
       total: job?.total ?? 0,
@@ -47,7 +49,11 @@ export function useBookSpeaker(bookId: string, language: string) {
     /** Whether this speaker's own popover is open. */
     open,
     /** Starts nothing. */
-    selectVoice: (voiceId: string) => choose(bookId, voiceId),
+    selectVoice(voiceId: string) {
+      choose(bookId, voiceId);
+      // What went wrong with one voice is no reason not to offer another.
+      if (phase === "error") cancel(bookId);
+    },
     toggleOpen: () => setOpen((isOpen) => !isOpen),
     collapse: () => setOpen(false),
     /** Makes what is missing of the audio. */

@@ -1,0 +1,104 @@
+// @vitest-environment happy-dom
+import { act } from "react";
+import { createRoot, type Root } from "react-dom/client";
+import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { loadMessages } from "#core/base/locale/messages.ts";
+import { installMemoryPlatform } from "#core/base/registry/testing/memoryPlatform.ts";
+import type { Book } from "#core/data/backend/records.ts";
+import { installMemoryDatabase, type MemoryDatabase } from "#core/data/sqlite/testing/memoryBridge.ts";
+import { useReaderStore } from "#core/reader/useReaderStore.ts";
+import { type PrebakeJob, useAudiobookJobStore } from "../generation/useAudiobookJobStore.ts";
+import { markAudiobookStatus } from "../rows/audiobookRows.ts";
+import { upsertInstalledVoice } from "../rows/voiceRows.ts";
+import { useBookVoiceStore } from "../useBookVoiceStore.ts";
+import { type BookSpeaker, useBookSpeaker } from "./useBookSpeaker.ts";
+import { type ReaderAudioNotice, useReaderAudioNotice } from "./useReaderAudioNotice.ts";
+
+let memory: MemoryDatabase;
+let root: Root;
+let speaker: BookSpeaker;
+let notice: ReaderAudioNotice;
+
+function Speaker({ error = null, ungenerated = false }: { error?: string | null; ungenerated?: boolean }) {
+  speaker = useBookSpeaker("b", "de");
+  notice = useReaderAudioNotice({ error, ungenerated }, speaker);
+  return null;
+}
+
+async function show(audio: { error?: string; ungenerated?: boolean } = {}): Promise<void> {
+  await act(async () => root.render(<Speaker {...audio} />));
+  await until(() => !speaker.loading);
+}
+
+/** What is read meanwhile shows only when an `act` ends. */
+async function until(isSo: () => boolean): Promise<void> {
+  while (!isSo()) await act(() => new Promise((resolve) => setTimeout(resolve, 1)));
+}
+
+const install = (id: string, lang: string, quality: string) =>
+  upsertInstalledVoice({ id, name: id, lang, langName: "", quality, bytes: 1 });
+
+const setJob = (phase: PrebakeJob["phase"]) =>
+  useAudiobookJobStore.setState({
+    jobs: { b: { bookId: "b", voiceId: "anna", phase, done: 1, total: 3, chapter: "I", sentence: "", baked: 0 } },
+  });
+
+beforeEach(async () => {
+  vi.stubGlobal("IS_REACT_ACT_ENVIRONMENT", true);
+  vi.spyOn(console, "info").mockReturnValue();
+  installMemoryPlatform();
+  await loadMessages("en");
+  memory = installMemoryDatabase();
+  useReaderStore.setState({ book: { id: "b", language: "de" } as Book });
+  useAudiobookJobStore.setState({ jobs: {} });
+  useBookVoiceStore.setState({ byBook: {} });
+  root = createRoot(document.createElement("div"));
+});
+afterEach(() => {
+  act(() => root.unmount());
+  memory.close();
+});
+
+test("the best voice of the language speaks until another is chosen, also when the chosen one is gone", async () => {
+  for (const [id, lang, quality] of [
+    ["emil", "de_DE", "low"],
+    ["anna", "de_AT", "medium"],
+    ["marie", "fr_FR", "high"],
+  ] as const) {
+    await install(id, lang, quality);
+  }
+  await show();
+  expect([speaker.voices.map(({ voice_id }) => voice_id), speaker.selectedVoice]).toEqual([["anna", "emil"], "anna"]);
+  act(() => speaker.selectVoice("emil"));
+  expect(speaker.selectedVoice).toBe("emil");
+  act(() => speaker.selectVoice("removed"));
+  await until(() => speaker.selectedVoice === "anna");
+});
+
+test("the player says why there is nothing to hear, and what can be done", async () => {
+  const said = () => [notice.text, notice.action?.testId];
+  await show();
+  expect(said()).toEqual(["No voice installed for German yet", "reader-notice-voices"]);
+  await install("anna", "de_DE", "low");
+  act(() => root.render(null));
+  await show();
+  expect(said()).toEqual(["This chapter isn't generated yet", "reader-notice-generate"]);
+
+  act(() => setJob("generating"));
+  expect([...said(), notice.baked]).toEqual(["Generating I · 1 / 3 sentences", "reader-notice-pause", 33]);
+  act(() => setJob("paused"));
+  expect(said()).toEqual(["Generation paused · 1 / 3 sentences", "reader-notice-resume"]);
+  act(() => setJob("error"));
+  expect(said()).toEqual(["This chapter isn't generated yet", undefined]);
+  act(() => speaker.selectVoice("anna"));
+  expect(said()).toEqual(["This chapter isn't generated yet", "reader-notice-generate"]);
+
+  await markAudiobookStatus({ bookId: "b", voiceId: "anna", contentHash: "h" }, "partial", 0, 3);
+  act(() => setJob("generating"));
+  await until(() => speaker.partial);
+  expect(said()).toEqual(["", undefined]);
+  await show({ ungenerated: true });
+  expect(said()[1]).toBe("reader-notice-pause");
+  await show({ error: "Broken" });
+  expect(said()).toEqual(["Broken", undefined]);
+});
