@@ -4,6 +4,7 @@ import { type PendingWrite, pendingWrites } from "../outbox/pendingWrites.ts";
 import { loadSqliteHost } from "../sqlite/loadSqliteHost.ts";
 import type { SqlExecutor, TransactionHandle } from "../sqlite/SqliteHost.ts";
 import { listInTime } from "./answerInTime.ts";
+import { changedRows } from "./changedRows.ts";
 import { currentOwnerId, mirrorTransaction } from "./owner.ts";
 
 interface MirrorRow {
@@ -97,12 +98,6 @@ async function readMirror<Item extends { id: string }, Row extends MirrorRow>(
     deleted: new Set(waiting.map(table.deletes)),
     updated: new Set(waiting.map((write) => table.updates?.(write))),
   };
-}
-
-/** The ids of the rows that were changed in between: a quick change may be sent while a slow list is on its way. */
-function changedRows(before: MirrorRow[], now: MirrorRow[]): string[] {
-  const rowsBefore = new Map(before.map((row) => [row.id, JSON.stringify(row)]));
-  return now.filter((row) => (rowsBefore.get(row.id) ?? "") !== JSON.stringify(row)).map(({ id }) => id);
 }
 
 /** Whether a row was created or deleted on the backend after it had put its answer together. */

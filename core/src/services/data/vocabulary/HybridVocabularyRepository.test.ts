@@ -162,6 +162,26 @@ test("a list keeps what this computer knows better, and drops what the backend n
   expect(await listed()).toEqual(expected);
 });
 
+test("a list undoes nothing that is changed or sent while it is on its way", async () => {
+  for (const text of ["eins", "zwei", "drei", "vier"]) await HybridVocabularyRepository.create(word(text));
+  outage = "no connection";
+  await HybridVocabularyRepository.deleteById("w1");
+  await drained();
+  outage = "none";
+  vi.stubGlobal("fetch", async (url: string, init: RequestInit) => {
+    const answer = await backend(url, init);
+    vi.stubGlobal("fetch", backend);
+    await HybridVocabularyRepository.deleteById("w2");
+    await HybridVocabularyRepository.migrate("w3", changed);
+    await drained();
+    outage = "no connection";
+    await HybridVocabularyRepository.deleteById("w4");
+    await drained();
+    return answer;
+  });
+  expect(await listed()).toEqual({ words: ["Haus"], total: 1 });
+});
+
 test("words of a local-only book stay here and are due for their owner only", async () => {
   await memory.database.exec(`INSERT INTO hybrid_books (id, user_id, title, language, content, created_at)
     VALUES ('local_a', 'ann', 'A', 'de', 'Text', 't'), ('local_b', 'ben', 'B', 'de', 'Text', 't')`);

@@ -1,5 +1,6 @@
 import { clientLogger } from "#core/base/logging/clientLogger.ts";
 import type { VocabularyEntry } from "../backend/records.ts";
+import { changedRows } from "../mirror/changedRows.ts";
 import { mirrorTransaction } from "../mirror/owner.ts";
 import { isTempId } from "../outbox/ids.ts";
 import { pendingWrites } from "../outbox/pendingWrites.ts";
@@ -50,7 +51,8 @@ export async function mergeVocabularyPage(
     const rowsNow = new Map(now.rows.map((row) => [row.id, row]));
     const isHidden = (id: string) =>
       before.deleted.has(id) || now.deleted.has(id) || (idsBefore.has(id) && !rowsNow.has(id));
-    const localVersion = (id: string) => (before.changed.has(id) || now.changed.has(id) ? rowsNow.get(id) : undefined);
+    const changed = new Set([...before.changed, ...changedRows(before.rows, now.rows)]);
+    const localVersion = (id: string) => (changed.has(id) ? rowsNow.get(id) : undefined);
 
     const shown = remote.entries.filter(({ id }) => !isHidden(id));
     const seeded = shown.filter(({ id }) => !localVersion(id));

@@ -1,0 +1,5 @@
+/** The ids of the rows that were changed in between: a quick change may be sent while a slow list is on its way. */
+export function changedRows(before: readonly { id: string }[], now: readonly { id: string }[]): string[] {
+  const rowsBefore = new Map(before.map((row) => [row.id, JSON.stringify(row)]));
+  return now.filter((row) => rowsBefore.get(row.id) !== JSON.stringify(row)).map(({ id }) => id);
+}
