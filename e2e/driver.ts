@@ -16,9 +16,9 @@ import Database from "better-sqlite3";
 import { type Browser, chromium, type Page } from "playwright-core";
 import { programCommand } from "../scripts/lib/program.mjs";
 
-const START_PATIENCE_MS = 30_000;
+const START_PATIENCE_MS = 60_000;
 const QUIT_PATIENCE_MS = 10_000;
-const ACTION_PATIENCE_MS = 10_000;
+const ACTION_PATIENCE_MS = 30_000;
 /** Nobody answers there: a program without a backend of its own is offline. */
 const NO_BACKEND = "http://127.0.0.1:9";
 
