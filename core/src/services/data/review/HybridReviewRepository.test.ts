@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { type CannedBackend, installCannedBackend } from "../backend/testing/cannedBackend.ts";
 import { adoptMirror } from "../mirror/adoptMirror.ts";
+import { getOutbox } from "../outbox/Outbox.ts";
 import { getOutboxProcessor } from "../outbox/OutboxProcessor.ts";
 import { registerOutboxHandlers } from "../outbox/registerOutboxHandlers.ts";
 import { installMemoryDatabase, type MemoryDatabase } from "../sqlite/testing/memoryBridge.ts";
@@ -102,6 +103,11 @@ test("a word graded offline is no longer due, though the backend hasn't heard of
   // The backend answers again, but the grade has not arrived yet.
   backend.outage = undefined;
   expect(await due()).toEqual(["Baum"]);
+});
+
+test("the grade of a word that was deleted elsewhere is nobody's trouble", async () => {
+  await HybridReviewRepository.submitGrade({ entryId: "gone", grade: "know" });
+  expect(await getOutbox().list()).toEqual([]);
 });
 
 test("a word that was learned elsewhere isn't due here without the backend", async () => {

@@ -5,6 +5,7 @@ import { adoptMirror } from "#core/data/mirror/adoptMirror.ts";
 import { clearHybridLocalState } from "#core/data/mirror/clearHybridLocalState.ts";
 import { installMemoryDatabase, type MemoryDatabase } from "#core/data/sqlite/testing/memoryBridge.ts";
 import { useReaderStore } from "#core/reader/useReaderStore.ts";
+import { forgetPersonalState } from "#core/session/onPersonLeaves.ts";
 import type { Page } from "#core/text/pages/pages.ts";
 import type { SearchMatch, SearchService } from "#core/text/search/SearchService.ts";
 import type { SentenceRecord } from "#core/text/sentences/sentences.ts";
@@ -18,6 +19,7 @@ import { appendChatMessage, type ChatTurn, loadChatHistory, newChatTurn } from "
 import { chatModelInfo } from "./chatModelInfo.ts";
 import type { ChatScope } from "./chatPrompt.ts";
 import { sendBookChatTurn } from "./sendBookChatTurn.ts";
+import { chatPassageFor, useChatPassageStore } from "./useChatPassageStore.ts";
 
 let server: ModelServer;
 let memory: MemoryDatabase;
@@ -117,19 +119,28 @@ test("an answer's last line may quote the book", async () => {
     (displayText, sentenceIdx) => ({
       displayText,
       sentenceIdx,
-      paragraphIdx: sentenceIdx < 2 ? 3 : 4,
+      isChapterHeading: sentenceIdx === 0,
+      paragraphIdx: [2, 3, 4, 4][sentenceIdx],
       rawStart: sentenceIdx * 100,
       pageNumber: 7,
     }),
   ) as SentenceRecord[];
   const reader = { getAllSentences: async () => sentences } as Partial<SentenceReader> as SentenceReader;
-  const quotes = ["Mond schien", "…Niemand schlief.", "der mond", "Nacht. Der", "…"];
+  const quotes = ["Es war Nacht.", "Mond schien", "…Niemand schlief.", "der mond", "Nacht. Der", "…"];
   const found = await resolveChatCitations(quotes, reader);
   const citation = { page: 7, paragraph: 1, sentenceIdx: 1, rawStart: 100 };
   expect([...found]).toEqual([
+    ["Es war Nacht.", { page: 7, paragraph: 0, sentenceIdx: 0, rawStart: 0, quote: "Es war Nacht." }],
     ["Mond schien", { ...citation, quote: "…Mond schien…" }],
     ["…Niemand schlief.", { page: 7, paragraph: 2, sentenceIdx: 2, rawStart: 200, quote: "Niemand schlief." }],
   ]);
+});
+
+test("a selected passage belongs to its book and its reader", () => {
+  useChatPassageStore.getState().setPassage("b1", "Es war Nacht.");
+  expect([chatPassageFor("b1"), chatPassageFor("b2")]).toEqual(["Es war Nacht.", null]);
+  forgetPersonalState();
+  expect(chatPassageFor("b1")).toBeNull();
 });
 
 test("only a provider that can chat is offered", () => {

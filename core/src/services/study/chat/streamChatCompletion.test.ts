@@ -55,6 +55,18 @@ test("a refusal fails with its code; giving up half-way gives what has arrived",
   expect(answer).toEqual({ text: "Darum", complete: false });
 });
 
+test("only the wait for an answer's beginning has a limit", async () => {
+  vi.useFakeTimers();
+  const signals: AbortSignal[] = [];
+  const answers = [Promise.resolve(new Response("data: [DONE]\n\n")), new Promise(() => {})];
+  vi.stubGlobal("fetch", (_url: string, { signal }: { signal: AbortSignal }) => answers[signals.push(signal) - 1]);
+  await streamChatCompletion(messages, openai, { onDelta() {} });
+  void streamChatCompletion(messages, openai, { onDelta() {} });
+  vi.advanceTimersByTime(30_000);
+  expect(signals.map(({ aborted }) => aborted)).toEqual([false, true]);
+  vi.useRealTimers();
+});
+
 test("a character and an event may come in two halves", async () => {
   const event = (content: string) => `data: ${JSON.stringify({ choices: [{ delta: { content } }] })}\n\n`;
   const bytes = new TextEncoder().encode(`: comment\n\n${event("für 你")}data: {broken\n\ndata: [DONE]\n\n`);

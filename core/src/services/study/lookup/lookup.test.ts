@@ -67,22 +67,37 @@ test("offline, a model of this computer is asked, and none in the cloud", async 
   await saveTranslationConfig({ provider: "custom", apiKeys: { custom: "k" }, model: "m", customEndpoint });
   await expect(lookupWord("Baum", "de", "en")).rejects.toThrow("Failed to fetch");
   expect(study.backend.requests.filter(([line]) => line.includes("completions"))).toEqual([]);
+
+  // A dictionary that doesn't know the word has answered.
+  const message = { content: '{"meaning": "tree"}' };
+  study.backend.answers = { "POST /v1/chat/completions": { choices: [{ message }] } };
+  expect(await lookupWord("Baum", "de", "en")).toMatchObject({ meaning: "tree" });
 });
 
-test("of two words tapped quickly, the first one's failure leaves the second's card open", async () => {
-  const first = Promise.withResolvers();
-  study.model = { 'Word: "Haus"': () => first.promise, 'Word: "Baum"': { pos: "noun", meaning: "tree" } };
-  const late = tap("Haus");
-  await tap("Baum");
-  await expect.poll(() => study.asked).toContain('Word: "Haus"');
-  first.reject(new Error("too late"));
-  await late;
-  expect(card()).toMatchObject({ selectedWord: "Baum", lookupResult: { meaning: "tree" }, toastMessage: null });
-
-  study.model['Word: "Haus"'] = () => Promise.reject(new Error("in time"));
-  await tap("Haus");
-  expect(card()).toMatchObject({ selectedWord: null, toastMessage: "Word lookup failed" });
+test("an answer that explains nothing isn't remembered", async () => {
+  study.model = { 'Word: "Haus"': { pos: "noun" } };
+  for (const _tap of [1, 2]) expect(await lookupWord("Haus", "de", "en")).toMatchObject({ meaning: "" });
+  expect(study.asked).toHaveLength(2);
 });
+
+test.each(["answer", "failure"])(
+  "of two words tapped quickly, the first one's late %s changes nothing",
+  async (end) => {
+    const first = Promise.withResolvers();
+    study.model = { 'Word: "Haus"': () => first.promise, 'Word: "Baum"': { pos: "noun", meaning: "tree" } };
+    const late = tap("Haus");
+    await tap("Baum");
+    await expect.poll(() => study.asked).toContain('Word: "Haus"');
+    if (end === "answer") first.resolve({ pos: "noun", meaning: "house" });
+    else first.reject(new Error("too late"));
+    await late;
+    expect(card()).toMatchObject({ selectedWord: "Baum", lookupResult: { meaning: "tree" }, toastMessage: null });
+
+    study.model['Word: "Dach"'] = () => Promise.reject(new Error("in time"));
+    await tap("Dach");
+    expect(card()).toMatchObject({ selectedWord: null, toastMessage: "Word lookup failed" });
+  },
+);
 
 test("a noun that was stored with its article is shown without", async () => {
   const stored = { word: "eau", base: "l’eau", pos: "", posCategory: "noun", meaning: "water" };

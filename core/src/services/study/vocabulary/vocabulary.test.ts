@@ -2,12 +2,14 @@ import { afterEach, beforeAll, beforeEach, expect, test, vi } from "vitest";
 import { loadMessages } from "#core/base/locale/messages.ts";
 import type { Book, VocabularyEntry } from "#core/data/backend/records.ts";
 import { useReaderStore } from "#core/reader/useReaderStore.ts";
+import { forgetPersonalState } from "#core/session/onPersonLeaves.ts";
 import { buildPage } from "#core/text/pages/pages.ts";
 import { enrichText } from "#core/text/sentences/enrichText.ts";
 import { getDictCache } from "#core/text/storage/storageProviders.ts";
 import { installStudy, type Study } from "../testing/installStudy.ts";
 import { loadVocabularyIntoStore, markWordIntoStore, unmarkWordFromStore } from "./bookVocabulary.ts";
 import { buildMarkPayload } from "./buildMarkPayload.ts";
+import { useVocabWordsStore } from "./useVocabWordsStore.ts";
 
 const TEXT = "Niemand kam wieder.\n\nDer Hund schlief. Der Tisch stand da.\n\nEnde.";
 const PATH = "/api/v1/vocabulary";
@@ -94,6 +96,49 @@ test("entries of one lemma become the oldest of them; what the reader does meanw
     { id: "3", word: "laufen", forms: ["lief", "laufen"] },
     { id: "new", word: "Tisch" },
   ]);
+});
+
+test("entries that can't be made one all stay", async () => {
+  await study.memory.database.run(
+    "CREATE TRIGGER full BEFORE UPDATE OF forms ON hybrid_vocabulary BEGIN SELECT RAISE(ABORT, 'disk full'); END",
+    [],
+  );
+  await openWith(
+    entry("1", { word: "ging", baseForm: "gehen", forms: ["ging"] }),
+    entry("2", { word: "geht", baseForm: "gehen" }),
+  );
+  expect(store().vocabularyEntries.map(({ id }) => id)).toEqual(["1", "2"]);
+  expect((await study.memory.database.select("SELECT id FROM hybrid_vocabulary WHERE deleted = 0", [])).length).toBe(2);
+});
+
+test("all words of a book are loaded, and none that come when another one is open", async () => {
+  const words = Array.from({ length: 150 }, (_, n) => entry(`${n}`, { word: `wort${n}`, forms: [`wort${n}`] }));
+  study.backend.answers[`GET ${PATH}`] = () => {
+    const page = Number(/[?&]page=(\d+)/.exec(study.backend.requests.at(-1)?.[0] ?? "")?.[1]);
+    return { entries: words.slice((page - 1) * 100, page * 100), total: words.length };
+  };
+  await loadVocabularyIntoStore("b");
+  expect(store().vocabularyEntries).toHaveLength(150);
+
+  const leave = () => store().setBook({ id: "c", language: "de", content: "" } as Book);
+  study.backend.answers[`POST ${PATH}`] = (body: object) => {
+    leave();
+    return { entry: entry("new", body) };
+  };
+  await markWordIntoStore(buildMarkPayload("Tisch", TABLE, "de", null));
+  const loading = loadVocabularyIntoStore("b");
+  leave();
+  await loading;
+  expect(store().vocabularyEntries).toEqual([]);
+});
+
+test("words that one person has asked for don't reach the next", async () => {
+  study.backend.answers[`GET ${PATH}/all`] = () => {
+    forgetPersonalState();
+    return { entries: [entry("1", { word: "Haus" })] };
+  };
+  await useVocabWordsStore.getState().load();
+  expect(useVocabWordsStore.getState()).toMatchObject({ entries: [], loading: false });
 });
 
 test("a word that was marked elsewhere is answered from this computer", async () => {

@@ -155,15 +155,23 @@ test("a damaged index and a dead worker are made up for", async () => {
   await service.attachToBook(text);
   expect(asked).toEqual(["build", "restore", "build"]);
 
-  worker.onerror?.call(worker as Worker, { message: "out of memory" } as ErrorEvent);
+  worker.postMessage = () => worker.onerror?.call(worker as Worker, { message: "out of memory" } as ErrorEvent);
+  await expect(service.query("book", "Katze")).rejects.toThrow("out of memory");
   expect(service.isReady("book")).toBe(false);
   expect(await service.query("book", "Katze")).toHaveLength(1);
   expect(states.at(-1)).toBe(true);
 });
 
-test("a book that is left while its index is being built can't be searched", async () => {
+test("a book that is left, or laid out anew, while its index is being built can't be searched", async () => {
+  const text = await book("Der Hund schläft.");
+  const other = newService();
+  const indexing = other.service.attachToBook(text);
+  other.service.markBuilding();
+  await indexing;
+  expect(other.states).not.toContain(true);
+
   const { service, states } = newService();
-  const attaching = service.attachToBook(await book("Der Hund schläft."));
+  const attaching = service.attachToBook(text);
   const waiting = service.query("book", "Hund");
   service.detach();
   await attaching;

@@ -79,6 +79,12 @@ test.each<[Reply, string, number]>([
   expect(server.requests).toHaveLength(attempts);
 });
 
+test("a failure is told and logged without the secrets of a typed address", async () => {
+  const customEndpoint = `${server.origin}/chat?api_key=s3cret`;
+  const failure = ask({ provider: "custom", apiKeys: { custom: "k" }, model: "m", customEndpoint });
+  await expect(failure).rejects.toThrow(`|${server.origin}/chat|`);
+});
+
 test("without a provider, or with one that can't be reached, the failure says which", async () => {
   await expect(requireLLM()).rejects.toThrow("LLM_NOT_CONFIGURED");
   expect(() => resolveEndpoint({ ...openai, provider: "none" })).toThrow("Unsupported provider: none");

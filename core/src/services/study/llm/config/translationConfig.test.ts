@@ -1,4 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { platform, setPlatform } from "#core/base/registry/platform.ts";
 import { installMemoryPlatform } from "#core/base/registry/testing/memoryPlatform.ts";
 import { installMemoryVault } from "../testing/memoryVault.ts";
 import type { TranslationConfig } from "../types.ts";
@@ -39,14 +40,35 @@ test("keys lie sealed on disk, and the newest save wins", async () => {
     sealedKeys: { v: 1, iv: expect.any(String), ct: expect.any(String) },
   });
   expect(await getTranslationConfig()).toEqual({ ...config, apiKeys: { openai: "sk-two" } });
+
+  // Whoever reads at once reads what is being saved; keys that can't be sealed leave the old ones.
+  void saveTranslationConfig(config);
+  expect(await getTranslationConfig()).toEqual(config);
+  vi.spyOn(console, "error").mockReturnValueOnce();
+  vi.spyOn(crypto.subtle, "encrypt").mockRejectedValueOnce(new Error("no memory"));
+  expect(await saveTranslationConfig({ ...config, model: "gpt-4.1", apiKeys: {} })).toBe(false);
+  expect(await getTranslationConfig()).toEqual({ ...config, model: "gpt-4.1" });
   storage.set(RECORD, JSON.stringify({ ...onDisk(), sealedKeys: { v: 1, iv: "AAAA", ct: "AAAA" } }));
-  expect(await getTranslationConfig()).toEqual({ ...config, apiKeys: {} });
+  expect(await getTranslationConfig()).toEqual({ ...config, model: "gpt-4.1", apiKeys: {} });
 });
 
 test("a clearing goes after a save that is still sealing", async () => {
   void saveTranslationConfig(config);
   await clearTranslationConfig();
   expect(onDisk()).toBeNull();
+});
+
+test("where the host keeps secrets, the record is there and goes from there", async () => {
+  const secrets = new Map<string, string>();
+  const secureStorage = {
+    get: async (key: string) => secrets.get(key) ?? null,
+    set: async (key: string, value: string) => void secrets.set(key, value),
+  };
+  setPlatform({ ...platform, secureStorage });
+  await saveTranslationConfig(config);
+  expect([await getTranslationConfig(), storage.size]).toEqual([config, 0]);
+  await clearTranslationConfig();
+  expect([...secrets.values()].join("")).toBe("");
 });
 
 test.each([

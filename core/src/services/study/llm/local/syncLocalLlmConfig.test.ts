@@ -3,6 +3,8 @@ import { installMemoryPlatform } from "#core/base/registry/testing/memoryPlatfor
 import { getTranslationConfig, saveTranslationConfig } from "../config/translationConfig.ts";
 import { installMemoryVault } from "../testing/memoryVault.ts";
 import { DEFAULT_TRANSLATION_CONFIG, type TranslationConfig } from "../types.ts";
+import type { LocalRuntime } from "./localLlm.ts";
+import { applyFoundLocalModel } from "./localModels.ts";
 import { syncLocalLlmConfig } from "./syncLocalLlmConfig.ts";
 
 const runtime = (baseUrl: string, ...models: string[]) => ({
@@ -53,4 +55,9 @@ test.each<[string, Partial<TranslationConfig>, ReturnType<typeof runtime>[], Par
   await saveTranslationConfig({ ...DEFAULT_TRANSLATION_CONFIG, ...config });
   await syncLocalLlmConfig();
   expect(await getTranslationConfig()).toMatchObject(expected);
+});
+
+test("what is found while a cloud provider is chosen changes nothing", () => {
+  const cloud = { ...DEFAULT_TRANSLATION_CONFIG, provider: "openai" };
+  expect(applyFoundLocalModel(cloud, [runtime("a", "x")] as LocalRuntime[])).toBe(cloud);
 });
