@@ -1,11 +1,14 @@
 import { join } from "node:path";
 import Database from "better-sqlite3";
 import { expect, test } from "vitest";
-import { drawAlong, drawAround, shownMarks, takeUpPen } from "./app/ink.ts";
+import { drawAlong, drawAround, drawStroke, shownMarks, takeUpPen } from "./app/ink.ts";
 import { enlargeText, openBook, pageNumber, waitForText } from "./app/reader.ts";
 import type { Program } from "./driver.ts";
 import { startWithBooks } from "./startWithBooks.ts";
 import { story } from "./story.ts";
+
+/** On a busy computer the models take long to load. */
+const RECOGNISER_PATIENCE_MS = 90_000;
 
 const TEXT = `Kapitel 1
 
@@ -87,6 +90,37 @@ test("recall covers circles, highlights and the words that are due, and takes an
   await expect.poll(() => page.getByTestId("recall-bar").textContent()).toContain("1 of 1 exact");
   await backend.close();
 });
+
+test("an answer can be written by hand, and is checked as it stands", async () => {
+  const { program, addLocalBook, backend } = await startWithBooks();
+  const { page } = program;
+  const bookId = addLocalBook("Hill", "The old man went up the hill and slept there until the sun came back.");
+  await openBook(program, bookId);
+  await takeUpPen(program);
+  await drawAround(program, "hill");
+  await program.click("ink-bar-done");
+  await program.goTo(`/read/${bookId}?recall=1`);
+  await program.click("ink-mark-cover");
+  await program.click("recall-answer-mode-write");
+
+  const sheet = await page.getByTestId("recall-answer-sheet").boundingBox();
+  const draw = (...points: [number, number][]) =>
+    drawStroke(
+      program,
+      points.map(([x, y]) => [(sheet?.x ?? 0) + x, (sheet?.y ?? 0) + y]),
+    );
+  // HILL
+  await draw([20, 10], [20, 44]);
+  await draw([38, 10], [38, 44]);
+  await draw([20, 27], [38, 27]);
+  await draw([52, 10], [52, 44]);
+  await draw([66, 10], [66, 44], [82, 44]);
+  await draw([94, 10], [94, 44], [110, 44]);
+  await program.click("recall-answer-save");
+  await page.getByTestId("recall-toast-check").click({ timeout: RECOGNISER_PATIENCE_MS });
+  expect(await page.getByTestId("recall-bar").textContent()).toContain("1 of 1 exact");
+  await backend.close();
+}, 120_000);
 
 test("while the pen is up, pointers draw and nothing turns the page", async () => {
   const { program, addLocalBook, backend } = await startWithBooks();

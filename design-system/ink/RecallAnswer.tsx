@@ -10,6 +10,8 @@ export type RecallAnswerMode = "type" | "write";
 export interface RecallSheet extends Pick<InkSheetProps, "strokes" | "live" | "sheetEvents"> {
   /** What the handwriting reads as. */
   recognized: string;
+  /** Shown as long as nothing can be read. */
+  status?: string;
   onClear: () => void;
 }
 
@@ -141,15 +143,17 @@ interface RecallAnswerSheetProps extends RecallSheet {
   clearLabel: string;
 }
 
-function RecallAnswerSheet({ recognized, readsAs, clearLabel, onClear, ...sheet }: RecallAnswerSheetProps) {
+function RecallAnswerSheet({ recognized, status, readsAs, clearLabel, onClear, ...sheet }: RecallAnswerSheetProps) {
   return (
     <>
       <InkSheet testId="recall-answer-sheet" className="recall-answer-sheet" {...sheet} />
       <div className="recall-answer-read-row">
-        <span>{readsAs}</span>
-        <output data-testid="recall-answer-read" className="recall-answer-read">
-          {recognized}
-        </output>
+        <span className="recall-answer-reads">
+          {status ?? readsAs}{" "}
+          <output data-testid="recall-answer-read" className="recall-answer-read">
+            {status ? "" : recognized}
+          </output>
+        </span>
         <button
           type="button"
           data-testid="recall-answer-clear"

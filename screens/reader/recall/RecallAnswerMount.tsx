@@ -5,9 +5,11 @@ import { recallContext } from "#core/reader/recall/recallItems.ts";
 import { type RecallItem, recallAnswers, useRecallStore } from "#core/reader/recall/useRecallStore.ts";
 import { useCompact } from "#design/foundations/sizeClass.ts";
 import { RecallAnswer, type RecallAnswerMode } from "#design/ink/RecallAnswer.tsx";
+import { useBusyAction } from "../../useBusyAction.ts";
 import { centerOf } from "../ink/inkLayerGeometry.ts";
 import { useAnchoredPlacement } from "../page/useAnchoredPlacement.ts";
 import { useIsRecalling } from "./useRecallSession.ts";
+import { useRecallSheet } from "./useRecallSheet.ts";
 
 /** Where the answer for a covered text is written. */
 export function RecallAnswerMount() {
@@ -21,11 +23,14 @@ function PlacedAnswer({ item }: { item: RecallItem }) {
   const { ref, style } = useAnchoredPlacement("recallAnswer", centerOf(item.anchor));
   const [mode, setMode] = useState<RecallAnswerMode>("type");
   const [draft, setDraft] = useState(() => recallAnswers(useRecallStore.getState())[item.id]?.mine ?? "");
-  const { checkOne, closeAnswer } = useRecallStore.getState();
-  const save = () => {
+  const { sheet, readNow } = useRecallSheet(mode === "write");
+  const { running, run: save } = useBusyAction(async () => {
     clientLogger.info("[recall] check one", { id: item.id, mode });
-    checkOne(draft);
-  };
+    const answer = mode === "write" ? await readNow() : draft;
+    const { answering, checkOne } = useRecallStore.getState();
+    // While the handwriting was being read, the card may have been closed. If it can't be read, the word can be typed.
+    if (answer !== null && answering === item) checkOne(answer);
+  });
   return (
     <div ref={ref} className="el-recall-mount" style={style}>
       <RecallAnswer
@@ -34,7 +39,9 @@ function PlacedAnswer({ item }: { item: RecallItem }) {
         onMode={setMode}
         draft={draft}
         onDraft={setDraft}
+        sheet={sheet}
         compact={useCompact()}
+        busy={running}
         labels={{
           type: t("reader.recall.type"),
           write: t("reader.recall.write"),
@@ -44,7 +51,7 @@ function PlacedAnswer({ item }: { item: RecallItem }) {
           cancel: t("common.cancel"),
           save: t("reader.recall.check"),
         }}
-        onCancel={closeAnswer}
+        onCancel={useRecallStore.getState().closeAnswer}
         onSave={save}
       />
     </div>

@@ -16,6 +16,23 @@ export function openOcrForLanguage(language: string): Promise<OcrSession> {
   return opening;
 }
 
+let readable: Promise<readonly OcrLanguage[]> | undefined;
+
+/** Whether the recognizers of this build know the language's letters. */
+export async function canReadLanguage(language: string): Promise<boolean> {
+  readable ??= askReadable();
+  readable.catch(() => {
+    readable = undefined;
+  });
+  const known = await readable;
+  return ocrLanguagesFor(language).some((wanted) => known.includes(wanted));
+}
+
+async function askReadable(): Promise<readonly OcrLanguage[]> {
+  const engine = await createOcrEngine();
+  return engine.languages().finally(() => engine.dispose());
+}
+
 async function openSession(languages: readonly OcrLanguage[]): Promise<OcrSession> {
   const engine = await createOcrEngine();
   try {
