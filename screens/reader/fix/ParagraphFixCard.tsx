@@ -38,6 +38,8 @@ export function ParagraphFixCard() {
   );
 }
 
+/** Shows the whole card, which is higher than the paragraph was. */
 function focusText(card: HTMLElement | null): void {
-  card?.querySelector("textarea")?.focus();
+  card?.querySelector("textarea")?.focus({ preventScroll: true });
+  card?.firstElementChild?.scrollIntoView({ block: "nearest" });
 }
