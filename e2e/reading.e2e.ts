@@ -109,8 +109,11 @@ test("of two books opened in quick succession, the second is shown", async () =>
     await program.goTo(`/read/${ids[round % 2]}`);
     await sleep(round * 8);
     await program.goTo(`/read/${ids[1 - (round % 2)]}`);
+    const second = `${names[1 - (round % 2)]} went on`;
+    // The book of the last round may still be on screen.
+    await expect.poll(() => shownText(program), { message: `round ${round}` }).toContain(second);
     await pageCount(program);
-    expect(await shownText(program), `round ${round}`).toContain(`${names[1 - (round % 2)]} went on`);
+    expect(await shownText(program), `round ${round}`).toContain(second);
   }
 });
 
