@@ -12,6 +12,7 @@ import { clientLogger } from "#core/base/logging/clientLogger.ts";
 import type { Bookmark } from "#core/data/backend/records.ts";
 import { getBookmarksRepository } from "#core/data/repositories.ts";
 import { type PageIndex, pageByRawOffset } from "#core/text/pages/pages.ts";
+import { isBookOpen } from "../isBookOpen.ts";
 import type { ReaderState } from "../readerState.ts";
 import { showReaderToast } from "../showReaderToast.ts";
 import { useReaderStore } from "../useReaderStore.ts";
@@ -25,7 +26,7 @@ export async function loadBookmarks(bookId: string): Promise<void> {
   const writesBefore = writes;
   useReaderStore.setState({ bookmarksLoading: true });
   const bookmarks = await fetchBookmarks(bookId);
-  if (!isOpen(bookId)) return;
+  if (!isBookOpen(bookId)) return;
   useReaderStore.setState({ bookmarksLoading: false });
   if (!bookmarks) showReaderToast("toast.bookmarkLoadFailed");
   else if (writes === writesBefore) useReaderStore.getState().setBookmarks(bookmarks);
@@ -49,7 +50,7 @@ export async function addBookmark(label: string): Promise<boolean> {
       ...(rawStart !== null && { rawStart }),
     });
     analytics.track(BookmarkAdd, { labeled: label !== "" });
-    if (isOpen(book.id)) useReaderStore.getState().addBookmark(bookmark);
+    if (isBookOpen(book.id)) useReaderStore.getState().addBookmark(bookmark);
     return true;
   } catch (error) {
     const status = httpStatusOf(error);
@@ -108,8 +109,4 @@ async function fetchBookmarks(bookId: string): Promise<Bookmark[] | null> {
     clientLogger.report.error("[bookmarkOps] load non-ok", error, { bookId, status: httpStatusOf(error) });
     return null;
   }
-}
-
-function isOpen(bookId: string): boolean {
-  return useReaderStore.getState().book?.id === bookId;
 }

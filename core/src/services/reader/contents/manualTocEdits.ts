@@ -6,6 +6,7 @@ import { clientLogger } from "#core/base/logging/clientLogger.ts";
 import { HybridManualTocRepository } from "#core/data/toc/HybridManualTocRepository.ts";
 import { buildTocEditorRows, type TocDraftEntry } from "#core/text/chapters/tocResolution.ts";
 import { loadSentenceStarts } from "#core/text/sentences/enrichSentences.ts";
+import { isBookOpen } from "../isBookOpen.ts";
 import { showReaderToast } from "../showReaderToast.ts";
 import { loadManualTocOverlay } from "../useReader.ts";
 import { useReaderStore } from "../useReaderStore.ts";
@@ -30,7 +31,7 @@ export async function saveTocEdit(): Promise<void> {
       await loadManualTocOverlay(book.id);
       await requestRepagination?.();
     }
-    if (isOpen(book.id)) useTocEditStore.getState().reset();
+    if (isBookOpen(book.id)) useTocEditStore.getState().reset();
   } catch (error) {
     analytics.track(TocEditSaveFail, { reason: ioFailReason(httpStatusOf(error)) });
     clientLogger.report.error("[manualTocEdits] save failed", error, { bookId: book.id });
@@ -99,8 +100,4 @@ function writesOf(bookId: string, base: readonly TocDraftEntry[], draft: readonl
     }
   }
   return { adds, changes, deletes };
-}
-
-function isOpen(bookId: string): boolean {
-  return useReaderStore.getState().book?.id === bookId;
 }

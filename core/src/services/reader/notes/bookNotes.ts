@@ -1,5 +1,6 @@
 import type { Note, NoteColor } from "#core/data/backend/records.ts";
 import { pageByRawOffset } from "#core/text/pages/pages.ts";
+import { isBookOpen } from "../isBookOpen.ts";
 import { showReaderToast } from "../showReaderToast.ts";
 import { useReaderStore } from "../useReaderStore.ts";
 import { withChangesSince } from "../withChangesSince.ts";
@@ -27,7 +28,7 @@ export async function loadNotesIntoStore(bookId: string): Promise<void> {
   const { readingNotes: before, setNotesLoading } = useReaderStore.getState();
   setNotesLoading(true);
   const notes = await loadNotes(bookId);
-  if (!isOpen(bookId)) return;
+  if (!isBookOpen(bookId)) return;
   setNotesLoading(false);
   const { readingNotes: now, setReadingNotes } = useReaderStore.getState();
   if (notes) setReadingNotes(withChangesSince(before, notes, now));
@@ -57,7 +58,7 @@ async function createNote({ text, rawRange }: NoteInput, values: NoteValues): Pr
     showReaderToast("toast.noteSaveFailed");
     return false;
   }
-  if (isOpen(book.id)) useReaderStore.getState().addReadingNote(note);
+  if (isBookOpen(book.id)) useReaderStore.getState().addReadingNote(note);
   return true;
 }
 
@@ -72,8 +73,4 @@ export async function editNote(noteId: string, values: NoteValues): Promise<bool
 export async function deleteNote(noteId: string): Promise<void> {
   if (await deleteNoteInDB(noteId)) useReaderStore.getState().removeReadingNote(noteId);
   else showReaderToast("toast.noteDeleteFailed");
-}
-
-function isOpen(bookId: string): boolean {
-  return useReaderStore.getState().book?.id === bookId;
 }

@@ -1,5 +1,6 @@
 import { clientLogger } from "#core/base/logging/clientLogger.ts";
 import type { VocabularyEntry } from "#core/data/backend/records.ts";
+import { isBookOpen } from "#core/reader/isBookOpen.ts";
 import { showReaderToast } from "#core/reader/showReaderToast.ts";
 import { useReaderStore } from "#core/reader/useReaderStore.ts";
 import { withChangesSince } from "#core/reader/withChangesSince.ts";
@@ -18,13 +19,13 @@ import {
 export async function loadVocabularyIntoStore(bookId: string): Promise<void> {
   const before = useReaderStore.getState().vocabularyEntries;
   const entries = await loadBookVocabulary(bookId);
-  if (!entries || !isOpen(bookId)) return;
+  if (!entries || !isBookOpen(bookId)) return;
   takeOverEntries(before, entries);
   const { targetLanguage } = useReaderStore.getState();
   void seedDictCacheFromVocabulary(entries, targetLanguage);
   clientLogger.report.info("[useVocabulary] loaded, handing to forms migration", { bookId, count: entries.length });
   const migrated = await migrateVocabForms(entries, targetLanguage);
-  if (isOpen(bookId) && migrated !== entries) takeOverEntries(entries, migrated);
+  if (isBookOpen(bookId) && migrated !== entries) takeOverEntries(entries, migrated);
 }
 
 /** Marks a word of the open book. */
@@ -40,7 +41,7 @@ export async function markWordIntoStore(payload: MarkPayload): Promise<void> {
   const entry = await markWordInVocabulary(book.id, currentPage?.pageNumber ?? 1, payload, replace);
   setVocabularyLoading(false);
   if (!entry) showReaderToast("toast.vocabMarkFailed");
-  else if (isOpen(book.id)) addVocabularyEntry(entry);
+  else if (isBookOpen(book.id)) addVocabularyEntry(entry);
 }
 
 export async function unmarkWordFromStore(entryId: string): Promise<void> {
@@ -66,8 +67,4 @@ export async function backfillStoredEntries(): Promise<void> {
 function takeOverEntries(before: readonly VocabularyEntry[], after: readonly VocabularyEntry[]): void {
   const { vocabularyEntries: now, setVocabularyEntries } = useReaderStore.getState();
   setVocabularyEntries(withChangesSince(before, after, now));
-}
-
-function isOpen(bookId: string): boolean {
-  return useReaderStore.getState().book?.id === bookId;
 }
