@@ -12,6 +12,13 @@ export async function signInAsGuest(program: Program): Promise<void> {
   await program.click("login-guest");
   await program.click("guest-dialog-start");
   await waitForShelf(program);
+  await endTour(program);
+}
+
+/** A new account or guest is led through the program, which takes every press on the page. */
+export async function endTour({ page }: Program): Promise<void> {
+  await page.evaluate(() => localStorage.setItem("corvane-tour", '{"done":true}'));
+  await page.reload();
 }
 
 /** By the user menu, on any screen that has one. */

@@ -2,6 +2,7 @@ import { Suspense, useState } from "react";
 import { useT } from "#core/base/locale/translate.ts";
 import { BOTTOM_BAR_INSET_CLASS, PageShell } from "#design/pages/PageShell.tsx";
 import { ShelfErrorBanner } from "#screens/toasts/ShelfErrorBanner.tsx";
+import { useTourReset } from "#screens/tour/useTourReset.ts";
 import { DropVeil } from "#screens/upload/DropVeil.tsx";
 import { UploadModalHost } from "#screens/upload/UploadModalHost.tsx";
 import { AppTopBar } from "../top-bar/AppTopBar.tsx";
@@ -19,6 +20,7 @@ export function HomeScreen() {
   const shelf = useBookShelf();
   /** The open upload dialog, and the file that was dropped to open it. */
   const [upload, setUpload] = useState<{ file?: File } | null>(null);
+  useTourReset(() => setUpload(null));
   const openUpload = () => setUpload({});
   const TabBody = HOME_TAB_BODIES[active];
   return (

@@ -1,6 +1,7 @@
 import { Outlet } from "react-router";
 import { WindowFrame } from "#design/foundations/WindowFrame.tsx";
 import { appViewportRef } from "#screens/appViewportRef.ts";
+import { TourLayer } from "#screens/tour/TourLayer.tsx";
 import { ToastSlot } from "./ToastSlot.tsx";
 
 export function AppViewport() {
@@ -10,6 +11,7 @@ export function AppViewport() {
       <div className="u-screen-slot u-app-column">
         <Outlet />
       </div>
+      <TourLayer />
       <ToastSlot />
     </div>
   );

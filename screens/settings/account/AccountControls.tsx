@@ -1,6 +1,7 @@
 import { useT } from "#core/base/locale/translate.ts";
 import { localeLabel } from "#core/base/locale/uiLocales.ts";
 import { useLocaleStore } from "#core/base/locale/useLocaleStore.ts";
+import { replayTour } from "#core/home/tour/tourState.ts";
 import { userDisplayName, userEmail, userInitial } from "#core/home/userDisplay.ts";
 import { useAuthStore } from "#core/session/useAuthStore.ts";
 import { AvatarInitial } from "#design/foundations/AvatarInitial.tsx";
@@ -60,6 +61,7 @@ function AccountActionList({ onManageKeys }: { onManageKeys: () => void }) {
         onClick={openLanguageSettings}
       />
       <AccountActionRow icon="key-round" label={t("settings.account.manageKeys")} onClick={onManageKeys} />
+      <AccountActionRow icon="play" label={t("tour.replay")} instance="settings-tour-replay" onClick={replayTour} />
       <AccountActionRow
         icon="log-out"
         label={t("home.signOut")}

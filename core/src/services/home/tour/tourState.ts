@@ -44,7 +44,15 @@ export function currentTourStepKey(): string | null {
 
 /** For a new account, before its first screen. A tour that somebody else has ended begins again. */
 export function queueTour(): void {
-  analytics.track(TourStart, { trigger: "new-account" });
+  startTour("new-account");
+}
+
+export function replayTour(): void {
+  startTour("replay");
+}
+
+function startTour(trigger: "new-account" | "replay"): void {
+  analytics.track(TourStart, { trigger });
   saveTourState({ at: FIRST_TOUR_STEP });
 }
 

@@ -1,0 +1,55 @@
+// @vitest-environment happy-dom
+import { beforeEach, expect, test, vi } from "vitest";
+import { installMemoryPlatform } from "#core/base/registry/testing/memoryPlatform.ts";
+import { forgetPersonalState } from "#core/session/onPersonLeaves.ts";
+import { pushTourEscape } from "./tourEscape.ts";
+import { assertTourToken, resetTourScene, TourScriptDropped, tourToken } from "./tourScript.ts";
+import { currentTourStepKey, queueTour, readTourState, saveTourState } from "./tourState.ts";
+import { tourStepCounter, tourStepsFor } from "./tourSteps.ts";
+
+let storage: Map<string, string>;
+beforeEach(() => {
+  ({ storage } = installMemoryPlatform());
+});
+
+test("an installed program shows three steps more", () => {
+  expect([tourStepsFor(false).length, tourStepsFor(true).length, tourStepCounter(0, 15)]).toEqual([12, 15, "01 / 15"]);
+});
+
+test("a new account gets its tour whoever had one before; a damaged record is none; the next person inherits none", () => {
+  saveTourState({ done: true });
+  queueTour();
+  expect(currentTourStepKey()).toBe("shelf");
+  forgetPersonalState();
+  expect(readTourState()).toEqual({ done: true });
+  storage.set("corvane-tour", '{"at":');
+  expect(currentTourStepKey()).toBeNull();
+});
+
+test("a script ends at its next look once the tour has moved on", () => {
+  const token = tourToken();
+  assertTourToken(token);
+  resetTourScene();
+  expect(() => assertTourToken(token)).toThrow(TourScriptDropped);
+});
+
+test("no key reaches the page during the tour, but the bubble's buttons work; Escape calls the newest handler", () => {
+  const pressed = vi.fn();
+  document.body.innerHTML =
+    '<button id="page"></button><div data-testid="tour-bubble"><button id="next"></button></div>';
+  document.addEventListener("keydown", pressed);
+  const press = (id: string, key: string) =>
+    document.getElementById(id)?.dispatchEvent(new KeyboardEvent("keydown", { key, bubbles: true, cancelable: true }));
+  const [first, second] = [vi.fn(), vi.fn()];
+  const removers = [pushTourEscape(first), pushTourEscape(second)];
+  press("page", "Enter");
+  press("next", "Enter");
+  expect(pressed).toHaveBeenCalledTimes(1);
+  press("next", "Escape");
+  removers[1]?.();
+  press("page", "Escape");
+  expect([first.mock.calls.length, second.mock.calls.length, pressed.mock.calls.length]).toEqual([1, 1, 1]);
+  removers[0]?.();
+  press("page", "Enter");
+  expect(pressed).toHaveBeenCalledTimes(2);
+});

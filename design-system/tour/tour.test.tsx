@@ -1,0 +1,62 @@
+// @vitest-environment happy-dom
+import { beforeEach, expect, test, vi } from "vitest";
+import { byTestId, render } from "../testing/render.ts";
+import { dispatchSyntheticClick } from "./pageDriver.ts";
+import { placeTourBubble, spotlightBox } from "./placeTourBubble.ts";
+import { TourBubble } from "./TourBubble.tsx";
+
+const FRAME = { fw: 1000, fh: 800 };
+
+test.each([
+  ["beside it", { l: 500, t: 300, w: 100, h: 40 }, "left", { x: 193, mid: 320, fits: true, side: "left" }],
+  ["on the other side", { l: 100, t: 300, w: 100, h: 40 }, "left", { x: 215, mid: 320, fits: true, side: "right" }],
+  ["under it", { l: 900, t: 20, w: 80, h: 40 }, "below", { x: 692, t: 75, fits: true, side: "below" }],
+  ["over its lower edge", { l: 20, t: 60, w: 960, h: 700 }, "right", { x: 354, b: 55, fits: false }],
+] as const)("the card stands %s", (_name, box, side, expected) => {
+  expect(placeTourBubble({ ...box, ...FRAME }, side)).toEqual(expected);
+});
+
+test("the light is a little larger than its target, and ends with the window", () => {
+  expect(spotlightBox({ l: 2, t: 100, w: 50, h: 20, ...FRAME })).toEqual({ left: 0, top: 96, width: 58, height: 28 });
+});
+
+test("a tap is what a mouse would do", () => {
+  const seen: string[] = [];
+  const button = document.body.appendChild(document.createElement("button"));
+  for (const kind of ["pointerdown", "mousedown", "pointerup", "mouseup", "click"]) {
+    button.addEventListener(kind, ({ type }) => seen.push(type));
+  }
+  dispatchSyntheticClick(button, { x: 1, y: 1 });
+  expect(seen).toEqual(["pointerdown", "mousedown", "pointerup", "mouseup", "click"]);
+});
+
+/** Boxes by tour target: this document lays nothing out. */
+const boxes = new Map<string, DOMRect>();
+beforeEach(() => {
+  boxes.clear();
+  vi.spyOn(Element.prototype, "getBoundingClientRect").mockImplementation(function (this: Element) {
+    return boxes.get((this as HTMLElement).dataset.tourTarget ?? "") ?? new DOMRect(0, 0, FRAME.fw, FRAME.fh);
+  });
+  Object.defineProperty(HTMLElement.prototype, "offsetParent", { configurable: true, get: () => document.body });
+});
+
+test("a step points at the first of its targets that is there", () => {
+  boxes.set("found", new DOMRect(500, 300, 100, 40));
+  boxes.set("empty", new DOMRect(0, 0, 0, 20));
+  render(
+    <>
+      <span data-tour-target="empty" />
+      <span data-tour-target="found" />
+      <TourBubble
+        target="missing"
+        fallback={[
+          { target: "empty", side: "below" },
+          { target: "found", side: "right" },
+        ]}
+        title="Tap a word"
+      />
+    </>,
+  );
+  expect(byTestId("tour-frame").style.getPropertyValue("--tour-l")).toBe("615px");
+  expect(byTestId("tour-spot").style.getPropertyValue("--spot-l")).toBe("494px");
+});
