@@ -1,4 +1,5 @@
 import type { LocalModel, LocalRuntime } from "#bridge/CorvaneBridge.ts";
+import { fieldsOf } from "#core/base/json/fieldsOf.ts";
 import { rememberOllama } from "./ollama.ts";
 import { requestRuntime } from "./requestRuntime.ts";
 import { type ProbeTarget, probeTargets } from "./targets.ts";
@@ -49,16 +50,16 @@ async function probeModels(baseUrl: string): Promise<unknown> {
 }
 
 function parseModelIds(list: unknown): string[] {
-  const { object, data } = recordOf(list);
+  const { object, data } = fieldsOf(list);
   if (object !== "list" || !Array.isArray(data)) return [];
-  return data.map((model) => recordOf(model).id).filter((id) => typeof id === "string");
+  return data.map((model) => fieldsOf(model).id).filter((id) => typeof id === "string");
 }
 
 async function fetchSizes(baseUrl: string): Promise<Map<string, number>> {
   const { models } = await getJson(`${baseUrl}/api/tags`);
   const sizes = new Map<string, number>();
   for (const model of Array.isArray(models) ? models : []) {
-    const { name, size } = recordOf(model);
+    const { name, size } = fieldsOf(model);
     if (typeof name === "string" && typeof size === "number") sizes.set(name, size);
   }
   return sizes;
@@ -88,12 +89,8 @@ async function getJson(
 ): Promise<Record<string, unknown>> {
   try {
     const { status, body } = await requestRuntime(url, init, PROBE_TIMEOUT_MS);
-    return status === 200 ? recordOf(JSON.parse(body)) : {};
+    return status === 200 ? fieldsOf(JSON.parse(body)) : {};
   } catch {
     return {};
   }
-}
-
-function recordOf(value: unknown): Record<string, unknown> {
-  return typeof value === "object" && value !== null ? (value as Record<string, unknown>) : {};
 }

@@ -1,4 +1,5 @@
 import type { UpdateManifest } from "#bridge/CorvaneBridge.ts";
+import { fieldsOf } from "#core/base/json/fieldsOf.ts";
 import { IS_DEV_CHANNEL } from "../releaseChannel.ts";
 
 const MAX_REDIRECTS = 10;
@@ -22,7 +23,7 @@ export async function fetchManifest(): Promise<UpdateManifest> {
 }
 
 function checkManifest(given: unknown): UpdateManifest {
-  const { version, notes, url, sha512 } = (given ?? {}) as Record<string, unknown>;
+  const { version, notes, url, sha512 } = fieldsOf(given);
   const isSound =
     typeof version === "string" &&
     typeof url === "string" &&

@@ -1,3 +1,4 @@
+import { fieldsOf } from "#core/base/json/fieldsOf.ts";
 import type {
   BookOverrides,
   InkPreferences,
@@ -53,7 +54,7 @@ export const ReadingPreferences = {
 
 /** Makes a safe record of anything: each field that is missing or wrong gets its default. */
 function fromRaw(raw: unknown): ReadingPreferences {
-  const input = asRecord(raw);
+  const input = fieldsOf(raw);
   const fontSize = Number(input.fontSize);
   const matching = (value: unknown, pattern: RegExp) =>
     typeof value === "string" && pattern.test(value) ? value : null;
@@ -62,7 +63,7 @@ function fromRaw(raw: unknown): ReadingPreferences {
     fontSizeIsDefault:
       typeof input.fontSizeIsDefault === "boolean" ? input.fontSizeIsDefault : input.fontSize === undefined,
     fontPerLanguage: Object.fromEntries(
-      Object.entries(asRecord(input.fontPerLanguage)).filter(
+      Object.entries(fieldsOf(input.fontPerLanguage)).filter(
         (entry): entry is [string, string] => entry[0].length <= LANGUAGE_ID_MAX_CHARS && typeof entry[1] === "string",
       ),
     ),
@@ -88,14 +89,14 @@ function compose(global: ReadingPreferences, book: BookOverrides): ReadingPrefer
 }
 
 function composePageTurn(base: PageTurnPreferences, overrides: unknown): PageTurnPreferences {
-  const input = asRecord(overrides);
+  const input = fieldsOf(overrides);
   const effectOf = (sizeClass: keyof PageTurnPreferences) =>
     PAGE_TURN_EFFECTS.find((effect) => effect === input[sizeClass]) ?? base[sizeClass];
   return { l: effectOf("l"), m: effectOf("m"), s: effectOf("s") };
 }
 
 function sanitizeInk(raw: unknown): InkPreferences {
-  const input = asRecord(raw);
+  const input = fieldsOf(raw);
   const inkColor = (value: unknown) => {
     const color = typeof value === "string" ? value.toLowerCase() : "";
     return INK_COLOR_RE.test(color) ? color : null;
@@ -126,8 +127,4 @@ export function suggestedInkColor(palette: readonly string[]): string {
 export function editsSince(before: ReadingPreferences, now: ReadingPreferences): (keyof ReadingPreferences)[] {
   const fields = Object.keys(now) as (keyof ReadingPreferences)[];
   return fields.filter((field) => JSON.stringify(before[field]) !== JSON.stringify(now[field]));
-}
-
-function asRecord(value: unknown): Record<string, unknown> {
-  return typeof value === "object" && value !== null ? (value as Record<string, unknown>) : {};
 }

@@ -1,6 +1,7 @@
 import { isSameWord } from "#core/base/language/words.ts";
 import type { InkKind, InkMark, RecallKind, VocabularyEntry } from "#core/data/backend/records.ts";
 import type { Page } from "#core/text/pages/pages.ts";
+import { onOneLine } from "#core/text/sentences/onOneLine.ts";
 import { sentenceRawEnd } from "#core/text/sentences/sentences.ts";
 
 /** What a person wrote for a covered text, and what stands there. */
@@ -49,17 +50,13 @@ export function sentenceTextContaining(token: string, page: Page): string {
 
 /** The sentence with a gap in place of the covered text. `gapCh` is the gap's width in characters. */
 export function recallContext(sentence: string, target: string): { before: string; after: string; gapCh: number } {
-  const text = withSingleBlanks(sentence);
-  const covered = withSingleBlanks(target);
+  const text = onOneLine(sentence);
+  const covered = onOneLine(target);
   const at = text.indexOf(covered);
   const gapCh = displayWidth(covered);
   return at < 0
     ? { before: "", after: "", gapCh }
     : { before: text.slice(0, at), after: text.slice(at + covered.length), gapCh };
-}
-
-function withSingleBlanks(text: string): string {
-  return text.replace(/\s+/g, " ").trim();
 }
 
 const WIDE = /[\u1100-\u115F\u2E80-\uA4CF\uAC00-\uD7A3\uF900-\uFAFF\uFF00-\uFF60]/u;

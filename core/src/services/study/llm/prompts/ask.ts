@@ -16,11 +16,6 @@ export async function askForJson(
   return JSON.parse(await callLLM(resolveEndpoint(config), apiKeyOf(config), systemText, userText, onRawText));
 }
 
-/** What an answer holds under the names, where it is a record at all. */
-export function fieldsOf(answer: unknown): Record<string, unknown> {
-  return typeof answer === "object" && answer !== null ? (answer as Record<string, unknown>) : {};
-}
-
 export function listOf(value: unknown): unknown[] {
   return Array.isArray(value) ? value : [];
 }

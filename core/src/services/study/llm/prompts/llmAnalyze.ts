@@ -1,9 +1,10 @@
+import { fieldsOf } from "#core/base/json/fieldsOf.ts";
 import { normalizePos, POS_CATEGORIES } from "#core/data/vocabulary/partsOfSpeech.ts";
 import type { AnalyzedSentence } from "#core/reader/readerState.ts";
 import { segmentSentences } from "#core/text/sentences/segmentSentences.ts";
 import { llmError } from "../failures/llmErrors.ts";
 import type { TranslationConfig } from "../types.ts";
-import { askForJson, fieldsOf, listOf, type OnRawText, textOf } from "./ask.ts";
+import { askForJson, listOf, type OnRawText, textOf } from "./ask.ts";
 import { dedupeLeadingArticle } from "./dedupeLeadingArticle.ts";
 import { FRENCH_TOKENS } from "./frenchTokens.ts";
 import { promptLanguage } from "./languageNames.ts";

@@ -1,6 +1,7 @@
+import { fieldsOf } from "#core/base/json/fieldsOf.ts";
 import type { VerbTable } from "#core/data/backend/records.ts";
 import type { TranslationConfig } from "../types.ts";
-import { askForJson, fieldsOf, listOf } from "./ask.ts";
+import { askForJson, listOf } from "./ask.ts";
 import { promptLanguage } from "./languageNames.ts";
 
 /** The persons that the forms are asked for, in this order. Languages without a row are asked with the English one. */

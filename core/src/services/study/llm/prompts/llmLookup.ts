@@ -1,8 +1,9 @@
+import { fieldsOf } from "#core/base/json/fieldsOf.ts";
 import type { NounInfo } from "#core/data/backend/records.ts";
 import { POS_CATEGORIES } from "#core/data/vocabulary/partsOfSpeech.ts";
 import type { LookupResult } from "#core/reader/readerState.ts";
 import type { TranslationConfig } from "../types.ts";
-import { askForJson, fieldsOf, type OnRawText, textOf } from "./ask.ts";
+import { askForJson, type OnRawText, textOf } from "./ask.ts";
 import { promptLanguage } from "./languageNames.ts";
 
 /** How each language names the gender of a noun. */

@@ -1,7 +1,8 @@
+import { fieldsOf } from "#core/base/json/fieldsOf.ts";
 import { normalizePos, POS_CATEGORIES } from "#core/data/vocabulary/partsOfSpeech.ts";
 import type { PosTaggedToken } from "#core/text/paragraphs/classifiedParagraphs.ts";
 import type { TranslationConfig } from "../types.ts";
-import { askForJson, fieldsOf, listOf, type OnRawText, textOf } from "./ask.ts";
+import { askForJson, listOf, type OnRawText, textOf } from "./ask.ts";
 import { FRENCH_TOKENS } from "./frenchTokens.ts";
 import { promptLanguage } from "./languageNames.ts";
 
