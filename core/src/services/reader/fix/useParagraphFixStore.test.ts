@@ -1,0 +1,66 @@
+import { afterEach, beforeAll, beforeEach, expect, test, vi } from "vitest";
+import { loadMessages } from "#core/base/locale/messages.ts";
+import type { Book } from "#core/data/backend/records.ts";
+import { installMemoryDatabase, type MemoryDatabase } from "#core/data/sqlite/testing/memoryBridge.ts";
+import { loadParagraphOverrides } from "#core/text/overrides/paragraphOverrides.ts";
+import type { PageMemCache } from "#core/text/pages/PageMemCache.ts";
+import { buildPage } from "#core/text/pages/pages.ts";
+import { enrichText } from "#core/text/sentences/enrichText.ts";
+import { interactionAllows } from "../useInteractionModeStore.ts";
+import { useReaderStore } from "../useReaderStore.ts";
+import { useParagraphFixStore } from "./useParagraphFixStore.ts";
+
+const TEXT = "Erstes Kapitel.\n\nEr ging in den Regn.\n\nEnde.";
+const sentences = [...enrichText(TEXT, { stored: [], manual: [] })]
+  .flat()
+  .map((sentence, sentenceIdx) => ({ ...sentence, sentenceIdx, contentHash: "h", pageNumber: 1 }));
+const store = () => useParagraphFixStore.getState();
+let memory: MemoryDatabase;
+let newPages: PromiseWithResolvers<void>;
+
+beforeAll(() => loadMessages("en"));
+beforeEach(async () => {
+  for (const level of ["info", "error"] as const) vi.spyOn(console, level).mockReturnValue();
+  memory = installMemoryDatabase();
+  newPages = Promise.withResolvers();
+  const sentenceReader = { state: () => "ready", getAllSentences: async () => sentences } as unknown as PageMemCache;
+  useReaderStore.getState().reset();
+  useReaderStore.getState().setBook({ id: "b" } as Book);
+  useReaderStore.getState().setCurrentPage(buildPage(1, sentences, 20));
+  useReaderStore.setState({ sentenceReader, requestRepagination: () => newPages.promise });
+  await store().open("b", 1);
+});
+afterEach(() => memory.close());
+
+test("a correction is stored before its card closes, and the pages follow", async () => {
+  expect(store()).toMatchObject({ fix: { text: "Er ging in den Regn." }, isRebuilding: false });
+  store().setText("Er ging in den Regen.");
+  const saving = store().save();
+  await vi.waitFor(() => expect(store()).toMatchObject({ fix: null, isRebuilding: true }));
+  const [stored] = await loadParagraphOverrides("b");
+  expect(stored).toMatchObject({
+    paragraphIdx: 1,
+    text: "Er ging in den Regen.",
+    originalText: "Er ging in den Regn.",
+  });
+  newPages.resolve();
+  await saving;
+  expect(store().isRebuilding).toBe(false);
+});
+
+test("what can't be stored stays in the card, and a toast says so", async () => {
+  await memory.database.exec("DROP TABLE paragraph_overrides");
+  store().setText("Er ging in den Regen.");
+  await store().save();
+  expect(store()).toMatchObject({ fix: { text: "Er ging in den Regen." }, isSaving: false, isRebuilding: false });
+  expect(useReaderStore.getState().toastMessage).toContain("still in the box");
+  store().close();
+});
+
+test("while a paragraph of the page is a card, its text can't be tapped or selected, nor the page be turned", () => {
+  const caps = () => (["turnPage", "tapText", "selectText", "shortcuts"] as const).map(interactionAllows);
+  expect(caps()).toEqual([false, false, false, true]);
+  useReaderStore.getState().setCurrentPage(buildPage(2, sentences.slice(-1), 20));
+  expect(caps()).toEqual([true, true, true, true]);
+  store().close();
+});

@@ -1,0 +1,28 @@
+import { expect, test } from "vitest";
+import { installMemoryDatabase } from "#core/data/sqlite/testing/memoryBridge.ts";
+import { loadParagraphOverrides, moveParagraphOverrides, upsertParagraphOverride } from "./paragraphOverrides.ts";
+
+test("corrections change places, but not one that was saved again meanwhile", async () => {
+  const memory = installMemoryDatabase();
+  const stored = async () =>
+    (await loadParagraphOverrides("b")).map(({ paragraphIdx, text, originalText }) => [
+      paragraphIdx,
+      text,
+      originalText,
+    ]);
+  for (const at of [1, 2, 3]) await upsertParagraphOverride("b", at, `new ${at}`, `old ${at}`);
+  const before = await loadParagraphOverrides("b");
+  await upsertParagraphOverride("b", 3, "newer 3", "");
+  const places = [2, 1, 4];
+  await moveParagraphOverrides(
+    before,
+    before.map((override, at) => ({ ...override, paragraphIdx: places[at]! })),
+  );
+  expect(await stored()).toEqual([
+    [1, "new 2", "old 2"],
+    [2, "new 1", "old 1"],
+    [3, "newer 3", "old 3"],
+    [4, "new 3", "old 3"],
+  ]);
+  memory.close();
+});
