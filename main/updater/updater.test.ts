@@ -1,6 +1,6 @@
 import { spawn } from "node:child_process";
 import { createHash } from "node:crypto";
-import { existsSync, mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from "node:fs";
+import { existsSync, mkdirSync, mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from "node:fs";
 import { createServer } from "node:http";
 import type { AddressInfo } from "node:net";
 import { tmpdir } from "node:os";
@@ -9,6 +9,7 @@ import { afterAll, beforeAll, beforeEach, expect, test, vi } from "vitest";
 import { SWAP_SCRIPT } from "./installUpdate.ts";
 import { registerUpdaterHandlers } from "./registerUpdaterHandlers.ts";
 import { semverGt } from "./semverGt.ts";
+import { fetchFollowing } from "./updateHost.ts";
 
 const shell = vi.hoisted(() => ({
   handlers: new Map<string, (event: unknown) => Promise<unknown>>(),
@@ -46,6 +47,8 @@ const server = createServer((request, response) => {
 });
 
 let origin: string;
+const temporary = mkdtempSync(join(tmpdir(), "updater-"));
+const downloads = () => readdirSync(temporary);
 const ask = (operation: string) =>
   shell.handlers.get(`updater:${operation}`)!({ senderFrame: { url: "app://corvane/", parent: null } });
 
@@ -53,10 +56,14 @@ beforeAll(async () => {
   await new Promise<void>((resolve) => server.listen(0, "127.0.0.1", resolve));
   origin = `http://127.0.0.1:${(server.address() as AddressInfo).port}`;
   vi.stubEnv("CORVANE_UPDATE_BASE", `${origin}/folder`);
+  vi.stubEnv("TMPDIR", temporary);
   vi.spyOn(process, "platform", "get").mockReturnValue("linux");
   vi.spyOn(process, "arch", "get").mockReturnValue("x64");
 });
-afterAll(() => server.close());
+afterAll(() => {
+  server.close();
+  rmSync(temporary, { recursive: true });
+});
 beforeEach(() => {
   isSlow = false;
   shell.percents.length = 0;
@@ -84,6 +91,12 @@ test("an update is found behind redirects, downloaded, verified, and only then i
   await expect(ask("install")).rejects.toThrow("updater: download before install");
   await ask("download");
   expect(shell.percents.at(-1)).toBe(100);
+  const [folder = ""] = downloads();
+  const file = join(temporary, folder, "corvane-update.AppImage");
+  const program = readFileSync(file);
+  writeFileSync(file, "another program");
+  await expect(ask("install")).rejects.toThrow("sha512 mismatch");
+  writeFileSync(file, program);
   vi.stubEnv("APPIMAGE", undefined);
   await expect(ask("install")).rejects.toThrow("$APPIMAGE not set");
   expect(shell.quits).toBe(0);
@@ -106,6 +119,15 @@ test("a second download is refused, a check doesn't end the first, and a cancell
   await expect.poll(() => shell.percents).toContain(50);
   await ask("cancel");
   await expect(second).rejects.toThrow("updater: cancelled");
+  await ask("check");
+  expect(downloads()).toEqual([]);
+});
+
+test("a protected connection is not left for an open one", async () => {
+  vi.stubGlobal("fetch", async () => new Response(null, { status: 302, headers: { Location: "http://host.test/" } }));
+  const following = fetchFollowing("https://host.test/", new AbortController().signal);
+  await expect(following).rejects.toThrow("refusing a redirect");
+  vi.unstubAllGlobals();
 });
 
 test.each([

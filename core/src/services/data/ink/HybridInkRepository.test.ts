@@ -80,6 +80,17 @@ test("a mark that arrives while the backend puts its answer together stays", asy
     return { marks: [] };
   };
   expect(await listed()).toEqual([["k3", body.color]]);
+
+  // Drawn, or deleted, and sent meanwhile.
+  Object.assign(backend.answers, { "PUT /api/v1/ink/k4": undefined, "DELETE /api/v1/ink/k3": undefined });
+  backend.answers[LIST] = async () => {
+    await repository.put("k4", body);
+    await repository.deleteById("k3");
+    await getOutboxProcessor().drain();
+    return { marks: [mark("k3", body.color)] };
+  };
+  expect(await listed()).toEqual([["k4", body.color]]);
+  expect(await memory.database.select("SELECT id FROM hybrid_ink", [])).toEqual([{ id: "k4" }]);
 });
 
 test("marks of local-only books stay here and are counted for recall without the backend", async () => {

@@ -2,6 +2,7 @@ import { HttpInkRepository } from "../backend/HttpInkRepository.ts";
 import type { InkMark, InkMarkBody, RecallBookCounts } from "../backend/records.ts";
 import { ON_OWN_LOCAL_BOOK } from "../books/localOnlyBooks.ts";
 import { answerInTime, listInTime } from "../mirror/answerInTime.ts";
+import { changedRows } from "../mirror/changedRows.ts";
 import { currentOwnerId, mirrorTransaction } from "../mirror/owner.ts";
 import { changeThroughOutbox } from "../outbox/changeThroughOutbox.ts";
 import { isLocalOnlyId } from "../outbox/ids.ts";
@@ -12,7 +13,6 @@ import type { SqlExecutor } from "../sqlite/SqliteHost.ts";
 interface InkRow {
   id: string;
   body: string;
-  deleted: number;
 }
 
 const markFromRow = (row: Pick<InkRow, "body">): InkMark => JSON.parse(row.body);
@@ -72,14 +72,17 @@ export const HybridInkRepository = {
 
 async function takeOverMarks(host: SqlExecutor, bookId: string): Promise<{ marks: InkMark[] }> {
   const owner = currentOwnerId();
-  const dirtyBefore = (await readRows(host, bookId, "dirty = 1")).map(({ id }) => id);
+  const before = await readStates(host, bookId);
   const { marks } = await HttpInkRepository.listByBook(bookId);
   return mirrorTransaction(owner, async (tx) => {
-    // What was sent while the backend answered may be missing in the answer.
-    const changedHere = await readRows(tx, bookId, "(dirty = 1 OR id IN (SELECT value FROM json_each(?)))", [
-      JSON.stringify(dirtyBefore),
+    // What was sent while the backend answered, a delete too, may be missing in the answer.
+    const now = await readStates(tx, bookId);
+    const idsNow = new Set(now.map(({ id }) => id));
+    const unsentOrGone = before.filter(({ id, dirty }) => dirty || !idsNow.has(id));
+    const changedIds = new Set([...unsentOrGone.map(({ id }) => id), ...changedRows(before, now)]);
+    const changedHere = await readRows(tx, bookId, "deleted = 0 AND id IN (SELECT value FROM json_each(?))", [
+      JSON.stringify([...changedIds]),
     ]);
-    const changedIds = new Set([...dirtyBefore, ...changedHere.map(({ id }) => id)]);
     const unchanged = marks.filter(({ id }) => !changedIds.has(id));
     await insertRows(
       tx,
@@ -87,15 +90,19 @@ async function takeOverMarks(host: SqlExecutor, bookId: string): Promise<{ marks
       unchanged.map((mark) => [mark.id, bookId, JSON.stringify(mark), mark.createdAt, mark.updatedAt]),
       "ON CONFLICT (id) DO UPDATE SET body = excluded.body, updated_at = excluded.updated_at",
     );
-    return { marks: [...unchanged, ...changedHere.filter((row) => !row.deleted).map(markFromRow)] };
+    return { marks: [...unchanged, ...changedHere.map(markFromRow)] };
   });
 }
 
+function readStates(db: SqlExecutor, bookId: string): Promise<{ id: string; rev: number; dirty: number }[]> {
+  return db.queryAll("SELECT id, rev, dirty FROM hybrid_ink WHERE book_id = ?", [bookId]);
+}
+
 function readRows(db: SqlExecutor, bookId: string, filter: string, params: string[] = []): Promise<InkRow[]> {
-  return db.queryAll<InkRow>(
-    `SELECT id, body, deleted FROM hybrid_ink WHERE book_id = ? AND ${filter} ORDER BY created_at`,
-    [bookId, ...params],
-  );
+  return db.queryAll<InkRow>(`SELECT id, body FROM hybrid_ink WHERE book_id = ? AND ${filter} ORDER BY created_at`, [
+    bookId,
+    ...params,
+  ]);
 }
 
 async function countLocalOnlyMarks(): Promise<RecallBookCounts[]> {

@@ -193,6 +193,8 @@ test("a second start takes the first one's place", async () => {
   store().start("b", "anna", 0, undefined, onDone);
   await isBaking();
   store().start("b", "emil", 0);
+  await bakeUntil(1);
+  expect(job()).toMatchObject({ voiceId: "emil", phase: "generating" });
   await bakeUntil(99);
   expect((await listBookAudiobooks("b")).map((row) => [row.voice_id, row.status])).toEqual([["emil", "ready"]]);
   expect(onDone).not.toHaveBeenCalled();

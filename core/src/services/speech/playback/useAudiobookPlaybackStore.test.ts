@@ -1,4 +1,5 @@
 import { beforeEach, expect, test, vi } from "vitest";
+import { forgetPersonalState } from "#core/session/onPersonLeaves.ts";
 import type { ChapterRow } from "../rows/audiobookRows.ts";
 import { audiobookMediaUrl } from "./audiobookMediaUrl.ts";
 import { type AudiobookTrack, useAudiobookPlaybackStore } from "./useAudiobookPlaybackStore.ts";
@@ -116,6 +117,11 @@ test("another book begins with its first chapter, and silently", () => {
   expect([player().activeChapterId, player().currentTime, audio.paused]).toEqual(["ch-1", 4, false]);
   player().loadTrack(track({ bookId: "b2" }));
   expect([player().activeChapterId, player().currentTime, audio.paused]).toEqual(["ch-0", 0, true]);
+
+  // Nor does the next person hear it.
+  player().toggle(0);
+  forgetPersonalState();
+  expect([player().track, audio.paused]).toEqual([null, true]);
 });
 
 test("another voice goes on with the word that was being spoken, or waits where it has no audio", () => {
