@@ -1,10 +1,11 @@
-import { type MouseEvent, useRef, useState } from "react";
+import { type MouseEvent, useEffect, useRef, useState } from "react";
 import { type NoteInput, saveNote } from "#core/reader/notes/bookNotes.ts";
 import { mergeClassNames } from "#design/foundations/markup.ts";
 import { useCompact } from "#design/foundations/sizeClass.ts";
 import { DragLayer } from "#design/interaction/DragLayer.tsx";
 import { useFloatingWindow } from "#design/interaction/useFloatingWindow.ts";
 import type { ReaderDialogProps } from "../dialogs/readerDialogs.ts";
+import { useTextSelection } from "../selection/useTextSelection.ts";
 import { NoteInputCard } from "./NoteInputCard.tsx";
 import { useNoteDraft, valuesOf } from "./useNoteDraft.ts";
 
@@ -28,6 +29,12 @@ export function NoteDialog({ input: asked, close }: ReaderDialogProps<"note">) {
       draft.begin(asked.existingNote);
     }
   }
+  // A double click on a noted passage is about its words; the first one has opened the note.
+  const { pending } = useTextSelection();
+  const isInTheWay = pending !== null && input.existingNote !== undefined && !isChanged(input, draft.values);
+  useEffect(() => {
+    if (isInTheWay) close();
+  }, [isInTheWay, close]);
   const save = async () => {
     if (await saveNote(input, draft.values)) close();
   };
