@@ -14,6 +14,8 @@ type Matrix = readonly [number, number, number, number, number, number];
 
 const OCR_RENDER_DPI = 300;
 const PDF_DPI = 72;
+/** Enough for the smallest print. Posters and scans of the finest kind would take hundreds of megabytes a page. */
+const LONGEST_SIDE = 4000;
 /** A scanned page may have a small margin of its own, or stand out a little. */
 const COVERED = 0.9;
 
@@ -27,8 +29,9 @@ export async function pdfPageImage(document: PDFDocumentProxy, number: number): 
       return embedded;
     }
     clientLogger.info("pdf ocr source", { page: number, source: "render", dpi: OCR_RENDER_DPI });
-    const viewport = page.getViewport({ scale: OCR_RENDER_DPI / PDF_DPI });
-    const canvas = createCanvas(viewport.width, viewport.height);
+    const { width, height } = page.getViewport({ scale: OCR_RENDER_DPI / PDF_DPI });
+    const canvas = createCanvas(width, height);
+    const viewport = page.getViewport({ scale: ((OCR_RENDER_DPI / PDF_DPI) * canvas.width) / width });
     await page.render({ canvas, viewport }).promise;
     return canvas;
   } finally {
@@ -52,9 +55,12 @@ async function embeddedPageImage(page: PDFPageProxy): Promise<HTMLCanvasElement 
   if (!bitmap && !pixels) return undefined;
   clientLogger.info("pdf ocr embedded image", { page: page.pageNumber, kind: bitmap ? "bitmap" : "data" });
   const canvas = createCanvas(width, height);
+  const picked = pixels ? await createImageBitmap(new ImageData(pixels, width, height)) : bitmap;
   const context = canvas.getContext("2d");
-  if (bitmap) context?.drawImage(bitmap, 0, 0);
-  else if (pixels) context?.putImageData(new ImageData(pixels, width, height), 0, 0);
+  if (context && picked) {
+    context.imageSmoothingQuality = "high";
+    context.drawImage(picked, 0, 0, canvas.width, canvas.height);
+  }
   return canvas;
 }
 
@@ -115,8 +121,9 @@ export function expandToRgba(
 }
 
 function createCanvas(width: number, height: number): HTMLCanvasElement {
+  const scale = Math.min(1, LONGEST_SIDE / Math.max(width, height));
   const canvas = document.createElement("canvas");
-  canvas.width = Math.round(width);
-  canvas.height = Math.round(height);
+  canvas.width = Math.round(width * scale);
+  canvas.height = Math.round(height * scale);
   return canvas;
 }
