@@ -56,8 +56,16 @@ test.each([
   expect(progress.slice(-4)).toEqual(["pages 0", "pages 1", "pages 2", "pages 3"]);
 });
 
-test("a language that this build can't read gives no text, and no nonsense", async () => {
-  const { fake, opened } = engine(GERMAN, 95, ["en", "zh-Hans"]);
-  expect(await ocrPdfPages(fake, 3, async () => ({}) as OcrImage)).toBe("");
-  expect(opened).toEqual(["2 × 1", "closed"]);
+/** What a recognizer makes of Russian when it only knows other letters. */
+const NONSENSE =
+  "CTapHK MeWIeHHO 川eJ K IpHCTaHH, IOTOMy YTO XOTeJI yBHIeTb KOpa6Jb. MbI 6bIIH paIbI, YTO OH IpHeJI K HaM.";
+const ENGLISH = "The old man walked slowly to the harbour because he wanted to see the ship from the north.";
+
+test.each([
+  ["a language that this build can't read gives no text", GERMAN, 95, ""],
+  ["nor does one that it takes for another", NONSENSE, 86, ""],
+  ["an unsure sample in a language that it knows is enough", ENGLISH, 50, `${ENGLISH} a.`],
+])("%s", async (_what, text, confidence, book) => {
+  const { fake } = engine(text, confidence, ["en", "zh-Hans"]);
+  expect(await ocrPdfPages(fake, 1, async () => 1 as unknown as OcrImage)).toBe(book);
 });

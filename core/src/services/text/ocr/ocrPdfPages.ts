@@ -5,7 +5,7 @@ import { detectOcrLanguage } from "./detectOcrLanguage.ts";
 import { loadKiwiGlue } from "./loadKiwiGlue.ts";
 import { meanConfidence } from "./meanConfidence.ts";
 import type { OcrEngine, OcrImage, OcrLine, OcrSession } from "./ocrEngine.ts";
-import type { OcrLanguage } from "./ocrLanguages.ts";
+import { OCR_LANGUAGES, type OcrLanguage } from "./ocrLanguages.ts";
 
 type OnProgress = (progress: OcrProgress) => void;
 /** By number, from 1. */
@@ -75,7 +75,11 @@ export async function ocrPdfPages(
       (page) => (page === 1 ? Promise.resolve(firstImage) : pageImage(page)),
       (page) => onProgress({ stage: "pages", page, pages }),
     );
-    return assembleOcrText(recognised, joiner);
+    const text = assembleOcrText(recognised, joiner);
+    if (language || readable.length === OCR_LANGUAGES.length) return text;
+    // Recognizers find letters that they know in every script.
+    const found = await detectOcrLanguage(text);
+    return found && readable.includes(found) ? text : "";
   } finally {
     await session?.close();
   }
