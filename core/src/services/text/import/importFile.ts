@@ -3,7 +3,6 @@ import { fileExtensionOf } from "./fileTypes.ts";
 import { NoTextFoundError, reviveImportError } from "./importErrors.ts";
 import type { FromImportWorker, ImportedBook, ImportStage, ToImportWorker } from "./importMessages.ts";
 import { parsePdf } from "./pdf/parsePdf.ts";
-import { recognizePdf } from "./pdf/recognizePdf.ts";
 import { warnPercentDensity } from "./warnPercentDensity.ts";
 
 type OnStage = (stage: ImportStage) => void;
@@ -54,6 +53,7 @@ export async function importFile(
   reading.watch(onStage);
   const book = await reading.book.catch(async (error: unknown) => {
     if (!(error instanceof NoTextFoundError && error.found)) throw error;
+    const { recognizePdf } = await import("./pdf/recognizePdf.ts");
     const parsed = await recognizePdf(file, error.found, onOcrProgress);
     return readInWorker(startImportWorker(), { kind: "parsed", parsed }, onStage);
   });

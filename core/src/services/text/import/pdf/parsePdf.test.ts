@@ -93,7 +93,9 @@ test("heads and page numbers go, what was cut by a page or an indent is joined, 
   expect(book.toc).toEqual([{ title: "Im tiefen Wald", level: 1, charOffset: book.text.indexOf("Kapitel 1") }]);
 });
 
-test("a scan is refused, whatever its text layer holds; so is what is no PDF", async () => {
-  await expect(parsePdf(pdf([[["Page 1"]], [["Page 2"]]]), { open })).rejects.toThrow(NoTextFoundError);
+test("a scan is refused with the little that it says; so is what is no PDF", async () => {
+  const refused = await parsePdf(pdf([[["Ida"]], [["Otto"]]]), { open }).catch((error: unknown) => error);
+  expect(refused).toBeInstanceOf(NoTextFoundError);
+  expect(refused).toMatchObject({ found: { title: "Der Wald", text: expect.stringContaining("Otto") } });
   await expect(parsePdf(new TextEncoder().encode("Es war einmal"), { open })).rejects.toThrow();
 });
