@@ -43,7 +43,8 @@ export function InkLayer() {
   const rectsByMark = useInkMarkRects(layerRef, page, marks, draft);
   const { pathRef, handlers } = useInkDrawing(layerRef, rectsByMark);
   const { markRecall, vocab } = useRecallCovers(layerRef, page, rectsByMark);
-  const textHeight = usePageMeasure(layerRef, isHolding ? heightOfText : null, 0);
+  const isUsed = isHolding || rectsByMark.size > 0 || vocab.length > 0;
+  const textHeight = usePageMeasure(layerRef, isUsed ? heightOfText : null, 0);
 
   const labels = { select: t("reader.ink.select"), handwritten: t("reader.ink.handwritten") };
   return (

@@ -2,6 +2,7 @@ import { type RefObject, useEffect, useLayoutEffect, useState } from "react";
 import { flushSync } from "react-dom";
 import { useActiveFixParagraph } from "#core/reader/fix/useParagraphFixStore.ts";
 import type { InkGeometry } from "#core/reader/ink/inkMarkFromStroke.ts";
+import { useReaderStore } from "#core/reader/useReaderStore.ts";
 import { useLatest } from "#design/interaction/useLatest.ts";
 import { useReaderContentReady } from "../page/useReaderContentReady.ts";
 import { inkLayerGeometry } from "./inkLayerGeometry.ts";
@@ -19,14 +20,16 @@ export function usePageMeasure<T>(
   // The text of a paragraph's editor is not that of the page.
   const isFixing = useActiveFixParagraph() !== null;
   const isReady = useReaderContentReady() && !isFixing;
+  const page = useReaderStore((state) => state.currentPage);
   const [measured, setMeasured] = useState(nothing);
   const update = () => {
     const geometry = measure && isReady ? inkLayerGeometry(layerRef.current) : null;
-    setMeasured(measure && geometry ? () => measure(geometry) : () => nothing);
+    const now = measure && geometry ? measure(geometry) : nothing;
+    setMeasured(() => now);
   };
   const latest = useLatest(update);
   // biome-ignore lint/correctness/useExhaustiveDependencies: `update` is made anew each time and follows from these
-  useLayoutEffect(update, [measure, isReady]);
+  useLayoutEffect(update, [measure, isReady, page]);
 
   useEffect(() => {
     const layer = layerRef.current;

@@ -21,6 +21,8 @@ export function useHandwritingText(strokes: Handwriting, language: string): Hand
   useEffect(() => {
     let isNewest = true;
     let reading: Promise<string | null> | undefined;
+    // After a fresh start, what stood on the sheet before must not come back.
+    if (strokes.length === 0) setRead({ strokes, text: "" });
     const start = async () => {
       const text = await recognizeHandwriting(strokes, language).catch((error) => {
         clientLogger.report.error("[recall] handwriting recognition failed", error);

@@ -1,4 +1,5 @@
 import { useParagraphFixStore } from "#core/reader/fix/useParagraphFixStore.ts";
+import { useInkStore } from "#core/reader/ink/useInkStore.ts";
 import { useReaderStore } from "#core/reader/useReaderStore.ts";
 import { dismissAnalysis } from "#core/study/analysis/analyzeSelection.ts";
 import { dismissLookup } from "#core/study/lookup/wordCard.ts";
@@ -17,6 +18,7 @@ export const READER_SHORTCUTS: readonly Shortcut[] = [
   { key: "Escape", run: dismissAnalysis },
   { key: "Escape", run: () => useReaderStore.getState().clearPOSHighlight() },
   { key: "Escape", run: () => useReaderDialogs.getState().close("note") },
+  { key: "Escape", run: () => useInkStore.getState().select(null) },
   { key: "Escape", run: () => useParagraphFixStore.getState().close() },
   { key: "Mod+f", run: openSearch },
 ];
