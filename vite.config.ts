@@ -26,7 +26,8 @@ function servePackageFolders(): Plugin {
       // Built by itself, for it changes seldom.
       middlewares.use("/ocr", ({ url = "" }, response) => {
         const { pathname } = new URL(url, "http://localhost");
-        response.setHeader("Content-Type", contentType(pathname));
+        // The runtime's threads are workers, which have to be isolated like the page.
+        response.setHeaders(new Map(Object.entries({ ...ISOLATION, "Content-Type": contentType(pathname) })));
         createReadStream(join(import.meta.dirname, "dist/ocr", pathname))
           .on("error", () => response.writeHead(404).end())
           .pipe(response);
