@@ -60,7 +60,7 @@ export async function rows(): Promise<Row[]> {
   await pageCount(program);
   const restingWait = await page.evaluate(longestWait, 8000);
   await page.evaluate(() => document.querySelector<HTMLElement>('[data-testid="reader-notice-generate"]')?.click());
-  const wait = await page.evaluate(longestWait, 8000);
+  const { task, wait } = await longestTask(program, () => page.evaluate(longestWait, 8000));
 
   await program.stop();
   await shelf.backend.close();
@@ -81,11 +81,11 @@ export async function rows(): Promise<Row[]> {
     },
     { name: "  the words lit up, in each frame", value: speaking - resting, unit: "ms", aim: 1 },
     {
-      name: "  a long book: longest wait of the window meanwhile",
-      value: wait,
+      name: "  a long book: the window's longest task meanwhile",
+      value: task,
       unit: "ms",
       aim: 50,
-      besides: `while nothing is made ${Math.round(restingWait)} ms`,
+      besides: `longest wait ${Math.round(wait)} ms, ${Math.round(restingWait)} ms while nothing is made`,
     },
   ];
 }
@@ -139,6 +139,29 @@ async function workPerFrame({ page }: Program): Promise<number> {
     return frames;
   });
   return (((await busySeconds()) - before) * 1000) / frames;
+}
+
+interface TraceEvent {
+  name: string;
+  pid: number;
+  tid: number;
+  /** The time that the thread worked, in microseconds. */
+  tdur?: number;
+  args: { name?: string };
+}
+
+/** How long the page's thread works at most before it can turn to anything else. Other programs don't count. */
+async function longestTask({ page }: Program, during: () => Promise<number>): Promise<{ task: number; wait: number }> {
+  const browser = page.context().browser();
+  if (!browser) throw new Error("the page has no browser");
+  await browser.startTracing(page, { categories: ["toplevel", "__metadata"] });
+  const wait = await during();
+  const { traceEvents } = JSON.parse(`${await browser.stopTracing()}`) as { traceEvents: TraceEvent[] };
+  const threadOf = ({ pid, tid }: TraceEvent) => `${pid}/${tid}`;
+  const pages = new Set(traceEvents.filter(({ args }) => args.name === "CrRendererMain").map(threadOf));
+  const tasks = traceEvents.filter((event) => event.name.endsWith("RunTask") && pages.has(threadOf(event)));
+  if (tasks.length === 0) throw new Error("the trace has no tasks of the page");
+  return { task: Math.max(...tasks.map(({ tdur = 0 }) => tdur)) / 1000, wait };
 }
 
 // The following run in the page, so each has all it needs in itself.
