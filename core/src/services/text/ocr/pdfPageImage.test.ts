@@ -13,7 +13,7 @@ afterAll(() => vi.unstubAllGlobals());
 const SCAN = { width: 1000, height: 1500, bitmap: {} };
 const FULL = [600, 0, 0, 900, 0, 0];
 
-/** A page of 600 × 900 points. Printed at 300 dots an inch it is 2500 × 3750 pixels large. */
+/** A page of 600 × 900 points. Drawn anew it is 2000 × 3000 pixels large. */
 async function sizeOfImage(pictures: object[], matrix: number[], rotate = 0): Promise<string> {
   const page = {
     pageNumber: 1,
@@ -36,12 +36,12 @@ async function sizeOfImage(pictures: object[], matrix: number[], rotate = 0): Pr
 test.each([
   ["a picture that fills the page stands for it", [SCAN], FULL, 0, "1000 x 1500"],
   ["so do bytes of its pixels", [{ width: 2, height: 3, data: new Uint8Array(18) }], FULL, 0, "2 x 3"],
-  ["a huge one is reduced", [{ ...SCAN, width: 6000, height: 8000 }], FULL, 0, "3000 x 4000"],
-  ["a smaller one is only a part of the page", [SCAN], [300, 0, 0, 400, 0, 0], 0, "2500 x 3750"],
-  ["one that lies on its side isn't upright", [SCAN], [0, 900, -600, 0, 600, 0], 0, "2500 x 3750"],
-  ["nor is one on a turned page", [SCAN], FULL, 90, "2500 x 3750"],
-  ["two may be anything", [SCAN, SCAN], FULL, 0, "2500 x 3750"],
-  ["as may eight pixels a byte", [{ width: 8, height: 8, data: new Uint8Array(8) }], FULL, 0, "2500 x 3750"],
+  ["a huge one is reduced", [{ ...SCAN, width: 6000, height: 8000 }], FULL, 0, "2250 x 3000"],
+  ["a smaller one is only a part of the page", [SCAN], [300, 0, 0, 400, 0, 0], 0, "2000 x 3000"],
+  ["one that lies on its side isn't upright", [SCAN], [0, 900, -600, 0, 600, 0], 0, "2000 x 3000"],
+  ["nor is one on a turned page", [SCAN], FULL, 90, "2000 x 3000"],
+  ["two may be anything", [SCAN, SCAN], FULL, 0, "2000 x 3000"],
+  ["as may eight pixels a byte", [{ width: 8, height: 8, data: new Uint8Array(8) }], FULL, 0, "2000 x 3000"],
 ])("%s", async (_what, pictures, matrix, rotate, size) => {
   expect(await sizeOfImage(pictures, matrix, rotate)).toBe(size);
 });

@@ -14,8 +14,8 @@ type Matrix = readonly [number, number, number, number, number, number];
 
 const OCR_RENDER_DPI = 300;
 const PDF_DPI = 72;
-/** Enough for the smallest print. Posters and scans of the finest kind would take hundreds of megabytes a page. */
-const LONGEST_SIDE = 4000;
+/** Enough for the smallest print, which is read at a height of 48 pixels. More only takes memory, up to hundreds of MB. */
+const LONGEST_SIDE = 3000;
 /** A scanned page may have a small margin of its own, or stand out a little. */
 const COVERED = 0.9;
 
