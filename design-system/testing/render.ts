@@ -22,6 +22,13 @@ export function render(node: ReactNode): { rerender: (node: ReactNode) => void }
   return { rerender };
 }
 
+/** Lets what is under way in the page come to its end. Counted in turns: on a busy machine each takes its time. */
+export function settle(): Promise<void> {
+  return act(async () => {
+    for (let turn = 0; turn < 20; turn++) await new Promise((resolve) => setTimeout(resolve, 1));
+  });
+}
+
 export function byTestId<E extends HTMLElement = HTMLElement>(testId: string): E {
   const element = document.querySelector<E>(`[data-testid="${testId}"]`);
   if (element === null) throw new Error(`nothing with the test id ${testId} in ${document.body.innerHTML}`);

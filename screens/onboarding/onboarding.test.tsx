@@ -1,11 +1,10 @@
 // @vitest-environment happy-dom
-import { act } from "react";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { loadMessages } from "#core/base/locale/messages.ts";
 import { installSecureDisk } from "#core/base/registry/testing/secureDisk.ts";
 import { getTranslationConfig, saveTranslationConfig } from "#core/study/llm/config/translationConfig.ts";
 import type { TranslationConfig } from "#core/study/llm/types.ts";
-import { byTestId, click, render, type } from "#design/testing/render.ts";
+import { byTestId, click, render, settle, type } from "#design/testing/render.ts";
 import { OnboardingCard } from "./OnboardingCard.tsx";
 
 const before: TranslationConfig = { provider: "openai", apiKeys: { openai: "o" }, model: "gpt-4o" };
@@ -30,7 +29,6 @@ beforeEach(async () => {
 });
 afterEach(() => void vi.unstubAllGlobals());
 
-const settle = () => act(() => new Promise((resolve) => setTimeout(resolve, 20)));
 const pick = (provider: string) => click(document.querySelector<HTMLElement>(`[data-provider="${provider}"]`)!);
 const next = async () => {
   click(byTestId("wizard-next"));

@@ -10,9 +10,10 @@ import { setRepositories } from "#core/data/repositories.ts";
 import { ReadingPreferences } from "#core/reader/preferences/readingPreferences.ts";
 import { useReadingPrefsStore } from "#core/reader/preferences/useReadingPrefsStore.ts";
 import { getTranslationConfig, saveTranslationConfig } from "#core/study/llm/config/translationConfig.ts";
-import { byTestId, click, render } from "#design/testing/render.ts";
+import { byTestId, click, render, settle } from "#design/testing/render.ts";
 import { desktopFontLookup } from "#src/adapters/desktopFontLookup.ts";
 import { ManageKeysPanel } from "./account/ManageKeysPanel.tsx";
+import { type FieldDraft, useFieldDraft } from "./book/useFieldDraft.ts";
 import { DesktopReadingSettings } from "./reading/DesktopReadingSettings.tsx";
 
 let disk: ReturnType<typeof installSecureDisk>;
@@ -32,8 +33,6 @@ beforeAll(async () => {
 beforeEach(() => {
   disk.isFull = false;
 });
-
-const settle = () => act(() => new Promise((resolve) => setTimeout(resolve, 20)));
 
 test("a key is gone when it is said to be: not while it is still on the disk", async () => {
   await saveTranslationConfig({ provider: "openai", model: "gpt-4o", apiKeys: { openai: "sk-1", groq: "gsk-2" } });
@@ -69,4 +68,22 @@ test("settings that could not be loaded are loaded when their reader asks again"
   click(retry);
   await settle();
   expect(byTestId("settings-font-size-value").textContent).toBe("25");
+});
+
+let isSaved: boolean;
+let field: FieldDraft;
+function Field() {
+  field = useFieldDraft("Alt", async () => isSaved);
+  return null;
+}
+
+test("what was typed into a field stays there until it is saved", async () => {
+  isSaved = false;
+  render(<Field />);
+  act(() => field.onChange("Neu"));
+  await act(() => field.onCommit());
+  expect(field.value).toBe("Neu");
+  isSaved = true;
+  await act(() => field.onCommit());
+  expect(field.value).toBe("Alt");
 });

@@ -8,7 +8,7 @@ import { installSecureDisk } from "#core/base/registry/testing/secureDisk.ts";
 import { useReaderStore } from "#core/reader/useReaderStore.ts";
 import { getTranslationConfig, saveTranslationConfig } from "#core/study/llm/config/translationConfig.ts";
 import { DEFAULT_TRANSLATION_CONFIG, type TranslationConfig } from "#core/study/llm/types.ts";
-import { byTestId, click, render, type } from "#design/testing/render.ts";
+import { byTestId, click, render, settle, type } from "#design/testing/render.ts";
 import { changeMainProvider, connectCloudProvider, modelOf, providersOffered } from "./aiConfig.ts";
 import { TranslationSettings } from "./TranslationSettings.tsx";
 
@@ -32,8 +32,6 @@ beforeEach(async () => {
   disk.isFull = false;
   await saveTranslationConfig(DEFAULT_TRANSLATION_CONFIG);
 });
-
-const settle = () => act(() => new Promise((resolve) => setTimeout(resolve, 20)));
 
 async function open(layout?: "desktop"): Promise<void> {
   render(

@@ -254,17 +254,18 @@ test("a page turned while the book is fetched counts, also when the backend hear
 test("where a book was read on elsewhere is learnt from the shelf, unless a newer place waits here", async () => {
   backend.answers[`GET ${PATH}`] = detail;
   await repository.loadDetail("b1");
-  const shelf = { books: [{ ...cloudCard, rawStart: 12 }], total: 1, languageCounts: [] };
-  const placeAfterShelf = async () => {
-    backend.answers[`GET ${PATH}`] = shelf;
+  const placeAfterShelf = async (rawStart: number, meanwhile = async () => {}) => {
+    const shelf = { books: [{ ...cloudCard, rawStart }], total: 1, languageCounts: [] };
+    backend.answers[`GET ${PATH}`] = () => meanwhile().then(() => shelf);
     backend.outage = undefined;
     await repository.loadShelf(query);
     backend.outage = 403;
     return (await repository.loadDetail("b1")).progress?.rawStart;
   };
-  expect(await placeAfterShelf()).toBe(12);
+  expect(await placeAfterShelf(12)).toBe(12);
+  expect(await placeAfterShelf(20, () => repository.saveProgress(position("b1", 7)))).toBe(7);
   await repository.saveProgress(position("b1", 5));
-  expect(await placeAfterShelf()).toBe(5);
+  expect(await placeAfterShelf(20)).toBe(5);
 });
 
 test("a backend that keeps silent does not keep a reader from a book that is here", async () => {

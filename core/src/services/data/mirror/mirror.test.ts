@@ -133,7 +133,10 @@ test.each([
     await clearHybridLocalState(end);
     expect([currentOwnerId(), sessionOwnsMirror()]).toEqual(["", false]);
   }
-  await adoptMirror(next);
+  const adopting = adoptMirror(next);
+  // Until then nothing that waits may be sent in the name of the next one.
+  expect(sessionOwnsMirror()).toBe(next.id === before.id);
+  await adopting;
   expect([currentOwnerId(), sessionOwnsMirror()]).toEqual([next.id, true]);
   expect(await state()).toEqual(expected);
 });

@@ -82,6 +82,10 @@ test("what was changed on another computer meanwhile survives a change here", as
     [`PUT ${READING}`, merged],
     [`PUT ${SETTINGS}`, merged],
   ]);
+
+  // What this computer has learnt by now, too.
+  await repository.getReadingPrefs();
+  expect(await repository.putReadingPrefs(prefs(23), ["fontSize"])).toEqual({ prefs: merged });
 });
 
 test("settings of a local-only book never leave this computer", async () => {

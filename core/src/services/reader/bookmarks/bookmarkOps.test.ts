@@ -59,13 +59,23 @@ test("a list that was asked for before a change doesn't undo it", async () => {
   showPage(1);
   await addBookmark("one");
   const [one] = store().bookmarks;
+  const [read, changed] = [Promise.withResolvers<void>(), Promise.withResolvers<void>()];
+  const listByBook = async (id: string) => {
+    const list = await HybridBookmarksRepository.listByBook(id);
+    read.resolve();
+    await changed.promise;
+    return list;
+  };
+  setRepositories({ bookmarks: { ...HybridBookmarksRepository, listByBook } });
   const loading = loadBookmarks(bookId);
+  await read.promise;
   await Promise.all([deleteBookmark(one!.id), addBookmark("two")]);
+  changed.resolve();
   await loading;
   expect(store().bookmarks.map(({ label }) => label)).toEqual(["two"]);
-  const late = loadBookmarks(bookId);
+  const late = [loadBookmarks(bookId), addBookmark("three")];
   store().setBook({ id: "local_other" } as Book);
-  await late;
+  await Promise.all(late);
   expect(store().bookmarks).toEqual([]);
 });
 
