@@ -26,7 +26,7 @@ function engine(text: string, confidence: number, readable: readonly OcrLanguage
         parallel,
         // The first pages take longest.
         recognize: async (image) => {
-          const page = image as unknown as number;
+          const { page } = image as unknown as { page: number };
           for (let wait = page; wait < 9; wait += 1) await Promise.resolve();
           return [line(`${text} ${"abc"[page - 1]}.`, 95)];
         },
@@ -49,7 +49,7 @@ test.each([
 ])("%s", async (_what, text, confidence, sessions) => {
   const { fake, opened } = engine(text, confidence);
   const progress: string[] = [];
-  const pageImage = async (page: number) => page as unknown as OcrImage;
+  const pageImage = async (page: number) => ({ page }) as unknown as OcrImage;
   const book = await ocrPdfPages(fake, 3, pageImage, ({ stage, page }) => progress.push(`${stage} ${page}`), 2);
   expect(opened).toEqual(sessions);
   expect(book).toBe([`${text} a.`, `${text} b.`, `${text} c.`].join("\n\n"));
@@ -67,5 +67,5 @@ test.each([
   ["an unsure sample in a language that it knows is enough", ENGLISH, 50, `${ENGLISH} a.`],
 ])("%s", async (_what, text, confidence, book) => {
   const { fake } = engine(text, confidence, ["en", "zh-Hans"]);
-  expect(await ocrPdfPages(fake, 1, async () => 1 as unknown as OcrImage)).toBe(book);
+  expect(await ocrPdfPages(fake, 1, async () => ({ page: 1 }) as unknown as OcrImage)).toBe(book);
 });

@@ -100,7 +100,10 @@ export async function recognizeAllPages(
       const page = next;
       next += 1;
       const startedAt = performance.now();
-      recognised[page - 1] = await session.recognize(await pageImage(page));
+      const image = await pageImage(page);
+      recognised[page - 1] = await session.recognize(image);
+      // The garbage collector doesn't see how large it is, and would leave hundreds of them.
+      if ("getContext" in image) image.width = 0;
       clientLogger.info("pdf ocr page", { page, pages, ms: Math.round(performance.now() - startedAt) });
       done += 1;
       onDone(done);
