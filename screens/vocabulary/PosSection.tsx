@@ -48,15 +48,15 @@ export function PosSection({ pos, entries, drill, expanded, onToggleVerb, onDele
 
 function PosSectionHead({ pos, count, drill }: { pos: string; count: number; drill: SpellDrillControl }) {
   const t = useT();
-  const { label } = posLabel(pos, useUiLocale());
-  const inChinese = posLabel(pos, "zh").label;
+  const locale = useUiLocale();
+  const { label } = posLabel(pos, locale);
   const isSpelling = drill.spelling.has(pos);
   return (
     <header className="pos-section-head">
       <h2 className="pos-section-label">{label}</h2>
-      {inChinese !== label && (
+      {!locale.startsWith("zh") && (
         <span className="pos-section-label-zh" lang="zh">
-          {inChinese}
+          {posLabel(pos, "zh").label}
         </span>
       )}
       <span className="pos-section-rule" />

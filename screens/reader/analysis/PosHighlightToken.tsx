@@ -1,10 +1,8 @@
 import { useRef } from "react";
 import { useUiLocale } from "#core/base/locale/translate.ts";
-import { type PosCategory, posLabel } from "#core/data/vocabulary/partsOfSpeech.ts";
+import { type PosCategory, posBadge, posLabel } from "#core/data/vocabulary/partsOfSpeech.ts";
 import { usePaper } from "#design/foundations/PaperContext.ts";
 import { PosToken } from "#design/words/PosToken.tsx";
-
-const BADGE_CHARS = 4;
 
 interface PosHighlightTokenProps {
   word: string;
@@ -16,15 +14,15 @@ interface PosHighlightTokenProps {
 /** A word of an analysed sentence, in the colour of its part of speech. */
 export function PosHighlightToken({ word, posCategory, onClick }: PosHighlightTokenProps) {
   const ref = useRef<HTMLSpanElement>(null);
-  const { label, abbreviation } = posLabel(posCategory as PosCategory, useUiLocale());
+  const names = posLabel(posCategory as PosCategory, useUiLocale());
   return (
     <span ref={ref} data-testid="poshighlight">
       <PosToken
         word={word}
         tone={isPunctuationOnly(word) ? "punctuation" : "active"}
         category={posCategory}
-        badge={label.slice(0, BADGE_CHARS).toUpperCase()}
-        title={`${label} (${abbreviation})`}
+        badge={posBadge(names)}
+        title={`${names.label} (${names.abbreviation})`}
         paper={usePaper()}
         onClick={() => ref.current && onClick(word, ref.current.getBoundingClientRect())}
       />

@@ -110,7 +110,7 @@ function AnalysedSentence({ sentence, onWordClick }: { sentence: AnalyzedSentenc
 function StructurePanel({ structure }: { structure: string }) {
   const t = useT();
   const isLong = structure.length > STRUCTURE_PREVIEW_CHARS;
-  const preview = isLong ? `${structure.slice(0, STRUCTURE_PREVIEW_CHARS).trimEnd()}…` : structure;
+  const preview = isLong ? `${structure.slice(0, endOfWords(structure)).trimEnd()}…` : structure;
   return (
     <div data-testid="structure-panel">
       <ExpandableText
@@ -122,4 +122,10 @@ function StructurePanel({ structure }: { structure: string }) {
       />
     </div>
   );
+}
+
+/** As much of the text as fits the preview, without a piece of a word at its end. */
+function endOfWords(text: string): number {
+  const words = new Intl.Segmenter(undefined, { granularity: "word" }).segment(text);
+  return words.containing(STRUCTURE_PREVIEW_CHARS)?.index || STRUCTURE_PREVIEW_CHARS;
 }

@@ -200,6 +200,18 @@ const POS_LABELS_BY_LANG: Record<string, readonly string[]> = {
     "助词 / Part.",
     "其他 / —",
   ],
+  "zh-hk": [
+    "名詞 / N.",
+    "動詞 / V.",
+    "形容詞 / Adj.",
+    "副詞 / Adv.",
+    "介詞 / Prep.",
+    "連詞 / Conj.",
+    "冠詞 / Art.",
+    "代詞 / Pron.",
+    "助詞 / Part.",
+    "其他 / —",
+  ],
 };
 
 /** In English where the language has no table of its own; "other" for an unknown category. */
@@ -208,4 +220,12 @@ export function posLabel(category: string, language: string): PosLabel {
   const position = POS_CATEGORIES.indexOf(category as PosCategory);
   const [label = "", abbreviation = ""] = labels?.at(position)?.split(" / ") ?? [];
   return { label, abbreviation };
+}
+
+const BADGE_CHARS = 4;
+
+/** The label where it is short enough to stand beside a word, else its abbreviation; empty where it has none. */
+export function posBadge({ label, abbreviation }: PosLabel): string {
+  const short = label.length <= BADGE_CHARS ? label : abbreviation.replace(/\.$|^—$/, "");
+  return short.toUpperCase();
 }

@@ -1,6 +1,6 @@
 import { expect, test } from "vitest";
 import type { VocabularyEntry } from "../backend/records.ts";
-import { normalizePos, posLabel } from "./partsOfSpeech.ts";
+import { normalizePos, posBadge, posLabel } from "./partsOfSpeech.ts";
 import { buildMarkedWordsMap, markedEntryOf } from "./wordForms.ts";
 
 test("a word of the page finds its entry by any form, case and apostrophe; of two entries the later", () => {
@@ -28,8 +28,18 @@ test.each([
 
 test.each([
   ["particle", "ja", { label: "助詞", abbreviation: "助" }],
-  ["verb", "zh-HK", { label: "verb", abbreviation: "V." }],
+  ["verb", "zh-HK", { label: "動詞", abbreviation: "V." }],
+  ["verb", "tr", { label: "verb", abbreviation: "V." }],
   ["?", "de", { label: "Sonstige", abbreviation: "—" }],
 ])("%s in %s", (category, language, label) => {
   expect(posLabel(category, language)).toEqual(label);
+});
+
+test.each([
+  ["verb", "en", "VERB"],
+  ["article", "de", "ART"],
+  ["adjective", "zh-HK", "形容詞"],
+  ["other", "de", ""],
+])("beside a word, %s in %s is no piece of a word: %j", (category, language, badge) => {
+  expect(posBadge(posLabel(category, language))).toBe(badge);
 });
