@@ -4,6 +4,8 @@ import type { SpellDrillControl } from "./useSpellDrill.ts";
 interface DrillInputProps {
   questionKey: string;
   expected: string;
+  /** Of a noun, where it stands beside the field. */
+  article?: string | null;
   drill: SpellDrillControl;
   /** Says what is asked for. */
   label: string;
@@ -11,7 +13,7 @@ interface DrillInputProps {
   className?: string;
 }
 
-export function DrillInput({ questionKey, expected, drill, label, testId, className }: DrillInputProps) {
+export function DrillInput({ questionKey, expected, article, drill, label, testId, className }: DrillInputProps) {
   return (
     <input
       data-testid={testId}
@@ -23,7 +25,7 @@ export function DrillInput({ questionKey, expected, drill, label, testId, classN
       value={drill.answers.typed[questionKey] ?? ""}
       onChange={(event) => drill.type(questionKey, event.target.value)}
       onKeyDown={(event) => {
-        if (event.key === "Enter" && !event.nativeEvent.isComposing) drill.check(questionKey, expected);
+        if (event.key === "Enter" && !event.nativeEvent.isComposing) drill.check(questionKey, expected, article);
       }}
     />
   );

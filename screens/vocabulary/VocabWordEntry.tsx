@@ -58,6 +58,7 @@ export function VocabWordEntry({ entry, pos, drill, expanded, onToggleVerb, arme
                 testId={`spell-input-${id}`}
                 questionKey={id}
                 expected={headword}
+                article={nounInfo?.gender}
                 label={meaning || t("vocab.spelling")}
                 drill={drill}
               />

@@ -22,6 +22,7 @@ export function useSpellDrill() {
       setAnswers(NOTHING_SPELLED);
     },
     type: (key: string, text: string) => setAnswers((drill) => typeDrillAnswer(drill, key, text)),
-    check: (key: string, expected: string) => setAnswers((drill) => checkDrillAnswer(drill, key, expected)),
+    check: (key: string, expected: string, article?: string | null) =>
+      setAnswers((drill) => checkDrillAnswer(drill, key, expected, article)),
   };
 }

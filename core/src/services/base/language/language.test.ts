@@ -74,7 +74,11 @@ test.each([
 });
 
 test("words and edits are compared without what the eye skips", () => {
-  expect([isSameWord(" Haus", "haus "), isSameWord("Haus", "Maus")]).toEqual([true, false]);
+  expect([isSameWord(" Haus", "haus "), isSameWord("l'eau", "L’eau"), isSameWord("Haus", "Maus")]).toEqual([
+    true,
+    true,
+    false,
+  ]);
   const segments = [
     { segment: "7", isWordLike: false },
     { segment: "…", isWordLike: false },

@@ -1,6 +1,11 @@
 /** Whether a typed answer is the word, apart from letter case and blanks around it. */
 export function isSameWord(a: string, b: string): boolean {
-  return a.trim().toLowerCase() === b.trim().toLowerCase();
+  return comparable(a) === comparable(b);
+}
+
+/** Books have curled apostrophes, keyboards straight ones. */
+function comparable(word: string): string {
+  return word.trim().toLowerCase().replaceAll("’", "'");
 }
 
 /** The platform's segmenter misses some words of letters or digits alone. */

@@ -10,6 +10,16 @@ test("an answer counts whatever its case and blanks; a wrong one is remembered a
 });
 
 test.each([
+  ["der Tisch", "der", "tisch", true],
+  ["Tisch", "der", "der Tisch", true],
+  ["der Tisch", "der", "die Tisch", false],
+  ["l’eau", "l'", "eau", true],
+])("%s with its article %s beside it, answered with %s: %j", (expected, article, answer, isCorrect) => {
+  const drill = checkDrillAnswer(typeDrillAnswer(NOTHING_SPELLED, "w1", answer), "w1", expected, article);
+  expect(drill.correct.has("w1")).toBe(isCorrect);
+});
+
+test.each([
   ["Tisch", "T····"],
   ["a", "a·"],
   ["𠮷野家", "𠮷··"],

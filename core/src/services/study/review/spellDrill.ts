@@ -1,4 +1,5 @@
 import { isSameWord } from "#core/base/language/words.ts";
+import { stripLeadingArticle } from "../lookup/articles.ts";
 
 /** What has been typed in a spelling drill, by the key of each question. */
 export interface SpellDrill {
@@ -14,8 +15,15 @@ export function typeDrillAnswer(drill: SpellDrill, key: string, text: string): S
   return { ...drill, typed: { ...drill.typed, [key]: text } };
 }
 
-export function checkDrillAnswer(drill: SpellDrill, key: string, expected: string): SpellDrill {
-  const isCorrect = isSameWord(drill.typed[key] ?? "", expected);
+/** A noun's `article` stands beside the question: it may be typed or left out. */
+export function checkDrillAnswer(
+  drill: SpellDrill,
+  key: string,
+  expected: string,
+  article?: string | null,
+): SpellDrill {
+  const alone = (word: string) => stripLeadingArticle(word, article);
+  const isCorrect = isSameWord(alone(drill.typed[key] ?? ""), alone(expected));
   const withKey = (keys: ReadonlySet<string>) => new Set([...keys, key]);
   return {
     ...typeDrillAnswer(drill, key, ""),
