@@ -1,10 +1,10 @@
 import { Link } from "react-router";
-import { bookLanguageName } from "#core/base/language/bookLanguages.ts";
 import { useT } from "#core/base/locale/translate.ts";
 import type { NoteWithBook } from "#core/data/backend/records.ts";
 import { Icon } from "#design/foundations/Icon.tsx";
 import { useCompactAttr } from "#design/foundations/sizeClass.ts";
 import { NoteShelfCard, NoteShelfCardFrame, NoteShelfEmpty, NoteShelfLoading } from "#design/notes/NoteShelfCard.tsx";
+import { shelfLanguageLabel } from "../shelf/shelfOptions.ts";
 
 export function NoteCardList({ loading, notes }: { loading: boolean; notes: readonly NoteWithBook[] }) {
   const t = useT();
@@ -26,13 +26,14 @@ export function NoteCardList({ loading, notes }: { loading: boolean; notes: read
 }
 
 function NoteCard({ note }: { note: NoteWithBook }) {
+  const t = useT();
   const compact = useCompactAttr();
   return (
     <NoteShelfCard
       highlight={note.highlightedText}
       body={note.note.trim() ? note.note : undefined}
       bookTitle={note.bookTitle}
-      languageLabel={bookLanguageName(note.bookLanguage)}
+      languageLabel={shelfLanguageLabel(note.bookLanguage, t)}
       pageLabel={`p.${note.page}`}
       render={(className, content) => (
         <Link

@@ -11,14 +11,13 @@ import {
   BookHeroPhoto,
 } from "#design/book-settings/BookHero.tsx";
 import { BOOK_CARD_COLORS, bookCardColors } from "#design/shelf/coverArt.ts";
+import { shelfLanguageLabel } from "#screens/home/shelf/shelfOptions.ts";
 import { type SaveEdit, useAuthorField, useTitleField } from "./useBookFields.ts";
 
 interface BookHeroEditorProps {
   book: Book;
   save: SaveEdit;
 }
-
-const LANGUAGES = BOOK_LANGUAGES.map(({ code, name }) => ({ code, label: name }));
 
 /** The book as it stands on the shelf: its cover, and what is written on it. */
 export function BookHeroEditor({ book, save }: BookHeroEditorProps) {
@@ -44,7 +43,7 @@ export function BookHeroEditor({ book, save }: BookHeroEditorProps) {
         onAuthorBlur={author.onCommit}
         languageLabel={t("settings.book.languageField")}
         language={book.language}
-        languages={LANGUAGES}
+        languages={BOOK_LANGUAGES.map(({ code }) => ({ code, label: shelfLanguageLabel(code, t) }))}
         onLanguageChange={(event) => void save({ language: event.target.value })}
         hint={t("settings.book.languageHint")}
       />

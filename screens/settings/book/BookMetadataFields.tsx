@@ -3,14 +3,13 @@ import { useT } from "#core/base/locale/translate.ts";
 import type { Book } from "#core/data/backend/records.ts";
 import { BookMetadataEditor } from "#design/book-settings/BookMetadataEditor.tsx";
 import { BookBibliography } from "#screens/home/book-details/BookBibliography.tsx";
+import { shelfLanguageLabel } from "#screens/home/shelf/shelfOptions.ts";
 import { type SaveEdit, useAuthorField, useIsbnField, useTitleField } from "./useBookFields.ts";
 
 interface BookMetadataFieldsProps {
   book: Book;
   save: SaveEdit;
 }
-
-const LANGUAGES = BOOK_LANGUAGES.map(({ code, name }) => ({ value: code, label: name }));
 
 export function BookMetadataFields({ book, save }: BookMetadataFieldsProps) {
   const t = useT();
@@ -32,7 +31,7 @@ export function BookMetadataFields({ book, save }: BookMetadataFieldsProps) {
           label: t("settings.book.languageField"),
           testId: "book-meta-language",
           value: book.language,
-          options: LANGUAGES,
+          options: BOOK_LANGUAGES.map(({ code }) => ({ value: code, label: shelfLanguageLabel(code, t) })),
           isSelect: true,
           onChange: (language) => void save({ language }),
         },
