@@ -13,7 +13,7 @@ export interface TextSampleProps {
 
 export function TextSample({ text, fontFamily, fontSize, testId, language, surface }: TextSampleProps) {
   return (
-    <div
+    <span
       data-testid="text-sample"
       data-instance={testId}
       data-language={language}
@@ -25,6 +25,6 @@ export function TextSample({ text, fontFamily, fontSize, testId, language, surfa
       )}
     >
       {text}
-    </div>
+    </span>
   );
 }

@@ -1,9 +1,9 @@
-import { useState } from "react";
 import { useT } from "#core/base/locale/translate.ts";
 import type { VocabularyBookSummary } from "#core/data/backend/records.ts";
 import { cssVars, flagAttr } from "#design/foundations/markup.ts";
 import { usePaper } from "#design/foundations/PaperContext.ts";
 import { useDeviceForm } from "#design/foundations/sizeClass.ts";
+import { useHover } from "#design/interaction/useHover.ts";
 import { useInAppLink } from "#design/interaction/useInAppLink.ts";
 import { CardWash } from "#design/review/CardWash.tsx";
 import { coverPaletteColor, isHexColor, shadeOf, titleHash } from "#design/shelf/coverArt.ts";
@@ -15,7 +15,7 @@ import "./vocabBookCard.css";
 /** A book as a source of words. One that was deleted leads nowhere. */
 export function VocabBookCard({ book }: { book: VocabularyBookSummary }) {
   const t = useT();
-  const [hovered, setHovered] = useState(false);
+  const { hovered, hoverHandlers } = useHover();
   const title = book.bookTitle ?? t("vocab.bookDeleted");
   const hue = isHexColor(book.color) ? book.color : coverPaletteColor(title);
   const link = useInAppLink(vocabularyBookPath(book.bookId ?? ""));
@@ -25,8 +25,7 @@ export function VocabBookCard({ book }: { book: VocabularyBookSummary }) {
     "data-paper": usePaper(),
     "data-size": useDeviceForm(),
     "data-hovered": flagAttr(hovered),
-    onMouseEnter: () => setHovered(true),
-    onMouseLeave: () => setHovered(false),
+    ...hoverHandlers,
   };
   const body = (
     <>

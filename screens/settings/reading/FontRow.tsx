@@ -2,10 +2,11 @@ import { useState } from "react";
 import { type LanguageOption, languageById } from "#core/base/language/languages.ts";
 import { useT } from "#core/base/locale/translate.ts";
 import { composeFontStack, type FontEntry, findFont, fontsForSubsets } from "#core/base/registry/fontLookup.ts";
+import { TextSample } from "#design/controls/TextSample.tsx";
 import { AvatarInitial } from "#design/foundations/AvatarInitial.tsx";
 import { Button } from "#design/foundations/Button.tsx";
 import { Icon } from "#design/foundations/Icon.tsx";
-import { cssVars, flagAttr } from "#design/foundations/markup.ts";
+import { flagAttr } from "#design/foundations/markup.ts";
 import { ReadingPreviewBlock } from "./ReadingPreviewBlock.tsx";
 
 interface FontRowProps {
@@ -100,13 +101,7 @@ function FontChoices({ language, current, onPick }: FontChoicesProps) {
           aria-pressed={font.id === current?.id}
           onClick={() => onPick(font.id)}
         >
-          <span
-            className="font-choice-sample"
-            lang={language.id}
-            style={cssVars({ "--rp-family": composeFontStack(font) })}
-          >
-            {language.sample}
-          </span>
+          <TextSample text={language.sample} language={language.id} fontFamily={composeFontStack(font)} />
           <span className="font-choice-name">{font.displayName}</span>
           <span className="u-hint">{t("settings.reading.fontOriginBundled")}</span>
         </button>
