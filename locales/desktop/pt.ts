@@ -128,7 +128,7 @@ const pt: DesktopCatalog = {
   "settings.book.globalNote": "A superfície de leitura e os limites do tamanho do texto valem para todo o app —",
   "settings.book.globalNoteLink": "altere-os nas configurações de leitura",
   "settings.reading.textureCredit": "Texturas: Corvane",
-  "settings.reading.loadFailed": "Não foi possível carregar as suas definições de leitura.",
+  "settings.reading.loadFailed": "Não foi possível carregar suas configurações de leitura.",
   "settings.section.voice": "Voz",
   "settings.section.updater": "Atualizações",
   "settings.voice.title": "Voz",
