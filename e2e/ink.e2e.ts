@@ -67,6 +67,11 @@ test("marks stay on their words, whatever becomes of the page, and come back aft
   await openBook(program, bookId);
   await expect.poll(() => shownMarks(program)).toEqual(MARKS);
 
+  // The chapter's heading ends right before its first word, which begins with an initial.
+  await program.page.locator('[data-mark="underline"] .ink-mark-hit').click();
+  for (let word = 0; word < 4; word += 1) await program.page.keyboard.press("Alt+Shift+ArrowLeft");
+  await expect.poll(() => shownMarks(program)).toMatchObject({ underline: "Der alte Fischer ging früh zum" });
+
   await program.stop();
   await backend.close();
 });

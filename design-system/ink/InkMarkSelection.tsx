@@ -4,7 +4,7 @@ import { cssVars, flagAttr } from "../foundations/markup.ts";
 import { usePaper } from "../foundations/PaperContext.ts";
 import { InkColorDots } from "./InkColorDots.tsx";
 import type { InkMarkKind } from "./InkMarkView.tsx";
-import { type InkRect, inkRectVars, keepFromPage } from "./inkRect.ts";
+import { type InkRect, inkRectKey, inkRectVars, keepFromPage } from "./inkRect.ts";
 
 type RangeEnd = "start" | "end";
 
@@ -39,10 +39,20 @@ export function InkMarkSelection({ mark, ink, rects, selection }: InkMarkSelecti
   return (
     <>
       {rects.map((rect) => (
-        <span key={rect.y} data-testid="ink-mark-band" className="ink-mark-band ink-at" style={inkRectVars(rect)} />
+        <span
+          key={inkRectKey(rect)}
+          data-testid="ink-mark-band"
+          className="ink-mark-band ink-at"
+          style={inkRectVars(rect)}
+        />
       ))}
       {pick.map((rect) => (
-        <span key={rect.y} data-testid="ink-mark-pick" className="ink-mark-pick ink-at" style={inkRectVars(rect)} />
+        <span
+          key={inkRectKey(rect)}
+          data-testid="ink-mark-pick"
+          className="ink-mark-pick ink-at"
+          style={inkRectVars(rect)}
+        />
       ))}
       {mark !== "link" && ends.start && <InkHandle end="start" x={first.x} line={first} onDown={onHandleDown} />}
       {mark !== "link" && ends.end && <InkHandle end="end" x={last.x + last.w} line={last} onDown={onHandleDown} />}

@@ -4,7 +4,7 @@ import { cssVars, flagAttr } from "../foundations/markup.ts";
 import { usePaper } from "../foundations/PaperContext.ts";
 import { InkMarkSelection, type InkSelection } from "./InkMarkSelection.tsx";
 import { type InkRecall, InkRecallLayer } from "./InkRecallLayer.tsx";
-import { type InkRect, inkRectVars, keepFromPage } from "./inkRect.ts";
+import { type InkRect, inkRectKey, inkRectVars, keepFromPage } from "./inkRect.ts";
 
 /** `vocab` is a word of the vocabulary, which only recall covers. */
 export type InkMarkKind = "circle" | "underline" | "link" | "highlight" | "vocab";
@@ -89,7 +89,7 @@ function loopPiece(line: number, lines: number): keyof typeof INK_LOOP_PATHS {
 function InkLoop({ rects }: Pick<InkMarkViewProps, "rects">) {
   return rects.map((rect, line) => (
     <span
-      key={rect.y}
+      key={inkRectKey(rect)}
       data-testid="ink-mark-loop"
       className="ink-mark-seg ink-at"
       data-mark="circle"
@@ -106,7 +106,7 @@ const INK_SQUIGGLE_PATH = "M1 5 C 20 3, 40 6, 60 4 S 90 3, 99 5";
 
 function InkSquiggle({ mark, rects }: Pick<InkMarkViewProps, "mark" | "rects">) {
   return rects.map((rect) => (
-    <span key={rect.y} className="ink-mark-seg ink-at" data-mark={mark} style={inkRectVars(rect)}>
+    <span key={inkRectKey(rect)} className="ink-mark-seg ink-at" data-mark={mark} style={inkRectVars(rect)}>
       <svg viewBox="0 0 100 8" preserveAspectRatio="none" aria-hidden="true">
         <path d={INK_SQUIGGLE_PATH} />
       </svg>
@@ -121,7 +121,7 @@ function InkHitButtons({ rects, title, onSelect }: Pick<InkMarkViewProps, "rects
   };
   return rects.map((rect) => (
     <button
-      key={rect.y}
+      key={inkRectKey(rect)}
       type="button"
       data-testid="ink-mark-hit"
       className="ink-mark-hit ink-at corvane-ia"

@@ -1,7 +1,7 @@
 import { Icon } from "../foundations/Icon.tsx";
 import { flagAttr } from "../foundations/markup.ts";
 import type { InkMarkKind } from "./InkMarkView.tsx";
-import { type InkRect, inkRectVars, keepFromPage } from "./inkRect.ts";
+import { type InkRect, inkRectKey, inkRectVars, keepFromPage } from "./inkRect.ts";
 
 export interface InkRecall {
   /** Covered. */
@@ -34,7 +34,7 @@ export function InkRecallLayer(props: InkRecallLayerProps) {
 function InkCoverButtons({ mark, rects, recall: { answer, labels, onReveal } }: InkRecallLayerProps) {
   return rects.map((rect, line) => (
     <button
-      key={rect.y}
+      key={inkRectKey(rect)}
       type="button"
       data-testid="ink-mark-cover"
       className="ink-mark-cover ink-at corvane-ia"
@@ -57,7 +57,7 @@ function InkLookButtons({ rects, recall: { onLook, labels } }: InkRecallLayerPro
     onLook &&
     rects.map((rect) => (
       <button
-        key={rect.y}
+        key={inkRectKey(rect)}
         type="button"
         data-testid="ink-mark-look"
         className="ink-mark-look ink-at corvane-ia"

@@ -19,8 +19,9 @@ export interface InkSheetProps {
 export function InkSheet({ testId, className, strokes, live, sheetEvents }: InkSheetProps) {
   return (
     <svg data-testid={testId} className={className} aria-hidden="true" {...sheetEvents}>
-      {strokes.map((d) => (
-        <path key={d} d={d} />
+      {strokes.map((d, at) => (
+        // biome-ignore lint/suspicious/noArrayIndexKey: strokes are only ever added at the end
+        <path key={at} d={d} />
       ))}
       {live && <path d={live} />}
     </svg>

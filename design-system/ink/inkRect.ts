@@ -14,6 +14,11 @@ export function inkRectVars({ x, y, w, h }: InkRect): CSSProperties {
   return cssVars({ "--ink-x": `${x}px`, "--ink-y": `${y}px`, "--ink-w": `${w}px`, "--ink-h": `${h}px` });
 }
 
+/** No two lines of a mark begin at the same point. */
+export function inkRectKey({ x, y }: InkRect): string {
+  return `${x} ${y}`;
+}
+
 /** For buttons that lie over the text: the page must not take their click for its own. */
 export function keepFromPage(event: { preventDefault: () => void; stopPropagation: () => void }): void {
   event.preventDefault();

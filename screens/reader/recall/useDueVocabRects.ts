@@ -33,7 +33,10 @@ export function useDueVocabRects(
       Array.from(root.querySelectorAll<HTMLElement>('[data-kind="marked"]')).flatMap((element) => {
         const token = element.dataset.word ?? "";
         const entry = markedEntryOf(markedWords, token);
-        const boxes = Array.from(element.getClientRects()).filter(({ width }) => width > 0);
+        // Those of the element itself leave out an initial.
+        const text = document.createRange();
+        text.selectNodeContents(element);
+        const boxes = Array.from(text.getClientRects()).filter(({ width }) => width > 0);
         const rects = boxes.map((box) => relativeRect(box, origin));
         return entry && due.has(entry) && rects.length > 0 ? [{ entry, token, rects }] : [];
       });

@@ -14,6 +14,7 @@ import { recallAnswers, recallRevealed, useRecallStore } from "#core/reader/reca
 import { openWordCard } from "#core/study/lookup/wordCard.ts";
 import type { Rect } from "#core/text/pages/pageGeometry.ts";
 import type { Page } from "#core/text/pages/pages.ts";
+import { onOneLine } from "#core/text/sentences/onOneLine.ts";
 import type { InkRecall } from "#design/ink/InkRecallLayer.tsx";
 import { centerOf, toWindow } from "../ink/inkLayerGeometry.ts";
 import type { RectsByMark } from "../ink/useInkMarkRects.ts";
@@ -54,7 +55,7 @@ export function useRecallCovers(layerRef: RefObject<HTMLElement | null>, page: P
   const itemOfMark = (mark: InkMark): CoveredItem | null => {
     const first = rectsByMark.get(mark.id)?.[0];
     if (!isOn || !page || !first || !isRecallMark(mark.kind, recallKinds)) return null;
-    return { id: mark.id, text: mark.exact, sentence: markSentencesText(mark, page), first };
+    return { id: mark.id, text: onOneLine(mark.exact), sentence: markSentencesText(mark, page), first };
   };
   const itemOfWord = ({ entry, token, rects: [first] }: DueWord): CoveredItem | null =>
     page && first

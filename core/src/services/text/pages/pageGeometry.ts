@@ -138,6 +138,11 @@ function lineRectsOf(range: Range, origin: Origin): Rect[] {
   return mergeLineRects(rects.map((rect) => relativeRect(rect, origin)));
 }
 
+function initialsOf(root: Element, index: readonly TextNodeEntry[]): TextNodeEntry[] {
+  const initials = Array.from(root.querySelectorAll(`.${INITIAL_CLASS}`));
+  return index.filter(({ node }) => initials.some((initial) => initial.contains(node)));
+}
+
 /** An initial floats beside its text: a browser selects the word or the paragraph without it. */
 function withInitial(root: Element, displayStart: number): number {
   const before = indexTextNodes(root).find(({ node, at }) => at + node.length === displayStart);
@@ -179,25 +184,34 @@ function wordRects(
   origin: Origin,
   isWanted: (segment: Intl.SegmentData) => boolean,
 ): WordRect[] {
-  const index = indexTextNodes(root);
-  // In one piece: a segmenter takes longer to begin with a text than to go through a page of it.
-  const text = index.map(({ node }) => node.data).join("");
   const segmenter = new Intl.Segmenter(language || undefined, { granularity: "word" });
   const range = root.ownerDocument.createRange();
-  let from = 0;
-  return Array.from(segmenter.segment(text)).flatMap((segment) => {
-    if (!isWanted(segment)) return [];
-    const s = segment.index;
-    const e = s + segment.segment.length;
-    while (endOf(index[from]) <= s) from += 1;
-    const rects: Rect[] = [];
-    for (let entry = index[from], at = from; entry && entry.at < e; at += 1, entry = index[at]) {
-      range.setStart(entry.node, Math.max(0, s - entry.at));
-      range.setEnd(entry.node, Math.min(entry.node.length, e - entry.at));
-      rects.push(...lineRectsOf(range, origin));
-    }
-    return rects.map(({ x, y, w, h }) => ({ l: x, r: x + w, t: y, b: y + h, s, e }));
+  // A paragraph in one piece: a segmenter takes longer to begin with a text than to go through it.
+  return paragraphsOf(root).flatMap((index) => {
+    const start = index[0]?.at ?? 0;
+    const text = index.map(({ node }) => node.data).join("");
+    let from = 0;
+    return Array.from(segmenter.segment(text)).flatMap((segment) => {
+      if (!isWanted(segment)) return [];
+      const s = start + segment.index;
+      const e = s + segment.segment.length;
+      while (endOf(index[from]) <= s) from += 1;
+      const rects: Rect[] = [];
+      for (let entry = index[from], at = from; entry && entry.at < e; at += 1, entry = index[at]) {
+        range.setStart(entry.node, Math.max(0, s - entry.at));
+        range.setEnd(entry.node, Math.min(entry.node.length, e - entry.at));
+        rects.push(...lineRectsOf(range, origin));
+      }
+      return rects.map(({ x, y, w, h }) => ({ l: x, r: x + w, t: y, b: y + h, s, e }));
+    });
   });
+}
+
+/** No sign needs to stand between the last word of one and the first of the next. */
+function paragraphsOf(root: Element): TextNodeEntry[][] {
+  const paragraphOf = ({ node }: TextNodeEntry) =>
+    Array.from(root.children).find((child) => child.contains(node)) ?? node;
+  return [...Map.groupBy(indexTextNodes(root), paragraphOf).values()];
 }
 
 function endOf(entry: TextNodeEntry | undefined): number {
@@ -213,7 +227,10 @@ export function segmentRects(root: Element, language: string, origin: Origin): W
   return wordRects(root, language, origin, ({ segment }) => segment.trim() !== "");
 }
 
-/** One rectangle for each line of the part of a raw range that lies on the page. Many of them can share one index. */
+/**
+ * One rectangle for each line of the part of a raw range that lies on the page, and one for an initial. Many ranges can
+ * share one index.
+ */
 export function rawRangeRects(
   root: Element,
   page: Page,
@@ -223,8 +240,17 @@ export function rawRangeRects(
   index: readonly TextNodeEntry[] = indexTextNodes(root),
 ): Rect[] {
   if (rawEnd <= page.rawStart || rawStart >= page.rawEnd) return [];
-  const range = displayRangeToDomRange(index, pageRawToDisplay(page, rawStart), pageRawToDisplay(page, rawEnd));
-  return range ? lineRectsOf(range, origin) : [];
+  const start = pageRawToDisplay(page, rawStart);
+  const end = pageRawToDisplay(page, rawEnd);
+  // An initial is as high as several lines, which it would join to one.
+  const initials = initialsOf(root, index);
+  const cuts = initials.flatMap(({ at, node }) => [at, at + node.length]).filter((at) => at > start && at < end);
+  return [start, ...cuts].flatMap((from, piece) => {
+    const initial = initials.find(({ at }) => at === from)?.node.parentElement;
+    if (initial) return [relativeRect(initial.getBoundingClientRect(), origin)];
+    const range = displayRangeToDomRange(index, from, cuts[piece] ?? end);
+    return range ? lineRectsOf(range, origin) : [];
+  });
 }
 
 /** Where a passage lies in a paragraph; if it isn't there word for word, from its first to its last longer word. */
