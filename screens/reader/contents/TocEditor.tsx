@@ -1,8 +1,8 @@
 import { startTransition, useEffect, useRef, useState } from "react";
 import { tocJumpToSentence } from "#core/reader/navigation.ts";
 import { useReaderStore } from "#core/reader/useReaderStore.ts";
-import { lastTocIndexAtPage, type ResolvedTocEntry } from "#core/text/chapters/tocResolution.ts";
-import { type PageIndex, pageByRawOffset, pageBySentenceIdx } from "#core/text/pages/pages.ts";
+import { lastTocIndexAtPage, pageOfTocEntry } from "#core/text/chapters/tocResolution.ts";
+import type { PageIndex } from "#core/text/pages/pages.ts";
 import { TocJumpRow } from "#design/reader/TocJumpRow.tsx";
 import { usePageNumbers } from "../header/usePageNumbers.ts";
 
@@ -29,7 +29,7 @@ export function TocEditor() {
   return shown.map((entry, at) => {
     const index = first + at;
     const { title, level, sentenceIndex, rawStart } = entry;
-    const page = pageOf(entry, pageIndex);
+    const page = pageOfTocEntry(entry, pageIndex);
     return (
       <TocJumpRow
         key={index}
@@ -43,8 +43,4 @@ export function TocEditor() {
       />
     );
   });
-}
-
-function pageOf({ rawStart, sentenceIndex }: ResolvedTocEntry, pageIndex: PageIndex): number {
-  return rawStart === undefined ? pageBySentenceIdx(pageIndex, sentenceIndex) : pageByRawOffset(pageIndex, rawStart);
 }

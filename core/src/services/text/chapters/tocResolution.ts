@@ -1,6 +1,6 @@
 import { clientLogger } from "#core/base/logging/clientLogger.ts";
 import type { ManualTocEntry, TocEntry } from "#core/data/backend/records.ts";
-import { type PageIndex, pageBySentenceIdx } from "../pages/pages.ts";
+import { type PageIndex, pageByRawOffset, pageBySentenceIdx } from "../pages/pages.ts";
 import { segmentSentences } from "../sentences/segmentSentences.ts";
 import { firstIndexWhere } from "../sentences/sentences.ts";
 
@@ -151,7 +151,12 @@ export function buildTocEditorRows(
   return [...ownRows, ...bookRows].sort((a, b) => a.rawStart - b.rawStart);
 }
 
+/** Its place in the text tells more surely than the sentence, whose number changes as paragraphs are corrected. */
+export function pageOfTocEntry({ rawStart, sentenceIndex }: ResolvedTocEntry, pageIndex: PageIndex): number {
+  return rawStart === undefined ? pageBySentenceIdx(pageIndex, sentenceIndex) : pageByRawOffset(pageIndex, rawStart);
+}
+
 /** The entry that a page belongs to, or -1 before the first. */
 export function lastTocIndexAtPage(toc: readonly ResolvedTocEntry[], pageIndex: PageIndex, pageNumber: number): number {
-  return toc.findLastIndex((entry) => pageBySentenceIdx(pageIndex, entry.sentenceIndex) <= pageNumber);
+  return toc.findLastIndex((entry) => pageOfTocEntry(entry, pageIndex) <= pageNumber);
 }
