@@ -1,6 +1,8 @@
 import type { ToastAction } from "#core/reader/readerState.ts";
 import { useReaderStore } from "#core/reader/useReaderStore.ts";
 import type { MainKey } from "#locales/catalogs.ts";
+import { useReaderDialogs } from "../reader/dialogs/useReaderDialogs.ts";
+import { openAiSettings } from "../settings/openSettings.ts";
 
 interface ToastActionSpec {
   labelKey: MainKey;
@@ -11,7 +13,15 @@ interface ToastActionSpec {
 export const TOAST_ACTIONS: Record<ToastAction, ToastActionSpec> = {
   "retry-page": { labelKey: "toast.retry", run: () => useReaderStore.getState().retryFailedPage() },
   reload: { labelKey: "toast.reload", run: () => location.reload() },
+  "setup-ai": { labelKey: "toast.llmSetupAction", run: setUpAi },
 };
+
+/** A book that is open stays so. */
+function setUpAi(): void {
+  const isReading = useReaderStore.getState().requestRepagination !== null;
+  if (isReading) useReaderDialogs.getState().open("aiSettings", true);
+  else openAiSettings();
+}
 
 export function toastActionSpec(action: ToastAction | null): ToastActionSpec | undefined {
   return action ? TOAST_ACTIONS[action] : undefined;

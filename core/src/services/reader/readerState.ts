@@ -68,7 +68,7 @@ export interface AnalyzedSentence {
 
 export type ReaderPanel = "none" | "bookmarks" | "vocabulary" | "notes" | "chat";
 export type ToastTone = "error" | "plain";
-export type ToastAction = "retry-page" | "reload";
+export type ToastAction = "retry-page" | "reload" | "setup-ai";
 
 export interface ReaderState {
   book: Book | null;

@@ -38,13 +38,7 @@ test.each<[Error, LlmFeature, string, string | undefined, string]>([
   ],
   [new Error("timed out"), "analyze", "Sentence analysis failed", "[analysis] unexpected error", "other"],
   [new Error("timed out"), "chat", "Chat failed", "[bookChat] unexpected error", "other"],
-  [
-    new Error("LLM_NOT_CONFIGURED"),
-    "lookup",
-    "Please configure an AI translation provider in settings",
-    undefined,
-    "no-ai",
-  ],
+  [new Error("LLM_NOT_CONFIGURED"), "lookup", "AI translation isn't set up yet.", undefined, "no-ai"],
 ])("%s of %s", async (error, feature, toast, line, reason) => {
   const report = vi.spyOn(clientLogger.report, "error").mockReturnValue();
   await saveTranslationConfig({ provider: "openai", apiKeys: { openai: "sk-4567890123456" }, model: "m" });

@@ -21,9 +21,12 @@ export async function reportLlmFailure(error: unknown, feature: LlmFeature): Pro
   const { tag, failed } = FEATURES[feature];
   const { locale } = useLocaleStore.getState();
   const { code, status, host, providerMessage } = parseLlmError(messageOf(error));
-  const text = llmToastText((key) => tWithMessages(locale, key), code, failed(locale), providerMessage);
-  useReaderStore.getState().setToastMessage(text);
-  if (code === "LLM_NOT_CONFIGURED") return;
+  const { setToastMessage } = useReaderStore.getState();
+  if (code === "LLM_NOT_CONFIGURED") {
+    setToastMessage(tWithMessages(locale, "toast.llmNotConfiguredShort"), "error", "setup-ai");
+    return;
+  }
+  setToastMessage(llmToastText((key) => tWithMessages(locale, key), code, failed(locale), providerMessage));
   if (!isLlmErrorCode(code)) clientLogger.report.error(`[${tag}] unexpected error`, error);
   // A failure of the reader's own making is nothing to report.
   else if (await isConfigPlausible()) clientLogger.report.error(`[${tag}] ${code}`, { status, host, providerMessage });
