@@ -61,7 +61,7 @@ function AccountActionList({ onManageKeys }: { onManageKeys: () => void }) {
         onClick={openLanguageSettings}
       />
       <AccountActionRow icon="key-round" label={t("settings.account.manageKeys")} onClick={onManageKeys} />
-      <AccountActionRow icon="play" label={t("tour.replay")} instance="settings-tour-replay" onClick={replayTour} />
+      <AccountActionRow icon="compass" label={t("tour.replay")} testId="settings-tour-replay" onClick={replayTour} />
       <AccountActionRow
         icon="log-out"
         label={t("home.signOut")}
