@@ -3,7 +3,9 @@ import { enterTocEdit } from "#core/reader/contents/manualTocEdits.ts";
 import { useTocEditStore } from "#core/reader/contents/useTocEditStore.ts";
 import { useReaderStore } from "#core/reader/useReaderStore.ts";
 import { iconUrlFor } from "#design/foundations/icons.ts";
+import { usePaper } from "#design/foundations/PaperContext.ts";
 import { useEscapeKey } from "#design/interaction/useEscapeKey.ts";
+import { EmptyState } from "#design/pages/EmptyState.tsx";
 import { TocPanelScroll } from "#design/reader/TocRow.tsx";
 import { ShelfSkeletonList } from "#design/shelf/BookshelfLoading.tsx";
 import { SidePanelFrame } from "../panels/SidePanelFrame.tsx";
@@ -39,8 +41,18 @@ export function TocPanel({ close }: { close: () => void }) {
     >
       <TocPanelScroll>
         {isEditing && <TocEditRows />}
-        {!isEditing && (isLoading ? <ShelfSkeletonList count={5} /> : <TocEditor />)}
+        {!isEditing && (isLoading ? <ShelfSkeletonList count={5} /> : <Chapters edit={edit.onAction} />)}
       </TocPanelScroll>
     </SidePanelFrame>
   );
+}
+
+function Chapters({ edit }: { edit: () => void }) {
+  const t = useT();
+  const desktopT = useDesktopT();
+  const isEmpty = useReaderStore((state) => state.toc.length === 0);
+  const paper = usePaper();
+  if (!isEmpty) return <TocEditor />;
+  const title = desktopT("toc.chapterCount", { count: 0 });
+  return <EmptyState size="sm" paper={paper} title={title} cta={t("toc.edit")} onCta={edit} />;
 }
