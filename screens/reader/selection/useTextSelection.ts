@@ -38,6 +38,11 @@ export function useTextSelection() {
       document.removeEventListener("touchend", checkLater);
     };
   }, []);
+  useEffect(() => {
+    // A page that is laid out anew may keep its text, and what is selected of it.
+    const passage = selectedPassage(page);
+    if (passage) setSelected({ passage, page });
+  }, [page]);
   // No event tells that the page was turned and the selected text is gone.
   const pending = selected?.page === page ? selected.passage : null;
   return { pending, hideButton: () => setSelected(null) };
