@@ -134,12 +134,12 @@ test("a shelf of two places is paged, filtered and searched as one, and stands w
     cloudIds.push(await addCloudBook(backend, token, { title, language, text: `${title}.` }));
   }
   await signIn(program, ANNA);
-  for (let number = 1; number <= 7; number++) await upload(program, `Hier ${number}.txt`, opening(`Hier ${number}`));
-  await expect.poll(() => page.locator('[data-book-id^="local_"]').count()).toBe(7);
+  for (let number = 1; number <= 5; number++) await upload(program, `Hier ${number}.txt`, opening(`Hier ${number}`));
+  await expect.poll(() => page.locator('[data-book-id^="local_"]').count()).toBe(5);
   const localIds = (await shownIds(program)).filter((id) => id.startsWith("local_"));
 
   const listed = new Set<string>();
-  for (const [index, count] of [12, 24, 27].entries()) {
+  for (const [index, count] of [12, 24, 25].entries()) {
     await program.click(`pagination-page-${index + 1}`);
     await expect
       .poll(async () => {
@@ -149,8 +149,15 @@ test("a shelf of two places is paged, filtered and searched as one, and stands w
       .toBe(count);
   }
   expect([...listed].sort()).toEqual([...cloudIds, ...localIds].sort());
-  expect(await cards(program).count()).toBe(3);
+  expect(await cards(program).count()).toBe(1);
   expect(new URL(page.url()).search).toBe("?page=3");
+
+  // With its last book, the last page goes.
+  await cards(program).hover();
+  await program.click("book-delete-btn");
+  await program.click("book-delete-btn");
+  await expect.poll(() => cards(program).count()).toBe(12);
+  expect(new URL(page.url()).search).toBe("?page=2");
 
   // What was asked for before the search is answered after it.
   backend.control!.answerNext({ path: BOOKS_PATH, delayMs: 600 });
