@@ -1,7 +1,7 @@
 import { createHash } from "node:crypto";
 import { once } from "node:events";
 import { request } from "node:http";
-import { afterEach, beforeEach, expect, test } from "vitest";
+import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import type { CatalogPage, ManualTocEntry, NoteCreateBody, UploadCreateBody } from "#core/data/backend/records.ts";
 import { type LocalBackend, startLocalBackend } from "./startLocalBackend.ts";
 
@@ -104,6 +104,20 @@ test("an account opens with the code that was sent, and a wrong one is refused f
   const ask = client(login.body.sessionToken);
   expect((await ask("POST", "/auth/logout")).status).toBe(204);
   expect((await ask("GET", "/auth/me")).status).toBe(401);
+});
+
+test("codes are not guessed at will, however many are sent", async () => {
+  vi.useFakeTimers({ toFake: ["Date"] });
+  const uwe = { username: "Uwe", email: "uwe@example.org", password: "Nebel12" };
+  const { userId } = (await anyone("POST", "/auth/register", uwe)).body;
+  const verify = (code = "") => anyone("POST", "/auth/register/verify", { userId, code });
+  for (const _sent of [1, 2, 3]) {
+    for (let guess = 0; guess < 5; guess++) await verify("guess");
+    vi.setSystemTime(Date.now() + 120_000);
+    expect((await anyone("POST", "/auth/register/resend", { userId })).body).toEqual({ retryAfter: 0 });
+  }
+  expect((await verify(lastCode())).status).toBe(429);
+  vi.useRealTimers();
 });
 
 test("passwords are not guessed at will", async () => {
