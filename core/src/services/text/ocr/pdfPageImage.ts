@@ -61,6 +61,8 @@ async function embeddedPageImage(page: PDFPageProxy): Promise<HTMLCanvasElement 
     context.imageSmoothingQuality = "high";
     context.drawImage(picked, 0, 0, canvas.width, canvas.height);
   }
+  // Ours only: the reader closes its own with the page. The garbage collector doesn't see how large it is.
+  if (pixels) picked?.close();
   return canvas;
 }
 
