@@ -62,6 +62,7 @@ function useMediaSessionMetadata(): void {
     const { mediaSession } = navigator;
     if (!mediaSession) return;
     mediaSession.playbackState = isPlaying ? "playing" : "paused";
-    if (title) mediaSession.metadata = new MediaMetadata({ title });
+    // The system's own player shows it to whoever uses the computer next.
+    mediaSession.metadata = title ? new MediaMetadata({ title }) : null;
   }, [title, isPlaying]);
 }
