@@ -1,3 +1,4 @@
+import { bookLanguageLabel } from "#core/base/language/bookLanguageLabel.ts";
 import { useT } from "#core/base/locale/translate.ts";
 import type { VocabularyBookSummary } from "#core/data/backend/records.ts";
 import { cssVars, flagAttr } from "#design/foundations/markup.ts";
@@ -7,7 +8,6 @@ import { useHover } from "#design/interaction/useHover.ts";
 import { useInAppLink } from "#design/interaction/useInAppLink.ts";
 import { CardWash } from "#design/review/CardWash.tsx";
 import { coverPaletteColor, isHexColor, shadeOf, titleHash } from "#design/shelf/coverArt.ts";
-import { shelfLanguageLabel } from "../home/shelf/shelfOptions.ts";
 import { knownPercent } from "./vocabularyLabels.ts";
 import { vocabularyBookPath } from "./vocabularyPaths.ts";
 import "./vocabBookCard.css";
@@ -62,7 +62,7 @@ function VocabCardInfo({ book, title, hue }: { book: VocabularyBookSummary; titl
   return (
     <span className="vocab-card-info">
       <span className="vocab-card-top">
-        <span>{language && shelfLanguageLabel(language, t)}</span>
+        <span>{language && bookLanguageLabel(language, t)}</span>
         {known !== undefined && (
           <span className="vocab-card-due" data-due={flagAttr(due > 0)}>
             {due > 0 ? t("vocab.dueCount", { count: due }) : t("vocab.caughtUp")}

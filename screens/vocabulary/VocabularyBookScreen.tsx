@@ -2,12 +2,12 @@ import { useState } from "react";
 import { useParams } from "react-router";
 import { analytics } from "#core/base/analytics/analytics.ts";
 import { VocabPrint } from "#core/base/analytics/analyticsEvents.ts";
+import { bookLanguageLabel } from "#core/base/language/bookLanguageLabel.ts";
 import { useT } from "#core/base/locale/translate.ts";
 import { useUrlPage } from "#core/base/registry/urlLocation.ts";
 import { FolioPager } from "#design/controls/FolioPager.tsx";
 import { BookVocabTitle } from "#design/review/BookVocabTitle.tsx";
 import { ShelfSkeletonList } from "#design/shelf/BookshelfLoading.tsx";
-import { shelfLanguageLabel } from "../home/shelf/shelfOptions.ts";
 import { PosSection } from "./PosSection.tsx";
 import { useSpellDrill } from "./useSpellDrill.ts";
 import { useVocabDrill } from "./useVocabDrill.ts";
@@ -50,7 +50,7 @@ function BookWords({ bookId }: { bookId: string }) {
       <BookVocabTitle
         backHref="/?tab=vocab"
         title={title}
-        meta={language ? `${shelfLanguageLabel(language, t)} · ${count}` : count}
+        meta={language ? `${bookLanguageLabel(language, t)} · ${count}` : count}
         reviewLabel={total > 0 ? t("review.startReview") : undefined}
         reviewHref={`/review?bookId=${encodeURIComponent(bookId)}`}
         printLabel={total > 0 ? t("vocab.print") : undefined}

@@ -1,5 +1,6 @@
 import { useState } from "react";
 import { useNavigate } from "react-router";
+import { bookLanguageLabel } from "#core/base/language/bookLanguageLabel.ts";
 import { useT } from "#core/base/locale/translate.ts";
 import { Icon } from "#design/foundations/Icon.tsx";
 import {
@@ -12,7 +13,6 @@ import {
   VocabTitleRow,
 } from "#design/review/VocabPage.tsx";
 import { UrlPager } from "../home/Pager.tsx";
-import { shelfLanguageLabel } from "../home/shelf/shelfOptions.ts";
 import { useVocabularyBooks, VOCAB_PAGE_SIZE } from "./useVocabularyBooks.ts";
 import { VocabBookCard } from "./VocabBookCard.tsx";
 import { VocabularyFrame } from "./VocabularyFrame.tsx";
@@ -72,7 +72,7 @@ function VocabularyBooksHeader({ vocabulary }: { vocabulary: VocabularyBooks }) 
             allLabel={t("vocab.allBooks")}
             options={languageCounts.map(({ language }) => ({
               value: language,
-              label: shelfLanguageLabel(language, t),
+              label: bookLanguageLabel(language, t),
             }))}
             value={lang.value}
             open={filterOpen}

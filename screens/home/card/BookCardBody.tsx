@@ -1,4 +1,5 @@
 import { type RefObject, useState } from "react";
+import { bookLanguageLabel } from "#core/base/language/bookLanguageLabel.ts";
 import { useDesktopT, useT } from "#core/base/locale/translate.ts";
 import { resolveApiUrl } from "#core/base/registry/apiOrigin.ts";
 import { composeFontStack, findFont } from "#core/base/registry/fontLookup.ts";
@@ -14,7 +15,6 @@ import { PaperContext, usePaper } from "#design/foundations/PaperContext.ts";
 import { type BookCardActsProps, BookCardInfo } from "#design/shelf/BookCardInfo.tsx";
 import { isHexColor, makeCoverArt } from "#design/shelf/coverArt.ts";
 import { GeneratedCoverArt } from "#design/shelf/GeneratedCoverArt.tsx";
-import { shelfLanguageLabel } from "../shelf/shelfOptions.ts";
 import { keepCardClosed } from "./BookCardHoverTabs.tsx";
 import { isBookNotReady } from "./isBookNotReady.ts";
 import { AudiobookBadge, SpeakerButton } from "./speaker/SpeakerButton.tsx";
@@ -111,7 +111,7 @@ function ShelfBookInfo({ book, progress, hovered, acts, speaker, titleRef, onRen
           onRename={(title) => onRename(book.id, title)}
           renameLabel={t("home.renameBook")}
           author={book.author}
-          languageLabel={shelfLanguageLabel(book.language, t)}
+          languageLabel={bookLanguageLabel(book.language, t)}
           progress={progress}
           state={book.status === "processing" || book.status === "error" ? book.status : "ready"}
           processingLabel={t("home.processing")}

@@ -1,10 +1,10 @@
 import { Link } from "react-router";
+import { bookLanguageLabel } from "#core/base/language/bookLanguageLabel.ts";
 import { useT } from "#core/base/locale/translate.ts";
 import type { NoteWithBook } from "#core/data/backend/records.ts";
 import { Icon } from "#design/foundations/Icon.tsx";
 import { useCompactAttr } from "#design/foundations/sizeClass.ts";
 import { NoteShelfCard, NoteShelfCardFrame, NoteShelfEmpty, NoteShelfLoading } from "#design/notes/NoteShelfCard.tsx";
-import { shelfLanguageLabel } from "../shelf/shelfOptions.ts";
 
 export function NoteCardList({ loading, notes }: { loading: boolean; notes: readonly NoteWithBook[] }) {
   const t = useT();
@@ -33,7 +33,7 @@ function NoteCard({ note }: { note: NoteWithBook }) {
       highlight={note.highlightedText}
       body={note.note.trim() ? note.note : undefined}
       bookTitle={note.bookTitle}
-      languageLabel={shelfLanguageLabel(note.bookLanguage, t)}
+      languageLabel={bookLanguageLabel(note.bookLanguage, t)}
       pageLabel={`p.${note.page}`}
       render={(className, content) => (
         <Link

@@ -1,33 +1,13 @@
-import { languageDisplayName } from "#core/base/language/languages.ts";
+import { bookLanguageLabel, hasBookLanguageLabel } from "#core/base/language/bookLanguageLabel.ts";
 import type { DesktopTranslate, Translate } from "#core/base/locale/translate.ts";
 import type { LanguageCount } from "#core/data/backend/records.ts";
 import { thisComputerLabelKey } from "#core/home/thisComputer.ts";
-import type { MainKey } from "#locales/catalogs.ts";
-
-const SHELF_LANGUAGE_LABELS: Record<string, MainKey> = {
-  de: "home.langDe",
-  en: "home.langEn",
-  fr: "home.langFr",
-  es: "home.langEs",
-  it: "home.langIt",
-  ja: "home.langJa",
-  ko: "home.langKo",
-  pt: "home.langPt",
-  nl: "home.langNl",
-  ru: "home.langRu",
-  zh: "home.langZh",
-};
-
-export function shelfLanguageLabel(language: string, t: Translate): string {
-  const key = SHELF_LANGUAGE_LABELS[language];
-  return key ? t(key) : languageDisplayName(language);
-}
 
 export function shelfLanguageOptions(counts: readonly LanguageCount[], t: Translate) {
   const all = counts.reduce((sum, { count }) => sum + count, 0);
   const languages = counts.flatMap(({ language, count }) => {
-    const label = SHELF_LANGUAGE_LABELS[language];
-    return label ? { value: language, label: t(label), count: String(count) } : [];
+    if (!hasBookLanguageLabel(language)) return [];
+    return { value: language, label: bookLanguageLabel(language, t), count: String(count) };
   });
   return [{ value: "all", label: t("home.allLanguages"), count: String(all) }, ...languages];
 }

@@ -1,7 +1,7 @@
 import { useDesktopT } from "#core/base/locale/translate.ts";
 import { thisComputerLabelKey } from "#core/home/thisComputer.ts";
 import type { BookSpeaker } from "#core/speech/speaker/useBookSpeaker.ts";
-import { bookLanguageLabel, goToVoices } from "#core/speech/speaker/useReaderAudioNotice.ts";
+import { goToVoices, spokenLanguageLabel } from "#core/speech/speaker/useReaderAudioNotice.ts";
 import { Icon } from "#design/foundations/Icon.tsx";
 import { Skeleton } from "#design/foundations/Skeleton.tsx";
 import { useOutsideDismiss } from "#design/interaction/useOutsideDismiss.ts";
@@ -52,7 +52,7 @@ function DockVoicePanel({ speaker }: { speaker: BookSpeaker }) {
   const { loading, language, voices, selectedVoice, selectVoice } = speaker;
   return (
     <div className="corvane-dock-panel" data-testid="dock-voice-panel">
-      <p className="corvane-dock-panel-head">{t("tts.player.voicesHead", { lang: bookLanguageLabel(language) })}</p>
+      <p className="corvane-dock-panel-head">{t("tts.player.voicesHead", { lang: spokenLanguageLabel(language) })}</p>
       {loading
         ? [1, 2, 3].map((line) => <Skeleton key={line} size="meta" />)
         : voices.map(({ voice_id, name, quality }) => (

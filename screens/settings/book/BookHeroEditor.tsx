@@ -1,4 +1,5 @@
 import { useState } from "react";
+import { bookLanguageLabel } from "#core/base/language/bookLanguageLabel.ts";
 import { BOOK_LANGUAGES } from "#core/base/language/bookLanguages.ts";
 import { useT } from "#core/base/locale/translate.ts";
 import { resolveApiUrl } from "#core/base/registry/apiOrigin.ts";
@@ -11,7 +12,6 @@ import {
   BookHeroPhoto,
 } from "#design/book-settings/BookHero.tsx";
 import { BOOK_CARD_COLORS, bookCardColors } from "#design/shelf/coverArt.ts";
-import { shelfLanguageLabel } from "#screens/home/shelf/shelfOptions.ts";
 import { type SaveEdit, useAuthorField, useTitleField } from "./useBookFields.ts";
 
 interface BookHeroEditorProps {
@@ -43,7 +43,7 @@ export function BookHeroEditor({ book, save }: BookHeroEditorProps) {
         onAuthorBlur={author.onCommit}
         languageLabel={t("settings.book.languageField")}
         language={book.language}
-        languages={BOOK_LANGUAGES.map(({ code }) => ({ code, label: shelfLanguageLabel(code, t) }))}
+        languages={BOOK_LANGUAGES.map(({ code }) => ({ code, label: bookLanguageLabel(code, t) }))}
         onLanguageChange={(event) => void save({ language: event.target.value })}
         hint={t("settings.book.languageHint")}
       />

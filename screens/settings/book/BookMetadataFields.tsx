@@ -1,9 +1,9 @@
+import { bookLanguageLabel } from "#core/base/language/bookLanguageLabel.ts";
 import { BOOK_LANGUAGES } from "#core/base/language/bookLanguages.ts";
 import { useT } from "#core/base/locale/translate.ts";
 import type { Book } from "#core/data/backend/records.ts";
 import { BookMetadataEditor } from "#design/book-settings/BookMetadataEditor.tsx";
 import { BookBibliography } from "#screens/home/book-details/BookBibliography.tsx";
-import { shelfLanguageLabel } from "#screens/home/shelf/shelfOptions.ts";
 import { type SaveEdit, useAuthorField, useIsbnField, useTitleField } from "./useBookFields.ts";
 
 interface BookMetadataFieldsProps {
@@ -31,7 +31,7 @@ export function BookMetadataFields({ book, save }: BookMetadataFieldsProps) {
           label: t("settings.book.languageField"),
           testId: "book-meta-language",
           value: book.language,
-          options: BOOK_LANGUAGES.map(({ code }) => ({ value: code, label: shelfLanguageLabel(code, t) })),
+          options: BOOK_LANGUAGES.map(({ code }) => ({ value: code, label: bookLanguageLabel(code, t) })),
           isSelect: true,
           onChange: (language) => void save({ language }),
         },

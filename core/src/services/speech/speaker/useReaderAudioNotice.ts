@@ -1,5 +1,7 @@
-import { bookLanguageName } from "#core/base/language/bookLanguages.ts";
+import { bookLanguageLabel } from "#core/base/language/bookLanguageLabel.ts";
+import { tWithMessages } from "#core/base/locale/messages.ts";
 import { type DesktopTranslate, useDesktopT } from "#core/base/locale/translate.ts";
+import { useLocaleStore } from "#core/base/locale/useLocaleStore.ts";
 import { platform } from "#core/base/registry/platform.ts";
 import { useReaderStore } from "#core/reader/useReaderStore.ts";
 import { percentOf } from "../percentOf.ts";
@@ -66,12 +68,13 @@ export function bakedPercent({ progress: { done, total } }: Pick<BookSpeaker, "p
 }
 
 export function noVoiceText(t: DesktopTranslate, language: string): string {
-  return t("tts.player.noVoice", { lang: bookLanguageLabel(language) });
+  return t("tts.player.noVoice", { lang: spokenLanguageLabel(language) });
 }
 
 /** Empty for no language. */
-export function bookLanguageLabel(code: string): string {
-  return code && bookLanguageName(code);
+export function spokenLanguageLabel(code: string): string {
+  const { locale } = useLocaleStore.getState();
+  return code && bookLanguageLabel(code, (key) => tWithMessages(locale, key));
 }
 
 export function goToVoices(): void {
