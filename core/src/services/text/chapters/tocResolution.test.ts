@@ -1,6 +1,12 @@
 import { expect, test } from "vitest";
 import { chapterBreakTest } from "./chapterBreaks.ts";
-import { buildTocEditorRows, type ManualChapter, resolveToc, sentenceStartOffsets } from "./tocResolution.ts";
+import {
+  buildTocEditorRows,
+  lastTocIndexAtPage,
+  type ManualChapter,
+  resolveToc,
+  sentenceStartOffsets,
+} from "./tocResolution.ts";
 
 const rawContent = Array.from({ length: 20 }, (_, line) => `Line ${line}.\n`).join("");
 const starts = sentenceStartOffsets(rawContent);
@@ -32,6 +38,15 @@ test("a stored chapter can be renamed or hidden", () => {
   const changes = [manual(2, { kind: "auto_override" }), manual(12, { kind: "auto_override", hidden: true })];
   const toc = resolveToc(rawContent, starts, { stored: stored(2, 12), manual: changes });
   expect(toc.map(({ title }) => title)).toEqual(["M2"]);
+});
+
+test("a chapter begins on the same page after a correction before it has added sentences", () => {
+  const toc = resolveToc(rawContent, starts, { stored: stored(0, 10), manual: [] });
+  const activeOn = (page: number, added: number) => {
+    const second = { pageNumber: 2, firstSentenceIdx: 10 + added, rawStart: offsetOf(10) };
+    return lastTocIndexAtPage(toc, { pages: [{ pageNumber: 1, firstSentenceIdx: 0, rawStart: 0 }, second] }, page);
+  };
+  expect([activeOn(1, 0), activeOn(2, 0), activeOn(1, 3), activeOn(2, 3)]).toEqual([0, 1, 0, 1]);
 });
 
 test("pages break before chapters, once where stored ones crowd, and always before the user's", () => {
