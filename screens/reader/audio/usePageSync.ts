@@ -1,5 +1,6 @@
 import { useCallback, useEffect, useRef } from "react";
 import { clientLogger } from "#core/base/logging/clientLogger.ts";
+import { useActiveFixParagraph } from "#core/reader/fix/useParagraphFixStore.ts";
 import { useReaderStore } from "#core/reader/useReaderStore.ts";
 import { type ChapterStart, chapterForPage } from "#core/speech/cues/chapterStarts.ts";
 import type { AudioCue } from "#core/speech/cues/vttCues.ts";
@@ -46,7 +47,9 @@ export function usePageSync(chapters: readonly ChapterStart[]): GoToPageFor {
 
 /** Keeps the page of the spoken word on the screen. */
 export function useFollowPlayback(cue: AudioCue | undefined): void {
-  const isFollowing = useAudiobookPlaybackStore(({ isPlaying, follow }) => isPlaying && follow);
+  // A paragraph that is being corrected isn't turned away from under the cursor.
+  const isHeld = useActiveFixParagraph() !== null;
+  const isFollowing = useAudiobookPlaybackStore(({ isPlaying, follow }) => isPlaying && follow) && !isHeld;
   const pageIndex = useReaderStore((state) => state.pageIndex);
   const shown = useReaderStore((state) => state.currentPage?.pageNumber);
   const spokenAt = cue?.rawStart ?? -1;

@@ -7,6 +7,7 @@ import { installMemoryPlatform } from "#core/base/registry/testing/memoryPlatfor
 import type { Book } from "#core/data/backend/records.ts";
 import { getSqliteHost } from "#core/data/sqlite/SqliteHost.ts";
 import { installMemoryDatabase, type MemoryDatabase } from "#core/data/sqlite/testing/memoryBridge.ts";
+import { useParagraphFixStore } from "#core/reader/fix/useParagraphFixStore.ts";
 import { useReaderStore } from "#core/reader/useReaderStore.ts";
 import { useAudiobookPlaybackStore } from "#core/speech/playback/useAudiobookPlaybackStore.ts";
 import { appendChapter } from "#core/speech/rows/audiobookRows.ts";
@@ -129,4 +130,21 @@ test("the book goes on where it was stopped, and another book's failure is not t
   const { track } = useAudiobookPlaybackStore.getState();
   act(() => useAudiobookPlaybackStore.setState({ track: track && { ...track, bookId: "other" } }));
   expect(audio.error).toBeNull();
+});
+
+test("the page follows the voice, but not from under a paragraph that is being corrected", async () => {
+  const nextPage = vi.fn(async () => {});
+  const pages = ["Es", "Sie"].map((word, at) => ({
+    pageNumber: at + 1,
+    firstSentenceIdx: at,
+    rawStart: TEXT.indexOf(word),
+  }));
+  await act(async () => useReaderStore.setState({ nextPage, pageIndex: { pages } }));
+  useParagraphFixStore.setState({ fix: { bookId: "b", paragraphIdx: 0, text: "Es war", originalText: "" } });
+  await act(async () => audio.toggle());
+  element.currentTime = 6.5;
+  await act(async () => useAudiobookPlaybackStore.getState()._onTime(6.5, 8));
+  expect(nextPage).not.toHaveBeenCalled();
+  await act(async () => useParagraphFixStore.getState().close());
+  expect(nextPage).toHaveBeenCalledOnce();
 });
