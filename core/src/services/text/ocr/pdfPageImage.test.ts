@@ -6,7 +6,7 @@ beforeAll(() => {
   const createElement = () => ({ getContext: () => ({ drawImage() {} }) });
   vi.stubGlobal("document", { createElement });
   vi.stubGlobal("ImageData", class {});
-  vi.stubGlobal("createImageBitmap", async () => ({}));
+  vi.stubGlobal("createImageBitmap", async () => ({ close() {} }));
 });
 afterAll(() => vi.unstubAllGlobals());
 
