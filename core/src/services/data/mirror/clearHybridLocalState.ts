@@ -1,5 +1,7 @@
 import { clientLogger } from "#core/base/logging/clientLogger.ts";
 import { messageOf } from "#core/base/logging/messageOf.ts";
+import { readAccountShelf } from "../books/accountShelf.ts";
+import { cleanAfterBook } from "../books/onBookRemoved.ts";
 import { loadSqliteHost } from "../sqlite/loadSqliteHost.ts";
 import { emptyMirror, HYBRID_TABLES, leaveBareBooks, leaveGuestBooks } from "./emptyMirror.ts";
 import { passMirrorTo, readMirrorAccounts } from "./mirrorAccounts.ts";
@@ -13,6 +15,8 @@ import { releaseMirror, setMirrorOwner } from "./owner.ts";
 export async function clearHybridLocalState(end: "signed-out" | "account-deleted" = "signed-out"): Promise<void> {
   releaseMirror();
   try {
+    // Nobody will open them again, and their audio alone can be gigabytes.
+    const booksGone = end === "account-deleted" ? (readAccountShelf() ?? []) : [];
     const host = await loadSqliteHost();
     const isCleared = await host.transaction(async (tx) => {
       const { owner: account } = await readMirrorAccounts(tx);
@@ -25,6 +29,7 @@ export async function clearHybridLocalState(end: "signed-out" | "account-deleted
       return true;
     });
     setMirrorOwner("", false);
+    for (const { id } of booksGone) cleanAfterBook(id);
     if (isCleared) clientLogger.info("[hybrid] local state cleared", { tables: HYBRID_TABLES.length });
     else clientLogger.info("[hybrid] local state kept: writes wait for its owner");
   } catch (error) {

@@ -1,5 +1,7 @@
 import { afterEach, beforeEach, expect, test } from "vitest";
 import type { CorvaneBridge, TtsBridge } from "#bridge/CorvaneBridge.ts";
+import { installMemoryPlatform } from "#core/base/registry/testing/memoryPlatform.ts";
+import { onBookRemoved } from "../books/onBookRemoved.ts";
 import { installMemoryDatabase, type MemoryDatabase } from "../sqlite/testing/memoryBridge.ts";
 import { adoptMirror } from "./adoptMirror.ts";
 import { clearHybridLocalState } from "./clearHybridLocalState.ts";
@@ -181,6 +183,19 @@ test("a clearing that fails leaves everything, and the next account empties the 
   expect(await state()).toEqual(before);
   await expect(adoptMirror(ben)).rejects.toThrow("stopped");
   expect(sessionOwnsMirror()).toBe(false);
+});
+
+test("what this computer keeps for the books of an account goes with a deleted one, not at a sign-out", async () => {
+  const { storage } = installMemoryPlatform();
+  const cleaned: string[] = [];
+  onBookRemoved(async (bookId) => cleaned.push(bookId));
+  for (const end of ["signed-out", "account-deleted"] as const) {
+    await adoptMirror(ann);
+    storage.set("corvane-account-shelf", JSON.stringify({ userId: "ann", cards: [{ id: "c1" }] }));
+    expect(cleaned).toEqual([]);
+    await clearHybridLocalState(end);
+  }
+  expect(cleaned).toEqual(["c1"]);
 });
 
 test("a late answer to one account never joins another's rows", async () => {
