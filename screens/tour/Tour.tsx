@@ -83,6 +83,11 @@ function useResumedTour(): boolean {
 
 /** Starts the step, unless its script is what led here. */
 function useRunningStep(step: TourStep | null, index: number, isWalking: boolean): void {
+  // First to the right screen: a script on its way holds this up.
+  // biome-ignore lint/correctness/useExhaustiveDependencies: the step's object may be another one each time
+  useEffect(() => {
+    if (step) void jumpToStepRoute(step);
+  }, [step?.key, isWalking]);
   // biome-ignore lint/correctness/useExhaustiveDependencies: a step begins once
   useEffect(() => {
     if (!step) return;
@@ -90,10 +95,6 @@ function useRunningStep(step: TourStep | null, index: number, isWalking: boolean
     if (isTourScriptFor(step.key)) return;
     void (readTourState().walking ? enterTourStep(step, tourToken(), true) : showTourStep(step));
   }, [step?.key]);
-  // biome-ignore lint/correctness/useExhaustiveDependencies: the step's object may be another one each time
-  useEffect(() => {
-    if (step) void jumpToStepRoute(step);
-  }, [step?.key, isWalking]);
 }
 
 function useEscape(isOn: boolean, onEscape: () => void): void {
