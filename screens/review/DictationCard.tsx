@@ -10,6 +10,9 @@ import { cardWordOf } from "./cardWord.ts";
 import { ReviewAnswerLines } from "./ReviewAnswerLines.tsx";
 import type { ReviewCardProps } from "./ReviewCardSlot.tsx";
 
+/** The texts name the key of a Mac. */
+const COMMAND_KEY = navigator.userAgent.includes("Mac") ? "⌘" : "Ctrl+";
+
 /** Speaks a word, which is to be typed. */
 export function DictationCard({ slot, onAnswer, onCheck }: ReviewCardProps) {
   const t = useT();
@@ -31,7 +34,7 @@ export function DictationCard({ slot, onAnswer, onCheck }: ReviewCardProps) {
       book={entry.bookTitle}
       body="center"
       size={useDeviceForm()}
-      hint={!compact && <CardFaceHint>{t("review.dictationHint")}</CardFaceHint>}
+      hint={!compact && <CardFaceHint>{t("review.dictationHint").replace("⌘", COMMAND_KEY)}</CardFaceHint>}
     >
       {/* biome-ignore lint/a11y/noStaticElementInteractions: the keys come from the field inside */}
       <div

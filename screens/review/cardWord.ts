@@ -1,4 +1,4 @@
-import { searchSnippet } from "#core/base/language/searchSnippet.ts";
+import { type Snippet, searchSnippet } from "#core/base/language/searchSnippet.ts";
 import { genderOfArticle, stripLeadingArticle } from "#core/study/lookup/articles.ts";
 import type { DueEntry } from "#core/study/review/dueWords.ts";
 
@@ -15,6 +15,12 @@ export function cardWordOf(entry: DueEntry) {
     headword,
     headwordAlone: stripLeadingArticle(headword, gender),
     markedWord: stripLeadingArticle(entry.word, gender),
-    quote: entry.context ? searchSnippet(entry.context, stripLeadingArticle(entry.word, gender)) : null,
+    quote: entry.context ? quoteOf(entry.context, stripLeadingArticle(entry.word, gender)) : null,
   };
+}
+
+/** The word in its sentence. A long one is cut between two words. */
+function quoteOf(context: string, word: string): Snippet {
+  const { before, hit, after } = searchSnippet(context, word);
+  return { before: before.replace(/^…\S*\s+/, "…"), hit, after: after.replace(/\s+\S*…$/, "…") };
 }
