@@ -1,5 +1,5 @@
 import type { CSSProperties } from "react";
-import { composeFontStack, defaultFontId, type FontEntry, findFont } from "#core/base/registry/fontLookup.ts";
+import { composeFontStack, type FontEntry } from "#core/base/registry/fontLookup.ts";
 import { useReadingPrefsStore } from "#core/reader/preferences/useReadingPrefsStore.ts";
 import { cssVars } from "#design/foundations/markup.ts";
 import { usePaper } from "#design/foundations/PaperContext.ts";
@@ -11,7 +11,7 @@ interface ReadingPreviewBlockProps {
   id?: string;
   /** By default that of all books. */
   fontSize?: number;
-  /** By default the one that books are set in. */
+  /** By default that of books for which none was chosen: the stylesheet's, which knows the characters of each language. */
   font?: FontEntry | null;
   language?: string;
   /** "line": one line without a frame. */
@@ -25,7 +25,7 @@ export function ReadingPreviewBlock({
   text,
   id = "settings-reading-preview",
   fontSize,
-  font = findFont(defaultFontId()),
+  font,
   language,
   variant,
   surface,
@@ -33,7 +33,8 @@ export function ReadingPreviewBlock({
 }: ReadingPreviewBlockProps) {
   const paper = usePaper();
   const chosenSize = useReadingPrefsStore((state) => state.prefs.fontSize);
-  const style = cssVars({ "--rp-family": composeFontStack(font), "--rp-fs": `${fontSize ?? chosenSize}px` }, surface);
+  const family = font ? composeFontStack(font) : undefined;
+  const style = cssVars({ "--rp-family": family, "--rp-fs": `${fontSize ?? chosenSize}px` }, surface);
   if (variant === "line") {
     return (
       <div
