@@ -15,6 +15,7 @@ import { desktopFontLookup } from "#src/adapters/desktopFontLookup.ts";
 import { ManageKeysPanel } from "./account/ManageKeysPanel.tsx";
 import { type FieldDraft, useFieldDraft } from "./book/useFieldDraft.ts";
 import { DesktopReadingSettings } from "./reading/DesktopReadingSettings.tsx";
+import { firstFontFor } from "./reading/firstFontFor.ts";
 
 let disk: ReturnType<typeof installSecureDisk>;
 
@@ -86,4 +87,15 @@ test("what was typed into a field stays there until it is saved", async () => {
   isSaved = true;
   await act(() => field.onCommit());
   expect(field.value).toBe("Alt");
+});
+
+test.each([
+  ["de", "eb-garamond"],
+  ["ru", "eb-garamond"],
+  ["zh", "noto-serif-sc"],
+  ["zh-HK", "lxgw-wenkai-tc"],
+  ["ja", "noto-serif-jp"],
+  ["none of the table", "eb-garamond"],
+])("a font of its own for %s begins with one that has its characters", (language, font) => {
+  expect(firstFontFor(language)).toBe(font);
 });

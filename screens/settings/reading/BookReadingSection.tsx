@@ -1,5 +1,4 @@
 import { useT } from "#core/base/locale/translate.ts";
-import { defaultFontId } from "#core/base/registry/fontLookup.ts";
 import { useBookPrefsStore } from "#core/reader/preferences/useBookPrefsStore.ts";
 import { useReadingPrefsStore } from "#core/reader/preferences/useReadingPrefsStore.ts";
 import { Icon } from "#design/foundations/Icon.tsx";
@@ -7,6 +6,7 @@ import { SettingsField } from "#design/settings/SettingsField.tsx";
 import { SectionHeader } from "../SectionHeader.tsx";
 import { useBookScope } from "./displayScopes.ts";
 import { FontRow } from "./FontRow.tsx";
+import { firstFontFor } from "./firstFontFor.ts";
 import { LoadedPrefs } from "./LoadedPrefs.tsx";
 import { ReadingSettingsBody } from "./ReadingSettingsBody.tsx";
 
@@ -66,7 +66,7 @@ function BookFontPicker({ language }: BookLanguage) {
             type="button"
             data-testid="settings-font-picker-add"
             className="settings-add-cta corvane-ia"
-            onClick={() => setFontForLanguage(language, defaultFontId())}
+            onClick={() => setFontForLanguage(language, firstFontFor(language))}
           >
             <Icon name="plus" size={14} />
             {t("settings.bookScope.addFontOverride")}

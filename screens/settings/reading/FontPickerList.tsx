@@ -1,7 +1,6 @@
 import { useId, useState } from "react";
 import { languageById } from "#core/base/language/languages.ts";
 import { useT } from "#core/base/locale/translate.ts";
-import { defaultFontId } from "#core/base/registry/fontLookup.ts";
 import { useReadingPrefsStore } from "#core/reader/preferences/useReadingPrefsStore.ts";
 import { Button } from "#design/foundations/Button.tsx";
 import { Icon } from "#design/foundations/Icon.tsx";
@@ -10,6 +9,7 @@ import { usePaper } from "#design/foundations/PaperContext.ts";
 import { SettingsField } from "#design/settings/SettingsField.tsx";
 import { AddLanguageDialog } from "./AddLanguageDialog.tsx";
 import { FontRow } from "./FontRow.tsx";
+import { firstFontFor } from "./firstFontFor.ts";
 
 /** The languages whose books have a font of their own. */
 export function FontPickerList() {
@@ -68,7 +68,7 @@ export function FontPickerList() {
           excludeIds={fonts.map(([language]) => language)}
           onCancel={() => setAdding(false)}
           onPick={(language) => {
-            setFontForLanguage(language, defaultFontId());
+            setFontForLanguage(language, firstFontFor(language));
             setAdding(false);
             setExpanded(true);
           }}

@@ -56,7 +56,7 @@ export const languageConfig: { fallbackPreviewText: string; entries: LanguageEnt
       id: "zh-HK",
       iso6393: "yue",
       displayName: "繁體中文",
-      subset: ["chinese-simplified", "chinese-traditional"],
+      subset: ["chinese-traditional", "chinese-simplified"],
       previewText: "那是最好的時代，也是最壞的時代——用這一句看看，文字在這個大小、這種顏色、這樣的行距裡如何呼吸。",
     },
     {
