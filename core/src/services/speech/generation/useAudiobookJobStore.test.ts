@@ -10,6 +10,7 @@ import type { BookDetail } from "#core/data/backend/records.ts";
 import type { HybridBooksRepository } from "#core/data/books/HybridBooksRepository.ts";
 import { setRepositories } from "#core/data/repositories.ts";
 import { installMemoryDatabase, type MemoryDatabase } from "#core/data/sqlite/testing/memoryBridge.ts";
+import { useAudiobookPlaybackStore } from "../playback/useAudiobookPlaybackStore.ts";
 import { listAudiobookChapters, listBookAudiobooks } from "../rows/audiobookRows.ts";
 import { audioHash } from "./audioHash.ts";
 import { deleteAudiobook, deleteBookAudiobooks } from "./deleteAudiobook.ts";
@@ -217,6 +218,8 @@ test("audio that is deleted while it is made stays deleted", async () => {
   expect([job(), baker.files.size, await listBookAudiobooks("b"), await chapterIds()]).toEqual([undefined, 0, [], []]);
   await bakeWhole("emil");
   await bakeWhole("anna");
+  useAudiobookPlaybackStore.getState().loadTrack({ ...KEY, title: "Book", rows: [], chapters: [] });
   await deleteBookAudiobooks("b");
   expect([baker.files.size, await listBookAudiobooks("b")]).toEqual([0, []]);
+  expect(useAudiobookPlaybackStore.getState().track).toBeNull();
 });

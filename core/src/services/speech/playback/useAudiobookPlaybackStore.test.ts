@@ -20,6 +20,10 @@ class FakeAudio extends EventTarget {
   get src() {
     return `https://elsewhere/${this.sources.at(-1)}`;
   }
+  removeAttribute() {
+    this.sources = [];
+  }
+  load() {}
   async play() {
     if (this.refusal) throw this.refusal;
     this.paused = false;
@@ -121,7 +125,7 @@ test("another book begins with its first chapter, and silently", () => {
   // Nor does the next person hear it.
   player().toggle(0);
   forgetPersonalState();
-  expect([player().track, audio.paused]).toEqual([null, true]);
+  expect([player().track, audio.paused, audio.sources]).toEqual([null, true, []]);
 });
 
 test("another voice goes on with the word that was being spoken, or waits where it has no audio", () => {

@@ -35,6 +35,8 @@ interface PlaybackState {
   attach(el: HTMLAudioElement | null): void;
   /** Another version of the same book's track goes on at the place that is being spoken. */
   loadTrack(track: AudiobookTrack): void;
+  /** Lets the track go with its file, which some systems don't delete while it is open. */
+  unload(): void;
   /** A chapter without a file becomes the active one, and nothing else changes. */
   goChapter(chapterId: string, play: boolean, fromTime?: number): void;
   /** Goes on where the chapter was stopped; one that is not loaded begins at `fromTime`. */
@@ -124,6 +126,15 @@ export const useAudiobookPlaybackStore = create<PlaybackState>((set, get) => {
       if (chapterId !== null) goChapter(chapterId, isPlaying && row !== undefined, row && timeOf(row, spokenAt));
     },
 
+    unload() {
+      const { el } = get();
+      el?.pause();
+      el?.removeAttribute("src");
+      el?.load();
+      loadedUrl = undefined;
+      set({ track: null, activeChapterId: null, currentTime: 0, durationSec: 0, error: null });
+    },
+
     goChapter(chapterId, play, fromTime = 0) {
       const { el, track, activeChapterId } = get();
       clientLogger.info("[playback] goChapter", { from: activeChapterId, to: chapterId, play, fromTime });
@@ -208,9 +219,4 @@ function timeOf(row: ChapterRow, rawOffset: number): number {
   return cueAtOrBeforeRawOffset(parseVttCues(row.vtt), rawOffset)?.start ?? 0;
 }
 
-onPersonLeaves({
-  forget() {
-    useAudiobookPlaybackStore.getState().pause();
-    useAudiobookPlaybackStore.setState({ track: null, activeChapterId: null, currentTime: 0, durationSec: 0 });
-  },
-});
+onPersonLeaves({ forget: () => useAudiobookPlaybackStore.getState().unload() });
