@@ -13,6 +13,8 @@ import type { RectsByMark } from "./useInkMarkRects.ts";
 interface PenStroke {
   points: InkPoint[];
   moves: number;
+  /** The page that it was begun on. */
+  pageNumber: number | undefined;
 }
 
 /** Has a pen, a finger or the mouse draw on the layer; a tap selects the mark under it. */
@@ -31,7 +33,8 @@ export function useInkDrawing(layerRef: RefObject<HTMLElement | null>, rectsByMa
     event.currentTarget.setPointerCapture(event.pointerId);
     clientLogger.info("[ink] down", { pointer: event.pointerType, ...(from && { from }) });
     pressedBar.current = null;
-    stroke.current = { points, moves: from ? 1 : 0 };
+    const { currentPage } = useReaderStore.getState();
+    stroke.current = { points, moves: from ? 1 : 0, pageNumber: currentPage?.pageNumber };
     drawLive();
   };
 
@@ -72,7 +75,8 @@ export function useInkDrawing(layerRef: RefObject<HTMLElement | null>, rectsByMa
     const geometry = inkLayerGeometry(layerRef.current);
     const { currentPage: page, book } = useReaderStore.getState();
     const first = drawn?.points[0];
-    if (!drawn || !first || !geometry || !page || !book) return;
+    // The voice may have turned the page meanwhile: the words under the stroke are others now.
+    if (!drawn || !first || !geometry || !book || !page || page.pageNumber !== drawn.pageNumber) return;
     const { points, moves } = drawn;
     if (isInkTap(points)) {
       const hit = useInkStore.getState().marks.find(({ id }) => pointInRects(rectsByMark.get(id) ?? [], first));
