@@ -13,6 +13,7 @@ export interface DrawerHeaderProps {
   onAction?: () => void;
   onClose?: () => void;
   closeTestId?: string;
+  closeLabel?: string;
   actionTestId?: string;
   className?: string;
   edge?: "drawer" | "bar" | "part" | "";
@@ -28,6 +29,7 @@ export function DrawerHeader({
   onAction,
   onClose,
   closeTestId = "drawer-header-close",
+  closeLabel = "Close",
   actionTestId = "drawer-header-action",
   className,
   edge,
@@ -64,7 +66,7 @@ export function DrawerHeader({
           type="button"
           data-testid={closeTestId}
           className="drawer-header-button corvane-ia corvane-hit"
-          aria-label="Close"
+          aria-label={closeLabel}
           style={cssVars({ "--dh-icon": iconCssUrl("x") })}
           onClick={onClose}
         />

@@ -1,4 +1,5 @@
 import type { ReactNode } from "react";
+import { useT } from "#core/base/locale/translate.ts";
 import { useReaderStore } from "#core/reader/useReaderStore.ts";
 import { DrawerHeader, type DrawerHeaderProps } from "#design/dialogs/DrawerHeader.tsx";
 import "./sidePanel.css";
@@ -24,6 +25,7 @@ export function SidePanelFrame({
   onClose = () => useReaderStore.getState().setActivePanel("none"),
   children,
 }: SidePanelFrameProps) {
+  const t = useT();
   return (
     <aside
       className="el-side"
@@ -39,6 +41,7 @@ export function SidePanelFrame({
           title={title}
           count={count}
           closeTestId={closeTestId}
+          closeLabel={t("common.close")}
           onClose={onClose}
           {...action}
         />

@@ -9,7 +9,13 @@ export function AiSettingsModal({ close }: { close: () => void }) {
   return (
     <ModalShell scrim="plain" onDismiss={close}>
       <div className="ai-dialog" data-testid="ai-settings-modal">
-        <DrawerHeader edge="bar" title={t("settings.title")} closeTestId="settings-panel-close" onClose={close} />
+        <DrawerHeader
+          edge="bar"
+          title={t("settings.title")}
+          closeTestId="settings-panel-close"
+          closeLabel={t("common.close")}
+          onClose={close}
+        />
         <div className="ai-dialog-body">
           <TranslationSettings />
         </div>
