@@ -39,7 +39,13 @@ export function ReviewScreen() {
           />
           <div className="review-stage" data-tour-target="review">
             <ReviewModeToggle mode={session.mode} onSwitch={session.switchMode} />
-            <ReviewSessionView session={session} showAll={showAll} onShowAll={() => setShowAll(true)} onBack={goBack} />
+            <ReviewSessionView
+              session={session}
+              ofOneBook={bookId !== undefined}
+              showAll={showAll}
+              onShowAll={() => setShowAll(true)}
+              onBack={goBack}
+            />
           </div>
         </main>
       )}

@@ -6,12 +6,14 @@ import type { ReviewScreenSession } from "./useReviewSession.ts";
 
 interface ReviewSessionViewProps {
   session: ReviewScreenSession;
+  /** All words are from one book. */
+  ofOneBook: boolean;
   showAll: boolean;
   onShowAll: () => void;
   onBack: () => void;
 }
 
-export function ReviewSessionView({ session, showAll, onShowAll, onBack }: ReviewSessionViewProps) {
+export function ReviewSessionView({ session, ofOneBook, showAll, onShowAll, onBack }: ReviewSessionViewProps) {
   const t = useT();
   const { error, done, totalCount, stats, slots, round, mode, loadEntries } = session;
   const back = (
@@ -49,7 +51,7 @@ export function ReviewSessionView({ session, showAll, onShowAll, onBack }: Revie
     return (
       <ReviewNote testId="review-complete" title={t("review.sessionComplete")} text={t("review.stats", counts)}>
         {back}
-        {again(t("review.startReview"))}
+        {again(t(ofOneBook ? "review.startReview" : "review.startReviewShort"))}
       </ReviewNote>
     );
   }
