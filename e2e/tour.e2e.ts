@@ -27,6 +27,14 @@ test('from an empty profile, "next" alone leads through every feature to the she
     await waitForStep(program, step);
     if (step === 4) await expect.poll(() => page.getByTestId("word-card").innerText()).toContain("Ungeziefer");
     if (step === 5) await expect.poll(() => page.locator('[data-tour-target="sentence"]').isVisible()).toBe(true);
+    if (step === 7) {
+      // The marked word still has a card to show.
+      await page.locator(".tour-back").click();
+      await waitForStep(program, 6);
+      await expect.poll(() => page.getByTestId("word-card").innerText()).toContain("Ungeziefer");
+      await program.click("tour-next");
+      await waitForStep(program, 7);
+    }
     if (step === 11) await expect.poll(() => page.getByTestId("flashcard").isVisible()).toBe(true);
     await program.click("tour-next");
   }

@@ -84,15 +84,18 @@ async function pickDemoWord(): Promise<string | null> {
   const page = `${reader().book?.id}:${reader().currentPage?.pageNumber}`;
   const candidates = candidateWords();
   const unmarked = candidates.filter(isUnmarked);
-  const words = [
-    ...new Set((unmarked.length > 0 ? unmarked : candidates).map(({ dataset }) => dataset.word as string)),
-  ];
-  if (isStarterBook(reader().book?.id) && words.includes(TOUR_DEMO_WORD.word)) return TOUR_DEMO_WORD.word;
+  const wordsOf = (elements: HTMLElement[]) => [...new Set(elements.map(({ dataset }) => dataset.word as string))];
+  const words = wordsOf(unmarked.length > 0 ? unmarked : candidates);
+  const demoWord = isStarterBook(reader().book?.id)
+    ? wordsOf(candidates).find((word) => word === TOUR_DEMO_WORD.word)
+    : undefined;
+  if (demoWord && words.includes(demoWord)) return demoWord;
   if (lastPick?.page === page && lastPick.word && words.includes(lastPick.word)) return lastPick.word;
   const asked = words.slice(0, MAX_CLASSIFIED);
-  // Without the dictionary any word will do.
   const kinds = await Promise.all(asked.map((word) => nounKindOf(word, ...languages()).catch(() => null)));
-  const word = asked[kinds.indexOf("plain-noun")] ?? asked[kinds.indexOf("noun")] ?? words[0] ?? null;
+  const noun = asked[kinds.indexOf("plain-noun")] ?? asked[kinds.indexOf("noun")];
+  // Where the dictionary knows none, a marked word that has a card is better than one that may have none.
+  const word = noun ?? demoWord ?? words[0] ?? null;
   lastPick = { page, word };
   return word;
 }
