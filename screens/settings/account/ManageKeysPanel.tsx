@@ -24,6 +24,7 @@ import { type ProviderInUse, providersInUse } from "./providersInUse.ts";
 export function ManageKeysPanel({ onBack }: { onBack: () => void }) {
   const t = useT();
   const { config, reload } = useTranslationConfig();
+  const rows = config ? providersInUse(config) : [];
   return (
     <ManagePage testId="account-manage">
       <ManageButton label={t("common.back")} data-testid="account-manage-back" onClick={onBack} />
@@ -31,9 +32,11 @@ export function ManageKeysPanel({ onBack }: { onBack: () => void }) {
       <ManageSection loading={config === null} skeletonFields={[{ h: 205 }]}>
         <ManageSectionHeading>{t("settings.account.activeKeys")}</ManageSectionHeading>
         <ManageList>
-          {config &&
-            providersInUse(config).map((row) => <ManageKeyRow key={row.provider} row={row} onRemoved={reload} />)}
+          {rows.map((row) => (
+            <ManageKeyRow key={row.provider} row={row} onRemoved={reload} />
+          ))}
         </ManageList>
+        {rows.length === 0 && <ManageHint>{t("common.none")}</ManageHint>}
       </ManageSection>
       <ManageSection divided>
         <ManageSectionHeading>{t("settings.account.keyScope")}</ManageSectionHeading>
