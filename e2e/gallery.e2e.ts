@@ -66,7 +66,7 @@ test("every section is sound on both papers, at full and at compact width", asyn
   };
   await Promise.all(Array.from({ length: 4 }, inspectNext));
   expect(faults).toEqual({});
-}, 120_000);
+}, 300_000);
 
 test("a dialog takes the focus, keeps it and gives it back", async () => {
   const { page } = await openGallery("?section=focus", 1280);

@@ -1,7 +1,7 @@
 import { readdirSync, readFileSync } from "node:fs";
 import { join } from "node:path";
 import { expect, test } from "vitest";
-import { signOut, submit } from "./app/account.ts";
+import { endTour, signOut, submit } from "./app/account.ts";
 import { openBook, pageCount, pageNumber, turnPage } from "./app/reader.ts";
 import { waitForShelf } from "./app/shelf.ts";
 import { ANNA } from "./startWithBackend.ts";
@@ -71,6 +71,7 @@ test("no log holds what opens an account, whichever way its reader came in and o
   secrets.push(new URL(link).searchParams.get("secret")!);
   program.launch(link);
   await waitForShelf(program);
+  await endTour(program);
   await leave();
   // A link opens the program once.
   program.launch(link);
