@@ -1,9 +1,32 @@
-import { type ComponentType, type LazyExoticComponent, lazy } from "react";
+import { type ComponentType, createElement, lazy, useState } from "react";
 
-/** A component by its name and its module: the module is read when the component is first drawn. */
-export function lazyComponent<Name extends string, Props>(
+export type LazyComponent<Props> = ComponentType<Props> & {
+  /** Reads the module before anybody sees the component. A failure shows when it is drawn. */
+  loadAhead: () => void;
+};
+
+interface Source<Props> {
+  later: ComponentType<Props>;
+  loaded?: ComponentType<Props>;
+}
+
+/** A component by its name and its module: the module is read when the component is first drawn, at the latest. */
+export function lazyComponent<Name extends string, Props extends object>(
   name: Name,
   load: () => Promise<Record<NoInfer<Name>, ComponentType<Props>>>,
-): LazyExoticComponent<ComponentType<Props>> {
-  return lazy(async () => ({ default: (await load())[name] }));
+): LazyComponent<Props> {
+  const read = async () => {
+    const component = (await load())[name];
+    source.loaded = component;
+    return { default: component };
+  };
+  const source: Source<Props> = { later: lazy(read) as unknown as ComponentType<Props> };
+  const draw = (props: Props) => createElement(FromSource<Props>, { source, props });
+  return Object.assign(draw, { loadAhead: () => void read().catch(() => {}) });
+}
+
+/** What is loaded is drawn at once: React shows the substitute of a lazy component for 300 ms, even if its module is there. */
+function FromSource<Props extends object>({ source, props }: { source: Source<Props>; props: Props }) {
+  const [Current] = useState(() => source.loaded ?? source.later);
+  return createElement(Current, props);
 }

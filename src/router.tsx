@@ -5,6 +5,7 @@ import { ForgotPasswordScreen } from "#screens/auth/ForgotPasswordScreen.tsx";
 import { LoginScreen } from "#screens/auth/LoginScreen.tsx";
 import { RegisterScreen } from "#screens/auth/RegisterScreen.tsx";
 import { ResetPasswordScreen } from "#screens/auth/ResetPasswordScreen.tsx";
+import { LazyReaderScreen } from "#screens/LazyReaderScreen.ts";
 import { LostScreen } from "#screens/LostScreen.tsx";
 import { lazyComponent } from "#screens/lazyComponent.ts";
 import { GuestOnly, RequireAuth } from "./guards.tsx";
@@ -22,7 +23,7 @@ const screens: RouteObject[] = [
   screen("/register", GuestOnly, RegisterScreen),
   screen("/forgot-password", Anybody, ForgotPasswordScreen),
   screen("/reset-password", Anybody, ResetPasswordScreen),
-  lazyScreen("/read/:bookId", RequireAuth, "ReaderScreen", () => import("#screens/reader/ReaderScreen.tsx")),
+  screen("/read/:bookId", RequireAuth, LazyReaderScreen),
   lazyScreen(
     "/vocabulary",
     RequireAuth,

@@ -1,6 +1,7 @@
-import { Suspense, useState } from "react";
+import { Suspense, useEffect, useState } from "react";
 import { useT } from "#core/base/locale/translate.ts";
 import { BOTTOM_BAR_INSET_CLASS, PageShell } from "#design/pages/PageShell.tsx";
+import { LazyReaderScreen } from "#screens/LazyReaderScreen.ts";
 import { ShelfErrorBanner } from "#screens/toasts/ShelfErrorBanner.tsx";
 import { useTourReset } from "#screens/tour/useTourReset.ts";
 import { DropVeil } from "#screens/upload/DropVeil.tsx";
@@ -21,6 +22,7 @@ export function HomeScreen() {
   /** The open upload dialog, and the file that was dropped to open it. */
   const [upload, setUpload] = useState<{ file?: File } | null>(null);
   useTourReset(() => setUpload(null));
+  useReaderAhead(!shelf.loading);
   const openUpload = () => setUpload({});
   const TabBody = HOME_TAB_BODIES[active];
   return (
@@ -59,6 +61,15 @@ export function HomeScreen() {
       />
     </PageShell>
   );
+}
+
+/** A book that is opened from the shelf finds the reader's code there. */
+function useReaderAhead(isShelfShown: boolean): void {
+  useEffect(() => {
+    if (!isShelfShown) return;
+    const request = requestIdleCallback(LazyReaderScreen.loadAhead);
+    return () => cancelIdleCallback(request);
+  }, [isShelfShown]);
 }
 
 function HomeBanners({ shelf }: { shelf: BookShelf }) {

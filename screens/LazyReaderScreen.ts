@@ -1,0 +1,3 @@
+import { lazyComponent } from "./lazyComponent.ts";
+
+export const LazyReaderScreen = lazyComponent("ReaderScreen", () => import("./reader/ReaderScreen.tsx"));
