@@ -25,6 +25,8 @@ export interface ImportedBook extends ParsedBook {
   language: string;
   contentHash: string;
   coverColor: string | null;
+  /** The text as it is stored: to encode a long one takes longer than the page's thread can spare. */
+  textBytes: Uint8Array<ArrayBuffer>;
 }
 
 /** The worker's whole work. */
@@ -41,7 +43,11 @@ export async function answerImportMessage(
     if (parsed.text.trim() === "") throw new EmptyTextError("the file holds no text");
     finish("parsed");
     const book = describeBook(parsed, finish);
-    post({ kind: "done", book }, book.cover ? [book.cover.data.buffer as ArrayBuffer] : []);
+    const bytes = [book.textBytes, ...(book.cover ? [book.cover.data] : [])];
+    post(
+      { kind: "done", book },
+      bytes.map(({ buffer }) => buffer as ArrayBuffer),
+    );
   } catch (error) {
     const { name, message: text } = error instanceof Error ? error : new Error(String(error));
     post({ kind: "error", name, message: text });
@@ -57,5 +63,6 @@ function describeBook(parsed: ParsedBook, finish: (stage: ImportStage) => void):
   const contentHash = computeContentHash(text);
   const coverColor = coverColorFromText(text);
   finish("hashed");
-  return { ...parsed, toc, language: bookLanguageOf(iso3), contentHash, coverColor };
+  const textBytes = new TextEncoder().encode(text);
+  return { ...parsed, toc, language: bookLanguageOf(iso3), contentHash, coverColor, textBytes };
 }
