@@ -1,14 +1,14 @@
 import { useEffect } from "react";
 import { keepInFrame } from "#core/reader/layout/keepInFrame.ts";
 import { useReaderStore } from "#core/reader/useReaderStore.ts";
+import { afterLayout } from "./afterLayout.ts";
 
 /** Shows each new page from its top to its last line, also after one that was taller than the window and scrolled. */
 export function useFramedPage(page: HTMLElement | null): void {
   useEffect(() => {
     if (!page) return;
-    // In the frame that shows it the page is laid out anyway; asked any earlier, it would be twice.
     const showText = (isTurned: boolean) =>
-      requestAnimationFrame(() => {
+      afterLayout(() => {
         if (isTurned) page.scrollTo({ top: 0, behavior: "instant" });
         keepInFrame(page);
       });

@@ -5,6 +5,7 @@ import { useReaderStore } from "#core/reader/useReaderStore.ts";
 import { type RawRange, selectionToRawRange } from "#core/text/pages/pageGeometry.ts";
 import type { Page } from "#core/text/pages/pages.ts";
 import type { Point } from "#design/interaction/placePopover.ts";
+import { afterLayout } from "../page/afterLayout.ts";
 
 /** A finger's selection is there only some time after the finger is gone. */
 const AFTER_TOUCH_MS = 200;
@@ -40,8 +41,10 @@ export function useTextSelection() {
   }, []);
   useEffect(() => {
     // A page that is laid out anew may keep its text, and what is selected of it.
-    const passage = selectedPassage(page);
-    if (passage) setSelected({ passage, page });
+    return afterLayout(() => {
+      const passage = selectedPassage(page);
+      if (passage) setSelected({ passage, page });
+    });
   }, [page]);
   // No event tells that the page was turned and the selected text is gone.
   const pending = selected?.page === page ? selected.passage : null;
