@@ -6,6 +6,7 @@ import { sentenceAtRawOffset, sentenceRawEnd } from "#core/text/sentences/senten
 
 /** Not those of a page that is being turned away, which is a copy. */
 const PAGE_WORDS = '[data-testid="reader-page"] [data-word]';
+const LIT_WORDS = '[data-testid="reader-page"] :is(.el-word-hi, .el-sent-hi)';
 
 /** Lights up the spoken word and its sentence on the page. */
 export function useWordHighlight(cue: AudioCue | undefined): void {
@@ -14,7 +15,9 @@ export function useWordHighlight(cue: AudioCue | undefined): void {
   const markedWords = useReaderStore((state) => state.markedWordsMap);
   // biome-ignore lint/correctness/useExhaustiveDependencies: with these the page gets new elements
   useLayoutEffect(() => {
-    lightUp([...document.querySelectorAll<HTMLElement>(PAGE_WORDS)], page, cue?.rawStart ?? -1);
+    // Most pages are turned in silence.
+    const words = document.querySelectorAll<HTMLElement>(cue ? PAGE_WORDS : LIT_WORDS);
+    lightUp([...words], page, cue?.rawStart ?? -1);
   }, [cue, page, paragraphs, markedWords]);
 }
 
