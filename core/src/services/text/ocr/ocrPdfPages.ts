@@ -104,6 +104,7 @@ export async function recognizeAllPages(
       recognised[page - 1] = await session.recognize(image);
       // The garbage collector doesn't see how large it is, and would leave hundreds of them.
       if ("getContext" in image) image.width = 0;
+      else if ("close" in image) image.close();
       clientLogger.info("pdf ocr page", { page, pages, ms: Math.round(performance.now() - startedAt) });
       done += 1;
       onDone(done);

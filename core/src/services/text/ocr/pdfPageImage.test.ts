@@ -6,7 +6,11 @@ beforeAll(() => {
   const createElement = () => ({ getContext: () => ({ drawImage() {} }) });
   vi.stubGlobal("document", { createElement });
   vi.stubGlobal("ImageData", class {});
-  vi.stubGlobal("createImageBitmap", async () => ({ close() {} }));
+  const resized = async (_source: unknown, { resizeWidth, resizeHeight }: ImageBitmapOptions) => ({
+    width: resizeWidth,
+    height: resizeHeight,
+  });
+  vi.stubGlobal("createImageBitmap", resized);
 });
 afterAll(() => vi.unstubAllGlobals());
 

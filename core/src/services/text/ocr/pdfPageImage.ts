@@ -20,7 +20,10 @@ const LONGEST_SIDE = 3000;
 const COVERED = 0.9;
 
 /** The picture of a page: the scan itself where the page is nothing else, so that no pixel is lost. */
-export async function pdfPageImage(document: PDFDocumentProxy, number: number): Promise<HTMLCanvasElement> {
+export async function pdfPageImage(
+  document: PDFDocumentProxy,
+  number: number,
+): Promise<HTMLCanvasElement | ImageBitmap> {
   const page = await document.getPage(number);
   try {
     const embedded = await embeddedPageImage(page);
@@ -39,7 +42,7 @@ export async function pdfPageImage(document: PDFDocumentProxy, number: number): 
   }
 }
 
-async function embeddedPageImage(page: PDFPageProxy): Promise<HTMLCanvasElement | undefined> {
+async function embeddedPageImage(page: PDFPageProxy): Promise<ImageBitmap | undefined> {
   const pictures = page.rotate % 360 === 0 ? await pageImages(page) : [];
   const [picture] = pictures;
   if (!picture || pictures.length > 1 || !covers(picture.matrix, page.view)) {
@@ -54,16 +57,9 @@ async function embeddedPageImage(page: PDFPageProxy): Promise<HTMLCanvasElement 
   const pixels = data && expandToRgba(data, width, height);
   if (!bitmap && !pixels) return undefined;
   clientLogger.info("pdf ocr embedded image", { page: page.pageNumber, kind: bitmap ? "bitmap" : "data" });
-  const canvas = createCanvas(width, height);
-  const picked = pixels ? await createImageBitmap(new ImageData(pixels, width, height)) : bitmap;
-  const context = canvas.getContext("2d");
-  if (context && picked) {
-    context.imageSmoothingQuality = "high";
-    context.drawImage(picked, 0, 0, canvas.width, canvas.height);
-  }
-  // Ours only: the reader closes its own with the page. The garbage collector doesn't see how large it is.
-  if (pixels) picked?.close();
-  return canvas;
+  const source = pixels ? new ImageData(pixels, width, height) : (bitmap as ImageBitmap);
+  // Quicker than over a canvas, and whoever has read it can close it.
+  return createImageBitmap(source, { ...sizeFor(width, height), resizeQuality: "high" });
 }
 
 /** The pictures that a page shows, and where. */
@@ -123,9 +119,11 @@ export function expandToRgba(
 }
 
 function createCanvas(width: number, height: number): HTMLCanvasElement {
+  const { resizeWidth, resizeHeight } = sizeFor(width, height);
+  return Object.assign(document.createElement("canvas"), { width: resizeWidth, height: resizeHeight });
+}
+
+function sizeFor(width: number, height: number): { resizeWidth: number; resizeHeight: number } {
   const scale = Math.min(1, LONGEST_SIDE / Math.max(width, height));
-  const canvas = document.createElement("canvas");
-  canvas.width = Math.round(width * scale);
-  canvas.height = Math.round(height * scale);
-  return canvas;
+  return { resizeWidth: Math.round(width * scale), resizeHeight: Math.round(height * scale) };
 }
