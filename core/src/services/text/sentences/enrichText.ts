@@ -5,10 +5,10 @@ import { isCuttingPoint, type LineEnds, lineEndsOf } from "./lineEnds.ts";
 import { type SanitizedSentence, splitSentences } from "./sanitizeSentence.ts";
 import type { EnrichedSentence } from "./sentences.ts";
 
-/** The first portion is about as much as a page takes, so that it can be laid out at once; later ones grow. */
-const FIRST_PORTION_CHARS = 4000;
+/** The first portion fills some pages, so that the reader can turn on while a worker begins; later ones grow. */
+const FIRST_PORTION_CHARS = 12_000;
 const MAX_PORTION_CHARS = 128_000;
-const AT_ONCE_MAX_CHARS = 16_000;
+const AT_ONCE_MAX_CHARS = 32_000;
 /** Old novels tell in a heading what the chapter is about. */
 const HEADING_LINE_MAX_CHARS = 200;
 
