@@ -5,10 +5,11 @@ const SMALL_MEMORY_GB = 4;
 /** Each takes 300 MB. */
 const FEW_WORKERS = 2;
 
-/** How many pages of a document are read at once. Where each worker may have several threads, few are as quick as many. */
+/** How many pages of a document are read at once. An isolated page has one worker with several threads, to save memory. */
 export function ocrWorkerCount(): number {
+  if (globalThis.crossOriginIsolated) return 1;
   const { hardwareConcurrency, deviceMemory } = navigator as Navigator & { deviceMemory?: number };
   const workers = Math.max(1, Math.min(MOST_WORKERS, (hardwareConcurrency || 2) - SPARED_THREADS));
   const isSmall = deviceMemory !== undefined && deviceMemory <= SMALL_MEMORY_GB;
-  return isSmall || globalThis.crossOriginIsolated ? Math.min(FEW_WORKERS, workers) : workers;
+  return isSmall ? Math.min(FEW_WORKERS, workers) : workers;
 }
