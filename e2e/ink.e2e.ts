@@ -51,6 +51,11 @@ test("marks stay on their words, whatever becomes of the page, and come back aft
   await expect.poll(() => storedIds(program)).toHaveLength(3);
   const ids = storedIds(program);
 
+  await page.keyboard.press("Control+f");
+  await page.locator(".el-search-mount").waitFor();
+  await expect.poll(() => shownMarks(program)).toEqual(MARKS);
+  await page.keyboard.press("Escape");
+
   await page.setViewportSize({ width: 800, height: 600 });
   await expect.poll(() => shownMarks(program)).toEqual(MARKS);
   await enlargeText(program, 3);

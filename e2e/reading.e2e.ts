@@ -101,6 +101,29 @@ test("the sentence at the top of the page stays on screen when the window change
   }
 });
 
+test("a panel beside the page hides nothing of its lines, which stay as they were", async () => {
+  const { program } = shelf;
+  const { page } = program;
+  await openBook(program, shelf.addLocalBook("beside", story("Paul", 200)));
+  for (const width of [1024, 1280]) {
+    await page.setViewportSize({ width, height: 720 });
+    await sleep(400);
+    const count = await pageCount(program);
+    const text = page.locator(".reader-content");
+    const [before, shown] = [await text.boundingBox(), await shownText(program)];
+    await page.keyboard.press("Control+f");
+    await page.locator(".el-search-mount").waitFor();
+    // A new layout would begin after a moment.
+    await sleep(400);
+    const panel = await page.locator(".el-search-mount").boundingBox();
+    const beside = await text.boundingBox();
+    expect((beside?.x ?? 0) + (beside?.width ?? 0), `${width}`).toBeLessThan(panel?.x ?? 0);
+    expect(beside).toMatchObject({ width: before?.width, height: before?.height });
+    expect([await pageCount(program), await shownText(program)]).toEqual([count, shown]);
+    await page.keyboard.press("Escape");
+  }
+});
+
 test("of two books opened in quick succession, the second is shown", async () => {
   const { program } = shelf;
   const names = ["Karl", "Lina"];

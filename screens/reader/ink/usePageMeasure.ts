@@ -38,7 +38,8 @@ export function usePageMeasure<T>(
     // In the frame that moves the lines.
     const measureAgain = () => flushSync(() => latest.current());
     const observer = new ResizeObserver(measureAgain);
-    for (const element of [layer, root]) observer.observe(element);
+    // Beside an open panel the text moves sideways, with a change of size only around it.
+    for (const element of [layer, root, root.parentElement]) if (element) observer.observe(element);
     document.fonts?.addEventListener("loadingdone", measureAgain);
     return () => {
       observer.disconnect();

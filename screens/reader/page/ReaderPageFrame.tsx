@@ -23,7 +23,9 @@ export function ReaderPageFrame({ rootRef, children }: ReaderPageFrameProps) {
       data-turn-effect={usePageTurnEffect()}
       data-curl-host=""
     >
-      <div lang={language}>{children}</div>
+      <div className="el-page-text" lang={language}>
+        {children}
+      </div>
       <ReaderParts parts={PAGE_OVERLAYS} />
     </div>
   );
