@@ -61,7 +61,7 @@ test("marks changed or deleted here win over the backend's until they have arriv
   backend.outage = undefined;
   expect(await listed()).toEqual(expected);
 
-  backend.answers["PUT /api/v1/ink/k1"] = undefined;
+  for (const write of ["PUT /api/v1/ink/k1", "DELETE /api/v1/ink/k2"]) backend.answers[write] = undefined;
   await getOutboxProcessor().drain();
   expect(backend.requests).toContainEqual(["PUT /api/v1/ink/k1", { ...body, color: "#e8c547" }]);
   expect(await memory.database.select("SELECT id, rev, dirty FROM hybrid_ink", [])).toEqual([

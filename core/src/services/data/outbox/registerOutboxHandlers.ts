@@ -1,4 +1,4 @@
-import { HttpError } from "#core/base/http/HttpError.ts";
+import { httpStatusOf } from "#core/base/http/HttpError.ts";
 import { BookmarksApi } from "../backend/BookmarksApi.ts";
 import { BooksApi } from "../backend/BooksApi.ts";
 import { InkApi } from "../backend/InkApi.ts";
@@ -13,6 +13,7 @@ import { mergeEdits } from "../preferences/mergeEdits.ts";
 import { loadSqliteHost } from "../sqlite/loadSqliteHost.ts";
 import { getOutboxProcessor, type OutboxProcessor } from "./OutboxProcessor.ts";
 import { replayCreate, settleCreatedRow } from "./temporaryRows.ts";
+import { trustedFailure } from "./trustedFailure.ts";
 
 /** How each kind of waiting write is sent, and what the mirror learns from it. */
 export function registerOutboxHandlers(processor: OutboxProcessor = getOutboxProcessor()): void {
@@ -116,7 +117,8 @@ async function deleteOnBackend(call: () => Promise<unknown>): Promise<void> {
   try {
     await call();
   } catch (error) {
-    if (!(error instanceof HttpError && error.status === 404)) throw error;
+    const failure = await trustedFailure(error);
+    if (httpStatusOf(failure) !== 404) throw failure;
   }
 }
 

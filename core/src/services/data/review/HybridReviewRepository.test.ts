@@ -105,9 +105,14 @@ test("a word graded offline is no longer due, though the backend hasn't heard of
   expect(await due()).toEqual(["Baum"]);
 });
 
-test("the grade of a word that was deleted elsewhere is nobody's trouble", async () => {
+test("the grade of a word that was deleted elsewhere is nobody's trouble, and is kept when the account isn't there either", async () => {
+  backend.answers["GET /api/v1/auth/me"] = { user: { id: "ann" } };
   await HybridReviewRepository.submitGrade({ entryId: "gone", grade: "know" });
   expect(await getOutbox().list()).toEqual([]);
+
+  backend.answers = {};
+  await HybridReviewRepository.submitGrade({ entryId: "Haus", grade: "know" });
+  expect(await getOutbox().list()).toMatchObject([{ op: "submitGrade", payload: { entryId: "Haus" } }]);
 });
 
 test("a word that was learned elsewhere isn't due here without the backend", async () => {

@@ -1,5 +1,5 @@
 import type { SqliteValue } from "#bridge/CorvaneBridge.ts";
-import { HttpError } from "#core/base/http/HttpError.ts";
+import { httpStatusOf } from "#core/base/http/HttpError.ts";
 import { ReviewApi } from "../backend/ReviewApi.ts";
 import type { DueList, GradeBody, ReviewGrade, ReviewState, ReviewStats, VocabularyEntry } from "../backend/records.ts";
 import { ON_OWN_LOCAL_BOOK } from "../books/localOnlyBooks.ts";
@@ -10,6 +10,7 @@ import { failureKind } from "../outbox/failureKind.ts";
 import { isLocalOnlyId, isTempId, newUuid } from "../outbox/ids.ts";
 import { pendingWrites } from "../outbox/pendingWrites.ts";
 import { currentRowId } from "../outbox/temporaryRows.ts";
+import { trustedFailure } from "../outbox/trustedFailure.ts";
 import { LOCAL_USER_ID } from "../preferences/HybridPreferencesRepository.ts";
 import { loadSqliteHost } from "../sqlite/loadSqliteHost.ts";
 import type { SqlExecutor, TransactionHandle } from "../sqlite/SqliteHost.ts";
@@ -104,9 +105,10 @@ export const HybridReviewRepository = {
         });
         return;
       } catch (error) {
+        const failure = await trustedFailure(error);
         // An entry deleted elsewhere needs no grade any more.
-        if (error instanceof HttpError && error.status === 404) return;
-        if (failureKind(error) === "refused") throw error;
+        if (httpStatusOf(failure) === 404) return;
+        if (failureKind(failure) === "refused") throw failure;
       }
     }
     await changeThroughOutbox({ domain: "review", askedBy: owner }, async (tx, queue) => {
