@@ -17,15 +17,23 @@ afterAll(() => vi.unstubAllGlobals());
 const SCAN = { width: 1000, height: 1500, bitmap: {} };
 const FULL = [600, 0, 0, 900, 0, 0];
 
+type Operation = [operator: number, args: unknown[] | null];
+const place = (picture: number, matrix: number[]): Operation[] => [
+  [OPS.save, null],
+  [OPS.transform, matrix],
+  [OPS.paintImageXObject, [`img_${picture}`]],
+  [OPS.restore, null],
+];
+
 /** A page of 600 × 900 points. Drawn anew it is 2000 × 3000 pixels large. */
-async function sizeOfImage(pictures: object[], matrix: number[], rotate = 0): Promise<string> {
+async function sizeOfImage(pictures: object[], operations: Operation[], rotate = 0): Promise<string> {
   const page = {
     pageNumber: 1,
     rotate,
     view: [0, 0, 600, 900],
     getOperatorList: async () => ({
-      fnArray: pictures.flatMap(() => [OPS.save, OPS.transform, OPS.paintImageXObject, OPS.restore]),
-      argsArray: pictures.flatMap((_, at) => [null, matrix, [`img_${at}`], null]),
+      fnArray: operations.map(([operator]) => operator),
+      argsArray: operations.map(([, args]) => args),
     }),
     objs: { get: (name: string, use: (picture: unknown) => void) => use(pictures[Number(name.slice(4))]) },
     getViewport: ({ scale }: { scale: number }) => ({ width: 600 * scale, height: 900 * scale }),
@@ -47,5 +55,26 @@ test.each([
   ["two may be anything", [SCAN, SCAN], FULL, 0, "2000 x 3000"],
   ["as may eight pixels a byte", [{ width: 8, height: 8, data: new Uint8Array(8) }], FULL, 0, "2000 x 3000"],
 ])("%s", async (_what, pictures, matrix, rotate, size) => {
-  expect(await sizeOfImage(pictures, matrix, rotate)).toBe(size);
+  const operations = pictures.flatMap((_, at) => place(at, matrix));
+  expect(await sizeOfImage(pictures, operations, rotate)).toBe(size);
+});
+
+const onItsSide = [0, 0.5, -0.5, 0, 600, 0];
+
+test.each<[string, Operation[], string]>([
+  ["letters apart from their paper", [...place(0, FULL), [OPS.paintImageMaskXObject, [{}]]], "2000 x 3000"],
+  ["letters as shapes on it", [...place(0, FULL), [OPS.constructPath, [OPS.fill, [], null]]], "2000 x 3000"],
+  ["a frame that only cuts", [...place(0, FULL), [OPS.constructPath, [OPS.endPath, [], null]]], "1000 x 1500"],
+  ["a ground below", [[OPS.constructPath, [OPS.fill, [], null]], ...place(0, FULL)], "1000 x 1500"],
+  [
+    "a form that turns it",
+    [
+      [OPS.paintFormXObjectBegin, [onItsSide, null]],
+      ...place(0, [1800, 0, 0, 1200, 0, 0]),
+      [OPS.paintFormXObjectEnd, []],
+    ],
+    "2000 x 3000",
+  ],
+])("a page of a picture and more: %s", async (_what, operations, size) => {
+  expect(await sizeOfImage([SCAN], operations)).toBe(size);
 });

@@ -11,6 +11,14 @@ interface PdfPicture {
 
 /** Maps the unit square, which every picture fills, onto the page. */
 type Matrix = readonly [number, number, number, number, number, number];
+const UNMOVED: Matrix = [1, 0, 0, 1, 0, 0];
+
+/** The pictures of a page, and where they are. */
+interface ShownPictures {
+  pictures: (PdfPicture & { matrix: Matrix })[];
+  /** By shapes or stencils. They may be the text: many programs part a scan's letters from the paper below. */
+  isDrawnOver: boolean;
+}
 
 const OCR_RENDER_DPI = 300;
 const PDF_DPI = 72;
@@ -43,9 +51,10 @@ export async function pdfPageImage(
 }
 
 async function embeddedPageImage(page: PDFPageProxy): Promise<ImageBitmap | undefined> {
-  const pictures = page.rotate % 360 === 0 ? await pageImages(page) : [];
+  const shown = page.rotate % 360 === 0 ? await pageImages(page) : undefined;
+  const pictures = shown?.pictures ?? [];
   const [picture] = pictures;
-  if (!picture || pictures.length > 1 || !covers(picture.matrix, page.view)) {
+  if (!picture || pictures.length > 1 || shown?.isDrawnOver || !covers(picture.matrix, page.view)) {
     clientLogger.info("pdf ocr no single embedded image", {
       page: page.pageNumber,
       rotate: page.rotate,
@@ -62,24 +71,36 @@ async function embeddedPageImage(page: PDFPageProxy): Promise<ImageBitmap | unde
   return createImageBitmap(source, { ...sizeFor(width, height), resizeQuality: "high" });
 }
 
-/** The pictures that a page shows, and where. */
-async function pageImages(page: PDFPageProxy): Promise<(PdfPicture & { matrix: Matrix })[]> {
+async function pageImages(page: PDFPageProxy): Promise<ShownPictures> {
   const { OPS } = await import("pdfjs-dist");
+  const stencils: number[] = [
+    OPS.paintImageMaskXObject,
+    OPS.paintImageMaskXObjectGroup,
+    OPS.paintImageMaskXObjectRepeat,
+    OPS.paintInlineImageXObject,
+    OPS.paintInlineImageXObjectGroup,
+    OPS.paintImageXObjectRepeat,
+    OPS.rawFillPath,
+  ];
   const { fnArray, argsArray } = await page.getOperatorList();
-  const found: (PdfPicture & { matrix: Matrix })[] = [];
+  const pictures: ShownPictures["pictures"] = [];
+  let isDrawnOver = false;
   const saved: Matrix[] = [];
-  let matrix: Matrix = [1, 0, 0, 1, 0, 0];
+  let matrix = UNMOVED;
   for (const [at, operator] of fnArray.entries()) {
     const args = argsArray[at] as unknown[];
-    if (operator === OPS.save) saved.push(matrix);
-    else if (operator === OPS.restore) matrix = saved.pop() ?? matrix;
+    if (operator === OPS.save || operator === OPS.paintFormXObjectBegin) saved.push(matrix);
+    if (operator === OPS.restore || operator === OPS.paintFormXObjectEnd) matrix = saved.pop() ?? matrix;
     else if (operator === OPS.transform) matrix = multiply(matrix, args as unknown as Matrix);
+    else if (operator === OPS.paintFormXObjectBegin) matrix = multiply(matrix, (args[0] as Matrix | null) ?? UNMOVED);
     else if (operator === OPS.paintImageXObject) {
       const picture = await pictureNamed(page, args[0] as string);
-      if (picture?.bitmap || picture?.data) found.push({ ...picture, matrix });
+      if (picture?.bitmap || picture?.data) pictures.push({ ...picture, matrix });
+    } else if (stencils.includes(operator) || (operator === OPS.constructPath && args[0] !== OPS.endPath)) {
+      isDrawnOver ||= pictures.length > 0;
     }
   }
-  return found;
+  return { pictures, isDrawnOver };
 }
 
 /** Waits until the reader has decoded it. */
