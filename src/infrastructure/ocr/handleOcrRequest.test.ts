@@ -47,7 +47,8 @@ test("pages are enlarged but never reduced, lines are read as they are, and the 
   expect(await read(3000, 4000, false)).toEqual([["3000 4000"], "0.8"]);
   expect(await read(300, 40, true)).toEqual([["300x40"], "0.8"]);
 
-  const { page } = await ask({ type: "recognize", session, image: image(10, 10), line: false });
+  const { page, timing } = await ask({ type: "recognize", session, image: image(10, 10), line: false });
+  expect(Object.keys(timing ?? {}).sort()).toEqual(["0.5", "0.8", "detect"]);
   expect(page).toEqual([
     { text: "2000 2000", bbox: { x0: 0, y0: 10, x1: 90, y1: 30 }, confidence: expect.closeTo(85) },
   ]);

@@ -105,10 +105,8 @@ async function readSample(readers: Readers, canvas: OffscreenCanvas): Promise<Oc
   const boxes = (await readers[0]?.reader.detect(canvas, SAMPLE_DETECT_SIDE)) ?? [];
   const widest = boxes.toSorted((a, b) => b.width - a.width).slice(0, SAMPLE_LINES);
   const detect = Math.round(performance.now() - startedAt);
-  const answer = await readBest(readers, canvas, async (reader) =>
-    (await reader.readBoxes(canvas, widest)).map((item) => [item]),
-  );
-  return { ...answer, timing: { detect, ...answer.timing } };
+  const readWidest = async (reader: OcrReader) => (await reader.readBoxes(canvas, widest)).map((item) => [item]);
+  return readBest(readers, canvas, readWidest, detect);
 }
 
 /** Every recognizer reads, and the one that is surest is believed. */
@@ -116,8 +114,9 @@ async function readBest(
   readers: Readers,
   canvas: OffscreenCanvas,
   read: (reader: OcrReader, canvas: OffscreenCanvas) => Promise<Item[][]>,
+  detect = 0,
 ): Promise<OcrAnswer> {
-  const timing: Record<string, number> = {};
+  const timing: Record<string, number> = { detect };
   let best: { page: OcrLine[]; recognizer?: string; confidence: number } = { page: [], confidence: -1 };
   for (const { name, reader } of readers) {
     const startedAt = performance.now();

@@ -42,8 +42,9 @@ interface OpenAiChunk {
   choices?: { delta?: { content?: string | null } }[];
 }
 
-export function parseOpenAiEvent(event: string): StreamEvent {
-  const data = dataOf(event);
+export function parseOpenAiStreamLine(event: string): StreamEvent {
+  // Some servers leave out the name of the field.
+  const data = dataOf(event) ?? event.trim();
   if (data === "[DONE]") return "end";
   const chunk = parsed<OpenAiChunk>(data);
   return { text: chunk?.choices?.[0]?.delta?.content ?? "" };
@@ -54,14 +55,14 @@ interface AnthropicEvent {
   delta?: { type?: string; text?: string };
 }
 
-export function parseAnthropicEvent(event: string): StreamEvent {
-  const { type, delta } = parsed<AnthropicEvent>(dataOf(event)) ?? {};
+export function parseAnthropicStreamLine(event: string): StreamEvent {
+  const { type, delta } = parsed<AnthropicEvent>(dataOf(event) ?? "") ?? {};
   if (type === "message_stop") return "end";
   return type === "content_block_delta" && delta?.type === "text_delta" ? { text: delta.text ?? "" } : undefined;
 }
 
-function dataOf(event: string): string {
-  return /^data:(.*)$/m.exec(event)?.[1]?.trim() ?? "";
+function dataOf(event: string): string | undefined {
+  return /^data:(.*)$/m.exec(event)?.[1]?.trim();
 }
 
 /** Nothing for a malformed event. */

@@ -2,7 +2,7 @@ import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from "vi
 import { type ModelServer, type Reply, startModelServer } from "#e2e/model-server/startModelServer.ts";
 import { redirectVendors } from "../llm/testing/redirectVendors.ts";
 import type { ChatMessage, TranslationConfig } from "../llm/types.ts";
-import { parseOpenAiEvent, readSseStream } from "./readSseStream.ts";
+import { parseOpenAiStreamLine, readSseStream } from "./readSseStream.ts";
 import { streamChatCompletion } from "./streamChatCompletion.ts";
 
 const openai: TranslationConfig = { provider: "openai", apiKeys: { openai: "k", anthropic: "a" }, model: "m" };
@@ -69,12 +69,12 @@ test("only the wait for an answer's beginning has a limit", async () => {
 
 test("a character and an event may come in two halves", async () => {
   const event = (content: string) => `data: ${JSON.stringify({ choices: [{ delta: { content } }] })}\n\n`;
-  const bytes = new TextEncoder().encode(`: comment\n\n${event("für 你")}data: {broken\n\ndata: [DONE]\n\n`);
+  const bytes = new TextEncoder().encode(`: comment\n\n${event("für 你")}data: {broken\n\n[DONE]\n\n`);
   const body = new ReadableStream<Uint8Array<ArrayBuffer>>({
     start(controller) {
       for (const byte of bytes) controller.enqueue(Uint8Array.of(byte));
       controller.close();
     },
   });
-  expect(await readSseStream(body, () => {}, parseOpenAiEvent)).toEqual({ text: "für 你", complete: true });
+  expect(await readSseStream(body, () => {}, parseOpenAiStreamLine)).toEqual({ text: "für 你", complete: true });
 });

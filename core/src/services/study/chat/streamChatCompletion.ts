@@ -5,7 +5,12 @@ import { llmRequestHeaders, resolveEndpoint } from "../llm/call/resolveEndpoint.
 import { apiKeyOf } from "../llm/config/apiKeys.ts";
 import { llmHttpError } from "../llm/failures/llmErrors.ts";
 import type { ChatMessage, TranslationConfig } from "../llm/types.ts";
-import { parseAnthropicEvent, parseOpenAiEvent, readSseStream, type StreamedAnswer } from "./readSseStream.ts";
+import {
+  parseAnthropicStreamLine,
+  parseOpenAiStreamLine,
+  readSseStream,
+  type StreamedAnswer,
+} from "./readSseStream.ts";
 
 const CHAT_HEADERS_TIMEOUT_MS = 30_000;
 /** Livelier than a dictionary. */
@@ -43,6 +48,6 @@ export async function streamChatCompletion(
     });
   if (!response.ok) throw await refusal(response, target.endpoint, key);
   if (!response.body) throw llmHttpError(0, target.endpoint, "");
-  const parseEvent = target.wire === "anthropic" ? parseAnthropicEvent : parseOpenAiEvent;
+  const parseEvent = target.wire === "anthropic" ? parseAnthropicStreamLine : parseOpenAiStreamLine;
   return readSseStream(response.body, onDelta, parseEvent);
 }
