@@ -47,14 +47,14 @@ export function TourBubble(props: TourBubbleProps) {
   const paper = usePaperOr(props.paper);
   const card = useRef<HTMLDivElement>(null);
   const candidates = target === undefined ? [] : [{ target, side, modal }, ...fallback];
-  const { spot, isBlind, chosen, miss } = useTourSpot(card, candidates);
+  const { spot, cardHeight, isBlind, chosen, miss } = useTourSpot(card, candidates);
   const note = useDelayedValue(miss, TOUR_MISS_DELAY_MS);
   const isModal = chosen ? chosen.modal : modal;
 
   const hasHole = spot !== null && !isBlind && !isModal && spotlight;
   if (!waiting) lastHole = !hasHole ? null : spot.w * spot.h < (spot.fw * spot.fh) / 2 ? "full" : spot;
   const hole = waiting ? (lastHole === "full" ? null : lastHole) : hasHole ? spot : null;
-  const placement = place(spot, chosen?.side ?? side, mob, props.safeBottom);
+  const placement = place(spot, chosen?.side ?? side, cardHeight, mob, props.safeBottom);
   return (
     <div className="u-contents" data-testid="tour-bubble">
       <span className="tour-shield" data-testid="tour-shield" />
@@ -87,11 +87,12 @@ export function TourBubble(props: TourBubbleProps) {
 function place(
   spot: Spot | null,
   side: TourSide,
+  cardHeight: number | undefined,
   mob: boolean | undefined,
   safeBottom = PHONE_SAFE_BOTTOM,
 ): TourPlacement {
   if (!spot) return { x: 0, t: 0, fits: false };
-  if (!mob) return placeTourBubble(spot, side);
+  if (!mob) return placeTourBubble(spot, side, cardHeight);
   const isInUpperHalf = spot.t + spot.h / 2 < spot.fh / 2;
   return { x: 0, fits: false, ...(isInUpperHalf ? { b: safeBottom } : { t: PHONE_TOP }) };
 }

@@ -22,20 +22,25 @@ export interface TourPlacement {
 }
 
 const CARD_WIDTH = 292;
+/** Until it is measured. */
 const CARD_HEIGHT = 140;
 const GAP = 15;
 const EDGE = 16;
 const OPPOSITE: Record<TourSide, TourSide> = { left: "right", right: "left", above: "below", below: "above" };
 
 /** Puts the card on the preferred side of its target, else on the other, else over its lower edge. */
-export function placeTourBubble({ l, t, w, h, fw, fh }: Spot, preferred: TourSide): TourPlacement {
+export function placeTourBubble(
+  { l, t, w, h, fw, fh }: Spot,
+  preferred: TourSide,
+  cardHeight = CARD_HEIGHT,
+): TourPlacement {
   const room = { left: l, right: fw - (l + w), above: t, below: fh - (t + h) };
   const hasRoom = (side: TourSide) =>
-    room[side] >= GAP + (side === "left" || side === "right" ? CARD_WIDTH : CARD_HEIGHT);
+    room[side] >= GAP + (side === "left" || side === "right" ? CARD_WIDTH : cardHeight);
   const side = hasRoom(preferred) ? preferred : OPPOSITE[preferred];
   const within = (x: number) => Math.min(Math.max(x, EDGE), Math.max(EDGE, fw - CARD_WIDTH - EDGE));
   if (!hasRoom(side)) {
-    const lowest = Math.max(EDGE, fh - CARD_HEIGHT - EDGE);
+    const lowest = Math.max(EDGE, fh - cardHeight - EDGE);
     return {
       x: within(l + (w - CARD_WIDTH) / 2),
       b: Math.min(Math.max(fh - (t + h) + GAP, EDGE), lowest),

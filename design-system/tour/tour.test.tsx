@@ -16,6 +16,12 @@ test.each([
   expect(placeTourBubble({ ...box, ...FRAME }, side)).toEqual(expected);
 });
 
+test("a high card doesn't stand where it would end below the window", () => {
+  const library = { l: 20, t: 60, w: 960, h: 560, ...FRAME };
+  expect(placeTourBubble(library, "below", 140)).toMatchObject({ t: 635, fits: true });
+  expect(placeTourBubble(library, "below", 200)).toMatchObject({ b: 195, fits: false });
+});
+
 test("the light is a little larger than its target, and ends with the window", () => {
   expect(spotlightBox({ l: 2, t: 100, w: 50, h: 20, ...FRAME })).toEqual({ left: 0, top: 96, width: 58, height: 28 });
 });

@@ -12,6 +12,7 @@ export interface TourTarget {
 
 interface Measured {
   spot: Spot | null;
+  cardHeight?: number;
   /** Nothing usable was found: the spot is the whole layer. */
   isBlind: boolean;
   chosen: TourTarget | null;
@@ -30,7 +31,8 @@ export function useTourSpot(card: RefObject<HTMLElement | null>, candidates: rea
   // biome-ignore lint/correctness/useExhaustiveDependencies: the key stands for the candidates
   useLayoutEffect(() => {
     const measure = () => {
-      const next = measureSpot(frameOf(card.current), latest.current);
+      const cardHeight = card.current?.offsetHeight || undefined;
+      const next = { ...measureSpot(frameOf(card.current), latest.current), cardHeight };
       setMeasured((before) => (JSON.stringify(before) === JSON.stringify(next) ? before : next));
     };
     measure();
