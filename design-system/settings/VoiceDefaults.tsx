@@ -11,6 +11,8 @@ export interface VoiceDefaultsProps {
   speedReadout: string;
   defaultVoiceLabel: string;
   voiceDefaults: { lang: string; voice: string; size: string }[];
+  /** In place of an empty list. */
+  emptyText: string;
   manageLabel: string;
   onGoVoices: () => void;
   className?: string;
@@ -24,6 +26,7 @@ export function VoiceDefaults({
   speedReadout,
   defaultVoiceLabel,
   voiceDefaults,
+  emptyText,
   manageLabel,
   onGoVoices,
   className,
@@ -46,15 +49,19 @@ export function VoiceDefaults({
       </div>
       <hr className="voice-defaults-rule" />
       <p className="u-field-label">{defaultVoiceLabel}</p>
-      <ul data-testid="tts-default-voices" className="voice-defaults-list">
-        {voiceDefaults.map((row) => (
-          <li key={row.lang} className="voice-defaults-row">
-            <span>{row.lang}</span>
-            <span className="voice-defaults-voice">{row.voice}</span>
-            <span className="voice-defaults-size">{row.size}</span>
-          </li>
-        ))}
-      </ul>
+      {voiceDefaults.length === 0 ? (
+        <p className="voice-defaults-empty">{emptyText}</p>
+      ) : (
+        <ul data-testid="tts-default-voices" className="voice-defaults-list">
+          {voiceDefaults.map((row) => (
+            <li key={row.lang} className="voice-defaults-row">
+              <span>{row.lang}</span>
+              <span className="voice-defaults-voice">{row.voice}</span>
+              <span className="voice-defaults-size">{row.size}</span>
+            </li>
+          ))}
+        </ul>
+      )}
       <Button variant="outline" size="sm" data-testid="voices-manage-link" onClick={onGoVoices}>
         {manageLabel}
       </Button>

@@ -81,6 +81,7 @@ function Voices() {
         { lang: "Deutsch", voice: "Thorsten", size: "63 MB" },
         { lang: "Français", voice: "Siwis", size: "61 MB" },
       ]}
+      emptyText="None"
       manageLabel="Manage voices"
       onGoVoices={nothing}
     />

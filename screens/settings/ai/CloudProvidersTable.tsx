@@ -69,9 +69,10 @@ function CloudForm({ provider, onConnect }: { provider: string; onConnect: (fiel
     ? { apiKey: key, customEndpoint: typedAddress(endpoint), model: model.trim() }
     : { apiKey: key };
   const isComplete = Object.values(fields).every(Boolean);
-  const connect = (event: FormEvent) => {
+  const connect = (event: FormEvent<HTMLFormElement>) => {
     event.preventDefault();
     if (isComplete) onConnect(fields);
+    else goToFault(event.currentTarget);
   };
   const input = (
     testId: string,
@@ -104,4 +105,12 @@ function CloudForm({ provider, onConnect }: { provider: string; onConnect: (fiel
       </button>
     </form>
   );
+}
+
+/** To the first empty field. With none, the first one holds something that is no address. */
+function goToFault(form: HTMLFormElement): void {
+  const inputs = Array.from(form.querySelectorAll("input"));
+  const faulty = inputs.find(({ value }) => !value.trim()) ?? inputs[0];
+  faulty?.focus();
+  faulty?.select();
 }

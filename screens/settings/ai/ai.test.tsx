@@ -81,6 +81,18 @@ test("the page shows a provider as connected only while its key is on the disk",
   expect((await getTranslationConfig()).apiKeys).toEqual({ groq: "gsk-12345" });
 });
 
+test("a connection that lacks something leads to what is missing", async () => {
+  await open("desktop");
+  const address = byTestId<HTMLInputElement>("cloud-input-custom");
+  const submit = () => act(() => address.closest("form")?.requestSubmit());
+  type(address, "no address");
+  for (const missing of ["cloud-key-input-custom", "cloud-model-input-custom", "cloud-input-custom"]) {
+    submit();
+    expect(document.activeElement).toBe(byTestId(missing));
+    if (missing !== "cloud-input-custom") type(byTestId<HTMLInputElement>(missing), "x");
+  }
+});
+
 test("the first provider that gets a key becomes the main one, and one with a typed address always does", () => {
   const first = connectCloudProvider(DEFAULT_TRANSLATION_CONFIG, "deepseek", { apiKey: "d" });
   expect(first).toMatchObject({ provider: "deepseek", model: "deepseek-v4-flash" });
