@@ -122,8 +122,10 @@ test.each([
   await expect.poll(() => storedBooks().length).toBe(before + 1);
 });
 
-test("a file of more than 100 MiB is refused when it is picked", async () => {
+test("a file of more than 100 MiB is refused when it is picked, also by somebody who comes from the settings", async () => {
   const { page } = shelf.program;
+  await shelf.program.goTo("/settings");
+  await page.getByTestId("settings-page").waitFor();
   await shelf.program.click("home-upload-btn");
   await page.getByTestId("upload-file-input").evaluate((input) => {
     const files = new DataTransfer();

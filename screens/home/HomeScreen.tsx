@@ -7,6 +7,7 @@ import { useTourReset } from "#screens/tour/useTourReset.ts";
 import { DropVeil } from "#screens/upload/DropVeil.tsx";
 import { UploadModalHost } from "#screens/upload/UploadModalHost.tsx";
 import { AppTopBar } from "../top-bar/AppTopBar.tsx";
+import { useAskedUpload } from "../top-bar/askedUpload.ts";
 import { homePageTitleKey } from "../top-bar/homeTabs.ts";
 import { useHomeTab } from "../top-bar/useHomeTab.ts";
 import { UserMenuSurface } from "../top-bar/user-menu/UserMenuSurface.tsx";
@@ -20,7 +21,7 @@ export function HomeScreen() {
   const { active, switchTab } = useHomeTab();
   const shelf = useBookShelf();
   /** The open upload dialog, and the file that was dropped to open it. */
-  const [upload, setUpload] = useState<{ file?: File } | null>(null);
+  const [upload, setUpload] = useState<{ file?: File } | null>(useAskedUpload() ? {} : null);
   useTourReset(() => setUpload(null));
   useReaderAhead(!shelf.loading);
   const openUpload = () => setUpload({});

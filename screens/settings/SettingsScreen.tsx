@@ -1,5 +1,4 @@
 import { Suspense } from "react";
-import { useNavigate } from "react-router";
 import { useDesktopT, useT } from "#core/base/locale/translate.ts";
 import { iconUrlFor } from "#design/foundations/icons.ts";
 import { PageShell } from "#design/pages/PageShell.tsx";
@@ -14,7 +13,6 @@ import { SETTINGS_SECTION_IDS, useSettingsHashNav } from "./useSettingsHashNav.t
 
 export function SettingsScreen() {
   const t = useT();
-  const navigate = useNavigate();
   return (
     <PageShell testId="settings" column clipClass="u-abs-fill">
       <div className="el-chrome">
@@ -22,7 +20,6 @@ export function SettingsScreen() {
           title={t("settings.title")}
           active={null}
           onSwitch={useSwitchHomeTab()}
-          onOpenUpload={() => navigate("/")}
           renderUserMenuSurface={(close) => <UserMenuSurface close={close} />}
         />
       </div>

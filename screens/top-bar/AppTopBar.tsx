@@ -3,13 +3,15 @@ import { useNavigate } from "react-router";
 import type { HomeTab } from "#core/home/useHomeTabStore.ts";
 import { useCompact } from "#design/foundations/sizeClass.ts";
 import { AppHeader } from "./AppHeader.tsx";
+import { ASKED_UPLOAD } from "./askedUpload.ts";
 import { HeaderActions } from "./HeaderActions.tsx";
 import "./topBar.css";
 import { UserMenu } from "./user-menu/UserMenu.tsx";
 
 interface AppTopBarProps {
   title?: string;
-  onOpenUpload: () => void;
+  /** Left out, the dialog opens at Home. */
+  onOpenUpload?: () => void;
   /** Null for tabs with none marked; left out, the bar has no tabs. */
   active?: HomeTab | null;
   onSwitch?: (tab: HomeTab) => void;
@@ -29,7 +31,7 @@ export function AppTopBar({ title, onOpenUpload, active, onSwitch, renderUserMen
         onLogo={() => navigate("/")}
         tabs={active !== undefined && onSwitch ? { active, onSwitch } : undefined}
         user={{ open: menuOpen, onToggle: () => setMenuOpen(!menuOpen) }}
-        right={<HeaderActions onOpenUpload={onOpenUpload} />}
+        right={<HeaderActions onOpenUpload={onOpenUpload ?? (() => navigate("/", { state: ASKED_UPLOAD }))} />}
       />
       {menuOpen && (
         <div className="el-menu-mount">

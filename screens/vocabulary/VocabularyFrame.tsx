@@ -1,5 +1,4 @@
 import type { ReactNode } from "react";
-import { useNavigate } from "react-router";
 import { useT } from "#core/base/locale/translate.ts";
 import { PageShell } from "#design/pages/PageShell.tsx";
 import { VocabPage } from "#design/review/VocabPage.tsx";
@@ -11,7 +10,6 @@ import { UserMenuSurface } from "../top-bar/user-menu/UserMenuSurface.tsx";
 /** The pages of words belong to a tab of Home. */
 export function VocabularyFrame({ children }: { children: ReactNode }) {
   const t = useT();
-  const navigate = useNavigate();
   return (
     <PageShell testId="vocabulary" column clipClass="u-abs-fill">
       <div className="el-chrome">
@@ -19,7 +17,6 @@ export function VocabularyFrame({ children }: { children: ReactNode }) {
           title={t("vocab.title")}
           active="vocab"
           onSwitch={useSwitchHomeTab()}
-          onOpenUpload={() => navigate("/")}
           renderUserMenuSurface={(close) => <UserMenuSurface close={close} />}
         />
       </div>

@@ -1,4 +1,3 @@
-import { useNavigate } from "react-router";
 import { useDesktopT } from "#core/base/locale/translate.ts";
 import { PageShell } from "#design/pages/PageShell.tsx";
 import { AppTopBar } from "../top-bar/AppTopBar.tsx";
@@ -8,7 +7,6 @@ import { VoiceLibrary } from "./VoiceLibrary.tsx";
 
 export function VoicesPage() {
   const t = useDesktopT();
-  const navigate = useNavigate();
   return (
     <PageShell testId="voices" column clipClass="u-abs-fill">
       <div className="el-chrome">
@@ -16,7 +14,6 @@ export function VoicesPage() {
           title={t("tts.voices.title")}
           active={null}
           onSwitch={useSwitchHomeTab()}
-          onOpenUpload={() => navigate("/")}
           renderUserMenuSurface={(close) => <UserMenuSurface close={close} />}
         />
       </div>
