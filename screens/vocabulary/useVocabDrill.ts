@@ -34,10 +34,19 @@ export function useVocabDrill(bookId: string, page: number, pageSize: number) {
   }, [bookId, page, pageSize]);
   useEffect(() => void load(), [load]);
 
+  const { entries } = words;
+  const grouped = useMemo(() => groupEntriesByPos(entries), [entries]);
+  useEffect(() => {
+    const rendered = grouped.reduce((sum, [, ofKind]) => sum + ofKind.length, 0);
+    const categories = [...new Set(entries.map(({ posCategory }) => posCategory))];
+    const fetched = entries.length;
+    clientLogger.info("[useVocabDrill] grouped", { fetched, rendered, dropped: fetched - rendered, categories });
+  }, [entries, grouped]);
+
   return {
     ...words,
     loading,
-    grouped: useMemo(() => groupEntriesByPos(words.entries), [words.entries]),
+    grouped,
     async handleDelete(entryId: string) {
       if (await unmarkVocabularyEntry(entryId)) await load();
     },

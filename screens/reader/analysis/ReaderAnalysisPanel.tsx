@@ -17,7 +17,13 @@ export function ReaderAnalysisPanel() {
 function OpenAnalysis() {
   const sentences = useReaderStore((state) => state.analysisResults);
   const loading = useReaderStore((state) => state.analysisLoading);
-  useEffect(() => () => clientLogger.info("[analysis] hidden"), []);
+  useEffect(
+    () => () => {
+      const { selectedText, analysisLoading: loading, currentPage } = useReaderStore.getState();
+      clientLogger.info("[analysis] hidden", { selectedText, loading, page: currentPage?.pageNumber ?? null });
+    },
+    [],
+  );
   return (
     <div className="el-analysis-mount">
       <SentenceAnalysisPanel
@@ -37,7 +43,14 @@ function AnalysisSlowHint() {
   const t = useDesktopT();
   const [isLocal, setLocal] = useState(false);
   useEffect(() => {
-    void featureUsesLocal("analyze").then(setLocal);
+    let alive = true;
+    void featureUsesLocal("analyze").then((local) => {
+      clientLogger.info("[SlowModelHint] isLocalProviderFor(analyze)", { local, alive });
+      if (alive) setLocal(local);
+    });
+    return () => {
+      alive = false;
+    };
   }, []);
   return isLocal && <InlineHint testId="llm-slow-hint" text={t("local.slowAnalysis")} />;
 }

@@ -137,7 +137,7 @@ function useDeselection(layerRef: LayerRef, page: Page | null, mark: InkMark | n
     // Before anybody else hears of it: the same press may select another mark.
     const handlePress = ({ target }: PointerEvent) => {
       if (!(target instanceof Element) || target.closest(INK_UI_SELECTOR)) return;
-      deselect("pointer down elsewhere", { on: target.getAttribute("class") });
+      deselect("pointer down elsewhere", { on: target.getAttribute("data-testid") ?? target.getAttribute("class") });
     };
     pageElement.addEventListener("pointerdown", handlePress, { capture: true });
     return () => pageElement.removeEventListener("pointerdown", handlePress, { capture: true });
@@ -173,8 +173,20 @@ function useNudging(layerRef: LayerRef, page: Page | null, mark: InkMark | null)
       const end = event.shiftKey ? "start" : "end";
       if (!endsOnPage(mark, page)[end]) return;
       const from = inkOverlapInDisplay(mark, page);
-      const next = nudgeRangeByAtoms(measured.atoms, from, end, step);
-      clientLogger.info("[ink] nudge", { key: event.key, end, from, next });
+      const { atoms } = measured;
+      const next = nudgeRangeByAtoms(atoms, from, end, step);
+      clientLogger.info("[ink] nudge", {
+        key: event.key,
+        shift: event.shiftKey,
+        atoms: atoms.length,
+        lastAtomEnd: atoms.at(-1)?.e,
+        from,
+        next,
+        page: { rawStart: page.rawStart, rawEnd: page.rawEnd, displayLength: page.displayText.length },
+        mark: { rawStart: mark.rawStart, rawEnd: mark.rawEnd },
+        // The end that stays.
+        anchor: event.shiftKey ? from.end : from.start,
+      });
       if (next !== from) saveRange(mark, page, next);
     };
     window.addEventListener("keydown", handleKey);

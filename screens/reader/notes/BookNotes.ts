@@ -1,4 +1,5 @@
 import { useEffect } from "react";
+import { clientLogger } from "#core/base/logging/clientLogger.ts";
 import { loadNotesIntoStore } from "#core/reader/notes/bookNotes.ts";
 import { useReaderStore } from "#core/reader/useReaderStore.ts";
 
@@ -6,7 +7,10 @@ import { useReaderStore } from "#core/reader/useReaderStore.ts";
 export function BookNotes(): null {
   const bookId = useReaderStore((state) => state.book?.id);
   useEffect(() => {
-    if (bookId) void loadNotesIntoStore(bookId);
+    if (!bookId) return;
+    loadNotesIntoStore(bookId).catch((error) =>
+      clientLogger.report.error("[useNotes] loadNotes failed", error, { bookId }),
+    );
   }, [bookId]);
   return null;
 }

@@ -1,4 +1,5 @@
-import { type MouseEvent, useEffect, useRef, useState } from "react";
+import { type MouseEvent, type RefObject, useEffect, useRef, useState } from "react";
+import { clientLogger } from "#core/base/logging/clientLogger.ts";
 import { type NoteInput, saveNote } from "#core/reader/notes/bookNotes.ts";
 import { mergeClassNames } from "#design/foundations/markup.ts";
 import { useCompact } from "#design/foundations/sizeClass.ts";
@@ -20,6 +21,7 @@ export function NoteDialog({ input: asked, close }: ReaderDialogProps<"note">) {
   const draft = useNoteDraft(input.existingNote);
   const { ref, box, startDrag, startResize } = useDetachedBox();
   const compact = useCompact();
+  useDockLine(ref, asked.position, compact);
   const isHigh = input.position.y < window.innerHeight / 2;
   if (asked !== lastAsked) {
     setLastAsked(asked);
@@ -57,6 +59,17 @@ export function NoteDialog({ input: asked, close }: ReaderDialogProps<"note">) {
 function isChanged({ existingNote }: NoteInput, { note, title, color }: ReturnType<typeof valuesOf>): boolean {
   const stored = valuesOf(existingNote);
   return note !== stored.note || title !== stored.title || (existingNote !== undefined && color !== stored.color);
+}
+
+/** Tells the log where the editor has opened. */
+function useDockLine(card: RefObject<HTMLElement | null>, position: NoteInput["position"], compact: boolean): void {
+  // biome-ignore lint/correctness/useExhaustiveDependencies: once for each opening
+  useEffect(() => {
+    if (compact) return;
+    const content = document.querySelector(".reader-content")?.getBoundingClientRect() ?? null;
+    const layer = card.current?.parentElement?.getBoundingClientRect();
+    clientLogger.info("[noteFloatAnchor] dock", { position, content, layer });
+  }, []);
 }
 
 /** The place of the card once it was taken from its mount. */

@@ -1,4 +1,6 @@
+import { useMemo } from "react";
 import { useT } from "#core/base/locale/translate.ts";
+import { clientLogger } from "#core/base/logging/clientLogger.ts";
 import type { Note } from "#core/data/backend/records.ts";
 import { noteColorVar } from "#core/reader/notes/noteColors.ts";
 import { resolveNotePage } from "#core/reader/notes/notePages.ts";
@@ -22,8 +24,15 @@ interface NotesListItemProps {
 
 export function NotesListItem({ note, isLast, armed, onOpen, onEdit, onDelete }: NotesListItemProps) {
   const t = useT();
-  const page = useReaderStore((state) => resolveNotePage(note, state.pageIndex));
+  const pageIndex = useReaderStore((state) => state.pageIndex);
+  const page = useMemo(() => resolveNotePage(note, pageIndex), [note, pageIndex]);
   const deleteLabel = t(armed ? "notes.confirmDelete" : "notes.delete");
+  const open = () => {
+    if (page === null) return;
+    const { id: noteId, startOffset: noteStartOffset } = note;
+    clientLogger.info("[NotesListItem] click → onGoToPage", { notePage: page, noteStartOffset, noteId });
+    onOpen(page);
+  };
   return (
     <li
       data-testid="notes-list-item"
@@ -36,7 +45,7 @@ export function NotesListItem({ note, isLast, armed, onOpen, onEdit, onDelete }:
         type="button"
         data-testid="notes-list-item-open"
         className="notes-list-item-open corvane-ia"
-        onClick={() => page !== null && onOpen(page)}
+        onClick={open}
       >
         {note.title && <span className="notes-list-item-title">{note.title}</span>}
         <span className="notes-list-item-preview">{note.note || note.highlightedText}</span>

@@ -1,4 +1,4 @@
-import { useEffect, useState } from "react";
+import { useEffect, useMemo, useState } from "react";
 import { useT } from "#core/base/locale/translate.ts";
 import type { VocabularyEntry } from "#core/data/backend/records.ts";
 import { useReaderStore } from "#core/reader/useReaderStore.ts";
@@ -16,8 +16,8 @@ export function VocabularyPanel() {
   const t = useT();
   const entries = useReaderStore((state) => state.vocabularyEntries);
   const loading = useReaderStore((state) => state.vocabularyLoading);
-  const toc = useReaderStore((state) => state.toc);
   const sentences = useBookSentences();
+  const chapterOf = useChapters(sentences);
   const open = ({ rawStart, page }: VocabularyEntry) => {
     const place = rawStart === null ? null : sentenceAtRawOffset(sentences, rawStart);
     const { goToPage, setActivePanel } = useReaderStore.getState();
@@ -44,7 +44,7 @@ export function VocabularyPanel() {
         loading={loading && entries.length === 0}
         entries={entries}
         source={(entry) => {
-          const label = vocabChapterResolver(entry, sentences, toc);
+          const label = chapterOf(entry);
           return label === null ? null : { label };
         }}
         onOpen={open}
@@ -52,6 +52,18 @@ export function VocabularyPanel() {
       />
     </SidePanelFrame>
   );
+}
+
+/** Looks for each word's chapter once, however often its row is drawn. */
+function useChapters(sentences: readonly SentenceRecord[]): (entry: VocabularyEntry) => string | null {
+  const toc = useReaderStore((state) => state.toc);
+  return useMemo(() => {
+    const known = new Map<VocabularyEntry, string | null>();
+    return (entry) => {
+      if (!known.has(entry)) known.set(entry, vocabChapterResolver(entry, sentences, toc));
+      return known.get(entry) ?? null;
+    };
+  }, [sentences, toc]);
 }
 
 /** None until the book is laid out for the text size on screen. */

@@ -4,7 +4,7 @@ import { markedEntryOf } from "#core/data/vocabulary/wordForms.ts";
 import type { LookupPosition, LookupResult } from "#core/reader/readerState.ts";
 import { useReaderStore } from "#core/reader/useReaderStore.ts";
 import { analyzeSelection } from "#core/study/analysis/analyzeSelection.ts";
-import { conjugationRows } from "#core/study/lookup/verbTableLayout.ts";
+import { conjugationRows, readVerbTable } from "#core/study/lookup/verbTableLayout.ts";
 import { dismissLookup } from "#core/study/lookup/wordCard.ts";
 import { markWordIntoStore, unmarkWordFromStore } from "#core/study/vocabulary/bookVocabulary.ts";
 import { buildMarkPayload } from "#core/study/vocabulary/buildMarkPayload.ts";
@@ -29,7 +29,14 @@ export function WordPopoverHost() {
 function PlacedCard({ word, position }: { word: string; position: LookupPosition }) {
   const { ref, style } = useAnchoredPlacement("wordCard", position);
   const result = useReaderStore((state) => state.lookupResult);
-  useEffect(() => () => clientLogger.info("[word-popover] hidden"), []);
+  useEffect(
+    () => () => {
+      const { currentPage, pageIndex } = useReaderStore.getState();
+      const page = currentPage?.pageNumber ?? null;
+      clientLogger.info("[word-popover] hidden", { page, paginated: pageIndex !== null });
+    },
+    [],
+  );
   return (
     <div ref={ref} className="el-word-popover-mount" data-tour-target="word" style={style}>
       {result ? (
@@ -44,6 +51,11 @@ function PlacedCard({ word, position }: { word: string; position: LookupPosition
       )}
     </div>
   );
+}
+
+function dismiss(): void {
+  clientLogger.info("[word-popover] close reason=dismiss");
+  dismissLookup();
 }
 
 /** The mount has placed it already. */
@@ -64,12 +76,18 @@ interface WordPopoverProps {
 }
 
 function WordPopover({ word, position, result }: WordPopoverProps) {
-  const { popoverRef } = usePopoverPlacement(position, dismissLookup);
+  const { popoverRef } = usePopoverPlacement(position, dismiss);
   const language = useReaderStore((state) => state.book?.language || "de");
   const entry = useReaderStore((state) => markedEntryOf(state.markedWordsMap, word));
   const compact = useCompact();
   const { posCategory, nounInfo, verbTable, sourceSentence } = result;
   const conjugation = verbTable && !compact ? conjugationRows(verbTable, language) : null;
+
+  useEffect(() => {
+    const { verbTable: table, posCategory: pos } = result;
+    const tenses = table ? readVerbTable(table).tenses.length : 0;
+    clientLogger.info("[word-popover] verbTable", { word, tenses, pos, verbTableKeys: Object.keys(table ?? {}) });
+  }, [word, result]);
 
   const toggleMark = () => {
     if (entry) return unmarkWordFromStore(entry.id);
@@ -77,7 +95,7 @@ function WordPopover({ word, position, result }: WordPopoverProps) {
     return markWordIntoStore(buildMarkPayload(word, result, language, currentPage, position.rawStart));
   };
   const analyse = () => {
-    dismissLookup();
+    dismiss();
     void analyzeSelection(sourceSentence ?? "");
   };
   return (
@@ -104,7 +122,7 @@ function WordPopover({ word, position, result }: WordPopoverProps) {
           isMarked={entry !== undefined}
           onToggleMark={toggleMark}
           onAnalyse={sourceSentence ? analyse : undefined}
-          onDismiss={dismissLookup}
+          onDismiss={dismiss}
         />
       </div>
     </Layer>

@@ -55,7 +55,11 @@ function speak(text: string, language: string, surface: string, onEnd: () => voi
   if (speech) {
     analytics.track(TtsPlay, { surface, lang, voice: "native" });
     clientLogger.info("[tts] speak", { lang, chars: text.length });
-    speech.speak(text, lang, { rate: SPEECH_RATE, onEnd });
+    const handleEnd = () => {
+      clientLogger.info("[tts] end", { lang });
+      onEnd();
+    };
+    speech.speak(text, lang, { rate: SPEECH_RATE, onEnd: handleEnd });
     return () => speech.stop();
   }
   const utterance = new SpeechSynthesisUtterance(text);

@@ -1,3 +1,4 @@
+import { clientLogger } from "#core/base/logging/clientLogger.ts";
 import type { Note, NoteColor } from "#core/data/backend/records.ts";
 import { pageByRawOffset } from "#core/text/pages/pages.ts";
 import { isBookOpen } from "../isBookOpen.ts";
@@ -50,27 +51,44 @@ async function createNote({ text, rawRange }: NoteInput, values: NoteValues): Pr
   const { book, currentPage, pageIndex } = useReaderStore.getState();
   if (!book || !rawRange) return false;
   const { rawStart, rawEnd } = rawRange;
-  // The reader may have turned the page while writing.
-  const page = pageIndex ? pageByRawOffset(pageIndex, rawStart) : (currentPage?.pageNumber ?? 1);
-  const passage = { highlightedText: text, startOffset: rawStart, endOffset: rawEnd };
-  const note = await createNoteInDB({ bookId: book.id, page, ...passage, ...values });
-  if (!note) {
-    showReaderToast("toast.noteSaveFailed");
-    return false;
-  }
-  if (isBookOpen(book.id)) useReaderStore.getState().addReadingNote(note);
-  return true;
+  return attempt("createNote", { bookId: book.id }, "toast.noteSaveFailed", async () => {
+    // The reader may have turned the page while writing.
+    const page = pageIndex ? pageByRawOffset(pageIndex, rawStart) : (currentPage?.pageNumber ?? 1);
+    const passage = { highlightedText: text, startOffset: rawStart, endOffset: rawEnd };
+    const note = await createNoteInDB({ bookId: book.id, page, ...passage, ...values });
+    if (note && isBookOpen(book.id)) useReaderStore.getState().addReadingNote(note);
+    return note !== null;
+  });
 }
 
-export async function editNote(noteId: string, values: NoteValues): Promise<boolean> {
-  const note = await updateNoteInDB(noteId, values);
-  // A note made offline gets another id once it was sent; the reader's store goes on with the one it knows.
-  if (note) useReaderStore.getState().updateReadingNote(noteId, { ...note, id: noteId });
-  else showReaderToast("toast.noteSaveFailed");
-  return note !== null;
+export function editNote(noteId: string, values: NoteValues): Promise<boolean> {
+  return attempt("editNote", { noteId }, "toast.noteSaveFailed", async () => {
+    const note = await updateNoteInDB(noteId, values);
+    // A note made offline gets another id once it was sent; the reader's store goes on with the one it knows.
+    if (note) useReaderStore.getState().updateReadingNote(noteId, { ...note, id: noteId });
+    return note !== null;
+  });
 }
 
 export async function deleteNote(noteId: string): Promise<void> {
-  if (await deleteNoteInDB(noteId)) useReaderStore.getState().removeReadingNote(noteId);
-  else showReaderToast("toast.noteDeleteFailed");
+  await attempt("deleteNote", { noteId }, "toast.noteDeleteFailed", async () => {
+    const isDeleted = await deleteNoteInDB(noteId);
+    if (isDeleted) useReaderStore.getState().removeReadingNote(noteId);
+    return isDeleted;
+  });
+}
+
+/** Shows the toast for what fails. Only a fault of our own throws; what can't be stored was logged already. */
+async function attempt(
+  what: string,
+  about: Record<string, string>,
+  toast: Parameters<typeof showReaderToast>[0],
+  work: () => Promise<boolean>,
+): Promise<boolean> {
+  const isDone = await work().catch((error) => {
+    clientLogger.report.error(`[useNotes] ${what} failed`, error, about);
+    return false;
+  });
+  if (!isDone) showReaderToast(toast);
+  return isDone;
 }

@@ -1,3 +1,4 @@
+import { clientLogger } from "#core/base/logging/clientLogger.ts";
 import type { Note } from "#core/data/backend/records.ts";
 import { type Page, type PageIndex, pageByRawOffset } from "#core/text/pages/pages.ts";
 
@@ -9,6 +10,11 @@ export function notesOnPage(notes: readonly Note[], { pageNumber, rawStart, rawE
 }
 
 /** Where a note is in the present layout; null while that isn't known. */
-export function resolveNotePage({ startOffset }: Note, pageIndex: PageIndex | null): number | null {
-  return startOffset === null || !pageIndex?.pages.length ? null : pageByRawOffset(pageIndex, startOffset);
+export function resolveNotePage(note: Note, pageIndex: PageIndex | null): number | null {
+  const { id: noteId, startOffset, page: storedPage } = note;
+  const pages = pageIndex?.pages.length ?? null;
+  clientLogger.info("[resolveNotePage] in", { noteId, startOffset, pages, storedPage });
+  const page = startOffset === null || !pageIndex || !pages ? null : pageByRawOffset(pageIndex, startOffset);
+  clientLogger.info("[resolveNotePage] out", { noteId, startOffset, page, pages });
+  return page;
 }

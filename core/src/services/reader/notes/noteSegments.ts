@@ -1,5 +1,6 @@
+import { clientLogger } from "#core/base/logging/clientLogger.ts";
 import type { Note } from "#core/data/backend/records.ts";
-import { type Page, pageRawToDisplay } from "#core/text/pages/pages.ts";
+import { type Page, pageDisplayToRaw, pageRawToDisplay } from "#core/text/pages/pages.ts";
 
 export interface NoteSegment {
   text: string;
@@ -20,13 +21,22 @@ export function noteSegments(
       const { startOffset, endOffset } = note;
       if (startOffset === null || endOffset === null) return [];
       if (endOffset <= page.rawStart || startOffset >= page.rawEnd) return [];
-      return {
-        note,
-        start: Math.max(0, pageRawToDisplay(page, startOffset) - pageDisplayStart),
-        end: Math.min(display.length, pageRawToDisplay(page, endOffset) - pageDisplayStart),
-      };
+      const noteDisplay = [startOffset, endOffset].map((offset) => pageRawToDisplay(page, offset)) as [number, number];
+      const start = Math.max(0, noteDisplay[0] - pageDisplayStart);
+      const end = Math.min(display.length, noteDisplay[1] - pageDisplayStart);
+      if (start >= end) return [];
+      const paragraphDisplay = [pageDisplayStart, pageDisplayStart + display.length];
+      clientLogger.info("[noteSegment] match", {
+        noteId: note.id.slice(0, 8),
+        noteRaw: [startOffset, endOffset],
+        noteDisplay,
+        paragraphRaw: paragraphDisplay.map((offset) => pageDisplayToRaw(page, offset)),
+        paragraphDisplay,
+        slice: [start, end],
+        text: display.slice(start, end),
+      });
+      return { note, start, end };
     })
-    .filter(({ start, end }) => start < end)
     .sort((a, b) => a.start - b.start);
 
   const segments: NoteSegment[] = [];

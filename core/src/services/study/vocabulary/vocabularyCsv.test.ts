@@ -31,6 +31,6 @@ test("a word belongs to the last chapter that began before it", () => {
     rawStart: all.slice(0, sentenceIdx).join("").length,
   })) as SentenceRecord[];
   const toc = [{ title: "Eins", level: 1, sentenceIndex: 1 }];
-  const chapters = [0, 9, 18, null, 99].map((rawStart) => vocabChapterResolver({ rawStart }, sentences, toc));
+  const chapters = [0, 9, 18, null, 99].map((rawStart) => vocabChapterResolver({ id: "1", rawStart }, sentences, toc));
   expect(chapters).toEqual([null, "Eins", "Eins", null, null]);
 });

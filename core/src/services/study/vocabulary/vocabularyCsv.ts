@@ -1,16 +1,28 @@
+import { clientLogger } from "#core/base/logging/clientLogger.ts";
 import type { VocabularyEntry } from "#core/data/backend/records.ts";
 import type { ResolvedTocEntry } from "#core/text/chapters/tocResolution.ts";
 import { type SentenceRecord, sentenceAtRawOffset } from "#core/text/sentences/sentences.ts";
 
 /** The title of the chapter that a word was marked in; null while that can't be known. */
 export function vocabChapterResolver(
-  { rawStart }: Pick<VocabularyEntry, "rawStart">,
+  { id: entryId, rawStart }: Pick<VocabularyEntry, "id" | "rawStart">,
   sentences: readonly SentenceRecord[],
   toc: readonly ResolvedTocEntry[],
 ): string | null {
-  const sentence = rawStart === null ? null : sentenceAtRawOffset(sentences, rawStart);
-  if (!sentence) return null;
-  return toc.findLast(({ sentenceIndex }) => sentenceIndex <= sentence.sentenceIdx)?.title ?? null;
+  const id = entryId.slice(0, 8);
+  if (rawStart === null || sentences.length === 0 || toc.length === 0) {
+    const [sentencesLen, tocLen] = [sentences.length, toc.length];
+    clientLogger.info("[vocabChapterResolver] short-circuit", { id, rawStart, sentencesLen, tocLen });
+    return null;
+  }
+  const sentenceIdx = sentenceAtRawOffset(sentences, rawStart)?.sentenceIdx;
+  if (sentenceIdx === undefined) {
+    clientLogger.info("[vocabChapterResolver] no sentence", { id, rawStart });
+    return null;
+  }
+  const chapter = toc.findLast(({ sentenceIndex }) => sentenceIndex <= sentenceIdx)?.title ?? null;
+  clientLogger.info("[vocabChapterResolver] resolved", { id, rawStart, sentenceIdx, chapter });
+  return chapter;
 }
 
 export interface ExportedWord {
