@@ -1,6 +1,7 @@
 import { afterEach, beforeAll, beforeEach, expect, test, vi } from "vitest";
 import { loadMessages } from "#core/base/locale/messages.ts";
 import type { Book, VocabularyEntry } from "#core/data/backend/records.ts";
+import { getVocabularyRepository } from "#core/data/repositories.ts";
 import { useReaderStore } from "#core/reader/useReaderStore.ts";
 import { forgetPersonalState } from "#core/session/onPersonLeaves.ts";
 import { buildPage } from "#core/text/pages/pages.ts";
@@ -112,13 +113,20 @@ test("entries that can't be made one all stay", async () => {
 });
 
 test("all words of a book are loaded, and none that come when another one is open", async () => {
-  const words = Array.from({ length: 150 }, (_, n) => entry(`${n}`, { word: `wort${n}`, forms: [`wort${n}`] }));
+  const words = Array.from({ length: 250 }, (_, n) => entry(`${n}`, { word: `wort${n}`, forms: [`wort${n}`] }));
+  const unsent = { bookId: "b", baseForm: null, language: "de", page: 1, meaning: "" };
+  study.backend.outage = "connection refused";
+  for (let n = 0; n < 60; n += 1) {
+    await getVocabularyRepository().create({ ...unsent, word: `neu${n}`, forms: [`neu${n}`] });
+  }
+  study.backend.outage = undefined;
   study.backend.answers[`GET ${PATH}`] = () => {
     const page = Number(/[?&]page=(\d+)/.exec(study.backend.requests.at(-1)?.[0] ?? "")?.[1]);
     return { entries: words.slice((page - 1) * 100, page * 100), total: words.length };
   };
   await loadVocabularyIntoStore("b");
-  expect(store().vocabularyEntries).toHaveLength(150);
+  expect(store().vocabularyEntries).toHaveLength(310);
+  expect(new Set(store().vocabularyEntries.map(({ word }) => word)).size).toBe(310);
 
   const leave = () => store().setBook({ id: "c", language: "de", content: "" } as Book);
   study.backend.answers[`POST ${PATH}`] = (body: object) => {

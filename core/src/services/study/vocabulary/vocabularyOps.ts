@@ -94,14 +94,14 @@ export async function unmarkVocabularyEntry(entryId: string): Promise<boolean> {
   }
 }
 
-/** All words of a book. */
+/** All words of a book. Those that wait to be sent come with every page of the list. */
 export async function loadBookVocabulary(bookId: string): Promise<VocabularyEntry[] | null> {
-  const entries: VocabularyEntry[] = [];
+  const entries = new Map<string, VocabularyEntry>();
   try {
     for (let page = 1; ; page += 1) {
       const answer = await getVocabularyRepository().listByBook(bookId, page, VOCAB_LOAD_PAGE_SIZE);
-      entries.push(...answer.entries);
-      if (entries.length >= answer.total || answer.entries.length < VOCAB_LOAD_PAGE_SIZE) return entries;
+      for (const entry of answer.entries) entries.set(entry.id, entry);
+      if (entries.size >= answer.total || answer.entries.length < VOCAB_LOAD_PAGE_SIZE) return [...entries.values()];
     }
   } catch (error) {
     clientLogger.report.error("[vocabularyOps] load non-ok", error, { bookId, status: httpStatusOf(error) });
