@@ -205,6 +205,22 @@ test("one name is saved once", async () => {
   expect(useAuthStore.getState().user).toMatchObject({ nickname: "Ada L.", username: "Ada L." });
 });
 
+test("a name that is saved late doesn't become the next person's", async () => {
+  await signIn("t1");
+  const answers = backend;
+  backend = (request) => (request.line.startsWith("PUT") ? silence.promise : answers(request));
+  const saving = useAuthStore.getState().updateNickname("Ada L.");
+  await signIn("t2");
+  silence.resolve({ status: 204 });
+  await saving;
+  expect(who().user).toBe("bo");
+  await useAuthStore.getState().updateNickname("Ada L.");
+  expect(requests.filter(({ line }) => line.startsWith("PUT")).map(({ token }) => token)).toEqual([
+    "Bearer t1",
+    "Bearer t2",
+  ]);
+});
+
 test("a refused deletion of the account changes nothing; an accepted one ends all", async () => {
   await signIn("t1");
   backend = () => ({ status: 500, body: {} });

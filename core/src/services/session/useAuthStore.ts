@@ -97,10 +97,11 @@ export const useAuthStore = create<AuthState>((set, get) => {
         clientLogger.info("[authStore] updateNickname: same name already saving, joined");
         return nicknameInflight.promise;
       }
+      const generation = sessionGeneration;
       const promise = updateUserNickname(name)
         .then((saved) => {
           const { user } = get();
-          if (saved === null || !user) return;
+          if (saved === null || !user || generation !== sessionGeneration) return;
           const renamed = { ...user, nickname: saved, username: saved };
           set({ user: renamed });
           writeAccountRecord(renamed);
@@ -165,6 +166,7 @@ export function leave(from: string): void {
 export function forgetPreviousPerson(): void {
   sessionGeneration++;
   fetchUserInflight = null;
+  nicknameInflight = null;
   forgetPersonalState();
 }
 
