@@ -98,11 +98,18 @@ test("identical GETs share one exchange until a write comes between", async () =
       setTimeout(() => reply(200, `"${request.method}"`)(request, response), 30);
     },
   ];
-  const all = [client.get("/a"), client.get("/a"), client.get("/a", { timeoutMs: 900 }), client.post("/b")];
+  const onProgress = vi.fn();
+  const all = [
+    client.get("/a"),
+    client.get("/a", { onProgress }),
+    client.get("/a", { timeoutMs: 900 }),
+    client.post("/b"),
+  ];
   const afterWrite = client.get("/a");
   const joined = client.get("/a");
   expect(await Promise.all([...all, afterWrite, joined])).toEqual(["GET", "GET", "GET", "POST", "GET", "GET"]);
   expect(requests.map((request) => request.line).sort()).toEqual(["GET /a", "GET /a", "GET /a", "POST /b"]);
+  expect(onProgress).toHaveBeenCalled();
 });
 
 test("an answer that stalls half-way times out; a slow one that keeps coming does not", async () => {

@@ -17,9 +17,15 @@ export interface RequestOptions {
 
 type Method = "GET" | "POST" | "PUT" | "PATCH" | "DELETE";
 
+interface RunningGet {
+  answer: Promise<unknown>;
+  /** Whoever waits for it hears it arrive. */
+  listeners: RequestOptions["onProgress"][];
+}
+
 /** The JSON client of the backend. Answers are typed by the caller and come back as they are. */
 export class HttpClient {
-  private readonly inFlightGets = new Map<string, Promise<unknown>>();
+  private readonly inFlightGets = new Map<string, RunningGet>();
 
   /** Identical GETs share one exchange while it runs. */
   get<T>(path: string, options: RequestOptions = {}): Promise<T> {
@@ -30,14 +36,19 @@ export class HttpClient {
     const running = this.inFlightGets.get(key);
     if (running) {
       clientLogger.info("[httpClient.get] joined in-flight", { path });
-      return running as Promise<T>;
+      running.listeners.push(options.onProgress);
+      return running.answer as Promise<T>;
     }
-    const pending = this.request<T>("GET", path, undefined, options).finally(() => {
+    const listeners = [options.onProgress];
+    const onProgress = () => {
+      for (const listener of listeners) listener?.();
+    };
+    const answer = this.request<T>("GET", path, undefined, { ...options, onProgress }).finally(() => {
       // After a write, a newer GET may stand under this key: it stays joinable.
-      if (this.inFlightGets.get(key) === pending) this.inFlightGets.delete(key);
+      if (this.inFlightGets.get(key)?.answer === answer) this.inFlightGets.delete(key);
     });
-    this.inFlightGets.set(key, pending);
-    return pending;
+    this.inFlightGets.set(key, { answer, listeners });
+    return answer;
   }
 
   post<T = void>(path: string, body?: unknown, options?: RequestOptions): Promise<T> {
