@@ -54,7 +54,6 @@ interface DataActions {
   setNotesLoading: Setter<"notesLoading">;
   setNoteSaving: Setter<"noteSaving">;
   setVocabularyEntries(entries: VocabularyEntry[]): void;
-  /** Takes the place of an entry with the same id. */
   addVocabularyEntry(entry: VocabularyEntry): void;
   removeVocabularyEntry(id: string): void;
   setVocabularyLoading: Setter<"vocabularyLoading">;
@@ -122,6 +121,11 @@ function createLookupActions({ getState: get, setState: set }: ReaderStoreApi): 
   };
 }
 
+/** In the place of an item with the same id: a list may have brought it while its creation was still being answered. */
+function withItem<Item extends { id: string }>(items: readonly Item[], item: Item): Item[] {
+  return [...items.filter(({ id }) => id !== item.id), item];
+}
+
 function createDataActions({ setState: set }: ReaderStoreApi): DataActions {
   const changeVocabulary = (change: (entries: VocabularyEntry[]) => VocabularyEntry[]) =>
     set((state) => {
@@ -132,11 +136,11 @@ function createDataActions({ setState: set }: ReaderStoreApi): DataActions {
     setManualTocOverlay: (manualTocOverlay) => set({ manualTocOverlay }),
     setRequestRepagination: (requestRepagination) => set({ requestRepagination }),
     setBookmarks: (bookmarks) => set({ bookmarks }),
-    addBookmark: (bookmark) => set(({ bookmarks }) => ({ bookmarks: [...bookmarks, bookmark] })),
+    addBookmark: (bookmark) => set(({ bookmarks }) => ({ bookmarks: withItem(bookmarks, bookmark) })),
     removeBookmark: (id) => set(({ bookmarks }) => ({ bookmarks: bookmarks.filter((bookmark) => bookmark.id !== id) })),
     setBookmarkSaving: (bookmarkSaving) => set({ bookmarkSaving }),
     setReadingNotes: (readingNotes) => set({ readingNotes }),
-    addReadingNote: (note) => set(({ readingNotes }) => ({ readingNotes: [...readingNotes, note] })),
+    addReadingNote: (note) => set(({ readingNotes }) => ({ readingNotes: withItem(readingNotes, note) })),
     updateReadingNote: (id, patch) =>
       set(({ readingNotes }) => ({
         readingNotes: readingNotes.map((note) => (note.id === id ? { ...note, ...patch } : note)),
@@ -146,8 +150,7 @@ function createDataActions({ setState: set }: ReaderStoreApi): DataActions {
     setNotesLoading: (notesLoading) => set({ notesLoading }),
     setNoteSaving: (noteSaving) => set({ noteSaving }),
     setVocabularyEntries: (entries) => changeVocabulary(() => entries),
-    addVocabularyEntry: (entry) =>
-      changeVocabulary((entries) => [...entries.filter(({ id }) => id !== entry.id), entry]),
+    addVocabularyEntry: (entry) => changeVocabulary((entries) => withItem(entries, entry)),
     removeVocabularyEntry: (id) => changeVocabulary((entries) => entries.filter((entry) => entry.id !== id)),
     setVocabularyLoading: (vocabularyLoading) => set({ vocabularyLoading }),
   };

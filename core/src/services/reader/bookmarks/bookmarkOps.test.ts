@@ -93,3 +93,15 @@ test("failures are told, and change nothing", async () => {
     expect(store()).toMatchObject({ bookmarks: [{ label: "one" }], bookmarkSaving: false, bookmarksLoading: false });
   }
 });
+
+test("a list that brings a new bookmark before its creation is answered doesn't show it twice", async () => {
+  showPage(1);
+  const create: typeof HybridBookmarksRepository.create = async (...args) => {
+    const created = await HybridBookmarksRepository.create(...args);
+    await loadBookmarks(bookId);
+    return created;
+  };
+  setRepositories({ bookmarks: { ...HybridBookmarksRepository, create } });
+  await addBookmark("one");
+  expect(store().bookmarks.map(({ label }) => label)).toEqual(["one"]);
+});

@@ -16,22 +16,19 @@ import { isBookOpen } from "../isBookOpen.ts";
 import type { ReaderState } from "../readerState.ts";
 import { showReaderToast } from "../showReaderToast.ts";
 import { useReaderStore } from "../useReaderStore.ts";
+import { withChangesSince } from "../withChangesSince.ts";
 
 /** None of these ever fails: a toast tells of what goes wrong. */
 
-/** Raised by every change: a list that was asked for before one is old. */
-let writes = 0;
-
 export async function loadBookmarks(bookId: string): Promise<void> {
-  const writesBefore = writes;
+  const { bookmarks: before } = useReaderStore.getState();
   useReaderStore.setState({ bookmarksLoading: true });
-  const bookmarks = await fetchBookmarks(bookId);
+  const answer = await fetchBookmarks(bookId);
   if (!isBookOpen(bookId)) return;
   useReaderStore.setState({ bookmarksLoading: false });
-  if (!bookmarks) showReaderToast("toast.bookmarkLoadFailed");
-  else if (writes === writesBefore) useReaderStore.getState().setBookmarks(bookmarks);
-  // What was written meanwhile may or may not be in the list.
-  else await loadBookmarks(bookId);
+  const { bookmarks: now, setBookmarks } = useReaderStore.getState();
+  if (answer) setBookmarks(withChangesSince(before, answer, now));
+  else showReaderToast("toast.bookmarkLoadFailed");
 }
 
 /** Marks the reader's place. False when it couldn't be stored, or another one is being stored. */
@@ -41,7 +38,6 @@ export async function addBookmark(label: string): Promise<boolean> {
   const anchorText = anchorService?.current().text;
   const rawStart = anchorService?.rawStart() ?? null;
   setBookmarkSaving(true);
-  writes += 1;
   try {
     const { bookmark } = await getBookmarksRepository().create(book.id, {
       page: currentPage?.pageNumber ?? 1,
@@ -59,13 +55,11 @@ export async function addBookmark(label: string): Promise<boolean> {
     showReaderToast("toast.bookmarkSaveFailed");
     return false;
   } finally {
-    writes += 1;
     setBookmarkSaving(false);
   }
 }
 
 export async function deleteBookmark(id: string): Promise<void> {
-  writes += 1;
   try {
     await getBookmarksRepository().deleteById(id);
     analytics.track(BookmarkRemove);
@@ -75,8 +69,6 @@ export async function deleteBookmark(id: string): Promise<void> {
     analytics.track(BookmarkRemoveFail, { reason: ioFailReason(status) });
     clientLogger.report.error("[bookmarkOps] delete non-ok", error, { id, status });
     showReaderToast("toast.bookmarkDeleteFailed");
-  } finally {
-    writes += 1;
   }
 }
 
