@@ -1,5 +1,5 @@
 import { useCallback, useEffect, useMemo, useRef, useState } from "react";
-import { HttpError } from "#core/base/http/HttpError.ts";
+import { httpStatusOf } from "#core/base/http/HttpError.ts";
 import { clientLogger } from "#core/base/logging/clientLogger.ts";
 import type { VocabularyEntry } from "#core/data/backend/records.ts";
 import { getVocabularyRepository } from "#core/data/repositories.ts";
@@ -73,7 +73,7 @@ async function findBook(bookId: string) {
     const { books } = await getVocabularyRepository().summary();
     return books.find((book) => book.bookId === bookId);
   } catch (error) {
-    const status = error instanceof HttpError ? error.status : 0;
+    const status = httpStatusOf(error);
     clientLogger.report.error("[vocabularyView] summary non-ok", error, { status });
     return undefined;
   }

@@ -9,7 +9,7 @@ import {
   ShelfView,
 } from "#core/base/analytics/analyticsEvents.ts";
 import { countBucket, ioFailReason } from "#core/base/analytics/buckets.ts";
-import { HttpError } from "#core/base/http/HttpError.ts";
+import { httpStatusOf } from "#core/base/http/HttpError.ts";
 import { clientLogger } from "#core/base/logging/clientLogger.ts";
 import type { MetadataBody, ShelfQuery } from "#core/data/backend/records.ts";
 import type { Shelf } from "#core/data/books/HybridBooksRepository.ts";
@@ -143,7 +143,7 @@ async function runBookshelfOp(
   try {
     await call();
   } catch (error) {
-    const status = error instanceof HttpError ? error.status : 0;
+    const status = httpStatusOf(error);
     events.failed(ioFailReason(status));
     if (status) clientLogger.report.error(`[bookshelf] ${operation} non-ok`, { bookId, status });
     else clientLogger.report.error(`[bookshelf] ${operation} failed`, error, { bookId });

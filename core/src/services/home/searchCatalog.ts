@@ -1,7 +1,7 @@
 import { analytics } from "#core/base/analytics/analytics.ts";
 import { CatalogSearch, CatalogSearchFail } from "#core/base/analytics/analyticsEvents.ts";
 import { countBucket, ioFailReason } from "#core/base/analytics/buckets.ts";
-import { HttpError } from "#core/base/http/HttpError.ts";
+import { httpStatusOf } from "#core/base/http/HttpError.ts";
 import type { CatalogPage } from "#core/data/backend/records.ts";
 import { getCatalogRepository } from "#core/data/repositories.ts";
 
@@ -15,7 +15,7 @@ export async function searchCatalog(query: string, pageSize = CATALOG_PAGE_SIZE)
     analytics.track(CatalogSearch, { has_query: q !== "", results_bucket: countBucket(page.totalHits) });
     return page;
   } catch (error) {
-    analytics.track(CatalogSearchFail, { reason: ioFailReason(error instanceof HttpError ? error.status : 0) });
+    analytics.track(CatalogSearchFail, { reason: ioFailReason(httpStatusOf(error)) });
     throw error;
   }
 }

@@ -1,7 +1,7 @@
 import { analytics } from "#core/base/analytics/analytics.ts";
 import { NicknameChange, NicknameChangeFail } from "#core/base/analytics/analyticsEvents.ts";
 import { ioFailReason } from "#core/base/analytics/buckets.ts";
-import { HttpError } from "#core/base/http/HttpError.ts";
+import { httpStatusOf } from "#core/base/http/HttpError.ts";
 import { clientLogger } from "#core/base/logging/clientLogger.ts";
 import type { AuthUser } from "#core/data/backend/AuthApi.ts";
 import { getAuthRepository } from "#core/data/repositories.ts";
@@ -23,7 +23,7 @@ export async function updateUserNickname(name: string): Promise<string | null> {
   try {
     await getAuthRepository().updateNickname(nickname);
   } catch (err) {
-    analytics.track(NicknameChangeFail, { reason: ioFailReason(err instanceof HttpError ? err.status : 0) });
+    analytics.track(NicknameChangeFail, { reason: ioFailReason(httpStatusOf(err)) });
     throw err;
   }
   analytics.track(NicknameChange);

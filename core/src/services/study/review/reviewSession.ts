@@ -8,7 +8,7 @@ import {
   ReviewModeSwitch,
 } from "#core/base/analytics/analyticsEvents.ts";
 import { ioFailReason } from "#core/base/analytics/buckets.ts";
-import { HttpError } from "#core/base/http/HttpError.ts";
+import { httpStatusOf } from "#core/base/http/HttpError.ts";
 import { clientLogger } from "#core/base/logging/clientLogger.ts";
 import type { ReviewGrade } from "#core/data/backend/records.ts";
 import { getReviewRepository } from "#core/data/repositories.ts";
@@ -174,7 +174,7 @@ async function submitReviewGrade({ entry, drillMode }: ReviewSlot, grade: Review
     await getReviewRepository().submitGrade({ entryId: entry.id, grade });
     analytics.track(ReviewAnswer, { grade, mode: drillMode });
   } catch (error) {
-    const status = error instanceof HttpError ? error.status : 0;
+    const status = httpStatusOf(error);
     analytics.track(ReviewAnswerFail, { reason: ioFailReason(status) });
     clientLogger.report.error("[review] grade not saved", error, { entryId: entry.id, grade });
     throw error;

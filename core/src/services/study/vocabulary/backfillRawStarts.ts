@@ -1,4 +1,4 @@
-import { HttpError } from "#core/base/http/HttpError.ts";
+import { httpStatusOf } from "#core/base/http/HttpError.ts";
 import { clientLogger } from "#core/base/logging/clientLogger.ts";
 import type { VocabularyEntry } from "#core/data/backend/records.ts";
 import { getVocabularyRepository } from "#core/data/repositories.ts";
@@ -38,7 +38,7 @@ async function storeRawStart(entryId: string, rawStart: number): Promise<boolean
     await getVocabularyRepository().patchRawStart(entryId, rawStart);
     return true;
   } catch (error) {
-    const status = error instanceof HttpError ? error.status : 0;
+    const status = httpStatusOf(error);
     clientLogger.report.error("[vocabularyOps] backfill non-ok", error, { entryId, rawStart, status });
     return false;
   }
