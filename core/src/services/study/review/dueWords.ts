@@ -1,6 +1,7 @@
 import { analytics } from "#core/base/analytics/analytics.ts";
 import { ReviewBlocked, ReviewStart, ReviewStartFail } from "#core/base/analytics/analyticsEvents.ts";
 import { HttpError } from "#core/base/http/HttpError.ts";
+import { serverErrorText } from "#core/base/http/serverErrorText.ts";
 import { clientLogger } from "#core/base/logging/clientLogger.ts";
 import type { VocabularyEntry } from "#core/data/backend/records.ts";
 import { getReviewRepository } from "#core/data/repositories.ts";
@@ -43,7 +44,7 @@ async function askForDue(scope: ReviewScope): Promise<DueAnswer> {
     return { ok: true, entries: (await getReviewRepository().fetchDue(reviewDueParams(scope))).entries };
   } catch (failure) {
     if (failure instanceof HttpError) {
-      const error = errorOfBody(failure.body) ?? `HTTP ${failure.status}`;
+      const error = serverErrorText(failure.body) ?? `HTTP ${failure.status}`;
       clientLogger.report.error("[reviewSession] non-ok", { status: failure.status, error });
       return { ok: false, error };
     }
@@ -59,14 +60,4 @@ function reviewDueParams({ bookId, posFilter, showAll }: ReviewScope): DueQuery 
     ...(filter && "category" in filter && { posCategory: filter.category }),
     ...(showAll && { showAll: "1" }),
   };
-}
-
-function errorOfBody(body: string): string | undefined {
-  try {
-    const { error } = JSON.parse(body);
-    return typeof error === "string" && error !== "" ? error : undefined;
-  } catch {
-    // A proxy's page, not an answer of the backend.
-    return undefined;
-  }
 }
