@@ -9,11 +9,9 @@ import { normalizePos } from "#core/data/vocabulary/partsOfSpeech.ts";
 import type { LookupResult } from "#core/reader/readerState.ts";
 import { getDictCache } from "#core/text/storage/storageProviders.ts";
 import { requireLLM } from "../llm/call/requireLLM.ts";
-import { getTranslationConfig } from "../llm/config/translationConfig.ts";
 import { isExpectedLlmFailure, llmFailureReason } from "../llm/failures/llmErrors.ts";
+import { featureUsesLocal } from "../llm/local/featureUsesLocal.ts";
 import { llmLookup } from "../llm/prompts/llmLookup.ts";
-import { providerForFeature } from "../llm/providers/featureRouting.ts";
-import { isHostLocalProvider } from "../llm/providers/providers.ts";
 import { stripLeadingArticle } from "./articles.ts";
 import { dictEntryToLookup, upsertServerDictionary, writeDictCache } from "./dictionaryCaches.ts";
 
@@ -75,7 +73,7 @@ async function askSharedDictionary(
       isDictionarySilent = true;
     },
   );
-  const isLocal = await isLookupLocal();
+  const isLocal = await featureUsesLocal("lookup");
   if (isLocal && isDictionarySilent) return null;
   return answerInTime(answer, async () => {
     isDictionarySilent = true;
@@ -95,10 +93,6 @@ async function fetchDictionaryEntry(
     if (error instanceof HttpError) return null;
     throw error;
   }
-}
-
-async function isLookupLocal(): Promise<boolean> {
-  return isHostLocalProvider(providerForFeature(await getTranslationConfig(), "lookup"));
 }
 
 async function lookupWithLlm(
