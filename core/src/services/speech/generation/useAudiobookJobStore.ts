@@ -110,8 +110,14 @@ export const useAudiobookJobStore = create<AudiobookJobState>((set) => {
       const earlier = runs.get(bookId);
       earlier?.controller.abort();
       const job: PrebakeJob = {
-        ...{ bookId, voiceId, phase: "generating", baked: bakedCount },
-        ...{ done: 0, total: 0, chapter: "", sentence: "" },
+        bookId,
+        voiceId,
+        phase: "generating",
+        done: 0,
+        total: 0,
+        chapter: "",
+        sentence: "",
+        baked: bakedCount,
       };
       const run: Run = { controller: new AbortController(), stopped: false, ended: Promise.resolve() };
       runs.set(bookId, run);

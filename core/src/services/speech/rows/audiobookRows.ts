@@ -135,8 +135,17 @@ export async function appendChapter({ totalSentences, rawStart, chapter }: Baked
          (SELECT excluded.bytes * duration_ms / ? FROM tts_audio WHERE ${OF_AUDIOBOOK} AND chapter_id = ?), 0),
        updated_at = excluded.updated_at`,
     [
-      ...[bookId, voiceId, contentHash, totalSentences, bytes, new Date().toISOString()],
-      ...[durationMs, bookId, voiceId, contentHash, chapterId],
+      bookId,
+      voiceId,
+      contentHash,
+      totalSentences,
+      bytes,
+      new Date().toISOString(),
+      durationMs,
+      bookId,
+      voiceId,
+      contentHash,
+      chapterId,
     ],
   );
   await host.run(

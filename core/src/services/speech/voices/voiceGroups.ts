@@ -24,8 +24,12 @@ export function withInstalledVoices(
   const others = [...installed.values()].filter((row) => !listed.has(row.voice_id));
   return [
     ...catalog,
-    ...others.map(({ voice_id: id, name, lang, lang_name: langName, quality }) => ({
-      ...{ id, name, lang, langName, quality },
+    ...others.map(({ voice_id, name, lang, lang_name, quality }) => ({
+      id: voice_id,
+      name,
+      lang,
+      langName: lang_name,
+      quality,
       files: [],
     })),
   ];
