@@ -222,7 +222,7 @@ CREATE TABLE IF NOT EXISTS hybrid_review_stats (
   fetched_at TEXT NOT NULL
 );
 
--- Writes that wait for the backend, replayed in the order of created_at.
+-- Writes that wait for the backend, replayed in the order of their ids.
 CREATE TABLE IF NOT EXISTS outbox (
   id INTEGER PRIMARY KEY AUTOINCREMENT,
   domain TEXT NOT NULL,
