@@ -1,9 +1,11 @@
 import type { LocalVerifyResult } from "#bridge/CorvaneBridge.ts";
 import { proxyChat } from "./proxyChat.ts";
 
+const GERMAN_SAMPLE = "Er stand lange am Fenster, ohne ein Wort zu sagen.";
+
 /** The same sentence in each language. */
 const SAMPLES: Record<string, string> = {
-  de: "Er stand lange am Fenster, ohne ein Wort zu sagen.",
+  de: GERMAN_SAMPLE,
   en: "He stood at the window for a long time without saying a word.",
   fr: "Il resta longtemps à la fenêtre sans dire un mot.",
   es: "Se quedó mucho tiempo en la ventana sin decir una palabra.",
@@ -14,7 +16,6 @@ const SAMPLES: Record<string, string> = {
   ru: "Он долго стоял у окна, не говоря ни слова.",
   pt: "Ele ficou muito tempo à janela sem dizer uma palavra.",
 };
-const FALLBACK_SAMPLE = "Er stand lange am Fenster, ohne ein Wort zu sagen.";
 
 const LANGUAGE_NAMES: Record<string, string> = {
   de: "German",
@@ -37,7 +38,7 @@ export async function verify(
   sourceLang: string,
   targetLang: string,
 ): Promise<LocalVerifyResult> {
-  const sourceText = SAMPLES[sourceLang] ?? FALLBACK_SAMPLE;
+  const sourceText = SAMPLES[sourceLang] ?? GERMAN_SAMPLE;
   const startedAt = performance.now();
   const latencyMs = () => Math.round(performance.now() - startedAt);
   try {
