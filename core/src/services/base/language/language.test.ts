@@ -69,6 +69,8 @@ test.each([
     "hund",
     { before: `…${"y".repeat(40)}0123456789`, hit: "Hund", after: `${"x".repeat(50)}…` },
   ],
+  ["At noon a letter came.", "a", { before: "At noon ", hit: "a", after: " letter came." }],
+  ["猫と犬", "と", { before: "猫", hit: "と", after: "犬" }],
 ])("the window around a hit, row %#", (text, hit, snippet) => {
   expect(searchSnippet(text, hit)).toEqual(snippet);
 });

@@ -8,22 +8,29 @@ export interface Snippet {
   after: string;
 }
 
-/** A short window of a text around the first place where it has `hit`, whatever its letter case. */
+/** A short window of a text around the place where it has `hit`, whatever its letter case. */
 export function searchSnippet(text: string, hit: string): Snippet {
   const shown = text.length <= WHOLE_TEXT_LENGTH ? text : windowAround(text, hit);
-  const at = indexIgnoringCase(shown, hit);
+  const at = placeOf(shown, hit);
   if (at < 0) return { before: shown, hit: "", after: "" };
   const end = at + hit.length;
   return { before: shown.slice(0, at), hit: shown.slice(at, end), after: shown.slice(end) };
 }
 
 function windowAround(text: string, hit: string): string {
-  const at = indexIgnoringCase(text, hit);
+  const at = placeOf(text, hit);
   const start = Math.max(0, at - CONTEXT_LENGTH);
   const end = Math.min(text.length, at + hit.length + CONTEXT_LENGTH);
   return `${start > 0 ? "…" : ""}${text.slice(start, end)}${end < text.length ? "…" : ""}`;
 }
 
-function indexIgnoringCase(text: string, part: string): number {
-  return text.toLowerCase().indexOf(part.toLowerCase());
+/** The first place where it is a word of its own, else the first one at all. */
+function placeOf(text: string, hit: string): number {
+  const [inText, wanted] = [text.toLowerCase(), hit.toLowerCase()];
+  const first = inText.indexOf(wanted);
+  for (let at = first; wanted && at >= 0; at = inText.indexOf(wanted, at + 1)) {
+    if (!/[\p{L}\p{M}]$/u.test(inText.slice(0, at)) && !/^[\p{L}\p{M}]/u.test(inText.slice(at + wanted.length)))
+      return at;
+  }
+  return first;
 }
