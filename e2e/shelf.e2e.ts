@@ -44,6 +44,8 @@ test("a guest drops a file on the window, keeps it on this computer and reads it
   await signInAsGuest(program);
   await page.getByTestId("empty-shelf").waitFor();
 
+  // Wherever it is dropped, the shelf with the new book is shown then.
+  await program.click("home-tab-notes");
   await dropFile(program, "Das Haus am Deich.txt", storyText("das-haus-am-deich.txt"));
   await confirmUpload(program);
   await cards(program).waitFor();

@@ -57,7 +57,8 @@ export function HomeScreen() {
         onClose={() => setUpload(null)}
         onSuccess={() => {
           setUpload(null);
-          shelf.showNewest();
+          if (active === "shelf") shelf.showNewest();
+          else switchTab("shelf");
         }}
       />
     </PageShell>
