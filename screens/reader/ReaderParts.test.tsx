@@ -4,12 +4,13 @@ import { expect, test } from "vitest";
 import type { Book } from "#core/data/backend/records.ts";
 import { useReaderStore } from "#core/reader/useReaderStore.ts";
 import { render } from "#design/testing/render.ts";
-import { lazyPart, type ReaderPart, ReaderParts } from "./ReaderParts.tsx";
+import { lazyComponent } from "../lazyComponent.ts";
+import { type ReaderPart, ReaderParts } from "./ReaderParts.tsx";
 
 const late = Promise.withResolvers<{ Ink: () => string }>();
 const PARTS: readonly ReaderPart[] = [
   { Part: () => "legend " },
-  { Part: lazyPart(() => late.promise, "Ink") },
+  { Part: lazyComponent("Ink", () => late.promise) },
   { Part: () => "word card ", only: "full-feature" },
   { Part: () => "page bar ", only: "compact" },
   { Part: () => "toast" },

@@ -1,4 +1,4 @@
-import { type ComponentType, createElement, Fragment, lazy, memo, Suspense } from "react";
+import { type ComponentType, createElement, Fragment, memo, Suspense } from "react";
 import { isFullFeatureBook } from "#core/base/language/bookLanguages.ts";
 import { useReaderStore } from "#core/reader/useReaderStore.ts";
 import { useCompact } from "#design/foundations/sizeClass.ts";
@@ -30,11 +30,3 @@ export const ReaderParts = memo(function ReaderParts({ parts }: { parts: readonl
     ...parts.map((entry) => isPlaced(entry) && createElement(Suspense, null, createElement(entry.Part))),
   );
 });
-
-/** For heavy parts: loaded when first shown. */
-export function lazyPart<Name extends string, Props>(
-  load: () => Promise<Record<Name, ComponentType<Props>>>,
-  name: Name,
-) {
-  return lazy(async () => ({ default: (await load())[name] }));
-}

@@ -1,7 +1,8 @@
+import type { ComponentType } from "react";
+import { lazyComponent } from "../../lazyComponent.ts";
 import { useReaderDialogs } from "../dialogs/useReaderDialogs.ts";
-import { lazyPart } from "../ReaderParts.tsx";
 
-const TocPanel = lazyPart(() => import("./TocPanel.tsx"), "TocPanel");
+const TocPanel: ComponentType<{ close: () => void }> = lazyComponent("TocPanel", () => import("./TocPanel.tsx"));
 
 export function TocPanelHost() {
   const isOpen = useReaderDialogs((state) => state.inputs.toc);
