@@ -8,8 +8,7 @@ import { DropVeil } from "#screens/upload/DropVeil.tsx";
 import { UploadModalHost } from "#screens/upload/UploadModalHost.tsx";
 import { AppTopBar } from "../top-bar/AppTopBar.tsx";
 import { useAskedUpload } from "../top-bar/askedUpload.ts";
-import { homePageTitleKey } from "../top-bar/homeTabs.ts";
-import { useHomeTab } from "../top-bar/useHomeTab.ts";
+import { homePageTitleKey, useHomeTab } from "../top-bar/homeTabs.ts";
 import { UserMenuSurface } from "../top-bar/user-menu/UserMenuSurface.tsx";
 import "./home.css";
 import { HOME_TAB_BODIES } from "./homeTabBodies.ts";
@@ -25,7 +24,7 @@ export function HomeScreen() {
   useTourReset(() => setUpload(null));
   useReaderAhead(!shelf.loading);
   const openUpload = () => setUpload({});
-  const TabBody = HOME_TAB_BODIES[active];
+  const TabBody = active === "shelf" ? undefined : HOME_TAB_BODIES[active];
   return (
     <PageShell testId="home" column clipClass="u-abs-fill">
       <div className="el-chrome">

@@ -37,7 +37,7 @@ function SettingsFrame() {
       <div className="el-settings-nav">
         <SettingsNav instance="settings-sidebar" label={t("settings.title")}>
           {SETTINGS_SECTION_IDS.map((id) => {
-            const { label, icon, badge } = SETTINGS_SECTIONS[id] ?? SETTINGS_SECTIONS.account;
+            const { label, icon, badge } = SETTINGS_SECTIONS[id];
             return (
               <SettingsNavItem
                 key={id}
@@ -63,7 +63,7 @@ function SettingsFrame() {
 function SectionBody({ id }: { id: SettingsSectionId }) {
   const t = useT();
   const desktopT = useDesktopT();
-  const { label, header, body: Body } = SETTINGS_SECTIONS[id] ?? SETTINGS_SECTIONS.account;
+  const { label, header, body: Body } = SETTINGS_SECTIONS[id];
   return (
     <>
       {header && (

@@ -14,8 +14,8 @@ export interface SettingsSection {
   body: ComponentType;
 }
 
-/** The sections of the settings in the order of their list. One that isn't here does not exist yet. */
-export const SETTINGS_SECTIONS: Partial<Record<SettingsSectionId, SettingsSection>> & { account: SettingsSection } = {
+/** The sections of the settings in the order of their list. */
+export const SETTINGS_SECTIONS: Record<SettingsSectionId, SettingsSection> = {
   account: {
     label: (t) => t("settings.section.account"),
     icon: "user",

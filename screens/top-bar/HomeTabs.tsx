@@ -1,8 +1,7 @@
 import { useT } from "#core/base/locale/translate.ts";
 import type { HomeTab } from "#core/home/useHomeTabStore.ts";
 import { flagAttr } from "#design/foundations/markup.ts";
-import { homeTabLabelKey } from "./homeTabs.ts";
-import { HOME_TABS } from "./useHomeTab.ts";
+import { HOME_TABS, homeTabLabelKey } from "./homeTabs.ts";
 
 interface HomeTabsProps {
   /** None is marked where the screen is none of them. */

@@ -4,8 +4,6 @@ import { useUrlLocation } from "#core/base/registry/urlLocation.ts";
 import { type HomeTab, useHomeTabStore } from "#core/home/useHomeTabStore.ts";
 import type { MainKey } from "#locales/catalogs.ts";
 
-// The tabs' bodies may use this module: it must not reach their table.
-
 const LABELS: Record<HomeTab, { tab: MainKey; page: MainKey }> = {
   shelf: { tab: "home.tabs.shelf", page: "home.myBooks" },
   vocab: { tab: "home.tabs.vocab", page: "home.tabs.vocab" },
@@ -13,7 +11,7 @@ const LABELS: Record<HomeTab, { tab: MainKey; page: MainKey }> = {
   library: { tab: "home.tabs.library", page: "home.tabs.library" },
 };
 
-export const ALL_HOME_TABS = Object.keys(LABELS) as HomeTab[];
+export const HOME_TABS = Object.keys(LABELS) as HomeTab[];
 
 export const homeTabLabelKey = (tab: HomeTab): MainKey => LABELS[tab].tab;
 export const homePageTitleKey = (tab: HomeTab): MainKey => LABELS[tab].page;
@@ -24,5 +22,21 @@ export function useSwitchHomeTab(): (tab: HomeTab) => void {
     useHomeTabStore.getState().setActive(tab);
     analytics.track(HomeTabSwitch, { tab });
     replace(`/?tab=${tab}`);
+  };
+}
+
+export interface HomeTabControl {
+  active: HomeTab;
+  switchTab: (tab: HomeTab) => void;
+}
+
+/** The tab of the address, else the one kept from last time. */
+export function useHomeTab(): HomeTabControl {
+  const { params } = useUrlLocation();
+  const stored = useHomeTabStore((state) => state.active);
+  const asked = [params.get("tab"), stored];
+  return {
+    active: asked.map((name) => HOME_TABS.find((tab) => tab === name)).find(Boolean) ?? "shelf",
+    switchTab: useSwitchHomeTab(),
   };
 }

@@ -19,7 +19,6 @@ export function ReaderMenu() {
   const compact = useCompact();
   const rows = READER_MENU_ROWS.filter(useIsPlaced());
   const { isOpen, setOpen } = useHeaderMenu("reader");
-  if (rows.length === 0) return null;
   const Menu = compact ? ReaderMenuSheet : ReaderMenuDropdown;
   return (
     <>

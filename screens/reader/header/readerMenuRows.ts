@@ -14,7 +14,7 @@ export interface ReaderMenuRow extends Placed {
   run: () => void;
 }
 
-/** From top to bottom. The menu is there once it has a row. */
+/** From top to bottom. */
 export const READER_MENU_ROWS: readonly ReaderMenuRow[] = [
   { testId: "toc-btn", icon: "list", label: (t) => t("reader.toc"), run: openToc },
   {

@@ -3,7 +3,7 @@ import type { ReaderPanel } from "#core/reader/readerState.ts";
 import { lazyComponent } from "#screens/lazyComponent.ts";
 
 /** What stands beside the page, by the store's `activePanel`. Loaded when first opened. */
-export const READER_PANELS: { readonly [Panel in Exclude<ReaderPanel, "none">]?: ComponentType } = {
+export const READER_PANELS: Readonly<Record<Exclude<ReaderPanel, "none">, ComponentType>> = {
   bookmarks: lazyComponent("BookmarksPanel", () => import("../bookmarks/BookmarksPanel.tsx")),
   notes: lazyComponent("NotesPanel", () => import("../notes/NotesPanel.tsx")),
   chat: lazyComponent("BookChatPanel", () => import("../chat/BookChatPanel.tsx")),

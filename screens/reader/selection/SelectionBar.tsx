@@ -9,7 +9,7 @@ import { type PendingPassage, useTextSelection } from "./useTextSelection.ts";
 export function SelectionBar() {
   const { pending } = useTextSelection();
   const isEditingToc = useTocEditStore((state) => state.editMode);
-  return !isEditingToc && pending && SELECTION_BUTTONS.length > 0 && <PlacedBar passage={pending} />;
+  return !isEditingToc && pending && <PlacedBar passage={pending} />;
 }
 
 function PlacedBar({ passage }: { passage: PendingPassage }) {

@@ -9,7 +9,7 @@ export interface SelectionButtonProps {
   passage: PendingPassage;
 }
 
-/** From left to right, each a `PassageButton`. The bar is there once it has a button. */
+/** From left to right, each a `PassageButton`. */
 export const SELECTION_BUTTONS: readonly ComponentType<SelectionButtonProps>[] = [
   AnalyzeButton,
   ColorButton,
