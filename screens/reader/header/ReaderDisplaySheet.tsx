@@ -1,7 +1,6 @@
-import { createPortal } from "react-dom";
 import { useT } from "#core/base/locale/translate.ts";
-import { ActionSheetScrim } from "#design/dialogs/ActionSheet.tsx";
 import { FontSizeStepper } from "./FontSizeStepper.tsx";
+import { HeaderSheet } from "./HeaderSheet.tsx";
 import { ThemeChips } from "./ThemeChips.tsx";
 import { useDisplaySettings } from "./useDisplaySettings.ts";
 
@@ -9,31 +8,27 @@ import { useDisplaySettings } from "./useDisplaySettings.ts";
 export function ReaderDisplaySheet({ close }: { close: () => void }) {
   const t = useT();
   const { fontSize, setFontSize, theme, setTheme } = useDisplaySettings();
-  // Inside the header it would have only the header's room.
-  return createPortal(
-    <div data-testid="reader-display-sheet">
-      <ActionSheetScrim testId="reader-display-scrim" onDismiss={close}>
-        <section className="display-sheet" data-testid="reader-display-panel" aria-label={t("reader.display")}>
-          <h2 className="display-sheet-heading">{t("reader.display")}</h2>
-          <div className="display-sheet-row" data-testid="reader-display-font">
-            <span>{t("reader.textSize")}</span>
-            <FontSizeStepper fontSize={fontSize} onChange={setFontSize} size="touch" stretch />
-          </div>
-          <div className="display-sheet-row" data-testid="reader-display-theme">
-            <span>{t("sidebar.theme")}</span>
-            <ThemeChips theme={theme} onChange={setTheme} />
-          </div>
-          <button
-            type="button"
-            data-testid="reader-display-done"
-            className="display-sheet-done corvane-ia"
-            onClick={close}
-          >
-            {t("reader.done")}
-          </button>
-        </section>
-      </ActionSheetScrim>
-    </div>,
-    document.querySelector(".el-reader") ?? document.body,
+  return (
+    <HeaderSheet testId="reader-display-sheet" scrimTestId="reader-display-scrim" close={close}>
+      <section className="display-sheet" data-testid="reader-display-panel" aria-label={t("reader.display")}>
+        <h2 className="display-sheet-heading">{t("reader.display")}</h2>
+        <div className="display-sheet-row" data-testid="reader-display-font">
+          <span>{t("reader.textSize")}</span>
+          <FontSizeStepper fontSize={fontSize} onChange={setFontSize} size="touch" stretch />
+        </div>
+        <div className="display-sheet-row" data-testid="reader-display-theme">
+          <span>{t("sidebar.theme")}</span>
+          <ThemeChips theme={theme} onChange={setTheme} />
+        </div>
+        <button
+          type="button"
+          data-testid="reader-display-done"
+          className="display-sheet-done corvane-ia"
+          onClick={close}
+        >
+          {t("reader.done")}
+        </button>
+      </section>
+    </HeaderSheet>
   );
 }

@@ -1,12 +1,12 @@
-import { createPortal } from "react-dom";
 import { useDesktopT, useT } from "#core/base/locale/translate.ts";
 import { useReaderStore } from "#core/reader/useReaderStore.ts";
-import { ActionSheet, ActionSheetCancel, ActionSheetScrim } from "#design/dialogs/ActionSheet.tsx";
+import { ActionSheet, ActionSheetCancel } from "#design/dialogs/ActionSheet.tsx";
 import { useCompact } from "#design/foundations/sizeClass.ts";
 import { MENU_TRIGGER_SELECTOR } from "#design/interaction/outsidePress.ts";
 import { useOutsideDismiss } from "#design/interaction/useOutsideDismiss.ts";
 import { ReaderMenuItem, ReaderMenuSurface } from "#design/reader/ReaderMenuSurface.tsx";
 import { useIsPlaced } from "../ReaderParts.tsx";
+import { HeaderSheet } from "./HeaderSheet.tsx";
 import { ReaderHeaderIconButton } from "./ReaderHeaderIconButton.tsx";
 import { READER_MENU_ROWS, type ReaderMenuRow } from "./readerMenuRows.ts";
 import { ThemeChips } from "./ThemeChips.tsx";
@@ -90,14 +90,10 @@ function ReaderMenuSheet({ rows, close }: OpenMenuProps) {
       run();
     },
   }));
-  // Inside the header it would have only the header's room.
-  return createPortal(
-    <div data-testid="reader-menu-sheet">
-      <ActionSheetScrim testId="reader-menu-dropdown" onDismiss={close}>
-        <ActionSheet testId="reader-menu-sheet" heading={title} items={items} />
-        <ActionSheetCancel label={t("common.cancel")} onCancel={close} />
-      </ActionSheetScrim>
-    </div>,
-    document.querySelector(".el-reader") ?? document.body,
+  return (
+    <HeaderSheet testId="reader-menu-sheet" scrimTestId="reader-menu-dropdown" close={close}>
+      <ActionSheet testId="reader-menu-sheet" heading={title} items={items} />
+      <ActionSheetCancel label={t("common.cancel")} onCancel={close} />
+    </HeaderSheet>
   );
 }
