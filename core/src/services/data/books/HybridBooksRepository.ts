@@ -21,7 +21,7 @@ import { isLocalOnlyId } from "../outbox/ids.ts";
 import { getOutboxProcessor } from "../outbox/OutboxProcessor.ts";
 import { loadSqliteHost } from "../sqlite/loadSqliteHost.ts";
 import type { SqlExecutor } from "../sqlite/SqliteHost.ts";
-import { changeAccountShelf, loadAccountShelf, readAccountShelf } from "./accountShelf.ts";
+import { changeAccountCard, changeAccountShelf, loadAccountShelf, readAccountShelf } from "./accountShelf.ts";
 import { arrangeShelf, shelfOrder } from "./arrangeShelf.ts";
 import {
   type BookRow,
@@ -38,7 +38,7 @@ import { noteLastRead } from "./lastReadTimes.ts";
 import { findLocalOnlyBook } from "./localOnlyBooks.ts";
 import { readLocalOnlyShelf } from "./localShelf.ts";
 import { cleanAfterBook } from "./onBookRemoved.ts";
-import { waitingPositions } from "./positions.ts";
+import { waitingPositions, withPositions } from "./positions.ts";
 
 /** Every turn of the page is saved here; the backend hears of it at most this often. */
 const PROGRESS_SEND_INTERVAL_MS = 5000;
@@ -73,25 +73,18 @@ export const HybridBooksRepository = {
     clientLogger.info("[hybrid-books] loadShelf start", query);
     // An unknown order fails before anything is asked for.
     shelfOrder(query.sort);
-    // Read before the backend answers: what reaches it in the meantime is missing in its answer.
-    const positions = await waitingPositions(await loadSqliteHost());
     try {
-      const cards = await loadAccountShelf();
-      return await arrangeWithLocalBooks(query, cards, positions);
+      return await arrangeWithLocalBooks(query, await loadAccountShelf());
     } catch (error) {
       clientLogger.warn("[hybrid-books] loadShelf HTTP failed, serving what is here", { err: messageOf(error) });
-      const remembered = readAccountShelf();
-      const shelf = await arrangeWithLocalBooks(query, remembered ?? [], positions);
-      if (error instanceof HttpError || !remembered) return { ...shelf, trouble: "failed" };
-      return { ...shelf, books: await markOutOfReach(shelf.books), trouble: "offline" };
+      const remembered = await readShelf(query);
+      if (!remembered) return { ...(await arrangeWithLocalBooks(query, [])), trouble: "failed" };
+      if (error instanceof HttpError) return { ...remembered, trouble: "failed" };
+      return { ...remembered, books: await markOutOfReach(remembered.books), trouble: "offline" };
     }
   },
 
-  /** The same page as far as it is known without asking anybody; undefined when the account's books are not. */
-  async readShelf(query: ShelfQuery): Promise<Shelf | undefined> {
-    const remembered = readAccountShelf();
-    return remembered && arrangeWithLocalBooks(query, remembered, await waitingPositions(await loadSqliteHost()));
-  },
+  readShelf,
 
   async loadDetail(
     bookId: string,
@@ -237,8 +230,7 @@ async function changeHere({ action: _, bookId, ...body }: RenameBody | MetadataB
     ...changes.map(([, value]) => value as string | null),
     bookId,
   ]);
-  if (isLocalOnlyId(bookId)) return;
-  changeAccountShelf((cards) => cards.map((card) => (card.id === bookId ? { ...card, ...fields } : card)));
+  if (!isLocalOnlyId(bookId)) changeAccountCard(bookId, fields);
 }
 
 let lastSentAt = Number.NEGATIVE_INFINITY;
@@ -255,18 +247,18 @@ function sendProgressSoon(): void {
   }, pause);
 }
 
-async function arrangeWithLocalBooks(
-  query: ShelfQuery,
-  accountCards: ShelfCard[],
-  positions: Map<string, ProgressBody>,
-): Promise<ShelfPage> {
+/** A page of the shelf as far as it is known without asking anybody; undefined when the account's books are not. */
+async function readShelf(query: ShelfQuery): Promise<Shelf | undefined> {
+  const remembered = readAccountShelf();
+  if (!remembered) return undefined;
+  const positions = await waitingPositions(await loadSqliteHost());
+  return arrangeWithLocalBooks(query, withPositions(remembered, positions));
+}
+
+async function arrangeWithLocalBooks(query: ShelfQuery, accountCards: ShelfCard[]): Promise<ShelfPage> {
   const localCards = await readLocalOnlyShelf();
   clientLogger.info("[hybrid-books] loadShelf got local", { count: localCards.length });
-  const cloudCards = accountCards.map((card): ShelfCard => {
-    const position = positions.get(card.id);
-    return position ? { ...card, progressRatio: position.progress, rawStart: position.rawStart } : card;
-  });
-  return arrangeShelf([...cloudCards, ...localCards], query);
+  return arrangeShelf([...accountCards, ...localCards], query);
 }
 
 /** A cloud book that was never opened on this computer has no text here. */

@@ -6,6 +6,7 @@ export interface PendingWrite {
   op: string;
   // biome-ignore lint/suspicious/noExplicitAny: each domain knows the payloads of its own operations.
   payload: any;
+  createdAt: string;
 }
 
 /**
@@ -13,11 +14,11 @@ export interface PendingWrite {
  * one. Writes that were given up don't count: the backend refused them, so its version holds.
  */
 export async function pendingWrites(db: SqlExecutor, domain: string): Promise<PendingWrite[]> {
-  const rows = await db.queryAll<{ op_type: string; payload: string }>(
-    "SELECT op_type, payload FROM outbox WHERE domain = ? AND attempts < ? AND json_valid(payload) ORDER BY id",
+  const rows = await db.queryAll<{ op_type: string; payload: string; created_at: string }>(
+    "SELECT op_type, payload, created_at FROM outbox WHERE domain = ? AND attempts < ? AND json_valid(payload) ORDER BY id",
     [domain, OUTBOX_MAX_ATTEMPTS],
   );
-  return rows.map(({ op_type, payload }) => ({ op: op_type, payload: JSON.parse(payload) }));
+  return rows.map((row) => ({ op: row.op_type, payload: JSON.parse(row.payload), createdAt: row.created_at }));
 }
 
 /**

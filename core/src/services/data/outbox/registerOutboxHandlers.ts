@@ -8,6 +8,8 @@ import { PreferencesApi } from "../backend/PreferencesApi.ts";
 import { ReviewApi } from "../backend/ReviewApi.ts";
 import type { InkMark } from "../backend/records.ts";
 import { VocabularyApi } from "../backend/VocabularyApi.ts";
+import { changeAccountCard } from "../books/accountShelf.ts";
+import { cardPosition } from "../books/positions.ts";
 import { LOCAL_USER_ID } from "../preferences/HybridPreferencesRepository.ts";
 import { mergeEdits } from "../preferences/mergeEdits.ts";
 import { loadSqliteHost } from "../sqlite/loadSqliteHost.ts";
@@ -83,7 +85,10 @@ export function registerOutboxHandlers(processor: OutboxProcessor = getOutboxPro
     await run("DELETE FROM hybrid_vocabulary WHERE id = ?", [entryId]);
   });
 
-  on("books", "saveProgress", ({ body }) => BooksApi.saveProgress(body));
+  on("books", "saveProgress", async ({ body }) => {
+    await BooksApi.saveProgress(body);
+    changeAccountCard(body.bookId, cardPosition(body, new Date().toISOString()));
+  });
 
   on("preferences", "putReadingPrefs", async ({ prefs, edited }) => {
     const current = edited ? (await PreferencesApi.getReadingPrefs()).prefs : prefs;
