@@ -8,7 +8,9 @@ export function useCardHover(bookId: string) {
   return {
     hovered: hovered || focused,
     hoverHandlers: {
-      onMouseEnter() {
+      // Not `onMouseEnter`: a card that appears under a resting pointer wouldn't hear of it.
+      onMouseOver() {
+        if (hovered) return;
         clientLogger.info("[bookcard:hover] enter", { bookId });
         setHovered(true);
       },
