@@ -132,7 +132,10 @@ async function withWholeBody(answer: Response, onProgress: () => void): Promise<
   });
 }
 
-/** Up to three attempts while the failures look passing. A refusal (4xx) is an answer and comes back at once. */
+/**
+ * Up to three attempts while the failures look passing. A refusal (4xx) is an answer and comes back at once, and so does
+ * the failure of a computer without a network, whose reader would only wait.
+ */
 export async function fetchWithRetry(
   input: string | URL | Request,
   init?: WatchedRequest,
@@ -147,7 +150,7 @@ export async function fetchWithRetry(
       lastResponse = response;
       lastError = new Error(`transient status ${response.status}`);
     } catch (err) {
-      if (init?.signal?.aborted) throw err;
+      if (init?.signal?.aborted || navigator.onLine === false) throw err;
       lastResponse = undefined;
       lastError = err;
     }

@@ -75,6 +75,17 @@ test("a GET outlives two passing failures, pausing longer each time", async () =
 });
 
 test.each([
+  [true, 3],
+  [false, 1],
+])("a GET that gets no answer, with a network: %s, is sent %i times", async (onLine, times) => {
+  vi.stubGlobal("navigator", { onLine });
+  answers = [(request) => request.destroy()];
+  await expect(new HttpClient().get("/api/v1/reviews/due")).rejects.toThrow();
+  vi.unstubAllGlobals();
+  expect(requests).toHaveLength(times);
+});
+
+test.each([
   ["a write answered 503 is sent once", "POST", 503],
   ["a refused GET is sent once", "GET", 404],
 ] as const)("%s", async (_name, method, status) => {
