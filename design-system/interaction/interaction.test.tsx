@@ -84,6 +84,26 @@ test("Escape closes what is on top and nothing under it", () => {
   expect(dismissed).toEqual(["popover", "dialog"]);
 });
 
+test("a dialog gives the focus back, also when a field in it had taken that at once", () => {
+  const page = (isOpen: boolean) => (
+    <>
+      <button type="button" data-testid="opener" />
+      {isOpen && (
+        <ModalShell onDismiss={() => {}}>
+          {/* biome-ignore lint/a11y/noAutofocus: this is what the test is about */}
+          <input autoFocus data-testid="field" />
+        </ModalShell>
+      )}
+    </>
+  );
+  const { rerender } = render(page(false));
+  byTestId("opener").focus();
+  rerender(page(true));
+  expect(document.activeElement).toBe(byTestId("field"));
+  rerender(page(false));
+  expect(document.activeElement).toBe(byTestId("opener"));
+});
+
 function Target({ onLongPress }: { onLongPress: () => void }) {
   return <div data-testid="target" {...useLongPress({ onLongPress }).handlers} />;
 }

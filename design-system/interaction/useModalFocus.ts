@@ -1,4 +1,4 @@
-import { type RefObject, useEffect, useRef } from "react";
+import { type RefObject, useEffect, useRef, useState } from "react";
 import { useEscapeKey } from "./useEscapeKey.ts";
 
 const FOCUSABLE =
@@ -28,12 +28,13 @@ function keepFocusInside(event: KeyboardEvent, modal: HTMLElement): void {
  */
 export function useModalFocus(onEscape?: () => void): RefObject<HTMLDivElement | null> {
   const ref = useRef<HTMLDivElement>(null);
+  // Once the modal is there, a field in it may have taken the focus already.
+  const [before] = useState(() => document.activeElement);
   useEffect(() => {
     const modal = ref.current;
     if (modal === null) return;
-    const before = document.activeElement;
     openModals.push(modal);
-    if (!modal.contains(before)) modal.focus({ preventScroll: true });
+    if (!modal.contains(document.activeElement)) modal.focus({ preventScroll: true });
     const handleKeyDown = (event: KeyboardEvent) => keepFocusInside(event, modal);
     document.addEventListener("keydown", handleKeyDown);
     return () => {
@@ -42,7 +43,7 @@ export function useModalFocus(onEscape?: () => void): RefObject<HTMLDivElement |
       const lost = document.activeElement === document.body || modal.contains(document.activeElement);
       if (lost && before instanceof HTMLElement && before.isConnected) before.focus({ preventScroll: true });
     };
-  }, []);
+  }, [before]);
   useEscapeKey(() => {
     if (openModals.at(-1) === ref.current) onEscape?.();
   });

@@ -24,7 +24,7 @@ export function SearchBar() {
   const search = useSearchBar();
   const { query, matches, current, jumpTo, close } = search;
   return (
-    <div className="el-search-mount">
+    <search className="el-search-mount" onKeyDown={({ key }) => key === "Escape" && close()}>
       <SearchOverlay size={useCompact() ? "full" : undefined} tourKey="search" paper={usePaper() ?? "light"}>
         <SlidePanel testId={SEARCH_PANEL}>
           <SearchField
@@ -71,7 +71,7 @@ export function SearchBar() {
           )}
         </SlidePanel>
       </SearchOverlay>
-    </div>
+    </search>
   );
 }
 
