@@ -29,7 +29,7 @@ export async function dropFile({ page }: Program, name: string, text: string): P
       const dataTransfer = new DataTransfer();
       dataTransfer.items.add(new File([text], name, { type: "text/plain" }));
       for (const type of ["dragenter", "dragover", "drop"]) {
-        document.querySelector("h2")?.dispatchEvent(new DragEvent(type, { dataTransfer, bubbles: true }));
+        document.body.dispatchEvent(new DragEvent(type, { dataTransfer, bubbles: true }));
       }
     },
     [name, text] as const,
