@@ -100,13 +100,15 @@ async function expectWholePages(language: string, text: string, { width, height,
   expect(withoutSpaces(read.text.replaceAll("\u200C", "")) === withoutSpaces(text), context).toBe(true);
 }
 
+const hindi = sentencesOf("बारिश हो रही थी और बूढ़ा मछुआरा समुद्र के किनारे अकेला बैठा था");
+
 test.each([
   ["de", german, "."],
   ["ru", russian, "."],
   ["ko", korean, "."],
   ["zh", chinese, "。"],
   ["ja", japanese, "。"],
-  ["hi", sentencesOf("बारिश हो रही थी और बूढ़ा मछुआरा समुद्र के किनारे अकेला बैठा था"), "।"],
+  ["hi", hindi, "।"],
   ["ar", sentencesOf("كان الصياد العجوز يجلس وحده على شاطئ البحر وينظر إلى القوارب البعيدة"), "."],
   ["th", sentencesOf("ฝนตก และ ชาวประมงแก่ นั่ง อยู่คนเดียว ริมทะเล มองดูเรือ ที่อยู่ไกลออกไป"), "."],
 ])("a book in %s fills its pages, and none overflows", async (language, catalog, end) => {
@@ -121,6 +123,7 @@ const wrapLines = (text: string) => text.replace(/.{1,70} /g, "$&\n");
 test.each([
   ["a book in de", "de", german, ".", (text: string) => text],
   ["a book in de with lines of 70 letters", "de", german, ".", wrapLines],
+  ["a book in hi", "hi", hindi, "।", (text: string) => text],
   ["a book in ja", "ja", japanese, "。", (text: string) => text],
 ])("so does %s of 250,000 characters", async (_name, language, catalog, end, write) => {
   const text = write(bookOf(catalog, end, Math.ceil(250_000 / bookOf(catalog, end).length)));

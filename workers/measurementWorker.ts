@@ -1,5 +1,6 @@
 import { type LayoutCursor, layoutNextLineRange, prepareWithSegments, setLocale } from "@chenglou/pretext";
 import { fontLoader } from "#core/text/pagination/fontLoader.ts";
+import { type BreakLines, layOutParagraph } from "#core/text/pagination/layOutParagraph.ts";
 import {
   type FromMeasurementWorker,
   fillPages,
@@ -7,11 +8,15 @@ import {
   type PrepareParagraph,
   type ToMeasurementWorker,
 } from "#core/text/pagination/measurementMessages.ts";
+import { type WordMeasures, wordLines } from "#core/text/pagination/wordLines.ts";
 
 const { fonts } = self as unknown as { fonts: FontFaceSet };
 let metrics: PageMetrics;
 let loadFonts: ReturnType<typeof fontLoader>;
 let font: string;
+let prepareParagraph: PrepareParagraph;
+/** Some fonts draw a word in another way in another language. */
+const canvas = new OffscreenCanvas(1, 1).getContext("2d") as OffscreenCanvasRenderingContext2D & { lang: string };
 
 self.onmessage = async ({ data }: MessageEvent<ToMeasurementWorker>) => {
   const answer = await answerTo(data).catch((error: unknown) => ({ kind: "error" as const, message: String(error) }));
@@ -26,6 +31,7 @@ async function answerTo(message: ToMeasurementWorker): Promise<FromMeasurementWo
     }
     loadFonts = fontLoader(fonts, metrics.font);
     setLocale(metrics.language);
+    canvas.lang = metrics.language;
     await prepareFont(message.texts);
     return { kind: "ready" };
   }
@@ -37,47 +43,53 @@ async function answerTo(message: ToMeasurementWorker): Promise<FromMeasurementWo
 async function prepareFont(texts: readonly string[]): Promise<void> {
   if (!(await loadFonts(texts))) return;
   const loaded = [...fonts].filter(({ status }) => status === "loaded");
-  font = `${metrics.font}, "${loaded.length} files"`;
+  const name = `${metrics.font}, "${loaded.length} files"`;
+  if (name === font) return;
+  font = name;
+  canvas.font = font;
+  prepareParagraph = layOutParagraph(metrics, wordLines(measureWords(), breakLines));
 }
 
-const prepareParagraph: PrepareParagraph = (sentences) => {
-  let text = "";
-  const starts: number[] = [];
-  /** Without the blank behind the sentence, which takes no room. */
-  const ends: number[] = [];
-  for (const sentence of sentences) {
-    const shown = collapseBlanks(sentence);
-    starts.push(text.length);
-    text += /(?:^|[ \n])$/.test(text) ? shown.trimStart() : shown;
-    ends.push(text.trimEnd().length);
-  }
-  const prepared = prepareWithSegments(text, font, { whiteSpace: text.includes("\n") ? "pre-wrap" : "normal" });
-  const segmentStarts = [0];
-  let segmentStart = 0;
-  for (const segment of prepared.segments) {
-    segmentStart += segment.length;
-    segmentStarts.push(segmentStart);
-  }
+/**
+ * In running text. Alone, a word without a font that has its characters would get wider boxes than beside characters that
+ * one has.
+ */
+const NEIGHBOUR = "\u00A0";
 
-  return (from, isIndented, room) => {
-    const segmentIndex = segmentStarts.indexOf(starts[from] as number);
+function measureWords(): WordMeasures {
+  const neighbourWidth = canvas.measureText(NEIGHBOUR).width;
+  return {
+    widthOf: (text) => canvas.measureText(text + NEIGHBOUR).width - neighbourWidth,
+    cut: (word) => prepareWithSegments(word, font).segments,
+  };
+}
+
+const graphemes = new Intl.Segmenter(undefined, { granularity: "grapheme" });
+
+function lengthOf(text: string, graphemeCount: number): number {
+  return [...graphemes.segment(text)][graphemeCount]?.index ?? text.length;
+}
+
+/** For any script. */
+const breakLines: BreakLines = (text) => {
+  const prepared = prepareWithSegments(text, font, { whiteSpace: text.includes("\n") ? "pre-wrap" : "normal" });
+  const cursors = new Map<number, LayoutCursor>();
+  const segmentStarts = [0];
+  for (const [segmentIndex, segment] of prepared.segments.entries()) {
+    const start = segmentStarts[segmentIndex] as number;
+    cursors.set(start, { segmentIndex, graphemeIndex: 0 });
+    segmentStarts.push(start + segment.length);
+  }
+  return (start, width) => {
+    const cursor = cursors.get(start);
     // Where no line may end, no segment begins either.
-    if (segmentIndex < 0) return prepareParagraph(sentences.slice(from))(0, isIndented, room);
-    const lines: number[] = [];
-    let cursor: LayoutCursor = { segmentIndex, graphemeIndex: 0 };
-    for (let lineCount = 0; ; lineCount += 1) {
-      const reached = (segmentStarts[cursor.segmentIndex] as number) + cursor.graphemeIndex;
-      while ((ends[from + lines.length] ?? Number.POSITIVE_INFINITY) <= reached) lines.push(lineCount);
-      if (lineCount === room || from + lines.length === sentences.length) return lines;
-      const indent = isIndented && lineCount === 0 ? metrics.indent : 0;
-      const line = layoutNextLineRange(prepared, metrics.maxWidth - indent, cursor);
-      if (!line) return lines;
-      cursor = line.end;
-    }
+    if (!cursor) return start + breakLines(text.slice(start))(0, width);
+    const line = layoutNextLineRange(prepared, width, cursor);
+    if (!line) return text.length;
+    const { segmentIndex, graphemeIndex } = line.end;
+    const inSegment = graphemeIndex === 0 ? 0 : lengthOf(prepared.segments[segmentIndex] as string, graphemeIndex);
+    const end = (segmentStarts[segmentIndex] as number) + inSegment;
+    cursors.set(end, line.end);
+    return end;
   };
 };
-
-/** As the page does it. */
-function collapseBlanks(text: string): string {
-  return text.replace(/[ \t\f\r]+/g, " ").replace(/ ?\n ?/g, "\n");
-}

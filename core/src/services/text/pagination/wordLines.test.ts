@@ -1,0 +1,50 @@
+import { expect, test, vi } from "vitest";
+import { layOutParagraph } from "./layOutParagraph.ts";
+import { wordLines } from "./wordLines.ts";
+
+const LINE = 10;
+
+/** Each character is as wide as a blank. Other texts are broken anywhere. */
+function breaker() {
+  const widthOf = vi.fn((text: string) => text.length);
+  const cut = (word: string) => word.split(/(?<=-)/);
+  return { widthOf, breakLines: wordLines({ widthOf, cut }, () => (start, width) => start + width) };
+}
+
+function linesOf(text: string): string[] {
+  const nextLine = breaker().breakLines(text);
+  const lines: string[] = [];
+  for (let start = 0; start < text.length; ) {
+    const end = nextLine(start, LINE);
+    lines.push(text.slice(start, end));
+    start = end;
+  }
+  return lines;
+}
+
+test.each([
+  ["a blank at the end takes no room", "one two to three four", ["one two to ", "three four"]],
+  ["a line feed ends a line", "one\ntwo three", ["one\n", "two three"]],
+  ["a line may end within a word", "one two-three-four", ["one two-", "three-four"]],
+  ["words with marks stay whole", "“Don't go!” (he) said…", ["“Don't ", "go!” (he) ", "said…"]],
+  ["a word wider than a line is broken anywhere", "a donaudampfschiff b", ["a ", "donaudampf", "schiff b"]],
+  ["a text without blanks is broken by others", "ฝนตกและชาวประมงแก่", ["ฝนตกและชาว", "ประมงแก่"]],
+])("%s", (_name, text, lines) => {
+  expect(linesOf(text)).toEqual(lines);
+});
+
+test("each different word is measured once", () => {
+  const { widthOf, breakLines } = breaker();
+  for (const text of ["to be or not to be", "or not"]) breakLines(text)(0, 100);
+  expect(widthOf.mock.calls.flat()).toEqual([" ", "to", "be", "or", "not"]);
+});
+
+test("a paragraph tells for each sentence that fits how many lines there are up to its end", () => {
+  const layOut = layOutParagraph(
+    { maxWidth: LINE, indent: 2 },
+    breaker().breakLines,
+  )(["One  two.\n", "A. ", "B  c d e f. ", "G."]);
+  expect(layOut(0, true, 9)).toEqual([1, 2, 3, 3]);
+  expect(layOut(0, true, 2)).toEqual([1, 2]);
+  expect(layOut(2, false, 9)).toEqual([1, 2]);
+});
