@@ -1,8 +1,7 @@
-import { join } from "node:path";
-import Database from "better-sqlite3";
 import { expect, test } from "vitest";
 import { drawAlong, drawAround, drawStroke, shownMarks, takeUpPen } from "./app/ink.ts";
 import { enlargeText, openBook, pageNumber, waitForText } from "./app/reader.ts";
+import { addWords } from "./app/vocabulary.ts";
 import type { Program } from "./driver.ts";
 import { startWithBooks } from "./startWithBooks.ts";
 import { story } from "./story.ts";
@@ -20,17 +19,6 @@ const MARKS = { underline: "früh zum", circle: "Morgen", highlight: "Feuer und 
 
 const storedIds = (program: Program) =>
   program.database().prepare("SELECT id FROM hybrid_ink WHERE deleted = 0 ORDER BY id").pluck().all();
-
-/** Marked words, with the time of their next review. */
-function addWords(program: Program, bookId: string, words: Record<string, string>): void {
-  const database = new Database(join(program.profile, "corvane.db"));
-  const insert = database.prepare(
-    `INSERT INTO hybrid_vocabulary (id, user_id, book_id, word, language, page, raw_start, meaning, created_at, next_review_at)
-     VALUES (?, '', ?, ?, 'de', 1, 0, 'm', ?, ?)`,
-  );
-  for (const [word, due] of Object.entries(words)) insert.run(`local_${word}`, bookId, word, due, due);
-  database.close();
-}
 
 async function drawMarks(program: Program): Promise<void> {
   await takeUpPen(program);

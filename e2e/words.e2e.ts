@@ -1,6 +1,7 @@
 import { expect, test } from "vitest";
 import { connectModels, storeModelSettings } from "./app/models.ts";
-import { openBook } from "./app/reader.ts";
+import { openBook, pageNumber, turnPage } from "./app/reader.ts";
+import { addWords } from "./app/vocabulary.ts";
 import type { Program } from "./driver.ts";
 import { startModelServer } from "./model-server/startModelServer.ts";
 import { startWithBooks } from "./startWithBooks.ts";
@@ -83,5 +84,18 @@ test("a sentence is taken apart and coloured, and one Escape gives the page back
   await page.getByTestId("sentence-analysis").waitFor({ state: "detached" });
   expect(await coloured(program)).toEqual([]);
   await server.close();
+  await backend.close();
+});
+
+test("however many words of a page are marked, it turns at the first press", async () => {
+  const { program, addLocalBook, backend } = await startWithBooks();
+  await program.page.setViewportSize({ width: 1280, height: 720 });
+  const words = Array.from("abcdefghijklmnopqrstuvwxyz", (letter) => `wort${letter}`);
+  const bookId = addLocalBook("Wörter", `${words.join(" ")}. ${"Noch ein Satz. ".repeat(300)}`, {}, "de");
+  addWords(program, bookId, Object.fromEntries(words.map((word) => [word, "2030-01-01T00:00:00.000Z"])));
+  await openBook(program, bookId);
+  await expect.poll(() => marked(program)).toHaveLength(words.length);
+  await turnPage(program);
+  expect(await pageNumber(program)).toBe(2);
   await backend.close();
 });
