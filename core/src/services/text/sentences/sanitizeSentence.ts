@@ -44,6 +44,8 @@ const TYPOGRAPHY: Record<string, string> = {
   "—": "-",
 };
 
+const CHANGED_CHARACTER = new RegExp(`[&${SOFT_CHARACTERS}${Object.keys(TYPOGRAPHY).join("")}]`);
+
 /** Makes what the page shows of a sentence. Changes of the result need a higher `SANITIZER_VERSION`. */
 export function sanitizeSentence(rawText: string): SanitizedText {
   if (PLAIN_TEXT.test(rawText)) return { displayText: rawText, displayToRaw: identityMap(rawText.length) };
@@ -90,6 +92,11 @@ export function sanitizeSentence(rawText: string): SanitizedText {
   return { displayText, displayToRaw: Uint32Array.from(displayToRaw) };
 }
 
+/** Most sentences in scripts with combining marks. Their map could only tell the marks from what they belong to. */
+function isShownAsItStands(text: string): boolean {
+  return !CHANGED_CHARACTER.test(text) && text.normalize("NFKC") === text;
+}
+
 /** What a sticky pattern matches at a position, or an empty text. */
 function matchAt(pattern: RegExp, text: string, position: number): string {
   pattern.lastIndex = position;
@@ -106,7 +113,10 @@ export function splitSentences(rawContent: string, lineEnds: LineEnds = lineEnds
   const sentences = Array.from(cutSentences(read), (readText) => {
     const rawText = rawContent.slice(rawStart, rawStart + readText.length);
     rawStart += readText.length;
-    const shown = sanitizeSentence(withHyphenatedBreaks(readText, rawText));
+    const text = withHyphenatedBreaks(readText, rawText);
+    const shown = isShownAsItStands(text)
+      ? { displayText: text, displayToRaw: identityMap(text.length) }
+      : sanitizeSentence(text);
     return { rawText, ...shown, endsLine: readText.endsWith("\n"), endsParagraph: false };
   });
   fixParagraphBreaks(sentences, lineEnds);

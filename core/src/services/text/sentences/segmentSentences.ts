@@ -1,6 +1,8 @@
 import { type LineEnds, lineEndsOf, readSoftLineEnds } from "./lineEnds.ts";
 
 const segmenter = new Intl.Segmenter(undefined, { granularity: "sentence" });
+/** To begin with a text takes the segmenter as long as some thousand characters do. */
+const CHARS_AT_ONCE = 10_000;
 /** Everything works on whole sentences, so a text without full stops is cut at a blank after so many characters. */
 const LONGEST_SENTENCE = 5500;
 const PARTS = /[\s\S]{5000}(?:[\s\S]{0,500}?(?:\s+|$)|\p{M}*)|[\s\S]+/gu;
@@ -21,22 +23,18 @@ export function segmentSentences(text: string, lineEnds: LineEnds = lineEndsOf(t
 }
 
 /**
- * The sentences of a text whose soft line ends were read. A line feed that is left always ends one, so lines are cut one
- * by one, which spares the segmenter long inputs.
+ * The sentences of a text whose soft line ends were read. A line feed that is left always ends one, so the text is cut at
+ * some of them, which spares the segmenter long inputs.
  */
 export function* cutSentences(text: string): Generator<string> {
-  let lineStart = 0;
-  while (lineStart < text.length) {
-    const lineFeed = text.indexOf("\n", lineStart);
-    const lineEnd = lineFeed < 0 ? text.length : lineFeed + 1;
-    if (lineFeed === lineStart) {
-      yield "\n";
-    } else {
-      for (const { segment } of segmenter.segment(text.slice(lineStart, lineEnd))) {
-        if (segment.length > LONGEST_SENTENCE) yield* segment.match(PARTS) ?? [];
-        else yield segment;
-      }
+  let start = 0;
+  while (start < text.length) {
+    const lineFeed = text.indexOf("\n", start + CHARS_AT_ONCE);
+    const end = lineFeed < 0 ? text.length : lineFeed + 1;
+    for (const { segment } of segmenter.segment(text.slice(start, end))) {
+      if (segment.length > LONGEST_SENTENCE) yield* segment.match(PARTS) ?? [];
+      else yield segment;
     }
-    lineStart = lineEnd;
+    start = end;
   }
 }
