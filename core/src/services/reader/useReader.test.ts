@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
-import type { BookDetail } from "#core/data/backend/records.ts";
+import type { BookDetail, ProgressBody } from "#core/data/backend/records.ts";
 import { adoptMirror } from "#core/data/mirror/adoptMirror.ts";
 import { setRepositories } from "#core/data/repositories.ts";
 import { installMemoryDatabase, type MemoryDatabase } from "#core/data/sqlite/testing/memoryBridge.ts";
@@ -67,6 +67,17 @@ test.each([
   expect([anchorService?.rawStart() ?? null, serverRawStart]).toEqual([expected, 80]);
 });
 
+/** A page of two sentences. */
+const page = (first: number) => {
+  const sentences = [first, first + 1].map((sentenceIdx) => ({
+    sentenceIdx,
+    rawStart: sentenceIdx * 10,
+    rawText: "x".repeat(10),
+    displayText: `Satz ${sentenceIdx}`,
+  }));
+  return buildPage(1, sentences as SentenceRecord[], 20);
+};
+
 test.each([
   ["at a place", 10],
   ["for the first time", null],
@@ -75,15 +86,6 @@ test.each([
   setRepositories({ books: { saveProgress } as never });
   const anchor = new AnchorService({ bookId: "local_a", reader: {} as never, rawContent: "x".repeat(100) });
   anchor.hydrate("Zwei", 1, rawStart);
-  const page = (first: number) => {
-    const sentences = [first, first + 1].map((sentenceIdx) => ({
-      sentenceIdx,
-      rawStart: sentenceIdx * 10,
-      rawText: "x".repeat(10),
-      displayText: `Satz ${sentenceIdx}`,
-    }));
-    return buildPage(1, sentences as SentenceRecord[], 20);
-  };
   await keepPlace(anchor, page(0));
   expect(saveProgress).not.toHaveBeenCalled();
   await keepPlace(anchor, page(2));
@@ -94,4 +96,18 @@ test.each([
     progress: 0.2,
     rawStart: 20,
   });
+});
+
+test("of the pages turned while a place is being written only the last is saved", async () => {
+  const written = Promise.withResolvers<void>();
+  const saveProgress = vi.fn((_body: ProgressBody) => written.promise);
+  setRepositories({ books: { saveProgress } as never });
+  const anchor = new AnchorService({ bookId: "local_a", reader: {} as never, rawContent: "x".repeat(100) });
+  anchor.hydrate("Null", 0, 0);
+  const first = keepPlace(anchor, page(2));
+  await vi.waitFor(() => expect(saveProgress).toHaveBeenCalled());
+  const later = [4, 6].map((sentenceIdx) => keepPlace(anchor, page(sentenceIdx)));
+  written.resolve();
+  await Promise.all([first, ...later]);
+  expect(saveProgress.mock.calls.map(([{ rawStart }]) => rawStart)).toEqual([20, 60]);
 });

@@ -5,6 +5,13 @@ import type { ReaderState, ReadingPosition } from "../readerState.ts";
 import { useReaderStore } from "../useReaderStore.ts";
 
 /**
+ * A place is written into the row that holds the book's text, which takes a tenth of a second in a very long one. Somebody
+ * who leafs through it leaves the database free for most of the time.
+ */
+const REST_PER_WRITING_TIME = 9;
+const LONGEST_REST_MS = 1000;
+
+/**
  * Keeps the reader's place: each turn of the page is stored on this computer at once, since a window that closes has
  * no time left for it. The books repository tells the backend every few seconds.
  */
@@ -33,5 +40,26 @@ export async function keepPlace(anchor: ReadingPosition, page: Page): Promise<vo
   const before = anchor.rawStart();
   anchor.syncToPage(page);
   // A book that is only opened, or laid out anew, leaves the reader where they were, on other devices too.
-  if (before !== null && anchor.rawStart() !== before) await anchor.save();
+  if (before !== null && anchor.rawStart() !== before) await saveInTurn(anchor);
+}
+
+const waiting = new Map<ReadingPosition, Promise<void>>();
+let free = Promise.resolve();
+
+/** Only the last place of those that come while others are written is written itself. */
+function saveInTurn(anchor: ReadingPosition): Promise<void> {
+  const planned = waiting.get(anchor);
+  if (planned) return planned;
+  let startedAt = 0;
+  const saved = free.then(() => {
+    waiting.delete(anchor);
+    startedAt = performance.now();
+    return anchor.save();
+  });
+  waiting.set(anchor, saved);
+  free = saved.then(() => {
+    const rest = (performance.now() - startedAt) * REST_PER_WRITING_TIME;
+    return new Promise((resolve) => setTimeout(resolve, Math.min(rest, LONGEST_REST_MS)));
+  });
+  return saved;
 }
