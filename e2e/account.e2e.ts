@@ -46,7 +46,8 @@ test("an account is made, forgets its password and is signed in again", async ()
   await expect.poll(() => page.getByTestId("verify-lede").textContent()).toContain(email);
   expect(backend.control!.requests.map(({ path }) => path)).toEqual(["/api/v1/auth/register"]);
 
-  await submit(program, { "verify-code": backend.codes().at(-1)!.code! });
+  // As it is copied from a mail.
+  await submit(program, { "verify-code": ` ${backend.codes().at(-1)!.code!} ` });
   await waitForShelf(program);
 
   await program.load("/forgot-password");

@@ -5,6 +5,11 @@ import { AuthTextField } from "#design/auth/AuthTextField.tsx";
 import { AuthForm } from "./AuthForm.tsx";
 import { useVerifyEmailForm } from "./useAuthForms.ts";
 
+const CODE_LENGTH = 6;
+
+/** A code is copied from a mail, with whatever stands around it. */
+const withoutBlanks = (text: string) => text.replace(/\s/g, "");
+
 /** Takes the form's place while an account waits for the code that was sent to its address. */
 export function VerifyEmailStep() {
   const t = useT();
@@ -20,9 +25,8 @@ export function VerifyEmailStep() {
           label={t("verify.code")}
           placeholder={t("verify.codePlaceholder")}
           autoComplete="one-time-code"
-          maxLength={6}
           value={form.code}
-          onChange={form.setCode}
+          onChange={(typed) => form.setCode(withoutBlanks(typed).slice(0, CODE_LENGTH))}
         />
         {form.error && <AuthErrorBox testId="verify-error" message={form.error} />}
         <AuthSubmitButton
