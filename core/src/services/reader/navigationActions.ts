@@ -165,6 +165,8 @@ export function createNavigationActions({ getState: get, setState: set }: Naviga
       } catch (error) {
         // A book that was closed meanwhile has nothing left to tell.
         if (get().sentenceReader !== sentenceReader) return;
+        // Asked for while nobody knew where the book ends.
+        if (pageNumber > (sentenceReader.totalPages() ?? Number.POSITIVE_INFINITY)) return;
         reportPageLoadFailed("[readerStore] goToPage failed", error, pageNumber);
       }
     },

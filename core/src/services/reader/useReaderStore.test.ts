@@ -50,6 +50,7 @@ function slowBook() {
   return {
     reader: {
       state: () => "building",
+      totalPages: () => 30,
       awaitPage: (page: number) => ask(`page ${page}`),
       awaitSentence: (index: number) => ask(`sentence ${index}`),
     } as unknown as PageMemCache,
@@ -149,6 +150,12 @@ test("a page that fails keeps the old one on screen and can be tried again once"
   void store.getState().goToPage(3);
   await book.fail("page 3", new SqlHostUnrecoverableError("gone"));
   expect(store.getState().toastAction).toBe("reload");
+});
+
+test("a turn past the end, made before that was known, is no failure", async () => {
+  void store.getState().goToPage(31);
+  await book.fail("page 31", new Error("no such page"));
+  expect(store.getState().toastMessage).toBe(null);
 });
 
 test("another book starts without anything of the one before; the same one keeps its pages", () => {
