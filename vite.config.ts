@@ -47,12 +47,21 @@ function servePackageFolders(): Plugin {
   };
 }
 
-/** Font packages also name files for browsers of another age. Left out, the build is several megabytes smaller. */
-const onlyNewFonts = {
-  postcssPlugin: "only-new-fonts",
-  Once(css: { walkDecls(name: string, change: (declaration: { value: string }) => void): void }) {
-    css.walkDecls("src", (declaration) => {
-      declaration.value = declaration.value.replace(/,\s*url\([^)]*\.woff\)\s*format\(["']woff["']\)/g, "");
+interface FontSource {
+  value: string;
+  cloneAfter(changes: { prop: string; value: string }): void;
+}
+
+const fontFaces = {
+  postcssPlugin: "font-faces",
+  Once(css: { walkDecls(name: string, change: (declaration: FontSource) => void): void }) {
+    css.walkDecls("src", (source) => {
+      // Font packages also name files for browsers of another age. Left out, the build is several megabytes smaller.
+      source.value = source.value.replace(/,\s*url\([^)]*\.woff\)\s*format\(["']woff["']\)/g, "");
+      // Kana and full-width marks stand in equal squares. These files would move them, as is right for narrower ones.
+      if (/noto-serif-..-\d+-/.test(source.value)) {
+        source.cloneAfter({ prop: "font-feature-settings", value: '"kern" 0' });
+      }
     });
   },
 };
@@ -62,6 +71,6 @@ export default defineConfig({
   plugins: [react(), servePackageFolders()],
   build: { outDir: "dist", target: "chrome130", sourcemap: false, assetsInlineLimit: 2048 },
   server: { headers: ISOLATION },
-  css: { postcss: { plugins: [onlyNewFonts] } },
+  css: { postcss: { plugins: [fontFaces] } },
   worker: { format: "es" },
 });

@@ -20,6 +20,7 @@ export function collectFontFaces(font: string, styleSheets: Iterable<CSSStyleShe
       const descriptors = {
         weight: style.fontWeight || "normal",
         unicodeRange: style.getPropertyValue("unicode-range") || "U+0-10FFFF",
+        featureSettings: style.getPropertyValue("font-feature-settings") || "normal",
       };
       faces.push({ family, source: style.getPropertyValue("src"), descriptors });
     }
