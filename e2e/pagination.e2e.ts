@@ -19,10 +19,10 @@ function textsOf(catalog: Catalog): string[] {
 }
 
 /** For languages that the program's texts aren't written in. */
-function sentencesOf(text: string): Catalog {
+function sentencesOf(text: string, blank = " "): Catalog {
   const words = text.split(" ");
   const sentence = (at: number) =>
-    Array.from({ length: 3 + ((at * 7) % 17) }, (_, word) => words[(at * 5 + word * 3) % words.length]).join(" ");
+    Array.from({ length: 3 + ((at * 7) % 17) }, (_, word) => words[(at * 5 + word * 3) % words.length]).join(blank);
   return Object.fromEntries(Array.from({ length: 500 }, (_, at) => [at, sentence(at)]));
 }
 
@@ -45,7 +45,7 @@ function bookOf(catalog: Catalog, end: string, rounds = 1): string {
 }
 
 interface ReadPages {
-  text: string;
+  texts: string[];
   /** How far each page's text reaches below its frame. */
   overflows: number[];
   /** How much of its frame each page fills, but for those that a new chapter has cut short. */
@@ -61,12 +61,12 @@ async function readAllPages(): Promise<ReadPages> {
   };
   await until(() => /^\d+ \/ \d+$/.test(indicator()));
   const count = Number(indicator().split(" / ")[1]);
-  const read: ReadPages = { text: "", overflows: [], filled: [] };
+  const read: ReadPages = { texts: [], overflows: [], filled: [] };
   for (let page = 1; ; page += 1) {
     await until(() => indicator() === `${page} / ${count}`);
     const sheet = document.querySelector('[data-testid="reader-page"]') as HTMLElement;
     const content = sheet.querySelector(".reader-content") as HTMLElement;
-    read.text += content.textContent;
+    read.texts.push(content.textContent);
     read.overflows.push(sheet.scrollHeight - sheet.clientHeight);
     if (content.firstElementChild?.matches(".el-chapter-head")) read.filled.pop();
     if (page < count) read.filled.push(content.offsetHeight / Number.parseFloat(getComputedStyle(sheet).height));
@@ -83,7 +83,12 @@ interface PageFormat {
   fontSize: number;
 }
 
-async function expectWholePages(language: string, text: string, { width, height, fontSize }: PageFormat) {
+/** Gives the texts of the pages. */
+async function expectWholePages(
+  language: string,
+  text: string,
+  { width, height, fontSize }: PageFormat,
+): Promise<string[]> {
   const { program } = shelf;
   await program.page.setViewportSize({ width, height });
   const title = `${language}-${text.length}-${fontSize}`;
@@ -97,7 +102,8 @@ async function expectWholePages(language: string, text: string, { width, height,
   ).toEqual([]);
   expect(Math.min(...read.filled), context).toBeGreaterThan(0.7);
   // Behind an ellipsis stand two characters that nobody sees.
-  expect(withoutSpaces(read.text.replaceAll("\u200C", "")) === withoutSpaces(text), context).toBe(true);
+  expect(withoutSpaces(read.texts.join("").replaceAll("\u200C", "")) === withoutSpaces(text), context).toBe(true);
+  return read.texts;
 }
 
 const hindi = sentencesOf("बारिश हो रही थी और बूढ़ा मछुआरा समुद्र के किनारे अकेला बैठा था");
@@ -129,4 +135,19 @@ test.each([
   const text = write(bookOf(catalog, end, Math.ceil(250_000 / bookOf(catalog, end).length)));
   await expectWholePages(language, text, { width: 1280, height: 1000, fontSize: 15 });
   expect(shelf.program.log()).not.toContain("[streamingProbe]");
+});
+
+const MARKED = [
+  "日本語 の 「そうか。」 （はい） 、 『本』 ！？ …… ―― Tokyo 2024年 々 ・ カタカナ ー 〈か〉 ： 、『え』 と言った 。「いや」",
+  "A4 ！　 “引用” ）、 50% っょ 漢字 《名》 ；「 か 10:30 ・・・ 「え、」",
+].join(" ");
+
+test("the end of a long Japanese book changes none of the pages before, however many marks they have", async () => {
+  const text = bookOf(sentencesOf(MARKED, ""), "。", 14);
+  const format = { width: 1280, height: 1000, fontSize: 15 };
+  const found = await expectWholePages("ja", text, format);
+  expect(shelf.program.log()).not.toContain("[streamingProbe]");
+  // Short enough to be drawn.
+  const drawn = await expectWholePages("ja", text.slice(0, text.lastIndexOf("\n\n", 200_000)), format);
+  expect(drawn.slice(0, -1)).toEqual(found.slice(0, drawn.length - 1));
 });

@@ -1,5 +1,6 @@
 import { type LayoutCursor, layoutNextLineRange, prepareWithSegments, setLocale } from "@chenglou/pretext";
 import { fontLoader } from "#core/text/pagination/fontLoader.ts";
+import type { Inset } from "#core/text/pagination/insets.ts";
 import { type BreakLines, layOutParagraph } from "#core/text/pagination/layOutParagraph.ts";
 import {
   type FromMeasurementWorker,
@@ -8,6 +9,7 @@ import {
   type PrepareParagraph,
   type ToMeasurementWorker,
 } from "#core/text/pagination/measurementMessages.ts";
+import { squareLines } from "#core/text/pagination/squareLines.ts";
 import { type WordMeasures, wordLines } from "#core/text/pagination/wordLines.ts";
 
 const { fonts } = self as unknown as { fonts: FontFaceSet };
@@ -15,6 +17,7 @@ let metrics: PageMetrics;
 let loadFonts: ReturnType<typeof fontLoader>;
 let font: string;
 let prepareParagraph: PrepareParagraph;
+const knownInsets = new Map<string, Inset>();
 /** Some fonts draw a word in another way in another language. */
 const canvas = new OffscreenCanvas(1, 1).getContext("2d") as OffscreenCanvasRenderingContext2D & { lang: string };
 
@@ -35,7 +38,13 @@ async function answerTo(message: ToMeasurementWorker): Promise<FromMeasurementWo
     await prepareFont(message.texts);
     return { kind: "ready" };
   }
-  await prepareFont(message.paragraphs.flat());
+  const { insets, paragraphs } = message;
+  if (insets) {
+    for (const [text, inset] of insets) knownInsets.set(text, inset);
+    prepareParagraph ??= layOutParagraph(metrics, squareLines(metrics.fontSize, knownInsets));
+  } else {
+    await prepareFont(paragraphs.flat());
+  }
   return { kind: "measured", pages: fillPages(message, metrics, prepareParagraph) };
 }
 

@@ -41,6 +41,7 @@ interface DrawnParagraph extends ClassifiedParagraph {
  */
 export class StreamingDomProbe implements PageProbe {
   readonly #text = document.createElement("div");
+  readonly #blocks: HTMLElement[] = [this.#text];
   /** Holds the rest of a paragraph: among the others, all of them would have to be laid out again. */
   readonly #rest: HTMLElement;
   readonly #height: number;
@@ -69,8 +70,7 @@ export class StreamingDomProbe implements PageProbe {
     host.append(text);
     const style = getComputedStyle(text);
     if (!isCjkLanguage(host.lang)) text.style.maxWidth = `${Number.parseFloat(style.width) - ROUNDING_OF_WORDS_PX}px`;
-    this.#rest = text.cloneNode() as HTMLElement;
-    host.append(this.#rest);
+    this.#rest = this.addBlock();
     this.#lineHeight = Math.floor(Number.parseFloat(style.lineHeight) * PARTS_PER_PX) / PARTS_PER_PX;
     this.#font = `${style.fontStyle} ${style.fontWeight} ${style.fontSize} ${style.fontFamily}`;
     // Ideographs are as wide in the other families.
@@ -83,10 +83,12 @@ export class StreamingDomProbe implements PageProbe {
     this.#text.append(paragraph);
     const { textIndent, marginBottom } = getComputedStyle(paragraph);
     paragraph.remove();
+    const { fontSize, width } = getComputedStyle(this.#text);
     return {
       language: (this.#text.closest("[lang]") as HTMLElement).lang,
       font: this.#font,
-      maxWidth: Number.parseFloat(getComputedStyle(this.#text).width),
+      fontSize: Number.parseFloat(fontSize),
+      maxWidth: Number.parseFloat(width),
       availableHeight: this.#height,
       lineHeight: this.#lineHeight,
       indent: Number.parseFloat(textIndent),
@@ -94,9 +96,16 @@ export class StreamingDomProbe implements PageProbe {
     };
   }
 
+  /** An empty one to draw in, as wide as the page and with its styles. */
+  addBlock(): HTMLElement {
+    const block = this.#text.cloneNode() as HTMLElement;
+    this.#text.after(block);
+    this.#blocks.push(block);
+    return block;
+  }
+
   remove(): void {
-    this.#text.remove();
-    this.#rest.remove();
+    for (const block of this.#blocks) block.remove();
   }
 
   get charsAtOnce(): number {

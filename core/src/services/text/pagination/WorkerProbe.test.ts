@@ -59,6 +59,15 @@ test("pages come from the worker once it has proved right", async () => {
   expect(drawn.countFitting).toHaveBeenCalledTimes(3);
 });
 
+test("a page that the worker is not certain of is drawn, and the next one is asked for", async () => {
+  const answers = [[DRAWN, 0], [0], [DRAWN]];
+  const worker = workerThat(({ kind }) =>
+    kind === "init" ? ready : { kind: "measured", pages: answers.shift() ?? [] },
+  );
+  expect(await pagesWith(worker)).toEqual([4, 4, 4]);
+  expect(worker.terminate).not.toHaveBeenCalled();
+});
+
 test.each([
   ["hangs", workerThat(({ kind }) => (kind === "init" ? ready : undefined))],
   ["fails", workerThat(({ kind }) => (kind === "init" ? ready : { kind: "error", message: "no font" }))],

@@ -3,6 +3,7 @@ import { buildClassifiedParagraphsFromSentences } from "../paragraphs/classified
 import { drawnTexts } from "../paragraphs/drawnText.ts";
 import type { EnrichedSentence } from "../sentences/sentences.ts";
 import { collectFontFaces } from "./collectFontFaces.ts";
+import { insetLearner } from "./learnInsets.ts";
 import { measuredText } from "./measuredText.ts";
 import type { FromMeasurementWorker, ToMeasurementWorker } from "./measurementMessages.ts";
 import type { PageProbe } from "./paginate.ts";
@@ -12,6 +13,10 @@ import type { StreamingDomProbe } from "./StreamingDomProbe.ts";
 const PATIENCE_MS = 2000;
 /** So many pages are drawn all the same, to see that the worker finds the same lines. */
 const DRAWN_FOR_PROOF = 3;
+/** After so many pages in a row that it had to leave to be drawn, the worker is only in the way. */
+const MOST_LEFT_OUT = 20;
+/** See `Inset`. */
+const IN_SQUARES = /^(ja|zh)\b/;
 
 export type MeasurementWorker = Pick<Worker, "postMessage" | "terminate" | "onmessage" | "onerror">;
 
@@ -26,8 +31,10 @@ function startMeasurementWorker(): MeasurementWorker {
 export class WorkerProbe implements PageProbe {
   readonly #drawn: StreamingDomProbe;
   readonly #worker: MeasurementWorker;
+  #learnInsets: ReturnType<typeof insetLearner> | undefined;
   #state: "new" | "starting" | "ready" | "ended" = "new";
   #proofsLeft = DRAWN_FOR_PROOF;
+  #leftOut = 0;
   /** Those that `prepare` has announced. */
   #sentences: readonly EnrichedSentence[] = [];
   /** How many sentences the worker has found to fit on a page, by the page's first sentence. */
@@ -53,8 +60,13 @@ export class WorkerProbe implements PageProbe {
   async prepare(sentences: readonly EnrichedSentence[]): Promise<void> {
     if (this.#state === "new") {
       const metrics = this.#drawn.metrics();
-      const fontFaces = collectFontFaces(metrics.font, document.styleSheets);
-      this.#post({ kind: "init", fontFaces, metrics, texts: measureParagraphTexts(sentences).flat() });
+      if (IN_SQUARES.test(metrics.language)) {
+        this.#learnInsets = insetLearner(this.#drawn.addBlock());
+        this.#post({ kind: "init", fontFaces: [], metrics, texts: [] });
+      } else {
+        const fontFaces = collectFontFaces(metrics.font, document.styleSheets);
+        this.#post({ kind: "init", fontFaces, metrics, texts: measureParagraphTexts(sentences).flat() });
+      }
       this.#state = "starting";
     }
     this.#sentences = sentences;
@@ -73,7 +85,7 @@ export class WorkerProbe implements PageProbe {
     if (!this.#pages.has(first)) await this.#measureFrom(first, isContinued);
     const found = this.#pages.get(first);
     // Cut short, a paragraph may pass for a heading.
-    if (found === undefined || !isPlain(sentences.slice(start, start + found))) return draw();
+    if (!found || !isPlain(sentences.slice(start, start + found))) return draw();
     const fitting = Math.min(found, sentences.length - start);
     if (this.#proofsLeft === 0) return fitting;
     this.#proofsLeft -= 1;
@@ -87,17 +99,23 @@ export class WorkerProbe implements PageProbe {
     const start = this.#sentences.indexOf(first);
     const chapterEnd = this.#sentences.findIndex(({ isChapterHeading }, at) => at > start && isChapterHeading);
     const sentences = this.#sentences.slice(start, chapterEnd < 0 ? undefined : chapterEnd);
+    const paragraphs = measureParagraphTexts(sentences);
+    const insets = await this.#learnInsets?.(paragraphs);
+    if (this.#learnInsets && !insets) return this.#giveUp("characters are not in squares");
     const answer = new Promise<readonly number[]>((resolve) => {
       this.#answer = resolve;
     });
     const patience = setTimeout(() => this.#giveUp("no answer"), PATIENCE_MS);
-    this.#post({ kind: "measure", paragraphs: measureParagraphTexts(sentences), isContinued });
+    this.#post({ kind: "measure", paragraphs, isContinued, insets });
+    const pages = await answer;
+    clearTimeout(patience);
     let at = 0;
-    for (const fitting of await answer) {
+    for (const fitting of pages) {
       this.#pages.set(sentences[at], fitting);
       at += fitting;
     }
-    clearTimeout(patience);
+    this.#leftOut = at > 0 ? 0 : this.#leftOut + 1;
+    if (this.#leftOut > MOST_LEFT_OUT) this.#giveUp("too many pages had to be drawn");
   }
 
   #post(message: ToMeasurementWorker): void {

@@ -1,24 +1,18 @@
 import type { PageMetrics, PrepareParagraph } from "./measurementMessages.ts";
 
 /** For a text with single blanks: where the line that begins at `start` goes over to the next one. */
-export type BreakLines = (text: string) => (start: number, width: number) => number;
+export type BreakLines<Place = number> = (text: string) => (start: number, width: number) => Place;
+
+/** Undefined stands for a place that is uncertain. */
+export type TryToBreakLines = BreakLines<number | undefined>;
 
 /** Lays a paragraph out with lines broken by `breakLines`. */
 export function layOutParagraph(
   { maxWidth, indent }: Pick<PageMetrics, "maxWidth" | "indent">,
-  breakLines: BreakLines,
+  breakLines: TryToBreakLines,
 ): PrepareParagraph {
   return (sentences) => {
-    let text = "";
-    const starts: number[] = [];
-    /** Without the blank behind the sentence, which takes no room. */
-    const ends: number[] = [];
-    for (const sentence of sentences) {
-      const shown = collapseBlanks(sentence);
-      starts.push(text.length);
-      text += text === "" || /\s/.test(text.slice(-1)) ? shown.trimStart() : shown;
-      ends.push(text.length - (shown.length - shown.trimEnd().length));
-    }
+    const { text, starts, ends } = joinSentences(sentences);
     const nextLine = breakLines(text);
 
     return (from, isIndented, room) => {
@@ -26,14 +20,26 @@ export function layOutParagraph(
       let lineStart = starts[from] as number;
       for (let lineCount = 0; ; lineCount += 1) {
         while ((ends[from + lines.length] ?? Number.POSITIVE_INFINITY) <= lineStart) lines.push(lineCount);
-        if (lineCount === room || from + lines.length === sentences.length) return lines;
-        lineStart = nextLine(lineStart, isIndented && lineCount === 0 ? maxWidth - indent : maxWidth);
+        if (lineCount >= room || from + lines.length === sentences.length) return lines;
+        const lineEnd = nextLine(lineStart, isIndented && lineCount === 0 ? maxWidth - indent : maxWidth);
+        if (lineEnd === undefined) return undefined;
+        lineStart = lineEnd;
       }
     };
   };
 }
 
-/** As the page does it. */
-function collapseBlanks(text: string): string {
-  return text.replace(/[ \t\f\r]+/g, " ").replace(/ ?\n ?/g, "\n");
+/** With blanks as the page draws them. */
+export function joinSentences(sentences: readonly string[]) {
+  let text = "";
+  const starts: number[] = [];
+  /** Without the blank behind the sentence, which takes no room. */
+  const ends: number[] = [];
+  for (const sentence of sentences) {
+    const shown = sentence.replace(/[ \t\f\r]+/g, " ").replace(/ ?\n ?/g, "\n");
+    starts.push(text.length);
+    text += text === "" || /\s/.test(text.slice(-1)) ? shown.trimStart() : shown;
+    ends.push(text.length - (shown.length - shown.trimEnd().length));
+  }
+  return { text, starts, ends };
 }

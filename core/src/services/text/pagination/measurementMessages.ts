@@ -1,10 +1,12 @@
 import type { FontFaceSource } from "./collectFontFaces.ts";
+import type { LearnedInset } from "./insets.ts";
 
 /** The reader's page, as far as it matters for plain paragraphs. Lengths are in pixels. */
 export interface PageMetrics {
   language: string;
   /** A CSS font. */
   font: string;
+  fontSize: number;
   maxWidth: number;
   availableHeight: number;
   lineHeight: number;
@@ -16,9 +18,9 @@ export interface PageMetrics {
 /** "init" brings the beginning of the text, so that its fonts are there when it is to be measured. */
 export type ToMeasurementWorker =
   | { kind: "init"; fontFaces: readonly FontFaceSource[]; metrics: PageMetrics; texts: readonly string[] }
-  | ({ kind: "measure" } & PlainText);
+  | ({ kind: "measure"; insets: readonly LearnedInset[] | undefined } & PlainText);
 
-/** `pages` tells how many sentences fit on each page. */
+/** `pages` tells how many sentences fit on each page. It ends with 0 before a page that has to be drawn. */
 export type FromMeasurementWorker =
   { kind: "ready" } | { kind: "measured"; pages: readonly number[] } | { kind: "error"; message: string };
 
@@ -31,11 +33,11 @@ export interface PlainText {
 
 /**
  * Gets a paragraph ready to be laid out from any of its sentences on, with room for a number of lines. For each sentence
- * that fits, the result has the number of lines up to its end.
+ * that fits, the result has the number of lines up to its end. Undefined when that is uncertain.
  */
 export type PrepareParagraph = (
   sentences: readonly string[],
-) => (from: number, isIndented: boolean, room: number) => readonly number[];
+) => (from: number, isIndented: boolean, room: number) => readonly number[] | undefined;
 
 /** Fills page after page. The last one may have room for what follows the text. */
 export function fillPages(
@@ -56,6 +58,7 @@ export function fillPages(
     while (from < paragraph.length) {
       const isIndented = from === 0 && !(isContinued && at === 0);
       const lines = layOut(from, isIndented, Math.floor((availableHeight - height) / lineHeight));
+      if (!lines) return [...pages, 0];
       // A sentence that is taller than a page has one of its own.
       const fitting = height === 0 ? Math.max(1, lines.length) : lines.length;
       from += fitting;

@@ -4,13 +4,10 @@ import { WorkerProbe } from "./WorkerProbe.ts";
 
 /** Shorter texts are laid out before a worker would have started. */
 const MEASURE_WORKER_MIN_CHARS = 210_000;
-/** The worker doesn't know all that a page does around punctuation between characters without blanks. */
-const DRAWN_LANGUAGES = /^(ja|zh)\b/;
 
 /** What measures the pages of one layout. Devices for fingers are slower, and may not stutter under one. */
 export function streamingProbe(pageElement: HTMLElement, textLength: number): PageProbe {
   const drawn = new StreamingDomProbe(pageElement);
   const isWorkerWorthwhile = textLength > MEASURE_WORKER_MIN_CHARS || matchMedia("(pointer: coarse)").matches;
-  const isExact = !DRAWN_LANGUAGES.test(drawn.metrics().language);
-  return isWorkerWorthwhile && isExact ? new WorkerProbe(drawn) : drawn;
+  return isWorkerWorthwhile ? new WorkerProbe(drawn) : drawn;
 }

@@ -1,0 +1,70 @@
+import { expect, test } from "vitest";
+import type { Inset } from "./insets.ts";
+import { squareLines } from "./squareLines.ts";
+
+const EM = 20;
+
+/** As Chromium draws them in Noto Serif JP: width, and for each break its place, the line's end and the next one's start. */
+const DRAWN: Record<string, [width: number, ...breaks: [number, number, number][]]> = {
+  "「一": [40],
+  "一。」一": [80, [3, 50, 60]],
+  "一。「一": [70, [2, 40, 30]],
+  "一、」「一": [90, [3, 60, 50]],
+  "一？」": [60, [3, 50, 60]],
+  "一」「一": [70, [2, 40, 30]],
+  "一」一": [60, [2, 30, 40]],
+  "一、一": [60, [2, 40, 40]],
+  "一「一": [60, [1, 20, 20]],
+  "一「」、、。「『一": [140, [1, 20, 20], [6, 100, 90]],
+  "一』」一": [70, [3, 40, 50]],
+  "一……一": [80, [3, 60, 60]],
+  "一――一": [80, [1, 20, 20], [3, 60, 60]],
+  "一！　一": [80, [3, 40, 60]],
+  一Tokyo一: [98.375, [1, 20, 20], [6, 78.375, 78.375]],
+};
+
+const insets = new Map(
+  Object.entries(DRAWN).map(([text, [width, ...breaks]]): [string, Inset] => [
+    text,
+    {
+      width,
+      breaks: breaks.map(([at, lineEnd, lineStart]) => ({ at, lineEnd, lineStart })),
+      blur: Number.isInteger(width) ? 0 : 1 / 32,
+    },
+  ]),
+);
+
+function linesOf(text: string, width: number): string {
+  const nextLine = squareLines(EM, insets)(text);
+  const lines: string[] = [];
+  for (let start = 0; start < text.length; ) {
+    const end = nextLine(start, width);
+    if (end === undefined) return [...lines, "?"].join("|");
+    lines.push(text.slice(start, end));
+    start = end;
+  }
+  return lines.join("|");
+}
+
+test.each([
+  "「そうか。」と一っ|た。「いや、」「え？」",
+  "あいうえおかきくけ」|「さ",
+  "あいうえおかきくけ」|さ",
+  "あいうえおかきくけ|こ、さ",
+  "あいうえおかきくけ|「さ",
+  "あいう「」、、。「『さ|し』」す",
+  "あいうえお……かきく|け――こ",
+  "あいうえおかきくけ！　|こ",
+  "あい\n|う、え",
+  "あいうTokyoえおかき|く",
+])("%s", (lines) => {
+  expect(linesOf(lines.replaceAll("|", ""), EM * 10 + 2)).toBe(lines);
+});
+
+test.each([
+  ["a line that fits to a hair", "あいうTokyoえおか", EM * 6 + 58.37],
+  ["an inset that nobody has drawn", "あいう〒え", EM * 10],
+  ["what is wider than a line", "あTokyo", EM * 2],
+])("%s is uncertain", (_name, text, width) => {
+  expect(linesOf(text, width)).toMatch(/\?$/);
+});

@@ -1,0 +1,65 @@
+import { findInsets, type Inset, ROUNDING_PX } from "./insets.ts";
+import type { TryToBreakLines } from "./layOutParagraph.ts";
+
+/** What follows a line feed is out of reach of any line before it. */
+const LINE_FEED_PX = 1e6;
+/** Whatever line it is on is uncertain. */
+const UNKNOWN: Inset = { width: 0, breaks: [], blur: 1e6 };
+
+/** Breaks the lines of a Chinese or Japanese text by adding up widths. A square is as wide as `em`. */
+export function squareLines(em: number, insets: ReadonlyMap<string, Inset>): TryToBreakLines {
+  return (text) => {
+    // For each place in the text, as in `InsetBreak`. Where no line may end, it is out of reach.
+    const lineEnds = new Float64Array(text.length + 1).fill(Number.POSITIVE_INFINITY);
+    const lineStarts = new Float64Array(text.length + 1);
+    /** Of all insets so far. */
+    const blurs = new Float64Array(text.length + 1);
+    let reached = 0;
+    let x = 0;
+    let blur = 0;
+    const addBreak = (at: number, lineEnd: number, lineStart: number) => {
+      lineEnds[at] = lineEnd;
+      lineStarts[at] = lineStart;
+      blurs[at] = blur;
+    };
+    const addSquares = (end: number) => {
+      for (; reached < end; reached += 1) {
+        const isLineFeed = text[reached] === "\n";
+        const lineEnd = isLineFeed ? x : x + em;
+        x += isLineFeed ? LINE_FEED_PX : em;
+        addBreak(reached + 1, lineEnd, x);
+      }
+    };
+
+    addBreak(0, 0, 0);
+    for (const { start, end, inset } of findInsets(text)) {
+      addSquares(start);
+      // A single square between two insets belongs to both.
+      if (reached > start) x -= em;
+      lineEnds.fill(Number.POSITIVE_INFINITY, start + 1, end);
+      const { width, breaks, blur: ownBlur } = insets.get(inset) ?? UNKNOWN;
+      blur += ownBlur;
+      addBreak(end, x + width, x + width);
+      for (const { at, lineEnd, lineStart } of breaks) addBreak(start + at, x + lineEnd, x + lineStart);
+      x += width;
+      reached = end;
+    }
+    addSquares(text.length);
+
+    return (start, width) => {
+      // A page leaves out the blank that it would begin with.
+      const first = text.slice(start).search(/[^ \u3000]/) + start;
+      if (lineEnds[first] === Number.POSITIVE_INFINITY) return undefined;
+      let end: number | undefined;
+      for (let at = first + 1; at <= text.length; at += 1) {
+        const excess = (lineEnds[at] as number) - (lineStarts[first] as number) - width;
+        if (excess === Number.POSITIVE_INFINITY) continue;
+        const doubt = ROUNDING_PX + (blurs[at] as number) - (blurs[first] as number);
+        if (Math.abs(excess) < doubt) return undefined;
+        if (excess > 0) return end;
+        end = at;
+      }
+      return end;
+    };
+  };
+}
