@@ -6,8 +6,10 @@ import { useReaderStore } from "../useReaderStore.ts";
 
 /**
  * A place is written into the row that holds the book's text, which takes a tenth of a second in a very long one. Somebody
- * who leafs through it leaves the database free for most of the time.
+ * who leafs through it leaves the database free for most of the time. In any other book nothing may wait: the place would
+ * be lost with a window that closes.
  */
+const VERY_LONG_TEXT = 2_000_000;
 const REST_PER_WRITING_TIME = 9;
 const LONGEST_REST_MS = 1000;
 
@@ -58,6 +60,7 @@ function saveInTurn(anchor: ReadingPosition): Promise<void> {
   });
   waiting.set(anchor, saved);
   free = saved.then(() => {
+    if (useReaderStore.getState().rawContent.length < VERY_LONG_TEXT) return;
     const rest = (performance.now() - startedAt) * REST_PER_WRITING_TIME;
     return new Promise((resolve) => setTimeout(resolve, Math.min(rest, LONGEST_REST_MS)));
   });
