@@ -13,7 +13,7 @@ export type GoToPageFor = (chapterId: string) => void;
 
 /** The page tells which chapter is heard next. Gives what turns pages the other way round. */
 export function usePageSync(chapters: readonly ChapterStart[]): GoToPageFor {
-  const page = useReaderStore((state) => state.currentPage);
+  const page = useReaderStore((state) => (chapters.length > 0 ? state.currentPage : null));
   const pageIndex = useReaderStore((state) => state.pageIndex);
   const layoutReady = useReaderStore((state) => state.paginationState === "ready");
   const parked = useRef<string | null>(null);
@@ -31,7 +31,7 @@ export function usePageSync(chapters: readonly ChapterStart[]): GoToPageFor {
   );
 
   useEffect(() => {
-    if (!layoutReady || !page || chapters.length === 0) return;
+    if (!layoutReady || !page) return;
     if (parked.current !== null) {
       goToPageFor(parked.current);
       return;
@@ -51,13 +51,13 @@ export function useFollowPlayback(cue: AudioCue | undefined): void {
   const isHeld = useActiveFixParagraph() !== null;
   const isFollowing = useAudiobookPlaybackStore(({ isPlaying, follow }) => isPlaying && follow) && !isHeld;
   const pageIndex = useReaderStore((state) => state.pageIndex);
-  const shown = useReaderStore((state) => state.currentPage?.pageNumber);
+  const shown = useReaderStore((state) => (isFollowing ? state.currentPage?.pageNumber : undefined));
   const spokenAt = cue?.rawStart ?? -1;
   useEffect(() => {
-    if (!isFollowing || !pageIndex || shown === undefined || spokenAt < 0) return;
+    if (!pageIndex || shown === undefined || spokenAt < 0) return;
     const spoken = pageByRawOffset(pageIndex, spokenAt);
     // The next page is turned to as the reader would; any other comes at once.
     if (spoken === shown + 1) void turnWithCurl("next");
     else if (spoken !== shown) void useReaderStore.getState().goToPage(spoken);
-  }, [isFollowing, pageIndex, shown, spokenAt]);
+  }, [pageIndex, shown, spokenAt]);
 }

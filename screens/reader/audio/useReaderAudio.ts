@@ -82,24 +82,32 @@ function usePauseForWordCard(): void {
 
 /** The spoken sentence, while it is on the page. */
 function useSpokenSentence(cue: AudioCue | undefined): string {
-  const page = useReaderStore((state) => state.currentPage);
+  const page = useReaderStore((state) => (cue ? state.currentPage : null));
   const sentence = page && cue && sentenceAtRawOffset(page.sentences, cue.rawStart);
   return sentence && !sentence.isChapterHeading ? drawnText(sentence).trim() : "";
 }
 
+const shownPageStart = () => useReaderStore.getState().currentPage?.rawStart;
+
 function useDockTransport(cues: readonly AudioCue[], goToPageFor: GoToPageFor) {
   const isPlaying = useAudiobookPlaybackStore((state) => state.isPlaying);
-  const pageStart = useReaderStore((state) => state.currentPage?.rawStart);
   /** The page on which the player was stopped, or set to another place, until it is left. */
   const restsOn = useRef<number | undefined>(undefined);
   const wasPlaying = useRef(false);
   useEffect(() => {
-    restsOn.current = wasPlaying.current && !isPlaying ? pageStart : undefined;
+    restsOn.current = wasPlaying.current && !isPlaying ? shownPageStart() : undefined;
     wasPlaying.current = isPlaying;
-  }, [isPlaying, pageStart]);
+  }, [isPlaying]);
+  useEffect(
+    () =>
+      useReaderStore.subscribe(() => {
+        if (restsOn.current !== shownPageStart()) restsOn.current = undefined;
+      }),
+    [],
+  );
 
   const rest = useCallback(() => {
-    restsOn.current = useReaderStore.getState().currentPage?.rawStart;
+    restsOn.current = shownPageStart();
   }, []);
 
   const goNeighbour = (step: "prev" | "next") => {
@@ -110,7 +118,8 @@ function useDockTransport(cues: readonly AudioCue[], goToPageFor: GoToPageFor) {
     /** Goes on where it stopped; once the page was turned, it begins at the top of the page. */
     toggle() {
       const { toggle, playFromPage } = useAudiobookPlaybackStore.getState();
-      const fromTime = cues.find(({ rawStart }) => rawStart >= (pageStart ?? 0))?.start ?? 0;
+      const pageStart = shownPageStart() ?? 0;
+      const fromTime = cues.find(({ rawStart }) => rawStart >= pageStart)?.start ?? 0;
       if (restsOn.current !== undefined) toggle(fromTime);
       else playFromPage(fromTime);
     },

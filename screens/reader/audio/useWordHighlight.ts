@@ -10,12 +10,12 @@ const LIT_WORDS = '[data-testid="reader-page"] :is(.el-word-hi, .el-sent-hi)';
 
 /** Lights up the spoken word and its sentence on the page. */
 export function useWordHighlight(cue: AudioCue | undefined): void {
-  const page = useReaderStore((state) => state.currentPage);
-  const paragraphs = useReaderStore((state) => state.classifiedParagraphs);
-  const markedWords = useReaderStore((state) => state.markedWordsMap);
+  // Most pages are turned in silence.
+  const page = useReaderStore((state) => (cue ? state.currentPage : null));
+  const paragraphs = useReaderStore((state) => cue && state.classifiedParagraphs);
+  const markedWords = useReaderStore((state) => cue && state.markedWordsMap);
   // biome-ignore lint/correctness/useExhaustiveDependencies: with these the page gets new elements
   useLayoutEffect(() => {
-    // Most pages are turned in silence.
     const words = document.querySelectorAll<HTMLElement>(cue ? PAGE_WORDS : LIT_WORDS);
     lightUp([...words], page, cue?.rawStart ?? -1);
   }, [cue, page, paragraphs, markedWords]);

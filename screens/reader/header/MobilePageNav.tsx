@@ -1,11 +1,10 @@
 import { type Ref, useRef } from "react";
 import { useT } from "#core/base/locale/translate.ts";
-import { PageIndicator } from "#design/controls/PageIndicator.tsx";
 import { iconCssUrl } from "#design/foundations/icons.ts";
 import { cssVars } from "#design/foundations/markup.ts";
 import { usePaper } from "#design/foundations/PaperContext.ts";
 import { turnToNextPage, turnToPrevPage } from "../turns/turnPage.ts";
-import { usePageNumbers } from "./usePageNumbers.ts";
+import { CurrentPageIndicator } from "./CurrentPageIndicator.tsx";
 import { useSoftKeyboardOpen } from "./useSoftKeyboardOpen.ts";
 
 /** The page bar below the page; the compact header has no room for it. */
@@ -26,12 +25,7 @@ function PageBar({ ref }: { ref: Ref<HTMLElement> }) {
         onClick={turnToPrevPage}
       />
       <div className="mpn-indicator">
-        <PageIndicator
-          variant="nav"
-          testId="page-indicator-mobile"
-          inputTestId="page-input-mobile"
-          {...usePageNumbers()}
-        />
+        <CurrentPageIndicator variant="nav" testId="page-indicator-mobile" inputTestId="page-input-mobile" />
       </div>
       <TurnButton
         testId="next-page-btn-mobile"

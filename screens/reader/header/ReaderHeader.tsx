@@ -1,16 +1,15 @@
 import { useMemo, useState } from "react";
 import { useT } from "#core/base/locale/translate.ts";
-import { PageIndicator } from "#design/controls/PageIndicator.tsx";
 import { usePaper } from "#design/foundations/PaperContext.ts";
 import { useDesktopAttr } from "#design/foundations/PlatformContext.ts";
 import { useCompact } from "#design/foundations/sizeClass.ts";
 import { ReaderParts } from "../ReaderParts.tsx";
 import { turnToNextPage, turnToPrevPage } from "../turns/turnPage.ts";
+import { CurrentPageIndicator } from "./CurrentPageIndicator.tsx";
 import "./header.css";
 import { HEADER_ACTIONS, TITLE_ACTIONS } from "./headerActions.ts";
 import { ReaderHeaderIconButton } from "./ReaderHeaderIconButton.tsx";
 import { HeaderMenuContext, type HeaderMenuState } from "./useHeaderMenu.ts";
-import { usePageNumbers } from "./usePageNumbers.ts";
 
 interface ReaderHeaderProps {
   bookTitle: string;
@@ -49,7 +48,6 @@ export function ReaderHeader({ bookTitle, bookLanguage, onBack }: ReaderHeaderPr
   );
 }
 
-/** On its own, so that a turn of the page leaves the rest of the header alone. */
 function ReaderPager() {
   const t = useT();
   return (
@@ -60,7 +58,7 @@ function ReaderPager() {
         testId="prev-page-btn"
         onClick={turnToPrevPage}
       />
-      <PageIndicator testId="page-indicator" inputTestId="page-input" {...usePageNumbers()} />
+      <CurrentPageIndicator testId="page-indicator" inputTestId="page-input" />
       <ReaderHeaderIconButton
         icon="chevron-right"
         title={t("reader.nextPage")}

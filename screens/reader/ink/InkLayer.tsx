@@ -15,14 +15,23 @@ import { usePaper } from "#design/foundations/PaperContext.ts";
 import { InkMarkView } from "#design/ink/InkMarkView.tsx";
 import { useShownPage } from "../page/useShownPage.ts";
 import { useRecallCovers } from "../recall/useRecallCovers.ts";
+import { useIsRecalling } from "../recall/useRecallSession.ts";
 import { inkLayerGeometry, toWindow } from "./inkLayerGeometry.ts";
 import { useInkDrawing } from "./useInkDrawing.ts";
 import { useInkMarkRects } from "./useInkMarkRects.ts";
 import { useInkSelection } from "./useInkSelection.ts";
 import { usePageMeasure } from "./usePageMeasure.ts";
 
-/** What was drawn on the page, and in ink mode the paper to draw on. */
+/** What was drawn on the page, and in ink mode the paper to draw on. Most books have nothing to look for on each page. */
 export function InkLayer() {
+  useLoadedInk();
+  const hasMarks = useInkStore((state) => state.marks.length > 0);
+  const isInkMode = useInteractionMode() === "ink";
+  const isUsed = useIsRecalling() || isInkMode || hasMarks;
+  return isUsed ? <UsedInkLayer /> : <div data-testid="ink-layer" className="ink-layer" />;
+}
+
+function UsedInkLayer() {
   const t = useT();
   const layerRef = useRef<HTMLDivElement>(null);
   const page = useShownPage();
@@ -32,7 +41,6 @@ export function InkLayer() {
   const isHolding = useInteractionMode() === "ink" && !isFixing;
   const { ink } = useReadingPrefsStore((state) => state.prefs);
   const canExplain = useReaderStore(({ book }) => isFullFeatureBook(book));
-  useLoadedInk();
 
   const openPad = (mark: InkMark) => {
     const rect = rectsByMark.get(mark.id)?.at(-1);

@@ -1,6 +1,7 @@
 import type { VocabularyEntry } from "#core/data/backend/records.ts";
 import type { MarkedWordsMap } from "#core/data/vocabulary/wordForms.ts";
 import { pageVocabularyEntries, vocabMarginNumbers } from "#core/reader/pageVocabulary.ts";
+import type { ReaderState } from "#core/reader/readerState.ts";
 import { useReaderStore } from "#core/reader/useReaderStore.ts";
 import { useCompact } from "#design/foundations/sizeClass.ts";
 
@@ -16,9 +17,12 @@ let latest: { markedWords: MarkedWordsMap; displayText: string; vocabulary: Page
 
 /** The marked words of the page on screen, numbered as in its margin. The compact layout has no margin. */
 export function usePageVocabulary(): PageVocabulary {
-  const markedWords = useReaderStore((state) => state.markedWordsMap);
-  const displayText = useReaderStore((state) => state.currentPage?.displayText ?? "");
-  if (useCompact()) return none;
+  const isCompact = useCompact();
+  return useReaderStore((state) => (isCompact ? none : vocabularyOf(state)));
+}
+
+function vocabularyOf({ markedWordsMap: markedWords, currentPage }: ReaderState): PageVocabulary {
+  const displayText = currentPage?.displayText ?? "";
   if (latest?.markedWords !== markedWords || latest.displayText !== displayText) {
     const entries = pageVocabularyEntries(markedWords, displayText);
     const vocabulary = entries.length > 0 ? { entries, numbers: vocabMarginNumbers(entries) } : none;

@@ -1,13 +1,19 @@
+const waiting = new Set<() => void>();
+let observer: ResizeObserver | undefined;
+
 /**
  * Runs once the coming frame is laid out, before anybody sees it. What asks for sizes or the selection any earlier makes the
  * browser lay out the page right then. Gives the way to call it off.
  */
 export function afterLayout(work: () => void): () => void {
-  // A new observer is always told the first size, and then is the time for it.
-  const observer = new ResizeObserver(() => {
-    observer.disconnect();
-    work();
+  observer ??= new ResizeObserver(() => {
+    observer?.disconnect();
+    const works = [...waiting];
+    waiting.clear();
+    for (const run of works) run();
   });
-  observer.observe(document.documentElement);
-  return () => observer.disconnect();
+  // What begins to be observed is told its size, and then is the time for it.
+  if (waiting.size === 0) observer.observe(document.documentElement);
+  waiting.add(work);
+  return () => waiting.delete(work);
 }

@@ -1,6 +1,7 @@
 import { useEffect, useState } from "react";
 import { clientLogger } from "#core/base/logging/clientLogger.ts";
 import { useReaderStore } from "#core/reader/useReaderStore.ts";
+import { afterLayout } from "./afterLayout.ts";
 
 /** What a layout leaves free of the page on each axis. */
 const PAGE_MARGIN_X = 64;
@@ -27,7 +28,7 @@ export function usePageSize(column: HTMLElement | null, page: HTMLElement | null
 
   useEffect(() => {
     if (!page) return;
-    const logFit = () => requestIdleCallback(() => logPageFit(page, { budget: pageHeight, padY }));
+    const logFit = () => afterLayout(() => logPageFit(page, { budget: pageHeight, padY }));
     logFit();
     return useReaderStore.subscribe(({ currentPage }, before) => {
       if (currentPage?.pageNumber !== before.currentPage?.pageNumber) logFit();

@@ -19,13 +19,15 @@ export interface PendingPassage {
 
 /** The passage of the page that is selected, until it no longer is or has been dealt with. */
 export function useTextSelection() {
-  const [selected, setSelected] = useState<{ passage: PendingPassage | null; page: Page | null } | null>(null);
-  const page = useReaderStore((state) => state.currentPage);
+  const [selected, setSelected] = useState<{ passage: PendingPassage; page: Page | null } | null>(null);
+  // No event tells that the page was turned and the selected text is gone.
+  const isTurnedAway = useReaderStore((state) => selected !== null && selected.page !== state.currentPage);
   useEffect(() => {
     let timer: ReturnType<typeof setTimeout> | undefined;
     const check = () => {
-      const { currentPage } = useReaderStore.getState();
-      setSelected({ passage: selectedPassage(currentPage), page: currentPage });
+      const { currentPage: page } = useReaderStore.getState();
+      const passage = selectedPassage(page);
+      setSelected(passage && { passage, page });
     };
     const checkLater = () => {
       clearTimeout(timer);
@@ -33,22 +35,18 @@ export function useTextSelection() {
     };
     document.addEventListener("selectionchange", check);
     document.addEventListener("touchend", checkLater);
+    // A page that is laid out anew may keep its text, and what is selected of it.
+    const stopWatching = useReaderStore.subscribe(({ currentPage }, before) => {
+      if (currentPage !== before.currentPage) afterLayout(check);
+    });
     return () => {
+      stopWatching();
       clearTimeout(timer);
       document.removeEventListener("selectionchange", check);
       document.removeEventListener("touchend", checkLater);
     };
   }, []);
-  useEffect(() => {
-    // A page that is laid out anew may keep its text, and what is selected of it.
-    return afterLayout(() => {
-      const passage = selectedPassage(page);
-      if (passage) setSelected({ passage, page });
-    });
-  }, [page]);
-  // No event tells that the page was turned and the selected text is gone.
-  const pending = selected?.page === page ? selected.passage : null;
-  return { pending, hideButton: () => setSelected(null) };
+  return { pending: isTurnedAway ? null : (selected?.passage ?? null), hideButton: () => setSelected(null) };
 }
 
 function selectedPassage(page: Page | null): PendingPassage | null {

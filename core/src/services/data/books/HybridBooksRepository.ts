@@ -122,13 +122,16 @@ export const HybridBooksRepository = {
 
   async saveProgress(body: ProgressBody): Promise<void> {
     const { bookId, anchorText, rawStart } = body;
-    await changeThroughOutbox({ domain: "books", id: bookId, send: sendProgressSoon }, async (tx, queue) => {
-      await tx.run("UPDATE hybrid_books SET progress_anchor_text = ?, progress_raw_start = ? WHERE id = ?", [
+    const keep = (db: SqlExecutor) =>
+      db.run("UPDATE hybrid_books SET progress_anchor_text = ?, progress_raw_start = ? WHERE id = ?", [
         anchorText,
         rawStart,
         bookId,
       ]);
-      if (isLocalOnlyId(bookId)) return;
+    // Every turn of the page comes here, and one statement is a transaction by itself.
+    if (isLocalOnlyId(bookId)) return keep(await loadSqliteHost());
+    await changeThroughOutbox({ domain: "books", id: bookId, send: sendProgressSoon }, async (tx, queue) => {
+      await keep(tx);
       // Only the last position of a book matters.
       await tx.run("DELETE FROM outbox WHERE domain = 'books' AND op_type = 'saveProgress' AND instr(payload, ?) > 0", [
         `"bookId":${JSON.stringify(bookId)}`,
