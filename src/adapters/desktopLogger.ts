@@ -5,13 +5,11 @@ import { sendClientLogs } from "#core/base/logging/sendClientLogs.ts";
 import { whenIdle } from "#core/base/logging/whenIdle.ts";
 import { writeBridgeLog } from "#core/base/logging/writeBridgeLog.ts";
 
-const writeConsole = whenIdle(consoleLog);
-const writeFile = whenIdle(writeBridgeLog);
-
-function write(level: LogLevel, args: unknown[]): void {
-  writeConsole(level, args);
-  writeFile(level, args);
-}
+/** The console shows uncaught errors by itself. */
+const write = whenIdle((level: LogLevel, args: unknown[], isUncaught = false) => {
+  if (!isUncaught) consoleLog(level, args);
+  writeBridgeLog(level, args);
+});
 
 function sendToServer(level: LogLevel, args: unknown[]): void {
   sendClientLogs({ level, ...normalizeLogArgs(args) });
@@ -24,7 +22,7 @@ export const desktopLogger: Logger & Required<UncaughtErrorLogger> = {
     sendToServer(level, args);
   }),
   sendToServer,
-  side: writeFile,
+  side: (level, args) => write(level, args, true),
 };
 
 installClientLogger(desktopLogger);

@@ -6,7 +6,7 @@ test("lines wait for an idle window, in order; an error or the end of the window
   const idle: IdleRequestCallback[] = [];
   vi.stubGlobal("requestIdleCallback", (callback: IdleRequestCallback) => idle.push(callback));
   const written: unknown[] = [];
-  const write = whenIdle((_level, args) => written.push(...args));
+  const write = whenIdle((_level, args: unknown[]) => written.push(...args));
   const giveTime = (ms: number) => idle.shift()?.({ didTimeout: ms === 0, timeRemaining: () => ms });
 
   write("info", ["a"]);

@@ -1,7 +1,5 @@
 import type { LogLevel } from "./clientLogger.ts";
 
-type Write = (level: LogLevel, args: unknown[]) => void;
-
 /** A window that is busy for so long writes its lines all the same. */
 const PATIENCE_MS = 1000;
 
@@ -9,8 +7,10 @@ const PATIENCE_MS = 1000;
  * Writes lines in order, but only when the window has nothing better to do: to print one takes longer than many a thing it
  * tells of. An error is written at once, with all that led to it, and nothing is lost when the window closes.
  */
-export function whenIdle(write: Write): Write {
-  const waiting: Parameters<Write>[] = [];
+export function whenIdle<Line extends [level: LogLevel, ...unknown[]]>(
+  write: (...line: Line) => void,
+): (...line: Line) => void {
+  const waiting: Line[] = [];
   const writeNext = () => {
     const line = waiting.shift();
     if (line) write(...line);
@@ -26,9 +26,9 @@ export function whenIdle(write: Write): Write {
   const wait = () => requestIdleCallback(writeSome, { timeout: PATIENCE_MS });
   addEventListener("pagehide", writeAll);
 
-  return (level, args) => {
-    waiting.push([level, args]);
-    if (level === "error") writeAll();
+  return (...line) => {
+    waiting.push(line);
+    if (line[0] === "error") writeAll();
     else if (waiting.length === 1) wait();
   };
 }
