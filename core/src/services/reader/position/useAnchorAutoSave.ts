@@ -30,8 +30,11 @@ export function useAnchorAutoSave(): void {
   }, []);
 
   useEffect(() => {
+    // Also before the window closes.
     const sendWhatWaits = () => {
-      if (document.visibilityState === "hidden") getOutboxProcessor().trigger();
+      if (document.visibilityState !== "hidden") return;
+      endRest();
+      getOutboxProcessor().trigger();
     };
     document.addEventListener("visibilitychange", sendWhatWaits);
     return () => document.removeEventListener("visibilitychange", sendWhatWaits);
@@ -47,6 +50,7 @@ export async function keepPlace(anchor: ReadingPosition, page: Page): Promise<vo
 
 const waiting = new Map<ReadingPosition, Promise<void>>();
 let free = Promise.resolve();
+let endRest = () => {};
 
 /** Only the last place of those that come while others are written is written itself. */
 function saveInTurn(anchor: ReadingPosition): Promise<void> {
@@ -62,7 +66,10 @@ function saveInTurn(anchor: ReadingPosition): Promise<void> {
   free = saved.then(() => {
     if (useReaderStore.getState().rawContent.length < VERY_LONG_TEXT) return;
     const rest = (performance.now() - startedAt) * REST_PER_WRITING_TIME;
-    return new Promise((resolve) => setTimeout(resolve, Math.min(rest, LONGEST_REST_MS)));
+    return new Promise((resolve) => {
+      endRest = resolve;
+      setTimeout(resolve, Math.min(rest, LONGEST_REST_MS));
+    });
   });
   return saved;
 }
