@@ -21,9 +21,14 @@ const knownInsets = new Map<string, Inset>();
 /** Some fonts draw a word in another way in another language. */
 const canvas = new OffscreenCanvas(1, 1).getContext("2d") as OffscreenCanvasRenderingContext2D & { lang: string };
 
-self.onmessage = async ({ data }: MessageEvent<ToMeasurementWorker>) => {
-  const answer = await answerTo(data).catch((error: unknown) => ({ kind: "error" as const, message: String(error) }));
-  self.postMessage(answer);
+let answered = Promise.resolve();
+
+/** In the order of the questions, also when one has to wait for fonts. */
+self.onmessage = ({ data }: MessageEvent<ToMeasurementWorker>) => {
+  answered = answered
+    .then(() => answerTo(data))
+    .catch((error: unknown) => ({ kind: "error" as const, message: String(error) }))
+    .then((answer) => self.postMessage(answer));
 };
 
 async function answerTo(message: ToMeasurementWorker): Promise<FromMeasurementWorker> {

@@ -2,6 +2,7 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import type { EnrichedSentence } from "../sentences/sentences.ts";
 import type { FromMeasurementWorker, ToMeasurementWorker } from "./measurementMessages.ts";
+import { paginate } from "./paginate.ts";
 import type { StreamingDomProbe } from "./StreamingDomProbe.ts";
 import { type MeasurementWorker, WorkerProbe } from "./WorkerProbe.ts";
 
@@ -78,4 +79,26 @@ test.each([
   await vi.advanceTimersByTimeAsync(60_000);
   expect(await pages).toEqual([DRAWN, DRAWN, DRAWN]);
   expect(worker.terminate).toHaveBeenCalled();
+});
+
+test("the next chapter is asked about before the answer to the last question is through", async () => {
+  const chapters = ["One", "Two", "Three"].flatMap((name, chapter) => [
+    { ...sentences[0], displayText: `Chapter ${name}`, isChapterHeading: true, paragraphIdx: chapter * 2 },
+    ...sentences.map((sentence) => ({ ...sentence, paragraphIdx: chapter * 2 + 1 })),
+  ]) as EnrichedSentence[];
+  const log: string[] = [];
+  const worker = workerThat((message) => {
+    if (message.kind === "init") return ready;
+    log.push("question");
+    const count = message.paragraphs.flat().length;
+    return { kind: "measured", pages: Array.from({ length: Math.ceil(count / DRAWN) }, () => DRAWN) };
+  });
+  const probe = new WorkerProbe(drawn as unknown as StreamingDomProbe, () => worker);
+  const pages: number[] = [];
+  for await (const page of paginate([chapters], probe)) {
+    pages.push(page.length);
+    log.push("page");
+  }
+  expect(pages).toEqual([4, 4, 4, 1, 4, 4, 4, 1, 4, 4, 4, 1]);
+  expect(log.join(" ")).toBe("page question question page page page page question page page page page page page page");
 });

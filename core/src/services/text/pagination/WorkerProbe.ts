@@ -6,7 +6,7 @@ import { collectFontFaces } from "./collectFontFaces.ts";
 import { insetLearner } from "./learnInsets.ts";
 import { measuredText } from "./measuredText.ts";
 import type { FromMeasurementWorker, ToMeasurementWorker } from "./measurementMessages.ts";
-import type { PageProbe } from "./paginate.ts";
+import { isShown, nextStretch, type PageProbe, textLength } from "./paginate.ts";
 import type { StreamingDomProbe } from "./StreamingDomProbe.ts";
 
 /** A long chapter takes a tenth of a second. A worker that is silent for so long won't answer any more. */
@@ -37,9 +37,16 @@ export class WorkerProbe implements PageProbe {
   #leftOut = 0;
   /** Those that `prepare` has announced. */
   #sentences: readonly EnrichedSentence[] = [];
-  /** How many sentences the worker has found to fit on a page, by the page's first sentence. */
-  readonly #pages = new Map<EnrichedSentence | undefined, number>();
-  #answer: (pages: readonly number[]) => void = () => {};
+  /** How many sentences fit on a page, by the page's first sentence. */
+  #pages = new Map<EnrichedSentence | undefined, number>();
+  /** Questions asked ahead, by their first sentence. They resolve when the pages are known. */
+  readonly #questions = new Map<EnrichedSentence | undefined, Promise<void>>();
+  /** What takes the answers, in the order of the questions. */
+  readonly #answers: ((pages: readonly number[]) => void)[] = [];
+  /** Resolves when the last question is on its way. */
+  #posted = Promise.resolve();
+  /** Of the last page. */
+  #pageChars = 0;
 
   constructor(drawn: StreamingDomProbe, startWorker = startMeasurementWorker) {
     this.#drawn = drawn;
@@ -47,7 +54,7 @@ export class WorkerProbe implements PageProbe {
     this.#worker.onmessage = ({ data }: MessageEvent<FromMeasurementWorker>) => {
       if (data.kind === "error") this.#giveUp(data.message);
       else if (data.kind === "ready") this.#state = "ready";
-      else this.#answer(data.pages);
+      else this.#answers.shift()?.(data.pages);
     };
     this.#worker.onerror = ({ message }) => this.#giveUp(message || "unknown");
   }
@@ -70,7 +77,9 @@ export class WorkerProbe implements PageProbe {
       this.#state = "starting";
     }
     this.#sentences = sentences;
-    this.#pages.clear();
+    // Answers to questions about the list before must not get in.
+    this.#pages = new Map();
+    this.#questions.clear();
     await this.#drawn.prepare(sentences);
   }
 
@@ -79,10 +88,19 @@ export class WorkerProbe implements PageProbe {
   }
 
   async countFitting(sentences: readonly EnrichedSentence[], start: number, isContinued: boolean): Promise<number> {
+    const fitting = await this.#findFitting(sentences, start, isContinued);
+    this.#pageChars = textLength(sentences.slice(start, start + fitting));
+    return fitting;
+  }
+
+  async #findFitting(sentences: readonly EnrichedSentence[], start: number, isContinued: boolean): Promise<number> {
     const draw = () => this.#drawn.countFitting(sentences, start, isContinued);
-    if (this.#state !== "ready" || !isPlain(sentences.slice(start))) return draw();
+    if (this.#state !== "ready") return draw();
     const first = sentences[start] as EnrichedSentence;
-    if (!this.#pages.has(first)) await this.#measureFrom(first, isContinued);
+    const drawnAhead = first.isChapterHeading ? this.#pages.get(first) : undefined;
+    if (drawnAhead !== undefined) return Math.min(drawnAhead, sentences.length - start);
+    if (!isPlain(sentences.slice(start))) return draw();
+    if (this.#questions.has(first) || !this.#pages.has(first)) await this.#measureFrom(first, isContinued);
     const found = this.#pages.get(first);
     // Cut short, a paragraph may pass for a heading.
     if (!found || !isPlain(sentences.slice(start, start + found))) return draw();
@@ -94,26 +112,54 @@ export class WorkerProbe implements PageProbe {
     return drawn;
   }
 
-  /** Asks for all pages up to the next chapter. */
+  /** Finds all pages up to the next chapter. While the worker is at it, that chapter's first page is drawn. */
   async #measureFrom(first: EnrichedSentence, isContinued: boolean): Promise<void> {
     const start = this.#sentences.indexOf(first);
-    const chapterEnd = this.#sentences.findIndex(({ isChapterHeading }, at) => at > start && isChapterHeading);
-    const sentences = this.#sentences.slice(start, chapterEnd < 0 ? undefined : chapterEnd);
+    const measured = this.#questions.get(first) ?? this.#ask(start, isContinued);
+    this.#beginChapter(this.#chapterEnd(start));
+    await measured;
+  }
+
+  #beginChapter(start: number): void {
+    const all = this.#sentences;
+    if (start === all.length || this.#pages.has(all[start])) return;
+    const { sentences } = nextStretch(all, start, this.#pageChars);
+    const fitting = this.#drawn.countFitting(sentences, 0, false);
+    if (fitting === 0 || fitting === sentences.length) return;
+    this.#pages.set(all[start], fitting);
+    // What shows nothing stays on the page.
+    const next = all.findIndex((sentence, at) => at >= start + fitting && isShown(sentence));
+    if (next < 0 || next >= this.#chapterEnd(start)) return;
+    const isContinued = all[next]?.paragraphIdx === all[next - 1]?.paragraphIdx;
+    this.#questions.set(all[next], this.#ask(next, isContinued));
+  }
+
+  #chapterEnd(start: number): number {
+    const end = this.#sentences.findIndex(({ isChapterHeading }, at) => at > start && isChapterHeading);
+    return end < 0 ? this.#sentences.length : end;
+  }
+
+  async #ask(start: number, isContinued: boolean): Promise<void> {
+    const sentences = this.#sentences.slice(start, this.#chapterEnd(start));
+    const pages = this.#pages;
+    const answer = Promise.withResolvers<readonly number[]>();
+    this.#answers.push(answer.resolve);
     const paragraphs = measureParagraphTexts(sentences);
-    const insets = await this.#learnInsets?.(paragraphs);
-    if (this.#learnInsets && !insets) return this.#giveUp("characters are not in squares");
-    const answer = new Promise<readonly number[]>((resolve) => {
-      this.#answer = resolve;
+    // In turn, since each question relies on the insets of those before.
+    this.#posted = this.#posted.then(async () => {
+      const insets = await this.#learnInsets?.(paragraphs);
+      if (this.#state === "ended") return;
+      if (this.#learnInsets && !insets) this.#giveUp("characters are not in squares");
+      else this.#post({ kind: "measure", paragraphs, isContinued, insets });
     });
+    await this.#posted;
     const patience = setTimeout(() => this.#giveUp("no answer"), PATIENCE_MS);
-    this.#post({ kind: "measure", paragraphs, isContinued, insets });
-    const pages = await answer;
-    clearTimeout(patience);
     let at = 0;
-    for (const fitting of pages) {
-      this.#pages.set(sentences[at], fitting);
+    for (const fitting of await answer.promise) {
+      pages.set(sentences[at], fitting);
       at += fitting;
     }
+    clearTimeout(patience);
     this.#leftOut = at > 0 ? 0 : this.#leftOut + 1;
     if (this.#leftOut > MOST_LEFT_OUT) this.#giveUp("too many pages had to be drawn");
   }
@@ -131,7 +177,7 @@ export class WorkerProbe implements PageProbe {
     this.#state = "ended";
     this.#pages.clear();
     this.#worker.terminate();
-    this.#answer([]);
+    for (const answer of this.#answers.splice(0)) answer([]);
   }
 }
 

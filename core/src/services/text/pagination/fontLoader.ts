@@ -3,12 +3,20 @@
  * that loads what further texts need. It tells whether they had any new characters, and fails when a file can't be had.
  */
 export function fontLoader(fonts: FontFaceSet, font: string): (texts: readonly string[]) => Promise<boolean> {
-  const known = new Set<string>();
+  /** By code point. */
+  const isKnown = new Uint8Array(0x110000);
   return async (texts) => {
-    const before = known.size;
-    for (const text of texts) for (const character of text) known.add(character);
-    if (known.size === before) return false;
-    await fonts.load(font, [...known].slice(before).join(""));
+    let unknown = "";
+    for (const text of texts) {
+      for (let at = 0, codePoint = 0; at < text.length; at += codePoint > 0xffff ? 2 : 1) {
+        codePoint = text.codePointAt(at) as number;
+        if (isKnown[codePoint]) continue;
+        isKnown[codePoint] = 1;
+        unknown += String.fromCodePoint(codePoint);
+      }
+    }
+    if (unknown === "") return false;
+    await fonts.load(font, unknown);
     return true;
   };
 }

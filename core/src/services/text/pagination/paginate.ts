@@ -85,7 +85,7 @@ async function* pagesOf<Sentence extends EnrichedSentence>(
 }
 
 /** The text up to where enough of it has been gathered, or where a chapter heading closes the page. */
-function nextStretch<Sentence extends EnrichedSentence>(
+export function nextStretch<Sentence extends EnrichedSentence>(
   sentences: readonly Sentence[],
   start: number,
   enoughChars: number,
@@ -105,10 +105,10 @@ function nextStretch<Sentence extends EnrichedSentence>(
   return { sentences: sentences.slice(start), isClosed: false };
 }
 
-function isShown({ displayText }: EnrichedSentence): boolean {
+export function isShown({ displayText }: EnrichedSentence): boolean {
   return displayText.trim() !== "";
 }
 
-function textLength(sentences: readonly EnrichedSentence[]): number {
+export function textLength(sentences: readonly EnrichedSentence[]): number {
   return sentences.reduce((length, sentence) => length + sentence.displayText.length, 0);
 }
