@@ -38,7 +38,6 @@ export class SearchService {
   readonly #surroundings: SearchSurroundings;
   /** Changes with each call that says anew what can be searched, so that the end of an older one says nothing. */
   #newest = {};
-  #attached: SearchableBook | undefined;
 
   constructor(client: SearchIndexClient, surroundings: SearchSurroundings) {
     this.#client = client;
@@ -49,7 +48,6 @@ export class SearchService {
   async attachToBook(book: SearchableBook): Promise<void> {
     const { bookId } = book;
     const newest = this.#publish(false);
-    this.#attached = book;
     try {
       await this.#client.build(book);
     } catch (error) {
@@ -60,7 +58,6 @@ export class SearchService {
 
   detach(): void {
     this.#publish(false);
-    this.#attached = undefined;
     this.#client.evict();
   }
 
@@ -71,8 +68,6 @@ export class SearchService {
 
   /** The best matches first; none for a blank text. Waits for an index that is being built. */
   async query(bookId: string, text: string): Promise<SearchMatch[]> {
-    // The index may have been lost with its worker.
-    if (this.#attached?.bookId === bookId && !this.isReady(bookId)) await this.attachToBook(this.#attached);
     const found = await this.#client.search(bookId, text);
     return found.map((sentence) => this.#withPage(sentence));
   }
