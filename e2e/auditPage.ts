@@ -1,6 +1,6 @@
 /**
  * Runs inside a page and lists what a reader would stumble over: text too faint for its ground, controls without a
- * name, and a page wider than its window. It has to stand alone, since only its own text reaches the page.
+ * name, stretched icons, and a page wider than its window. It has to stand alone, since only its own text reaches the page.
  */
 export function auditPage(): string[] {
   const faults = new Set<string>();
@@ -52,6 +52,13 @@ export function auditPage(): string[] {
     const names = [control, ...labels, ...labelledBy].map((element) => element?.textContent ?? "");
     names.push(control.getAttribute("aria-label") ?? "", control.getAttribute("title") ?? "");
     if (names.every((name) => name.trim() === "")) faults.add(`no name: ${nameOf(control)}`);
+  }
+
+  for (const element of document.querySelectorAll("*")) {
+    for (const part of ["", "::before", "::after"]) {
+      const { maskImage, width, height } = getComputedStyle(element, part);
+      if (maskImage.includes("#icon-") && width !== height) faults.add(`stretched icon: ${nameOf(element)}${part}`);
+    }
   }
 
   const page = document.querySelector(".gallery-window");
