@@ -23,6 +23,7 @@ interface LoadOptions {
   insist?: boolean;
   /** Only the page, the order or a filter has changed. */
   sameBooks?: boolean;
+  hasNewBook?: boolean;
 }
 
 export type BookShelf = ReturnType<typeof useBookShelf>;
@@ -60,7 +61,7 @@ export function useBookShelf() {
   }, []);
 
   const runLoad = useCallback(
-    async ({ silent = false, insist = false, sameBooks }: LoadOptions = {}) => {
+    async ({ silent = false, insist = false, ...options }: LoadOptions = {}) => {
       const asked = latestQuery.current;
       clientLogger.info("[useBookShelf] runLoad start", { silent, query: asked });
       if (!silent) {
@@ -68,7 +69,7 @@ export function useBookShelf() {
         setFailed(false);
       }
       try {
-        const { stale, payload } = await load(asked, { sameBooks, onRemembered: silent ? undefined : accept });
+        const { stale, payload } = await load(asked, { ...options, onRemembered: silent ? undefined : accept });
         const { books, total, trouble } = payload;
         clientLogger.info("[useBookShelf] runLoad ok", { silent, stale, bookCount: books.length, total });
         // Whoever asked is told, also when a load of the shelf's own has begun since.
@@ -162,7 +163,7 @@ function useEndOfUpload(runLoad: RunLoad): void {
   useEffect(
     () =>
       useUploadJobStore.subscribe(({ uploading, error, duplicate }, before) => {
-        if (before.uploading && !uploading && !error && !duplicate) void runLoad();
+        if (before.uploading && !uploading && !error && !duplicate) void runLoad({ hasNewBook: true });
       }),
     [runLoad],
   );

@@ -40,6 +40,8 @@ interface ShelfLoad {
   sameBooks?: boolean;
   /** Gets what is known without the backend when that lets its reader wait. */
   onRemembered?: (shelf: Shelf) => void;
+  /** There is a new book here, which is to be seen before the backend has answered. */
+  hasNewBook?: boolean;
 }
 
 /** How long the backend may take until the shelf is shown as far as it is known here. */
@@ -64,10 +66,10 @@ export function createShelfLoader(): ShelfLoader {
     return answer;
   };
 
-  return async (query, { sameBooks = false, onRemembered } = {}) => {
+  return async (query, { sameBooks = false, onRemembered, hasNewBook = false } = {}) => {
     const number = ++newest;
     stopRemembering();
-    const stop = onRemembered ? showRemembered(query, onRemembered) : () => {};
+    const stop = onRemembered ? showRemembered(query, onRemembered, hasNewBook) : () => {};
     stopRemembering = stop;
     try {
       // A list that is on its way will do for this query too.
@@ -82,7 +84,7 @@ export function createShelfLoader(): ShelfLoader {
 }
 
 /** Shows what is known without the backend as soon as there is something. Returns the end of its time. */
-function showRemembered(query: ShelfQuery, show: (shelf: Shelf) => void): () => void {
+function showRemembered(query: ShelfQuery, show: (shelf: Shelf) => void, isUrgent: boolean): () => void {
   let isOver = false;
   const stop = () => {
     isOver = true;
@@ -100,6 +102,7 @@ function showRemembered(query: ShelfQuery, show: (shelf: Shelf) => void): () => 
     }
   };
   const timer = setInterval(look, REMEMBERED_AFTER_MS);
+  if (isUrgent) void look();
   return stop;
 }
 

@@ -47,6 +47,15 @@ test("only the newest load counts, and a slow one shows what is remembered meanw
   expect(await first).toMatchObject({ stale: true });
 });
 
+test("a new book of this computer is seen before the backend has answered", async () => {
+  books.loadShelf = () => new Promise(() => {});
+  books.readShelf = async () => shelfOf("new");
+  const remembered = vi.fn();
+  void createShelfLoader()(asking(""), { onRemembered: remembered, hasNewBook: true });
+  await Promise.resolve();
+  expect(remembered.mock.calls).toEqual([[shelfOf("new")]]);
+});
+
 test("books just listed are searched without asking for them again", async () => {
   const asked = vi.fn(async () => shelfOf("listed"));
   books.loadShelf = asked;
