@@ -31,10 +31,11 @@ export function usePageMeasure<T>(
   // biome-ignore lint/correctness/useExhaustiveDependencies: `update` is made anew each time and follows from these
   useLayoutEffect(update, [measure, isReady, page]);
 
+  const isMeasuring = isReady && measure !== null;
   useEffect(() => {
     const layer = layerRef.current;
-    const root = inkLayerGeometry(layer)?.root;
-    if (!isReady || !layer || !root) return;
+    const root = isMeasuring ? inkLayerGeometry(layer)?.root : undefined;
+    if (!layer || !root) return;
     // In the frame that moves the lines.
     const measureAgain = () => flushSync(() => latest.current());
     const observer = new ResizeObserver(measureAgain);
@@ -45,6 +46,6 @@ export function usePageMeasure<T>(
       observer.disconnect();
       document.fonts?.removeEventListener("loadingdone", measureAgain);
     };
-  }, [isReady, layerRef, latest]);
+  }, [isMeasuring, layerRef, latest]);
   return measured;
 }
