@@ -84,13 +84,13 @@ export function rowFromBookDetail({ book, toc, progress }: BookDetail): BookRow 
 
 /** Texts cross the bridge as bytes: as strings, long ones take several times as long. */
 export function upsertBookRow(
-  tx: TransactionHandle,
+  db: SqlExecutor,
   { content, ...row }: BookRow,
   contentBytes: Uint8Array = new TextEncoder().encode(content),
 ): Promise<void> {
   const columns = Object.keys(row);
   const places = columns.map(() => "?").join(", ");
-  return tx.run(
+  return db.run(
     `INSERT OR REPLACE INTO hybrid_books (${columns.join(", ")}, content) VALUES (${places}, CAST(? AS TEXT))`,
     [...Object.values(row), contentBytes],
   );

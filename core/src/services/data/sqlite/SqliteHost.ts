@@ -12,52 +12,37 @@ export interface SqlExecutor {
   queryAll<Row = SqliteRow>(sql: string, params?: SqliteValue[]): Promise<Row[]>;
 }
 
-/** The statements of one transaction. They go past the host's chain, straight into the transaction. */
+/** The statements of one transaction, which wait for nobody. */
 export type TransactionHandle = SqlExecutor;
 
-/** The UI's way to the local database: runs all calls of all users one after another. */
+/**
+ * The UI's way to the local database. All calls of all users run one after another, in the order made: the main process
+ * keeps them in line, so that each can be on its way before the one ahead of it is answered.
+ */
 export class SqliteHost implements SqlExecutor {
   readonly #bridge: SqliteBridge;
-  #tail: Promise<unknown> = Promise.resolve();
 
   constructor(bridge: SqliteBridge) {
     this.#bridge = bridge;
   }
 
   exec(sql: string): Promise<void> {
-    return this.#enqueue(() => this.#bridge.exec(sql));
+    return this.#bridge.exec(sql);
   }
 
   run(sql: string, params: SqliteValue[] = []): Promise<void> {
-    return this.#enqueue(() => this.#bridge.run(sql, params));
+    return this.#bridge.run(sql, params);
   }
 
   queryAll<Row = SqliteRow>(sql: string, params: SqliteValue[] = []): Promise<Row[]> {
-    return this.#enqueue(() => this.#bridge.select(sql, params) as Promise<Row[]>);
+    return this.#bridge.select(sql, params) as Promise<Row[]>;
   }
 
   /**
    * Commits what `work` did, or nothing of it. Inside `work` only the handle may be used: a call on the host would
    * wait for this transaction and never return.
    */
-  transaction<Result>(work: (tx: TransactionHandle) => Promise<Result>): Promise<Result> {
-    return this.#enqueue(() => this.#runTransaction(work));
-  }
-
-  /** For use inside a quoted SQL literal, where no parameter can stand. */
-  escape(text: string): string {
-    return text.replaceAll("'", "''");
-  }
-
-  #enqueue<Result>(call: () => Promise<Result>): Promise<Result> {
-    const result = this.#tail.then(call);
-    this.#tail = result.catch(() => {
-      // The caller gets this failure; the next call starts all the same.
-    });
-    return result;
-  }
-
-  async #runTransaction<Result>(work: (tx: TransactionHandle) => Promise<Result>): Promise<Result> {
+  async transaction<Result>(work: (tx: TransactionHandle) => Promise<Result>): Promise<Result> {
     const bridge = this.#bridge;
     clientLogger.info("[sqliteHost] txBegin requested");
     const txId = await bridge.txBegin();
@@ -77,6 +62,11 @@ export class SqliteHost implements SqlExecutor {
       });
       throw error;
     }
+  }
+
+  /** For use inside a quoted SQL literal, where no parameter can stand. */
+  escape(text: string): string {
+    return text.replaceAll("'", "''");
   }
 }
 
