@@ -4,7 +4,5 @@
  * needn't be loaded for pages that nobody sees.
  */
 export function measuredText(text: string): string {
-  return text
-    .replace(/[\u4E00-\u9FEF]+/g, (ideographs) => "一".repeat(ideographs.length))
-    .replace(/[가-힣]+/g, (syllables) => "가".repeat(syllables.length));
+  return text.replace(/[\u4E00-\u9FEF]/g, "一").replace(/[가-힣]/g, "가");
 }

@@ -1,7 +1,7 @@
 import { type EnrichedSentence, firstIndexWhere } from "../sentences/sentences.ts";
 
 /** Signs and blanks that a printer has and a keyboard hasn't. Between words, a blank that ends no line is an accident. */
-const MARK = /(?!(?<=\p{L})[\u00A0\u202F]\p{L})[^\p{L}\p{M}\0-\x7F]/gu;
+const MARK = /[^\p{L}\p{M}\0-\x7F](?<!\p{L}[\u00A0\u202F](?=\p{L}))/gu;
 /** Takes no room and ends no line. */
 const FILLER = "\u200C";
 
