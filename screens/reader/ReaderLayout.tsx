@@ -1,4 +1,5 @@
 import { type MouseEvent, useState } from "react";
+import { useFontsAhead } from "#core/reader/layout/useFontsAhead.ts";
 import { usePaginationCache } from "#core/reader/layout/usePaginationCache.ts";
 import { useReaderBackground, useReaderFontFamily } from "#core/reader/preferences/effectivePrefs.ts";
 import { useAudiobookPlaybackStore } from "#core/speech/playback/useAudiobookPlaybackStore.ts";
@@ -25,6 +26,7 @@ export function ReaderLayout() {
   const [column, setColumn] = useState<HTMLElement | null>(null);
   const [page, setPage] = useState<HTMLElement | null>(null);
   const { pageWidth, pageHeight } = usePageSize(column, page);
+  useFontsAhead(page);
   usePaginationCache(pageWidth, pageHeight, page);
   useFramedPage(page);
   usePageTurns(reader);

@@ -6,10 +6,10 @@ import { drawnText } from "../paragraphs/drawnText.ts";
 import { dropCapLength } from "../paragraphs/dropCapLength.ts";
 import { isCjkLanguage } from "../paragraphs/wordTokens.ts";
 import { type EnrichedSentence, firstIndexWhere } from "../sentences/sentences.ts";
-import { limitCjkFamilies } from "./cjkFamilies.ts";
-import { fontLoader } from "./fontLoader.ts";
+import type { fontLoader } from "./fontLoader.ts";
 import { measuredText } from "./measuredText.ts";
 import type { PageMetrics } from "./measurementMessages.ts";
+import { pageFontLoader } from "./pageFontLoader.ts";
 import type { PageProbe } from "./paginate.ts";
 
 /** Layout counts in these parts of a pixel. */
@@ -73,8 +73,7 @@ export class StreamingDomProbe implements PageProbe {
     this.#rest = this.addBlock();
     this.#lineHeight = Math.floor(Number.parseFloat(style.lineHeight) * PARTS_PER_PX) / PARTS_PER_PX;
     this.#font = `${style.fontStyle} ${style.fontWeight} ${style.fontSize} ${style.fontFamily}`;
-    // Ideographs are as wide in the other families.
-    this.#loadFonts = fontLoader(document.fonts, limitCjkFamilies(this.#font, 1));
+    this.#loadFonts = pageFontLoader(text);
   }
 
   /** What it takes to lay out plain paragraphs elsewhere. */
