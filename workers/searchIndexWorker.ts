@@ -1,5 +1,14 @@
-import { type IndexPortion, wordIndexer } from "#core/text/search/wordIndex.ts";
+import { messageOf } from "#core/base/logging/messageOf.ts";
+import { SearchIndexCore } from "#core/text/search/SearchIndexCore.ts";
+import type { FromSearchIndexWorker, ToSearchIndexWorker } from "#core/text/search/searchIndexMessages.ts";
 
-const index = wordIndexer();
+const core = new SearchIndexCore();
+const post = (message: FromSearchIndexWorker) => self.postMessage(message);
 
-self.onmessage = ({ data }: MessageEvent<IndexPortion>) => self.postMessage(index(data));
+self.onmessage = ({ data: { requestId, ...request } }: MessageEvent<ToSearchIndexWorker>) => {
+  try {
+    post({ requestId, kind: "answer", answer: core.handle(request) });
+  } catch (error) {
+    post({ requestId, kind: "error", message: messageOf(error) });
+  }
+};

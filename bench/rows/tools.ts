@@ -26,7 +26,7 @@ export async function rows(): Promise<Row[]> {
   await openFromShelf(program, "Long");
   await pageCount(program);
   const longestTask = await page.evaluate(longestTaskWhileIndexing);
-  const memory = await heapOf(page);
+  const memory = await memoryOfWorker(page, "searchIndexWorker");
 
   const middle = text.indexOf(". ", text.length / 2) + 2;
   const phrase = text.slice(middle, text.indexOf(" ", middle + 20));
@@ -66,7 +66,7 @@ export async function rows(): Promise<Row[]> {
       besides: `a plain scan of the text ${median(scans).toFixed(1)} ms; slowest key ${Math.round(Math.max(...searches))} ms`,
     },
     { name: "  longest wait of the window while the index is built", value: longestTask, unit: "ms", aim: 50 },
-    { name: "  memory of the page's script with the index", value: memory, unit: "MB", aim: 60 },
+    { name: "  memory of the index", value: memory, unit: "MB", aim: 60 },
     { name: "contents of 1,000 chapters: open", value: median(tocTimes), unit: "ms", aim: 50 },
     { name: "panel with 500 notes: open", value: median(notesTimes), unit: "ms", aim: 50 },
   ];
@@ -85,13 +85,30 @@ function writeNotes(profile: string, bookId: string): void {
   database.close();
 }
 
-/** What the page's script holds, in megabytes. */
-async function heapOf(page: Page): Promise<number> {
+/** What a worker holds, in megabytes. */
+async function memoryOfWorker(page: Page, name: string): Promise<number> {
   const session = await page.context().newCDPSession(page);
-  await session.send("HeapProfiler.collectGarbage");
-  const { usedSize, backingStorageSize } = await session.send("Runtime.getHeapUsage");
+  const attached = new Promise<string>((resolve) => {
+    session.on("Target.attachedToTarget", ({ sessionId, targetInfo }) => {
+      if (targetInfo.url.includes(name)) resolve(sessionId);
+    });
+  });
+  await session.send("Target.setAutoAttach", { autoAttach: true, waitForDebuggerOnStart: false, flatten: false });
+  const sessionId = await attached;
+  let id = 0;
+  const ask = (method: string) =>
+    new Promise<{ usedSize: number }>((resolve) => {
+      const request = { id: ++id, method };
+      session.on("Target.receivedMessageFromTarget", ({ message }) => {
+        const answer = JSON.parse(message);
+        if (answer.id === request.id) resolve(answer.result);
+      });
+      void session.send("Target.sendMessageToTarget", { sessionId, message: JSON.stringify(request) });
+    });
+  await ask("HeapProfiler.collectGarbage");
+  const { usedSize } = await ask("Runtime.getHeapUsage");
   await session.detach();
-  return (usedSize + backingStorageSize) / 1024 / 1024;
+  return usedSize / 1024 / 1024;
 }
 
 // The following run in the page, so each has all it needs in itself.

@@ -4,6 +4,7 @@ import { SearchResultJump } from "#core/base/analytics/analyticsEvents.ts";
 import { clientLogger } from "#core/base/logging/clientLogger.ts";
 import { runSearch } from "#core/reader/search/readerSearch.ts";
 import { useReaderStore } from "#core/reader/useReaderStore.ts";
+import { getSearchService } from "#core/text/storage/storageProviders.ts";
 
 const SEARCH_RESULT = '[data-testid="search-result-item"]';
 
@@ -40,6 +41,9 @@ export function useSearchBar() {
 /** Every change of the query is searched for at once; only the newest answer counts. */
 function useSearchResults(query: string, isReady: boolean): void {
   const bookId = useReaderStore((state) => state.book?.id);
+  useEffect(() => {
+    if (isReady && bookId) getSearchService().prepare(bookId);
+  }, [bookId, isReady]);
   useEffect(() => {
     if (!isReady || !bookId || query === "") return;
     let isNewest = true;

@@ -1,5 +1,4 @@
 import type { PrebakeSentence } from "#bridge/CorvaneBridge.ts";
-import { askWorker } from "#core/base/workers/askWorker.ts";
 import type { TocEntry } from "#core/data/backend/records.ts";
 import type { ChapterStart } from "../cues/chapterStarts.ts";
 import { chapterRawStarts } from "./prebakeChapters.ts";
@@ -59,7 +58,12 @@ export interface PrebakeText extends PrebakeOverview {
 /** Cuts a book for its audio in the background: a long one takes a while. To be closed afterwards. */
 export async function openPrebakeText(book: BookText): Promise<PrebakeText> {
   const worker = new Worker(new URL("../../../../../workers/prebakeWorker.ts", import.meta.url), { type: "module" });
-  const ask = <Answer extends FromPrebakeWorker>(message: ToPrebakeWorker) => askWorker<Answer>(worker, message);
+  const ask = <Answer extends FromPrebakeWorker>(message: ToPrebakeWorker) =>
+    new Promise<Answer>((resolve, reject) => {
+      worker.onmessage = ({ data }: MessageEvent<Answer>) => resolve(data);
+      worker.onerror = ({ message }) => reject(new Error(`prebake worker died: ${message || "unknown"}`));
+      worker.postMessage(message);
+    });
   const close = () => worker.terminate();
   try {
     return { ...(await ask<PrebakeOverview>(book)), loadPortion: (index) => ask<PrebakeSentence[]>(index), close };

@@ -1,30 +1,44 @@
 import { clientLogger } from "#core/base/logging/clientLogger.ts";
 import { loadSqliteHost } from "#core/data/sqlite/loadSqliteHost.ts";
-import { sanitizeSentence } from "../sentences/sanitizeSentence.ts";
-import type { SentenceRecord } from "../sentences/sentences.ts";
-import { BookSearchEngine } from "./BookSearchEngine.ts";
-import { buildWordIndex, type SearchIndexWorker, startSearchIndexWorker } from "./buildWordIndex.ts";
-import { type FoundSentence, rankHits } from "./rankHits.ts";
+import type { FoundSentence } from "./rankHits.ts";
 import { SearchIndexStore } from "./SearchIndexStore.ts";
 import type { SearchableBook } from "./SearchService.ts";
-import type { WordIndex } from "./wordIndex.ts";
+import {
+  type FromSearchIndexWorker,
+  type IndexedText,
+  packSentences,
+  type SearchIndexAnswers,
+  type SearchIndexRequest,
+  type SectionPart,
+  type ToSearchIndexWorker,
+} from "./searchIndexMessages.ts";
 
 const DEFAULT_MAX_HITS = 200;
 
-interface Slot {
-  bookId: string;
-  textVersion: string;
+export type SearchIndexWorker = Pick<Worker, "postMessage" | "terminate" | "onmessage" | "onerror">;
+
+interface Slot extends SearchableBook {
   isReady: boolean;
-  engine: Promise<BookSearchEngine>;
-  /** Aborted when another book takes its place. */
-  leaving: AbortController;
+  /** Settles when the index is stored or loaded, or another book's has taken its place. */
+  made: Promise<void>;
+  /** The index in the worker. There is none as long as nobody searches: a stored one takes no memory. */
+  loaded: Promise<void> | undefined;
+  isSearched: boolean;
 }
 
-/** Holds the index of one book: the stored one, or else a new one, which is then stored. */
+interface Pending {
+  resolve: (answer: SearchIndexAnswers[keyof SearchIndexAnswers]) => void;
+  reject: (error: Error) => void;
+}
+
+/** Looks after the index of one book: the stored one, or else a new one, which is then stored. */
 export class SearchIndexClient {
   readonly #store: SearchIndexStore;
   readonly #startWorker: () => SearchIndexWorker;
+  #worker: SearchIndexWorker | undefined;
   #active: Slot | undefined;
+  #lastRequestId = 0;
+  readonly #pending = new Map<number, Pending>();
 
   constructor(store: SearchIndexStore, startWorker: () => SearchIndexWorker) {
     this.#store = store;
@@ -35,84 +49,157 @@ export class SearchIndexClient {
     return this.#active?.bookId === bookId && this.#active.isReady;
   }
 
-  /** Settles when the index is there, or another book's has taken its place. An indexed text is left as it is. */
-  async build(book: SearchableBook): Promise<void> {
+  /** A text that is indexed, or about to be, is left as it is. */
+  build(book: SearchableBook): Promise<void> {
     const { bookId, textVersion } = book;
-    if (this.#active?.bookId !== bookId || this.#active.textVersion !== textVersion) {
-      this.evict();
-      const leaving = new AbortController();
-      this.#active = { bookId, textVersion, isReady: false, engine: this.#load(book, leaving.signal), leaving };
-    }
-    const slot = this.#active;
-    try {
-      await slot.engine;
-      slot.isReady = true;
-    } catch (error) {
-      if (this.#active !== slot) return;
-      this.evict();
+    if (this.#active?.bookId === bookId && this.#active.textVersion === textVersion) return this.#active.made;
+    this.evict();
+    const slot: Slot = { ...book, isReady: false, made: Promise.resolve(), loaded: undefined, isSearched: false };
+    this.#active = slot;
+    slot.made = this.#make(slot).catch((error: unknown) => {
+      if (this.#active === slot) this.evict();
       throw error;
-    }
+    });
+    return slot.made;
+  }
+
+  /** Loads the book's index for the searches to come. False when it has been dropped. */
+  async load(bookId: string): Promise<boolean> {
+    const slot = this.#active;
+    if (slot?.bookId !== bookId) return false;
+    slot.isSearched = true;
+    await slot.made;
+    if (this.#active !== slot) return false;
+    slot.loaded ??= this.#load(slot);
+    await slot.loaded;
+    return this.#active === slot;
   }
 
   /** The best first. Nothing for a book whose index has been dropped. */
   async search(bookId: string, query: string, maxHits = DEFAULT_MAX_HITS): Promise<FoundSentence[]> {
-    const slot = this.#active;
-    // The book has its typographic signs folded, so the query needs it too.
-    const shown = sanitizeSentence(query.trim()).displayText;
-    if (shown === "" || slot?.bookId !== bookId) return [];
-    const engine = await slot.engine.catch((error: unknown) => {
-      if (this.#active === slot) throw error;
-    });
-    return engine && this.#active === slot ? rankHits(engine.search(shown, maxHits), shown) : [];
+    if (query.trim() === "" || !(await this.load(bookId))) return [];
+    return (await this.#ask({ kind: "search", query, maxHits })) ?? [];
   }
 
   evict(): void {
-    this.#active?.leaving.abort();
     this.#active = undefined;
+    this.#endWorker(({ resolve }) => resolve(null));
   }
 
-  async #load(book: SearchableBook, signal: AbortSignal): Promise<BookSearchEngine> {
-    const { bookId, textVersion, language, sentencesProvider } = book;
+  async #make(slot: Slot): Promise<void> {
+    if (!(await this.#isStored(slot.textVersion)) && this.#active === slot) {
+      slot.loaded = this.#load(slot);
+      await slot.loaded;
+    }
+    slot.isReady = this.#active === slot;
+  }
+
+  async #load(slot: Slot): Promise<void> {
+    const { bookId, textVersion, language, sentencesProvider } = slot;
     const startedAt = performance.now();
-    const [stored, sentences] = await Promise.all([this.#readStored(textVersion), sentencesProvider()]);
-    const index = stored ?? (await this.#build(book, sentences, signal));
+    const stored = await this.#readStored(textVersion);
+    const text = packSentences(language, await sentencesProvider());
+    if (this.#active !== slot) return;
+    const isRestored = stored !== null && (await this.#restore(textVersion, text, stored));
+    if (this.#active !== slot) return;
+    if (!isRestored) {
+      await this.#ask({ kind: "build", ...text });
+      if (this.#active !== slot) return;
+      void this.#writeStored(slot, text);
+    }
     clientLogger.info("[searchIndex] built", {
       bookId,
-      sentences: sentences.length,
-      source: stored ? "restore" : "build",
+      sentences: text.rawStarts.length,
+      source: isRestored ? "restore" : "build",
       buildMs: Math.round(performance.now() - startedAt),
     });
-    // Without what a new layout changes, for which the records are made anew.
-    const searched = sentences.map(({ displayText, rawStart }) => ({ displayText, rawStart }));
-    return new BookSearchEngine(language, searched, index);
   }
 
-  async #build(
-    { textVersion, language }: SearchableBook,
-    sentences: readonly SentenceRecord[],
-    signal: AbortSignal,
-  ): Promise<WordIndex> {
-    const index = await buildWordIndex(language, sentences, this.#startWorker(), signal);
-    this.#store
-      .write({ textVersion, language, sentenceCount: sentences.length }, index)
-      .catch((error: unknown) => clientLogger.report.warn("[searchIndex] store write failed", error, { textVersion }));
-    return index;
+  async #restore(textVersion: string, text: IndexedText, parts: SectionPart[]): Promise<boolean> {
+    try {
+      await this.#ask({ kind: "restore", ...text, parts });
+      return true;
+    } catch (error) {
+      // The new index takes the place of the damaged one.
+      clientLogger.report.warn("[searchIndex] stored index is damaged", error, { textVersion });
+      return false;
+    }
   }
 
-  async #readStored(textVersion: string): Promise<WordIndex | null> {
+  async #isStored(textVersion: string): Promise<boolean> {
+    // What can't be read is made anew.
+    return this.#store.has(textVersion).catch(() => false);
+  }
+
+  async #readStored(textVersion: string): Promise<SectionPart[] | null> {
     try {
       return await this.#store.read(textVersion);
     } catch (error) {
-      // The new index takes the place of a damaged one.
       clientLogger.report.warn("[searchIndex] store read failed", error, { textVersion });
       return null;
     }
+  }
+
+  async #writeStored(slot: Slot, { language, rawStarts }: IndexedText): Promise<void> {
+    const { textVersion } = slot;
+    const nextPart = async () => {
+      const part = this.#active === slot ? await this.#ask({ kind: "export" }) : null;
+      if (this.#active !== slot) throw new Error("[searchIndex] another book has taken its place");
+      return part;
+    };
+    try {
+      await this.#store.write(textVersion, { nextPart, language, sentenceCount: rawStarts.length });
+    } catch (error) {
+      clientLogger.report.warn("[searchIndex] store write failed", error, { textVersion });
+      return;
+    }
+    if (this.#active !== slot || slot.isSearched) return;
+    slot.loaded = undefined;
+    this.#endWorker(({ resolve }) => resolve(null));
+  }
+
+  #ask<Request extends SearchIndexRequest>(request: Request): Promise<SearchIndexAnswers[Request["kind"]]> {
+    this.#worker ??= this.#newWorker();
+    this.#lastRequestId += 1;
+    const message: ToSearchIndexWorker = { ...request, requestId: this.#lastRequestId };
+    const { promise, resolve, reject } = Promise.withResolvers<SearchIndexAnswers[Request["kind"]]>();
+    this.#pending.set(message.requestId, { resolve: resolve as Pending["resolve"], reject });
+    this.#worker.postMessage(message);
+    return promise;
+  }
+
+  #newWorker(): SearchIndexWorker {
+    const worker = this.#startWorker();
+    worker.onmessage = ({ data }: MessageEvent<FromSearchIndexWorker>) => {
+      const asked = this.#pending.get(data.requestId);
+      this.#pending.delete(data.requestId);
+      if (data.kind === "answer") asked?.resolve(data.answer);
+      else asked?.reject(new Error(`[searchIndex] worker error: ${data.message}`));
+    };
+    worker.onerror = ({ message }) => {
+      const error = new Error(`[searchIndex] worker died: ${message || "unknown"}`);
+      clientLogger.report.warn("[searchIndex] worker died", error);
+      this.#active = undefined;
+      this.#endWorker(({ reject }) => reject(error));
+    };
+    return worker;
+  }
+
+  #endWorker(settle: (asked: Pending) => void): void {
+    this.#worker?.terminate();
+    this.#worker = undefined;
+    const pending = [...this.#pending.values()];
+    this.#pending.clear();
+    pending.forEach(settle);
   }
 }
 
 let client: SearchIndexClient | undefined;
 
 export function getSearchIndexClient(): SearchIndexClient {
-  client ??= new SearchIndexClient(new SearchIndexStore(loadSqliteHost), startSearchIndexWorker);
+  client ??= new SearchIndexClient(
+    new SearchIndexStore(loadSqliteHost),
+    () => new Worker(new URL("../../../../../workers/searchIndexWorker.ts", import.meta.url), { type: "module" }),
+  );
   return client;
 }

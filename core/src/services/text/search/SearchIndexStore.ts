@@ -1,12 +1,14 @@
-import { insertRows } from "#core/data/sqlite/insertRows.ts";
 import type { SqliteHost } from "#core/data/sqlite/SqliteHost.ts";
-import type { WordIndex } from "./wordIndex.ts";
+import type { SectionPart } from "./searchIndexMessages.ts";
 
 /** Raise it with the way texts are tokenized and indexed. */
-const SEARCH_INDEX_VERSION = 2;
+const SEARCH_INDEX_VERSION = 1;
+/** Between a section's name and the number of its part, whose digits sort as text. */
+const PART_SEPARATOR = "/";
 
-interface IndexedText {
-  textVersion: string;
+export interface SearchIndexBlob {
+  /** Null after the last. */
+  nextPart(): Promise<SectionPart | null>;
   language: string;
   sentenceCount: number;
 }
@@ -19,48 +21,52 @@ export class SearchIndexStore {
     this.#loadHost = loadHost;
   }
 
-  async read(textVersion: string): Promise<WordIndex | null> {
+  async has(textVersion: string): Promise<boolean> {
     const host = await this.#loadHost();
-    const rows = await host.queryAll<{ key: string; data: string | Uint8Array }>(
-      "SELECT section_key AS key, section_data AS data FROM search_index_blobs WHERE content_hash = ? AND version = ?",
+    const rows = await host.queryAll(
+      "SELECT 1 FROM search_index_blobs WHERE content_hash = ? AND version = ? LIMIT 1",
       [textVersion, SEARCH_INDEX_VERSION],
     );
-    if (rows.length === 0) return null;
-    const sections = new Map(rows.map(({ key, data }) => [key, data]));
-    const numbers = (key: string) => new Uint32Array(new Uint8Array(sections.get(key) as Uint8Array).buffer);
-    return { words: sections.get("words") as string, ends: numbers("ends"), places: numbers("places") };
+    return rows.length > 0;
   }
 
-  async write({ textVersion, language, sentenceCount }: IndexedText, index: WordIndex): Promise<void> {
+  async read(textVersion: string): Promise<SectionPart[] | null> {
     const host = await this.#loadHost();
-    const sections = {
-      words: index.words,
-      ends: new Uint8Array(index.ends.buffer),
-      places: new Uint8Array(index.places.buffer),
-    };
+    const key = [textVersion, SEARCH_INDEX_VERSION];
+    const rows = await host.queryAll<{ name: string }>(
+      "SELECT section_key AS name FROM search_index_blobs WHERE content_hash = ? AND version = ? ORDER BY section_key",
+      key,
+    );
+    const parts: SectionPart[] = [];
+    // One by one, so that the page has time for other things.
+    for (const { name } of rows) {
+      const [row] = await host.queryAll<{ data: string }>(
+        "SELECT section_data AS data FROM search_index_blobs WHERE content_hash = ? AND version = ? AND section_key = ?",
+        [...key, name],
+      );
+      parts.push({ section: name.slice(0, name.lastIndexOf(PART_SEPARATOR)), data: row?.data ?? "" });
+    }
+    return parts.length > 0 ? parts : null;
+  }
+
+  async write(textVersion: string, { nextPart, language, sentenceCount }: SearchIndexBlob): Promise<void> {
+    const host = await this.#loadHost();
     const createdAt = Date.now();
     await host.transaction(async (tx) => {
-      await tx.run("DELETE FROM search_index_blobs WHERE content_hash = ? OR version < ?", [
-        textVersion,
-        SEARCH_INDEX_VERSION,
-      ]);
+      await tx.run("DELETE FROM search_index_blobs WHERE content_hash = ?", [textVersion]);
       // The text may have been removed or corrected while it was indexed.
       const kept = await tx.queryAll("SELECT 1 FROM sentence_meta WHERE content_hash = ?", [textVersion]);
       if (kept.length === 0) return;
-      await insertRows(
-        tx,
-        `INSERT INTO search_index_blobs (content_hash, version, section_key, section_data, language, sentence_count,
-           created_at)`,
-        Object.entries(sections).map(([key, data]) => [
-          textVersion,
-          SEARCH_INDEX_VERSION,
-          key,
-          data,
-          language,
-          sentenceCount,
-          createdAt,
-        ]),
-      );
+      let number = 0;
+      for (let part = await nextPart(); part; part = await nextPart()) {
+        const key = part.section + PART_SEPARATOR + String(number).padStart(6, "0");
+        number += 1;
+        await tx.run(
+          `INSERT INTO search_index_blobs (content_hash, version, section_key, section_data, language,
+             sentence_count, created_at) VALUES (?, ?, ?, ?, ?, ?, ?)`,
+          [textVersion, SEARCH_INDEX_VERSION, key, part.data, language, sentenceCount, createdAt],
+        );
+      }
     });
   }
 }

@@ -38,6 +38,7 @@ export class SearchService {
   readonly #surroundings: SearchSurroundings;
   /** Changes with each call that says anew what can be searched, so that the end of an older one says nothing. */
   #newest = {};
+  #attached: SearchableBook | undefined;
 
   constructor(client: SearchIndexClient, surroundings: SearchSurroundings) {
     this.#client = client;
@@ -48,6 +49,7 @@ export class SearchService {
   async attachToBook(book: SearchableBook): Promise<void> {
     const { bookId } = book;
     const newest = this.#publish(false);
+    this.#attached = book;
     try {
       await this.#client.build(book);
     } catch (error) {
@@ -58,6 +60,7 @@ export class SearchService {
 
   detach(): void {
     this.#publish(false);
+    this.#attached = undefined;
     this.#client.evict();
   }
 
@@ -68,8 +71,15 @@ export class SearchService {
 
   /** The best matches first; none for a blank text. Waits for an index that is being built. */
   async query(bookId: string, text: string): Promise<SearchMatch[]> {
+    // The index may have been lost with its worker.
+    if (this.#attached?.bookId === bookId && !this.isReady(bookId)) await this.attachToBook(this.#attached);
     const found = await this.#client.search(bookId, text);
     return found.map((sentence) => this.#withPage(sentence));
+  }
+
+  /** For somebody who is about to search. What goes wrong here goes wrong again, and is told, with the search itself. */
+  prepare(bookId: string): void {
+    this.#client.load(bookId).catch(() => {});
   }
 
   isReady(bookId: string): boolean {

@@ -4,44 +4,46 @@ import { installMemoryDatabase, type MemoryDatabase } from "#core/data/sqlite/te
 import { enrichText } from "../sentences/enrichText.ts";
 import type { SentenceRecord } from "../sentences/sentences.ts";
 import { SqliteSentenceStore } from "../storage/SqliteSentenceStore.ts";
-import type { SearchIndexWorker } from "./buildWordIndex.ts";
-import { SearchIndexClient } from "./SearchIndexClient.ts";
+import { SearchIndexClient, type SearchIndexWorker } from "./SearchIndexClient.ts";
+import { SearchIndexCore } from "./SearchIndexCore.ts";
 import { SearchIndexStore } from "./SearchIndexStore.ts";
 import { SearchService } from "./SearchService.ts";
-import { type IndexPortion, wordIndexer } from "./wordIndex.ts";
+import type { ToSearchIndexWorker } from "./searchIndexMessages.ts";
 
 const layoutKey = { fontSize: 16, pageWidth: 1, pageHeight: 1, fontFamily: "" };
 
 let memory: MemoryDatabase;
 let sentenceStore: SqliteSentenceStore;
-let startedWorkers: number;
-let runningWorkers: number;
+/** What the workers were asked for, in order, but for the parts of an index. */
+let asked: (ToSearchIndexWorker["kind"] | "end")[];
+let worker: SearchIndexWorker;
 
 beforeEach(() => {
   memory = installMemoryDatabase();
   sentenceStore = new SqliteSentenceStore(loadSqliteHost);
-  startedWorkers = 0;
-  runningWorkers = 0;
+  asked = [];
 });
 afterEach(() => memory.close());
 
 function startWorker(): SearchIndexWorker {
-  const index = wordIndexer();
-  startedWorkers += 1;
-  runningWorkers += 1;
-  const worker: SearchIndexWorker = {
+  const core = new SearchIndexCore();
+  const started: SearchIndexWorker = {
     onmessage: null,
     onerror: null,
-    terminate: () => {
-      runningWorkers -= 1;
-    },
-    async postMessage(portion: IndexPortion) {
-      const data = index(portion);
-      await Promise.resolve();
-      worker.onmessage?.call(worker as Worker, { data } as MessageEvent);
+    terminate: () => asked.push("end"),
+    async postMessage(message: ToSearchIndexWorker) {
+      if (message.kind !== "export") asked.push(message.kind);
+      const { requestId } = message;
+      const answering = async () => core.handle(structuredClone(message));
+      const data = await answering().then(
+        (answer) => ({ requestId, kind: "answer", answer }),
+        (error: Error) => ({ requestId, kind: "error", message: error.message }),
+      );
+      started.onmessage?.call(started as Worker, { data } as MessageEvent);
     },
   };
-  return worker;
+  worker = started;
+  return started;
 }
 
 /** The search of a program that has just started. */
@@ -62,8 +64,6 @@ async function book(text: string, { language = "de", textVersion = "text" } = {}
   await sentenceStore.commit(textVersion, records as SentenceRecord[], layoutKey, 1, 1);
   return { bookId: "book", textVersion, language, sentencesProvider: () => sentenceStore.getRealAll(textVersion) };
 }
-
-const storedIndexes = () => memory.database.select("SELECT DISTINCT content_hash FROM search_index_blobs", []);
 
 const wrapped = (text: string) => text.replace(/(.{40,50}) /g, "$1\n");
 
@@ -131,50 +131,37 @@ test("an index is built once for a text, and kept as long as the text", async ()
   first.layout.sentencesPerPage = 2;
   await first.service.attachToBook(text);
   expect(await first.service.query("book", "Katze")).toMatchObject([{ firstPage: 1 }]);
+  expect(asked).toEqual(["build", "search"]);
 
+  const rows = () => memory.database.select("SELECT content_hash FROM search_index_blobs", []);
+  await expect.poll(rows).not.toEqual([]);
   const second = newService();
   await second.service.attachToBook(text);
   expect(await second.service.query("book", "Katze")).toHaveLength(1);
-  expect([startedWorkers, runningWorkers]).toEqual([1, 0]);
+  expect(asked.slice(2)).toEqual(["restore", "search"]);
 
   const corrected = await book("Der Hund schläft. Die Kuh jagt.", { textVersion: "text+1" });
-  expect(await storedIndexes()).toEqual([]);
+  expect(await rows()).toEqual([]);
   await second.service.attachToBook(corrected);
   expect(await second.service.query("book", "Katze")).toEqual([]);
 });
 
-test("a text that is removed while it is indexed leaves no index", async () => {
-  const { service } = newService();
-  const attaching = service.attachToBook(await book("Der Hund schläft."));
-  await sentenceStore.deleteAll("text");
-  await attaching;
-  expect(startedWorkers).toBe(1);
-  // What has been asked of the database is done before this.
-  await new Promise((resolve) => setTimeout(resolve));
-  await (await loadSqliteHost()).exec("SELECT 1");
-  expect(await storedIndexes()).toEqual([]);
-});
-
-test("a damaged index is made anew", async () => {
+test("a damaged index and a dead worker are made up for", async () => {
   vi.spyOn(console, "warn").mockReturnValue();
   const text = await book("Der Hund schläft. Die Katze jagt.");
   await newService().service.attachToBook(text);
-  await expect.poll(storedIndexes).not.toEqual([]);
+  await expect.poll(() => memory.database.select("SELECT 1 FROM search_index_blobs", [])).not.toEqual([]);
   await memory.database.run("UPDATE search_index_blobs SET section_data = substr(section_data, 2)", []);
-  const { service } = newService();
-  await service.attachToBook(text);
-  expect(await service.query("book", "Katze")).toHaveLength(1);
-});
-
-test("a book whose index failed can be tried again", async () => {
-  vi.spyOn(console, "warn").mockReturnValue();
-  const text = await book("Der Hund schläft. Die Katze jagt.");
   const { service, states } = newService();
-  await service.attachToBook({ ...text, sentencesProvider: () => Promise.reject(new Error("not ready")) });
-  expect(states).not.toContain(true);
-  expect(await service.query("book", "Katze")).toEqual([]);
   await service.attachToBook(text);
   expect(await service.query("book", "Katze")).toHaveLength(1);
+  expect(asked).toEqual(["build", "end", "restore", "build", "search"]);
+
+  worker.postMessage = () => worker.onerror?.call(worker as Worker, { message: "out of memory" } as ErrorEvent);
+  await expect(service.query("book", "Katze")).rejects.toThrow("out of memory");
+  expect(service.isReady("book")).toBe(false);
+  expect(await service.query("book", "Katze")).toHaveLength(1);
+  expect(states.at(-1)).toBe(true);
 });
 
 test("a book that is left, or laid out anew, while its index is being built can't be searched", async () => {

@@ -1,0 +1,61 @@
+import type { SentenceRecord } from "../sentences/sentences.ts";
+import type { IndexedSentence } from "./BookSearchEngine.ts";
+import type { FoundSentence } from "./rankHits.ts";
+
+/** A book's sentences, in few pieces: thousands of records would hold up the page while they are copied. */
+export interface IndexedText {
+  language: string;
+  displayText: string;
+  /** Where each sentence ends in `displayText`. */
+  displayEnds: Uint32Array;
+  rawStarts: Uint32Array;
+}
+
+export function packSentences(language: string, sentences: readonly SentenceRecord[]): IndexedText {
+  const displayEnds = new Uint32Array(sentences.length);
+  const rawStarts = new Uint32Array(sentences.length);
+  let end = 0;
+  for (const [at, { displayText, rawStart }] of sentences.entries()) {
+    end += displayText.length;
+    displayEnds[at] = end;
+    rawStarts[at] = rawStart;
+  }
+  return { language, displayText: sentences.map(({ displayText }) => displayText).join(""), displayEnds, rawStarts };
+}
+
+export function unpackSentences({ displayText, displayEnds, rawStarts }: IndexedText): IndexedSentence[] {
+  return Array.from(rawStarts, (rawStart, sentenceIdx) => ({
+    sentenceIdx,
+    rawStart,
+    displayText: displayText.slice(displayEnds[sentenceIdx - 1] ?? 0, displayEnds[sentenceIdx]),
+  }));
+}
+
+/** A piece of an index as it is stored. Several may make up one section. */
+export interface SectionPart {
+  section: string;
+  data: string;
+}
+
+export type SearchIndexRequest =
+  | ({ kind: "build" } & IndexedText)
+  | ({ kind: "restore"; parts: readonly SectionPart[] } & IndexedText)
+  | { kind: "export" }
+  | { kind: "search"; query: string; maxHits: number };
+
+/** What the worker answers to each kind. */
+export interface SearchIndexAnswers {
+  build: null;
+  restore: null;
+  /** The next part of the index that was built; null after the last. */
+  export: SectionPart | null;
+  /** Null when the book was left meanwhile. */
+  search: FoundSentence[] | null;
+}
+
+export type ToSearchIndexWorker = SearchIndexRequest & { requestId: number };
+
+export type FromSearchIndexWorker = { requestId: number } & (
+  | { kind: "answer"; answer: SearchIndexAnswers[keyof SearchIndexAnswers] }
+  | { kind: "error"; message: string }
+);
