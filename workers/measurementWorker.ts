@@ -18,9 +18,6 @@ let loadFonts: ReturnType<typeof fontLoader>;
 let font: string;
 let prepareParagraph: PrepareParagraph;
 const knownInsets = new Map<string, Inset>();
-/** Some fonts draw a word in another way in another language. */
-const canvas = new OffscreenCanvas(1, 1).getContext("2d") as OffscreenCanvasRenderingContext2D & { lang: string };
-
 let answered = Promise.resolve();
 
 /** In the order of the questions, also when one has to wait for fonts. */
@@ -39,7 +36,6 @@ async function answerTo(message: ToMeasurementWorker): Promise<FromMeasurementWo
     }
     loadFonts = fontLoader(fonts, metrics.font);
     setLocale(metrics.language);
-    canvas.lang = metrics.language;
     await prepareFont(message.texts);
     return { kind: "ready" };
   }
@@ -60,7 +56,6 @@ async function prepareFont(texts: readonly string[]): Promise<void> {
   const name = `${metrics.font}, "${loaded.length} files"`;
   if (name === font) return;
   font = name;
-  canvas.font = font;
   prepareParagraph = layOutParagraph(metrics, wordLines(measureWords(), breakLines));
 }
 
@@ -70,12 +65,29 @@ async function prepareFont(texts: readonly string[]): Promise<void> {
  */
 const NEIGHBOUR = "\u00A0";
 
+/** A canvas keeps each text that it has measured, which takes more room than a book. */
+const TEXTS_PER_CANVAS = 4000;
+
 function measureWords(): WordMeasures {
+  let canvas = newCanvas();
   const neighbourWidth = canvas.measureText(NEIGHBOUR).width;
+  let measured = 0;
   return {
-    widthOf: (text) => canvas.measureText(text + NEIGHBOUR).width - neighbourWidth,
+    widthOf(text) {
+      measured += 1;
+      if (measured % TEXTS_PER_CANVAS === 0) canvas = newCanvas();
+      return canvas.measureText(text + NEIGHBOUR).width - neighbourWidth;
+    },
     cut: (word) => prepareWithSegments(word, font).segments,
   };
+}
+
+function newCanvas(): OffscreenCanvasRenderingContext2D {
+  const canvas = new OffscreenCanvas(1, 1).getContext("2d") as OffscreenCanvasRenderingContext2D & { lang: string };
+  // Some fonts draw a word in another way in another language.
+  canvas.lang = metrics.language;
+  canvas.font = font;
+  return canvas;
 }
 
 const graphemes = new Intl.Segmenter(undefined, { granularity: "grapheme" });

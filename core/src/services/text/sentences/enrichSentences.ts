@@ -95,6 +95,8 @@ function answersOf(
       signal?.addEventListener("abort", abort, { once: true });
       worker.onmessage = ({ data }: MessageEvent<FromEnrichmentWorker>) => {
         if (signal?.aborted) return;
+        // The last answer. Pages are laid out for a while yet, and need the worker's memory.
+        if (data.kind !== "sentences") worker.terminate();
         if (data.kind === "error") {
           controller.error(new Error(`[enrichmentClient] worker error: ${data.message}`));
         } else {

@@ -1,8 +1,8 @@
 import { type LineEnds, lineEndsOf, readSoftLineEnds } from "./lineEnds.ts";
 
 const segmenter = new Intl.Segmenter(undefined, { granularity: "sentence" });
-/** To begin with a text takes the segmenter as long as some thousand characters do. */
-const CHARS_AT_ONCE = 10_000;
+/** To begin with a text takes the segmenter time and memory. */
+const CHARS_AT_ONCE = 50_000;
 /** Everything works on whole sentences, so a text without full stops is cut at a blank after so many characters. */
 const LONGEST_SENTENCE = 5500;
 const PARTS = /[\s\S]{5000}(?:[\s\S]{0,500}?(?:\s+|$)|\p{M}*)|[\s\S]+/gu;
