@@ -170,9 +170,8 @@ const ReaderParagraph = memo(function ReaderParagraph({
       data-testid={prevIsHeading ? "reader-dropcap-para" : "reader-paragraph"}
       data-indent={prevIsHeading || isContinued ? undefined : ""}
       data-editable={editable ? "" : undefined}
-    >
-      {/* biome-ignore lint/security/noDangerouslySetInnerHtml: made from escaped text only */}
-      <span data-testid="clickable-text" dangerouslySetInnerHTML={{ __html: html }} />
-    </p>
+      // biome-ignore lint/security/noDangerouslySetInnerHtml: made from escaped text only
+      dangerouslySetInnerHTML={{ __html: `<span data-testid="clickable-text">${html}</span>` }}
+    />
   );
 });

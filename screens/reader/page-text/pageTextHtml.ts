@@ -57,16 +57,11 @@ type Passage = Omit<ParagraphText, "dropCap"> & {
   initialLength: number;
 };
 
-function notedPassage(note: Note, passage: Passage, text: PageText): string {
-  const attributes = {
-    class: "clickable-word",
-    "data-testid": "note-open-btn",
-    "data-kind": "noted",
-    "data-paper": text.paper,
-    "data-note-text": note.id,
-    "data-note-color": note.color,
-  };
-  return element("span", attributes, tappableText(passage, text, true));
+function notedPassage({ id, color }: Note, passage: Passage, text: PageText): string {
+  const paper = text.paper ? ` data-paper="${text.paper}"` : "";
+  const note = `data-note-text="${escapeHtml(id)}" data-note-color="${escapeHtml(color)}"`;
+  const html = tappableText(passage, text, true);
+  return `<span class="clickable-word" data-testid="note-open-btn" data-kind="noted"${paper} ${note}>${html}</span>`;
 }
 
 /** With `markedOnly`, as inside a noted passage, other words than marked ones leave the tap to the passage. */
@@ -81,7 +76,7 @@ function tappableText(passage: Passage, text: PageText, markedOnly: boolean): st
     if (end < initialLength) continue;
     const initial = start < initialLength ? initialLength : 0;
     const shown =
-      (initial > 0 ? element("span", { class: "el-drop-cap" }, escapeHtml(drawn.slice(0, initial))) : "") +
+      (initial > 0 ? `<span class="el-drop-cap">${escapeHtml(drawn.slice(0, initial))}</span>` : "") +
       escapeHtml(drawn.slice(Math.max(start, initial), end));
     const isWord = text.hasWords && isWordToken(token);
     const at = pageDisplayStart + start;
@@ -100,28 +95,18 @@ function wordElement(
   colour: PosCategory | undefined,
 ) {
   const { page, markedWords, marginNumbers, isInteractive, paper } = text;
-  const isMarked = markedWords !== undefined && markedEntryOf(markedWords, word) !== undefined;
-  const number = isMarked ? marginNumbers?.get(wordKey(word).toLowerCase()) : undefined;
-  const attributes = {
-    class: "clickable-word",
-    "data-word": word,
-    "data-raw-start": page ? pageDisplayToRaw(page, pageDisplayStart) : undefined,
-    "data-interactive": isInteractive && (isMarked || !markedOnly) ? "" : undefined,
-    "data-kind": isMarked ? "marked" : undefined,
-    "data-paper": isMarked ? paper : undefined,
-    "data-number": number,
-    "data-pos": colour,
-  };
-  return element("span", attributes, shown);
-}
-
-function element(name: string, attributes: Record<string, string | number | undefined>, html: string): string {
-  let opening = `<${name}`;
-  for (const attribute in attributes) {
-    const value = attributes[attribute];
-    if (value !== undefined) opening += ` ${attribute}="${typeof value === "number" ? value : escapeHtml(value)}"`;
+  let attributes = `data-word="${escapeHtml(word)}"`;
+  if (page) attributes += ` data-raw-start="${pageDisplayToRaw(page, pageDisplayStart)}"`;
+  const isMarked = !!markedWords?.size && markedEntryOf(markedWords, word) !== undefined;
+  if (isInteractive && (isMarked || !markedOnly)) attributes += ' data-interactive=""';
+  if (isMarked) {
+    const number = marginNumbers?.get(wordKey(word).toLowerCase());
+    attributes += ' data-kind="marked"';
+    if (paper) attributes += ` data-paper="${paper}"`;
+    if (number) attributes += ` data-number="${number}"`;
   }
-  return `${opening}>${html}</${name}>`;
+  if (colour) attributes += ` data-pos="${colour}"`;
+  return `<span class="clickable-word" ${attributes}>${shown}</span>`;
 }
 
 /** The last two would be left out or joined with a line feed, and all offsets after them move. */

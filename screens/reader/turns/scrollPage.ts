@@ -7,12 +7,13 @@ const OVERLAP_LINES = 2;
 /** Shows more of a sentence that is taller than the page. False when there is no more of it that way: then pages turn. */
 export function scrollPage(direction: TurnDirection): boolean {
   const page = curlHost();
-  const text = page?.querySelector(".reader-content");
-  if (!page || !text) return false;
-  const lineHeight = Number.parseFloat(getComputedStyle(text).lineHeight);
+  if (!page) return false;
   const below = page.scrollHeight - page.clientHeight - page.scrollTop;
   const left = direction === "next" ? below : page.scrollTop;
-  if (!(left > lineHeight / 2)) return false;
+  const text = left > 0 && page.querySelector(".reader-content");
+  if (!text) return false;
+  const lineHeight = Number.parseFloat(getComputedStyle(text).lineHeight);
+  if (left <= lineHeight / 2) return false;
   const step = page.clientHeight - OVERLAP_LINES * lineHeight;
   page.scrollTop += direction === "next" ? step : -step;
   return true;
