@@ -5,6 +5,7 @@ import type { Program } from "../../e2e/driver.ts";
 import { startWithBooks } from "../../e2e/startWithBooks.ts";
 import { WRITINGS, writeBook } from "../books/writeBook.ts";
 import type { Row } from "../Row.ts";
+import { teachTurning, turnPages } from "../turnPages.ts";
 
 /** From picking a file to the button: the dialog's fields are looked through. */
 const PATIENCE_BEFORE_UPLOAD_MS = 1500;
@@ -31,6 +32,7 @@ export async function* rows(): AsyncGenerator<Row> {
     await program.page.waitForTimeout(PATIENCE_BEFORE_UPLOAD_MS);
     await program.click("upload-dest-local");
     const memory = await watchMemory(program.page);
+    await teachTurning(program.page);
     const times = await program.page.evaluate(openingTimes, name);
     const turns = await turnsOf(program);
     const peak = memory.stop();
@@ -78,7 +80,7 @@ async function turnsOf({ page }: Program): Promise<{ slowest: number; work: numb
     return metrics.filter(({ name }) => parts.includes(name)).reduce((sum, { value }) => sum + value * 1000, 0);
   };
   const before = await work();
-  const times = await page.evaluate(turnTimes);
+  const times = await turnPages(page, 50);
   const after = await work();
   await session.detach();
   return { slowest: Math.max(...times), work: (after - before) / times.length };
@@ -115,43 +117,16 @@ async function openingTimes(title: string): Promise<OpeningTimes> {
       times.longestTask = Math.max(times.longestTask, performance.now() - before);
     }
   };
-  const turnPages = async () => {
+  const readOn = async () => {
     while (!hasAllPages()) {
-      const shown = document.querySelector(".reader-content")?.textContent;
-      const turnedAt = performance.now();
-      document.body.dispatchEvent(new KeyboardEvent("keydown", { key: "ArrowRight", bubbles: true }));
-      while (document.querySelector(".reader-content")?.textContent === shown && !hasAllPages()) {
-        await new Promise((resolve) => setTimeout(resolve));
-      }
-      if (!hasAllPages()) times.turns.push(performance.now() - turnedAt);
+      const time = await turnPage("ArrowRight");
+      if (!hasAllPages()) times.turns.push(time);
       await new Promise((resolve) => setTimeout(resolve, 100));
     }
   };
   void watchTasks();
-  void turnPages();
+  void readOn();
   while (!hasAllPages()) await nextFrame();
   times.allPages = performance.now() - startedAt;
-  return times;
-}
-
-async function turnTimes(): Promise<number[]> {
-  const shown = () => document.querySelector(".reader-content")?.textContent;
-  // Microtasks alone would keep out a page that has to come from the database.
-  const { port1, port2 } = new MessageChannel();
-  const nextTask = () =>
-    new Promise((resolve) => {
-      port1.onmessage = resolve;
-      port2.postMessage(null);
-    });
-  const times: number[] = [];
-  for (let turn = 0; turn < 50; turn += 1) {
-    const before = shown();
-    const startedAt = performance.now();
-    const key = turn < 25 ? "ArrowRight" : "ArrowLeft";
-    document.body.dispatchEvent(new KeyboardEvent("keydown", { key, bubbles: true }));
-    while (shown() === before) await nextTask();
-    times.push(performance.now() - startedAt);
-    await new Promise((resolve) => setTimeout(resolve, 50));
-  }
   return times;
 }

@@ -4,6 +4,7 @@ import { cards, shownIds, waitForShelf } from "../../e2e/app/shelf.ts";
 import { pickFile } from "../../e2e/app/upload.ts";
 import { startWithBooks } from "../../e2e/startWithBooks.ts";
 import { median, type Row } from "../Row.ts";
+import { turnPages } from "../turnPages.ts";
 
 const CHARACTERS = 1_000_000;
 const RUNS = 5;
@@ -39,7 +40,7 @@ export async function rows(): Promise<Row[]> {
     await page.waitForTimeout(500);
   }
   await page.evaluate(layoutTimes, `/read/${books[1]}`);
-  const turns = await page.evaluate(turnTimes);
+  const turns = await turnPages(page, 50);
   const resizes: number[] = [];
   for (let run = 0; run < RUNS; run += 1) resizes.push((await page.evaluate(resizeTime)) - DEBOUNCE_MS);
   const columns = await page.evaluate(columnsTime, longText(0));
@@ -137,27 +138,6 @@ async function layoutTimes(path: string): Promise<Layout> {
   const indicator = () => document.querySelector('[data-testid="page-indicator"]')?.textContent ?? "";
   while (!/\/ \d/.test(indicator())) await new Promise(requestAnimationFrame);
   times.allPages = performance.now() - startedAt;
-  return times;
-}
-
-async function turnTimes(): Promise<number[]> {
-  const indicator = () => document.querySelector('[data-testid="page-indicator"]')?.textContent;
-  // Microtasks alone would keep out a page that has to come from the database.
-  const { port1, port2 } = new MessageChannel();
-  const nextTask = () =>
-    new Promise((resolve) => {
-      port1.onmessage = resolve;
-      port2.postMessage(null);
-    });
-  const times: number[] = [];
-  for (let turn = 0; turn < 50; turn += 1) {
-    const before = indicator();
-    const startedAt = performance.now();
-    document.body.dispatchEvent(new KeyboardEvent("keydown", { key: "ArrowRight", bubbles: true }));
-    while (indicator() === before) await nextTask();
-    times.push(performance.now() - startedAt);
-    await new Promise((resolve) => setTimeout(resolve, 50));
-  }
   return times;
 }
 

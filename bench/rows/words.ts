@@ -6,6 +6,7 @@ import type { Program } from "../../e2e/driver.ts";
 import { startModelServer } from "../../e2e/model-server/startModelServer.ts";
 import { startWithBooks } from "../../e2e/startWithBooks.ts";
 import { median, type Row } from "../Row.ts";
+import { turnPages } from "../turnPages.ts";
 
 const MARKED_WORDS = 3000;
 
@@ -40,7 +41,7 @@ export async function rows(): Promise<Row[]> {
   // In turns, so that whatever else the computer does slows both.
   for (const id of [plain, marked, plain, marked]) {
     await open(id);
-    turns[id]?.push(...(await page.evaluate(drawTimes)));
+    turns[id]?.push(...(await turnPages(page, 60)));
   }
   await program.stop();
   await server.close();
@@ -92,27 +93,4 @@ async function tapTimes(): Promise<number[]> {
   }
   // The first one asks the model.
   return times.slice(1);
-}
-
-/** From the key until the next page is in the document and laid out. */
-async function drawTimes(): Promise<number[]> {
-  const indicator = () => document.querySelector('[data-testid="page-indicator"]')?.textContent;
-  const { port1, port2 } = new MessageChannel();
-  const nextTask = () =>
-    new Promise((resolve) => {
-      port1.onmessage = resolve;
-      port2.postMessage(null);
-    });
-  const times: number[] = [];
-  for (let turn = 0; turn < 60; turn += 1) {
-    const before = indicator();
-    const key = turn % 20 < 10 ? "ArrowRight" : "ArrowLeft";
-    const startedAt = performance.now();
-    document.body.dispatchEvent(new KeyboardEvent("keydown", { key, bubbles: true }));
-    while (indicator() === before) await nextTask();
-    document.body.getBoundingClientRect();
-    times.push(performance.now() - startedAt);
-    await new Promise((resolve) => setTimeout(resolve, 60));
-  }
-  return times;
 }
