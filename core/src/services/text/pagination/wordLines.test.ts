@@ -47,4 +47,6 @@ test("a paragraph tells for each sentence that fits how many lines there are up 
   expect(layOut(0, true, 9)).toEqual([1, 2, 3, 3]);
   expect(layOut(0, true, 2)).toEqual([1, 2]);
   expect(layOut(2, false, 9)).toEqual([1, 2]);
+  // The space after a paragraph may reach below the page.
+  expect(layOut(0, true, -1)).toEqual([]);
 });
