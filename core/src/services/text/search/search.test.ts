@@ -146,6 +146,22 @@ test("an index is built once for a text, and kept as long as the text", async ()
   expect(await second.service.query("book", "Katze")).toEqual([]);
 });
 
+test("a text that is removed while it is indexed leaves no index", async () => {
+  const { service } = newService();
+  const text = await book("Der Hund schläft.");
+  const sentencesProvider = async () => {
+    const sentences = await text.sentencesProvider();
+    await sentenceStore.deleteAll("text");
+    return sentences;
+  };
+  await service.attachToBook({ ...text, sentencesProvider });
+  expect(asked).toEqual(["build"]);
+  // What has been asked of the database is done before this.
+  await new Promise((resolve) => setTimeout(resolve));
+  await (await loadSqliteHost()).exec("SELECT 1");
+  expect(await memory.database.select("SELECT content_hash FROM search_index_blobs", [])).toEqual([]);
+});
+
 test("a damaged index and a dead worker are made up for", async () => {
   vi.spyOn(console, "warn").mockReturnValue();
   const text = await book("Der Hund schläft. Die Katze jagt.");
