@@ -42,7 +42,7 @@ async function answerTo(message: ToMeasurementWorker): Promise<FromMeasurementWo
   const { insets, paragraphs } = message;
   if (insets) {
     for (const [text, inset] of insets) knownInsets.set(text, inset);
-    prepareParagraph ??= layOutParagraph(metrics, squareLines(metrics.fontSize, knownInsets));
+    prepareParagraph ??= layOutParagraph(metrics.maxWidth, squareLines(metrics.fontSize, knownInsets));
   } else {
     await prepareFont(paragraphs.flat());
   }
@@ -56,7 +56,7 @@ async function prepareFont(texts: readonly string[]): Promise<void> {
   const name = `${metrics.font}, "${loaded.length} files"`;
   if (name === font) return;
   font = name;
-  prepareParagraph = layOutParagraph(metrics, wordLines(measureWords(), breakLines));
+  prepareParagraph = layOutParagraph(metrics.maxWidth, wordLines(measureWords(), breakLines));
 }
 
 /**

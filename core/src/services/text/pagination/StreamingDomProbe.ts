@@ -229,7 +229,7 @@ const topOf = (paragraph: DrawnParagraph) => paragraph.element.getBoundingClient
 const bottomOf = ({ inText }: DrawnParagraph) => inText.getBoundingClientRect().bottom;
 
 /** As the page's own component draws it, in `screens/reader/page-text/`. */
-function drawParagraph(paragraph: ClassifiedParagraph, isContinued: boolean): HTMLElement {
+export function drawParagraph(paragraph: ClassifiedParagraph, isContinued: boolean): HTMLElement {
   const { type, display, drawn, prevIsHeading } = paragraph;
   const element = document.createElement(type === "heading" ? "h2" : "p");
   element.className = type === "heading" ? "el-chapter-head" : "el-para";

@@ -12,7 +12,8 @@ const sentences = Array.from({ length: 12 }, (_, at) => {
 });
 const DRAWN = 4;
 const drawn = {
-  metrics: () => ({ font: "" }),
+  metrics: () => ({ font: "", lineHeight: 10 }),
+  addBlock: () => document.body.appendChild(document.createElement("div")),
   prepare: async () => {},
   countFitting: vi.fn((some: readonly EnrichedSentence[], start: number) => Math.min(DRAWN, some.length - start)),
   remove() {},
@@ -90,8 +91,7 @@ test("the next chapter is asked about before the answer to the last question is 
   const worker = workerThat((message) => {
     if (message.kind === "init") return ready;
     log.push("question");
-    const count = message.paragraphs.flat().length;
-    return { kind: "measured", pages: Array.from({ length: Math.ceil(count / DRAWN) }, () => DRAWN) };
+    return { kind: "measured", pages: [DRAWN - 1, DRAWN, DRAWN, 1] };
   });
   const probe = new WorkerProbe(drawn as unknown as StreamingDomProbe, () => worker);
   const pages: number[] = [];
@@ -100,5 +100,5 @@ test("the next chapter is asked about before the answer to the last question is 
     log.push("page");
   }
   expect(pages).toEqual([4, 4, 4, 1, 4, 4, 4, 1, 4, 4, 4, 1]);
-  expect(log.join(" ")).toBe("page question question page page page page question page page page page page page page");
+  expect(log.slice(0, 7).join(" ")).toBe("question question page page page page question");
 });

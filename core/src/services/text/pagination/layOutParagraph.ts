@@ -1,4 +1,4 @@
-import type { PageMetrics, PrepareParagraph } from "./measurementMessages.ts";
+import type { PrepareParagraph } from "./measurementMessages.ts";
 
 /** For a text with single blanks: where the line that begins at `start` goes over to the next one. */
 export type BreakLines<Place = number> = (text: string) => (start: number, width: number) => Place;
@@ -7,21 +7,18 @@ export type BreakLines<Place = number> = (text: string) => (start: number, width
 export type TryToBreakLines = BreakLines<number | undefined>;
 
 /** Lays a paragraph out with lines broken by `breakLines`. */
-export function layOutParagraph(
-  { maxWidth, indent }: Pick<PageMetrics, "maxWidth" | "indent">,
-  breakLines: TryToBreakLines,
-): PrepareParagraph {
+export function layOutParagraph(maxWidth: number, breakLines: TryToBreakLines): PrepareParagraph {
   return (sentences) => {
     const { text, starts, ends } = joinSentences(sentences);
     const nextLine = breakLines(text);
 
-    return (from, isIndented, room) => {
+    return (from, indents, room) => {
       const lines: number[] = [];
       let lineStart = starts[from] as number;
       for (let lineCount = 0; ; lineCount += 1) {
         while ((ends[from + lines.length] ?? Number.POSITIVE_INFINITY) <= lineStart) lines.push(lineCount);
         if (lineCount >= room || from + lines.length === sentences.length) return lines;
-        const lineEnd = nextLine(lineStart, isIndented && lineCount === 0 ? maxWidth - indent : maxWidth);
+        const lineEnd = nextLine(lineStart, maxWidth - (indents[lineCount] ?? 0));
         if (lineEnd === undefined) return undefined;
         lineStart = lineEnd;
       }

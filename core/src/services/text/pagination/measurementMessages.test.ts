@@ -1,10 +1,10 @@
 import { expect, test } from "vitest";
 import { fillPages, type PrepareParagraph } from "./measurementMessages.ts";
 
-const page = { availableHeight: 35, lineHeight: 10, paragraphSpacing: 2 };
+const page = { availableHeight: 35, lineHeight: 10, indent: 1, paragraphSpacing: 2 };
 
 /** A sentence takes as many lines as it has characters. */
-const prepare: PrepareParagraph = (sentences) => (from, _isIndented, room) => {
+const prepare: PrepareParagraph = (sentences) => (from, _indents, room) => {
   const ends = sentences.slice(from).map((_, at) => sentences.slice(from, from + at + 1).join("").length);
   return ends.filter((end) => end <= room);
 };
@@ -17,5 +17,15 @@ test.each([
   ["one taller than the page has a page of its own", [["a", "bbbbb", "c"]], [1, 1, 1]],
   ["what shows nothing stays with what it follows", [["aaa", ""], [""], ["b"]], [3, 1]],
 ])("%s", (_name, paragraphs, pages) => {
-  expect(fillPages({ paragraphs, isContinued: false }, page, prepare)).toEqual(pages);
+  const beginning = { height: 0, indents: [], initialHeight: 0 };
+  expect(fillPages({ paragraphs, beginning }, page, prepare)).toEqual(pages);
+});
+
+test.each([
+  ["headings take room on the first page only", { height: 12, indents: [], initialHeight: 0 }, [2, 3, 1]],
+  ["below them there may be none for a sentence", { height: 30, indents: [], initialHeight: 0 }, [0, 3, 3]],
+  ["an initial takes room below the text beside it", { height: 0, indents: [5, 5], initialHeight: 20 }, [2, 3, 1]],
+])("%s", (_name, beginning, pages) => {
+  const paragraphs = [["a"], ["b", "c", "d", "e"], ["f"]];
+  expect(fillPages({ paragraphs, beginning }, page, prepare)).toEqual(pages);
 });

@@ -20,15 +20,26 @@ export type ToMeasurementWorker =
   | { kind: "init"; fontFaces: readonly FontFaceSource[]; metrics: PageMetrics; texts: readonly string[] }
   | ({ kind: "measure"; insets: readonly LearnedInset[] | undefined } & PlainText);
 
-/** `pages` tells how many sentences fit on each page. It ends with 0 before a page that has to be drawn. */
+/** How many sentences fit on a page, or null for a page that has to be drawn: there the answer ends. */
+export type FoundPage = number | null;
+
 export type FromMeasurementWorker =
-  { kind: "ready" } | { kind: "measured"; pages: readonly number[] } | { kind: "error"; message: string };
+  { kind: "ready" } | { kind: "measured"; pages: readonly FoundPage[] } | { kind: "error"; message: string };
 
 /** Paragraphs without headings, as lists of sentences. */
 export interface PlainText {
   paragraphs: readonly (readonly string[])[];
-  /** The first paragraph began on the page before. */
-  isContinued: boolean;
+  beginning: Beginning;
+}
+
+/** What takes room on the first page besides the text. */
+export interface Beginning {
+  /** Of headings above it. */
+  height: number;
+  /** By how much the first lines of the first paragraph are narrower. */
+  indents: readonly number[];
+  /** Of the initial in the first paragraph. */
+  initialHeight: number;
 }
 
 /**
@@ -37,33 +48,35 @@ export interface PlainText {
  */
 export type PrepareParagraph = (
   sentences: readonly string[],
-) => (from: number, isIndented: boolean, room: number) => readonly number[] | undefined;
+) => (from: number, indents: readonly number[], room: number) => readonly number[] | undefined;
 
 /** Fills page after page. The last one may have room for what follows the text. */
 export function fillPages(
-  { paragraphs, isContinued }: PlainText,
+  { paragraphs, beginning }: PlainText,
   {
     availableHeight,
     lineHeight,
+    indent,
     paragraphSpacing,
-  }: Pick<PageMetrics, "availableHeight" | "lineHeight" | "paragraphSpacing">,
+  }: Pick<PageMetrics, "availableHeight" | "lineHeight" | "indent" | "paragraphSpacing">,
   prepare: PrepareParagraph,
-): number[] {
+): FoundPage[] {
   const pages: number[] = [];
   let sentences = 0;
-  let height = 0;
+  let { height } = beginning;
   for (const [at, paragraph] of paragraphs.entries()) {
     const layOut = prepare(paragraph);
     let from = 0;
     while (from < paragraph.length) {
-      const isIndented = from === 0 && !(isContinued && at === 0);
-      const lines = layOut(from, isIndented, Math.floor((availableHeight - height) / lineHeight));
-      if (!lines) return [...pages, 0];
+      const isBeginning = at === 0 && from === 0;
+      const indents = isBeginning ? beginning.indents : from === 0 ? [indent] : [];
+      const lines = layOut(from, indents, Math.floor((availableHeight - height) / lineHeight));
+      if (!lines) return [...pages, null];
       // A sentence that is taller than a page has one of its own.
       const fitting = height === 0 ? Math.max(1, lines.length) : lines.length;
       from += fitting;
       sentences += fitting;
-      height += (lines.at(-1) ?? 0) * lineHeight;
+      height += Math.max((lines.at(-1) ?? 0) * lineHeight, isBeginning ? beginning.initialHeight : 0);
       if (from === paragraph.length) continue;
       pages.push(sentences);
       sentences = 0;

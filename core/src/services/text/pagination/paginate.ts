@@ -85,7 +85,7 @@ async function* pagesOf<Sentence extends EnrichedSentence>(
 }
 
 /** The text up to where enough of it has been gathered, or where a chapter heading closes the page. */
-export function nextStretch<Sentence extends EnrichedSentence>(
+function nextStretch<Sentence extends EnrichedSentence>(
   sentences: readonly Sentence[],
   start: number,
   enoughChars: number,
@@ -105,10 +105,10 @@ export function nextStretch<Sentence extends EnrichedSentence>(
   return { sentences: sentences.slice(start), isClosed: false };
 }
 
-export function isShown({ displayText }: EnrichedSentence): boolean {
+function isShown({ displayText }: EnrichedSentence): boolean {
   return displayText.trim() !== "";
 }
 
-export function textLength(sentences: readonly EnrichedSentence[]): number {
+function textLength(sentences: readonly EnrichedSentence[]): number {
   return sentences.reduce((length, sentence) => length + sentence.displayText.length, 0);
 }

@@ -40,13 +40,10 @@ test("each different word is measured once", () => {
 });
 
 test("a paragraph tells for each sentence that fits how many lines there are up to its end", () => {
-  const layOut = layOutParagraph(
-    { maxWidth: LINE, indent: 2 },
-    breaker().breakLines,
-  )(["One  two.\n", "A. ", "B  c d e f. ", "G."]);
-  expect(layOut(0, true, 9)).toEqual([1, 2, 3, 3]);
-  expect(layOut(0, true, 2)).toEqual([1, 2]);
-  expect(layOut(2, false, 9)).toEqual([1, 2]);
+  const layOut = layOutParagraph(LINE, breaker().breakLines)(["One  two.\n", "A. ", "B  c d e f. ", "G."]);
+  expect(layOut(0, [2], 9)).toEqual([1, 2, 3, 3]);
+  expect(layOut(0, [2], 2)).toEqual([1, 2]);
+  expect(layOut(2, [], 9)).toEqual([1, 2]);
   // The space after a paragraph may reach below the page.
-  expect(layOut(0, true, -1)).toEqual([]);
+  expect(layOut(0, [2], -1)).toEqual([]);
 });

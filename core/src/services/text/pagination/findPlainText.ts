@@ -1,0 +1,63 @@
+import {
+  buildClassifiedParagraphsFromSentences,
+  type ClassifiedParagraph,
+} from "../paragraphs/classifiedParagraphs.ts";
+import { drawnTexts } from "../paragraphs/drawnText.ts";
+import { dropCapLength } from "../paragraphs/dropCapLength.ts";
+import type { EnrichedSentence } from "../sentences/sentences.ts";
+import { drawBeginning } from "./drawBeginning.ts";
+import { measuredText } from "./measuredText.ts";
+import type { PageMetrics, PlainText } from "./measurementMessages.ts";
+
+interface FoundText extends PlainText {
+  /** Its sentences. */
+  start: number;
+  end: number;
+}
+
+/**
+ * What a worker can lay out of a chapter, or of the rest of one: the text below its headings, up to a heading in its midst.
+ * `block` is empty and has the styles of the page.
+ */
+export function findPlainText(
+  sentences: readonly EnrichedSentence[],
+  isContinued: boolean,
+  { indent, lineHeight }: PageMetrics,
+  block: HTMLElement,
+): FoundText | undefined {
+  const all = buildClassifiedParagraphsFromSentences(sentences);
+  const first = all.findIndex(({ type }) => type !== "heading");
+  const text = all[first];
+  if (!text) return undefined;
+  const startOf = ({ paragraphIdx }: ClassifiedParagraph) =>
+    sentences.findIndex((sentence) => sentence.paragraphIdx === paragraphIdx);
+  const nextHeading = all.find(({ type }, at) => at > first && type === "heading");
+  const start = startOf(text);
+  const end = nextHeading ? startOf(nextHeading) : sentences.length;
+  const paragraphs = measuredTexts(sentences.slice(start, end));
+  if (first === 0) {
+    const beginning = { height: 0, indents: isContinued ? [] : [indent], initialHeight: 0 };
+    return { start, end, paragraphs, beginning };
+  }
+
+  const initialLength = dropCapLength(text.display);
+  const [opening = "", ...following] = paragraphs[0] ?? [];
+  if (initialLength > opening.length) return undefined;
+  paragraphs[0] = [opening.slice(initialLength), ...following];
+  return {
+    start,
+    end,
+    paragraphs,
+    beginning: drawBeginning(block, all.slice(0, first), text, initialLength, lineHeight),
+  };
+}
+
+/** The sentences of each paragraph. */
+export function measuredTexts(sentences: readonly EnrichedSentence[]): string[][] {
+  const paragraphs: EnrichedSentence[][] = [];
+  for (const [at, sentence] of sentences.entries()) {
+    if (sentence.paragraphIdx !== sentences[at - 1]?.paragraphIdx) paragraphs.push([]);
+    paragraphs.at(-1)?.push(sentence);
+  }
+  return paragraphs.map((paragraph) => drawnTexts(paragraph).map(measuredText));
+}
