@@ -1,9 +1,9 @@
-import { mkdtempSync, rmSync } from "node:fs";
+import { mkdtempSync, rmSync, statSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { setTimeout as sleep } from "node:timers/promises";
 import Database from "better-sqlite3";
-import { afterEach, beforeEach, expect, test } from "vitest";
+import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { SqliteService } from "./SqliteService.ts";
 import { splitDdl } from "./splitDdl.ts";
 
@@ -12,7 +12,10 @@ beforeEach(async () => {
   service = new SqliteService(() => ":memory:", { info() {}, error() {} });
   await service.exec("CREATE TABLE t (a TEXT)");
 });
-afterEach(() => service.close());
+afterEach(() => {
+  vi.useRealTimers();
+  service.close();
+});
 
 const rows = () => service.select("SELECT a FROM t ORDER BY rowid", []);
 
@@ -84,6 +87,22 @@ test("a lock of another program holds up what needs it and nothing else, and a f
   expect(await shared.select("SELECT a FROM t", [])).toEqual([{ a: "other" }, { a: "single" }, { a: "transaction" }]);
   other.close();
   shared.close();
+  rmSync(folder, { recursive: true });
+});
+
+test("a long text is written into the database's file when nothing else is going on", async () => {
+  vi.useFakeTimers();
+  const folder = mkdtempSync(join(tmpdir(), "corvane-sqlite-"));
+  const path = join(folder, "corvane.db");
+  const stored = new SqliteService(() => path, { info() {}, error() {} });
+  await stored.exec("CREATE TABLE t (a TEXT)");
+  const id = await stored.txBegin(0);
+  stored.txRun(id, "INSERT INTO t VALUES (?)", ["a".repeat(8_000_000)]);
+  stored.txCommit(id);
+  expect(statSync(path).size).toBeLessThan(8_000_000);
+  vi.advanceTimersByTime(1000);
+  expect(statSync(path).size).toBeGreaterThan(8_000_000);
+  stored.close();
   rmSync(folder, { recursive: true });
 });
 

@@ -9,6 +9,11 @@ import { splitDdl } from "./splitDdl.ts";
 const BUSY_PATIENCE_MS = 30_000;
 const BUSY_RETRY_MS = 20;
 const MAX_CACHED_STATEMENTS = 300;
+/** So many pages of the write-ahead log, about 4 MB, may wait for the next change. */
+const SMALL_LOG_PAGES = 1000;
+/** A longer log is written into the database at once, whoever waits for that. */
+const LONGEST_LOG_PAGES = 16_000;
+const QUIET_MS = 1000;
 /** Statements that open or write other files. No script of the page has business there. */
 const REACHES_OTHER_FILES = /^(?:[\s;]|--[^\n]*(?:\n|$)|\/\*[\s\S]*?\*\/)*(?:ATTACH|VACUUM)\b/i;
 
@@ -34,6 +39,7 @@ export class SqliteService {
   readonly #activeTxs = new Map<number, ReleaseTurn>();
   #txQueueTail: Promise<void> = Promise.resolve();
   #minValidLoadToken = 0;
+  #quiet: NodeJS.Timeout | undefined;
 
   /** `openPath` names the file on first use: a folder that can still change, or ":memory:". */
   constructor(openPath: () => string, logger: ServiceLogger) {
@@ -52,11 +58,13 @@ export class SqliteService {
     try {
       for (const piece of statementsOf(sql)) await whenFree(() => this.#getDb().exec(piece));
     } finally {
+      this.#emptyLogWhenQuiet();
       release();
     }
   }
 
   run(sql: string, params: SqliteValue[]): Promise<void> {
+    this.#emptyLogWhenQuiet();
     return this.#inTurn(() => this.#run(sql, params));
   }
 
@@ -90,6 +98,7 @@ export class SqliteService {
     this.#requireOpen("txCommit", id);
     // When this fails the transaction keeps its turn: the caller rolls it back.
     this.#getDb().exec("COMMIT");
+    this.#emptyLogWhenQuiet();
     this.#endTx(id);
   }
 
@@ -120,6 +129,7 @@ export class SqliteService {
 
   /** For tests; the program keeps its connection until the process ends. */
   close(): void {
+    clearTimeout(this.#quiet);
     this.#statements.clear();
     this.#db?.close();
     this.#db = undefined;
@@ -140,12 +150,31 @@ export class SqliteService {
       // reading the text, so a shelf of 500 long books takes 2 ms instead of 70.
       db.pragma("auto_vacuum = INCREMENTAL");
       db.pragma("journal_mode = WAL");
+      db.pragma(`wal_autocheckpoint = ${LONGEST_LOG_PAGES}`);
       return db;
     } catch (error) {
       // The file stays as it is, whatever is wrong with it, and the next request tries again.
       if (!isBusy(error)) this.#logger.error("[sqlite] the database can't be opened", error, { path });
       db?.close();
       throw error;
+    }
+  }
+
+  /** Otherwise whoever stores a long book would wait until it is written a second time. To be called at each change. */
+  #emptyLogWhenQuiet(): void {
+    clearTimeout(this.#quiet);
+    this.#quiet = setTimeout(() => this.#emptyLog(), QUIET_MS).unref();
+  }
+
+  #emptyLog(): void {
+    // The end of an open transaction is a change too.
+    if (!this.#db || this.#activeTxs.size > 0) return;
+    try {
+      const [state] = this.#db.pragma("wal_checkpoint(NOOP)") as { log: number; checkpointed: number }[];
+      if (state && state.log - state.checkpointed > SMALL_LOG_PAGES) this.#db.pragma("wal_checkpoint(PASSIVE)");
+    } catch (error) {
+      // Nothing is lost: the log counts as part of the database.
+      this.#logger.error("[sqlite] the write-ahead log can't be emptied", error);
     }
   }
 
