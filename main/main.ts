@@ -20,6 +20,8 @@ import { createMainWindow } from "./window/createMainWindow.ts";
 chooseDataFolder();
 // The page's storage holds the session. Without this it may reach the disk a minute late, and a crash signs the reader out.
 app.commandLine.appendSwitch("enable-aggressive-domstorage-flushing");
+// A page that has just laid out a book would keep as much memory for the next one.
+app.commandLine.appendSwitch("js-flags", "--max-semi-space-size=2 --initial-heap-size=24");
 process.on("uncaughtException", (error) => mainLogger.error("[main] uncaught error", error));
 
 // One call for both: a second one would take the first one's privileges away.
