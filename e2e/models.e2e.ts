@@ -1,4 +1,4 @@
-import { readdirSync, readFileSync } from "node:fs";
+import { existsSync, readdirSync, readFileSync } from "node:fs";
 import { join } from "node:path";
 import { expect, test } from "vitest";
 import { signOut } from "./app/account.ts";
@@ -19,10 +19,16 @@ async function explain({ page }: Program, word: string): Promise<string | null> 
 
 function filesHolding(folder: string, secret: string): string[] {
   const forms = [Buffer.from(secret), Buffer.from(secret, "utf16le")];
+  const isHolding = (path: string) => {
+    // The browser writes some files under a passing name first.
+    if (!existsSync(path)) return false;
+    const content = readFileSync(path);
+    return forms.some((form) => content.includes(form));
+  };
   return readdirSync(folder, { recursive: true, withFileTypes: true })
     .filter((entry) => entry.isFile())
     .map((entry) => join(entry.parentPath, entry.name))
-    .filter((path) => forms.some((form) => readFileSync(path).includes(form)));
+    .filter(isHolding);
 }
 
 test("typed keys serve after a restart, lie nowhere in clear, and are gone after signing out", async () => {
