@@ -3,9 +3,9 @@ import {
   type ClassifiedParagraph,
 } from "../paragraphs/classifiedParagraphs.ts";
 import { drawnText } from "../paragraphs/drawnText.ts";
-import { dropCapLength } from "../paragraphs/dropCapLength.ts";
 import { isCjkLanguage } from "../paragraphs/wordTokens.ts";
 import { type EnrichedSentence, firstIndexWhere } from "../sentences/sentences.ts";
+import { drawParagraph } from "./drawParagraph.ts";
 import type { fontLoader } from "./fontLoader.ts";
 import { measuredText } from "./measuredText.ts";
 import type { PageMetrics } from "./measurementMessages.ts";
@@ -227,26 +227,6 @@ function shiftOf({ inText, element }: DrawnParagraph): number {
 
 const topOf = (paragraph: DrawnParagraph) => paragraph.element.getBoundingClientRect().top + shiftOf(paragraph);
 const bottomOf = ({ inText }: DrawnParagraph) => inText.getBoundingClientRect().bottom;
-
-/** As the page's own component draws it, in `screens/reader/page-text/`. */
-export function drawParagraph(paragraph: ClassifiedParagraph, isContinued: boolean): HTMLElement {
-  const { type, display, drawn, prevIsHeading } = paragraph;
-  const element = document.createElement(type === "heading" ? "h2" : "p");
-  element.className = type === "heading" ? "el-chapter-head" : "el-para";
-  element.dir = "auto";
-  let initialLength = 0;
-  if (type !== "heading" && prevIsHeading) {
-    initialLength = dropCapLength(display);
-    const initial = document.createElement("span");
-    initial.className = "el-drop-cap";
-    initial.textContent = drawn.slice(0, initialLength);
-    if (initialLength > 0) element.append(initial);
-  } else if (type !== "heading" && !isContinued) {
-    element.dataset.indent = "";
-  }
-  element.append(measuredText(drawn).slice(initialLength));
-  return element;
-}
 
 /** In fractions of pixels, and whatever transition the page is in. */
 function contentSize(element: HTMLElement): { width: number; height: number } {

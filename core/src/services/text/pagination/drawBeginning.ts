@@ -1,6 +1,6 @@
 import type { ClassifiedParagraph } from "../paragraphs/classifiedParagraphs.ts";
+import { drawParagraph } from "./drawParagraph.ts";
 import type { Beginning } from "./measurementMessages.ts";
-import { drawParagraph } from "./StreamingDomProbe.ts";
 
 /** Any letter, to see where the text begins beside an initial. */
 const LETTER = "x";

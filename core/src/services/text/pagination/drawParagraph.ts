@@ -1,0 +1,23 @@
+import type { ClassifiedParagraph } from "../paragraphs/classifiedParagraphs.ts";
+import { dropCapLength } from "../paragraphs/dropCapLength.ts";
+import { measuredText } from "./measuredText.ts";
+
+/** As the page's own component draws it, in `screens/reader/page-text/`. */
+export function drawParagraph(paragraph: ClassifiedParagraph, isContinued: boolean): HTMLElement {
+  const { type, display, drawn, prevIsHeading } = paragraph;
+  const element = document.createElement(type === "heading" ? "h2" : "p");
+  element.className = type === "heading" ? "el-chapter-head" : "el-para";
+  element.dir = "auto";
+  let initialLength = 0;
+  if (type !== "heading" && prevIsHeading) {
+    initialLength = dropCapLength(display);
+    const initial = document.createElement("span");
+    initial.className = "el-drop-cap";
+    initial.textContent = drawn.slice(0, initialLength);
+    if (initialLength > 0) element.append(initial);
+  } else if (type !== "heading" && !isContinued) {
+    element.dataset.indent = "";
+  }
+  element.append(measuredText(drawn).slice(initialLength));
+  return element;
+}
