@@ -104,10 +104,10 @@ test("the sentence at the top of the page stays on screen when the window change
 test("a panel beside the page hides nothing of its lines, which stay as they were", async () => {
   const { program } = shelf;
   const { page } = program;
-  await openBook(program, shelf.addLocalBook("beside", story("Paul", 200)));
   for (const width of [1024, 1280]) {
     await page.setViewportSize({ width, height: 720 });
-    await sleep(400);
+    // Opened at this width, so that no layout for another one is still to come.
+    await openBook(program, shelf.addLocalBook(`beside-${width}`, story("Paul", 200)));
     const count = await pageCount(program);
     const text = page.locator(".reader-content");
     const [before, shown] = [await text.boundingBox(), await shownText(program)];
