@@ -74,6 +74,13 @@ test.each([
   ["hangs", workerThat(({ kind }) => (kind === "init" ? ready : undefined))],
   ["fails", workerThat(({ kind }) => (kind === "init" ? ready : { kind: "error", message: "no font" }))],
   ["finds other lines", workerThat(({ kind }) => (kind === "init" ? ready : { kind: "measured", pages: [7, 5] }))],
+  [
+    "can't be asked",
+    workerThat(({ kind }) => {
+      if (kind === "init") return ready;
+      throw new Error("too long");
+    }),
+  ],
   ["can't start", workerThat(() => ({ kind: "error", message: "no file" }))],
 ])("a worker that %s is given up, and the pages are drawn", async (_name, worker) => {
   const pages = pagesWith(worker);

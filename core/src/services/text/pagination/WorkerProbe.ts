@@ -1,4 +1,5 @@
 import { clientLogger } from "#core/base/logging/clientLogger.ts";
+import { messageOf } from "#core/base/logging/messageOf.ts";
 import { buildClassifiedParagraphsFromSentences } from "../paragraphs/classifiedParagraphs.ts";
 import type { EnrichedSentence } from "../sentences/sentences.ts";
 import { collectFontFaces } from "./collectFontFaces.ts";
@@ -130,12 +131,14 @@ export class WorkerProbe implements PageProbe {
     const answer = Promise.withResolvers<readonly FoundPage[]>();
     this.#answers.push(answer.resolve);
     // In turn, since each question relies on the insets of those before.
-    this.#posted = this.#posted.then(async () => {
-      const insets = await this.#learnInsets?.(text.paragraphs);
-      if (this.#state === "ended") return;
-      if (this.#learnInsets && !insets) this.#giveUp("characters are not in squares");
-      else this.#post({ kind: "measure", paragraphs: text.paragraphs, beginning: text.beginning, insets });
-    });
+    this.#posted = this.#posted
+      .then(async () => {
+        const insets = await this.#learnInsets?.(text.paragraphs);
+        if (this.#state === "ended") return;
+        if (this.#learnInsets && !insets) this.#giveUp("characters are not in squares");
+        else this.#post({ kind: "measure", paragraphs: text.paragraphs, beginning: text.beginning, insets });
+      })
+      .catch((error: unknown) => this.#giveUp(messageOf(error)));
     await this.#posted;
     const patience = setTimeout(() => this.#giveUp("no answer"), PATIENCE_MS);
     const found = await answer.promise;
