@@ -1,4 +1,8 @@
-import type { Page } from "playwright-core";
+/** Of playwright, or one that nobody watches. */
+interface Page {
+  evaluate(work: string): Promise<unknown>;
+  evaluate<Result>(work: (turns: number) => Promise<Result>, turns: number): Promise<Result>;
+}
 
 declare global {
   /** In a page that has learnt it: presses a key and tells how long it takes until a frame shows the page turned to. */

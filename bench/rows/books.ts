@@ -1,16 +1,15 @@
-import { readFileSync } from "node:fs";
-import type { Page } from "playwright-core";
-import { pickFile } from "../../e2e/app/upload.ts";
-import type { Program } from "../../e2e/driver.ts";
+import { readFileSync, rmSync, writeFileSync } from "node:fs";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
+import { setTimeout as sleep } from "node:timers/promises";
 import { startWithBooks } from "../../e2e/startWithBooks.ts";
 import { WRITINGS, writeBook } from "../books/writeBook.ts";
 import type { Row } from "../Row.ts";
 import { teachTurning, turnPages } from "../turnPages.ts";
+import { UnwatchedPage } from "../UnwatchedPage.ts";
 
 /** From picking a file to the button: the dialog's fields are looked through. */
 const PATIENCE_BEFORE_UPLOAD_MS = 1500;
-/** A book of this length takes minutes at worst. */
-const LONGEST_LAYOUT_MS = 300_000;
 
 const BOOKS = [
   { name: "60,000 characters of English", writing: WRITINGS.english, characters: 60_000, first: 150, all: 350 },
@@ -22,21 +21,11 @@ const BOOKS = [
 /** Books of all lengths, each from its file to the turns of its pages. They take minutes, so each row comes when it is known. */
 export async function* rows(): AsyncGenerator<Row> {
   const { program, backend } = await startWithBooks();
-  await program.page.setViewportSize({ width: 1280, height: 800 });
+  const file = join(tmpdir(), `corvane-bench-${process.pid}.epub`);
   for (const { name, writing, characters, first, all } of BOOKS) {
-    const file = writeBook(name, writing, characters);
+    writeFileSync(file, writeBook(name, writing, characters));
     // Each book by itself: what others leave behind goes when memory is short.
-    await program.restart();
-    program.page.setDefaultTimeout(LONGEST_LAYOUT_MS);
-    await pickFile(program, "book.epub", file);
-    await program.page.waitForTimeout(PATIENCE_BEFORE_UPLOAD_MS);
-    await program.click("upload-dest-local");
-    const memory = await watchMemory(program.page);
-    await teachTurning(program.page);
-    const times = await program.page.evaluate(openingTimes, name);
-    const turns = await turnsOf(program);
-    const peak = memory.stop();
-    await program.page.waitForTimeout(PATIENCE_BEFORE_UPLOAD_MS);
+    const { times, turns, peak, end } = await UnwatchedPage.during(program, (page) => readBook(page, file, name));
     yield* [
       { name: `${name}: from "Upload" to its first page`, value: times.firstPage, unit: "ms", aim: first },
       { name: "  to all its pages", value: times.allPages, unit: "ms", aim: all },
@@ -45,21 +34,36 @@ export async function* rows(): AsyncGenerator<Row> {
       { name: "  slowest of 50 turns right afterwards", value: turns.slowest, unit: "ms", aim: 33 },
       { name: "  script, style and layout in a turn", value: turns.work, unit: "ms", aim: 4 },
       { name: "  memory of the page at most", value: peak, unit: "MB", aim: 250 },
-      { name: "  memory of the page in the end", value: memory.now(), unit: "MB", aim: 120 },
+      { name: "  memory of the page in the end", value: end, unit: "MB", aim: 120 },
     ] satisfies Row[];
   }
+  rmSync(file);
   await program.stop();
   await backend.close();
 }
 
+async function readBook(page: UnwatchedPage, file: string, title: string) {
+  const size = { width: 1280, height: 800, deviceScaleFactor: 1, mobile: false };
+  await page.send("Emulation.setDeviceMetricsOverride", size);
+  await page.click("home-upload-btn");
+  await page.pickFile("upload-file-input", file);
+  await sleep(PATIENCE_BEFORE_UPLOAD_MS);
+  await page.click("upload-dest-local");
+  const memory = await watchMemory(page);
+  await teachTurning(page);
+  const times = await page.evaluate(openingTimes, title);
+  const turns = await turnsOf(page);
+  await sleep(PATIENCE_BEFORE_UPLOAD_MS);
+  return { times, turns, peak: memory.stop(), end: memory.now() };
+}
+
 /** What the page's process has for itself. Only Linux tells. */
-async function watchMemory(page: Page) {
-  const browser = await page.context().browser()?.newBrowserCDPSession();
-  const processes = (await browser?.send("SystemInfo.getProcessInfo"))?.processInfo ?? [];
-  const pages = processes.filter(({ type }) => type === "renderer").map(({ id }) => id);
-  const sizeOf = (id: number) => Number(/^RssAnon:\s+(\d+)/m.exec(readFileSync(`/proc/${id}/status`, "utf8"))?.[1]);
-  // The browser keeps an empty one in reserve.
-  const now = () => (process.platform === "linux" ? Math.max(...pages.map(sizeOf)) / 1024 : Number.NaN);
+async function watchMemory(page: UnwatchedPage) {
+  const pid = await page.processId();
+  const now = () => {
+    if (process.platform !== "linux") return Number.NaN;
+    return Number(/^RssAnon:\s+(\d+)/m.exec(readFileSync(`/proc/${pid}/status`, "utf8"))?.[1]) / 1024;
+  };
   let peak = now();
   const timer = setInterval(() => {
     peak = Math.max(peak, now());
@@ -71,19 +75,17 @@ async function watchMemory(page: Page) {
   return { now, stop };
 }
 
-async function turnsOf({ page }: Program): Promise<{ slowest: number; work: number }> {
-  const session = await page.context().newCDPSession(page);
-  await session.send("Performance.enable");
+async function turnsOf(page: UnwatchedPage): Promise<{ slowest: number; work: number }> {
+  // The time that the thread works, not the time that it waits for other processes.
+  await page.send("Performance.enable", { timeDomain: "threadTicks" });
   const work = async () => {
-    const { metrics } = await session.send("Performance.getMetrics");
+    const { metrics } = await page.send("Performance.getMetrics");
     const parts = ["ScriptDuration", "RecalcStyleDuration", "LayoutDuration"];
     return metrics.filter(({ name }) => parts.includes(name)).reduce((sum, { value }) => sum + value * 1000, 0);
   };
   const before = await work();
   const times = await turnPages(page, 50);
-  const after = await work();
-  await session.detach();
-  return { slowest: Math.max(...times), work: (after - before) / times.length };
+  return { slowest: Math.max(...times), work: ((await work()) - before) / times.length };
 }
 
 // The following run in the page, so each has all it needs in itself.

@@ -1,7 +1,7 @@
 import type { CorvaneBridge } from "#bridge/CorvaneBridge.ts";
 import { startProgram } from "../../e2e/driver.ts";
-import { evaluateUnwatched } from "../evaluateUnwatched.ts";
 import { median, type Row } from "../Row.ts";
+import { UnwatchedPage } from "../UnwatchedPage.ts";
 
 declare const corvane: CorvaneBridge;
 
@@ -30,35 +30,38 @@ export async function rows(): Promise<Row[]> {
     signIns.push(await program.page.evaluate(drawnAfterMs));
   }
 
-  const database = await evaluateUnwatched(program, async () => {
-    const timed = async (work: () => Promise<unknown>) => {
-      const startedAt = performance.now();
-      await work();
-      return performance.now() - startedAt;
-    };
-    await corvane.sqlite.exec("CREATE TABLE bench (id INTEGER PRIMARY KEY, word TEXT)");
-    const single: number[] = [];
-    for (let run = 0; run < 5; run += 1) {
-      await corvane.sqlite.exec("DELETE FROM bench");
-      const thousand = await timed(async () => {
-        for (let id = 0; id < 1000; id += 1) await corvane.sqlite.run("INSERT INTO bench VALUES (?, ?)", [id, "Wort"]);
-      });
-      single.push(thousand / 1000);
-    }
-    const bulk = await timed(async () => {
-      const tx = await corvane.sqlite.txBegin();
-      const values = Array(100).fill("(?, ?)").join(", ");
-      for (let first = 1000; first < 11_000; first += 100) {
-        const params = Array.from({ length: 100 }, (_, index) => [first + index, "Wort"]).flat();
-        await corvane.sqlite.txRun(tx, `INSERT INTO bench VALUES ${values}`, params);
+  const database = await UnwatchedPage.during(program, (page) =>
+    page.evaluate(async () => {
+      const timed = async (work: () => Promise<unknown>) => {
+        const startedAt = performance.now();
+        await work();
+        return performance.now() - startedAt;
+      };
+      await corvane.sqlite.exec("CREATE TABLE bench (id INTEGER PRIMARY KEY, word TEXT)");
+      const single: number[] = [];
+      for (let run = 0; run < 5; run += 1) {
+        await corvane.sqlite.exec("DELETE FROM bench");
+        const thousand = await timed(async () => {
+          for (let id = 0; id < 1000; id += 1)
+            await corvane.sqlite.run("INSERT INTO bench VALUES (?, ?)", [id, "Wort"]);
+        });
+        single.push(thousand / 1000);
       }
-      await corvane.sqlite.txCommit(tx);
-      const read = await corvane.sqlite.select("SELECT * FROM bench WHERE id >= 1000", []);
-      if (read.length !== 10_000) throw new Error(`read ${read.length} rows`);
-    });
-    await corvane.sqlite.exec("DROP TABLE bench");
-    return { single, bulk };
-  });
+      const bulk = await timed(async () => {
+        const tx = await corvane.sqlite.txBegin();
+        const values = Array(100).fill("(?, ?)").join(", ");
+        for (let first = 1000; first < 11_000; first += 100) {
+          const params = Array.from({ length: 100 }, (_, index) => [first + index, "Wort"]).flat();
+          await corvane.sqlite.txRun(tx, `INSERT INTO bench VALUES ${values}`, params);
+        }
+        await corvane.sqlite.txCommit(tx);
+        const read = await corvane.sqlite.select("SELECT * FROM bench WHERE id >= 1000", []);
+        if (read.length !== 10_000) throw new Error(`read ${read.length} rows`);
+      });
+      await corvane.sqlite.exec("DROP TABLE bench");
+      return { single, bulk };
+    }),
+  );
 
   const media = await program.page.evaluate(async (size) => {
     const address = await corvane.covers.save("local_bench", new Uint8Array(size), "png");

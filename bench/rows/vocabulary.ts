@@ -1,8 +1,8 @@
 import { join } from "node:path";
 import Database from "better-sqlite3";
 import { startWithBooks } from "../../e2e/startWithBooks.ts";
-import { evaluateUnwatched } from "../evaluateUnwatched.ts";
 import { median, type Row } from "../Row.ts";
+import { UnwatchedPage } from "../UnwatchedPage.ts";
 
 const WORDS = 10_000;
 
@@ -25,8 +25,9 @@ export async function rows(): Promise<Row[]> {
   database.close();
 
   const listed: number[] = [];
-  for (let run = 0; run < 3; run += 1) listed.push(await evaluateUnwatched(program, listTime));
-  const turned = await evaluateUnwatched(program, cardTurnTimes);
+  for (let run = 0; run < 3; run += 1)
+    listed.push(await UnwatchedPage.during(program, (page) => page.evaluate(listTime)));
+  const turned = await UnwatchedPage.during(program, (page) => page.evaluate(cardTurnTimes));
   await program.stop();
   await backend.close();
   return [
