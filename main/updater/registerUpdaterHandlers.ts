@@ -19,6 +19,14 @@ export function registerUpdaterHandlers(): void {
     if (file) await removeDownload(file);
   };
 
+  /** False as well for a file that was changed or removed meanwhile. */
+  const isDownloaded = async (sha512: string) =>
+    downloaded?.sha512 === sha512 &&
+    checkDigest(downloaded.file, sha512).then(
+      () => true,
+      () => false,
+    );
+
   handleChannel("updater:check", async () => {
     const manifest = await fetchManifest();
     checked = manifest;
@@ -30,6 +38,8 @@ export function registerUpdaterHandlers(): void {
     if (!checked) throw new Error("updater: check before download");
     if (running) throw new Error("updater: a download is running already");
     const { sha512 } = checked;
+    // The reader may have left the settings before it was finished.
+    if (await isDownloaded(sha512)) return;
     running = downloadAndVerify(checked, (percent) => {
       for (const { webContents } of BrowserWindow.getAllWindows()) {
         pushEvent(webContents, "updater:progress", { percent });

@@ -113,7 +113,10 @@ test("a second download is refused, a check doesn't end the first, and a cancell
   await ask("check");
   release?.();
   await first;
+  // It is there already.
+  await ask("download");
 
+  await ask("check");
   shell.percents.length = 0;
   const second = ask("download") as Promise<void>;
   await expect.poll(() => shell.percents).toContain(50);

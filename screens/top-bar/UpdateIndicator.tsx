@@ -1,7 +1,7 @@
 import { useEffect, useState } from "react";
 import { useNavigate } from "react-router";
 import { useDesktopT } from "#core/base/locale/translate.ts";
-import { updaterBridge } from "#core/home/useUpdaterStore.ts";
+import { findUpdateOnce } from "#core/home/useUpdaterStore.ts";
 import { iconUrlFor } from "#design/foundations/icons.ts";
 import { RoundIconButton } from "#design/foundations/RoundIconButton.tsx";
 
@@ -25,15 +25,11 @@ export function UpdateIndicator() {
   );
 }
 
-/** Asks once, quietly: nobody has to know of a check that failed. */
 function useUpdateAvailable(): boolean {
   const [isAvailable, setIsAvailable] = useState(false);
   useEffect(() => {
     let isShown = true;
-    updaterBridge()
-      ?.check()
-      .then(({ available }) => isShown && setIsAvailable(available))
-      .catch(() => {});
+    void findUpdateOnce().then((isFound) => isShown && setIsAvailable(isFound));
     return () => {
       isShown = false;
     };

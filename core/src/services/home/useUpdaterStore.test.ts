@@ -1,5 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
-import { useUpdaterStore } from "./useUpdaterStore.ts";
+import type { CorvaneBridge } from "#bridge/CorvaneBridge.ts";
+import { findUpdateOnce, useUpdaterStore } from "./useUpdaterStore.ts";
 
 const update = { available: true, version: "0.3.90", notes: "", url: "", sha512: "" };
 let progress: (event: { percent: number }) => void;
@@ -59,6 +60,15 @@ test("nobody who went back to reading is thrown out of the program", async () =>
   download.resolve();
   await installed;
   expect([state(), install.mock.calls.length]).toEqual([{ kind: "available", update }, 0]);
+});
+
+test("the bars above the screens make one check between them, and another one only when that failed", async () => {
+  const check = vi.spyOn((globalThis as unknown as { corvane: CorvaneBridge }).corvane.updater, "check");
+  check.mockRejectedValueOnce(new Error("offline"));
+  expect(await findUpdateOnce()).toBe(false);
+  expect(await Promise.all([findUpdateOnce(), findUpdateOnce()])).toEqual([true, true]);
+  expect(await findUpdateOnce()).toBe(true);
+  expect(check).toHaveBeenCalledTimes(2);
 });
 
 test("outside the desktop program nothing is asked", async () => {

@@ -24,6 +24,24 @@ export function updaterBridge(): UpdaterBridge | undefined {
   return shellBridge()?.updater;
 }
 
+let look: Promise<boolean> | undefined;
+
+/**
+ * Whether there is a newer version. Asked once, and quietly: nobody has to know of a check that failed, and each one
+ * makes the shell forget a finished download.
+ */
+export function findUpdateOnce(): Promise<boolean> {
+  look ??= lookForUpdate().catch(() => {
+    look = undefined;
+    return false;
+  });
+  return look;
+}
+
+async function lookForUpdate(): Promise<boolean> {
+  return (await updaterBridge()?.check())?.available ?? false;
+}
+
 /** The update that the settings tell of. It goes on while they are closed. */
 export const useUpdaterStore = create<UpdaterStore>((set, get) => {
   const show = (state: UpdaterState) => set({ state });
