@@ -88,6 +88,21 @@ test("what the page stored a moment before a crash is there afterwards", async (
   expect(await program.page.evaluate(() => localStorage.getItem("session"))).toBe("mine");
 });
 
+test("a page whose process ends comes back, and what it left open is rolled back", async () => {
+  const program = await startProgram();
+  await expect.poll(() => program.database().pragma("user_version", { simple: true })).toBe(6);
+  await program.page.evaluate(async (sql) => {
+    await corvane.sqlite.run(sql, ["b", 1, "kept"]);
+    await corvane.sqlite.txRun(await corvane.sqlite.txBegin(), sql, ["b", 2, "half"]);
+  }, INSERT);
+  const browser = program.page.context().browser()!;
+  const { processInfo } = await (await browser.newBrowserCDPSession()).send("SystemInfo.getProcessInfo");
+  await browser.close();
+  for (const { id, type } of processInfo) if (type === "renderer") process.kill(id, "SIGKILL");
+  await expect.poll(() => program.log().split("[sqliteHost] schema applied").length - 1).toBe(2);
+  expect(program.database().prepare("SELECT text FROM paragraph_overrides").pluck().all()).toEqual(["kept"]);
+});
+
 test("a reload frees the transaction that the old page left open, without its write", async () => {
   const program = await startProgram();
   await expect.poll(() => program.database().pragma("user_version", { simple: true })).toBe(6);

@@ -18,7 +18,7 @@ export interface PageOptions {
 
 export class WebContents
   extends EventEmitter
-  implements Pick<ElectronWebContents, "getURL" | "getOSProcessId" | "send">, Sender
+  implements Pick<ElectronWebContents, "getURL" | "getOSProcessId" | "reload" | "send">, Sender
 {
   readonly #options: PageOptions;
   readonly #frames = new FrameTree();
@@ -78,6 +78,10 @@ export class WebContents
     if (!errorText || errorText === "net::ERR_ABORTED") return;
     emitEvent(this, "did-fail-load", {}, -2, errorText, address, true);
     throw new Error(`${errorText} loading '${address}'`);
+  }
+
+  reload(): void {
+    void this.#attached.promise.then(({ devTools, sessionId }) => devTools.tell("Page.reload", undefined, sessionId));
   }
 
   #preloadSource(socketUrl: string, webOrigin: string): string {

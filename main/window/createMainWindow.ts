@@ -7,6 +7,7 @@ import { BRIDGE_SCRIPT } from "../programFiles.ts";
 import { APP_ORIGIN, devServer } from "../uiOrigin.ts";
 import { keepOwnOrigin } from "./keepOwnOrigin.ts";
 import { logPageLifecycle } from "./logPageLifecycle.ts";
+import { reviveCrashedPage } from "./reviveCrashedPage.ts";
 
 const DEFAULT_WIDTH = 1280;
 const DEFAULT_HEIGHT = 720;
@@ -30,6 +31,7 @@ export function createMainWindow(): BrowserWindow {
   });
   logPageLifecycle(window.webContents);
   keepOwnOrigin(window.webContents);
+  reviveCrashedPage(window.webContents);
   load(window).catch((error: unknown) => mainLogger.error("[main] the window did not load", error));
   return window;
 }
