@@ -1,8 +1,9 @@
-import { useEffect, useLayoutEffect, useState } from "react";
+import { useEffect, useLayoutEffect, useMemo, useState } from "react";
 import { clientLogger } from "#core/base/logging/clientLogger.ts";
 import { messageOf } from "#core/base/logging/messageOf.ts";
 import { useReaderStore } from "#core/reader/useReaderStore.ts";
 import type { ChapterStart } from "#core/speech/cues/chapterStarts.ts";
+import { audioHash } from "#core/speech/generation/audioHash.ts";
 import { chapterRawStarts } from "#core/speech/generation/prebakeChapters.ts";
 import { useAudiobookJobStore } from "#core/speech/generation/useAudiobookJobStore.ts";
 import { useAudiobookPlaybackStore } from "#core/speech/playback/useAudiobookPlaybackStore.ts";
@@ -28,8 +29,16 @@ const NO_CHAPTERS: readonly ChapterStart[] = [];
 /** Finds the open book's audiobook and hands it to the player, again whenever more of it is there. */
 export function useAudiobookTrack(bookId: string) {
   const audio = useAudiobookTrackRows(bookId);
-  const chapters = useReaderChapters(!!audio);
-  const title = useReaderStore(({ book }) => book?.title ?? "");
+  const book = useReaderStore((state) => state.book);
+  const isCurrent = useMemo(() => !!audio && !!book && audio.contentHash === audioHash(book), [audio, book]);
+  const readerChapters = useReaderChapters(isCurrent);
+  // Audio made by an older version of the program begins its parts elsewhere, and gets no more of them.
+  const bakedChapters = useMemo(
+    () => audio?.rows.map(({ chapter_id, raw_start }) => ({ chapterId: chapter_id, rawStart: raw_start })),
+    [audio],
+  );
+  const chapters = (isCurrent ? readerChapters : bakedChapters) ?? NO_CHAPTERS;
+  const title = book?.title ?? "";
   // Before the effects of the player, which may start it at once.
   useLayoutEffect(() => {
     const { loadTrack, pause } = useAudiobookPlaybackStore.getState();

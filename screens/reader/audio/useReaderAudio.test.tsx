@@ -9,8 +9,10 @@ import { getSqliteHost } from "#core/data/sqlite/SqliteHost.ts";
 import { installMemoryDatabase, type MemoryDatabase } from "#core/data/sqlite/testing/memoryBridge.ts";
 import { useParagraphFixStore } from "#core/reader/fix/useParagraphFixStore.ts";
 import { useReaderStore } from "#core/reader/useReaderStore.ts";
+import { audioHash } from "#core/speech/generation/audioHash.ts";
 import { useAudiobookPlaybackStore } from "#core/speech/playback/useAudiobookPlaybackStore.ts";
 import { appendChapter } from "#core/speech/rows/audiobookRows.ts";
+import { useBookVoiceStore } from "#core/speech/useBookVoiceStore.ts";
 import { sentenceStartOffsets } from "#core/text/chapters/tocResolution.ts";
 import { buildPage } from "#core/text/pages/pages.ts";
 import { enrichText } from "#core/text/sentences/enrichText.ts";
@@ -56,10 +58,11 @@ beforeEach(async () => {
   const cues = WORDS.map((word, at) => `r${TEXT.indexOf(word)}\n00:0${at}.000 --> 00:0${at + 1}.000\n${word}`);
   const vtt = `WEBVTT\n\n${cues.join("\n\n")}\n`;
   const chapter = { chapterId: "ch-0", file: "ch-0.wav", durationMs: 8000, vtt, seq: 0, bytes: 1 };
+  const contentHash = audioHash({ content: TEXT });
   await appendChapter({
     totalSentences: 4,
     rawStart: 0,
-    chapter: { bookId: "b", voiceId: "anna", contentHash: "h", ...chapter },
+    chapter: { bookId: "b", voiceId: "anna", contentHash, ...chapter },
   });
 
   const sentences = [...enrichText(TEXT, { stored: [], manual: [] })]
@@ -130,6 +133,17 @@ test("the book goes on where it was stopped, and another book's failure is not t
   const { track } = useAudiobookPlaybackStore.getState();
   act(() => useAudiobookPlaybackStore.setState({ track: track && { ...track, bookId: "other" } }));
   expect(audio.error).toBeNull();
+});
+
+test("audio of an older version of the program keeps the parts that it was made in", async () => {
+  const rawStart = TEXT.indexOf("Er");
+  const key = { bookId: "b", voiceId: "berta", contentHash: "older" };
+  const chapter = { ...key, chapterId: "ch-7", file: "ch-7.wav", durationMs: 8000, vtt: "", seq: 7, bytes: 1 };
+  await appendChapter({ totalSentences: 4, rawStart, chapter });
+  act(() => useBookVoiceStore.setState({ byBook: { b: "berta" } }));
+  const chapters = () => useAudiobookPlaybackStore.getState().track?.chapters;
+  await expect.poll(() => act(async () => chapters())).toEqual([{ chapterId: "ch-7", rawStart }]);
+  act(() => useBookVoiceStore.setState({ byBook: {} }));
 });
 
 test("the page follows the voice, but not from under a paragraph that is being corrected", async () => {

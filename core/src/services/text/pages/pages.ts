@@ -50,9 +50,9 @@ export interface SentenceMeta {
   paginationVersion: number;
 }
 
-/** Raise the first with the rules of `sanitizeSentence`, the second with those of pagination. */
+/** Raise the first with the rules of `sanitizeSentence`, the second with those of sentences and pages. */
 export const SANITIZER_VERSION = 3;
-export const PAGINATION_VERSION = 11;
+export const PAGINATION_VERSION = 12;
 
 export function isCurrentPaginationCache(meta: SentenceMeta): boolean {
   return meta.sanitizerVersion === SANITIZER_VERSION && meta.paginationVersion === PAGINATION_VERSION;

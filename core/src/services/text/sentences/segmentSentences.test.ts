@@ -32,6 +32,23 @@ test.each([
   expect(lineEndsOf(text)).toEqual(lineEnds);
 });
 
+test.each([
+  "“Is he in?” asked Mr. Bell. |“No!” |She laughed. |J. R. Lee lived at No. 5 St. James St. until 1815. |He left at 5 p.m. |So did I. |We wept.",
+  "CHAPTER V. |The U.S. Army. |It was so.[12] |He agreed.3 |Oh! how it rained. |See a.org/?q=1 (or not). |“Why?” |“Because.”",
+  "&ldquo;Who?&rdquo; she asked. |&ldquo;Nobody.&rdquo; |He left.&nbsp;|She stayed.",
+  "»Ja?«, fragte Dr. Faust. |„Nein.“ |Am 3. Oktober, z. B. Montag, kam J. W. v. Goethe in den 2. Stock. |Er war 15. |Dann ging er.",
+  "« Qui est là ? » demanda M. Dupont. |« Personne. » |Elle rit. |« Viens ! » |Il partit.",
+  "—¿Quién es? —preguntó el Sr. García. |¡Ven! |«¿Yo?» |«Sí.»",
+  "— Кто там? — спросил А. С. Пушкин. |«Иди!» сказал он. |Это был я. |Он ушёл.",
+  "彼は来た。|「誰だ。」と言った。|「私。」|『こころ』を読む。|（笑）。|「え？」|「彼は『はい。』と答えた。」|……本当？",
+  '他走了。|“谁？”|他问。|‘是。’|《红楼梦》好。|他说：“来！”|她笑了。|「好。」|『不好。』|她走了。|"谁？"|他问。',
+  "“가자!”라고 했다. |“왜?” |그는 갔다. |3년 후였다.",
+  "डॉ. शर्मा आए। |“कौन है?” |उसने पूछा।",
+  "«من هناك؟» |سأل د. أحمد. |نعم!",
+])("sentences: %s", (sentences) => {
+  expect(segmentSentences(sentences.replaceAll("|", "")).join("|")).toBe(sentences);
+});
+
 test("a sentence goes on over line ends that a screen made, not over the author's own", () => {
   const text = [wrapped(PROSE), VERSE, wrapped(`${PROSE} ${PROSE}`)].join("\n\n");
   const sentences = segmentSentences(text);
@@ -59,7 +76,7 @@ test("verse between wrapped prose keeps its lines, also long ones that begin sma
         .map((line) => `${line}\n`),
     ),
   );
-  expect(sentences).toEqual(expect.arrayContaining(["Patience.\n", "A coat.\n"]));
+  expect(sentences).toEqual(expect.arrayContaining(["2. Patience.\n", "3. A coat.\n"]));
 });
 
 test("a text without full stops is cut at blanks", () => {

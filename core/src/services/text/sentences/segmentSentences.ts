@@ -1,4 +1,5 @@
 import { type LineEnds, lineEndsOf, readSoftLineEnds } from "./lineEnds.ts";
+import { readPunctuation } from "./readPunctuation.ts";
 
 const segmenter = new Intl.Segmenter(undefined, { granularity: "sentence" });
 /** To begin with a text takes the segmenter time and memory. */
@@ -31,10 +32,11 @@ export function* cutSentences(text: string): Generator<string> {
   while (start < text.length) {
     const lineFeed = text.indexOf("\n", start + CHARS_AT_ONCE);
     const end = lineFeed < 0 ? text.length : lineFeed + 1;
-    for (const { segment } of segmenter.segment(text.slice(start, end))) {
-      if (segment.length > LONGEST_SENTENCE) yield* segment.match(PARTS) ?? [];
-      else yield segment;
+    for (const { segment } of segmenter.segment(readPunctuation(text.slice(start, end)))) {
+      const sentence = text.slice(start, start + segment.length);
+      start += segment.length;
+      if (sentence.length > LONGEST_SENTENCE) yield* sentence.match(PARTS) ?? [];
+      else yield sentence;
     }
-    start = end;
   }
 }

@@ -1,0 +1,56 @@
+import { decodeHTML } from "entities";
+import { CJK } from "#core/base/language/cjk.ts";
+
+/** What stands before a name, or in mid-sentence. */
+const ABBREVIATIONS =
+  "Mr|Mrs|Ms|Messrs|[Dd]r|[Pp]rof|Rev|Capt|Col|Gen|Lt|Maj|Sgt|St|vs|cf|e\\.g|i\\.e|Hr|Fr|Frl|bzw|vgl|d\\. ?h|u\\. ?a|" +
+  "Mme|Mlle|Mgr|Sr|Sra|Srta|Sig|[Dd]ott|[Aa]vv|[Dd]hr|[Mm]evr|гр|св|ул|т\\. ?е|د|डॉ|पं";
+/** After one of these, "3." is German for "third". */
+const BEFORE_ORDINALS = "(?<!I )[Aa]m|[Ii]m|[Vv]om|[Zz]u[mr]|[Bb]eim|[Dd](?:e[rnms]|ie|as)|bis|und";
+const WORD_START = "(?<![\\p{L}\\p{M}\\p{N}])";
+const BLANK = "[^\\S\\n]";
+
+const fullStops = (before: string, after: string, flags: string) =>
+  new RegExp(`(?<=${before})\\.(?=${BLANK}${after})`, flags);
+/** Whatever follows them, no sentence ends here. */
+const FULL_STOPS_WITHIN = [
+  fullStops(`${WORD_START}(?:${ABBREVIATIONS})`, "", "gu"),
+  // Initials, and what is shortened like "z. B."; "I" is a word, and chapters have the numbers "V" and "X".
+  fullStops(`${WORD_START}\\p{L}`, "\\p{L}\\.", "gu"),
+  fullStops(`${WORD_START}(?:[^\\P{Lu}IVXЯ]|(?<=\\p{Lu}[.,] ?)\\p{L})`, "", "gu"),
+  // "No. 5", "Vol. II"
+  fullStops(`${WORD_START}[\\p{Lu}\\p{Ll}]{1,3}`, "(?:\\d|[IVXLC]{2,}\\b)", "gu"),
+  fullStops(`${WORD_START}(?:${BEFORE_ORDINALS}) \\d{1,2}`, "", "gu"),
+  // The number of a heading or of a list's item.
+  fullStops(`^${BLANK}*(?:[IVXLC]+|\\d{1,3})|[.!?:]${BLANK}\\d{1,3}`, "", "gmu"),
+];
+
+/** What the segmenter's rules take for something else, and what they should find there. */
+const READ_AS: readonly [RegExp, string][] = [
+  ...FULL_STOPS_WITHIN.map((fullStop): [RegExp, string] => [fullStop, ","]),
+  // The number of a note belongs to the sentence before it.
+  [/(?<=(?:\p{L}[.!?]|[。！？])["”’»)」』]*)(?:\[\d+\]|[¹²³⁰-⁹]+)|(?<=\p{Ll}{3}[.!?]["”’»)]*)\d{1,3}(?=\s)/gu, ")"],
+  // « Oui ! »
+  [/[^\S\n]+(?=[»”›]+(?:[\s,.;:!?)—–-]|$))/g, ")"],
+  // Without a blank before it, an opening mark passes for a closing one.
+  [new RegExp(`(?<=[${CJK}”’])[「『（《〈【〔［｛“‘([]+`, "g"), "一"],
+  // A sentence goes on with a particle after what it quotes.
+  [/[.!?。！？](?=[”’」』）)]+(?:[とのをがはに]|って|など|[가-힣]))/g, ","],
+  // “Who?” he asked.
+  [/[!?]/g, "."],
+];
+
+/**
+ * The text with marks by which the platform's segmenter finds the sentences that a reader sees. It stays as long as it
+ * was, so that offsets hold in both.
+ */
+export function readPunctuation(text: string): string {
+  const decoded = text.replace(/&#?\w+;/g, (reference) =>
+    (decodeHTML(reference).trim() || " ").charAt(0).repeat(reference.length),
+  );
+  const paired = decoded.replace(/"([^"\n]*)"/g, "“$1”");
+  return READ_AS.reduce(
+    (read, [pattern, character]) => read.replace(pattern, (found) => character.repeat(found.length)),
+    paired,
+  );
+}
