@@ -49,6 +49,7 @@ beforeEach(() => {
 });
 afterEach(() => {
   vi.useRealTimers();
+  vi.restoreAllMocks();
   drawn.countFitting.mockClear();
 });
 
@@ -89,11 +90,23 @@ test.each([
   expect(worker.terminate).toHaveBeenCalled();
 });
 
+const chapters = ["One", "Two", "Three"].flatMap((name, chapter) => [
+  { ...sentences[0], displayText: `Chapter ${name}`, isChapterHeading: true, paragraphIdx: chapter * 2 },
+  ...sentences.map((sentence) => ({ ...sentence, paragraphIdx: chapter * 2 + 1 })),
+]) as EnrichedSentence[];
+
+test("a chapter that can't be read ahead is drawn, as are all after it", async () => {
+  const worker = workerThat(({ kind }) => (kind === "init" ? ready : { kind: "measured", pages: [DRAWN - 1] }));
+  const probe = new WorkerProbe(drawn as unknown as StreamingDomProbe, () => worker);
+  await probe.prepare(chapters);
+  vi.spyOn(Element.prototype, "replaceChildren").mockImplementation(() => {
+    throw new Error("no room");
+  });
+  expect(await probe.countFitting(chapters, 1, false)).toBe(DRAWN);
+  expect(worker.terminate).toHaveBeenCalledOnce();
+});
+
 test("the next chapter is asked about before the answer to the last question is through", async () => {
-  const chapters = ["One", "Two", "Three"].flatMap((name, chapter) => [
-    { ...sentences[0], displayText: `Chapter ${name}`, isChapterHeading: true, paragraphIdx: chapter * 2 },
-    ...sentences.map((sentence) => ({ ...sentence, paragraphIdx: chapter * 2 + 1 })),
-  ]) as EnrichedSentence[];
   const log: string[] = [];
   const worker = workerThat((message) => {
     if (message.kind === "init") return ready;

@@ -120,7 +120,16 @@ export class WorkerProbe implements PageProbe {
     return end < 0 ? this.#sentences.length : end;
   }
 
+  /** Never fails: without an answer the pages are drawn. */
   async #ask(start: number, isContinued: boolean): Promise<void> {
+    try {
+      await this.#findPages(start, isContinued);
+    } catch (error) {
+      this.#giveUp(messageOf(error));
+    }
+  }
+
+  async #findPages(start: number, isContinued: boolean): Promise<void> {
     const pages = this.#pages;
     const sentences = this.#sentences.slice(start, this.#chapterEnd(start));
     const text = findPlainText(sentences, isContinued, this.#metrics as PageMetrics, this.#block);
@@ -131,14 +140,12 @@ export class WorkerProbe implements PageProbe {
     const answer = Promise.withResolvers<readonly FoundPage[]>();
     this.#answers.push(answer.resolve);
     // In turn, since each question relies on the insets of those before.
-    this.#posted = this.#posted
-      .then(async () => {
-        const insets = await this.#learnInsets?.(text.paragraphs);
-        if (this.#state === "ended") return;
-        if (this.#learnInsets && !insets) this.#giveUp("characters are not in squares");
-        else this.#post({ kind: "measure", paragraphs: text.paragraphs, beginning: text.beginning, insets });
-      })
-      .catch((error: unknown) => this.#giveUp(messageOf(error)));
+    this.#posted = this.#posted.then(async () => {
+      const insets = await this.#learnInsets?.(text.paragraphs);
+      if (this.#state === "ended") return;
+      if (this.#learnInsets && !insets) this.#giveUp("characters are not in squares");
+      else this.#post({ kind: "measure", paragraphs: text.paragraphs, beginning: text.beginning, insets });
+    });
     await this.#posted;
     const patience = setTimeout(() => this.#giveUp("no answer"), PATIENCE_MS);
     const found = await answer.promise;
@@ -160,6 +167,7 @@ export class WorkerProbe implements PageProbe {
   }
 
   #giveUp(reason: string): void {
+    if (this.#state === "ended") return;
     clientLogger.warn("[streamingProbe] the measurement worker is no help", { reason });
     this.#end();
   }
