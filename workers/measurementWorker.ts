@@ -9,6 +9,7 @@ import {
   type PrepareParagraph,
   type ToMeasurementWorker,
 } from "#core/text/pagination/measurementMessages.ts";
+import { withScriptBorders } from "#core/text/pagination/scriptBorders.ts";
 import { squareLines } from "#core/text/pagination/squareLines.ts";
 import { type WordMeasures, wordLines } from "#core/text/pagination/wordLines.ts";
 
@@ -56,7 +57,11 @@ async function prepareFont(texts: readonly string[]): Promise<void> {
   const name = `${metrics.font}, "${loaded.length} files"`;
   if (name === font) return;
   font = name;
-  prepareParagraph = layOutParagraph(metrics.maxWidth, wordLines(measureWords(), breakLines));
+  const measures = measureWords();
+  prepareParagraph = layOutParagraph(
+    metrics.maxWidth,
+    withScriptBorders(wordLines(measures, breakLines), measures.widthOf),
+  );
 }
 
 /**

@@ -1,5 +1,6 @@
 import { expect, test, vi } from "vitest";
 import { layOutParagraph } from "./layOutParagraph.ts";
+import { withScriptBorders } from "./scriptBorders.ts";
 import { wordLines } from "./wordLines.ts";
 
 const LINE = 10;
@@ -38,6 +39,16 @@ test("each different word is measured once", () => {
   for (const text of ["to be or not to be", "or not"]) breakLines(text)(0, 100);
   expect(widthOf.mock.calls.flat()).toEqual([" ", "to", "be", "or", "not"]);
 });
+
+test.each(["so ‘A’ b|", "да so ‘A’ б|", "да ‘A’ |б"])(
+  "a mark is kerned with letters of its own script: %s",
+  (lines) => {
+    const widthOf = (word: string) => word.length - (word.includes("‘A") ? 1 : 0);
+    const breakWords = wordLines({ widthOf, cut: (word) => [word] }, () => () => 0);
+    const text = lines.replace("|", "");
+    expect(withScriptBorders(breakWords, widthOf)(text)(0, text.length - 1)).toBe(lines.indexOf("|"));
+  },
+);
 
 test("a paragraph tells for each sentence that fits how many lines there are up to its end", () => {
   const layOut = layOutParagraph(LINE, breaker().breakLines)(["One  two.\n", "A. ", "B  c d e f. ", "G."]);
