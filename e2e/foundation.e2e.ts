@@ -65,7 +65,7 @@ test("what the page stores while the program quits is kept", async () => {
   expect(program.database().prepare("SELECT text FROM paragraph_overrides").pluck().all()).toEqual(["last words"]);
 });
 
-test("a damaged database is left as it is, and the reader is told", async () => {
+test("a damaged database is put aside, the reader is told, and the program goes on", async () => {
   const program = await startProgram();
   await program.kill();
   const path = join(program.profile, "corvane.db");
@@ -74,7 +74,8 @@ test("a damaged database is left as it is, and the reader is told", async () => 
   await program.start();
   await program.page.getByTestId("error-toast").waitFor({ state: "attached" });
   expect(program.log()).toContain("[sqlite] the database can't be opened");
-  expect(readFileSync(path, "utf8")).toBe(damaged);
+  await expect.poll(() => program.database().pragma("user_version", { simple: true })).toBe(6);
+  expect(readFileSync(`${path}.damaged-1`, "utf8")).toBe(damaged);
 });
 
 test("what the page stored a moment before a crash is there afterwards", async () => {

@@ -61,6 +61,18 @@ test("after a failed commit the rollback frees the queue", async () => {
   expect(await service.txBegin(0)).toBe(id + 1);
 });
 
+test("nothing of a transaction is kept that a full disk has ended", async () => {
+  await service.exec("PRAGMA max_page_count = 20");
+  const id = await service.txBegin(0);
+  service.txRun(id, "INSERT INTO t VALUES ('first')", []);
+  expect(() => service.txRun(id, "INSERT INTO t VALUES (?)", ["long".repeat(100_000)])).toThrow("full");
+  // The page may have sent these before it heard of the failure.
+  expect(() => service.txRun(id, "INSERT INTO t VALUES ('second')", [])).toThrow("the transaction has failed");
+  expect(() => service.txCommit(id)).toThrow("the transaction has failed");
+  service.txRollback(id);
+  expect(await rows()).toEqual([]);
+});
+
 test("a lock of another program holds up what needs it and nothing else, and a foreign write fails no transaction", async () => {
   const folder = mkdtempSync(join(tmpdir(), "corvane-sqlite-"));
   const path = join(folder, "corvane.db");

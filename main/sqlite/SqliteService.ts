@@ -3,6 +3,8 @@ import { dirname } from "node:path";
 import { setTimeout as sleep } from "node:timers/promises";
 import Database from "better-sqlite3";
 import type { SqliteRow, SqliteValue } from "#bridge/CorvaneBridge.ts";
+import { isDamage, isHalfMended, mendDatabase } from "./mendDatabase.ts";
+import { setUpPageMap } from "./setUpPageMap.ts";
 import { splitDdl } from "./splitDdl.ts";
 
 /** How long a lock of another program is waited for. */
@@ -40,6 +42,8 @@ export class SqliteService {
   #txQueueTail: Promise<void> = Promise.resolve();
   #minValidLoadToken = 0;
   #quiet: NodeJS.Timeout | undefined;
+  /** A disk that damages the mended database too would soon be full of them. */
+  #damage: "none" | "found" | "mended" = "none";
 
   /** `openPath` names the file on first use: a folder that can still change, or ":memory:". */
   constructor(openPath: () => string, logger: ServiceLogger) {
@@ -56,7 +60,7 @@ export class SqliteService {
   async exec(sql: string): Promise<void> {
     const release = await this.#takeTurn();
     try {
-      for (const piece of statementsOf(sql)) await whenFree(() => this.#getDb().exec(piece));
+      for (const piece of statementsOf(sql)) await this.#whenFree(() => this.#getDb().exec(piece));
     } finally {
       this.#emptyLogWhenQuiet();
       release();
@@ -75,7 +79,7 @@ export class SqliteService {
   async txBegin(loadToken: number): Promise<number> {
     const release = await this.#takeTurn();
     try {
-      await whenFree(() => {
+      await this.#whenFree(() => {
         // Any other token than the latest belongs to a document that is gone and would never end its transaction,
         // also when the clock was set back between the two loads.
         if (this.#minValidLoadToken !== 0 && loadToken !== this.#minValidLoadToken) {
@@ -95,9 +99,8 @@ export class SqliteService {
   }
 
   txCommit(id: number): void {
-    this.#requireOpen("txCommit", id);
     // When this fails the transaction keeps its turn: the caller rolls it back.
-    this.#getDb().exec("COMMIT");
+    this.#inTx("txCommit", id, () => this.#getDb().exec("COMMIT"));
     this.#emptyLogWhenQuiet();
     this.#endTx(id);
   }
@@ -105,26 +108,24 @@ export class SqliteService {
   txRollback(id: number): void {
     if (!this.#activeTxs.has(id)) return;
     try {
-      // SQLite ends a transaction by itself after some failures.
-      if (this.#getDb().inTransaction) this.#getDb().exec("ROLLBACK");
+      if (this.#db?.inTransaction) this.#db.exec("ROLLBACK");
     } finally {
       this.#endTx(id);
     }
   }
 
   txExec(id: number, sql: string): void {
-    this.#requireOpen("txExec", id);
-    for (const piece of statementsOf(sql)) this.#getDb().exec(piece);
+    this.#inTx("txExec", id, () => {
+      for (const piece of statementsOf(sql)) this.#getDb().exec(piece);
+    });
   }
 
   txRun(id: number, sql: string, params: SqliteValue[]): void {
-    this.#requireOpen("txRun", id);
-    this.#run(sql, params);
+    this.#inTx("txRun", id, () => this.#run(sql, params));
   }
 
   txSelect(id: number, sql: string, params: SqliteValue[]): SqliteRow[] {
-    this.#requireOpen("txSelect", id);
-    return this.#select(sql, params);
+    return this.#inTx("txSelect", id, () => this.#select(sql, params));
   }
 
   /** For tests; the program keeps its connection until the process ends. */
@@ -136,24 +137,36 @@ export class SqliteService {
   }
 
   #getDb(): Database.Database {
+    if (this.#damage === "found" && !this.#db?.inTransaction) this.#mend();
     this.#db ??= this.#open(this.#openPath());
     return this.#db;
+  }
+
+  /** Whoever met the damage has failed and tells the reader; whoever comes next finds what could be saved. */
+  #noteDamage(error: unknown): void {
+    if (this.#damage === "none" && isDamage(error)) this.#damage = "found";
+  }
+
+  #mend(): void {
+    this.#damage = "mended";
+    this.close();
+    mendDatabase(this.#openPath());
+    this.#logger.error("[sqlite] the database was damaged, and a new one holds what could be read of it");
   }
 
   #open(path: string): Database.Database {
     if (path !== ":memory:") mkdirSync(dirname(path), { recursive: true });
     let db: Database.Database | undefined;
     try {
+      if (isHalfMended(path)) mendDatabase(path);
       // SQLite's own waiting would hold up the whole window.
       db = new Database(path, { timeout: 0 });
-      // Only for its page map, which a new file gets now or never: with it a column behind a book's text is read without
-      // reading the text, so a shelf of 500 long books takes 2 ms instead of 70.
-      db.pragma("auto_vacuum = INCREMENTAL");
+      setUpPageMap(db);
       db.pragma("journal_mode = WAL");
       db.pragma(`wal_autocheckpoint = ${LONGEST_LOG_PAGES}`);
       return db;
     } catch (error) {
-      // The file stays as it is, whatever is wrong with it, and the next request tries again.
+      // The next request tries again.
       if (!isBusy(error)) this.#logger.error("[sqlite] the database can't be opened", error, { path });
       db?.close();
       throw error;
@@ -188,14 +201,36 @@ export class SqliteService {
   async #inTurn<Result>(work: () => Result): Promise<Result> {
     const release = await this.#takeTurn();
     try {
-      return await whenFree(work);
+      return await this.#whenFree(work);
     } finally {
       release();
     }
   }
 
-  #requireOpen(operation: string, id: number): void {
+  #inTx<Result>(operation: string, id: number, work: () => Result): Result {
     if (!this.#activeTxs.has(id)) throw new Error(`${operation}: unknown txId ${id}`);
+    // SQLite ends a transaction by itself after some failures, as on a full disk. What follows would be kept alone.
+    if (!this.#db?.inTransaction) throw new Error(`${operation}: the transaction has failed`);
+    try {
+      return work();
+    } catch (error) {
+      this.#noteDamage(error);
+      throw error;
+    }
+  }
+
+  /** Tries again while another program locks the database. Everything else goes on meanwhile. */
+  async #whenFree<Result>(work: () => Result): Promise<Result> {
+    const patience = performance.now() + BUSY_PATIENCE_MS;
+    for (;;) {
+      try {
+        return work();
+      } catch (error) {
+        this.#noteDamage(error);
+        if (!isBusy(error) || performance.now() > patience) throw error;
+      }
+      await sleep(BUSY_RETRY_MS);
+    }
   }
 
   #endTx(id: number): void {
@@ -241,19 +276,6 @@ export class SqliteService {
     if (statement.reader) return statement.all(bindable(params)) as SqliteRow[];
     statement.run(bindable(params));
     return [];
-  }
-}
-
-/** Tries again while another program locks the database. Everything else goes on meanwhile. */
-async function whenFree<Result>(work: () => Result): Promise<Result> {
-  const patience = Date.now() + BUSY_PATIENCE_MS;
-  for (;;) {
-    try {
-      return work();
-    } catch (error) {
-      if (!isBusy(error) || Date.now() > patience) throw error;
-    }
-    await sleep(BUSY_RETRY_MS);
   }
 }
 

@@ -1,8 +1,11 @@
-import { afterEach, beforeEach, expect, test } from "vitest";
+import { mkdtempSync, readFileSync, rmSync, writeFileSync } from "node:fs";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
+import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { applyClientSchema } from "./applyClientSchema.ts";
 import { insertRows } from "./insertRows.ts";
 import { loadSqliteHost } from "./loadSqliteHost.ts";
-import { SqliteHost } from "./SqliteHost.ts";
+import { onOpeningFailed, SqliteHost } from "./SqliteHost.ts";
 import { installMemoryDatabase, type MemoryDatabase } from "./testing/memoryBridge.ts";
 
 let memory: MemoryDatabase;
@@ -66,6 +69,38 @@ test("a failed opening is tried again", async () => {
   await expect(loadSqliteHost()).rejects.toThrow("views may not be indexed");
   await memory.database.exec("DROP VIEW outbox");
   expect(await loadSqliteHost()).toBeInstanceOf(SqliteHost);
+});
+
+test("after damage the next caller gets what could be saved, without texts that were laid out", async () => {
+  const folder = mkdtempSync(join(tmpdir(), "corvane-host-"));
+  const path = join(folder, "corvane.db");
+  const reopen = () => {
+    memory.close();
+    memory = installMemoryDatabase(path);
+    return loadSqliteHost();
+  };
+  const host = await reopen();
+  await host.run("INSERT INTO sentence_meta VALUES ('hash', 1, 1, 1, 1, '', 'light', 1, 1)");
+  const notes = Array.from({ length: 500 }, (_, n) => [`local_${n}`, `Note ${n} `.repeat(100)]);
+  const insert = "INSERT INTO hybrid_chat_messages (content, role, user_id, book_id, created_at, id)";
+  await insertRows(
+    host,
+    insert,
+    notes.map(([id = "", text = ""]) => [text, "user", "u", "b", "t", id]),
+  );
+  memory.close();
+  writeFileSync(path, readFileSync(path).fill(7, 300_000, 310_000));
+
+  const tell = vi.fn();
+  onOpeningFailed(tell);
+  const count = "SELECT COUNT(content) AS n FROM hybrid_chat_messages WHERE content <> ''";
+  await expect((await reopen()).queryAll(count)).rejects.toThrow("malformed");
+  expect(tell).toHaveBeenCalledOnce();
+  const mended = await loadSqliteHost();
+  const [kept] = await mended.queryAll<{ n: number }>(count);
+  expect(kept?.n).toBeGreaterThan(450);
+  expect(await mended.queryAll("SELECT * FROM sentence_meta")).toEqual([]);
+  rmSync(folder, { recursive: true });
 });
 
 test("a failure reaches its caller only, and a failed transaction leaves nothing", async () => {

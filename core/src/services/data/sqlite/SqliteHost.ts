@@ -27,15 +27,15 @@ export class SqliteHost implements SqlExecutor {
   }
 
   exec(sql: string): Promise<void> {
-    return this.#bridge.exec(sql);
+    return watched(this.#bridge.exec(sql));
   }
 
   run(sql: string, params: SqliteValue[] = []): Promise<void> {
-    return this.#bridge.run(sql, params);
+    return watched(this.#bridge.run(sql, params));
   }
 
   queryAll<Row = SqliteRow>(sql: string, params: SqliteValue[] = []): Promise<Row[]> {
-    return this.#bridge.select(sql, params) as Promise<Row[]>;
+    return watched(this.#bridge.select(sql, params)) as Promise<Row[]>;
   }
 
   /**
@@ -45,7 +45,7 @@ export class SqliteHost implements SqlExecutor {
   async transaction<Result>(work: (tx: TransactionHandle) => Promise<Result>): Promise<Result> {
     const bridge = this.#bridge;
     clientLogger.info("[sqliteHost] txBegin requested");
-    const txId = await bridge.txBegin();
+    const txId = await watched(bridge.txBegin());
     clientLogger.info("[sqliteHost] txBegin granted", { txId });
     try {
       const result = await work({
@@ -60,6 +60,7 @@ export class SqliteHost implements SqlExecutor {
       await bridge.txRollback(txId).catch((rollbackError: unknown) => {
         clientLogger.warn("[sqliteHost] rollback failed", { err: messageOf(rollbackError) });
       });
+      noteDamage(error);
       throw error;
     }
   }
@@ -86,6 +87,18 @@ export function getSqliteHost(): Promise<SqliteHost> {
     throw error;
   });
   return opening;
+}
+
+function watched<Answer>(answer: Promise<Answer>): Promise<Answer> {
+  answer.catch(noteDamage);
+  return answer;
+}
+
+/** The main process mends a damaged database for whoever asks next, and the schema has to be applied to it again. */
+function noteDamage(error: unknown): void {
+  if (!/disk image is malformed|not a database/.test(messageOf(error))) return;
+  forgetSqliteHost();
+  tellFailure();
 }
 
 /** For tests that go on with another database. */

@@ -1,0 +1,69 @@
+import { mkdtempSync, readFileSync, renameSync, rmSync, statSync, truncateSync, writeFileSync } from "node:fs";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
+import { afterEach, beforeEach, expect, test } from "vitest";
+import { SqliteService } from "./SqliteService.ts";
+
+const PAGE = 4096;
+const ROWS = 2000;
+
+let folder: string;
+let path: string;
+let service: SqliteService;
+const restart = () => {
+  service?.close();
+  service = new SqliteService(() => path, { info() {}, error() {} });
+};
+beforeEach(async () => {
+  folder = mkdtempSync(join(tmpdir(), "corvane-damage-"));
+  path = join(folder, "corvane.db");
+  restart();
+  await service.exec(
+    "CREATE TABLE t (id TEXT NOT NULL PRIMARY KEY, n INTEGER, a TEXT); CREATE VIEW owner AS SELECT 'Ida' AS name",
+  );
+  const id = await service.txBegin(0);
+  for (let n = 1; n <= ROWS; n++)
+    service.txRun(id, "INSERT INTO t VALUES (?, ?, ?)", [`id ${n}`, n, "word ".repeat(40)]);
+  service.txCommit(id);
+  service.close();
+});
+afterEach(() => {
+  service.close();
+  rmSync(folder, { recursive: true });
+});
+
+const summary = async () =>
+  (await service.select("SELECT COUNT(*) AS rows, MIN(n) AS first, MAX(n) AS last, name FROM t, owner", []))[0];
+
+function overwrite(from: number, to: number): void {
+  writeFileSync(path, readFileSync(path).fill(7, from, to));
+}
+
+test.each([
+  ["cut off", () => truncateSync(path, statSync(path).size / 2), { min: ROWS / 3, last: expect.any(Number) }],
+  ["overwritten in the middle", () => overwrite(60 * PAGE, 63 * PAGE), { min: ROWS - 200, last: ROWS }],
+])(
+  "of a database that is %s, all is kept that can be read, and the old file stays",
+  async (_name, damage, { min, last }) => {
+    damage();
+    const damaged = readFileSync(path);
+    restart();
+    await expect(service.select("SELECT a FROM t", [])).rejects.toThrow("malformed");
+    const kept = await summary();
+    expect(kept).toEqual({ rows: expect.any(Number), first: 1, last, name: "Ida" });
+    expect(kept?.rows).toBeGreaterThan(min);
+    expect(readFileSync(`${path}.damaged-1`).equals(damaged)).toBe(true);
+  },
+);
+
+test("a file that is no database makes room for one, also when the program ends in between", async () => {
+  overwrite(0, PAGE);
+  restart();
+  await expect(summary()).rejects.toThrow("not a database");
+  await service.exec("CREATE TABLE t (a TEXT)");
+  service.close();
+
+  renameSync(path, `${path}.damaged-2`);
+  restart();
+  expect(await service.select("SELECT * FROM t", [])).toEqual([]);
+});

@@ -1,0 +1,79 @@
+import { existsSync, renameSync, rmSync } from "node:fs";
+import Database from "better-sqlite3";
+import { setUpPageMap } from "./setUpPageMap.ts";
+
+/** The endings of the files that make up a database. Its own comes first: without it the mending goes on later. */
+const PARTS = ["", "-wal", "-shm"];
+
+export function isDamage(error: unknown): boolean {
+  return error instanceof Database.SqliteError && /^SQLITE_(CORRUPT|NOTADB)/.test(error.code);
+}
+
+/** Whether the program ended, or the disk was full, between the two steps of `mendDatabase`. */
+export function isHalfMended(path: string): boolean {
+  return !existsSync(path) && countDamaged(path) > 0;
+}
+
+/**
+ * Puts a damaged database aside, where it stays as it is, and makes a new one of every row that can still be read. Its
+ * `user_version` is that of an empty one.
+ */
+export function mendDatabase(path: string): void {
+  const damaged = damagedPath(path, countDamaged(path) + (existsSync(path) ? 1 : 0));
+  for (const part of PARTS) if (existsSync(path + part)) renameSync(path + part, damaged + part);
+  const mended = `${path}.mended`;
+  rmSync(mended, { force: true });
+  const target = new Database(mended);
+  try {
+    setUpPageMap(target);
+    target.transaction(() => copyReadable(damaged, target))();
+  } finally {
+    target.close();
+  }
+  renameSync(mended, path);
+}
+
+function countDamaged(path: string): number {
+  let count = 0;
+  while (existsSync(damagedPath(path, count + 1))) count++;
+  return count;
+}
+
+function damagedPath(path: string, number: number): string {
+  return `${path}.damaged-${number}`;
+}
+
+function copyReadable(damaged: string, target: Database.Database): void {
+  const source = new Database(damaged, { readonly: true });
+  try {
+    // Otherwise a file that was cut off can't be read at all.
+    source.unsafeMode().pragma("writable_schema = ON");
+    const objects = source
+      .prepare("SELECT type, name, sql FROM sqlite_schema WHERE sql IS NOT NULL AND name NOT LIKE 'sqlite_%'")
+      .all() as { type: string; name: string; sql: string }[];
+    for (const { type, name, sql } of objects) {
+      target.exec(sql);
+      if (type === "table") copyRows(source, target, `"${name}"`);
+    }
+  } catch (error) {
+    // Nothing more can be read.
+    if (!isDamage(error)) throw error;
+  } finally {
+    source.close();
+  }
+}
+
+/** From the first row to the damage, and then from the last one back to it. */
+function copyRows(source: Database.Database, target: Database.Database, table: string): void {
+  for (const direction of ["ASC", "DESC"]) {
+    try {
+      const rows = source.prepare(`SELECT * FROM ${table} ORDER BY rowid ${direction}`).raw().safeIntegers();
+      const places = rows.columns().map(() => "?");
+      const insert = target.prepare(`INSERT OR IGNORE INTO ${table} VALUES (${places})`);
+      for (const row of rows.iterate()) insert.run(row);
+      return;
+    } catch (error) {
+      if (!isDamage(error)) throw error;
+    }
+  }
+}
