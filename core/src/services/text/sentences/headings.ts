@@ -10,7 +10,7 @@ const CHAPTER_LINES = joinPatterns(
   Object.keys(ISO3_TO_APP_LANGUAGE).flatMap((iso3) => [...volumePatternsFor(iso3), ...chapterPatternsFor(iso3)]),
 );
 /** Speech, or the end of a sentence; after a number a full stop is none. */
-const RUNNING_TEXT = /^["'«„「『-]|(?<![\dIVXLCDM])[.。]$|[,;:，；：、]$|[.!?。！？]["'»」』]$/;
+const RUNNING_TEXT = /^["'«»„「『-]|(?<![\dIVXLCDM])[.。।۔]$|[,;:，；：、]$|[.!?。！？]["'«»」』]$/;
 
 /** English headings, which begin a page whatever the table of contents says. */
 export function isHeading(displayText: string): boolean {

@@ -20,7 +20,8 @@ const PROSE_SENTENCE_SHARE = 0.6;
 
 const WIDE = new RegExp(`[${CJK}가-힣]`, "g");
 const NEXT_WORD = new RegExp(`([^\\S\\n]*)([${CJK}]|[^\\s${CJK}]+)`, "y");
-const SENTENCE_END = /[.!?…:。！？：][\p{Pe}\p{Pf}"'*_]*\s*$/u;
+/** German quotations end with marks that open others, and Japanese ones need no full stop. */
+const SENTENCE_END = /(?:[\p{STerm}…:：][\p{Pe}\p{Pf}\p{Pi}"'*_]*|[」』])\s*$/u;
 /** Without a letter or a number it is a rule between two parts of the text. */
 const HAS_TEXT = /[\p{L}\p{N}]/u;
 const LIST_MARK = /^(?:[*•·▪◦‣]|\d+(?:\.\d+)+\.)$/;

@@ -27,6 +27,9 @@ test.each([
   ["verse", VERSE, verse],
   ["prose with a poem in it", [PROSE, VERSE, PROSE].join("\n\n"), verse],
   ["paragraphs without blank lines", [PROSE, "“Who?”", PROSE.slice(50), "“Nobody.”", PROSE].join("\n"), paragraphs],
+  ["the same in German", [PROSE, "„Wer?“", "»Niemand.«", "„Ach!“", PROSE].join("\n"), paragraphs],
+  ["the same in Japanese", [CHINESE, "「誰だ」", "「誰でもない」", "「え」", CHINESE].join("\n"), paragraphs],
+  ["the same in Hindi", [PROSE, PROSE, PROSE].join("\n").replaceAll(/\.$/gm, "।"), paragraphs],
   ["the same in Chinese", [CHINESE, "“谁？”", CHINESE.slice(30), "“没有人。”", CHINESE].join("\n"), paragraphs],
 ])("the line ends of %s", (_name, text, lineEnds) => {
   expect(lineEndsOf(text)).toEqual(lineEnds);
