@@ -2,6 +2,7 @@ import { type ChangeEvent, type DragEvent, useEffect, useRef, useState } from "r
 import { analytics } from "#core/base/analytics/analytics.ts";
 import { UploadDialogAbandon, UploadDialogView } from "#core/base/analytics/analyticsEvents.ts";
 import { type Translate, useT } from "#core/base/locale/translate.ts";
+import { loadFontsOfNewBook } from "#core/reader/layout/loadFontsAhead.ts";
 import { readAhead, stopReadingAhead } from "#core/text/import/importFile.ts";
 import { runUpload } from "#core/text/import/runUpload.ts";
 import { UploadError } from "#core/text/import/UploadError.ts";
@@ -32,7 +33,11 @@ export function useUploadDialog({ file, onSuccess }: UploadDialogOptions) {
     const frame = requestAnimationFrame(() => setVisible(true));
     return () => cancelAnimationFrame(frame);
   }, []);
-  useEffect(() => readAhead(selectedFile), [selectedFile]);
+  useEffect(() => {
+    readAhead(selectedFile)?.then(loadFontsOfNewBook, () => {
+      // A failure shows when the book is asked for.
+    });
+  }, [selectedFile]);
   useEffect(() => stopReadingAhead, []);
   useUploadDialogAnalytics(selectedFile !== null, job.uploading);
 

@@ -1,13 +1,11 @@
 import { useEffect } from "react";
 import { hasCjkCharacter } from "#core/text/pagination/cjkFamilies.ts";
+import { fontLoader } from "#core/text/pagination/fontLoader.ts";
 import { measuredText } from "#core/text/pagination/measuredText.ts";
-import { pageFontLoader } from "#core/text/pagination/pageFontLoader.ts";
 import { useReaderFontFamily } from "../preferences/effectivePrefs.ts";
 import { useReaderStore } from "../useReaderStore.ts";
+import { loadFontsAhead } from "./loadFontsAhead.ts";
 
-const PAGE_CHARS = 700;
-/** Some pages. */
-const CHARS_AHEAD = 2500;
 /** No page is shown before so much text has been measured. */
 const MEASURED_CHARS = 12_000;
 
@@ -23,21 +21,16 @@ export function useFontsAhead(pageElement: HTMLElement | null): void {
   useEffect(() => {
     const measuringPage = pageElement?.parentElement?.querySelector("[data-reader-probe]");
     if (!measuringPage || !isNeeded) return;
-    const text = document.createElement("div");
-    text.className = "reader-probe-content";
-    measuringPage.append(text);
-    const loadFonts = pageFontLoader(text);
-    text.remove();
-    const load = (text: string) =>
-      loadFonts([text]).catch(() => {
-        // What can't be had is drawn in another font.
-      });
+    const sample = document.createElement("div");
+    sample.className = "reader-probe-content";
+    measuringPage.append(sample);
+    const loadFonts = fontLoader(document.fonts, getComputedStyle(sample).fontFamily);
+    sample.remove();
     const { rawContent, currentPage, serverRawStart } = useReaderStore.getState();
     const place = currentPage?.rawStart ?? serverRawStart ?? 0;
-    void load(measuredText(rawContent.slice(place, place + MEASURED_CHARS)));
-    void load(rawContent.slice(place, place + PAGE_CHARS));
-    return useReaderStore.subscribe(({ currentPage: page, rawContent: text }, before) => {
-      if (page && page !== before.currentPage) void load(text.slice(page.rawStart, page.rawStart + CHARS_AHEAD));
-    });
+    const closing = new AbortController();
+    void loadFontsAhead(loadFonts, measuredText(rawContent.slice(place, place + MEASURED_CHARS)), closing.signal);
+    void loadFontsAhead(loadFonts, rawContent.slice(place) + rawContent.slice(0, place), closing.signal);
+    return () => closing.abort();
   }, [pageElement, bookId, isNeeded, fontFamily]);
 }

@@ -1,6 +1,6 @@
 import { type CSSProperties, useMemo } from "react";
 import { composeFontStack, defaultFontId, findFont } from "#core/base/registry/fontLookup.ts";
-import { hasCjkCharacter, limitCjkFamilies } from "#core/text/pagination/cjkFamilies.ts";
+import { hasCjkCharacter, withoutCjkFamilies } from "#core/text/pagination/cjkFamilies.ts";
 import { useReaderStore } from "../useReaderStore.ts";
 import { ReadingPreferences } from "./readingPreferences.ts";
 import { useBookPrefsStore } from "./useBookPrefsStore.ts";
@@ -24,7 +24,7 @@ export function useReaderFontFamily(): string | undefined {
   const font = findFont(fontPerLanguage[language]);
   if (needsCjk) return font ? composeFontStack(font) : undefined;
   const chosen = font ?? findFont(defaultFontId());
-  return [chosen?.primaryFamily, limitCjkFamilies(composeFontStack(null), 0)].join(", ");
+  return [chosen?.primaryFamily, withoutCjkFamilies(composeFontStack(null))].join(", ");
 }
 
 /** The tint chosen for the current theme's paper, as a style. */

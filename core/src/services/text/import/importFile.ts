@@ -21,14 +21,16 @@ let waitingWorker: Worker | undefined;
 let ahead: Reading | undefined;
 
 /**
- * Reads the file that was picked for an import, or gets ready for one while there is none. Nothing is stored, and a
- * failure shows when the book is asked for.
+ * Reads the file that was picked for an import and gives its book, or gets ready for one while there is none. Nothing is
+ * stored, and a failure shows when the book is asked for.
  */
-export function readAhead(file: File | null): void {
-  if (file && ahead?.file === file) return;
-  ahead?.stop();
-  ahead = file ? startReading(file) : undefined;
+export function readAhead(file: File | null): Promise<ImportedBook> | undefined {
+  if (!file || ahead?.file !== file) {
+    ahead?.stop();
+    ahead = file ? startReading(file) : undefined;
+  }
   if (!file) waitingWorker ??= startImportWorker();
+  return ahead?.book;
 }
 
 /** Ends what `readAhead` began, unless the book has been asked for. */

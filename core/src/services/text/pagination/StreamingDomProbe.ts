@@ -6,10 +6,9 @@ import { drawnText } from "../paragraphs/drawnText.ts";
 import { isCjkLanguage } from "../paragraphs/wordTokens.ts";
 import { type EnrichedSentence, firstIndexWhere } from "../sentences/sentences.ts";
 import { drawParagraph } from "./drawParagraph.ts";
-import type { fontLoader } from "./fontLoader.ts";
+import { fontLoader } from "./fontLoader.ts";
 import { measuredText } from "./measuredText.ts";
 import type { PageMetrics } from "./measurementMessages.ts";
-import { pageFontLoader } from "./pageFontLoader.ts";
 import type { PageProbe } from "./paginate.ts";
 
 /** Layout counts in these parts of a pixel. */
@@ -73,7 +72,7 @@ export class StreamingDomProbe implements PageProbe {
     this.#rest = this.addBlock();
     this.#lineHeight = Math.floor(Number.parseFloat(style.lineHeight) * PARTS_PER_PX) / PARTS_PER_PX;
     this.#font = `${style.fontStyle} ${style.fontWeight} ${style.fontSize} ${style.fontFamily}`;
-    this.#loadFonts = pageFontLoader(text);
+    this.#loadFonts = fontLoader(document.fonts, style.fontFamily);
   }
 
   /** What it takes to lay out plain paragraphs elsewhere. */

@@ -1,7 +1,7 @@
 import { expect, test } from "vitest";
 import { composeFontStack, findFont, setFontLookup } from "#core/base/registry/fontLookup.ts";
 import { desktopFontLookup } from "#src/adapters/desktopFontLookup.ts";
-import { hasCjkCharacter, limitCjkFamilies } from "./cjkFamilies.ts";
+import { hasCjkCharacter, withoutCjkFamilies } from "./cjkFamilies.ts";
 
 test.each([
   ["Ein Wort – “noch eins”…", false],
@@ -17,9 +17,8 @@ test.each([
   expect(hasCjkCharacter(text)).toBe(expected);
 });
 
-test("a font stack keeps its first families for Chinese, Japanese and Korean", () => {
+test("a font stack does without its families for Chinese, Japanese and Korean", () => {
   setFontLookup(desktopFontLookup);
-  const stack = composeFontStack(findFont("noto-serif-jp"));
-  expect(limitCjkFamilies(stack, 1)).toBe('"Noto Serif JP Variable", Georgia, "Times New Roman", serif');
-  expect(limitCjkFamilies(stack, 0)).toBe('Georgia, "Times New Roman", serif');
+  const stack = composeFontStack(findFont("eb-garamond"));
+  expect(withoutCjkFamilies(stack)).toBe('"EB Garamond", Georgia, "Times New Roman", serif');
 });

@@ -17,16 +17,13 @@ export function hasCjkCharacter(text: string): boolean {
 }
 
 /**
- * Leaves out of a CSS font stack all but the first few families for Chinese, Japanese and Korean. They come in hundreds of
- * files: text in a script that none of them has would be looked up in each, which takes most of the time of its layout.
+ * Leaves the families for Chinese, Japanese and Korean out of a CSS font stack. They come in hundreds of files: text in a
+ * script that none of them has would be looked up in each, which takes most of the time of its layout.
  */
-export function limitCjkFamilies(fontStack: string, kept: number): string {
+export function withoutCjkFamilies(fontStack: string): string {
   const cjkFamilies = fontsForSubsets(CJK_SUBSETS).map(({ primaryFamily }) => primaryFamily);
-  let found = 0;
-  const isKept = (family: string) => {
-    if (!cjkFamilies.includes(family)) return true;
-    found += 1;
-    return found <= kept;
-  };
-  return fontStack.split(", ").filter(isKept).join(", ");
+  return fontStack
+    .split(", ")
+    .filter((family) => !cjkFamilies.includes(family))
+    .join(", ");
 }
