@@ -1,4 +1,4 @@
-import { readdirSync, readFileSync } from "node:fs";
+import { readdirSync, readFileSync, rmSync } from "node:fs";
 import { join } from "node:path";
 import { expect, test } from "vitest";
 import { endTour, signOut, submit } from "./app/account.ts";
@@ -38,6 +38,19 @@ test("read offline and killed, the program starts without network and sends the 
     expect.objectContaining({ bookId: cloudId, rawStart: position.get(cloudId) }),
   ]);
   expect(JSON.stringify(backend.control!.requests)).not.toContain(localId);
+  await backend.close();
+});
+
+test("a reader stays signed in when the browser loses the page's storage, as on a full disk", async () => {
+  const { program, backend } = await startWithBooks();
+  await program.page.waitForTimeout(500);
+  await program.kill();
+  for (const folder of ["browser/Default", "."]) {
+    rmSync(join(program.profile, folder, "Local Storage"), { recursive: true, force: true });
+  }
+  await program.start();
+  await waitForShelf(program);
+  expect(program.log()).toContain("[storage] lost, and taken from its copy");
   await backend.close();
 });
 

@@ -24,6 +24,7 @@ import { clearTranslationConfig } from "#core/study/llm/config/translationConfig
 import { setOcrEngineFactory } from "#core/text/ocr/ocrEngine.ts";
 import { getSqliteSentenceStore } from "#core/text/storage/SqliteSentenceStore.ts";
 import { setStorageProviders } from "#core/text/storage/storageProviders.ts";
+import { restoreStorage } from "./adapters/copiedStorage.ts";
 import { desktopAnalyticsClient } from "./adapters/desktopAnalyticsClient.ts";
 import { desktopFontLookup } from "./adapters/desktopFontLookup.ts";
 import { desktopLlmTransport } from "./adapters/desktopLlmTransport.ts";
@@ -51,6 +52,7 @@ setStorageProviders({
 });
 setPlatform(desktopPlatform);
 setSessionProvider(desktopSessionProvider);
+restoreStorage();
 setHostLlmTransport(desktopLlmTransport);
 setOcrEngineFactory(async () => new (await import("./infrastructure/ocr/OcrEngine.ts")).OcrEngine());
 onOpeningFailed(reportBrokenDatabase);

@@ -3,7 +3,7 @@ import type { SessionProvider } from "#core/base/registry/sessionProvider.ts";
 import { releaseMirror } from "#core/data/mirror/owner.ts";
 import { eraseAccountRecord } from "#core/session/accountRecord.ts";
 
-const SESSION_TOKEN_KEY = "corvane_session_token";
+export const SESSION_TOKEN_KEY = "corvane_session_token";
 
 /** Keeps the session token in the page's own storage and sends it as a bearer token. */
 export const desktopSessionProvider: SessionProvider = {

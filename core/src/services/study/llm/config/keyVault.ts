@@ -1,3 +1,5 @@
+import { inObjectStore } from "#core/base/storage/inObjectStore.ts";
+
 /** The keys of one person, encrypted. */
 export interface SealedKeyBlob {
   v: 1;
@@ -7,8 +9,7 @@ export interface SealedKeyBlob {
   ct: string;
 }
 
-const DB_NAME = "corvane-vault";
-const STORE = "keys";
+const VAULT = { database: "corvane-vault", store: "keys" };
 const KEY_ID = "translation-api-keys";
 const IV_BYTES = 12;
 
@@ -38,25 +39,11 @@ export async function openKeys({ iv, ct }: SealedKeyBlob): Promise<Record<string
 }
 
 async function loadVaultKey(): Promise<CryptoKey> {
-  const opening = indexedDB.open(DB_NAME, 1);
-  opening.onupgradeneeded = () => opening.result.createObjectStore(STORE);
-  const database = await answered(opening, "IndexedDB open failed");
-  try {
-    const stored: CryptoKey | undefined = await answered(database.transaction(STORE).objectStore(STORE).get(KEY_ID));
-    if (stored) return stored;
-    const created = await crypto.subtle.generateKey({ name: "AES-GCM", length: 256 }, false, ["encrypt", "decrypt"]);
-    await answered(database.transaction(STORE, "readwrite").objectStore(STORE).put(created, KEY_ID));
-    return created;
-  } finally {
-    database.close();
-  }
-}
-
-function answered<T>(request: IDBRequest<T>, failure = "IndexedDB request failed"): Promise<T> {
-  return new Promise((resolve, reject) => {
-    request.onsuccess = () => resolve(request.result);
-    request.onerror = () => reject(request.error ?? new Error(failure));
-  });
+  const stored: CryptoKey | undefined = await inObjectStore(VAULT, "readonly", (keys) => keys.get(KEY_ID));
+  if (stored) return stored;
+  const created = await crypto.subtle.generateKey({ name: "AES-GCM", length: 256 }, false, ["encrypt", "decrypt"]);
+  await inObjectStore(VAULT, "readwrite", (keys) => keys.put(created, KEY_ID));
+  return created;
 }
 
 function toBase64(bytes: Uint8Array): string {

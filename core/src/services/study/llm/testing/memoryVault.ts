@@ -23,7 +23,16 @@ export function installMemoryVault(): { fail: (message: string | null) => void }
     get: (key: IDBValidKey) => answer(records.get(key)),
     put: (value: unknown, key: IDBValidKey) => answer(records.set(key, value) && key),
   };
-  const database = { createObjectStore: () => store, transaction: () => ({ objectStore: () => store }), close() {} };
+  const transaction = () => {
+    const begun = { objectStore: () => store, error: null } as unknown as IDBTransaction;
+    // Its one request is answered before.
+    setTimeout(() => {
+      if (failure) begun.onabort?.(new Event("abort"));
+      else begun.oncomplete?.(new Event("complete"));
+    });
+    return begun;
+  };
+  const database = { createObjectStore: () => store, transaction, close() {} };
   vi.stubGlobal("indexedDB", {
     open: () =>
       answer(database, (request) => {
