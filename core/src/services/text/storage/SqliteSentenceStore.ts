@@ -5,7 +5,6 @@ import type { LayoutKey, PageBoundary, SentenceMeta } from "../pages/pages.ts";
 import { type SentenceRecord, sentencesOfPage } from "../sentences/sentences.ts";
 import {
   SENTENCE_COLUMNS,
-  SENTENCE_SELECTION,
   type SentenceMetaRow,
   type SentenceRow,
   sentenceFromRow,
@@ -172,7 +171,7 @@ function selectSentences(
   params: number[],
 ): Promise<SentenceRecord[]> {
   return executor
-    .queryAll<SentenceRow>(`SELECT ${SENTENCE_SELECTION} FROM sentences_real WHERE content_hash = ? ${condition}`, [
+    .queryAll<SentenceRow>(`SELECT ${SENTENCE_COLUMNS} FROM sentences_real WHERE content_hash = ? ${condition}`, [
       textVersion,
       ...params,
     ])

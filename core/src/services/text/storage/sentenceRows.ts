@@ -1,6 +1,6 @@
 import type { SqliteValue } from "#bridge/CorvaneBridge.ts";
 import type { SentenceMeta } from "../pages/pages.ts";
-import { identityMap } from "../sentences/identityMap.ts";
+import { identityMap, isIdentityMap } from "../sentences/identityMap.ts";
 import type { SentenceRecord } from "../sentences/sentences.ts";
 
 /** A row of `sentences_real`. */
@@ -13,7 +13,10 @@ export interface SentenceRow {
   raw_text: string;
   display_start: number;
   display_text: string;
-  /** A JSON array; empty beside a display text where it is the identity. */
+  /**
+   * A JSON array; empty beside a display text where each unit comes from its own place, as most do: such maps would make up
+   * more than half of what a whole book sends over the bridge.
+   */
   display_to_raw: string;
   page_number: number;
 }
@@ -33,15 +36,6 @@ export interface SentenceMetaRow {
 export const SENTENCE_COLUMNS =
   "content_hash, sentence_idx, paragraph_idx, is_chapter_heading, raw_start, raw_text, display_start, display_text, " +
   "display_to_raw, page_number";
-
-/**
- * The same columns for reading. Where the raw text begins with the display text, each unit comes from its own place:
- * leaving that map out halves what a whole book sends over the bridge.
- */
-export const SENTENCE_SELECTION = SENTENCE_COLUMNS.replace(
-  "display_to_raw",
-  "CASE WHEN substr(raw_text, 1, length(display_text)) = display_text THEN '[]' ELSE display_to_raw END AS display_to_raw",
-);
 
 export function sentenceFromRow(row: SentenceRow): SentenceRecord {
   return {
@@ -77,12 +71,8 @@ export function sentenceValues(contentHash: string, record: SentenceRecord): Sql
   ];
 }
 
-const identityTexts: string[] = [];
-
 function mapAsJson(map: ArrayLike<number>): string {
-  if (map !== identityMap(map.length)) return `[${Array.prototype.join.call(map, ",")}]`;
-  identityTexts[map.length] ??= `[${identityMap(map.length).join(",")}]`;
-  return identityTexts[map.length] as string;
+  return isIdentityMap(map) ? "[]" : `[${Array.prototype.join.call(map, ",")}]`;
 }
 
 export function sentenceMetaFromRow(row: SentenceMetaRow): SentenceMeta {
