@@ -59,6 +59,7 @@ test("sentences become paragraphs; a blank one is left out but counts in the off
 test.each([
   ["a few years ago—“never mind…” - he said", "a few years ago—“never mind…__” - he said"],
   ["«\u00A0Non\u202F!\u00A0» 10\u00A0000 et\u00A0plus", "«\u00A0Non\u202F!\u00A0» 10\u00A0000 et plus"],
+  ["« Oui ! » : »Komm!« . . .", "«\u00A0Oui\u00A0!\u00A0»\u00A0: »Komm!«\u00A0.\u00A0.\u00A0."],
   ["1½ m², № 5 ㎏", "1½__ m², №_ 5 ㎏_"],
   ["\u3000\u3000他说——", "__他说——"],
   ["a well-\nknown face", "a well-_known face"],

@@ -2,6 +2,10 @@ import { type EnrichedSentence, firstIndexWhere } from "../sentences/sentences.t
 
 /** Signs and blanks that a printer has and a keyboard hasn't. Between words, a blank that ends no line is an accident. */
 const MARK = /[^\p{L}\p{M}\0-\x7F](?<!\p{L}[\u00A0\u202F](?=\p{L}))/gu;
+/** Many texts have plain blanks beside the marks in « Oui ! », or in an ellipsis, where no line may end. */
+const BLANK_BESIDE_MARK = /(?<=(?:^|\s)«) | (?=[!?:;]|\.(?!\p{N})|»(?:[\s\p{P}]|$))/gu;
+/** Tells quickly that there are none. */
+const MAY_HAVE_BLANK_BESIDE_MARK = /« | [!?:;.»]/;
 /** Takes no room and ends no line. */
 const FILLER = "\u200C";
 
@@ -21,7 +25,10 @@ export function drawnTexts(paragraph: readonly DrawnSentence[]): string[] {
  */
 export function drawnText({ rawText, displayText, displayToRaw }: DrawnSentence): string {
   // Inside a sentence a line feed is left only where a hyphen stood at the end of a screen's line.
-  const text = displayText.includes("-\n") ? displayText.replace(/\n(?!$)/g, FILLER) : displayText;
+  const bound = MAY_HAVE_BLANK_BESIDE_MARK.test(displayText)
+    ? displayText.replace(BLANK_BESIDE_MARK, "\u00A0")
+    : displayText;
+  const text = bound.includes("-\n") ? bound.replace(/\n(?!$)/g, FILLER) : bound;
   if (rawText.startsWith(displayText)) return text;
   let drawn = "";
   let end = 0;
