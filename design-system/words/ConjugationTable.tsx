@@ -1,5 +1,5 @@
 import { Fragment } from "react";
-import { flagAttr } from "../foundations/markup.ts";
+import { cssVars, flagAttr } from "../foundations/markup.ts";
 import { Skeleton } from "../foundations/Skeleton.tsx";
 
 export interface ConjugationRow {
@@ -32,6 +32,7 @@ export function ConjugationGrid({ tenses, rows, paper, testId }: ConjugationGrid
       data-tenses={tenses.length > 1 ? "2" : undefined}
       data-headless={flagAttr(tenses.length === 0)}
       data-paper={paper}
+      style={cssVars({ "--tense-count": tenses.length })}
     >
       {tenses.length > 0 && <span />}
       {tenses.map((tense) => (
