@@ -69,7 +69,23 @@ const fontFaces = {
 /** The UI: one page with its workers, served by the shell from `dist`. */
 export default defineConfig({
   plugins: [react(), servePackageFolders()],
-  build: { outDir: "dist", target: "chrome130", sourcemap: false, assetsInlineLimit: 2048 },
+  build: {
+    outDir: "dist",
+    target: "chrome130",
+    sourcemap: false,
+    assetsInlineLimit: 2048,
+    rolldownOptions: {
+      output: {
+        // Each file costs a few milliseconds to fetch, and most modules are small.
+        codeSplitting: {
+          groups: [
+            { name: "start", tags: ["$initial"], priority: 1 },
+            { name: "shared", minShareCount: 2, maxModuleSize: 100_000, test: (id) => !id.includes("locales") },
+          ],
+        },
+      },
+    },
+  },
   server: { headers: ISOLATION },
   css: { postcss: { plugins: [fontFaces] } },
   worker: { format: "es" },

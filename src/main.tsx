@@ -18,13 +18,14 @@ injectAnalyticsScript();
 
 const root = document.getElementById("root");
 if (!root) throw new Error("desktop: #root element missing from index");
-await Promise.all([localeReady, loadFonts()]);
-createRoot(root).render(
-  <>
-    <RouterProvider router={appRouter} />
-    <AudiobookAudioElement />
-  </>,
-);
-
-// Nothing on the first screen waits for it.
-void import("#core/study/llm/local/syncLocalLlmConfig.ts").then(({ syncLocalLlmConfig }) => syncLocalLlmConfig());
+// Not awaited here: the screens import parts of this file's own bundle, which would wait for each other.
+void Promise.all([localeReady, loadFonts()]).then(() => {
+  createRoot(root).render(
+    <>
+      <RouterProvider router={appRouter} />
+      <AudiobookAudioElement />
+    </>,
+  );
+  // Nothing on the first screen waits for it.
+  void import("#core/study/llm/local/syncLocalLlmConfig.ts").then(({ syncLocalLlmConfig }) => syncLocalLlmConfig());
+});
