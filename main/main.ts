@@ -20,8 +20,8 @@ import { createMainWindow } from "./window/createMainWindow.ts";
 chooseDataFolder();
 // The page's storage holds the session. Without this it may reach the disk a minute late, and a crash signs the reader out.
 app.commandLine.appendSwitch("enable-aggressive-domstorage-flushing");
-// A page that has just laid out a book would keep as much memory for the next one.
-app.commandLine.appendSwitch("js-flags", "--max-semi-space-size=2 --initial-heap-size=24");
+// A page that has just laid out a book would keep as much memory for the next one, and that of workers which have ended.
+app.commandLine.appendSwitch("js-flags", "--max-semi-space-size=2 --initial-heap-size=24 --no-memory-pool");
 process.on("uncaughtException", (error) => mainLogger.error("[main] uncaught error", error));
 
 // One call for both: a second one would take the first one's privileges away.
