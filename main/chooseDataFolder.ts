@@ -14,7 +14,7 @@ export function chooseDataFolder(): void {
     // Also in a folder from before this was so.
     chmodSync(app.getPath("userData"), 0o700);
   } catch (error) {
-    console.error(`The folder for the program's data can't be made: ${(error as Error).message}`);
+    console.error(`The folder for the program's data can't be used: ${(error as Error).message}`);
     app.exit(1);
   }
 }

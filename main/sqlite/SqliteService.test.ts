@@ -96,6 +96,16 @@ test("a lock of another program holds up what needs it and nothing else, and a f
   expect(Date.now() - startedAt).toBeLessThan(4000);
   other.exec("COMMIT");
   await Promise.all(work);
+
+  // Those that wait together give up together.
+  other.exec("BEGIN IMMEDIATE");
+  const waiting = [1, 2, 3].map((n) => shared.run("INSERT INTO t VALUES (?)", [n]));
+  const now = performance.now();
+  const clock = vi.spyOn(performance, "now").mockReturnValue(now + 31_000);
+  const outcomes = await Promise.allSettled(waiting);
+  clock.mockRestore();
+  expect(outcomes.map(({ status }) => status)).toEqual(["rejected", "rejected", "rejected"]);
+  other.exec("COMMIT");
   expect(await shared.select("SELECT a FROM t", [])).toEqual([{ a: "other" }, { a: "single" }, { a: "transaction" }]);
   other.close();
   shared.close();

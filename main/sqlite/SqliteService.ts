@@ -7,7 +7,7 @@ import { isDamage, isHalfMended, mendDatabase } from "./mendDatabase.ts";
 import { setUpPageMap } from "./setUpPageMap.ts";
 import { splitDdl } from "./splitDdl.ts";
 
-/** How long a lock of another program is waited for. */
+/** How long a request waits for a lock of another program, its time in the queue included. */
 const BUSY_PATIENCE_MS = 30_000;
 const BUSY_RETRY_MS = 20;
 const MAX_CACHED_STATEMENTS = 300;
@@ -25,6 +25,12 @@ interface ServiceLogger {
 }
 
 type ReleaseTurn = () => void;
+
+interface Turn {
+  release: ReleaseTurn;
+  /** When a lock has been waited for long enough. */
+  patienceEnds: number;
+}
 
 /**
  * The one connection to the local database. It serves one thing at a time, in the order of arrival: an open
@@ -58,12 +64,12 @@ export class SqliteService {
   }
 
   async exec(sql: string): Promise<void> {
-    const release = await this.#takeTurn();
+    const turn = await this.#takeTurn();
     try {
-      for (const piece of statementsOf(sql)) await this.#whenFree(() => this.#getDb().exec(piece));
+      for (const piece of statementsOf(sql)) await this.#whenFree(turn, () => this.#getDb().exec(piece));
     } finally {
       this.#emptyLogWhenQuiet();
-      release();
+      turn.release();
     }
   }
 
@@ -77,9 +83,9 @@ export class SqliteService {
   }
 
   async txBegin(loadToken: number): Promise<number> {
-    const release = await this.#takeTurn();
+    const turn = await this.#takeTurn();
     try {
-      await this.#whenFree(() => {
+      await this.#whenFree(turn, () => {
         // Any other token than the latest belongs to a document that is gone and would never end its transaction,
         // also when the clock was set back between the two loads.
         if (this.#minValidLoadToken !== 0 && loadToken !== this.#minValidLoadToken) {
@@ -89,11 +95,11 @@ export class SqliteService {
         this.#getDb().exec("BEGIN IMMEDIATE");
       });
     } catch (error) {
-      release();
+      turn.release();
       throw error;
     }
     const id = this.#nextTxId++;
-    this.#activeTxs.set(id, release);
+    this.#activeTxs.set(id, turn.release);
     this.#logger.info("[sqlite] txBegin", { id, loadToken, minValidLoadToken: this.#minValidLoadToken });
     return id;
   }
@@ -191,19 +197,21 @@ export class SqliteService {
     }
   }
 
-  #takeTurn(): Promise<ReleaseTurn> {
-    const turn = Promise.withResolvers<void>();
+  async #takeTurn(): Promise<Turn> {
+    const patienceEnds = performance.now() + BUSY_PATIENCE_MS;
+    const { promise, resolve: release } = Promise.withResolvers<void>();
     const previous = this.#txQueueTail;
-    this.#txQueueTail = turn.promise;
-    return previous.then(() => turn.resolve);
+    this.#txQueueTail = promise;
+    await previous;
+    return { release, patienceEnds };
   }
 
   async #inTurn<Result>(work: () => Result): Promise<Result> {
-    const release = await this.#takeTurn();
+    const turn = await this.#takeTurn();
     try {
-      return await this.#whenFree(work);
+      return await this.#whenFree(turn, work);
     } finally {
-      release();
+      turn.release();
     }
   }
 
@@ -220,14 +228,13 @@ export class SqliteService {
   }
 
   /** Tries again while another program locks the database. Everything else goes on meanwhile. */
-  async #whenFree<Result>(work: () => Result): Promise<Result> {
-    const patience = performance.now() + BUSY_PATIENCE_MS;
+  async #whenFree<Result>({ patienceEnds }: Turn, work: () => Result): Promise<Result> {
     for (;;) {
       try {
         return work();
       } catch (error) {
         this.#noteDamage(error);
-        if (!isBusy(error) || performance.now() > patience) throw error;
+        if (!isBusy(error) || performance.now() > patienceEnds) throw error;
       }
       await sleep(BUSY_RETRY_MS);
     }
