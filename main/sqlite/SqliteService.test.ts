@@ -1,4 +1,5 @@
 import { mkdtempSync, rmSync, statSync } from "node:fs";
+import { type FileHandle, open } from "node:fs/promises";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { setTimeout as sleep } from "node:timers/promises";
@@ -124,6 +125,21 @@ test("a long text is written into the database's file when nothing else is going
   expect(statSync(path).size).toBeLessThan(8_000_000);
   vi.advanceTimersByTime(1000);
   expect(statSync(path).size).toBeGreaterThan(8_000_000);
+  stored.close();
+  rmSync(folder, { recursive: true });
+});
+
+test("a small change is on the disk a second later, where a power cut can't take it along", async () => {
+  vi.useFakeTimers();
+  const folder = mkdtempSync(join(tmpdir(), "corvane-sqlite-"));
+  const file = await open(join(folder, "other"), "w");
+  const sync = vi.spyOn(Object.getPrototypeOf(file) as FileHandle, "sync");
+  await file.close();
+  const stored = new SqliteService(() => join(folder, "corvane.db"), { info() {}, error() {} });
+  await stored.exec("CREATE TABLE t (a TEXT)");
+  vi.advanceTimersByTime(1000);
+  vi.useRealTimers();
+  await expect.poll(() => sync.mock.settledResults).toMatchObject([{ type: "fulfilled" }]);
   stored.close();
   rmSync(folder, { recursive: true });
 });

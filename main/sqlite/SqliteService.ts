@@ -1,4 +1,5 @@
 import { mkdirSync } from "node:fs";
+import { open } from "node:fs/promises";
 import { dirname } from "node:path";
 import { setTimeout as sleep } from "node:timers/promises";
 import Database from "better-sqlite3";
@@ -68,13 +69,13 @@ export class SqliteService {
     try {
       for (const piece of statementsOf(sql)) await this.#whenFree(turn, () => this.#getDb().exec(piece));
     } finally {
-      this.#emptyLogWhenQuiet();
+      this.#settleWhenQuiet();
       turn.release();
     }
   }
 
   run(sql: string, params: SqliteValue[]): Promise<void> {
-    this.#emptyLogWhenQuiet();
+    this.#settleWhenQuiet();
     return this.#inTurn(() => this.#run(sql, params));
   }
 
@@ -107,7 +108,7 @@ export class SqliteService {
   txCommit(id: number): void {
     // When this fails the transaction keeps its turn: the caller rolls it back.
     this.#inTx("txCommit", id, () => this.#getDb().exec("COMMIT"));
-    this.#emptyLogWhenQuiet();
+    this.#settleWhenQuiet();
     this.#endTx(id);
   }
 
@@ -179,21 +180,35 @@ export class SqliteService {
     }
   }
 
-  /** Otherwise whoever stores a long book would wait until it is written a second time. To be called at each change. */
-  #emptyLogWhenQuiet(): void {
+  /** To be called at each change. */
+  #settleWhenQuiet(): void {
     clearTimeout(this.#quiet);
-    this.#quiet = setTimeout(() => this.#emptyLog(), QUIET_MS).unref();
+    this.#quiet = setTimeout(() => this.#settle(), QUIET_MS).unref();
   }
 
-  #emptyLog(): void {
+  /** Nobody waits for this: a commit has only handed its change to the system. */
+  #settle(): void {
     // The end of an open transaction is a change too.
-    if (!this.#db || this.#activeTxs.size > 0) return;
+    if (!this.#db || this.#db.memory || this.#activeTxs.size > 0) return;
     try {
       const [state] = this.#db.pragma("wal_checkpoint(NOOP)") as { log: number; checkpointed: number }[];
-      if (state && state.log - state.checkpointed > SMALL_LOG_PAGES) this.#db.pragma("wal_checkpoint(PASSIVE)");
+      const waiting = state ? state.log - state.checkpointed : 0;
+      // Otherwise whoever stores a long book would wait until it is written a second time.
+      if (waiting > SMALL_LOG_PAGES) this.#db.pragma("wal_checkpoint(PASSIVE)");
+      else if (waiting > 0) void this.#flushLog(`${this.#db.name}-wal`);
     } catch (error) {
       // Nothing is lost: the log counts as part of the database.
       this.#logger.error("[sqlite] the write-ahead log can't be emptied", error);
+    }
+  }
+
+  /** The system may keep it in memory for half a minute, and a power cut would take it along. */
+  async #flushLog(path: string): Promise<void> {
+    try {
+      await using log = await open(path, "r+");
+      await log.sync();
+    } catch (error) {
+      this.#logger.error("[sqlite] the write-ahead log can't be flushed", error);
     }
   }
 
