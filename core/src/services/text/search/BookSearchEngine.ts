@@ -1,20 +1,14 @@
-import { Index, Resolver } from "flexsearch";
+import { type Index, Resolver } from "flexsearch";
 import type { SentenceRecord } from "../sentences/sentences.ts";
+import { INDEX_NAMES, type IndexName, importSection, newIndex, type SectionPart } from "./indexSections.ts";
 import { searchTokenizer } from "./tokenizeForSearch.ts";
 
 export type IndexedSentence = Pick<SentenceRecord, "sentenceIdx" | "displayText" | "rawStart">;
-
-/** Both indexes as texts, by the index's name and the library's own key. */
-export type SearchSections = Record<string, string>;
 
 export interface SearchHit extends IndexedSentence {
   /** Lower ranks higher. */
   score: number;
 }
-
-/** "forward" finds words by their beginnings, "tolerant" also misspelt ones. */
-const INDEX_NAMES = ["forward", "tolerant"] as const;
-type IndexName = (typeof INDEX_NAMES)[number];
 
 /** Sentences that hold only some of the words come after all those that hold every word. */
 const LENIENT_SCORE = 1_000_000;
@@ -27,36 +21,23 @@ export class BookSearchEngine {
   readonly #tokenize: (text: string) => string[];
   readonly #sentences: readonly IndexedSentence[];
   readonly #indexes: Record<IndexName, Index>;
+  /** The section whose parts are coming. */
+  #imported: SectionPart | undefined;
 
   constructor(language: string, sentences: readonly IndexedSentence[]) {
     this.#tokenize = searchTokenizer(language);
     this.#sentences = sentences;
-    this.#indexes = { forward: this.#newIndex("forward"), tolerant: this.#newIndex("tolerant") };
+    this.#indexes = { forward: newIndex("forward", this.#tokenize), tolerant: newIndex("tolerant", this.#tokenize) };
   }
 
-  /** Returns what `importSections` takes. */
-  build(): SearchSections {
-    const sections: SearchSections = {};
-    for (const name of INDEX_NAMES) {
-      const index = this.#newIndex(name);
-      for (const [at, { displayText }] of this.#sentences.entries()) index.add(at, displayText);
-      const exported: SearchSections = {};
-      index.export((key, data) => {
-        exported[`${name}:${key}`] = data;
-      });
-      // The lists of a grown index have room for more and take three times the memory.
-      this.importSections(exported);
-      Object.assign(sections, exported);
+  /** Takes what `indexSections` made of the same sentences, in order, and null at the end. Throws when it is damaged. */
+  import(part: SectionPart | null): void {
+    if (part && part.section === this.#imported?.section) {
+      this.#imported.data += part.data;
+      return;
     }
-    return sections;
-  }
-
-  /** Throws when they are damaged. */
-  importSections(sections: SearchSections): void {
-    for (const [key, data] of Object.entries(sections)) {
-      const name = INDEX_NAMES.find((name) => key.startsWith(`${name}:`));
-      if (name) this.#indexes[name].import(key.slice(name.length + 1), data);
-    }
+    if (this.#imported) importSection(this.#indexes, this.#imported);
+    this.#imported = part ? { ...part } : undefined;
   }
 
   /** The best first. */
@@ -101,10 +82,6 @@ export class BookSearchEngine {
 
   #withSomeWords(query: string, limit: number): number[] {
     return INDEX_NAMES.flatMap((name) => this.#indexes[name].search(query, { limit, suggest: true }) as number[]);
-  }
-
-  #newIndex(tokenize: IndexName): Index {
-    return new Index({ tokenize, resolution: 9, encode: this.#tokenize });
   }
 }
 

@@ -1,15 +1,14 @@
 import { clientLogger } from "#core/base/logging/clientLogger.ts";
 import { loadSqliteHost } from "#core/data/sqlite/loadSqliteHost.ts";
+import type { SectionPart } from "./indexSections.ts";
 import type { FoundSentence } from "./rankHits.ts";
 import { SearchIndexStore } from "./SearchIndexStore.ts";
 import type { SearchableBook } from "./SearchService.ts";
 import {
   type FromSearchIndexWorker,
-  type IndexedText,
   packSentences,
   type SearchIndexAnswers,
   type SearchIndexRequest,
-  type SectionPart,
   type ToSearchIndexWorker,
 } from "./searchIndexMessages.ts";
 
@@ -19,11 +18,10 @@ export type SearchIndexWorker = Pick<Worker, "postMessage" | "terminate" | "onme
 
 interface Slot extends SearchableBook {
   isReady: boolean;
-  /** Settles when the index is stored or loaded, or another book's has taken its place. */
+  /** Settles when the index is stored, or another book's has taken its place. */
   made: Promise<void>;
   /** The index in the worker. There is none as long as nobody searches: a stored one takes no memory. */
   loaded: Promise<void> | undefined;
-  isSearched: boolean;
 }
 
 interface Pending {
@@ -54,10 +52,11 @@ export class SearchIndexClient {
     const { bookId, textVersion } = book;
     if (this.#active?.bookId === bookId && this.#active.textVersion === textVersion) return this.#active.made;
     this.evict();
-    const slot: Slot = { ...book, isReady: false, made: Promise.resolve(), loaded: undefined, isSearched: false };
+    const slot: Slot = { ...book, isReady: false, made: Promise.resolve(), loaded: undefined };
     this.#active = slot;
     slot.made = this.#make(slot).catch((error: unknown) => {
-      if (this.#active === slot) this.evict();
+      if (this.#active !== slot) return;
+      this.evict();
       throw error;
     });
     return slot.made;
@@ -67,10 +66,14 @@ export class SearchIndexClient {
   async load(bookId: string): Promise<boolean> {
     const slot = this.#active;
     if (slot?.bookId !== bookId) return false;
-    slot.isSearched = true;
     await slot.made;
     if (this.#active !== slot) return false;
-    slot.loaded ??= this.#load(slot);
+    slot.loaded ??= this.#load(slot).catch((error: unknown) => {
+      if (this.#active !== slot) return;
+      // The next search tries again.
+      slot.loaded = undefined;
+      throw error;
+    });
     await slot.loaded;
     return this.#active === slot;
   }
@@ -87,75 +90,74 @@ export class SearchIndexClient {
   }
 
   async #make(slot: Slot): Promise<void> {
-    if (!(await this.#isStored(slot.textVersion)) && this.#active === slot) {
-      slot.loaded = this.#load(slot);
-      await slot.loaded;
-    }
+    // What can't be read is made anew.
+    const isStored = await this.#store.has(slot.textVersion).catch(() => false);
+    if (!isStored && this.#active === slot) await this.#build(slot);
     slot.isReady = this.#active === slot;
   }
 
-  async #load(slot: Slot): Promise<void> {
-    const { bookId, textVersion, language, sentencesProvider } = slot;
+  /** An index that can't be stored is made again when somebody searches. */
+  async #build(slot: Slot): Promise<void> {
+    const { bookId, textVersion, language } = slot;
     const startedAt = performance.now();
-    const stored = await this.#readStored(textVersion);
-    const text = packSentences(language, await sentencesProvider());
+    const sentenceCount = await this.#open(slot);
+    try {
+      await this.#store.write(textVersion, { parts: this.#newParts(slot), language, sentenceCount });
+    } catch (error) {
+      if (this.#active === slot) clientLogger.report.warn("[searchIndex] store write failed", error, { textVersion });
+    }
     if (this.#active !== slot) return;
-    const isRestored = stored !== null && (await this.#restore(textVersion, text, stored));
-    if (this.#active !== slot) return;
-    if (!isRestored) {
-      await this.#ask({ kind: "build", ...text });
-      if (this.#active !== slot) return;
-      void this.#writeStored(slot, text);
-    }
-    clientLogger.info("[searchIndex] built", {
-      bookId,
-      sentences: text.rawStarts.length,
-      source: isRestored ? "restore" : "build",
-      buildMs: Math.round(performance.now() - startedAt),
-    });
-  }
-
-  async #restore(textVersion: string, text: IndexedText, parts: SectionPart[]): Promise<boolean> {
-    try {
-      await this.#ask({ kind: "restore", ...text, parts });
-      return true;
-    } catch (error) {
-      // The new index takes the place of the damaged one.
-      clientLogger.report.warn("[searchIndex] stored index is damaged", error, { textVersion });
-      return false;
-    }
-  }
-
-  async #isStored(textVersion: string): Promise<boolean> {
-    // What can't be read is made anew.
-    return this.#store.has(textVersion).catch(() => false);
-  }
-
-  async #readStored(textVersion: string): Promise<SectionPart[] | null> {
-    try {
-      return await this.#store.read(textVersion);
-    } catch (error) {
-      clientLogger.report.warn("[searchIndex] store read failed", error, { textVersion });
-      return null;
-    }
-  }
-
-  async #writeStored(slot: Slot, { language, rawStarts }: IndexedText): Promise<void> {
-    const { textVersion } = slot;
-    const nextPart = async () => {
-      const part = this.#active === slot ? await this.#ask({ kind: "export" }) : null;
-      if (this.#active !== slot) throw new Error("[searchIndex] another book has taken its place");
-      return part;
-    };
-    try {
-      await this.#store.write(textVersion, { nextPart, language, sentenceCount: rawStarts.length });
-    } catch (error) {
-      clientLogger.report.warn("[searchIndex] store write failed", error, { textVersion });
-      return;
-    }
-    if (this.#active !== slot || slot.isSearched) return;
-    slot.loaded = undefined;
     this.#endWorker(({ resolve }) => resolve(null));
+    const buildMs = Math.round(performance.now() - startedAt);
+    clientLogger.info("[searchIndex] built", { bookId, sentences: sentenceCount, buildMs });
+  }
+
+  async #load(slot: Slot): Promise<void> {
+    const { textVersion } = slot;
+    await this.#open(slot);
+    try {
+      await this.#import(slot, this.#store.read(textVersion));
+    } catch (error) {
+      if (this.#active !== slot) throw error;
+      clientLogger.report.warn("[searchIndex] stored index can't be used", error, { textVersion });
+      // The next opening of the book stores another one.
+      await this.#store.remove(textVersion).catch(() => {});
+      await this.#open(slot);
+      await this.#import(slot, this.#newParts(slot));
+    }
+  }
+
+  /** Brings the text into the worker. Resolves with the number of its sentences. */
+  async #open(slot: Slot): Promise<number> {
+    const text = packSentences(slot.language, await slot.sentencesProvider());
+    const sentenceCount = text.rawStarts.length;
+    await this.#askFor(slot, { kind: "open", ...text });
+    return sentenceCount;
+  }
+
+  async #import(slot: Slot, parts: AsyncIterable<SectionPart>): Promise<void> {
+    for await (const part of parts) await this.#askFor(slot, { kind: "import", part });
+    await this.#askFor(slot, { kind: "import", part: null });
+  }
+
+  async *#newParts(slot: Slot): AsyncGenerator<SectionPart> {
+    for (;;) {
+      const part = await this.#askFor(slot, { kind: "export" });
+      if (!part) return;
+      yield part;
+    }
+  }
+
+  /** Fails when the book has been dropped. */
+  async #askFor<Request extends SearchIndexRequest>(
+    slot: Slot,
+    request: Request,
+  ): Promise<SearchIndexAnswers[Request["kind"]]> {
+    if (this.#active === slot) {
+      const answer = await this.#ask(request);
+      if (this.#active === slot) return answer;
+    }
+    throw new Error("[searchIndex] the book has been left");
   }
 
   #ask<Request extends SearchIndexRequest>(request: Request): Promise<SearchIndexAnswers[Request["kind"]]> {

@@ -1,14 +1,15 @@
 import type { SqliteHost } from "#core/data/sqlite/SqliteHost.ts";
-import type { SectionPart } from "./searchIndexMessages.ts";
+import type { SectionPart } from "./indexSections.ts";
 
 /** Raise it with the way texts are tokenized and indexed. */
 const SEARCH_INDEX_VERSION = 1;
-/** Between a section's name and the number of its part, whose digits sort as text. */
-const PART_SEPARATOR = "/";
+/** Between the number of a part, whose digits sort as text, and the name of its section. */
+const NUMBER_END = "/";
+/** Of a row that follows the last part, after the numbers that other keys begin with. An index without it isn't whole. */
+const END_KEY = "end";
 
 export interface SearchIndexBlob {
-  /** Null after the last. */
-  nextPart(): Promise<SectionPart | null>;
+  parts: AsyncIterable<SectionPart>;
   language: string;
   sentenceCount: number;
 }
@@ -24,49 +25,67 @@ export class SearchIndexStore {
   async has(textVersion: string): Promise<boolean> {
     const host = await this.#loadHost();
     const rows = await host.queryAll(
-      "SELECT 1 FROM search_index_blobs WHERE content_hash = ? AND version = ? LIMIT 1",
-      [textVersion, SEARCH_INDEX_VERSION],
+      "SELECT 1 FROM search_index_blobs WHERE content_hash = ? AND version = ? AND section_key = ?",
+      [textVersion, SEARCH_INDEX_VERSION, END_KEY],
     );
     return rows.length > 0;
   }
 
-  async read(textVersion: string): Promise<SectionPart[] | null> {
+  /** Fails when no whole index is stored. */
+  async *read(textVersion: string): AsyncGenerator<SectionPart> {
     const host = await this.#loadHost();
     const key = [textVersion, SEARCH_INDEX_VERSION];
     const rows = await host.queryAll<{ name: string }>(
       "SELECT section_key AS name FROM search_index_blobs WHERE content_hash = ? AND version = ? ORDER BY section_key",
       key,
     );
-    const parts: SectionPart[] = [];
+    if (rows.pop()?.name !== END_KEY) throw new Error("[searchIndexStore] no whole index");
     // One by one, so that the page has time for other things.
     for (const { name } of rows) {
       const [row] = await host.queryAll<{ data: string }>(
         "SELECT section_data AS data FROM search_index_blobs WHERE content_hash = ? AND version = ? AND section_key = ?",
         [...key, name],
       );
-      parts.push({ section: name.slice(0, name.lastIndexOf(PART_SEPARATOR)), data: row?.data ?? "" });
+      yield { section: name.slice(name.indexOf(NUMBER_END) + 1), data: row?.data ?? "" };
     }
-    return parts.length > 0 ? parts : null;
   }
 
-  async write(textVersion: string, { nextPart, language, sentenceCount }: SearchIndexBlob): Promise<void> {
+  /** Takes as long as the parts do, so nobody else is kept waiting for a transaction. */
+  async write(textVersion: string, { parts, language, sentenceCount }: SearchIndexBlob): Promise<void> {
     const host = await this.#loadHost();
     const createdAt = Date.now();
-    await host.transaction(async (tx) => {
-      await tx.run("DELETE FROM search_index_blobs WHERE content_hash = ?", [textVersion]);
-      // The text may have been removed or corrected while it was indexed.
-      const kept = await tx.queryAll("SELECT 1 FROM sentence_meta WHERE content_hash = ?", [textVersion]);
-      if (kept.length === 0) return;
-      let number = 0;
-      for (let part = await nextPart(); part; part = await nextPart()) {
-        const key = part.section + PART_SEPARATOR + String(number).padStart(6, "0");
-        number += 1;
-        await tx.run(
-          `INSERT INTO search_index_blobs (content_hash, version, section_key, section_data, language,
-             sentence_count, created_at) VALUES (?, ?, ?, ?, ?, ?, ?)`,
-          [textVersion, SEARCH_INDEX_VERSION, key, part.data, language, sentenceCount, createdAt],
-        );
-      }
-    });
+    let count = 0;
+    const insert = async (key: string, data: string) => {
+      // The text may have been removed or corrected while it was indexed, and the parts before this one with it.
+      await host.run(
+        `INSERT INTO search_index_blobs (content_hash, version, section_key, section_data, language,
+           sentence_count, created_at)
+         SELECT ?, ?, ?, ?, ?, ?, ? WHERE EXISTS (SELECT 1 FROM sentence_meta WHERE content_hash = ?)
+           AND (SELECT COUNT(*) FROM search_index_blobs WHERE content_hash = ?) = ?`,
+        [
+          textVersion,
+          SEARCH_INDEX_VERSION,
+          key,
+          data,
+          language,
+          sentenceCount,
+          createdAt,
+          textVersion,
+          textVersion,
+          count,
+        ],
+      );
+      count += 1;
+    };
+    await this.remove(textVersion);
+    for await (const { section, data } of parts) {
+      await insert(String(count).padStart(6, "0") + NUMBER_END + section, data);
+    }
+    await insert(END_KEY, "");
+  }
+
+  async remove(textVersion: string): Promise<void> {
+    const host = await this.#loadHost();
+    await host.run("DELETE FROM search_index_blobs WHERE content_hash = ?", [textVersion]);
   }
 }

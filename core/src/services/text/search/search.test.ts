@@ -12,9 +12,12 @@ import type { ToSearchIndexWorker } from "./searchIndexMessages.ts";
 
 const layoutKey = { fontSize: 16, pageWidth: 1, pageHeight: 1, fontFamily: "" };
 
+/** What it takes to store a new index. */
+const BUILT = ["open", "export", "end"];
+
 let memory: MemoryDatabase;
 let sentenceStore: SqliteSentenceStore;
-/** What the workers were asked for, in order, but for the parts of an index. */
+/** What the workers were asked for, in order. That a stored index is read doesn't show, and the parts of a new one once. */
 let asked: (ToSearchIndexWorker["kind"] | "end")[];
 let worker: SearchIndexWorker;
 
@@ -32,7 +35,7 @@ function startWorker(): SearchIndexWorker {
     onerror: null,
     terminate: () => asked.push("end"),
     async postMessage(message: ToSearchIndexWorker) {
-      if (message.kind !== "export") asked.push(message.kind);
+      if (message.kind !== "import" && message.kind !== asked.at(-1)) asked.push(message.kind);
       const { requestId } = message;
       const answering = async () => core.handle(structuredClone(message));
       const data = await answering().then(
@@ -121,6 +124,15 @@ test("the part of a long sentence before the match is cut", async () => {
   });
 });
 
+test("a long book, whose words are indexed in portions, is searched as a whole", async () => {
+  const { service } = newService();
+  const sentence = `${"Anna blieb ".repeat(10)}da. `;
+  await service.attachToBook(await book(`${sentence.repeat(5000)}Clara und Anna gingen.`));
+  for (const query of ["Clara", "Calra", "Clara Anna"]) {
+    expect(await service.query("book", query)).toContainEqual(expect.objectContaining({ firstSentenceIdx: 5000 }));
+  }
+});
+
 test("an index is built once for a text, and kept as long as the text", async () => {
   const text = await book("Der Hund schläft. Die Katze jagt.");
   const first = newService(1);
@@ -131,17 +143,15 @@ test("an index is built once for a text, and kept as long as the text", async ()
   first.layout.sentencesPerPage = 2;
   await first.service.attachToBook(text);
   expect(await first.service.query("book", "Katze")).toMatchObject([{ firstPage: 1 }]);
-  expect(asked).toEqual(["build", "search"]);
+  expect(asked).toEqual([...BUILT, "open", "search"]);
 
-  const rows = () => memory.database.select("SELECT content_hash FROM search_index_blobs", []);
-  await expect.poll(rows).not.toEqual([]);
   const second = newService();
   await second.service.attachToBook(text);
   expect(await second.service.query("book", "Katze")).toHaveLength(1);
-  expect(asked.slice(2)).toEqual(["restore", "search"]);
+  expect(asked.slice(5)).toEqual(["open", "search"]);
 
   const corrected = await book("Der Hund schläft. Die Kuh jagt.", { textVersion: "text+1" });
-  expect(await rows()).toEqual([]);
+  expect(await memory.database.select("SELECT content_hash FROM search_index_blobs", [])).toEqual([]);
   await second.service.attachToBook(corrected);
   expect(await second.service.query("book", "Katze")).toEqual([]);
 });
@@ -155,23 +165,32 @@ test("a text that is removed while it is indexed leaves no index", async () => {
     return sentences;
   };
   await service.attachToBook({ ...text, sentencesProvider });
-  expect(asked).toEqual(["build"]);
-  // What has been asked of the database is done before this.
-  await new Promise((resolve) => setTimeout(resolve));
-  await (await loadSqliteHost()).exec("SELECT 1");
+  expect(asked).toEqual(BUILT);
   expect(await memory.database.select("SELECT content_hash FROM search_index_blobs", [])).toEqual([]);
+});
+
+test("an index that was only partly written when the program ended is made anew", async () => {
+  const text = await book("Der Hund schläft. Die Katze jagt.");
+  await newService().service.attachToBook(text);
+  await memory.database.run(
+    "DELETE FROM search_index_blobs WHERE rowid IN (SELECT MAX(rowid) FROM search_index_blobs)",
+    [],
+  );
+  const { service } = newService();
+  await service.attachToBook(text);
+  expect(await service.query("book", "Katze")).toHaveLength(1);
+  expect(asked).toEqual([...BUILT, ...BUILT, "open", "search"]);
 });
 
 test("a damaged index and a dead worker are made up for", async () => {
   vi.spyOn(console, "warn").mockReturnValue();
   const text = await book("Der Hund schläft. Die Katze jagt.");
   await newService().service.attachToBook(text);
-  await expect.poll(() => memory.database.select("SELECT 1 FROM search_index_blobs", [])).not.toEqual([]);
   await memory.database.run("UPDATE search_index_blobs SET section_data = substr(section_data, 2)", []);
   const { service, states } = newService();
   await service.attachToBook(text);
   expect(await service.query("book", "Katze")).toHaveLength(1);
-  expect(asked).toEqual(["build", "end", "restore", "build", "search"]);
+  expect(asked).toEqual([...BUILT, "open", "export", "search"]);
 
   worker.postMessage = () => worker.onerror?.call(worker as Worker, { message: "out of memory" } as ErrorEvent);
   await expect(service.query("book", "Katze")).rejects.toThrow("out of memory");

@@ -1,5 +1,6 @@
 import type { SentenceRecord } from "../sentences/sentences.ts";
 import type { IndexedSentence } from "./BookSearchEngine.ts";
+import type { SectionPart } from "./indexSections.ts";
 import type { FoundSentence } from "./rankHits.ts";
 
 /** A book's sentences, in few pieces: thousands of records would hold up the page while they are copied. */
@@ -31,24 +32,20 @@ export function unpackSentences({ displayText, displayEnds, rawStarts }: Indexed
   }));
 }
 
-/** A piece of an index as it is stored. Several may make up one section. */
-export interface SectionPart {
-  section: string;
-  data: string;
-}
-
 export type SearchIndexRequest =
-  | ({ kind: "build" } & IndexedText)
-  | ({ kind: "restore"; parts: readonly SectionPart[] } & IndexedText)
+  /** Comes first. The text has no index yet: its parts are imported, or exported if there are none. */
+  | ({ kind: "open" } & IndexedText)
   | { kind: "export" }
+  /** Null after the last part. */
+  | { kind: "import"; part: SectionPart | null }
   | { kind: "search"; query: string; maxHits: number };
 
 /** What the worker answers to each kind. */
 export interface SearchIndexAnswers {
-  build: null;
-  restore: null;
-  /** The next part of the index that was built; null after the last. */
+  open: null;
+  /** The next part of a new index; null after the last. */
   export: SectionPart | null;
+  import: null;
   /** Null when the book was left meanwhile. */
   search: FoundSentence[] | null;
 }
