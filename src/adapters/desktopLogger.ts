@@ -1,14 +1,14 @@
-import { consoleLog, createLogger, type Logger, type LogLevel } from "#core/base/logging/clientLogger.ts";
+import { consoleLogTogether, createLogger, type Logger, type LogLevel } from "#core/base/logging/clientLogger.ts";
 import { installClientLogger, type UncaughtErrorLogger } from "#core/base/logging/installClientLogger.ts";
 import { normalizeLogArgs } from "#core/base/logging/normalizeLogArgs.ts";
 import { sendClientLogs } from "#core/base/logging/sendClientLogs.ts";
 import { whenIdle } from "#core/base/logging/whenIdle.ts";
 import { writeBridgeLog } from "#core/base/logging/writeBridgeLog.ts";
 
-/** The console shows uncaught errors by itself. */
-const write = whenIdle((level: LogLevel, args: unknown[], isUncaught = false) => {
-  if (!isUncaught) consoleLog(level, args);
-  writeBridgeLog(level, args);
+const write = whenIdle((lines: readonly [level: LogLevel, args: unknown[], isUncaught?: boolean][]) => {
+  // The console shows uncaught errors by itself.
+  consoleLogTogether(lines.filter(([, , isUncaught]) => !isUncaught).map(([level, args]) => [level, args]));
+  for (const [level, args] of lines) writeBridgeLog(level, args);
 });
 
 function sendToServer(level: LogLevel, args: unknown[]): void {

@@ -6,6 +6,8 @@ export type LogWrite = (...args: unknown[]) => void;
 /** Plain lines stay on this computer; `report` lines also go to the maintainers. */
 export type Logger = Record<LogLevel, LogWrite> & { report: Record<LogLevel, LogWrite> };
 
+const CONSOLE_TAG = "[corvane]";
+
 /** Prints on the console: lists and records as JSON, everything else as the console shows it itself. */
 export function consoleLog(level: LogLevel, args: readonly unknown[]): void {
   try {
@@ -13,10 +15,28 @@ export function consoleLog(level: LogLevel, args: readonly unknown[]): void {
       typeof arg === "object" && arg !== null && !(arg instanceof Error) ? safeStringify(arg) : arg,
     );
     const channel = level === "error" || level === "warn" || level === "debug" ? level : "info";
-    console[channel]("[corvane]", ...shown);
+    console[channel](CONSOLE_TAG, ...shown);
   } catch {
     // A broken console must not break the code that logs.
   }
+}
+
+/** Prints lines that come together. The console takes as long for a short one as for several in one text. */
+export function consoleLogTogether(lines: readonly (readonly [LogLevel, readonly unknown[]])[]): void {
+  let texts: string[] = [];
+  const printTexts = () => {
+    if (texts.length > 0) consoleLog("info", [texts.join(`\n${CONSOLE_TAG} `)]);
+    texts = [];
+  };
+  for (const [level, args] of lines) {
+    if (level === "info" && !args.some((arg) => arg instanceof Error)) {
+      texts.push(args.map((arg) => (typeof arg === "object" ? safeStringify(arg) : String(arg))).join(" "));
+    } else {
+      printTexts();
+      consoleLog(level, args);
+    }
+  }
+  printTexts();
 }
 
 function levels(write: (level: LogLevel, args: unknown[]) => void): Record<LogLevel, LogWrite> {

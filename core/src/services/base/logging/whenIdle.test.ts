@@ -6,22 +6,25 @@ test("lines wait for an idle window, in order; an error or the end of the window
   const idle: IdleRequestCallback[] = [];
   vi.stubGlobal("requestIdleCallback", (callback: IdleRequestCallback) => idle.push(callback));
   const written: unknown[] = [];
-  const write = whenIdle((_level, args: unknown[]) => written.push(...args));
+  const write = whenIdle((lines: readonly ["info" | "error", unknown][]) => {
+    for (const [, line] of lines) written.push(line);
+  });
   const giveTime = (ms: number) => idle.shift()?.({ didTimeout: ms === 0, timeRemaining: () => ms });
 
-  write("info", ["a"]);
-  write("info", ["b"]);
+  const numbers = Array.from({ length: 50 }, (_, index) => index);
+  for (const line of numbers) write("info", line);
   expect(written).toEqual([]);
   giveTime(0);
-  expect(written).toEqual(["a"]);
+  expect(written.length).toBeLessThan(50);
   giveTime(50);
-  expect(written).toEqual(["a", "b"]);
+  expect(written).toEqual(numbers);
   expect(idle).toEqual([]);
 
-  write("warn", ["c"]);
-  write("error", ["d"]);
-  expect(written).toEqual(["a", "b", "c", "d"]);
-  write("info", ["e"]);
+  written.length = 0;
+  write("info", "c");
+  write("error", "d");
+  expect(written).toEqual(["c", "d"]);
+  write("info", "e");
   window.dispatchEvent(new Event("pagehide"));
-  expect(written).toEqual(["a", "b", "c", "d", "e"]);
+  expect(written).toEqual(["c", "d", "e"]);
 });

@@ -3,23 +3,20 @@ import type { LogLevel } from "./clientLogger.ts";
 /** A window that is busy for so long writes its lines all the same. */
 const PATIENCE_MS = 1000;
 
+/** Few enough to be written in a short idle moment. */
+const LINES_AT_A_TIME = 20;
+
 /**
  * Writes lines in order, but only when the window has nothing better to do: to print one takes longer than many a thing it
  * tells of. An error is written at once, with all that led to it, and nothing is lost when the window closes.
  */
 export function whenIdle<Line extends [level: LogLevel, ...unknown[]]>(
-  write: (...line: Line) => void,
+  write: (lines: readonly Line[]) => void,
 ): (...line: Line) => void {
   const waiting: Line[] = [];
-  const writeNext = () => {
-    const line = waiting.shift();
-    if (line) write(...line);
-  };
-  const writeAll = () => {
-    while (waiting.length > 0) writeNext();
-  };
+  const writeAll = () => write(waiting.splice(0));
   const writeSome = (deadline: IdleDeadline) => {
-    do writeNext();
+    do write(waiting.splice(0, LINES_AT_A_TIME));
     while (waiting.length > 0 && deadline.timeRemaining() > 1);
     if (waiting.length > 0) wait();
   };
