@@ -27,7 +27,7 @@ export async function* enrichSentences(
 ): AsyncGenerator<EnrichedSentence[]> {
   const startedAt = performance.now();
   const unpack = portionUnpacker(rawContent);
-  let sentenceCount = 0;
+  const starts: number[] = [];
   let headingBreaks = 0;
   try {
     const answers = answersOf(worker, { kind: "init", rawContent, chapters }, signal);
@@ -37,16 +37,18 @@ export async function* enrichSentences(
       if (answer.kind === "done") break;
       if (answer.kind !== "sentences") continue;
       const sentences = unpack(answer);
-      const isGivenOut = sentenceCount === 0 && first !== undefined;
-      sentenceCount += sentences.length;
+      const isGivenOut = starts.length === 0 && first !== undefined;
+      for (const { rawStart } of sentences) starts.push(rawStart);
       headingBreaks += sentences.filter((sentence) => sentence.isChapterHeading).length;
       if (!isGivenOut) yield sentences;
     }
   } finally {
     worker.terminate();
   }
+  // The chapters are about to be tied to them.
+  latestStarts = { rawContent, starts: Promise.resolve(Uint32Array.from(starts)) };
   clientLogger.info("[compileSentences] enrichment done", {
-    sentences: sentenceCount,
+    sentences: starts.length,
     rawBytes: rawContent.length,
     headingBreaks,
     enrichmentMs: Math.round(performance.now() - startedAt),

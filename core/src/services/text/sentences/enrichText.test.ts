@@ -1,6 +1,7 @@
-import { expect, test } from "vitest";
+import { expect, test, vi } from "vitest";
+import { sentenceStartOffsets } from "../chapters/tocResolution.ts";
 import { answerEnrichmentMessage, type FromEnrichmentWorker, type ToEnrichmentWorker } from "./enrichmentMessages.ts";
-import { enrichSentences } from "./enrichSentences.ts";
+import { enrichSentences, loadSentenceStarts } from "./enrichSentences.ts";
 import { enrichText } from "./enrichText.ts";
 import { type EnrichedSentence, sentenceRawEnd } from "./sentences.ts";
 
@@ -151,6 +152,10 @@ test("what the page gets from the worker is what the worker made", async () => {
   }
   expect(plain(received)).toEqual(plain([...enrichText(text, noChapters)].flat()));
   expect(worker.isTerminated).toBe(true);
+  // It takes no second worker to learn where they begin.
+  const startWorker = vi.fn();
+  expect(await loadSentenceStarts(text, startWorker)).toEqual(sentenceStartOffsets(text));
+  expect(startWorker).not.toHaveBeenCalled();
 });
 
 test("an aborted run ends at once and delivers nothing more", async () => {
