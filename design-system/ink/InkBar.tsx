@@ -1,5 +1,6 @@
 import { Icon } from "../foundations/Icon.tsx";
 import { flagAttr } from "../foundations/markup.ts";
+import { useOpenerFocus } from "../interaction/useOpenerFocus.ts";
 import { InkColorDots } from "./InkColorDots.tsx";
 import { PageBar } from "./PageBar.tsx";
 
@@ -23,6 +24,7 @@ export interface InkBarProps {
 
 /** What is at hand while the page is written on. */
 export function InkBar({ tool: current, colors, value, labels, onTool, onColor, onDone }: InkBarProps) {
+  useOpenerFocus();
   return (
     <PageBar testId="ink-bar" place="bottom">
       {TOOLS.map(({ tool, icon }) => (

@@ -5,6 +5,7 @@ import { ModalShell } from "../dialogs/ModalShell.tsx";
 import { byTestId, pointer, press, render } from "../testing/render.ts";
 import { placePopover } from "./placePopover.ts";
 import { useLongPress } from "./useLongPress.ts";
+import { useOpenerFocus } from "./useOpenerFocus.ts";
 import { useOutsideDismiss } from "./useOutsideDismiss.ts";
 import { useSheetDrag } from "./useSheetDrag.ts";
 
@@ -119,4 +120,25 @@ test.each([
   pointer(byTestId("target"), "pointermove", 10 + move, 10);
   act(() => vi.advanceTimersByTime(500));
   expect(onLongPress).toHaveBeenCalledTimes(times);
+});
+
+function Panel() {
+  useOpenerFocus();
+  // biome-ignore lint/a11y/noAutofocus: as in the search panel
+  return <input autoFocus />;
+}
+
+test("a panel that took the focus gives it back to the button that opened it", () => {
+  const screen = (isOpen: boolean) => (
+    <>
+      <button type="button" data-testid="opener" />
+      {isOpen && <Panel />}
+    </>
+  );
+  const { rerender } = render(screen(false));
+  byTestId("opener").focus();
+  rerender(screen(true));
+  expect(document.activeElement?.tagName).toBe("INPUT");
+  rerender(screen(false));
+  expect(document.activeElement).toBe(byTestId("opener"));
 });

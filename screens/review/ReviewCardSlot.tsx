@@ -36,7 +36,7 @@ export function ReviewCardSlot({ index, slot, mode, updateSlot, submitReview }: 
       instance="review-card"
       bar={isAnswered ? <ReviewGradeBar onGrade={(grade) => submitReview(index, grade)} /> : null}
     >
-      <div className="u-contents" data-testid="flashcard-view">
+      <div ref={takeLostFocus} className="u-contents" data-testid="flashcard-view">
         <Card
           slot={slot}
           onFlip={flip}
@@ -46,6 +46,12 @@ export function ReviewCardSlot({ index, slot, mode, updateSlot, submitReview }: 
       </div>
     </CardSlot>
   );
+}
+
+/** A graded card leaves with the focus: the keyboard goes on from the next one. */
+function takeLostFocus(card: HTMLElement | null): void {
+  if (document.activeElement !== document.body) return;
+  card?.querySelector<HTMLElement>("[tabindex]")?.focus({ preventScroll: true });
 }
 
 function ReviewGradeBar({ onGrade }: { onGrade: (grade: ReviewGrade) => void }) {

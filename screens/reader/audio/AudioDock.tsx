@@ -7,6 +7,7 @@ import { useReaderAudioNotice } from "#core/speech/speaker/useReaderAudioNotice.
 import { useTtsSettingsStore } from "#core/speech/useTtsSettingsStore.ts";
 import { Icon } from "#design/foundations/Icon.tsx";
 import { useCompact } from "#design/foundations/sizeClass.ts";
+import { useOpenerFocus } from "#design/interaction/useOpenerFocus.ts";
 import { DockButton } from "./DockButton.tsx";
 import { DockTimeline } from "./DockTimeline.tsx";
 import { DockVoicePicker } from "./DockVoicePicker.tsx";
@@ -27,6 +28,7 @@ export function AudioDock({ bookId, audio, onClose }: AudioDockProps) {
   const speaker = useBookSpeaker(bookId, language);
   const notice = useReaderAudioNotice(audio, speaker);
   useDockAutoplay(audio, notice);
+  useOpenerFocus();
   return (
     <section className="corvane-dock" data-testid="audio-dock" data-compact={useCompact()} data-island="">
       <DockTransportButtons {...audio} />

@@ -1,3 +1,4 @@
+import { flushSync } from "react-dom";
 import { useDesktopT, useT } from "#core/base/locale/translate.ts";
 import { useReaderStore } from "#core/reader/useReaderStore.ts";
 import { ActionSheet, ActionSheetCancel } from "#design/dialogs/ActionSheet.tsx";
@@ -68,7 +69,8 @@ function ReaderMenuDropdown({ rows, close }: OpenMenuProps) {
             label={label(t, desktopT)}
             badge={isAppOnly ? desktopT("settings.appOnlyBadge") : undefined}
             onClick={() => {
-              close();
+              // First the menu's button has the focus again: what opens now gives it back to that.
+              flushSync(close);
               run();
             }}
           />

@@ -2,6 +2,7 @@ import type { ReactNode } from "react";
 import { useT } from "#core/base/locale/translate.ts";
 import { useReaderStore } from "#core/reader/useReaderStore.ts";
 import { DrawerHeader, type DrawerHeaderProps } from "#design/dialogs/DrawerHeader.tsx";
+import { useOpenerFocus } from "#design/interaction/useOpenerFocus.ts";
 import "./sidePanel.css";
 
 interface SidePanelFrameProps extends Pick<DrawerHeaderProps, "title" | "count" | "closeTestId"> {
@@ -26,6 +27,7 @@ export function SidePanelFrame({
   children,
 }: SidePanelFrameProps) {
   const t = useT();
+  useOpenerFocus();
   return (
     <aside
       className="el-side"

@@ -3,6 +3,7 @@ import { SlidePanel } from "#design/dialogs/SlidePanel.tsx";
 import { usePaper } from "#design/foundations/PaperContext.ts";
 import { useCompact } from "#design/foundations/sizeClass.ts";
 import { LongList } from "#design/interaction/LongList.tsx";
+import { useOpenerFocus } from "#design/interaction/useOpenerFocus.ts";
 import {
   SearchCountLabel,
   SearchField,
@@ -22,6 +23,7 @@ const RESULT_HEIGHT = 84;
 export function SearchBar() {
   const t = useT();
   const search = useSearchBar();
+  useOpenerFocus();
   const { query, matches, current, jumpTo, close } = search;
   return (
     <search className="el-search-mount" onKeyDown={({ key }) => key === "Escape" && close()}>
