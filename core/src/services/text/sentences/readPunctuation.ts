@@ -31,7 +31,7 @@ const READ_AS: readonly [RegExp, string][] = [
   // The number of a note belongs to the sentence before it.
   [/(?<=(?:\p{L}[.!?]|[。！？])["”’»)」』]*)(?:\[\d+\]|[¹²³⁰-⁹]+)|(?<=\p{Ll}{3}[.!?]["”’»)]*)\d{1,3}(?=\s)/gu, ")"],
   // « Oui ! »
-  [/[^\S\n]+(?=[»”›]+(?:[\s,.;:!?)—–-]|$))/g, ")"],
+  [/(?<!\s)[^\S\n]+(?=[»”›]+(?:[\s,.;:!?)—–-]|$))/g, ")"],
   // Without a blank before it, an opening mark passes for a closing one.
   [new RegExp(`(?<=[${CJK}”’])[「『（《〈【〔［｛“‘([]+`, "g"), "一"],
   // A sentence goes on with a particle after what it quotes.
