@@ -22,7 +22,7 @@ const newStore = () => new SqliteSentenceStore(loadSqliteHost);
 
 /** One sentence to a line, `perPage` lines to a page. */
 function book(contentHash: string, lines: number, perPage: number): SentenceRecord[] {
-  const rawContent = Array.from({ length: lines }, (_, line) => `Line ${line} – so it goes…\n`).join("");
+  const rawContent = Array.from({ length: lines }, (_, line) => `Line ${line} – so it "goes\\\0"…\n`).join("");
   return [...enrichText(rawContent, { stored: [], manual: [] })].flat().map((sentence, sentenceIdx) => ({
     ...sentence,
     contentHash,
@@ -56,6 +56,14 @@ test("pages are served while the layout runs, and come back as they were from th
   expect(await reopened.getPageBoundaries()).toEqual(
     [0, 3, 6].map((at, page) => ({ pageNumber: page + 1, firstSentenceIdx: at, rawStart: records[at]?.rawStart })),
   );
+});
+
+test("half a character, as broken files have it, takes the place of one", async () => {
+  const [record] = book("h", 1, 1) as [SentenceRecord];
+  const rawText = "\ud83d, then more.";
+  await layOut(new SentenceCache(newStore(), "h"), [{ ...record, rawText, displayText: rawText }]);
+  const [stored] = await newStore().getRealAll("h");
+  expect(stored).toMatchObject({ rawText: "\ufffd, then more.", displayText: "\ufffd, then more." });
 });
 
 test("pages that were just laid out don't wait for what else is being written", async () => {

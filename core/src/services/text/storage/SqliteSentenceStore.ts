@@ -1,21 +1,21 @@
-import { insertRows } from "#core/data/sqlite/insertRows.ts";
 import { loadSqliteHost } from "#core/data/sqlite/loadSqliteHost.ts";
 import type { SqlExecutor, SqliteHost, TransactionHandle } from "#core/data/sqlite/SqliteHost.ts";
 import type { LayoutKey, PageBoundary, SentenceMeta } from "../pages/pages.ts";
 import { type SentenceRecord, sentencesOfPage } from "../sentences/sentences.ts";
 import {
+  INSERT_SENTENCES,
   SENTENCE_COLUMNS,
   type SentenceMetaRow,
   type SentenceRow,
   sentenceFromRow,
   sentenceMetaFromRow,
-  sentenceValues,
+  sentencesAsJson,
 } from "./sentenceRows.ts";
 import { TEXT_VERSION_SEPARATOR } from "./textVersion.ts";
 
 /** One answer of the bridge is handled in one go, so a whole book comes in several. */
 const ROWS_PER_READ = 4000;
-/** Few enough that making their values doesn't hold up the page. */
+/** Few enough that writing them out doesn't hold up the page. */
 const ROWS_PER_WRITE = 500;
 
 /**
@@ -185,8 +185,7 @@ async function writeSentences(
 ): Promise<void> {
   await deleteVersions(tx, textVersion);
   for (let start = 0; start < records.length; start += ROWS_PER_WRITE) {
-    const values = records.slice(start, start + ROWS_PER_WRITE).map((record) => sentenceValues(textVersion, record));
-    await insertRows(tx, `INSERT OR REPLACE INTO sentences_real (${SENTENCE_COLUMNS})`, values);
+    await tx.run(INSERT_SENTENCES, [textVersion, sentencesAsJson(records.slice(start, start + ROWS_PER_WRITE))]);
   }
 }
 

@@ -1,4 +1,3 @@
-import type { SqliteValue } from "#bridge/CorvaneBridge.ts";
 import type { SentenceMeta } from "../pages/pages.ts";
 import { identityMap, isIdentityMap } from "../sentences/identityMap.ts";
 import type { SentenceRecord } from "../sentences/sentences.ts";
@@ -55,24 +54,29 @@ export function sentenceFromRow(row: SentenceRow): SentenceRecord {
   };
 }
 
-/** The values of `SENTENCE_COLUMNS`. */
-export function sentenceValues(contentHash: string, record: SentenceRecord): SqliteValue[] {
-  return [
-    contentHash,
+/**
+ * Takes a text version, and sentences as `sentencesAsJson` writes them. A single text is on its way to the database, and
+ * taken apart there, in a fraction of the time that thousands of parameters need.
+ */
+export const INSERT_SENTENCES = `INSERT OR REPLACE INTO sentences_real (${SENTENCE_COLUMNS})
+  SELECT ?, value ->> 0, value ->> 1, value ->> 2, value ->> 3, value ->> 4, value ->> 5,
+    coalesce(value ->> 6, value ->> 4), value ->> 7, value ->> 8
+  FROM json_each(?)`;
+
+export function sentencesAsJson(records: readonly SentenceRecord[]): string {
+  const values = records.map(({ rawText, displayText, displayToRaw, ...record }) => [
     record.sentenceIdx,
     record.paragraphIdx,
     record.isChapterHeading ? 1 : 0,
     record.rawStart,
-    record.rawText,
+    // SQLite would make three characters of half a one.
+    rawText.toWellFormed(),
     record.displayStart,
-    record.displayText,
-    mapAsJson(record.displayToRaw),
+    displayText === rawText ? null : displayText.toWellFormed(),
+    isIdentityMap(displayToRaw) ? [] : Array.from(displayToRaw),
     record.pageNumber,
-  ];
-}
-
-function mapAsJson(map: ArrayLike<number>): string {
-  return isIdentityMap(map) ? "[]" : `[${Array.prototype.join.call(map, ",")}]`;
+  ]);
+  return JSON.stringify(values);
 }
 
 export function sentenceMetaFromRow(row: SentenceMetaRow): SentenceMeta {
