@@ -171,6 +171,9 @@ export class SqliteService {
       setUpPageMap(db);
       db.pragma("journal_mode = WAL");
       db.pragma(`wal_autocheckpoint = ${LONGEST_LOG_PAGES}`);
+      // Temporary tables never reach the disk, and what is deleted from them leaves the memory.
+      db.pragma("temp_store = MEMORY");
+      db.pragma("temp.auto_vacuum = FULL");
       return db;
     } catch (error) {
       // The next request tries again.

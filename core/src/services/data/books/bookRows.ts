@@ -1,5 +1,6 @@
 import type { Book, BookDetail, BookProgress } from "../backend/records.ts";
 import type { SqlExecutor, TransactionHandle } from "../sqlite/SqliteHost.ts";
+import { forgetTextAhead, isTextAhead } from "./textAhead.ts";
 
 export interface BookRow {
   id: string;
@@ -82,18 +83,17 @@ export function rowFromBookDetail({ book, toc, progress }: BookDetail): BookRow 
   };
 }
 
-/** Texts cross the bridge as bytes: as strings, long ones take several times as long. */
-export function upsertBookRow(
-  db: SqlExecutor,
-  { content, ...row }: BookRow,
-  contentBytes: Uint8Array = new TextEncoder().encode(content),
-): Promise<void> {
+export async function upsertBookRow(db: SqlExecutor, { content, ...row }: BookRow): Promise<void> {
   const columns = Object.keys(row);
   const places = columns.map(() => "?").join(", ");
-  return db.run(
-    `INSERT OR REPLACE INTO hybrid_books (${columns.join(", ")}, content) VALUES (${places}, CAST(? AS TEXT))`,
-    [...Object.values(row), contentBytes],
+  const isAhead = isTextAhead(row.content_hash);
+  const bytes = isAhead ? "(SELECT bytes FROM temp.text_ahead)" : "?";
+  await db.run(
+    `INSERT OR REPLACE INTO hybrid_books (${columns.join(", ")}, content) VALUES (${places}, CAST(${bytes} AS TEXT))`,
+    // Texts cross the bridge as bytes: as strings, long ones take several times as long.
+    [...Object.values(row), ...(isAhead ? [] : [new TextEncoder().encode(content)])],
   );
+  if (isAhead) forgetTextAhead();
 }
 
 const COLUMNS_BESIDE_TEXT = `id, user_id, server_id, title, author, language, created_at, cover_url, content_hash, status,

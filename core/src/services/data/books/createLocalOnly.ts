@@ -12,8 +12,6 @@ export interface LocalOnlyBook {
   author: string | null;
   language: string;
   content: string;
-  /** The same in UTF-8, when it is known already. */
-  contentBytes?: Uint8Array;
   contentHash: string;
   toc: TocEntry[];
   isbn: string | null;
@@ -50,7 +48,7 @@ export async function createLocalOnly(input: LocalOnlyBook, userId: string): Pro
     progress_raw_start: null,
     deleted: 0,
   };
-  await upsertBookRow(await loadSqliteHost(), row, input.contentBytes);
+  await upsertBookRow(await loadSqliteHost(), row);
   noteTextFacts(input.contentHash, { length: input.content.length, coverColor: input.coverColor ?? null });
   keepFreshText(bookId, input.content);
   clientLogger.info("[hybrid-books] createLocalOnly inserted", { bookId, userId, title: input.title });

@@ -190,6 +190,13 @@ CREATE TABLE IF NOT EXISTS hybrid_books (
 );
 CREATE INDEX IF NOT EXISTS idx_hybrid_books_user ON hybrid_books(user_id, deleted);
 
+-- The text of a book that may soon be stored, one at most and in memory only. It goes with the document that brought it.
+DROP TABLE IF EXISTS temp.text_ahead;
+CREATE TEMP TABLE text_ahead (
+  id INTEGER PRIMARY KEY CHECK (id = 1),
+  bytes BLOB NOT NULL
+);
+
 CREATE TABLE IF NOT EXISTS hybrid_reading_prefs (
   user_id TEXT NOT NULL PRIMARY KEY,
   prefs_json TEXT NOT NULL,

@@ -1,4 +1,5 @@
 import type { OcrProgress } from "#core/base/registry/platform.ts";
+import { bringTextAhead, forgetTextAhead } from "#core/data/books/textAhead.ts";
 import { fileExtensionOf } from "./fileTypes.ts";
 import { NoTextFoundError, reviveImportError } from "./importErrors.ts";
 import type { FromImportWorker, ImportedBook, ImportStage, ToImportWorker } from "./importMessages.ts";
@@ -27,6 +28,7 @@ let ahead: Reading | undefined;
 export function readAhead(file: File | null): Promise<ImportedBook> | undefined {
   if (!file || ahead?.file !== file) {
     ahead?.stop();
+    forgetTextAhead();
     ahead = file ? startReading(file) : undefined;
   }
   if (!file) waitingWorker ??= startImportWorker();
@@ -37,6 +39,7 @@ export function readAhead(file: File | null): Promise<ImportedBook> | undefined 
 export function stopReadingAhead(): void {
   ahead?.stop();
   ahead = undefined;
+  forgetTextAhead();
   waitingWorker?.terminate();
   waitingWorker = undefined;
 }
@@ -110,9 +113,11 @@ function startImportWorker(): Worker {
 /** The worker ends with its book. */
 function readInWorker(worker: Worker, message: ToImportWorker, onStage: OnStage): Promise<ImportedBook> {
   return new Promise<ImportedBook>((resolve, reject) => {
+    let nameText = async (_hash: string) => {};
     worker.onmessage = ({ data }: MessageEvent<FromImportWorker>) => {
       if (data.kind === "stage") onStage(data.stage);
-      else if (data.kind === "done") resolve(data.book);
+      else if (data.kind === "text") nameText = bringTextAhead(data.bytes);
+      else if (data.kind === "done") resolve(nameText(data.book.contentHash).then(() => data.book));
       else reject(reviveImportError(data.name, data.message));
     };
     worker.onerror = ({ message: reason }) => reject(new Error(`import worker died: ${reason || "unknown"}`));

@@ -13,6 +13,8 @@ export type ToImportWorker = { kind: "file"; file: File } | { kind: "parsed"; pa
 
 export type FromImportWorker =
   | { kind: "stage"; stage: ImportStage }
+  /** The text as it is stored, while the rest is still being found out. */
+  | { kind: "text"; bytes: Uint8Array<ArrayBuffer> }
   | { kind: "done"; book: ImportedBook }
   | { kind: "error"; name: string; message: string };
 
@@ -25,8 +27,6 @@ export interface ImportedBook extends ParsedBook {
   language: string;
   contentHash: string;
   coverColor: string | null;
-  /** The text as it is stored: to encode a long one takes longer than the page's thread can spare. */
-  textBytes: Uint8Array<ArrayBuffer>;
 }
 
 /** The worker's whole work. */
@@ -42,12 +42,10 @@ export async function answerImportMessage(
     const finish = (stage: ImportStage) => post({ kind: "stage", stage });
     if (parsed.text.trim() === "") throw new EmptyTextError("the file holds no text");
     finish("parsed");
+    const bytes = new TextEncoder().encode(parsed.text);
+    post({ kind: "text", bytes }, [bytes.buffer]);
     const book = describeBook(parsed, finish);
-    const bytes = [book.textBytes, ...(book.cover ? [book.cover.data] : [])];
-    post(
-      { kind: "done", book },
-      bytes.map(({ buffer }) => buffer as ArrayBuffer),
-    );
+    post({ kind: "done", book }, book.cover ? [book.cover.data.buffer as ArrayBuffer] : []);
   } catch (error) {
     const { name, message: text } = error instanceof Error ? error : new Error(String(error));
     post({ kind: "error", name, message: text });
@@ -63,6 +61,5 @@ function describeBook(parsed: ParsedBook, finish: (stage: ImportStage) => void):
   const contentHash = computeContentHash(text);
   const coverColor = coverColorFromText(text);
   finish("hashed");
-  const textBytes = new TextEncoder().encode(text);
-  return { ...parsed, toc, language: bookLanguageOf(iso3), contentHash, coverColor, textBytes };
+  return { ...parsed, toc, language: bookLanguageOf(iso3), contentHash, coverColor };
 }

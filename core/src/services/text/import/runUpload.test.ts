@@ -87,6 +87,12 @@ async function run(file: File, pipeline: UploadPipeline, duplicateMessage?: stri
 const storedBooks = () =>
   memory.database.select("SELECT id, title, author, content, language, toc_json FROM hybrid_books", []);
 
+/** What the database's process keeps in memory for a book that may be stored. */
+async function textsAhead() {
+  const rows = await memory.database.select("SELECT CAST(bytes AS TEXT) AS text FROM temp.text_ahead", []);
+  return rows.map(({ text }) => text);
+}
+
 test("a file becomes a book of this computer", async () => {
   const { bookId, marks } = await run(bookFile(), uploadLocalOnly);
   expect(marks).toEqual([5, 30, 60, 90, 100, 0]);
@@ -169,9 +175,11 @@ test("a picked file is read once, before it is uploaded; nothing of it stays whe
   const file = bookFile();
   readAhead(file);
   await expect.poll(() => ImportWorker.running.size).toBe(0);
+  await expect.poll(textsAhead).toEqual([STORED_TEXT]);
   expect([ImportWorker.readFiles, await storedBooks()]).toEqual([2, []]);
   expect(await run(file, uploadLocalOnly)).toMatchObject({ marks: [5, 30, 60, 90, 100, 0], error: null });
-  expect([ImportWorker.readFiles, (await storedBooks()).length]).toEqual([2, 1]);
+  expect([ImportWorker.readFiles, await storedBooks()]).toMatchObject([2, [{ content: STORED_TEXT }]]);
+  expect(await textsAhead()).toEqual([]);
 
   const damaged = bookFile("damaged.epub", "PK");
   readAhead(damaged);
@@ -181,6 +189,11 @@ test("a picked file is read once, before it is uploaded; nothing of it stays whe
   readAhead(bookFile());
   stopReadingAhead();
   expect(ImportWorker.running.size).toBe(0);
+
+  readAhead(bookFile());
+  await expect.poll(textsAhead).toEqual([STORED_TEXT]);
+  stopReadingAhead();
+  await expect.poll(textsAhead).toEqual([]);
 });
 
 test("only one upload runs at a time", async () => {

@@ -46,8 +46,7 @@ const UPLOAD_PROGRESS: Record<ImportStage | "started" | "done", number> = {
 
 const BASE64_CHUNK_BYTES = 32_768;
 
-interface ShelfReadyBook
-  extends Pick<ImportedBook, "text" | "textBytes" | "language" | "contentHash" | "toc" | "coverColor"> {
+interface ShelfReadyBook extends Pick<ImportedBook, "text" | "language" | "contentHash" | "toc" | "coverColor"> {
   title: string;
   author: string | null;
   isbn: string | null;
@@ -69,10 +68,10 @@ export const uploadBook: UploadPipeline = async (file, onProgress, translate, kn
 
 /** Onto this computer only. */
 export const uploadLocalOnly: UploadPipeline = async (file, onProgress, translate, known) => {
-  const { text, textBytes, ...book } = await readBook("uploadLocalOnly", file, onProgress, translate, known);
+  const { text, ...book } = await readBook("uploadLocalOnly", file, onProgress, translate, known);
   const { user } = useAuthStore.getState();
   if (!user) throw new Error("uploadLocalOnly: not authenticated");
-  const created = await createLocalOnly({ ...book, content: text, contentBytes: textBytes }, user.id);
+  const created = await createLocalOnly({ ...book, content: text }, user.id);
   onProgress(UPLOAD_PROGRESS.done);
   return created;
 };
@@ -95,10 +94,9 @@ async function readBook(
       (stage) => onProgress(UPLOAD_PROGRESS[stage]),
       (ocr) => onProgress(ocrUploadPct(ocr), ocr),
     );
-    const { text, textBytes, language, contentHash, toc, coverColor } = book;
+    const { text, language, contentHash, toc, coverColor } = book;
     return {
       text,
-      textBytes,
       language,
       contentHash,
       toc,
