@@ -25,7 +25,8 @@ export class BookSearchEngine {
   #imported: SectionPart | undefined;
 
   constructor(language: string, sentences: readonly IndexedSentence[]) {
-    this.#tokenize = searchTokenizer(language);
+    const tokenize = searchTokenizer(language);
+    this.#tokenize = (query) => tokenize([query]).flat();
     this.#sentences = sentences;
     this.#indexes = { forward: newIndex("forward", this.#tokenize), tolerant: newIndex("tolerant", this.#tokenize) };
   }

@@ -11,6 +11,8 @@ export interface SectionPart {
   data: string;
 }
 
+/** To be cut into words. */
+const SENTENCES_AT_ONCE = 200;
 /** The library takes some hundred bytes for each until its index is written down. */
 const WORDS_AT_ONCE = 100_000;
 /** The page takes a message, or a row of the database, in one go. */
@@ -42,16 +44,14 @@ export function* indexSections(
   }
 }
 
-/** The words of each sentence, each different one held once. */
 function wordsOf(language: string, sentences: readonly { displayText: string }[]): string[][] {
   const tokenize = searchTokenizer(language);
-  const known = new Map<string, string>();
-  return sentences.map(({ displayText }) =>
-    tokenize(displayText).map((word) => {
-      if (!known.has(word)) known.set(word, word);
-      return known.get(word) as string;
-    }),
-  );
+  const words: string[][] = [];
+  for (let start = 0; start < sentences.length; start += SENTENCES_AT_ONCE) {
+    const portion = sentences.slice(start, start + SENTENCES_AT_ONCE);
+    words.push(...tokenize(portion.map(({ displayText }) => displayText)));
+  }
+  return words;
 }
 
 function groupInitials(words: readonly string[][]): Set<string>[] {

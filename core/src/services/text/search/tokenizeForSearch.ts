@@ -1,13 +1,26 @@
 const COMBINING_MARKS = /[\u0300-\u036F]/g;
+/** Never part of a word. */
+const LINE_END = "\n";
 
-/** The words of a text as they are compared: without case and accents. For indexed texts and queries alike. */
-export function searchTokenizer(language: string): (text: string) => string[] {
-  const words = new Intl.Segmenter(language, { granularity: "word" });
-  return (text) => {
-    const tokens: string[] = [];
-    for (const { segment, isWordLike } of words.segment(text)) {
-      const token = isWordLike || /[\p{L}\p{N}]/u.test(segment) ? normalizeTerm(segment) : "";
-      if (token) tokens.push(token);
+/** Finds the words of each text as they are compared: without case and accents. For indexed texts and queries alike. */
+export function searchTokenizer(language: string): (texts: readonly string[]) => string[][] {
+  const segmenter = new Intl.Segmenter(language, { granularity: "word" });
+  /** By the words as they are written. Each is held once, however often it occurs. */
+  const terms = new Map<string, string>();
+  return (texts) => {
+    const tokens = texts.map((): string[] => []);
+    let at = 0;
+    let end = texts[0]?.length ?? 0;
+    // In one go: each text that is segmented takes some kilobytes until garbage is collected.
+    for (const { segment, index, isWordLike } of segmenter.segment(texts.join(LINE_END))) {
+      while (index > end) {
+        at += 1;
+        end += LINE_END.length + (texts[at] as string).length;
+      }
+      if (!isWordLike && !/[\p{L}\p{N}]/u.test(segment)) continue;
+      const term = terms.get(segment) ?? normalizeTerm(segment);
+      terms.set(segment, term);
+      if (term) tokens[at]?.push(term);
     }
     return tokens;
   };
