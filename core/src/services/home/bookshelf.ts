@@ -60,7 +60,7 @@ export function createShelfLoader(): ShelfLoader {
   const list = (query: ShelfQuery): Promise<Shelf> => {
     const answer = loadShelfPage(query);
     const noteEnd = (trouble: unknown) => {
-      listedAt = trouble ? Number.NEGATIVE_INFINITY : Date.now();
+      listedAt = trouble ? Number.NEGATIVE_INFINITY : performance.now();
     };
     listing = answer.then((shelf) => noteEnd(shelf.trouble), noteEnd);
     return answer;
@@ -74,7 +74,7 @@ export function createShelfLoader(): ShelfLoader {
     try {
       // A list that is on its way will do for this query too.
       if (sameBooks) await listing;
-      const isListed = sameBooks && Date.now() - listedAt < LIST_GOOD_FOR_MS;
+      const isListed = sameBooks && performance.now() - listedAt < LIST_GOOD_FOR_MS;
       const payload = await (isListed ? loadShelfPage(query, true) : list(query));
       return { stale: number !== newest, payload };
     } finally {

@@ -93,6 +93,19 @@ afterEach(async () => {
   memory.close();
 });
 
+// The first test: what another one plans to send would still wait.
+test("the backend hears of a position within a minute, also when the clock is set back", async () => {
+  backend.answers[`PUT ${PATH}`] = undefined;
+  vi.useFakeTimers();
+  for (const rawStart of [1, 2]) {
+    await repository.saveProgress(position("b1", rawStart));
+    await vi.advanceTimersByTimeAsync(60_000);
+    vi.setSystemTime(Date.now() - 3_600_000);
+  }
+  vi.useRealTimers();
+  expect(await getOutbox().list()).toEqual([]);
+});
+
 test("the shelf joins the account's books with those of this computer", async () => {
   const { bookId } = await createLocalOnly(localBook, "ann");
   await repository.saveProgress(position(bookId, 10));

@@ -245,10 +245,10 @@ let isSendPlanned = false;
 function sendProgressSoon(): void {
   if (isSendPlanned) return;
   isSendPlanned = true;
-  const pause = Math.max(0, lastSentAt + PROGRESS_SEND_INTERVAL_MS - Date.now());
+  const pause = Math.max(0, lastSentAt + PROGRESS_SEND_INTERVAL_MS - performance.now());
   setTimeout(() => {
     isSendPlanned = false;
-    lastSentAt = Date.now();
+    lastSentAt = performance.now();
     getOutboxProcessor().trigger();
   }, pause);
 }

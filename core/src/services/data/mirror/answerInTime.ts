@@ -36,10 +36,10 @@ export async function answerInTime<Answer>(
 
 /** Tells of a backend from which nothing comes any more. A long answer may take longer than that to arrive. */
 export function createSilenceWatch(tell: () => void) {
-  let heardAt = Date.now();
+  let heardAt = performance.now();
   let timer: ReturnType<typeof setTimeout> | undefined;
   const listen = () => {
-    const left = heardAt + PATIENCE_MS - Date.now();
+    const left = heardAt + PATIENCE_MS - performance.now();
     if (left > 0) timer = setTimeout(listen, left);
     else tell();
   };
@@ -47,7 +47,7 @@ export function createSilenceWatch(tell: () => void) {
     begin: listen,
     end: () => clearTimeout(timer),
     noteProgress() {
-      heardAt = Date.now();
+      heardAt = performance.now();
     },
   };
 }
