@@ -55,6 +55,7 @@ export function GeneratedCoverArt({
         className="gca-ghost"
         aria-hidden="true"
         data-latin={flagAttr(seed.ghostLatin)}
+        data-accented={flagAttr(seed.initial.normalize("NFD").length > 1)}
         data-small={flagAttr(seed.ghostSize < SMALL_GHOST_PX)}
       >
         {seed.initial}
