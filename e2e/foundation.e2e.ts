@@ -1,8 +1,9 @@
 import { once } from "node:events";
-import { chmodSync, readFileSync, statSync, writeFileSync } from "node:fs";
+import { chmodSync, copyFileSync, readFileSync, statSync, writeFileSync } from "node:fs";
 import { createServer } from "node:http";
 import type { AddressInfo } from "node:net";
 import { join } from "node:path";
+import Database from "better-sqlite3";
 import { expect, test } from "vitest";
 import type { CorvaneBridge } from "#bridge/CorvaneBridge.ts";
 import { startProgram } from "./driver.ts";
@@ -55,14 +56,18 @@ test("a build started by the tests is the one that readers get, without the deve
   expect(scripts.some((script) => script.includes("React does not recognize"))).toBe(false);
 });
 
-test("what the page stores while the program quits is kept", async () => {
+test("what the page stores while the program quits is kept, in the one file that a reader may copy", async () => {
   const program = await startProgram();
   await expect.poll(() => program.database().pragma("user_version", { simple: true })).toBe(6);
   await program.page.evaluate((sql) => {
     addEventListener("pagehide", () => void corvane.sqlite.run(sql, ["b", 1, "last words"]));
   }, INSERT);
   await program.restart();
-  expect(program.database().prepare("SELECT text FROM paragraph_overrides").pluck().all()).toEqual(["last words"]);
+  const copy = join(program.profile, "copy.db");
+  copyFileSync(join(program.profile, "corvane.db"), copy);
+  const database = new Database(copy);
+  expect(database.prepare("SELECT text FROM paragraph_overrides").pluck().all()).toEqual(["last words"]);
+  database.close();
 });
 
 test("a damaged database is put aside, the reader is told, and the program goes on", async () => {

@@ -135,6 +135,11 @@ export class SqliteService {
     return this.#inTx("txSelect", id, () => this.#select(sql, params));
   }
 
+  /** Writes all changes into the database's own file, which may be copied without the log beside it. */
+  emptyLog(): void {
+    this.#db?.pragma("wal_checkpoint(PASSIVE)");
+  }
+
   /** For tests; the program keeps its connection until the process ends. */
   close(): void {
     clearTimeout(this.#quiet);
@@ -197,7 +202,7 @@ export class SqliteService {
       const [state] = this.#db.pragma("wal_checkpoint(NOOP)") as { log: number; checkpointed: number }[];
       const waiting = state ? state.log - state.checkpointed : 0;
       // Otherwise whoever stores a long book would wait until it is written a second time.
-      if (waiting > SMALL_LOG_PAGES) this.#db.pragma("wal_checkpoint(PASSIVE)");
+      if (waiting > SMALL_LOG_PAGES) this.emptyLog();
       else if (waiting > 0) void this.#flushLog(`${this.#db.name}-wal`);
     } catch (error) {
       // Nothing is lost: the log counts as part of the database.

@@ -8,6 +8,7 @@ import { SqliteService } from "./SqliteService.ts";
 export function registerSqliteHandlers(): void {
   const service = new SqliteService(() => join(app.getPath("userData"), "corvane.db"), mainLogger);
 
+  app.once("will-quit", () => service.emptyLog());
   onChannel("sqlite:newLoad", (_event, loadToken) => service.newLoad(loadToken));
   handleChannel("sqlite:exec", (_event, sql) => service.exec(sql));
   handleChannel("sqlite:run", (_event, sql, params) => service.run(sql, params));
