@@ -22,7 +22,8 @@ export class BookSearchEngine {
   readonly #sentences: readonly IndexedSentence[];
   readonly #indexes: Record<IndexName, Index>;
   /** The section whose parts are coming. */
-  #imported: SectionPart | undefined;
+  #imported: { section: string; text: string } | undefined;
+  readonly #decoder = new TextDecoder();
 
   constructor(language: string, sentences: readonly IndexedSentence[]) {
     const tokenize = searchTokenizer(language);
@@ -33,12 +34,14 @@ export class BookSearchEngine {
 
   /** Takes what `indexSections` made of the same sentences, in order, and null at the end. Throws when it is damaged. */
   import(part: SectionPart | null): void {
-    if (part && part.section === this.#imported?.section) {
-      this.#imported.data += part.data;
-      return;
+    if (this.#imported && this.#imported.section !== part?.section) {
+      importSection(this.#indexes, this.#imported.section, this.#imported.text);
+      this.#imported = undefined;
     }
-    if (this.#imported) importSection(this.#indexes, this.#imported);
-    this.#imported = part ? { ...part } : undefined;
+    if (!part) return;
+    this.#imported ??= { section: part.section, text: "" };
+    // A character may be cut in two.
+    this.#imported.text += this.#decoder.decode(part.data, { stream: true });
   }
 
   /** The best first. */

@@ -42,11 +42,11 @@ export class SearchIndexStore {
     if (rows.pop()?.name !== END_KEY) throw new Error("[searchIndexStore] no whole index");
     // One by one, so that the page has time for other things.
     for (const { name } of rows) {
-      const [row] = await host.queryAll<{ data: string }>(
-        "SELECT section_data AS data FROM search_index_blobs WHERE content_hash = ? AND version = ? AND section_key = ?",
+      const [row] = await host.queryAll<{ data: Uint8Array }>(
+        "SELECT CAST(section_data AS BLOB) AS data FROM search_index_blobs WHERE content_hash = ? AND version = ? AND section_key = ?",
         [...key, name],
       );
-      yield { section: name.slice(name.indexOf(NUMBER_END) + 1), data: row?.data ?? "" };
+      yield { section: name.slice(name.indexOf(NUMBER_END) + 1), data: row?.data ?? new Uint8Array() };
     }
   }
 
@@ -55,12 +55,12 @@ export class SearchIndexStore {
     const host = await this.#loadHost();
     const createdAt = Date.now();
     let count = 0;
-    const insert = async (key: string, data: string) => {
+    const insert = async (key: string, data: Uint8Array) => {
       // The text may have been removed or corrected while it was indexed, and the parts before this one with it.
       await host.run(
         `INSERT INTO search_index_blobs (content_hash, version, section_key, section_data, language,
            sentence_count, created_at)
-         SELECT ?, ?, ?, ?, ?, ?, ? WHERE EXISTS (SELECT 1 FROM sentence_meta WHERE content_hash = ?)
+         SELECT ?, ?, ?, CAST(? AS TEXT), ?, ?, ? WHERE EXISTS (SELECT 1 FROM sentence_meta WHERE content_hash = ?)
            AND (SELECT COUNT(*) FROM search_index_blobs WHERE content_hash = ?) = ?`,
         [
           textVersion,
@@ -81,7 +81,7 @@ export class SearchIndexStore {
     for await (const { section, data } of parts) {
       await insert(String(count).padStart(6, "0") + NUMBER_END + section, data);
     }
-    await insert(END_KEY, "");
+    await insert(END_KEY, new Uint8Array());
   }
 
   async remove(textVersion: string): Promise<void> {

@@ -5,10 +5,11 @@ import { searchTokenizer } from "./tokenizeForSearch.ts";
 export const INDEX_NAMES = ["forward", "tolerant"] as const;
 export type IndexName = (typeof INDEX_NAMES)[number];
 
-/** A piece of an index as text. The pieces of a section follow one another. */
+/** A piece of an index. The pieces of a section follow one another. */
 export interface SectionPart {
   section: string;
-  data: string;
+  /** In UTF-8: the page hands bytes on as they are, while a text would be written out anew at each step of its way. */
+  data: Uint8Array;
 }
 
 /** To be cut into words. */
@@ -16,7 +17,7 @@ const SENTENCES_AT_ONCE = 200;
 /** The library takes some hundred bytes for each until its index is written down. */
 const WORDS_AT_ONCE = 100_000;
 /** The page takes a message, or a row of the database, in one go. */
-const PART_CHARS = 250_000;
+const PART_BYTES = 250_000;
 /** In no word. */
 const SEPARATOR = "\n";
 
@@ -74,19 +75,20 @@ function groupInitials(words: readonly string[][]): Set<string>[] {
 
 function* partsOf(index: Index, prefix: string): Generator<SectionPart> {
   const sections: SectionPart[] = [];
+  const encoder = new TextEncoder();
   index.export((key, data) => {
     // The list of all sentences only serves to change them.
-    if (!key.endsWith("reg")) sections.push({ section: prefix + key, data });
+    if (!key.endsWith("reg")) sections.push({ section: prefix + key, data: encoder.encode(data) });
   });
   for (const { section, data } of sections) {
-    for (let start = 0; start < data.length; start += PART_CHARS) {
-      yield { section, data: data.slice(start, start + PART_CHARS) };
+    for (let start = 0; start < data.length; start += PART_BYTES) {
+      yield { section, data: data.slice(start, start + PART_BYTES) };
     }
   }
 }
 
 /** Adds a whole section to the index it was made of. Throws when it is damaged. */
-export function importSection(indexes: Record<IndexName, Index>, { section, data }: SectionPart): void {
+export function importSection(indexes: Record<IndexName, Index>, section: string, text: string): void {
   const [name, , key] = section.split(":") as [IndexName, string, string];
-  indexes[name].import(key, data);
+  indexes[name].import(key, text);
 }
