@@ -47,14 +47,18 @@ function servePackageFolders(): Plugin {
   };
 }
 
-interface FontSource {
+interface FontDeclaration {
   value: string;
   cloneAfter(changes: { prop: string; value: string }): void;
 }
 
 const fontFaces = {
   postcssPlugin: "font-faces",
-  Once(css: { walkDecls(name: string, change: (declaration: FontSource) => void): void }) {
+  Once(css: { walkDecls(name: string, change: (declaration: FontDeclaration) => void): void }) {
+    css.walkDecls("font-display", (display) => {
+      // Being files of the program they are there at once: no other face is shown in the meantime.
+      display.value = "block";
+    });
     css.walkDecls("src", (source) => {
       // Font packages also name files for browsers of another age. Left out, the build is several megabytes smaller.
       source.value = source.value.replace(/,\s*url\([^)]*\.woff\)\s*format\(["']woff["']\)/g, "");

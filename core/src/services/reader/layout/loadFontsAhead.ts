@@ -1,23 +1,21 @@
 import { composeFontStack, findFont } from "#core/base/registry/fontLookup.ts";
 import type { ImportedBook } from "#core/text/import/importMessages.ts";
 import { hasCjkCharacter } from "#core/text/pagination/cjkFamilies.ts";
-import { fontLoader } from "#core/text/pagination/fontLoader.ts";
+import { type LoadPageFonts, pageFontLoader } from "#core/text/pagination/pageFontLoader.ts";
 import { useReadingPrefsStore } from "../preferences/useReadingPrefsStore.ts";
 
 const PAGE_CHARS = 700;
 /** Most of the characters that a book uses at all. */
 const BEGINNING_CHARS = 20_000;
 
-/** Loads what a text is drawn in, that of its first page first, until there is all or nobody wants it any more. */
-export async function loadFontsAhead(
-  loadFonts: ReturnType<typeof fontLoader>,
-  text: string,
-  signal?: AbortSignal,
-): Promise<void> {
+/**
+ * Loads what a text is drawn in, that of its first page first and the rest while nothing else is to be done, until there is
+ * all or nobody wants it any more.
+ */
+export async function loadFontsAhead(loadFonts: LoadPageFonts, text: string, signal?: AbortSignal): Promise<void> {
   for (let start = 0, size = PAGE_CHARS; start < text.length && !signal?.aborted; start += size, size *= 2) {
-    await loadFonts([text.slice(start, start + size)]).catch(() => {
-      // What can't be had is drawn in another font.
-    });
+    await loadFonts([text.slice(start, start + size)]);
+    await new Promise((resolve) => requestIdleCallback(resolve));
   }
 }
 
@@ -29,8 +27,21 @@ export async function loadFontsOfNewBook({ text, language }: ImportedBook): Prom
   const sample = document.createElement("span");
   sample.lang = language;
   sample.style.fontFamily = font ? composeFontStack(font) : "var(--font-cjk)";
-  document.body.append(sample);
-  const { fontFamily } = getComputedStyle(sample);
+  await loadFontsAhead(loaderFor(sample, document.body), beginning);
+}
+
+/** For the text of the open book. `pageElement` is the visible page; undefined while there is none. */
+export function bookFontLoader(pageElement: HTMLElement | null): LoadPageFonts | undefined {
+  const measuringPage = pageElement?.parentElement?.querySelector("[data-reader-probe]");
+  if (!measuringPage) return undefined;
+  const sample = document.createElement("div");
+  sample.className = "reader-probe-content";
+  return loaderFor(sample, measuringPage);
+}
+
+function loaderFor(sample: HTMLElement, parent: Element): LoadPageFonts {
+  parent.append(sample);
+  const loadFonts = pageFontLoader(sample);
   sample.remove();
-  await loadFontsAhead(fontLoader(document.fonts, fontFamily), beginning);
+  return loadFonts;
 }

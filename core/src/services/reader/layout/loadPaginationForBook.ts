@@ -11,6 +11,7 @@ import {
   sameLayoutKey,
 } from "#core/text/pages/pages.ts";
 import { type LaidOutPage, layOutText, pageHolding } from "#core/text/pagination/layOutText.ts";
+import type { LoadPageFonts } from "#core/text/pagination/pageFontLoader.ts";
 import { type SentenceRecord, sentenceAtRawOffset, sentenceRawEnd } from "#core/text/sentences/sentences.ts";
 import { SentenceCache } from "#core/text/storage/SentenceCache.ts";
 import { getSearchService, getSentenceStore, isProviderRegistered } from "#core/text/storage/storageProviders.ts";
@@ -19,6 +20,7 @@ import { AnchorService } from "../position/AnchorService.ts";
 import type { SavedPosition } from "../position/resolveAnchor.ts";
 import { useReaderStore } from "../useReaderStore.ts";
 import { ensureTocSet } from "./ensureTocSet.ts";
+import { bookFontLoader } from "./loadFontsAhead.ts";
 
 const SMALL_PAGE_CHARS = 200;
 
@@ -78,6 +80,7 @@ interface Run {
   cache: SentenceCache;
   anchor: AnchorService;
   signal: AbortSignal;
+  loadFonts: LoadPageFonts | undefined;
 }
 
 async function layOut(
@@ -96,7 +99,8 @@ async function layOut(
   await cache.init();
   const storedKey = cache.state() === "ready" ? await cache.getCurrentLayoutKey() : null;
   clientLogger.info("[paginationCacheLoader] layout", { contentHash, storedKey, layoutKey });
-  const run = { cache, anchor: new AnchorService({ bookId, reader: cache, rawContent }), signal };
+  const anchor = new AnchorService({ bookId, reader: cache, rawContent });
+  const run = { cache, anchor, signal, loadFonts: bookFontLoader(pageElement) };
 
   if (sameLayoutKey(storedKey, layoutKey)) {
     const pages = await cache.getPageBoundaries();
@@ -152,7 +156,7 @@ async function showPlaceInAdvance(
 
 /** Shows the reader's place as soon as it has its page, which a changed text may not have. */
 async function publishPages(
-  { cache, anchor, signal }: Run,
+  { cache, anchor, signal, loadFonts }: Run,
   laidOut: AsyncIterable<LaidOutPage>,
 ): Promise<{ pages: PageBoundary[]; isShown: boolean }> {
   const { rawContent } = useReaderStore.getState();
@@ -167,6 +171,7 @@ async function publishPages(
     const place = findPlace(saved, records, boundary.firstSentenceIdx);
     if (place) {
       const page = await cache.getPage(place.pageNumber);
+      await loadFonts?.([page.displayText]);
       signal.throwIfAborted();
       anchor.hydrate(saved.text, place.sentenceIdx, saved.rawStart);
       showPages(cache, anchor, page);
@@ -199,7 +204,7 @@ function findPlace(
 }
 
 /** For pages that are all there. */
-async function showSavedPlace({ cache, anchor, signal }: Run, pages: PageBoundary[]): Promise<void> {
+async function showSavedPlace({ cache, anchor, signal, loadFonts }: Run, pages: PageBoundary[]): Promise<void> {
   const { text, rawStart } = currentPlace();
   let page = pages.length > 0 ? await cache.getPage(pageByRawOffset({ pages }, rawStart ?? 0)) : null;
   const place = page && rawStart !== null ? sentenceAtRawOffset(page.sentences, rawStart) : null;
@@ -209,6 +214,7 @@ async function showSavedPlace({ cache, anchor, signal }: Run, pages: PageBoundar
     await anchor.setByRestoreState(text, null);
     page = await cache.getPage(pageBySentenceIdx({ pages }, anchor.current().sentenceIdx));
   }
+  if (page) await loadFonts?.([page.displayText]);
   signal.throwIfAborted();
   showPages(cache, anchor, page);
 }

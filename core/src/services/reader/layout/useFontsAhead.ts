@@ -1,10 +1,9 @@
 import { useEffect } from "react";
 import { hasCjkCharacter } from "#core/text/pagination/cjkFamilies.ts";
-import { fontLoader } from "#core/text/pagination/fontLoader.ts";
 import { measuredText } from "#core/text/pagination/measuredText.ts";
 import { useReaderFontFamily } from "../preferences/effectivePrefs.ts";
 import { useReaderStore } from "../useReaderStore.ts";
-import { loadFontsAhead } from "./loadFontsAhead.ts";
+import { bookFontLoader, loadFontsAhead } from "./loadFontsAhead.ts";
 
 /** No page is shown before so much text has been measured. */
 const MEASURED_CHARS = 12_000;
@@ -19,13 +18,8 @@ export function useFontsAhead(pageElement: HTMLElement | null): void {
   const fontFamily = useReaderFontFamily();
   // biome-ignore lint/correctness/useExhaustiveDependencies: the book's font is read from the page
   useEffect(() => {
-    const measuringPage = pageElement?.parentElement?.querySelector("[data-reader-probe]");
-    if (!measuringPage || !isNeeded) return;
-    const sample = document.createElement("div");
-    sample.className = "reader-probe-content";
-    measuringPage.append(sample);
-    const loadFonts = fontLoader(document.fonts, getComputedStyle(sample).fontFamily);
-    sample.remove();
+    const loadFonts = isNeeded && bookFontLoader(pageElement);
+    if (!loadFonts) return;
     const { rawContent, currentPage, serverRawStart } = useReaderStore.getState();
     const place = currentPage?.rawStart ?? serverRawStart ?? 0;
     const closing = new AbortController();

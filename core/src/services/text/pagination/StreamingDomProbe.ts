@@ -6,17 +6,15 @@ import { drawnText } from "../paragraphs/drawnText.ts";
 import { isCjkLanguage } from "../paragraphs/wordTokens.ts";
 import { type EnrichedSentence, firstIndexWhere } from "../sentences/sentences.ts";
 import { drawParagraph } from "./drawParagraph.ts";
-import { fontLoader } from "./fontLoader.ts";
 import { measuredText } from "./measuredText.ts";
 import type { PageMetrics } from "./measurementMessages.ts";
+import { type LoadPageFonts, pageFontLoader } from "./pageFontLoader.ts";
 import type { PageProbe } from "./paginate.ts";
 
 /** Layout counts in these parts of a pixel. */
 const PARTS_PER_PX = 64;
 /** On the page each word is an element, whose width is rounded up to such a part; here a line is drawn in one piece. */
 const ROUNDING_OF_WORDS_PX = 1;
-/** A face that has not come by then is shown when it comes; the pages are laid out in the next one of the stack. */
-const FONT_PATIENCE_MS = 3000;
 
 /** One drawing should hold up the window no longer than this. */
 const DRAWING_MS = 6;
@@ -46,7 +44,7 @@ export class StreamingDomProbe implements PageProbe {
   readonly #height: number;
   readonly #lineHeight: number;
   readonly #font: string;
-  readonly #loadFonts: ReturnType<typeof fontLoader>;
+  readonly #loadFonts: LoadPageFonts;
   /** One for all: each range there is gets told of every change of the document. */
   readonly #range = document.createRange();
   #sentences: readonly EnrichedSentence[] = [];
@@ -72,7 +70,7 @@ export class StreamingDomProbe implements PageProbe {
     this.#rest = this.addBlock();
     this.#lineHeight = Math.floor(Number.parseFloat(style.lineHeight) * PARTS_PER_PX) / PARTS_PER_PX;
     this.#font = `${style.fontStyle} ${style.fontWeight} ${style.fontSize} ${style.fontFamily}`;
-    this.#loadFonts = fontLoader(document.fonts, style.fontFamily);
+    this.#loadFonts = pageFontLoader(text);
   }
 
   /** What it takes to lay out plain paragraphs elsewhere. */
@@ -111,10 +109,7 @@ export class StreamingDomProbe implements PageProbe {
   }
 
   async prepare(sentences: readonly EnrichedSentence[]): Promise<void> {
-    const loading = this.#loadFonts(sentences.map((sentence) => measuredText(drawnText(sentence)))).catch(() => {
-      // The page has to do without that file too.
-    });
-    await Promise.race([loading, new Promise((resolve) => setTimeout(resolve, FONT_PATIENCE_MS))]);
+    await this.#loadFonts(sentences.map((sentence) => measuredText(drawnText(sentence))));
   }
 
   countFitting(sentences: readonly EnrichedSentence[], start: number, isContinued: boolean): number {
