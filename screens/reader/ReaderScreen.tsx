@@ -2,12 +2,15 @@ import { useEffect, useLayoutEffect, useState } from "react";
 import { Link, useParams, useSearchParams } from "react-router";
 import { useT } from "#core/base/locale/translate.ts";
 import { useAnchorAutoSave } from "#core/reader/position/useAnchorAutoSave.ts";
-import { useBookPrefsLoad } from "#core/reader/preferences/useBookPrefsStore.ts";
+import { useBookPrefsLoad, useBookPrefsStore } from "#core/reader/preferences/useBookPrefsStore.ts";
+import { isSettledStatus } from "#core/reader/preferences/useReadingPrefsStore.ts";
 import { useReader } from "#core/reader/useReader.ts";
 import { useReaderStore } from "#core/reader/useReaderStore.ts";
 import { Button, type ButtonProps } from "#design/foundations/Button.tsx";
 import { ReaderError } from "#design/reader/ReaderStates.tsx";
 import { ReaderLayout } from "./ReaderLayout.tsx";
+
+const BOOK_PATIENCE_MS = 50;
 
 /** The route of one book. Each book gets a screen of its own, so that nothing of the one before stays. */
 export function ReaderScreen() {
@@ -24,9 +27,24 @@ function BookScreen({ bookId }: { bookId: string }) {
 
   const hasFailed = useReaderStore((state) => state.error !== null);
   const isOpen = useReaderStore(({ book, loading }) => (book ? book.id === bookId : loading));
+  const isWorthDrawing = useIsWorthDrawing(bookId);
   if (hasFailed) return <LoadFailed />;
   if (isOutOfReach) return <OutOfReach onRetry={retry} />;
-  return isOpen && <ReaderLayout />;
+  return isOpen && isWorthDrawing && <ReaderLayout />;
+}
+
+/** True when the book and its preferences are there, which most are at once: without them the reader would be drawn twice. */
+function useIsWorthDrawing(bookId: string): boolean {
+  const hasBook = useReaderStore(({ book }) => book?.id === bookId);
+  const hasPrefs = useBookPrefsStore((prefs) => prefs.bookId === bookId && isSettledStatus(prefs.status));
+  const isComplete = hasBook && hasPrefs;
+  const [hasWaited, setHasWaited] = useState(false);
+  useEffect(() => {
+    if (isComplete) return;
+    const timer = setTimeout(() => setHasWaited(true), BOOK_PATIENCE_MS);
+    return () => clearTimeout(timer);
+  }, [isComplete]);
+  return isComplete || hasWaited;
 }
 
 /** The place in the book that a link leads to. It leaves the address, as a reload should come back to the reader's own. */

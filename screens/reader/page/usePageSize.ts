@@ -1,4 +1,4 @@
-import { useEffect, useState } from "react";
+import { useEffect, useLayoutEffect, useState } from "react";
 import { clientLogger } from "#core/base/logging/clientLogger.ts";
 import { useReaderStore } from "#core/reader/useReaderStore.ts";
 import { afterLayout } from "./afterLayout.ts";
@@ -47,18 +47,31 @@ function logPageFit(page: HTMLElement, sizes: { budget: number; padY: number }):
 
 function useContentSize(element: HTMLElement | null, name: string): ContentSize {
   const [size, setSize] = useState<ContentSize>({ width: 0, height: 0, padY: 0 });
-  useEffect(() => {
+  // A page that is just put up is measured at once: the book's pages wait for it.
+  useLayoutEffect(() => {
     if (!element) return;
-    const observer = new ResizeObserver(([entry]) => {
-      if (!entry) return;
-      const width = Math.round(entry.contentRect.width);
-      const height = Math.round(entry.contentRect.height);
-      const padY = element.clientHeight - height;
+    const measure = () => {
+      const { width, height, padY } = contentSizeOf(element);
       clientLogger.info(`[useContentSize] ${name} resize`, { h: height, w: width, padY });
-      setSize({ width, height, padY });
-    });
+      setSize((size) => (size.width === width && size.height === height ? size : { width, height, padY }));
+    };
+    measure();
+    const observer = new ResizeObserver(measure);
     observer.observe(element);
     return () => observer.disconnect();
   }, [element, name]);
   return size;
+}
+
+function contentSizeOf(element: HTMLElement): ContentSize {
+  const style = getComputedStyle(element);
+  const [left, right, top, bottom] = [style.paddingLeft, style.paddingRight, style.paddingTop, style.paddingBottom].map(
+    Number.parseFloat,
+  ) as [number, number, number, number];
+  const height = Math.round(element.clientHeight - top - bottom);
+  return {
+    width: Math.round(element.clientWidth - left - right),
+    height,
+    padY: element.clientHeight - height,
+  };
 }

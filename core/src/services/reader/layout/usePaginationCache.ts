@@ -36,13 +36,10 @@ export function usePaginationCache(pageWidth: number, pageHeight: number, pageEl
     const { setRepaginating, setRequestRepagination } = useReaderStore.getState();
     if (!isFirst) setRepaginating(true);
     const layout = { layoutKey: { fontSize, pageWidth, pageHeight, fontFamily }, pageElement };
-    const timer = setTimeout(
-      () => {
-        laidOutBook.current = bookId;
-        void loadPaginationForBook(layout);
-      },
-      isFirst ? 0 : LATER_DELAY_MS,
-    );
+    laidOutBook.current = bookId;
+    const layOut = () => void loadPaginationForBook(layout);
+    const timer = isFirst ? undefined : setTimeout(layOut, LATER_DELAY_MS);
+    if (isFirst) layOut();
     const forceRepaginate = async () => {
       clearTimeout(timer);
       setRepaginating(true);
