@@ -15,12 +15,22 @@ export function cardWordOf(entry: DueEntry) {
     headword,
     headwordAlone: stripLeadingArticle(headword, gender),
     markedWord: stripLeadingArticle(entry.word, gender),
-    quote: entry.context ? quoteOf(entry.context, stripLeadingArticle(entry.word, gender)) : null,
+    quote: entry.context
+      ? quoteOf(
+          entry.context,
+          [entry.word, ...(entry.forms ?? [])].map((form) => stripLeadingArticle(form, gender)),
+        )
+      : null,
   };
 }
 
-/** The word in its sentence. A long one is cut between two words. */
-function quoteOf(context: string, word: string): Snippet {
-  const { before, hit, after } = searchSnippet(context, word);
+/** The word in its sentence, in the form that it has there. A long sentence is cut between two words. */
+function quoteOf(context: string, forms: string[]): Snippet {
+  // The longest first: a shorter one may be its beginning.
+  const [word = ""] = forms;
+  const form = forms
+    .toSorted((a, b) => b.length - a.length)
+    .find((form) => context.toLowerCase().includes(form.toLowerCase()));
+  const { before, hit, after } = searchSnippet(context, form ?? word);
   return { before: before.replace(/^…\S*\s+/, "…"), hit, after: after.replace(/\s+\S*…$/, "…") };
 }
