@@ -42,7 +42,7 @@ export class SearchIndexStore {
     if (rows.pop()?.name !== END_KEY) throw new Error("[searchIndexStore] no whole index");
     // One by one, so that the page has time for other things.
     for (const { name } of rows) {
-      const [row] = await host.queryAll<{ data: Uint8Array }>(
+      const [row] = await host.queryAll<{ data: Uint8Array<ArrayBuffer> }>(
         "SELECT CAST(section_data AS BLOB) AS data FROM search_index_blobs WHERE content_hash = ? AND version = ? AND section_key = ?",
         [...key, name],
       );

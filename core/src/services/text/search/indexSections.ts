@@ -9,7 +9,7 @@ export type IndexName = (typeof INDEX_NAMES)[number];
 export interface SectionPart {
   section: string;
   /** In UTF-8: the page hands bytes on as they are, while a text would be written out anew at each step of its way. */
-  data: Uint8Array;
+  data: Uint8Array<ArrayBuffer>;
 }
 
 /** To be cut into words. */
