@@ -41,7 +41,13 @@ test("a heading opens a line, is never the first sentence, and follows the book'
       .flat()
       .flatMap((sentence) => (sentence.isChapterHeading ? sentence.rawText.trim() : []));
   const charOffset = TEXT.indexOf("第一章");
-  expect(headings(noChapters)).toEqual(["Part of him wanted to run.", "CHAPTER I"]);
+  expect(headings(noChapters)).toEqual(["CHAPTER I"]);
+  const lines = ["Start", "Chapter the Last", "Partons !", "Part of him ran.", "Part 2. He ran", "PART TWO", "Partly"];
+  expect(
+    [...enrichText(lines.join("\n\nHe sat down.\n\n"), noChapters)]
+      .flat()
+      .flatMap((sentence) => (sentence.isChapterHeading ? sentence.displayText.trim() : [])),
+  ).toEqual(["Chapter the Last", "Part 2.", "PART TWO"]);
   expect(headings({ stored: [{ title: "一", level: 1, charOffset }], manual: [] })).toContain("第一章");
   expect(headings({ stored: [{ title: "第一章", level: 1 }], manual: [] })).toContain("第一章");
   const manual = [{ rawStart: 12, title: "x", level: 1, hidden: false, kind: "manual" as const }];

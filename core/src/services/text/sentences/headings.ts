@@ -5,6 +5,8 @@ const HEADING_MAX_CHARS = 60;
 const CHAPTER_START_MAX_CHARS = 80;
 const HEADING_PATTERN =
   /^(?:chapter|part|book|volume|section|prologue|epilogue|introduction|conclusion|preface|appendix)\s*[0-9ivxlc.:—-]*$/i;
+/** "Part 2", "Part the last" or a title that is no sentence; not "Part of him wanted to run." or "Partons !" */
+const CHAPTER_START = /^(?:chapter|part)(?!\p{L})(?:\s+(?:\d+|[ivxlc]+|the)(?!\p{L})|(?!.*[.,;:!?…]$))/iu;
 
 const CHAPTER_LINES = joinPatterns(
   Object.keys(ISO3_TO_APP_LANGUAGE).flatMap((iso3) => [...volumePatternsFor(iso3), ...chapterPatternsFor(iso3)]),
@@ -16,7 +18,7 @@ const RUNNING_TEXT = /^["'«»„「『-]|(?<![\dIVXLCDM])[.。।۔]$|[,;:，�
 export function isHeading(displayText: string): boolean {
   const text = displayText.trim();
   if (text.length <= HEADING_MAX_CHARS && HEADING_PATTERN.test(text)) return true;
-  return text.length <= CHAPTER_START_MAX_CHARS && /^(?:chapter|part)/i.test(text);
+  return text.length <= CHAPTER_START_MAX_CHARS && CHAPTER_START.test(text);
 }
 
 /** Short, and no sentence: a title, a name, a dedication. */
