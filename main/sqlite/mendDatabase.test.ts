@@ -19,7 +19,8 @@ beforeEach(async () => {
   path = join(folder, "corvane.db");
   restart();
   await service.exec(
-    "CREATE TABLE t (id TEXT NOT NULL PRIMARY KEY, n INTEGER, a TEXT); CREATE VIEW owner AS SELECT 'Ida' AS name",
+    "CREATE TABLE other (a); CREATE TABLE t (id TEXT NOT NULL PRIMARY KEY, n INTEGER, a TEXT); " +
+      "CREATE VIEW owner AS SELECT 'Ida' AS name",
   );
   const id = await service.txBegin(0);
   for (let n = 1; n <= ROWS; n++)
@@ -39,9 +40,14 @@ function overwrite(from: number, to: number): void {
   writeFileSync(path, readFileSync(path).fill(7, from, to));
 }
 
+function breakDefinition(): void {
+  writeFileSync(path, readFileSync(path, "latin1").replace("TABLE other (", "TABLE other  "), "latin1");
+}
+
 test.each([
   ["cut off", () => truncateSync(path, statSync(path).size / 2), { min: ROWS / 3, last: expect.any(Number) }],
   ["overwritten in the middle", () => overwrite(60 * PAGE, 63 * PAGE), { min: ROWS - 200, last: ROWS }],
+  ["without the definition of another table", breakDefinition, { min: ROWS - 1, last: ROWS }],
 ])(
   "of a database that is %s, all is kept that can be read, and the old file stays",
   async (_name, damage, { min, last }) => {

@@ -50,10 +50,15 @@ function copyReadable(damaged: string, target: Database.Database): void {
     source.unsafeMode().pragma("writable_schema = ON");
     const objects = source
       .prepare("SELECT type, name, sql FROM sqlite_schema WHERE sql IS NOT NULL AND name NOT LIKE 'sqlite_%'")
-      .all() as { type: string; name: string; sql: string }[];
+      .iterate() as Iterable<{ type: string; name: string; sql: string }>;
     for (const { type, name, sql } of objects) {
-      target.exec(sql);
-      if (type === "table") copyRows(source, target, `"${name}"`);
+      try {
+        target.exec(sql);
+        if (type === "table") copyRows(source, target, `"${name}"`);
+      } catch (error) {
+        // Its definition is damaged, or that of the table it belongs to. The others are whole.
+        if (!(error instanceof Database.SqliteError && error.code === "SQLITE_ERROR")) throw error;
+      }
     }
   } catch (error) {
     // Nothing more can be read.
