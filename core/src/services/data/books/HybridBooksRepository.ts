@@ -257,14 +257,20 @@ function sendProgressSoon(): void {
 async function readShelf(query: ShelfQuery): Promise<Shelf | undefined> {
   const remembered = readAccountShelf();
   if (!remembered) return undefined;
-  const positions = await waitingPositions(await loadSqliteHost());
-  return arrangeWithLocalBooks(query, withPositions(remembered, positions));
+  const positions = loadSqliteHost().then(waitingPositions);
+  return arrangeWithLocalBooks(
+    query,
+    positions.then((waiting) => withPositions(remembered, waiting)),
+  );
 }
 
-async function arrangeWithLocalBooks(query: ShelfQuery, accountCards: ShelfCard[]): Promise<ShelfPage> {
-  const localCards = await readLocalOnlyShelf();
+async function arrangeWithLocalBooks(
+  query: ShelfQuery,
+  accountCards: ShelfCard[] | Promise<ShelfCard[]>,
+): Promise<ShelfPage> {
+  const [cards, localCards] = await Promise.all([accountCards, readLocalOnlyShelf()]);
   clientLogger.info("[hybrid-books] loadShelf got local", { count: localCards.length });
-  return arrangeShelf([...accountCards, ...localCards], query);
+  return arrangeShelf([...cards, ...localCards], query);
 }
 
 /** A cloud book that was never opened on this computer has no text here. */

@@ -4,6 +4,9 @@ import { type FromEnrichmentWorker, portionUnpacker, type ToEnrichmentWorker } f
 import { firstSentencesAtOnce } from "./enrichText.ts";
 import type { EnrichedSentence } from "./sentences.ts";
 
+/** To copy a long text for the worker holds up the window. By then it shows the page that the first portion has brought. */
+const FIRST_PAGE_MS = 20;
+
 export interface EnrichmentOptions {
   rawContent: string;
   chapters: ChapterSources;
@@ -30,10 +33,12 @@ export async function* enrichSentences(
   const starts: number[] = [];
   let headingBreaks = 0;
   try {
-    const answers = answersOf(worker, { kind: "init", rawContent, chapters }, signal);
     const first = signal.aborted ? undefined : firstSentencesAtOnce(rawContent, chapters);
-    if (first) yield first;
-    for await (const answer of answers) {
+    if (first) {
+      yield first;
+      await new Promise((resolve) => setTimeout(resolve, FIRST_PAGE_MS));
+    }
+    for await (const answer of answersOf(worker, { kind: "init", rawContent, chapters }, signal)) {
       if (answer.kind === "done") break;
       if (answer.kind !== "sentences") continue;
       const sentences = unpack(answer);
