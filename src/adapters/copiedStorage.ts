@@ -44,14 +44,16 @@ async function restore(): Promise<void> {
   const isLost = kept.size > 0 && (session === null || session === kept.get(SESSION_TOKEN_KEY));
   if (isLost) {
     for (const [key, value] of kept) storage.set(key, value);
-  } else {
-    for (const [key, value] of Object.entries(localStorage)) changes.set(key, value);
-    await copyChanges();
+    storage.set(MARK, "1");
+    clientLogger.error("[storage] lost, and taken from its copy", { keys: kept.size });
+    location.reload();
+    // What this page has stored without it must not get into the copy.
+    return new Promise(() => {});
   }
+  for (const key of kept.keys()) changes.set(key, null);
+  for (const [key, value] of Object.entries(localStorage)) changes.set(key, value);
+  await copyChanges();
   storage.set(MARK, "1");
-  if (!isLost) return;
-  clientLogger.error("[storage] lost, and taken from its copy", { keys: kept.size });
-  location.reload();
 }
 
 function copy(key: string, value: string | null): void {

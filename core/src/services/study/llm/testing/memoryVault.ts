@@ -1,6 +1,6 @@
 import { vi } from "vitest";
 
-/** An object database in memory that knows as much as the vault of the API keys asks of it. */
+/** An object database in memory that knows as much as the vault of the API keys and the storage's copy ask of it. */
 export function installMemoryVault(): { fail: (message: string | null) => void } {
   const records = new Map<IDBValidKey, unknown>();
   let isNew = true;
@@ -22,6 +22,10 @@ export function installMemoryVault(): { fail: (message: string | null) => void }
   const store = {
     get: (key: IDBValidKey) => answer(records.get(key)),
     put: (value: unknown, key: IDBValidKey) => answer(records.set(key, value) && key),
+    delete: (key: IDBValidKey) => answer(records.delete(key)),
+    getAll: () => answer([...records.values()]),
+    getAllKeys: () => answer([...records.keys()]),
+    count: () => answer(records.size),
   };
   const transaction = () => {
     const begun = { objectStore: () => store, error: null } as unknown as IDBTransaction;

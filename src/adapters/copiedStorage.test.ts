@@ -1,0 +1,47 @@
+// @vitest-environment happy-dom
+import { beforeEach, expect, test, vi } from "vitest";
+import { installMemoryVault } from "#core/study/llm/testing/memoryVault.ts";
+import { SESSION_TOKEN_KEY } from "./desktopSessionProvider.ts";
+
+const MARK = "corvane-storage-copied";
+
+const reload = vi.fn();
+beforeEach(() => {
+  installMemoryVault();
+  localStorage.clear();
+  vi.stubGlobal("location", { reload });
+  vi.spyOn(console, "error").mockReturnValue();
+});
+
+/** Starts the page, which stores something at once, and tells what it has when its copy has been looked at. */
+async function begin(atOnce: Record<string, string | null>): Promise<Record<string, string>> {
+  vi.resetModules();
+  const { copiedStorage, restoreStorage } = await import("./copiedStorage.ts");
+  restoreStorage();
+  for (const [key, value] of Object.entries(atOnce)) {
+    if (value === null) copiedStorage.remove(key);
+    else copiedStorage.set(key, value);
+  }
+  await expect.poll(() => localStorage.getItem(MARK)).toBe("1");
+  const { [MARK]: _, ...stored } = { ...localStorage };
+  return stored;
+}
+
+test("what the page has lost comes back each time, whatever it stores as it begins without it", async () => {
+  const stored = { [SESSION_TOKEN_KEY]: "Ida's", locale: "de" };
+  await begin(stored);
+  for (const times of [1, 2]) {
+    localStorage.clear();
+    expect(await begin({ [SESSION_TOKEN_KEY]: null, locale: "en" })).toEqual(stored);
+    expect(reload).toHaveBeenCalledTimes(times);
+  }
+});
+
+test("whoever signs in on a page that has lost its storage never gets what was another's", async () => {
+  await begin({ [SESSION_TOKEN_KEY]: "Ida's", shelf: "Ida's" });
+  const stored = { [SESSION_TOKEN_KEY]: "Ben's" };
+  for (const _time of [1, 2]) {
+    localStorage.clear();
+    expect(await begin(stored)).toEqual(stored);
+  }
+});
