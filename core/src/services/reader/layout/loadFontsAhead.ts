@@ -7,15 +7,15 @@ import { useReadingPrefsStore } from "../preferences/useReadingPrefsStore.ts";
 const PAGE_CHARS = 700;
 /** Most of the characters that a book uses at all. */
 const BEGINNING_CHARS = 20_000;
+/** Whenever files have come, the browser draws all text anew, so they come seldom and many together. */
+const PAUSE_MS = 300;
+const GROWTH = 4;
 
-/**
- * Loads what a text is drawn in, that of its first page first and the rest while nothing else is to be done, until there is
- * all or nobody wants it any more.
- */
-export async function loadFontsAhead(loadFonts: LoadPageFonts, text: string, signal?: AbortSignal): Promise<void> {
-  for (let start = 0, size = PAGE_CHARS; start < text.length && !signal?.aborted; start += size, size *= 2) {
+/** Loads what a text is drawn in, always some pages ahead of who reads it, until there is all or nobody wants it any more. */
+export async function loadFontsAhead(loadFonts: LoadPageFonts, text: string, signal: AbortSignal): Promise<void> {
+  for (let start = 0, size = PAGE_CHARS; start < text.length && !signal.aborted; start += size, size *= GROWTH) {
     await loadFonts([text.slice(start, start + size)]);
-    await new Promise((resolve) => requestIdleCallback(resolve));
+    await new Promise((resolve) => setTimeout(resolve, PAUSE_MS));
   }
 }
 
@@ -27,7 +27,9 @@ export async function loadFontsOfNewBook({ text, language }: ImportedBook): Prom
   const sample = document.createElement("span");
   sample.lang = language;
   sample.style.fontFamily = font ? composeFontStack(font) : "var(--font-cjk)";
-  await loadFontsAhead(loaderFor(sample, document.body), beginning);
+  const loadFonts = loaderFor(sample, document.body);
+  await loadFonts([beginning.slice(0, PAGE_CHARS)]);
+  await loadFonts([beginning]);
 }
 
 /** For the text of the open book. `pageElement` is the visible page; undefined while there is none. */

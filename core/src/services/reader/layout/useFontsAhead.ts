@@ -23,7 +23,7 @@ export function useFontsAhead(pageElement: HTMLElement | null): void {
     const { rawContent, currentPage, serverRawStart } = useReaderStore.getState();
     const place = currentPage?.rawStart ?? serverRawStart ?? 0;
     const closing = new AbortController();
-    void loadFontsAhead(loadFonts, measuredText(rawContent.slice(place, place + MEASURED_CHARS)), closing.signal);
+    void loadFonts([measuredText(rawContent.slice(place, place + MEASURED_CHARS))]);
     void loadFontsAhead(loadFonts, rawContent.slice(place) + rawContent.slice(0, place), closing.signal);
     return () => closing.abort();
   }, [pageElement, bookId, isNeeded, fontFamily]);
