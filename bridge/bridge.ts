@@ -7,6 +7,7 @@ const LOAD_TOKEN = Date.now();
 
 // Before the object exists, so that no request of this document can overtake the announcement.
 ipcRenderer.send("sqlite:newLoad", LOAD_TOKEN);
+addEventListener("pagehide", () => ipcRenderer.send("sqlite:endLoad", LOAD_TOKEN));
 
 const corvane: CorvaneBridge = {
   log: {

@@ -15,6 +15,7 @@ export type RequestResult<Channel extends RequestChannel> = Awaited<ReturnType<O
 /** What the page tells without asking for an answer, with its arguments. */
 export interface Messages {
   "sqlite:newLoad": [loadToken: number];
+  "sqlite:endLoad": [loadToken: number];
 }
 
 /** Events are named after the operation that listens to them: `updater.onProgress` hears `updater:progress`. */

@@ -59,8 +59,10 @@ test("a build started by the tests is the one that readers get, without the deve
 test("what the page stores while the program quits is kept, in the one file that a reader may copy", async () => {
   const program = await startProgram();
   await expect.poll(() => program.database().pragma("user_version", { simple: true })).toBe(6);
-  await program.page.evaluate((sql) => {
+  await program.page.evaluate(async (sql) => {
     addEventListener("pagehide", () => void corvane.sqlite.run(sql, ["b", 1, "last words"]));
+    // As while the pages of a long book are being stored.
+    await corvane.sqlite.txRun(await corvane.sqlite.txBegin(), sql, ["b", 2, "half"]);
   }, INSERT);
   await program.restart();
   const copy = join(program.profile, "copy.db");

@@ -39,6 +39,22 @@ test("a reload rolls back the old document's transaction and refuses its waiting
   expect(await rows()).toEqual([{ a: "single" }]);
 });
 
+test("what a document stores last doesn't wait for a transaction that it leaves open", async () => {
+  service.newLoad(200);
+  const open = await service.txBegin(200);
+  service.txRun(open, "INSERT INTO t VALUES ('half')", []);
+  const waiting = service.txBegin(200);
+  const last = service.run("INSERT INTO t VALUES ('last words')", []);
+  // Of the document before, and heard late.
+  service.endLoad(100);
+  service.txRun(open, "INSERT INTO t VALUES ('more')", []);
+
+  service.endLoad(200);
+  await expect(waiting).rejects.toThrow("reset");
+  await last;
+  expect(await rows()).toEqual([{ a: "last words" }]);
+});
+
 test("a single statement waits for the open transaction and survives its rollback", async () => {
   const id = await service.txBegin(0);
   const single = service.run("INSERT INTO t VALUES (?)", ["single"]);

@@ -17,6 +17,8 @@ const SMALL_LOG_PAGES = 1000;
 /** A longer log is written into the database at once, whoever waits for that. */
 const LONGEST_LOG_PAGES = 16_000;
 const QUIET_MS = 1000;
+/** The token of no document. */
+const NO_LOAD = -1;
 /** Statements that open or write other files. No script of the page has business there. */
 const REACHES_OTHER_FILES = /^(?:[\s;]|--[^\n]*(?:\n|$)|\/\*[\s\S]*?\*\/)*(?:ATTACH|VACUUM)\b/i;
 
@@ -62,6 +64,12 @@ export class SqliteService {
   newLoad(loadToken: number): void {
     this.#minValidLoadToken = loadToken;
     this.#resetPendingTransactions(`newLoad ${loadToken}`);
+  }
+
+  /** A document goes: what it left open would hold up the last changes that it sends. */
+  endLoad(loadToken: number): void {
+    // Another one may have announced itself before this was heard.
+    if (loadToken === this.#minValidLoadToken) this.newLoad(NO_LOAD);
   }
 
   async exec(sql: string): Promise<void> {
@@ -135,9 +143,10 @@ export class SqliteService {
     return this.#inTx("txSelect", id, () => this.#select(sql, params));
   }
 
-  /** Writes all changes into the database's own file, which may be copied without the log beside it. */
-  emptyLog(): void {
-    this.#db?.pragma("wal_checkpoint(PASSIVE)");
+  /** The program ends. All changes go into the database's own file, which may be copied without the log beside it. */
+  finish(): void {
+    this.#resetPendingTransactions("finish");
+    if (this.#db) this.#checkpoint(this.#db, "PASSIVE");
   }
 
   /** For tests; the program keeps its connection until the process ends. */
@@ -198,15 +207,21 @@ export class SqliteService {
   #settle(): void {
     // The end of an open transaction is a change too.
     if (!this.#db || this.#db.memory || this.#activeTxs.size > 0) return;
+    const waiting = this.#checkpoint(this.#db, "NOOP");
+    // Otherwise whoever stores a long book would wait until it is written a second time.
+    if (waiting > SMALL_LOG_PAGES) this.#checkpoint(this.#db, "PASSIVE");
+    else if (waiting > 0) void this.#flushLog(`${this.#db.name}-wal`);
+  }
+
+  /** Tells how many pages of the write-ahead log aren't in the database's own file. */
+  #checkpoint(db: Database.Database, mode: "NOOP" | "PASSIVE"): number {
     try {
-      const [state] = this.#db.pragma("wal_checkpoint(NOOP)") as { log: number; checkpointed: number }[];
-      const waiting = state ? state.log - state.checkpointed : 0;
-      // Otherwise whoever stores a long book would wait until it is written a second time.
-      if (waiting > SMALL_LOG_PAGES) this.emptyLog();
-      else if (waiting > 0) void this.#flushLog(`${this.#db.name}-wal`);
+      const [state] = db.pragma(`wal_checkpoint(${mode})`) as { log: number; checkpointed: number }[];
+      return state ? state.log - state.checkpointed : 0;
     } catch (error) {
       // Nothing is lost: the log counts as part of the database.
       this.#logger.error("[sqlite] the write-ahead log can't be emptied", error);
+      return 0;
     }
   }
 

@@ -8,8 +8,9 @@ import { SqliteService } from "./SqliteService.ts";
 export function registerSqliteHandlers(): void {
   const service = new SqliteService(() => join(app.getPath("userData"), "corvane.db"), mainLogger);
 
-  app.once("will-quit", () => service.emptyLog());
+  app.once("will-quit", () => service.finish());
   onChannel("sqlite:newLoad", (_event, loadToken) => service.newLoad(loadToken));
+  onChannel("sqlite:endLoad", (_event, loadToken) => service.endLoad(loadToken));
   handleChannel("sqlite:exec", (_event, sql) => service.exec(sql));
   handleChannel("sqlite:run", (_event, sql, params) => service.run(sql, params));
   handleChannel("sqlite:select", (_event, sql, params) => service.select(sql, params));
