@@ -33,12 +33,16 @@ export async function* enrichSentences(
   const starts: number[] = [];
   let headingBreaks = 0;
   try {
+    const firstPage = Promise.withResolvers<void>();
+    const answers = answersOf(worker, { kind: "init", rawContent, chapters }, signal, firstPage.promise);
     const first = signal.aborted ? undefined : firstSentencesAtOnce(rawContent, chapters);
     if (first) {
       yield first;
-      await new Promise((resolve) => setTimeout(resolve, FIRST_PAGE_MS));
+      setTimeout(firstPage.resolve, FIRST_PAGE_MS);
+    } else {
+      firstPage.resolve();
     }
-    for await (const answer of answersOf(worker, { kind: "init", rawContent, chapters }, signal)) {
+    for await (const answer of answers) {
       if (answer.kind === "done") break;
       if (answer.kind !== "sentences") continue;
       const sentences = unpack(answer);
@@ -86,11 +90,15 @@ async function computeSentenceStarts(rawContent: string, worker: EnrichmentWorke
   }
 }
 
-/** Posts a message and gives out the answers as they come; the caller stops listening when it has enough. */
+/**
+ * Posts a message when its time has come, and gives out the answers as they arrive; the caller stops listening when it
+ * has enough. A worker can die before it is asked anything.
+ */
 function answersOf(
   worker: EnrichmentWorker,
   message: ToEnrichmentWorker,
   signal?: AbortSignal,
+  time = Promise.resolve(),
 ): ReadableStream<FromEnrichmentWorker> {
   return new ReadableStream<FromEnrichmentWorker>({
     start(controller) {
@@ -111,7 +119,7 @@ function answersOf(
         }
       };
       worker.onerror = (event) => controller.error(new Error(deathNote(event)));
-      worker.postMessage(message);
+      time.then(() => worker.postMessage(message)).catch((error: unknown) => controller.error(error));
     },
     cancel() {
       worker.onmessage = null;

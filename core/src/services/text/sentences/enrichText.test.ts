@@ -136,7 +136,7 @@ function inlineWorker() {
   const worker = {
     isTerminated: false,
     onmessage: null as ((event: MessageEvent<FromEnrichmentWorker>) => void) | null,
-    onerror: null,
+    onerror: null as ((event: ErrorEvent) => void) | null,
     postMessage(message: ToEnrichmentWorker) {
       const post = (data: FromEnrichmentWorker) => worker.onmessage?.({ data: structuredClone(data) } as MessageEvent);
       queueMicrotask(() => answerEnrichmentMessage(message, post));
@@ -172,4 +172,14 @@ test("an aborted run ends at once and delivers nothing more", async () => {
   run.abort();
   await expect(portions.next()).rejects.toThrow("[enrichmentClient] aborted");
   expect(worker.isTerminated).toBe(true);
+});
+
+test("a worker that dies while the first page is being shown isn't waited for", async () => {
+  const worker = inlineWorker();
+  worker.postMessage = () => {};
+  const { signal } = new AbortController();
+  const portions = enrichSentences({ rawContent: TEXT, chapters: noChapters, signal }, worker);
+  await portions.next();
+  worker.onerror?.({ message: "no memory" } as ErrorEvent);
+  await expect(portions.next()).rejects.toThrow("no memory");
 });
