@@ -145,8 +145,13 @@ class ShellApp extends EventEmitter implements Pick<App, Offered> {
       await allMessagesTaken();
       clearTimeout(tooLong);
     }
-    emitEvent(this, "will-quit");
-    emitEvent(this, "quit", {}, 0);
+    try {
+      emitEvent(this, "will-quit");
+      emitEvent(this, "quit", {}, 0);
+    } catch (error) {
+      // A program without a window would only stand in the way of the next start.
+      console.error("Uncaught while the program ended:", error);
+    }
     process.exit();
   }
 
