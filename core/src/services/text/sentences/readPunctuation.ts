@@ -29,7 +29,10 @@ const FULL_STOPS_WITHIN = [
 const READ_AS: readonly [RegExp, string][] = [
   ...FULL_STOPS_WITHIN.map((fullStop): [RegExp, string] => [fullStop, ","]),
   // The number of a note belongs to the sentence before it.
-  [/(?<=(?:\p{L}[.!?]|[。！？])["”’»)」』]*)(?:\[\d+\]|[¹²³⁰-⁹]+)|(?<=\p{Ll}{3}[.!?]["”’»)]*)\d{1,3}(?=\s)/gu, ")"],
+  [
+    /(?<=(?:\p{L}[.!?]|[。！？])["”’»)」』]{0,3})(?:\[\d+\]|[¹²³⁰-⁹]+)|(?<=\p{Ll}{3}[.!?]["”’»)]{0,3})\d{1,3}(?=\s)/gu,
+    ")",
+  ],
   // « Oui ! »
   [/(?<!\s)[^\S\n]+(?=[»”›]+(?:[\s,.;:!?)—–-]|$))/g, ")"],
   // Without a blank before it, an opening mark passes for a closing one.
