@@ -21,7 +21,9 @@ chooseDataFolder();
 // The page's storage holds the session. Without this it may reach the disk a minute late, and a crash signs the reader out.
 app.commandLine.appendSwitch("enable-aggressive-domstorage-flushing");
 // A page that has just laid out a book would keep as much memory for the next one, and that of workers which have ended.
-app.commandLine.appendSwitch("js-flags", "--max-semi-space-size=2 --initial-heap-size=24 --no-memory-pool");
+// While they work, garbage may come to half of what they hold.
+const SMALL_HEAPS = "--max-semi-space-size=2 --initial-heap-size=24 --heap-growing-percent=50 --no-memory-pool";
+app.commandLine.appendSwitch("js-flags", SMALL_HEAPS);
 process.on("uncaughtException", (error) => mainLogger.error("[main] uncaught error", error));
 
 // One call for both: a second one would take the first one's privileges away.
