@@ -1,4 +1,4 @@
-import { readFileSync, rmSync, writeFileSync } from "node:fs";
+import { rmSync, writeFileSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { setTimeout as sleep } from "node:timers/promises";
@@ -7,6 +7,7 @@ import { WRITINGS, writeBook } from "../books/writeBook.ts";
 import type { Row } from "../Row.ts";
 import { teachTurning, turnPages } from "../turnPages.ts";
 import { UnwatchedPage } from "../UnwatchedPage.ts";
+import { watchMemory } from "../watchMemory.ts";
 
 /** From picking a file to the button: the dialog's fields are looked through. */
 const PATIENCE_BEFORE_UPLOAD_MS = 1500;
@@ -55,24 +56,6 @@ async function readBook(page: UnwatchedPage, file: string, title: string) {
   const turns = await turnsOf(page);
   await sleep(PATIENCE_BEFORE_UPLOAD_MS);
   return { times, turns, peak: memory.stop(), end: memory.now() };
-}
-
-/** What the page's process has for itself. Only Linux tells. */
-async function watchMemory(page: UnwatchedPage) {
-  const pid = await page.processId();
-  const now = () => {
-    if (process.platform !== "linux") return Number.NaN;
-    return Number(/^RssAnon:\s+(\d+)/m.exec(readFileSync(`/proc/${pid}/status`, "utf8"))?.[1]) / 1024;
-  };
-  let peak = now();
-  const timer = setInterval(() => {
-    peak = Math.max(peak, now());
-  }, 20);
-  const stop = () => {
-    clearInterval(timer);
-    return peak;
-  };
-  return { now, stop };
 }
 
 async function turnsOf(page: UnwatchedPage): Promise<{ slowest: number; work: number }> {

@@ -4,7 +4,6 @@ import { OcrAssetError } from "./OcrAssetError.ts";
 import { BLOB_FOLDER, MANIFEST, type OcrManifest } from "./packFiles.ts";
 
 type OnDownload = (download: Download) => void;
-type Bytes = Uint8Array<ArrayBuffer>;
 
 const PROGRESS_INTERVAL_MS = 200;
 /** The second one goes past the browser's cache, which may hold a damaged copy. */
@@ -14,7 +13,7 @@ const ATTEMPTS: readonly RequestCache[] = ["default", "reload"];
 export class OcrAssets {
   readonly base: string;
   #manifest: Promise<OcrManifest> | undefined;
-  readonly #files = new Map<string, Promise<Bytes>>();
+  readonly #files = new Map<string, Promise<Blob>>();
 
   constructor(base: string) {
     this.base = base;
@@ -38,8 +37,8 @@ export class OcrAssets {
     return path;
   }
 
-  /** By path, in the order asked for. */
-  async get(paths: readonly string[], onProgress?: OnDownload): Promise<Map<string, Bytes>> {
+  /** In the order asked for. Blobs, since the page would have to copy bytes for each worker that gets them. */
+  async get(paths: readonly string[], onProgress?: OnDownload): Promise<Blob[]> {
     const manifest = await this.manifestOf();
     const missing = [...new Set(paths)].filter((path) => !this.#files.has(path));
     const total = missing.reduce((sum, path) => sum + (manifest[path]?.size ?? 0), 0);
@@ -50,8 +49,7 @@ export class OcrAssets {
       // The next one who asks tries again.
       file.catch(() => this.#files.delete(path));
     }
-    const files = paths.map(async (path): Promise<[string, Bytes]> => [path, await this.#files.get(path)!]);
-    return new Map(await Promise.all(files));
+    return Promise.all(paths.map((path) => this.#files.get(path)!));
   }
 }
 
@@ -69,7 +67,7 @@ async function fetchVerifiedAsset(
   manifest: OcrManifest,
   path: string,
   report?: (bytes: number) => void,
-): Promise<Bytes> {
+): Promise<Blob> {
   const entry = Object.hasOwn(manifest, path) ? manifest[path] : undefined;
   if (!entry) throw new OcrAssetError(path);
   const url = new URL(entry.blob ? BLOB_FOLDER + entry.sha256 : path, base);
@@ -81,26 +79,26 @@ async function fetchVerifiedAsset(
     };
     const answer = await fetch(url, { cache });
     if (answer.ok) {
-      const bytes = await readBody(answer, count);
-      if ((await sha256Hex(bytes)) === entry.sha256) return bytes;
+      const file = await readBody(answer, count);
+      if ((await sha256Hex(file)) === entry.sha256) return file;
     }
     report?.(-received);
   }
   throw new OcrAssetError(path);
 }
 
-async function readBody(answer: Response, count: (bytes: number) => void): Promise<Bytes> {
+function readBody(answer: Response, count: (bytes: number) => void): Promise<Blob> {
   const counter = new TransformStream<Uint8Array, Uint8Array>({
     transform(chunk, controller) {
       count(chunk.length);
       controller.enqueue(chunk);
     },
   });
-  return new Uint8Array(await new Response(answer.body?.pipeThrough(counter)).arrayBuffer());
+  return new Response(answer.body?.pipeThrough(counter)).blob();
 }
 
-async function sha256Hex(bytes: Bytes): Promise<string> {
-  return hexOf(new Uint8Array(await crypto.subtle.digest("SHA-256", bytes)));
+async function sha256Hex(file: Blob): Promise<string> {
+  return hexOf(new Uint8Array(await crypto.subtle.digest("SHA-256", await file.arrayBuffer())));
 }
 
 function throttledProgress(total: number, onProgress: OnDownload): (bytes: number) => void {

@@ -6,10 +6,10 @@ import { OcrAssets } from "./OcrAssets.ts";
 import { OcrEngine } from "./OcrEngine.ts";
 import type { OcrManifest } from "./packFiles.ts";
 import { modelFilesOf } from "./paddleModels.ts";
-import type { OcrRequest } from "./workerMessages.ts";
+import type { OcrAnswer, OcrRequest } from "./workerMessages.ts";
 
 const BASE = "https://corvane.test/ocr/1/";
-const PATCH = { "german.patch.json": '{"writes":[{"offset":4,"stride":8,"count":2}]}', "german.patch.bin": "AAAABBBB" };
+const EMPTY_WASM = "\0asm\x01\0\0\0";
 
 let pack: Map<string, string>;
 /** Requests whose first answer is damaged. */
@@ -17,51 +17,48 @@ let damaged: Set<string>;
 let requests: string[];
 let workers: FakeWorker[];
 
-/** Answers each recognizer's reading with its own confidence. */
+/** Reads two lines on each page. Those who know Cyrillic are surer. */
 class FakeWorker {
   onmessage: (event: { data: unknown }) => void = () => {};
-  readonly opened: { names: string[]; hasWasm: boolean; model: string }[] = [];
+  model = "";
 
   constructor() {
     workers.push(this);
   }
 
   postMessage(request: OcrRequest & { id: number }): void {
-    const reply = (answer: object) =>
-      queueMicrotask(() => this.onmessage({ data: { id: request.id, ok: true, ...answer } }));
-    if (request.type === "open") {
-      const names = request.models.map(({ name }) => name);
-      const model = new TextDecoder().decode(request.models[0]?.recognition);
-      this.opened.push({ names, hasWasm: request.wasm !== undefined, model });
-      reply({ session: this.opened.length });
-    } else if (request.type === "close") {
-      reply({});
-    } else {
-      const names = this.opened[request.session - 1]?.names ?? [];
-      const confidence = names.includes("eslav") ? 90 : 40;
-      reply({ page: [{ text: names.join("+"), confidence, bbox: {} }], recognizer: names[0], timing: {} });
-    }
+    void this.answer(request).then((answer) => this.onmessage({ data: { id: request.id, ok: true, ...answer } }));
   }
 
-  terminate(): void {}
+  async answer(request: OcrRequest): Promise<OcrAnswer> {
+    if (request.type === "open") {
+      const { model } = request;
+      this.model =
+        "detection" in model ? "detection" : [await model.recognition.text(), model.patch && "patched"].join("");
+      return {};
+    }
+    if (request.type === "read") return { line: { text: this.model, confidence: this.model === "eslav" ? 90 : 40 } };
+    const line = { image: { close() {} } as ImageBitmap, boxes: [], bbox: { x0: 0, y0: 0, x1: 9, y1: 9 } };
+    return { lines: [line, line] };
+  }
+
+  terminate(): void {
+    workers.splice(workers.indexOf(this), 1);
+  }
 }
 
 beforeEach(() => {
   pack = new Map([
     ["worker/paddleWorker.js", "run()"],
-    ["ort/x.wasm", "wasm"],
+    ["ort/x.wasm", EMPTY_WASM],
   ]);
-  for (const name of ["german", "eslav", "korean"]) {
-    for (const path of modelFilesOf(name)) pack.set(path, path.endsWith(".json") ? '{"writes":[]}' : "");
-  }
-  for (const path of modelFilesOf("german").slice(0, 3)) pack.set(path, "0123456789abcdef");
-  for (const [file, content] of Object.entries(PATCH)) pack.set(`patches/${file}`, content);
+  for (const name of ["german", "eslav", "korean"]) for (const path of modelFilesOf(name)) pack.set(path, name);
   damaged = new Set();
   requests = [];
   workers = [];
   vi.stubGlobal("location", { href: "https://corvane.test/read/1" });
   vi.stubGlobal("Worker", FakeWorker);
-  vi.stubGlobal("createImageBitmap", async () => ({}));
+  vi.stubGlobal("createImageBitmap", async () => ({ close() {} }));
   vi.stubGlobal("fetch", async (url: string | URL) => {
     const path = `${url}`.replace(/^.*\/ocr\/[^/]+\//, "");
     requests.push(path);
@@ -79,30 +76,29 @@ function manifest(): OcrManifest {
   return Object.fromEntries([...pack].map(([path, content]) => [path, entryOf(content)]));
 }
 
-test("each language gets its own recognizer, several the general ones, spread over the workers", async () => {
+test("one worker finds the lines; the others read them, in shares for each recognizer, and the surest is believed", async () => {
   const engine = new OcrEngine();
   expect(engine.firstPass).toEqual(OCR_LANGUAGES.filter((language) => !["ru", "ko"].includes(language)));
-  const german = await engine.open(["de"], 2);
-  const all = await engine.open(OCR_LANGUAGES, 2);
-  expect([german.parallel, all.parallel]).toEqual([2, 1]);
-  const patched = "0123AAAA89abBBBB";
-  expect(workers.map(({ opened }) => opened)).toEqual([
-    [
-      { names: ["german"], hasWasm: true, model: patched },
-      { names: ["multilingual", "korean"], hasWasm: false, model: "0123456789abcdef" },
-    ],
-    [
-      { names: ["german"], hasWasm: true, model: patched },
-      { names: ["eslav"], hasWasm: false, model: "" },
-    ],
-  ]);
+  const models = () => workers.map(({ model }) => model).sort();
+  await engine.open(["de"], 3);
+  await expect.poll(models).toEqual(["detection", "germanpatched", "germanpatched", "germanpatched"]);
+  const kept = workers.find(({ model }) => model === "detection");
+
+  const all = await engine.open(OCR_LANGUAGES, 6);
+  await expect
+    .poll(models)
+    .toEqual(["detection", ..."eslav eslav german german koreanpatched koreanpatched".split(" ")]);
+  expect(workers).toContain(kept);
+  expect((await all.recognize({} as OcrImage)).map(({ text }) => text)).toEqual(["eslav", "eslav"]);
   expect((await all.recognizeLine({} as OcrImage)).map(({ text }) => text)).toEqual(["eslav"]);
+  engine.dispose();
+  expect(workers).toEqual([]);
 });
 
 test("a pack without a language's own recognizer reads with the one it is made from", async () => {
   pack.delete("patches/german.patch.bin");
   await new OcrEngine().open(["de"]);
-  expect(workers[0]?.opened[0]?.names).toEqual(["multilingual"]);
+  await expect.poll(() => workers.map(({ model }) => model)).toContain("german");
   pack.delete(modelFilesOf("eslav")[1]!);
   await expect(new OcrEngine().open(["ru"])).rejects.toThrow(
     "OCR asset failed integrity check: models/recognition/multi/eslav",
@@ -119,9 +115,9 @@ test("a damaged file is fetched again, and its progress taken back; nothing is f
     assets.get(["ort/x.wasm"]),
   ]);
   vi.restoreAllMocks();
-  expect(both.map((files) => new TextDecoder().decode(files.get("ort/x.wasm")))).toEqual(["wasm", "wasm"]);
+  expect(await Promise.all(both.map(([file]) => file?.text()))).toEqual([EMPTY_WASM, EMPTY_WASM]);
   expect(requests).toEqual(["manifest.json", "ort/x.wasm", "ort/x.wasm"]);
-  expect(progress).toEqual([7, 0, 4]);
+  expect(progress).toEqual([7, 0, 8]);
 });
 
 test("a file that stays damaged fails by name, and is tried again by the next one who asks", async () => {
@@ -129,6 +125,6 @@ test("a file that stays damaged fails by name, and is tried again by the next on
   await assets.manifestOf();
   pack.set("ort/x.wasm", "other");
   await expect(assets.get(["ort/x.wasm"])).rejects.toMatchObject({ name: "OcrAssetError", path: "ort/x.wasm" });
-  pack.set("ort/x.wasm", "wasm");
-  expect((await assets.get(["ort/x.wasm"])).size).toBe(1);
+  pack.set("ort/x.wasm", EMPTY_WASM);
+  expect(await assets.get(["ort/x.wasm"])).toHaveLength(1);
 });

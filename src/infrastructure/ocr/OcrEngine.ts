@@ -1,33 +1,28 @@
-import { clientLogger } from "#core/base/logging/clientLogger.ts";
-import { meanConfidence } from "#core/text/ocr/meanConfidence.ts";
 import { resolveOcrAssetBase } from "#core/text/ocr/ocrAssetBase.ts";
-import type { Download, OcrEngine as Engine, OcrImage, OcrLine, OcrSession } from "#core/text/ocr/ocrEngine.ts";
+import type { Download, OcrEngine as Engine, OcrSession } from "#core/text/ocr/ocrEngine.ts";
 import { OCR_LANGUAGES, type OcrLanguage } from "#core/text/ocr/ocrLanguages.ts";
-import { buildModelSet } from "./buildModelSet.ts";
 import { OcrAssets } from "./OcrAssets.ts";
-import { OcrWorkerClient } from "./OcrWorkerClient.ts";
+import { OcrWorkerPool } from "./OcrWorkerPool.ts";
+import { ocrSession } from "./ocrSession.ts";
 import { LANGUAGES_FILE, WORKER_SCRIPT } from "./packFiles.ts";
 import { baseRecognizerOf, modelFilesOf, recognizersFor } from "./paddleModels.ts";
-import { sessionPool } from "./sessionPool.ts";
-import { threadsFor } from "./threadsFor.ts";
-import type { OcrAnswer } from "./workerMessages.ts";
+import type { OcrModel } from "./workerMessages.ts";
 
-/** A worker with the session that was opened in it. */
-interface Reader {
-  worker: OcrWorkerClient;
-  session: number;
-}
-
-type ReadRequest = { type: "sample" } | { type: "recognize"; line: boolean };
-
+/**
+ * One worker finds the lines of pages, which takes much memory and little time. The others read them, which is the other
+ * way round.
+ */
 export class OcrEngine implements Engine {
   readonly assets = new OcrAssets(resolveOcrAssetBase());
-  readonly workers: OcrWorkerClient[] = [];
   readonly firstPass = languagesOfMostUsedRecognizer();
   #script: Promise<string> | undefined;
+  #runtime: Promise<WebAssembly.Module> | undefined;
+  /** By what they were opened for. */
+  #pools = new Map<string, OcrWorkerPool>();
 
   async languages(): Promise<readonly OcrLanguage[]> {
-    return JSON.parse(new TextDecoder().decode((await this.assets.get([LANGUAGES_FILE])).get(LANGUAGES_FILE)));
+    const [file] = await this.assets.get([LANGUAGES_FILE]);
+    return JSON.parse((await file?.text()) ?? "[]");
   }
 
   async open(
@@ -36,55 +31,33 @@ export class OcrEngine implements Engine {
     onDownload?: (download: Download) => void,
   ): Promise<OcrSession> {
     const names = recognizersFor(languages, await this.assets.manifestOf());
-    const script = await this.workerScript();
-    while (this.workers.length < parallel) this.workers.push(new OcrWorkerClient(script));
-    const groups =
-      names.length > 1
-        ? Array.from({ length: Math.min(parallel, names.length) }, (_, group) =>
-            names.filter((_name, at) => at % Math.min(parallel, names.length) === group),
-          )
-        : Array.from({ length: parallel }, () => names);
-
-    const wasm = await this.assets.wasmPath();
-    const files = await this.assets.get([...names.flatMap(modelFilesOf), wasm], onDownload);
-    const threads = threadsFor(parallel);
-    const readers = await Promise.all(
-      groups.map(async (group, at): Promise<Reader> => {
-        const worker = this.workers[at]!;
-        const models = group.map((name) => buildModelSet(name, files));
-        const runtime = worker.hasWasm ? undefined : files.get(wasm)?.slice().buffer;
-        const buffers = models.flatMap(({ detection, recognition, dictionary }) => [
-          detection,
-          recognition,
-          dictionary,
-        ]);
-        const { session } = await worker.request(
-          { type: "open", base: this.assets.base, wasm: runtime, threads, models },
-          runtime ? [...buffers, runtime] : buffers,
-        );
-        worker.hasWasm = true;
-        if (session === undefined) throw new Error("OCR worker did not open a session");
-        return { worker, session };
-      }),
-    );
-
-    const read = names.length > 1 ? readWithAll(readers, names) : sessionPool(readers, readPage);
-    return {
-      parallel: names.length > 1 ? 1 : readers.length,
-      recognize: (image) => read(image, { type: "recognize", line: false }),
-      recognizeLine: (image) => read(image, { type: "recognize", line: true }),
-      sample: (image) => read(image, { type: "sample" }),
-      async close() {
-        await Promise.all(readers.map(({ worker, session }) => worker.request({ type: "close", session })));
-      },
+    const files = [await this.assets.wasmPath(), ...names.flatMap(modelFilesOf)];
+    const [wasm, detection] = (await this.assets.get(files, onDownload)) as [Blob, Blob];
+    this.#runtime ??= wasm.arrayBuffer().then(WebAssembly.compile);
+    const [script, runtime] = await Promise.all([this.workerScript(), this.#runtime]);
+    const before = this.#pools;
+    const pools = new Map<string, OcrWorkerPool>();
+    const poolOf = (name: string, count: number, model: OcrModel) => {
+      const key = `${name} × ${count}`;
+      const open = { type: "open", base: this.assets.base, runtime, model } as const;
+      const pool = before.get(key) ?? new OcrWorkerPool(script, count, open);
+      pools.set(key, pool);
+      return pool;
     };
+    const count = Math.max(1, Math.floor(parallel / names.length));
+    const models = await Promise.all(names.map((name) => this.#modelOf(name)));
+    const finder = poolOf("detection", 1, { detection });
+    const recognizers = names.map((name, at) => ({ name, pool: poolOf(name, count, models[at]!) }));
+    for (const [key, pool] of before) if (!pools.has(key)) pool.terminate();
+    this.#pools = pools;
+    return ocrSession(finder, recognizers);
   }
 
   workerScript(): Promise<string> {
     if (!this.#script) {
-      const pending = this.assets.get([WORKER_SCRIPT]).then((files) => {
-        return URL.createObjectURL(new Blob([...files.values()], { type: "text/javascript" }));
-      });
+      const pending = this.assets
+        .get([WORKER_SCRIPT])
+        .then((files) => URL.createObjectURL(new Blob(files, { type: "text/javascript" })));
       this.#script = pending;
       pending.catch(() => {
         this.#script = undefined;
@@ -94,36 +67,20 @@ export class OcrEngine implements Engine {
   }
 
   dispose(): void {
-    for (const worker of this.workers.splice(0)) worker.terminate();
+    for (const pool of this.#pools.values()) pool.terminate();
+    this.#pools.clear();
     void this.#script?.then(URL.revokeObjectURL, () => {});
     this.#script = undefined;
+  }
+
+  async #modelOf(recognizer: string): Promise<OcrModel> {
+    const files = (await this.assets.get(modelFilesOf(recognizer))) as [Blob, Blob, Blob, Blob?, Blob?];
+    const [, recognition, dictionary, places, weights] = files;
+    return { recognition, dictionary, patch: places && weights && [places, weights] };
   }
 }
 
 function languagesOfMostUsedRecognizer(): OcrLanguage[] {
   const groups = Object.values(Object.groupBy(OCR_LANGUAGES, baseRecognizerOf)) as OcrLanguage[][];
   return groups.reduce((largest, group) => (group.length > largest.length ? group : largest));
-}
-
-/** Several recognizers read every image, and the one that is surest is believed. */
-function readWithAll(readers: readonly Reader[], names: readonly string[]) {
-  return async (image: OcrImage, request: ReadRequest): Promise<OcrLine[]> => {
-    const answers = await Promise.all(readers.map((reader) => read(reader, image, request)));
-    const best = answers.reduce((surest, answer) =>
-      meanConfidence(answer.page ?? []) > meanConfidence(surest.page ?? []) ? answer : surest,
-    );
-    clientLogger.info("ocr recognizer picked", { recognizer: best.recognizer ?? null, of: names });
-    return best.page ?? [];
-  };
-}
-
-async function readPage(reader: Reader, image: OcrImage, request: ReadRequest): Promise<OcrLine[]> {
-  return (await read(reader, image, request)).page ?? [];
-}
-
-async function read({ worker, session }: Reader, image: OcrImage, request: ReadRequest): Promise<OcrAnswer> {
-  const bitmap = await createImageBitmap(image);
-  const answer = await worker.request({ ...request, session, image: bitmap }, [bitmap]);
-  clientLogger.info("ocr engine timing", { type: request.type, ...answer.timing });
-  return answer;
 }

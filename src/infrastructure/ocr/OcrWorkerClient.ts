@@ -7,8 +7,6 @@ interface Pending {
 
 /** Our end of one worker. Several requests may be under way at once. */
 export class OcrWorkerClient {
-  /** Whether the worker was given the inference runtime. */
-  hasWasm = false;
   readonly #worker: Worker;
   readonly #pending = new Map<number, Pending>();
   #lastId = 0;

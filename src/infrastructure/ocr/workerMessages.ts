@@ -1,35 +1,49 @@
 import type { OcrLine } from "#core/text/ocr/ocrEngine.ts";
 
-/** One recognizer; its bytes move to the worker. */
-export interface OcrModelSet {
-  name: string;
-  detection: ArrayBuffer;
-  recognition: ArrayBuffer;
-  dictionary: ArrayBuffer;
+export interface Box {
+  x: number;
+  y: number;
+  width: number;
+  height: number;
 }
+
+/** A line of a page, cut out of its picture. */
+export interface FoundLine {
+  image: ImageBitmap;
+  /** Where in the image its letters stand. A wide gap parts a line into several. */
+  boxes: Box[];
+  /** Where in the page the image was. */
+  bbox: OcrLine["bbox"];
+}
+
+export type ReadLine = Pick<OcrLine, "text" | "confidence">;
+
+/** What a worker is for: to find the lines of pages, or to read them. */
+export type OcrModel =
+  | { detection: Blob }
+  | {
+      recognition: Blob;
+      dictionary: Blob;
+      /** Changes to the model's weights: where they go, and the weights. */
+      patch?: [places: Blob, weights: Blob];
+    };
 
 export type OcrRequest =
   | {
+      /** The first one that a worker gets. */
       type: "open";
       /** Where the asset pack lies. */
       base: string;
-      /** The inference runtime, which a worker needs once. */
-      wasm?: ArrayBuffer;
-      /** How many threads the runtime may use, settled with its first `open`. */
-      threads: number;
-      models: OcrModelSet[];
+      /** The inference runtime, compiled once for all workers. */
+      runtime: WebAssembly.Module;
+      model: OcrModel;
     }
-  | { type: "close"; session: number }
-  | { type: "recognize"; session: number; image: ImageBitmap; line: boolean }
-  | { type: "sample"; session: number; image: ImageBitmap };
+  | { type: "find"; image: ImageBitmap; isSample: boolean }
+  | { type: "read"; image: ImageBitmap; boxes: Box[] };
 
 export interface OcrAnswer {
-  session?: number;
-  page?: OcrLine[];
-  /** Which recognizer was surest. */
-  recognizer?: string;
-  /** In milliseconds. */
-  timing?: Record<string, number>;
+  lines?: FoundLine[];
+  line?: ReadLine;
 }
 
 export type OcrReply = { id: number } & (({ ok: true } & OcrAnswer) | { ok: false; error: string });

@@ -16,7 +16,7 @@ export interface Download {
   total: number;
 }
 
-/** Recognizers that are ready to read. */
+/** Recognizers that are ready to read, until their engine opens others or is disposed of. */
 export interface OcrSession {
   /** How many pages may be read at once. */
   parallel: number;
@@ -26,7 +26,6 @@ export interface OcrSession {
   recognizeLine: (image: OcrImage) => Promise<OcrLine[]>;
   /** A few lines of a page, enough to tell its language. */
   sample: (image: OcrImage) => Promise<OcrLine[]>;
-  close: () => Promise<void>;
 }
 
 /** Reads characters in pictures, in workers of its own. */
@@ -35,7 +34,7 @@ export interface OcrEngine {
   readonly firstPass: readonly OcrLanguage[];
   /** The languages that the models of this build can read. */
   languages: () => Promise<readonly OcrLanguage[]>;
-  /** With several languages, the recognizer that is surest of an image reads it. */
+  /** With several languages, the recognizer that is surest of an image reads it. `parallel` is how many workers read. */
   open: (
     languages: readonly OcrLanguage[],
     parallel?: number,

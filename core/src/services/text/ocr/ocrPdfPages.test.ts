@@ -32,7 +32,6 @@ function engine(text: string, confidence: number, readable: readonly OcrLanguage
         },
         recognizeLine: async () => [],
         sample: async () => [line(text, confidence)],
-        close: async () => void opened.push("closed"),
       };
     },
     dispose: () => {},
@@ -41,11 +40,11 @@ function engine(text: string, confidence: number, readable: readonly OcrLanguage
 }
 
 test.each([
-  ["a sure sample tells the language", GERMAN, 92, ["10 × 1", "closed", "de × 2", "closed"]],
-  ["an unsure one is read by all", GERMAN, 91.9, ["10 × 1", "closed", "12 × 2", "closed", "de × 2", "closed"]],
-  ["another script too", RUSSIAN, 99, ["10 × 1", "closed", "12 × 2", "closed", "ru × 2", "closed"]],
-  ["Chinese has two scripts", TRADITIONAL, 99, ["10 × 1", "closed", "zh-Hant × 2", "closed"]],
-  ["without a language all read on", "12 34", 99, ["10 × 1", "closed", "12 × 2", "closed"]],
+  ["a sure sample tells the language", GERMAN, 92, ["10 × 2", "de × 2"]],
+  ["an unsure one is read by all", GERMAN, 91.9, ["10 × 2", "12 × 2", "de × 2"]],
+  ["another script too", RUSSIAN, 99, ["10 × 2", "12 × 2", "ru × 2"]],
+  ["Chinese has two scripts", TRADITIONAL, 99, ["10 × 2", "zh-Hant × 2"]],
+  ["without a language all read on", "12 34", 99, ["10 × 2", "12 × 2"]],
 ])("%s", async (_what, text, confidence, sessions) => {
   const { fake, opened } = engine(text, confidence);
   const progress: string[] = [];
@@ -54,6 +53,17 @@ test.each([
   expect(opened).toEqual(sessions);
   expect(book).toBe([`${text} a.`, `${text} b.`, `${text} c.`].join("\n\n"));
   expect(progress.slice(-4)).toEqual(["pages 0", "pages 1", "pages 2", "pages 3"]);
+});
+
+test("a cover doesn't tell the language, the first page with text does", async () => {
+  const { fake, opened } = engine(GERMAN, 95);
+  const { open } = fake;
+  fake.open = async (...request) => ({
+    ...(await open(...request)),
+    sample: async (image) => [line((image as unknown as { page: number }).page < 3 ? "HARBOUR" : GERMAN, 95)],
+  });
+  await ocrPdfPages(fake, 3, async (page) => ({ page }) as unknown as OcrImage);
+  expect(opened).toEqual(["10 × 1", "de × 1"]);
 });
 
 /** What a recognizer makes of Russian when it only knows other letters. */

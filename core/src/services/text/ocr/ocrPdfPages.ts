@@ -13,10 +13,13 @@ type PageImage = (page: number) => Promise<OcrImage>;
 
 /** Below this, a sample may have been read by a recognizer that doesn't know its language. */
 const OCR_SAMPLE_MIN_CONFIDENCE = 92;
+/** A page with less, as a cover or a picture, doesn't tell the language; a later one may. */
+const SAMPLE_CHARACTERS = 50;
+const MOST_SAMPLED_PAGES = 10;
 
 /**
  * The text of a document's pages; empty when they hold none, or none in a language that this build can read. The first
- * page tells the language.
+ * page with some text tells the language.
  */
 export async function ocrPdfPages(
   engine: OcrEngine,
@@ -25,14 +28,10 @@ export async function ocrPdfPages(
   onProgress: OnProgress = () => {},
   parallel = 1,
 ): Promise<string> {
-  const workers = Math.min(parallel, pages);
-  let session: OcrSession | undefined;
-  const open = async (languages: readonly OcrLanguage[], count: number) => {
+  const open = async (languages: readonly OcrLanguage[]) => {
     const startedAt = performance.now();
     onProgress({ stage: "loading", page: 0, pages });
-    await session?.close();
-    session = undefined;
-    session = await engine.open(languages, count, (download) =>
+    const session = await engine.open(languages, parallel, (download) =>
       onProgress({ stage: "loading", page: 0, pages, download }),
     );
     clientLogger.info("ocr engine ready", {
@@ -42,47 +41,48 @@ export async function ocrPdfPages(
     });
     return session;
   };
-  const languageOf = async (reader: OcrSession, image: OcrImage, firstPass: boolean) => {
-    const startedAt = performance.now();
+  const sample = async (reader: OcrSession, page: number) => {
     onProgress({ stage: "language", page: 0, pages });
+    const image = await pageImage(page);
     const lines = await reader.sample(image);
-    const language = await detectOcrLanguage(lines.map(({ text }) => text).join("\n"));
+    release(image);
+    return lines;
+  };
+  const languageOf = async (lines: readonly OcrLine[], firstPass: boolean) => {
+    const language = await detectOcrLanguage(textOf(lines));
     const confidence = meanConfidence(lines);
-    const ms = Math.round(performance.now() - startedAt);
-    clientLogger.info("ocr sample confidence", { firstPass, language: language ?? null, confidence, ms });
+    clientLogger.info("ocr sample confidence", { firstPass, language: language ?? null, confidence });
     const isSure = confidence >= OCR_SAMPLE_MIN_CONFIDENCE && language && engine.firstPass.includes(language);
     return !firstPass || isSure ? language : undefined;
   };
 
-  try {
-    const readable = await engine.languages();
-    const general = engine.firstPass.filter((language) => readable.includes(language));
-    const firstImage = await pageImage(1);
-    let reader = await open(general, 1);
-    let language = await languageOf(reader, firstImage, true);
-    if (!language) {
-      reader = await open(readable, workers);
-      language = await languageOf(reader, firstImage, false);
-    }
-    if (language && !readable.includes(language)) return "";
-    if (language) reader = await open([language], workers);
-    const joiner = language === "ko" ? await loadKiwiGlue() : joinOcrLines;
-
-    onProgress({ stage: "pages", page: 0, pages });
-    const recognised = await recognizeAllPages(
-      reader,
-      pages,
-      (page) => (page === 1 ? Promise.resolve(firstImage) : pageImage(page)),
-      (page) => onProgress({ stage: "pages", page, pages }),
-    );
-    const text = assembleOcrText(recognised, joiner);
-    if (language || readable.length === OCR_LANGUAGES.length) return text;
-    // Recognizers find letters that they know in every script.
-    const found = await detectOcrLanguage(text);
-    return found && readable.includes(found) ? text : "";
-  } finally {
-    await session?.close();
+  const readable = await engine.languages();
+  const general = engine.firstPass.filter((language) => readable.includes(language));
+  let reader = await open(general);
+  let sampled = { page: 1, lines: await sample(reader, 1) };
+  for (let page = 2; page <= Math.min(pages, MOST_SAMPLED_PAGES); page += 1) {
+    if (textOf(sampled.lines).length >= SAMPLE_CHARACTERS) break;
+    const lines = await sample(reader, page);
+    if (textOf(lines).length > textOf(sampled.lines).length) sampled = { page, lines };
   }
+  let language = await languageOf(sampled.lines, true);
+  if (!language) {
+    reader = await open(readable);
+    language = await languageOf(await sample(reader, sampled.page), false);
+  }
+  if (language && !readable.includes(language)) return "";
+  if (language) reader = await open([language]);
+  const joiner = language === "ko" ? await loadKiwiGlue() : joinOcrLines;
+
+  onProgress({ stage: "pages", page: 0, pages });
+  const recognised = await recognizeAllPages(reader, pages, pageImage, (done) =>
+    onProgress({ stage: "pages", page: done, pages }),
+  );
+  const text = assembleOcrText(recognised, joiner);
+  if (language || readable.length === OCR_LANGUAGES.length) return text;
+  // Recognizers find letters that they know in every script.
+  const found = await detectOcrLanguage(text);
+  return found && readable.includes(found) ? text : "";
 }
 
 /** In the order of the pages, whatever order they are done in. */
@@ -102,9 +102,7 @@ export async function recognizeAllPages(
       const startedAt = performance.now();
       const image = await pageImage(page);
       recognised[page - 1] = await session.recognize(image);
-      // The garbage collector doesn't see how large it is, and would leave hundreds of them.
-      if ("getContext" in image) image.width = 0;
-      else if ("close" in image) image.close();
+      release(image);
       clientLogger.info("pdf ocr page", { page, pages, ms: Math.round(performance.now() - startedAt) });
       done += 1;
       onDone(done);
@@ -112,4 +110,12 @@ export async function recognizeAllPages(
   };
   await Promise.all(Array.from({ length: Math.min(session.parallel, pages) }, work));
   return recognised;
+}
+
+const textOf = (lines: readonly OcrLine[]) => lines.map(({ text }) => text).join("\n");
+
+/** The garbage collector doesn't see how large it is, and would leave hundreds of them. */
+function release(image: OcrImage): void {
+  if ("getContext" in image) image.width = 0;
+  else if ("close" in image) image.close();
 }

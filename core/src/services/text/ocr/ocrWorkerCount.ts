@@ -2,12 +2,11 @@ const MOST_WORKERS = 6;
 /** For the window and the PDF reader. */
 const SPARED_THREADS = 2;
 const SMALL_MEMORY_GB = 4;
-/** Each takes 300 MB. */
+/** Each takes 130 MB. */
 const FEW_WORKERS = 2;
 
-/** How many pages of a document are read at once. An isolated page has one worker with several threads, to save memory. */
+/** How many lines of a document are read at once. */
 export function ocrWorkerCount(): number {
-  if (globalThis.crossOriginIsolated) return 1;
   const { hardwareConcurrency, deviceMemory } = navigator as Navigator & { deviceMemory?: number };
   const workers = Math.max(1, Math.min(MOST_WORKERS, (hardwareConcurrency || 2) - SPARED_THREADS));
   const isSmall = deviceMemory !== undefined && deviceMemory <= SMALL_MEMORY_GB;

@@ -1,0 +1,24 @@
+import { OcrWorkerClient } from "./OcrWorkerClient.ts";
+import { sessionPool } from "./sessionPool.ts";
+import type { OcrRequest } from "./workerMessages.ts";
+
+/** Workers with the same model. Each does one thing at a time, and the first as soon as it has opened the model. */
+export class OcrWorkerPool {
+  readonly request: OcrWorkerClient["request"];
+  readonly #workers: OcrWorkerClient[];
+
+  constructor(scriptUrl: string, count: number, open: OcrRequest) {
+    this.#workers = Array.from({ length: count }, () => new OcrWorkerClient(scriptUrl));
+    const opened = new Map(this.#workers.map((worker) => [worker, worker.request(open)]));
+    this.request = sessionPool(this.#workers, async (worker, ...request) => {
+      await opened.get(worker);
+      return worker.request(...request);
+    });
+    // Whoever asks it for something is told.
+    for (const opening of opened.values()) opening.catch(() => {});
+  }
+
+  terminate(): void {
+    for (const worker of this.#workers) worker.terminate();
+  }
+}

@@ -1,0 +1,54 @@
+import type { Box, FoundLine } from "./workerMessages.ts";
+
+type DetectBoxes = (canvas: OffscreenCanvas, longestSide: number) => Promise<Box[]>;
+
+/** Small print needs the pixels. */
+const TARGET_LONG_SIDE = 2000;
+const PAGE_DETECT_SIDE = 1200;
+const SAMPLE_DETECT_SIDE = 960;
+const SAMPLE_LINES = 8;
+
+/** The lines of a page, from top to bottom; of a sample only the widest boxes. */
+export async function findLines(image: ImageBitmap, isSample: boolean, detect: DetectBoxes): Promise<FoundLine[]> {
+  const canvas = draw(image, Math.max(1, TARGET_LONG_SIDE / Math.max(image.width, image.height)));
+  const boxes = await detect(canvas, isSample ? SAMPLE_DETECT_SIDE : PAGE_DETECT_SIDE);
+  const widest = () => boxes.toSorted((a, b) => b.width - a.width).slice(0, SAMPLE_LINES);
+  const lines = isSample ? widest().map((box) => [box]) : linesOf(boxes);
+  return lines.map((line) => cutOut(canvas, line));
+}
+
+export function draw(image: ImageBitmap, scale = 1): OffscreenCanvas {
+  const canvas = new OffscreenCanvas(Math.round(image.width * scale), Math.round(image.height * scale));
+  const context = canvas.getContext("2d", { willReadFrequently: true });
+  if (!context) throw new Error("2d canvas unavailable in worker");
+  context.imageSmoothingQuality = "high";
+  context.drawImage(image, 0, 0, canvas.width, canvas.height);
+  image.close();
+  return canvas;
+}
+
+/** A box goes on with the line of the one above it if it begins less than half a line lower. */
+function linesOf(boxes: readonly Box[]): Box[][] {
+  const lines: Box[][] = [];
+  for (const box of boxes.toSorted((a, b) => a.y - b.y)) {
+    const line = lines.at(-1);
+    const above = line?.at(-1);
+    if (line && above && box.y - above.y <= above.height / 2) line.push(box);
+    else lines.push([box]);
+  }
+  return lines;
+}
+
+function cutOut(canvas: OffscreenCanvas, boxes: readonly Box[]): FoundLine {
+  const x0 = Math.min(...boxes.map(({ x }) => x));
+  const y0 = Math.min(...boxes.map(({ y }) => y));
+  const x1 = Math.max(...boxes.map(({ x, width }) => x + width));
+  const y1 = Math.max(...boxes.map(({ y, height }) => y + height));
+  const part = new OffscreenCanvas(x1 - x0, y1 - y0);
+  part.getContext("2d", { willReadFrequently: true })?.drawImage(canvas, -x0, -y0);
+  return {
+    image: part.transferToImageBitmap(),
+    boxes: boxes.map((box) => ({ ...box, x: box.x - x0, y: box.y - y0 })),
+    bbox: { x0, y0, x1, y1 },
+  };
+}

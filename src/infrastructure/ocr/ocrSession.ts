@@ -1,0 +1,63 @@
+import { clientLogger } from "#core/base/logging/clientLogger.ts";
+import { meanConfidence } from "#core/text/ocr/meanConfidence.ts";
+import type { OcrImage, OcrLine, OcrSession } from "#core/text/ocr/ocrEngine.ts";
+import type { OcrWorkerPool } from "./OcrWorkerPool.ts";
+import type { FoundLine } from "./workerMessages.ts";
+
+/** The lines of a page are found while those of the one before it are read. */
+const PAGES_AT_ONCE = 2;
+
+interface Recognizer {
+  name: string;
+  pool: OcrWorkerPool;
+}
+
+export function ocrSession(finder: OcrWorkerPool, recognizers: readonly Recognizer[]): OcrSession {
+  const readPage = async (type: "recognize" | "sample", image: OcrImage) => {
+    const startedAt = performance.now();
+    const bitmap = await createImageBitmap(image);
+    const find = { type: "find", image: bitmap, isSample: type === "sample" } as const;
+    const { lines = [] } = await finder.request(find, [bitmap]);
+    const detect = Math.round(performance.now() - startedAt);
+    return readLines(recognizers, lines, { type, detect });
+  };
+  return {
+    parallel: PAGES_AT_ONCE,
+    recognize: (image) => readPage("recognize", image),
+    sample: (image) => readPage("sample", image),
+    async recognizeLine(image) {
+      const line = await createImageBitmap(image);
+      const { width, height } = line;
+      const whole = { boxes: [{ x: 0, y: 0, width, height }], bbox: { x0: 0, y0: 0, x1: width, y1: height } };
+      return readLines(recognizers, [{ image: line, ...whole }], { type: "line" });
+    },
+  };
+}
+
+/** Every recognizer reads them, and the one that is surest is believed. */
+async function readLines(
+  recognizers: readonly Recognizer[],
+  lines: readonly FoundLine[],
+  found: object,
+): Promise<OcrLine[]> {
+  const timing: Record<string, number> = {};
+  const readings = recognizers.map(async ({ name, pool }) => {
+    const startedAt = performance.now();
+    const page = await Promise.all(lines.map((line) => readLine(pool, line)));
+    timing[name] = Math.round(performance.now() - startedAt);
+    return { name, page, confidence: meanConfidence(page) };
+  });
+  const best = (await Promise.all(readings)).reduce((surest, it) => (it.confidence > surest.confidence ? it : surest));
+  for (const { image } of lines) image.close();
+  clientLogger.info("ocr engine timing", { ...found, ...timing });
+  if (recognizers.length > 1) {
+    clientLogger.info("ocr recognizer picked", { recognizer: best.name, of: recognizers.map(({ name }) => name) });
+  }
+  return best.page;
+}
+
+async function readLine(pool: OcrWorkerPool, { image, boxes, bbox }: FoundLine): Promise<OcrLine> {
+  const { line } = await pool.request({ type: "read", image, boxes });
+  if (!line) throw new Error("OCR worker did not read a line");
+  return { ...line, bbox };
+}
