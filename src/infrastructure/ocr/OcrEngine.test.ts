@@ -27,7 +27,10 @@ class FakeWorker {
   }
 
   postMessage(request: OcrRequest & { id: number }): void {
-    void this.answer(request).then((answer) => this.onmessage({ data: { id: request.id, ok: true, ...answer } }));
+    void this.answer(request).then(
+      (answer) => this.onmessage({ data: { id: request.id, ok: true, ...answer } }),
+      ({ message }) => this.onmessage({ data: { id: request.id, ok: false, error: message } }),
+    );
   }
 
   async answer(request: OcrRequest): Promise<OcrAnswer> {
@@ -35,6 +38,7 @@ class FakeWorker {
       const { model } = request;
       this.model =
         "detection" in model ? "detection" : [await model.recognition.text(), model.patch && "patched"].join("");
+      if (this.model === "broken") throw new Error("no such model");
       return {};
     }
     if (request.type === "read") return { line: { text: this.model, confidence: this.model === "eslav" ? 90 : 40 } };
@@ -103,6 +107,13 @@ test("a pack without a language's own recognizer reads with the one it is made f
   await expect(new OcrEngine().open(["ru"])).rejects.toThrow(
     "OCR asset failed integrity check: models/recognition/multi/eslav",
   );
+});
+
+test("a model that can't be loaded is told to who waits for it, and to who reads", async () => {
+  pack.set(modelFilesOf("eslav")[1]!, "broken");
+  const session = await new OcrEngine().open(["ru"]);
+  await expect(session.ready()).rejects.toThrow("OCR worker: no such model");
+  await expect(session.recognize({} as OcrImage)).rejects.toThrow("OCR worker: no such model");
 });
 
 test("a damaged file is fetched again, and its progress taken back; nothing is fetched twice", async () => {

@@ -5,6 +5,8 @@ import type { OcrRequest } from "./workerMessages.ts";
 /** Workers with the same model. Each does one thing at a time, and the first as soon as it has opened the model. */
 export class OcrWorkerPool {
   readonly request: OcrWorkerClient["request"];
+  /** Settles when all of them are ready. */
+  readonly opened: () => Promise<unknown>;
   readonly #workers: OcrWorkerClient[];
 
   constructor(scriptUrl: string, count: number, open: OcrRequest) {
@@ -14,6 +16,7 @@ export class OcrWorkerPool {
       await opened.get(worker);
       return worker.request(...request);
     });
+    this.opened = () => Promise.all(opened.values());
     // Whoever asks it for something is told.
     for (const opening of opened.values()) opening.catch(() => {});
   }

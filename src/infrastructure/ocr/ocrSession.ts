@@ -23,6 +23,7 @@ export function ocrSession(finder: OcrWorkerPool, recognizers: readonly Recogniz
   };
   return {
     parallel: PAGES_AT_ONCE,
+    ready: () => Promise.all(recognizers.map(({ pool }) => pool.opened())),
     recognize: (image) => readPage("recognize", image),
     sample: (image) => readPage("sample", image),
     async recognizeLine(image) {

@@ -16,10 +16,12 @@ export interface Download {
   total: number;
 }
 
-/** Recognizers that are ready to read, until their engine opens others or is disposed of. */
+/** Recognizers that read, until their engine opens others or is disposed of. */
 export interface OcrSession {
   /** How many pages may be read at once. */
   parallel: number;
+  /** Settles when they are loaded. Who doesn't wait for it waits for their first answer. */
+  ready: () => Promise<unknown>;
   /** A whole page, line by line. */
   recognize: (image: OcrImage) => Promise<OcrLine[]>;
   /** An image that holds one line of text. */

@@ -24,6 +24,7 @@ function engine(text: string, confidence: number, readable: readonly OcrLanguage
       opened.push(`${languages.length > 1 ? languages.length : languages[0]} × ${parallel}`);
       return {
         parallel,
+        ready: async () => {},
         // The first pages take longest.
         recognize: async (image) => {
           const { page } = image as unknown as { page: number };

@@ -36,7 +36,9 @@ async function askReadable(): Promise<readonly OcrLanguage[]> {
 async function openSession(languages: readonly OcrLanguage[]): Promise<OcrSession> {
   const engine = await createOcrEngine();
   try {
-    return await engine.open(languages);
+    const session = await engine.open(languages);
+    await session.ready();
+    return session;
   } catch (error) {
     engine.dispose();
     throw error;
