@@ -7,6 +7,8 @@ import { useReadingPrefsStore } from "../preferences/useReadingPrefsStore.ts";
 const PAGE_CHARS = 700;
 /** Most of the characters that a book uses at all. */
 const BEGINNING_CHARS = 20_000;
+/** Some pages. */
+const DRAWN_CHARS = 2000;
 /** Whenever files have come, the browser draws all text anew, so they come seldom and many together. */
 const PAUSE_MS = 300;
 const GROWTH = 4;
@@ -23,13 +25,22 @@ export async function loadFontsAhead(loadFonts: LoadPageFonts, text: string, sig
 export async function loadFontsOfNewBook({ text, language }: ImportedBook): Promise<void> {
   const beginning = text.slice(0, BEGINNING_CHARS);
   if (!hasCjkCharacter(beginning)) return;
-  const font = findFont(useReadingPrefsStore.getState().prefs.fontPerLanguage[language]);
-  const sample = document.createElement("span");
+  const { fontPerLanguage, fontSize } = useReadingPrefsStore.getState().prefs;
+  const font = findFont(fontPerLanguage[language]);
+  const sample = document.createElement("div");
   sample.lang = language;
+  sample.style.cssText = "position: absolute; visibility: hidden; contain: strict; font-weight: 400;";
   sample.style.fontFamily = font ? composeFontStack(font) : "var(--font-cjk)";
+  sample.style.fontSize = `${fontSize}px`;
   const loadFonts = loaderFor(sample, document.body);
   await loadFonts([beginning.slice(0, PAGE_CHARS)]);
   await loadFonts([beginning]);
+
+  // The first text in a font and size takes far longer to lay out than any after it.
+  sample.textContent = beginning.slice(0, DRAWN_CHARS);
+  document.body.append(sample);
+  sample.getBoundingClientRect();
+  sample.remove();
 }
 
 /** For the text of the open book. `pageElement` is the visible page; undefined while there is none. */
