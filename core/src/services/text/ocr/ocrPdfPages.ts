@@ -43,16 +43,17 @@ export async function ocrPdfPages(
     return session;
   };
   const sample = async (reader: OcrSession, page: number) => {
+    const startedAt = performance.now();
     onProgress({ stage: "language", page: 0, pages });
     const image = await pageImage(page);
     const lines = await reader.sample(image);
     release(image);
-    return lines;
+    return { page, lines, ms: Math.round(performance.now() - startedAt) };
   };
-  const languageOf = async (lines: readonly OcrLine[], firstPass: boolean) => {
+  const languageOf = async ({ lines, ms }: Awaited<ReturnType<typeof sample>>, firstPass: boolean) => {
     const language = await detectOcrLanguage(textOf(lines));
     const confidence = meanConfidence(lines);
-    clientLogger.info("ocr sample confidence", { firstPass, language: language ?? null, confidence });
+    clientLogger.info("ocr sample confidence", { firstPass, language: language ?? null, confidence, ms });
     const isSure = confidence >= OCR_SAMPLE_MIN_CONFIDENCE && language && engine.firstPass.includes(language);
     return !firstPass || isSure ? language : undefined;
   };
@@ -61,13 +62,13 @@ export async function ocrPdfPages(
   const general = engine.firstPass.filter((language) => readable.includes(language));
   // More would hold each other up while the runtime is still being compiled.
   let reader = await open(general, Math.min(SAMPLE_WORKERS, parallel));
-  let sampled = { page: 1, lines: await sample(reader, 1) };
+  let sampled = await sample(reader, 1);
   for (let page = 2; page <= Math.min(pages, MOST_SAMPLED_PAGES); page += 1) {
     if (textOf(sampled.lines).length >= SAMPLE_CHARACTERS) break;
-    const lines = await sample(reader, page);
-    if (textOf(lines).length > textOf(sampled.lines).length) sampled = { page, lines };
+    const next = await sample(reader, page);
+    if (textOf(next.lines).length > textOf(sampled.lines).length) sampled = next;
   }
-  let language = await languageOf(sampled.lines, true);
+  let language = await languageOf(sampled, true);
   if (!language) {
     reader = await open(readable);
     language = await languageOf(await sample(reader, sampled.page), false);
