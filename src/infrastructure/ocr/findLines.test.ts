@@ -18,8 +18,9 @@ const image = (width: number, height: number) => ({ width, height, close() {} })
 
 test.each([
   [1000, 1400, "1429 x 2000"],
-  [3000, 4000, "3000 x 4000"],
-])("a page of %i x %i is searched at %s: enlarged but never reduced", async (width, height, size) => {
+  [2000, 2500, "2000 x 2500"],
+  [6000, 8000, "2250 x 3000"],
+])("a page of %i x %i is searched at %s", async (width, height, size) => {
   let searched = "";
   await findLines(image(width, height), false, async (canvas) => {
     searched = `${canvas.width} x ${canvas.height}`;

@@ -1,28 +1,33 @@
+import { LONGEST_SIDE, type MovableImage } from "#core/text/ocr/ocrEngine.ts";
 import type { Box, FoundLine } from "./workerMessages.ts";
 
 type DetectBoxes = (canvas: OffscreenCanvas, longestSide: number) => Promise<Box[]>;
 
 /** Small print needs the pixels. */
-const TARGET_LONG_SIDE = 2000;
+const LEAST_LONG_SIDE = 2000;
 const PAGE_DETECT_SIDE = 1200;
 const SAMPLE_DETECT_SIDE = 960;
 const SAMPLE_LINES = 8;
 
 /** The lines of a page, from top to bottom; of a sample only the widest boxes. */
-export async function findLines(image: ImageBitmap, isSample: boolean, detect: DetectBoxes): Promise<FoundLine[]> {
-  const canvas = draw(image, Math.max(1, TARGET_LONG_SIDE / Math.max(image.width, image.height)));
+export async function findLines(image: MovableImage, isSample: boolean, detect: DetectBoxes): Promise<FoundLine[]> {
+  const [width, height] =
+    "displayWidth" in image ? [image.displayWidth, image.displayHeight] : [image.width, image.height];
+  const longSide = Math.max(width, height);
+  const scale = Math.min(Math.max(longSide, LEAST_LONG_SIDE), LONGEST_SIDE) / longSide;
+  const canvas = draw(image, Math.round(width * scale), Math.round(height * scale));
   const boxes = await detect(canvas, isSample ? SAMPLE_DETECT_SIDE : PAGE_DETECT_SIDE);
   const widest = () => boxes.toSorted((a, b) => b.width - a.width).slice(0, SAMPLE_LINES);
   const lines = isSample ? widest().map((box) => [box]) : linesOf(boxes);
   return lines.map((line) => cutOut(canvas, line));
 }
 
-export function draw(image: ImageBitmap, scale = 1): OffscreenCanvas {
-  const canvas = new OffscreenCanvas(Math.round(image.width * scale), Math.round(image.height * scale));
+export function draw(image: MovableImage, width: number, height: number): OffscreenCanvas {
+  const canvas = new OffscreenCanvas(width, height);
   const context = canvas.getContext("2d", { willReadFrequently: true });
   if (!context) throw new Error("2d canvas unavailable in worker");
   context.imageSmoothingQuality = "high";
-  context.drawImage(image, 0, 0, canvas.width, canvas.height);
+  context.drawImage(image, 0, 0, width, height);
   image.close();
   return canvas;
 }

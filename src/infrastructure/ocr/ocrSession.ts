@@ -15,9 +15,9 @@ interface Recognizer {
 export function ocrSession(finder: OcrWorkerPool, recognizers: readonly Recognizer[]): OcrSession {
   const readPage = async (type: "recognize" | "sample", image: OcrImage) => {
     const startedAt = performance.now();
-    const bitmap = await createImageBitmap(image);
-    const find = { type: "find", image: bitmap, isSample: type === "sample" } as const;
-    const { lines = [] } = await finder.request(find, [bitmap]);
+    const movable = "close" in image ? image : await createImageBitmap(image);
+    const find = { type: "find", image: movable, isSample: type === "sample" } as const;
+    const { lines = [] } = await finder.request(find, [movable]);
     const detect = Math.round(performance.now() - startedAt);
     return readLines(recognizers, lines, { type, detect });
   };

@@ -12,7 +12,10 @@ async function answer(request: OcrRequest): Promise<OcrAnswer> {
   }
   const { detect, read } = pipeline;
   if (request.type === "find" && detect) return { lines: await findLines(request.image, request.isSample, detect) };
-  if (request.type === "read" && read) return { line: await read(draw(request.image), request.boxes) };
+  if (request.type === "read" && read) {
+    const { image, boxes } = request;
+    return { line: await read(draw(image, image.width, image.height), boxes) };
+  }
   throw new Error(`not opened to ${request.type}`);
 }
 

@@ -1,4 +1,4 @@
-import type { OcrLine } from "#core/text/ocr/ocrEngine.ts";
+import type { MovableImage, OcrLine } from "#core/text/ocr/ocrEngine.ts";
 
 export interface Box {
   x: number;
@@ -38,7 +38,7 @@ export type OcrRequest =
       runtime: WebAssembly.Module;
       model: OcrModel;
     }
-  | { type: "find"; image: ImageBitmap; isSample: boolean }
+  | { type: "find"; image: MovableImage; isSample: boolean }
   | { type: "read"; image: ImageBitmap; boxes: Box[] };
 
 export interface OcrAnswer {

@@ -2,13 +2,21 @@ import type { OcrLanguage } from "./ocrLanguages.ts";
 
 export interface OcrLine {
   text: string;
-  /** In pixels of the image that was read, which may be larger than the one given. */
+  /** In pixels of the image that was read, which may be larger or smaller than the one given. */
   bbox: { x0: number; y0: number; x1: number; y1: number };
   /** 0 to 100. */
   confidence: number;
 }
 
-export type OcrImage = Blob | HTMLCanvasElement | OffscreenCanvas | ImageBitmap;
+/**
+ * In pixels. Enough for the smallest print on a page, which is read at a height of 48 pixels. More only takes memory, up
+ * to hundreds of MB.
+ */
+export const LONGEST_SIDE = 3000;
+
+/** Pictures that go to a worker as they are. Whoever reads a page's picture has it from then on. */
+export type MovableImage = ImageBitmap | VideoFrame;
+export type OcrImage = Blob | HTMLCanvasElement | OffscreenCanvas | MovableImage;
 
 export interface Download {
   /** In bytes. */

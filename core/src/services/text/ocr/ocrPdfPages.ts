@@ -120,5 +120,4 @@ const textOf = (lines: readonly OcrLine[]) => lines.map(({ text }) => text).join
 /** The garbage collector doesn't see how large it is, and would leave hundreds of them. */
 function release(image: OcrImage): void {
   if ("getContext" in image) image.width = 0;
-  else if ("close" in image) image.close();
 }

@@ -2,19 +2,25 @@ import { OPS, type PDFDocumentProxy } from "pdfjs-dist/legacy/build/pdf.mjs";
 import { afterAll, beforeAll, expect, test, vi } from "vitest";
 import { pdfPageImage } from "./pdfPageImage.ts";
 
+class FakeImageData {
+  readonly width: number;
+  readonly height: number;
+  constructor(_pixels: unknown, width: number, height: number) {
+    this.width = width;
+    this.height = height;
+  }
+}
+
 beforeAll(() => {
   const createElement = () => ({ getContext: () => ({ drawImage() {} }) });
   vi.stubGlobal("document", { createElement });
-  vi.stubGlobal("ImageData", class {});
-  const resized = async (_source: unknown, { resizeWidth, resizeHeight }: ImageBitmapOptions) => ({
-    width: resizeWidth,
-    height: resizeHeight,
-  });
-  vi.stubGlobal("createImageBitmap", resized);
+  vi.stubGlobal("ImageData", FakeImageData);
+  vi.stubGlobal("createImageBitmap", async (source: unknown) => source);
 });
 afterAll(() => vi.unstubAllGlobals());
 
-const SCAN = { width: 1000, height: 1500, bitmap: {} };
+const SIZE = { width: 1000, height: 1500 };
+const SCAN = { ...SIZE, bitmap: SIZE };
 const FULL = [600, 0, 0, 900, 0, 0];
 
 type Operation = [operator: number, args: unknown[] | null];
@@ -35,20 +41,22 @@ async function sizeOfImage(pictures: object[], operations: Operation[], rotate =
       fnArray: operations.map(([operator]) => operator),
       argsArray: operations.map(([, args]) => args),
     }),
-    objs: { get: (name: string, use: (picture: unknown) => void) => use(pictures[Number(name.slice(4))]) },
+    objs: {
+      get: (name: string, use: (picture: unknown) => void) => use(pictures[Number(name.slice(4))]),
+      delete: () => true,
+    },
     getViewport: ({ scale }: { scale: number }) => ({ width: 600 * scale, height: 900 * scale }),
     render: () => ({ promise: Promise.resolve() }),
     cleanup() {},
   };
   const document = { getPage: async () => page } as unknown as PDFDocumentProxy;
-  const { width, height } = await pdfPageImage(document, 1);
+  const { width, height } = (await pdfPageImage(document, 1)) as ImageBitmap;
   return `${width} x ${height}`;
 }
 
 test.each([
   ["a picture that fills the page stands for it", [SCAN], FULL, 0, "1000 x 1500"],
   ["so do bytes of its pixels", [{ width: 2, height: 3, data: new Uint8Array(18) }], FULL, 0, "2 x 3"],
-  ["a huge one is reduced", [{ ...SCAN, width: 6000, height: 8000 }], FULL, 0, "2250 x 3000"],
   ["a smaller one is only a part of the page", [SCAN], [300, 0, 0, 400, 0, 0], 0, "2000 x 3000"],
   ["one that lies on its side isn't upright", [SCAN], [0, 900, -600, 0, 600, 0], 0, "2000 x 3000"],
   ["nor is one on a turned page", [SCAN], FULL, 90, "2000 x 3000"],

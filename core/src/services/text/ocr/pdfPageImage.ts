@@ -1,11 +1,12 @@
 import type { PDFDocumentProxy, PDFPageProxy } from "pdfjs-dist";
 import { clientLogger } from "#core/base/logging/clientLogger.ts";
+import { LONGEST_SIDE, type MovableImage } from "./ocrEngine.ts";
 
-/** A picture as the PDF reader hands it out: a bitmap, or the bytes of its pixels. */
+/** A picture as the PDF reader hands it out: as the browser decoded it, or the bytes of its pixels. */
 interface PdfPicture {
   width: number;
   height: number;
-  bitmap?: ImageBitmap;
+  bitmap?: MovableImage;
   data?: Uint8Array | Uint8ClampedArray;
 }
 
@@ -15,15 +16,13 @@ const UNMOVED: Matrix = [1, 0, 0, 1, 0, 0];
 
 /** The pictures of a page, and where they are. */
 interface ShownPictures {
-  pictures: (PdfPicture & { matrix: Matrix })[];
+  pictures: (PdfPicture & { name: string; matrix: Matrix })[];
   /** By shapes or stencils. They may be the text: many programs part a scan's letters from the paper below. */
   isDrawnOver: boolean;
 }
 
 const OCR_RENDER_DPI = 300;
 const PDF_DPI = 72;
-/** Enough for the smallest print, which is read at a height of 48 pixels. More only takes memory, up to hundreds of MB. */
-const LONGEST_SIDE = 3000;
 /** A scanned page may have a small margin of its own, or stand out a little. */
 const COVERED = 0.9;
 
@@ -31,18 +30,17 @@ const COVERED = 0.9;
 export async function pdfPageImage(
   document: PDFDocumentProxy,
   number: number,
-): Promise<HTMLCanvasElement | ImageBitmap> {
+): Promise<HTMLCanvasElement | MovableImage> {
   const page = await document.getPage(number);
   try {
     const embedded = await embeddedPageImage(page);
-    if (embedded) {
-      clientLogger.info("pdf ocr source", { page: number, source: "embedded", w: embedded.width, h: embedded.height });
-      return embedded;
-    }
+    if (embedded) return embedded;
     clientLogger.info("pdf ocr source", { page: number, source: "render", dpi: OCR_RENDER_DPI });
-    const { width, height } = page.getViewport({ scale: OCR_RENDER_DPI / PDF_DPI });
-    const canvas = createCanvas(width, height);
-    const viewport = page.getViewport({ scale: ((OCR_RENDER_DPI / PDF_DPI) * canvas.width) / width });
+    const { width, height } = page.getViewport({ scale: 1 });
+    const scale = Math.min(OCR_RENDER_DPI / PDF_DPI, LONGEST_SIDE / Math.max(width, height));
+    const viewport = page.getViewport({ scale });
+    const size = { width: Math.round(viewport.width), height: Math.round(viewport.height) };
+    const canvas = Object.assign(globalThis.document.createElement("canvas"), size);
     await page.render({ canvas, viewport }).promise;
     return canvas;
   } finally {
@@ -50,7 +48,7 @@ export async function pdfPageImage(
   }
 }
 
-async function embeddedPageImage(page: PDFPageProxy): Promise<ImageBitmap | undefined> {
+async function embeddedPageImage(page: PDFPageProxy): Promise<MovableImage | undefined> {
   const shown = page.rotate % 360 === 0 ? await pageImages(page) : undefined;
   const pictures = shown?.pictures ?? [];
   const [picture] = pictures;
@@ -62,13 +60,15 @@ async function embeddedPageImage(page: PDFPageProxy): Promise<ImageBitmap | unde
     });
     return undefined;
   }
-  const { width, height, bitmap, data } = picture;
+  const { name, width, height, bitmap, data } = picture;
   const pixels = data && expandToRgba(data, width, height);
-  if (!bitmap && !pixels) return undefined;
+  const source = pixels ? new ImageData(pixels, width, height) : bitmap;
+  if (!source) return undefined;
   clientLogger.info("pdf ocr embedded image", { page: page.pageNumber, kind: bitmap ? "bitmap" : "data" });
-  const source = pixels ? new ImageData(pixels, width, height) : (bitmap as ImageBitmap);
-  // Quicker than over a canvas, and whoever has read it can close it.
-  return createImageBitmap(source, { ...sizeFor(width, height), resizeQuality: "high" });
+  clientLogger.info("pdf ocr source", { page: page.pageNumber, source: "embedded", w: width, h: height });
+  // Making a bitmap holds up the window, so the PDF reader's own picture is taken away from it. Only one that other pages
+  // show too has to stay.
+  return source === bitmap && page.objs.delete(name) ? bitmap : createImageBitmap(source);
 }
 
 async function pageImages(page: PDFPageProxy): Promise<ShownPictures> {
@@ -94,8 +94,9 @@ async function pageImages(page: PDFPageProxy): Promise<ShownPictures> {
     else if (operator === OPS.transform) matrix = multiply(matrix, args as unknown as Matrix);
     else if (operator === OPS.paintFormXObjectBegin) matrix = multiply(matrix, (args[0] as Matrix | null) ?? UNMOVED);
     else if (operator === OPS.paintImageXObject) {
-      const picture = await pictureNamed(page, args[0] as string);
-      if (picture?.bitmap || picture?.data) pictures.push({ ...picture, matrix });
+      const name = args[0] as string;
+      const picture = await pictureNamed(page, name);
+      if (picture?.bitmap || picture?.data) pictures.push({ ...picture, name, matrix });
     } else if (stencils.includes(operator) || (operator === OPS.constructPath && args[0] !== OPS.endPath)) {
       isDrawnOver ||= pictures.length > 0;
     }
@@ -137,14 +138,4 @@ export function expandToRgba(
     }
   }
   return rgba;
-}
-
-function createCanvas(width: number, height: number): HTMLCanvasElement {
-  const { resizeWidth, resizeHeight } = sizeFor(width, height);
-  return Object.assign(document.createElement("canvas"), { width: resizeWidth, height: resizeHeight });
-}
-
-function sizeFor(width: number, height: number): { resizeWidth: number; resizeHeight: number } {
-  const scale = Math.min(1, LONGEST_SIDE / Math.max(width, height));
-  return { resizeWidth: Math.round(width * scale), resizeHeight: Math.round(height * scale) };
 }
