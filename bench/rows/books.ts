@@ -48,8 +48,8 @@ async function readBook(page: UnwatchedPage, file: string, title: string) {
   await page.send("Emulation.setDeviceMetricsOverride", size);
   await page.click("home-upload-btn");
   await page.pickFile("upload-file-input", file);
-  await sleep(PATIENCE_BEFORE_UPLOAD_MS);
   await page.click("upload-dest-local");
+  await sleep(PATIENCE_BEFORE_UPLOAD_MS);
   const memory = await watchMemory(page);
   await teachTurning(page);
   const times = await page.evaluate(openingTimes, title);

@@ -9,6 +9,7 @@ import { ModalShell } from "#design/dialogs/ModalShell.tsx";
 import { useCompact } from "#design/foundations/sizeClass.ts";
 import { activateOnEnterOrSpace } from "#design/interaction/activateOnEnterOrSpace.ts";
 import { DropSurface, type DropSurfaceProps } from "#design/interaction/DropSurface.tsx";
+import { useDelayedValue } from "#design/interaction/useDelayedValue.ts";
 import { DropEmpty, DropPicked } from "#design/upload/DropContent.tsx";
 import { UploadModal, UploadModalBody } from "#design/upload/UploadModal.tsx";
 import { UploadNotices } from "#design/upload/UploadNotices.tsx";
@@ -18,6 +19,9 @@ import { DropVeil } from "./DropVeil.tsx";
 import { fileSizeLabel } from "./fileSizeLabel.ts";
 import "./upload.css";
 import { useUploadDialog } from "./useUploadDialog.ts";
+
+/** Most books are stored sooner, and what lies behind the dialog is drawn anew with each change of it. */
+const SHORT_UPLOAD_MS = 150;
 
 interface UploadDialogProps {
   file?: File;
@@ -30,6 +34,7 @@ export function UploadDialog({ file, onClose, onSuccess }: UploadDialogProps) {
   const compact = useCompact();
   const dialog = useUploadDialog({ file, onSuccess });
   const { uploading, selectedFile, error, duplicate } = dialog;
+  const showsUpload = useDelayedValue(uploading || null, SHORT_UPLOAD_MS).value !== null;
   const cta = useRef<HTMLButtonElement>(null);
   useEffect(() => {
     // What was pressed last is gone by now, and Enter goes on.
@@ -54,12 +59,12 @@ export function UploadDialog({ file, onClose, onSuccess }: UploadDialogProps) {
           compact={compact}
         />
         <UploadModalBody>
-          <DropZone {...dialog} />
+          <DropZone {...dialog} uploading={showsUpload} />
           {error && <UploadNotices tone="error" instance="upload-error" label={error} />}
           {duplicate && <UploadNotices tone="warn" instance="upload-duplicate-warning" label={duplicate} />}
-          <Destination localOnly={dialog.localOnly} onChange={dialog.setLocalOnly} locked={uploading} />
+          <Destination localOnly={dialog.localOnly} onChange={dialog.setLocalOnly} locked={showsUpload} />
         </UploadModalBody>
-        {uploading ? (
+        {showsUpload ? (
           <DialogFooter compact={compact}>
             <UploadProgressFooter pct={dialog.uploadProgress} ocr={dialog.ocrProgress} />
           </DialogFooter>
@@ -67,7 +72,7 @@ export function UploadDialog({ file, onClose, onSuccess }: UploadDialogProps) {
           <DialogFooter
             compact={compact}
             cancelLabel={t("common.cancel")}
-            onCancel={onClose}
+            onCancel={onDismiss}
             ctaLabel={selectedFile ? t("upload.startReading") : undefined}
             onCta={dialog.handleUpload}
             ctaRef={cta}
