@@ -1,7 +1,7 @@
-import { hexOf } from "#core/base/bytes/hexOf.ts";
 import type { Download } from "#core/text/ocr/ocrEngine.ts";
 import { OcrAssetError } from "./OcrAssetError.ts";
 import { BLOB_FOLDER, MANIFEST, type OcrManifest } from "./packFiles.ts";
+import { workAside } from "./workOnFile.ts";
 
 type OnDownload = (download: Download) => void;
 
@@ -80,7 +80,7 @@ async function fetchVerifiedAsset(
     const answer = await fetch(url, { cache });
     if (answer.ok) {
       const file = await readBody(answer, count);
-      if ((await sha256Hex(file)) === entry.sha256) return file;
+      if ((await workAside("digest", file)) === entry.sha256) return file;
     }
     report?.(-received);
   }
@@ -95,10 +95,6 @@ function readBody(answer: Response, count: (bytes: number) => void): Promise<Blo
     },
   });
   return new Response(answer.body?.pipeThrough(counter)).blob();
-}
-
-async function sha256Hex(file: Blob): Promise<string> {
-  return hexOf(new Uint8Array(await crypto.subtle.digest("SHA-256", await file.arrayBuffer())));
 }
 
 function throttledProgress(total: number, onProgress: OnDownload): (bytes: number) => void {

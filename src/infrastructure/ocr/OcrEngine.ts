@@ -7,6 +7,7 @@ import { ocrSession } from "./ocrSession.ts";
 import { LANGUAGES_FILE, WORKER_SCRIPT } from "./packFiles.ts";
 import { baseRecognizerOf, modelFilesOf, recognizersFor } from "./paddleModels.ts";
 import type { OcrModel } from "./workerMessages.ts";
+import { workAside } from "./workOnFile.ts";
 
 /**
  * One worker finds the lines of pages, which takes much memory and little time. The others read them, which is the other
@@ -33,7 +34,7 @@ export class OcrEngine implements Engine {
     const names = recognizersFor(languages, await this.assets.manifestOf());
     const files = [await this.assets.wasmPath(), ...names.flatMap(modelFilesOf)];
     const [wasm, detection] = (await this.assets.get(files, onDownload)) as [Blob, Blob];
-    this.#runtime ??= wasm.arrayBuffer().then(WebAssembly.compile);
+    this.#runtime ??= workAside("compile", wasm);
     const [script, runtime] = await Promise.all([this.workerScript(), this.#runtime]);
     const before = this.#pools;
     const pools = new Map<string, OcrWorkerPool>();

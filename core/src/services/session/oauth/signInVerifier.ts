@@ -1,4 +1,5 @@
 import { hexOf } from "#core/base/bytes/hexOf.ts";
+import { sha256Hex } from "#core/base/bytes/sha256Hex.ts";
 
 /**
  * Proves that a sign-in is finished by the page that began it. The return link with its secret passes the command line of
@@ -12,6 +13,6 @@ export function signInVerifier(): string {
 }
 
 /** What the start of a sign-in tells of it. */
-export async function signInChallenge(): Promise<string> {
-  return hexOf(new Uint8Array(await crypto.subtle.digest("SHA-256", new TextEncoder().encode(signInVerifier()))));
+export function signInChallenge(): Promise<string> {
+  return sha256Hex(new TextEncoder().encode(signInVerifier()));
 }
