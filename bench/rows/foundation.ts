@@ -63,13 +63,15 @@ export async function rows(): Promise<Row[]> {
     }),
   );
 
-  const media = await program.page.evaluate(async (size) => {
-    const address = await corvane.covers.save("local_bench", new Uint8Array(size), "png");
-    const startedAt = performance.now();
-    const read = (await (await fetch(address)).arrayBuffer()).byteLength;
-    if (read !== size) throw new Error(`read ${read} bytes`);
-    return performance.now() - startedAt;
-  }, MEDIA_BYTES);
+  const media = await UnwatchedPage.during(program, (page) =>
+    page.evaluate(async (size) => {
+      const address = await corvane.covers.save("local_bench", new Uint8Array(size), "png");
+      const startedAt = performance.now();
+      const read = (await (await fetch(address)).arrayBuffer()).byteLength;
+      if (read !== size) throw new Error(`read ${read} bytes`);
+      return performance.now() - startedAt;
+    }, MEDIA_BYTES),
+  );
 
   await program.stop();
   return [

@@ -5,6 +5,7 @@ import { pickFile } from "../../e2e/app/upload.ts";
 import { startWithBooks } from "../../e2e/startWithBooks.ts";
 import { median, type Row } from "../Row.ts";
 import { turnPages } from "../turnPages.ts";
+import { UnwatchedPage } from "../UnwatchedPage.ts";
 
 const CHARACTERS = 1_000_000;
 const RUNS = 5;
@@ -31,19 +32,12 @@ export async function rows(): Promise<Row[]> {
   }
 
   const books = [shelf.addLocalBook("short", "Es war einmal."), shelf.addLocalBook("long", longText(0))];
-  const openings: number[] = [];
-  for (let run = 0; run < 2 * RUNS; run += 1) {
-    const { firstPage } = await page.evaluate(layoutTimes, `/read/${books[run % 2]}`);
-    if (run % 2 === 1) openings.push(firstPage);
-    await page.waitForTimeout(500);
-    await program.goTo("/");
-    await page.waitForTimeout(500);
-  }
   await page.evaluate(layoutTimes, `/read/${books[1]}`);
   const turns = await turnPages(page, 50);
   const resizes: number[] = [];
   for (let run = 0; run < RUNS; run += 1) resizes.push((await page.evaluate(resizeTime)) - DEBOUNCE_MS);
   const columns = await page.evaluate(columnsTime, longText(0));
+  const openings = await UnwatchedPage.during(program, (page) => page.evaluate(openingTimes, books, RUNS));
 
   // With that book only: what others leave behind goes when memory is short.
   await program.restart();
@@ -111,6 +105,27 @@ async function importTime(): Promise<number> {
   button?.click();
   while (document.querySelector('[data-testid="upload-modal"]')) await new Promise(requestAnimationFrame);
   return performance.now() - startedAt;
+}
+
+/** Of the second book, which has its pages since its first opening. */
+async function openingTimes(books: string[], runs: number): Promise<number[]> {
+  const times: number[] = [];
+  const show = (path: string) => {
+    history.pushState({}, "", path);
+    dispatchEvent(new PopStateEvent("popstate"));
+  };
+  for (let run = 0; run <= runs; run += 1) {
+    for (const book of books) {
+      const startedAt = performance.now();
+      show(`/read/${book}`);
+      while (!document.querySelector(".reader-content")?.textContent) await new Promise(requestAnimationFrame);
+      times.push(performance.now() - startedAt);
+      await new Promise((resolve) => setTimeout(resolve, run === 0 ? 5000 : 500));
+      show("/");
+      await new Promise((resolve) => setTimeout(resolve, 500));
+    }
+  }
+  return times.filter((_, opening) => opening > 1 && opening % 2 === 1);
 }
 
 interface Layout {
