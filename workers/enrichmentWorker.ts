@@ -1,5 +1,5 @@
-import { answerEnrichmentMessage, type ToEnrichmentWorker } from "#core/text/sentences/enrichmentMessages.ts";
+import { enrichmentAnswerer, type ToEnrichmentWorker } from "#core/text/sentences/enrichmentMessages.ts";
 
-self.onmessage = ({ data }: MessageEvent<ToEnrichmentWorker>) => {
-  answerEnrichmentMessage(data, (answer, transfer = []) => self.postMessage(answer, { transfer }));
-};
+const answer = enrichmentAnswerer((message, transfer = []) => self.postMessage(message, { transfer }));
+
+self.onmessage = ({ data }: MessageEvent<ToEnrichmentWorker>) => answer(data);

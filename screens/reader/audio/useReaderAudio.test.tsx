@@ -13,8 +13,8 @@ import { audioHash } from "#core/speech/generation/audioHash.ts";
 import { useAudiobookPlaybackStore } from "#core/speech/playback/useAudiobookPlaybackStore.ts";
 import { appendChapter } from "#core/speech/rows/audiobookRows.ts";
 import { useBookVoiceStore } from "#core/speech/useBookVoiceStore.ts";
-import { sentenceStartOffsets } from "#core/text/chapters/tocResolution.ts";
 import { buildPage } from "#core/text/pages/pages.ts";
+import { enrichmentAnswerer } from "#core/text/sentences/enrichmentMessages.ts";
 import { enrichText } from "#core/text/sentences/enrichText.ts";
 import { ReaderParagraphs } from "../page-text/ReaderParagraphs.tsx";
 import { type ReaderAudio, useReaderAudio } from "./useReaderAudio.ts";
@@ -49,9 +49,7 @@ beforeEach(async () => {
     "Worker",
     class {
       onmessage?: (message: object) => void;
-      postMessage({ rawContent }: { rawContent: string }) {
-        this.onmessage?.({ data: { kind: "starts", starts: sentenceStartOffsets(rawContent) } });
-      }
+      postMessage = enrichmentAnswerer((data) => this.onmessage?.({ data }));
       terminate() {}
     },
   );

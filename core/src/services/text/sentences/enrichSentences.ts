@@ -1,11 +1,13 @@
 import { clientLogger } from "#core/base/logging/clientLogger.ts";
 import type { ChapterSources } from "../chapters/tocResolution.ts";
-import { type FromEnrichmentWorker, portionUnpacker, type ToEnrichmentWorker } from "./enrichmentMessages.ts";
+import { type EnrichmentQuestion, type FromEnrichmentWorker, portionUnpacker } from "./enrichmentMessages.ts";
 import { firstSentencesAtOnce } from "./enrichText.ts";
 import type { EnrichedSentence } from "./sentences.ts";
 
 /** To copy a long text for the worker holds up the window. By then it shows the page that the first portion has brought. */
 const FIRST_PAGE_MS = 20;
+/** Copied in some milliseconds. */
+const PIECE_CHARS = 1_000_000;
 
 export interface EnrichmentOptions {
   rawContent: string;
@@ -34,7 +36,7 @@ export async function* enrichSentences(
   let headingBreaks = 0;
   try {
     const firstPage = Promise.withResolvers<void>();
-    const answers = answersOf(worker, { kind: "init", rawContent, chapters }, signal, firstPage.promise);
+    const answers = answersOf(worker, rawContent, { kind: "init", chapters }, signal, firstPage.promise);
     const first = signal.aborted ? undefined : firstSentencesAtOnce(rawContent, chapters);
     if (first) {
       yield first;
@@ -81,7 +83,7 @@ export function loadSentenceStarts(rawContent: string, startWorker = startEnrich
 
 async function computeSentenceStarts(rawContent: string, worker: EnrichmentWorker): Promise<Uint32Array> {
   try {
-    for await (const answer of answersOf(worker, { kind: "starts", rawContent })) {
+    for await (const answer of answersOf(worker, rawContent, { kind: "starts" })) {
       if (answer.kind === "starts") return answer.starts;
     }
     throw new Error("[enrichmentClient] no answer");
@@ -91,12 +93,13 @@ async function computeSentenceStarts(rawContent: string, worker: EnrichmentWorke
 }
 
 /**
- * Posts a message when its time has come, and gives out the answers as they arrive; the caller stops listening when it
+ * Asks about a text when its time has come, and gives out the answers as they arrive; the caller stops listening when it
  * has enough. A worker can die before it is asked anything.
  */
 function answersOf(
   worker: EnrichmentWorker,
-  message: ToEnrichmentWorker,
+  rawContent: string,
+  question: EnrichmentQuestion,
   signal?: AbortSignal,
   time = Promise.resolve(),
 ): ReadableStream<FromEnrichmentWorker> {
@@ -119,12 +122,21 @@ function answersOf(
         }
       };
       worker.onerror = (event) => controller.error(new Error(deathNote(event)));
-      time.then(() => worker.postMessage(message)).catch((error: unknown) => controller.error(error));
+      time.then(() => ask(worker, rawContent, question)).catch((error: unknown) => controller.error(error));
     },
     cancel() {
       worker.onmessage = null;
     },
   });
+}
+
+/** The window gets its turn between the pieces of a long text. */
+async function ask(worker: EnrichmentWorker, rawContent: string, question: EnrichmentQuestion): Promise<void> {
+  for (let start = 0; start < rawContent.length; start += PIECE_CHARS) {
+    if (start > 0) await new Promise((resolve) => setTimeout(resolve));
+    worker.postMessage({ kind: "text", piece: rawContent.slice(start, start + PIECE_CHARS) });
+  }
+  worker.postMessage(question);
 }
 
 function deathNote({ message, filename, lineno, colno, error }: ErrorEvent): string {

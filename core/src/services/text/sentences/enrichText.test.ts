@@ -1,6 +1,6 @@
 import { expect, test, vi } from "vitest";
 import { sentenceStartOffsets } from "../chapters/tocResolution.ts";
-import { answerEnrichmentMessage, type FromEnrichmentWorker, type ToEnrichmentWorker } from "./enrichmentMessages.ts";
+import { enrichmentAnswerer, type FromEnrichmentWorker, type ToEnrichmentWorker } from "./enrichmentMessages.ts";
 import { enrichSentences, loadSentenceStarts } from "./enrichSentences.ts";
 import { enrichText } from "./enrichText.ts";
 import { type EnrichedSentence, sentenceRawEnd } from "./sentences.ts";
@@ -137,14 +137,14 @@ function inlineWorker() {
     isTerminated: false,
     onmessage: null as ((event: MessageEvent<FromEnrichmentWorker>) => void) | null,
     onerror: null as ((event: ErrorEvent) => void) | null,
-    postMessage(message: ToEnrichmentWorker) {
-      const post = (data: FromEnrichmentWorker) => worker.onmessage?.({ data: structuredClone(data) } as MessageEvent);
-      queueMicrotask(() => answerEnrichmentMessage(message, post));
-    },
+    postMessage: (message: ToEnrichmentWorker) => queueMicrotask(() => answer(message)),
     terminate() {
       worker.isTerminated = true;
     },
   };
+  const answer = enrichmentAnswerer((data) => {
+    worker.onmessage?.({ data: structuredClone(data) } as MessageEvent);
+  });
   return worker;
 }
 

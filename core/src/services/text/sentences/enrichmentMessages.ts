@@ -4,9 +4,11 @@ import { enrichText } from "./enrichText.ts";
 import { identityMap, isIdentityMap } from "./identityMap.ts";
 import type { EnrichedSentence } from "./sentences.ts";
 
-/** "init" asks for a book's sentences, "starts" only for the raw offsets at which they begin. */
-export type ToEnrichmentWorker =
-  { kind: "init"; rawContent: string; chapters: ChapterSources } | { kind: "starts"; rawContent: string };
+/** "init" asks for the sentences of a text, "starts" only for the raw offsets at which they begin. */
+export type EnrichmentQuestion = { kind: "init"; chapters: ChapterSources } | { kind: "starts" };
+
+/** The text comes first, in pieces. */
+export type ToEnrichmentWorker = { kind: "text"; piece: string } | EnrichmentQuestion;
 
 export type FromEnrichmentWorker =
   | ({ kind: "sentences" } & PackedPortion)
@@ -31,25 +33,29 @@ interface PackedSentence {
   mapStart?: number;
 }
 
-/** The worker's whole work: answers one message with one or more. */
-export function answerEnrichmentMessage(
-  message: ToEnrichmentWorker,
+/** The worker's whole work: gives what takes its messages. A question is answered with one message or more. */
+export function enrichmentAnswerer(
   post: (answer: FromEnrichmentWorker, transfer?: ArrayBuffer[]) => void,
-): void {
-  try {
-    if (message.kind === "init") {
-      for (const sentences of enrichText(message.rawContent, message.chapters)) {
-        const portion = packSentences(sentences);
-        post({ kind: "sentences", ...portion }, [portion.maps.buffer]);
+): (message: ToEnrichmentWorker) => void {
+  let rawContent = "";
+  return (message) => {
+    try {
+      if (message.kind === "text") {
+        rawContent += message.piece;
+      } else if (message.kind === "init") {
+        for (const sentences of enrichText(rawContent, message.chapters)) {
+          const portion = packSentences(sentences);
+          post({ kind: "sentences", ...portion }, [portion.maps.buffer]);
+        }
+        post({ kind: "done" });
+      } else if (message.kind === "starts") {
+        const starts = sentenceStartOffsets(rawContent);
+        post({ kind: "starts", starts }, [starts.buffer]);
       }
-      post({ kind: "done" });
-    } else if (message.kind === "starts") {
-      const starts = sentenceStartOffsets(message.rawContent);
-      post({ kind: "starts", starts }, [starts.buffer]);
+    } catch (error) {
+      post({ kind: "error", message: messageOf(error) });
     }
-  } catch (error) {
-    post({ kind: "error", message: messageOf(error) });
-  }
+  };
 }
 
 function packSentences(sentences: readonly EnrichedSentence[]): PackedPortion {
