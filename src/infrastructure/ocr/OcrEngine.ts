@@ -34,7 +34,10 @@ export class OcrEngine implements Engine {
     const names = recognizersFor(languages, await this.assets.manifestOf());
     const files = [await this.assets.wasmPath(), ...names.flatMap(modelFilesOf)];
     const [wasm, detection] = (await this.assets.get(files, onDownload)) as [Blob, Blob];
-    this.#runtime ??= workAside("compile", wasm);
+    this.#runtime ??= workAside("compile", wasm).catch((error: unknown) => {
+      this.#runtime = undefined;
+      throw error;
+    });
     const [script, runtime] = await Promise.all([this.workerScript(), this.#runtime]);
     const before = this.#pools;
     const pools = new Map<string, OcrWorkerPool>();
