@@ -103,6 +103,9 @@ async function openingTimes(title: string): Promise<OpeningTimes> {
     }
   };
   const readOn = async () => {
+    // Nobody turns a page before it is seen.
+    await nextFrame();
+    await new Promise((resolve) => setTimeout(resolve));
     while (!hasAllPages()) {
       const time = await turnPage("ArrowRight");
       if (!hasAllPages()) times.turns.push(time);
