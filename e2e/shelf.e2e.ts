@@ -46,7 +46,7 @@ test("a guest drops a file on the window, keeps it on this computer and reads it
 
   // Wherever it is dropped, the shelf with the new book is shown then.
   await program.click("home-tab-notes");
-  await page.getByRole("heading", { name: "Notes" }).waitFor({ state: "attached" });
+  await page.getByRole("heading", { name: "Notes", exact: true }).waitFor({ state: "attached" });
   await dropFile(program, "Das Haus am Deich.txt", storyText("das-haus-am-deich.txt"));
   await confirmUpload(program);
   await cards(program).waitFor();
