@@ -9,6 +9,7 @@ import { shownText } from "./app/reader.ts";
 import { cards, openFromShelf, shownIds, shownTitles } from "./app/shelf.ts";
 import { confirmUpload, dropFile, upload } from "./app/upload.ts";
 import { ANNA, addCloudBook, BEN, BOOKS_PATH, register, send, startWithBackend } from "./startWithBackend.ts";
+import { startWithBooks } from "./startWithBooks.ts";
 
 const storyText = (file: string) =>
   readFileSync(join(import.meta.dirname, "..", "local-backend", "catalog", file), "utf8");
@@ -191,5 +192,38 @@ test("a shelf of two places is paged, filtered and searched as one, and stands w
   await program.page.getByTestId("home-error-banner").getByRole("button").click();
   await expect.poll(() => program.page.locator(".book-card[data-disabled]").count()).toBe(0);
   expect(await program.page.getByTestId("home-error-banner").count()).toBe(0);
+  await backend.close();
+});
+
+test("with the keyboard alone: a menu closes when Tab leaves it, and a deleted book leaves the focus to the next", async () => {
+  const { program, backend, addLocalBook } = await startWithBooks();
+  const { page } = program;
+  for (const title of ["Eins", "Zwei", "Drei"]) addLocalBook(title, opening(title));
+  await page.reload();
+  await expect.poll(() => shownTitles(program)).toEqual(["Drei", "Zwei", "Eins"]);
+  const focused = () => page.evaluate(() => document.activeElement?.closest("[data-book-id]")?.textContent ?? "");
+
+  await page.getByTestId("bookshelf-filter-lang").focus();
+  await page.keyboard.press("Enter");
+  const filter = page.getByRole("listbox");
+  for (const language of await filter.getByRole("option").all()) {
+    await page.keyboard.press("Tab");
+    expect(await language.evaluate((option) => option === document.activeElement)).toBe(true);
+  }
+  await page.keyboard.press("Tab");
+  await filter.waitFor({ state: "detached" });
+
+  for (const [title, next] of [
+    ["Zwei", "Eins"],
+    ["Eins", "Drei"],
+  ] as const) {
+    const card = cards(program).filter({ hasText: title });
+    await card.getByRole("link").last().focus();
+    await card.getByTestId("book-delete-btn").focus();
+    await page.keyboard.press("Enter");
+    await page.keyboard.press("Enter");
+    await card.waitFor({ state: "detached" });
+    await expect.poll(focused).toContain(next);
+  }
   await backend.close();
 });

@@ -1,14 +1,8 @@
 import { type RefObject, useEffect, useRef, useState } from "react";
+import { focusableIn } from "./focusable.ts";
 import { useEscapeKey } from "./useEscapeKey.ts";
 
-const FOCUSABLE =
-  'a[href], button:not(:disabled), input:not(:disabled), select:not(:disabled), textarea:not(:disabled), [tabindex]:not([tabindex="-1"])';
-
 const openModals: HTMLElement[] = [];
-
-function focusableIn(modal: HTMLElement): HTMLElement[] {
-  return [...modal.querySelectorAll<HTMLElement>(FOCUSABLE)].filter((element) => element.checkVisibility?.() !== false);
-}
 
 /** Keeps Tab inside the modal. Its first and last stops are read at every press, as its content changes. */
 function keepFocusInside(event: KeyboardEvent, modal: HTMLElement): void {

@@ -1,6 +1,6 @@
 import { type RefObject, useEffect, useRef } from "react";
 import { listenForEscape } from "./escapeKey.ts";
-import { isOutsidePress, onDocumentPointerDown } from "./outsidePress.ts";
+import { onLeaving } from "./outsidePress.ts";
 import { useLatest } from "./useLatest.ts";
 
 export interface OutsideDismissOptions {
@@ -9,7 +9,7 @@ export interface OutsideDismissOptions {
   ignore?: string;
 }
 
-/** Dismisses a popover by a press outside of it or by Escape. The reference goes on the popover. */
+/** Dismisses a popover by a press outside of it, by Escape, or when Tab leaves it. The reference goes on the popover. */
 export function useOutsideDismiss<E extends HTMLElement = HTMLDivElement>(
   onDismiss: () => void,
   { open, ignore }: OutsideDismissOptions,
@@ -18,12 +18,10 @@ export function useOutsideDismiss<E extends HTMLElement = HTMLDivElement>(
   const latest = useLatest(onDismiss);
   useEffect(() => {
     if (!open) return;
-    const removePress = onDocumentPointerDown((target) => {
-      if (isOutsidePress(target, ref.current, ignore)) latest.current();
-    });
+    const removeLeaving = onLeaving(ref, () => latest.current(), ignore);
     const removeEscape = listenForEscape({ onEscape: () => latest.current(), exclusive: true });
     return () => {
-      removePress();
+      removeLeaving();
       removeEscape();
     };
   }, [open, ignore, latest]);

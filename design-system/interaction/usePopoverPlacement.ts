@@ -1,5 +1,5 @@
 import { type RefObject, useEffect, useLayoutEffect, useRef, useState } from "react";
-import { isOutsidePress, onDocumentPointerDown } from "./outsidePress.ts";
+import { onLeaving } from "./outsidePress.ts";
 import { type Placement, type Point, placePopover, viewportSize } from "./placePopover.ts";
 
 /** The press that opens a popover is still under way when it appears. */
@@ -32,9 +32,7 @@ export function usePopoverPlacement({ x, y }: Point, onDismiss: () => void): Pop
   useEffect(() => {
     let remove: (() => void) | undefined;
     const timer = setTimeout(() => {
-      remove = onDocumentPointerDown((target) => {
-        if (isOutsidePress(target, popoverRef.current)) onDismiss();
-      });
+      remove = onLeaving(popoverRef, onDismiss);
     }, OPENING_PRESS_MS);
     return () => {
       clearTimeout(timer);

@@ -1,5 +1,6 @@
 import type { ReactNode } from "react";
 import { flagAttr, mergeClassNames } from "../foundations/markup.ts";
+import { useKeptFocus } from "../interaction/useKeptFocus.ts";
 
 /** For screens that end above a bar at the bottom of the window. */
 export const BOTTOM_BAR_INSET_CLASS = "bottom-bar-inset";
@@ -14,6 +15,7 @@ export interface PageShellProps {
 export function PageShell({ testId, column, clipClass, children }: PageShellProps) {
   return (
     <div
+      ref={useKeptFocus()}
       data-testid="page-shell"
       data-instance={testId}
       data-column={flagAttr(column)}

@@ -2,6 +2,7 @@ import type { ReactNode } from "react";
 import { useT } from "#core/base/locale/translate.ts";
 import { useReaderStore } from "#core/reader/useReaderStore.ts";
 import { DrawerHeader, type DrawerHeaderProps } from "#design/dialogs/DrawerHeader.tsx";
+import { useKeptFocus } from "#design/interaction/useKeptFocus.ts";
 import { useOpenerFocus } from "#design/interaction/useOpenerFocus.ts";
 import "./sidePanel.css";
 
@@ -48,7 +49,9 @@ export function SidePanelFrame({
           {...action}
         />
       </div>
-      <div className="el-side-body">{children}</div>
+      <div ref={useKeptFocus()} className="el-side-body">
+        {children}
+      </div>
     </aside>
   );
 }
