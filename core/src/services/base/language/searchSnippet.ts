@@ -1,3 +1,5 @@
+import { toLowerCaseInPlace } from "./words.ts";
+
 const WHOLE_TEXT_LENGTH = 120;
 const CONTEXT_LENGTH = 50;
 
@@ -26,7 +28,7 @@ function windowAround(text: string, hit: string): string {
 
 /** The first place where it is a word of its own, else the first one at all. */
 function placeOf(text: string, hit: string): number {
-  const [inText, wanted] = [text.toLowerCase(), hit.toLowerCase()];
+  const [inText, wanted] = [toLowerCaseInPlace(text), toLowerCaseInPlace(hit)];
   const first = inText.indexOf(wanted);
   for (let at = first; wanted && at >= 0; at = inText.indexOf(wanted, at + 1)) {
     if (!/[\p{L}\p{M}]$/u.test(inText.slice(0, at)) && !/^[\p{L}\p{M}]/u.test(inText.slice(at + wanted.length)))

@@ -8,6 +8,11 @@ function comparable(word: string): string {
   return word.trim().toLowerCase().replaceAll("’", "'");
 }
 
+/** The text in lower case, each unit at its place: "İ" alone would become two. */
+export function toLowerCaseInPlace(text: string): string {
+  return text.replaceAll("İ", "i").toLowerCase();
+}
+
 /** The platform's segmenter misses some words of letters or digits alone. */
 export function isWordLikeSegment(segment: Pick<Intl.SegmentData, "segment" | "isWordLike">): boolean {
   return segment.isWordLike === true || /[\p{L}\p{N}]/u.test(segment.segment);

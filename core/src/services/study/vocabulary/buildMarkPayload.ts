@@ -1,3 +1,4 @@
+import { toLowerCaseInPlace } from "#core/base/language/words.ts";
 import type { VocabularyCreateBody } from "#core/data/backend/records.ts";
 import { wordKey } from "#core/data/vocabulary/wordForms.ts";
 import type { LookupResult } from "#core/reader/readerState.ts";
@@ -51,9 +52,9 @@ function withNounArticle(base: string, article: string | null | undefined): stri
 }
 
 function findOnPage(word: string, page: Page | null): number | undefined {
-  const wanted = wordKey(word).toLowerCase();
+  const wanted = toLowerCaseInPlace(wordKey(word));
   for (const sentence of page?.sentences ?? []) {
-    const at = wordKey(sentence.displayText).toLowerCase().indexOf(wanted);
+    const at = toLowerCaseInPlace(wordKey(sentence.displayText)).indexOf(wanted);
     if (at >= 0) return displayToRawOffset(sentence, at);
   }
   return undefined;

@@ -1,3 +1,4 @@
+import { toLowerCaseInPlace } from "#core/base/language/words.ts";
 import { displayToRawOffset, type SentenceRecord, sentenceAtRawOffset } from "./sentences.ts";
 
 const CONTEXT_MAX_SENTENCES = 12;
@@ -104,14 +105,13 @@ export function locateByContext(
     if (run && run.length >= CONTEXT_RUN_MIN) return displayToRawOffset(run.sentence, run.displayStart);
   }
   if (!word) return null;
-  const lowerCased = (sentence: SentenceRecord) => sentence.displayText.toLowerCase();
+  const wanted = toLowerCaseInPlace(word);
+  const lowerCased = (sentence: SentenceRecord) => toLowerCaseInPlace(sentence.displayText);
   const near =
     typeof hintPage === "number"
       ? sentences.filter((sentence) => Math.abs(sentence.pageNumber - hintPage) <= HINT_PAGE_SPREAD)
       : sentences;
-  return (
-    firstOccurrence(near, word.toLowerCase(), lowerCased) ?? firstOccurrence(sentences, word.toLowerCase(), lowerCased)
-  );
+  return firstOccurrence(near, wanted, lowerCased) ?? firstOccurrence(sentences, wanted, lowerCased);
 }
 
 function firstOccurrence(
