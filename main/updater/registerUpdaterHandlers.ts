@@ -35,12 +35,12 @@ export function registerUpdaterHandlers(): void {
   });
 
   handleChannel("updater:download", async () => {
-    if (!checked) throw new Error("updater: check before download");
-    if (running) throw new Error("updater: a download is running already");
-    const { sha512 } = checked;
+    const wanted = checked;
+    if (!wanted) throw new Error("updater: check before download");
     // The reader may have left the settings before it was finished.
-    if (await isDownloaded(sha512)) return;
-    running = downloadAndVerify(checked, (percent) => {
+    if (await isDownloaded(wanted.sha512)) return;
+    if (running) throw new Error("updater: a download is running already");
+    running = downloadAndVerify(wanted, (percent) => {
       for (const { webContents } of BrowserWindow.getAllWindows()) {
         pushEvent(webContents, "updater:progress", { percent });
       }
@@ -48,7 +48,7 @@ export function registerUpdaterHandlers(): void {
     try {
       const file = await running.file;
       await forgetDownload();
-      downloaded = { file, sha512 };
+      downloaded = { file, sha512: wanted.sha512 };
     } finally {
       running = undefined;
     }

@@ -116,6 +116,12 @@ test("a second download is refused, a check doesn't end the first, and a cancell
   // It is there already.
   await ask("download");
 
+  isSlow = false;
+  writeFileSync(join(temporary, downloads()[0] ?? "", "corvane-update.AppImage"), "another program");
+  const both = await Promise.allSettled([ask("download"), ask("download")]);
+  expect(both.map(({ status }) => status).sort()).toEqual(["fulfilled", "rejected"]);
+
+  isSlow = true;
   await ask("check");
   shell.percents.length = 0;
   const second = ask("download") as Promise<void>;
