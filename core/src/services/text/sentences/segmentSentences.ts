@@ -1,7 +1,8 @@
 import { type LineEnds, lineEndsOf, readSoftLineEnds } from "./lineEnds.ts";
 import { readPunctuation } from "./readPunctuation.ts";
 
-const segmenter = new Intl.Segmenter(undefined, { granularity: "sentence" });
+/** In the same language on every computer: on a Greek one, semicolons would end sentences. */
+const segmenter = new Intl.Segmenter("en", { granularity: "sentence" });
 /** To begin with a text takes the segmenter time and memory. */
 const CHARS_AT_ONCE = 50_000;
 /** Everything works on whole sentences, so a text without full stops is cut at a blank after so many characters. */
