@@ -1,13 +1,13 @@
 // @vitest-environment happy-dom
 import { beforeEach, expect, test, vi } from "vitest";
-import { installMemoryVault } from "#core/study/llm/testing/memoryVault.ts";
+import { installMemoryObjectStore } from "#core/base/storage/testing/memoryObjectStore.ts";
 import { SESSION_TOKEN_KEY } from "./desktopSessionProvider.ts";
 
 const MARK = "corvane-storage-copied";
 
 const reload = vi.fn();
 beforeEach(() => {
-  installMemoryVault();
+  installMemoryObjectStore();
   localStorage.clear();
   vi.stubGlobal("location", { reload });
   vi.spyOn(console, "error").mockReturnValue();

@@ -1,5 +1,3 @@
-import type { OcrLanguage } from "#core/text/ocr/ocrLanguages.ts";
-
 /** By path from the pack's folder. */
 export type OcrManifest = Record<string, OcrManifestEntry>;
 
@@ -16,5 +14,3 @@ export const BLOB_FOLDER = "../blob/";
 export const WORKER_SCRIPT = "worker/paddleWorker.js";
 /** A list of the languages whose letters the pack's dictionaries hold. */
 export const LANGUAGES_FILE = "languages.json";
-
-export type PackLanguages = readonly OcrLanguage[];

@@ -1,5 +1,6 @@
 import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from "vitest";
 import { installMemoryPlatform } from "#core/base/registry/testing/memoryPlatform.ts";
+import { installMemoryObjectStore } from "#core/base/storage/testing/memoryObjectStore.ts";
 import type { Book } from "#core/data/backend/records.ts";
 import { adoptMirror } from "#core/data/mirror/adoptMirror.ts";
 import { clearHybridLocalState } from "#core/data/mirror/clearHybridLocalState.ts";
@@ -13,7 +14,6 @@ import type { SentenceReader } from "#core/text/storage/SentenceReader.ts";
 import { setStorageProviders } from "#core/text/storage/storageProviders.ts";
 import { type ModelServer, startModelServer } from "#e2e/model-server/startModelServer.ts";
 import { saveTranslationConfig } from "../llm/config/translationConfig.ts";
-import { installMemoryVault } from "../llm/testing/memoryVault.ts";
 import { resolveChatCitations, splitCiteLine } from "./chatCitations.ts";
 import { appendChatMessage, type ChatTurn, loadChatHistory, newChatTurn } from "./chatHistory.ts";
 import { chatModelInfo } from "./chatModelInfo.ts";
@@ -32,7 +32,7 @@ beforeEach(async () => {
   server.reset();
   memory = installMemoryDatabase();
   ({ storage } = installMemoryPlatform());
-  installMemoryVault();
+  installMemoryObjectStore();
   await saveTranslationConfig({
     provider: "custom",
     apiKeys: { custom: "k" },

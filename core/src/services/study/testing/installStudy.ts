@@ -1,5 +1,6 @@
 import { setHostLlmTransport } from "#core/base/registry/hostLlmTransport.ts";
 import { installMemoryPlatform } from "#core/base/registry/testing/memoryPlatform.ts";
+import { installMemoryObjectStore } from "#core/base/storage/testing/memoryObjectStore.ts";
 import { HttpDictionaryRepository } from "#core/data/backend/HttpDictionaryRepository.ts";
 import { type CannedBackend, installCannedBackend } from "#core/data/backend/testing/cannedBackend.ts";
 import { getSqliteDictCache } from "#core/data/dictionary/SqliteDictCache.ts";
@@ -9,7 +10,6 @@ import { installMemoryDatabase, type MemoryDatabase } from "#core/data/sqlite/te
 import { HybridVocabularyRepository } from "#core/data/vocabulary/HybridVocabularyRepository.ts";
 import { setStorageProviders } from "#core/text/storage/storageProviders.ts";
 import { saveTranslationConfig } from "../llm/config/translationConfig.ts";
-import { installMemoryVault } from "../llm/testing/memoryVault.ts";
 
 export interface Study {
   backend: CannedBackend;
@@ -24,7 +24,7 @@ export interface Study {
 export async function installStudy(): Promise<Study> {
   const study: Study = { backend: installCannedBackend(), memory: installMemoryDatabase(), model: {}, asked: [] };
   installMemoryPlatform();
-  installMemoryVault();
+  installMemoryObjectStore();
   await adoptMirror({ id: "ann", isGuest: false });
   setRepositories({ dictionary: HttpDictionaryRepository, vocabulary: HybridVocabularyRepository });
   setStorageProviders({ dictCache: getSqliteDictCache() });

@@ -2,10 +2,10 @@ import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from "vi
 import { setApiOrigin } from "#core/base/registry/apiOrigin.ts";
 import { setHostLlmTransport } from "#core/base/registry/hostLlmTransport.ts";
 import { installMemoryPlatform } from "#core/base/registry/testing/memoryPlatform.ts";
+import { installMemoryObjectStore } from "#core/base/storage/testing/memoryObjectStore.ts";
 import { type ModelServer, type Reply, startModelServer } from "#e2e/model-server/startModelServer.ts";
 import { apiKeyOf } from "../config/apiKeys.ts";
 import { saveTranslationConfig } from "../config/translationConfig.ts";
-import { installMemoryVault } from "../testing/memoryVault.ts";
 import { redirectVendors } from "../testing/redirectVendors.ts";
 import type { TranslationConfig } from "../types.ts";
 import { callLLMText } from "./callLLM.ts";
@@ -28,7 +28,7 @@ beforeEach(() => {
   server.reset();
   setApiOrigin("https://api.corvane.test");
   installMemoryPlatform();
-  installMemoryVault();
+  installMemoryObjectStore();
   asked = redirectVendors(server.origin);
   setHostLlmTransport((url, init, timeoutMs) => fetch(url, { ...init, signal: AbortSignal.timeout(timeoutMs) }));
 });

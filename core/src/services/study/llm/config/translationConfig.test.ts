@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { platform, setPlatform } from "#core/base/registry/platform.ts";
 import { installMemoryPlatform } from "#core/base/registry/testing/memoryPlatform.ts";
-import { installMemoryVault } from "../testing/memoryVault.ts";
+import { installMemoryObjectStore } from "#core/base/storage/testing/memoryObjectStore.ts";
 import type { TranslationConfig } from "../types.ts";
 import { looksPlausible } from "./apiKeys.ts";
 import { clearTranslationConfig, getTranslationConfig, saveTranslationConfig } from "./translationConfig.ts";
@@ -10,13 +10,13 @@ const RECORD = "corvane-translation-config";
 const config: TranslationConfig = { provider: "openai", apiKeys: { openai: "sk-one" }, model: "gpt-4o" };
 
 let storage: Map<string, string>;
-let vault: ReturnType<typeof installMemoryVault>;
+let vault: ReturnType<typeof installMemoryObjectStore>;
 
 const onDisk = () => JSON.parse(storage.get(RECORD) ?? "null");
 
 beforeEach(() => {
   ({ storage } = installMemoryPlatform());
-  vault = installMemoryVault();
+  vault = installMemoryObjectStore();
 });
 afterEach(() => void vi.unstubAllGlobals());
 

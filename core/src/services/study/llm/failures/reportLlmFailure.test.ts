@@ -2,9 +2,9 @@ import { afterEach, beforeAll, beforeEach, expect, test, vi } from "vitest";
 import { loadMessages } from "#core/base/locale/messages.ts";
 import { clientLogger } from "#core/base/logging/clientLogger.ts";
 import { installMemoryPlatform } from "#core/base/registry/testing/memoryPlatform.ts";
+import { installMemoryObjectStore } from "#core/base/storage/testing/memoryObjectStore.ts";
 import { useReaderStore } from "#core/reader/useReaderStore.ts";
 import { saveTranslationConfig } from "../config/translationConfig.ts";
-import { installMemoryVault } from "../testing/memoryVault.ts";
 import type { LlmFeature } from "../types.ts";
 import { llmFailureReason, llmHttpError } from "./llmErrors.ts";
 import { reportLlmFailure } from "./reportLlmFailure.ts";
@@ -16,7 +16,7 @@ const invalid = "AI API key is invalid or expired — please update it in settin
 beforeAll(() => loadMessages("en"));
 beforeEach(() => {
   installMemoryPlatform();
-  installMemoryVault();
+  installMemoryObjectStore();
 });
 afterEach(() => void vi.restoreAllMocks());
 

@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { installMemoryPlatform } from "#core/base/registry/testing/memoryPlatform.ts";
+import { installMemoryObjectStore } from "#core/base/storage/testing/memoryObjectStore.ts";
 import { getTranslationConfig, saveTranslationConfig } from "../config/translationConfig.ts";
-import { installMemoryVault } from "../testing/memoryVault.ts";
 import { DEFAULT_TRANSLATION_CONFIG, type TranslationConfig } from "../types.ts";
 import type { LocalRuntime } from "./localLlm.ts";
 import { applyFoundLocalModel } from "./localModels.ts";
@@ -23,7 +23,7 @@ const TYPED = "http://192.168.0.9:7777";
 beforeEach(() => {
   vi.spyOn(console, "info").mockReturnValue();
   installMemoryPlatform();
-  installMemoryVault();
+  installMemoryObjectStore();
   vi.stubGlobal("corvane", {
     localLlm: {
       discover: async (address?: string) =>

@@ -1,7 +1,7 @@
 import { vi } from "vitest";
 
-/** An object database in memory that knows as much as the vault of the API keys and the storage's copy ask of it. */
-export function installMemoryVault(): { fail: (message: string | null) => void } {
+/** An object database in memory that knows as much as `inObjectStore` and its users ask of it. */
+export function installMemoryObjectStore(): { fail: (message: string | null) => void } {
   const records = new Map<IDBValidKey, unknown>();
   let isNew = true;
   let failure: string | null = null;
