@@ -2,12 +2,11 @@ import { readdirSync } from "node:fs";
 import { join } from "node:path";
 import type { Row } from "./Row.ts";
 
-const folder = join(import.meta.dirname, "rows");
 const wanted = process.argv.slice(2);
-const names = readdirSync(folder).map((file) => file.replace(/\.ts$/, ""));
+const names = readdirSync(join(import.meta.dirname, "rows")).map((file) => file.replace(/\.ts$/, ""));
 
 for (const name of names.filter((it) => wanted.length === 0 || wanted.includes(it))) {
-  const { rows }: { rows(): Promise<Row[]> | AsyncIterable<Row> } = await import(join(folder, `${name}.ts`));
+  const { rows }: { rows(): Promise<Row[]> | AsyncIterable<Row> } = await import(`./rows/${name}.ts`);
   for await (const row of await rows()) console.log(line(row));
 }
 process.exit();
