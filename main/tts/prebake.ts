@@ -1,7 +1,8 @@
-import { mkdir, open, readdir, rename, rm, stat, writeFile } from "node:fs/promises";
+import { mkdir, open, readdir, rm, stat, writeFile } from "node:fs/promises";
 import { join } from "node:path";
 import type { PrebakeChapter, PrebakeProgress, PrebakeResult, PrebakeSentence } from "#bridge/CorvaneBridge.ts";
 import { plainName } from "../files/plainName.ts";
+import { renameWhenFree } from "../files/renameWhenFree.ts";
 import { synth } from "./engine/synth.ts";
 import { audiobookDir, voiceDir } from "./mediaPaths.ts";
 import { vttTime } from "./vttTime.ts";
@@ -105,7 +106,7 @@ function announceParagraph(bake: Bake, paragraph: readonly PrebakeSentence[]): v
 /** A program that ends meanwhile leaves no half file under the name. */
 async function writeWhole(path: string, bytes: Uint8Array): Promise<void> {
   await writeFile(`${path}.part`, bytes);
-  await rename(`${path}.part`, path);
+  await renameWhenFree(`${path}.part`, path);
 }
 
 /** A computer that goes down may leave a file shorter than it was written. */

@@ -1,8 +1,9 @@
 import { existsSync } from "node:fs";
-import { rename, rm } from "node:fs/promises";
+import { rm } from "node:fs/promises";
 import type { WebContents } from "electron";
 import type { InstalledVoice } from "#bridge/CorvaneBridge.ts";
 import { plainName } from "../files/plainName.ts";
+import { renameWhenFree } from "../files/renameWhenFree.ts";
 import { handleChannel } from "../ipc/handleChannel.ts";
 import { pushEvent } from "../ipc/pushEvent.ts";
 import { synth } from "./engine/synth.ts";
@@ -75,7 +76,7 @@ export function registerTtsHandlers(): void {
 }
 
 async function renameIfThere(from: string, to: string): Promise<void> {
-  if (existsSync(from)) await rename(from, to);
+  if (existsSync(from)) await renameWhenFree(from, to);
 }
 
 async function installFromCatalog(voiceId: string, page: WebContents): Promise<InstalledVoice> {

@@ -1,12 +1,13 @@
 import { createHash } from "node:crypto";
 import { createWriteStream } from "node:fs";
-import { rename, rm } from "node:fs/promises";
+import { rm } from "node:fs/promises";
 import { join } from "node:path";
 import { Readable } from "node:stream";
 import { pipeline } from "node:stream/promises";
 import type { ReadableStream } from "node:stream/web";
 import type { CatalogVoiceFile } from "#bridge/CorvaneBridge.ts";
 import { plainName } from "../../files/plainName.ts";
+import { renameWhenFree } from "../../files/renameWhenFree.ts";
 
 /** Fetches a file of a voice into a folder, where it gets its name only when it is whole. */
 export async function downloadFile(
@@ -43,7 +44,7 @@ export async function downloadFile(
     await rm(part);
     throw new Error(`md5 mismatch for ${path}`);
   }
-  await rename(part, join(folder, path));
+  await renameWhenFree(part, join(folder, path));
 }
 
 function expectedLength({ headers }: Response): number | undefined {

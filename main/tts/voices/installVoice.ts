@@ -1,6 +1,7 @@
-import { mkdir, rename, rm } from "node:fs/promises";
+import { mkdir, rm } from "node:fs/promises";
 import { dirname } from "node:path";
 import type { CatalogVoice, InstalledVoice } from "#bridge/CorvaneBridge.ts";
+import { renameWhenFree } from "../../files/renameWhenFree.ts";
 import { SynthesisProcess } from "../engine/SynthesisProcess.ts";
 import { voiceDir, voiceDownloadDir } from "../mediaPaths.ts";
 import { downloadFile } from "./downloadFile.ts";
@@ -53,5 +54,5 @@ async function tryVoice(folder: string): Promise<void> {
 async function replaceFolder(target: string, replacement: string): Promise<void> {
   await mkdir(dirname(target), { recursive: true });
   await rm(target, { recursive: true, force: true });
-  await rename(replacement, target);
+  await renameWhenFree(replacement, target);
 }

@@ -1,0 +1,21 @@
+import { afterEach, expect, test, vi } from "vitest";
+import { renameWhenFree } from "./renameWhenFree.ts";
+
+const rename = vi.hoisted(() => vi.fn());
+vi.mock("node:fs/promises", () => ({ rename }));
+afterEach(() => vi.restoreAllMocks());
+
+test.each([
+  ["win32", "EBUSY", "renamed"],
+  ["win32", "ENOENT", "ENOENT"],
+  ["linux", "EACCES", "EACCES"],
+] as const)("on %s, after %s: %s", async (system, code, outcome) => {
+  vi.spyOn(process, "platform", "get").mockReturnValue(system);
+  rename.mockRejectedValueOnce(Object.assign(new Error(code), { code })).mockResolvedValueOnce(undefined);
+  const renamed = renameWhenFree("a", "b").then(
+    () => "renamed",
+    ({ message }) => message,
+  );
+  expect(await renamed).toBe(outcome);
+  rename.mockReset();
+});
