@@ -169,9 +169,9 @@ export class SqliteService {
   }
 
   #mend(): void {
-    this.#damage = "mended";
     this.close();
     mendDatabase(this.#openPath());
+    this.#damage = "mended";
     this.#logger.error("[sqlite] the database was damaged, and a new one holds what could be read of it");
   }
 
