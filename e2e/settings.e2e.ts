@@ -1,6 +1,6 @@
 import { expect, test } from "vitest";
 import { signIn, signInAsGuest } from "./app/account.ts";
-import { openBook } from "./app/reader.ts";
+import { enlargeText, openBook } from "./app/reader.ts";
 import { shownTitles } from "./app/shelf.ts";
 import { type Program, startProgram } from "./driver.ts";
 import { ANNA } from "./startWithBackend.ts";
@@ -69,6 +69,25 @@ test("what is chosen for all books, and for one, shows at once, after a restart 
     await openBook(computer, book);
     await expect.poll(() => look(computer)).toEqual(expected);
   }
+  await backend.close();
+});
+
+test("a text size that was changed in the moment before the window closes is kept, for one book and for all", async () => {
+  const { program, backend, addLocalBook } = await startWithBooks();
+  const [first, second] = [addLocalBook("Erstes", story("Anna", 60)), addLocalBook("Zweites", story("Ben", 60))];
+  await openBook(program, first);
+  const textSize = async () => Number.parseFloat((await look(program)).fontSize);
+  const before = await textSize();
+  await enlargeText(program, 2);
+  await program.restart();
+  await openBook(program, first);
+  await expect.poll(textSize).toBeGreaterThan(before);
+
+  await program.goTo("/settings#reading");
+  await program.page.getByTestId("settings-font-size-range").fill("26");
+  await program.restart();
+  await openBook(program, second);
+  await expect.poll(textSize).toBe(26);
   await backend.close();
 });
 

@@ -9,6 +9,7 @@ import { onPersonLeaves } from "#core/session/onPersonLeaves.ts";
 import { createSaver } from "./createSaver.ts";
 import { type DisplayEdit, type DisplaySetters, displaySetters } from "./displaySetters.ts";
 import { sanitizeRecallKinds, toggledRecallKinds } from "./readingPreferences.ts";
+import { keepWhenClosing, takeUnsaved } from "./unsavedDisplay.ts";
 import { PREFS_RETRY_MS, type PrefsStatus, useReadingPrefsStore } from "./useReadingPrefsStore.ts";
 
 interface BookPrefsState extends DisplaySetters {
@@ -60,6 +61,8 @@ export const useBookPrefsStore = create<BookPrefsState>((set, get) => {
       const book: OpenBook = { bookId, person: currentPerson, stored: null, edits: [], unsavedKeys: new Set() };
       open = book;
       set({ bookId, bookTitle: null, bookLanguage: null, prefs: {}, status: "loading" });
+      const unsaved = takeUnsaved(bookId);
+      if (unsaved) edit(() => unsaved);
       try {
         await saved;
         const answer = await getPreferencesRepository().getBookSettings(bookId);
@@ -135,6 +138,10 @@ async function forget(bookId: string): Promise<void> {
 }
 
 onPersonLeaves({ save: saver.flush, forget: dropPendingBookPrefs });
+keepWhenClosing(() => {
+  const { bookId, prefs } = useBookPrefsStore.getState();
+  return { scope: bookId ?? "", prefs, edited: open?.stored ? [...open.unsavedKeys] : [] };
+});
 
 /** Forgets what the previous person changed and did not save. */
 function dropPendingBookPrefs(): void {

@@ -15,6 +15,7 @@ import {
   suggestedInkColor,
   toggledRecallKinds,
 } from "./readingPreferences.ts";
+import { ALL_BOOKS, keepWhenClosing, takeUnsaved } from "./unsavedDisplay.ts";
 
 export type PrefsStatus = "idle" | "loading" | "ready" | "error";
 
@@ -71,6 +72,8 @@ export const useReadingPrefsStore = create<ReadingPrefsState>((set, get) => {
     ...initial,
     load() {
       if (loading) return loading;
+      const unsaved = takeUnsaved(ALL_BOOKS);
+      if (unsaved) edit(() => unsaved);
       const run = loadPrefs().finally(() => {
         if (loading === run) loading = undefined;
       });
@@ -152,6 +155,11 @@ async function persistNow(): Promise<void> {
 }
 
 onPersonLeaves({ save: saver.flush, forget: resetReadingPrefs });
+keepWhenClosing(() => {
+  const { prefs, lastSynced, status } = useReadingPrefsStore.getState();
+  const edited = status === "ready" ? editsSince(lastSynced, prefs) : [];
+  return { scope: ALL_BOOKS, prefs, edited };
+});
 
 /** Back to the defaults, so that the next person's preferences are loaded afresh. */
 function resetReadingPrefs(): void {
