@@ -1,4 +1,5 @@
 import { CJK_END, CJK_START, LOWER_START, quantile, SENTENCE_END } from "../../lineText.ts";
+import { columnsOf } from "./inReadingOrder.ts";
 import type { PdfLine } from "./pdfLines.ts";
 
 interface Line extends PdfLine {
@@ -6,6 +7,9 @@ interface Line extends PdfLine {
   /** How far it begins from the left edge of its column, and how far it ends from the right one. */
   indent: number;
   room: number;
+  /** Soft hyphens don't arrive here: in justified text the line seems to end before the others. */
+  lostHyphen: boolean;
+  isVerse: boolean;
 }
 
 /** Much of this is a matter of taste in typesetting: the factors are multiples of the height of the letters. */
@@ -17,6 +21,19 @@ const WIDE_SPACING = 1.4;
 const EDGE_QUANTILE = 0.1;
 /** As many lines that end at the same place show where a column ends. */
 const FLUSH_LINES = 3;
+/** In justified text more do. */
+const JUSTIFIED_SHARE = 0.4;
+/** Hyphens may stand out into the margin. */
+const HYPHEN_WIDTH = [0.1, 0.45] as const;
+/** Fewer lines than this end a little early by chance. */
+const LEAST_LOST_HYPHENS = 0.02;
+
+/** Nearly all lines of verse begin with a capital, and most end within a sentence. In prose that happens by chance. */
+const VERSE_LINE = /^["'\p{Pi}\p{Pf}\p{Ps}\p{Pd}]*\p{Lu}/u;
+const VERSE_SHARE = 0.95;
+const SHORTEST_VERSE = 10;
+const FULL_STOP_END = /\p{STerm}\P{L}*$/u;
+const MOST_FULL_STOPS = 0.5;
 
 const PARAGRAPH_BREAK = "\n\n";
 const LINE_BREAK = "\n";
@@ -37,6 +54,11 @@ const LONGEST_LINE = 300;
  */
 export function joinPdfPages(pages: readonly PdfLine[][]): { text: string; starts: number[] } {
   const lines = placeInColumns(pages);
+  const brokenWords = lines.filter(
+    ({ text }, at) => HYPHEN_END.test(text) && LOWER_START.test(lines[at + 1]?.text ?? ""),
+  );
+  const endingEarly = lines.filter(({ lostHyphen }) => lostHyphen);
+  const losesHyphens = endingEarly.length > Math.max(brokenWords.length, lines.length * LEAST_LOST_HYPHENS);
   const spacings = pages.map((page) =>
     quantile(
       page.slice(1).map(({ position }, at) => position - (page[at]?.position ?? 0)),
@@ -57,7 +79,10 @@ export function joinPdfPages(pages: readonly PdfLine[][]): { text: string; start
       text = "";
       paragraph = [];
     }
-    text = lineEnd === LINE_BREAK ? text + LINE_BREAK : openEnd(text, line.text);
+    text =
+      lineEnd === LINE_BREAK
+        ? text + LINE_BREAK
+        : openEnd(text, line.text, losesHyphens && paragraph.at(-1)?.lostHyphen);
     while (starts.length <= line.page) starts.push(offset + text.length);
     // On pages of another width the dots would only fill lines.
     text += hasLeaders(line) ? line.text.replace(LEADERS, " … ") : line.text;
@@ -81,6 +106,7 @@ function lineEndBefore(
   if (line.page === before.page && line.position - before.position > WIDE_SPACING * spacing) return PARAGRAPH_BREAK;
   if (hasLeaders(before) || BULLET.test(line.text)) return PARAGRAPH_BREAK;
 
+  if (before.isVerse && line.isVerse) return LOWER_START.test(line.text) ? SOFT : LINE_BREAK;
   if (HYPHEN_END.test(before.text) && LOWER_START.test(line.text)) return SOFT;
 
   const endedSentence = SENTENCE_END.test(before.text);
@@ -113,8 +139,8 @@ function stoppedShort(before: Line, line: Line, beforeThat: Line | undefined, en
 }
 
 /** The paragraph so far, ready for its next line. */
-function openEnd(text: string, line: string): string {
-  if (text === "") return text;
+function openEnd(text: string, line: string, lostHyphen = false): string {
+  if (text === "" || (lostHyphen && LOWER_START.test(line))) return text;
   if (HYPHEN_END.test(text.slice(-3)) && !AFTER_OPEN_HYPHEN.test(line)) {
     return LOWER_START.test(line) ? text.slice(0, -1) : text;
   }
@@ -141,18 +167,36 @@ function placeInColumns(pages: readonly PdfLine[][]): Line[] {
   return columns.flatMap(({ page, lines }, at) => {
     const { left = 0, right = 0 } = edges[at] ?? {};
     const flush = lines.filter(({ end, size }) => Math.abs(end - right) < FLUSH_FACTOR * size);
+    const justifiedEnd = commonEnd(lines);
+    const isVerse =
+      Number.isNaN(justifiedEnd) && looksLikeVerse(lines.map(({ text }) => text).filter((text) => /\p{L}/u.test(text)));
     const edge = flush.length < FLUSH_LINES ? Math.max(right, left + usualWidth) : right;
-    return lines.map((line) => ({ ...line, page, indent: line.start - left, room: edge - line.end }));
+    return lines.map((line) => {
+      const missing = (justifiedEnd - line.end) / line.size;
+      const lostHyphen = missing > HYPHEN_WIDTH[0] && missing < HYPHEN_WIDTH[1] && /\p{Ll}$/u.test(line.text);
+      return { ...line, page, indent: line.start - left, room: edge - line.end, lostHyphen, isVerse };
+    });
   });
 }
 
-/** A new one begins where the text goes back up. */
-function columnsOf(lines: readonly PdfLine[]): PdfLine[][] {
-  const columns: PdfLine[][] = [];
-  for (const [at, line] of lines.entries()) {
-    const before = lines[at - 1];
-    if (!before || line.position < before.position - SHORT_LINE_FACTOR * line.size) columns.push([]);
-    columns.at(-1)?.push(line);
+function looksLikeVerse(lines: readonly string[]): boolean {
+  const countOf = (pattern: RegExp) => lines.filter((line) => pattern.test(line)).length;
+  return (
+    lines.length >= SHORTEST_VERSE &&
+    countOf(VERSE_LINE) >= lines.length * VERSE_SHARE &&
+    countOf(FULL_STOP_END) <= lines.length * MOST_FULL_STOPS
+  );
+}
+
+/** Where the lines of a justified column end; not a number for other columns. */
+function commonEnd(lines: readonly PdfLine[]): number {
+  let most = Math.max(FLUSH_LINES, lines.length * JUSTIFIED_SHARE);
+  let common = Number.NaN;
+  for (const { end, size } of lines) {
+    const count = lines.filter((other) => Math.abs(other.end - end) < FLUSH_FACTOR * size).length;
+    if (count <= most) continue;
+    most = count;
+    common = end;
   }
-  return columns;
+  return common;
 }

@@ -99,3 +99,22 @@ test("a scan is refused with the little that it says; so is what is no PDF", asy
   expect(refused).toMatchObject({ found: { title: "Der Wald", text: expect.stringContaining("Otto") } });
   await expect(parsePdf(new TextEncoder().encode("Es war einmal"), { open })).rejects.toThrow();
 });
+
+test("the letters of a font that doesn't tell them count as no text", async () => {
+  const line = {
+    str: '\u0003!\u0004"\u0005'.repeat(40),
+    dir: "ltr",
+    width: 400,
+    height: 12,
+    transform: [12, 0, 0, 12, 50, 700],
+  };
+  const document = {
+    numPages: 1,
+    getPage: async () => ({ getTextContent: async () => ({ items: [line] }), cleanup() {} }),
+    getMetadata: async () => ({ info: {} }),
+    loadingTask: { destroy: async () => {} },
+  } as unknown as Awaited<ReturnType<typeof open>>;
+  await expect(parsePdf(new Uint8Array(), { open: async () => document })).rejects.toMatchObject({
+    found: { text: "" },
+  });
+});

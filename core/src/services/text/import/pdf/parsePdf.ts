@@ -10,6 +10,9 @@ import { withoutRunningHeads } from "./withoutRunningHeads.ts";
 
 /** A document with less is a scan, whatever its text layer holds. */
 const MIN_PDF_CHARS_PER_PAGE = 50;
+/** Some fonts don't tell which letters they draw: blanks and others then come out as characters without a meaning. */
+const MEANINGLESS = /(?!\s)[\p{Cc}\p{Co}\p{Cn}\uFFFD]/gu;
+const MOST_MEANINGLESS = 0.05;
 
 interface ParsePdfOptions {
   signal?: AbortSignal;
@@ -23,7 +26,8 @@ export async function parsePdf(
   const document = await open(bytes);
   try {
     const pages = await readPages(document, signal);
-    const { text, starts } = joinPdfPages(withoutRunningHeads(pages));
+    const { text: drawn, starts } = joinPdfPages(withoutRunningHeads(pages));
+    const text = (drawn.match(MEANINGLESS)?.length ?? 0) > drawn.length * MOST_MEANINGLESS ? "" : drawn;
     const perPage = text.replace(/\s+/g, "").length / Math.max(1, pages.length);
     clientLogger.info("pdf text extraction", {
       chars: text.trim().length,

@@ -1,6 +1,7 @@
 import type { TextContent, TextItem } from "pdfjs-dist/types/src/display/api";
 import { CJK } from "#core/base/language/cjk.ts";
 import { foldVerticalPunctuation } from "./foldVerticalPunctuation.ts";
+import { inReadingOrder } from "./inReadingOrder.ts";
 
 /** A line as it stands on the page, measured along the writing direction; `position` grows from line to line. */
 export interface PdfLine {
@@ -14,10 +15,18 @@ export interface PdfLine {
 }
 
 const BLANK_IN_CJK = new RegExp(`(?<=[${CJK}]) (?=[${CJK}])`, "g");
+/** "C H A P T E R": the letters of a title that was spaced out. */
+const SPACED_OUT = /^\p{L}(?: \p{L}){2,}$/u;
 
 /** The lines of a page in reading order. */
 export function pdfLines({ items }: TextContent): PdfLine[] {
-  return linesOf(asColumns(items.filter((item): item is TextItem => "str" in item)));
+  const texts = items.filter((item): item is TextItem => "str" in item);
+  return inReadingOrder(linesOf(asColumns(texts), isRightToLeft(texts)));
+}
+
+function isRightToLeft(items: readonly TextItem[]): boolean {
+  const lengthOf = (parts: readonly TextItem[]) => parts.reduce((sum, { str }) => sum + str.trim().length, 0);
+  return lengthOf(items.filter(({ dir }) => dir === "rtl")) > lengthOf(items) / 2;
 }
 
 /**
@@ -38,27 +47,52 @@ function asColumns(items: TextItem[]): TextItem[] {
   });
 }
 
-function linesOf(items: readonly TextItem[]): PdfLine[] {
+function linesOf(items: readonly TextItem[], rightToLeft: boolean): PdfLine[] {
   const lines: PdfLine[] = [];
   let parts: TextItem[] = [];
   for (const [at, item] of items.entries()) {
     parts.push(item);
     if (!item.hasEOL && at < items.length - 1) continue;
-    const source = parts.map(({ str }) => str).join("");
+    const source = inWritingOrder(parts, rightToLeft)
+      .map(({ str }) => (SPACED_OUT.test(str) ? str.replaceAll(" ", "") : str))
+      .join("");
     const text = foldVerticalPunctuation(source).replace(/\s+/g, " ").replace(BLANK_IN_CJK, "").trim();
-    if (text !== "") lines.push({ text, ...measure(parts.filter(({ str }) => str.trim() !== "")) });
+    if (text !== "")
+      lines.push({
+        text,
+        ...measure(
+          parts.filter(({ str }) => str.trim() !== ""),
+          rightToLeft,
+        ),
+      });
     parts = [];
   }
   return lines;
 }
 
-function measure(parts: readonly TextItem[]): Omit<PdfLine, "text"> {
+/**
+ * Arabic and Hebrew words are drawn from either side. Words of the other direction, such as the names in a Hebrew
+ * sentence, follow one another the other way round.
+ */
+function inWritingOrder(parts: readonly TextItem[], rightToLeft: boolean): readonly TextItem[] {
+  if (!parts.some(({ dir }) => dir === "rtl")) return parts;
+  const drawn = parts.toSorted((a, b) => a.transform[4] - b.transform[4]);
+  if (rightToLeft) drawn.reverse();
+  const kinds = drawn.map(({ str, dir }) => (str.trim() === "" ? " " : (dir === "rtl") === rightToLeft ? "w" : "o"));
+  for (const { 0: others, index } of kinds.join("").matchAll(/o[o ]*o/g)) {
+    drawn.splice(index, others.length, ...drawn.slice(index, index + others.length).reverse());
+  }
+  return drawn;
+}
+
+function measure(parts: readonly TextItem[], rightToLeft: boolean): Omit<PdfLine, "text"> {
   const boxes = parts.map(({ transform, width, height, dir, str }) => {
     const [, , , , x = 0, y = 0] = transform as number[];
     // Columns of Chinese and Japanese run downwards, from right to left.
-    return dir === "ttb"
-      ? { start: -y, end: -y + height, position: -x, size: width, height: -y, length: str.length }
-      : { start: x, end: x + width, position: -y, size: height, height: -y, length: str.length };
+    if (dir === "ttb")
+      return { start: -y, end: -y + height, position: -x, size: width, height: -y, length: str.length };
+    const [start, end] = rightToLeft ? [-x - width, -x] : [x, x + width];
+    return { start, end, position: -y, size: height, height: -y, length: str.length };
   });
   // Notes and initials are set in other sizes than the line they stand in.
   const { position, size, height } = boxes.reduce((longest, box) => (box.length > longest.length ? box : longest));

@@ -26,3 +26,62 @@ test.each([
     "吾輩は猫である。名前はまだ無い。\n\nどこで生れたかとんと見当がつかぬ。何でも薄暗",
   );
 });
+
+const textOf = (...pages: ReturnType<typeof item>[][]) =>
+  joinPdfPages(pages.map((items) => pdfLines({ items, styles: {}, lang: null }))).text;
+/** Each line is as wide as its letters, or as is said. */
+const printed = (lines: string[], top = 700, width = (line: string) => line.length * 6) =>
+  lines.map((line, at) => item(line, 50, top - at * 14, "ltr", width(line), 12));
+
+test("Hebrew words are read from the right, the Latin ones between them from the left", () => {
+  const drawn = ["בלונדון", " ", "Big", " ", "Ben", " ", "ראה"].map((word, at) => ({
+    ...item(word, 100 + at * 30, 700, /[א-ת]/.test(word) ? "rtl" : "ltr", 20, 12),
+    hasEOL: at === 6,
+  }));
+  expect(textOf(drawn)).toBe("ראה Big Ben בלונדון");
+});
+
+test("what stands above is read first, in whatever order a page was drawn", () => {
+  const left = [...printed(["And then the second one."], 500), ...printed(["First comes the first."], 700)];
+  const right = printed(["The other column comes last."], 720).map((line) => ({
+    ...line,
+    transform: [12, 0, 0, 12, 350, 760],
+  }));
+  expect(textOf([...left, ...right])).toBe(
+    "First comes the first.\n\nAnd then the second one.\n\nThe other column comes last.",
+  );
+});
+
+test("a title that was spaced out has its words back", () => {
+  const title = ["C H A P T E R", " ", "O N E"].map((word, at) => ({
+    ...item(word, 50 + at * 90, 700, "ltr", 80, 12),
+    hasEOL: at === 2,
+  }));
+  expect(textOf(title)).toBe("CHAPTER ONE");
+});
+
+test("soft hyphens, which the PDF reader leaves out, show by where justified lines end", () => {
+  const lines = [
+    "Der Fuchs lief durch den Wald und",
+    "er suchte den Weg nach Hause zu sei",
+    "nem Bau. Es war schon dunkel ge",
+  ];
+  const more = [
+    "worden, als er ihn endlich wieder",
+    "fand und sich neben den anderen",
+    "schlafen legte, bis es Tag wurde.",
+  ];
+  const isBroken = (line: string) => /sei$|ge$/.test(line);
+  const justified = printed([...lines, ...more], 700, (line) => (isBroken(line) ? 196 : 200));
+  expect(textOf(justified)).toBe(
+    [...lines, ...more].join(" ").replace("sei nem", "seinem").replace("ge worden", "geworden"),
+  );
+});
+
+test("full lines of verse stay lines", () => {
+  const verse = Array.from(
+    { length: 12 },
+    (_, at) => `Und ${"immer ".repeat(4 + (at % 3))}weiter, Vers ${at}${at % 4 === 3 ? "." : ","}`,
+  );
+  expect(textOf(printed(verse))).toBe(verse.join("\n"));
+});

@@ -1,0 +1,43 @@
+import type { PdfLine } from "./pdfLines.ts";
+
+/** In heights of a letter. */
+const COLUMN_JUMP = 2;
+const PIECE_GAP = 3;
+
+/** The lines column by column, as they were drawn. A new one begins where the text goes back up. */
+export function columnsOf<Line extends PdfLine>(
+  lines: readonly Line[],
+  widestGap = Number.POSITIVE_INFINITY,
+): Line[][] {
+  const columns: Line[][] = [];
+  for (const [at, line] of lines.entries()) {
+    const step = (line.position - (lines[at - 1]?.position ?? Number.NaN)) / line.size;
+    if (!(step >= -COLUMN_JUMP && step <= widestGap)) columns.push([]);
+    columns.at(-1)?.push(line);
+  }
+  return columns;
+}
+
+/** Some programs draw a page piece by piece in any order. What stands above a piece in the same column is read first. */
+export function inReadingOrder(lines: readonly PdfLine[]): PdfLine[] {
+  const pieces: PdfLine[][] = [];
+  for (const piece of columnsOf(lines, PIECE_GAP)) {
+    const below = pieces.findIndex((other) => isBelow(other, piece));
+    pieces.splice(below < 0 ? pieces.length : below, 0, piece);
+  }
+  return pieces.flat();
+}
+
+function isBelow(piece: readonly PdfLine[], other: readonly PdfLine[]): boolean {
+  const [box, above] = [boxOf(piece), boxOf(other)];
+  return box.top > above.bottom && box.start < above.end && above.start < box.end;
+}
+
+function boxOf(lines: readonly PdfLine[]) {
+  return {
+    start: Math.min(...lines.map(({ start }) => start)),
+    end: Math.max(...lines.map(({ end }) => end)),
+    top: lines[0]?.position ?? 0,
+    bottom: lines.at(-1)?.position ?? 0,
+  };
+}
