@@ -40,7 +40,9 @@ beforeEach(async () => {
     customEndpoint: server.openAiEndpoint,
   });
   useReaderStore.getState().setBook({ id: "b1", title: "Die Nacht", language: "de", content: "" } as Book);
-  useReaderStore.setState({ currentPage: { pageNumber: 5, displayText: "Der Mond schien." } as Page });
+  useReaderStore.setState({
+    currentPage: { pageNumber: 5, sentences: [{ displayText: "Der Mond schien.", paragraphIdx: 0 }] } as Page,
+  });
 });
 afterEach(() => {
   vi.unstubAllGlobals();

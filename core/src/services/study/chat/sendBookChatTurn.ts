@@ -1,6 +1,7 @@
 import { analytics } from "#core/base/analytics/analytics.ts";
 import { ChatAnswer, ChatFail, ChatSend } from "#core/base/analytics/analyticsEvents.ts";
 import { useReaderStore } from "#core/reader/useReaderStore.ts";
+import { pagePassage } from "#core/text/pages/pages.ts";
 import { getTranslationConfig } from "../llm/config/translationConfig.ts";
 import { llmFailureReason } from "../llm/failures/llmErrors.ts";
 import { configForFeature } from "../llm/providers/featureRouting.ts";
@@ -30,7 +31,7 @@ export async function sendBookChatTurn(asked: ChatQuestion): Promise<StreamedAns
         role: "system" as const,
         content: buildBookChatSystemPrompt(book?.title ?? "", book?.language || "de", targetLanguage),
       },
-      ...buildChatContext({ scope, passage, pageText: currentPage?.displayText ?? "", related }),
+      ...buildChatContext({ scope, passage, pageText: pagePassage(currentPage), related }),
       ...recentTurns(history),
       { role: "user" as const, content: question },
     ];

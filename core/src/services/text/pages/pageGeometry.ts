@@ -1,5 +1,5 @@
 import { isWordLikeSegment } from "#core/base/language/words.ts";
-import { type Page, pageDisplayToRaw, pageRawToDisplay } from "./pages.ts";
+import { type Page, pageDisplayToRaw, pagePassage, pageRawToDisplay } from "./pages.ts";
 
 /**
  * Between the rendered page and offsets. What makes it work: the text nodes under the element of class `reader-content` are
@@ -114,6 +114,10 @@ export function relativeRect(rect: DOMRect, origin: Origin): Rect {
   };
 }
 
+export function windowRect(rect: DOMRect): Rect {
+  return relativeRect(rect, { left: 0, top: 0 });
+}
+
 /** One rectangle for each line, from top to bottom. */
 export function mergeLineRects(rects: readonly Rect[]): Rect[] {
   const lines: Rect[] = [];
@@ -161,7 +165,7 @@ export function rangeToRawRange(range: Range, page: Page, report: ReportWarning)
   if (!(range.endContainer instanceof Text)) displayEnd = page.displayText.slice(0, displayEnd).trimEnd().length;
   const rawStart = pageDisplayToRaw(page, displayStart);
   const rawEnd = pageDisplayToRaw(page, displayEnd);
-  if (rawStart < rawEnd) return { rawStart, rawEnd, displayText: page.displayText.slice(displayStart, displayEnd) };
+  if (rawStart < rawEnd) return { rawStart, rawEnd, displayText: pagePassage(page, displayStart, displayEnd) };
   report("rangeToRawRange: invalid raw range", { rawStart, rawEnd, displayStart, displayEnd });
   return null;
 }

@@ -126,6 +126,17 @@ export function notePageOf<P>(
   return sentenceAtRawOffset(sentences, note.rawStart)?.pageNumber ?? note.page;
 }
 
+/** What stands between two display offsets, with a line feed between paragraphs, which `displayText` doesn't have. */
+export function pagePassage(page: Page | null, start = 0, end = Number.POSITIVE_INFINITY): string {
+  let before = 0;
+  const parts = pageParagraphTexts(page).map((text) => {
+    const part = text.slice(Math.max(0, start - before), Math.max(0, end - before));
+    before += text.length;
+    return part;
+  });
+  return parts.filter(Boolean).join("\n");
+}
+
 export function pageParagraphTexts(page: Page | null): string[] {
   const texts: string[] = [];
   let paragraphIdx: number | undefined;
