@@ -1,18 +1,18 @@
 import { Fragment, type ReactNode } from "react";
 import { useT } from "#core/base/locale/translate.ts";
 import type { AnalyzedSentence } from "#core/reader/readerState.ts";
+import { type Rect, windowRect } from "#core/text/pages/pageGeometry.ts";
 import { ExpandableText } from "#design/controls/ExpandableText.tsx";
 import { Button } from "#design/foundations/Button.tsx";
 import { iconUrlFor } from "#design/foundations/icons.ts";
 import { usePaper } from "#design/foundations/PaperContext.ts";
 import { Skeleton } from "#design/foundations/Skeleton.tsx";
-import type { Point } from "#design/interaction/placePopover.ts";
 import "./analysis.css";
 import { isPunctuationOnly, PosHighlightToken } from "./PosHighlightToken.tsx";
 
 const STRUCTURE_PREVIEW_CHARS = 120;
 
-type OnWordClick = (word: string, position: Point) => void;
+type OnWordClick = (word: string, box: Rect) => void;
 
 interface SentenceAnalysisPanelProps {
   sentences: readonly AnalyzedSentence[];
@@ -92,9 +92,7 @@ function AnalysedSentence({ sentence, onWordClick }: { sentence: AnalyzedSentenc
             <PosHighlightToken
               word={word}
               posCategory={posCategory}
-              onClick={(tapped, { x, y, width, height }) =>
-                onWordClick(tapped, { x: x + width / 2, y: y + height / 2 })
-              }
+              onClick={(tapped, box) => onWordClick(tapped, windowRect(box))}
             />
           </Fragment>
         ))}

@@ -18,7 +18,7 @@ function StagedPassage() {
 
 function PlacedStageBar({ passage, hide }: { passage: PendingPassage; hide: () => void }) {
   const t = useT();
-  const { ref, style } = useAnchoredPlacement("selectionBar", passage.buttonPos);
+  const ref = useAnchoredPlacement("selectionBar", passage.box);
   const title = onOneLine(passage.text);
   const confirm = () => {
     useTocEditStore.getState().addFromSelection(passage.rawRange.rawStart, title);
@@ -26,7 +26,7 @@ function PlacedStageBar({ passage, hide }: { passage: PendingPassage; hide: () =
     window.getSelection()?.removeAllRanges();
   };
   return (
-    <div ref={ref} className="el-selection-mount" style={style}>
+    <div ref={ref} className="el-selection-mount">
       <TocStageBar
         quote={title}
         confirmLabel={t("toc.addChapter")}

@@ -10,7 +10,6 @@ import type { Rect } from "#core/text/pages/pageGeometry.ts";
 import { useCompact } from "#design/foundations/sizeClass.ts";
 import { InkPad } from "#design/ink/InkPad.tsx";
 import { useAnchoredPlacement } from "../page/useAnchoredPlacement.ts";
-import { centerOf } from "./inkLayerGeometry.ts";
 import { useSheetStrokes } from "./useSheetStrokes.ts";
 
 /** The handwritten note of a mark, while it is open. */
@@ -22,7 +21,7 @@ export function InkPadMount() {
 
 function PlacedPad({ mark, anchor }: { mark: InkMark; anchor: Rect }) {
   const t = useT();
-  const { ref, style } = useAnchoredPlacement("inkPad", centerOf(anchor));
+  const ref = useAnchoredPlacement("inkPad", anchor);
   const page = useReaderStore((state) => state.currentPage);
   const pen = useReadingPrefsStore((state) => state.prefs.ink.pen);
   const { written, clear, ...sheet } = useSheetStrokes(
@@ -31,7 +30,7 @@ function PlacedPad({ mark, anchor }: { mark: InkMark; anchor: Rect }) {
   const { savePad, closePad } = useInkStore.getState();
   const save = () => savePad(mark.id, written.length > 0 ? strokeSetOf(written, INK_PAD_ORIGIN) : null);
   return (
-    <div ref={ref} className="el-ink-pad-mount" style={style}>
+    <div ref={ref} className="el-ink-pad-mount">
       <InkPad
         quote={markQuoteText(mark, page)}
         ink={pen}

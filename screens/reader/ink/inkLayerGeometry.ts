@@ -19,7 +19,3 @@ export function toLayer({ clientX, clientY }: { clientX: number; clientY: number
 export function toWindow({ x, y, w, h }: Rect, origin: DOMRect): Rect {
   return { x: x + origin.left, y: y + origin.top, w, h };
 }
-
-export function centerOf({ x, y, w, h }: Rect): InkPoint {
-  return { x: x + w / 2, y: y + h / 2 };
-}

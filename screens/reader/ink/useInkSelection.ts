@@ -26,7 +26,7 @@ import { openWordCard } from "#core/study/lookup/wordCard.ts";
 import { type Rect, segmentRects, type WordRect, wordLikeRects } from "#core/text/pages/pageGeometry.ts";
 import type { Page } from "#core/text/pages/pages.ts";
 import type { InkSelection } from "#design/ink/InkMarkSelection.tsx";
-import { centerOf, inkLayerGeometry, toLayer, toWindow } from "./inkLayerGeometry.ts";
+import { inkLayerGeometry, toLayer, toWindow } from "./inkLayerGeometry.ts";
 import { usePageMeasure } from "./usePageMeasure.ts";
 
 type LayerRef = RefObject<HTMLElement | null>;
@@ -115,7 +115,7 @@ function lookUp({ text, rects }: PickedWord, mark: InkMark, page: Page, layerRef
   const origin = layerRef.current?.getBoundingClientRect();
   select(null);
   clientLogger.info("[ink] look up", { tappedAt, hit: text });
-  if (first && origin) void openWordCard(text, centerOf(toWindow(first, origin)), markQuoteText(mark, page));
+  if (first && origin) void openWordCard(text, toWindow(first, origin), markQuoteText(mark, page));
 }
 
 function useDeselection(layerRef: LayerRef, page: Page | null, mark: InkMark | null): void {

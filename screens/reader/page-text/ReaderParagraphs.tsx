@@ -27,8 +27,8 @@ interface PageMarks {
 }
 
 interface PageTaps {
-  /** Gets the word as vocabulary keys have it, the sentence it stands in and where it begins in the book. */
-  onWordClick?: (word: string, event: MouseEvent<HTMLElement>, sentence: string, rawStart: number) => void;
+  /** Gets the word as vocabulary keys have it, its element, the sentence it stands in and where it begins in the book. */
+  onWordClick?: (word: string, tapped: HTMLElement, sentence: string, rawStart: number) => void;
   onNoteClick?: (note: Note, event: MouseEvent<HTMLElement>) => void;
 }
 
@@ -115,13 +115,13 @@ function usePageText({ page, noteHighlights, markedWords }: PageMarks, isInterac
 /** One handler for all words and noted passages. */
 function handleTap(event: MouseEvent<HTMLElement>, { page, noteHighlights, ...taps }: PageMarks & PageTaps): void {
   if (!(event.target instanceof Element) || !interactionAllows("tapText")) return;
-  const word = event.target.closest<HTMLElement>("[data-word][data-interactive]")?.dataset;
+  const word = event.target.closest<HTMLElement>("[data-word][data-interactive]");
   if (word) {
     event.stopPropagation();
-    const rawStart = Number(word.rawStart);
+    const rawStart = Number(word.dataset.rawStart);
     const sentence = page && sentenceAtRawOffset(page.sentences, rawStart);
     const context = sentence?.displayText.trim().slice(0, CONTEXT_MAX_CHARS) ?? "";
-    taps.onWordClick?.(wordKey(word.word ?? ""), event, context, rawStart);
+    taps.onWordClick?.(wordKey(word.dataset.word ?? ""), word, context, rawStart);
     return;
   }
   const passage = event.target.closest<HTMLElement>("[data-note-text]");

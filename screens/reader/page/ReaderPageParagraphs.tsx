@@ -4,6 +4,7 @@ import type { Note } from "#core/data/backend/records.ts";
 import { useActiveFixParagraph } from "#core/reader/fix/useParagraphFixStore.ts";
 import { useReaderStore } from "#core/reader/useReaderStore.ts";
 import { dismissLookup, openWordCard } from "#core/study/lookup/wordCard.ts";
+import { windowRect } from "#core/text/pages/pageGeometry.ts";
 import { PaginationProgress, ReaderSkeleton } from "#design/reader/ReaderStates.tsx";
 import { useReaderDialogs } from "../dialogs/useReaderDialogs.ts";
 import { ParagraphFixCard } from "../fix/ParagraphFixCard.tsx";
@@ -40,10 +41,10 @@ function PageText() {
   );
 }
 
-function lookUpTappedWord(word: string, event: MouseEvent, sentence: string, rawStart: number): void {
+function lookUpTappedWord(word: string, tapped: HTMLElement, sentence: string, rawStart: number): void {
   // A drag inside a word, or the second click of a double one, selects.
   if (window.getSelection()?.isCollapsed === false) dismissLookup();
-  else void openWordCard(word, { x: event.clientX, y: event.clientY, rawStart }, sentence);
+  else void openWordCard(word, { ...windowRect(tapped.getBoundingClientRect()), rawStart }, sentence);
 }
 
 function openTappedNote(note: Note, { clientX: x, clientY: y }: MouseEvent): void {

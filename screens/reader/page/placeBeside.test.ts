@@ -1,22 +1,22 @@
 import { expect, test } from "vitest";
 import { placeBeside } from "./useAnchoredPlacement.ts";
 
-const card = { width: 200, height: 40 };
+const bar = { width: 200, height: 40 };
+const card = { width: 200, height: 160 };
 const container = { width: 600, height: 300 };
+const line = { w: 60, h: 20 };
 
 test.each([
-  ["above", 300, 150, "as wished", 200, 92],
-  ["below", 300, 150, "as wished", 200, 168],
-  ["above", 300, 60, "no room above", 200, 78],
-  ["below", 300, 250, "no room below", 200, 192],
-  ["above", 10, 150, "at the left edge", 12, 92],
-  ["above", 590, 150, "at the right edge", 388, 92],
-] as const)("%s (%i, %i), %s", (side, x, y, _case, left, top) => {
-  expect(placeBeside({ x, y }, card, container, side)).toEqual({ x: left, y: top });
-});
-
-test("with no room on either side it stands at the top", () => {
-  for (const side of ["above", "below"] as const) {
-    expect(placeBeside({ x: 300, y: 40 }, card, { width: 600, height: 80 }, side).y).toBe(12);
-  }
+  ["above", 270, 140, line, bar, "as wished", 200, 92],
+  ["below", 270, 140, line, bar, "as wished", 200, 168],
+  ["above", 270, 50, line, bar, "no room above", 200, 78],
+  ["below", 270, 240, line, bar, "no room below", 200, 192],
+  ["above", 0, 140, line, bar, "at the left edge", 12, 92],
+  ["above", 540, 140, line, bar, "at the right edge", 388, 92],
+  ["above", 100, 100, { w: 400, h: 120 }, bar, "clear of several lines", 200, 55],
+  ["below", 100, 140, line, card, "too tall: to the right", 178, 70],
+  ["below", 400, 140, line, card, "too tall, at the right edge: to the left", 182, 70],
+  ["below", 100, 140, { w: 400, h: 20 }, card, "too tall for a long word: at the top", 200, 12],
+] as const)("%s (%i, %i), %o, %o, %s", (side, x, y, size, element, _case, left, top) => {
+  expect(placeBeside({ x, y, ...size }, element, container, side)).toEqual({ x: left, y: top });
 });

@@ -1,9 +1,11 @@
-import { type CSSProperties, type RefObject, useLayoutEffect, useRef, useState } from "react";
+import { type RefObject, useLayoutEffect, useRef } from "react";
 import { clientLogger } from "#core/base/logging/clientLogger.ts";
-import { cssVars } from "#design/foundations/markup.ts";
+import type { Rect } from "#core/text/pages/pageGeometry.ts";
 import type { Point, Size } from "#design/interaction/placePopover.ts";
 
+/** From the middle of a line; higher boxes have as much room around them. */
 const PLACEMENT_GAP_PX = 18;
+const HALF_LINE_PX = 13;
 const PLACEMENT_MARGIN_PX = 12;
 
 const ANCHOR_PLACEMENTS = {
@@ -13,44 +15,58 @@ const ANCHOR_PLACEMENTS = {
   selectionBar: { side: "above", x: "--el-sel-x", y: "--el-sel-y", log: "[useSelectionBarAnchor] place" },
 } as const;
 
-/** The top left corner of a card beside a point, both within the container. */
-export function placeBeside(point: Point, card: Size, container: Size, side: "above" | "below"): Point {
-  const right = container.width - card.width - PLACEMENT_MARGIN_PX;
-  const x = Math.max(PLACEMENT_MARGIN_PX, Math.min(point.x - card.width / 2, right));
-  const above = point.y - PLACEMENT_GAP_PX - card.height;
-  const below = point.y + PLACEMENT_GAP_PX;
-  const fitsAbove = above >= PLACEMENT_MARGIN_PX;
-  const fitsBelow = below + card.height <= container.height - PLACEMENT_MARGIN_PX;
-  const isAbove = side === "above" ? fitsAbove || !fitsBelow : !fitsBelow;
-  return { x: Math.round(x), y: Math.round(isAbove ? Math.max(PLACEMENT_MARGIN_PX, above) : below) };
+/**
+ * The top left corner of a card beside a box, both within the container: above or below it, else to its right or left, so
+ * that it hides the box only where there is no room at all.
+ */
+export function placeBeside(box: Rect, card: Size, container: Size, side: "above" | "below"): Point {
+  const middle = { x: box.x + box.w / 2, y: box.y + box.h / 2 };
+  const gap = PLACEMENT_GAP_PX + Math.max(0, box.h / 2 - HALF_LINE_PX);
+  const lowest = container.height - card.height - PLACEMENT_MARGIN_PX;
+  const rightmost = container.width - card.width - PLACEMENT_MARGIN_PX;
+  const within = (value: number, most: number) => Math.round(Math.max(PLACEMENT_MARGIN_PX, Math.min(value, most)));
+
+  const above = middle.y - gap - card.height;
+  const below = middle.y + gap;
+  const fitting = [above, below].filter((y) => y >= PLACEMENT_MARGIN_PX && y <= lowest);
+  if (fitting.length > 0) {
+    const y = side === "above" ? Math.min(...fitting) : Math.max(...fitting);
+    return { x: within(middle.x - card.width / 2, rightmost), y: Math.round(y) };
+  }
+  const right = box.x + box.w + PLACEMENT_GAP_PX;
+  const left = box.x - PLACEMENT_GAP_PX - card.width;
+  const beside = [right, left].find((x) => x >= PLACEMENT_MARGIN_PX && x <= rightmost);
+  if (beside !== undefined) return { x: Math.round(beside), y: within(middle.y - card.height / 2, lowest) };
+  return { x: within(middle.x - card.width / 2, rightmost), y: within(above, lowest) };
 }
 
-/** Keeps an element of the page beside a point of the window. Its style sheet reads the place from two variables. */
+/** Keeps an element of the page beside a box of the window. Its style sheet reads the place from two variables. */
 export function useAnchoredPlacement(
   name: keyof typeof ANCHOR_PLACEMENTS,
-  { x, y }: Point,
-): { ref: RefObject<HTMLDivElement | null>; style: CSSProperties | undefined } {
+  { x, y, w, h }: Rect,
+): RefObject<HTMLDivElement | null> {
   const ref = useRef<HTMLDivElement>(null);
-  const [place, setPlace] = useState<Point | null>(null);
   const placement = ANCHOR_PLACEMENTS[name];
 
   useLayoutEffect(() => {
     const element = ref.current;
     const container = element?.offsetParent;
     if (!element || !container) return;
+    // Written at once: drawn anew with the next state, a card that grows would be seen in its old place first.
     const update = () => {
       const { left, top, width, height } = container.getBoundingClientRect();
       const card = { width: element.offsetWidth, height: element.offsetHeight };
-      const next = placeBeside({ x: x - left, y: y - top }, card, { width, height }, placement.side);
-      clientLogger.info(placement.log, { point: { x, y }, card, container: container.className, ...next });
+      const next = placeBeside({ x: x - left, y: y - top, w, h }, card, { width, height }, placement.side);
+      clientLogger.info(placement.log, { anchor: { x, y, w, h }, card, container: container.className, ...next });
       // Inside the container it scrolls with the text, and begins beside a scrollbar on the left.
-      setPlace({ x: next.x - container.clientLeft, y: next.y + container.scrollTop });
+      element.style.setProperty(placement.x, `${next.x - container.clientLeft}px`);
+      element.style.setProperty(placement.y, `${next.y + container.scrollTop}px`);
     };
     update();
     const observer = new ResizeObserver(update);
     observer.observe(element);
     return () => observer.disconnect();
-  }, [x, y, placement]);
+  }, [x, y, w, h, placement]);
 
-  return { ref, style: place ? cssVars({ [placement.x]: `${place.x}px`, [placement.y]: `${place.y}px` }) : undefined };
+  return ref;
 }

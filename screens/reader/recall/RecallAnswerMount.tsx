@@ -6,7 +6,6 @@ import { type RecallItem, recallAnswers, useRecallStore } from "#core/reader/rec
 import { useCompact } from "#design/foundations/sizeClass.ts";
 import { RecallAnswer, type RecallAnswerMode } from "#design/ink/RecallAnswer.tsx";
 import { useBusyAction } from "../../useBusyAction.ts";
-import { centerOf } from "../ink/inkLayerGeometry.ts";
 import { useAnchoredPlacement } from "../page/useAnchoredPlacement.ts";
 import { useIsRecalling } from "./useRecallSession.ts";
 import { useRecallSheet } from "./useRecallSheet.ts";
@@ -20,7 +19,7 @@ export function RecallAnswerMount() {
 
 function PlacedAnswer({ item }: { item: RecallItem }) {
   const t = useT();
-  const { ref, style } = useAnchoredPlacement("recallAnswer", centerOf(item.anchor));
+  const ref = useAnchoredPlacement("recallAnswer", item.anchor);
   const [mode, setMode] = useState<RecallAnswerMode>("type");
   const [draft, setDraft] = useState(() => recallAnswers(useRecallStore.getState())[item.id]?.mine ?? "");
   const { sheet, readNow } = useRecallSheet(mode === "write");
@@ -32,7 +31,7 @@ function PlacedAnswer({ item }: { item: RecallItem }) {
     if (answer !== null && answering === item) checkOne(answer);
   });
   return (
-    <div ref={ref} className="el-recall-mount" style={style}>
+    <div ref={ref} className="el-recall-mount">
       <RecallAnswer
         {...recallContext(item.sentence, item.text)}
         mode={mode}

@@ -16,7 +16,7 @@ import type { Rect } from "#core/text/pages/pageGeometry.ts";
 import type { Page } from "#core/text/pages/pages.ts";
 import { onOneLine } from "#core/text/sentences/onOneLine.ts";
 import type { InkRecall } from "#design/ink/InkRecallLayer.tsx";
-import { centerOf, toWindow } from "../ink/inkLayerGeometry.ts";
+import { toWindow } from "../ink/inkLayerGeometry.ts";
 import type { RectsByMark } from "../ink/useInkMarkRects.ts";
 import { type DueWord, useDueVocabRects } from "./useDueVocabRects.ts";
 import { useIsRecalling } from "./useRecallSession.ts";
@@ -49,7 +49,7 @@ export function useRecallCovers(layerRef: RefObject<HTMLElement | null>, page: P
     const box = toWindowBox(first);
     if (!answer || !box) return;
     useRecallStore.getState().look(answer.target, answer.mine);
-    void openWordCard(text, centerOf(box), sentence);
+    void openWordCard(text, box, sentence);
   };
 
   const itemOfMark = (mark: InkMark): CoveredItem | null => {

@@ -13,10 +13,10 @@ export function SelectionBar() {
 }
 
 function PlacedBar({ passage }: { passage: PendingPassage }) {
-  const { ref, style } = useAnchoredPlacement("selectionBar", passage.buttonPos);
+  const ref = useAnchoredPlacement("selectionBar", passage.box);
   const buttons = SELECTION_BUTTONS.map((Button) => createElement(Button, { passage }));
   return (
-    <div ref={ref} className="el-selection-mount" style={style}>
+    <div ref={ref} className="el-selection-mount">
       <SelectionToolbar>{createElement(Fragment, null, ...buttons)}</SelectionToolbar>
     </div>
   );

@@ -2,9 +2,8 @@ import { useEffect, useState } from "react";
 import { clientLogger } from "#core/base/logging/clientLogger.ts";
 import { interactionAllows } from "#core/reader/useInteractionModeStore.ts";
 import { useReaderStore } from "#core/reader/useReaderStore.ts";
-import { type RawRange, selectionToRawRange } from "#core/text/pages/pageGeometry.ts";
+import { type RawRange, type Rect, selectionToRawRange, windowRect } from "#core/text/pages/pageGeometry.ts";
 import type { Page } from "#core/text/pages/pages.ts";
-import type { Point } from "#design/interaction/placePopover.ts";
 import { afterLayout } from "../page/afterLayout.ts";
 
 /** A finger's selection is there only some time after the finger is gone. */
@@ -13,8 +12,8 @@ const AFTER_TOUCH_MS = 200;
 export interface PendingPassage {
   text: string;
   rawRange: RawRange;
-  /** The middle of the selection, in the window. */
-  buttonPos: Point;
+  /** The selection's own, in the window. */
+  box: Rect;
 }
 
 /** The passage of the page that is selected, until it no longer is or has been dealt with. */
@@ -54,6 +53,5 @@ function selectedPassage(page: Page | null): PendingPassage | null {
   const selection = selectionToRawRange(page, clientLogger.warn);
   if (!selection) return null;
   const { text, rawRange, rect } = selection;
-  const buttonPos = { x: Math.round(rect.x + rect.width / 2), y: Math.round(rect.y + rect.height / 2) };
-  return { text, rawRange, buttonPos };
+  return { text, rawRange, box: windowRect(rect) };
 }

@@ -27,7 +27,7 @@ export function WordPopoverHost() {
 }
 
 function PlacedCard({ word, position }: { word: string; position: LookupPosition }) {
-  const { ref, style } = useAnchoredPlacement("wordCard", position);
+  const ref = useAnchoredPlacement("wordCard", position);
   const result = useReaderStore((state) => state.lookupResult);
   useEffect(
     () => () => {
@@ -38,7 +38,7 @@ function PlacedCard({ word, position }: { word: string; position: LookupPosition
     [],
   );
   return (
-    <div ref={ref} className="el-word-popover-mount" data-tour-target="word" style={style}>
+    <div ref={ref} className="el-word-popover-mount" data-tour-target="word">
       {result ? (
         <WordPopover word={word} position={position} result={result} />
       ) : (

@@ -12,6 +12,7 @@ import { POS_CATEGORIES, type PosCategory } from "#core/data/vocabulary/partsOfS
 import type { MarkedWordsMap } from "#core/data/vocabulary/wordForms.ts";
 import type { ResolvedTocEntry } from "#core/text/chapters/tocResolution.ts";
 import type { PageMemCache } from "#core/text/pages/PageMemCache.ts";
+import type { Rect } from "#core/text/pages/pageGeometry.ts";
 import type { LayoutKey, Page, PageIndex } from "#core/text/pages/pages.ts";
 import type { ClassifiedParagraph, PosHighlight } from "#core/text/paragraphs/classifiedParagraphs.ts";
 import type { SearchMatch } from "#core/text/search/SearchService.ts";
@@ -51,10 +52,8 @@ export interface LookupResult {
   forms?: string[];
 }
 
-/** The tapped point, in the window. */
-export interface LookupPosition {
-  x: number;
-  y: number;
+/** The box of the tapped word, in the window. */
+export interface LookupPosition extends Rect {
   /** Where the word begins in the book; missing for one that wasn't tapped on the page. */
   rawStart?: number;
 }

@@ -178,7 +178,7 @@ test("another book starts without anything of the one before; the same one keeps
 
 test("the word card stays closed while pages are laid out anew", () => {
   const { setRepaginating, setSelectedWord } = store.getState();
-  setSelectedWord("Haus", { x: 1, y: 2 });
+  setSelectedWord("Haus", { x: 1, y: 2, w: 3, h: 4 });
   setRepaginating(true);
   setSelectedWord("Baum");
   expect(store.getState()).toMatchObject({ selectedWord: null, lookupPosition: null });

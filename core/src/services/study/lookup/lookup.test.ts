@@ -12,7 +12,7 @@ import { openWordCard } from "./wordCard.ts";
 
 let study: Study;
 const card = () => useReaderStore.getState();
-const tap = (word: string, sentence?: string) => openWordCard(word, { x: 1, y: 2 }, sentence);
+const tap = (word: string, sentence?: string) => openWordCard(word, { x: 1, y: 2, w: 3, h: 4 }, sentence);
 
 beforeAll(() => loadMessages("en"));
 beforeEach(async () => {
