@@ -97,6 +97,10 @@ test.each([
   },
 );
 
+const LOCK = {
+  "META-INF/encryption.xml": `<encryption><EncryptedData><CipherData><CipherReference URI="1.xhtml"/></CipherData></EncryptedData></encryption>`,
+};
+
 /** Asks for a password that nobody knows. */
 function lockedPdf(): string {
   const key = "0".repeat(64);
@@ -106,8 +110,8 @@ function lockedPdf(): string {
 
 test.each([
   ["damaged", "cut.epub", epub(EPUB_2).subarray(0, 900), "isn’t a format we can read"],
-  ["encrypted", "locked.epub", epub({ ...EPUB_3, "1.xhtml": noise() }), "isn’t a format we can read"],
-  ["encrypted", "locked.pdf", lockedPdf(), "isn’t a format we can read"],
+  ["encrypted", "locked.epub", epub({ ...EPUB_3, "1.xhtml": noise(), ...LOCK }), "copy protection"],
+  ["encrypted", "locked.pdf", lockedPdf(), "locked by a password"],
   ["empty", "empty.html", "", "empty"],
   ["mislabelled", "picture.txt", noise(), "isn’t a format we can read"],
   ["small, but unpacks to 300 MB", "bomb.epub", epub({ ...EPUB_3, filler: new Uint8Array(300e6) }), "under 100MB"],

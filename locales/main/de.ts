@@ -214,6 +214,8 @@ const de: MainCatalog = {
     errors: {
       internal: "Auf unserer Seite ist ein Fehler aufgetreten. Bitte versuchen Sie es erneut.",
       noTextFound: "In dieser Datei steckt kein Text – auch nicht in den Seitenbildern.",
+      locked:
+        "Diese Datei ist durch ein Passwort oder einen Kopierschutz (DRM) gesperrt. Hier lassen sich nur ungesperrte Dateien lesen.",
       ocrAssets:
         "Die Texterkennung wurde nicht vollständig heruntergeladen. Prüfe deine Verbindung und versuche es erneut.",
     },

@@ -215,6 +215,8 @@ const fr: MainCatalog = {
     errors: {
       internal: "Une erreur s'est produite de notre côté. Veuillez réessayer.",
       noTextFound: "Aucun texte dans ce fichier, pas même dans les images des pages.",
+      locked:
+        "Ce fichier est verrouillé par un mot de passe ou une protection contre la copie (DRM). Seuls les fichiers non verrouillés peuvent être lus ici.",
       ocrAssets:
         "La reconnaissance de texte n’a pas été entièrement téléchargée. Vérifiez votre connexion et réessayez.",
     },

@@ -213,6 +213,8 @@ const nl: MainCatalog = {
     errors: {
       internal: "Er is iets misgegaan aan onze kant. Probeer het opnieuw.",
       noTextFound: "Geen tekst gevonden in dit bestand, ook niet in de afbeeldingen.",
+      locked:
+        "Dit bestand is vergrendeld met een wachtwoord of kopieerbeveiliging (DRM). Hier kun je alleen onvergrendelde bestanden lezen.",
       ocrAssets: "De tekstherkenning is niet volledig gedownload. Controleer je verbinding en probeer het opnieuw.",
     },
   },

@@ -209,6 +209,7 @@ const zhHK: MainCatalog = {
     errors: {
       internal: "我們這邊出了點問題，請重試。",
       noTextFound: "檔案裏找不到文字，連頁面圖片裏也沒有。",
+      locked: "這個檔案有密碼或版權保護（DRM），這裏只能閱讀沒有加鎖的檔案。",
       ocrAssets: "識別模型未能完整下載，請檢查網絡後重試。",
     },
   },

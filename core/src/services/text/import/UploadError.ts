@@ -1,5 +1,5 @@
 import type { Translate } from "#core/base/locale/translate.ts";
-import { EmptyTextError, NoTextFoundError, UnpackedTooLargeError } from "./importErrors.ts";
+import { EmptyTextError, LockedFileError, NoTextFoundError, UnpackedTooLargeError } from "./importErrors.ts";
 
 export type UploadReason = "empty-text" | "no-text" | "ocr-assets" | "parse" | "rejected" | "server";
 
@@ -30,6 +30,7 @@ export function uploadErrorText(error: unknown, translate: Translate): string {
       return translate("upload.emptyFile");
     default:
       if (error instanceof UnpackedTooLargeError) return translate("upload.tooLarge");
+      if (error instanceof LockedFileError) return translate("upload.errors.locked");
       return `${translate("upload.failed")}: ${translate("reader.loadFailedDetail")}`;
   }
 }

@@ -17,13 +17,18 @@ export class UnpackedTooLargeError extends Error {
   override readonly name = "UnpackedTooLargeError";
 }
 
+/** Nobody can read it without a key: a password, or the one of the shop that sold it. */
+export class LockedFileError extends Error {
+  override readonly name = "LockedFileError";
+}
+
 /** Nothing but white space. */
 export class EmptyTextError extends Error {
   override readonly name = "EmptyTextError";
 }
 
 /** By the names that their instances carry: those of the classes themselves are lost in the built program. */
-const ERRORS = { NoTextFoundError, UnpackedTooLargeError, EmptyTextError };
+const ERRORS = { NoTextFoundError, UnpackedTooLargeError, LockedFileError, EmptyTextError };
 
 /** Errors lose their class on the way out of a worker; the name tells it again. */
 export function reviveImportError(name: string, message: string): Error {

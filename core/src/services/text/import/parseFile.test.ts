@@ -1,7 +1,7 @@
 import { strToU8 } from "fflate";
 import { expect, test } from "vitest";
 import { htmlToText } from "./htmlToText.ts";
-import { UnpackedTooLargeError } from "./importErrors.ts";
+import { LockedFileError, UnpackedTooLargeError } from "./importErrors.ts";
 import { parseFile } from "./parseFile.ts";
 import { chapter, container, EPUB_2, EPUB_3, epub, FILLER, PNG, withWideSizes } from "./testing/bookFiles.ts";
 
@@ -62,6 +62,28 @@ test.each<[string, (file: Buffer, afterName: number, directoryEntry: number) => 
     ["Zwei", 1, "Zwei"],
     ["Drei", 2, "Drei"],
   ]);
+});
+
+test.each<[string, (file: Buffer) => Uint8Array]>([
+  ["without its directory", (file) => file.subarray(0, file.lastIndexOf("META-INF/container.xml") - 46)],
+  ["after the header of an answer", (file) => Buffer.concat([Buffer.from("HTTP/1.1 200 OK\r\n\r\n"), file])],
+  [
+    "whose paths are written in other ways",
+    (file) => Buffer.from(file.toString("latin1").replaceAll("OEBPS/text/two", "OEBPS\\Text\\TWO"), "latin1"),
+  ],
+])("an EPUB %s is read all the same", (_name, change) => {
+  const file = Buffer.from(epub(EPUB_2));
+  expect(textAt(parseFile("x.epub", new Uint8Array(change(file))))).toEqual(textAt(parseFile("x.epub", file)));
+});
+
+test("an EPUB with encrypted chapters is locked, one with encrypted fonts isn't", () => {
+  const encrypted = (path: string) => ({
+    ...EPUB_2,
+    "META-INF/encryption.xml": `<encryption><e:EncryptedData><e:CipherData>
+      <e:CipherReference URI="${path}"/></e:CipherData></e:EncryptedData></encryption>`,
+  });
+  expect(() => parseFile("x.epub", epub(encrypted("OEBPS/text/two.xhtml")))).toThrow(LockedFileError);
+  expect(parseFile("x.epub", epub(encrypted("OEBPS/font.otf"))).title).toBe("Wald & Wiese");
 });
 
 test("entities that a document defines itself are not expanded", () => {

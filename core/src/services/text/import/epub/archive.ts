@@ -9,7 +9,10 @@ const END_RECORD_BYTES = 22;
 const MAX_COMMENT_BYTES = 0xffff;
 const DIRECTORY_RECORD = 0x02014b50;
 const DIRECTORY_RECORD_BYTES = 46;
+const ENTRY_HEADER = 0x04034b50;
 const ENTRY_HEADER_BYTES = 30;
+const SIZES_FOLLOW = 8;
+const SIGNATURE_START = 0x50;
 /** Stands in place of a number that is kept in 64 bits elsewhere. Some writers do so for every file. */
 const WIDE = 0xffffffff;
 const WIDE_COUNT = 0xffff;
@@ -31,11 +34,29 @@ export interface Archive {
   entries: ReadonlyMap<string, ArchiveEntry>;
 }
 
-/** Reads the directory of a ZIP archive. Throws when there is none, or when the entries would fill the memory. */
+/** Reads what a ZIP archive holds. Throws when that is nothing, or when the entries would fill the memory. */
 export function openArchive(bytes: Uint8Array): Archive {
   const view = new DataView(bytes.buffer, bytes.byteOffset, bytes.byteLength);
-  const entries = new Map<string, ArchiveEntry>();
-  let unpackedTotal = 0;
+  const entries = new Map(readEntries(view));
+  const unpackedTotal = [...entries.values()].reduce((total, { unpackedBytes }) => total + unpackedBytes, 0);
+  if (unpackedTotal > MAX_UNPACKED_BYTES) throw new UnpackedTooLargeError(`epub: unpacks to ${unpackedTotal} bytes`);
+  return { view, entries };
+}
+
+type NamedEntry = [path: string, entry: ArchiveEntry];
+
+function readEntries(view: DataView): NamedEntry[] {
+  try {
+    return [...readDirectory(view)];
+  } catch (error) {
+    // A download that broke off has no directory, but whole files all the same.
+    const found = [...findFiles(view)];
+    if (found.length === 0) throw error;
+    return found;
+  }
+}
+
+function* readDirectory(view: DataView): Generator<NamedEntry> {
   let { at, count } = findDirectory(view);
   for (; count > 0; count -= 1) {
     if (view.getUint32(at, true) !== DIRECTORY_RECORD) throw new Error("invalid zip data");
@@ -48,13 +69,47 @@ export function openArchive(bytes: Uint8Array): Archive {
       extraStart,
       extraEnd,
     );
-    const name = new TextDecoder().decode(bytes.subarray(nameStart, extraStart));
-    entries.set(name, { method: view.getUint16(at + 10, true), packedBytes, unpackedBytes, headerStart });
-    unpackedTotal += unpackedBytes;
+    const method = view.getUint16(at + 10, true);
+    yield [readName(view, nameStart, extraStart), { method, packedBytes, unpackedBytes, headerStart }];
     at = extraEnd + view.getUint16(at + 32, true);
   }
-  if (unpackedTotal > MAX_UNPACKED_BYTES) throw new UnpackedTooLargeError(`epub: unpacks to ${unpackedTotal} bytes`);
-  return { view, entries };
+}
+
+/** Goes from one file to the next. Their sizes stand before or after them. */
+function* findFiles(view: DataView): Generator<NamedEntry> {
+  let headerStart = findSignature(view, 0, ENTRY_HEADER);
+  while (headerStart + ENTRY_HEADER_BYTES < view.byteLength) {
+    const nameStart = headerStart + ENTRY_HEADER_BYTES;
+    const nameEnd = nameStart + view.getUint16(headerStart + 26, true);
+    const start = nameEnd + view.getUint16(headerStart + 28, true);
+    let sizes = headerStart + 18;
+    let next = start + view.getUint32(sizes, true);
+    if (next === start && view.getUint16(headerStart + 6, true) & SIZES_FOLLOW) {
+      next = findSignature(view, start, ENTRY_HEADER, DIRECTORY_RECORD);
+      sizes = next - 8;
+    }
+    if (next > view.byteLength - 4) return;
+    const [packedBytes, unpackedBytes] = [view.getUint32(sizes, true), view.getUint32(sizes + 4, true)];
+    const method = view.getUint16(headerStart + 8, true);
+    yield [readName(view, nameStart, nameEnd), { method, packedBytes, unpackedBytes, headerStart }];
+    headerStart = findSignature(view, next, ENTRY_HEADER);
+  }
+}
+
+/** The end of the file when there is none. */
+function findSignature(view: DataView, from: number, ...signatures: number[]): number {
+  const bytes = new Uint8Array(view.buffer, view.byteOffset, view.byteLength);
+  for (let at = bytes.indexOf(SIGNATURE_START, from); at >= 0; at = bytes.indexOf(SIGNATURE_START, at + 1)) {
+    if (at + 4 <= bytes.length && signatures.includes(view.getUint32(at, true))) return at;
+  }
+  return bytes.length;
+}
+
+/** Some archives have the other slash in their paths. */
+function readName(view: DataView, start: number, end: number): string {
+  return new TextDecoder()
+    .decode(new Uint8Array(view.buffer, view.byteOffset + start, end - start))
+    .replaceAll("\\", "/");
 }
 
 function findDirectory(view: DataView): { at: number; count: number } {
@@ -95,7 +150,7 @@ function findEndRecord(view: DataView): number {
 
 /** Undefined for an entry that is missing or damaged. */
 export function unpackEntry({ view, entries }: Archive, path: string): Uint8Array | undefined {
-  const entry = entries.get(path);
+  const entry = entries.get(path) ?? entries.get([...entries.keys()].find((name) => isSamePath(name, path)) ?? "");
   if (!entry) return undefined;
   try {
     const unpacked = unpack(view, entry);
@@ -103,6 +158,11 @@ export function unpackEntry({ view, entries }: Archive, path: string): Uint8Arra
   } catch {
     return undefined;
   }
+}
+
+/** Not every system that writes books tells capitals apart, or spells accents the same way. */
+function isSamePath(name: string, path: string): boolean {
+  return name.normalize().toLowerCase() === path.normalize().toLowerCase();
 }
 
 function unpack(view: DataView, { method, packedBytes, unpackedBytes, headerStart }: ArchiveEntry): Uint8Array {

@@ -1,3 +1,4 @@
+import { LockedFileError } from "../importErrors.ts";
 import type { ParsedBook } from "../parsedBook.ts";
 import { decodeMarkup } from "../parseHtml.ts";
 import { type Archive, openArchive, unpackEntry } from "./archive.ts";
@@ -25,7 +26,7 @@ export interface EpubPackage {
 export function openEpub(bytes: Uint8Array): EpubPackage {
   const archive = openArchive(bytes);
   const container = readXml(readRequired(archive, "META-INF/container.xml"));
-  const opfPath = decodePath(attribute(childOf(container, "container", "rootfiles", "rootfile"), "full-path"));
+  const opfPath = resolveEpubPath("", attribute(childOf(container, "container", "rootfiles", "rootfile"), "full-path"));
   if (opfPath === "") throw new Error("epub: container.xml missing rootfile");
   const opf = childOf(readXml(readRequired(archive, opfPath)), "package");
 
@@ -45,10 +46,13 @@ export function openEpub(bytes: Uint8Array): EpubPackage {
   const documents = items.filter(({ mediaType }) => mediaType === "application/xhtml+xml");
   const spine = childOf(opf, "spine");
   const metadata = childOf(opf, "metadata");
+  const chapters = childrenOf(spine, "itemref").flatMap((itemref) => manifest.get(attribute(itemref, "idref")) ?? []);
+  const encrypted = encryptedPaths(archive);
+  if (chapters.some(({ fullPath }) => encrypted.has(fullPath))) throw new LockedFileError("epub: encrypted chapters");
   return {
     archive,
     manifest,
-    spine: onceEach(childrenOf(spine, "itemref").flatMap((itemref) => manifest.get(attribute(itemref, "idref")) ?? [])),
+    spine: onceEach(chapters),
     metadata: {
       title: textOf(childOf(metadata, "title")) || undefined,
       author: textOf(childOf(metadata, "creator")) || undefined,
@@ -67,6 +71,17 @@ export function openEpub(bytes: Uint8Array): EpubPackage {
   };
 }
 
+/** Most books with such a list only have their fonts encrypted, which nobody misses here. */
+function encryptedPaths(archive: Archive): Set<string> {
+  const bytes = unpackEntry(archive, "META-INF/encryption.xml");
+  const list = bytes && childOf(readXml(decodeMarkup(bytes)), "encryption");
+  return new Set(
+    childrenOf(list, "EncryptedData").map((data) =>
+      resolveEpubPath("", attribute(childOf(data, "CipherData", "CipherReference"), "URI")),
+    ),
+  );
+}
+
 /** Some books name one file for each of its chapters. */
 function onceEach(items: EpubManifestItem[]): EpubManifestItem[] {
   const seen = new Set<string>();
@@ -75,7 +90,7 @@ function onceEach(items: EpubManifestItem[]): EpubManifestItem[] {
 
 /** An address inside the archive, without its fragment. */
 export function resolveEpubPath(folder: string, href: string): string {
-  const [path = ""] = href.split("#", 1);
+  const [path = ""] = href.replaceAll("\\", "/").split("#", 1);
   const segments: string[] = [];
   for (const segment of (path.startsWith("/") ? path : folder + path).split("/")) {
     if (segment === "..") segments.pop();

@@ -1,6 +1,6 @@
 import type { PDFDocumentProxy } from "pdfjs-dist";
 import { clientLogger } from "#core/base/logging/clientLogger.ts";
-import { NoTextFoundError } from "../importErrors.ts";
+import { LockedFileError, NoTextFoundError } from "../importErrors.ts";
 import type { ParsedBook } from "../parsedBook.ts";
 import { joinPdfPages } from "./joinPdfPages.ts";
 import { openPdf } from "./openPdf.ts";
@@ -23,7 +23,10 @@ export async function parsePdf(
   bytes: Uint8Array,
   { signal, open = openPdf }: ParsePdfOptions = {},
 ): Promise<ParsedBook> {
-  const document = await open(bytes);
+  const document = await open(bytes).catch((error: unknown) => {
+    const isLocked = error instanceof Error && error.name === "PasswordException";
+    throw isLocked ? new LockedFileError("the PDF needs a password") : error;
+  });
   try {
     const pages = await readPages(document, signal);
     const { text: drawn, starts } = joinPdfPages(withoutRunningHeads(pages));
