@@ -13,6 +13,8 @@ const NOTHING: Pick<VocabularySummary, "books" | "total" | "languageCounts"> = {
   languageCounts: [],
 };
 
+export type VocabularyBooks = ReturnType<typeof useVocabularyBooks>;
+
 /** The books with marked words that the address asks for. */
 export function useVocabularyBooks() {
   const { page, pageSize } = useUrlPage(VOCAB_PAGE_SIZE);

@@ -4,14 +4,12 @@ import { useVocabWordsStore } from "#core/study/vocabulary/useVocabWordsStore.ts
 import { IconDropdown, IconDropdownButton } from "#design/controls/IconDropdown.tsx";
 import { PageToolbar } from "#design/controls/PageToolbar.tsx";
 import { BOTTOM_BAR_INSET_CLASS } from "#design/pages/PageShell.tsx";
-import { useVocabularyBooks } from "../../vocabulary/useVocabularyBooks.ts";
+import { useVocabularyBooks, type VocabularyBooks } from "../../vocabulary/useVocabularyBooks.ts";
 import { markedWordCount, reviewCtaLabel } from "../../vocabulary/vocabularyLabels.ts";
 import { TIME_OPTIONS } from "../timeOptions.ts";
 import "./vocabTab.css";
 import { VocabTabBooks } from "./VocabTabBooks.tsx";
 import { VocabTabWords } from "./VocabTabWords.tsx";
-
-export type VocabTabState = ReturnType<typeof useVocabularyBooks>;
 
 /** The words that the reader marked, by book or one by one. */
 export function VocabTab() {
@@ -47,7 +45,7 @@ export function VocabTab() {
   );
 }
 
-function VocabTabFilters({ vocabulary: { languageCounts, lang, time } }: { vocabulary: VocabTabState }) {
+function VocabTabFilters({ vocabulary: { languageCounts, lang, time } }: { vocabulary: VocabularyBooks }) {
   const t = useT();
   const view = useVocabWordsStore((state) => state.view);
   const { setView } = useVocabWordsStore.getState();

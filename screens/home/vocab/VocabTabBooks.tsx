@@ -10,14 +10,14 @@ import { EmptyState } from "#design/pages/EmptyState.tsx";
 import { ShelfGrid } from "#design/shelf/BookShelf.tsx";
 import { BookshelfLoading } from "#design/shelf/BookshelfLoading.tsx";
 import { recallBookPath } from "../../reader/recall/recallBookPath.ts";
+import type { VocabularyBooks } from "../../vocabulary/useVocabularyBooks.ts";
 import { VOCAB_PAGE_SIZE } from "../../vocabulary/useVocabularyBooks.ts";
 import { VocabBookCard } from "../../vocabulary/VocabBookCard.tsx";
 import { vocabularyBookPath } from "../../vocabulary/vocabularyPaths.ts";
 import { BookCard } from "../card/BookCard.tsx";
 import { UrlPager } from "../Pager.tsx";
-import type { VocabTabState } from "./VocabTab.tsx";
 
-export function VocabTabBooks({ vocabulary: { books, total, loading } }: { vocabulary: VocabTabState }) {
+export function VocabTabBooks({ vocabulary: { books, total, loading } }: { vocabulary: VocabularyBooks }) {
   const t = useT();
   const countCovers = useRecallBookCounts();
   const paper = usePaper();

@@ -3,11 +3,11 @@ import { useNavigate } from "react-router";
 import { useT } from "#core/base/locale/translate.ts";
 import { filterVocabulary } from "#core/data/vocabulary/filterVocabulary.ts";
 import { useVocabWordsStore } from "#core/study/vocabulary/useVocabWordsStore.ts";
+import type { VocabularyBooks } from "../../vocabulary/useVocabularyBooks.ts";
 import { VocabularyDrawerList } from "../../vocabulary/VocabularyDrawerList.tsx";
 import { vocabularyBookPath } from "../../vocabulary/vocabularyPaths.ts";
-import type { VocabTabState } from "./VocabTab.tsx";
 
-export function VocabTabWords({ vocabulary: { search, lang, time } }: { vocabulary: VocabTabState }) {
+export function VocabTabWords({ vocabulary: { search, lang, time } }: { vocabulary: VocabularyBooks }) {
   const t = useT();
   const navigate = useNavigate();
   const { entries, loading, remove } = useVocabWordsStore();

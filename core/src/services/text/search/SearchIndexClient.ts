@@ -1,9 +1,9 @@
 import { clientLogger } from "#core/base/logging/clientLogger.ts";
 import { loadSqliteHost } from "#core/data/sqlite/loadSqliteHost.ts";
+import type { SentenceRecord } from "../sentences/sentences.ts";
 import type { SectionPart } from "./indexSections.ts";
 import type { FoundSentence } from "./rankHits.ts";
 import { SearchIndexStore } from "./SearchIndexStore.ts";
-import type { SearchableBook } from "./SearchService.ts";
 import {
   type FromSearchIndexWorker,
   packSentences,
@@ -15,6 +15,15 @@ import {
 const DEFAULT_MAX_HITS = 200;
 
 export type SearchIndexWorker = Pick<Worker, "postMessage" | "terminate" | "onmessage" | "onerror">;
+
+export interface SearchableBook {
+  bookId: string;
+  /** See `textVersionOf`. */
+  textVersion: string;
+  language: string;
+  /** Asked when there is no index yet, and when somebody searches. */
+  sentencesProvider(): Promise<readonly SentenceRecord[]>;
+}
 
 interface Slot extends SearchableBook {
   isReady: boolean;

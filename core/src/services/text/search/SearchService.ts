@@ -1,28 +1,12 @@
 import { clientLogger } from "#core/base/logging/clientLogger.ts";
-import type { SentenceRecord } from "../sentences/sentences.ts";
 import type { FoundSentence } from "./rankHits.ts";
-import type { SearchIndexClient } from "./SearchIndexClient.ts";
+import type { SearchableBook, SearchIndexClient } from "./SearchIndexClient.ts";
 
 /** A sentence of the open book that a search has found. */
-export interface SearchMatch {
-  firstSentenceIdx: number;
+export interface SearchMatch extends FoundSentence {
   firstPage: number;
-  rawStart: number;
-  rawEnd: number;
   hitCount: number;
   pages: number[];
-  context: string;
-  /** Where the query stands in `context`. */
-  matchOffsets: { start: number; length: number }[];
-}
-
-export interface SearchableBook {
-  bookId: string;
-  /** See `textVersionOf`. */
-  textVersion: string;
-  language: string;
-  /** Not asked when the text is indexed already. */
-  sentencesProvider(): Promise<readonly SentenceRecord[]>;
 }
 
 export interface SearchSurroundings {

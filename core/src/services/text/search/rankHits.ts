@@ -1,8 +1,14 @@
 import type { SearchHit } from "./BookSearchEngine.ts";
-import type { SearchMatch } from "./SearchService.ts";
 
-/** A match without what depends on the layout. */
-export type FoundSentence = Omit<SearchMatch, "firstPage" | "pages" | "hitCount">;
+/** What a search has found, whatever page it is on. */
+export interface FoundSentence {
+  firstSentenceIdx: number;
+  rawStart: number;
+  rawEnd: number;
+  context: string;
+  /** Where the query stands in `context`. */
+  matchOffsets: { start: number; length: number }[];
+}
 
 /** How many places a sentence gains for each neighbour that matches too. */
 const CONSECUTIVE_BONUS = 5;
