@@ -1,5 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import type { BookDetail, ProgressBody } from "#core/data/backend/records.ts";
+import type { DetailOptions } from "#core/data/books/HybridBooksRepository.ts";
 import { adoptMirror } from "#core/data/mirror/adoptMirror.ts";
 import { setRepositories } from "#core/data/repositories.ts";
 import { installMemoryDatabase, type MemoryDatabase } from "#core/data/sqlite/testing/memoryBridge.ts";
@@ -65,6 +66,26 @@ test.each([
   const { anchorService, serverRawStart } = useReaderStore.getState();
   // Without a place of its own the layout goes to the stored one.
   expect([anchorService?.rawStart() ?? null, serverRawStart]).toEqual([expected, 80]);
+});
+
+test("the place of a late answer is gone to, also when that comes while the book is still on its way", async () => {
+  const detail = { ...detailOf("local_a"), progress: { anchorText: "", rawStart: 5 } as never };
+  const loadDetail = async (_id: string, _touch: boolean, { onLateAnswer }: DetailOptions) => {
+    onLateAnswer?.({ ...detail, progress: { anchorText: "Neun", rawStart: 80 } as never });
+    return detail;
+  };
+  setRepositories({ books: { loadDetail } as never });
+  await openBook("local_a", new AbortController().signal);
+  const goToPage = vi.fn(async () => {});
+  const pages = [0, 50].map((rawStart, at) => ({ pageNumber: at + 1, firstSentenceIdx: at, rawStart }));
+  useReaderStore.setState({
+    goToPage,
+    pageIndex: { pages },
+    currentPage: page(0),
+    anchorService: new AnchorService({ bookId: "local_a", reader: {} as never, rawContent: "" }),
+    paginationState: "ready",
+  });
+  await expect.poll(() => goToPage.mock.calls).toEqual([[2]]);
 });
 
 /** A page of two sentences. */

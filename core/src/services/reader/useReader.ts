@@ -76,10 +76,14 @@ export async function openBook(
   // The pages are laid out once the reader's place is known.
   useReaderStore.setState({ error: null, serverAnchorText: undefined, serverRawStart: undefined });
   const ownChapters = listManualToc(bookId);
+  /** At which place. A late answer may come while the book is still on its way here. */
+  const opened = Promise.withResolvers<number | null>();
   try {
     const { book, toc, anchorText, rawStart } = await loadBookData(bookId, {
       onSilence: () => !signal.aborted && tellOutOfReach(true),
-      onLateAnswer: ({ progress }) => askedPlace === null && void followLatePlace(rawStart, progress, signal),
+      onLateAnswer: async ({ progress }) => {
+        if (askedPlace === null) await followLatePlace(await opened.promise, progress, signal);
+      },
     });
     // Without them the book opens all the same.
     const manualTocOverlay = (await ownChapters) ?? [];
@@ -96,6 +100,7 @@ export async function openBook(
       serverAnchorText: askedPlace === null ? anchorText : null,
       serverRawStart: askedPlace ?? rawStart,
     });
+    opened.resolve(rawStart);
   } catch (error) {
     if (signal.aborted) return;
     clientLogger.report.error("[useReader] loadBook failed", error, { bookId });
