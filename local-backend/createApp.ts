@@ -1,5 +1,6 @@
 import { Hono, type MiddlewareHandler } from "hono";
 import { HTTPException } from "hono/http-exception";
+import { isDamage } from "#main/sqlite/mendDatabase.ts";
 import { openAccounts } from "./accounts.ts";
 import { createAnswerOnce } from "./answerOnce.ts";
 import type { Control } from "./Control.ts";
@@ -37,9 +38,11 @@ export interface AppParts {
   sendMail: SendMail;
   returnScheme: string;
   control?: Control;
+  /** Part of the database can't be read. */
+  onDamage?: () => void;
 }
 
-export function createApp({ db, sendMail, returnScheme, control }: AppParts): Hono<Env> {
+export function createApp({ db, sendMail, returnScheme, control, onDamage }: AppParts): Hono<Env> {
   const accounts = openAccounts(db, sendMail);
   const findOwnBook = createFindOwnBook(db);
   const answerOnce = createAnswerOnce(db);
@@ -47,6 +50,7 @@ export function createApp({ db, sendMail, returnScheme, control }: AppParts): Ho
 
   app.onError((error, c) => {
     if (!(error instanceof HTTPException)) console.error(error);
+    if (isDamage(error)) onDamage?.();
     const status = error instanceof HTTPException ? error.status : 500;
     const message = error instanceof HTTPException ? error.message : "internal";
     return c.json(message ? { error: refusalText(message, c.req.header("Accept-Language")) } : {}, status);

@@ -1,6 +1,7 @@
 import { mkdirSync } from "node:fs";
 import { join } from "node:path";
 import Database from "better-sqlite3";
+import { isDamage, isHalfMended, mendDatabase } from "#main/sqlite/mendDatabase.ts";
 
 export type Db = Database.Database;
 
@@ -202,16 +203,45 @@ CREATE TABLE IF NOT EXISTS client_logs (
 
 /** The rows of all accounts, in one file of the folder; in memory without one. */
 export function openDatabase(dataDir?: string): Db {
+  if (!dataDir) return open(":memory:");
   // Nobody else on this computer has business in there.
-  if (dataDir) mkdirSync(dataDir, { recursive: true, mode: 0o700 });
-  const db = new Database(dataDir ? join(dataDir, "backend.db") : ":memory:", { timeout: BUSY_TIMEOUT_MS });
-  db.pragma("journal_mode = WAL");
-  // The program forgets a write once it was accepted here: it must be on the disk by then.
-  db.pragma("synchronous = FULL");
-  db.pragma("foreign_keys = ON");
-  db.function("fold", { deterministic: true }, (text) => fold(String(text ?? "")));
-  db.exec(SCHEMA);
-  return db;
+  mkdirSync(dataDir, { recursive: true, mode: 0o700 });
+  const path = databasePath(dataDir);
+  try {
+    if (isHalfMended(path)) mendDatabaseIn(dataDir);
+    return open(path);
+  } catch (error) {
+    if (!isDamage(error)) throw error;
+    mendDatabaseIn(dataDir);
+    return open(path);
+  }
+}
+
+/** Nobody may have the database open. */
+export function mendDatabaseIn(dataDir: string): void {
+  const path = databasePath(dataDir);
+  mendDatabase(path);
+  console.error(`The accounts' database was damaged. What could be read of it is in ${path}, the old file beside it.`);
+}
+
+function databasePath(dataDir: string): string {
+  return join(dataDir, "backend.db");
+}
+
+function open(path: string): Db {
+  const db = new Database(path, { timeout: BUSY_TIMEOUT_MS });
+  try {
+    db.pragma("journal_mode = WAL");
+    // The program forgets a write once it was accepted here: it must be on the disk by then.
+    db.pragma("synchronous = FULL");
+    db.pragma("foreign_keys = ON");
+    db.function("fold", { deterministic: true }, (text) => fold(String(text ?? "")));
+    db.exec(SCHEMA);
+    return db;
+  } catch (error) {
+    db.close();
+    throw error;
+  }
 }
 
 /** As people search and sort: without case and accents, and with the apostrophe of their keyboard. */

@@ -1,5 +1,6 @@
 import { Socket } from "node:net";
 import { parseArgs } from "node:util";
+import { mendDatabaseIn } from "./database.ts";
 import { mailAsLine } from "./mail.ts";
 import { startLocalBackend } from "./startLocalBackend.ts";
 
@@ -22,17 +23,26 @@ const { values } = parseArgs({
 const dataDir = values["data-dir"];
 if (!dataDir) throw new Error("--data-dir is missing");
 
+const damage = Promise.withResolvers<void>();
 const backend = await startLocalBackend({
   dataDir,
   port: Number(values.port ?? 0),
   control: values.control === undefined ? undefined : Number(values.control),
   handedOver: values["handed-over"],
   onMail: (mail) => console.log(mailAsLine(mail)),
+  onDamage: damage.resolve,
 });
 process.on("message", (_message, connection) => {
   if (connection instanceof Socket) backend.take(connection);
 });
 console.log(JSON.stringify({ origin: backend.origin, control: backend.control?.address }));
+
+void damage.promise.then(async () => {
+  await backend.close();
+  mendDatabaseIn(dataDir);
+  // Whoever started this starts it again.
+  process.exit(1);
+});
 
 // It lives as long as the program that started it, however that ends.
 if (process.connected) process.once("disconnect", stop);

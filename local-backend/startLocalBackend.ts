@@ -23,6 +23,8 @@ export interface LocalBackendOptions {
   /** The program's scheme for sign-in return links. */
   returnScheme?: string;
   onMail?: (mail: Mail) => void;
+  /** Part of the database can't be read: the next start goes on with the rest, once `mendDatabaseIn` has saved it. */
+  onDamage?: () => void;
 }
 
 export interface LocalBackend {
@@ -37,7 +39,7 @@ export interface LocalBackend {
 }
 
 export async function startLocalBackend(options: LocalBackendOptions = {}): Promise<LocalBackend> {
-  const { dataDir, returnScheme = "corvane-test", onMail } = options;
+  const { dataDir, returnScheme = "corvane-test", onMail, onDamage } = options;
   const db = openDatabase(dataDir);
   const mails: Mail[] = [];
   const sendMail = (mail: Mail) => {
@@ -55,7 +57,7 @@ export async function startLocalBackend(options: LocalBackendOptions = {}): Prom
     else if (mode !== "refuse" && !server.listening) await listen(server, port);
   }
   const control = options.control === undefined ? undefined : new Control(setOutage);
-  server = serverOf(createApp({ db, sendMail, returnScheme, control }));
+  server = serverOf(createApp({ db, sendMail, returnScheme, control, onDamage }));
   server.on("connection", (socket) => {
     if (dropping) socket.destroy();
   });

@@ -26,6 +26,8 @@ export function mendDatabase(path: string): void {
   const target = new Database(mended);
   try {
     setUpPageMap(target);
+    // A row is worth keeping though the one that it belongs to is lost.
+    target.pragma("foreign_keys = OFF");
     target.transaction(() => copyReadable(damaged, target))();
   } finally {
     target.close();
@@ -70,9 +72,11 @@ function copyReadable(damaged: string, target: Database.Database): void {
 
 /** From the first row to the damage, and then from the last one back to it. */
 function copyRows(source: Database.Database, target: Database.Database, table: string): void {
+  const key = rowKey(target, table);
   for (const direction of ["ASC", "DESC"]) {
     try {
-      const rows = source.prepare(`SELECT * FROM ${table} ORDER BY rowid ${direction}`).raw().safeIntegers();
+      const order = key.map((column) => `${column} ${direction}`);
+      const rows = source.prepare(`SELECT * FROM ${table} ORDER BY ${order}`).raw().safeIntegers();
       const places = rows.columns().map(() => "?");
       const insert = target.prepare(`INSERT OR IGNORE INTO ${table} VALUES (${places})`);
       for (const row of rows.iterate()) insert.run(row);
@@ -81,4 +85,13 @@ function copyRows(source: Database.Database, target: Database.Database, table: s
       if (!isDamage(error)) throw error;
     }
   }
+}
+
+/** The columns that the rows are stored by. */
+function rowKey(db: Database.Database, table: string): string[] {
+  const [{ wr: isWithoutRowid }] = db.pragma(`table_list(${table})`) as [{ wr: number }];
+  if (!isWithoutRowid) return ["rowid"];
+  const columns = db.pragma(`table_info(${table})`) as { name: string; pk: number }[];
+  const keyColumns = columns.filter(({ pk }) => pk > 0).sort((a, b) => a.pk - b.pk);
+  return keyColumns.map(({ name }) => `"${name}"`);
 }

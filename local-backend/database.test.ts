@@ -1,0 +1,65 @@
+import { mkdtempSync, readFileSync, rmSync, writeFileSync } from "node:fs";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
+import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { mendDatabaseIn } from "./database.ts";
+import { type LocalBackend, startLocalBackend } from "./startLocalBackend.ts";
+
+const BOOKS = "/users/me/books";
+const PAGE = 4096;
+
+let dataDir: string;
+beforeEach(() => {
+  dataDir = mkdtempSync(join(tmpdir(), "local-backend-"));
+  vi.spyOn(console, "error").mockReturnValue();
+});
+afterEach(() => rmSync(dataDir, { recursive: true }));
+
+function overwrite(from: number): void {
+  const path = join(dataDir, "backend.db");
+  writeFileSync(path, readFileSync(path).fill(7, from, from + PAGE));
+}
+
+async function ask({ origin }: LocalBackend, path: string, body?: object, token = "") {
+  const request = { method: body ? "POST" : "GET", body: JSON.stringify(body) };
+  const response = await fetch(`${origin}/api/v1${path}`, {
+    ...request,
+    headers: { Authorization: `Bearer ${token}` },
+  });
+  return response.json();
+}
+
+test("a damaged database loses what can't be read, and nobody is signed out", async () => {
+  const first = await startLocalBackend({ dataDir });
+  const { sessionToken: token } = await ask(first, "/auth/guest", {});
+  const add = async (title: string, word: string) => {
+    const body = { action: "create", title, language: "en", contentHash: title, toc: [], text: word.repeat(9000) };
+    return `${BOOKS}?id=${(await ask(first, BOOKS, body, token)).book.id}`;
+  };
+  const [lost, kept] = [await add("Lost", "rain "), await add("Kept", "wind ")];
+  await first.close();
+
+  const end = readFileSync(join(dataDir, "backend.db")).lastIndexOf("rain rain");
+  // In the midst of the pages that the long text fills.
+  overwrite((Math.floor(end / PAGE) - 3) * PAGE);
+  const onDamage = vi.fn();
+  const damaged = await startLocalBackend({ dataDir, onDamage });
+  expect(await ask(damaged, kept, undefined, token)).toMatchObject({ book: { title: "Kept" } });
+  expect(onDamage).not.toHaveBeenCalled();
+  await ask(damaged, lost, undefined, token);
+  expect(onDamage).toHaveBeenCalled();
+  await damaged.close();
+
+  mendDatabaseIn(dataDir);
+  const mended = await startLocalBackend({ dataDir });
+  expect(await ask(mended, kept, undefined, token)).toMatchObject({ book: { title: "Kept" } });
+  await mended.close();
+});
+
+test("a database that can't be opened makes room for another one", async () => {
+  await (await startLocalBackend({ dataDir })).close();
+  overwrite(0);
+  const backend = await startLocalBackend({ dataDir });
+  expect(await ask(backend, "/auth/guest", {})).toMatchObject({ sessionToken: expect.any(String) });
+  await backend.close();
+});
