@@ -1,5 +1,6 @@
 import { Hono, type MiddlewareHandler } from "hono";
 import { HTTPException } from "hono/http-exception";
+import { isDiskFull } from "#core/base/storage/isDiskFull.ts";
 import { isDamage } from "#main/sqlite/mendDatabase.ts";
 import { openAccounts } from "./accounts.ts";
 import { createAnswerOnce } from "./answerOnce.ts";
@@ -51,7 +52,7 @@ export function createApp({ db, sendMail, returnScheme, control, onDamage }: App
   app.onError((error, c) => {
     if (!(error instanceof HTTPException)) console.error(error);
     if (isDamage(error)) onDamage?.();
-    const status = error instanceof HTTPException ? error.status : 500;
+    const status = error instanceof HTTPException ? error.status : isDiskFull(error) ? 507 : 500;
     const message = error instanceof HTTPException ? error.message : "internal";
     return c.json(message ? { error: refusalText(message, c.req.header("Accept-Language")) } : {}, status);
   });

@@ -218,6 +218,7 @@ const de: MainCatalog = {
         "Diese Datei ist durch ein Passwort oder einen Kopierschutz (DRM) gesperrt. Hier lassen sich nur ungesperrte Dateien lesen.",
       ocrAssets:
         "Die Texterkennung wurde nicht vollständig heruntergeladen. Prüfe deine Verbindung und versuche es erneut.",
+      diskFull: "Auf der Festplatte ist kein Platz mehr. Schaffe etwas Platz und versuche es erneut.",
     },
   },
   bookshelf: {},

@@ -216,6 +216,7 @@ const en = {
       noTextFound: "No text found in this file, not even in the page images.",
       locked: "This file is locked by a password or by copy protection (DRM). Only unlocked files can be read here.",
       ocrAssets: "The text recognizer didn’t download completely. Check your connection and try again.",
+      diskFull: "There is no room left on the disk. Free some up and try again.",
     },
   },
   bookshelf: {},

@@ -218,6 +218,7 @@ const es: MainCatalog = {
       locked:
         "Este archivo está bloqueado con una contraseña o con protección anticopia (DRM). Aquí solo se pueden leer archivos sin bloqueo.",
       ocrAssets: "El reconocedor de texto no se descargó por completo. Revisa tu conexión e inténtalo de nuevo.",
+      diskFull: "No queda espacio en el disco. Libera un poco e inténtalo de nuevo.",
     },
   },
   bookshelf: {},

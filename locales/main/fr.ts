@@ -219,6 +219,7 @@ const fr: MainCatalog = {
         "Ce fichier est verrouillé par un mot de passe ou une protection contre la copie (DRM). Seuls les fichiers non verrouillés peuvent être lus ici.",
       ocrAssets:
         "La reconnaissance de texte n’a pas été entièrement téléchargée. Vérifiez votre connexion et réessayez.",
+      diskFull: "Il n’y a plus de place sur le disque. Libérez-en un peu et réessayez.",
     },
   },
   bookshelf: {},

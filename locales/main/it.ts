@@ -221,6 +221,7 @@ const it: MainCatalog = {
       locked:
         "Questo file è bloccato da una password o da una protezione anticopia (DRM). Qui si possono leggere solo file non bloccati.",
       ocrAssets: "Il download del riconoscimento testo non è completo. Controlla la connessione e riprova.",
+      diskFull: "Non c’è più spazio sul disco. Liberane un po’ e riprova.",
     },
   },
   bookshelf: {},

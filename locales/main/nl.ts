@@ -216,6 +216,7 @@ const nl: MainCatalog = {
       locked:
         "Dit bestand is vergrendeld met een wachtwoord of kopieerbeveiliging (DRM). Hier kun je alleen onvergrendelde bestanden lezen.",
       ocrAssets: "De tekstherkenning is niet volledig gedownload. Controleer je verbinding en probeer het opnieuw.",
+      diskFull: "Er is geen ruimte meer op de schijf. Maak wat ruimte vrij en probeer het opnieuw.",
     },
   },
   bookshelf: {},

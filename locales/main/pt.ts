@@ -217,6 +217,7 @@ const pt: MainCatalog = {
       locked:
         "Este arquivo está bloqueado por senha ou por proteção contra cópia (DRM). Aqui só é possível ler arquivos sem bloqueio.",
       ocrAssets: "O reconhecedor de texto não foi baixado por completo. Verifique sua conexão e tente novamente.",
+      diskFull: "Não há mais espaço no disco. Libere um pouco e tente novamente.",
     },
   },
   bookshelf: {},

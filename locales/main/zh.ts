@@ -211,6 +211,7 @@ const zh: MainCatalog = {
       noTextFound: "这个文件里没有找到文字，页面图片里也没有。",
       locked: "这个文件有密码或版权保护（DRM），这里只能阅读没有加锁的文件。",
       ocrAssets: "识别模型没有下载完整，请检查网络后重试。",
+      diskFull: "磁盘空间已满，请清理后重试。",
     },
   },
   bookshelf: {},

@@ -2,6 +2,7 @@ import { type ChangeEvent, type DragEvent, useEffect, useRef, useState } from "r
 import { analytics } from "#core/base/analytics/analytics.ts";
 import { UploadDialogAbandon, UploadDialogView } from "#core/base/analytics/analyticsEvents.ts";
 import { type Translate, useT } from "#core/base/locale/translate.ts";
+import { isDiskFull } from "#core/base/storage/isDiskFull.ts";
 import { loadFontsOfNewBook } from "#core/reader/layout/loadFontsAhead.ts";
 import { readAhead, stopReadingAhead } from "#core/text/import/importFile.ts";
 import { runUpload } from "#core/text/import/runUpload.ts";
@@ -67,7 +68,8 @@ export function useUploadDialog({ file, onSuccess }: UploadDialogOptions) {
           if (error instanceof UploadError) throw error;
           // What the network and the database say is written for developers, and the file can be tried again.
           isFileToBlame = false;
-          throw new Error(t(localOnly ? "upload.failed" : "login.networkError"), { cause: error });
+          const failure = localOnly ? "upload.failed" : "login.networkError";
+          throw new Error(t(isDiskFull(error) ? "upload.errors.diskFull" : failure), { cause: error });
         }
       };
       void runUpload(selectedFile, t, pipeline, {

@@ -1,6 +1,7 @@
 import { useState } from "react";
 import { useNavigate } from "react-router";
 import { useT } from "#core/base/locale/translate.ts";
+import { isDiskFull } from "#core/base/storage/isDiskFull.ts";
 import type { CatalogBook } from "#core/data/backend/records.ts";
 import { useReaderStore } from "#core/reader/useReaderStore.ts";
 import { addCatalogToLibrary } from "#core/text/import/catalogBooks.ts";
@@ -24,10 +25,14 @@ export function useCatalogAdd(localOnly: boolean) {
       return;
     }
     setAddingId(null);
-    const outcome = uploadOutcome(failure);
-    const isOwned = outcome.kind === "blocked" && outcome.reason === "duplicate";
-    useReaderStore.getState().setToastMessage(t(isOwned ? "upload.duplicate" : "upload.failed"), "error");
+    useReaderStore.getState().setToastMessage(t(failureTextKey(failure)), "error");
   };
 
   return { addingId, add };
+}
+
+function failureTextKey(failure: unknown) {
+  if (isDiskFull(failure)) return "upload.errors.diskFull";
+  const outcome = uploadOutcome(failure);
+  return outcome.kind === "blocked" && outcome.reason === "duplicate" ? "upload.duplicate" : "upload.failed";
 }

@@ -5,6 +5,7 @@ import { serverErrorText } from "#core/base/http/serverErrorText.ts";
 import type { Translate } from "#core/base/locale/translate.ts";
 import { clientLogger } from "#core/base/logging/clientLogger.ts";
 import type { OcrProgress } from "#core/base/registry/platform.ts";
+import { isDiskFull } from "#core/base/storage/isDiskFull.ts";
 import type { UploadCreateAnswer, UploadCreateBody } from "#core/data/backend/records.ts";
 import { createLocalOnly } from "#core/data/books/createLocalOnly.ts";
 import { getBooksRepository } from "#core/data/repositories.ts";
@@ -145,7 +146,7 @@ async function createInCloud(body: UploadCreateBody, file: File, translate: Tran
   try {
     return await getBooksRepository().createFromUpload(body);
   } catch (error) {
-    if (!(error instanceof HttpError)) throw error;
+    if (!(error instanceof HttpError) || isDiskFull(error)) throw error;
     const { status, body: answer } = error;
     clientLogger.report.error("[uploadBookClient] create non-ok", {
       status,
