@@ -36,7 +36,8 @@ export async function* enrichSentences(
   let headingBreaks = 0;
   try {
     const firstPage = Promise.withResolvers<void>();
-    const answers = answersOf(worker, rawContent, { kind: "init", chapters }, signal, firstPage.promise);
+    const askLater = () => firstPage.promise.then(() => ask(worker, rawContent, { kind: "init", chapters }));
+    const answers = answersOf(worker, askLater, signal);
     const first = signal.aborted ? undefined : firstSentencesAtOnce(rawContent, chapters);
     if (first) {
       yield first;
@@ -83,7 +84,7 @@ export function loadSentenceStarts(rawContent: string, startWorker = startEnrich
 
 async function computeSentenceStarts(rawContent: string, worker: EnrichmentWorker): Promise<Uint32Array> {
   try {
-    for await (const answer of answersOf(worker, rawContent, { kind: "starts" })) {
+    for await (const answer of answersOf(worker, () => ask(worker, rawContent, { kind: "starts" }))) {
       if (answer.kind === "starts") return answer.starts;
     }
     throw new Error("[enrichmentClient] no answer");
@@ -92,16 +93,11 @@ async function computeSentenceStarts(rawContent: string, worker: EnrichmentWorke
   }
 }
 
-/**
- * Asks about a text when its time has come, and gives out the answers as they arrive; the caller stops listening when it
- * has enough. A worker can die before it is asked anything.
- */
+/** Gives out the answers as they arrive; the caller stops listening when it has enough. A worker can die unasked. */
 function answersOf(
   worker: EnrichmentWorker,
-  rawContent: string,
-  question: EnrichmentQuestion,
+  askIt: () => Promise<void>,
   signal?: AbortSignal,
-  time = Promise.resolve(),
 ): ReadableStream<FromEnrichmentWorker> {
   return new ReadableStream<FromEnrichmentWorker>({
     start(controller) {
@@ -122,7 +118,7 @@ function answersOf(
         }
       };
       worker.onerror = (event) => controller.error(new Error(deathNote(event)));
-      time.then(() => ask(worker, rawContent, question)).catch((error: unknown) => controller.error(error));
+      askIt().catch((error: unknown) => controller.error(error));
     },
     cancel() {
       worker.onmessage = null;
