@@ -18,18 +18,20 @@ export function columnsOf<Line extends PdfLine>(
   return columns;
 }
 
+type Box = ReturnType<typeof boxOf>;
+
 /** Some programs draw a page piece by piece in any order. What stands above a piece in the same column is read first. */
 export function inReadingOrder(lines: readonly PdfLine[]): PdfLine[] {
-  const pieces: PdfLine[][] = [];
+  const pieces: { lines: PdfLine[]; box: Box }[] = [];
   for (const piece of columnsOf(lines, PIECE_GAP)) {
-    const below = pieces.findIndex((other) => isBelow(other, piece));
-    pieces.splice(below < 0 ? pieces.length : below, 0, piece);
+    const box = boxOf(piece);
+    const below = pieces.findIndex((other) => isBelow(other.box, box));
+    pieces.splice(below < 0 ? pieces.length : below, 0, { lines: piece, box });
   }
-  return pieces.flat();
+  return pieces.flatMap((piece) => piece.lines);
 }
 
-function isBelow(piece: readonly PdfLine[], other: readonly PdfLine[]): boolean {
-  const [box, above] = [boxOf(piece), boxOf(other)];
+function isBelow(box: Box, above: Box): boolean {
   return box.top > above.bottom && box.start < above.end && above.start < box.end;
 }
 
