@@ -256,6 +256,7 @@ const de: MainCatalog = {
     fixTitle: "Diesen Absatz korrigieren",
     fixChars: "{count} Zeichen",
     fixNote: "In diesem Absatz stehen {count} markierte Wörter — ihre Hervorhebungen folgen dem Text.",
+    fixNoteOne: "In diesem Absatz steht ein markiertes Wort — seine Hervorhebung folgt dem Text.",
     fixSave: "Absatz speichern",
     fixJoinHyphen: "Getrenntes Wort verbinden",
     fixStrayPageNumber: "Verirrte Seitenzahl löschen",

@@ -254,6 +254,7 @@ const en = {
     fixTitle: "Fixing this paragraph",
     fixChars: "{count} {count|character|characters}",
     fixNote: "{count} marked words sit in this paragraph — their highlights follow the text.",
+    fixNoteOne: "One marked word sits in this paragraph — its highlight follows the text.",
     fixSave: "Save paragraph",
     fixJoinHyphen: "Join hyphenated break",
     fixStrayPageNumber: "Remove stray page number",

@@ -256,6 +256,7 @@ const es: MainCatalog = {
     fixTitle: "Corregir este párrafo",
     fixChars: "{count} {count|carácter|caracteres}",
     fixNote: "En este párrafo hay {count} palabras marcadas — sus resaltados siguen al texto.",
+    fixNoteOne: "En este párrafo hay una palabra marcada — su resaltado sigue al texto.",
     fixSave: "Guardar párrafo",
     fixJoinHyphen: "Unir palabra cortada",
     fixStrayPageNumber: "Quitar número de página",

@@ -257,6 +257,7 @@ const fr: MainCatalog = {
     fixTitle: "Correction de ce paragraphe",
     fixChars: "{count} {count|caractère|caractères}",
     fixNote: "Ce paragraphe contient {count} mots marqués — leurs surlignages suivent le texte.",
+    fixNoteOne: "Ce paragraphe contient un mot marqué — son surlignage suit le texte.",
     fixSave: "Enregistrer le paragraphe",
     fixJoinHyphen: "Recoller le mot coupé",
     fixStrayPageNumber: "Retirer le numéro de page",

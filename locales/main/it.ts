@@ -259,6 +259,7 @@ const it: MainCatalog = {
     fixTitle: "Correzione del paragrafo",
     fixChars: "{count} {count|carattere|caratteri}",
     fixNote: "In questo paragrafo ci sono {count} parole segnate — le loro evidenziature seguono il testo.",
+    fixNoteOne: "In questo paragrafo c’è una parola segnata — la sua evidenziatura segue il testo.",
     fixSave: "Salva paragrafo",
     fixJoinHyphen: "Unisci la parola spezzata",
     fixStrayPageNumber: "Rimuovi il numero di pagina",

@@ -256,6 +256,7 @@ const ja: MainCatalog = {
     fixTitle: "この段落を直す",
     fixChars: "{count} 文字",
     fixNote: "この段落には単語帳の単語が {count} 語あります — 直しても下線はそのまま付いていきます。",
+    fixNoteOne: "この段落には単語帳の単語が 1 語あります — 直しても下線はそのまま付いていきます。",
     fixSave: "段落を保存",
     fixJoinHyphen: "ハイフンで切れた語をつなぐ",
     fixStrayPageNumber: "紛れ込んだページ番号を消す",

@@ -252,6 +252,7 @@ const ko: MainCatalog = {
     fixTitle: "이 문단 고치기",
     fixChars: "{count}자",
     fixNote: "이 문단에는 단어장에 있는 단어가 {count}개 있습니다 — 밑줄은 고친 텍스트를 따라갑니다.",
+    fixNoteOne: "이 문단에는 단어장에 있는 단어가 1개 있습니다 — 밑줄은 고친 텍스트를 따라갑니다.",
     fixSave: "문단 저장",
     fixJoinHyphen: "줄 끝에서 잘린 단어 잇기",
     fixStrayPageNumber: "섞여 든 페이지 번호 지우기",

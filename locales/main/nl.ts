@@ -254,6 +254,7 @@ const nl: MainCatalog = {
     fixTitle: "Deze alinea herstellen",
     fixChars: "{count} {count|teken|tekens}",
     fixNote: "In deze alinea staan {count} gemarkeerde woorden — hun markeringen volgen de tekst.",
+    fixNoteOne: "In deze alinea staat één gemarkeerd woord — de markering volgt de tekst.",
     fixSave: "Alinea opslaan",
     fixJoinHyphen: "Afgebroken woord samenvoegen",
     fixStrayPageNumber: "Los paginanummer verwijderen",

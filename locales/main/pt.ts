@@ -255,6 +255,7 @@ const pt: MainCatalog = {
     fixTitle: "A corrigir este parágrafo",
     fixChars: "{count} {count|caractere|caracteres}",
     fixNote: "Neste parágrafo há {count} palavras marcadas — os destaques acompanham o texto.",
+    fixNoteOne: "Neste parágrafo há uma palavra marcada — o destaque acompanha o texto.",
     fixSave: "Guardar o parágrafo",
     fixJoinHyphen: "Juntar palavra hifenizada",
     fixStrayPageNumber: "Remover número de página",

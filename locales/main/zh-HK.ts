@@ -249,6 +249,7 @@ const zhHK: MainCatalog = {
     fixTitle: "修正這一段",
     fixChars: "{count} 個字元",
     fixNote: "這一段裡有 {count} 個標記過的詞 —— 標示會跟著改後的文字走。",
+    fixNoteOne: "這一段裡有 1 個標記過的詞 —— 標示會跟著改後的文字走。",
     fixSave: "儲存段落",
     fixJoinHyphen: "接回斷行的單字",
     fixStrayPageNumber: "移除混入的頁碼",

@@ -249,6 +249,7 @@ const zh: MainCatalog = {
     fixTitle: "正在修正这一段",
     fixChars: "{count} 个字符",
     fixNote: "这一段里有 {count} 个标记过的词 —— 高亮会跟着改后的文字走。",
+    fixNoteOne: "这一段里有 1 个标记过的词 —— 高亮会跟着改后的文字走。",
     fixSave: "保存段落",
     fixJoinHyphen: "接回断行的单词",
     fixStrayPageNumber: "删掉混入的页码",

@@ -1,4 +1,4 @@
-import { useT } from "#core/base/locale/translate.ts";
+import { type Translate, useT } from "#core/base/locale/translate.ts";
 import { useParagraphFixStore } from "#core/reader/fix/useParagraphFixStore.ts";
 import { useReaderStore } from "#core/reader/useReaderStore.ts";
 import { applyCleanupRule, countKnownWords, countRuleMatches, QUICK_FIXES } from "#core/text/overrides/cleanupRules.ts";
@@ -26,7 +26,7 @@ export function ParagraphFixCard() {
           go: () => (kind === "undo" ? revert() : setText(applyCleanupRule(text, kind))),
           testId: `quick-fix-${kind}`,
         }))}
-        footnote={knownWords > 0 ? t("reader.fixNote", { count: knownWords }) : undefined}
+        footnote={footnoteText(knownWords, t)}
         cancelLabel={t("common.cancel")}
         saveLabel={t("reader.fixSave")}
         closeIconUrl={iconUrlFor("x")}
@@ -42,4 +42,9 @@ export function ParagraphFixCard() {
 function focusText(card: HTMLElement | null): void {
   card?.querySelector("textarea")?.focus({ preventScroll: true });
   card?.firstElementChild?.scrollIntoView({ block: "nearest" });
+}
+
+function footnoteText(knownWords: number, t: Translate): string | undefined {
+  if (knownWords === 0) return undefined;
+  return knownWords === 1 ? t("reader.fixNoteOne") : t("reader.fixNote", { count: knownWords });
 }
