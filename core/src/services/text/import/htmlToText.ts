@@ -17,23 +17,31 @@ const WHITE_SPACE = /[ \t\n\f\r]{2,}|[\t\n\f\r]/g;
 /** Chinese and Japanese are written without blanks: a line end in the source means nothing there. */
 const LINE_END_IN_CJK = new RegExp(`(?<=[${CJK}])[ \\t\\r]*\\n[ \\t\\r\\n]*(?=[${CJK}])`, "g");
 
+/** A picture of the first letter of a chapter. */
+const INITIAL = /^["'\p{Pi}]?\p{Lu}$/u;
+
 /** Stands in a paragraph that is only there to keep others apart. */
 const NOTHING_BUT_BLANKS = /^(?:[\s\u00a0]|&nbsp;|&#160;|&#xa0;)+$/i;
 
 export interface MarkupText {
   text: string;
+  headings: Heading[];
   /** Where in the text the elements with an id begin. */
   anchors: Map<string, number>;
 }
 
-/** The text of a document, its paragraphs parted by blank lines. Character references stay as they are. */
-export function htmlToText(markup: string): string {
-  return extractText(markup).text;
+export interface Heading {
+  /** 1 to 6, as in the elements' names. */
+  level: number;
+  charOffset: number;
 }
 
-export function extractText(markup: string, withHidden = false): MarkupText {
+/** The text of a document, its paragraphs parted by blank lines. Character references stay as they are. */
+export function htmlToText(markup: string, withHidden = false): MarkupText {
   const anchors = new Map<string, number>();
+  const headings: Heading[] = [];
   let waitingIds: string[] = [];
+  let waitingHeading = 0;
   let text = "";
   let paragraphStart = 0;
   let lineBreaks = 0;
@@ -57,6 +65,8 @@ export function extractText(markup: string, withHidden = false): MarkupText {
     if (lineBreaks === PARAGRAPH_BREAK) paragraphStart = text.length;
     for (const id of waitingIds) anchors.set(id, text.length);
     waitingIds = [];
+    if (waitingHeading > 0) headings.push({ level: waitingHeading, charOffset: text.length });
+    waitingHeading = 0;
     lineBreaks = 0;
     hasBlank = words.endsWith(" ");
     text += hasBlank ? words.slice(0, -1) : words;
@@ -69,7 +79,7 @@ export function extractText(markup: string, withHidden = false): MarkupText {
       else {
         for (const [at, line] of token.split("\n").entries()) {
           if (at > 0) breakLine(1);
-          append(line);
+          append(line.replace(/^[ \t]+/, keepBlanks));
         }
       }
       continue;
@@ -87,6 +97,10 @@ export function extractText(markup: string, withHidden = false): MarkupText {
       breakLine(PARAGRAPH_BREAK);
       isReading = false;
       if (name === "pre") isPreformatted = !isClosing;
+      if (/^h\d$/.test(name)) waitingHeading = isClosing ? 0 : Number(name.charAt(1));
+    } else if (name === "img" && !hidden) {
+      const alt = attributeOf(token, "alt") ?? "";
+      if (INITIAL.test(alt)) append(alt);
     }
     if (isClosing || token.attributes === "") continue;
     const id = attributeOf(token, "id") ?? (name === "a" ? attributeOf(token, "name") : undefined);
@@ -95,11 +109,25 @@ export function extractText(markup: string, withHidden = false): MarkupText {
     if (text === "" || lineBreaks === PARAGRAPH_BREAK) waitingIds.push(id);
     else anchors.set(id, paragraphStart);
   }
-  // An element that never ends hides nothing: that would be the rest of the document.
-  return hidden ? extractText(markup, true) : { text: text.trimEnd(), anchors };
+  // An element that never ends hides nothing: that would be the rest of the document. Nor does one around everything.
+  return !withHidden && (hidden || text === "")
+    ? htmlToText(markup, true)
+    : { text: text.trimEnd(), anchors, headings };
 }
 
-function isHidden({ name, attributes, isClosing, isSelfClosing }: Tag): boolean {
-  if (isClosing || isSelfClosing || !attributes.includes("hidden") || WITHOUT_END.test(name)) return false;
-  return /\shidden(?=[\s=]|$)/.test(attributes.replace(/"[^"]*"|'[^']*'/g, '""'));
+/** Plain blanks go where a line begins. */
+const keepBlanks = (blanks: string) => blanks.replaceAll("\t", "    ").replaceAll(" ", "\u00a0");
+
+function isHidden(tag: Tag): boolean {
+  const { name, attributes, isClosing, isSelfClosing } = tag;
+  if (isClosing || isSelfClosing || WITHOUT_END.test(name) || !/hidden|none|page/i.test(attributes)) return false;
+  const says = (attribute: string, pattern: RegExp) => pattern.test(attributeOf(tag, attribute) ?? "");
+  return (
+    /\shidden(?=[\s=]|$)/.test(attributes.replace(/"[^"]*"|'[^']*'/g, '""')) ||
+    says("style", /display\s*:\s*none/i) ||
+    // The page numbers of a printed edition would stand in mid-sentence.
+    says("class", /\bpage-?num/i) ||
+    says("type", /\bpagebreak\b/) ||
+    says("role", /\bdoc-pagebreak\b/)
+  );
 }

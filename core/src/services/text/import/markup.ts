@@ -1,3 +1,5 @@
+import { decodeHTML } from "entities";
+
 export interface Tag {
   /** In lower case, without a namespace prefix. */
   name: string;
@@ -16,9 +18,15 @@ const TOKEN =
 /** Lists the entities of the document, with tags of its own kind between the brackets. */
 const DOCTYPE_WITH_ENTITIES = /<!doctype[^[<>]*\[[\s\S]*?\]\s*>/iy;
 
-const WITHOUT_TEXT = new Set(["head", "script", "style"]);
+/** What they hold isn't shown on a page, or only where something else can't be. */
+const WITHOUT_TEXT = new Set(
+  (
+    "head title script style template noscript noframes iframe audio video select textarea button " +
+    "annotation annotation-xml"
+  ).split(" "),
+);
 
-/** Walks through HTML or XHTML as it comes, well-formed or not. Heads, scripts and style sheets are left out. */
+/** Walks through HTML or XHTML as it comes, well-formed or not. What holds no text of the page is left out. */
 export function* readMarkup(source: string): Generator<Tag | string> {
   const markup = withoutEntityList(source);
   const token = new RegExp(TOKEN);
@@ -57,4 +65,13 @@ export function attributeOf({ attributes }: Tag, name: string): string | undefin
     attributes,
   );
   return match?.[1] ?? match?.[2] ?? match?.[3];
+}
+
+/** Shown as plain text, so character references are decoded. */
+export function plainLine(source: string | undefined): string | undefined {
+  return (
+    decodeHTML(source ?? "")
+      .replace(/\s+/g, " ")
+      .trim() || undefined
+  );
 }

@@ -34,6 +34,19 @@ test("an EPUB 3 is understood by the properties in its manifest", () => {
   expect(textAt(book)).toEqual([["1. Der Wald", 2, "1. Der Wald"]]);
 });
 
+test("the chapters of an EPUB without contents are its headings, each with the number above it", () => {
+  const chapters = ["Der Wald", "Die Wiese", "Der Fluss"];
+  const long = `<p>${FILLER}</p>`.repeat(6);
+  const body = chapters.map((title, at) => `<h2>${at + 1}</h2><h3 id="c${at}">${title}</h3>${long}`).join("");
+  const { "contents.xhtml": _, ...rest } = EPUB_3;
+  const links = chapters.map((title, at) => `<ol><li><a href="1.xhtml#c${at}">${title}</a></li></ol>`).join("");
+  const toc = `<nav epub:type="toc">${links}</nav>`;
+  const files = { ...rest, "1.xhtml": chapter(`<h1>Buch</h1>${body}`) };
+  const lines = (book: ReturnType<typeof parseFile>) => textAt(book)?.map(([, , line]) => line);
+  expect(lines(parseFile("x.epub", epub(files)))).toEqual(["1", "2", "3"]);
+  expect(lines(parseFile("x.epub", epub({ ...files, "contents.xhtml": toc })))).toEqual(["1", "2", "3"]);
+});
+
 test("an EPUB whose spine repeats a file and whose contents leave out a folder", () => {
   const { "OEBPS/my book.opf": opf, "OEBPS/toc.ncx": ncx, "images/1.png": _, ...rest } = EPUB_2;
   const book = parseFile(
@@ -140,15 +153,19 @@ test.each([
   ["<script src='a.js'/><p>Kept</p><script>gone</script>", "Kept"],
   ["a <!-- <p>no</p> > --> b <img alt='x > y'> c", "a b c"],
   ['1 < 2 > 0 &amp; <p title="open>3</p>', "1 < 2 > 0 &amp;\n\n3"],
-  ["<pre>one\n  two</pre>", "one\ntwo"],
+  ["<pre>one\n  two</pre>", "one\n\u00a0\u00a0two"],
   ["<table><tr><td>a</td><td>b</td></tr></table>", "a b"],
   ["<p>a</p><p>&nbsp;</p><p>\u00a0 &#160;</p><p>&nbsp;b</p>", "a\n\n&nbsp;b"],
   ["<nav hidden=''><nav>x</nav>y</nav><p class='not hidden'>a</p><img hidden>b", "a\n\nb"],
   ["<p>a</p><div hidden>b", "a\n\nb"],
+  ["<p style='color: red; display:none'>x</p><p class='pages'>a</p>", "a"],
+  ["<body style='display: none'>a</body>", "a"],
+  ["<p>The <span class='pagenum'>[7]</span>se<span epub:type='pagebreak'>8</span>a</p>", "The sea"],
+  ["<img alt='“S'/>o it <img alt='A map'/>was.<svg><title>Map</title></svg><noscript>x</noscript>", "“So it was."],
   ['<?xml version="1.0"?><!DOCTYPE html [ <!ENTITY a "b"> ]><p>a</p>', "a"],
   ["<p>彼は\n  走る</p><p><ruby>漢字<rp>(</rp><rt>かんじ</rt><rp>)</rp></ruby>を</p>", "彼は走る\n\n漢字を"],
 ])("%s", (markup, text) => {
-  expect(htmlToText(markup)).toBe(text);
+  expect(htmlToText(markup).text).toBe(text);
 });
 
 test("markup that never ends is read in no time", () => {

@@ -1,14 +1,17 @@
-import { decodeHTML } from "entities";
 import { decodeText } from "./decodeText.ts";
+import { headingsToc } from "./headingsToc.ts";
 import { htmlToText } from "./htmlToText.ts";
+import { plainLine } from "./markup.ts";
 import type { ParsedBook } from "./parsedBook.ts";
 
 const DECLARATION_BYTES = 1024;
 
 export function parseHtml(bytes: Uint8Array): ParsedBook {
   const markup = decodeMarkup(bytes);
+  const { text, headings } = htmlToText(markup);
   return {
-    text: htmlToText(markup),
+    text,
+    toc: headingsToc(text, headings),
     title: htmlTitle(markup),
     author: htmlAuthor(markup),
     declaredLanguage: /<html\s[^<>]*?\blang\s*=\s*["']?([\w-]+)/i.exec(markup)?.[1],
@@ -22,15 +25,6 @@ export function decodeMarkup(bytes: Uint8Array): string {
     beginning,
   );
   return decodeText(bytes, declaration?.[1] ?? declaration?.[2]);
-}
-
-/** Shown as plain text, so character references are decoded. */
-export function plainLine(source: string | undefined): string | undefined {
-  return (
-    decodeHTML(source ?? "")
-      .replace(/\s+/g, " ")
-      .trim() || undefined
-  );
 }
 
 function htmlTitle(markup: string): string | undefined {

@@ -1,6 +1,6 @@
 import { clientLogger } from "#core/base/logging/clientLogger.ts";
-import { attributeOf, readMarkup } from "../markup.ts";
-import { decodeMarkup, plainLine } from "../parseHtml.ts";
+import { attributeOf, plainLine, readMarkup } from "../markup.ts";
+import { decodeMarkup } from "../parseHtml.ts";
 import { type Archive, unpackEntry } from "./archive.ts";
 import { decodePath, type EpubPackage, folderOf, resolveEpubPath } from "./openEpub.ts";
 import { attribute, childOf, childrenOf, readXml, textOf, type XmlElement } from "./readXml.ts";

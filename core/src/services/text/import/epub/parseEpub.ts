@@ -1,7 +1,9 @@
 import { clientLogger } from "#core/base/logging/clientLogger.ts";
 import type { TocEntry } from "#core/data/backend/records.ts";
+import { chapterStart } from "../chapterStart.ts";
 import { coverExtOfMediaType } from "../coverTypes.ts";
-import { extractText, type MarkupText } from "../htmlToText.ts";
+import { headingsToc } from "../headingsToc.ts";
+import { htmlToText, type MarkupText } from "../htmlToText.ts";
 import { NoTextFoundError } from "../importErrors.ts";
 import { joinTexts } from "../joinTexts.ts";
 import type { CoverImage, ParsedBook } from "../parsedBook.ts";
@@ -29,7 +31,7 @@ export function parseEpub(bytes: Uint8Array): ParsedBook {
     // Where no chapter could be read, the book may be locked.
     throw chapters.length > 0 ? new NoTextFoundError(message) : new Error(message);
   }
-  return { text, cover: epubCover(epub), toc: epubToc(epub, chapters, starts), ...epub.metadata };
+  return { text, cover: epubCover(epub), toc: epubToc(epub, text, chapters, starts), ...epub.metadata };
 }
 
 /** What can't be read is left out: the other chapters are still a book. */
@@ -38,7 +40,7 @@ function readEpubChapters({ archive, spine }: EpubPackage): Chapter[] {
     try {
       const bytes = unpackEntry(archive, path);
       if (!bytes) throw new Error(`epub: missing or damaged zip entry ${path}`);
-      return [{ path, ...extractText(decodeMarkup(bytes)) }];
+      return [{ path, ...htmlToText(decodeMarkup(bytes)) }];
     } catch (err) {
       clientLogger.warn("epub chapter read failed", err, { id, path });
       return [];
@@ -46,7 +48,7 @@ function readEpubChapters({ archive, spine }: EpubPackage): Chapter[] {
   });
 }
 
-function epubToc(epub: EpubPackage, chapters: Chapter[], starts: number[]): TocEntry[] | undefined {
+function epubToc(epub: EpubPackage, text: string, chapters: Chapter[], starts: number[]): TocEntry[] | undefined {
   const placed = chapters.map(({ path, anchors }, at) => ({ path, start: starts[at] ?? 0, anchors }));
   const byPath = new Map(placed.map((chapter) => [chapter.path, chapter]));
   const byFileName = Map.groupBy(placed, ({ path }) => fileNameOf(path));
@@ -54,9 +56,15 @@ function epubToc(epub: EpubPackage, chapters: Chapter[], starts: number[]): TocE
     const namesakes = byFileName.get(fileNameOf(path)) ?? [];
     // Some contents leave out the folder.
     const chapter = byPath.get(path) ?? (namesakes.length === 1 ? namesakes[0] : undefined);
-    return chapter ? [{ title, level, charOffset: chapter.start + (chapter.anchors.get(fragment) ?? 0) }] : [];
+    if (!chapter) return [];
+    const heading = chapter.start + (chapter.anchors.get(fragment) ?? 0);
+    return [{ title, level, charOffset: chapterStart(text, heading, chapter.start) }];
   });
-  return toc.length > 0 ? toc : undefined;
+  if (toc.length > 0) return toc;
+  const headings = chapters.flatMap((chapter, at) =>
+    chapter.headings.map(({ level, charOffset }) => ({ level, charOffset: (starts[at] ?? 0) + charOffset })),
+  );
+  return headingsToc(text, headings);
 }
 
 const fileNameOf = (path: string) => path.slice(path.lastIndexOf("/") + 1);

@@ -1,6 +1,7 @@
 import type { PDFDocumentProxy } from "pdfjs-dist";
 import { clientLogger } from "#core/base/logging/clientLogger.ts";
 import type { TocEntry } from "#core/data/backend/records.ts";
+import { chapterStart, paragraphStart } from "../chapterStart.ts";
 
 type OutlineItem = Awaited<ReturnType<PDFDocumentProxy["getOutline"]>>[number];
 
@@ -45,8 +46,6 @@ async function pdfOutlineDestPage(document: PDFDocumentProxy, dest: OutlineItem[
   }
 }
 
-/** "Chapter 3", "3. Kapitel", "第三章" or a number alone, above the title. */
-const CHAPTER_LABEL = /^(?:\p{L}+\s)?(?:\d+|[ivxlc]+)[.:]?(?:\s\p{L}+)?$|^第.{1,6}$/iu;
 const LONGEST_LABEL = 20;
 
 /**
@@ -64,13 +63,7 @@ function findHeading(text: string, title: string, pageStart = 0, pageEnd = text.
     .map((at) => paragraphStart(text, at))
     .filter((start, at) => (found[at] ?? 0) - start < LONGEST_LABEL);
   const [heading = found[0] ?? pageStart] = headings;
-  const above = paragraphStart(text, heading - 2);
-  return above >= pageStart && CHAPTER_LABEL.test(text.slice(above, heading).trim()) ? above : heading;
-}
-
-function paragraphStart(text: string, at: number): number {
-  const breakBefore = at <= 0 ? -1 : text.lastIndexOf("\n\n", at - 1);
-  return breakBefore < 0 ? 0 : breakBefore + 2;
+  return chapterStart(text, heading, pageStart);
 }
 
 /** The letters and digits of a text, in lower case, and where in it they stand. */
