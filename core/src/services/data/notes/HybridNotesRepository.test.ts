@@ -25,7 +25,7 @@ test("notes of this computer's books stand among the account's, newest first, on
   const inCloud = (id: string, createdAt: string) => ({ ...note, id, note: id, bookId: "b1", createdAt });
   const notes = [inCloud("later", "2999-01-01T00:00:00.000Z"), inCloud("earlier", "2020-01-01T00:00:00.000Z")];
   const languageCounts = [{ language: "de", count: 2 }];
-  const nebel = { bookId: "b1", bookTitle: "Nebel", count: 2 };
+  const nebel = { bookId: "b1", bookTitle: "Nebel", count: 2, latest: "2999-01-01T00:00:00.000Z" };
   backend.answers = {
     "GET /api/v1/notes": { notes, total: 2, totalAll: 2, languageCounts },
     "GET /api/v1/notes/summary": { books: [nebel] },
@@ -37,7 +37,7 @@ test("notes of this computer's books stand among the account's, newest first, on
   expect(await page(1)).toEqual([["later", "phare"], 3, 3]);
   expect(await page(2)).toEqual([["earlier"], 3, 3]);
   const { books } = await HybridNotesRepository.summary();
-  expect(books).toMatchObject([{ bookId: "local_a", bookTitle: "Mer", count: 1 }, nebel]);
+  expect(books).toMatchObject([nebel, { bookId: "local_a", bookTitle: "Mer", count: 1 }]);
   backend.outage = 503;
   expect(await page(1)).toEqual([["phare"], 1, 1]);
 });

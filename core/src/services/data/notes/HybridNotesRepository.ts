@@ -124,7 +124,8 @@ async function askForAllNotes(params: QueryParams): Promise<NotesPage> {
 
 async function askForSummary(): Promise<NotesSummary> {
   const here = summarizeNotes(await readLocalOnlyNotes());
-  return { books: [...here, ...(await NotesApi.summary()).books] };
+  const books = [...here, ...(await NotesApi.summary()).books];
+  return { books: books.sort((a, b) => (b.latest ?? "").localeCompare(a.latest ?? "")) };
 }
 
 /** As the backend does it. */
