@@ -1,5 +1,4 @@
-import type { ComponentType } from "react";
-import { lazyComponent } from "#screens/lazyComponent.ts";
+import { type LazyComponent, lazyComponent } from "#screens/lazyComponent.ts";
 import type { ReaderDialog, ReaderDialogInputs } from "./useReaderDialogs.ts";
 
 export interface ReaderDialogProps<Name extends ReaderDialog> {
@@ -7,8 +6,7 @@ export interface ReaderDialogProps<Name extends ReaderDialog> {
   close: () => void;
 }
 
-/** Loaded when first opened. */
-export const READER_DIALOGS: { readonly [Name in ReaderDialog]?: ComponentType<ReaderDialogProps<Name>> } = {
+export const READER_DIALOGS: { readonly [Name in ReaderDialog]?: LazyComponent<ReaderDialogProps<Name>> } = {
   bookmark: lazyComponent("BookmarkDialog", () => import("../bookmarks/BookmarkDialog.tsx")),
   aiSettings: lazyComponent("AiSettingsModal", () => import("../../settings/ai/AiSettingsModal.tsx")),
   note: lazyComponent("NoteDialog", () => import("../notes/NoteDialog.tsx")),

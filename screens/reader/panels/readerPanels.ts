@@ -1,9 +1,8 @@
-import type { ComponentType } from "react";
 import type { ReaderPanel } from "#core/reader/readerState.ts";
-import { lazyComponent } from "#screens/lazyComponent.ts";
+import { type LazyComponent, lazyComponent } from "#screens/lazyComponent.ts";
 
-/** What stands beside the page, by the store's `activePanel`. Loaded when first opened. */
-export const READER_PANELS: Readonly<Record<Exclude<ReaderPanel, "none">, ComponentType>> = {
+/** What stands beside the page, by the store's `activePanel`. */
+export const READER_PANELS: Readonly<Record<Exclude<ReaderPanel, "none">, LazyComponent<object>>> = {
   bookmarks: lazyComponent("BookmarksPanel", () => import("../bookmarks/BookmarksPanel.tsx")),
   notes: lazyComponent("NotesPanel", () => import("../notes/NotesPanel.tsx")),
   chat: lazyComponent("BookChatPanel", () => import("../chat/BookChatPanel.tsx")),
