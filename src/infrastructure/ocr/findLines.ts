@@ -24,7 +24,7 @@ export async function findLines(image: MovableImage, isSample: boolean, detect: 
 
 export function draw(image: MovableImage, width: number, height: number): OffscreenCanvas {
   const canvas = new OffscreenCanvas(width, height);
-  const context = canvas.getContext("2d", { willReadFrequently: true });
+  const context = canvas.getContext("2d");
   if (!context) throw new Error("2d canvas unavailable in worker");
   context.imageSmoothingQuality = "high";
   context.drawImage(image, 0, 0, width, height);
@@ -50,7 +50,7 @@ function cutOut(canvas: OffscreenCanvas, boxes: readonly Box[]): FoundLine {
   const x1 = Math.max(...boxes.map(({ x, width }) => x + width));
   const y1 = Math.max(...boxes.map(({ y, height }) => y + height));
   const part = new OffscreenCanvas(x1 - x0, y1 - y0);
-  part.getContext("2d", { willReadFrequently: true })?.drawImage(canvas, -x0, -y0);
+  part.getContext("2d")?.drawImage(canvas, -x0, -y0);
   return {
     image: part.transferToImageBitmap(),
     boxes: boxes.map((box) => ({ ...box, x: box.x - x0, y: box.y - y0 })),

@@ -5,6 +5,12 @@ import type { OcrAnswer, OcrReply, OcrRequest } from "./workerMessages.ts";
 /** Bundled by itself into the asset pack, with the inference runtime's loader in it. */
 let pipeline: Pipeline = {};
 
+// All pixels are read back here. Canvases on the graphics card are slow at that, and hold up the window's own drawing.
+const { getContext } = OffscreenCanvas.prototype;
+OffscreenCanvas.prototype.getContext = function (this: OffscreenCanvas, kind: "2d") {
+  return getContext.call(this, kind, { willReadFrequently: true });
+} as typeof getContext;
+
 async function answer(request: OcrRequest): Promise<OcrAnswer> {
   if (request.type === "open") {
     pipeline = await openPipeline(request.base, request.runtime, request.model);
