@@ -12,7 +12,7 @@ export function AnalyzeButton({ passage }: SelectionButtonProps) {
       tone="accent"
       icon="search"
       label={t("selection.analyze")}
-      run={() => void analyzeSelection(passage.text)}
+      run={() => void analyzeSelection(passage.text, passage.rawRange.rawStart)}
     />
   );
 }
@@ -27,7 +27,7 @@ export function ColorButton({ passage }: SelectionButtonProps) {
       small
       icon="highlighter"
       label={t("features.pos")}
-      run={() => void posSelection(passage.text)}
+      run={() => void posSelection(passage.text, passage.rawRange.rawStart)}
     />
   );
 }

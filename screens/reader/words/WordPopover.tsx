@@ -96,7 +96,7 @@ function WordPopover({ word, position, result }: WordPopoverProps) {
   };
   const analyse = () => {
     dismiss();
-    void analyzeSelection(sourceSentence ?? "");
+    void analyzeSelection(sourceSentence ?? "", position.rawStart);
   };
   return (
     <Layer layerRef={popoverRef}>

@@ -54,6 +54,18 @@ test("some words of a sentence have the whole of it analysed, and only the newes
   expect(store().toastMessage).toContain("AI");
 });
 
+test("a word that other sentences hold as well has its own one analysed and coloured", async () => {
+  study.model = {
+    "1. Die Nacht": analysisOf("The night was cold."),
+    "Tokenize:": { tokens: [{ word: "Die", pos: "ART" }] },
+  };
+  const rawStart = store().book?.content.indexOf("ie Nacht");
+  await analyzeSelection("ie", rawStart);
+  expect(store().selectedText).toBe("Die Nacht war kalt.");
+  await posSelection("ie", rawStart);
+  expect(store().posHighlight?.text).toBe("Die Nacht war kalt.");
+});
+
 test("an analysis that was begun beforehand is asked for once", async () => {
   study.model = { "1. Er kam.": analysisOf("He came.") };
   await prefetchAnalysis(" Er kam.\n", "de", "en");

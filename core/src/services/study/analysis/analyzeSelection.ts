@@ -1,7 +1,7 @@
 import { analytics } from "#core/base/analytics/analytics.ts";
 import { SentenceAnalyze, SentenceAnalyzeBlocked, SentenceAnalyzeFail } from "#core/base/analytics/analyticsEvents.ts";
 import { useReaderStore } from "#core/reader/useReaderStore.ts";
-import { pageParagraphTexts } from "#core/text/pages/pages.ts";
+import { textsAround } from "#core/text/pages/pages.ts";
 import { sentenceOfPassage } from "#core/text/sentences/sentenceOfPassage.ts";
 import { llmFailureReason } from "../llm/failures/llmErrors.ts";
 import { reportLlmFailure } from "../llm/failures/reportLlmFailure.ts";
@@ -11,11 +11,11 @@ import { takeAnalysis } from "./takeAnalysis.ts";
 let newest: object | undefined;
 
 /** Explains the sentence that the text lies in, in the overlay of the page. Never fails. */
-export async function analyzeSelection(text: string): Promise<void> {
+export async function analyzeSelection(text: string, rawStart?: number): Promise<void> {
   const { book, currentPage, targetLanguage, setSelectedText, setAnalysisLoading, setAnalysisResults } =
     useReaderStore.getState();
   const language = book?.language || "de";
-  const passage = sentenceOfPassage(text, pageParagraphTexts(currentPage));
+  const passage = sentenceOfPassage(text, textsAround(currentPage, rawStart));
   const analysis = {};
   newest = analysis;
   const isOpen = () => newest === analysis && useReaderStore.getState().selectedText === passage;

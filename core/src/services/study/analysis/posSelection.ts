@@ -1,7 +1,7 @@
 import { tWithMessages } from "#core/base/locale/messages.ts";
 import { useLocaleStore } from "#core/base/locale/useLocaleStore.ts";
 import { useReaderStore } from "#core/reader/useReaderStore.ts";
-import { pageParagraphTexts } from "#core/text/pages/pages.ts";
+import { textsAround } from "#core/text/pages/pages.ts";
 import { onOneLine } from "#core/text/sentences/onOneLine.ts";
 import { sentenceOfPassage } from "#core/text/sentences/sentenceOfPassage.ts";
 import { requireLLM } from "../llm/call/requireLLM.ts";
@@ -13,10 +13,10 @@ import { llmTokenize } from "../llm/prompts/llmTokenize.ts";
  * Colours the words of the sentence that the text lies in by their parts of speech, or takes the colours away when it has
  * them. Never fails.
  */
-export async function posSelection(selected: string): Promise<void> {
+export async function posSelection(selected: string, rawStart?: number): Promise<void> {
   const { book, currentPage, classifiedParagraphs, posHighlight, ...store } = useReaderStore.getState();
   const { setPOSHighlight, clearPOSHighlight, setToastMessage } = store;
-  const text = sentenceOfPassage(selected, pageParagraphTexts(currentPage));
+  const text = sentenceOfPassage(selected, textsAround(currentPage, rawStart));
   clearPOSHighlight();
   if (posHighlight?.text === text) return;
 

@@ -137,6 +137,12 @@ export function pagePassage(page: Page | null, start = 0, end = Number.POSITIVE_
   return parts.filter(Boolean).join("\n");
 }
 
+/** What a selected text is looked for in: its own sentence or, when its place isn't known, all paragraphs of the page. */
+export function textsAround(page: Page | null, rawStart?: number): string[] {
+  const sentence = page && rawStart !== undefined && sentenceAtRawOffset(page.sentences, rawStart);
+  return sentence ? [sentence.displayText] : pageParagraphTexts(page);
+}
+
 export function pageParagraphTexts(page: Page | null): string[] {
   const texts: string[] = [];
   let paragraphIdx: number | undefined;
