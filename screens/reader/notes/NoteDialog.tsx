@@ -1,4 +1,4 @@
-import { type MouseEvent, type RefObject, useEffect, useRef, useState } from "react";
+import { type MouseEvent, type RefObject, useEffect, useLayoutEffect, useRef, useState } from "react";
 import { clientLogger } from "#core/base/logging/clientLogger.ts";
 import { type NoteInput, saveNote } from "#core/reader/notes/bookNotes.ts";
 import { mergeClassNames } from "#design/foundations/markup.ts";
@@ -6,6 +6,7 @@ import { useCompact } from "#design/foundations/sizeClass.ts";
 import { DragLayer } from "#design/interaction/DragLayer.tsx";
 import { useFloatingWindow } from "#design/interaction/useFloatingWindow.ts";
 import type { ReaderDialogProps } from "../dialogs/readerDialogs.ts";
+import { useReaderDialogs } from "../dialogs/useReaderDialogs.ts";
 import { useTextSelection } from "../selection/useTextSelection.ts";
 import { NoteInputCard } from "./NoteInputCard.tsx";
 import { useNoteDraft, valuesOf } from "./useNoteDraft.ts";
@@ -40,6 +41,9 @@ export function NoteDialog({ input: asked, close }: ReaderDialogProps<"note">) {
   const save = async () => {
     if (await saveNote(input, draft.values)) close();
   };
+  useLeavingBook(() => {
+    if (draft.canSave && isChanged(input, draft.values)) void saveNote(input, draft.values);
+  });
   return (
     <DragLayer box={box} className={box ? undefined : mergeClassNames("el-note-mount", isHigh && "el-note-mount-low")}>
       <NoteInputCard
@@ -59,6 +63,20 @@ export function NoteDialog({ input: asked, close }: ReaderDialogProps<"note">) {
 function isChanged({ existingNote }: NoteInput, { note, title, color }: ReturnType<typeof valuesOf>): boolean {
   const stored = valuesOf(existingNote);
   return note !== stored.note || title !== stored.title || (existingNote !== undefined && color !== stored.color);
+}
+
+/** A note that is still being written when its book is left was not given up: all that closes it does so before. */
+function useLeavingBook(keep: () => void): void {
+  const latest = useRef(keep);
+  useLayoutEffect(() => {
+    latest.current = keep;
+  });
+  useLayoutEffect(
+    () => () => {
+      if (useReaderDialogs.getState().inputs.note) latest.current();
+    },
+    [],
+  );
 }
 
 /** Tells the log where the editor has opened. */

@@ -1,0 +1,37 @@
+// @vitest-environment happy-dom
+import { act } from "react";
+import { beforeAll, expect, test, vi } from "vitest";
+import { loadMessages } from "#core/base/locale/messages.ts";
+import type { Book, Note } from "#core/data/backend/records.ts";
+import { setRepositories } from "#core/data/repositories.ts";
+import { useReaderStore } from "#core/reader/useReaderStore.ts";
+import { byTestId, click, render, settle, type } from "#design/testing/render.ts";
+import { ReaderDialogs } from "../dialogs/ReaderDialogs.tsx";
+import { useReaderDialogs } from "../dialogs/useReaderDialogs.ts";
+// Read before, it is drawn without a wait.
+import "./NoteDialog.tsx";
+
+const create = vi.fn(async () => ({ note: {} as Note }));
+const input = { text: "im Regen", position: { x: 0, y: 0 }, rawRange: { rawStart: 7, rawEnd: 15 } };
+
+beforeAll(async () => {
+  vi.spyOn(console, "info").mockReturnValue();
+  await loadMessages("en");
+  setRepositories({ notes: { create } as never });
+  useReaderStore.getState().setBook({ id: "local_a" } as Book);
+});
+
+test.each([
+  ["half written, it is kept", "halb", false, [[expect.objectContaining({ note: "halb", startOffset: 7 })]]],
+  ["empty, it is not", "", false, []],
+  ["given up before, it is not", "anders", true, []],
+])("a note whose book is left: %s", async (_case, text, isGivenUp, created) => {
+  create.mockClear();
+  const { rerender } = render(<ReaderDialogs />);
+  act(() => useReaderDialogs.getState().open("note", input));
+  await settle();
+  type(byTestId<HTMLTextAreaElement>("note-input-textarea"), text);
+  if (isGivenUp) click(byTestId("note-cancel-btn"));
+  rerender(null);
+  expect(create.mock.calls).toEqual(created);
+});
