@@ -1,4 +1,5 @@
 import { CJK } from "#core/base/language/cjk.ts";
+import { isChapterLabel } from "./chapterStart.ts";
 import { attributeOf, readMarkup, type Tag } from "./markup.ts";
 
 /** The beginning and the end of these elements break the paragraph. */
@@ -97,7 +98,12 @@ export function htmlToText(markup: string, withHidden = false): MarkupText {
       breakLine(PARAGRAPH_BREAK);
       isReading = false;
       if (name === "pre") isPreformatted = !isClosing;
-      if (/^h\d$/.test(name)) waitingHeading = isClosing ? 0 : Number(name.charAt(1));
+      if (/^h\d$/.test(name)) {
+        // The number of a chapter and its title are one heading.
+        const isTitle = headings.at(-1)?.charOffset === paragraphStart && isChapterLabel(text.slice(paragraphStart));
+        if (isTitle && !isClosing) lineBreaks = 1;
+        else waitingHeading = isClosing ? 0 : Number(name.charAt(1));
+      }
     } else if (name === "img" && !hidden) {
       const alt = attributeOf(token, "alt") ?? "";
       if (INITIAL.test(alt)) append(alt);

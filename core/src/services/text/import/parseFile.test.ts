@@ -43,7 +43,9 @@ test("the chapters of an EPUB without contents are its headings, each with the n
   const toc = `<nav epub:type="toc">${links}</nav>`;
   const files = { ...rest, "1.xhtml": chapter(`<h1>Buch</h1>${body}`) };
   const lines = (book: ReturnType<typeof parseFile>) => textAt(book)?.map(([, , line]) => line);
-  expect(lines(parseFile("x.epub", epub(files)))).toEqual(["1", "2", "3"]);
+  const book = parseFile("x.epub", epub(files));
+  expect(book.toc?.map(({ title }) => title)).toEqual(["1 Der Wald", "2 Die Wiese", "3 Der Fluss"]);
+  expect(lines(book)).toEqual(["1", "2", "3"]);
   expect(lines(parseFile("x.epub", epub({ ...files, "contents.xhtml": toc })))).toEqual(["1", "2", "3"]);
 });
 
