@@ -3,6 +3,8 @@ import type { Line, LineIndex } from "./lineIndex.ts";
 /** Numbers indented less than this, but indented, are part of the text; a centred heading is further in. */
 const MAX_NUMBER_INDENT = 20;
 const MIN_INCREASING_SHARE = 0.85;
+/** Page numbers left in the text often stand within a sentence, chapter numbers never. */
+const MAX_INTERRUPTING_SHARE = 0.1;
 
 const ROMAN_VALUES: Record<string, number> = { I: 1, V: 5, X: 10, L: 50, C: 100, D: 500, M: 1000 };
 const CJK_DIGITS = "一二三四五六七八九十";
@@ -11,15 +13,23 @@ const CJK_DIGITS = "一二三四五六七八九十";
 export function detectNumberedHeadings({ lines, inTocBlock }: LineIndex): Line[] {
   const found: Line[] = [];
   const numbers: number[] = [];
-  for (const line of lines) {
+  let interrupting = 0;
+  for (const [at, line] of lines.entries()) {
     const number = parseHeadingNumber(line.text);
     if (number === null || inTocBlock(line)) continue;
     const isCentredOrFlush = line.indent === 0 || line.indent >= MAX_NUMBER_INDENT;
     if (!isCentredOrFlush && !CJK_DIGITS.includes(line.text.charAt(0))) continue;
+    if (/^\p{Ll}/u.test(nextText(lines, at))) interrupting += 1;
     found.push(line);
     numbers.push(number);
   }
-  return isMostlyIncreasing(numbers) ? found : [];
+  return isMostlyIncreasing(numbers) && interrupting <= found.length * MAX_INTERRUPTING_SHARE ? found : [];
+}
+
+function nextText(lines: readonly Line[], from: number): string {
+  let at = from + 1;
+  while (lines[at]?.text === "") at += 1;
+  return lines[at]?.text ?? "";
 }
 
 function parseHeadingNumber(text: string): number | null {

@@ -44,6 +44,10 @@ test("a printed table of contents gives no chapters, unless there are no others"
   const text = printed + book("Chapter 1", "Chapter 2", "Chapter 3");
   expect(detectToc(text, "eng")[0]?.charOffset).toBeGreaterThan(printed.length);
   expect(detectToc(printed, "eng")).toHaveLength(3);
+
+  const led = "Contents\n\nChapter 1 ..... 7\nChapter 2 .... 31\nChapter 3 .... 60\n\n";
+  const close = ["Chapter 1", "Chapter 2", "Chapter 3"].map((title) => `${title}\n\n${body}\n`).join("");
+  expect(detectToc(led + close, "eng").map(({ title }) => title)).toEqual(["Chapter 1", "Chapter 2", "Chapter 3"]);
 });
 
 test.each([
@@ -54,6 +58,7 @@ test.each([
   ],
   ["numbers alone", "1\nOne.\n2\nTwo.\n   7\n3.\nThree.\n2019\n", ["1", "2", "3."]],
   ["numbers out of order", "1\nOne.\n3\nTwo.\n2\nThree.\n4\n", []],
+  ["page numbers", "The rain\n1\nhad not stopped.\n2\nNobody went\n3\nout any more.\n", []],
   ["Chinese numbers", "一\n你\n 十二\n好\n二十三\n", ["一", "十二", "二十三"]],
   ["Roman numbers win over two headings", "Prologue\nI\nIV\nIX.\nEpilogue\n", ["I", "IV", "IX."]],
   [

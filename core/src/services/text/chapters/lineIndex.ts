@@ -18,6 +18,8 @@ export interface LineIndex {
 /** This many blank lines end a printed table of contents. */
 const TOC_BLOCK_BLANKS = 3;
 const SEPARATOR_LINE = /^[-=*_ ]{5,}$/;
+/** Where a printed table of contents names the page. */
+const PAGE_NUMBER = /[\s.·…]*\d*$/;
 
 export function buildLineIndex(rawContent: string, tocMarkers: readonly RegExp[]): LineIndex {
   const lines = stripGutenbergFrame(rawContent);
@@ -58,9 +60,12 @@ function findTocBlocks(lines: readonly Line[], markers: readonly RegExp[]): Set<
 
 function tocBlockEnd(lines: readonly Line[], from: number): number {
   let blanks = 0;
+  let firstTitle = "";
   for (let at = from; at < lines.length; at += 1) {
     const text = lines[at]?.text ?? "";
-    if (SEPARATOR_LINE.test(text)) return at;
+    // The first chapter begins where its title comes again.
+    if (SEPARATOR_LINE.test(text) || (firstTitle !== "" && text === firstTitle)) return at;
+    firstTitle ||= text.replace(PAGE_NUMBER, "");
     blanks = text === "" ? blanks + 1 : 0;
     if (blanks === TOC_BLOCK_BLANKS) return at - TOC_BLOCK_BLANKS + 1;
   }

@@ -9,7 +9,10 @@ const CZECH = "Příliš žluťoučký kůň úpěl ďábelské ódy, řekla jej
 const POLISH = "Zażółć gęślą jaźń, żeby łódź płynęła.\n";
 const TURKISH = "Işığı gördüğünde çocuk şaşırdı ve İstanbul'a doğru yürüdü.\n";
 const ENGLISH = "It wasn’t the first time that she had seen the house.\n";
-const RUSSIAN = "Лиса бежала через лес и искала дорогу домой. «Где я?» — сказала она.\n";
+const QUOTED = "“It wasn’t the first time,” she said, “that I’ve seen the house.”\n";
+const HEBREW = "השועל רץ ביער וחיפש את הדרך הביתה.\n";
+const ARABIC = "ركض الثعلب في الغابة وهو يبحث عن الطريق إلى البيت.\n";
+const RUSSIAN = "Лиса бежала через лес и искала для себя дорогу. «Где я?» — сказала она.\n";
 const JAPANESE = "吾輩は猫である。名前はまだ無い。どこで生れたかとんと見当がつかぬ。\n";
 const SIMPLIFIED = "他说，这是我们的城市。在那里，人们都不知道他是谁。\n";
 const TRADITIONAL = "他說，這是我們的城市。在那裡，人們都不知道他是誰。\n";
@@ -22,6 +25,10 @@ test.each([
   ["UTF-16BE with a mark", utf16(`\ufeff${RUSSIAN}`, false), RUSSIAN],
   ["UTF-16LE", utf16(GERMAN, true), GERMAN],
   ["UTF-16BE", utf16(RUSSIAN, false), RUSSIAN],
+  ["Chinese in UTF-16LE", utf16(SIMPLIFIED, true), SIMPLIFIED],
+  ["Chinese in UTF-16BE", utf16(SIMPLIFIED, false), SIMPLIFIED],
+  ["German in Mac OS Roman", encode(GERMAN, "macintosh"), GERMAN],
+  ["English in Mac OS Roman", encode(QUOTED, "macintosh"), QUOTED],
   ["German in windows-1252", encode(GERMAN, "windows-1252"), GERMAN],
   ["French in windows-1252", encode(FRENCH, "windows-1252"), FRENCH],
   ["one quotation mark in windows-1252", encode(ENGLISH, "windows-1252"), ENGLISH],
@@ -32,6 +39,10 @@ test.each([
   ["a bilingual text in windows-1252", encode(GERMAN + FRENCH, "windows-1252"), GERMAN + FRENCH],
   ["windows-1251", encode(RUSSIAN, "windows-1251"), RUSSIAN],
   ["KOI8-R", encode(RUSSIAN.replace(/[«»—]/g, "-"), "koi8-r"), RUSSIAN.replace(/[«»—]/g, "-")],
+  ["Russian in Mac OS Cyrillic", encode(RUSSIAN, "x-mac-cyrillic"), RUSSIAN],
+  ["Russian in DOS", encode(RUSSIAN.replace(/[«»—]/g, "-"), "ibm866"), RUSSIAN.replace(/[«»—]/g, "-")],
+  ["Hebrew in windows-1255", encode(HEBREW, "windows-1255"), HEBREW],
+  ["Arabic in windows-1256", encode(ARABIC, "windows-1256"), ARABIC],
   ["Shift JIS", encode(JAPANESE, "shift_jis"), JAPANESE],
   ["EUC-JP", encode(JAPANESE, "euc-jp"), JAPANESE],
   ["GB18030", encode(SIMPLIFIED, "gb18030"), SIMPLIFIED],
@@ -42,7 +53,7 @@ test.each([
 });
 
 test("line ends become line feeds", () => {
-  expect(decodeText(new TextEncoder().encode("a\r\n\r\nb\rc\n"))).toBe("a\n\nb\nc\n");
+  expect(decodeText(new TextEncoder().encode("a\r\n\r\nb\rc\r\r\nd\n"))).toBe("a\n\nb\nc\nd\n");
 });
 
 test("what is valid UTF-8 is that, whatever was declared; else the declaration counts", () => {

@@ -6,6 +6,9 @@ const MARKS: readonly [encoding: string, bytes: number[]][] = [
   ["utf-16be", [0xfe, 0xff]],
 ];
 
+/** Among others of its alphabet. */
+const RUSSIAN_LETTERS = /[оеаинтсрвля](?=[а-яё])|(?<=[а-яё])[оеаинтсрвля]/g;
+
 /**
  * Encodings that nothing in the file gives away. Read in the wrong one, a text shows rare characters; read in the right
  * one, the commonest characters of its languages make up at least this share of all that isn't ASCII.
@@ -16,10 +19,18 @@ const LEGACY_ENCODINGS: readonly [encoding: string, common: RegExp, leastShare: 
   ["gb18030", /[的一是不了在人有我他她这那个们来到说大上为子你之以而其也，。“”]/g, 0.15],
   ["big5", /[的一是不了在人有我他她這那個們來到說大上為子你之以而其也，。「」]/g, 0.15],
   ["euc-kr", /[이다는에의을를가은하고지도로사기서리아한어나대시있그자인정해일것수보었]/g, 0.25],
-  ["windows-1251", /[оеаинтсрвл](?=[а-яё])|(?<=[а-яё])[оеаинтсрвл]/g, 0.45],
-  ["koi8-r", /[оеаинтсрвл](?=[а-яё])|(?<=[а-яё])[оеаинтсрвл]/g, 0.45],
+  ["windows-1251", RUSSIAN_LETTERS, 0.45],
+  ["koi8-r", RUSSIAN_LETTERS, 0.45],
+  ["ibm866", RUSSIAN_LETTERS, 0.45],
+  ["x-mac-cyrillic", RUSSIAN_LETTERS, 0.45],
+  ["windows-1255", /[יוהלאמתרבש](?=[א-ת])|(?<=[א-ת])[יוהלאמתרבש]/g, 0.45],
+  ["windows-1256", /[اليمونرتبة](?=[ء-ي])|(?<=[ء-ي])[اليمونرتبة]/g, 0.45],
 ];
 const SAMPLE_BYTES = 64 * 1024;
+const LEAST_WIDE_BLANKS = 0.001;
+
+/** Programs that change them in both directions leave more than one carriage return. */
+const LINE_END = /\r+\n|\r/g;
 
 const MAX_BROKEN_SHARE = 0.02;
 /** For texts with few characters that can break, such as English ones. */
@@ -34,7 +45,7 @@ const MAX_CONTROL_SHARE = 0.001;
 export function decodeText(bytes: Uint8Array, declared?: string): string {
   for (const encoding of possibleEncodings(bytes, declared)) {
     const text = decodeAs(encoding, bytes);
-    if (text !== null && isIntact(text)) return text.includes("\r") ? text.replace(/\r\n?/g, "\n") : text;
+    if (text !== null && isIntact(text)) return text.includes("\r") ? text.replace(LINE_END, "\n") : text;
   }
   throw new Error("the text is in no known encoding");
 }
@@ -52,23 +63,29 @@ function* possibleEncodings(bytes: Uint8Array, declared: string | undefined): Ge
   const firstForeign = bytes.findIndex((byte) => byte > 0x7f);
   const start = Math.max(0, Math.min(firstForeign - 1, bytes.length - SAMPLE_BYTES));
   const sample = bytes.subarray(start, start + SAMPLE_BYTES);
-  for (const [encoding, common, leastShare] of LEGACY_ENCODINGS) {
+  const likely = LEGACY_ENCODINGS.flatMap(([encoding, common, leastShare]) => {
     const text = decodeAs(encoding, sample) ?? "";
-    const foreign = text.match(/\P{ASCII}/gu)?.length ?? 0;
-    if ((text.match(common)?.length ?? 0) >= foreign * leastShare) yield encoding;
-  }
+    const share = (text.match(common)?.length ?? 0) / (text.match(/\P{ASCII}/gu)?.length ?? 1);
+    return share >= leastShare ? [{ encoding, share }] : [];
+  });
+  // Those of one language differ in a few letters only.
+  for (const { encoding } of likely.sort((a, b) => b.share - a.share)) yield encoding;
   const latin = findLatinEncoding(sample);
   if (latin) yield latin;
 }
 
-/** UTF-16 without a mark: every second byte of its blanks, line ends and Latin letters is zero. */
+/** UTF-16 without a mark: one byte of its blanks and line ends is zero, in Chinese texts of hardly anything else. */
 function wideEncoding(bytes: Uint8Array): string | undefined {
   const sample = bytes.subarray(0, SAMPLE_BYTES);
   if (!sample.includes(0)) return undefined;
-  const zeros = [0, 0] as [number, number];
-  for (const [at, byte] of sample.entries()) if (byte === 0) zeros[(at % 2) as 0 | 1] += 1;
-  const [big, little] = zeros;
-  if (Math.max(big, little) < sample.length * 0.02) return undefined;
+  const isBlank = (byte: number | undefined) => byte === 0x0a || byte === 0x0d || byte === 0x20;
+  let little = 0;
+  let big = 0;
+  for (let at = 0; at < sample.length; at += 2) {
+    if (sample[at + 1] === 0 && isBlank(sample[at])) little += 1;
+    if (sample[at] === 0 && isBlank(sample[at + 1])) big += 1;
+  }
+  if (Math.max(big, little) < sample.length * LEAST_WIDE_BLANKS) return undefined;
   return little > big ? "utf-16le" : "utf-16be";
 }
 

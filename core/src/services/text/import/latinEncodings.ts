@@ -24,6 +24,7 @@ const ALPHABETS_BY_ENCODING: Record<string, readonly string[]> = {
 };
 /** The same languages on other systems. */
 ALPHABETS_BY_ENCODING["iso-8859-15"] = ALPHABETS_BY_ENCODING["windows-1252"] ?? [];
+ALPHABETS_BY_ENCODING.macintosh = ALPHABETS_BY_ENCODING["windows-1252"] ?? [];
 ALPHABETS_BY_ENCODING["iso-8859-2"] = ALPHABETS_BY_ENCODING["windows-1250"] ?? [];
 
 const SIGNS = "‘’‚“”„‹›«»–—…¡¿·°§©®†•€£\u00a0\u00ad";

@@ -58,6 +58,11 @@ test("a heading opens a line, is never the first sentence, and follows the book'
 });
 
 test("a printed table of contents stays together", () => {
+  const led = ["One", "Two"].map((title, at) => `Chapter ${at + 1}: ${title} ${".".repeat(40)} ${at + 7}`).join("\n\n");
+  expect([...enrichText(`Contents\n\n${led}`, noChapters)].flat().some((sentence) => sentence.isChapterHeading)).toBe(
+    false,
+  );
+
   const text =
     "The Hill\n\nContents\nChapter I. Up he went.\nChapter II. Down\n\n\nChapter I. Up\n\nHe went up.\n\nChapter II. Down";
   const stored = [{ title: "Chapter I. Up", level: 1, charOffset: text.lastIndexOf("Chapter I.") }];
@@ -105,6 +110,23 @@ test("lines that a screen ended are shown as running text; a broken word keeps i
     "It began to rain. ",
     "So he left.",
   ]);
+});
+
+test("where many lines end in broken words, these are whole again; compounds keep their hyphen", () => {
+  const text =
+    "Der alte Mann ging am Abend langsam zum Hafen, weil er das gro|ße Schiff sehen wollte, von dem ihm alle im Dorf er|zählt " +
+    "hatten. Der Wind kam nord-östlich über das Wasser und trieb die Wel|len an den Strand, bis es dunkel wurde und er zu " +
+    "frie|ren begann. Da kam endlich ein Licht, weit draußen und nord-/östlich von ihm, das langsam nä|her kam.";
+  const raw = text.replaceAll("|", "-\n").replace("/", "\n");
+  const shown = shownIn(raw).map(([displayText]) => displayText);
+  expect(shown.join("")).toBe(text.replaceAll("|", "").replace("/", "\n"));
+});
+
+test("a paragraph may be told by its indent alone", () => {
+  const line = "Старик медленно шёл к пристани, потому что хотел увидеть\nкорабль, о котором говорили все.";
+  const text = ["Рассказ", "", ...Array.from({ length: 6 }, () => `   ${line}`)].join("\n");
+  const numbers = shownIn(text).flatMap(([displayText, paragraphIdx]) => (displayText === "" ? [] : [paragraphIdx]));
+  expect(numbers).toEqual([0, 1, 2, 3, 4, 5, 6]);
 });
 
 test("a dash between two words stays close to both when a line ended there", () => {

@@ -8,6 +8,9 @@ const HEADING_PATTERN =
 /** "Part 2", "Part the last" or a title that is no sentence; not "Part of him wanted to run." or "Partons !" */
 const CHAPTER_START = /^(?:chapter|part)(?!\p{L})(?:\s+(?:\d+|[ivxlc]+|the)(?!\p{L})|(?!.*[.,;:!?…]$))/iu;
 
+/** A printed table of contents leads the eye to the number of the page. */
+const LEADERS = /(?:\s?[.·…]){4,}\s*\d*$/;
+
 const CHAPTER_LINES = joinPatterns(
   Object.keys(ISO3_TO_APP_LANGUAGE).flatMap((iso3) => [...volumePatternsFor(iso3), ...chapterPatternsFor(iso3)]),
 );
@@ -17,6 +20,7 @@ const RUNNING_TEXT = /^["'«»„「『-]|(?<![\dIVXLCDM])[.。।۔]$|[,;:，�
 /** English headings, which begin a page whatever the table of contents says. */
 export function isHeading(displayText: string): boolean {
   const text = displayText.trim();
+  if (LEADERS.test(text)) return false;
   if (text.length <= HEADING_MAX_CHARS && HEADING_PATTERN.test(text)) return true;
   return text.length <= CHAPTER_START_MAX_CHARS && CHAPTER_START.test(text);
 }

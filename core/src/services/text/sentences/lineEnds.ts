@@ -27,8 +27,13 @@ const HAS_TEXT = /[\p{L}\p{N}]/u;
 const LIST_MARK = /^(?:[*•·▪◦‣]|\d+(?:\.\d+)+\.)$/;
 /** These stand within sentences as well. */
 const POSSIBLE_LIST_MARK = /^(?:\(?\d{1,3}[.)]|[–—-])$/;
+/** Fewer broken words are compounds whose hyphen was the author's, and can be mended by hand. */
+const LEAST_BROKEN_WORDS = 5;
+const LEAST_BROKEN_SHARE = 0.03;
 /** A word that was broken, whatever ended the line. */
 const BROKEN_WORD = /(?<=\p{Ll}-)\n(?=\p{Ll})/gu;
+const INDENTED_PARAGRAPH = /(?:[\p{STerm}…:]\P{L}?|[」』])\n[^\S\n]+\S/gu;
+const BLANK_LINE = /\n[^\S\n]*\n/g;
 const KOREAN_LINE_END = /^[가-힣]\n[^\S\n]*[가-힣]/;
 /** Takes a place in the text and is never shown. */
 const NOTHING = "\u200B";
@@ -42,6 +47,10 @@ export interface LineEnds {
   endParagraphs: boolean;
   /** Whether words stand close to both sides of a dash, so that a line may end between them without a blank. */
   hasTightDashes?: boolean;
+  /** Whether a blank at its start, and no blank line, sets a paragraph off. */
+  indentParagraphs?: boolean;
+  /** Where lines end in broken words: the words that have a hyphen of their own. */
+  compounds?: ReadonlySet<string>;
   /** For Korean lines that were broken at any syllable: whether two of them belong to one word. */
   isKoreanWord?: (before: string, after: string) => boolean;
 }
@@ -79,17 +88,31 @@ function findLineEnds(sample: string): LineEnds {
     const breaksWords = full.length > koreanEnds.length * LEAST_FULL_SHARE;
     const hasTightDashes = count(sample, /\p{L}(?:--|—)\p{L}/gu) > count(sample, /\p{L}(?:--|—) \p{L}/gu);
     const isKoreanWord = breaksWords ? koreanWordTest(sample) : undefined;
-    return { screenWidth, endParagraphs: false, hasTightDashes, isKoreanWord };
+    const indentParagraphs = count(sample, INDENTED_PARAGRAPH) > count(sample, BLANK_LINE);
+    const compounds = findCompounds(sample, softEnds.length);
+    return { screenWidth, endParagraphs: false, indentParagraphs, hasTightDashes, compounds, isKoreanWord };
   }
   const sentenceEnds = lines.filter((line) => SENTENCE_END.test(line)).length;
   return { screenWidth: 0, endParagraphs: sentenceEnds > lines.length * PROSE_SENTENCE_SHARE };
+}
+
+function findCompounds(sample: string, softEnds: number): Set<string> | undefined {
+  const brokenWords = count(sample, BROKEN_WORD);
+  if (brokenWords < Math.max(LEAST_BROKEN_WORDS, softEnds * LEAST_BROKEN_SHARE)) return undefined;
+  return new Set(sample.toLowerCase().match(/\p{L}+-\p{L}+/gu));
 }
 
 /** Whether a sentence that begins here is the first of its paragraph. */
 export function beginsParagraph(text: string, rawStart: number): boolean {
   if (rawStart === 0) return true;
   if (text.charAt(rawStart - 1) !== "\n") return false;
-  return lineEndsOf(text).endParagraphs || (rawStart > 1 && lineBefore(text, rawStart - 1).trim() === "");
+  const before = lineBefore(text, rawStart - 1);
+  return before.trim() === "" || endsParagraph(before, text.slice(rawStart, rawStart + 1), lineEndsOf(text));
+}
+
+/** Whether a line end of the author's own, with no blank line after it, ends a paragraph; the last one of a text does. */
+export function endsParagraph(before: string, after: string, { endParagraphs, indentParagraphs }: LineEnds): boolean {
+  return endParagraphs || (indentParagraphs === true && /^(?:[^\S\n]|$)/.test(after) && SENTENCE_END.test(before));
 }
 
 /**
@@ -102,9 +125,10 @@ export function readSoftLineEnds(text: string, lineEnds: LineEnds): string {
   let read = "";
   let start = 0;
   for (const lineFeed of softLineFeeds(text, screenWidth)) {
-    const lineEnd = start + text.slice(start, lineFeed).trimEnd().length;
+    const isWhole = isWordWhole(text, lineFeed, lineEnds);
+    const lineEnd = start + text.slice(start, lineFeed).trimEnd().length - (isWhole ? 1 : 0);
     const lineStart = lineFeed + 1 + (wordAfter(text, lineFeed)?.indent.length ?? 0);
-    const blank = isWithoutBlank(text, lineFeed, lineEnds) ? NOTHING : " ";
+    const blank = isWhole || isWithoutBlank(text, lineFeed, lineEnds) ? NOTHING : " ";
     read +=
       text.slice(start, lineEnd) + blank.padStart(lineFeed + 1 - lineEnd, NOTHING).padEnd(lineStart - lineEnd, NOTHING);
     start = lineStart;
@@ -167,6 +191,14 @@ function lineEndAt(text: string, lineFeed: number, screenWidth: number): LineEnd
   if (endsSentence) return "of a sentence, or beside a list or a rule";
   const isNearlyFull = !isIndented && width > screenWidth * LEAST_FILLED && /^\p{Ll}/u.test(next.word);
   return isNearlyFull ? "nearly full" : "with room in mid-sentence";
+}
+
+/** Whether a line ends with a hyphen that goes once the word is whole again. */
+function isWordWhole(text: string, lineFeed: number, { compounds }: LineEnds): boolean {
+  if (!compounds || text.charAt(lineFeed - 1) !== "-") return false;
+  const [start = ""] = /\p{L}*\p{Ll}-$/u.exec(text.slice(Math.max(0, lineFeed - 40), lineFeed)) ?? [];
+  const [end = ""] = /^\p{Ll}+/u.exec(text.slice(lineFeed + 1, lineFeed + 40)) ?? [];
+  return start !== "" && end !== "" && !compounds.has((start + end).toLowerCase());
 }
 
 /** Chinese and Japanese are written without blanks; after a soft hyphen a word goes on. */

@@ -1,6 +1,6 @@
 import { decodeHTML } from "entities";
 import { identityMap } from "./identityMap.ts";
-import { type LineEnds, lineEndsOf, readSoftLineEnds } from "./lineEnds.ts";
+import { endsParagraph, type LineEnds, lineEndsOf, readSoftLineEnds } from "./lineEnds.ts";
 import { cutSentences } from "./segmentSentences.ts";
 
 export interface SanitizedText {
@@ -130,14 +130,14 @@ function withHyphenatedBreaks(readText: string, rawText: string): string {
 }
 
 /** Ends paragraphs and takes their line feeds, with blank lines, out of the display texts; other line feeds stay. */
-function fixParagraphBreaks(sentences: SanitizedSentence[], { endParagraphs }: LineEnds): void {
+function fixParagraphBreaks(sentences: SanitizedSentence[], lineEnds: LineEnds): void {
   let first = 0;
   while (first < sentences.length) {
     const opening = sentences[first] as SanitizedSentence;
     let next = first + 1;
     if (opening.displayText.endsWith("\n")) {
       while (BLANK_LINE.test(sentences[next]?.displayText ?? "")) next += 1;
-      if (endParagraphs || next > first + 1) {
+      if (next > first + 1 || endsParagraph(opening.displayText, sentences[next]?.displayText ?? "", lineEnds)) {
         keepDisplayStart(opening, opening.displayText.length - 1);
         for (const blank of sentences.slice(first + 1, next)) keepDisplayStart(blank, 0);
         (sentences[next - 1] as SanitizedSentence).endsParagraph = true;
