@@ -16,7 +16,6 @@ const OCR_SAMPLE_MIN_CONFIDENCE = 92;
 /** A page with less, as a cover or a picture, doesn't tell the language; a later one may. */
 const SAMPLE_CHARACTERS = 50;
 const MOST_SAMPLED_PAGES = 10;
-const SAMPLE_WORKERS = 2;
 
 /**
  * The text of a document's pages; empty when they hold none, or none in a language that this build can read. The first
@@ -29,10 +28,10 @@ export async function ocrPdfPages(
   onProgress: OnProgress = () => {},
   parallel = 1,
 ): Promise<string> {
-  const open = async (languages: readonly OcrLanguage[], workers = parallel) => {
+  const open = async (languages: readonly OcrLanguage[]) => {
     const startedAt = performance.now();
     onProgress({ stage: "loading", page: 0, pages });
-    const session = await engine.open(languages, workers, (download) =>
+    const session = await engine.open(languages, parallel, (download) =>
       onProgress({ stage: "loading", page: 0, pages, download }),
     );
     clientLogger.info("ocr engine ready", {
@@ -60,8 +59,7 @@ export async function ocrPdfPages(
 
   const readable = await engine.languages();
   const general = engine.firstPass.filter((language) => readable.includes(language));
-  // More would hold each other up while the runtime is still being compiled.
-  let reader = await open(general, Math.min(SAMPLE_WORKERS, parallel));
+  let reader = await open(general);
   let sampled = await sample(reader, 1);
   for (let page = 2; page <= Math.min(pages, MOST_SAMPLED_PAGES); page += 1) {
     if (textOf(sampled.lines).length >= SAMPLE_CHARACTERS) break;
