@@ -53,7 +53,7 @@ test.each([
 });
 
 test("line ends become line feeds", () => {
-  expect(decodeText(new TextEncoder().encode("a\r\n\r\nb\rc\r\r\nd\n"))).toBe("a\n\nb\nc\nd\n");
+  expect(decodeText(new TextEncoder().encode("a\r\n\r\nb\rc\r\r\nd\n\fe\ff"))).toBe("a\n\nb\nc\nd\ne\nf");
 });
 
 test("what is valid UTF-8 is that, whatever was declared; else the declaration counts", () => {

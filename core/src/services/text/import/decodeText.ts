@@ -31,6 +31,7 @@ const LEAST_WIDE_BLANKS = 0.001;
 
 /** Programs that change them in both directions leave more than one carriage return. */
 const LINE_END = /\r+\n|\r/g;
+const PAGE_END = /\n\f|\f\n?/g;
 
 const MAX_BROKEN_SHARE = 0.02;
 /** For texts with few characters that can break, such as English ones. */
@@ -45,7 +46,7 @@ const MAX_CONTROL_SHARE = 0.001;
 export function decodeText(bytes: Uint8Array, declared?: string): string {
   for (const encoding of possibleEncodings(bytes, declared)) {
     const text = decodeAs(encoding, bytes);
-    if (text !== null && isIntact(text)) return text.includes("\r") ? text.replace(LINE_END, "\n") : text;
+    if (text !== null && isIntact(text)) return text.replace(LINE_END, "\n").replace(PAGE_END, "\n");
   }
   throw new Error("the text is in no known encoding");
 }

@@ -1,8 +1,11 @@
 import type { SqliteHost } from "#core/data/sqlite/SqliteHost.ts";
+import { PAGINATION_VERSION } from "../pages/pages.ts";
 import type { SectionPart } from "./indexSections.ts";
 
 /** Raise it with the way texts are tokenized and indexed. */
-const SEARCH_INDEX_VERSION = 1;
+const INDEXING_VERSION = 1;
+/** An index names sentences by their numbers, which other rules for sentences change. */
+const SEARCH_INDEX_VERSION = PAGINATION_VERSION * 100 + INDEXING_VERSION;
 /** Between the number of a part, whose digits sort as text, and the name of its section. */
 const NUMBER_END = "/";
 /** Of a row that follows the last part, after the numbers that other keys begin with. An index without it isn't whole. */

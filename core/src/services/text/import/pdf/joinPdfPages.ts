@@ -12,11 +12,17 @@ interface Line extends PdfLine {
   isVerse: boolean;
 }
 
+interface Paragraph {
+  text: string;
+  lines: Line[];
+}
+
 /** Much of this is a matter of taste in typesetting: the factors are multiples of the height of the letters. */
 const INDENT_FACTOR = 0.8;
 const SHORT_LINE_FACTOR = 2;
 const FLUSH_FACTOR = 0.05;
 const SIZE_CHANGE = 0.15;
+const NOTE_SIZE_CHANGE = 0.05;
 const WIDE_SPACING = 1.4;
 const EDGE_QUANTILE = 0.1;
 /** As many lines that end at the same place show where a column ends. */
@@ -65,39 +71,80 @@ export function joinPdfPages(pages: readonly PdfLine[][]): { text: string; start
       0.5,
     ),
   );
+  const textSize = quantile(
+    lines.map(({ size }) => size),
+    0.5,
+  );
   const starts: number[] = [];
   const paragraphs: string[] = [];
   let offset = 0;
-  let text = "";
-  let paragraph: Line[] = [];
+  let open: Paragraph = { text: "", lines: [] };
+  /** What the notes at the foot of a page cut in two. They follow once it has come to its end. */
+  let interrupted: Paragraph | undefined;
+  let notes: string[] = [];
+
+  const close = (...texts: string[]) => {
+    paragraphs.push(...texts);
+    offset += texts.reduce((length, text) => length + text.length + PARAGRAPH_BREAK.length, 0);
+  };
+  const endParagraph = (line: Line) => {
+    if (interrupted) {
+      notes.push(open.text);
+      if (continues(line, interrupted)) {
+        open = interrupted;
+        interrupted = undefined;
+        return;
+      }
+    }
+    const wasText = isOfSize(open.lines.at(-1), textSize);
+    if (
+      line.size < textSize &&
+      !isOfSize(line, textSize) &&
+      (interrupted || (wasText && !SENTENCE_END.test(open.text)))
+    ) {
+      interrupted ??= open;
+    } else {
+      close((interrupted ?? open).text, ...notes);
+      interrupted = undefined;
+      notes = [];
+    }
+    open = { text: "", lines: [] };
+  };
+
   for (const [at, line] of lines.entries()) {
     const spacing = spacings[line.page] ?? 0;
-    const lineEnd = paragraph.length > 0 ? lineEndBefore(line, lines[at + 1], paragraph, text, spacing) : SOFT;
-    if (lineEnd === PARAGRAPH_BREAK) {
-      paragraphs.push(text);
-      offset += text.length + PARAGRAPH_BREAK.length;
-      text = "";
-      paragraph = [];
-    }
-    text =
+    const lineEnd = open.lines.length > 0 ? lineEndBefore(line, lines[at + 1], open, spacing) : SOFT;
+    if (lineEnd === PARAGRAPH_BREAK) endParagraph(line);
+    open.text =
       lineEnd === LINE_BREAK
-        ? text + LINE_BREAK
-        : openEnd(text, line.text, losesHyphens && paragraph.at(-1)?.lostHyphen);
-    while (starts.length <= line.page) starts.push(offset + text.length);
+        ? open.text + LINE_BREAK
+        : openEnd(open.text, line.text, losesHyphens && open.lines.at(-1)?.lostHyphen);
+    while (starts.length <= line.page) starts.push(offset + (interrupted ?? open).text.length);
     // On pages of another width the dots would only fill lines.
-    text += hasLeaders(line) ? line.text.replace(LEADERS, " … ") : line.text;
-    paragraph.push(line);
+    open.text += hasLeaders(line) ? line.text.replace(LEADERS, " … ") : line.text;
+    open.lines.push(line);
   }
-  while (starts.length < pages.length) starts.push(offset + text.length);
-  return { text: [...paragraphs, text].join(PARAGRAPH_BREAK), starts };
+  if (interrupted) close(interrupted.text, ...notes, open.text);
+  else close(open.text, ...notes);
+  while (starts.length < pages.length) starts.push(offset - PARAGRAPH_BREAK.length);
+  return { text: paragraphs.join(PARAGRAPH_BREAK), starts };
+}
+
+const isOfSize = (line: Line | undefined, size: number) =>
+  line !== undefined && Math.abs(line.size - size) <= NOTE_SIZE_CHANGE * size;
+
+/** Whether a line goes on, in another column or on another page, with the sentence that a paragraph stopped in. */
+function continues(line: Line, { lines }: Paragraph): boolean {
+  const last = lines.at(-1);
+  if (!last || !isOfSize(line, last.size) || !LOWER_START.test(line.text)) return false;
+  return line.page > last.page || line.position < last.position;
 }
 
 /** What the end of the line before means: a new paragraph, a line of its own as in verse, or nothing. */
 function lineEndBefore(
   line: Line,
   next: Line | undefined,
-  paragraph: readonly Line[],
-  text: string,
+  { text, lines: paragraph }: Paragraph,
   spacing: number,
 ): string {
   const [first = line, before = first] = [paragraph[0], paragraph.at(-1)];
@@ -135,7 +182,10 @@ function stoppedShort(before: Line, line: Line, beforeThat: Line | undefined, en
   const needed = (word.length + 1) * unitWidth + (endedSentence ? 0 : SHORT_LINE_FACTOR * before.size);
   if (before.room <= needed) return false;
   // Text beside a picture has an edge of its own.
-  return ![line, beforeThat].some((other) => other && Math.abs(other.end - before.end) < FLUSH_FACTOR * before.size);
+  return (
+    (before.isRow && line.isRow) ||
+    ![line, beforeThat].some((other) => other && Math.abs(other.end - before.end) < FLUSH_FACTOR * before.size)
+  );
 }
 
 /** The paragraph so far, ready for its next line. */

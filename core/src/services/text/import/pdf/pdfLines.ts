@@ -12,9 +12,13 @@ export interface PdfLine {
   size: number;
   /** How far down the page it stands, whatever its direction. */
   height: number;
+  /** Whether its words stand apart as in a table. */
+  isRow: boolean;
 }
 
 const BLANK_IN_CJK = new RegExp(`(?<=[${CJK}]) (?=[${CJK}])`, "g");
+/** In heights of a letter. The blanks of justified lines are narrower. */
+const CELL_GAP = 1.2;
 /** "C H A P T E R": the letters of a title that was spaced out. */
 const SPACED_OUT = /^\p{L}(?: \p{L}){2,}$/u;
 
@@ -57,14 +61,11 @@ function linesOf(items: readonly TextItem[], rightToLeft: boolean): PdfLine[] {
       .map(({ str }) => (SPACED_OUT.test(str) ? str.replaceAll(" ", "") : str))
       .join("");
     const text = foldVerticalPunctuation(source).replace(/\s+/g, " ").replace(BLANK_IN_CJK, "").trim();
-    if (text !== "")
-      lines.push({
-        text,
-        ...measure(
-          parts.filter(({ str }) => str.trim() !== ""),
-          rightToLeft,
-        ),
-      });
+    if (text !== "") {
+      const words = parts.filter(({ str }) => str.trim() !== "");
+      const isRow = parts.some(({ str, width, transform }) => str === " " && width > CELL_GAP * transform[0]);
+      lines.push({ text, isRow, ...measure(words, rightToLeft) });
+    }
     parts = [];
   }
   return lines;
@@ -85,7 +86,7 @@ function inWritingOrder(parts: readonly TextItem[], rightToLeft: boolean): reado
   return drawn;
 }
 
-function measure(parts: readonly TextItem[], rightToLeft: boolean): Omit<PdfLine, "text"> {
+function measure(parts: readonly TextItem[], rightToLeft: boolean): Omit<PdfLine, "text" | "isRow"> {
   const boxes = parts.map(({ transform, width, height, dir, str }) => {
     const [, , , , x = 0, y = 0] = transform as number[];
     // Columns of Chinese and Japanese run downwards, from right to left.

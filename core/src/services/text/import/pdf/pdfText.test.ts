@@ -85,3 +85,29 @@ test("full lines of verse stay lines", () => {
   );
   expect(textOf(printed(verse))).toBe(verse.join("\n"));
 });
+
+test("a sentence goes on over the notes at the foot of a page, which follow its paragraph", () => {
+  const first = printed(["Der Fuchs lief durch den Wald und suchte", "den Weg nach Hause, den er am Morgen"]);
+  const note = printed(["1 In den Wald."], 600).map((line) => ({ ...line, height: 9 }));
+  const second = printed(["verloren hatte. Es war schon dunkel, und", "er fand ihn nicht."]);
+  expect(textOf([...first, ...note], second)).toBe(
+    "Der Fuchs lief durch den Wald und suchte den Weg nach Hause, den er am Morgen verloren hatte. " +
+      "Es war schon dunkel, und er fand ihn nicht.\n\n1 In den Wald.",
+  );
+});
+
+test("the rows of a table stay apart", () => {
+  const row = (cells: string[], at: number) =>
+    cells.map((cell, column) => ({
+      ...item(cell, 50 + column * 40, 700 - at * 14, "ltr", 30, 12),
+      hasEOL: column === 2,
+    }));
+  const rows = [
+    ["Huhn", " ", "drei"],
+    ["Gans", " ", "zwei"],
+    ["Ente", " ", "eine"],
+  ].map(row);
+  const line = "So viele Tiere hatte der Fuchs in einer Nacht gezählt.";
+  const prose = printed([line, line, line], 640);
+  expect(textOf([...rows.flat(), ...prose])).toMatch(/^Huhn drei\n+Gans zwei\n+Ente eine\n/);
+});
