@@ -1,4 +1,5 @@
 import { LONGEST_SIDE, type MovableImage } from "#core/text/ocr/ocrEngine.ts";
+import { linesOf } from "./linesOf.ts";
 import type { Box, FoundLine } from "./workerMessages.ts";
 
 type DetectBoxes = (canvas: OffscreenCanvas, longestSide: number) => Promise<Box[]>;
@@ -9,7 +10,7 @@ const PAGE_DETECT_SIDE = 1200;
 const SAMPLE_DETECT_SIDE = 960;
 const SAMPLE_LINES = 8;
 
-/** The lines of a page, from top to bottom; of a sample only the widest boxes. */
+/** The lines of a page, in reading order; of a sample only the widest boxes. */
 export async function findLines(image: MovableImage, isSample: boolean, detect: DetectBoxes): Promise<FoundLine[]> {
   const [width, height] =
     "displayWidth" in image ? [image.displayWidth, image.displayHeight] : [image.width, image.height];
@@ -30,18 +31,6 @@ export function draw(image: MovableImage, width: number, height: number): Offscr
   context.drawImage(image, 0, 0, width, height);
   image.close();
   return canvas;
-}
-
-/** A box goes on with the line of the one above it if it begins less than half a line lower. */
-function linesOf(boxes: readonly Box[]): Box[][] {
-  const lines: Box[][] = [];
-  for (const box of boxes.toSorted((a, b) => a.y - b.y)) {
-    const line = lines.at(-1);
-    const above = line?.at(-1);
-    if (line && above && box.y - above.y <= above.height / 2) line.push(box);
-    else lines.push([box]);
-  }
-  return lines;
 }
 
 function cutOut(canvas: OffscreenCanvas, boxes: readonly Box[]): FoundLine {

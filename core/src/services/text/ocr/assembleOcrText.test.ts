@@ -25,6 +25,16 @@ test("lines become paragraphs, also across pages", () => {
   ]);
 });
 
+test("each column has its own edges, and its last paragraph goes on in the next one", () => {
+  const right = page("would come with them._", " He was a tall man.").map(({ bbox, ...line }) => ({
+    ...line,
+    bbox: { ...bbox, x0: bbox.x0 + 1000, x1: bbox.x1 + 1000 },
+  }));
+  expect(assembleOcrText([[...page("The captain asked them", "whether his brother"), ...right]])).toBe(
+    "The captain asked them whether his brother would come with them.\n\nHe was a tall man.",
+  );
+});
+
 test("running titles and page numbers go; years and titles of chapters stay", () => {
   const pages = Array.from({ length: 6 }, (_, at) =>
     page(

@@ -31,10 +31,10 @@ const BLANKS_IN_CJK = new RegExp(`(?<=[${CJK}])\\s+(?=[${CJK}])`, "g");
 /** The text of a book whose pages were recognised, in paragraphs that are parted by blank lines. */
 export function assembleOcrText(pages: readonly Page[], joinLines: LineJoiner = joinOcrLines): string {
   const paragraphs: string[][] = [];
-  /** The last one of the pages so far, which may go on. */
+  /** The last one so far, which may go on. */
   let open: string[] = [];
-  for (const page of removeRunningHeaders(pages.map(reliableLines))) {
-    const { paragraphs: found, beginsNew } = splitOcrParagraphs(page);
+  for (const column of removeRunningHeaders(pages.map(reliableLines)).flatMap(columnsOf)) {
+    const { paragraphs: found, beginsNew } = splitOcrParagraphs(column);
     if (found.length === 0) continue;
     if (beginsNew || SENTENCE_END.test(open.at(-1) ?? "")) {
       paragraphs.push(open);
@@ -58,6 +58,17 @@ function reliableLines(page: Page): Page {
     0.5,
   );
   return median < MIN_PAGE_CONFIDENCE ? [] : page.filter(({ confidence }) => confidence >= MIN_LINE_CONFIDENCE);
+}
+
+/** A new one begins where the text goes back up. */
+function columnsOf(page: Page): Page[] {
+  const columns: OcrLine[][] = [];
+  for (const [at, line] of page.entries()) {
+    const before = page[at - 1];
+    if (before && line.bbox.y0 >= before.bbox.y0) columns.at(-1)?.push(line);
+    else columns.push([line]);
+  }
+  return columns;
 }
 
 function splitOcrParagraphs(page: Page): { paragraphs: string[][]; beginsNew: boolean } {
