@@ -5,6 +5,8 @@ import { CJK } from "#core/base/language/cjk.ts";
 const ABBREVIATIONS =
   "Mr|Mrs|Ms|Messrs|[Dd]r|[Pp]rof|Rev|Capt|Col|Gen|Lt|Maj|Sgt|St|vs|cf|e\\.g|i\\.e|Hr|Fr|Frl|bzw|vgl|d\\. ?h|u\\. ?a|" +
   "Mme|Mlle|Mgr|Sr|Sra|Srta|Sig|[Dd]ott|[Aa]vv|[Dd]hr|[Mm]evr|гр|св|ул|т\\. ?е|د|डॉ|पं";
+/** A short word before a number is shortened, as in "No. 5", and so are these. */
+const LONGER_BEFORE_NUMBERS = "Sept|[Cc]hap|[Ff]igs|[Aa]pprox|[Aa]bschn";
 /** After one of these, "3." is German for "third". */
 const BEFORE_ORDINALS = "(?<!I )[Aa]m|[Ii]m|[Vv]om|[Zz]u[mr]|[Bb]eim|[Dd](?:e[rnms]|ie|as)|bis|und";
 const WORD_START = "(?<![\\p{L}\\p{M}\\p{N}])";
@@ -19,7 +21,7 @@ const FULL_STOPS_WITHIN = [
   fullStops(`${WORD_START}\\p{L}`, "\\p{L}\\.", "gu"),
   fullStops(`${WORD_START}(?:[^\\P{Lu}IVXЯ]|(?<=\\p{Lu}[.,] ?)\\p{L})`, "", "gu"),
   // "No. 5", "Vol. II"
-  fullStops(`${WORD_START}[\\p{Lu}\\p{Ll}]{1,3}`, "(?:\\d|[IVXLC]{2,}\\b)", "gu"),
+  fullStops(`${WORD_START}(?:[\\p{Lu}\\p{Ll}]{1,3}|${LONGER_BEFORE_NUMBERS})`, "(?:\\d|[IVXLC]{2,}\\b)", "gu"),
   fullStops(`${WORD_START}(?:${BEFORE_ORDINALS}) \\d{1,2}`, "", "gu"),
   // The number of a heading or of a list's item.
   fullStops(`^${BLANK}*(?:[IVXLC]+|\\d{1,3})|[.!?:]${BLANK}\\d{1,3}`, "", "gmu"),
@@ -33,6 +35,8 @@ const READ_AS: readonly [RegExp, string][] = [
     /(?<=(?:\p{L}[.!?]|[。！？])["”’»)」』]{0,3})(?:\[\d+\]|[¹²³⁰-⁹]+)|(?<=\p{Ll}{3}[.!?]["”’»)]{0,3})\d{1,3}(?=\s)/gu,
     ")",
   ],
+  // A sentence that begins with a number: "He left. 19 people stayed."
+  [/(?=\d)(?<=(?:\p{L}{4}\.|[!?])["”’»)]{0,3}[^\S\n])\d(?:[\d.,]*\d)?(?=[.,]?[^\S\n]+\p{Ll})/gu, "A"],
   // « Oui ! »
   [/(?<!\s)[^\S\n]+(?=[»”›]+(?:[\s,.;:!?)—–-]|$))/g, ")"],
   // Without a blank before it, an opening mark passes for a closing one.
