@@ -3,7 +3,6 @@ import { basename, join } from "node:path";
 import react from "@vitejs/plugin-react";
 import { defineConfig, type Plugin } from "vite";
 import { PDF_FILES_PATH, PDF_FOLDERS } from "./core/src/services/text/import/pdf/pdfFiles.ts";
-import { ISOLATION } from "./main/app-scheme/isolation.ts";
 import { contentType } from "./main/files/contentType.ts";
 
 /** Files that a library loads by itself, taken from its own package so that the versions can't differ. */
@@ -26,8 +25,7 @@ function servePackageFolders(): Plugin {
       // Built by itself, for it changes seldom.
       middlewares.use("/ocr", ({ url = "" }, response) => {
         const { pathname } = new URL(url, "http://localhost");
-        // The runtime's threads are workers, which have to be isolated like the page.
-        response.setHeaders(new Map(Object.entries({ ...ISOLATION, "Content-Type": contentType(pathname) })));
+        response.setHeader("Content-Type", contentType(pathname));
         createReadStream(join(import.meta.dirname, "dist/ocr", pathname))
           .on("error", () => response.writeHead(404).end())
           .pipe(response);
@@ -90,7 +88,6 @@ export default defineConfig({
       },
     },
   },
-  server: { headers: ISOLATION },
   css: { postcss: { plugins: [fontFaces] } },
   worker: { format: "es" },
 });

@@ -4,7 +4,6 @@ import { contentType } from "../files/contentType.ts";
 import { fileStream } from "../files/fileStream.ts";
 import { findInside } from "../files/findInside.ts";
 import { entryPage } from "./entryPage.ts";
-import { ISOLATION } from "./isolation.ts";
 
 /**
  * The page can reach the whole database, so it runs the program's own scripts only, whatever a book's text or a link
@@ -25,15 +24,12 @@ export async function uiResponse(
     const html = entryPage(await readFile(entry, "utf8"), await backendOrigin());
     return new Response(html, {
       headers: {
-        ...ISOLATION,
         "Content-Type": "text/html; charset=utf-8",
         "Content-Security-Policy": SECURITY_POLICY,
       },
     });
   }
   const headers = {
-    // Workers are pages of their own in this.
-    ...ISOLATION,
     "Content-Type": contentType(file.path),
     "Content-Length": String(file.size),
   };
