@@ -4,4 +4,4 @@ import { projectNode, ROOT } from "./lib/node24.mjs";
 
 const [file, ...args] = process.argv.slice(2);
 const { status } = spawnSync(projectNode(), [file, ...args], { cwd: ROOT, stdio: "inherit" });
-process.exit(status ?? 1);
+process.exitCode = status ?? 1;

@@ -50,4 +50,4 @@ tests("end-to-end tests", ["--config", "e2e/vitest.config.ts"]);
 
 rmSync(reports, { recursive: true, force: true });
 console.log(`\n${passed} passed, ${failed} failed`);
-process.exit(failed === 0 ? 0 : 1);
+process.exitCode = failed === 0 ? 0 : 1;

@@ -6,6 +6,11 @@ import { readFileSync } from "node:fs";
 import { enableCompileCache, registerHooks } from "node:module";
 import { join, resolve } from "node:path";
 import { pathToFileURL } from "node:url";
+import { setFlagsFromString } from "node:v8";
+
+// A thread that compiles may wait for a garbage collection by this one, and `process.exit` waits for that thread: a second
+// start, which ends while much is being compiled, would sometimes stay for ever.
+setFlagsFromString("--no-concurrent-sparkplug");
 
 enableCompileCache(join(import.meta.dirname, "..", "node_modules", ".cache", "shell"));
 

@@ -152,20 +152,11 @@ test("downloads go where the program says", async () => {
   await expect.poll(() => program.downloads()).toEqual(["saved note.txt"]);
 });
 
-// It has stalled once in some hundred runs, for a reason that nobody knows yet. The message tells which half did.
-test("a second start hands over its arguments and ends", { retry: 1 }, async () => {
-  let argument: string | undefined;
-  const listening = program.page.evaluate(() => bridge.launched());
-  listening.then(
-    (launched) => {
-      argument = launched;
-    },
-    () => {},
-  );
+test("a second start hands over its arguments and ends", async () => {
+  const launched = program.page.evaluate(() => bridge.launched());
   await program.page.evaluate(() => 0);
-  const second = program.launch("open-this");
-  await expect.poll(() => second.exitCode).toBe(0);
-  await expect.poll(() => argument).toBe("open-this");
+  const [code] = await once(program.launch("open-this"), "exit");
+  expect({ code, argument: await launched }).toEqual({ code: 0, argument: "open-this" });
 });
 
 test("after a kill the browser ends by itself, and the page's storage is still there", async () => {
