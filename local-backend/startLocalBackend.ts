@@ -7,6 +7,7 @@ import { Control, type OutageMode } from "./Control.ts";
 import { createControlApp } from "./controlServer.ts";
 import { createApp } from "./createApp.ts";
 import { openDatabase } from "./database.ts";
+import { holdPort } from "./holdPort.ts";
 import type { Mail } from "./mail.ts";
 
 const HOST = "127.0.0.1";
@@ -50,11 +51,17 @@ export async function startLocalBackend(options: LocalBackendOptions = {}): Prom
   let server: Server;
   let port = 0;
   let dropping = false;
+  let releasePort = () => {};
   async function setOutage(mode: OutageMode | null): Promise<void> {
     dropping = mode === "drop";
     if (mode) server.closeAllConnections();
-    if (mode === "refuse" && server.listening) await stop(server);
-    else if (mode !== "refuse" && !server.listening) await listen(server, port);
+    if (mode === "refuse" && server.listening) {
+      await stop(server);
+      releasePort = await holdPort(HOST, port);
+    } else if (mode !== "refuse" && !server.listening) {
+      releasePort();
+      await listen(server, port);
+    }
   }
   const control = options.control === undefined ? undefined : new Control(setOutage);
   server = serverOf(createApp({ db, sendMail, returnScheme, control, onDamage }));
@@ -78,6 +85,7 @@ export async function startLocalBackend(options: LocalBackendOptions = {}): Prom
       connection.resume();
     },
     async close() {
+      releasePort();
       await Promise.all([stop(server), controlServer && stop(controlServer)]);
       db.close();
     },
