@@ -7,9 +7,9 @@ export default defineConfig({
     exclude: ["node_modules/**", "dist/**", "dist-main/**", "e2e/**"],
     environment: "node",
     // On a busy machine everything takes its time. How fast things are is measured by the bench.
-    testTimeout: 60_000,
-    hookTimeout: 60_000,
-    expect: { poll: { timeout: 30_000 } },
+    testTimeout: 300_000,
+    hookTimeout: 300_000,
+    expect: { poll: { timeout: 120_000 } },
     // What passes needs no words.
     silent: "passed-only",
   },

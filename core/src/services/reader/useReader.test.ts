@@ -126,7 +126,7 @@ test("of the pages turned while a place is being written only the last is saved"
   const anchor = new AnchorService({ bookId: "local_a", reader: {} as never, rawContent: "x".repeat(100) });
   anchor.hydrate("Null", 0, 0);
   const first = keepPlace(anchor, page(2));
-  await vi.waitFor(() => expect(saveProgress).toHaveBeenCalled());
+  await expect.poll(() => saveProgress).toHaveBeenCalled();
   const later = [4, 6].map((sentenceIdx) => keepPlace(anchor, page(sentenceIdx)));
   written.resolve();
   await Promise.all([first, ...later]);

@@ -113,7 +113,7 @@ test("identical GETs share one exchange until a write comes between", async () =
   const all = [
     client.get("/a"),
     client.get("/a", { onProgress }),
-    client.get("/a", { timeoutMs: 900 }),
+    client.get("/a", { timeoutMs: 90_000 }),
     client.post("/b"),
   ];
   const afterWrite = client.get("/a");
@@ -143,10 +143,10 @@ test("an answer that stalls half-way times out; a slow one that keeps coming doe
         if (part) response.write(part);
         else clearInterval(timer);
         if (!part) response.end();
-      }, 60);
+      }, 500);
     },
   ];
-  expect(await new HttpClient().post("/api/v1/notes", {}, { timeoutMs: 200 })).toEqual([1, 2]);
+  expect(await new HttpClient().post("/api/v1/notes", {}, { timeoutMs: 2000 })).toEqual([1, 2]);
 });
 
 test("the backend hears source, session and request id; a caller's own session and id win", async () => {

@@ -36,7 +36,7 @@ test("a correction is stored before its card closes, and the pages follow", asyn
   expect(store()).toMatchObject({ fix: { text: "Er ging in den Regn." }, isRebuilding: false });
   store().setText("Er ging in den Regen.");
   const saving = store().save();
-  await vi.waitFor(() => expect(store()).toMatchObject({ fix: null, isRebuilding: true }));
+  await expect.poll(store).toMatchObject({ fix: null, isRebuilding: true });
   const [stored] = await loadParagraphOverrides("b");
   expect(stored).toMatchObject({
     paragraphIdx: 1,

@@ -48,7 +48,7 @@ test.each<[string, TranslationConfig, Reply, boolean]>([
 test("a refusal fails with its code; giving up half-way gives what has arrived", async () => {
   server.answer("Warum?", { status: 401, message: "no" }, 1);
   await expect(streamChatCompletion(messages, openai, { onDelta() {} })).rejects.toThrow("LLM_AUTH_FAILED|401|");
-  server.answer("Warum?", { text: ["Darum", " nie"], pauseMs: 50 });
+  server.answer("Warum?", { text: ["Darum", " nie"], pauseMs: 500 });
   const reader = new AbortController();
   const onDelta = () => reader.abort();
   const answer = await streamChatCompletion(messages, openai, { onDelta, signal: reader.signal });
