@@ -34,7 +34,7 @@ test("an account is made, forgets its password and is signed in again", async ()
   const { page } = program;
   const email = "anna@corvane.test";
   await program.click("login-to-register");
-  backend.control!.answerNext({ path: "/api/v1/auth/register", delayMs: 300 });
+  backend.control!.answerNext({ path: "/api/v1/auth/register", delayMs: 1000 });
   const password = "first secret";
   await submit(program, {
     "register-username": "Anna",

@@ -45,10 +45,10 @@ test("an answer turns to the sentence that it rests on, and is there after a res
   await expect.poll(messages).toEqual([...before, "She went home."]);
 
   // A question that takes the place of another is the only one to be answered.
-  server.answer("First?", { text: ["One", " never"], pauseMs: 300 });
+  server.answer("First?", { text: Array(1000).fill("One "), pauseMs: 100 });
   server.answer("Second?", "Two.");
   await askBook(program, "First?");
-  await expect.poll(messages).toContain("One");
+  await expect.poll(messages).toContainEqual(expect.stringMatching(/^One/));
   await askBook(program, "Second?");
   await expect.poll(messages).toEqual([...before, "She went home.", "First?", "Second?", "Two."]);
 

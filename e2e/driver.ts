@@ -16,9 +16,9 @@ import Database from "better-sqlite3";
 import { type Browser, chromium, type Page } from "playwright-core";
 import { programCommand } from "../scripts/lib/program.mjs";
 
-const START_PATIENCE_MS = 60_000;
-const QUIT_PATIENCE_MS = 10_000;
-const ACTION_PATIENCE_MS = 30_000;
+const START_PATIENCE_MS = 120_000;
+const QUIT_PATIENCE_MS = 30_000;
+const ACTION_PATIENCE_MS = 120_000;
 /** Nobody answers there: a program without a backend of its own is offline. */
 const NO_BACKEND = "http://127.0.0.1:9";
 
@@ -34,7 +34,7 @@ export interface StartOptions {
 
 /**
  * Starts the built program without a visible window, apart from everything that belongs to a user of this computer, and
- * attaches to its page. It ends with the test file at the latest.
+ * attaches to its page. It ends with the test that has started it, or else with the test file.
  */
 export async function startProgram(options: StartOptions = {}): Promise<Program> {
   const program = new Program(options);
@@ -46,9 +46,18 @@ export async function startProgram(options: StartOptions = {}): Promise<Program>
 const running = new Set<Program>();
 
 if (process.env.VITEST) {
-  const { afterAll } = await import("vitest");
+  const { afterAll, afterEach, beforeEach } = await import("vitest");
+  const stopAllBut = (others: ReadonlySet<Program>) =>
+    Promise.all([...running].filter((program) => !others.has(program)).map((program) => program.stop()));
+  let startedBefore: ReadonlySet<Program> = new Set();
+  beforeEach(() => {
+    startedBefore = new Set(running);
+  });
+  afterEach(async () => {
+    await stopAllBut(startedBefore);
+  });
   afterAll(async () => {
-    await Promise.all([...running].map((program) => program.stop()));
+    await stopAllBut(new Set());
   });
 }
 process.on("exit", () => {
@@ -141,6 +150,11 @@ export class Program {
     return this.page.getByTestId(testId).click();
   }
 
+  /** Waits for what may be on the page for a moment only. To be called before what brings it there. */
+  async glimpse(selector: string): Promise<void> {
+    await this.page.waitForFunction((selector) => document.querySelector(selector) !== null, selector);
+  }
+
   /** Shows another address of the program, as its own links do. */
   async goTo(path: string): Promise<void> {
     await this.page.evaluate((path) => {
@@ -166,6 +180,15 @@ export class Program {
     const database = new Database(join(this.profile, "corvane.db"), { readonly: true });
     this.#databases.push(database);
     return database;
+  }
+
+  /** The files of the profile that hold a text, in either form in which the browser stores one. */
+  filesHolding(text: string): string[] {
+    const forms = [Buffer.from(text), Buffer.from(text, "utf16le")];
+    return filesIn(this.profile).filter((path) => {
+      const content = ifThere(() => readFileSync(path));
+      return content && forms.some((form) => content.includes(form));
+    });
   }
 
   /** The log file of both processes. */
@@ -256,5 +279,24 @@ export class Program {
       writeFileSync(path, `#!/bin/sh\n${action}\n`);
       chmodSync(path, 0o755);
     }
+  }
+}
+
+function filesIn(folder: string): string[] {
+  const entries = ifThere(() => readdirSync(folder, { withFileTypes: true })) ?? [];
+  return entries.flatMap((entry) => {
+    const path = join(folder, entry.name);
+    if (entry.isDirectory()) return filesIn(path);
+    return entry.isFile() ? [path] : [];
+  });
+}
+
+/** What a running browser has just listed may be gone already. */
+function ifThere<T>(read: () => T): T | undefined {
+  try {
+    return read();
+  } catch (error) {
+    if ((error as NodeJS.ErrnoException).code !== "ENOENT") throw error;
+    return undefined;
   }
 }

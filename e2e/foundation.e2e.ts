@@ -87,13 +87,13 @@ test("a damaged database is put aside, the reader is told, and the program goes 
 
 test("what the page stored a moment before a crash is there afterwards", async () => {
   const program = await startProgram();
-  await program.page.evaluate(() => localStorage.setItem("session", "mine"));
-  await program.page.waitForTimeout(2000);
+  await program.page.evaluate(() => localStorage.setItem("session", "a moment ago"));
+  await expect.poll(() => program.filesHolding("a moment ago")).not.toEqual([]);
   const browser = await program.page.context().browser()!.newBrowserCDPSession();
   await browser.send("Browser.crash").catch(() => {});
   await program.kill();
   await program.start();
-  expect(await program.page.evaluate(() => localStorage.getItem("session"))).toBe("mine");
+  expect(await program.page.evaluate(() => localStorage.getItem("session"))).toBe("a moment ago");
 });
 
 test("a page whose process ends comes back, and what it left open is rolled back", async () => {

@@ -1,13 +1,10 @@
 import { expect, test } from "vitest";
 import { drawAlong, drawAround, drawStroke, shownMarks, takeUpPen } from "./app/ink.ts";
-import { enlargeText, openBook, pageNumber, waitForText } from "./app/reader.ts";
+import { enlargeText, openBook, pageCount, pageNumber } from "./app/reader.ts";
 import { addWords } from "./app/vocabulary.ts";
 import type { Program } from "./driver.ts";
 import { startWithBooks } from "./startWithBooks.ts";
 import { story } from "./story.ts";
-
-/** On a busy computer the models take long to load. */
-const RECOGNISER_PATIENCE_MS = 90_000;
 
 const TEXT = `Kapitel 1
 
@@ -47,7 +44,7 @@ test("marks stay on their words, whatever becomes of the page, and come back aft
   await page.setViewportSize({ width: 800, height: 600 });
   await expect.poll(() => shownMarks(program)).toEqual(MARKS);
   await enlargeText(program, 3);
-  await page.waitForTimeout(1000);
+  await pageCount(program);
   await expect.poll(() => shownMarks(program)).toEqual(MARKS);
 
   await page.getByTestId("ink-mark-hit").first().click();
@@ -65,7 +62,6 @@ test("marks stay on their words, whatever becomes of the page, and come back aft
   for (let word = 0; word < 4; word += 1) await program.page.keyboard.press("Alt+Shift+ArrowLeft");
   await expect.poll(() => shownMarks(program)).toMatchObject({ underline: "Der alte Fischer ging früh zum" });
 
-  await program.stop();
   await backend.close();
 });
 
@@ -79,8 +75,8 @@ test("recall covers circles, highlights and the words that are due, and takes an
 
   await program.goTo(`/read/${bookId}?recall=1`);
   await page.getByTestId("recall-bar").waitFor();
-  const covered = await page.getByTestId("ink-mark-cover").evaluateAll((all) => all.map((cover) => cover.dataset.mark));
-  expect(covered.sort()).toEqual(["circle", "highlight", "vocab"]);
+  const covered = () => page.getByTestId("ink-mark-cover").evaluateAll((all) => all.map((cover) => cover.dataset.mark));
+  await expect.poll(async () => (await covered()).sort()).toEqual(["circle", "highlight", "vocab"]);
   await page.locator('[data-testid="ink-mark-cover"][data-mark="circle"]').click();
   await page.keyboard.type("MORGEN");
   await page.keyboard.press("Enter");
@@ -101,6 +97,8 @@ test("an answer can be written by hand, and is checked as it stands", async () =
   await program.click("ink-mark-cover");
   await program.click("recall-answer-mode-write");
 
+  // It comes in with a movement, whose end a click would wait for.
+  await page.getByTestId("recall-answer-sheet").click({ trial: true });
   const sheet = await page.getByTestId("recall-answer-sheet").boundingBox();
   const draw = (...points: [number, number][]) =>
     drawStroke(
@@ -115,10 +113,10 @@ test("an answer can be written by hand, and is checked as it stands", async () =
   await draw([66, 10], [66, 44], [82, 44]);
   await draw([94, 10], [94, 44], [110, 44]);
   await program.click("recall-answer-save");
-  await page.getByTestId("recall-toast-check").click({ timeout: RECOGNISER_PATIENCE_MS });
-  expect(await page.getByTestId("recall-bar").textContent()).toContain("1 of 1 exact");
+  await page.getByTestId("recall-toast-check").click();
+  await expect.poll(() => page.getByTestId("recall-bar").textContent()).toContain("1 of 1 exact");
   await backend.close();
-}, 120_000);
+});
 
 test("while the pen is up, pointers draw and nothing turns the page", async () => {
   const { program, addLocalBook, backend } = await startWithBooks();
@@ -144,7 +142,6 @@ test("while the pen is up, pointers draw and nothing turns the page", async () =
   await program.click("ink-bar-done");
   await swipe();
   await expect.poll(() => pageNumber(program)).toBe(2);
-  await waitForText(program);
-  expect(await marks.count()).toBe(0);
+  await expect.poll(() => marks.count()).toBe(0);
   await backend.close();
 });

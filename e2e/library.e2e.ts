@@ -13,7 +13,7 @@ test("a guest finds a book in the catalog and reads it; without network the cata
 
   await backend.control!.setOutage("drop");
   await page.getByTestId("library-search-input").fill("Corvane");
-  await page.getByTestId("error-banner").waitFor({ timeout: 30_000 });
+  await page.getByTestId("error-banner").waitFor();
   expect(await page.getByTestId("error-banner").textContent()).toContain("Network error");
   await backend.control!.setOutage(null);
   await page.getByTestId("error-banner").getByRole("button").click();

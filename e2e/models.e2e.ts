@@ -1,5 +1,3 @@
-import { existsSync, readdirSync, readFileSync } from "node:fs";
-import { join } from "node:path";
 import { expect, test } from "vitest";
 import { signOut } from "./app/account.ts";
 import { openBook } from "./app/reader.ts";
@@ -15,20 +13,6 @@ async function explain({ page }: Program, word: string): Promise<string | null> 
   await page.keyboard.press("Escape");
   await page.locator(`.reader-content [data-word="${word}"]`).click();
   return page.locator(".word-card-gloss").textContent();
-}
-
-function filesHolding(folder: string, secret: string): string[] {
-  const forms = [Buffer.from(secret), Buffer.from(secret, "utf16le")];
-  const isHolding = (path: string) => {
-    // The browser writes some files under a passing name first.
-    if (!existsSync(path)) return false;
-    const content = readFileSync(path);
-    return forms.some((form) => content.includes(form));
-  };
-  return readdirSync(folder, { recursive: true, withFileTypes: true })
-    .filter((entry) => entry.isFile())
-    .map((entry) => join(entry.parentPath, entry.name))
-    .filter(isHolding);
 }
 
 test("typed keys serve after a restart, lie nowhere in clear, and are gone after signing out", async () => {
@@ -62,8 +46,8 @@ test("typed keys serve after a restart, lie nowhere in clear, and are gone after
   await openBook(program, bookId);
   expect(await explain(program, "Wasser")).toBe("explained");
   expect(askedWith()).toBe("Bearer typed-secret-2");
-  expect(filesHolding(program.profile, server.openAiEndpoint)).not.toEqual([]);
-  expect(filesHolding(program.profile, "typed-secret")).toEqual([]);
+  await expect.poll(() => program.filesHolding(server.openAiEndpoint)).not.toEqual([]);
+  expect(program.filesHolding("typed-secret")).toEqual([]);
   expect(program.output()).not.toContain("typed-secret");
 
   await program.goTo("/");

@@ -52,9 +52,7 @@ test("a note made offline stays on its words in larger text, and reaches the acc
   await program.page.getByTestId("notes-list-item").hover();
   await program.click("note-share-btn");
   await program.click("share-card-save-btn");
-  await expect
-    .poll(() => program.downloads(), { timeout: 20_000 })
-    .toEqual([expect.stringMatching(/^corvane-note-.{8}\.png$/)]);
+  await expect.poll(() => program.downloads()).toEqual([expect.stringMatching(/^corvane-note-.{8}\.png$/)]);
   const picture = readFileSync(join(program.downloadsFolder, program.downloads()[0]!));
   expect(picture.readUInt32BE(16), "width").toBe(1800);
 });

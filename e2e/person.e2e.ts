@@ -32,13 +32,14 @@ test("whoever signs in next and presses the back button never sees the last read
       { childList: true, subtree: true, characterData: true },
     );
   }, ANNAS_WORDS);
-  await expect
-    .poll(async () => {
-      if (!page.url().endsWith(id)) await page.evaluate(() => history.back());
-      return page.url();
-    })
-    .toContain(id);
-  await expect.poll(() => page.getByTestId("reader-error-title").isVisible(), { timeout: 15_000 }).toBe(true);
+  await page.evaluate(async (id) => {
+    while (!location.pathname.endsWith(id)) {
+      const isBack = new Promise((resolve) => addEventListener("popstate", resolve, { once: true }));
+      history.back();
+      await isBack;
+    }
+  }, id);
+  await page.getByTestId("reader-error-title").waitFor();
   expect(await page.evaluate(() => (globalThis as unknown as { seen: string[] }).seen)).toEqual([]);
   await backend.close();
 });

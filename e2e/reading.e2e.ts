@@ -1,6 +1,15 @@
 import { setTimeout as sleep } from "node:timers/promises";
 import { beforeAll, expect, test } from "vitest";
-import { enlargeText, goToPage, openBook, pageCount, pageNumber, shownText, turnPage } from "./app/reader.ts";
+import {
+  enlargeText,
+  goToPage,
+  openBook,
+  pageCount,
+  pageNumber,
+  shownText,
+  storedPlace,
+  turnPage,
+} from "./app/reader.ts";
 import { startWithBooks } from "./startWithBooks.ts";
 import { story } from "./story.ts";
 
@@ -47,7 +56,7 @@ test.each(["cloud", "local"])("a %s book opens on the page that was turned to ju
   for (let turns = 0; turns < 4; turns += 1) await turnPage(program, "PageDown");
   await turnPage(program, "PageUp");
   const left = await shownText(program);
-  await sleep(100);
+  await expect.poll(() => left.includes(storedPlace(program, id))).toBe(true);
 
   await program.restart();
   await program.page.setViewportSize(size);
@@ -89,14 +98,15 @@ test("the sentence at the top of the page stays on screen when the window change
   // While the book is still being laid out.
   for (let turns = 0; turns < 6; turns += 1) await turnPage(program);
   const top = /Emma.*?\d+\./.exec(await shownText(program))?.[0];
+  let count = await pageCount(program);
   for (const [width, height] of [
     [820, 600],
     [1500, 1000],
     [900, 640],
   ] as const) {
     await page.setViewportSize({ width, height });
-    await sleep(400);
-    await pageCount(program);
+    await expect.poll(() => pageCount(program)).not.toBe(count);
+    count = await pageCount(program);
     expect(await shownText(program), `${width} × ${height}`).toContain(top);
   }
 });
@@ -115,10 +125,12 @@ test("a panel beside the page hides nothing of its lines, which stay as they wer
     await page.locator(".el-search-mount").waitFor();
     // A new layout would begin after a moment.
     await sleep(400);
-    const panel = await page.locator(".el-search-mount").boundingBox();
-    const beside = await text.boundingBox();
-    expect((beside?.x ?? 0) + (beside?.width ?? 0), `${width}`).toBeLessThan(panel?.x ?? 0);
-    expect(beside).toMatchObject({ width: before?.width, height: before?.height });
+    const overlap = async () => {
+      const [panel, beside] = [await page.locator(".el-search-mount").boundingBox(), await text.boundingBox()];
+      return (beside?.x ?? 0) + (beside?.width ?? 0) - (panel?.x ?? 0);
+    };
+    await expect.poll(overlap, { message: `${width}` }).toBeLessThan(0);
+    expect(await text.boundingBox()).toMatchObject({ width: before?.width, height: before?.height });
     expect([await pageCount(program), await shownText(program)]).toEqual([count, shown]);
     await page.keyboard.press("Escape");
   }
@@ -161,8 +173,7 @@ test("pages curl under a finger and by themselves", async () => {
     await layFlat();
   };
 
-  await turnPage(program);
-  expect(await page.getByTestId("page-curl").count()).toBe(1);
+  await Promise.all([program.glimpse('[data-testid="page-curl"]'), turnPage(program)]);
   await layFlat();
   await drag(950, 930, 600, 200);
   expect(await pageNumber(program)).toBe(3);

@@ -19,7 +19,7 @@ test("offline, a word is marked, reviewed, spelled and taken along in a spreadsh
   const boat = { word: "Boot", base: "Boot", pos: "noun", meaning: "=boat", nounInfo: { gender: "das" } };
   server.answer('Word: "Boot"', JSON.stringify(boat));
   const bookId = addLocalBook("Fischer", TEXT, {}, "de");
-  await backend.close();
+  await backend.control!.setOutage("refuse");
 
   await openBook(program, bookId);
   await pageCount(program);
@@ -43,10 +43,11 @@ test("offline, a word is marked, reviewed, spelled and taken along in a spreadsh
   await page.getByTestId("review-complete").waitFor();
 
   await program.goTo(`/vocabulary/${bookId}`);
-  expect(await page.locator(".vocab-word-due").textContent()).toBe("Tomorrow");
+  await expect.poll(() => page.locator(".vocab-word-due").textContent()).toBe("Tomorrow");
   await program.click("spell-btn-noun");
   await expect.poll(() => page.locator(".vocab-word-text").textContent()).toBe("B···");
   await server.close();
+  await backend.close();
 });
 
 test("a grade that is given offline arrives once when the backend is back", async () => {

@@ -3,7 +3,7 @@ import { signIn, signInAsGuest } from "./app/account.ts";
 import { enlargeText, openBook } from "./app/reader.ts";
 import { shownTitles } from "./app/shelf.ts";
 import { type Program, startProgram } from "./driver.ts";
-import { ANNA } from "./startWithBackend.ts";
+import { ANNA, writesTo } from "./startWithBackend.ts";
 import { startWithBooks } from "./startWithBooks.ts";
 import { story } from "./story.ts";
 
@@ -46,15 +46,18 @@ test("what is chosen for all books, and for one, shows at once, after a restart 
     paper: "rgb(250, 249, 246)",
   };
   await openBook(program, first);
-  expect(await look(program)).toEqual(chosen);
+  await expect.poll(() => look(program)).toEqual(chosen);
 
   await program.goTo(`/books/${second}/settings`);
   await page.getByTestId("settings-font-size-range").fill("15");
   await program.click("settings-reader-texture-none");
   const chosenForSecond = { ...chosen, fontSize: "15px", texture: undefined };
   await openBook(program, second);
-  expect(await look(program)).toEqual(chosenForSecond);
-  await expect.poll(() => backend.control!.requests.some(({ path }) => path.endsWith(`${second}/settings`))).toBe(true);
+  await expect.poll(() => look(program)).toEqual(chosenForSecond);
+  // The last choices are on their way a moment later than the others.
+  for (const last of ['"readerBgColorLight":"#faf9f6"', '"readerTexture":null']) {
+    await expect.poll(() => writesTo(backend).some(({ body }) => body.includes(last))).toBe(true);
+  }
 
   await program.restart();
   const other = await startProgram({ env: { CORVANE_BACKEND_ORIGIN: backend.origin } });
@@ -97,7 +100,7 @@ test("a book's fields are saved when something was typed into them, and not when
   const id = await addCloudBook("Umbrellas", story("Anna", 10));
   await program.goTo(`/books/${id}/settings`);
   await page.getByTestId("book-hero").waitFor();
-  const writes = () => backend.control!.requests.filter(({ method }) => method !== "GET").map(({ body }) => body);
+  const writes = () => writesTo(backend).map(({ body }) => body);
   backend.control!.requests.length = 0;
   await page.locator(".book-hero-input-title").focus();
   for (let stop = 0; stop < 10; stop += 1) await page.keyboard.press("Tab");
@@ -110,7 +113,7 @@ test("a book's fields are saved when something was typed into them, and not when
   await page.getByTestId("book-meta-isbn").fill("978-3-16-148410-1");
   await page.keyboard.press("Tab");
   expect(await page.getByTestId("book-meta-title").inputValue()).toBe("Umbrellas");
-  expect(await page.getByTestId("toast").textContent()).toContain("Invalid ISBN");
+  await expect.poll(() => page.getByTestId("toast").textContent()).toContain("Invalid ISBN");
   expect(writes()).toHaveLength(1);
   await backend.close();
 });
@@ -129,7 +132,7 @@ test("an account gets another name, and is deleted at the second press; the book
   await page.keyboard.press("Enter");
   await page.keyboard.press("Tab");
   await expect.poll(() => page.getByTestId("settings-nickname-display").textContent()).toBe("Anni");
-  expect(await page.getByTestId("user-menu-btn").textContent()).toContain("Anni");
+  await expect.poll(() => page.getByTestId("user-menu-btn").textContent()).toContain("Anni");
   const asked = (method: string) => backend.control!.requests.filter((request) => request.method === method).length;
   expect(asked("PUT")).toBe(1);
 

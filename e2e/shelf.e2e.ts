@@ -154,14 +154,15 @@ test("a shelf of two places is paged, filtered and searched as one, and stands w
   }
   expect([...listed].sort()).toEqual([...cloudIds, ...localIds].sort());
   expect(await cards(program).count()).toBe(1);
-  expect(new URL(page.url()).search).toBe("?page=3");
+  const query = () => new URL(page.url()).search;
+  await expect.poll(query).toBe("?page=3");
 
   // With its last book, the last page goes.
   await cards(program).hover();
   await program.click("book-delete-btn");
   await program.click("book-delete-btn");
   await expect.poll(() => cards(program).count()).toBe(12);
-  expect(new URL(page.url()).search).toBe("?page=2");
+  await expect.poll(query).toBe("?page=2");
 
   // What was asked for before the search is answered after it.
   backend.control!.answerNext({ path: BOOKS_PATH, delayMs: 600 });
@@ -170,7 +171,7 @@ test("a shelf of two places is paged, filtered and searched as one, and stands w
   await expect.poll(() => shownTitles(program)).toEqual(["Cloud 20"]);
   await page.locator("[data-testid='bookshelf-refresh']:not([aria-busy])").waitFor();
   expect(await shownTitles(program)).toEqual(["Cloud 20"]);
-  expect(new URL(page.url()).search).toBe("?q=cloud+20");
+  await expect.poll(query).toBe("?q=cloud+20");
   await openFromShelf(program, "Cloud 20");
 
   await backend.control!.setOutage("refuse");

@@ -63,7 +63,8 @@ test("a silent network is told as such, and a late answer still opens the book",
   await waitForShelf(program);
   backend.control!.answerNext(SLOW);
   await program.goTo(`/read/${bookId}`);
-  await page.getByText("Network error. Please try again.").waitFor();
+  const failure = page.getByTestId("reader-states").filter({ hasText: "Network error. Please try again." });
+  await failure.waitFor();
   await backend.control!.reset();
   await waitForText(program);
 
@@ -72,8 +73,8 @@ test("a silent network is told as such, and a late answer still opens the book",
   const other = await addCloudBook("other", story("The wind", 60));
   await backend.control!.setOutage("drop");
   await program.goTo(`/read/${other}`);
-  await page.getByText("Network error. Please try again.").waitFor();
+  await failure.waitFor();
   await backend.control!.reset();
-  await page.getByRole("button", { name: "Retry" }).click();
+  await failure.getByRole("button", { name: "Retry" }).click();
   await waitForText(program);
 });

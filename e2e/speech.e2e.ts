@@ -1,15 +1,16 @@
 import { existsSync, readdirSync, readFileSync, statSync } from "node:fs";
 import { join } from "node:path";
 import { beforeAll, expect, test } from "vitest";
-import { enlargeText, goToPage, openBook, pageCount, pageNumber, shownText } from "./app/reader.ts";
+import { enlargeText, goToPage, openBook, pageCount, pageNumber, shownText, storedPlace } from "./app/reader.ts";
 import {
   generateAudiobook,
   heard,
+  hurryToNextPage,
   installVoice,
   openPlayer,
   pressPlay,
   scrubTo,
-  speakFaster,
+  speakAtRate,
   waitForSound,
 } from "./app/speech.ts";
 import { startWithBooks } from "./startWithBooks.ts";
@@ -30,35 +31,36 @@ async function expectSpokenWordLit(): Promise<void> {
   const { program } = shelf;
   await waitForSound(program);
   await pressPlay(program);
-  const { lit, cue } = await heard(program);
-  expect(lit).toEqual([{ text: cue?.text, rawStart: cue?.rawStart }]);
+  await expect
+    .poll(async () => {
+      const { lit, cue } = await heard(program);
+      return lit.length === 1 && lit[0]?.text === cue?.text && lit[0]?.rawStart === cue?.rawStart;
+    })
+    .toBe(true);
   await pressPlay(program);
 }
 
 test("the lit word is the spoken one: after scrubbing, over a turned page, in another voice, in larger text", async () => {
   const { program } = shelf;
-  const { page } = program;
   const book = shelf.addLocalBook("spoken", story("Ida", 120), { pageTurn: { l: "flip", m: "flip", s: "flip" } }, "de");
   await openBook(program, book);
   await pageCount(program);
   await generateAudiobook(program);
-  await expect.poll(() => audiobook(book)?.status, { timeout: 30_000 }).toBe("ready");
+  await expect.poll(() => audiobook(book)?.status).toBe("ready");
 
   await scrubTo(program, 0.5);
   await expectSpokenWordLit();
   expect(await pageNumber(program)).toBeGreaterThan(1);
 
   const before = await pageNumber(program);
-  await speakFaster(program, 8);
-  await page.getByTestId("page-curl").waitFor({ state: "attached", timeout: 30_000 });
-  await speakFaster(program, 1);
+  await hurryToNextPage(program);
   await expectSpokenWordLit();
   expect(await pageNumber(program)).toBeGreaterThan(before);
 
   await program.click("dock-voice");
   await program.click(`dock-voice-${EMIL}`);
   await program.click("reader-notice-generate");
-  await expect.poll(() => audiobook(book, EMIL)?.status, { timeout: 30_000 }).toBe("ready");
+  await expect.poll(() => audiobook(book, EMIL)?.status).toBe("ready");
   await expectSpokenWordLit();
   await program.click("dock-voice");
   await program.click(`dock-voice-${ANNA}`);
@@ -67,7 +69,7 @@ test("the lit word is the spoken one: after scrubbing, over a turned page, in an
   await enlargeText(program, 6);
   await pageCount(program);
   await expectSpokenWordLit();
-}, 120_000);
+});
 
 test("in Japanese nothing lights up, but the pages turn", async () => {
   const { program } = shelf;
@@ -78,7 +80,7 @@ test("in Japanese nothing lights up, but the pages turn", async () => {
   await scrubTo(program, 0.7);
   await expect.poll(() => pageNumber(program)).toBeGreaterThan(1);
   expect((await heard(program)).lit).toEqual([]);
-}, 60_000);
+});
 
 test("a book opens where it was last heard, and is played from the top of that page", async () => {
   const { program } = shelf;
@@ -87,10 +89,12 @@ test("a book opens where it was last heard, and is played from the top of that p
   await openBook(program, book);
   await pageCount(program);
   await generateAudiobook(program);
-  await expect.poll(() => audiobook(book)?.status, { timeout: 30_000 }).toBe("ready");
+  await expect.poll(() => audiobook(book)?.status).toBe("ready");
   await scrubTo(program, 0.6);
   await waitForSound(program);
+  await pressPlay(program);
   const left = await shownText(program);
+  await expect.poll(() => left.includes(storedPlace(program, book))).toBe(true);
 
   await program.restart();
   await program.load(`/read/${book}`);
@@ -99,6 +103,8 @@ test("a book opens where it was last heard, and is played from the top of that p
   await pageCount(program);
   await openPlayer(program);
   await program.page.locator('[data-testid="dock-play"]:enabled').waitFor();
+  // However long the way to the pause takes, the voice doesn't come far.
+  await speakAtRate(program, 0.1);
   await pressPlay(program);
   await waitForSound(program);
   await pressPlay(program);
@@ -106,7 +112,7 @@ test("a book opens where it was last heard, and is played from the top of that p
   const top = text.indexOf(left.slice(0, "Chapter 2".length));
   expect((cue?.rawStart ?? Number.NaN) - top).toBeLessThan(40);
   expect(cue?.rawStart).toBeGreaterThanOrEqual(top);
-}, 60_000);
+});
 
 test("a bake that lost its helper goes on with what is missing", async () => {
   const { program } = shelf;
@@ -117,8 +123,8 @@ test("a bake that lost its helper goes on with what is missing", async () => {
   await expect.poll(() => chapterFiles(book).length).toBeGreaterThan(2);
   killSpeechHelper();
   await expect.poll(() => program.log()).toContain("tts synth process exited");
+  await expect.poll(() => audiobook(book)?.status).toBe("partial");
   const before = chapterFiles(book);
-  expect(audiobook(book)?.status).toBe("partial");
 
   await program.restart();
   await program.load(`/read/${book}`);
@@ -127,7 +133,7 @@ test("a bake that lost its helper goes on with what is missing", async () => {
   await program.click("reader-notice-generate");
   await expect.poll(() => chapterFiles(book).length).toBeGreaterThan(before.length);
   expect(chapterFiles(book).slice(0, before.length)).toEqual(before);
-}, 60_000);
+});
 
 function killSpeechHelper(): void {
   const { pid } = shelf.program;

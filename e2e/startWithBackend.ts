@@ -1,3 +1,4 @@
+import type { LoggedRequest } from "../local-backend/Control.ts";
 import { type LocalBackend, startLocalBackend } from "../local-backend/startLocalBackend.ts";
 import { startProgram } from "./driver.ts";
 
@@ -17,6 +18,11 @@ export async function startWithBackend(env: Record<string, string> = {}) {
   const backend = await startLocalBackend({ control: 0 });
   const start = () => startProgram({ env: { CORVANE_BACKEND_ORIGIN: backend.origin, ...env } });
   return { backend, start, program: await start() };
+}
+
+/** The requests that change something, without the program's own reports of what went wrong. */
+export function writesTo({ control }: LocalBackend): LoggedRequest[] {
+  return control!.requests.filter(({ method, path }) => method !== "GET" && !path.endsWith("/client-logs"));
 }
 
 /** A request past the program. */

@@ -4,7 +4,7 @@ import { expect, test } from "vitest";
 import { endTour, signOut, submit } from "./app/account.ts";
 import { openBook, pageCount, pageNumber, turnPage } from "./app/reader.ts";
 import { waitForShelf } from "./app/shelf.ts";
-import { ANNA } from "./startWithBackend.ts";
+import { ANNA, writesTo } from "./startWithBackend.ts";
 import { startWithBooks } from "./startWithBooks.ts";
 import { story } from "./story.ts";
 
@@ -32,9 +32,8 @@ test("read offline and killed, the program starts without network and sends the 
   await backend.control!.reset();
   await program.page.evaluate(() => dispatchEvent(new Event("online")));
   await expect.poll(waiting).toBe(0);
-  const sent = backend.control!.requests.filter(({ method }) => method !== "GET");
   const position = program.database().prepare("SELECT progress_raw_start FROM hybrid_books WHERE id = ?").pluck();
-  expect(sent.map(({ body }) => JSON.parse(body))).toEqual([
+  expect(writesTo(backend).map(({ body }) => JSON.parse(body))).toEqual([
     expect.objectContaining({ bookId: cloudId, rawStart: position.get(cloudId) }),
   ]);
   expect(JSON.stringify(backend.control!.requests)).not.toContain(localId);
@@ -43,7 +42,9 @@ test("read offline and killed, the program starts without network and sends the 
 
 test("a reader stays signed in when the browser loses the page's storage, as on a full disk", async () => {
   const { program, backend } = await startWithBooks();
-  await program.page.waitForTimeout(500);
+  const session = await program.page.evaluate(() => localStorage.getItem("corvane_session_token") ?? "");
+  const copies = () => program.filesHolding(session).filter((path) => path.includes("IndexedDB"));
+  await expect.poll(copies).not.toEqual([]);
   await program.kill();
   for (const folder of ["browser/Default", "."]) {
     rmSync(join(program.profile, folder, "Local Storage"), { recursive: true, force: true });

@@ -14,12 +14,12 @@ function waitForStep({ page }: Program, number: number): Promise<unknown> {
   const counter = String(number).padStart(2, "0");
   return page
     .locator('[data-testid="tour-frame"]:not([data-unplaced])', { hasText: `${counter} / ${STEPS}` })
-    .waitFor({ timeout: 60_000 });
+    .waitFor();
 }
 
 const tourState = ({ page }: Program) => page.evaluate(() => JSON.parse(localStorage.getItem("corvane-tour") ?? "{}"));
 
-test('from an empty profile, "next" alone leads through every feature to the shelf', { timeout: 300_000 }, async () => {
+test('from an empty profile, "next" alone leads through every feature to the shelf', async () => {
   const { program, backend } = await startWithBackend();
   const { page } = program;
   await beginAsGuest(program);

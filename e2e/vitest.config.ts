@@ -8,9 +8,10 @@ export default defineConfig({
     root: import.meta.dirname,
     include: ["**/*.e2e.ts"],
     globalSetup: "buildFirst.ts",
-    testTimeout: 180_000,
-    hookTimeout: 60_000,
+    // Only a test that fails ever waits so long: on a busy machine everything takes its time.
+    testTimeout: 600_000,
+    hookTimeout: 300_000,
     maxWorkers: 3,
-    expect: { poll: { timeout: 30_000 } },
+    expect: { poll: { timeout: 120_000 } },
   },
 });

@@ -47,8 +47,10 @@ test("a voice is installed, and a book spoken from its card; the voice goes with
   await voiceCard(EMIL).getByTestId("voice-install").click();
   await expect.poll(() => page.getByTestId("voices-error").textContent()).toContain("Download failed: ");
   server.trouble.clear();
-  await voiceCard(ANNA).getByTestId("voice-preview").click();
-  await voiceCard(ANNA).locator("[aria-busy]").waitFor();
+  await Promise.all([
+    program.glimpse(`[data-testid="voice-card-${ANNA}"] [aria-busy]`),
+    voiceCard(ANNA).getByTestId("voice-preview").click(),
+  ]);
   await voiceCard(ANNA).locator('[data-testid="voice-preview"]:not([aria-busy])').waitFor();
   expect(await page.getByTestId("voices-error").count()).toBe(0);
 
@@ -65,14 +67,9 @@ test("a voice is installed, and a book spoken from its card; the voice goes with
   await voiceCard(ANNA).getByTestId("voice-remove-confirm").click();
   await voiceCard(ANNA).getByTestId("voice-install").waitFor();
   await page.getByTestId("audiobook-card").first().waitFor({ state: "detached" });
-  expect([wavFiles(short), wavFiles(long), rows("tts_audio"), rows("tts_audiobooks"), rows("tts_voices")]).toEqual([
-    [],
-    [],
-    [],
-    [],
-    [],
-  ]);
-}, 90_000);
+  const left = () => [wavFiles(short), wavFiles(long), rows("tts_audio"), rows("tts_audiobooks"), rows("tts_voices")];
+  await expect.poll(() => left().flat()).toEqual([]);
+});
 
 test("without the catalog the installed voices are still there", async () => {
   const { program } = shelf;

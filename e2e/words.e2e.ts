@@ -24,7 +24,7 @@ test("offline, a model of this computer explains a word once, and it stays marke
   server.answer("Conjugate", '{"tenses": ["Präsens"], "conjugation": [["gehe", "gehst"]]}');
   server.answer("Morphology", '{"forms": ["gehe", "ging", "gingen"]}');
   const bookId = addLocalBook("Fischer", TEXT, {}, "de");
-  await backend.close();
+  await backend.control!.setOutage("refuse");
 
   await openBook(program, bookId);
   await wordOf(program, "ging").click();
@@ -58,6 +58,7 @@ test("offline, a model of this computer explains a word once, and it stays marke
     await expect.poll(() => program.page.locator(".word-card-gloss").textContent()).toBe(meaning);
   }
   await server.close();
+  await backend.close();
 });
 
 test("a sentence is taken apart and coloured, and one Escape gives the page back", async () => {

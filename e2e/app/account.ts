@@ -31,5 +31,5 @@ export async function signOut(program: Program): Promise<void> {
 /** Fills the fields with these test ids and submits the last one's form. */
 export async function submit({ page }: Program, fields: Record<string, string>): Promise<void> {
   for (const [testId, value] of Object.entries(fields)) await page.getByTestId(testId).fill(value);
-  await page.keyboard.press("Enter");
+  await page.getByTestId(Object.keys(fields).at(-1)!).press("Enter");
 }

@@ -1,8 +1,12 @@
 import type { Program } from "../driver.ts";
+import { pageCount } from "./reader.ts";
 
 type Point = [x: number, y: number];
 
-export async function takeUpPen({ page }: Program, tool: "pen" | "highlighter" = "pen"): Promise<void> {
+export async function takeUpPen(program: Program, tool: "pen" | "highlighter" = "pen"): Promise<void> {
+  const { page } = program;
+  // Till then the words may move.
+  await pageCount(program);
   if (!(await page.getByTestId("ink-bar").isVisible())) await page.locator('[data-instance="ink-pen-btn"]').click();
   await page.getByTestId(`ink-tool-${tool}`).click();
 }

@@ -19,6 +19,12 @@ export async function shownText({ page }: Program): Promise<string> {
   return (await page.locator(".reader-content").textContent()) ?? "";
 }
 
+/** What the sentence at the reader's place in the book begins with, as far as the place is stored. */
+export function storedPlace(program: Program, bookId: string): string {
+  const place = program.database().prepare("SELECT progress_anchor_text FROM hybrid_books WHERE id = ?").pluck();
+  return String(place.get(bookId));
+}
+
 export async function pageNumber(program: Program): Promise<number> {
   const known = indicator(program).filter({ hasText: /^\d/ });
   return Number.parseInt((await known.textContent()) ?? "", 10);

@@ -45,11 +45,22 @@ export async function scrubTo({ page }: Program, fraction: number): Promise<void
   await scrubber.click({ position: { x: width * fraction, y: height / 2 } });
 }
 
-export async function speakFaster({ page }: Program, rate: number): Promise<void> {
+export async function speakAtRate({ page }: Program, rate: number): Promise<void> {
   await page.evaluate((rate) => {
     const audio = document.querySelector("audio");
     if (audio) Object.assign(audio, { defaultPlaybackRate: rate, playbackRate: rate });
   }, rate);
+}
+
+/** Has the voice hurry until the page curls. */
+export async function hurryToNextPage(program: Program): Promise<void> {
+  await speakAtRate(program, 8);
+  await program.page.waitForFunction(() => {
+    const isTurning = document.querySelector(".page-curl") !== null;
+    const audio = document.querySelector("audio");
+    if (isTurning && audio) Object.assign(audio, { defaultPlaybackRate: 1, playbackRate: 1 });
+    return isTurning;
+  });
 }
 
 interface Heard {
