@@ -39,6 +39,8 @@ export class OcrEngine implements Engine {
       throw error;
     });
     const [script, runtime] = await Promise.all([this.workerScript(), this.#runtime]);
+    const models = await Promise.all(names.map((name) => this.#modelOf(name)));
+    // From here on nothing waits: of two who open the same, the second one gets the workers of the first.
     const before = this.#pools;
     const pools = new Map<string, OcrWorkerPool>();
     const poolOf = (name: string, count: number, model: OcrModel) => {
@@ -49,7 +51,6 @@ export class OcrEngine implements Engine {
       return pool;
     };
     const count = Math.max(1, Math.floor(parallel / names.length));
-    const models = await Promise.all(names.map((name) => this.#modelOf(name)));
     const finder = poolOf("detection", 1, { detection });
     const recognizers = names.map((name, at) => ({ name, pool: poolOf(name, count, models[at]!) }));
     for (const [key, pool] of before) if (!pools.has(key)) pool.terminate();

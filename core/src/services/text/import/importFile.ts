@@ -3,6 +3,7 @@ import { bringTextAhead, forgetTextAhead } from "#core/data/books/textAhead.ts";
 import { fileExtensionOf } from "./fileTypes.ts";
 import { NoTextFoundError, reviveImportError } from "./importErrors.ts";
 import type { FromImportWorker, ImportedBook, ImportStage, ToImportWorker } from "./importMessages.ts";
+import type { ParsedBook } from "./parsedBook.ts";
 import { parsePdf } from "./pdf/parsePdf.ts";
 import { warnPercentDensity } from "./warnPercentDensity.ts";
 
@@ -13,7 +14,7 @@ interface Reading {
   book: Promise<ImportedBook>;
   /** Tells the stages that are done, and each further one. */
   watch: (onStage: OnStage) => void;
-  stop: () => void;
+  stopping: AbortController;
 }
 
 /** Started before there is a file for it. */
@@ -27,17 +28,30 @@ let ahead: Reading | undefined;
  */
 export function readAhead(file: File | null): Promise<ImportedBook> | undefined {
   if (!file || ahead?.file !== file) {
-    ahead?.stop();
+    ahead?.stopping.abort();
     forgetTextAhead();
     ahead = file ? startReading(file) : undefined;
+    if (ahead) void prepareForScan(ahead);
   }
   if (!file) waitingWorker ??= startImportWorker();
   return ahead?.book;
 }
 
+/** Loading the recognizer takes seconds, in which a reader may still be choosing where to keep the book. */
+async function prepareForScan(reading: Reading): Promise<void> {
+  const failure = await reading.book.then(
+    () => undefined,
+    (error: unknown) => error,
+  );
+  if (!isScan(failure)) return;
+  const { prepareOcr } = await import("../ocr/ocrPdfDocument.ts");
+  // By now the book may have been asked for, or the file taken back.
+  if (ahead === reading) prepareOcr(reading.stopping.signal);
+}
+
 /** Ends what `readAhead` began, unless the book has been asked for. */
 export function stopReadingAhead(): void {
-  ahead?.stop();
+  ahead?.stopping.abort();
   ahead = undefined;
   forgetTextAhead();
   waitingWorker?.terminate();
@@ -57,7 +71,7 @@ export async function importFile(
   if (reading === ahead) ahead = undefined;
   reading.watch(onStage);
   const book = await reading.book.catch(async (error: unknown) => {
-    if (!(error instanceof NoTextFoundError && error.found)) throw error;
+    if (!isScan(error)) throw error;
     const { recognizePdf } = await import("./pdf/recognizePdf.ts");
     const parsed = await recognizePdf(file, error.found, onOcrProgress);
     return readInWorker(startImportWorker(), { kind: "parsed", parsed }, onStage);
@@ -65,6 +79,9 @@ export async function importFile(
   warnPercentDensity(fileExtensionOf(file.name), book.text);
   return book;
 }
+
+const isScan = (error: unknown): error is NoTextFoundError & { found: ParsedBook } =>
+  error instanceof NoTextFoundError && error.found !== undefined;
 
 function startReading(file: File): Reading {
   const done: ImportStage[] = [];
@@ -84,7 +101,7 @@ function startReading(file: File): Reading {
       done.forEach(onStage);
       tell = onStage;
     },
-    stop: () => stopping.abort(),
+    stopping,
   };
 }
 

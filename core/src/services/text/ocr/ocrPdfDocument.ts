@@ -1,16 +1,36 @@
 import type { PDFDocumentProxy } from "pdfjs-dist";
 import type { OcrProgress } from "#core/base/registry/platform.ts";
-import { createOcrEngine } from "./ocrEngine.ts";
-import { ocrPdfPages } from "./ocrPdfPages.ts";
+import { createOcrEngine, type OcrEngine } from "./ocrEngine.ts";
+import { generalLanguages, ocrPdfPages } from "./ocrPdfPages.ts";
 import { ocrWorkerCount } from "./ocrWorkerCount.ts";
 import { pdfPageImage } from "./pdfPageImage.ts";
+
+/** For the next document. */
+let prepared: Promise<OcrEngine> | undefined;
+
+/** Loads the recognizers for a document that may be read soon, until `signal` tells that it won't. */
+export function prepareOcr(signal: AbortSignal): void {
+  const engine = createOcrEngine();
+  prepared = engine;
+  const opened = engine.then(async (it) => it.open(await generalLanguages(it), ocrWorkerCount()));
+  opened.catch(() => {
+    // Whoever reads with it tries again.
+  });
+  signal.addEventListener("abort", () => {
+    prepared = undefined;
+    // Workers that are still being started would outlive it.
+    void Promise.allSettled([opened]).then(async () => (await engine).dispose());
+  });
+}
 
 /** Reads a scanned document with an engine of its own. */
 export async function ocrPdfDocument(
   document: PDFDocumentProxy,
   onProgress?: (progress: OcrProgress) => void,
 ): Promise<string> {
-  const engine = await createOcrEngine();
+  const taken = prepared ?? createOcrEngine();
+  prepared = undefined;
+  const engine = await taken;
   try {
     const pageImage = (page: number) => pdfPageImage(document, page);
     return await ocrPdfPages(engine, document.numPages, pageImage, onProgress, ocrWorkerCount());

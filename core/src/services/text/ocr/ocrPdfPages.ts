@@ -58,8 +58,7 @@ export async function ocrPdfPages(
   };
 
   const readable = await engine.languages();
-  const general = engine.firstPass.filter((language) => readable.includes(language));
-  let reader = await open(general);
+  let reader = await open(await generalLanguages(engine));
   let sampled = await sample(reader, 1);
   for (let page = 2; page <= Math.min(pages, MOST_SAMPLED_PAGES); page += 1) {
     if (textOf(sampled.lines).length >= SAMPLE_CHARACTERS) break;
@@ -84,6 +83,12 @@ export async function ocrPdfPages(
   // Recognizers find letters that they know in every script.
   const found = await detectOcrLanguage(text);
   return found && readable.includes(found) ? text : "";
+}
+
+/** What a document is taken for until a sample tells its language. */
+export async function generalLanguages(engine: OcrEngine): Promise<OcrLanguage[]> {
+  const readable = await engine.languages();
+  return engine.firstPass.filter((language) => readable.includes(language));
 }
 
 /** In the order of the pages, whatever order they are done in. */

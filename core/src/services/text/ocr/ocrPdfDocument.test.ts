@@ -1,0 +1,39 @@
+import type { PDFDocumentProxy } from "pdfjs-dist";
+import { beforeEach, expect, test, vi } from "vitest";
+import { type OcrSession, setOcrEngineFactory } from "./ocrEngine.ts";
+import { ocrPdfDocument, prepareOcr } from "./ocrPdfDocument.ts";
+
+let engines: { open: ReturnType<typeof vi.fn>; dispose: ReturnType<typeof vi.fn> }[] = [];
+beforeEach(() => {
+  engines = [];
+  setOcrEngineFactory(async () => {
+    const engine = { open: vi.fn(async () => ({}) as OcrSession), dispose: vi.fn() };
+    engines.push(engine);
+    return { ...engine, firstPass: ["en", "fr"], languages: async () => ["en", "zh-Hans"] };
+  });
+});
+
+/** Its pages can't be read, so that the engine has been asked for everything that comes before them. */
+const read = () => ocrPdfDocument({ numPages: 1 } as PDFDocumentProxy).catch(() => {});
+
+test("the engine that was prepared reads one document, with the recognizers it has loaded", async () => {
+  prepareOcr(new AbortController().signal);
+  await expect.poll(() => engines[0]?.open.mock.calls.length).toBe(1);
+  await read();
+  expect(engines).toHaveLength(1);
+  const [prepared, asked] = engines[0]?.open.mock.calls ?? [];
+  expect(asked?.slice(0, 2)).toEqual(prepared);
+  expect(engines[0]?.dispose).toHaveBeenCalledOnce();
+  await read();
+  expect(engines).toHaveLength(2);
+});
+
+test("one that isn't needed is disposed of once it has loaded", async () => {
+  const dropped = new AbortController();
+  prepareOcr(dropped.signal);
+  dropped.abort();
+  await expect.poll(() => engines[0]?.dispose.mock.calls.length).toBe(1);
+  expect(engines[0]?.open).toHaveBeenCalledOnce();
+  await read();
+  expect(engines).toHaveLength(2);
+});
