@@ -19,6 +19,7 @@ import { READER_LAYERS } from "./readerLayers.ts";
 import { READER_SHORTCUTS } from "./shortcuts/readerShortcuts.ts";
 import { useReaderShortcuts } from "./shortcuts/useReaderShortcuts.ts";
 import { usePageTurns } from "./turns/usePageTurns.ts";
+import { useRestingPointer } from "./turns/useRestingPointer.ts";
 import { useLayersAhead } from "./useLayersAhead.ts";
 
 /** The frame of an open book: its header, the page, and whatever else is opened beside the page. */
@@ -31,6 +32,7 @@ export function ReaderLayout() {
   usePaginationCache(pageWidth, pageHeight, page);
   useFramedPage(page);
   usePageTurns(reader);
+  useRestingPointer(reader);
   useReaderShortcuts(READER_SHORTCUTS);
   useLayersAhead();
 
