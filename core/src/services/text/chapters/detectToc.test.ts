@@ -56,6 +56,11 @@ test.each([
     "CHAPTER I\nThe Beginning\nCHAPTER II\n\nFar Away\nCHAPTER III\nThe rain,",
     ["CHAPTER I The Beginning", "CHAPTER II", "CHAPTER III"],
   ],
+  [
+    "a line that only begins like a heading",
+    "Chapter 1\n\nHe had told them everything about it in the\nchapter before this one, and again in\n\nChapter 2\n\nChapter 3",
+    ["Chapter 1", "Chapter 2", "Chapter 3"],
+  ],
   ["numbers alone", "1\nOne.\n2\nTwo.\n   7\n3.\nThree.\n2019\n", ["1", "2", "3."]],
   ["numbers out of order", "1\nOne.\n3\nTwo.\n2\nThree.\n4\n", []],
   ["page numbers", "The rain\n1\nhad not stopped.\n2\nNobody went\n3\nout any more.\n", []],

@@ -1,4 +1,5 @@
 import type { TocEntry } from "#core/data/backend/records.ts";
+import { SENTENCE_END } from "../lineText.ts";
 import {
   allChapterFragments,
   allVolumeFragments,
@@ -17,6 +18,8 @@ export const CHAPTER = 1;
 
 const SUBTITLE_MAX_CHARS = 60;
 const DUPLICATE_TITLE_GAP = 500;
+/** A longer line without an end is running text, and the next one goes on with it. */
+const TITLE_MAX_CHARS = 40;
 const MIN_KEYWORD_HEADINGS = 3;
 const MIN_NUMBERED_HEADINGS = 3;
 const MIN_ISOLATED_TITLES = 3;
@@ -79,7 +82,7 @@ function scanKeywordHeadings(
 ): TocEntry[] {
   const entries: TocEntry[] = [];
   for (const [at, line] of lines.entries()) {
-    if (line.text === "" || isExcluded(line)) continue;
+    if (line.text === "" || isExcluded(line) || isRunningText(lines[at - 1]?.text ?? "")) continue;
     const level = classifyHeadingLine(line.text, patterns);
     if (level === null) continue;
     const next = NUMBERED_TITLE.test(line.text) ? lines[at + 1]?.text : undefined;
@@ -87,6 +90,10 @@ function scanKeywordHeadings(
     entries.push({ title, level, charOffset: line.charOffset });
   }
   return entries;
+}
+
+function isRunningText(line: string): boolean {
+  return line.length > TITLE_MAX_CHARS && !SENTENCE_END.test(line);
 }
 
 function isSubtitle(text: string, patterns: PatternSet): boolean {

@@ -15,6 +15,10 @@ const LEAST_SOFT_SHARE = 0.3;
 const LEAST_FILLED = 0.7;
 /** Lines that end with whole words are now and then as full as this. */
 const LEAST_FULL_SHARE = 0.8;
+/** Nearly each line of verse begins with a capital, also where they are as long as those of prose. */
+const VERSE_SHARE = 0.8;
+/** So many lines that all do aren't prose, not even in German. */
+const SHORTEST_VERSE = 5;
 /** Verse ends a sentence with every second or third line. */
 const PROSE_SENTENCE_SHARE = 0.6;
 
@@ -82,7 +86,9 @@ function findLineEnds(sample: string): LineEnds {
   if (screenWidth < NARROWEST_SCREEN) return { screenWidth: 0, endParagraphs: false };
 
   const softEnds = screenWidth > WIDEST_SCREEN ? [] : [...softLineFeeds(sample, screenWidth)];
-  if (softEnds.length > lines.length * LEAST_SOFT_SHARE) {
+  const isVerse =
+    softEnds.filter((lineFeed) => isBeforeCapital(sample, lineFeed)).length > softEnds.length * VERSE_SHARE;
+  if (!isVerse && softEnds.length > lines.length * LEAST_SOFT_SHARE) {
     const koreanEnds = softEnds.filter((lineFeed) => KOREAN_LINE_END.test(sample.slice(lineFeed - 1, lineFeed + 20)));
     const full = koreanEnds.filter((lineFeed) => widthOf(lineBefore(sample, lineFeed)) > screenWidth - 3);
     const breaksWords = full.length > koreanEnds.length * LEAST_FULL_SHARE;
@@ -159,20 +165,26 @@ function* softLineFeeds(text: string, screenWidth: number): Generator<number> {
     if (end !== "of a paragraph") {
       paragraph.push({ lineFeed, end });
     } else if (paragraph.length > 0) {
-      yield* softIn(paragraph);
+      yield* softIn(text, paragraph);
       paragraph = [];
     }
   }
-  yield* softIn(paragraph);
+  yield* softIn(text, paragraph);
 }
 
 /** In verse some lines are full by chance. */
-function* softIn(paragraph: readonly { lineFeed: number; end: LineEnd }[]): Generator<number> {
+function* softIn(text: string, paragraph: readonly { lineFeed: number; end: LineEnd }[]): Generator<number> {
   const countOf = (...ends: LineEnd[]) => paragraph.filter(({ end }) => ends.includes(end)).length;
-  const isVerse = countOf("nearly full", "with room in mid-sentence") > countOf("full");
+  const isVerse =
+    countOf("nearly full", "with room in mid-sentence") > countOf("full") ||
+    (paragraph.length >= SHORTEST_VERSE && paragraph.every(({ lineFeed }) => isBeforeCapital(text, lineFeed)));
   for (const { lineFeed, end } of paragraph) {
     if (end === "in a word" || (!isVerse && (end === "full" || end === "nearly full"))) yield lineFeed;
   }
+}
+
+function isBeforeCapital(text: string, lineFeed: number): boolean {
+  return /^(?:&#?\w+;|\P{L})*\p{Lu}/u.test(wordAfter(text, lineFeed)?.word ?? "");
 }
 
 function lineEndAt(text: string, lineFeed: number, screenWidth: number): LineEnd {

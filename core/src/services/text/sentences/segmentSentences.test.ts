@@ -8,6 +8,10 @@ const PROSE =
 const VERSE =
   "Shall I compare thee to a summer's day?\nThou art more lovely and more temperate:\n" +
   "Rough winds do shake the darling buds of May,\nAnd summer's lease hath all too short a date.";
+const LONG_VERSE =
+  "Once upon a midnight dreary, while I pondered, weak and weary,\n&ldquo;Over many a quaint and curious volume of lore,\n" +
+  "While I nodded, nearly napping, suddenly there came a tapping,\nAs of some one gently rapping, rapping at my chamber door.\n" +
+  "Ah, distinctly I remember it was in the bleak December,\nAnd each separate dying ember wrought its ghost upon the floor.";
 const CHINESE = "他走到河边的时候天已经黑了，对岸的灯一盏一盏地亮起来，像是有人在等他回家。".repeat(3);
 const KOREAN = "그는 해가 진 뒤에야 강가에 다다랐고 건너편의 불빛은 하나둘 켜져 누군가 기다리는 듯했다. "
   .repeat(3)
@@ -25,6 +29,7 @@ test.each([
   ["wrapped Chinese", CHINESE.replace(/.{35}/g, "$&\n"), soft],
   ["wrapped Korean", wrapped(KOREAN, 36), soft],
   ["verse", VERSE, verse],
+  ["verse with long lines", LONG_VERSE, verse],
   ["prose with a poem in it", [PROSE, VERSE, PROSE].join("\n\n"), verse],
   ["paragraphs without blank lines", [PROSE, "“Who?”", PROSE.slice(50), "“Nobody.”", PROSE].join("\n"), paragraphs],
   ["the same in German", [PROSE, "„Wer?“", "»Niemand.«", "„Ach!“", PROSE].join("\n"), paragraphs],
@@ -52,6 +57,12 @@ test.each([
   "«من هناك؟» |سأل د. أحمد. |نعم!",
 ])("sentences: %s", (sentences) => {
   expect(segmentSentences(sentences.replaceAll("|", "")).join("|")).toBe(sentences);
+});
+
+test("verse with long lines keeps them among wrapped prose", () => {
+  const text = [wrapped(PROSE), LONG_VERSE, wrapped(`${PROSE} ${PROSE}`), wrapped(PROSE)].join("\n\n");
+  const verses = LONG_VERSE.split("\n").slice(0, -1);
+  expect(segmentSentences(text)).toEqual(expect.arrayContaining(verses.map((line) => `${line}\n`)));
 });
 
 test("a sentence goes on over line ends that a screen made, not over the author's own", () => {
