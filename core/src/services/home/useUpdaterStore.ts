@@ -20,7 +20,7 @@ interface UpdaterStore {
 
 const NO_BRIDGE: UpdaterState = { kind: "error", message: "Updater is only available in the desktop app." };
 
-export function updaterBridge(): UpdaterBridge | undefined {
+function updaterBridge(): UpdaterBridge | undefined {
   return shellBridge()?.updater;
 }
 

@@ -9,7 +9,7 @@ export type Logger = Record<LogLevel, LogWrite> & { report: Record<LogLevel, Log
 const CONSOLE_TAG = "[corvane]";
 
 /** Prints on the console: lists and records as JSON, everything else as the console shows it itself. */
-export function consoleLog(level: LogLevel, args: readonly unknown[]): void {
+function consoleLog(level: LogLevel, args: readonly unknown[]): void {
   try {
     const shown = args.map((arg) =>
       typeof arg === "object" && arg !== null && !(arg instanceof Error) ? safeStringify(arg) : arg,

@@ -101,7 +101,7 @@ function noteDamage(error: unknown): void {
   tellFailure();
 }
 
-/** For tests that go on with another database. */
+/** Whoever asks next has the schema applied anew. */
 export function forgetSqliteHost(): void {
   opening = undefined;
 }
