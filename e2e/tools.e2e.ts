@@ -61,7 +61,7 @@ test("of two pages that begin alike only the one with the bookmark shows it, at 
     return states;
   };
   await goToPage(program, 2);
-  await headerButton("add-bookmark-btn").click();
+  await headerButton("add-bookmark-btn").dblclick({ delay: 60 });
   await page.getByTestId("bookmark-label-input").fill("Regen");
   await page.keyboard.press("Enter");
   await expect.poll(isMarked).toBe(true);

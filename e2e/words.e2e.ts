@@ -28,7 +28,7 @@ test("offline, a model of this computer explains a word once, and it stays marke
 
   await openBook(program, bookId);
   await wordOf(program, "ging").click();
-  await program.click("mark-vocab-btn");
+  await program.page.getByTestId("mark-vocab-btn").dblclick({ delay: 60 });
   await expect.poll(() => marked(program)).toEqual(["ging", "Gehen", "gingen"]);
   await wordOf(program, "früh").click({ clickCount: 3 });
   const selected = await program.page.evaluate(() => getSelection()?.toString());

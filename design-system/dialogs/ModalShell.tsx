@@ -12,10 +12,10 @@ export interface ModalShellProps extends ScrimProps {
   scrim?: "plain" | "upload" | "sheet" | "black";
 }
 
-/** A click on the scrim itself, not on what it carries. */
+/** A click on the scrim itself, not on what it carries. The second one of a double click still meant what opened it. */
 export function dismissOnScrim(onDismiss: (() => void) | undefined) {
   return (event: MouseEvent) => {
-    if (event.target === event.currentTarget) onDismiss?.();
+    if (event.target === event.currentTarget && event.detail < 2) onDismiss?.();
   };
 }
 

@@ -25,7 +25,8 @@ export function WordCardFooter({ isMarked, onToggleMark, onAnalyse, onDismiss }:
         data-testid={isMarked ? "unmark-vocab-btn" : "mark-vocab-btn"}
         data-marked={isMarked ? "" : undefined}
         busy={running}
-        onClick={run}
+        // The second click of a double one doesn't take the word out again.
+        onClick={({ detail }) => detail < 2 && run()}
       >
         {t(isMarked ? "selection.unmark" : "selection.mark")}
       </Button>
