@@ -33,6 +33,8 @@ beforeAll(async () => {
     const answer = answers.length > 1 ? answers.shift() : answers[0];
     answer?.(request, response);
   });
+  // Else a request could go out on a connection that the test before has just closed.
+  server.maxRequestsPerSocket = 1;
   await new Promise<void>((resolve) => server.listen(0, "127.0.0.1", resolve));
   setApiOrigin(`http://127.0.0.1:${(server.address() as AddressInfo).port}`);
   setSource("desktop");
