@@ -55,8 +55,11 @@ export function useAnchoredPlacement(
     // Written at once: drawn anew with the next state, a card that grows would be seen in its old place first.
     const update = () => {
       const { left, top, width, height } = container.getBoundingClientRect();
+      // The reader's style sheet knows what an open panel takes of the page.
+      const covered = Number.parseFloat(getComputedStyle(element).getPropertyValue("--covered")) || 0;
+      const room = { width: width - covered, height };
       const card = { width: element.offsetWidth, height: element.offsetHeight };
-      const next = placeBeside({ x: x - left, y: y - top, w, h }, card, { width, height }, placement.side);
+      const next = placeBeside({ x: x - left, y: y - top, w, h }, card, room, placement.side);
       clientLogger.info(placement.log, { anchor: { x, y, w, h }, card, container: container.className, ...next });
       // Inside the container it scrolls with the text, and begins beside a scrollbar on the left.
       element.style.setProperty(placement.x, `${next.x - container.clientLeft}px`);
