@@ -142,12 +142,21 @@ const MARKED = [
   "A4 ！　 “引用” ）、 50% っょ 漢字 《名》 ；「 か 10:30 ・・・ 「え、」",
 ].join(" ");
 
-test("the end of a long Japanese book changes none of the pages before, however many marks they have", async () => {
-  const text = bookOf(sentencesOf(MARKED, ""), "。", 14);
-  const format = { width: 1280, height: 1000, fontSize: 15 };
-  const found = await expectWholePages("ja", text, format);
-  expect(shelf.program.log()).not.toContain("[streamingProbe]");
-  // Short enough to be drawn.
-  const drawn = await expectWholePages("ja", text.slice(0, text.lastIndexOf("\n\n", 200_000)), format);
-  expect(drawn.slice(0, -1)).toEqual(found.slice(0, drawn.length - 1));
-});
+const LATIN =
+  '日本語の get(a, 12) 「Hello, world.」 (jam) "Ave" です。 Node.js 18.2 {query} foo-bar と言った VAT （Wa） “Yes” のように、 if (f < 7) は、 次の';
+
+test.each([
+  ["marks", MARKED, ""],
+  ["Latin words", LATIN, " "],
+])(
+  "the end of a long Japanese book changes none of the pages before, however many %s they have",
+  async (_what, words, blank) => {
+    const text = bookOf(sentencesOf(words, blank), "。", 14);
+    const format = { width: 1280, height: 1000, fontSize: 15 };
+    const found = await expectWholePages("ja", text, format);
+    expect(shelf.program.log()).not.toContain("[streamingProbe]");
+    // Short enough to be drawn.
+    const drawn = await expectWholePages("ja", text.slice(0, text.lastIndexOf("\n\n", 200_000)), format);
+    expect(drawn.slice(0, -1)).toEqual(found.slice(0, drawn.length - 1));
+  },
+);

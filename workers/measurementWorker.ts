@@ -1,6 +1,6 @@
 import { type LayoutCursor, layoutNextLineRange, prepareWithSegments, setLocale } from "@chenglou/pretext";
 import { fontLoader } from "#core/text/pagination/fontLoader.ts";
-import type { Inset } from "#core/text/pagination/insets.ts";
+import { type Inset, withoutSquares } from "#core/text/pagination/insets.ts";
 import { type BreakLines, layOutParagraph } from "#core/text/pagination/layOutParagraph.ts";
 import {
   type FromMeasurementWorker,
@@ -17,7 +17,8 @@ const { fonts } = self as unknown as { fonts: FontFaceSet };
 let metrics: PageMetrics;
 let loadFonts: ReturnType<typeof fontLoader>;
 let font: string;
-let prepareParagraph: PrepareParagraph;
+let measures: WordMeasures;
+let prepareParagraph: PrepareParagraph | undefined;
 const knownInsets = new Map<string, Inset>();
 let answered = Promise.resolve();
 
@@ -41,12 +42,14 @@ async function answerTo(message: ToMeasurementWorker): Promise<FromMeasurementWo
     return { kind: "ready" };
   }
   const { insets, paragraphs } = message;
-  if (insets) {
-    for (const [text, inset] of insets) knownInsets.set(text, inset);
-    prepareParagraph ??= layOutParagraph(metrics.maxWidth, squareLines(metrics.fontSize, knownInsets));
-  } else {
-    await prepareFont(paragraphs.flat());
-  }
+  for (const [text, inset] of insets ?? []) knownInsets.set(text, inset);
+  await prepareFont(insets ? paragraphs.flat().map(withoutSquares) : paragraphs.flat());
+  prepareParagraph ??= layOutParagraph(
+    metrics.maxWidth,
+    insets
+      ? squareLines(metrics.fontSize, knownInsets, measures.widthOf)
+      : withScriptBorders(wordLines(measures, breakLines), measures.widthOf),
+  );
   return { kind: "measured", pages: fillPages(message, metrics, prepareParagraph) };
 }
 
@@ -57,11 +60,8 @@ async function prepareFont(texts: readonly string[]): Promise<void> {
   const name = `${metrics.font}, "${loaded.length} files"`;
   if (name === font) return;
   font = name;
-  const measures = measureWords();
-  prepareParagraph = layOutParagraph(
-    metrics.maxWidth,
-    withScriptBorders(wordLines(measures, breakLines), measures.widthOf),
-  );
+  measures = measureWords();
+  prepareParagraph = undefined;
 }
 
 /**

@@ -4,6 +4,7 @@ import { buildClassifiedParagraphsFromSentences } from "../paragraphs/classified
 import type { EnrichedSentence } from "../sentences/sentences.ts";
 import { collectFontFaces } from "./collectFontFaces.ts";
 import { findPlainText, measuredTexts } from "./findPlainText.ts";
+import { withoutSquares } from "./insets.ts";
 import { insetLearner } from "./learnInsets.ts";
 import type { FoundPage, FromMeasurementWorker, PageMetrics, ToMeasurementWorker } from "./measurementMessages.ts";
 import type { PageProbe } from "./paginate.ts";
@@ -69,13 +70,15 @@ export class WorkerProbe implements PageProbe {
     if (this.#state === "new") {
       const metrics = this.#drawn.metrics();
       this.#metrics = metrics;
-      if (IN_SQUARES.test(metrics.language)) {
-        this.#learnInsets = insetLearner(this.#block);
-        this.#post({ kind: "init", fontFaces: [], metrics, texts: [] });
-      } else {
-        const fontFaces = collectFontFaces(metrics.font, document.styleSheets);
-        this.#post({ kind: "init", fontFaces, metrics, texts: measuredTexts(sentences).flat() });
-      }
+      const isInSquares = IN_SQUARES.test(metrics.language);
+      if (isInSquares) this.#learnInsets = insetLearner(this.#block);
+      const texts = measuredTexts(sentences).flat();
+      this.#post({
+        kind: "init",
+        fontFaces: collectFontFaces(metrics.font, document.styleSheets),
+        metrics,
+        texts: isInSquares ? texts.map(withoutSquares) : texts,
+      });
       this.#state = "starting";
     }
     this.#sentences = sentences;

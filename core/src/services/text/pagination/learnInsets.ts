@@ -1,4 +1,4 @@
-import { findInsets, type Inset, type InsetBreak, type LearnedInset, ROUNDING_PX, SQUARE } from "./insets.ts";
+import { findInsets, type Inset, type InsetBreak, isWord, type LearnedInset, ROUNDING_PX, SQUARE } from "./insets.ts";
 import { joinSentences } from "./layOutParagraph.ts";
 
 /** Longer ones are passages in another language, and seldom met twice. */
@@ -26,8 +26,8 @@ export function insetLearner(
     if (known.size === 0 && !hasSquares(block)) return undefined;
     const unknown: string[] = [];
     for (const paragraph of paragraphs) {
-      for (const { inset } of findInsets(joinSentences(paragraph).text)) {
-        if (known.has(inset) || inset.length > LONGEST_INSET) continue;
+      for (const { inset, words } of findInsets(joinSentences(paragraph).text)) {
+        if (isWord(inset, words) || known.has(inset) || inset.length > LONGEST_INSET) continue;
         known.add(inset);
         unknown.push(inset);
       }
@@ -64,7 +64,7 @@ function drawInsets(block: HTMLElement, insets: readonly string[]): LearnedInset
   const drawn = insets.map((inset) => ({
     whole: draw(inset),
     broken: draw(inset, "0"),
-    elsewhere: FOREIGN_LETTER.test(inset) ? [draw(`${OTHER_MARKS}${inset}、`), draw(inset.slice(0, -1))] : [],
+    elsewhere: FOREIGN_LETTER.test(inset) ? [draw(`${OTHER_MARKS}${inset}、`), draw(inset.slice(0, -1).trimEnd())] : [],
   }));
   const learned = drawn.map((lines): LearnedInset => [lines.whole.data, measureInset(lines, em)]);
   block.replaceChildren();

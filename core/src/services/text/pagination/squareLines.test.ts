@@ -3,6 +3,8 @@ import type { Inset } from "./insets.ts";
 import { squareLines } from "./squareLines.ts";
 
 const EM = 20;
+/** Of each letter, mark and blank of Latin words. */
+const LETTER_PX = 11.1;
 
 /** As Chromium draws them in Noto Serif JP: width, and for each break its place, the line's end and the next one's start. */
 const DRAWN: Record<string, [width: number, ...breaks: [number, number, number][]]> = {
@@ -20,7 +22,8 @@ const DRAWN: Record<string, [width: number, ...breaks: [number, number, number][
   "一……一": [80, [3, 60, 60]],
   "一――一": [80, [1, 20, 20], [3, 60, 60]],
   "一！　一": [80, [3, 40, 60]],
-  一Tokyo一: [98.375, [1, 20, 20], [6, 78.375, 78.375]],
+  "一「x」一": [EM * 4 + 11.09, [1, EM, EM], [4, EM * 2.5 + 11.09, EM * 3 + 11.09]],
+  一100一: [93.375, [1, 20, 20], [4, 73.375, 73.375]],
 };
 
 const insets = new Map(
@@ -35,7 +38,7 @@ const insets = new Map(
 );
 
 function linesOf(text: string, width: number): string {
-  const nextLine = squareLines(EM, insets)(text);
+  const nextLine = squareLines(EM, insets, (word) => word.length * LETTER_PX)(text);
   const lines: string[] = [];
   for (let start = 0; start < text.length; ) {
     const end = nextLine(start, width);
@@ -57,12 +60,14 @@ test.each([
   "あいうえおかきくけ！　|こ",
   "あい\n|う、え",
   "あいうTokyoえおかき|く",
+  "あ Tokyo Osaka い|う",
+  "あい「Tokyo」うえお|か",
 ])("%s", (lines) => {
   expect(linesOf(lines.replaceAll("|", ""), EM * 10 + 2)).toBe(lines);
 });
 
 test.each([
-  ["a line that fits to a hair", "あいうTokyoえおか", EM * 6 + 58.37],
+  ["a line that fits to a hair", "あいう100えおか", EM * 6 + 53.37],
   ["an inset that nobody has drawn", "あいう〒え", EM * 10],
   ["what is wider than a line", "あTokyo", EM * 2],
 ])("%s is uncertain", (_name, text, width) => {

@@ -1,13 +1,33 @@
-import { findInsets, type Inset, ROUNDING_PX } from "./insets.ts";
+import { insetMarks } from "./insetMarks.ts";
+import { findInsets, type Inset, type InsetBreak } from "./insets.ts";
 import type { TryToBreakLines } from "./layOutParagraph.ts";
 
 /** What follows a line feed is out of reach of any line before it. */
 const LINE_FEED_PX = 1e6;
 /** Whatever line it is on is uncertain. */
 const UNKNOWN: Inset = { width: 0, breaks: [], blur: 1e6 };
+/** A browser rounds lengths to this. */
+const LAYOUT_UNIT_PX = 1 / 64;
 
 /** Breaks the lines of a Chinese or Japanese text by adding up widths. A square is as wide as `em`. */
-export function squareLines(em: number, insets: ReadonlyMap<string, Inset>): TryToBreakLines {
+export function squareLines(
+  em: number,
+  insets: ReadonlyMap<string, Inset>,
+  measure: (text: string) => number,
+): TryToBreakLines {
+  const widths = new Map<string, number>();
+  const widthOf = (word: string) => {
+    let width = widths.get(word);
+    if (width === undefined) {
+      // Numbers are drawn with the letters before them.
+      width = /^["']*\d/.test(word) ? measure(`x ${word}`) - measure("x ") : measure(word);
+      widths.set(word, width);
+    }
+    return width;
+  };
+  const blankWidth = widthOf(" ");
+  const marksOf = insetMarks(em, insets, widthOf);
+
   return (text) => {
     // For each place in the text, as in `InsetBreak`. Where no line may end, it is out of reach.
     const lineEnds = new Float64Array(text.length + 1).fill(Number.POSITIVE_INFINITY);
@@ -24,24 +44,34 @@ export function squareLines(em: number, insets: ReadonlyMap<string, Inset>): Try
     };
     const addSquares = (end: number) => {
       for (; reached < end; reached += 1) {
-        const isLineFeed = text[reached] === "\n";
-        const lineEnd = isLineFeed ? x : x + em;
-        x += isLineFeed ? LINE_FEED_PX : em;
+        const lineEnd = /[ \n]/.test(text[reached] as string) ? x : x + em;
+        x += text[reached] === "\n" ? LINE_FEED_PX : text[reached] === " " ? blankWidth : em;
         addBreak(reached + 1, lineEnd, x);
       }
     };
 
     addBreak(0, 0, 0);
-    for (const { start, end, inset } of findInsets(text)) {
+    for (const { start, end, inset, words } of findInsets(text)) {
       addSquares(start);
       // A single square between two insets belongs to both.
       if (reached > start) x -= em;
       lineEnds.fill(Number.POSITIVE_INFINITY, start + 1, end);
-      const { width, breaks, blur: ownBlur } = insets.get(inset) ?? UNKNOWN;
+      const { width, breaks, blur: ownBlur } = marksOf(inset, words) ?? UNKNOWN;
       blur += ownBlur;
-      addBreak(end, x + width, x + width);
-      for (const { at, lineEnd, lineStart } of breaks) addBreak(start + at, x + lineEnd, x + lineStart);
-      x += width;
+      const addInsetBreak = ({ at, lineEnd, lineStart }: InsetBreak) => {
+        let place = start + at;
+        let wordsEnd = x;
+        for (const { word, standIn, end: wordEnd } of words) {
+          if (wordEnd > at) break;
+          place += word.length - standIn.length;
+          wordsEnd += widthOf(word);
+        }
+        addBreak(place, wordsEnd + lineEnd, wordsEnd + lineStart);
+      };
+      addInsetBreak({ at: inset.length, lineEnd: width, lineStart: width });
+      const insetEnd = lineStarts[end] as number;
+      breaks.forEach(addInsetBreak);
+      x = insetEnd;
       reached = end;
     }
     addSquares(text.length);
@@ -54,7 +84,7 @@ export function squareLines(em: number, insets: ReadonlyMap<string, Inset>): Try
       for (let at = first + 1; at <= text.length; at += 1) {
         const excess = (lineEnds[at] as number) - (lineStarts[first] as number) - width;
         if (excess === Number.POSITIVE_INFINITY) continue;
-        const doubt = ROUNDING_PX + (blurs[at] as number) - (blurs[first] as number);
+        const doubt = LAYOUT_UNIT_PX + (blurs[at] as number) - (blurs[first] as number);
         if (Math.abs(excess) < doubt) return undefined;
         if (excess > 0) return end;
         end = at;
