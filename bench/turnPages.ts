@@ -29,16 +29,15 @@ export async function turnPages(page: Page, turns: number): Promise<number[]> {
 
 /** Asks the page for nothing meanwhile: its answers would be work of their own. */
 function pressKey(key: string): Promise<number> {
-  const { port1, port2 } = new MessageChannel();
   const text = document.querySelector(".reader-content") as Element;
   return new Promise((resolve) => {
     const startedAt = performance.now();
     const observer = new MutationObserver(() => {
       observer.disconnect();
-      // The first task after the frame's own.
-      requestAnimationFrame(() => port2.postMessage(null));
+      const end = () => resolve(performance.now() - startedAt);
+      // The first task after the frame's own: others that are due by then delay nothing that is seen.
+      requestAnimationFrame(() => scheduler.postTask(end, { priority: "user-blocking" }));
     });
-    port1.onmessage = () => resolve(performance.now() - startedAt);
     observer.observe(text, { subtree: true, childList: true, characterData: true });
     document.body.dispatchEvent(new KeyboardEvent("keydown", { key, bubbles: true }));
   });
