@@ -48,6 +48,8 @@ export function htmlToText(markup: string, withHidden = false): MarkupText {
   let lineBreaks = 0;
   let hasBlank = false;
   let isPreformatted = false;
+  /** Of the line that begins, for as long as nothing else stands in it. */
+  let indent = "";
   let isReading = false;
   let hidden: { name: string; depth: number } | undefined;
 
@@ -79,8 +81,15 @@ export function htmlToText(markup: string, withHidden = false): MarkupText {
       if (!isPreformatted) append(token);
       else {
         for (const [at, line] of token.split("\n").entries()) {
-          if (at > 0) breakLine(1);
-          append(line.replace(/^[ \t]+/, keepBlanks));
+          if (at > 0) {
+            breakLine(1);
+            indent = "";
+          }
+          const [blanks = ""] = (lineBreaks > 0 && /^[ \t]+/.exec(line)) || [];
+          indent += keepBlanks(blanks);
+          if (blanks === line) continue;
+          append(indent + line.slice(blanks.length));
+          indent = "";
         }
       }
       continue;

@@ -155,7 +155,7 @@ test.each([
   ["<script src='a.js'/><p>Kept</p><script>gone</script>", "Kept"],
   ["a <!-- <p>no</p> > --> b <img alt='x > y'> c", "a b c"],
   ['1 < 2 > 0 &amp; <p title="open>3</p>', "1 < 2 > 0 &amp;\n\n3"],
-  ["<pre>one\n  two</pre>", "one\n\u00a0\u00a0two"],
+  ["<pre>one\n  <b>two</b> three</pre>", "one\n\u00a0\u00a0two three"],
   ["<table><tr><td>a</td><td>b</td></tr></table>", "a b"],
   ["<p>a</p><p>&nbsp;</p><p>\u00a0 &#160;</p><p>&nbsp;b</p>", "a\n\n&nbsp;b"],
   ["<nav hidden=''><nav>x</nav>y</nav><p class='not hidden'>a</p><img hidden>b", "a\n\nb"],

@@ -96,12 +96,9 @@ export function joinPdfPages(pages: readonly PdfLine[][]): { text: string; start
         return;
       }
     }
-    const wasText = isOfSize(open.lines.at(-1), textSize);
-    if (
-      line.size < textSize &&
-      !isOfSize(line, textSize) &&
-      (interrupted || (wasText && !SENTENCE_END.test(open.text)))
-    ) {
+    const isNote = line.size < textSize * (1 - NOTE_SIZE_CHANGE);
+    const isCut = isOfSize(open.lines.at(-1), textSize) && !SENTENCE_END.test(open.text);
+    if (isNote && (interrupted || isCut)) {
       interrupted ??= open;
     } else {
       close((interrupted ?? open).text, ...notes);
