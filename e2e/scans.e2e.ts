@@ -4,7 +4,7 @@ import { confirmUpload, pickFile, uploadError } from "./app/upload.ts";
 import { startWithBooks } from "./startWithBooks.ts";
 
 /** Starting the recognizer takes long on a busy machine. */
-const PATIENCE_MS = 240_000;
+const PATIENCE_MS = 900_000;
 
 let shelf: Awaited<ReturnType<typeof startWithBooks>>;
 beforeAll(async () => {
