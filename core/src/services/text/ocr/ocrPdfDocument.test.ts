@@ -1,4 +1,3 @@
-import type { PDFDocumentProxy } from "pdfjs-dist";
 import { beforeEach, expect, test, vi } from "vitest";
 import { type OcrSession, setOcrEngineFactory } from "./ocrEngine.ts";
 import { ocrPdfDocument, prepareOcr } from "./ocrPdfDocument.ts";
@@ -14,7 +13,8 @@ beforeEach(() => {
 });
 
 /** Its pages can't be read, so that the engine has been asked for everything that comes before them. */
-const read = () => ocrPdfDocument({ numPages: 1 } as PDFDocumentProxy).catch(() => {});
+const read = () => ocrPdfDocument(new Blob()).catch(() => {});
+vi.mock("./openScan.ts", () => ({ openScan: async () => ({ pages: 1, close() {} }) }));
 
 test("the engine that was prepared reads one document, with the recognizers it has loaded", async () => {
   prepareOcr(new AbortController().signal);

@@ -1,9 +1,8 @@
-import type { PDFDocumentProxy } from "pdfjs-dist";
 import type { OcrProgress } from "#core/base/registry/platform.ts";
 import { createOcrEngine, type OcrEngine } from "./ocrEngine.ts";
 import { generalLanguages, ocrPdfPages } from "./ocrPdfPages.ts";
 import { ocrWorkerCount } from "./ocrWorkerCount.ts";
-import { pdfPageImage } from "./pdfPageImage.ts";
+import { openScan } from "./openScan.ts";
 
 /** For the next document. */
 let prepared: Promise<OcrEngine> | undefined;
@@ -24,16 +23,13 @@ export function prepareOcr(signal: AbortSignal): void {
 }
 
 /** Reads a scanned document with an engine of its own. */
-export async function ocrPdfDocument(
-  document: PDFDocumentProxy,
-  onProgress?: (progress: OcrProgress) => void,
-): Promise<string> {
+export async function ocrPdfDocument(file: Blob, onProgress?: (progress: OcrProgress) => void): Promise<string> {
   const taken = prepared ?? createOcrEngine();
   prepared = undefined;
   const engine = await taken;
   try {
-    const pageImage = (page: number) => pdfPageImage(document, page);
-    return await ocrPdfPages(engine, document.numPages, pageImage, onProgress, ocrWorkerCount());
+    const scan = await openScan(file);
+    return await ocrPdfPages(engine, scan.pages, scan.pageImage, onProgress, ocrWorkerCount()).finally(scan.close);
   } finally {
     engine.dispose();
   }

@@ -44,9 +44,7 @@ export async function ocrPdfPages(
   const sample = async (reader: OcrSession, page: number) => {
     const startedAt = performance.now();
     onProgress({ stage: "language", page: 0, pages });
-    const image = await pageImage(page);
-    const lines = await reader.sample(image);
-    release(image);
+    const lines = await reader.sample(await pageImage(page));
     return { page, lines, ms: Math.round(performance.now() - startedAt) };
   };
   const languageOf = async ({ lines, ms }: Awaited<ReturnType<typeof sample>>, firstPass: boolean) => {
@@ -106,9 +104,7 @@ export async function recognizeAllPages(
       const page = next;
       next += 1;
       const startedAt = performance.now();
-      const image = await pageImage(page);
-      recognised[page - 1] = await session.recognize(image);
-      release(image);
+      recognised[page - 1] = await session.recognize(await pageImage(page));
       clientLogger.info("pdf ocr page", { page, pages, ms: Math.round(performance.now() - startedAt) });
       done += 1;
       onDone(done);
@@ -119,8 +115,3 @@ export async function recognizeAllPages(
 }
 
 const textOf = (lines: readonly OcrLine[]) => lines.map(({ text }) => text).join("\n");
-
-/** The garbage collector doesn't see how large it is, and would leave hundreds of them. */
-function release(image: OcrImage): void {
-  if ("getContext" in image) image.width = 0;
-}

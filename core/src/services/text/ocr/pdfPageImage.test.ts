@@ -11,9 +11,15 @@ class FakeImageData {
   }
 }
 
+class FakeCanvas extends FakeImageData {
+  constructor(width: number, height: number) {
+    super(undefined, width, height);
+  }
+  transferToImageBitmap = () => this;
+}
+
 beforeAll(() => {
-  const createElement = () => ({ getContext: () => ({ drawImage() {} }) });
-  vi.stubGlobal("document", { createElement });
+  vi.stubGlobal("OffscreenCanvas", FakeCanvas);
   vi.stubGlobal("ImageData", FakeImageData);
   vi.stubGlobal("createImageBitmap", async (source: unknown) => source);
 });

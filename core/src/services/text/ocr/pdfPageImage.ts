@@ -27,10 +27,7 @@ const PDF_DPI = 72;
 const COVERED = 0.9;
 
 /** The picture of a page: the scan itself where the page is nothing else, so that no pixel is lost. */
-export async function pdfPageImage(
-  document: PDFDocumentProxy,
-  number: number,
-): Promise<HTMLCanvasElement | MovableImage> {
+export async function pdfPageImage(document: PDFDocumentProxy, number: number): Promise<MovableImage> {
   const page = await document.getPage(number);
   try {
     const embedded = await embeddedPageImage(page);
@@ -39,10 +36,9 @@ export async function pdfPageImage(
     const { width, height } = page.getViewport({ scale: 1 });
     const scale = Math.min(OCR_RENDER_DPI / PDF_DPI, LONGEST_SIDE / Math.max(width, height));
     const viewport = page.getViewport({ scale });
-    const size = { width: Math.round(viewport.width), height: Math.round(viewport.height) };
-    const canvas = Object.assign(globalThis.document.createElement("canvas"), size);
-    await page.render({ canvas, viewport }).promise;
-    return canvas;
+    const canvas = new OffscreenCanvas(Math.round(viewport.width), Math.round(viewport.height));
+    await page.render({ canvas: canvas as unknown as HTMLCanvasElement, viewport }).promise;
+    return canvas.transferToImageBitmap();
   } finally {
     page.cleanup();
   }
@@ -66,8 +62,8 @@ async function embeddedPageImage(page: PDFPageProxy): Promise<MovableImage | und
   if (!source) return undefined;
   clientLogger.info("pdf ocr embedded image", { page: page.pageNumber, kind: bitmap ? "bitmap" : "data" });
   clientLogger.info("pdf ocr source", { page: page.pageNumber, source: "embedded", w: width, h: height });
-  // Making a bitmap holds up the window, so the PDF reader's own picture is taken away from it. Only one that other pages
-  // show too has to stay.
+  // Copying it takes long, so the PDF reader's own picture is taken away from it. Only one that other pages show too has to
+  // stay.
   return source === bitmap && page.objs.delete(name) ? bitmap : createImageBitmap(source);
 }
 

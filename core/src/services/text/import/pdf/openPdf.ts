@@ -11,6 +11,27 @@ async function loadPdfReader(): Promise<PdfReader> {
   return pdf;
 }
 
+/** For whoever is a worker themselves, and draws pages there. It ends with them. */
+export async function openPdfInWorker(bytes: Uint8Array): Promise<PDFDocumentProxy> {
+  const { getDocument, GlobalWorkerOptions } = await loadPdfReader();
+  // Left to itself, the reader would look for the window's address.
+  GlobalWorkerOptions.workerPort = new Worker(GlobalWorkerOptions.workerSrc, { type: "module" });
+  const { fonts } = globalThis as unknown as { fonts: FontFaceSet };
+  const ownerDocument = { fonts, createElement: () => new OffscreenCanvas(1, 1) } as unknown as HTMLDocument;
+  const options = { cMapPacked: true, useWorkerFetch: true, ownerDocument, FilterFactory: NoFilters };
+  return getDocument({ data: bytes, ...options, ...pdfFileUrls() }).promise;
+}
+
+/** Filters change colours, and need elements of a page. */
+class NoFilters {
+  addFilter = () => "none";
+  addAlphaFilter = () => "none";
+  addLuminosityFilter = () => "none";
+  addKnockoutFilter = () => "none";
+  addHCMFilter = () => "none";
+  destroy(): void {}
+}
+
 /** Opens a document in a worker of its own; destroying the document's `loadingTask` ends it. */
 export async function openPdf(bytes: Uint8Array): Promise<PDFDocumentProxy> {
   reader ??= loadPdfReader();
