@@ -49,7 +49,7 @@ const CHINESE = [
 /** Two pages; the paragraph at the end of the first one goes on overleaf. */
 const overTwoPages = ([first = "", second = "", third = ""]: readonly string[], head: string): PrintedPage[] => [
   { head, paragraphs: [first, second], goesOn: true },
-  { head, paragraphs: [third], isContinued: true },
+  { head, paragraphs: [third], isContinued: true, sheet: 1.2 },
 ];
 
 test.each([

@@ -12,6 +12,8 @@ export interface PrintedPage {
   goesOn?: boolean;
   /** The first paragraph began on the page before. */
   isContinued?: boolean;
+  /** How many times larger the page is than its picture. Such a page has to be drawn. */
+  sheet?: number;
 }
 
 /** A scan of pages that are set in one of the program's own fonts. */
@@ -19,7 +21,7 @@ export async function scan({ page }: Program, font: string, pages: readonly Prin
   const pictures: Picture[] = [];
   for (const [at, printed] of pages.entries()) {
     const { jpeg, ...size } = await page.evaluate(draw, { ...printed, font, number: at + 1, lines: LINES_ON_PAGE });
-    pictures.push({ ...size, jpeg: Buffer.from(jpeg, "base64") });
+    pictures.push({ ...size, sheet: printed.sheet, jpeg: Buffer.from(jpeg, "base64") });
   }
   return scannedPdf(pictures);
 }

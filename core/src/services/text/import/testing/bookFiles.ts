@@ -149,20 +149,22 @@ export interface Picture {
   width: number;
   height: number;
   jpeg: Uint8Array;
+  /** How many times larger the page is than the picture. */
+  sheet?: number;
 }
 
-/** Pages that hold nothing but a picture, as large as they are. */
+/** Pages that hold nothing but a picture. */
 export function scannedPdf(pictures: readonly Picture[]): Uint8Array {
   const pageObject = (page: number) => 4 + page * 3;
   return assemblePdf([
     "<< /Type /Catalog /Pages 3 0 R >>",
     "<< >>",
     `<< /Type /Pages /Count ${pictures.length} /Kids [${pictures.map((_, at) => `${pageObject(at)} 0 R`).join(" ")}] >>`,
-    ...pictures.flatMap(({ width, height, jpeg }, at) => {
+    ...pictures.flatMap(({ width, height, jpeg, sheet = 1 }, at) => {
       const [pageWidth, pageHeight] = [width / 2, height / 2];
       const content = `q ${pageWidth} 0 0 ${pageHeight} 0 0 cm /I Do Q`;
       return [
-        `<< /Type /Page /Parent 3 0 R /MediaBox [0 0 ${pageWidth} ${pageHeight}] /Contents ${pageObject(at) + 1} 0 R
+        `<< /Type /Page /Parent 3 0 R /MediaBox [0 0 ${pageWidth * sheet} ${pageHeight * sheet}] /Contents ${pageObject(at) + 1} 0 R
            /Resources << /XObject << /I ${pageObject(at) + 2} 0 R >> >> >>`,
         `<< /Length ${content.length} >> stream\n${content}\nendstream`,
         [
