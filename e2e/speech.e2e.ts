@@ -116,10 +116,12 @@ test("a book opens where it was last heard, and is played from the top of that p
 
 test("a bake that lost its helper goes on with what is missing", async () => {
   const { program } = shelf;
-  const book = shelf.addLocalBook("cut off", story("Uwe", 3000), {}, "de");
+  // Long enough not to be all spoken before the helper is gone.
+  const book = shelf.addLocalBook("cut off", story("Uwe", 12_000), {}, "de");
   await openBook(program, book);
   await pageCount(program);
-  await generateAudiobook(program);
+  await openPlayer(program);
+  await program.click("reader-notice-generate");
   await expect.poll(() => chapterFiles(book).length).toBeGreaterThan(2);
   killSpeechHelper();
   await expect.poll(() => program.log()).toContain("tts synth process exited");
