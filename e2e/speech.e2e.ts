@@ -123,8 +123,13 @@ test("a bake that lost its helper goes on with what is missing", async () => {
   await openPlayer(program);
   await program.click("reader-notice-generate");
   await expect.poll(() => chapterFiles(book).length).toBeGreaterThan(2);
-  killSpeechHelper();
-  await expect.poll(() => program.log()).toContain("tts synth process exited");
+  await expect
+    .poll(() => {
+      // Between two chapters the helper is missed by nobody.
+      killSpeechHelper();
+      return program.log();
+    })
+    .toContain("tts synth process exited");
   await expect.poll(() => audiobook(book)?.status).toBe("partial");
   const before = chapterFiles(book);
 
@@ -141,7 +146,7 @@ function killSpeechHelper(): void {
   const { pid } = shelf.program;
   const children = readFileSync(`/proc/${pid}/task/${pid}/children`, "utf8").trim().split(" ");
   const helper = children.find((child) => readFileSync(`/proc/${child}/cmdline`, "utf8").includes("tts-synth-uproc"));
-  process.kill(Number(helper), "SIGKILL");
+  if (helper) process.kill(Number(helper), "SIGKILL");
 }
 
 function audiobook(bookId: string, voiceId = ANNA): { status: string } | undefined {
