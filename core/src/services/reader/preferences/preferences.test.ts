@@ -1,4 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { installMemoryPlatform } from "#core/base/registry/testing/memoryPlatform.ts";
 import type { BookOverrides } from "#core/data/backend/records.ts";
 import { setRepositories } from "#core/data/repositories.ts";
 import { forgetPersonalState, savePersonalState } from "#core/session/onPersonLeaves.ts";
@@ -106,6 +107,25 @@ test("what one person changed of a book is neither shown to the next nor saved a
   forgetPersonalState();
   await vi.advanceTimersByTimeAsync(30_000);
   expect([overrides, useBookPrefsStore.getState().prefs]).toEqual([{}, {}]);
+});
+
+test("what an earlier window left is kept until it can be saved, and gives way to a newer change", async () => {
+  const { storage } = installMemoryPlatform();
+  const left = { "all-books": { fontSize: 25, readerTexture: "laid" }, a: { fontSize: 28, readerTexture: "wove" } };
+  storage.set("corvane-unsaved-display", JSON.stringify(left));
+  const load = () => Promise.all([useReadingPrefsStore.getState().load(), useBookPrefsStore.getState().load("a")]);
+  isReadable = false;
+  await load();
+  forgetPersonalState();
+
+  isReadable = true;
+  const loading = load();
+  for (const store of [useReadingPrefsStore, useBookPrefsStore]) store.getState().setFontSize(15);
+  await loading;
+  await vi.advanceTimersByTimeAsync(600);
+  expect(stored).toMatchObject({ fontSize: 15, readerTexture: "laid" });
+  expect(overrides).toEqual({ a: { fontSize: 15, readerTexture: "wove" } });
+  expect(storage.get("corvane-unsaved-display")).toBe("{}");
 });
 
 test("a cleared book follows the global preferences at once, and what it had does not come back", async () => {

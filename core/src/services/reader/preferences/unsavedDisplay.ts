@@ -25,7 +25,7 @@ export function keepWhenClosing(unsaved: () => Unsaved): void {
   });
 }
 
-/** Gives the changes that an earlier window left, once. */
+/** Gives the changes that an earlier window left, once: to be asked for when they can be saved. */
 export function takeUnsaved(scope: string): BookOverrides | undefined {
   const { [scope]: changes, ...others } = read();
   if (changes) write(others);

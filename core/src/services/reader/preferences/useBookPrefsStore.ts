@@ -61,13 +61,17 @@ export const useBookPrefsStore = create<BookPrefsState>((set, get) => {
       const book: OpenBook = { bookId, person: currentPerson, stored: null, edits: [], unsavedKeys: new Set() };
       open = book;
       set({ bookId, bookTitle: null, bookLanguage: null, prefs: {}, status: "loading" });
-      const unsaved = takeUnsaved(bookId);
-      if (unsaved) edit(() => unsaved);
       try {
         await saved;
         const answer = await getPreferencesRepository().getBookSettings(bookId);
         book.stored ??= answer.prefs;
         if (open !== book) return;
+        const unsaved = takeUnsaved(bookId);
+        if (unsaved) {
+          book.edits.unshift(() => unsaved);
+          for (const key of Object.keys(unsaved)) book.unsavedKeys.add(key);
+          saver.schedule(() => persist(book));
+        }
         const prefs = overridesOf(book, book.stored);
         set({ prefs, bookTitle: answer.book.title, bookLanguage: answer.book.language, status: "ready" });
         clientLogger.info("[bookPrefs] loaded", {

@@ -72,8 +72,6 @@ export const useReadingPrefsStore = create<ReadingPrefsState>((set, get) => {
     ...initial,
     load() {
       if (loading) return loading;
-      const unsaved = takeUnsaved(ALL_BOOKS);
-      if (unsaved) edit(() => unsaved);
       const run = loadPrefs().finally(() => {
         if (loading === run) loading = undefined;
       });
@@ -112,6 +110,11 @@ async function loadPrefs(): Promise<void> {
     const answer = await getPreferencesRepository().getReadingPrefs();
     if (startedIn !== generation) return;
     const stored = ReadingPreferences.fromRaw(answer.prefs);
+    const unsaved = takeUnsaved(ALL_BOOKS);
+    if (unsaved) {
+      earlyEdits.unshift(() => unsaved);
+      saver.schedule(persistNow);
+    }
     const prefs = earlyEdits.reduce(applyEdit, stored);
     earlyEdits = [];
     useReadingPrefsStore.setState({ prefs, lastSynced: stored, status: "ready" });
