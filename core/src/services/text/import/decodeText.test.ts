@@ -10,6 +10,7 @@ const POLISH = "Zażółć gęślą jaźń, żeby łódź płynęła.\n";
 const TURKISH = "Işığı gördüğünde çocuk şaşırdı ve İstanbul'a doğru yürüdü.\n";
 const ENGLISH = "It wasn’t the first time that she had seen the house.\n";
 const QUOTED = "“It wasn’t the first time,” she said, “that I’ve seen the house.”\n";
+const NAMES = "Señor Ibáñez lived in São Paulo.\n";
 const HEBREW = "השועל רץ ביער וחיפש את הדרך הביתה.\n";
 const ARABIC = "ركض الثعلب في الغابة وهو يبحث عن الطريق إلى البيت.\n";
 const RUSSIAN = "Лиса бежала через лес и искала для себя дорогу. «Где я?» — сказала она.\n";
@@ -31,6 +32,7 @@ test.each([
   ["English in Mac OS Roman", encode(QUOTED, "macintosh"), QUOTED],
   ["German in windows-1252", encode(GERMAN, "windows-1252"), GERMAN],
   ["French in windows-1252", encode(FRENCH, "windows-1252"), FRENCH],
+  ["names from anywhere in windows-1252", encode(QUOTED.repeat(20) + NAMES, "windows-1252"), QUOTED.repeat(20) + NAMES],
   ["one quotation mark in windows-1252", encode(ENGLISH, "windows-1252"), ENGLISH],
   ["French in ISO-8859-15", encode(OLD_FRENCH, "iso-8859-15"), OLD_FRENCH],
   ["Czech in windows-1250", encode(CZECH, "windows-1250"), CZECH],

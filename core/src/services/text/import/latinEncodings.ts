@@ -24,8 +24,8 @@ const ALPHABETS_BY_ENCODING: Record<string, readonly string[]> = {
 };
 /** The same languages on other systems. */
 ALPHABETS_BY_ENCODING["iso-8859-15"] = ALPHABETS_BY_ENCODING["windows-1252"] ?? [];
-ALPHABETS_BY_ENCODING.macintosh = ALPHABETS_BY_ENCODING["windows-1252"] ?? [];
 ALPHABETS_BY_ENCODING["iso-8859-2"] = ALPHABETS_BY_ENCODING["windows-1250"] ?? [];
+ALPHABETS_BY_ENCODING.macintosh = ALPHABETS_BY_ENCODING["windows-1252"] ?? [];
 
 const SIGNS = "‘’‚“”„‹›«»–—…¡¿·°§©®†•€£\u00a0\u00ad";
 const LEAST_SHARE = 0.9;
@@ -37,6 +37,8 @@ export function findLatinEncoding(sample: Uint8Array): string | undefined {
   let bestShare = LEAST_SHARE;
   let best: string | undefined;
   for (const [encoding, alphabets] of Object.entries(ALPHABETS_BY_ENCODING)) {
+    // Here the quotation marks of the others are Italian letters.
+    if (encoding === "macintosh" && bestShare > LEAST_SHARE) break;
     const foreign = new TextDecoder(encoding).decode(sample).match(/\P{ASCII}/gu) ?? [];
     if (best === undefined && foreign.length <= sample.length * RARE) best = encoding;
     for (const alphabet of alphabets) {

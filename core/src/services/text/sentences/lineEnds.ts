@@ -184,7 +184,7 @@ function* softIn(text: string, paragraph: readonly { lineFeed: number; end: Line
 }
 
 function isBeforeCapital(text: string, lineFeed: number): boolean {
-  return /^(?:&#?\w+;|\P{L})*\p{Lu}/u.test(wordAfter(text, lineFeed)?.word ?? "");
+  return /^(?:&#?\w+;|[^\p{L}&])*\p{Lu}/u.test(wordAfter(text, lineFeed)?.word ?? "");
 }
 
 function lineEndAt(text: string, lineFeed: number, screenWidth: number): LineEnd {

@@ -59,6 +59,11 @@ test.each([
   expect(segmentSentences(sentences.replaceAll("|", "")).join("|")).toBe(sentences);
 });
 
+test("text that is written in character references is read in no time", () => {
+  const line = "&#29483;".repeat(20);
+  expect(lineEndsOf(Array.from({ length: 20 }, () => line).join("\n"))).toMatchObject({ screenWidth: 160 });
+});
+
 test("verse with long lines keeps them among wrapped prose", () => {
   const text = [wrapped(PROSE), LONG_VERSE, wrapped(`${PROSE} ${PROSE}`), wrapped(PROSE)].join("\n\n");
   const verses = LONG_VERSE.split("\n").slice(0, -1);
