@@ -17,6 +17,7 @@ test.each([
   ["below", 100, 140, line, card, "too tall: to the right", 178, 70],
   ["below", 400, 140, line, card, "too tall, at the right edge: to the left", 182, 70],
   ["below", 100, 140, { w: 400, h: 20 }, card, "too tall for a long word: at the top", 200, 12],
+  ["left", 400, 140, line, bar, "as before, with room above by now", 182, 130],
 ] as const)("%s (%i, %i), %o, %o, %s", (side, x, y, size, element, _case, left, top) => {
-  expect(placeBeside({ x, y, ...size }, element, container, side)).toEqual({ x: left, y: top });
+  expect(placeBeside({ x, y, ...size }, element, container, side)).toMatchObject({ x: left, y: top });
 });

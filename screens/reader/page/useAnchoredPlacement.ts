@@ -15,29 +15,31 @@ const ANCHOR_PLACEMENTS = {
   selectionBar: { side: "above", x: "--el-sel-x", y: "--el-sel-y", log: "[useSelectionBarAnchor] place" },
 } as const;
 
-/**
- * The top left corner of a card beside a box, both within the container: above or below it, else to its right or left, so
- * that it hides the box only where there is no room at all.
- */
-export function placeBeside(box: Rect, card: Size, container: Size, side: "above" | "below"): Point {
-  const middle = { x: box.x + box.w / 2, y: box.y + box.h / 2 };
-  const gap = PLACEMENT_GAP_PX + Math.max(0, box.h / 2 - HALF_LINE_PX);
-  const lowest = container.height - card.height - PLACEMENT_MARGIN_PX;
-  const rightmost = container.width - card.width - PLACEMENT_MARGIN_PX;
-  const within = (value: number, most: number) => Math.round(Math.max(PLACEMENT_MARGIN_PX, Math.min(value, most)));
+const SIDES = ["above", "below", "right", "left"] as const;
+type Side = (typeof SIDES)[number];
 
-  const above = middle.y - gap - card.height;
-  const below = middle.y + gap;
-  const fitting = [above, below].filter((y) => y >= PLACEMENT_MARGIN_PX && y <= lowest);
-  if (fitting.length > 0) {
-    const y = side === "above" ? Math.min(...fitting) : Math.max(...fitting);
-    return { x: within(middle.x - card.width / 2, rightmost), y: Math.round(y) };
-  }
-  const right = box.x + box.w + PLACEMENT_GAP_PX;
-  const left = box.x - PLACEMENT_GAP_PX - card.width;
-  const beside = [right, left].find((x) => x >= PLACEMENT_MARGIN_PX && x <= rightmost);
-  if (beside !== undefined) return { x: Math.round(beside), y: within(middle.y - card.height / 2, lowest) };
-  return { x: within(middle.x - card.width / 2, rightmost), y: within(above, lowest) };
+/**
+ * The top left corner of a card beside a box, both within the container: on the wished side, or else on the first one with
+ * room, so that it hides the box only where there is no room at all.
+ */
+export function placeBeside(box: Rect, card: Size, container: Size, wished: Side): Point & { side: Side } {
+  const rightmost = Math.max(PLACEMENT_MARGIN_PX, container.width - card.width - PLACEMENT_MARGIN_PX);
+  const lowest = Math.max(PLACEMENT_MARGIN_PX, container.height - card.height - PLACEMENT_MARGIN_PX);
+  const middle = { x: box.x + box.w / 2, y: box.y + box.h / 2 };
+  const within = (value: number, most: number) => Math.max(PLACEMENT_MARGIN_PX, Math.min(value, most));
+  const x = within(middle.x - card.width / 2, rightmost);
+  const y = within(middle.y - card.height / 2, lowest);
+  const gap = PLACEMENT_GAP_PX + Math.max(0, box.h / 2 - HALF_LINE_PX);
+  const places: Record<Side, Point> = {
+    above: { x, y: middle.y - gap - card.height },
+    below: { x, y: middle.y + gap },
+    right: { x: box.x + box.w + PLACEMENT_GAP_PX, y },
+    left: { x: box.x - PLACEMENT_GAP_PX - card.width, y },
+  };
+  const isInside = (place: Point) => place.x === within(place.x, rightmost) && place.y === within(place.y, lowest);
+  const side = [wished, ...SIDES].find((it) => isInside(places[it]));
+  const place = side ? places[side] : { x, y: within(places.above.y, lowest) };
+  return { x: Math.round(place.x), y: Math.round(place.y), side: side ?? wished };
 }
 
 /** Keeps an element of the page beside a box of the window. Its style sheet reads the place from two variables. */
@@ -52,6 +54,8 @@ export function useAnchoredPlacement(
     const element = ref.current;
     const container = element?.offsetParent;
     if (!element || !container) return;
+    // A card that grows or shrinks stays on its side while it can.
+    let { side }: { side: Side } = placement;
     // Written at once: drawn anew with the next state, a card that grows would be seen in its old place first.
     const update = () => {
       const { left, top, width, height } = container.getBoundingClientRect();
@@ -59,7 +63,8 @@ export function useAnchoredPlacement(
       const covered = Number.parseFloat(getComputedStyle(element).getPropertyValue("--covered")) || 0;
       const room = { width: width - covered, height };
       const card = { width: element.offsetWidth, height: element.offsetHeight };
-      const next = placeBeside({ x: x - left, y: y - top, w, h }, card, room, placement.side);
+      const next = placeBeside({ x: x - left, y: y - top, w, h }, card, room, side);
+      side = next.side;
       clientLogger.info(placement.log, { anchor: { x, y, w, h }, card, container: container.className, ...next });
       // Inside the container it scrolls with the text, and begins beside a scrollbar on the left.
       element.style.setProperty(placement.x, `${next.x - container.clientLeft}px`);
