@@ -4,6 +4,7 @@ import { expect, test } from "vitest";
 import { storeModelSettings } from "./app/models.ts";
 import { openBook, pageCount } from "./app/reader.ts";
 import { waitForShelf } from "./app/shelf.ts";
+import { addWords } from "./app/vocabulary.ts";
 import { startModelServer } from "./model-server/startModelServer.ts";
 import { send } from "./startWithBackend.ts";
 import { startWithBooks } from "./startWithBooks.ts";
@@ -82,5 +83,23 @@ test("a grade that is given offline arrives once when the backend is back", asyn
   expect(await stats.json()).toEqual({ total: 2, due: 1, mastered: 0 });
   const grades = backend.control!.requests.filter(({ path }) => path.endsWith("/reviews/grades"));
   expect(grades).toHaveLength(1);
+  await backend.close();
+});
+
+test("an Enter too many after a right answer, or a held one, deletes no word", async () => {
+  const { program, addLocalBook, backend } = await startWithBooks();
+  const { page } = program;
+  const bookId = addLocalBook("Fischer", TEXT, {}, "de");
+  addWords(program, bookId, { Boot: "2020-01-01", Wasser: "2020-01-01" });
+  await program.goTo(`/vocabulary/${bookId}`);
+  await program.click("spell-btn-other");
+  await page.getByTestId("spell-input-local_Boot").fill("Boot");
+  for (let presses = 0; presses < 3; presses += 1) await page.keyboard.press("Enter");
+  await page.getByTestId("vocab-delete-btn").last().focus();
+  for (let repeats = 0; repeats < 3; repeats += 1) await page.keyboard.down("Enter");
+  await page.keyboard.up("Enter");
+  await page.locator("[data-testid=vocab-delete-btn][data-confirming]").waitFor();
+  await page.keyboard.press("Enter");
+  await expect.poll(() => page.locator(".vocab-word-text").allTextContents()).toEqual(["Boot"]);
   await backend.close();
 });
