@@ -72,8 +72,9 @@ test("of two pages that begin alike only the one with the bookmark shows it, at 
   await openFromMenu("bookmarks-btn");
   await page.getByTestId("bookmark-list").getByText("Regen").click();
   await expect.poll(() => pageNumber(program)).toBe(2);
-  await headerButton("add-bookmark-btn").click();
+  await headerButton("add-bookmark-btn").dblclick({ delay: 60 });
   await expect.poll(isMarked).toBe(false);
+  expect(await page.getByTestId("bookmark-dialog").count()).toBe(0);
 });
 
 test("one chapter added and a detected one hidden: the list shows exactly that, also after a restart", async () => {

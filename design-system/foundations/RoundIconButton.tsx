@@ -1,9 +1,10 @@
+import type { MouseEventHandler } from "react";
 import { cssUrl, cssVars, flagAttr, mergeClassNames } from "./markup.ts";
 import { usePaper } from "./PaperContext.ts";
 
 export interface RoundIconButtonProps {
   iconUrl: string;
-  onClick?: () => void;
+  onClick?: MouseEventHandler;
   size?: "tap" | "touch";
   active?: boolean;
   disabled?: boolean;

@@ -1,3 +1,4 @@
+import type { MouseEventHandler } from "react";
 import { iconUrlFor } from "#design/foundations/icons.ts";
 import { RoundIconButton } from "#design/foundations/RoundIconButton.tsx";
 import { useCompact } from "#design/foundations/sizeClass.ts";
@@ -8,7 +9,7 @@ interface ReaderHeaderIconButtonProps {
   testId: string;
   active?: boolean;
   busy?: boolean;
-  onClick: () => void;
+  onClick: MouseEventHandler;
 }
 
 export function ReaderHeaderIconButton({ icon, title, ...button }: ReaderHeaderIconButtonProps) {
