@@ -96,3 +96,21 @@ test("a corrected paragraph is read, found and quoted with its new words, until 
   await program.click("paragraph-fix-save");
   await expect.poll(() => shownText(program)).toContain("Infor-");
 });
+
+test("a note that is being written when the window closes is there once a book is opened again", async () => {
+  const { program, addLocalBook, backend } = await startWithBooks();
+  const bookId = addLocalBook("Ida", story("Ida", 200), {}, "de");
+  await openBook(program, bookId);
+  await pageCount(program);
+  const words = await selectParagraph(program, "at number 8.");
+  await program.click("note-btn");
+  await program.page.getByTestId("note-input-textarea").fill("So viele");
+  await program.restart();
+  await openBook(program, bookId);
+  await expect.poll(() => notedText(program)).toBe(words);
+  await program.restart();
+  await openBook(program, bookId);
+  await expect.poll(() => notedText(program)).toBe(words);
+  expect(program.database().prepare("SELECT note FROM hybrid_notes").pluck().all()).toEqual(["So viele"]);
+  await backend.close();
+});

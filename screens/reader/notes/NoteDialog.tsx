@@ -1,6 +1,6 @@
 import { type MouseEvent, type RefObject, useEffect, useLayoutEffect, useRef, useState } from "react";
 import { clientLogger } from "#core/base/logging/clientLogger.ts";
-import { type NoteInput, saveNote } from "#core/reader/notes/bookNotes.ts";
+import { keepNoteWhenClosing, type NoteInput, saveNote } from "#core/reader/notes/bookNotes.ts";
 import { mergeClassNames } from "#design/foundations/markup.ts";
 import { useCompact } from "#design/foundations/sizeClass.ts";
 import { DragLayer } from "#design/interaction/DragLayer.tsx";
@@ -41,8 +41,8 @@ export function NoteDialog({ input: asked, close }: ReaderDialogProps<"note">) {
   const save = async () => {
     if (await saveNote(input, draft.values)) close();
   };
-  useLeavingBook(() => {
-    if (draft.canSave && isChanged(input, draft.values)) void saveNote(input, draft.values);
+  useLeavingBook((keep) => {
+    if (draft.canSave && isChanged(input, draft.values)) void keep(input, draft.values);
   });
   return (
     <DragLayer box={box} className={box ? undefined : mergeClassNames("el-note-mount", isHigh && "el-note-mount-low")}>
@@ -65,18 +65,23 @@ function isChanged({ existingNote }: NoteInput, { note, title, color }: ReturnTy
   return note !== stored.note || title !== stored.title || (existingNote !== undefined && color !== stored.color);
 }
 
-/** A note that is still being written when its book is left was not given up: all that closes it does so before. */
-function useLeavingBook(keep: () => void): void {
-  const latest = useRef(keep);
+/**
+ * A note that is still being written when its book is left, or the window closes, was not given up: all that closes it
+ * does so before. `leave` gets the way to keep it.
+ */
+function useLeavingBook(leave: (keep: typeof saveNote | typeof keepNoteWhenClosing) => void): void {
+  const latest = useRef(leave);
   useLayoutEffect(() => {
-    latest.current = keep;
+    latest.current = leave;
   });
-  useLayoutEffect(
-    () => () => {
-      if (useReaderDialogs.getState().inputs.note) latest.current();
-    },
-    [],
-  );
+  useLayoutEffect(() => {
+    const handleClosing = () => latest.current(keepNoteWhenClosing);
+    window.addEventListener("pagehide", handleClosing);
+    return () => {
+      window.removeEventListener("pagehide", handleClosing);
+      if (useReaderDialogs.getState().inputs.note) latest.current(saveNote);
+    };
+  }, []);
 }
 
 /** Tells the log where the editor has opened. */

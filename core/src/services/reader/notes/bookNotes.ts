@@ -1,11 +1,12 @@
 import { clientLogger } from "#core/base/logging/clientLogger.ts";
-import type { Note, NoteColor } from "#core/data/backend/records.ts";
+import type { Note, NoteColor, NoteCreateBody } from "#core/data/backend/records.ts";
 import { pageByRawOffset } from "#core/text/pages/pages.ts";
 import { isBookOpen } from "../isBookOpen.ts";
 import { showReaderToast } from "../showReaderToast.ts";
 import { useReaderStore } from "../useReaderStore.ts";
 import { withChangesSince } from "../withChangesSince.ts";
 import { createNoteInDB, deleteNoteInDB, loadNotes, updateNoteInDB } from "./noteOps.ts";
+import { keepUnsavedNote, takeUnsavedNotes } from "./unsavedNotes.ts";
 
 /** What a note is written on: a passage of the page, or a note there is. */
 export interface NoteInput {
@@ -28,6 +29,7 @@ export interface NoteValues {
 export async function loadNotesIntoStore(bookId: string): Promise<void> {
   const { readingNotes: before, setNotesLoading } = useReaderStore.getState();
   setNotesLoading(true);
+  for (const note of takeUnsavedNotes()) await storeNote(note);
   const notes = await loadNotes(bookId);
   if (!isBookOpen(bookId)) return;
   setNotesLoading(false);
@@ -47,16 +49,31 @@ export async function saveNote(input: NoteInput, values: NoteValues): Promise<bo
   }
 }
 
-async function createNote({ text, rawRange }: NoteInput, values: NoteValues): Promise<boolean> {
+/** Keeps a new note until a book is opened again, for the window closes. A changed one stays as it was. */
+export function keepNoteWhenClosing(input: NoteInput, values: NoteValues): void {
+  const note = input.existingNote ? null : newNote(input, values);
+  if (note && !useReaderStore.getState().noteSaving) keepUnsavedNote(note);
+}
+
+async function createNote(input: NoteInput, values: NoteValues): Promise<boolean> {
+  const note = newNote(input, values);
+  return note !== null && storeNote(note);
+}
+
+function newNote({ text, rawRange }: NoteInput, values: NoteValues): NoteCreateBody | null {
   const { book, currentPage, pageIndex } = useReaderStore.getState();
-  if (!book || !rawRange) return false;
+  if (!book || !rawRange) return null;
   const { rawStart, rawEnd } = rawRange;
-  return attempt("createNote", { bookId: book.id }, "toast.noteSaveFailed", async () => {
-    // The reader may have turned the page while writing.
-    const page = pageIndex ? pageByRawOffset(pageIndex, rawStart) : (currentPage?.pageNumber ?? 1);
-    const passage = { highlightedText: text, startOffset: rawStart, endOffset: rawEnd };
-    const note = await createNoteInDB({ bookId: book.id, page, ...passage, ...values });
-    if (note && isBookOpen(book.id)) useReaderStore.getState().addReadingNote(note);
+  // The reader may have turned the page while writing.
+  const page = pageIndex ? pageByRawOffset(pageIndex, rawStart) : (currentPage?.pageNumber ?? 1);
+  return { bookId: book.id, page, highlightedText: text, startOffset: rawStart, endOffset: rawEnd, ...values };
+}
+
+function storeNote(draft: NoteCreateBody): Promise<boolean> {
+  const { bookId } = draft;
+  return attempt("createNote", { bookId }, "toast.noteSaveFailed", async () => {
+    const note = await createNoteInDB(draft);
+    if (note && isBookOpen(bookId)) useReaderStore.getState().addReadingNote(note);
     return note !== null;
   });
 }
