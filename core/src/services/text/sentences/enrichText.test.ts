@@ -122,6 +122,13 @@ test("where many lines end in broken words, these are whole again; compounds kee
   expect(shown.join("")).toBe(text.replaceAll("|", "").replace("/", "\n"));
 });
 
+test("lines that end within compounds leave them their hyphens", () => {
+  const line =
+    "His good-natured mother-in-law, a short-tempered woman, sat half-\nasleep in the ill-lit drawing-room of the red-brick house.";
+  const text = Array.from({ length: 6 }, () => line).join("\n\n");
+  expect(shownIn(text).filter(([displayText]) => displayText.includes("half-\nasleep"))).toHaveLength(6);
+});
+
 test("a paragraph may be told by its indent alone", () => {
   const line = "Старик медленно шёл к пристани, потому что хотел увидеть\nкорабль, о котором говорили все.";
   const text = ["Рассказ", "", ...Array.from({ length: 6 }, () => `   ${line}`)].join("\n");

@@ -17,7 +17,7 @@ const LEAST_FILLED = 0.7;
 const LEAST_FULL_SHARE = 0.8;
 /** Nearly each line of verse begins with a capital, also where they are as long as those of prose. */
 const VERSE_SHARE = 0.8;
-/** So many lines that all do aren't prose, not even in German. */
+/** So many lines that all do, most of them after a mark, aren't prose, not even in German. */
 const SHORTEST_VERSE = 5;
 /** Verse ends a sentence with every second or third line. */
 const PROSE_SENTENCE_SHARE = 0.6;
@@ -34,6 +34,8 @@ const POSSIBLE_LIST_MARK = /^(?:\(?\d{1,3}[.)]|[–—-])$/;
 /** Fewer broken words are compounds whose hyphen was the author's, and can be mended by hand. */
 const LEAST_BROKEN_WORDS = 5;
 const LEAST_BROKEN_SHARE = 0.03;
+/** Where lines end within compounds alone, most of these stand within a line all the same. */
+const LEAST_BROKEN_PER_COMPOUND = 0.4;
 /** A word that was broken, whatever ended the line. */
 const BROKEN_WORD = /(?<=\p{Ll}-)\n(?=\p{Ll})/gu;
 const INDENTED_PARAGRAPH = /(?:[\p{STerm}…:]\P{L}?|[」』])\n[^\S\n]+\S/gu;
@@ -105,7 +107,8 @@ function findLineEnds(sample: string): LineEnds {
 function findCompounds(sample: string, softEnds: number): Set<string> | undefined {
   const brokenWords = count(sample, BROKEN_WORD);
   if (brokenWords < Math.max(LEAST_BROKEN_WORDS, softEnds * LEAST_BROKEN_SHARE)) return undefined;
-  return new Set(sample.toLowerCase().match(/\p{L}+-\p{L}+/gu));
+  const compounds = sample.toLowerCase().match(/\p{L}+-\p{L}+/gu) ?? [];
+  return brokenWords < compounds.length * LEAST_BROKEN_PER_COMPOUND ? undefined : new Set(compounds);
 }
 
 /** Whether a sentence that begins here is the first of its paragraph. */
@@ -177,7 +180,10 @@ function* softIn(text: string, paragraph: readonly { lineFeed: number; end: Line
   const countOf = (...ends: LineEnd[]) => paragraph.filter(({ end }) => ends.includes(end)).length;
   const isVerse =
     countOf("nearly full", "with room in mid-sentence") > countOf("full") ||
-    (paragraph.length >= SHORTEST_VERSE && paragraph.every(({ lineFeed }) => isBeforeCapital(text, lineFeed)));
+    (paragraph.length >= SHORTEST_VERSE &&
+      paragraph.every(({ lineFeed }) => isBeforeCapital(text, lineFeed)) &&
+      paragraph.filter(({ lineFeed }) => /\P{L}$/u.test(lineBefore(text, lineFeed).trimEnd())).length >
+        paragraph.length / 2);
   for (const { lineFeed, end } of paragraph) {
     if (end === "in a word" || (!isVerse && (end === "full" || end === "nearly full"))) yield lineFeed;
   }
