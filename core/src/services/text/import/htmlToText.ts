@@ -45,6 +45,8 @@ export function htmlToText(markup: string, withHidden = false): MarkupText {
   let waitingHeading = 0;
   let text = "";
   let paragraphStart = 0;
+  /** What `text` has from there on. To cut it out would copy all of a long text, and once for each heading. */
+  let paragraph = "";
   let lineBreaks = 0;
   let hasBlank = false;
   let isPreformatted = false;
@@ -64,15 +66,22 @@ export function htmlToText(markup: string, withHidden = false): MarkupText {
     if (line.startsWith(" ")) hasBlank = true;
     if (words === "") return;
     if ((text === "" || lineBreaks > 0) && NOTHING_BUT_BLANKS.test(words)) return;
-    if (text !== "") text += lineBreaks > 0 ? "\n".repeat(lineBreaks) : hasBlank ? " " : "";
-    if (lineBreaks === PARAGRAPH_BREAK) paragraphStart = text.length;
+    const gap = text === "" ? "" : lineBreaks > 0 ? "\n".repeat(lineBreaks) : hasBlank ? " " : "";
+    text += gap;
+    paragraph += gap;
+    if (lineBreaks === PARAGRAPH_BREAK) {
+      paragraphStart = text.length;
+      paragraph = "";
+    }
     for (const id of waitingIds) anchors.set(id, text.length);
     waitingIds = [];
     if (waitingHeading > 0) headings.push({ level: waitingHeading, charOffset: text.length });
     waitingHeading = 0;
     lineBreaks = 0;
     hasBlank = words.endsWith(" ");
-    text += hasBlank ? words.slice(0, -1) : words;
+    const shown = hasBlank ? words.slice(0, -1) : words;
+    text += shown;
+    paragraph += shown;
   };
 
   for (const token of readMarkup(markup)) {
@@ -109,7 +118,7 @@ export function htmlToText(markup: string, withHidden = false): MarkupText {
       if (name === "pre") isPreformatted = !isClosing;
       if (/^h\d$/.test(name)) {
         // The number of a chapter and its title are one heading.
-        const isTitle = headings.at(-1)?.charOffset === paragraphStart && isChapterLabel(text.slice(paragraphStart));
+        const isTitle = headings.at(-1)?.charOffset === paragraphStart && isChapterLabel(paragraph);
         if (isTitle && !isClosing) lineBreaks = 1;
         else waitingHeading = isClosing ? 0 : Number(name.charAt(1));
       }
