@@ -30,7 +30,7 @@ const SAMPLE_BYTES = 64 * 1024;
 const LEAST_WIDE_BLANKS = 0.001;
 
 /** Programs that change them in both directions leave more than one carriage return. */
-const LINE_END = /\r+\n|\r/g;
+const LINE_END = /(?<!\r)\r+\n|\r/g;
 const PAGE_END = /\n\f|\f\n?/g;
 
 const MAX_BROKEN_SHARE = 0.02;

@@ -126,7 +126,7 @@ test("lines that end within compounds leave them their hyphens", () => {
   const line =
     "His good-natured mother-in-law, a short-tempered woman, sat half-\nasleep in the ill-lit drawing-room of the red-brick house.";
   const text = Array.from({ length: 6 }, () => line).join("\n\n");
-  expect(shownIn(text).filter(([displayText]) => displayText.includes("half-\nasleep"))).toHaveLength(6);
+  expect(shownIn(text).filter(([displayText]) => `${displayText}`.includes("half-\nasleep"))).toHaveLength(6);
 });
 
 test("a paragraph may be told by its indent alone", () => {
