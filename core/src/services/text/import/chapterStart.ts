@@ -1,5 +1,6 @@
-/** "Chapter 3", "3. Kapitel", "第三章" or a number alone, above the title. */
-const CHAPTER_LABEL = /^(?:\p{L}+\s)?(?:\d+|[ivxlc]+)[.:]?(?:\s\p{L}+)?$|^第.{1,6}$/iu;
+/** "Chapter 3", "Teil IV", "3. Kapitel", "第三章" or a number alone, above the title; not "Civil War" or a year. */
+const CHAPTER_LABEL =
+  /^(?:\p{L}+ )?(?:\d{1,3}|(?=[ivxlc])c{0,3}(?:xc|xl|l?x{0,3})(?:ix|iv|v?i{0,3}))[.:]?(?: \p{L}+)?$|^第.{1,6}$/iu;
 
 export const isChapterLabel = (line: string) => CHAPTER_LABEL.test(line.trim());
 

@@ -150,7 +150,7 @@ function isHidden(tag: Tag): boolean {
     /\shidden(?=[\s=]|$)/.test(attributes.replace(/"[^"]*"|'[^']*'/g, '""')) ||
     says("style", /display\s*:\s*none/i) ||
     // The page numbers of a printed edition would stand in mid-sentence.
-    says("class", /\bpage-?num/i) ||
+    says("class", /(?:^|\s)page-?num(?:ber)?s?(?:\s|$)/i) ||
     says("type", /\bpagebreak\b/) ||
     says("role", /\bdoc-pagebreak\b/)
   );

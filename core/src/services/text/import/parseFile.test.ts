@@ -49,6 +49,18 @@ test("the chapters of an EPUB without contents are its headings, each with the n
   expect(lines(parseFile("x.epub", epub({ ...files, "contents.xhtml": toc })))).toEqual(["1", "2", "3"]);
 });
 
+test("a book in long parts has their chapters, too", () => {
+  const chapters = ["Der Wald", "Die Wiese"].map((title) => `<h3>${title}</h3><p>${FILLER.repeat(100)}</p>`).join("");
+  const parts = ["Anna", "Otto", "Emma"].map((name) => `<h2>${name}</h2><p>${FILLER}</p>${chapters}`).join("");
+  const { toc } = parseFile("x.html", strToU8(`<h1>Buch</h1>${parts}`));
+  expect(toc?.map(({ title, level }) => [title, level]).slice(0, 4)).toEqual([
+    ["Anna", 1],
+    ["Der Wald", 2],
+    ["Die Wiese", 2],
+    ["Otto", 1],
+  ]);
+});
+
 test("an EPUB whose spine repeats a file and whose contents leave out a folder", () => {
   const { "OEBPS/my book.opf": opf, "OEBPS/toc.ncx": ncx, "images/1.png": _, ...rest } = EPUB_2;
   const book = parseFile(
@@ -162,6 +174,8 @@ test.each([
   ["<p>a</p><div hidden>b", "a\n\nb"],
   ["<p style='color: red; display:none'>x</p><p class='pages'>a</p>", "a"],
   ["<body style='display: none'>a</body>", "a"],
+  ["<h1>III</h1><h2>War</h2><h1>Civil War</h1><h2>1871</h2>", "III\nWar\n\nCivil War\n\n1871"],
+  ["<div class='page-numbered'>a</div>", "a"],
   ["<p>The <span class='pagenum'>[7]</span>se<span epub:type='pagebreak'>8</span>a</p>", "The sea"],
   ["<img alt='“S'/>o it <img alt='A map'/>was.<svg><title>Map</title></svg><noscript>x</noscript>", "“So it was."],
   ['<?xml version="1.0"?><!DOCTYPE html [ <!ENTITY a "b"> ]><p>a</p>', "a"],
