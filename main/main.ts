@@ -23,8 +23,8 @@ app.commandLine.appendSwitch("enable-aggressive-domstorage-flushing");
 // A page that has just laid out a book would keep as much memory for the next one, and that of workers which have ended.
 // While they work, garbage may come to half of what they hold.
 const SMALL_HEAPS = "--max-semi-space-size=2 --initial-heap-size=24 --heap-growing-percent=50 --no-memory-pool";
-// The text recognizer has 15 MB of code. Optimizing what runs for a moment takes seconds on all processors, and holds up the
-// window.
+// The text recognizer has 15 MB of code. Optimizing what runs for a moment takes seconds on all processors, and holds up
+// the window.
 const FEW_OPTIMIZATIONS = "--wasm-tiering-budget=200000000";
 app.commandLine.appendSwitch("js-flags", `${SMALL_HEAPS} ${FEW_OPTIMIZATIONS}`);
 process.on("uncaughtException", (error) => mainLogger.error("[main] uncaught error", error));

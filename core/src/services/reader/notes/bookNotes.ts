@@ -29,7 +29,7 @@ export interface NoteValues {
 export async function loadNotesIntoStore(bookId: string): Promise<void> {
   const { readingNotes: before, setNotesLoading } = useReaderStore.getState();
   setNotesLoading(true);
-  for (const note of takeUnsavedNotes()) await storeNote(note);
+  for (const note of takeUnsavedNotes()) void storeNote(note);
   const notes = await loadNotes(bookId);
   if (!isBookOpen(bookId)) return;
   setNotesLoading(false);
@@ -49,10 +49,13 @@ export async function saveNote(input: NoteInput, values: NoteValues): Promise<bo
   }
 }
 
-/** Keeps a new note until a book is opened again, for the window closes. A changed one stays as it was. */
+/**
+ * Keeps a new note until a book is opened again, for the window closes. One that is being saved, too: there twice is better
+ * than lost. A changed one stays as it was.
+ */
 export function keepNoteWhenClosing(input: NoteInput, values: NoteValues): void {
   const note = input.existingNote ? null : newNote(input, values);
-  if (note && !useReaderStore.getState().noteSaving) keepUnsavedNote(note);
+  if (note) keepUnsavedNote(note);
 }
 
 async function createNote(input: NoteInput, values: NoteValues): Promise<boolean> {
