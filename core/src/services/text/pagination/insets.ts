@@ -42,6 +42,8 @@ const BREAK_WITHIN = new RegExp(`[-?|].|[^${LETTER}\\d([{<][([{<]`);
 const PAIR_START = /(?<![!-~À-ɏ])[([{<]/;
 const LETTERS_AND_DIGITS = new RegExp(`[${LETTER}\\d](?:.*[${LETTER}\\d])?`);
 const WORD_END = `(?<=[${LETTER}\\d][.,;:!?)]*)`;
+/** Longer ones, such as tables of numbers, are drawn whole: to find their words takes the square of their length. */
+const LONGEST_PART = 1000;
 /** Where a line may end beside a word, whatever its neighbour: at the blank between them, or between it and a square. */
 const BORDER = new RegExp(`(?:${WORD_END}|(?<=^一)) (?=[${LETTER}])|${WORD_END} ?(?=一$)|(?<=^一)(?=[${LETTER}])`, "g");
 
@@ -80,6 +82,7 @@ export function* findInsets(text: string): Generator<FoundInset> {
 }
 
 function withStandIns(part: string): Pick<FoundInset, "inset" | "words"> {
+  if (part.length > LONGEST_PART) return { inset: part, words: [] };
   const words: FoundWord[] = [];
   let shortened = 0;
   const inset = part.replace(WORD, (word, index: number) => {
