@@ -1,8 +1,10 @@
 /** "Chapter 3", "Teil IV", "3. Kapitel", "第三章" or a number alone, above the title; not "Civil War" or a year. */
 const CHAPTER_LABEL =
   /^(?:\p{L}+ )?(?:\d{1,3}|(?=[ivxlc])c{0,3}(?:xc|xl|l?x{0,3})(?:ix|iv|v?i{0,3}))[.:]?(?: \p{L}+)?$|^第.{1,6}$/iu;
+/** Whole paragraphs are asked about as well. */
+const LONGEST_LABEL = 40;
 
-export const isChapterLabel = (line: string) => CHAPTER_LABEL.test(line.trim());
+export const isChapterLabel = (line: string) => line.length <= LONGEST_LABEL && CHAPTER_LABEL.test(line.trim());
 
 /** Where a chapter begins that has its number or a label above its title. `earliest` is where it may begin at all. */
 export function chapterStart(text: string, title: number, earliest: number): number {

@@ -237,13 +237,15 @@ function looksLikeVerse(lines: readonly string[]): boolean {
 
 /** Where the lines of a justified column end; not a number for other columns. */
 function commonEnd(lines: readonly PdfLine[]): number {
+  const sorted = lines.toSorted((a, b) => a.end - b.end);
   let most = Math.max(FLUSH_LINES, lines.length * JUSTIFIED_SHARE);
   let common = Number.NaN;
-  for (const { end, size } of lines) {
-    const count = lines.filter((other) => Math.abs(other.end - end) < FLUSH_FACTOR * size).length;
-    if (count <= most) continue;
-    most = count;
-    common = end;
+  let first = 0;
+  for (const [last, { end, size }] of sorted.entries()) {
+    while (end - (sorted[first]?.end ?? end) > 2 * FLUSH_FACTOR * size) first += 1;
+    if (last - first < most) continue;
+    most = last - first + 1;
+    common = sorted[(first + last) >> 1]?.end ?? end;
   }
   return common;
 }
