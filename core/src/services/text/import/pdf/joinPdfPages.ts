@@ -13,9 +13,15 @@ interface Line extends PdfLine {
 }
 
 interface Paragraph {
+  /** All but the last line. To look at this one in the whole text would copy that for each line. */
   text: string;
+  lastLine: string;
+  isSetInLines: boolean;
   lines: Line[];
 }
+
+const newParagraph = (): Paragraph => ({ text: "", lastLine: "", isSetInLines: false, lines: [] });
+const textOf = ({ text, lastLine }: Paragraph) => text + lastLine;
 
 /** Much of this is a matter of taste in typesetting: the factors are multiples of the height of the letters. */
 const INDENT_FACTOR = 0.8;
@@ -78,7 +84,7 @@ export function joinPdfPages(pages: readonly PdfLine[][]): { text: string; start
   const starts: number[] = [];
   const paragraphs: string[] = [];
   let offset = 0;
-  let open: Paragraph = { text: "", lines: [] };
+  let open = newParagraph();
   /** What the notes at the foot of a page cut in two. They follow once it has come to its end. */
   let interrupted: Paragraph | undefined;
   let notes: string[] = [];
@@ -89,7 +95,7 @@ export function joinPdfPages(pages: readonly PdfLine[][]): { text: string; start
   };
   const endParagraph = (line: Line) => {
     if (interrupted) {
-      notes.push(open.text);
+      notes.push(textOf(open));
       if (continues(line, interrupted)) {
         open = interrupted;
         interrupted = undefined;
@@ -97,32 +103,34 @@ export function joinPdfPages(pages: readonly PdfLine[][]): { text: string; start
       }
     }
     const isNote = line.size < textSize * (1 - NOTE_SIZE_CHANGE);
-    const isCut = isOfSize(open.lines.at(-1), textSize) && !SENTENCE_END.test(open.text);
+    const isCut = isOfSize(open.lines.at(-1), textSize) && !SENTENCE_END.test(open.lastLine);
     if (isNote && (interrupted || isCut)) {
       interrupted ??= open;
     } else {
-      close((interrupted ?? open).text, ...notes);
+      close(textOf(interrupted ?? open), ...notes);
       interrupted = undefined;
       notes = [];
     }
-    open = { text: "", lines: [] };
+    open = newParagraph();
   };
 
   for (const [at, line] of lines.entries()) {
     const spacing = spacings[line.page] ?? 0;
     const lineEnd = open.lines.length > 0 ? lineEndBefore(line, lines[at + 1], open, spacing) : SOFT;
     if (lineEnd === PARAGRAPH_BREAK) endParagraph(line);
-    open.text =
+    if (lineEnd === LINE_BREAK) open.isSetInLines = true;
+    open.text +=
       lineEnd === LINE_BREAK
-        ? open.text + LINE_BREAK
-        : openEnd(open.text, line.text, losesHyphens && open.lines.at(-1)?.lostHyphen);
-    while (starts.length <= line.page) starts.push(offset + (interrupted ?? open).text.length);
+        ? open.lastLine + LINE_BREAK
+        : openEnd(open.lastLine, line.text, losesHyphens && open.lines.at(-1)?.lostHyphen);
+    open.lastLine = "";
+    while (starts.length <= line.page) starts.push(offset + textOf(interrupted ?? open).length);
     // On pages of another width the dots would only fill lines.
-    open.text += hasLeaders(line) ? line.text.replace(LEADERS, " … ") : line.text;
+    open.lastLine = hasLeaders(line) ? line.text.replace(LEADERS, " … ") : line.text;
     open.lines.push(line);
   }
-  if (interrupted) close(interrupted.text, ...notes, open.text);
-  else close(open.text, ...notes);
+  if (interrupted) close(textOf(interrupted), ...notes, textOf(open));
+  else close(textOf(open), ...notes);
   while (starts.length < pages.length) starts.push(offset - PARAGRAPH_BREAK.length);
   return { text: paragraphs.join(PARAGRAPH_BREAK), starts };
 }
@@ -141,7 +149,7 @@ function continues(line: Line, { lines }: Paragraph): boolean {
 function lineEndBefore(
   line: Line,
   next: Line | undefined,
-  { text, lines: paragraph }: Paragraph,
+  { isSetInLines, lines: paragraph }: Paragraph,
   spacing: number,
 ): string {
   const [first = line, before = first] = [paragraph[0], paragraph.at(-1)];
@@ -158,9 +166,9 @@ function lineEndBefore(
   const isShifted = Math.abs(shift) > INDENT_FACTOR * size;
   if (LIST_LABEL.test(line.text) && (endedSentence || isShifted || hasLeaders(line))) return PARAGRAPH_BREAK;
   if (stoppedShort(before, line, paragraph.at(-2), endedSentence)) {
-    const isVerse = text.includes(LINE_BREAK) || (!endedSentence && line.page === before.page);
-    const isSetInLines = isVerse && !LIST_LABEL.test(line.text);
-    return isSetInLines && line.room > SHORT_LINE_FACTOR * size ? LINE_BREAK : PARAGRAPH_BREAK;
+    const isVerse = isSetInLines || (!endedSentence && line.page === before.page);
+    const goesOn = isVerse && !LIST_LABEL.test(line.text) && line.room > SHORT_LINE_FACTOR * size;
+    return goesOn ? LINE_BREAK : PARAGRAPH_BREAK;
   }
   if (!isShifted) return SOFT;
   // The first line of a paragraph may stand out to either side, and the second one goes back.
@@ -185,13 +193,13 @@ function stoppedShort(before: Line, line: Line, beforeThat: Line | undefined, en
   );
 }
 
-/** The paragraph so far, ready for its next line. */
-function openEnd(text: string, line: string, lostHyphen = false): string {
-  if (text === "" || (lostHyphen && LOWER_START.test(line))) return text;
-  if (HYPHEN_END.test(text.slice(-3)) && !AFTER_OPEN_HYPHEN.test(line)) {
-    return LOWER_START.test(line) ? text.slice(0, -1) : text;
+/** The last line of a paragraph, ready for the next one. */
+function openEnd(before: string, line: string, lostHyphen = false): string {
+  if (before === "" || (lostHyphen && LOWER_START.test(line))) return before;
+  if (HYPHEN_END.test(before) && !AFTER_OPEN_HYPHEN.test(line)) {
+    return LOWER_START.test(line) ? before.slice(0, -1) : before;
   }
-  return CJK_END.test(text) && CJK_START.test(line) ? text : `${text} `;
+  return CJK_END.test(before) && CJK_START.test(line) ? before : `${before} `;
 }
 
 /** Left and right pages have other margins, and a page may have several columns. */
