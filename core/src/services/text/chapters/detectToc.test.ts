@@ -76,6 +76,13 @@ test.each([
   expect(detectToc(text, "eng").map((entry) => entry.title)).toEqual(titles);
 });
 
+test("a chapter may follow a paragraph without a full stop", () => {
+  const paragraph = `他走到河边的时候天已经黑了，对岸的灯一盏一盏地亮起来，像是有人在等他回家，他对自己说：“好”`;
+  const titles = ["第一章 河", "第二章 灯", "第三章 家"];
+  const text = titles.map((title) => `${title}\n${paragraph}`).join("\n");
+  expect(detectToc(text, "cmn").map(({ title }) => title)).toEqual(titles);
+});
+
 test("the file's own table of contents is taken as it is", () => {
   const fileToc = [{ title: "One", level: 1 }];
   expect(resolveBookToc(book("Chapter 1", "Chapter 2"), fileToc, "eng")).toEqual(fileToc);

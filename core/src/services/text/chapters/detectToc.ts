@@ -1,5 +1,4 @@
 import type { TocEntry } from "#core/data/backend/records.ts";
-import { SENTENCE_END } from "../lineText.ts";
 import {
   allChapterFragments,
   allVolumeFragments,
@@ -18,8 +17,9 @@ export const CHAPTER = 1;
 
 const SUBTITLE_MAX_CHARS = 60;
 const DUPLICATE_TITLE_GAP = 500;
-/** A longer line without an end is running text, and the next one goes on with it. */
+/** A longer line that stops in mid-sentence is running text, and the next one goes on with it. */
 const TITLE_MAX_CHARS = 40;
+const MID_SENTENCE = /[\p{Ll},]$/u;
 const MIN_KEYWORD_HEADINGS = 3;
 const MIN_NUMBERED_HEADINGS = 3;
 const MIN_ISOLATED_TITLES = 3;
@@ -82,10 +82,11 @@ function scanKeywordHeadings(
 ): TocEntry[] {
   const entries: TocEntry[] = [];
   for (const [at, line] of lines.entries()) {
-    if (line.text === "" || isExcluded(line) || isRunningText(lines[at - 1]?.text ?? "")) continue;
+    if (line.text === "" || isExcluded(line)) continue;
     const level = classifyHeadingLine(line.text, patterns);
-    if (level === null) continue;
-    const next = NUMBERED_TITLE.test(line.text) ? lines[at + 1]?.text : undefined;
+    const isNumbered = NUMBERED_TITLE.test(line.text);
+    if (level === null || (!isNumbered && isRunningText(lines[at - 1]?.text ?? ""))) continue;
+    const next = isNumbered ? lines[at + 1]?.text : undefined;
     const title = next && isSubtitle(next, patterns) ? `${line.text} ${next}` : line.text;
     entries.push({ title, level, charOffset: line.charOffset });
   }
@@ -93,7 +94,7 @@ function scanKeywordHeadings(
 }
 
 function isRunningText(line: string): boolean {
-  return line.length > TITLE_MAX_CHARS && !SENTENCE_END.test(line);
+  return line.length > TITLE_MAX_CHARS && MID_SENTENCE.test(line);
 }
 
 function isSubtitle(text: string, patterns: PatternSet): boolean {
