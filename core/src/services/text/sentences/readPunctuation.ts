@@ -6,7 +6,8 @@ const ABBREVIATIONS =
   "Mr|Mrs|Ms|Messrs|[Dd]r|[Pp]rof|Rev|Capt|Col|Gen|Lt|Maj|Sgt|St|vs|cf|e\\.g|i\\.e|Hr|Fr|Frl|bzw|vgl|d\\. ?h|u\\. ?a|" +
   "Mme|Mlle|Mgr|Sr|Sra|Srta|Sig|[Dd]ott|[Aa]vv|[Dd]hr|[Mm]evr|гр|св|ул|т\\. ?е|د|डॉ|पं";
 /** A short word before a number is shortened, as in "No. 5", and so are these. */
-const LONGER_BEFORE_NUMBERS = "Sept|[Cc]hap|[Ff]igs|[Aa]pprox|[Aa]bschn";
+const LONGER_BEFORE_NUMBERS =
+  "[Ss]ept|[Ff]ebr|[Jj]anv|[Ff]évr|[Jj]uil|февр|сент|нояб|[Cc]hap|[Ff]igs|[Pp]ágs|[Aa]pprox|[Aa]bschn|Matth|табл|разд";
 /** After one of these, "3." is German for "third". */
 const BEFORE_ORDINALS = "(?<!I )[Aa]m|[Ii]m|[Vv]om|[Zz]u[mr]|[Bb]eim|[Dd](?:e[rnms]|ie|as)|bis|und";
 const WORD_START = "(?<![\\p{L}\\p{M}\\p{N}])";

@@ -44,6 +44,7 @@ test.each([
   "“Is he in?” asked Mr. Bell. |“No!” |She laughed. |J. R. Lee lived at No. 5 St. James St. until 1815. |He left at 5 p.m. |So did I. |We wept.",
   "CHAPTER V. |The U.S. Army. |It was so.[12] |He agreed.3 |Oh! how it rained. |See a.org/?q=1 (or not). |“Why?” |“Because.”",
   "He left on Sept. 5 at night. |19 people stayed. |3,500 had gone. |“How many?” |2 of them knew.",
+  "Il partit le 13 juil. 1914 avec elle. |В табл. 5 показаны данные.",
   "Dr. Yılmaz geldi mi? |Işık söndü. |19. yüzyılda böyleydi.",
   "&ldquo;Who?&rdquo; she asked. |&ldquo;Nobody.&rdquo; |He left.&nbsp;|She stayed.",
   "»Ja?«, fragte Dr. Faust. |„Nein.“ |Am 3. Oktober, z. B. Montag, kam J. W. v. Goethe in den 2. Stock. |Er war 15. |Dann ging er.",
