@@ -1,23 +1,13 @@
 import { CJK_END, CJK_START, LOWER_START, quantile, SENTENCE_END } from "../../lineText.ts";
-import { columnsOf } from "./inReadingOrder.ts";
 import type { PdfLine } from "./pdfLines.ts";
-
-interface Line extends PdfLine {
-  page: number;
-  /** How far it begins from the left edge of its column, and how far it ends from the right one. */
-  indent: number;
-  room: number;
-  /** Soft hyphens don't arrive here: in justified text the line seems to end before the others. */
-  lostHyphen: boolean;
-  isVerse: boolean;
-}
+import { FLUSH_FACTOR, type PlacedLine, placeInColumns } from "./placeInColumns.ts";
 
 interface Paragraph {
   /** All but the last line. To look at this one in the whole text would copy that for each line. */
   text: string;
   lastLine: string;
   isSetInLines: boolean;
-  lines: Line[];
+  lines: PlacedLine[];
 }
 
 const newParagraph = (): Paragraph => ({ text: "", lastLine: "", isSetInLines: false, lines: [] });
@@ -26,26 +16,11 @@ const textOf = ({ text, lastLine }: Paragraph) => text + lastLine;
 /** Much of this is a matter of taste in typesetting: the factors are multiples of the height of the letters. */
 const INDENT_FACTOR = 0.8;
 const SHORT_LINE_FACTOR = 2;
-const FLUSH_FACTOR = 0.05;
 const SIZE_CHANGE = 0.15;
 const NOTE_SIZE_CHANGE = 0.05;
 const WIDE_SPACING = 1.4;
-const EDGE_QUANTILE = 0.1;
-/** As many lines that end at the same place show where a column ends. */
-const FLUSH_LINES = 3;
-/** In justified text more do. */
-const JUSTIFIED_SHARE = 0.4;
-/** Hyphens may stand out into the margin. */
-const HYPHEN_WIDTH = [0.1, 0.45] as const;
 /** Fewer lines than this end a little early by chance. */
 const LEAST_LOST_HYPHENS = 0.02;
-
-/** Nearly all lines of verse begin with a capital, and most end within a sentence. In prose that happens by chance. */
-const VERSE_LINE = /^["'\p{Pi}\p{Pf}\p{Ps}\p{Pd}]*\p{Lu}/u;
-const VERSE_SHARE = 0.95;
-const SHORTEST_VERSE = 10;
-const FULL_STOP_END = /\p{STerm}\P{L}*$/u;
-const MOST_FULL_STOPS = 0.5;
 
 const PARAGRAPH_BREAK = "\n\n";
 const LINE_BREAK = "\n";
@@ -93,7 +68,7 @@ export function joinPdfPages(pages: readonly PdfLine[][]): { text: string; start
     paragraphs.push(...texts);
     offset += texts.reduce((length, text) => length + text.length + PARAGRAPH_BREAK.length, 0);
   };
-  const endParagraph = (line: Line) => {
+  const endParagraph = (line: PlacedLine) => {
     if (interrupted) {
       notes.push(textOf(open));
       if (continues(line, interrupted)) {
@@ -135,11 +110,11 @@ export function joinPdfPages(pages: readonly PdfLine[][]): { text: string; start
   return { text: paragraphs.join(PARAGRAPH_BREAK), starts };
 }
 
-const isOfSize = (line: Line | undefined, size: number) =>
+const isOfSize = (line: PlacedLine | undefined, size: number) =>
   line !== undefined && Math.abs(line.size - size) <= NOTE_SIZE_CHANGE * size;
 
 /** Whether a line goes on, in another column or on another page, with the sentence that a paragraph stopped in. */
-function continues(line: Line, { lines }: Paragraph): boolean {
+function continues(line: PlacedLine, { lines }: Paragraph): boolean {
   const last = lines.at(-1);
   if (!last || !isOfSize(line, last.size) || !LOWER_START.test(line.text)) return false;
   return line.page > last.page || line.position < last.position;
@@ -147,8 +122,8 @@ function continues(line: Line, { lines }: Paragraph): boolean {
 
 /** What the end of the line before means: a new paragraph, a line of its own as in verse, or nothing. */
 function lineEndBefore(
-  line: Line,
-  next: Line | undefined,
+  line: PlacedLine,
+  next: PlacedLine | undefined,
   { isSetInLines, lines: paragraph }: Paragraph,
   spacing: number,
 ): string {
@@ -178,10 +153,15 @@ function lineEndBefore(
   return endedSentence || standsOut ? PARAGRAPH_BREAK : SOFT;
 }
 
-const hasLeaders = ({ text }: Line) => text.length < LONGEST_LINE && LEADERS.test(text);
+const hasLeaders = ({ text }: PlacedLine) => text.length < LONGEST_LINE && LEADERS.test(text);
 
 /** Whether there was room for the next word. */
-function stoppedShort(before: Line, line: Line, beforeThat: Line | undefined, endedSentence: boolean): boolean {
+function stoppedShort(
+  before: PlacedLine,
+  line: PlacedLine,
+  beforeThat: PlacedLine | undefined,
+  endedSentence: boolean,
+): boolean {
   const [word = ""] = CJK_START.test(line.text) ? [line.text.slice(0, 2)] : line.text.split(" ", 1);
   const unitWidth = (line.end - line.start) / line.text.length;
   const needed = (word.length + 1) * unitWidth + (endedSentence ? 0 : SHORT_LINE_FACTOR * before.size);
@@ -200,60 +180,4 @@ function openEnd(before: string, line: string, lostHyphen = false): string {
     return LOWER_START.test(line) ? before.slice(0, -1) : before;
   }
   return CJK_END.test(before) && CJK_START.test(line) ? before : `${before} `;
-}
-
-/** Left and right pages have other margins, and a page may have several columns. */
-function placeInColumns(pages: readonly PdfLine[][]): Line[] {
-  const columns = pages.flatMap((lines, page) => columnsOf(lines).map((column) => ({ page, lines: column })));
-  const edges = columns.map(({ lines }) => ({
-    left: quantile(
-      lines.map(({ start }) => start),
-      EDGE_QUANTILE,
-    ),
-    right: quantile(
-      lines.map(({ end }) => end),
-      1 - EDGE_QUANTILE,
-    ),
-  }));
-  const usualWidth = quantile(
-    columns.flatMap(({ lines }, at) => lines.map(() => (edges[at]?.right ?? 0) - (edges[at]?.left ?? 0))),
-    0.5,
-  );
-  return columns.flatMap(({ page, lines }, at) => {
-    const { left = 0, right = 0 } = edges[at] ?? {};
-    const flush = lines.filter(({ end, size }) => Math.abs(end - right) < FLUSH_FACTOR * size);
-    const justifiedEnd = commonEnd(lines);
-    const isVerse =
-      Number.isNaN(justifiedEnd) && looksLikeVerse(lines.map(({ text }) => text).filter((text) => /\p{L}/u.test(text)));
-    const edge = flush.length < FLUSH_LINES ? Math.max(right, left + usualWidth) : right;
-    return lines.map((line) => {
-      const missing = (justifiedEnd - line.end) / line.size;
-      const lostHyphen = missing > HYPHEN_WIDTH[0] && missing < HYPHEN_WIDTH[1] && /\p{Ll}$/u.test(line.text);
-      return { ...line, page, indent: line.start - left, room: edge - line.end, lostHyphen, isVerse };
-    });
-  });
-}
-
-function looksLikeVerse(lines: readonly string[]): boolean {
-  const countOf = (pattern: RegExp) => lines.filter((line) => pattern.test(line)).length;
-  return (
-    lines.length >= SHORTEST_VERSE &&
-    countOf(VERSE_LINE) >= lines.length * VERSE_SHARE &&
-    countOf(FULL_STOP_END) <= lines.length * MOST_FULL_STOPS
-  );
-}
-
-/** Where the lines of a justified column end; not a number for other columns. */
-function commonEnd(lines: readonly PdfLine[]): number {
-  const sorted = lines.toSorted((a, b) => a.end - b.end);
-  let most = Math.max(FLUSH_LINES, lines.length * JUSTIFIED_SHARE);
-  let common = Number.NaN;
-  let first = 0;
-  for (const [last, { end, size }] of sorted.entries()) {
-    while (end - (sorted[first]?.end ?? end) > 2 * FLUSH_FACTOR * size) first += 1;
-    if (last - first < most) continue;
-    most = last - first + 1;
-    common = sorted[(first + last) >> 1]?.end ?? end;
-  }
-  return common;
 }

@@ -1,0 +1,86 @@
+import { quantile } from "../../lineText.ts";
+import { columnsOf } from "./inReadingOrder.ts";
+import type { PdfLine } from "./pdfLines.ts";
+
+export interface PlacedLine extends PdfLine {
+  page: number;
+  /** How far it begins from the left edge of its column, and how far it ends from the right one. */
+  indent: number;
+  room: number;
+  /** Soft hyphens don't arrive here: in justified text the line seems to end before the others. */
+  lostHyphen: boolean;
+  isVerse: boolean;
+}
+
+/** In heights of a letter: lines that differ by less end at the same place. */
+export const FLUSH_FACTOR = 0.05;
+const EDGE_QUANTILE = 0.1;
+/** As many lines that end at the same place show where a column ends. */
+const FLUSH_LINES = 3;
+/** In justified text more do. */
+const JUSTIFIED_SHARE = 0.4;
+/** Hyphens may stand out into the margin. */
+const HYPHEN_WIDTH = [0.1, 0.45] as const;
+
+/** Nearly all lines of verse begin with a capital, and most end within a sentence. In prose that happens by chance. */
+const VERSE_LINE = /^["'\p{Pi}\p{Pf}\p{Ps}\p{Pd}]*\p{Lu}/u;
+const VERSE_SHARE = 0.95;
+const SHORTEST_VERSE = 10;
+const FULL_STOP_END = /\p{STerm}\P{L}*$/u;
+const MOST_FULL_STOPS = 0.5;
+
+/** Left and right pages have other margins, and a page may have several columns. */
+export function placeInColumns(pages: readonly PdfLine[][]): PlacedLine[] {
+  const columns = pages.flatMap((lines, page) => columnsOf(lines).map((column) => ({ page, lines: column })));
+  const edges = columns.map(({ lines }) => ({
+    left: quantile(
+      lines.map(({ start }) => start),
+      EDGE_QUANTILE,
+    ),
+    right: quantile(
+      lines.map(({ end }) => end),
+      1 - EDGE_QUANTILE,
+    ),
+  }));
+  const usualWidth = quantile(
+    columns.flatMap(({ lines }, at) => lines.map(() => (edges[at]?.right ?? 0) - (edges[at]?.left ?? 0))),
+    0.5,
+  );
+  return columns.flatMap(({ page, lines }, at) => {
+    const { left = 0, right = 0 } = edges[at] ?? {};
+    const flush = lines.filter(({ end, size }) => Math.abs(end - right) < FLUSH_FACTOR * size);
+    const justifiedEnd = commonEnd(lines);
+    const isVerse =
+      Number.isNaN(justifiedEnd) && looksLikeVerse(lines.map(({ text }) => text).filter((text) => /\p{L}/u.test(text)));
+    const edge = flush.length < FLUSH_LINES ? Math.max(right, left + usualWidth) : right;
+    return lines.map((line) => {
+      const missing = (justifiedEnd - line.end) / line.size;
+      const lostHyphen = missing > HYPHEN_WIDTH[0] && missing < HYPHEN_WIDTH[1] && /\p{Ll}$/u.test(line.text);
+      return { ...line, page, indent: line.start - left, room: edge - line.end, lostHyphen, isVerse };
+    });
+  });
+}
+
+function looksLikeVerse(lines: readonly string[]): boolean {
+  const countOf = (pattern: RegExp) => lines.filter((line) => pattern.test(line)).length;
+  return (
+    lines.length >= SHORTEST_VERSE &&
+    countOf(VERSE_LINE) >= lines.length * VERSE_SHARE &&
+    countOf(FULL_STOP_END) <= lines.length * MOST_FULL_STOPS
+  );
+}
+
+/** Where the lines of a justified column end; not a number for other columns. */
+function commonEnd(lines: readonly PdfLine[]): number {
+  const sorted = lines.toSorted((a, b) => a.end - b.end);
+  let most = Math.max(FLUSH_LINES, lines.length * JUSTIFIED_SHARE);
+  let common = Number.NaN;
+  let first = 0;
+  for (const [last, { end, size }] of sorted.entries()) {
+    while (end - (sorted[first]?.end ?? end) > 2 * FLUSH_FACTOR * size) first += 1;
+    if (last - first < most) continue;
+    most = last - first + 1;
+    common = sorted[(first + last) >> 1]?.end ?? end;
+  }
+  return common;
+}
