@@ -129,11 +129,13 @@ test("lines that end within compounds leave them their hyphens", () => {
   expect(shownIn(text).filter(([displayText]) => `${displayText}`.includes("half-\nasleep"))).toHaveLength(6);
 });
 
-test("a paragraph may be told by its indent alone", () => {
-  const line = "Старик медленно шёл к пристани, потому что хотел увидеть\nкорабль, о котором говорили все.";
-  const text = ["Рассказ", "", ...Array.from({ length: 6 }, () => `   ${line}`)].join("\n");
+test.each([
+  ["Старик медленно шёл к пристани, потому что хотел увидеть\nкорабль, о котором говорили все.", "   ", 7],
+  [`　${"彼は川辺まで歩いた".repeat(4)}\n${"向こうの灯が見えた".repeat(2)}。\n「誰だ」`, "", 13],
+])("a paragraph may be told by its indent alone, Japanese speech by its bracket: %s", (lines, indent, paragraphs) => {
+  const text = ["1", "", ...Array.from({ length: 6 }, () => indent + lines)].join("\n");
   const numbers = shownIn(text).flatMap(([displayText, paragraphIdx]) => (displayText === "" ? [] : [paragraphIdx]));
-  expect(numbers).toEqual([0, 1, 2, 3, 4, 5, 6]);
+  expect(numbers).toEqual(Array.from({ length: paragraphs }, (_, at) => at));
 });
 
 test("a dash between two words stays close to both when a line ended there", () => {

@@ -39,6 +39,8 @@ const LEAST_BROKEN_PER_COMPOUND = 0.4;
 /** A word that was broken, whatever ended the line. */
 const BROKEN_WORD = /(?<=\p{Ll}-)\n(?=\p{Ll})/gu;
 const INDENTED_PARAGRAPH = /(?:[\p{STerm}…:]\P{L}?|[」』])\n[^\S\n]+\S/gu;
+/** Japanese speech isn't indented. */
+const PARAGRAPH_START = /^(?:[^\S\n]|[「『]|$)/;
 const BLANK_LINE = /\n[^\S\n]*\n/g;
 const KOREAN_LINE_END = /^[가-힣]\n[^\S\n]*[가-힣]/;
 /** Takes a place in the text and is never shown. */
@@ -121,7 +123,7 @@ export function beginsParagraph(text: string, rawStart: number): boolean {
 
 /** Whether a line end of the author's own, with no blank line after it, ends a paragraph; the last one of a text does. */
 export function endsParagraph(before: string, after: string, { endParagraphs, indentParagraphs }: LineEnds): boolean {
-  return endParagraphs || (indentParagraphs === true && /^(?:[^\S\n]|$)/.test(after) && SENTENCE_END.test(before));
+  return endParagraphs || (indentParagraphs === true && PARAGRAPH_START.test(after) && SENTENCE_END.test(before));
 }
 
 /**
