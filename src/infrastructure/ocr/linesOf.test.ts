@@ -26,6 +26,18 @@ test.each([
   ["three columns", rows("one# two# three#"), [...rows("one#"), ...rows("two#"), ...rows("three#")]],
   ["a list with numbers", rows("chapter-number-# 1#"), rows("chapter-number-# 1#")],
   [
+    "a list of words",
+    [
+      "Hut         hat",
+      "Fahrrad     bicycle",
+      "Ei          egg",
+      "Straßenbahn tram",
+      "Baum        tree",
+      "Tor         gate",
+    ],
+    ["Hut hat", "Fahrrad bicycle", "Ei egg", "Straßenbahn tram", "Baum tree", "Tor gate"],
+  ],
+  [
     "a line with a wide gap",
     ["a-whole-line", "left right", "a-whole-line"],
     ["a-whole-line", "left right", "a-whole-line"],

@@ -3,6 +3,8 @@ import type { Box } from "./workerMessages.ts";
 /** With fewer lines, or with narrower ones as the page numbers in a table of contents, text isn't a column. */
 const COLUMN_LINES = 5;
 const COLUMN_WIDTH = 0.25;
+/** Most lines of a column are nearly as wide as the widest, unlike the entries of a table or a list of words. */
+const FILLED = 0.7;
 
 /** The lines of a page in reading order: down the left column, then down the right one. */
 export function linesOf(boxes: readonly Box[]): Box[][] {
@@ -41,7 +43,8 @@ function columnsBeside(gap: number, boxes: readonly Box[]): Columns[] {
     const left = between.filter(({ x }) => x < gap);
     const right = between.filter(({ x }) => x >= gap);
     const [leftLines = 0, rightLines = 0] = [left, right].map((side) => {
-      const lines = side.filter((box) => box.width >= COLUMN_WIDTH * width).length;
+      const widest = Math.max(...side.map((box) => box.width));
+      const lines = side.filter((box) => box.width >= Math.max(COLUMN_WIDTH * width, FILLED * widest)).length;
       return lines >= Math.max(COLUMN_LINES, side.length / 2) ? lines : 0;
     });
     return leftLines && rightLines ? [{ from, to, left, right, lines: leftLines + rightLines }] : [];
