@@ -28,14 +28,21 @@ test.each([
   [
     "a list of words",
     [
-      "Hut         hat",
       "Fahrrad     bicycle",
-      "Ei          egg",
-      "Straßenbahn tram",
-      "Baum        tree",
-      "Tor         gate",
+      "Straßenbahn tramway-car",
+      "Butter      butter",
+      "Laterne     lantern",
+      "Mantel      overcoat",
+      "Fenster     window",
     ],
-    ["Hut hat", "Fahrrad bicycle", "Ei egg", "Straßenbahn tram", "Baum tree", "Tor gate"],
+    [
+      "Fahrrad bicycle",
+      "Straßenbahn tramway-car",
+      "Butter butter",
+      "Laterne lantern",
+      "Mantel overcoat",
+      "Fenster window",
+    ],
   ],
   [
     "a line with a wide gap",
