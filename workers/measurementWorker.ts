@@ -97,10 +97,6 @@ function newCanvas(): OffscreenCanvasRenderingContext2D {
 
 const graphemes = new Intl.Segmenter(undefined, { granularity: "grapheme" });
 
-function lengthOf(text: string, graphemeCount: number): number {
-  return [...graphemes.segment(text)][graphemeCount]?.index ?? text.length;
-}
-
 /** For any script. */
 const breakLines: BreakLines = (text) => {
   const prepared = prepareWithSegments(text, font, { whiteSpace: text.includes("\n") ? "pre-wrap" : "normal" });
@@ -111,15 +107,23 @@ const breakLines: BreakLines = (text) => {
     cursors.set(start, { segmentIndex, graphemeIndex: 0 });
     segmentStarts.push(start + segment.length);
   }
+  /** Of the segments that are wider than a line, where each character begins. */
+  const graphemeStarts = new Map<number, number[]>();
+  const placeOf = ({ segmentIndex, graphemeIndex }: LayoutCursor) => {
+    const start = segmentStarts[segmentIndex] as number;
+    if (graphemeIndex === 0) return start;
+    const segment = prepared.segments[segmentIndex] as string;
+    const starts = graphemeStarts.get(segmentIndex) ?? Array.from(graphemes.segment(segment), ({ index }) => index);
+    graphemeStarts.set(segmentIndex, starts);
+    return start + (starts[graphemeIndex] ?? segment.length);
+  };
   return (start, width) => {
     const cursor = cursors.get(start);
     // Where no line may end, no segment begins either.
     if (!cursor) return start + breakLines(text.slice(start))(0, width);
     const line = layoutNextLineRange(prepared, width, cursor);
     if (!line) return text.length;
-    const { segmentIndex, graphemeIndex } = line.end;
-    const inSegment = graphemeIndex === 0 ? 0 : lengthOf(prepared.segments[segmentIndex] as string, graphemeIndex);
-    const end = (segmentStarts[segmentIndex] as number) + inSegment;
+    const end = placeOf(line.end);
     cursors.set(end, line.end);
     return end;
   };

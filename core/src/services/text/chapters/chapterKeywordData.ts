@@ -124,7 +124,7 @@ export const CHAPTER_KEYWORD_DATA: ChapterKeywordData = {
       { num: "Livro" },
       ..."Prólogo Prologo Epílogo Epilogo Prefácio Prefacio Posfácio Posfacio Apêndice Apendice".split(" "),
     ],
-    nld: [raw`[Hh]oofdstuk\b`, raw`[A-Z]+\w*\s+HOOFDSTUK`, { num: "Deel" }, { num: "Boek" }, "Proloog", "Epiloog"],
+    nld: [raw`[Hh]oofdstuk\b`, raw`[A-Z]\w*\s+HOOFDSTUK`, { num: "Deel" }, { num: "Boek" }, "Proloog", "Epiloog"],
     swe: ["Kapitel", raw`\w+\s+KAPITLET`, { num: "Del" }, { num: "Bok" }, "Prolog", "Epilog", "Förord", "Efterord"],
     ron: ["Capitolul", "Capitol", { num: "Partea" }, { num: "Volumul" }, "Prolog", "Epilog"],
     rus: [

@@ -104,8 +104,10 @@ export function normalizeCjkPunctuation(text: string): string {
 }
 
 export function joinOcrLines(lines: readonly string[]): string {
-  return lines.reduce((text, line) => {
-    if (HYPHEN_END.test(text) && LOWER_START.test(line)) return text.slice(0, -1) + line;
-    return CJK_END.test(text) && CJK_START.test(line) ? text + line : `${text} ${line}`;
+  return lines.reduce((text, line, at) => {
+    // To look at the end of the whole text would go through all of it for each line.
+    const before = lines[at - 1] as string;
+    if (HYPHEN_END.test(before) && LOWER_START.test(line)) return text.slice(0, -1) + line;
+    return CJK_END.test(before) && CJK_START.test(line) ? text + line : `${text} ${line}`;
   });
 }

@@ -1,3 +1,4 @@
+import { firstIndexWhere } from "../sentences/sentences.ts";
 import type { BreakLines } from "./layOutParagraph.ts";
 
 const LATIN = "\\p{Script=Latin}";
@@ -30,9 +31,10 @@ export function withScriptBorders(breakLines: BreakLines, widthOf: (text: string
     if (borders.length === 0) return nextLine;
     return (start, width) => {
       const end = nextLine(start, width);
-      const missing = borders
-        .filter((at) => at >= start && at < end)
-        .reduce((sum, at) => sum + distanceOf(text.slice(at, at + 2)), 0);
+      const [from, to] = [start, end].map((place) =>
+        firstIndexWhere(borders.length, (at) => (borders[at] as number) >= place),
+      );
+      const missing = borders.slice(from, to).reduce((sum, at) => sum + distanceOf(text.slice(at, at + 2)), 0);
       return missing === 0 ? end : nextLine(start, width - missing);
     };
   };

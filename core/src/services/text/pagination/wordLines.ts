@@ -16,6 +16,8 @@ interface Word {
 const HAS_WORDS = /^[\n -~\u00A0-\u0DFF\u10A0-\u10FF\u1E00-\u1FFF\u200C\u2010-\u2027\u202F-\u205E\u20A0-\u22FF]*$/;
 /** No line ends between letters, nor between them and these marks around them. */
 const WHOLE_WORD = /^["'“„«([]*[\p{L}\p{M}\p{N}'’\u200C]+["'”“»)\].,;:!?…।॥\u200C]*$/u;
+/** So much of a word is wider than any line. To look at all of it again for each line would take the square of its length. */
+const WIDER_THAN_A_LINE = 1000;
 const BLANK = 32;
 const LINE_FEED = 10;
 
@@ -45,7 +47,8 @@ export function wordLines({ widthOf, cut }: WordMeasures, breakOthers: BreakLine
       let wordStart = start;
       while (wordStart < text.length) {
         let wordEnd = wordStart;
-        while (wordEnd < text.length && text.charCodeAt(wordEnd) !== BLANK && text.charCodeAt(wordEnd) !== LINE_FEED) {
+        const end = Math.min(text.length, wordStart + WIDER_THAN_A_LINE);
+        while (wordEnd < end && text.charCodeAt(wordEnd) !== BLANK && text.charCodeAt(wordEnd) !== LINE_FEED) {
           wordEnd += 1;
         }
         const key = text.slice(wordStart, wordEnd);

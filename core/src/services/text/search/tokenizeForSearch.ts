@@ -1,6 +1,8 @@
 const COMBINING_MARKS = /[\u0300-\u036F]/g;
 /** Never part of a word. */
 const LINE_END = "\n";
+/** An index has each beginning of a word. What is longer than this, such as a picture saved as text, isn't one. */
+const LONGEST_TERM = 64;
 
 /** Finds the words of each text as they are compared: without case and accents. For indexed texts and queries alike. */
 export function searchTokenizer(language: string): (texts: readonly string[]) => string[][] {
@@ -27,5 +29,5 @@ export function searchTokenizer(language: string): (texts: readonly string[]) =>
 }
 
 function normalizeTerm(term: string): string {
-  return term.normalize("NFKC").toLowerCase().normalize("NFD").replace(COMBINING_MARKS, "");
+  return term.normalize("NFKC").toLowerCase().normalize("NFD").replace(COMBINING_MARKS, "").slice(0, LONGEST_TERM);
 }

@@ -20,9 +20,8 @@ const RUNNING_TEXT = /^["'«»„「『-]|(?<![\dIVXLCDM])[.。।۔]$|[,;:，�
 /** English headings, which begin a page whatever the table of contents says. */
 export function isHeading(displayText: string): boolean {
   const text = displayText.trim();
-  if (LEADERS.test(text)) return false;
-  if (text.length <= HEADING_MAX_CHARS && HEADING_PATTERN.test(text)) return true;
-  return text.length <= CHAPTER_START_MAX_CHARS && CHAPTER_START.test(text);
+  if (text.length > CHAPTER_START_MAX_CHARS || LEADERS.test(text)) return false;
+  return CHAPTER_START.test(text) || (text.length <= HEADING_MAX_CHARS && HEADING_PATTERN.test(text));
 }
 
 /** Short, and no sentence: a title, a name, a dedication. */

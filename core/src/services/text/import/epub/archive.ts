@@ -32,6 +32,8 @@ interface ArchiveEntry {
 export interface Archive {
   view: DataView;
   entries: ReadonlyMap<string, ArchiveEntry>;
+  /** By their paths as `comparablePath` makes them. */
+  comparable: ReadonlyMap<string, ArchiveEntry>;
 }
 
 /** Reads what a ZIP archive holds. Throws when that is nothing, or when the entries would fill the memory. */
@@ -40,7 +42,8 @@ export function openArchive(bytes: Uint8Array): Archive {
   const entries = new Map(readEntries(view));
   const unpackedTotal = [...entries.values()].reduce((total, { unpackedBytes }) => total + unpackedBytes, 0);
   if (unpackedTotal > MAX_UNPACKED_BYTES) throw new UnpackedTooLargeError(`epub: unpacks to ${unpackedTotal} bytes`);
-  return { view, entries };
+  const comparable = new Map(Array.from(entries, ([path, entry]) => [comparablePath(path), entry]));
+  return { view, entries, comparable };
 }
 
 type NamedEntry = [path: string, entry: ArchiveEntry];
@@ -149,8 +152,8 @@ function findEndRecord(view: DataView): number {
 }
 
 /** Undefined for an entry that is missing or damaged. */
-export function unpackEntry({ view, entries }: Archive, path: string): Uint8Array | undefined {
-  const entry = entries.get(path) ?? entries.get([...entries.keys()].find((name) => isSamePath(name, path)) ?? "");
+export function unpackEntry({ view, entries, comparable }: Archive, path: string): Uint8Array | undefined {
+  const entry = entries.get(path) ?? comparable.get(comparablePath(path));
   if (!entry) return undefined;
   try {
     const unpacked = unpack(view, entry);
@@ -161,8 +164,8 @@ export function unpackEntry({ view, entries }: Archive, path: string): Uint8Arra
 }
 
 /** Not every system that writes books tells capitals apart, or spells accents the same way. */
-function isSamePath(name: string, path: string): boolean {
-  return name.normalize().toLowerCase() === path.normalize().toLowerCase();
+function comparablePath(path: string): string {
+  return path.normalize().toLowerCase();
 }
 
 function unpack(view: DataView, { method, packedBytes, unpackedBytes, headerStart }: ArchiveEntry): Uint8Array {

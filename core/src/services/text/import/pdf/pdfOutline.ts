@@ -12,13 +12,19 @@ export async function pdfOutlineToc(
   starts: readonly number[],
 ): Promise<TocEntry[] | undefined> {
   const entries: TocEntry[] = [];
+  /** Of the page that the last entry is on, where the next ones may be as well. */
+  let latest: { page: number; letters: Letters } | undefined;
+  const lettersOfPage = (page: number) => {
+    if (latest?.page !== page) latest = { page, letters: lettersOf(text.slice(starts[page], starts[page + 1])) };
+    return latest.letters;
+  };
   const walk = async (items: readonly OutlineItem[], level: number) => {
     for (const { title: source, dest, items: children } of items) {
       const title = source.trim();
       if (title !== "") {
         const page = await pdfOutlineDestPage(document, dest);
         const offset =
-          page === undefined ? {} : { charOffset: findHeading(text, title, starts[page], starts[page + 1]) };
+          page === undefined ? {} : { charOffset: findHeading(text, title, starts[page], lettersOfPage(page)) };
         entries.push({ title, level, ...offset });
       }
       await walk(children, level + 1);
@@ -52,9 +58,8 @@ const LONGEST_LABEL = 20;
  * Where the page shows the title, with the number or the label that it may have: a chapter may begin in the middle of a
  * page. Letters alone are compared, since titles are often set with other blanks, quotes and hyphens.
  */
-function findHeading(text: string, title: string, pageStart = 0, pageEnd = text.length): number {
+function findHeading(text: string, title: string, pageStart = 0, { letters, offsets }: Letters): number {
   const wanted = lettersOf(title).letters;
-  const { letters, offsets } = lettersOf(text.slice(pageStart, pageEnd));
   const found: number[] = [];
   for (let at = wanted ? letters.indexOf(wanted) : -1; at >= 0; at = letters.indexOf(wanted, at + 1)) {
     found.push(pageStart + (offsets[at] ?? 0));
@@ -67,7 +72,12 @@ function findHeading(text: string, title: string, pageStart = 0, pageEnd = text.
 }
 
 /** The letters and digits of a text, in lower case, and where in it they stand. */
-function lettersOf(text: string): { letters: string; offsets: number[] } {
+interface Letters {
+  letters: string;
+  offsets: number[];
+}
+
+function lettersOf(text: string): Letters {
   const offsets: number[] = [];
   let letters = "";
   for (const { 0: character, index } of text.matchAll(/[\p{L}\p{N}]/gu)) {
