@@ -1,21 +1,33 @@
 import { expect, test } from "vitest";
 import { detectToc } from "./chapters/detectToc.ts";
 import { parseFile } from "./import/parseFile.ts";
+import { measuredTexts } from "./pagination/findPlainText.ts";
+import { layOutParagraph } from "./pagination/layOutParagraph.ts";
+import { wordLines } from "./pagination/wordLines.ts";
 import { buildClassifiedParagraphsFromSentences } from "./paragraphs/classifiedParagraphs.ts";
 import { indexSections } from "./search/indexSections.ts";
 import { enrichText } from "./sentences/enrichText.ts";
 
+const breakLines = wordLines(
+  { widthOf: ({ length }) => length, cut: (word) => [word] },
+  () => (start, width) => start + width,
+);
+
 /** A step that takes the square of a text's length would take minutes for these. */
-test.each(["A", ".", "7", "\r", "&amp;", "<h2>1</h2>"])("a text of nothing but %j is read in no time", (piece) => {
-  const source = `${"So it began. ".repeat(9)}\n\n${piece.repeat(300_000 / piece.length)} end`;
-  for (const name of ["x.txt", "x.html"]) {
-    const { text } = parseFile(name, new TextEncoder().encode(source));
-    detectToc(text, null);
-    const stored = [{ title: "", level: 1, charOffset: text.indexOf("\n\n") + 2 }];
-    const sentences = [...enrichText(text, { stored, manual: [] })].flat();
-    const paragraphs = buildClassifiedParagraphsFromSentences(sentences);
-    const index = [...indexSections("en", sentences)];
-    expect(paragraphs.length).toBeGreaterThan(0);
-    expect(index.length).toBeGreaterThan(0);
-  }
-});
+test.each(["A", ".", "7", "\r", "&amp;", "It did. ", "<h2>1</h2>"])(
+  "a text of nothing but %j is read in no time",
+  (piece) => {
+    const source = `${"So it began. ".repeat(9)}\n\n${piece.repeat(300_000 / piece.length)} end`;
+    for (const name of ["x.txt", "x.html"]) {
+      const { text } = parseFile(name, new TextEncoder().encode(source));
+      detectToc(text, null);
+      const stored = [{ title: "", level: 1, charOffset: text.indexOf("\n\n") + 2 }];
+      const sentences = [...enrichText(text, { stored, manual: [] })].flat();
+      const paragraphs = buildClassifiedParagraphsFromSentences(sentences);
+      for (const paragraph of measuredTexts(sentences)) layOutParagraph(60, breakLines)(paragraph)(0, [], text.length);
+      const index = [...indexSections("en", sentences)];
+      expect(paragraphs.length).toBeGreaterThan(0);
+      expect(index.length).toBeGreaterThan(0);
+    }
+  },
+);

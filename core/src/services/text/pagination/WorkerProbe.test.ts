@@ -71,6 +71,15 @@ test("a page that the worker is not certain of is drawn, and the next one is ask
   expect(worker.terminate).not.toHaveBeenCalled();
 });
 
+test("a sentence that is taller than a page, so that none fits, is one that the worker got right", async () => {
+  const worker = workerThat(({ kind }) => (kind === "init" ? ready : { kind: "measured", pages: [1] }));
+  const probe = new WorkerProbe(drawn as unknown as StreamingDomProbe, () => worker);
+  await probe.prepare(sentences);
+  drawn.countFitting.mockReturnValueOnce(0);
+  expect(await probe.countFitting(sentences, 0, false)).toBe(0);
+  expect(worker.terminate).not.toHaveBeenCalled();
+});
+
 test.each([
   ["hangs", workerThat(({ kind }) => (kind === "init" ? ready : undefined))],
   ["fails", workerThat(({ kind }) => (kind === "init" ? ready : { kind: "error", message: "no font" }))],

@@ -104,7 +104,8 @@ export class WorkerProbe implements PageProbe {
     if (this.#proofsLeft[kind] === 0) return fitting;
     this.#proofsLeft[kind] -= 1;
     const drawn = draw();
-    if (drawn !== fitting) this.#giveUp(`${fitting} sentences instead of ${drawn}`);
+    // A sentence that is taller than a page has one of its own.
+    if (Math.max(1, drawn) !== fitting) this.#giveUp(`${fitting} sentences instead of ${drawn}`);
     return drawn;
   }
 

@@ -32,10 +32,14 @@ export function joinSentences(sentences: readonly string[]) {
   const starts: number[] = [];
   /** Without the blank behind the sentence, which takes no room. */
   const ends: number[] = [];
+  /** To look at the end of the whole text would copy that for each sentence. */
+  let isAfterBlank = true;
   for (const sentence of sentences) {
     const shown = sentence.replace(/[ \t\f\r]+/g, " ").replace(/ ?\n ?/g, "\n");
     starts.push(text.length);
-    text += text === "" || /\s/.test(text.slice(-1)) ? shown.trimStart() : shown;
+    const added = isAfterBlank ? shown.trimStart() : shown;
+    if (added !== "") isAfterBlank = /\s/.test(added.slice(-1));
+    text += added;
     ends.push(text.length - (shown.length - shown.trimEnd().length));
   }
   return { text, starts, ends };
