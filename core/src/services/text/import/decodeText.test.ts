@@ -5,6 +5,8 @@ import { encode, utf16 } from "./testing/bookFiles.ts";
 const GERMAN = "„Grüße aus Köln“, schrieb sie – und vergaß die Straße.\n";
 const FRENCH = "Le café était fermé ; à côté, l’élève créée par Noël lisait.\n";
 const OLD_FRENCH = "Sa sœur, Noël et le bœuf : l'œuvre de García était à côté, créée pour 5 €.\n";
+const DUTCH = "Er was maar één man met één schip, en die éne zag niemand.\n";
+const FINNISH = "Hän näki tämän ja käveli ääneti pimeää metsää päin.\n";
 const CZECH = "Příliš žluťoučký kůň úpěl ďábelské ódy, řekla její sestra.\n";
 const POLISH = "Zażółć gęślą jaźń, żeby łódź płynęła.\n";
 const TURKISH = "Işığı gördüğünde çocuk şaşırdı ve İstanbul'a doğru yürüdü.\n";
@@ -32,6 +34,8 @@ test.each([
   ["English in Mac OS Roman", encode(QUOTED, "macintosh"), QUOTED],
   ["German in windows-1252", encode(GERMAN, "windows-1252"), GERMAN],
   ["French in windows-1252", encode(FRENCH, "windows-1252"), FRENCH],
+  ["Dutch in windows-1252", encode(DUTCH, "windows-1252"), DUTCH],
+  ["Finnish in windows-1252", encode(FINNISH, "windows-1252"), FINNISH],
   ["names from anywhere in windows-1252", encode(QUOTED.repeat(20) + NAMES, "windows-1252"), QUOTED.repeat(20) + NAMES],
   ["one quotation mark in windows-1252", encode(ENGLISH, "windows-1252"), ENGLISH],
   ["French in ISO-8859-15", encode(OLD_FRENCH, "iso-8859-15"), OLD_FRENCH],

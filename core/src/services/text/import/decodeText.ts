@@ -6,8 +6,13 @@ const MARKS: readonly [encoding: string, bytes: number[]][] = [
   ["utf-16be", [0xfe, 0xff]],
 ];
 
-/** Among others of its alphabet. */
-const RUSSIAN_LETTERS = /[оеаинтсрвля](?=[а-яё])|(?<=[а-яё])[оеаинтсрвля]/g;
+/** Letters among others of their alphabet. Beside Latin ones they are accented letters, as in the Dutch "één". */
+const amongOthers = (letters: string, alphabet: string) =>
+  new RegExp(
+    `(?<![A-Za-z][${alphabet}]?)[${letters}](?![${alphabet}]?[A-Za-z])(?:(?=[${alphabet}])|(?<=[${alphabet}]{2}))`,
+    "g",
+  );
+const RUSSIAN_LETTERS = amongOthers("оеаинтсрвля", "а-яё");
 
 /**
  * Encodings that nothing in the file gives away. Read in the wrong one, a text shows rare characters; read in the right
@@ -23,8 +28,8 @@ const LEGACY_ENCODINGS: readonly [encoding: string, common: RegExp, leastShare: 
   ["koi8-r", RUSSIAN_LETTERS, 0.45],
   ["ibm866", RUSSIAN_LETTERS, 0.45],
   ["x-mac-cyrillic", RUSSIAN_LETTERS, 0.45],
-  ["windows-1255", /[יוהלאמתרבש](?=[א-ת])|(?<=[א-ת])[יוהלאמתרבש]/g, 0.45],
-  ["windows-1256", /[اليمونرتبة](?=[ء-ي])|(?<=[ء-ي])[اليمونرتبة]/g, 0.45],
+  ["windows-1255", amongOthers("יוהלאמתרבש", "א-ת"), 0.45],
+  ["windows-1256", amongOthers("اليمونرتبة", "ء-ي"), 0.45],
 ];
 const SAMPLE_BYTES = 64 * 1024;
 const LEAST_WIDE_BLANKS = 0.001;

@@ -138,6 +138,14 @@ test.each([
   expect(numbers).toEqual(Array.from({ length: paragraphs }, (_, at) => at));
 });
 
+test("where lines go on indented, as in a list, an indent begins no paragraph", () => {
+  const item =
+    '* The old order of what is to be given to it in the end, as in\n  the words "this and that and more besides, and so on..."\n' +
+    "  is still read, but nobody should write it any more, since\n  it may go.";
+  const text = Array.from({ length: 6 }, () => item).join("\n");
+  expect(new Set(shownIn(text).map(([, paragraphIdx]) => paragraphIdx)).size).toBe(1);
+});
+
 test("a dash between two words stays close to both when a line ended there", () => {
   const text =
     "He had gone up the hill--so they said--and never come back from it.\nNobody knew why he went there at night, and nobody asked him then--\n" +

@@ -39,6 +39,8 @@ const LEAST_BROKEN_PER_COMPOUND = 0.4;
 /** A word that was broken, whatever ended the line. */
 const BROKEN_WORD = /(?<=\p{Ll}-)\n(?=\p{Ll})/gu;
 const INDENTED_PARAGRAPH = /(?:[\p{STerm}…:]\P{L}?|[」』])\n[^\S\n]+\S/gu;
+/** Where lines go on indented, as in lists and licences, an indent begins no paragraph. */
+const INDENTED_REST = /[\p{L},]\n[^\S\n]+\S/gu;
 /** Japanese speech isn't indented. */
 const PARAGRAPH_START = /^(?:[^\S\n]|[「『]|$)/;
 const BLANK_LINE = /\n[^\S\n]*\n/g;
@@ -98,7 +100,8 @@ function findLineEnds(sample: string): LineEnds {
     const breaksWords = full.length > koreanEnds.length * LEAST_FULL_SHARE;
     const hasTightDashes = count(sample, /\p{L}(?:--|—)\p{L}/gu) > count(sample, /\p{L}(?:--|—) \p{L}/gu);
     const isKoreanWord = breaksWords ? koreanWordTest(sample) : undefined;
-    const indentParagraphs = count(sample, INDENTED_PARAGRAPH) > count(sample, BLANK_LINE);
+    const indentParagraphs =
+      count(sample, INDENTED_PARAGRAPH) > Math.max(count(sample, BLANK_LINE), count(sample, INDENTED_REST));
     const compounds = findCompounds(sample, softEnds.length);
     return { screenWidth, endParagraphs: false, indentParagraphs, hasTightDashes, compounds, isKoreanWord };
   }
