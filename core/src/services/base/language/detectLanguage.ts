@@ -64,8 +64,8 @@ export function bookLanguageOf(iso3: string | null): string {
 
 /** A Project Gutenberg text without the English header and licence around the work. */
 function detectionBody(text: string): string {
-  const start = /\*{3}\s*START OF[^\n]*\n/i.exec(text);
-  const body = start && start.index < START_MARKER_LIMIT ? text.slice(start.index + start[0].length) : text;
+  const start = /\*{3}\s*START OF[^\n]*\n/i.exec(text.slice(0, START_MARKER_LIMIT));
+  const body = start ? text.slice(start.index + start[0].length) : text;
   const end = body.search(/\*{3}\s*END OF/i);
   return end < 0 ? body : body.slice(0, end);
 }
