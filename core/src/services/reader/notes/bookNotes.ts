@@ -29,7 +29,7 @@ export interface NoteValues {
 export async function loadNotesIntoStore(bookId: string): Promise<void> {
   const { readingNotes: before, setNotesLoading } = useReaderStore.getState();
   setNotesLoading(true);
-  for (const note of takeUnsavedNotes()) void storeNote(note);
+  for (const note of takeUnsavedNotes(bookId)) void storeUnsavedNote(note);
   const notes = await loadNotes(bookId);
   if (!isBookOpen(bookId)) return;
   setNotesLoading(false);
@@ -50,7 +50,7 @@ export async function saveNote(input: NoteInput, values: NoteValues): Promise<bo
 }
 
 /**
- * Keeps a new note until a book is opened again, for the window closes. One that is being saved, too: there twice is better
+ * Keeps a new note until its book is opened again, for the window closes. One that is being saved, too: there twice is better
  * than lost. A changed one stays as it was.
  */
 export function keepNoteWhenClosing(input: NoteInput, values: NoteValues): void {
@@ -79,6 +79,11 @@ function storeNote(draft: NoteCreateBody): Promise<boolean> {
     if (note && isBookOpen(bookId)) useReaderStore.getState().addReadingNote(note);
     return note !== null;
   });
+}
+
+/** Nobody has its text on the screen any more: until it is stored it is kept. */
+async function storeUnsavedNote(note: NoteCreateBody): Promise<void> {
+  if (!(await storeNote(note))) keepUnsavedNote(note);
 }
 
 export function editNote(noteId: string, values: NoteValues): Promise<boolean> {

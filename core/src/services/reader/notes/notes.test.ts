@@ -1,12 +1,13 @@
 import { afterEach, beforeAll, beforeEach, expect, test, vi } from "vitest";
 import { loadMessages } from "#core/base/locale/messages.ts";
+import { installMemoryPlatform } from "#core/base/registry/testing/memoryPlatform.ts";
 import type { Book, Note } from "#core/data/backend/records.ts";
 import { createLocalOnly } from "#core/data/books/createLocalOnly.ts";
 import { HybridNotesRepository } from "#core/data/notes/HybridNotesRepository.ts";
 import { setRepositories } from "#core/data/repositories.ts";
 import { installMemoryDatabase, type MemoryDatabase } from "#core/data/sqlite/testing/memoryBridge.ts";
 import { useReaderStore } from "../useReaderStore.ts";
-import { deleteNote, loadNotesIntoStore, saveNote } from "./bookNotes.ts";
+import { deleteNote, keepNoteWhenClosing, loadNotesIntoStore, saveNote } from "./bookNotes.ts";
 import { groupNotesByDay } from "./groupNotesByDay.ts";
 
 const BOOK = { title: "", author: null, language: "de", contentHash: "", toc: [], isbn: null, cover: null };
@@ -51,6 +52,21 @@ test("a note is written, changed and deleted", async () => {
   await deleteNote(note?.id ?? "");
   await loadNotesIntoStore(bookId);
   expect(notesShown()).toEqual([]);
+});
+
+test("a note that the closing window left is kept until its own book is opened and it can be stored", async () => {
+  installMemoryPlatform();
+  keepNoteWhenClosing(passage(7), values("halb"));
+  await loadNotesIntoStore("local_other");
+  const create = vi.spyOn(HybridNotesRepository, "create").mockRejectedValueOnce(new Error("refused"));
+  await loadNotesIntoStore(bookId);
+  await vi.waitFor(() => expect(store().toastMessage).not.toBeNull());
+  expect(notesShown()).toEqual([]);
+
+  await loadNotesIntoStore(bookId);
+  await vi.waitFor(() => expect(notesShown()).toEqual(["halb"]));
+  await loadNotesIntoStore(bookId);
+  expect(create).toHaveBeenCalledTimes(2);
 });
 
 test("a late list takes nothing back, and belongs to its own book", async () => {

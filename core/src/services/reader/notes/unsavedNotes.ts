@@ -1,23 +1,16 @@
-import { platform } from "#core/base/registry/platform.ts";
 import type { NoteCreateBody } from "#core/data/backend/records.ts";
-import { onPersonLeaves } from "#core/session/onPersonLeaves.ts";
+import { keptForNextStart } from "#core/session/keptForNextStart.ts";
 
-const STORAGE_KEY = "corvane-unsaved-notes";
+const unsaved = keptForNextStart<NoteCreateBody[]>("corvane-unsaved-notes", []);
 
-/** For a window that closes, which has no time left for the database. */
 export function keepUnsavedNote(note: NoteCreateBody): void {
-  platform.storage.set(STORAGE_KEY, JSON.stringify([...readAll(), note]));
+  unsaved.write([...unsaved.read(), note]);
 }
 
-/** Gives the notes that earlier windows left, once. */
-export function takeUnsavedNotes(): NoteCreateBody[] {
-  const notes = readAll();
-  if (notes.length > 0) platform.storage.remove(STORAGE_KEY);
-  return notes;
+/** Gives the notes on a book that couldn't be stored, once. */
+export function takeUnsavedNotes(bookId: string): NoteCreateBody[] {
+  const notes = unsaved.read();
+  const isAsked = (note: NoteCreateBody) => note.bookId === bookId;
+  if (notes.some(isAsked)) unsaved.write(notes.filter((note) => !isAsked(note)));
+  return notes.filter(isAsked);
 }
-
-function readAll(): NoteCreateBody[] {
-  return JSON.parse(platform.storage.get(STORAGE_KEY) ?? "[]");
-}
-
-onPersonLeaves({ erase: async () => platform.storage.remove(STORAGE_KEY) });
