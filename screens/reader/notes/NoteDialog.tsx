@@ -5,6 +5,7 @@ import { mergeClassNames } from "#design/foundations/markup.ts";
 import { useCompact } from "#design/foundations/sizeClass.ts";
 import { DragLayer } from "#design/interaction/DragLayer.tsx";
 import { useFloatingWindow } from "#design/interaction/useFloatingWindow.ts";
+import { useLatest } from "#design/interaction/useLatest.ts";
 import type { ReaderDialogProps } from "../dialogs/readerDialogs.ts";
 import { useReaderDialogs } from "../dialogs/useReaderDialogs.ts";
 import { useTextSelection } from "../selection/useTextSelection.ts";
@@ -70,10 +71,7 @@ function isChanged({ existingNote }: NoteInput, { note, title, color }: ReturnTy
  * does so before. `leave` gets the way to keep it.
  */
 function useLeavingBook(leave: (keep: typeof saveNote | typeof keepNoteWhenClosing) => void): void {
-  const latest = useRef(leave);
-  useLayoutEffect(() => {
-    latest.current = leave;
-  });
+  const latest = useLatest(leave);
   useLayoutEffect(() => {
     const handleClosing = () => latest.current(keepNoteWhenClosing);
     window.addEventListener("pagehide", handleClosing);
@@ -81,7 +79,7 @@ function useLeavingBook(leave: (keep: typeof saveNote | typeof keepNoteWhenClosi
       window.removeEventListener("pagehide", handleClosing);
       if (useReaderDialogs.getState().inputs.note) latest.current(saveNote);
     };
-  }, []);
+  }, [latest]);
 }
 
 /** Tells the log where the editor has opened. */
