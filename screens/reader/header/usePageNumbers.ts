@@ -1,7 +1,9 @@
 import { selectReadyTotalPages } from "#core/reader/layout/selectPagesReady.ts";
 import { useEffectivePrefs } from "#core/reader/preferences/effectivePrefs.ts";
 import { useReaderStore } from "#core/reader/useReaderStore.ts";
-import { PAGE_REGION_ID } from "../page/ReaderContent.tsx";
+
+/** Gets the focus after a jump to a page. */
+export const PAGE_REGION_ID = "reader-page-region";
 
 /** Where the reader is, for a page indicator. The count is 0 until the pages of the current text size are known. */
 export function usePageNumbers() {

@@ -1,0 +1,224 @@
+import { expect, test, vi } from "vitest";
+import { sentenceStartOffsets } from "../chapters/tocResolution.ts";
+import { type EnrichedSentence, sentenceRawEnd } from "../sentences/sentences.ts";
+import { enrichmentAnswerer, type FromEnrichmentWorker, type ToEnrichmentWorker } from "./enrichmentMessages.ts";
+import { enrichSentences, loadSentenceStarts } from "./enrichSentences.ts";
+import { enrichText } from "./enrichText.ts";
+
+const noChapters = { stored: [], manual: [] };
+
+const TEXT = [
+  "PREFACE\n\nA first word. Particles of it.\nPart of him wanted to run. He stayed…\n\n\n",
+  "CHAPTER I\n“Hello,” he said — twice. \r\nAnd left.\n\u00AD\nThe \uFB01n.\n\n",
+  "第一章\n\n　　天亮了。他走了！\n\nn\u0303ame &amp; all 👍🏽",
+].join("");
+
+const plain = (sentences: EnrichedSentence[]) =>
+  sentences.map((sentence) => ({ ...sentence, displayToRaw: Array.from(sentence.displayToRaw) }));
+
+test("the sentences tile the text, and every portion size gives the same ones", () => {
+  const whole = plain([...enrichText(TEXT, noChapters, TEXT.length)].flat());
+  expect(whole.map((sentence) => sentence.rawText).join("")).toBe(TEXT);
+
+  let rawStart = 0;
+  let displayStart = 0;
+  for (const sentence of whole) {
+    expect(sentence).toMatchObject({ rawStart, displayStart });
+    expect(sentence.displayToRaw).toHaveLength(sentence.displayText.length);
+    expect(sentence.displayToRaw).toEqual(sentence.displayToRaw.toSorted((a, b) => a - b));
+    rawStart = sentenceRawEnd(sentence);
+    displayStart += sentence.displayText.length;
+  }
+  for (const portionChars of [1, 7, 40, 90]) {
+    const portions = [...enrichText(TEXT, noChapters, portionChars)];
+    expect(plain(portions.flat())).toEqual(whole);
+  }
+});
+
+test("a heading opens a line, is never the first sentence, and follows the book's chapters", () => {
+  const headings = (chapters: Parameters<typeof enrichText>[1]) =>
+    [...enrichText(TEXT, chapters)]
+      .flat()
+      .flatMap((sentence) => (sentence.isChapterHeading ? sentence.rawText.trim() : []));
+  const charOffset = TEXT.indexOf("第一章");
+  expect(headings(noChapters)).toEqual(["CHAPTER I"]);
+  const lines = ["Start", "Chapter the Last", "Partons !", "Part of him ran.", "Part 2. He ran", "PART TWO", "Partly"];
+  expect(
+    [...enrichText(lines.join("\n\nHe sat down.\n\n"), noChapters)]
+      .flat()
+      .flatMap((sentence) => (sentence.isChapterHeading ? sentence.displayText.trim() : [])),
+  ).toEqual(["Chapter the Last", "Part 2.", "PART TWO"]);
+  expect(headings({ stored: [{ title: "一", level: 1, charOffset }], manual: [] })).toContain("第一章");
+  expect(headings({ stored: [{ title: "第一章", level: 1 }], manual: [] })).toContain("第一章");
+  const manual = [{ rawStart: 12, title: "x", level: 1, hidden: false, kind: "manual" as const }];
+  expect(headings({ stored: [{ title: "first", level: 1, charOffset: 12 }], manual: [] })).not.toContain(
+    "A first word.",
+  );
+  expect(headings({ stored: [], manual })).toContain("A first word.");
+});
+
+test("a printed table of contents stays together", () => {
+  const led = ["One", "Two"].map((title, at) => `Chapter ${at + 1}: ${title} ${".".repeat(40)} ${at + 7}`).join("\n\n");
+  expect([...enrichText(`Contents\n\n${led}`, noChapters)].flat().some((sentence) => sentence.isChapterHeading)).toBe(
+    false,
+  );
+
+  const text =
+    "The Hill\n\nContents\nChapter I. Up he went.\nChapter II. Down\n\n\nChapter I. Up\n\nHe went up.\n\nChapter II. Down";
+  const stored = [{ title: "Chapter I. Up", level: 1, charOffset: text.lastIndexOf("Chapter I.") }];
+  const sentences = [...enrichText(text, { stored, manual: [] })].flat();
+  const breaks = sentences.filter((sentence) => sentence.isChapterHeading).map(({ rawStart }) => rawStart);
+  expect(breaks).toEqual([text.indexOf("Chapter I."), text.lastIndexOf("Chapter I."), text.lastIndexOf("Chapter II.")]);
+});
+
+const shownIn = (text: string) =>
+  [...enrichText(text, noChapters, 1)].flat().map(({ displayText, paragraphIdx }) => [displayText, paragraphIdx]);
+
+test("paragraphs are told apart by blank lines", () => {
+  const expected = [
+    ["One.", 0],
+    ["", 0],
+    ["Two.\n", 1],
+    ["Three.", 1],
+  ];
+  expect(shownIn("One.\n\nTwo.\nThree.")).toEqual(expected);
+  expect(shownIn("One.\n \u3000\nTwo.\nThree.")).toEqual(expected);
+});
+
+test("a novel with a line for each paragraph has paragraphs", () => {
+  const line = `　　${"他走到河边的时候天已经黑了，对岸的灯一盏一盏地亮起来，像是有人在等他".repeat(2)}。`;
+  expect(shownIn(`第一章 河\n${line}\n　　“谁？”\n${line}\n${line}`)).toEqual([
+    ["第一章 河", 0],
+    [line, 1],
+    ['　　"谁？"', 2],
+    [line, 3],
+    [line, 4],
+  ]);
+});
+
+test("lines that a screen ended are shown as running text; a broken word keeps its line feed", () => {
+  const text =
+    "When the ferry came in at last it was so late that nobody stood on the\n" +
+    "quay but an old man with a lamp, who had waited there since the after-\n" +
+    "noon, and now looked for a face. Partly he had forgotten why he did so\n" +
+    "part of his life, and why anyone would. He saw none. It began to rain.\n" +
+    "So he left.";
+  expect(shownIn(text).map(([displayText]) => displayText)).toEqual([
+    text.slice(0, text.indexOf("Partly")).replace("the\n", "the "),
+    text.slice(text.indexOf("Partly"), text.indexOf("He saw")).replace("so\n", "so "),
+    "He saw none. ",
+    "It began to rain. ",
+    "So he left.",
+  ]);
+});
+
+test("where many lines end in broken words, these are whole again; compounds keep their hyphen", () => {
+  const text =
+    "Der alte Mann ging am Abend langsam zum Hafen, weil er das gro|ße Schiff sehen wollte, von dem ihm alle im Dorf er|zählt " +
+    "hatten. Der Wind kam nord-östlich über das Wasser und trieb die Wel|len an den Strand, bis es dunkel wurde und er zu " +
+    "frie|ren begann. Da kam endlich ein Licht, weit draußen und nord-/östlich von ihm, das langsam nä|her kam.";
+  const raw = text.replaceAll("|", "-\n").replace("/", "\n");
+  const shown = shownIn(raw).map(([displayText]) => displayText);
+  expect(shown.join("")).toBe(text.replaceAll("|", "").replace("/", "\n"));
+});
+
+test("lines that end within compounds leave them their hyphens", () => {
+  const line =
+    "His good-natured mother-in-law, a short-tempered woman, sat half-\nasleep in the ill-lit drawing-room of the red-brick house.";
+  const text = Array.from({ length: 6 }, () => line).join("\n\n");
+  expect(shownIn(text).filter(([displayText]) => `${displayText}`.includes("half-\nasleep"))).toHaveLength(6);
+});
+
+test.each([
+  ["Старик медленно шёл к пристани, потому что хотел увидеть\nкорабль, о котором говорили все.", "   ", 7],
+  [`　${"彼は川辺まで歩いた".repeat(4)}\n${"向こうの灯が見えた".repeat(2)}。\n「誰だ」`, "", 13],
+])("a paragraph may be told by its indent alone, Japanese speech by its bracket: %s", (lines, indent, paragraphs) => {
+  const text = ["1", "", ...Array.from({ length: 6 }, () => indent + lines)].join("\n");
+  const numbers = shownIn(text).flatMap(([displayText, paragraphIdx]) => (displayText === "" ? [] : [paragraphIdx]));
+  expect(numbers).toEqual(Array.from({ length: paragraphs }, (_, at) => at));
+});
+
+test("where lines go on indented, as in a list, an indent begins no paragraph", () => {
+  const item =
+    '* The old order of what is to be given to it in the end, as in\n  the words "this and that and more besides, and so on..."\n' +
+    "  is still read, but nobody should write it any more, since\n  it may go.";
+  const text = Array.from({ length: 6 }, () => item).join("\n");
+  expect(new Set(shownIn(text).map(([, paragraphIdx]) => paragraphIdx)).size).toBe(1);
+});
+
+test("a dash between two words stays close to both when a line ended there", () => {
+  const text =
+    "He had gone up the hill--so they said--and never come back from it.\nNobody knew why he went there at night, and nobody asked him then--\n" +
+    "not even the boy, who had seen the lamp go up between the black trees\nand out.";
+  expect(shownIn(text).map(([displayText]) => displayText)).toContain(
+    "Nobody knew why he went there at night, and nobody asked him then--not even the boy, who had seen the lamp go up " +
+      "between the black trees and out.",
+  );
+});
+
+test("Korean words that a screen broke are whole again", () => {
+  const text = "그는 해가 진 뒤에야 강가에 다다랐고 건너편의 불빛은 하나둘 켜져 누군가 기다리는 듯했다. "
+    .repeat(20)
+    .trim();
+  const lines = [""];
+  for (const letter of text) {
+    const line = lines.at(-1) ?? "";
+    const width = line.length + (line.match(/[가-힣]/g)?.length ?? 0);
+    if (width < 69) lines[lines.length - 1] = line + letter;
+    else lines.push(letter.trim());
+  }
+  const shown = shownIn(lines.join("\n")).map(([displayText]) => displayText);
+  expect(shown.join("")).toBe(text);
+});
+
+function inlineWorker() {
+  const worker = {
+    isTerminated: false,
+    onmessage: null as ((event: MessageEvent<FromEnrichmentWorker>) => void) | null,
+    onerror: null as ((event: ErrorEvent) => void) | null,
+    postMessage: (message: ToEnrichmentWorker) => queueMicrotask(() => answer(message)),
+    terminate() {
+      worker.isTerminated = true;
+    },
+  };
+  const answer = enrichmentAnswerer((data) => {
+    worker.onmessage?.({ data: structuredClone(data) } as MessageEvent);
+  });
+  return worker;
+}
+
+test("what the page gets from the worker is what the worker made", async () => {
+  const worker = inlineWorker();
+  const { signal } = new AbortController();
+  const received: EnrichedSentence[] = [];
+  const text = TEXT.repeat(40);
+  for await (const portion of enrichSentences({ rawContent: text, chapters: noChapters, signal }, worker)) {
+    received.push(...portion);
+  }
+  expect(plain(received)).toEqual(plain([...enrichText(text, noChapters)].flat()));
+  expect(worker.isTerminated).toBe(true);
+  // It takes no second worker to learn where they begin.
+  const startWorker = vi.fn();
+  expect(await loadSentenceStarts(text, startWorker)).toEqual(sentenceStartOffsets(text));
+  expect(startWorker).not.toHaveBeenCalled();
+});
+
+test("an aborted run ends at once and delivers nothing more", async () => {
+  const worker = inlineWorker();
+  const run = new AbortController();
+  const portions = enrichSentences({ rawContent: TEXT, chapters: noChapters, signal: run.signal }, worker);
+  await portions.next();
+  run.abort();
+  await expect(portions.next()).rejects.toThrow("[enrichmentClient] aborted");
+  expect(worker.isTerminated).toBe(true);
+});
+
+test("a worker that dies while the first page is being shown isn't waited for", async () => {
+  const worker = inlineWorker();
+  worker.postMessage = () => {};
+  const { signal } = new AbortController();
+  const portions = enrichSentences({ rawContent: TEXT, chapters: noChapters, signal }, worker);
+  await portions.next();
+  worker.onerror?.({ message: "no memory" } as ErrorEvent);
+  await expect(portions.next()).rejects.toThrow("no memory");
+});
