@@ -1,5 +1,5 @@
 import { beforeAll, expect, test } from "vitest";
-import type { TocEntry } from "#core/data/backend/records.ts";
+import type { TocEntry } from "#core/data/backend/records/books.ts";
 import { EPUB_2, EPUB_3, encode, epub, pdf, utf16 } from "#core/text/import/testing/bookFiles.ts";
 import { confirmUpload, pickFile, upload, uploadError } from "./app/upload.ts";
 import { startWithBooks } from "./startWithBooks.ts";

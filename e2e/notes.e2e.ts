@@ -1,7 +1,7 @@
 import { readFileSync } from "node:fs";
 import { join } from "node:path";
 import { expect, test } from "vitest";
-import type { Note } from "#core/data/backend/records.ts";
+import type { Note } from "#core/data/backend/records/notes.ts";
 import { enlargeText, goToPage, openBook, pageCount, shownText } from "./app/reader.ts";
 import type { Program } from "./driver.ts";
 import { send } from "./startWithBackend.ts";

@@ -1,7 +1,7 @@
 import { createHash, randomUUID } from "node:crypto";
 import { join } from "node:path";
 import Database from "better-sqlite3";
-import type { BookOverrides } from "#core/data/backend/records.ts";
+import type { BookOverrides } from "#core/data/backend/records/preferences.ts";
 import { signIn } from "./app/account.ts";
 import { ANNA, addCloudBook, register, startWithBackend } from "./startWithBackend.ts";
 

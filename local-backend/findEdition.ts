@@ -1,4 +1,4 @@
-import type { BookDetail } from "#core/data/backend/records.ts";
+import type { BookDetail } from "#core/data/backend/records/books.ts";
 
 type Edition = Pick<BookDetail["book"], "publisher" | "publishedYear" | "subjects">;
 

@@ -2,7 +2,9 @@ import { createHash } from "node:crypto";
 import { once } from "node:events";
 import { request } from "node:http";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
-import type { CatalogPage, ManualTocEntry, NoteCreateBody, UploadCreateBody } from "#core/data/backend/records.ts";
+import type { UploadCreateBody } from "#core/data/backend/records/books.ts";
+import type { CatalogPage } from "#core/data/backend/records/catalog.ts";
+import type { ManualTocEntry, NoteCreateBody } from "#core/data/backend/records/notes.ts";
 import { type LocalBackend, startLocalBackend } from "./startLocalBackend.ts";
 
 let backend: LocalBackend;

@@ -1,4 +1,4 @@
-import type { VocabularyEntry } from "#core/data/backend/records.ts";
+import type { VocabularyEntry } from "#core/data/backend/records/vocabulary.ts";
 
 export const ENTRY_COLUMNS = `vocabulary.id, vocabulary.user_id AS userId, book_id AS bookId, word,
   base_form AS baseForm, vocabulary.language, page, vocabulary.raw_start AS rawStart, meaning, pos,

@@ -1,7 +1,7 @@
-import { HttpAuthRepository } from "#core/data/backend/HttpAuthRepository.ts";
-import { HttpCatalogRepository } from "#core/data/backend/HttpCatalogRepository.ts";
-import { HttpDictionaryRepository } from "#core/data/backend/HttpDictionaryRepository.ts";
-import { HttpLibraryRepository } from "#core/data/backend/HttpLibraryRepository.ts";
+import { HttpAuthRepository } from "#core/data/backend/AuthApi.ts";
+import { HttpCatalogRepository } from "#core/data/backend/CatalogApi.ts";
+import { HttpDictionaryRepository } from "#core/data/backend/DictionaryApi.ts";
+import { HttpLibraryRepository } from "#core/data/backend/LibraryApi.ts";
 import { HybridBookmarksRepository } from "#core/data/bookmarks/HybridBookmarksRepository.ts";
 import { HybridBooksRepository } from "#core/data/books/HybridBooksRepository.ts";
 import { HybridInkRepository } from "#core/data/ink/HybridInkRepository.ts";

@@ -6,7 +6,7 @@ import { InkApi } from "#core/data/backend/InkApi.ts";
 import { ManualTocApi } from "#core/data/backend/ManualTocApi.ts";
 import { NotesApi } from "#core/data/backend/NotesApi.ts";
 import { PreferencesApi } from "#core/data/backend/PreferencesApi.ts";
-import type { ReadingPreferences } from "#core/data/backend/records.ts";
+import type { ReadingPreferences } from "#core/data/backend/records/preferences.ts";
 import { VocabularyApi } from "#core/data/backend/VocabularyApi.ts";
 import { HybridBookmarksRepository as bookmarks } from "#core/data/bookmarks/HybridBookmarksRepository.ts";
 import { HybridBooksRepository as books } from "#core/data/books/HybridBooksRepository.ts";

@@ -1,5 +1,5 @@
 import type { UiLocale } from "#core/base/locale/uiLocales.ts";
-import type { DictionaryEntry } from "#core/data/backend/records.ts";
+import type { DictionaryEntry } from "#core/data/backend/records/vocabulary.ts";
 
 /** The word that the guided tour looks up: the dictionary knows it before any reader's language model explained it. */
 export const starterWord = {

@@ -1,6 +1,6 @@
 import { randomUUID } from "node:crypto";
 import { Hono } from "hono";
-import type { Bookmark } from "#core/data/backend/records.ts";
+import type { Bookmark } from "#core/data/backend/records/notes.ts";
 import type { AnswerOnce } from "../answerOnce.ts";
 import { type Db, nowIso } from "../database.ts";
 import type { SignedInEnv } from "../Env.ts";

@@ -1,6 +1,6 @@
 import { randomUUID } from "node:crypto";
 import { type Context, Hono } from "hono";
-import type { BookDetail, ShelfCard, ShelfPage, ShelfSort } from "#core/data/backend/records.ts";
+import type { BookDetail, ShelfCard, ShelfPage, ShelfSort } from "#core/data/backend/records/books.ts";
 import type { AnswerOnce } from "../answerOnce.ts";
 import { type Db, nowIso } from "../database.ts";
 import type { Env, SignedInEnv } from "../Env.ts";

@@ -1,6 +1,6 @@
 import { randomUUID } from "node:crypto";
 import { Hono } from "hono";
-import type { ManualTocEntry, ManualTocKind } from "#core/data/backend/records.ts";
+import type { ManualTocEntry, ManualTocKind } from "#core/data/backend/records/notes.ts";
 import type { AnswerOnce } from "../answerOnce.ts";
 import type { Db } from "../database.ts";
 import type { SignedInEnv } from "../Env.ts";

@@ -1,5 +1,5 @@
 import { Hono } from "hono";
-import type { DictionaryEntry } from "#core/data/backend/records.ts";
+import type { DictionaryEntry } from "#core/data/backend/records/vocabulary.ts";
 import { starterMeanings, starterWord } from "../catalog/starterWord.ts";
 import type { Db } from "../database.ts";
 import type { SignedInEnv } from "../Env.ts";

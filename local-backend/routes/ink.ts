@@ -1,5 +1,6 @@
 import { Hono } from "hono";
-import type { InkKind, InkMark, RecallBookCounts } from "#core/data/backend/records.ts";
+import type { InkKind, InkMark } from "#core/data/backend/records/ink.ts";
+import type { RecallBookCounts } from "#core/data/backend/records/preferences.ts";
 import { type Db, nowIso } from "../database.ts";
 import type { SignedInEnv } from "../Env.ts";
 import type { FindOwnBook } from "../ownBook.ts";

@@ -1,7 +1,7 @@
 import { readFileSync } from "node:fs";
 import { join } from "node:path";
 import { Hono } from "hono";
-import type { CatalogBook, CatalogPage } from "#core/data/backend/records.ts";
+import type { CatalogBook, CatalogPage } from "#core/data/backend/records/catalog.ts";
 import { bookWithoutText, type CatalogEntry, type Story, stories } from "../catalog/stories.ts";
 import { fold } from "../database.ts";
 import type { Env } from "../Env.ts";

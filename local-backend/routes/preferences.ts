@@ -1,5 +1,5 @@
 import { Hono } from "hono";
-import type { BookSettings } from "#core/data/backend/records.ts";
+import type { BookSettings } from "#core/data/backend/records/preferences.ts";
 import type { Db } from "../database.ts";
 import type { SignedInEnv } from "../Env.ts";
 import type { FindOwnBook } from "../ownBook.ts";

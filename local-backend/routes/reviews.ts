@@ -1,5 +1,5 @@
 import { Hono } from "hono";
-import type { DueList, ReviewGrade, ReviewState, ReviewStats } from "#core/data/backend/records.ts";
+import type { DueList, ReviewGrade, ReviewState, ReviewStats } from "#core/data/backend/records/vocabulary.ts";
 import {
   DUE_QUEUE_LIMIT,
   MASTERED_DAYS,

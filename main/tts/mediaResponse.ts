@@ -2,7 +2,6 @@ import { contentType } from "../files/contentType.ts";
 import { fileStream } from "../files/fileStream.ts";
 import { findInside } from "../files/findInside.ts";
 import { mediaRoot } from "./mediaPaths.ts";
-import { parseRange } from "./parseRange.ts";
 
 // The page's origin differs from the media origin.
 const ALLOW_PAGE = { "Access-Control-Allow-Origin": "*", "Cross-Origin-Resource-Policy": "cross-origin" };
@@ -30,4 +29,21 @@ export async function mediaResponse(request: Request): Promise<Response> {
   headers["Content-Range"] = `bytes ${start}-${end}/${size}`;
   headers["Content-Length"] = String(end - start + 1);
   return new Response(fileStream(path, start, end), { status: 206, headers });
+}
+
+interface ByteRange {
+  start: number;
+  /** Inclusive. */
+  end: number;
+}
+
+/** The first range that a `Range` header asks for; nothing when the whole file is to be sent. */
+export function parseRange(header: string, size: number): ByteRange | undefined {
+  const match = /bytes=(\d*)-(\d*)/.exec(header);
+  if (!match) return undefined;
+  const [, first = "", last = ""] = match;
+  const isSuffix = first === "" && last !== "";
+  const start = isSuffix ? Math.max(0, size - Number(last)) : Number(first);
+  const end = isSuffix || last === "" ? size - 1 : Math.min(Number(last), size - 1);
+  return start > end || start >= size ? undefined : { start, end };
 }

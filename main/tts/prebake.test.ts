@@ -4,8 +4,7 @@ import { join } from "node:path";
 import { afterAll, beforeEach, expect, test, vi } from "vitest";
 import type { PrebakeChapter, PrebakeProgress, PrebakeSentence } from "#bridge/CorvaneBridge.ts";
 import { synth } from "./engine/synth.ts";
-import { deleteAudiobook, prebake } from "./prebake.ts";
-import { vttTime } from "./vttTime.ts";
+import { deleteAudiobook, prebake, vttTime } from "./prebake.ts";
 
 const profile = mkdtempSync(join(tmpdir(), "corvane-prebake-"));
 const folder = join(profile, "media", "audiobooks", "book", "voice", "hash");

@@ -5,7 +5,6 @@ import { plainName } from "../files/plainName.ts";
 import { renameWhenFree } from "../files/renameWhenFree.ts";
 import { synth } from "./engine/synth.ts";
 import { audiobookDir, voiceDir } from "./mediaPaths.ts";
-import { vttTime } from "./vttTime.ts";
 import { WAV_HEADER_BYTES, wavFromChunks } from "./wavFromChunks.ts";
 import { buildWordCues } from "./wordCues.ts";
 
@@ -127,4 +126,11 @@ async function folderBytes(folder: string): Promise<number> {
   const names = await readdir(folder);
   const sizes = await Promise.all(names.map(async (name) => (await stat(join(folder, name))).size));
   return sizes.reduce((sum, size) => sum + size, 0);
+}
+
+/** Seconds as a WebVTT file writes them: HH:MM:SS.mmm. */
+export function vttTime(seconds: number): string {
+  const ms = Math.round(seconds * 1000);
+  const pad = (value: number, digits = 2) => String(Math.floor(value)).padStart(digits, "0");
+  return `${pad(ms / 3_600_000)}:${pad((ms / 60_000) % 60)}:${pad((ms / 1000) % 60)}.${pad(ms % 1000, 3)}`;
 }

@@ -1,5 +1,5 @@
 import { useT } from "#core/base/locale/translate.ts";
-import type { Book } from "#core/data/backend/records.ts";
+import type { Book } from "#core/data/backend/records/books.ts";
 import { bibliographicFields } from "#core/home/bookMetadata.ts";
 import { Skeleton } from "#design/foundations/Skeleton.tsx";
 import { SettingsMicro } from "#design/settings/SettingsMicro.tsx";

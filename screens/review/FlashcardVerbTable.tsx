@@ -1,4 +1,4 @@
-import type { VerbTable } from "#core/data/backend/records.ts";
+import type { VerbTable } from "#core/data/backend/records/vocabulary.ts";
 import { conjugationRows, verbTableLayout } from "#core/study/lookup/verbTableLayout.ts";
 import { cssVars } from "#design/foundations/markup.ts";
 import { ConjugationGrid } from "#design/words/ConjugationTable.tsx";

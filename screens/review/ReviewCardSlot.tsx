@@ -1,6 +1,6 @@
 import { useT } from "#core/base/locale/translate.ts";
 import { clientLogger } from "#core/base/logging/clientLogger.ts";
-import type { ReviewGrade } from "#core/data/backend/records.ts";
+import type { ReviewGrade } from "#core/data/backend/records/vocabulary.ts";
 import type { ReviewSlot } from "#core/study/review/reviewSession.ts";
 import { GradeRow } from "#design/pages/GradeRow.tsx";
 import { CardSlot } from "#design/review/CardSlot.tsx";

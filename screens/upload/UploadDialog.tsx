@@ -2,7 +2,7 @@ import { useEffect, useRef } from "react";
 import { useT } from "#core/base/locale/translate.ts";
 import type { OcrProgress } from "#core/base/registry/platform.ts";
 import { ACCEPT_ATTRIBUTE, SUPPORTED_FORMAT_LABEL } from "#core/text/import/fileTypes.ts";
-import { ocrProgressLabel, ocrProgressPct } from "#core/text/import/ocrProgress.ts";
+import { ocrProgressLabel, ocrProgressPct } from "#core/text/upload/ocrProgress.ts";
 import { DialogFooter } from "#design/dialogs/DialogFooter.tsx";
 import { DialogPlate } from "#design/dialogs/DialogPlate.tsx";
 import { ModalShell } from "#design/dialogs/ModalShell.tsx";

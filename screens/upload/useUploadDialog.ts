@@ -5,11 +5,11 @@ import { type Translate, useT } from "#core/base/locale/translate.ts";
 import { isDiskFull } from "#core/base/storage/isDiskFull.ts";
 import { loadFontsOfNewBook } from "#core/reader/layout/loadFontsAhead.ts";
 import { readAhead, stopReadingAhead } from "#core/text/import/importFile.ts";
-import { runUpload } from "#core/text/import/runUpload.ts";
-import { UploadError } from "#core/text/import/UploadError.ts";
-import { UPLOAD_PIPELINES, type UploadPipeline } from "#core/text/import/uploadBook.ts";
-import { useUploadJobStore } from "#core/text/import/useUploadJobStore.ts";
-import { validateUploadFile } from "#core/text/import/validateUploadFile.ts";
+import { runUpload } from "#core/text/upload/runUpload.ts";
+import { UploadError } from "#core/text/upload/UploadError.ts";
+import { UPLOAD_PIPELINES, type UploadPipeline } from "#core/text/upload/uploadBook.ts";
+import { useUploadJobStore } from "#core/text/upload/useUploadJobStore.ts";
+import { validateUploadFile } from "#core/text/upload/validateUploadFile.ts";
 import { useLatest } from "#design/interaction/useLatest.ts";
 
 interface UploadDialogOptions {

@@ -1,5 +1,5 @@
 import { useT, useUiLocale } from "#core/base/locale/translate.ts";
-import type { VocabularyEntry } from "#core/data/backend/records.ts";
+import type { VocabularyEntry } from "#core/data/backend/records/vocabulary.ts";
 import { posLabel } from "#core/data/vocabulary/partsOfSpeech.ts";
 import { flagAttr } from "#design/foundations/markup.ts";
 import { usePaper } from "#design/foundations/PaperContext.ts";

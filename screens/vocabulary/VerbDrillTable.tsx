@@ -1,5 +1,5 @@
 import { Fragment } from "react";
-import type { VocabularyEntry } from "#core/data/backend/records.ts";
+import type { VocabularyEntry } from "#core/data/backend/records/vocabulary.ts";
 import { splitVerbEnding } from "#core/study/lookup/splitVerbEnding.ts";
 import { readVerbTable, verbTableLayout } from "#core/study/lookup/verbTableLayout.ts";
 import { cssVars } from "#design/foundations/markup.ts";

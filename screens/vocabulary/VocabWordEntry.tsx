@@ -1,6 +1,6 @@
 import type { MouseEvent, ReactNode } from "react";
 import { type Translate, useT } from "#core/base/locale/translate.ts";
-import type { VocabularyEntry } from "#core/data/backend/records.ts";
+import type { VocabularyEntry } from "#core/data/backend/records/vocabulary.ts";
 import { genderOfArticle, stripLeadingArticle } from "#core/study/lookup/articles.ts";
 import { maskWord } from "#core/study/review/spellDrill.ts";
 import { flagAttr } from "#design/foundations/markup.ts";

@@ -1,5 +1,5 @@
 import { useT } from "#core/base/locale/translate.ts";
-import type { VocabularyEntry } from "#core/data/backend/records.ts";
+import type { VocabularyEntry } from "#core/data/backend/records/vocabulary.ts";
 import { flagAttr } from "#design/foundations/markup.ts";
 import { LongList } from "#design/interaction/LongList.tsx";
 import { ShelfSkeletonList } from "#design/shelf/BookshelfLoading.tsx";

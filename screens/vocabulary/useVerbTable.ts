@@ -1,6 +1,6 @@
 import { useEffect, useState } from "react";
 import { clientLogger } from "#core/base/logging/clientLogger.ts";
-import type { VerbTable, VocabularyEntry } from "#core/data/backend/records.ts";
+import type { VerbTable, VocabularyEntry } from "#core/data/backend/records/vocabulary.ts";
 import { useReaderStore } from "#core/reader/useReaderStore.ts";
 import { readVerbTable } from "#core/study/lookup/verbTableLayout.ts";
 import { loadVerbTable } from "#core/study/lookup/verbTables.ts";

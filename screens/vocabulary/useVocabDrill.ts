@@ -1,7 +1,7 @@
 import { useCallback, useEffect, useMemo, useRef, useState } from "react";
 import { httpStatusOf } from "#core/base/http/HttpError.ts";
 import { clientLogger } from "#core/base/logging/clientLogger.ts";
-import type { VocabularyEntry } from "#core/data/backend/records.ts";
+import type { VocabularyEntry } from "#core/data/backend/records/vocabulary.ts";
 import { getVocabularyRepository } from "#core/data/repositories.ts";
 import { POS_KINDS } from "#core/data/vocabulary/partsOfSpeech.ts";
 import { unmarkVocabularyEntry } from "#core/study/vocabulary/vocabularyOps.ts";

@@ -1,5 +1,5 @@
 import type { Translate } from "#core/base/locale/translate.ts";
-import type { VocabularyBookSummary } from "#core/data/backend/records.ts";
+import type { VocabularyBookSummary } from "#core/data/backend/records/vocabulary.ts";
 
 type Books = readonly Pick<VocabularyBookSummary, "count" | "due">[];
 

@@ -1,6 +1,6 @@
 import { expect, test } from "vitest";
-import { describeError } from "./describeError.ts";
-import { floatToPcm16 } from "./floatToPcm16.ts";
+import { describeError } from "./messages.ts";
+import { floatToPcm16 } from "./realSynthCore.ts";
 
 test("samples become 16-bit numbers, as loud in both directions", () => {
   const pcm = floatToPcm16([-1, -0.99999, 0.5, 1.5, 0, Number.NaN]);

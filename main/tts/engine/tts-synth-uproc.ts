@@ -1,6 +1,5 @@
 /** The synthesis process: takes one request after another and answers each. */
-import { describeError } from "./describeError.ts";
-import type { SynthReply, SynthRequest } from "./messages.ts";
+import { describeError, type SynthReply, type SynthRequest } from "./messages.ts";
 import { realSynthCore } from "./realSynthCore.ts";
 
 process.on("message", (request: SynthRequest) => process.send?.(answer(request)));

@@ -1,5 +1,5 @@
 import { useT } from "#core/base/locale/translate.ts";
-import type { CatalogBook } from "#core/data/backend/records.ts";
+import type { CatalogBook } from "#core/data/backend/records/catalog.ts";
 import { useCatalogCover } from "#core/home/catalogCovers.ts";
 import { usePaper } from "#design/foundations/PaperContext.ts";
 import { makeCoverArt } from "#design/shelf/coverArt.ts";

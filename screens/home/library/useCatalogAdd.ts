@@ -2,11 +2,11 @@ import { useState } from "react";
 import { useNavigate } from "react-router";
 import { useT } from "#core/base/locale/translate.ts";
 import { isDiskFull } from "#core/base/storage/isDiskFull.ts";
-import type { CatalogBook } from "#core/data/backend/records.ts";
+import type { CatalogBook } from "#core/data/backend/records/catalog.ts";
 import { useReaderStore } from "#core/reader/useReaderStore.ts";
-import { addCatalogToLibrary } from "#core/text/import/catalogBooks.ts";
-import { uploadBook, uploadLocalOnly } from "#core/text/import/uploadBook.ts";
-import { uploadOutcome } from "#core/text/import/uploadOutcome.ts";
+import { addCatalogToLibrary } from "#core/text/upload/catalogBooks.ts";
+import { uploadBook, uploadLocalOnly } from "#core/text/upload/uploadBook.ts";
+import { uploadOutcome } from "#core/text/upload/uploadOutcome.ts";
 
 /** Puts books of the catalog on the shelf, one at a time, and opens them. */
 export function useCatalogAdd(localOnly: boolean) {

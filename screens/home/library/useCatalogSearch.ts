@@ -1,7 +1,7 @@
 import { useEffect, useState } from "react";
 import { HttpError } from "#core/base/http/HttpError.ts";
 import { clientLogger } from "#core/base/logging/clientLogger.ts";
-import type { CatalogPage } from "#core/data/backend/records.ts";
+import type { CatalogPage } from "#core/data/backend/records/catalog.ts";
 import { searchCatalog } from "#core/home/searchCatalog.ts";
 
 const CATALOG_SEARCH_DEBOUNCE_MS = 300;

@@ -1,7 +1,7 @@
 import { Link } from "react-router";
 import { bookLanguageLabel } from "#core/base/language/bookLanguageLabel.ts";
 import { useT } from "#core/base/locale/translate.ts";
-import type { NoteWithBook } from "#core/data/backend/records.ts";
+import type { NoteWithBook } from "#core/data/backend/records/notes.ts";
 import { Icon } from "#design/foundations/Icon.tsx";
 import { useCompactAttr } from "#design/foundations/sizeClass.ts";
 import { NoteShelfCard, NoteShelfCardFrame, NoteShelfEmpty, NoteShelfLoading } from "#design/notes/NoteShelfCard.tsx";

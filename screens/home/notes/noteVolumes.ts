@@ -1,5 +1,5 @@
 import { languageDisplayName } from "#core/base/language/languages.ts";
-import type { NoteWithBook } from "#core/data/backend/records.ts";
+import type { NoteWithBook } from "#core/data/backend/records/notes.ts";
 import type { NoteVolumeBook } from "#core/home/allNotes.ts";
 import type { MainKey } from "#locales/catalogs.ts";
 

@@ -1,6 +1,6 @@
 import { bookLanguageLabel, hasBookLanguageLabel } from "#core/base/language/bookLanguageLabel.ts";
 import type { DesktopTranslate, Translate } from "#core/base/locale/translate.ts";
-import type { LanguageCount } from "#core/data/backend/records.ts";
+import type { LanguageCount } from "#core/data/backend/records/books.ts";
 import { thisComputerLabelKey } from "#core/home/thisComputer.ts";
 
 export function shelfLanguageOptions(counts: readonly LanguageCount[], t: Translate) {

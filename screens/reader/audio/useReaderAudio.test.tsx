@@ -4,7 +4,7 @@ import { createRoot, type Root } from "react-dom/client";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { loadMessages } from "#core/base/locale/messages.ts";
 import { installMemoryPlatform } from "#core/base/registry/testing/memoryPlatform.ts";
-import type { Book } from "#core/data/backend/records.ts";
+import type { Book } from "#core/data/backend/records/books.ts";
 import { getSqliteHost } from "#core/data/sqlite/SqliteHost.ts";
 import { installMemoryDatabase, type MemoryDatabase } from "#core/data/sqlite/testing/memoryBridge.ts";
 import { useParagraphFixStore } from "#core/reader/fix/useParagraphFixStore.ts";

@@ -1,6 +1,6 @@
 import { useT } from "#core/base/locale/translate.ts";
 import { useLocaleStore } from "#core/base/locale/useLocaleStore.ts";
-import type { Bookmark } from "#core/data/backend/records.ts";
+import type { Bookmark } from "#core/data/backend/records/notes.ts";
 import {
   bookmarkPage,
   deleteBookmark,

@@ -1,7 +1,7 @@
 import { useLayoutEffect, useRef } from "react";
 import { isFullFeatureBook } from "#core/base/language/bookLanguages.ts";
 import { useT } from "#core/base/locale/translate.ts";
-import type { InkMark } from "#core/data/backend/records.ts";
+import type { InkMark } from "#core/data/backend/records/ink.ts";
 import { useActiveFixParagraph } from "#core/reader/fix/useParagraphFixStore.ts";
 import type { InkGeometry } from "#core/reader/ink/inkMarkFromStroke.ts";
 import { markRangeWithDraft } from "#core/reader/ink/inkRange.ts";

@@ -1,5 +1,5 @@
 import { useT } from "#core/base/locale/translate.ts";
-import type { InkMark } from "#core/data/backend/records.ts";
+import type { InkMark } from "#core/data/backend/records/ink.ts";
 import { markQuoteText } from "#core/reader/ink/inkRange.ts";
 import { decodeStroke, INK_PAD_ORIGIN, strokeSetOf } from "#core/reader/ink/strokes.ts";
 import { tellIfUnsaved } from "#core/reader/ink/tellIfUnsaved.ts";

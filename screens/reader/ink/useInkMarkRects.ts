@@ -1,6 +1,6 @@
 import { type RefObject, useMemo } from "react";
 import { clientLogger } from "#core/base/logging/clientLogger.ts";
-import type { InkMark } from "#core/data/backend/records.ts";
+import type { InkMark } from "#core/data/backend/records/ink.ts";
 import type { InkGeometry } from "#core/reader/ink/inkMarkFromStroke.ts";
 import { markRangeWithDraft, type RangeDraft, touchesPage } from "#core/reader/ink/inkRange.ts";
 import { indexTextNodes, type Rect, rawRangeRects } from "#core/text/pages/pageGeometry.ts";

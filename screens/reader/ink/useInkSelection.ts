@@ -1,7 +1,7 @@
 import { type PointerEvent as PressEvent, type RefObject, useEffect, useMemo, useRef, useState } from "react";
 import { useT } from "#core/base/locale/translate.ts";
 import { clientLogger } from "#core/base/logging/clientLogger.ts";
-import type { InkMark } from "#core/data/backend/records.ts";
+import type { InkMark } from "#core/data/backend/records/ink.ts";
 import type { InkGeometry } from "#core/reader/ink/inkMarkFromStroke.ts";
 import {
   applyDisplayRangeToMark,

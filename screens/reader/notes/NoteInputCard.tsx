@@ -1,6 +1,6 @@
 import { type KeyboardEvent, type MouseEvent, type Ref, useEffect, useRef } from "react";
 import { useT } from "#core/base/locale/translate.ts";
-import type { Note, NoteColor } from "#core/data/backend/records.ts";
+import type { Note, NoteColor } from "#core/data/backend/records/notes.ts";
 import { noteColorVar, PRESET_COLORS } from "#core/reader/notes/noteColors.ts";
 import { useReaderStore } from "#core/reader/useReaderStore.ts";
 import { ColorDots } from "#design/controls/ColorDots.tsx";

@@ -1,7 +1,7 @@
 import { useMemo, useState } from "react";
 import { useT } from "#core/base/locale/translate.ts";
 import { useLocaleStore } from "#core/base/locale/useLocaleStore.ts";
-import type { Note } from "#core/data/backend/records.ts";
+import type { Note } from "#core/data/backend/records/notes.ts";
 import type { NoteValues } from "#core/reader/notes/bookNotes.ts";
 import { groupNotesByDay } from "#core/reader/notes/groupNotesByDay.ts";
 import { GroupHeading } from "#design/controls/GroupHeading.tsx";

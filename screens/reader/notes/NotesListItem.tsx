@@ -1,7 +1,7 @@
 import { useMemo } from "react";
 import { useT } from "#core/base/locale/translate.ts";
 import { clientLogger } from "#core/base/logging/clientLogger.ts";
-import type { Note } from "#core/data/backend/records.ts";
+import type { Note } from "#core/data/backend/records/notes.ts";
 import { noteColorVar } from "#core/reader/notes/noteColors.ts";
 import { resolveNotePage } from "#core/reader/notes/notePages.ts";
 import { useReaderStore } from "#core/reader/useReaderStore.ts";

@@ -1,5 +1,5 @@
 import { useState } from "react";
-import type { Note } from "#core/data/backend/records.ts";
+import type { Note } from "#core/data/backend/records/notes.ts";
 import type { NoteValues } from "#core/reader/notes/bookNotes.ts";
 import { DEFAULT_NOTE_COLOR } from "#core/reader/notes/noteColors.ts";
 

@@ -1,5 +1,5 @@
 import { useMemo } from "react";
-import type { Note } from "#core/data/backend/records.ts";
+import type { Note } from "#core/data/backend/records/notes.ts";
 import { notesOnPage } from "#core/reader/notes/notePages.ts";
 import { useReaderStore } from "#core/reader/useReaderStore.ts";
 import type { Page } from "#core/text/pages/pages.ts";

@@ -1,5 +1,5 @@
 import { type ClipboardEvent, Fragment, type MouseEvent, memo, type ReactNode, useMemo } from "react";
-import type { Note } from "#core/data/backend/records.ts";
+import type { Note } from "#core/data/backend/records/notes.ts";
 import { type MarkedWordsMap, wordKey } from "#core/data/vocabulary/wordForms.ts";
 import { interactionAllows } from "#core/reader/useInteractionModeStore.ts";
 import { useReaderStore } from "#core/reader/useReaderStore.ts";

@@ -1,4 +1,4 @@
-import type { Note } from "#core/data/backend/records.ts";
+import type { Note } from "#core/data/backend/records/notes.ts";
 import type { PosCategory } from "#core/data/vocabulary/partsOfSpeech.ts";
 import { type MarkedWordsMap, markedEntryOf, wordKey } from "#core/data/vocabulary/wordForms.ts";
 import { noteSegments } from "#core/reader/notes/noteSegments.ts";

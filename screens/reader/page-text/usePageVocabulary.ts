@@ -1,4 +1,4 @@
-import type { VocabularyEntry } from "#core/data/backend/records.ts";
+import type { VocabularyEntry } from "#core/data/backend/records/vocabulary.ts";
 import type { MarkedWordsMap } from "#core/data/vocabulary/wordForms.ts";
 import { pageVocabularyEntries, vocabMarginNumbers } from "#core/reader/pageVocabulary.ts";
 import type { ReaderState } from "#core/reader/readerState.ts";

@@ -1,4 +1,4 @@
-import type { PageTurnEffect } from "#core/data/backend/records.ts";
+import type { PageTurnEffect } from "#core/data/backend/records/preferences.ts";
 import { useEffectivePrefs } from "#core/reader/preferences/effectivePrefs.ts";
 import { defaultReaderFontSize, fontSizeForLayout } from "#core/reader/preferences/fontSizes.ts";
 import { ReadingPreferences } from "#core/reader/preferences/readingPreferences.ts";

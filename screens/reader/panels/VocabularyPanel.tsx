@@ -1,6 +1,6 @@
 import { useEffect, useMemo, useState } from "react";
 import { useT } from "#core/base/locale/translate.ts";
-import type { VocabularyEntry } from "#core/data/backend/records.ts";
+import type { VocabularyEntry } from "#core/data/backend/records/vocabulary.ts";
 import { useReaderStore } from "#core/reader/useReaderStore.ts";
 import { unmarkWordFromStore } from "#core/study/vocabulary/bookVocabulary.ts";
 import { vocabChapterResolver } from "#core/study/vocabulary/vocabularyCsv.ts";

@@ -1,5 +1,6 @@
 import { type RefObject, useMemo } from "react";
-import type { RecallKind, VocabularyEntry } from "#core/data/backend/records.ts";
+import type { RecallKind } from "#core/data/backend/records/preferences.ts";
+import type { VocabularyEntry } from "#core/data/backend/records/vocabulary.ts";
 import { markedEntryOf } from "#core/data/vocabulary/wordForms.ts";
 import type { InkGeometry } from "#core/reader/ink/inkMarkFromStroke.ts";
 import { dueVocabForRecall } from "#core/reader/recall/recallItems.ts";

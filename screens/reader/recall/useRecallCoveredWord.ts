@@ -1,4 +1,4 @@
-import type { VocabularyEntry } from "#core/data/backend/records.ts";
+import type { VocabularyEntry } from "#core/data/backend/records/vocabulary.ts";
 import { useEffectivePrefs } from "#core/reader/preferences/effectivePrefs.ts";
 import { dueVocabForRecall, recallVocabKey } from "#core/reader/recall/recallItems.ts";
 import { recallRevealed, useRecallStore } from "#core/reader/recall/useRecallStore.ts";

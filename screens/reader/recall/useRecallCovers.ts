@@ -1,7 +1,7 @@
 import { type RefObject, useEffect } from "react";
 import { useT } from "#core/base/locale/translate.ts";
 import { clientLogger } from "#core/base/logging/clientLogger.ts";
-import type { InkMark } from "#core/data/backend/records.ts";
+import type { InkMark } from "#core/data/backend/records/ink.ts";
 import { useInkStore } from "#core/reader/ink/useInkStore.ts";
 import { useEffectivePrefs } from "#core/reader/preferences/effectivePrefs.ts";
 import {

@@ -3,7 +3,7 @@ import { bookLanguageLabel } from "#core/base/language/bookLanguageLabel.ts";
 import { BOOK_LANGUAGES } from "#core/base/language/bookLanguages.ts";
 import { useT } from "#core/base/locale/translate.ts";
 import { resolveApiUrl } from "#core/base/registry/apiOrigin.ts";
-import type { Book } from "#core/data/backend/records.ts";
+import type { Book } from "#core/data/backend/records/books.ts";
 import {
   BookHero,
   BookHeroCover,

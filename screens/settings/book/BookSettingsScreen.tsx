@@ -2,7 +2,7 @@ import type { KeyboardEvent } from "react";
 import { Link, useNavigate, useParams } from "react-router";
 import { useDesktopT, useT } from "#core/base/locale/translate.ts";
 import { useLocaleStore } from "#core/base/locale/useLocaleStore.ts";
-import type { Book } from "#core/data/backend/records.ts";
+import type { Book } from "#core/data/backend/records/books.ts";
 import { useBookMetadata } from "#core/home/bookMetadata.ts";
 import { useBookPrefsLoad, useBookPrefsStore } from "#core/reader/preferences/useBookPrefsStore.ts";
 import { BookSettingsError, BookSettingsSkeleton } from "#design/book-settings/BookSettingsStates.tsx";

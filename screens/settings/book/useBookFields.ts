@@ -1,5 +1,5 @@
 import { useT } from "#core/base/locale/translate.ts";
-import type { Book } from "#core/data/backend/records.ts";
+import type { Book } from "#core/data/backend/records/books.ts";
 import type { BookMetadata } from "#core/home/bookMetadata.ts";
 import type { MetadataPatch } from "#core/home/bookshelf.ts";
 import { parseIsbn } from "#core/home/parseIsbn.ts";

@@ -2,7 +2,7 @@ import { type ReactNode, useId } from "react";
 import { analytics } from "#core/base/analytics/analytics.ts";
 import { SettingsThemeChange } from "#core/base/analytics/analyticsEvents.ts";
 import { useT } from "#core/base/locale/translate.ts";
-import type { PageTurnPreferences } from "#core/data/backend/records.ts";
+import type { PageTurnPreferences } from "#core/data/backend/records/preferences.ts";
 import { PAGE_TURN_EFFECTS } from "#core/reader/preferences/readingPreferences.ts";
 import type { Theme, ThemeMode } from "#core/reader/preferences/themeSchedule.ts";
 import { useReaderStore } from "#core/reader/useReaderStore.ts";

@@ -1,5 +1,5 @@
 import { useT } from "#core/base/locale/translate.ts";
-import type { RecallKind } from "#core/data/backend/records.ts";
+import type { RecallKind } from "#core/data/backend/records/preferences.ts";
 import { RECALL_KINDS } from "#core/reader/preferences/readingPreferences.ts";
 import { RecallField } from "#design/ink/RecallField.tsx";
 import type { MainKey } from "#locales/catalogs.ts";

@@ -1,4 +1,4 @@
-import type { PageTurnPreferences, RecallKind } from "#core/data/backend/records.ts";
+import type { PageTurnPreferences, RecallKind } from "#core/data/backend/records/preferences.ts";
 import type { DisplaySetters } from "#core/reader/preferences/displaySetters.ts";
 import { useEffectivePrefs } from "#core/reader/preferences/effectivePrefs.ts";
 import { settingsFontSize } from "#core/reader/preferences/fontSizes.ts";

@@ -1,8 +1,8 @@
 import { lazyProxy } from "#core/base/registry/lazyProxy.ts";
-import type { HttpAuthRepository } from "./backend/HttpAuthRepository.ts";
-import type { HttpCatalogRepository } from "./backend/HttpCatalogRepository.ts";
-import type { HttpDictionaryRepository } from "./backend/HttpDictionaryRepository.ts";
-import type { HttpLibraryRepository } from "./backend/HttpLibraryRepository.ts";
+import type { HttpAuthRepository } from "./backend/AuthApi.ts";
+import type { HttpCatalogRepository } from "./backend/CatalogApi.ts";
+import type { HttpDictionaryRepository } from "./backend/DictionaryApi.ts";
+import type { HttpLibraryRepository } from "./backend/LibraryApi.ts";
 import type { HybridBookmarksRepository } from "./bookmarks/HybridBookmarksRepository.ts";
 import type { HybridBooksRepository } from "./books/HybridBooksRepository.ts";
 import type { HybridInkRepository } from "./ink/HybridInkRepository.ts";

@@ -1,4 +1,4 @@
-import type { NotesPage } from "#core/data/backend/records.ts";
+import type { NotesPage } from "#core/data/backend/records/notes.ts";
 import { getNotesRepository } from "#core/data/repositories.ts";
 
 export interface AllNotesQuery {

@@ -3,7 +3,7 @@ import { analytics } from "#core/base/analytics/analytics.ts";
 import { BookLanguageChange } from "#core/base/analytics/analyticsEvents.ts";
 import { HttpError } from "#core/base/http/HttpError.ts";
 import { clientLogger } from "#core/base/logging/clientLogger.ts";
-import type { Book } from "#core/data/backend/records.ts";
+import type { Book } from "#core/data/backend/records/books.ts";
 import { getBooksRepository } from "#core/data/repositories.ts";
 import { cleanBookTitle } from "#core/text/import/bookTitle.ts";
 import { type MetadataPatch, updateBookMetadata } from "./bookshelf.ts";

@@ -4,7 +4,7 @@ import { CatalogCoverResolved } from "#core/base/analytics/analyticsEvents.ts";
 import { fetchWithRetry } from "#core/base/http/fetchWithTimeout.ts";
 import { resolveApiUrl } from "#core/base/registry/apiOrigin.ts";
 import { getCoverService } from "#core/base/registry/coverService.ts";
-import type { CatalogBook } from "#core/data/backend/records.ts";
+import type { CatalogBook } from "#core/data/backend/records/catalog.ts";
 
 const OPEN_LIBRARY_FIELDS = "cover_i,cover_edition_key,key";
 const COVER_CACHE_MAX = 5000;

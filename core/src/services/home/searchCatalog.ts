@@ -2,7 +2,7 @@ import { analytics } from "#core/base/analytics/analytics.ts";
 import { CatalogSearch, CatalogSearchFail } from "#core/base/analytics/analyticsEvents.ts";
 import { countBucket, ioFailReason } from "#core/base/analytics/buckets.ts";
 import { httpStatusOf } from "#core/base/http/HttpError.ts";
-import type { CatalogPage } from "#core/data/backend/records.ts";
+import type { CatalogPage } from "#core/data/backend/records/catalog.ts";
 import { getCatalogRepository } from "#core/data/repositories.ts";
 
 export const CATALOG_PAGE_SIZE = 40;

@@ -1,7 +1,7 @@
 import { create } from "zustand";
 import type { UpdateInfo, UpdaterBridge } from "#bridge/CorvaneBridge.ts";
+import { shellMessageOf } from "#core/base/logging/shellMessageOf.ts";
 import { shellBridge } from "#core/base/registry/shellBridge.ts";
-import { shellMessageOf } from "#core/base/registry/shellMessageOf.ts";
 
 export type UpdaterState =
   | { kind: "idle" | "checking" | "up_to_date" }

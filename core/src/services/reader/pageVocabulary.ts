@@ -1,4 +1,4 @@
-import type { VocabularyEntry } from "#core/data/backend/records.ts";
+import type { VocabularyEntry } from "#core/data/backend/records/vocabulary.ts";
 import { entryFormSet, type MarkedWordsMap, markedEntryOf } from "#core/data/vocabulary/wordForms.ts";
 import { splitWordTokens } from "#core/text/paragraphs/wordTokens.ts";
 

@@ -1,13 +1,6 @@
-import type {
-  Book,
-  Bookmark,
-  ManualTocEntry,
-  Note,
-  NounInfo,
-  TocEntry,
-  VerbTable,
-  VocabularyEntry,
-} from "#core/data/backend/records.ts";
+import type { Book, TocEntry } from "#core/data/backend/records/books.ts";
+import type { Bookmark, ManualTocEntry, Note } from "#core/data/backend/records/notes.ts";
+import type { NounInfo, VerbTable, VocabularyEntry } from "#core/data/backend/records/vocabulary.ts";
 import { POS_CATEGORIES, type PosCategory } from "#core/data/vocabulary/partsOfSpeech.ts";
 import type { MarkedWordsMap } from "#core/data/vocabulary/wordForms.ts";
 import type { ResolvedTocEntry } from "#core/text/chapters/tocResolution.ts";

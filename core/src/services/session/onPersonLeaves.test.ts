@@ -2,7 +2,7 @@ import { readFileSync } from "node:fs";
 import { glob } from "node:fs/promises";
 import { join } from "node:path";
 import { expect, test, vi } from "vitest";
-import type { Book } from "#core/data/backend/records.ts";
+import type { Book } from "#core/data/backend/records/books.ts";
 import { useReaderStore } from "#core/reader/useReaderStore.ts";
 import { erasePersonalState, forgetPersonalState, onPersonLeaves, savePersonalState } from "./onPersonLeaves.ts";
 

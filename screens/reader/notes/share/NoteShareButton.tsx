@@ -1,6 +1,6 @@
 import { useState } from "react";
 import { useT } from "#core/base/locale/translate.ts";
-import type { Note } from "#core/data/backend/records.ts";
+import type { Note } from "#core/data/backend/records/notes.ts";
 import { useReaderStore } from "#core/reader/useReaderStore.ts";
 import { Button } from "#design/foundations/Button.tsx";
 import { iconUrlFor } from "#design/foundations/icons.ts";

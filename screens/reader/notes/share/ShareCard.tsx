@@ -1,6 +1,7 @@
 import { useT } from "#core/base/locale/translate.ts";
 import { resolveApiUrl } from "#core/base/registry/apiOrigin.ts";
-import type { Book, Note } from "#core/data/backend/records.ts";
+import type { Book } from "#core/data/backend/records/books.ts";
+import type { Note } from "#core/data/backend/records/notes.ts";
 import { Ornaments } from "#design/foundations/Ornaments.tsx";
 import "./shareCard.css";
 import { cardDate, romanNumeral, truncateText, withCapitalLead } from "./shareCardText.ts";

@@ -55,21 +55,3 @@ export function newRequestId(): string {
   const random = Array.from({ length: 10 }, () => Math.floor(Math.random() * 36).toString(36)).join("");
   return `${Date.now().toString(36)}-${random}`;
 }
-
-const SIGN_IN_PATHS = new Set([
-  "/api/v1/auth/login",
-  "/api/v1/auth/register",
-  "/api/v1/auth/register/verify",
-  "/api/v1/auth/register/resend",
-  "/api/v1/auth/logout",
-  "/api/v1/auth/guest",
-  "/api/v1/auth/recovery",
-  "/api/v1/auth/recovery/reset",
-  "/api/v1/auth/oauth/exchange",
-]);
-
-/** Whether a 401 to this request speaks of the credentials in it and not of an expired session. */
-export function isAuthChallengeEndpoint(url: string, method: string): boolean {
-  const path = url.startsWith("/") ? url : URL.canParse(url) ? new URL(url).pathname : "";
-  return SIGN_IN_PATHS.has(path) || (path === "/api/v1/auth/me" && method.toUpperCase() === "GET");
-}

@@ -7,7 +7,6 @@ import { resolveApiUrl } from "../registry/apiOrigin.ts";
 import { platform } from "../registry/platform.ts";
 import { sessionProvider } from "../registry/sessionProvider.ts";
 import {
-  isAuthChallengeEndpoint,
   isSameOrigin,
   newRequestId,
   withRequestId,
@@ -30,6 +29,7 @@ export function setSessionExpiredHandler(handler: () => void): void {
 
 export interface WatchedRequest extends RequestInit {
   onProgress?: () => void;
+  isSignIn?: boolean;
 }
 
 /**
@@ -38,7 +38,7 @@ export interface WatchedRequest extends RequestInit {
  */
 export async function fetchWithTimeout(
   input: string | URL | Request,
-  { onProgress, ...init }: WatchedRequest = {},
+  { onProgress, isSignIn = false, ...init }: WatchedRequest = {},
   timeoutMs: number = DEFAULT_TIMEOUT_MS,
 ): Promise<Response> {
   const target = typeof input === "string" ? resolveApiUrl(input) : input;
@@ -103,7 +103,7 @@ export async function fetchWithTimeout(
   if (ms > SLOW_REQUEST_MS || !response.ok) {
     clientLogger.warn("fetch slow or failed", { method, url: shownUrl, status, ms });
   }
-  if (status === 401 && sameOrigin && !isAuthChallengeEndpoint(url, method) && !isOfEarlierSession(headers)) {
+  if (status === 401 && sameOrigin && !isSignIn && !isOfEarlierSession(headers)) {
     analytics.track(SessionExpired);
     sessionExpiredHandler();
   }

@@ -179,13 +179,15 @@ test("another host hears nothing of the session", async () => {
 });
 
 test.each([
-  ["GET", "/api/v1/notes/n1", 1],
-  ["PUT", "/api/v1/auth/me", 1],
-  ["GET", "/api/v1/auth/me", 0],
-  ["POST", "/api/v1/auth/login", 0],
-] as const)("a 401 to %s %s ends the session %i times", async (method, path, times) => {
+  ["GET", false, 1],
+  ["PUT", false, 1],
+  ["POST", true, 0],
+  ["GET", true, 0],
+] as const)("a 401 to %s, as part of a sign-in: %s, ends the session %i times", async (method, isSignIn, times) => {
   answers = [reply(401)];
-  await expect(new HttpClient().request(method, path)).rejects.toMatchObject({ status: 401 });
+  await expect(new HttpClient().request(method, "/api/v1/notes", undefined, { isSignIn })).rejects.toMatchObject({
+    status: 401,
+  });
   expect(expired).toHaveBeenCalledTimes(times);
 });
 

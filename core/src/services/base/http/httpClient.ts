@@ -11,6 +11,8 @@ export interface RequestOptions {
   headers?: Record<string, string>;
   /** Lets the request outlive the page. */
   keepalive?: boolean;
+  /** A 401 speaks of what this request was sent with, and not of an expired session. */
+  isSignIn?: boolean;
   /** Hears each part of an answer arrive. */
   onProgress?: () => void;
 }
@@ -86,6 +88,7 @@ export class HttpClient {
       signal: options.signal,
       keepalive: options.keepalive,
       onProgress: options.onProgress,
+      isSignIn: options.isSignIn,
       headers: { ...(hasBody && { "Content-Type": "application/json" }), ...options.headers },
       ...(hasBody && { body: JSON.stringify(body) }),
     };

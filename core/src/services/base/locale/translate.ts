@@ -42,8 +42,9 @@ export function useSetLocale(): (locale: UiLocale) => Promise<void> {
 
 /** What a voice of this language ("de_DE", "zh-HK") says when it is tried out. English where we have no sentence. */
 export function previewSampleFor(language: string): string {
-  const known = Object.entries(previewSamples).find(([locale]) => primarySubtag(locale) === primarySubtag(language));
-  return known?.[1] ?? previewSamples.en;
+  const samples: Readonly<Record<UiLocale, string>> = previewSamples;
+  const known = Object.entries(samples).find(([locale]) => primarySubtag(locale) === primarySubtag(language));
+  return known?.[1] ?? samples.en;
 }
 
 function primarySubtag(code: string): string {

@@ -1,11 +1,13 @@
 import { HttpError } from "#core/base/http/HttpError.ts";
-import { httpClient } from "#core/base/http/httpClient.ts";
+import { httpClient, type RequestOptions } from "#core/base/http/httpClient.ts";
 import { getApiOrigin } from "#core/base/registry/apiOrigin.ts";
 import { platform } from "#core/base/registry/platform.ts";
 import { sessionProvider } from "#core/base/registry/sessionProvider.ts";
 import { getSource } from "#core/base/registry/source.ts";
 
-const ACCOUNT_WRITE_TIMEOUT_MS = 30_000;
+/** A 401 to these speaks of the name, password or code that was sent, not of a session that has expired. */
+const SIGN_IN: RequestOptions = { isSignIn: true };
+const PATIENT_SIGN_IN: RequestOptions = { ...SIGN_IN, timeoutMs: 30_000 };
 /** Nobody who signs out waits longer for a silent backend. */
 const LOGOUT_PATIENCE_MS = 1000;
 
@@ -75,7 +77,7 @@ function openableFromMail(url: string): string {
 /** The account calls of the backend. */
 export const AuthApi = {
   login(email: string, password: string): Promise<AuthResult> {
-    return persistedSessionResult(() => httpClient.post("/api/v1/auth/login", { email, password }));
+    return persistedSessionResult(() => httpClient.post("/api/v1/auth/login", { email, password }, SIGN_IN));
   },
 
   register(
@@ -86,11 +88,7 @@ export const AuthApi = {
     return resultOf(async () => {
       const answer = await httpClient.post<
         Partial<PendingVerification> & SessionAnswer & { pendingVerification?: boolean }
-      >(
-        "/api/v1/auth/register",
-        { username, email, password, name: username },
-        { timeoutMs: ACCOUNT_WRITE_TIMEOUT_MS },
-      );
+      >("/api/v1/auth/register", { username, email, password, name: username }, PATIENT_SIGN_IN);
       const pending = pendingOf(answer ?? {});
       if (pending) return { pending };
       if (!answer?.userId) throw new Error("register: 2xx without a pending account or a session");
@@ -101,25 +99,27 @@ export const AuthApi = {
 
   verifyEmailCode(userId: string, code: string): Promise<AuthResult> {
     return persistedSessionResult(() =>
-      httpClient.post("/api/v1/auth/register/verify", { userId, code }, { timeoutMs: ACCOUNT_WRITE_TIMEOUT_MS }),
+      httpClient.post("/api/v1/auth/register/verify", { userId, code }, PATIENT_SIGN_IN),
     );
   },
 
   /** Answers the seconds before another code can be sent. */
   async resendEmailCode(userId: string): Promise<number> {
-    const answer = await httpClient.post<{ retryAfter?: number } | undefined>("/api/v1/auth/register/resend", {
-      userId,
-    });
+    const answer = await httpClient.post<{ retryAfter?: number } | undefined>(
+      "/api/v1/auth/register/resend",
+      { userId },
+      SIGN_IN,
+    );
     return answer?.retryAfter ?? 0;
   },
 
   async requestPasswordRecovery(email: string, redirectUrl: string): Promise<void> {
-    await httpClient.post("/api/v1/auth/recovery", { email, redirectUrl: openableFromMail(redirectUrl) });
+    await httpClient.post("/api/v1/auth/recovery", { email, redirectUrl: openableFromMail(redirectUrl) }, SIGN_IN);
   },
 
   resetPassword(userId: string, secret: string, password: string): Promise<AuthResult> {
     return resultOf(async () => {
-      await httpClient.post("/api/v1/auth/recovery/reset", { userId, secret, password });
+      await httpClient.post("/api/v1/auth/recovery/reset", { userId, secret, password }, SIGN_IN);
       return {};
     });
   },
@@ -136,7 +136,7 @@ export const AuthApi = {
       const answer = await httpClient.post<(SessionAnswer & { newAccount?: unknown }) | undefined>(
         "/api/v1/auth/oauth/exchange",
         { userId, secret, verifier },
-        { timeoutMs: ACCOUNT_WRITE_TIMEOUT_MS },
+        PATIENT_SIGN_IN,
       );
       await establish(answer);
       return { newAccount: answer?.newAccount === true };
@@ -144,16 +144,14 @@ export const AuthApi = {
   },
 
   startGuestSession(): Promise<AuthResult> {
-    return persistedSessionResult(() =>
-      httpClient.post("/api/v1/auth/guest", undefined, { timeoutMs: ACCOUNT_WRITE_TIMEOUT_MS }),
-    );
+    return persistedSessionResult(() => httpClient.post("/api/v1/auth/guest", undefined, PATIENT_SIGN_IN));
   },
 
   /** The session ends here whatever the backend answers. */
   async logout(): Promise<void> {
     try {
       // Goes out with the session that it ends, and may arrive after that is forgotten here.
-      const answer = httpClient.post("/api/v1/auth/logout", undefined, { keepalive: true });
+      const answer = httpClient.post("/api/v1/auth/logout", undefined, { ...SIGN_IN, keepalive: true });
       await Promise.race([answer, new Promise((resolve) => setTimeout(resolve, LOGOUT_PATIENCE_MS))]);
     } finally {
       await sessionProvider.onSessionCleared();
@@ -163,7 +161,7 @@ export const AuthApi = {
   async fetchCurrentUser(): Promise<AuthUser | null> {
     const askedWith = sessionProvider.authorization();
     try {
-      const answer = await httpClient.get<{ user?: AuthUser | null } | undefined>("/api/v1/auth/me");
+      const answer = await httpClient.get<{ user?: AuthUser | null } | undefined>("/api/v1/auth/me", SIGN_IN);
       return answer?.user ?? null;
     } catch (err) {
       if (!(err instanceof HttpError) || err.status !== 401) throw err;
@@ -182,3 +180,6 @@ export const AuthApi = {
     await sessionProvider.onSessionCleared();
   },
 };
+
+/** As the registry hands it out. */
+export const HttpAuthRepository = AuthApi;

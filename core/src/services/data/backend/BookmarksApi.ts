@@ -1,5 +1,5 @@
 import { httpClient, type RequestOptions } from "#core/base/http/httpClient.ts";
-import type { Bookmark, BookmarkCreateBody } from "./records.ts";
+import type { Bookmark, BookmarkCreateBody } from "./records/notes.ts";
 
 const pathOfBook = (bookId: string) => `/api/v1/books/${encodeURIComponent(bookId)}/bookmarks`;
 

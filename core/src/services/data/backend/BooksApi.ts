@@ -10,7 +10,7 @@ import type {
   ShelfQuery,
   UploadCreateAnswer,
   UploadCreateBody,
-} from "./records.ts";
+} from "./records/books.ts";
 
 const PATH = "/api/v1/users/me/books";
 const UPLOAD_TIMEOUT_MS = 60_000;

@@ -1,6 +1,6 @@
 import { httpClient } from "#core/base/http/httpClient.ts";
 import { withQuery } from "./query.ts";
-import type { DictionaryEntry, DictionaryFormsBody, DictionaryUpsertBody } from "./records.ts";
+import type { DictionaryEntry, DictionaryFormsBody, DictionaryUpsertBody } from "./records/vocabulary.ts";
 
 const PATH = "/api/v1/dictionary/entries";
 
@@ -13,3 +13,6 @@ export const DictionaryApi = {
 
   appendForms: (body: DictionaryFormsBody) => httpClient.patch(`${PATH}/forms`, body),
 };
+
+/** As the registry hands it out. */
+export const HttpDictionaryRepository = DictionaryApi;

@@ -1,5 +1,6 @@
 import { httpClient } from "#core/base/http/httpClient.ts";
-import type { InkMark, InkMarkBody, RecallBookCounts } from "./records.ts";
+import type { InkMark, InkMarkBody } from "./records/ink.ts";
+import type { RecallBookCounts } from "./records/preferences.ts";
 
 const pathOf = (id: string) => `/api/v1/ink/${encodeURIComponent(id)}`;
 
@@ -14,3 +15,6 @@ export const InkApi = {
 
   recallBooks: () => httpClient.get<{ books: RecallBookCounts[] }>("/api/v1/recall/books"),
 };
+
+/** The backend's side of the ink marks, which have a copy in the mirror. */
+export const HttpInkRepository = InkApi;

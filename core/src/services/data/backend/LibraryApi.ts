@@ -30,3 +30,6 @@ export const LibraryApi = {
     }
   },
 };
+
+/** As the registry hands it out. */
+export const HttpLibraryRepository = LibraryApi;

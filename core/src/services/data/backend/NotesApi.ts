@@ -1,6 +1,6 @@
 import { httpClient, type RequestOptions } from "#core/base/http/httpClient.ts";
 import { type QueryParams, withQuery } from "./query.ts";
-import type { Note, NoteCreateBody, NotesPage, NotesSummary, NoteUpdateBody } from "./records.ts";
+import type { Note, NoteCreateBody, NotesPage, NotesSummary, NoteUpdateBody } from "./records/notes.ts";
 
 const PATH = "/api/v1/notes";
 const pathOf = (id: string) => `${PATH}/${encodeURIComponent(id)}`;

@@ -1,5 +1,5 @@
 import { httpClient } from "#core/base/http/httpClient.ts";
-import type { BookOverrides, BookSettings, ReadingPreferences } from "./records.ts";
+import type { BookOverrides, BookSettings, ReadingPreferences } from "./records/preferences.ts";
 
 const READING_PATH = "/api/v1/preferences/reading";
 const pathOfBook = (bookId: string) => `/api/v1/books/${encodeURIComponent(bookId)}/settings`;

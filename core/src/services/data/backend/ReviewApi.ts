@@ -1,6 +1,6 @@
 import { httpClient, type RequestOptions } from "#core/base/http/httpClient.ts";
 import { type QueryParams, withQuery } from "./query.ts";
-import type { DueList, GradeBody, ReviewState, ReviewStats } from "./records.ts";
+import type { DueList, GradeBody, ReviewState, ReviewStats } from "./records/vocabulary.ts";
 
 export const ReviewApi = {
   fetchDue: (params?: QueryParams) => httpClient.get<DueList>(withQuery("/api/v1/reviews/due", params)),

@@ -6,7 +6,7 @@ import type {
   VocabularyEntryWithBook,
   VocabularyMigrateBody,
   VocabularySummary,
-} from "./records.ts";
+} from "./records/vocabulary.ts";
 
 const PATH = "/api/v1/vocabulary";
 const pathOf = (id: string) => `${PATH}/${encodeURIComponent(id)}`;

@@ -1,4 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { setSessionExpiredHandler } from "#core/base/http/fetchWithTimeout.ts";
+import { AuthApi } from "./AuthApi.ts";
 import { BooksApi } from "./BooksApi.ts";
 import { LibraryApi } from "./LibraryApi.ts";
 import { ManualTocApi } from "./ManualTocApi.ts";
@@ -41,6 +43,28 @@ test.each<[string, () => Promise<unknown>, string, unknown?]>([
 ])("%s", async (_name, call, requestLine, body) => {
   await expect(call()).rejects.toThrow("HTTP 404");
   expect(backend.requests).toEqual([body ? [requestLine, body] : [requestLine]]);
+});
+
+test("a refused sign-in ends no session, a refused change of the account does", async () => {
+  const expired = vi.fn();
+  setSessionExpiredHandler(expired);
+  backend.outage = 401;
+  const signIns = [
+    AuthApi.login("ada@corvane.test", "wrong"),
+    AuthApi.register("ada", "ada@corvane.test", "secret"),
+    AuthApi.verifyEmailCode("u1", "000000"),
+    AuthApi.resendEmailCode("u1"),
+    AuthApi.requestPasswordRecovery("ada@corvane.test", "/reset"),
+    AuthApi.resetPassword("u1", "s", "secret"),
+    AuthApi.exchangeOAuthToken("u1", "s", "v"),
+    AuthApi.startGuestSession(),
+    AuthApi.logout(),
+    AuthApi.fetchCurrentUser(),
+  ];
+  await Promise.allSettled(signIns);
+  expect([backend.requests.length, expired.mock.calls.length]).toEqual([signIns.length, 0]);
+  await expect(AuthApi.updateNickname("Ada")).rejects.toMatchObject({ status: 401 });
+  expect(expired).toHaveBeenCalledOnce();
 });
 
 test("relative covers of a shelf become absolute", async () => {

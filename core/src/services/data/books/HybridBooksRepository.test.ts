@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import type { CorvaneBridge } from "#bridge/CorvaneBridge.ts";
 import { installMemoryPlatform } from "#core/base/registry/testing/memoryPlatform.ts";
-import type { BookDetail, ProgressBody, ShelfCard, ShelfQuery } from "../backend/records.ts";
+import type { BookDetail, ProgressBody, ShelfCard, ShelfQuery } from "../backend/records/books.ts";
 import { type CannedBackend, installCannedBackend } from "../backend/testing/cannedBackend.ts";
 import { getOutbox } from "../outbox/Outbox.ts";
 import { getOutboxProcessor } from "../outbox/OutboxProcessor.ts";

@@ -1,7 +1,7 @@
 import { clientLogger } from "#core/base/logging/clientLogger.ts";
 import { platform } from "#core/base/registry/platform.ts";
 import { BooksApi } from "../backend/BooksApi.ts";
-import type { ShelfCard } from "../backend/records.ts";
+import type { ShelfCard } from "../backend/records/books.ts";
 import { currentOwnerId } from "../mirror/owner.ts";
 import { loadSqliteHost } from "../sqlite/loadSqliteHost.ts";
 import { preparePositions, waitingPositions, withPositions } from "./positions.ts";

@@ -1,4 +1,4 @@
-import type { Book, BookDetail, BookProgress } from "../backend/records.ts";
+import type { Book, BookDetail, BookProgress } from "../backend/records/books.ts";
 import type { SqlExecutor, TransactionHandle } from "../sqlite/SqliteHost.ts";
 import { forgetTextAhead, isTextAhead } from "./textAhead.ts";
 

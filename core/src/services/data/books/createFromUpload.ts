@@ -1,6 +1,6 @@
 import { clientLogger } from "#core/base/logging/clientLogger.ts";
 import { BooksApi } from "../backend/BooksApi.ts";
-import type { Book, ShelfCard, UploadCreateAnswer, UploadCreateBody } from "../backend/records.ts";
+import type { Book, ShelfCard, UploadCreateAnswer, UploadCreateBody } from "../backend/records/books.ts";
 import { currentOwnerId, mirrorTransaction } from "../mirror/owner.ts";
 import { changeAccountShelf } from "./accountShelf.ts";
 import { rowFromBookDetail, upsertBookRow } from "./bookRows.ts";

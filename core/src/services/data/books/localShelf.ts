@@ -1,5 +1,6 @@
 import { clientLogger } from "#core/base/logging/clientLogger.ts";
-import type { BookOverrides, ShelfCard } from "../backend/records.ts";
+import type { ShelfCard } from "../backend/records/books.ts";
+import type { BookOverrides } from "../backend/records/preferences.ts";
 import { currentOwnerId } from "../mirror/owner.ts";
 import { loadSqliteHost } from "../sqlite/loadSqliteHost.ts";
 import type { SqliteHost } from "../sqlite/SqliteHost.ts";

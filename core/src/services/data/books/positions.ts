@@ -1,4 +1,4 @@
-import type { ProgressBody, ShelfCard } from "../backend/records.ts";
+import type { ProgressBody, ShelfCard } from "../backend/records/books.ts";
 import { mirrorTransaction } from "../mirror/owner.ts";
 import { pendingWrites } from "../outbox/pendingWrites.ts";
 import type { SqlExecutor } from "../sqlite/SqliteHost.ts";

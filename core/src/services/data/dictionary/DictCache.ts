@@ -1,4 +1,4 @@
-import type { DictionaryEntry } from "../backend/records.ts";
+import type { DictionaryEntry } from "../backend/records/vocabulary.ts";
 
 export interface CachedWord<Entry = DictionaryEntry> {
   word: string;

@@ -1,4 +1,4 @@
-import type { DictionaryEntry } from "../backend/records.ts";
+import type { DictionaryEntry } from "../backend/records/vocabulary.ts";
 import { insertRows } from "../sqlite/insertRows.ts";
 import { loadSqliteHost } from "../sqlite/loadSqliteHost.ts";
 import type { SqliteHost } from "../sqlite/SqliteHost.ts";

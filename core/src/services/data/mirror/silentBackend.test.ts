@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { installMemoryPlatform } from "#core/base/registry/testing/memoryPlatform.ts";
-import type { BookDetail } from "../backend/records.ts";
+import type { BookDetail } from "../backend/records/books.ts";
 import { installCannedBackend } from "../backend/testing/cannedBackend.ts";
 import { HybridBooksRepository } from "../books/HybridBooksRepository.ts";
 import { HybridInkRepository } from "../ink/HybridInkRepository.ts";

@@ -9,7 +9,7 @@ import type {
   NotesSummary,
   NoteUpdateBody,
   NoteWithBook,
-} from "../backend/records.ts";
+} from "../backend/records/notes.ts";
 import { answerInTime } from "../mirror/answerInTime.ts";
 import { currentOwnerId } from "../mirror/owner.ts";
 import { changeThroughOutbox } from "../outbox/changeThroughOutbox.ts";

@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
-import type { Bookmark, Note } from "../backend/records.ts";
+import type { Bookmark, Note } from "../backend/records/notes.ts";
 import { type CannedBackend, installCannedBackend } from "../backend/testing/cannedBackend.ts";
 import { HybridBookmarksRepository } from "../bookmarks/HybridBookmarksRepository.ts";
 import { createLocalOnly } from "../books/createLocalOnly.ts";

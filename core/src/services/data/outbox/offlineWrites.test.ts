@@ -13,7 +13,7 @@ import { InkApi } from "../backend/InkApi.ts";
 import { ManualTocApi } from "../backend/ManualTocApi.ts";
 import { NotesApi } from "../backend/NotesApi.ts";
 import { PreferencesApi } from "../backend/PreferencesApi.ts";
-import type { InkMark } from "../backend/records.ts";
+import type { InkMark } from "../backend/records/ink.ts";
 import { VocabularyApi } from "../backend/VocabularyApi.ts";
 import { HybridBookmarksRepository } from "../bookmarks/HybridBookmarksRepository.ts";
 import { createLocalOnly } from "../books/createLocalOnly.ts";

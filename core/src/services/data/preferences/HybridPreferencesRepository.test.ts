@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
-import type { BookSettings, ReadingPreferences } from "../backend/records.ts";
+import type { BookSettings, ReadingPreferences } from "../backend/records/preferences.ts";
 import { type CannedBackend, installCannedBackend } from "../backend/testing/cannedBackend.ts";
 import { createLocalOnly } from "../books/createLocalOnly.ts";
 import { getOutbox } from "../outbox/Outbox.ts";

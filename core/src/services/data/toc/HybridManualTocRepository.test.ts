@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
-import type { ManualTocCreateBody, ManualTocEntry } from "../backend/records.ts";
+import type { ManualTocCreateBody, ManualTocEntry } from "../backend/records/notes.ts";
 import { type CannedBackend, installCannedBackend } from "../backend/testing/cannedBackend.ts";
 import { getOutbox } from "../outbox/Outbox.ts";
 import { getOutboxProcessor } from "../outbox/OutboxProcessor.ts";

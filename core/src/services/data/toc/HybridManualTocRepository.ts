@@ -1,5 +1,5 @@
 import { ManualTocApi } from "../backend/ManualTocApi.ts";
-import type { ManualTocCreateInput, ManualTocEntry, ManualTocKind } from "../backend/records.ts";
+import type { ManualTocCreateInput, ManualTocEntry, ManualTocKind } from "../backend/records/notes.ts";
 import { PATIENCE_MS } from "../mirror/answerInTime.ts";
 import { changeThroughOutbox, type QueueWrite } from "../outbox/changeThroughOutbox.ts";
 import { createThroughBackend } from "../outbox/createThroughBackend.ts";

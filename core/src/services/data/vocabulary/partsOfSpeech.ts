@@ -1,3 +1,5 @@
+import type { UiLocale } from "#core/base/locale/uiLocales.ts";
+
 export const POS_CATEGORIES = [
   "noun",
   "verb",
@@ -67,7 +69,7 @@ export interface PosLabel {
 }
 
 /** Label and abbreviation per category, in the order of `POS_CATEGORIES`. */
-const POS_LABELS_BY_LANG: Record<string, readonly string[]> = {
+const POS_LABELS_BY_LANG: Readonly<Record<Lowercase<UiLocale>, readonly string[]>> = {
   en: [
     "noun / N.",
     "verb / V.",
@@ -216,7 +218,7 @@ const POS_LABELS_BY_LANG: Record<string, readonly string[]> = {
 
 /** In English where the language has no table of its own; "other" for an unknown category. */
 export function posLabel(category: string, language: string): PosLabel {
-  const labels = POS_LABELS_BY_LANG[language.toLowerCase()] ?? POS_LABELS_BY_LANG.en;
+  const labels = POS_LABELS_BY_LANG[language.toLowerCase() as Lowercase<UiLocale>] ?? POS_LABELS_BY_LANG.en;
   const position = POS_CATEGORIES.indexOf(category as PosCategory);
   const [label = "", abbreviation = ""] = labels?.at(position)?.split(" / ") ?? [];
   return { label, abbreviation };

@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import type { ReviewGrade } from "../backend/records.ts";
+import type { ReviewGrade } from "../backend/records/vocabulary.ts";
 import { DEFAULT_SRS_STATE, scheduleNextReview, sortDueQueue } from "./scheduleNextReview.ts";
 
 const NOW = Date.parse("2026-03-01T09:15:02.481Z");

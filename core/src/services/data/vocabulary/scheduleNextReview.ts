@@ -1,4 +1,4 @@
-import type { ReviewGrade } from "../backend/records.ts";
+import type { ReviewGrade } from "../backend/records/vocabulary.ts";
 
 export interface SrsState {
   /** Grades ever given. */

@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import type { VocabularyEntry } from "../backend/records.ts";
+import type { VocabularyEntry } from "../backend/records/vocabulary.ts";
 import { normalizePos, posBadge, posLabel } from "./partsOfSpeech.ts";
 import { buildMarkedWordsMap, markedEntryOf } from "./wordForms.ts";
 

@@ -1,4 +1,4 @@
-import type { VocabularyEntry } from "../backend/records.ts";
+import type { VocabularyEntry } from "../backend/records/vocabulary.ts";
 
 /** From the key of each surface form to the entry it belongs to. */
 export type MarkedWordsMap = ReadonlyMap<string, VocabularyEntry>;

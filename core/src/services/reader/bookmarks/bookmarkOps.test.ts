@@ -1,6 +1,6 @@
 import { afterEach, beforeAll, beforeEach, expect, test, vi } from "vitest";
 import { loadMessages } from "#core/base/locale/messages.ts";
-import type { Book } from "#core/data/backend/records.ts";
+import type { Book } from "#core/data/backend/records/books.ts";
 import { HybridBookmarksRepository } from "#core/data/bookmarks/HybridBookmarksRepository.ts";
 import { createLocalOnly } from "#core/data/books/createLocalOnly.ts";
 import { setRepositories } from "#core/data/repositories.ts";

@@ -9,7 +9,7 @@ import {
 import { ioFailReason } from "#core/base/analytics/buckets.ts";
 import { httpStatusOf } from "#core/base/http/HttpError.ts";
 import { clientLogger } from "#core/base/logging/clientLogger.ts";
-import type { Bookmark } from "#core/data/backend/records.ts";
+import type { Bookmark } from "#core/data/backend/records/notes.ts";
 import { getBookmarksRepository } from "#core/data/repositories.ts";
 import { type PageIndex, pageByRawOffset } from "#core/text/pages/pages.ts";
 import { isBookOpen } from "../isBookOpen.ts";

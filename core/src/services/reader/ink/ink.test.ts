@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import type { InkMark } from "#core/data/backend/records.ts";
+import type { InkMark } from "#core/data/backend/records/ink.ts";
 import type { Page } from "#core/text/pages/pages.ts";
 import { nudgeRangeByAtoms, rangeEndAtPoint } from "./inkRange.ts";
 import { inkWashesOfMark } from "./inkWashes.ts";

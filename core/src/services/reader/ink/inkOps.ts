@@ -3,7 +3,7 @@ import { InkDelete, InkDeleteFail, InkSave, InkSaveFail } from "#core/base/analy
 import { ioFailReason } from "#core/base/analytics/buckets.ts";
 import { httpStatusOf } from "#core/base/http/HttpError.ts";
 import { clientLogger } from "#core/base/logging/clientLogger.ts";
-import type { InkMark } from "#core/data/backend/records.ts";
+import type { InkMark } from "#core/data/backend/records/ink.ts";
 import { getInkRepository } from "#core/data/repositories.ts";
 
 /** What the backend takes. */

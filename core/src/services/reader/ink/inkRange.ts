@@ -1,4 +1,4 @@
-import type { InkMark } from "#core/data/backend/records.ts";
+import type { InkMark } from "#core/data/backend/records/ink.ts";
 import type { Rect, WordRect } from "#core/text/pages/pageGeometry.ts";
 import { type Page, pageDisplayToRaw, pageRawToDisplay } from "#core/text/pages/pages.ts";
 import { sentenceAtRawOffset } from "#core/text/sentences/sentences.ts";

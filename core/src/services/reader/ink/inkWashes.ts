@@ -1,4 +1,4 @@
-import type { InkMark } from "#core/data/backend/records.ts";
+import type { InkMark } from "#core/data/backend/records/ink.ts";
 import type { Rect } from "#core/text/pages/pageGeometry.ts";
 import type { Page } from "#core/text/pages/pages.ts";
 import { decodeStroke, type InkPoint, strokePathData } from "./strokes.ts";

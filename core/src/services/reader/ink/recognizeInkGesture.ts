@@ -1,4 +1,4 @@
-import type { InkKind, InkTool } from "#core/data/backend/records.ts";
+import type { InkKind, InkTool } from "#core/data/backend/records/ink.ts";
 import type { WordRect } from "#core/text/pages/pageGeometry.ts";
 import { distanceBetween, type InkPoint, strokeBounds } from "./strokes.ts";
 

@@ -1,4 +1,4 @@
-import type { EncodedStroke, StrokeSet } from "#core/data/backend/records.ts";
+import type { EncodedStroke, StrokeSet } from "#core/data/backend/records/ink.ts";
 
 export interface InkPoint {
   x: number;

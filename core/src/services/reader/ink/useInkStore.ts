@@ -1,6 +1,6 @@
 import { create } from "zustand";
 import { clientLogger } from "#core/base/logging/clientLogger.ts";
-import type { InkMark, StrokeSet } from "#core/data/backend/records.ts";
+import type { InkMark, StrokeSet } from "#core/data/backend/records/ink.ts";
 import { onPersonLeaves } from "#core/session/onPersonLeaves.ts";
 import type { Rect } from "#core/text/pages/pageGeometry.ts";
 import { useInteractionModeStore } from "../useInteractionModeStore.ts";

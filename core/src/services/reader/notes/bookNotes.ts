@@ -1,5 +1,5 @@
 import { clientLogger } from "#core/base/logging/clientLogger.ts";
-import type { Note, NoteColor, NoteCreateBody } from "#core/data/backend/records.ts";
+import type { Note, NoteColor, NoteCreateBody } from "#core/data/backend/records/notes.ts";
 import { pageByRawOffset } from "#core/text/pages/pages.ts";
 import { isBookOpen } from "../isBookOpen.ts";
 import { showReaderToast } from "../showReaderToast.ts";

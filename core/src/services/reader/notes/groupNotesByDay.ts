@@ -1,4 +1,4 @@
-import type { Note } from "#core/data/backend/records.ts";
+import type { Note } from "#core/data/backend/records/notes.ts";
 
 export interface NotesOfDay {
   key: string;

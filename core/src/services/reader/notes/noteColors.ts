@@ -1,4 +1,4 @@
-import type { NoteColor } from "#core/data/backend/records.ts";
+import type { NoteColor } from "#core/data/backend/records/notes.ts";
 
 /** As the editor offers them. */
 export const NOTE_COLOR_KEYS: readonly NoteColor[] = ["yellow", "green", "blue", "pink"];

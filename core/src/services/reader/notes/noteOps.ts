@@ -11,7 +11,7 @@ import type { AnalyticsType } from "#core/base/analytics/analyticsRegistry.ts";
 import { ioFailReason } from "#core/base/analytics/buckets.ts";
 import { httpStatusOf } from "#core/base/http/HttpError.ts";
 import { clientLogger } from "#core/base/logging/clientLogger.ts";
-import type { Note, NoteCreateBody, NoteUpdateBody } from "#core/data/backend/records.ts";
+import type { Note, NoteCreateBody, NoteUpdateBody } from "#core/data/backend/records/notes.ts";
 import { getNotesRepository } from "#core/data/repositories.ts";
 
 /** None of these ever fails: what goes wrong is logged, and told by null or false. */

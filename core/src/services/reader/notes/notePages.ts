@@ -1,5 +1,5 @@
 import { clientLogger } from "#core/base/logging/clientLogger.ts";
-import type { Note } from "#core/data/backend/records.ts";
+import type { Note } from "#core/data/backend/records/notes.ts";
 import { type Page, type PageIndex, pageByRawOffset } from "#core/text/pages/pages.ts";
 
 /** The notes whose passage begins on the page. One without a passage stays on the page where it was written. */

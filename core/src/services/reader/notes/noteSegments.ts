@@ -1,5 +1,5 @@
 import { clientLogger } from "#core/base/logging/clientLogger.ts";
-import type { Note } from "#core/data/backend/records.ts";
+import type { Note } from "#core/data/backend/records/notes.ts";
 import { type Page, pageDisplayToRaw, pageRawToDisplay } from "#core/text/pages/pages.ts";
 
 export interface NoteSegment {

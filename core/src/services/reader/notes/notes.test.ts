@@ -1,7 +1,8 @@
 import { afterEach, beforeAll, beforeEach, expect, test, vi } from "vitest";
 import { loadMessages } from "#core/base/locale/messages.ts";
 import { installMemoryPlatform } from "#core/base/registry/testing/memoryPlatform.ts";
-import type { Book, Note } from "#core/data/backend/records.ts";
+import type { Book } from "#core/data/backend/records/books.ts";
+import type { Note } from "#core/data/backend/records/notes.ts";
 import { createLocalOnly } from "#core/data/books/createLocalOnly.ts";
 import { HybridNotesRepository } from "#core/data/notes/HybridNotesRepository.ts";
 import { setRepositories } from "#core/data/repositories.ts";

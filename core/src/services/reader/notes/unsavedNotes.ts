@@ -1,4 +1,4 @@
-import type { NoteCreateBody } from "#core/data/backend/records.ts";
+import type { NoteCreateBody } from "#core/data/backend/records/notes.ts";
 import { keptForNextStart } from "#core/session/keptForNextStart.ts";
 
 const unsaved = keptForNextStart<NoteCreateBody[]>("corvane-unsaved-notes", []);

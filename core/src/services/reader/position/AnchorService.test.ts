@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, test } from "vitest";
-import type { ProgressBody } from "#core/data/backend/records.ts";
+import type { ProgressBody } from "#core/data/backend/records/books.ts";
 import { type Repositories, setRepositories } from "#core/data/repositories.ts";
 import { loadSqliteHost } from "#core/data/sqlite/loadSqliteHost.ts";
 import { installMemoryDatabase, type MemoryDatabase } from "#core/data/sqlite/testing/memoryBridge.ts";

@@ -1,4 +1,4 @@
-import type { BookProgress } from "#core/data/backend/records.ts";
+import type { BookProgress } from "#core/data/backend/records/books.ts";
 import { pageByRawOffset } from "#core/text/pages/pages.ts";
 import type { ReaderState } from "../readerState.ts";
 import { useReaderStore } from "../useReaderStore.ts";

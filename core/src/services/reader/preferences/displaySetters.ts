@@ -1,4 +1,9 @@
-import type { BookOverrides, PageTurnEffect, PageTurnPreferences, RecallKind } from "#core/data/backend/records.ts";
+import type {
+  BookOverrides,
+  PageTurnEffect,
+  PageTurnPreferences,
+  RecallKind,
+} from "#core/data/backend/records/preferences.ts";
 import type { Theme } from "./themeSchedule.ts";
 
 /** What can be chosen for all books and for one of them alike. */

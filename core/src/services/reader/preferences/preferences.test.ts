@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { installMemoryPlatform } from "#core/base/registry/testing/memoryPlatform.ts";
-import type { BookOverrides } from "#core/data/backend/records.ts";
+import type { BookOverrides } from "#core/data/backend/records/preferences.ts";
 import { setRepositories } from "#core/data/repositories.ts";
 import { forgetPersonalState, savePersonalState } from "#core/session/onPersonLeaves.ts";
 import { compactFontSizeOf } from "./fontSizes.ts";

@@ -6,7 +6,7 @@ import type {
   PageTurnPreferences,
   ReadingPreferences as PreferencesRecord,
   RecallKind,
-} from "#core/data/backend/records.ts";
+} from "#core/data/backend/records/preferences.ts";
 import { defaultReaderFontSize, FONT_SIZE_MAX, FONT_SIZE_MIN } from "./fontSizes.ts";
 
 export const PAGE_TURN_EFFECTS: readonly PageTurnEffect[] = ["none", "slide", "fade", "flip"];

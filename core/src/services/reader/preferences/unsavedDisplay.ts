@@ -1,4 +1,4 @@
-import type { BookOverrides } from "#core/data/backend/records.ts";
+import type { BookOverrides } from "#core/data/backend/records/preferences.ts";
 import { mergeEdits } from "#core/data/preferences/mergeEdits.ts";
 import { keptForNextStart } from "#core/session/keptForNextStart.ts";
 

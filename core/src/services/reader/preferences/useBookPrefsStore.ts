@@ -3,7 +3,7 @@ import { create } from "zustand";
 import { analytics } from "#core/base/analytics/analytics.ts";
 import { DisplayChange, DisplaySaveFail } from "#core/base/analytics/analyticsEvents.ts";
 import { clientLogger } from "#core/base/logging/clientLogger.ts";
-import type { BookOverrides } from "#core/data/backend/records.ts";
+import type { BookOverrides } from "#core/data/backend/records/preferences.ts";
 import { getPreferencesRepository } from "#core/data/repositories.ts";
 import { onPersonLeaves } from "#core/session/onPersonLeaves.ts";
 import { createSaver } from "./createSaver.ts";

@@ -1,5 +1,5 @@
 import { beforeEach, expect, test } from "vitest";
-import type { VocabularyEntry } from "#core/data/backend/records.ts";
+import type { VocabularyEntry } from "#core/data/backend/records/vocabulary.ts";
 import { dueVocabForRecall, isExact, recallContext } from "./recallItems.ts";
 import { recallAnswers, recallRevealed, useRecallStore } from "./useRecallStore.ts";
 

@@ -1,5 +1,7 @@
 import { isSameWord } from "#core/base/language/words.ts";
-import type { InkKind, InkMark, RecallKind, VocabularyEntry } from "#core/data/backend/records.ts";
+import type { InkKind, InkMark } from "#core/data/backend/records/ink.ts";
+import type { RecallKind } from "#core/data/backend/records/preferences.ts";
+import type { VocabularyEntry } from "#core/data/backend/records/vocabulary.ts";
 import type { Page } from "#core/text/pages/pages.ts";
 import { onOneLine } from "#core/text/sentences/onOneLine.ts";
 import { sentenceRawEnd } from "#core/text/sentences/sentences.ts";

@@ -1,6 +1,6 @@
 import { useCallback, useEffect, useState } from "react";
 import { clientLogger } from "#core/base/logging/clientLogger.ts";
-import type { RecallBookCounts } from "#core/data/backend/records.ts";
+import type { RecallBookCounts } from "#core/data/backend/records/preferences.ts";
 import { getInkRepository } from "#core/data/repositories.ts";
 import { sanitizeRecallKinds } from "../preferences/readingPreferences.ts";
 import { useReadingPrefsStore } from "../preferences/useReadingPrefsStore.ts";

@@ -1,4 +1,4 @@
-import type { Book } from "#core/data/backend/records.ts";
+import type { Book } from "#core/data/backend/records/books.ts";
 import { computeContentHash } from "#core/text/import/computeContentHash.ts";
 
 /** To be changed with how a book is cut into parts, sentences and words: audio made before fits no more. */

@@ -1,5 +1,5 @@
+import { deleteAudiobookFiles } from "../playback/deleteAudiobookFiles.ts";
 import { type AudiobookKey, listBookAudiobooks } from "../rows/audiobookRows.ts";
-import { deleteAudiobookFiles } from "../rows/deleteAudiobookFiles.ts";
 import { endAudiobookJob, useAudiobookJobStore } from "./useAudiobookJobStore.ts";
 
 /** Deletes an audiobook, one that is being made too. Gives the bytes that its files held. */

@@ -1,4 +1,4 @@
-import type { TocEntry } from "#core/data/backend/records.ts";
+import type { TocEntry } from "#core/data/backend/records/books.ts";
 import { type ResolvedTocEntry, sentenceStartOffsets, tocService } from "#core/text/chapters/tocResolution.ts";
 import type { ChapterStart } from "../cues/chapterStarts.ts";
 

@@ -1,5 +1,5 @@
 import type { PrebakeSentence } from "#bridge/CorvaneBridge.ts";
-import type { TocEntry } from "#core/data/backend/records.ts";
+import type { TocEntry } from "#core/data/backend/records/books.ts";
 import { tocService } from "#core/text/chapters/tocResolution.ts";
 import { splitSentences } from "#core/text/sentences/sanitizeSentence.ts";
 import { wordTokensWithOffsets } from "../cues/wordTokensWithOffsets.ts";

@@ -1,5 +1,5 @@
 import type { PrebakeSentence } from "#bridge/CorvaneBridge.ts";
-import type { TocEntry } from "#core/data/backend/records.ts";
+import type { TocEntry } from "#core/data/backend/records/books.ts";
 import type { ChapterStart } from "../cues/chapterStarts.ts";
 import { chapterRawStarts } from "./prebakeChapters.ts";
 import { buildPrebakeSentences } from "./prebakeSentences.ts";

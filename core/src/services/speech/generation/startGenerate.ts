@@ -3,6 +3,7 @@ import { clientLogger } from "#core/base/logging/clientLogger.ts";
 import { messageOf } from "#core/base/logging/messageOf.ts";
 import { getBooksRepository } from "#core/data/repositories.ts";
 import type { ChapterStart } from "../cues/chapterStarts.ts";
+import { deleteAudiobookFiles } from "../playback/deleteAudiobookFiles.ts";
 import { requireTtsBridge } from "../requireTtsBridge.ts";
 import {
   type AudiobookKey,
@@ -11,7 +12,6 @@ import {
   listBookAudiobooks,
   markAudiobookStatus,
 } from "../rows/audiobookRows.ts";
-import { deleteAudiobookFiles } from "../rows/deleteAudiobookFiles.ts";
 import { audioHash } from "./audioHash.ts";
 import { openPrebakeText, type PrebakeText } from "./prebakeText.ts";
 

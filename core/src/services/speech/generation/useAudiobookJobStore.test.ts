@@ -6,7 +6,7 @@ import type {
   PrebakeSentence,
   TtsBridge,
 } from "#bridge/CorvaneBridge.ts";
-import type { BookDetail } from "#core/data/backend/records.ts";
+import type { BookDetail } from "#core/data/backend/records/books.ts";
 import type { HybridBooksRepository } from "#core/data/books/HybridBooksRepository.ts";
 import { setRepositories } from "#core/data/repositories.ts";
 import { installMemoryDatabase, type MemoryDatabase } from "#core/data/sqlite/testing/memoryBridge.ts";

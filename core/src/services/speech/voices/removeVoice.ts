@@ -1,7 +1,7 @@
 import { endAudiobookJob, useAudiobookJobStore } from "../generation/useAudiobookJobStore.ts";
+import { deleteAudiobookFiles } from "../playback/deleteAudiobookFiles.ts";
 import { requireTtsBridge } from "../requireTtsBridge.ts";
 import { listAudiobooks } from "../rows/audiobookRows.ts";
-import { deleteAudiobookFiles } from "../rows/deleteAudiobookFiles.ts";
 import { deleteInstalledVoice } from "../rows/voiceRows.ts";
 
 /** Removes a voice with the audiobooks that it speaks. Those that are being made end first, or they would come back. */

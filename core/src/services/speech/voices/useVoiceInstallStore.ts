@@ -1,7 +1,7 @@
 import { create } from "zustand";
 import type { CatalogVoice, VoiceInstallProgress } from "#bridge/CorvaneBridge.ts";
 import { clientLogger } from "#core/base/logging/clientLogger.ts";
-import { shellMessageOf } from "#core/base/registry/shellMessageOf.ts";
+import { shellMessageOf } from "#core/base/logging/shellMessageOf.ts";
 import { requireTtsBridge } from "../requireTtsBridge.ts";
 import { upsertInstalledVoice } from "../rows/voiceRows.ts";
 

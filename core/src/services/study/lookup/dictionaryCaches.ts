@@ -1,5 +1,5 @@
 import { clientLogger } from "#core/base/logging/clientLogger.ts";
-import type { DictionaryEntry } from "#core/data/backend/records.ts";
+import type { DictionaryEntry } from "#core/data/backend/records/vocabulary.ts";
 import { getDictionaryRepository } from "#core/data/repositories.ts";
 import { normalizePos } from "#core/data/vocabulary/partsOfSpeech.ts";
 import type { LookupResult } from "#core/reader/readerState.ts";

@@ -2,7 +2,7 @@ import { analytics } from "#core/base/analytics/analytics.ts";
 import { WordLookup, WordLookupBlocked, WordLookupFail } from "#core/base/analytics/analyticsEvents.ts";
 import { HttpError } from "#core/base/http/HttpError.ts";
 import { clientLogger } from "#core/base/logging/clientLogger.ts";
-import type { DictionaryEntry } from "#core/data/backend/records.ts";
+import type { DictionaryEntry } from "#core/data/backend/records/vocabulary.ts";
 import { answerInTime } from "#core/data/mirror/answerInTime.ts";
 import { getDictionaryRepository } from "#core/data/repositories.ts";
 import { normalizePos } from "#core/data/vocabulary/partsOfSpeech.ts";

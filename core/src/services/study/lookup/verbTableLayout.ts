@@ -1,4 +1,4 @@
-import type { VerbTable } from "#core/data/backend/records.ts";
+import type { VerbTable } from "#core/data/backend/records/vocabulary.ts";
 
 const VERB_PERSONS_BY_LANG: Readonly<Record<string, readonly string[]>> = {
   de: ["ich", "du", "er/sie/es", "wir", "ihr", "sie/Sie"],

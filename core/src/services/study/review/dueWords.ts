@@ -3,7 +3,7 @@ import { ReviewBlocked, ReviewStart, ReviewStartFail } from "#core/base/analytic
 import { HttpError } from "#core/base/http/HttpError.ts";
 import { serverErrorText } from "#core/base/http/serverErrorText.ts";
 import { clientLogger } from "#core/base/logging/clientLogger.ts";
-import type { VocabularyEntry } from "#core/data/backend/records.ts";
+import type { VocabularyEntry } from "#core/data/backend/records/vocabulary.ts";
 import { getReviewRepository } from "#core/data/repositories.ts";
 import type { DueQuery } from "#core/data/review/HybridReviewRepository.ts";
 import type { PosCategory } from "#core/data/vocabulary/partsOfSpeech.ts";

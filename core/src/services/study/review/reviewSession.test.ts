@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { createLogger, setLogger } from "#core/base/logging/clientLogger.ts";
-import type { GradeBody } from "#core/data/backend/records.ts";
+import type { GradeBody } from "#core/data/backend/records/vocabulary.ts";
 import { type Repositories, setRepositories } from "#core/data/repositories.ts";
 import type { DueEntry } from "./dueWords.ts";
 import { CARD_EXIT_MS, createReviewSession } from "./reviewSession.ts";

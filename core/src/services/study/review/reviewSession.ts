@@ -10,7 +10,7 @@ import {
 import { ioFailReason } from "#core/base/analytics/buckets.ts";
 import { httpStatusOf } from "#core/base/http/HttpError.ts";
 import { clientLogger } from "#core/base/logging/clientLogger.ts";
-import type { ReviewGrade } from "#core/data/backend/records.ts";
+import type { ReviewGrade } from "#core/data/backend/records/vocabulary.ts";
 import { getReviewRepository } from "#core/data/repositories.ts";
 import { type DueEntry, fetchReviewDue, type ReviewScope } from "./dueWords.ts";
 

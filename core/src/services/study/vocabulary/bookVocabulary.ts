@@ -1,5 +1,5 @@
 import { clientLogger } from "#core/base/logging/clientLogger.ts";
-import type { VocabularyEntry } from "#core/data/backend/records.ts";
+import type { VocabularyEntry } from "#core/data/backend/records/vocabulary.ts";
 import { isBookOpen } from "#core/reader/isBookOpen.ts";
 import { showReaderToast } from "#core/reader/showReaderToast.ts";
 import { useReaderStore } from "#core/reader/useReaderStore.ts";

@@ -1,5 +1,5 @@
 import { toLowerCaseInPlace } from "#core/base/language/words.ts";
-import type { VocabularyCreateBody } from "#core/data/backend/records.ts";
+import type { VocabularyCreateBody } from "#core/data/backend/records/vocabulary.ts";
 import { wordKey } from "#core/data/vocabulary/wordForms.ts";
 import type { LookupResult } from "#core/reader/readerState.ts";
 import type { Page } from "#core/text/pages/pages.ts";

@@ -1,6 +1,6 @@
 import { HttpError } from "#core/base/http/HttpError.ts";
 import { clientLogger } from "#core/base/logging/clientLogger.ts";
-import type { VocabularyEntry } from "#core/data/backend/records.ts";
+import type { VocabularyEntry } from "#core/data/backend/records/vocabulary.ts";
 import { getDictionaryRepository, getVocabularyRepository } from "#core/data/repositories.ts";
 import { normalizeForms } from "#core/data/vocabulary/wordForms.ts";
 import { requireLLM } from "../llm/call/requireLLM.ts";

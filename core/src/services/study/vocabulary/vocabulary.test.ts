@@ -1,6 +1,7 @@
 import { afterEach, beforeAll, beforeEach, expect, test, vi } from "vitest";
 import { loadMessages } from "#core/base/locale/messages.ts";
-import type { Book, VocabularyEntry } from "#core/data/backend/records.ts";
+import type { Book } from "#core/data/backend/records/books.ts";
+import type { VocabularyEntry } from "#core/data/backend/records/vocabulary.ts";
 import { getVocabularyRepository } from "#core/data/repositories.ts";
 import { useReaderStore } from "#core/reader/useReaderStore.ts";
 import { forgetPersonalState } from "#core/session/onPersonLeaves.ts";

@@ -1,5 +1,5 @@
 import { clientLogger } from "#core/base/logging/clientLogger.ts";
-import type { VocabularyEntry } from "#core/data/backend/records.ts";
+import type { VocabularyEntry } from "#core/data/backend/records/vocabulary.ts";
 import type { ResolvedTocEntry } from "#core/text/chapters/tocResolution.ts";
 import { type SentenceRecord, sentenceAtRawOffset } from "#core/text/sentences/sentences.ts";
 

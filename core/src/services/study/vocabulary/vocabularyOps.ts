@@ -4,7 +4,7 @@ import { ioFailReason } from "#core/base/analytics/buckets.ts";
 import { noteWordMarked } from "#core/base/analytics/readingMetrics.ts";
 import { httpStatusOf } from "#core/base/http/HttpError.ts";
 import { clientLogger } from "#core/base/logging/clientLogger.ts";
-import type { VocabularyEntry } from "#core/data/backend/records.ts";
+import type { VocabularyEntry } from "#core/data/backend/records/vocabulary.ts";
 import { getVocabularyRepository } from "#core/data/repositories.ts";
 import { normalizePos } from "#core/data/vocabulary/partsOfSpeech.ts";
 import { normalizeForms } from "#core/data/vocabulary/wordForms.ts";

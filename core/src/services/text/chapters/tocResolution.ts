@@ -1,5 +1,6 @@
 import { clientLogger } from "#core/base/logging/clientLogger.ts";
-import type { ManualTocEntry, TocEntry } from "#core/data/backend/records.ts";
+import type { TocEntry } from "#core/data/backend/records/books.ts";
+import type { ManualTocEntry } from "#core/data/backend/records/notes.ts";
 import { type PageIndex, pageByRawOffset, pageBySentenceIdx } from "../pages/pages.ts";
 import { segmentSentences } from "../sentences/segmentSentences.ts";
 import { firstIndexWhere } from "../sentences/sentences.ts";

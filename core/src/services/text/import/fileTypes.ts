@@ -6,6 +6,8 @@ export const FILE_TYPES = [
   { exts: [".html", ".htm"], mime: "text/html" },
 ] as const;
 
+export type SupportedExtension = (typeof FILE_TYPES)[number]["exts"][number];
+
 export const SUPPORTED_EXTS: readonly string[] = FILE_TYPES.flatMap(({ exts }) => exts);
 /** The file picker's filter. */
 export const ACCEPT_ATTRIBUTE = SUPPORTED_EXTS.join(",");

@@ -1,6 +1,6 @@
 import { decodeHTML } from "entities";
 import { bookLanguageOf, detectIso3 } from "#core/base/language/detectLanguage.ts";
-import type { TocEntry } from "#core/data/backend/records.ts";
+import type { TocEntry } from "#core/data/backend/records/books.ts";
 import { coverColorFromText } from "#core/data/books/coverColorFromText.ts";
 import { resolveBookToc } from "../chapters/detectToc.ts";
 import { computeContentHash } from "./computeContentHash.ts";

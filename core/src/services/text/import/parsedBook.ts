@@ -1,4 +1,4 @@
-import type { TocEntry } from "#core/data/backend/records.ts";
+import type { TocEntry } from "#core/data/backend/records/books.ts";
 
 export interface CoverImage {
   data: Uint8Array;

@@ -1,4 +1,5 @@
-import type { InkMarkBody, ReadingPreferences } from "../../backend/records.ts";
+import type { InkMarkBody } from "../../backend/records/ink.ts";
+import type { ReadingPreferences } from "../../backend/records/preferences.ts";
 import { HybridBookmarksRepository as bookmarks } from "../../bookmarks/HybridBookmarksRepository.ts";
 import { HybridBooksRepository as books } from "../../books/HybridBooksRepository.ts";
 import { HybridInkRepository as ink } from "../../ink/HybridInkRepository.ts";

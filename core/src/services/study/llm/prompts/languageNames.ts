@@ -1,5 +1,7 @@
+import { isUiLocale, type UiLocale } from "#core/base/locale/uiLocales.ts";
+
 /** As the prompts name them, which are in English. */
-const LANGUAGE_NAMES_EN: Readonly<Record<string, string>> = {
+const LANGUAGE_NAMES_EN: Readonly<Record<UiLocale, string>> = {
   en: "English",
   zh: "Chinese (Simplified)",
   "zh-HK": "Chinese (Traditional)",
@@ -15,5 +17,5 @@ const LANGUAGE_NAMES_EN: Readonly<Record<string, string>> = {
 };
 
 export function promptLanguage(id: string): string {
-  return LANGUAGE_NAMES_EN[id] ?? id;
+  return isUiLocale(id) ? LANGUAGE_NAMES_EN[id] : id;
 }

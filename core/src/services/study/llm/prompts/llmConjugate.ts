@@ -1,5 +1,5 @@
 import { fieldsOf } from "#core/base/json/fieldsOf.ts";
-import type { VerbTable } from "#core/data/backend/records.ts";
+import type { VerbTable } from "#core/data/backend/records/vocabulary.ts";
 import type { TranslationConfig } from "../types.ts";
 import { askForJson, listOf } from "./ask.ts";
 import { promptLanguage } from "./languageNames.ts";

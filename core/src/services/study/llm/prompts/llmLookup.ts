@@ -1,5 +1,5 @@
 import { fieldsOf } from "#core/base/json/fieldsOf.ts";
-import type { NounInfo } from "#core/data/backend/records.ts";
+import type { NounInfo } from "#core/data/backend/records/vocabulary.ts";
 import { POS_CATEGORIES } from "#core/data/vocabulary/partsOfSpeech.ts";
 import type { LookupResult } from "#core/reader/readerState.ts";
 import type { TranslationConfig } from "../types.ts";

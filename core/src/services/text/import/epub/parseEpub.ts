@@ -1,7 +1,7 @@
 import { clientLogger } from "#core/base/logging/clientLogger.ts";
-import type { TocEntry } from "#core/data/backend/records.ts";
+import type { TocEntry } from "#core/data/backend/records/books.ts";
+import { coverExtOfMediaType } from "#core/text/import/coverTypes.ts";
 import { chapterStart } from "../chapterStart.ts";
-import { coverExtOfMediaType } from "../coverTypes.ts";
 import { headingsToc } from "../headingsToc.ts";
 import { htmlToText, type MarkupText } from "../htmlToText.ts";
 import { NoTextFoundError } from "../importErrors.ts";

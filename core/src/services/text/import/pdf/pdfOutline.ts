@@ -1,6 +1,6 @@
 import type { PDFDocumentProxy } from "pdfjs-dist";
 import { clientLogger } from "#core/base/logging/clientLogger.ts";
-import type { TocEntry } from "#core/data/backend/records.ts";
+import type { TocEntry } from "#core/data/backend/records/books.ts";
 import { chapterStart, paragraphStart } from "../chapterStart.ts";
 
 type OutlineItem = Awaited<ReturnType<PDFDocumentProxy["getOutline"]>>[number];

@@ -1,10 +1,10 @@
 import { join } from "node:path";
 import Database from "better-sqlite3";
 import type { Page } from "playwright-core";
-import { pageCount } from "../../e2e/app/reader.ts";
-import { openFromShelf, waitForShelf } from "../../e2e/app/shelf.ts";
-import { upload } from "../../e2e/app/upload.ts";
-import { startWithBooks } from "../../e2e/startWithBooks.ts";
+import { pageCount } from "#e2e/app/reader.ts";
+import { openFromShelf, waitForShelf } from "#e2e/app/shelf.ts";
+import { upload } from "#e2e/app/upload.ts";
+import { startWithBooks } from "#e2e/startWithBooks.ts";
 import { WRITINGS, writeBook } from "../books/writeBook.ts";
 import { median, type Row } from "../Row.ts";
 

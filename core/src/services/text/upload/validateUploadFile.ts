@@ -1,5 +1,5 @@
 import type { Translate } from "#core/base/locale/translate.ts";
-import { fileExtensionOf, MAX_UPLOAD_BYTES, SUPPORTED_EXTS } from "./fileTypes.ts";
+import { fileExtensionOf, MAX_UPLOAD_BYTES, SUPPORTED_EXTS } from "../import/fileTypes.ts";
 
 export type FileCheck = { valid: true } | { valid: false; error: string };
 

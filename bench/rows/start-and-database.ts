@@ -1,5 +1,5 @@
 import type { CorvaneBridge } from "#bridge/CorvaneBridge.ts";
-import { startProgram } from "../../e2e/driver.ts";
+import { startProgram } from "#e2e/driver.ts";
 import { median, type Row } from "../Row.ts";
 import { UnwatchedPage } from "../UnwatchedPage.ts";
 

@@ -2,8 +2,8 @@ import { useEffect } from "react";
 import { useReaderStore } from "#core/reader/useReaderStore.ts";
 import { backfillStoredEntries, loadVocabularyIntoStore } from "#core/study/vocabulary/bookVocabulary.ts";
 
-/** Has the marked words of the open book at hand, for all parts of the reader. */
-export function BookVocabulary(): null {
+/** Draws nothing: it has the marked words of the open book at hand, for all parts of the reader. */
+export function LoadVocabulary(): null {
   const bookId = useReaderStore((state) => state.book?.id);
   const isLaidOut = useReaderStore((state) => state.paginationState === "ready");
   const entries = useReaderStore((state) => state.vocabularyEntries);

@@ -1,6 +1,6 @@
-import { useAudiobookPlaybackStore } from "../playback/useAudiobookPlaybackStore.ts";
 import { requireTtsBridge } from "../requireTtsBridge.ts";
-import { type AudiobookKey, deleteAudiobookRows } from "./audiobookRows.ts";
+import { type AudiobookKey, deleteAudiobookRows } from "../rows/audiobookRows.ts";
+import { useAudiobookPlaybackStore } from "./useAudiobookPlaybackStore.ts";
 
 /** The files go first: rows that are left can be deleted again, files without rows would stay for ever. */
 export async function deleteAudiobookFiles(key: AudiobookKey): Promise<number> {

@@ -3,11 +3,11 @@ import { UploadFail, UploadStart, UploadSuccess } from "#core/base/analytics/ana
 import { HttpError } from "#core/base/http/HttpError.ts";
 import type { Translate } from "#core/base/locale/translate.ts";
 import { clientLogger } from "#core/base/logging/clientLogger.ts";
-import type { CatalogBook } from "#core/data/backend/records.ts";
+import type { CatalogBook } from "#core/data/backend/records/catalog.ts";
 import { getLibraryRepository } from "#core/data/repositories.ts";
-import { cleanBookTitle } from "./bookTitle.ts";
+import { cleanBookTitle } from "../import/bookTitle.ts";
+import type { CoverImage } from "../import/parsedBook.ts";
 import { stripGutenbergBoilerplate } from "./gutenbergText.ts";
-import type { CoverImage } from "./parsedBook.ts";
 import { type UploadPipeline, uploadBook } from "./uploadBook.ts";
 import { trackUploadOutcome, type UploadEventInfo, uploadFormatOf } from "./uploadOutcome.ts";
 

@@ -3,8 +3,8 @@ import { clientLogger } from "#core/base/logging/clientLogger.ts";
 import { loadNotesIntoStore } from "#core/reader/notes/bookNotes.ts";
 import { useReaderStore } from "#core/reader/useReaderStore.ts";
 
-/** Has the notes of the open book at hand, for the page and the panel. */
-export function BookNotes(): null {
+/** Draws nothing: it has the notes of the open book at hand, for the page and the panel. */
+export function LoadNotes(): null {
   const bookId = useReaderStore((state) => state.book?.id);
   useEffect(() => {
     if (!bookId) return;

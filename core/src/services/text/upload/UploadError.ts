@@ -1,5 +1,5 @@
 import type { Translate } from "#core/base/locale/translate.ts";
-import { EmptyTextError, LockedFileError, NoTextFoundError, UnpackedTooLargeError } from "./importErrors.ts";
+import { EmptyTextError, LockedFileError, NoTextFoundError, UnpackedTooLargeError } from "../import/importErrors.ts";
 
 export type UploadReason = "empty-text" | "no-text" | "ocr-assets" | "parse" | "rejected" | "server";
 

@@ -21,7 +21,7 @@ export function useIsPlaced(): (entry: Placed) => boolean {
   return ({ only }) => only === undefined || places[only];
 }
 
-export const ReaderParts = memo(function ReaderParts({ parts }: { parts: readonly ReaderPart[] }) {
+export const PlacedParts = memo(function PlacedParts({ parts }: { parts: readonly ReaderPart[] }) {
   const isPlaced = useIsPlaced();
   // As arguments they are known by their line in the table, and one that is still being loaded holds up no other.
   return createElement(

@@ -1,5 +1,0 @@
-import { CatalogApi } from "./CatalogApi.ts";
-
-const { search } = CatalogApi;
-
-export const HttpCatalogRepository = { search };

@@ -1,3 +1,0 @@
-export function vocabularyBookPath(bookId: string): string {
-  return `/vocabulary/${encodeURIComponent(bookId)}`;
-}
