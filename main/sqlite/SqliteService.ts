@@ -1,22 +1,14 @@
-import { mkdirSync } from "node:fs";
-import { open } from "node:fs/promises";
-import { dirname } from "node:path";
 import { setTimeout as sleep } from "node:timers/promises";
-import Database from "better-sqlite3";
+import type Database from "better-sqlite3";
 import type { SqliteRow, SqliteValue } from "#bridge/CorvaneBridge.ts";
-import { isDamage, isHalfMended, mendDatabase } from "./mendDatabase.ts";
-import { setUpPageMap } from "./setUpPageMap.ts";
+import { DatabaseFile, isBusy } from "./DatabaseFile.ts";
 import { splitDdl } from "./splitDdl.ts";
+import { WriteAheadLog } from "./WriteAheadLog.ts";
 
 /** How long a request waits for a lock of another program, its time in the queue included. */
 const BUSY_PATIENCE_MS = 30_000;
 const BUSY_RETRY_MS = 20;
 const MAX_CACHED_STATEMENTS = 300;
-/** So many pages of the write-ahead log, about 4 MB, may wait for the next change. */
-const SMALL_LOG_PAGES = 1000;
-/** A longer log is written into the database at once, whoever waits for that. */
-const LONGEST_LOG_PAGES = 16_000;
-const QUIET_MS = 1000;
 /** The token of no document. */
 const NO_LOAD = -1;
 /** Statements that open or write other files. No script of the page has business there. */
@@ -40,9 +32,9 @@ interface Turn {
  * transaction, or a single statement, which therefore never falls inside somebody else's transaction.
  */
 export class SqliteService {
-  readonly #openPath: () => string;
   readonly #logger: ServiceLogger;
-  #db: Database.Database | undefined;
+  readonly #file: DatabaseFile;
+  readonly #log: WriteAheadLog;
   readonly #statements = new Map<string, Database.Statement>();
 
   #nextTxId = 1;
@@ -50,14 +42,12 @@ export class SqliteService {
   readonly #activeTxs = new Map<number, ReleaseTurn>();
   #txQueueTail: Promise<void> = Promise.resolve();
   #minValidLoadToken = 0;
-  #quiet: NodeJS.Timeout | undefined;
-  /** A disk that damages the mended database too would soon be full of them. */
-  #damage: "none" | "found" | "mended" = "none";
 
   /** `openPath` names the file on first use: a folder that can still change, or ":memory:". */
   constructor(openPath: () => string, logger: ServiceLogger) {
-    this.#openPath = openPath;
     this.#logger = logger;
+    this.#file = new DatabaseFile(openPath, logger);
+    this.#log = new WriteAheadLog(() => (this.#activeTxs.size > 0 ? undefined : this.#file.connection), logger);
   }
 
   /** A document announces itself: whatever the previous one left open is rolled back. */
@@ -75,15 +65,15 @@ export class SqliteService {
   async exec(sql: string): Promise<void> {
     const turn = await this.#takeTurn();
     try {
-      for (const piece of statementsOf(sql)) await this.#whenFree(turn, () => this.#getDb().exec(piece));
+      for (const piece of statementsOf(sql)) await this.#whenFree(turn, () => this.#file.open().exec(piece));
     } finally {
-      this.#settleWhenQuiet();
+      this.#log.settleWhenQuiet();
       turn.release();
     }
   }
 
   run(sql: string, params: SqliteValue[]): Promise<void> {
-    this.#settleWhenQuiet();
+    this.#log.settleWhenQuiet();
     return this.#inTurn(() => this.#run(sql, params));
   }
 
@@ -101,7 +91,7 @@ export class SqliteService {
           throw new Error("sqlite tx queue reset during reload");
         }
         // With the right to write from the start, no statement of it can meet a lock.
-        this.#getDb().exec("BEGIN IMMEDIATE");
+        this.#file.open().exec("BEGIN IMMEDIATE");
       });
     } catch (error) {
       turn.release();
@@ -115,15 +105,15 @@ export class SqliteService {
 
   txCommit(id: number): void {
     // When this fails the transaction keeps its turn: the caller rolls it back.
-    this.#inTx("txCommit", id, () => this.#getDb().exec("COMMIT"));
-    this.#settleWhenQuiet();
+    this.#inTx("txCommit", id, () => this.#file.open().exec("COMMIT"));
+    this.#log.settleWhenQuiet();
     this.#endTx(id);
   }
 
   txRollback(id: number): void {
     if (!this.#activeTxs.has(id)) return;
     try {
-      if (this.#db?.inTransaction) this.#db.exec("ROLLBACK");
+      this.#rollBack();
     } finally {
       this.#endTx(id);
     }
@@ -131,7 +121,7 @@ export class SqliteService {
 
   txExec(id: number, sql: string): void {
     this.#inTx("txExec", id, () => {
-      for (const piece of statementsOf(sql)) this.#getDb().exec(piece);
+      for (const piece of statementsOf(sql)) this.#file.open().exec(piece);
     });
   }
 
@@ -146,93 +136,14 @@ export class SqliteService {
   /** The program ends. All changes go into the database's own file, which may be copied without the log beside it. */
   finish(): void {
     this.#resetPendingTransactions("finish");
-    if (this.#db) this.#checkpoint(this.#db, "PASSIVE");
+    const db = this.#file.connection;
+    if (db) this.#log.checkpoint(db, "PASSIVE");
   }
 
   /** For tests; the program keeps its connection until the process ends. */
   close(): void {
-    clearTimeout(this.#quiet);
-    this.#statements.clear();
-    this.#db?.close();
-    this.#db = undefined;
-  }
-
-  #getDb(): Database.Database {
-    if (this.#damage === "found" && !this.#db?.inTransaction) this.#mend();
-    this.#db ??= this.#open(this.#openPath());
-    return this.#db;
-  }
-
-  /** Whoever met the damage has failed and tells the reader; whoever comes next finds what could be saved. */
-  #noteDamage(error: unknown): void {
-    if (this.#damage === "none" && isDamage(error)) this.#damage = "found";
-  }
-
-  #mend(): void {
-    this.close();
-    mendDatabase(this.#openPath());
-    this.#damage = "mended";
-    this.#logger.error("[sqlite] the database was damaged, and a new one holds what could be read of it");
-  }
-
-  #open(path: string): Database.Database {
-    if (path !== ":memory:") mkdirSync(dirname(path), { recursive: true });
-    let db: Database.Database | undefined;
-    try {
-      if (isHalfMended(path)) mendDatabase(path);
-      // SQLite's own waiting would hold up the whole window.
-      db = new Database(path, { timeout: 0 });
-      setUpPageMap(db);
-      db.pragma("journal_mode = WAL");
-      db.pragma(`wal_autocheckpoint = ${LONGEST_LOG_PAGES}`);
-      // Temporary tables never reach the disk, and what is deleted from them leaves the memory.
-      db.pragma("temp_store = MEMORY");
-      db.pragma("temp.auto_vacuum = FULL");
-      return db;
-    } catch (error) {
-      // The next request tries again.
-      if (!isBusy(error)) this.#logger.error("[sqlite] the database can't be opened", error, { path });
-      db?.close();
-      throw error;
-    }
-  }
-
-  /** To be called at each change. */
-  #settleWhenQuiet(): void {
-    clearTimeout(this.#quiet);
-    this.#quiet = setTimeout(() => this.#settle(), QUIET_MS).unref();
-  }
-
-  /** Nobody waits for this: a commit has only handed its change to the system. */
-  #settle(): void {
-    // The end of an open transaction is a change too.
-    if (!this.#db || this.#db.memory || this.#activeTxs.size > 0) return;
-    const waiting = this.#checkpoint(this.#db, "NOOP");
-    // Otherwise whoever stores a long book would wait until it is written a second time.
-    if (waiting > SMALL_LOG_PAGES) this.#checkpoint(this.#db, "PASSIVE");
-    else if (waiting > 0) void this.#flushLog(`${this.#db.name}-wal`);
-  }
-
-  /** Tells how many pages of the write-ahead log aren't in the database's own file. */
-  #checkpoint(db: Database.Database, mode: "NOOP" | "PASSIVE"): number {
-    try {
-      const [state] = db.pragma(`wal_checkpoint(${mode})`) as { log: number; checkpointed: number }[];
-      return state ? state.log - state.checkpointed : 0;
-    } catch (error) {
-      // Nothing is lost: the log counts as part of the database.
-      this.#logger.error("[sqlite] the write-ahead log can't be emptied", error);
-      return 0;
-    }
-  }
-
-  /** The system may keep it in memory for half a minute, and a power cut would take it along. */
-  async #flushLog(path: string): Promise<void> {
-    try {
-      await using log = await open(path, "r+");
-      await log.sync();
-    } catch (error) {
-      this.#logger.error("[sqlite] the write-ahead log can't be flushed", error);
-    }
+    this.#log.stop();
+    this.#file.close();
   }
 
   async #takeTurn(): Promise<Turn> {
@@ -256,11 +167,11 @@ export class SqliteService {
   #inTx<Result>(operation: string, id: number, work: () => Result): Result {
     if (!this.#activeTxs.has(id)) throw new Error(`${operation}: unknown txId ${id}`);
     // SQLite ends a transaction by itself after some failures, as on a full disk. What follows would be kept alone.
-    if (!this.#db?.inTransaction) throw new Error(`${operation}: the transaction has failed`);
+    if (!this.#file.connection?.inTransaction) throw new Error(`${operation}: the transaction has failed`);
     try {
       return work();
     } catch (error) {
-      this.#noteDamage(error);
+      this.#file.noteDamage(error);
       throw error;
     }
   }
@@ -271,11 +182,16 @@ export class SqliteService {
       try {
         return work();
       } catch (error) {
-        this.#noteDamage(error);
+        this.#file.noteDamage(error);
         if (!isBusy(error) || performance.now() > patienceEnds) throw error;
       }
       await sleep(BUSY_RETRY_MS);
     }
+  }
+
+  #rollBack(): void {
+    const db = this.#file.connection;
+    if (db?.inTransaction) db.exec("ROLLBACK");
   }
 
   #endTx(id: number): void {
@@ -287,7 +203,7 @@ export class SqliteService {
   #resetPendingTransactions(source: string): void {
     this.#logger.info("[sqlite] resetPendingTransactions", { source, active: [...this.#activeTxs.keys()] });
     try {
-      if (this.#db?.inTransaction) this.#db.exec("ROLLBACK");
+      this.#rollBack();
     } catch {
       // The connection may be in the middle of being torn down.
     }
@@ -295,12 +211,13 @@ export class SqliteService {
   }
 
   #prepare(sql: string): Database.Statement {
+    const db = this.#file.open();
     let statement = this.#statements.get(sql);
-    if (statement) {
-      this.#statements.delete(sql);
-    } else {
+    this.#statements.delete(sql);
+    // A database that was mended has a new connection.
+    if (statement?.database !== db) {
       refuseOtherFiles(sql);
-      statement = this.#getDb().prepare(sql);
+      statement = db.prepare(sql);
       if (this.#statements.size >= MAX_CACHED_STATEMENTS) {
         this.#statements.delete(this.#statements.keys().next().value!);
       }
@@ -322,10 +239,6 @@ export class SqliteService {
     statement.run(bindable(params));
     return [];
   }
-}
-
-function isBusy(error: unknown): boolean {
-  return error instanceof Database.SqliteError && error.code.startsWith("SQLITE_BUSY");
 }
 
 function statementsOf(sql: string): string[] {
