@@ -44,7 +44,7 @@ void damage.promise.then(async () => {
   process.exit(1);
 });
 
-// It lives as long as the program that started it, however that ends.
+// The backend lives as long as the program that started it, however that ends.
 if (process.connected) process.once("disconnect", stop);
 else process.stdin.once("close", stop).resume();
 process.once("SIGINT", stop);

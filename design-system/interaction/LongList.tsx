@@ -4,7 +4,7 @@ import { type ReactNode, useEffect, useRef, useState } from "react";
 const DRAWN = 80;
 /** How many of them stand above what can be seen. */
 const ABOVE = 24;
-/** They change by so many at once, not with each scrolled line. */
+/** The drawn items change by so many at once, not with each scrolled line. */
 const STEP = 16;
 
 export interface LongListProps<Item> {

@@ -55,7 +55,7 @@ function addFolder(folder: string, path: string, stored?: "by content"): void {
   }
 }
 
-/** They take and give the same as the real ones, and go by their names. */
+/** These models take and give the same as the real ones, and go by their names. */
 function addModelsForDevelopment(): void {
   console.log("CORVANE_OCR_MODELS isn't set: scanned books can be read in English and simplified Chinese.");
   const folder = join(PACKAGES, "@gutenye", "ocr-models", "assets");

@@ -109,7 +109,7 @@ export function createPageModules(settings: PageSettings, codec: Codec) {
     return plainFetch.call(window, input instanceof Request ? new Request(web, input) : web, init);
   };
 
-  // It does play sound of such a scheme, but fails at the first jump to another place in it.
+  // The browser does play sound of such a scheme, but fails at the first jump to another place in it.
   const source = Object.getOwnPropertyDescriptor(HTMLMediaElement.prototype, "src")!;
   Object.defineProperty(HTMLMediaElement.prototype, "src", {
     ...source,

@@ -60,7 +60,7 @@ function copy(key: string, value: string | null): void {
   changes.set(key, value);
   Promise.resolve(restoring)
     .then(copyChanges)
-    // They wait for the next one.
+    // The changes wait for the next copy.
     .catch((error) => clientLogger.warn("[storage] not copied", error));
 }
 

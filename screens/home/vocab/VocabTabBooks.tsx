@@ -77,7 +77,7 @@ function VocabTabBookCard({ book, covers }: { book: VocabularyBookSummary; cover
   );
 }
 
-/** Its progress is the share of the words that are known. */
+/** A book's progress is here the share of the words that are known. */
 function asShelfBook(summary: VocabularyBookSummary, id: string): ShelfBook {
   const { bookTitle, bookAuthor, language, color, coverUrl, count, due } = summary;
   return {

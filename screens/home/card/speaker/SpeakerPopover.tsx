@@ -17,7 +17,7 @@ interface SpeakerProps {
 /** What can be done about the audio of a card's book, below the card. */
 export function SpeakerPopover({ speaker }: SpeakerProps) {
   const { open, collapse } = speaker;
-  // Its own button closes it by itself.
+  // The popover's own button closes it by itself.
   const ref = useOutsideDismiss(collapse, { open, ignore: '[data-speaker-open] [data-testid="book-speaker"]' });
   const View = viewOf(speaker);
   // Below the last row there may be no room: the shelf moves up, also when another view is higher.

@@ -14,7 +14,7 @@ export interface InkWash {
 const WASH_WIDTH = 0.76;
 const WOBBLE_FACTOR = 0.5;
 const WOBBLE_LIMIT = 0.15;
-/** Its ends are round and would reach beyond the words. */
+/** A wash's ends are round and would reach beyond the words. */
 const END_INSET = 0.35;
 const IN_LINES = { x: 0, y: 0, unit: 1 };
 

@@ -23,7 +23,7 @@ interface RecallState {
   bookId: string | null;
   /** The answers have been checked and everything lies open. */
   checking: boolean;
-  /** They outlive the reader's screen, so that a round can be gone on with. */
+  /** Answers outlive the reader's screen, so that a round can be gone on with. */
   answers: ByBook<RecallAnswer>;
   /** What was uncovered one by one. */
   revealed: ByBook<boolean>;

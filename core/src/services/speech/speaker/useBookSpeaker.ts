@@ -22,7 +22,7 @@ export function useBookSpeaker(bookId: string, language: string) {
     clientLogger.info("[useBookSpeaker] job", { bookId, phase: phase ?? null, baked: baked ?? null });
   }, [bookId, phase, baked]);
 
-  // Its choice is kept, in case that it is installed again.
+  // The choice of a voice that is gone is kept, in case that it is installed again.
   const isChosenGone = !readyRow && voices.length > 0 && !voices.some((voice) => voice.voice_id === chosenVoice);
   const { start, pause, cancel } = useAudiobookJobStore.getState();
   const { choose } = useBookVoiceStore.getState();

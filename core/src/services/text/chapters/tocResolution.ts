@@ -152,7 +152,7 @@ export function buildTocEditorRows(
   return [...ownRows, ...bookRows].sort((a, b) => a.rawStart - b.rawStart);
 }
 
-/** Its place in the text tells more surely than the sentence, whose number changes as paragraphs are corrected. */
+/** A chapter's place in the text tells more surely than the sentence, whose number changes as paragraphs are corrected. */
 export function pageOfTocEntry({ rawStart, sentenceIndex }: ResolvedTocEntry, pageIndex: PageIndex): number {
   return rawStart === undefined ? pageBySentenceIdx(pageIndex, sentenceIndex) : pageByRawOffset(pageIndex, rawStart);
 }

@@ -1,7 +1,7 @@
 import { createOcrEngine, type OcrSession } from "./ocrEngine.ts";
 import { isOcrLanguage, OCR_LANGUAGES, type OcrLanguage } from "./ocrLanguages.ts";
 
-/** They stay ready for as long as the program runs: loading one takes seconds, reading a line a moment. */
+/** Models stay ready for as long as the program runs: loading one takes seconds, reading a line a moment. */
 const sessions = new Map<string, Promise<OcrSession>>();
 
 /** A session for single lines in a language of the UI or of a book. */

@@ -13,7 +13,7 @@ const WITH_DIGITS = `(?:${LETTER}|\\p{N}|(?<=${LETTER})['’](?=${LETTER}))+`;
 const TOKEN = new RegExp(`(${[IDEOGRAPH, HIRAGANA, KATAKANA, HANGUL, WITH_DIGITS].join("|")})`, "v");
 const WORD = new RegExp(`^(?:${[IDEOGRAPH, HIRAGANA, KATAKANA, HANGUL, LETTERS].join("|")})$`, "v");
 
-/** These are written without blanks between words: their text is shown as it is. */
+/** Languages written without blanks between words: their text is shown as it is. */
 export function isCjkLanguage(language: string | null | undefined): boolean {
   return language === "ja" || language === "zh" || language === "ko";
 }

@@ -29,7 +29,7 @@ const SENTENCE_END = /(?:[\p{STerm}…:：][\p{Pe}\p{Pf}\p{Pi}"'*_]*|[」』])\s
 /** Without a letter or a number it is a rule between two parts of the text. */
 const HAS_TEXT = /[\p{L}\p{N}]/u;
 const LIST_MARK = /^(?:[*•·▪◦‣]|\d+(?:\.\d+)+\.)$/;
-/** These stand within sentences as well. */
+/** What may mark an item, but stands within sentences as well. */
 const POSSIBLE_LIST_MARK = /^(?:\(?\d{1,3}[.)]|[–—-])$/;
 /** Fewer broken words are compounds whose hyphen was the author's, and can be mended by hand. */
 const LEAST_BROKEN_WORDS = 5;

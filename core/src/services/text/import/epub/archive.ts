@@ -142,7 +142,7 @@ function readWide(view: DataView, at: number): number {
   return Number(view.getBigUint64(at, true));
 }
 
-/** It stands at the end of the file, before a comment of any length. */
+/** The record stands at the end of the file, before a comment of any length. */
 function findEndRecord(view: DataView): number {
   const last = view.byteLength - END_RECORD_BYTES;
   for (let at = last; at >= Math.max(0, last - MAX_COMMENT_BYTES); at -= 1) {

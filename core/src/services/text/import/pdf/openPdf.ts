@@ -11,7 +11,7 @@ async function loadPdfReader(): Promise<PdfReader> {
   return pdf;
 }
 
-/** For whoever is a worker themselves, and draws pages there. It ends with them. */
+/** For code that runs in a worker and draws pages there. The reader's own worker ends with that one. */
 export async function openPdfInWorker(bytes: Uint8Array): Promise<PDFDocumentProxy> {
   const { getDocument, GlobalWorkerOptions } = await loadPdfReader();
   // Left to itself, the reader would look for the window's address.
