@@ -114,7 +114,7 @@ export function openAccounts(db: Db, sendMail: SendMail) {
     { newAccount = false, challenge = "" } = {},
   ): string {
     const secret = newSecret();
-    insertLink.run(digestOf(secret + challenge), userId, purpose, Number(newAccount), Date.now() + ttlMs);
+    insertLink.run(linkDigest(secret, challenge), userId, purpose, Number(newAccount), Date.now() + ttlMs);
     return secret;
   }
 
@@ -137,7 +137,7 @@ export function openAccounts(db: Db, sendMail: SendMail) {
   });
 
   const setPassword = db.transaction((userId: string, secret: string, passwordHash: string): void => {
-    const link = takeLink.get(digestOf(secret), userId, "reset");
+    const link = takeLink.get(linkDigest(secret), userId, "reset");
     if (!link || link.expiresAt <= Date.now()) refuse(400, "expired");
     db.prepare("UPDATE accounts SET password_hash = ? WHERE id = ?").run(passwordHash, userId);
     // Whoever knew the old password is out.
@@ -210,7 +210,7 @@ export function openAccounts(db: Db, sendMail: SendMail) {
     },
 
     canReset: (userId: string, secret: string): boolean =>
-      findLink.get(digestOf(secret), userId, "reset", Date.now()) !== undefined,
+      findLink.get(linkDigest(secret), userId, "reset", Date.now()) !== undefined,
 
     async resetPassword(userId: string, secret: string, password: string): Promise<void> {
       checkPassword(password);
@@ -248,8 +248,8 @@ export function openAccounts(db: Db, sendMail: SendMail) {
       const challenge = verifier === null ? "" : digestOf(verifier).toString("hex");
       // A program may send its verifier for a sign-in that was begun without one.
       const link =
-        takeLink.get(digestOf(secret + challenge), userId, "exchange") ??
-        takeLink.get(digestOf(secret), userId, "exchange");
+        takeLink.get(linkDigest(secret, challenge), userId, "exchange") ??
+        takeLink.get(linkDigest(secret), userId, "exchange");
       if (!link || link.expiresAt <= Date.now()) refuse(401, "This sign-in link has expired.");
       return { ...openSession(userId), newAccount: link.newAccount === 1 };
     },
@@ -262,6 +262,14 @@ export function openAccounts(db: Db, sendMail: SendMail) {
       db.prepare("DELETE FROM accounts WHERE id = ?").run(userId);
     },
   };
+}
+
+/**
+ * Both stand on command lines that other users of the computer can read. The sign between them occurs in neither, so that
+ * the two glued together are no secret without a challenge.
+ */
+function linkDigest(secret: string, challenge = ""): Buffer {
+  return digestOf(`${secret}:${challenge}`);
 }
 
 function normalizeAddress(address: string): string {

@@ -34,6 +34,11 @@ const MAX_BODY_BYTES = MIB;
 const MAX_UPLOAD_BYTES = 160 * MIB;
 const MAX_UPLOADS_AT_ONCE = 2;
 
+interface UploadLine {
+  running: number;
+  waiting: (() => void)[];
+}
+
 export interface AppParts {
   db: Db;
   sendMail: SendMail;
@@ -97,21 +102,27 @@ export function createApp({ db, sendMail, returnScheme, control, onDamage }: App
   return app;
 }
 
-/** Each holds its whole body in memory: further ones wait, unread, for their turn. */
-function limitedUploads(maxAtOnce: number): MiddlewareHandler<Env> {
-  const waiting: (() => void)[] = [];
-  let running = 0;
+/**
+ * Each holds its whole body in memory: an account's further ones wait, unread, for their turn. No account waits for
+ * another's, which may never end.
+ */
+function limitedUploads(maxAtOnce: number): MiddlewareHandler<SignedInEnv> {
+  const lines = new Map<string, UploadLine>();
   return async (c, next) => {
     if (c.req.method !== "POST") return next();
-    if (running >= maxAtOnce) await new Promise<void>((resolve) => waiting.push(resolve));
-    else running += 1;
+    const { id } = c.var.account;
+    const line = lines.get(id) ?? { running: 0, waiting: [] };
+    lines.set(id, line);
+    if (line.running >= maxAtOnce) await new Promise<void>((resolve) => line.waiting.push(resolve));
+    else line.running += 1;
     try {
       await next();
     } finally {
       // The turn passes on, or is free again.
-      const first = waiting.shift();
+      const first = line.waiting.shift();
       if (first) first();
-      else running -= 1;
+      else line.running -= 1;
+      if (line.running === 0) lines.delete(id);
     }
   };
 }

@@ -177,18 +177,24 @@ test("a provider sign-in returns to the program with a secret that works once", 
   const second = await anyone("POST", "/auth/oauth/exchange", (await signIn("nurhier")).fields);
   expect(second.body).toMatchObject({ userId: session.body.userId, newAccount: false });
 
-  // The link may have been read by others on its way: only who began the sign-in can finish it.
-  const { fields } = await signIn("nurhier", createHash("sha256").update("verifier").digest("hex"));
+  // Others may have read the link on its way, and the challenge before: only who began the sign-in can finish it.
+  const challenge = createHash("sha256").update("verifier").digest("hex");
+  const fields = (await signIn("nurhier", challenge)).fields as { secret: string };
   const finish = async (proof: object) =>
-    (await anyone("POST", "/auth/oauth/exchange", { ...(fields as object), ...proof })).status;
-  expect([await finish({}), await finish({ verifier: "guess" }), await finish({ verifier: "verifier" })]).toEqual([
-    401, 401, 200,
-  ]);
+    (await anyone("POST", "/auth/oauth/exchange", { ...fields, ...proof })).status;
+  const guesses = [
+    {},
+    { verifier: "guess" },
+    { secret: fields.secret + challenge },
+    { secret: `${fields.secret}:${challenge}` },
+    { secret: `${fields.secret}:`, verifier: challenge },
+  ];
+  for (const guess of guesses) expect(await finish(guess)).toBe(401);
+  expect(await finish({ verifier: "verifier" })).toBe(200);
 });
 
-test("two uploads are read at a time, and the others get their turn", async () => {
-  // The log of requests would read them all.
-  const server = await startLocalBackend();
+/** Uploads that have begun, by title: `finish` sends the rest. */
+async function unfinishedUploads(server: LocalBackend) {
   const post = { method: "POST", headers: { Authorization: "", "Content-Type": "application/json" } };
   const { sessionToken } = await (await fetch(`${server.origin}/api/v1/auth/guest`, post)).json();
   post.headers.Authorization = `Bearer ${sessionToken}`;
@@ -197,20 +203,42 @@ test("two uploads are read at a time, and the others get their turn", async () =
     const body = JSON.stringify(upload(title));
     const headers = { ...post.headers, "Content-Length": body.length };
     const sent = request(`${server.origin}/api/v1/users/me/books`, { ...post, headers }, () => done.push(title));
+    sent.on("error", () => {});
     sent.write(body.slice(0, 9));
-    return () => sent.end(body.slice(9));
+    return { finish: () => sent.end(body.slice(9)) };
   };
-  const finish = ["A", "B", "C", "D"].map(begin);
   const ask = () => fetch(`${server.origin}/api/v1/auth/me`, { headers: post.headers });
+  return { begin, ask, done };
+}
+
+test("two uploads of an account are read at a time, and its others get their turn", async () => {
+  // The log of requests would read them all.
+  const server = await startLocalBackend();
+  const { begin, ask, done } = await unfinishedUploads(server);
+  const [a, b, c, d] = ["A", "B", "C", "D"].map(begin);
   await ask();
-  finish[2]!();
+  c!.finish();
   for (let round = 0; round < 20; round++) await ask();
   expect(done).toEqual([]);
-  finish[0]!();
+  a!.finish();
   await expect.poll(() => done).toEqual(["A", "C"]);
-  finish[1]!();
-  finish[3]!();
+  b!.finish();
+  d!.finish();
   await expect.poll(() => done.length).toBe(4);
+  await server.close();
+});
+
+test("uploads that never end hold up no other account, and their own only for a while", async () => {
+  const server = await startLocalBackend({ patienceMs: 2000 });
+  const stuck = await unfinishedUploads(server);
+  const others = await unfinishedUploads(server);
+  for (const title of ["A", "B"]) stuck.begin(title);
+  await stuck.ask();
+  others.begin("C").finish();
+  await expect.poll(() => others.done).toEqual(["C"]);
+  await new Promise((resolve) => setTimeout(resolve, 1000));
+  stuck.begin("D").finish();
+  await expect.poll(() => stuck.done, { timeout: 10_000 }).toEqual(["D"]);
   await server.close();
 });
 

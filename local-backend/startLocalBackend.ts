@@ -11,6 +11,7 @@ import { holdPort } from "./holdPort.ts";
 import type { Mail } from "./mail.ts";
 
 const HOST = "127.0.0.1";
+const PATIENCE_MS = 60_000;
 
 export interface LocalBackendOptions {
   /** The folder that the rows are kept in; in memory without one. */
@@ -24,6 +25,8 @@ export interface LocalBackendOptions {
   /** The program's scheme for sign-in return links. */
   returnScheme?: string;
   onMail?: (mail: Mail) => void;
+  /** How long a connection may bring nothing in the middle of a request. */
+  patienceMs?: number;
   /** Part of the database can't be read: the next start goes on with the rest, once `mendDatabaseIn` has saved it. */
   onDamage?: () => void;
 }
@@ -40,7 +43,7 @@ export interface LocalBackend {
 }
 
 export async function startLocalBackend(options: LocalBackendOptions = {}): Promise<LocalBackend> {
-  const { dataDir, returnScheme = "corvane-test", onMail, onDamage } = options;
+  const { dataDir, returnScheme = "corvane-test", onMail, onDamage, patienceMs = PATIENCE_MS } = options;
   const db = openDatabase(dataDir);
   const mails: Mail[] = [];
   const sendMail = (mail: Mail) => {
@@ -65,6 +68,8 @@ export async function startLocalBackend(options: LocalBackendOptions = {}): Prom
   }
   const control = options.control === undefined ? undefined : new Control(setOutage);
   server = serverOf(createApp({ db, sendMail, returnScheme, control, onDamage }));
+  // Node's own limits for slow requests need a server that listens, and this one may be handed its connections.
+  server.timeout = patienceMs;
   server.on("connection", (socket) => {
     if (dropping) socket.destroy();
   });

@@ -6,11 +6,13 @@ import { dirname, join } from "node:path";
 import { Readable } from "node:stream";
 import { pipeline } from "node:stream/promises";
 import type { UpdateManifest } from "#bridge/CorvaneBridge.ts";
+import { boundedTo } from "../files/boundedTo.ts";
 import { fetchFollowing } from "./updateHost.ts";
 
 const CANCELLED = "updater: cancelled";
 /** A connection that brings nothing for so long is dead. */
 const STALLED_MS = 60_000;
+const MAX_BYTES = 2 ** 30;
 const EXTENSIONS: Partial<Record<NodeJS.Platform, string>> = { win32: "exe", linux: "AppImage" };
 
 /** A download under way. */
@@ -42,7 +44,7 @@ async function run(
     const total = Number(response.headers.get("Content-Length") ?? 0);
     let received = 0;
     let told = -1;
-    const counted = async function* (chunks: AsyncIterable<Buffer>) {
+    const counted = async function* (chunks: AsyncIterable<Uint8Array>) {
       for await (const chunk of chunks) {
         stalled.refresh();
         received += chunk.length;
@@ -52,9 +54,8 @@ async function run(
         yield chunk;
       }
     };
-    await pipeline(Readable.fromWeb(response.body as never), counted, createWriteStream(file, { mode: 0o600 }), {
-      signal,
-    });
+    const target = createWriteStream(file, { mode: 0o600 });
+    await pipeline(Readable.fromWeb(response.body as never), boundedTo(MAX_BYTES), counted, target, { signal });
     await checkDigest(file, sha512);
     if (told !== 100) onPercent(100);
     return file;

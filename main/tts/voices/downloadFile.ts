@@ -6,8 +6,12 @@ import { Readable } from "node:stream";
 import { pipeline } from "node:stream/promises";
 import type { ReadableStream } from "node:stream/web";
 import type { CatalogVoiceFile } from "#bridge/CorvaneBridge.ts";
+import { boundedTo } from "../../files/boundedTo.ts";
 import { plainName } from "../../files/plainName.ts";
 import { renameWhenFree } from "../../files/renameWhenFree.ts";
+
+/** The largest voices have a fifth of it. */
+const MAX_FILE_BYTES = 512 * 2 ** 20;
 
 /** Fetches a file of a voice into a folder, where it gets its name only when it is whole. */
 export async function downloadFile(
@@ -22,6 +26,7 @@ export async function downloadFile(
   let received = 0;
   await pipeline(
     Readable.fromWeb(response.body as ReadableStream<Uint8Array>),
+    boundedTo(MAX_FILE_BYTES),
     // On the way to the file, so that what is counted is what is written.
     async function* (chunks: AsyncIterable<Uint8Array>) {
       for await (const chunk of chunks) {
