@@ -4,7 +4,10 @@ import { boundedTo } from "./boundedTo.ts";
 test("a download that doesn't end is broken off", async () => {
   let sent = 0;
   async function* endless() {
-    for (;;) yield new Uint8Array((sent += 1) && 4);
+    for (;;) {
+      sent += 1;
+      yield new Uint8Array(4);
+    }
   }
   let kept = 0;
   const downloading = async () => {
