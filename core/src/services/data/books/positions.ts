@@ -1,18 +1,12 @@
-import type { ProgressBody, ShelfCard } from "../backend/records/books.ts";
+import type { ShelfCard } from "../backend/records/books.ts";
 import { mirrorTransaction } from "../mirror/owner.ts";
 import { pendingWrites } from "../outbox/pendingWrites.ts";
 import type { SqlExecutor } from "../sqlite/SqliteHost.ts";
-
-/** What a reading position says on the book's card. */
-export type CardPosition = Pick<ShelfCard, "progressRatio" | "rawStart" | "lastReadAt">;
-
-export function cardPosition({ progress, rawStart }: ProgressBody, savedAt: string): CardPosition {
-  return { progressRatio: progress, rawStart, lastReadAt: savedAt };
-}
+import { type CardPosition, cardPosition, progressWrites } from "./progressWrites.ts";
 
 /** The reading positions that the backend does not have yet, by book. */
 export async function waitingPositions(db: SqlExecutor): Promise<Map<string, CardPosition>> {
-  const writes = await pendingWrites(db, "books");
+  const writes = await pendingWrites(db, progressWrites.saveProgress);
   return new Map(writes.map(({ payload, createdAt }) => [payload.body.bookId, cardPosition(payload.body, createdAt)]));
 }
 

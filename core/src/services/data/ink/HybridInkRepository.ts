@@ -10,6 +10,7 @@ import { isLocalOnlyId } from "../sqlite/ids.ts";
 import { insertRows } from "../sqlite/insertRows.ts";
 import { loadSqliteHost } from "../sqlite/loadSqliteHost.ts";
 import type { SqlExecutor } from "../sqlite/SqliteHost.ts";
+import { inkWrites } from "./inkWrites.ts";
 
 interface InkRow {
   id: string;
@@ -34,7 +35,7 @@ export const HybridInkRepository = {
   async put(id: string, body: InkMarkBody): Promise<{ mark: InkMark }> {
     const inCloud = !isLocalOnlyId(body.bookId);
     const now = new Date().toISOString();
-    const mark = await changeThroughOutbox({ domain: "ink", id: body.bookId }, async (tx, queue) => {
+    const mark = await changeThroughOutbox({ id: body.bookId }, async (tx, queue) => {
       const [stored] = await tx.queryAll<{ body: string }>("SELECT body FROM hybrid_ink WHERE id = ?", [id]);
       const createdAt = stored ? markFromRow(stored).createdAt : now;
       const saved: InkMark = { ...body, id, createdAt, updatedAt: now };
@@ -45,7 +46,7 @@ export const HybridInkRepository = {
            dirty = excluded.dirty, deleted = 0`,
         [id, saved.bookId, JSON.stringify(saved), createdAt, now, inCloud ? 1 : 0],
       );
-      await queue("put", { id });
+      await queue(inkWrites.put, { id });
       return saved;
     });
     return { mark };
@@ -58,9 +59,9 @@ export const HybridInkRepository = {
       await host.run("DELETE FROM hybrid_ink WHERE id = ?", [id]);
       return;
     }
-    await changeThroughOutbox({ domain: "ink" }, async (tx, queue) => {
+    await changeThroughOutbox({}, async (tx, queue) => {
       await tx.run("UPDATE hybrid_ink SET deleted = 1, dirty = 1, rev = rev + 1 WHERE id = ?", [id]);
-      await queue("delete", { id });
+      await queue(inkWrites.delete, { id });
     });
   },
 

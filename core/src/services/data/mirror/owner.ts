@@ -1,6 +1,9 @@
 import { loadSqliteHost } from "../sqlite/loadSqliteHost.ts";
 import type { TransactionHandle } from "../sqlite/SqliteHost.ts";
 
+/** The mirror holds one person's data at a time, so rows that belong to no book are not keyed by the real user. */
+export const LOCAL_USER_ID = "local";
+
 /**
  * Whose data the local mirror holds. A local-only book belongs to the account in its row's `user_id` and is shown to
  * that account alone; everything else that hangs on a book follows it.

@@ -23,6 +23,7 @@ import { isLocalOnlyId } from "../sqlite/ids.ts";
 import { insertRows } from "../sqlite/insertRows.ts";
 import { loadSqliteHost } from "../sqlite/loadSqliteHost.ts";
 import type { TransactionHandle } from "../sqlite/SqliteHost.ts";
+import { noteWrites } from "./noteWrites.ts";
 
 interface NoteRow {
   id: string;
@@ -42,10 +43,8 @@ interface NoteRow {
 
 const notesTable: MirroredTable<Note, NoteRow> = {
   name: "hybrid_notes",
-  domain: "notes",
+  writes: noteWrites,
   orderBy: "created_at",
-  deletes: ({ op, payload }) => (op === "delete" ? payload.noteId : undefined),
-  updates: ({ op, payload }) => (op === "update" ? payload.noteId : undefined),
   itemFromRow: noteFromRow,
   write: (tx, _bookId, notes) => upsertNotes(tx, notes),
   isSame: (note, waiting) => fingerprint(note) === fingerprint(waiting),
@@ -71,18 +70,17 @@ export const HybridNotesRepository = {
 
   create(input: NoteCreateBody): Promise<{ note: Note }> {
     const now = new Date().toISOString();
-    return createThroughBackend<{ note: Note }>({
+    return createThroughBackend({
       bookId: input.bookId,
-      domain: "notes",
-      send: (options) => NotesApi.create(input, options),
+      write: noteWrites.create,
+      fields: { body: input },
       standIn: (id) => ({ note: { ...input, id, userId: "", createdAt: now, updatedAt: now } }),
       store: (tx, { note }) => upsertNotes(tx, [note]),
-      payload: { body: input },
     });
   },
 
   async update(id: string, patch: NoteUpdateBody): Promise<{ note: Note }> {
-    const note = await changeThroughOutbox({ domain: "notes", id }, async (tx, queue) => {
+    const note = await changeThroughOutbox({ id }, async (tx, queue) => {
       const [row] = await tx.queryAll<NoteRow>("SELECT * FROM hybrid_notes WHERE id = ?", [currentRowId(id)]);
       if (!row) throw new Error(`hybrid notes: cannot update unknown id ${id}`);
       const stored = noteFromRow(row);
@@ -94,19 +92,19 @@ export const HybridNotesRepository = {
         updatedAt: new Date().toISOString(),
       };
       await upsertNotes(tx, [changed]);
-      await queue("update", { noteId: stored.id, body: patch });
+      await queue(noteWrites.update, { noteId: stored.id, body: patch });
       return changed;
     });
     return { note };
   },
 
-  deleteById: (id: string): Promise<void> => deleteThroughOutbox("hybrid_notes", "notes", id, (noteId) => ({ noteId })),
+  deleteById: (id: string): Promise<void> => deleteThroughOutbox(noteWrites.delete, id, (noteId) => ({ noteId })),
 };
 
 async function askForAllNotes(params: QueryParams): Promise<NotesPage> {
   const here = await readLocalOnlyNotes();
   const asked = here.length > 0 ? withoutPage(params) : params;
-  const { answer, deleted } = await askBesideDeletes("notes", "noteId", () => NotesApi.listAll(asked));
+  const { answer, deleted } = await askBesideDeletes(noteWrites.delete, () => NotesApi.listAll(asked));
   const notes = answer.notes.filter(({ id }) => !deleted.has(id));
   const hidden = answer.notes.length - notes.length;
   const inCloud = { ...answer, notes, total: answer.total - hidden, totalAll: answer.totalAll - hidden };

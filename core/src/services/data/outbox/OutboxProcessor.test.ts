@@ -7,6 +7,7 @@ import { loadSqliteHost } from "../sqlite/loadSqliteHost.ts";
 import { installMemoryDatabase, type MemoryDatabase } from "../sqlite/testing/memoryBridge.ts";
 import { getOutbox, Outbox } from "./Outbox.ts";
 import { OutboxProcessor } from "./OutboxProcessor.ts";
+import type { QueuedWrite } from "./QueuedWrite.ts";
 
 let memory: MemoryDatabase;
 let processor: OutboxProcessor;
@@ -14,13 +15,27 @@ let processor: OutboxProcessor;
 let failures: Record<string, unknown>;
 let sent: string[];
 
+interface NotePayload {
+  noteId: string;
+  text?: string;
+}
+
+const replay = (send: QueuedWrite<NotePayload>["send"]) =>
+  processor.registerHandler({
+    domain: "notes",
+    op: "update",
+    table: "hybrid_notes",
+    rowId: ({ noteId }: NotePayload) => noteId,
+    send,
+  });
+
 beforeEach(async () => {
   memory = installMemoryDatabase();
   await adoptMirror({ id: "ann", isGuest: false });
   failures = {};
   sent = [];
   processor = new OutboxProcessor();
-  processor.registerHandler("notes", "update", async ({ noteId, text }) => {
+  replay(async ({ noteId, text }) => {
     sent.push(text ?? noteId);
     if (failures[noteId]) throw failures[noteId];
   });
@@ -79,7 +94,7 @@ test("each start tries once what was given up, unless a later write to the same 
   await host.run("UPDATE outbox SET attempts = 5");
   await append({ noteId: "b", text: "later change of b" });
   failures = { b: new HttpError(404, "", "/x"), c: new HttpError(404, "", "/x") };
-  processor.registerHandler("notes", "update", async ({ noteId, text }) => {
+  replay(async ({ noteId, text }) => {
     sent.push(text ?? noteId);
     if (!text && failures[noteId]) throw failures[noteId];
   });
@@ -104,7 +119,7 @@ test("what could not be sent is tried again by itself, however much is written m
 test("triggers during a drain cause one more, which sends what was added meanwhile", async () => {
   const list = vi.spyOn(getOutbox(), "list");
   await append({ noteId: "a" });
-  processor.registerHandler("notes", "update", async ({ noteId }) => {
+  replay(async ({ noteId }) => {
     sent.push(noteId);
     if (noteId !== "a") return;
     await append({ noteId: "b" });
@@ -140,7 +155,7 @@ test("damaged and unknown entries stop nobody", async () => {
 
 test("nothing is sent in the name of somebody else", async () => {
   await append({ noteId: "ann's" }, { noteId: "ann's second" });
-  processor.registerHandler("notes", "update", async ({ noteId }) => {
+  replay(async ({ noteId }) => {
     sent.push(noteId);
     releaseMirror();
   });

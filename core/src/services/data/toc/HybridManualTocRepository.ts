@@ -10,6 +10,7 @@ import { isLocalOnlyId, isTempId, newTempId } from "../sqlite/ids.ts";
 import { insertRows } from "../sqlite/insertRows.ts";
 import { loadSqliteHost } from "../sqlite/loadSqliteHost.ts";
 import type { SqlExecutor, TransactionHandle } from "../sqlite/SqliteHost.ts";
+import { manualTocWrites } from "./manualTocWrites.ts";
 
 interface ManualTocRow {
   id: string;
@@ -25,9 +26,8 @@ export type ManualTocPatch = Partial<Pick<ManualTocEntry, "title" | "level" | "h
 
 const entriesTable: MirroredTable<ManualTocEntry, ManualTocRow> = {
   name: "hybrid_manual_toc",
-  domain: "manual_toc",
+  writes: manualTocWrites,
   orderBy: "raw_start",
-  deletes: ({ op, payload }) => (op === "delete" ? payload.id : undefined),
   itemFromRow: entryFromRow,
   write: upsertEntries,
   isSame: (entry, waiting) => entry.rawStart === waiting.rawStart && entry.kind === waiting.kind,
@@ -48,11 +48,10 @@ export const HybridManualTocRepository = {
     const { bookId, rawStart, title, level, hidden = false, kind = "manual" } = input;
     const { entry } = await createThroughBackend({
       bookId,
-      domain: "manual_toc",
-      send: (options) => ManualTocApi.create(input, options),
+      write: manualTocWrites.create,
+      fields: { input },
       standIn: (id) => ({ entry: { id, rawStart, title, level, hidden, kind } }),
       store: (tx, created) => upsertEntries(tx, bookId, [created.entry]),
-      payload: { input },
     });
     return entry;
   },
@@ -81,9 +80,9 @@ export const HybridManualTocRepository = {
     const { id: _, hidden: isHidden, kind, ...rest } = changed;
     const input = { bookId, ...rest, ...(isHidden && { hidden: true }), ...(kind !== "manual" && { kind }) };
     const tempId = newTempId();
-    await changeThroughOutbox({ domain: "manual_toc", id: bookId }, async (tx, queue) => {
+    await changeThroughOutbox({ id: bookId }, async (tx, queue) => {
       await upsertEntries(tx, bookId, [{ ...changed, id: tempId }]);
-      await queue("create", { tempId, input });
+      await queue(manualTocWrites.create, { tempId, input });
       await queueDelete(tx, queue, bookId, currentRowId(id), tempId);
     });
   },
@@ -102,9 +101,7 @@ async function deleteEntry(bookId: string, id: string): Promise<void> {
       // The outbox tries again.
     }
   }
-  await changeThroughOutbox({ domain: "manual_toc", id: bookId }, (tx, queue) =>
-    queueDelete(tx, queue, bookId, currentRowId(id)),
-  );
+  await changeThroughOutbox({ id: bookId }, (tx, queue) => queueDelete(tx, queue, bookId, currentRowId(id)));
 }
 
 /** An entry that was replaced stays on the backend until the backend has the other one, known by `replacementId`. */
@@ -117,19 +114,17 @@ async function queueDelete(
 ): Promise<void> {
   // The outbox holds back a write that names a temporary id until that row is created.
   const after = replacementId ? { tempId: replacementId } : {};
-  const replaced = (await pendingWrites(tx, "manual_toc")).filter(
-    ({ op, payload }) => op === "delete" && payload.tempId === rowId,
-  );
+  const replaced = (await pendingWrites(tx, manualTocWrites.delete)).filter(({ payload }) => payload.tempId === rowId);
   if (await removeUnsentRow(tx, "hybrid_manual_toc", rowId)) {
     // With it went the deletes of the entries whose place it had taken.
     for (const { payload } of replaced) {
-      await queue("delete", { bookId, id: payload.id, ...after });
+      await queue(manualTocWrites.delete, { bookId, id: payload.id, ...after });
     }
     return;
   }
   const now = new Date().toISOString();
   await tx.run("UPDATE hybrid_manual_toc SET deleted = 1, updated_at = ? WHERE id = ?", [now, rowId]);
-  await queue("delete", { bookId, id: rowId, ...after });
+  await queue(manualTocWrites.delete, { bookId, id: rowId, ...after });
 }
 
 async function findRow(db: SqlExecutor, id: string): Promise<ManualTocRow | undefined> {

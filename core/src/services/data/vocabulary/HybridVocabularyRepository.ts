@@ -34,6 +34,7 @@ import {
   type VocabularyRow,
   vocabularyEntryFromRow,
 } from "./vocabularyRows.ts";
+import { vocabularyWrites } from "./vocabularyWrites.ts";
 
 /** More than a window shows. */
 const NEWEST_WORDS = 100;
@@ -70,26 +71,25 @@ export const HybridVocabularyRepository = {
 
   /** `first` comes from the backend only: true for the reader's first word. */
   create(body: VocabularyCreateBody): Promise<{ entry: VocabularyEntry; first?: boolean }> {
-    return createThroughBackend<{ entry: VocabularyEntry; first?: boolean }>({
+    return createThroughBackend({
       bookId: body.bookId,
-      domain: "vocabulary",
-      send: (options) => VocabularyApi.create(body, options),
+      write: vocabularyWrites.create,
+      fields: { body },
       standIn: (id) => ({ entry: localVocabularyEntry(id, body) }),
       store: (tx, { entry }) => upsertVocabularyRows(tx, [entry]),
-      payload: { body },
     });
   },
 
   async patchRawStart(entryId: string, rawStart: number): Promise<void> {
-    await changeThroughOutbox({ domain: "vocabulary", id: entryId }, async (tx, queue) => {
+    await changeThroughOutbox({ id: entryId }, async (tx, queue) => {
       const id = currentRowId(entryId);
       await tx.run("UPDATE hybrid_vocabulary SET raw_start = ? WHERE id = ?", [rawStart, id]);
-      await queue("patchRawStart", { entryId: id, rawStart });
+      await queue(vocabularyWrites.patchRawStart, { entryId: id, rawStart });
     });
   },
 
   async migrate(entryId: string, body: VocabularyMigrateBody): Promise<{ entry: VocabularyEntry }> {
-    await changeThroughOutbox({ domain: "vocabulary", id: entryId }, async (tx, queue) => {
+    await changeThroughOutbox({ id: entryId }, async (tx, queue) => {
       const id = currentRowId(entryId);
       await tx.run("UPDATE hybrid_vocabulary SET word = ?, base_form = ?, forms = ? WHERE id = ?", [
         body.word,
@@ -97,7 +97,7 @@ export const HybridVocabularyRepository = {
         body.forms && JSON.stringify(body.forms),
         id,
       ]);
-      await queue("migrate", { entryId: id, body });
+      await queue(vocabularyWrites.migrate, { entryId: id, body });
     });
     const row = await findVocabularyRow(await loadSqliteHost(), currentRowId(entryId));
     if (!row) throw new Error(`[hybrid-vocab] migrate: row ${entryId} vanished`);
@@ -105,17 +105,17 @@ export const HybridVocabularyRepository = {
   },
 
   async deleteById(entryId: string): Promise<void> {
-    await changeThroughOutbox({ domain: "vocabulary", id: entryId }, async (tx, queue) => {
+    await changeThroughOutbox({ id: entryId }, async (tx, queue) => {
       const id = currentRowId(entryId);
       if (await removeUnsentRow(tx, "hybrid_vocabulary", id)) return;
       await tx.run("UPDATE hybrid_vocabulary SET deleted = 1 WHERE id = ?", [id]);
-      await queue("delete", { entryId: id });
+      await queue(vocabularyWrites.delete, { entryId: id });
     });
   },
 };
 
 async function askForAllWords(mirrored: Promise<MirroredVocabulary>): Promise<{ entries: ListedWord[] }> {
-  const { answer, deleted } = await askBesideDeletes("vocabulary", "entryId", VocabularyApi.listAll);
+  const { answer, deleted } = await askBesideDeletes(vocabularyWrites.delete, VocabularyApi.listAll);
   const { words } = localOnlyPart(await mirrored);
   return { entries: [...answer.entries.filter(({ id }) => !deleted.has(id)), ...words].sort(newestFirst) };
 }

@@ -1,0 +1,30 @@
+import type { SqliteValue } from "#bridge/CorvaneBridge.ts";
+import type { RequestOptions } from "#core/base/http/httpClient.ts";
+import type { QueuedWrite } from "./QueuedWrite.ts";
+import { type CreatedTable, replayCreate, settleCreatedRow, type WaitingCreate } from "./temporaryRows.ts";
+
+/** How a record that hangs on a book is made on the backend, at once or later. */
+export interface CreateWrite<Fields extends object, Answer> extends QueuedWrite<WaitingCreate & Fields> {
+  table: CreatedTable;
+  request(fields: Fields, options: RequestOptions): Promise<Answer>;
+}
+
+/** `learn` gives the columns that the mirror takes from the answer, the record's new id among them. */
+export function createWrite<Fields extends object, Answer>(
+  domain: string,
+  table: CreatedTable,
+  request: (fields: Fields, options: RequestOptions) => Promise<Answer>,
+  learn: (answer: Answer) => { id: string; [column: string]: SqliteValue },
+): CreateWrite<Fields, Answer> {
+  return {
+    domain,
+    op: "create",
+    table,
+    request,
+    rowId: ({ tempId }) => tempId,
+    send: (payload) =>
+      replayCreate(table, payload, async (options) => {
+        await settleCreatedRow(table, payload.tempId, learn(await request(payload, options)));
+      }),
+  };
+}

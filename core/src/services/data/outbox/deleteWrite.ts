@@ -1,0 +1,39 @@
+import { httpStatusOf } from "#core/base/http/HttpError.ts";
+import { loadSqliteHost } from "../sqlite/loadSqliteHost.ts";
+import type { QueuedWrite } from "./QueuedWrite.ts";
+import type { CreatedTable } from "./temporaryRows.ts";
+import { trustedFailure } from "./trustedFailure.ts";
+
+export interface DeleteWrite<Payload extends object> extends QueuedWrite<Payload> {
+  table: CreatedTable;
+}
+
+/** Deletes a record on the backend, and then its row, which is only marked till then. */
+export function deleteWrite<Payload extends object>(
+  domain: string,
+  table: CreatedTable,
+  rowId: (payload: Payload) => string,
+  request: (payload: Payload) => Promise<unknown>,
+): DeleteWrite<Payload> {
+  return {
+    domain,
+    op: "delete",
+    table,
+    rowId,
+    async send(payload) {
+      await deleteOnBackend(() => request(payload));
+      const host = await loadSqliteHost();
+      await host.run(`DELETE FROM ${table} WHERE id = ?`, [rowId(payload)]);
+    },
+  };
+}
+
+/** A record that is gone already is deleted: an earlier delete may have lost its answer. */
+export async function deleteOnBackend(request: () => Promise<unknown>): Promise<void> {
+  try {
+    await request();
+  } catch (error) {
+    const failure = await trustedFailure(error);
+    if (httpStatusOf(failure) !== 404) throw failure;
+  }
+}

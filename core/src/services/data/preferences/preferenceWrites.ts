@@ -1,0 +1,55 @@
+import { PreferencesApi } from "../backend/PreferencesApi.ts";
+import type { BookOverrides, ReadingPreferences } from "../backend/records/preferences.ts";
+import { LOCAL_USER_ID } from "../mirror/owner.ts";
+import { deleteOnBackend } from "../outbox/deleteWrite.ts";
+import type { QueuedWrite } from "../outbox/QueuedWrite.ts";
+import { loadSqliteHost } from "../sqlite/loadSqliteHost.ts";
+import { mergeEdits } from "./mergeEdits.ts";
+
+/** With `edited`, only these fields are the writer's. */
+interface PrefsWrite<Prefs> {
+  prefs: Prefs;
+  edited?: string[];
+}
+
+interface BookWrite {
+  bookId: string;
+}
+
+const putReadingPrefs: QueuedWrite<PrefsWrite<ReadingPreferences>> = {
+  domain: "preferences",
+  op: "putReadingPrefs",
+  table: "hybrid_reading_prefs",
+  rowId: () => LOCAL_USER_ID,
+  async send({ prefs, edited }) {
+    const current = edited ? (await PreferencesApi.getReadingPrefs()).prefs : prefs;
+    await PreferencesApi.putReadingPrefs(mergeEdits(current, prefs, edited));
+  },
+};
+
+const ofBook = { domain: "preferences", table: "hybrid_book_settings", rowId: ({ bookId }: BookWrite) => bookId };
+
+const putBookSettings: QueuedWrite<BookWrite & PrefsWrite<BookOverrides>> = {
+  ...ofBook,
+  op: "putBookSettings",
+  async send({ bookId, prefs, edited }) {
+    const current = edited ? (await PreferencesApi.getBookSettings(bookId)).prefs : prefs;
+    await PreferencesApi.putBookSettings(bookId, mergeEdits(current, prefs, edited));
+  },
+};
+
+const deleteBookSettings: QueuedWrite<BookWrite> = {
+  ...ofBook,
+  op: "deleteBookSettings",
+  async send({ bookId }) {
+    await deleteOnBackend(() => PreferencesApi.deleteBookSettings(bookId));
+    const host = await loadSqliteHost();
+    // Settings made since then are no longer marked deleted, and their own entry follows.
+    await host.run("DELETE FROM hybrid_book_settings WHERE user_id = ? AND book_id = ? AND deleted = 1", [
+      LOCAL_USER_ID,
+      bookId,
+    ]);
+  },
+};
+
+export const preferenceWrites = { putReadingPrefs, putBookSettings, deleteBookSettings };

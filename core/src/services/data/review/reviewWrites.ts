@@ -1,0 +1,18 @@
+import { ReviewApi } from "../backend/ReviewApi.ts";
+import type { GradeBody } from "../backend/records/vocabulary.ts";
+import type { QueuedWrite } from "../outbox/QueuedWrite.ts";
+
+/** A grade counts each time it arrives: its repeats carry the id of the first try. */
+type WaitingGrade = GradeBody & { requestId?: string };
+
+const submitGrade: QueuedWrite<WaitingGrade> = {
+  domain: "review",
+  op: "submitGrade",
+  table: "hybrid_vocabulary",
+  rowId: ({ entryId }) => entryId,
+  async send({ entryId, grade, requestId }) {
+    await ReviewApi.submitGrade({ entryId, grade }, requestId ? { headers: { "X-Request-Id": requestId } } : undefined);
+  },
+};
+
+export const reviewWrites = { submitGrade };
