@@ -1,53 +1,94 @@
+import { quantile } from "../../lineText.ts";
 import type { PdfLine } from "./pdfLines.ts";
+import { type EdgeLine, pageNumbersOf, recurs } from "./recurs.ts";
 
 /** Heads of left and right pages may differ. */
 const NEIGHBOURS = [-1, 1, -2, 2];
 /** A head may have several lines. */
 const MOST_LINES = 3;
+const LONGEST_HEAD = 200;
 /** What is set larger than the text is a title, though "Chapter 2" may stand where "Chapter 1" stood. */
 const TITLE_SIZE = 1.15;
-const NUMBERS = /\d+|\b[ivxlc]+\b/gi;
+/** Of the lines at one place. Those of the text resemble one another by chance. */
+const RUNNING_SHARE = 0.5;
+const NUMBER_ALONE = /^[^\p{L}\p{N}]*(?:\d+|[ivxlc]+)[^\p{L}\p{N}]*$/u;
 
-/** The pages without the lines above and below their text: what stands at the same place on a neighbouring page. */
+/**
+ * The pages without the lines above and below their text. A line goes only where most pages have such a one: notes and
+ * sentences may begin with a number as well, and what is dropped here is lost.
+ */
 export function withoutRunningHeads(pages: readonly PdfLine[][]): PdfLine[][] {
-  const textSize = median(pages.flatMap((lines) => lines.map(({ size }) => size)));
-  let remaining = pages.map((lines) => [...lines]);
-  for (let round = 0; round < MOST_LINES; round += 1) {
-    for (const edge of [topLine, bottomLine]) {
-      const edges = remaining.map(edge);
-      remaining = remaining.map((lines, page) => {
-        const line = edges[page];
-        if (!line || line.size > TITLE_SIZE * textSize) return lines;
-        const recurs = NEIGHBOURS.some((distance) => isSameHead(line, edges[page + distance], distance));
-        return recurs ? lines.filter((other) => other !== line) : lines;
-      });
-    }
-  }
-  return remaining;
-}
-
-const median = (values: number[]) => values.sort((a, b) => a - b)[values.length >> 1] ?? 0;
-
-const topLine = (lines: readonly PdfLine[]) =>
-  lines.reduce<PdfLine | undefined>((top, line) => (top && top.height <= line.height ? top : line), undefined);
-const bottomLine = (lines: readonly PdfLine[]) =>
-  lines.reduce<PdfLine | undefined>(
-    (bottom, line) => (bottom && bottom.height >= line.height ? bottom : line),
-    undefined,
+  const lines = pages.flat();
+  const textSize = quantile(
+    lines.map(({ size }) => size),
+    0.5,
   );
+  const timesShown = countEach(lines.map(lettersOf));
+  const dropped = new Set<PdfLine>();
+  /** By how much the printed page numbers are ahead of the pages. */
+  const shifts = new Set<number>();
+  const hasPageNumber = (edge: EdgeLine) => pageNumbersOf(edge).some(({ shift }) => shifts.has(shift));
+  const edgesOf = (isTop: boolean) =>
+    pages.flatMap((page, at): EdgeLine[] => {
+      const line = edgeLine(page, isTop, dropped);
+      const isSmall = line && line.size <= TITLE_SIZE * textSize && line.text.length <= LONGEST_HEAD;
+      return isSmall ? [{ line, page: at, isTop }] : [];
+    });
+  const clear = (place: EdgeLine[]) => {
+    const byPage = new Map(place.map((edge) => [edge.page, edge]));
+    const recurring = new Set(
+      place.filter((edge) => NEIGHBOURS.some((distance) => recurs(edge, byPage.get(edge.page + distance)))),
+    );
+    if (recurring.size === 0 || recurring.size < place.length * RUNNING_SHARE) return;
+    const numbers = [...recurring].flatMap(pageNumbersOf);
+    for (const [shift, times] of countEach(numbers.map(({ shift }) => shift))) if (times > 1) shifts.add(shift);
+    const labels = countEach([...recurring].map(labelOf));
+    const timesHere = countEach(place.map(({ line }) => lettersOf(line)));
+    const isTitleOfText = (letters: string) => (timesShown.get(letters) ?? 0) > (timesHere.get(letters) ?? 0);
+    for (const edge of place) {
+      const isLabelled = labelOf(edge) !== undefined && labels.has(labelOf(edge));
+      if (recurring.has(edge) || hasPageNumber(edge) || isLabelled || isTitleOfText(lettersOf(edge.line))) {
+        dropped.add(edge.line);
+      }
+    }
+  };
 
-function isSameHead(line: PdfLine, other: PdfLine | undefined, distance: number): boolean {
-  if (!other) return false;
-  const shown = withoutNumbers(line);
-  const isSame = shown === withoutNumbers(other);
-  // A page number may stand right below a short page.
-  if (Math.abs(line.height - other.height) > line.size / 2) return isSame && shown === "#";
-  return isSame || pageNumberOf(line) + distance === pageNumberOf(other);
+  for (let round = 0; round < MOST_LINES; round += 1) {
+    for (const isTop of [true, false]) placesOf(edgesOf(isTop)).forEach(clear);
+  }
+  // Where a page is short or begins a chapter, its number may stand elsewhere.
+  for (const edge of [...edgesOf(true), ...edgesOf(false)]) {
+    if (NUMBER_ALONE.test(edge.line.text) && hasPageNumber(edge)) dropped.add(edge.line);
+  }
+  return pages.map((page) => page.filter((line) => !dropped.has(line)));
 }
 
-const withoutNumbers = ({ text }: PdfLine) => text.replace(NUMBERS, "#");
+function edgeLine(page: readonly PdfLine[], isTop: boolean, dropped: ReadonlySet<PdfLine>): PdfLine | undefined {
+  let edge: PdfLine | undefined;
+  for (const line of page) {
+    if (dropped.has(line)) continue;
+    if (!edge || (isTop ? line.height < edge.height : line.height > edge.height)) edge = line;
+  }
+  return edge;
+}
 
-/** At either end of the line, beside the title of the chapter; not a number when there is none. */
-function pageNumberOf({ text }: PdfLine): number {
-  return Number(/^\d+(?=\s|$)|(?<=\s)\d+$/.exec(text)?.[0]);
+/** The lines that stand at the same height. */
+function placesOf(edges: readonly EdgeLine[]): EdgeLine[][] {
+  const places: EdgeLine[][] = [];
+  for (const edge of edges.toSorted((a, b) => a.line.height - b.line.height)) {
+    const first = places.at(-1)?.[0];
+    if (first && edge.line.height - first.line.height <= first.line.size / 2) places.at(-1)?.push(edge);
+    else places.push([edge]);
+  }
+  return places;
+}
+
+/** "Chapter" in "Chapter 3. Ships". */
+const labelOf = ({ line }: EdgeLine) => /^\p{L}+(?=\s\d)/u.exec(line.text)?.[0];
+const lettersOf = ({ text }: PdfLine) => text.replace(/\P{L}+/gu, "").toLowerCase();
+
+function countEach<Key>(keys: readonly Key[]): Map<Key, number> {
+  const counts = new Map<Key, number>();
+  for (const key of keys) counts.set(key, (counts.get(key) ?? 0) + 1);
+  return counts;
 }

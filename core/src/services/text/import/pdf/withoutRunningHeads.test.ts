@@ -1,0 +1,50 @@
+import { expect, test } from "vitest";
+import type { PdfLine } from "./pdfLines.ts";
+import { withoutRunningHeads } from "./withoutRunningHeads.ts";
+
+const BODY = ["Es war einmal ein Fuchs, der", "im Wald wohnte und nicht", "nach Hause fand."];
+
+/** Pages with the same head or foot height and a text between them. */
+function shownOf(edges: readonly string[], isTop: boolean): string[] {
+  const pages = edges.map((edge, page) => {
+    const body = BODY.map((text) => text.replace("Fuchs", `Fuchs (${page * 7})`));
+    return (isTop ? [edge, ...body] : [...body, edge]).map(
+      (text, at): PdfLine => ({
+        text,
+        start: 50,
+        end: 300,
+        position: at * 14,
+        size: 12,
+        height: at * 14,
+        isRow: false,
+      }),
+    );
+  });
+  return withoutRunningHeads(pages).flatMap((lines) =>
+    lines.map(({ text }) => text).filter((text) => edges.includes(text)),
+  );
+}
+
+test.each([
+  ["numbers of years", ["1801 The harbour froze", "1802 A ship was lost", "1803 Peace"], true],
+  ["short chapters", ["Sonnet 18", "Sonnet 19", "Sonnet 20"], true],
+  ["Roman numbers above poems", ["XVIII", "XIX", "XX"], true],
+  ["notes", ["3 Ebd., S. 34.", "4 Ebd., S. 35.", "5 Ebd., S. 36."], false],
+  ["notes that begin like a page number", ["11 The first edition has “ship”", "12 Lost at sea", "13 See above"], false],
+])("%s stay", (_what, edges, isTop) => {
+  expect(shownOf(edges, isTop)).toEqual(edges);
+});
+
+test.each([
+  [
+    "a chapter beside its sections",
+    ["CHAPTER 1. SHIPS 1.1. MASTS", "CHAPTER 1. SHIPS 1.4. SAILS", "CHAPTER 2. SEA"],
+    true,
+  ],
+  ["the words of a dictionary", ["12 harbour", "haste 13", "14 heron"], true],
+  ["the pages of a document", ["Page 3 of 9", "Page 4 of 9", "Page 5 of 9"], true],
+  ["a title on most pages", ["Der Wald", "Der Wald", "Es regnete.", "Der Wald"], true],
+  ["numbers between strokes", ["– 9 –", "– 10 –", "– 11 –"], false],
+])("%s: running heads go", (_what, edges, isTop) => {
+  expect(shownOf(edges, isTop)).toEqual(edges.filter((edge) => edge === "Es regnete."));
+});
