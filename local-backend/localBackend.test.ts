@@ -108,6 +108,15 @@ test("an account opens with the code that was sent, and a wrong one is refused f
   expect((await ask("GET", "/auth/me")).status).toBe(401);
 });
 
+test("who signs in before the address is confirmed gets a new code for the one that has expired", async () => {
+  const anna = { username: "Anna", email: "anna@example.org", password: "Regen77", name: "Anna" };
+  await anyone("POST", "/auth/register", anna);
+  const clock = vi.spyOn(Date, "now").mockReturnValue(Date.now() + 20 * 60_000);
+  const answer = await anyone("POST", "/auth/login", { email: anna.email, password: anna.password });
+  clock.mockRestore();
+  expect([answer.body.pendingVerification, backend.codes().length]).toEqual([true, 2]);
+});
+
 test("codes are not guessed at will, however many are sent", async () => {
   vi.useFakeTimers({ toFake: ["Date"] });
   const uwe = { username: "Uwe", email: "uwe@example.org", password: "Nebel12" };

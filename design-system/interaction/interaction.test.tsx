@@ -3,6 +3,7 @@ import { act } from "react";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { ModalShell } from "../dialogs/ModalShell.tsx";
 import { byTestId, pointer, press, render } from "../testing/render.ts";
+import { LongList } from "./LongList.tsx";
 import { placePopover } from "./placePopover.ts";
 import { useLongPress } from "./useLongPress.ts";
 import { useOpenerFocus } from "./useOpenerFocus.ts";
@@ -35,6 +36,31 @@ test.each([
   pointer(handle, "pointerup", 0, 100 + distance);
   expect(onDismiss).toHaveBeenCalledTimes(times);
   expect(byTestId("card").dataset.dragging).toBeUndefined();
+});
+
+test("a sheet whose pull is taken over by the system goes back to its place", () => {
+  render(<Sheet onDismiss={() => {}} />);
+  const handle = byTestId("handle");
+  handle.setPointerCapture = vi.fn();
+  pointer(handle, "pointerdown", 0, 0);
+  pointer(handle, "pointermove", 0, 50);
+  pointer(handle, "pointercancel", 0, 50);
+  expect(byTestId("card").dataset.dragging).toBeUndefined();
+});
+
+test("a long list that was scrolled and becomes short shows all it has", () => {
+  const list = (count: number) => (
+    <LongList
+      items={Array.from({ length: count }, (_, at) => at)}
+      itemHeight={20}
+      renderItem={(at) => <li key={at}>{at}</li>}
+    />
+  );
+  const { rerender } = render(list(1000));
+  vi.spyOn(document.querySelector("ul")!, "getBoundingClientRect").mockReturnValue({ top: -10_000 } as DOMRect);
+  act(() => void window.dispatchEvent(new Event("scroll")));
+  rerender(list(10));
+  expect(document.querySelectorAll("li:not([aria-hidden])")).toHaveLength(10);
 });
 
 test.each([

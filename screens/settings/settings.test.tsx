@@ -9,10 +9,12 @@ import type { HybridPreferencesRepository } from "#core/data/preferences/HybridP
 import { setRepositories } from "#core/data/repositories.ts";
 import { ReadingPreferences } from "#core/reader/preferences/readingPreferences.ts";
 import { useReadingPrefsStore } from "#core/reader/preferences/useReadingPrefsStore.ts";
+import { useAuthStore } from "#core/session/useAuthStore.ts";
 import { getTranslationConfig, saveTranslationConfig } from "#core/study/llm/config/translationConfig.ts";
-import { byTestId, click, render, settle } from "#design/testing/render.ts";
+import { byTestId, click, render, settle, type } from "#design/testing/render.ts";
 import { desktopFontLookup } from "#src/adapters/desktopFontLookup.ts";
 import { ManageKeysPanel } from "./account/ManageKeysPanel.tsx";
+import { NicknameRow } from "./account/NicknameRow.tsx";
 import { type FieldDraft, useFieldDraft } from "./book/useFieldDraft.ts";
 import { DesktopReadingSettings } from "./reading/DesktopReadingSettings.tsx";
 import { firstFontFor } from "./reading/firstFontFor.ts";
@@ -98,4 +100,14 @@ test.each([
   ["none of the table", "eb-garamond"],
 ])("a font of its own for %s begins with one that has its characters", (language, font) => {
   expect(firstFontFor(language)).toBe(font);
+});
+
+test("a name that wasn't saved stays in its field", async () => {
+  useAuthStore.setState({ updateNickname: () => Promise.reject(new Error("offline")) });
+  render(<NicknameRow name="Ada" />);
+  click(byTestId("settings-nickname-edit"));
+  type(byTestId<HTMLInputElement>("settings-nickname-input"), "Ada L.");
+  click(byTestId("settings-nickname-edit"));
+  await settle();
+  expect(byTestId<HTMLInputElement>("settings-nickname-input").value).toBe("Ada L.");
 });

@@ -1,12 +1,12 @@
 // @vitest-environment happy-dom
 import { act } from "react";
 import { MemoryRouter } from "react-router";
-import { beforeAll, expect, test } from "vitest";
+import { beforeAll, expect, test, vi } from "vitest";
 import { loadMessages } from "#core/base/locale/messages.ts";
 import { createLogger, setLogger } from "#core/base/logging/clientLogger.ts";
 import { setFontLookup } from "#core/base/registry/fontLookup.ts";
 import type { ShelfBook } from "#core/data/books/HybridBooksRepository.ts";
-import { byTestId, click, render } from "#design/testing/render.ts";
+import { byTestId, click, render, settle } from "#design/testing/render.ts";
 import { desktopFontLookup } from "#src/adapters/desktopFontLookup.ts";
 import { BookCard } from "./BookCard.tsx";
 
@@ -52,6 +52,22 @@ test("a card deletes its book at the second press", () => {
   expect(deleted).toEqual([]);
   click(byTestId("book-delete-btn"));
   expect(deleted).toEqual(["b/1"]);
+});
+
+test("a book that couldn't be deleted can be deleted again", async () => {
+  const onDelete = vi.fn(async () => false);
+  render(
+    <MemoryRouter>
+      <BookCard book={book} onDelete={onDelete} onRename={() => {}} />
+    </MemoryRouter>,
+  );
+  for (const times of [1, 2]) {
+    hover();
+    click(byTestId("book-delete-btn"));
+    click(byTestId("book-delete-btn"));
+    await settle();
+    expect(onDelete).toHaveBeenCalledTimes(times);
+  }
 });
 
 test("the card of a book's words leads to them and has its acts in place of a delete tab", () => {

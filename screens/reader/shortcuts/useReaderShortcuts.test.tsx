@@ -46,3 +46,11 @@ test.each<[string, KeyboardEventInit, string, { turned: number; searched: number
   setInteractionMode("reading", "test");
   expect([turn.mock.calls.length, search.mock.calls.length]).toEqual([turned, searched]);
 });
+
+test("a key that a menu has used turns no page", () => {
+  vi.clearAllMocks();
+  const event = new KeyboardEvent("keydown", { key: "ArrowRight", bubbles: true, cancelable: true });
+  event.preventDefault();
+  document.body.dispatchEvent(event);
+  expect(turn).not.toHaveBeenCalled();
+});

@@ -1,7 +1,8 @@
 import { expect, test } from "vitest";
 import type { InkMark } from "#core/data/backend/records/ink.ts";
-import type { Page } from "#core/text/pages/pages.ts";
-import { nudgeRangeByAtoms, rangeEndAtPoint } from "./inkRange.ts";
+import { enrichText } from "#core/text/enrichment/enrichText.ts";
+import { buildPage, type Page } from "#core/text/pages/pages.ts";
+import { applyDisplayRangeToMark, nudgeRangeByAtoms, rangeEndAtPoint } from "./inkRange.ts";
 import { inkWashesOfMark } from "./inkWashes.ts";
 import { decodeStroke, encodeStroke, strokeSetOf } from "./strokes.ts";
 
@@ -29,6 +30,16 @@ test("the ends of a range move by words and signs, and never meet", () => {
   expect(rangeEndAtPoint(atoms, two, "end", { x: 300, y: 10 })).toEqual({ start: 4, end: 8 });
   expect(rangeEndAtPoint(atoms, two, "end", { x: 10, y: 900 })).toEqual({ start: 4, end: 14 });
   expect(rangeEndAtPoint(atoms, two, "start", { x: 10, y: 40 })).toBe(two);
+});
+
+test("a mark that goes on on the next page keeps its end when its beginning is moved", () => {
+  const sentences = [...enrichText("Der Regen fiel. Es war kalt.", { stored: [], manual: [] })]
+    .flat()
+    .map((sentence, sentenceIdx) => ({ ...sentence, sentenceIdx, contentHash: "h", pageNumber: sentenceIdx + 1 }));
+  const page = buildPage(1, sentences.slice(0, 1), 20);
+  const mark = { rawStart: 4, rawEnd: 22, exact: "Regen fiel. Es war" } as InkMark;
+  const moved = applyDisplayRangeToMark(mark, page, { start: 0, end: page.displayText.length });
+  expect(moved).toMatchObject({ rawStart: 0, rawEnd: 22 });
 });
 
 test("a highlight over the end of the page shows its first part there, and joins its lines", () => {

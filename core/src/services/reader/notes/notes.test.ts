@@ -7,6 +7,7 @@ import { createLocalOnly } from "#core/data/books/createLocalOnly.ts";
 import { HybridNotesRepository } from "#core/data/notes/HybridNotesRepository.ts";
 import { setRepositories } from "#core/data/repositories.ts";
 import { installMemoryDatabase, type MemoryDatabase } from "#core/data/sqlite/testing/memoryBridge.ts";
+import type { Page } from "#core/text/pages/pages.ts";
 import { useReaderStore } from "../useReaderStore.ts";
 import { deleteNote, keepNoteWhenClosing, loadNotesIntoStore, saveNote } from "./bookNotes.ts";
 import { groupNotesByDay } from "./groupNotesByDay.ts";
@@ -68,6 +69,30 @@ test("a note that the closing window left is kept until its own book is opened a
   await vi.waitFor(() => expect(notesShown()).toEqual(["halb"]));
   await loadNotesIntoStore(bookId);
   expect(create).toHaveBeenCalledTimes(2);
+});
+
+test("notes left unfinished on two books come back each on its own", async () => {
+  installMemoryPlatform();
+  const { bookId: other } = await createLocalOnly({ ...BOOK, content: "x" }, "");
+  keepNoteWhenClosing(passage(7), values("eins"));
+  store().setBook({ id: other } as Book);
+  keepNoteWhenClosing(passage(7), values("zwei"));
+  await loadNotesIntoStore(other);
+  await vi.waitFor(() => expect(notesShown()).toEqual(["zwei"]));
+  store().setBook({ id: bookId } as Book);
+  await loadNotesIntoStore(bookId);
+  await vi.waitFor(() => expect(notesShown()).toEqual(["eins"]));
+});
+
+test("a note belongs to the page of its passage, whatever page is on screen by then", async () => {
+  const pages = [1, 2, 3].map((pageNumber) => ({
+    pageNumber,
+    firstSentenceIdx: 0,
+    rawStart: (pageNumber - 1) * 50,
+  }));
+  useReaderStore.setState({ pageIndex: { pages }, currentPage: { pageNumber: 3 } as Page });
+  await saveNote(passage(7), values("eins"));
+  expect(store().readingNotes[0]?.page).toBe(1);
 });
 
 test("a late list takes nothing back, and belongs to its own book", async () => {

@@ -200,3 +200,11 @@ test.each([
 ])("desktop size %d is %d on the compact layout", (desktop, compact) => {
   expect(compactFontSizeOf(desktop)).toBe(compact);
 });
+
+test("a size that was chosen doesn't follow the default any more", async () => {
+  stored = ReadingPreferences.DEFAULT;
+  await useReadingPrefsStore.getState().load();
+  useReadingPrefsStore.getState().setFontSize(23);
+  await savePersonalState();
+  expect(stored).toMatchObject({ fontSize: 23, fontSizeIsDefault: false });
+});

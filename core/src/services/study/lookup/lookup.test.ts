@@ -52,6 +52,13 @@ test("the readers' common dictionary spares the model", async () => {
   expect(study.asked).toEqual([]);
 });
 
+test("a common entry without a meaning doesn't keep the model from being asked", async () => {
+  const entry = { word: "Haus", posCategory: "noun", meaning: null };
+  study.backend.answers = { "GET /api/v1/dictionary/entries": { entry } };
+  study.model = { 'Word: "Haus"': { pos: "noun", meaning: "house" } };
+  expect(await lookupWord("Haus", "de", "en")).toMatchObject({ meaning: "house" });
+});
+
 test("offline, a model of this computer is asked, and none in the cloud", async () => {
   study.backend.answers["GET /api/v1/dictionary/entries"] = () => {
     throw new TypeError("Failed to fetch");

@@ -102,3 +102,16 @@ test("another way to answer turns every card back", async () => {
   const fresh = { isFlipped: false, answer: "", drillChecked: false, drillMode: "dictation" };
   expect(session.store.getState().slots).toMatchObject([fresh, fresh]);
 });
+
+test("the next words are asked for once the grades of these are stored", async () => {
+  await session.load(scope, 1);
+  const saved = Promise.withResolvers<void>();
+  save = () => saved.promise;
+  session.grade(0, "know");
+  const next = session.load(scope, 1);
+  await vi.advanceTimersByTimeAsync(1);
+  expect(asked).toHaveLength(1);
+  saved.resolve();
+  await next;
+  expect(asked).toHaveLength(2);
+});

@@ -20,6 +20,7 @@ const JAPANESE = "吾輩は猫である。名前はまだ無い。どこで生�
 const SIMPLIFIED = "他说，这是我们的城市。在那里，人们都不知道他是谁。\n";
 const TRADITIONAL = "他說，這是我們的城市。在那裡，人們都不知道他是誰。\n";
 const KOREAN = "여우는 숲을 지나서 집으로 가는 길을 찾고 있었다. 그는 누구인가?\n";
+const PREFACED = "This preface is in English.\n".repeat(3000) + RUSSIAN.repeat(3);
 
 test.each([
   ["UTF-8", new TextEncoder().encode(GERMAN), GERMAN],
@@ -37,6 +38,7 @@ test.each([
   ["Dutch in windows-1252", encode(DUTCH, "windows-1252"), DUTCH],
   ["Finnish in windows-1252", encode(FINNISH, "windows-1252"), FINNISH],
   ["names from anywhere in windows-1252", encode(QUOTED.repeat(20) + NAMES, "windows-1252"), QUOTED.repeat(20) + NAMES],
+  ["Russian behind a long English preface", encode(PREFACED, "windows-1251"), PREFACED],
   ["one quotation mark in windows-1252", encode(ENGLISH, "windows-1252"), ENGLISH],
   ["French in ISO-8859-15", encode(OLD_FRENCH, "iso-8859-15"), OLD_FRENCH],
   ["Czech in windows-1250", encode(CZECH, "windows-1250"), CZECH],

@@ -34,6 +34,23 @@ test("an EPUB 3 is understood by the properties in its manifest", () => {
   expect(textAt(book)).toEqual([["1. Der Wald", 2, "1. Der Wald"]]);
 });
 
+test("a link that names its file alone leads nowhere when two folders have one of that name", () => {
+  const item = (id: string, href: string, type = "application/xhtml+xml") =>
+    `<item id="${id}" href="${href}" media-type="${type}"/>`;
+  const manifest = item("a", "a/1.xhtml") + item("b", "b/1.xhtml") + item("ncx", "toc.ncx", "application/x-dtbncx+xml");
+  const spine = '<spine toc="ncx"><itemref idref="a"/><itemref idref="b"/></spine>';
+  const point = (title: string, src: string) =>
+    `<navPoint><navLabel><text>${title}</text></navLabel><content src="${src}"/></navPoint>`;
+  const files = {
+    "META-INF/container.xml": container("x.opf"),
+    "x.opf": `<package><metadata/><manifest>${manifest}</manifest>${spine}</package>`,
+    "toc.ncx": `<ncx><navMap>${point("Eins", "a/1.xhtml")}${point("Zwei", "1.xhtml")}</navMap></ncx>`,
+    "a/1.xhtml": chapter(`<p>${FILLER}</p>`),
+    "b/1.xhtml": chapter(`<p>${FILLER}</p>`),
+  };
+  expect(parseFile("x.epub", epub(files)).toc?.map(({ title }) => title)).toEqual(["Eins"]);
+});
+
 test("the chapters of an EPUB without contents are its headings, each with the number above it", () => {
   const chapters = ["Der Wald", "Die Wiese", "Der Fluss"];
   const long = `<p>${FILLER}</p>`.repeat(6);

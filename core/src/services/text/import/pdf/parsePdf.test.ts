@@ -93,6 +93,18 @@ test("heads and page numbers go, what was cut by a page or an indent is joined, 
   expect(book.toc).toEqual([{ title: "Im tiefen Wald", level: 1, charOffset: book.text.indexOf("Kapitel 1") }]);
 });
 
+test("a last sentence without its full stop stays, also with a footnote under it", async () => {
+  const lines: [string, number?][] = [
+    ["Der Fuchs lief durch den Wald und suchte den Weg"],
+    ["nach Hause zu seinem Bau, wo seine Jungen warteten"],
+    ["und hungrig waren, denn der Winter war lang und"],
+    ["1 So steht es in der ersten Ausgabe.", 9],
+  ];
+  const { text } = await parsePdf(pdf([lines]), { open });
+  expect(text).toContain("Der Fuchs lief durch den Wald");
+  expect(text).toContain("der Winter war lang und");
+});
+
 test("a scan is refused with the little that it says; so is what is no PDF", async () => {
   const refused = await parsePdf(pdf([[["Ida"]], [["Otto"]]]), { open }).catch((error: unknown) => error);
   expect(refused).toBeInstanceOf(NoTextFoundError);

@@ -1,0 +1,19 @@
+import { expect, test, vi } from "vitest";
+import type { Note } from "#core/data/backend/records/notes.ts";
+import { enrichText } from "#core/text/enrichment/enrichText.ts";
+import { buildPage } from "#core/text/pages/pages.ts";
+import { noteSegments } from "./noteSegments.ts";
+
+test("notes that overlap print no word twice", () => {
+  vi.spyOn(console, "info").mockReturnValue();
+  const text = "Der Regen fiel auf den Deich.";
+  const sentences = [...enrichText(text, { stored: [], manual: [] })]
+    .flat()
+    .map((sentence, sentenceIdx) => ({ ...sentence, sentenceIdx, contentHash: "h", pageNumber: 1 }));
+  const notes = [
+    { id: "a", startOffset: 4, endOffset: 14 },
+    { id: "b", startOffset: 10, endOffset: 18 },
+  ] as Note[];
+  const segments = noteSegments(text, 0, buildPage(1, sentences, 20), new Map(notes.map((note) => [note.id, note])));
+  expect(segments.map((segment) => segment.text).join("")).toBe(text);
+});

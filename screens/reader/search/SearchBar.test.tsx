@@ -1,0 +1,34 @@
+// @vitest-environment happy-dom
+import { act } from "react";
+import { expect, test, vi } from "vitest";
+import { loadMessages } from "#core/base/locale/messages.ts";
+import type { Book } from "#core/data/backend/records/books.ts";
+import { useReaderStore } from "#core/reader/useReaderStore.ts";
+import { setStorageProviders } from "#core/text/search/storageProviders.ts";
+import { render, settle } from "#design/testing/render.ts";
+import { SearchBar } from "./SearchBar.tsx";
+
+test("late hits of what was typed before don't push away the newer ones", async () => {
+  vi.spyOn(console, "info").mockReturnValue();
+  await loadMessages("en");
+  const answers = new Map<string, PromiseWithResolvers<unknown[]>>();
+  const query = (_bookId: string, text: string) => {
+    answers.set(text, Promise.withResolvers());
+    return answers.get(text)!.promise;
+  };
+  setStorageProviders({ searchService: { query, prepare() {} } as never });
+  const hit = { firstSentenceIdx: 0, rawStart: 0, rawEnd: 1, matchOffsets: [], firstPage: 1, hitCount: 1, pages: [1] };
+  useReaderStore.getState().setBook({ id: "b" } as Book);
+  useReaderStore.setState({ searchIndexReady: true, searchOpen: true });
+  render(<SearchBar />);
+  for (const typed of ["R", "Regen"]) act(() => useReaderStore.getState().setSearchQuery(typed));
+  for (const [typed, context] of [
+    ["Regen", "im Regen"],
+    ["R", "Rad"],
+  ] as const) {
+    await vi.waitFor(() => expect(answers.has(typed)).toBe(true));
+    answers.get(typed)!.resolve([{ ...hit, context }]);
+    await settle();
+  }
+  expect(document.body.textContent).toContain("im Regen");
+});
