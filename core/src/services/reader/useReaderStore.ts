@@ -29,6 +29,7 @@ import {
 } from "./readerState.ts";
 
 const TOAST_MS = 4000;
+let toastTimer: ReturnType<typeof setTimeout> | undefined;
 
 interface LookupActions {
   setPOSHighlight(highlight: PosHighlight): void;
@@ -182,11 +183,9 @@ function createUIActions({ getState: get, setState: set }: ReaderStoreApi): UIAc
     setSearchCurrentIndex: (searchCurrentIndex) => set({ searchCurrentIndex }),
     setSearchIndexReady: (searchIndexReady) => set({ searchIndexReady }),
     setToastMessage(toastMessage, toastTone = "error", toastAction) {
+      clearTimeout(toastTimer);
       set({ toastMessage, toastTone, toastAction: toastAction ?? null });
-      if (!toastMessage) return;
-      setTimeout(() => {
-        if (get().toastMessage === toastMessage) set({ toastMessage: null });
-      }, TOAST_MS);
+      if (toastMessage) toastTimer = setTimeout(() => set({ toastMessage: null }), TOAST_MS);
     },
     setLoading: (loading) => set({ loading }),
     setError: (error) => set({ error, loading: false }),
