@@ -104,7 +104,7 @@ async function timeToSound({ page }: Program, testId: string): Promise<number> {
 
 /** The engine's helper alone, from its start to the end of the first chapter. */
 async function bareEngineTime({ profile }: Program, rawText: string): Promise<number> {
-  const sentences = buildPrebakeSentences(rawText, [], "");
+  const { sentences } = buildPrebakeSentences(rawText, [], "");
   const chapter = sentences.filter(({ chapterId }) => chapterId === "ch-0");
   const paragraphs = Map.groupBy(chapter, ({ paragraphId }) => paragraphId);
   const startedAt = performance.now();

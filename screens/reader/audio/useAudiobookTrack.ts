@@ -8,6 +8,7 @@ import { chapterRawStarts } from "#core/speech/generation/prebakeChapters.ts";
 import { useAudiobookJobStore } from "#core/speech/generation/useAudiobookJobStore.ts";
 import { useAudiobookPlaybackStore } from "#core/speech/playback/useAudiobookPlaybackStore.ts";
 import {
+  type AudiobookStatus,
   type ChapterRow,
   listAudiobookChapters,
   listBookAudiobooks,
@@ -20,6 +21,7 @@ import { useLatest } from "#design/interaction/useLatest.ts";
 interface TrackRows {
   voiceId: string;
   contentHash: string;
+  status: AudiobookStatus;
   rows: ChapterRow[];
 }
 
@@ -30,14 +32,20 @@ const NO_CHAPTERS: readonly ChapterStart[] = [];
 export function useAudiobookTrack(bookId: string) {
   const audio = useAudiobookTrackRows(bookId);
   const book = useReaderStore((state) => state.book);
-  const isCurrent = useMemo(() => !!audio && !!book && audio.contentHash === audioHash(book), [audio, book]);
-  const readerChapters = useReaderChapters(isCurrent);
-  // Audio made by an older version of the program begins its parts elsewhere, and gets no more of them.
-  const bakedChapters = useMemo(
-    () => audio?.rows.map(({ chapter_id, raw_start }) => ({ chapterId: chapter_id, rawStart: raw_start })),
-    [audio],
+  const isGrowing = useMemo(
+    () => audio?.status === "partial" && !!book && audio.contentHash === audioHash(book),
+    [audio, book],
   );
-  const chapters = (isCurrent ? readerChapters : bakedChapters) ?? NO_CHAPTERS;
+  const readerChapters = useReaderChapters(isGrowing);
+  const chapters = useMemo(() => {
+    const baked =
+      audio?.rows.map(({ chapter_id, raw_start }) => ({ chapterId: chapter_id, rawStart: raw_start })) ?? [];
+    if (!isGrowing) return baked;
+    if (!readerChapters) return NO_CHAPTERS;
+    // Another version of the program may have begun its parts elsewhere. Such audio gets no more of them.
+    const starts = new Map(readerChapters.map(({ chapterId, rawStart }) => [chapterId, rawStart]));
+    return baked.every(({ chapterId, rawStart }) => starts.get(chapterId) === rawStart) ? readerChapters : baked;
+  }, [audio, isGrowing, readerChapters]);
   const title = book?.title ?? "";
   // Before the effects of the player, which may start it at once.
   useLayoutEffect(() => {
@@ -77,19 +85,19 @@ async function findTrackRows(
 ): Promise<TrackRows | null> {
   const row = pickAudiobookRow(await listBookAudiobooks(bookId), chosenVoice);
   if (!row) return null;
-  const track = { voiceId: row.voice_id, contentHash: row.content_hash };
+  const track = { voiceId: row.voice_id, contentHash: row.content_hash, status: row.status };
   const isSame = before?.voiceId === track.voiceId && before.contentHash === track.contentHash;
   return { ...track, rows: await listAudiobookChapters({ bookId, ...track }, isSame ? before.rows : []) };
 }
 
-/** Only a book with audio needs them. */
-function useReaderChapters(hasAudio: boolean): readonly ChapterStart[] {
-  const [chapters, setChapters] = useState(NO_CHAPTERS);
+/** All that there will be. Only a book whose audio isn't complete needs them. */
+function useReaderChapters(isGrowing: boolean): readonly ChapterStart[] | undefined {
+  const [chapters, setChapters] = useState<readonly ChapterStart[]>();
   const rawContent = useReaderStore((state) => state.rawContent);
   const toc = useReaderStore((state) => state.rawApiToc);
   const title = useReaderStore(({ book }) => book?.title ?? "");
   useEffect(() => {
-    if (!hasAudio) return;
+    if (!isGrowing) return;
     let isCurrent = true;
     loadSentenceStarts(rawContent).then(
       (starts) => isCurrent && setChapters(chapterRawStarts(rawContent, toc, title, starts)),
@@ -98,6 +106,6 @@ function useReaderChapters(hasAudio: boolean): readonly ChapterStart[] {
     return () => {
       isCurrent = false;
     };
-  }, [hasAudio, rawContent, toc, title]);
-  return hasAudio ? chapters : NO_CHAPTERS;
+  }, [isGrowing, rawContent, toc, title]);
+  return chapters;
 }

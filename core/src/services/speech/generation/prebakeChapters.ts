@@ -1,5 +1,6 @@
 import type { TocEntry } from "#core/data/backend/records/books.ts";
-import { type ResolvedTocEntry, sentenceStartOffsets, tocService } from "#core/text/chapters/tocResolution.ts";
+import { type ResolvedTocEntry, tocService } from "#core/text/chapters/tocResolution.ts";
+import { sanitizeSentence } from "#core/text/sentences/sanitizeSentence.ts";
 import type { ChapterStart } from "../cues/chapterStarts.ts";
 
 /** So many sentences get a file of their own: a pause of the bake loses no more than one. */
@@ -33,16 +34,27 @@ export function buildPrebakeChapters(count: number, entries: readonly Chapter[],
   return chunks.length > 0 ? chunks : [{ id: "ch-0", title: bookTitle, start: 0 }];
 }
 
-/** Where each part of a book begins. `starts`, the places of its sentences, take long to find in a long one. */
+export function startsOfChunks(chunks: readonly ChapterChunk[], starts: Uint32Array): ChapterStart[] {
+  return starts.length === 0 ? [] : chunks.map(({ id, start }) => ({ chapterId: id, rawStart: starts[start] ?? 0 }));
+}
+
+/** Where the parts of a book begin that get a sound file, those of blank lines alone don't. `starts` are its sentences'. */
 export function chapterRawStarts(
   rawText: string,
   toc: readonly TocEntry[] | null | undefined,
   bookTitle: string,
-  starts: Uint32Array = sentenceStartOffsets(rawText),
+  starts: Uint32Array,
 ): ChapterStart[] {
-  if (starts.length === 0) return [];
-  return buildPrebakeChapters(starts.length, tocService(rawText, toc, starts), bookTitle).map(({ id, start }) => ({
-    chapterId: id,
-    rawStart: starts[start] ?? 0,
-  }));
+  const chunks = buildPrebakeChapters(starts.length, tocService(rawText, toc, starts), bookTitle);
+  return startsOfChunks(chunks, starts).filter(({ rawStart }, index, chapters) =>
+    hasText(rawText.slice(rawStart, chapters[index + 1]?.rawStart)),
+  );
+}
+
+/** Word by word: nearly always the first one tells. */
+function hasText(rawText: string): boolean {
+  for (const [word] of rawText.matchAll(/\S+/g)) {
+    if (sanitizeSentence(word).displayText.trim() !== "") return true;
+  }
+  return false;
 }

@@ -2,22 +2,26 @@ import type { PrebakeSentence } from "#bridge/CorvaneBridge.ts";
 import type { TocEntry } from "#core/data/backend/records/books.ts";
 import { tocService } from "#core/text/chapters/tocResolution.ts";
 import { splitSentences } from "#core/text/sentences/sanitizeSentence.ts";
+import type { ChapterStart } from "../cues/chapterStarts.ts";
 import { wordTokensWithOffsets } from "../cues/wordTokensWithOffsets.ts";
-import { buildPrebakeChapters } from "./prebakeChapters.ts";
+import { buildPrebakeChapters, startsOfChunks } from "./prebakeChapters.ts";
 
-/** What there is to speak of a book: the sentences and paragraphs of its pages, and where their words stand. */
+/**
+ * What there is to speak of a book: the sentences and paragraphs of its pages, where their words stand, and where its
+ * parts begin.
+ */
 export function buildPrebakeSentences(
   rawText: string,
   toc: readonly TocEntry[] | null | undefined,
   bookTitle: string,
-): PrebakeSentence[] {
+): { sentences: PrebakeSentence[]; chapters: ChapterStart[] } {
   const sentences = splitSentences(rawText);
   const starts = new Uint32Array(sentences.length);
   for (const [index, { rawText }] of sentences.entries()) {
     if (index + 1 < starts.length) starts[index + 1] = (starts[index] as number) + rawText.length;
   }
   const chunks = buildPrebakeChapters(sentences.length, tocService(rawText, toc, starts), bookTitle);
-  return chunks.flatMap(({ id, title, start }, chunk) => {
+  const spoken = chunks.flatMap(({ id, title, start }, chunk) => {
     let paragraph = 0;
     return sentences.slice(start, chunks[chunk + 1]?.start).flatMap((sentence, offset): PrebakeSentence[] => {
       const { displayText, displayToRaw, endsParagraph } = sentence;
@@ -40,4 +44,5 @@ export function buildPrebakeSentences(
       ];
     });
   });
+  return { sentences: spoken, chapters: startsOfChunks(chunks, starts) };
 }

@@ -1,8 +1,9 @@
 import { beforeEach, expect, test, vi } from "vitest";
 import type { PrebakeSentence } from "#bridge/CorvaneBridge.ts";
+import { sentenceStartOffsets } from "#core/text/chapters/tocResolution.ts";
 import { splitSentences } from "#core/text/sentences/sanitizeSentence.ts";
 import { chapterIndexAtRawOffset } from "../cues/chapterStarts.ts";
-import { buildPrebakeChapters } from "./prebakeChapters.ts";
+import { buildPrebakeChapters, chapterRawStarts } from "./prebakeChapters.ts";
 import { type BookText, createPrebakeWorker, type PrebakeOverview } from "./prebakeText.ts";
 
 beforeEach(() => void vi.spyOn(console, "info").mockReturnValue());
@@ -62,6 +63,16 @@ test("chapters begin where their first sentence does, indents included", () => {
   expect([0, charOffset - 1, charOffset, 999].map((offset) => chapterIndexAtRawOffset(chapters, offset))).toEqual([
     0, 0, 1, 1,
   ]);
+});
+
+test("parts that hold only blank lines are cut off, but not listed: they get no sound", () => {
+  const rawText = `Eins\n\nEs war kalt.${"\n".repeat(90)}\u00AD &nbsp;\nZwei\n\nSie kam.\n\n* * *\n`;
+  const toc = ["Eins", "Zwei"].map((title) => ({ title, level: 1, charOffset: rawText.indexOf(title) }));
+  const { sentences, chapters } = prepare({ rawText, toc, bookTitle: "Buch" });
+  const listed = chapterRawStarts(rawText, toc, "Buch", sentenceStartOffsets(rawText));
+  expect(listed.map(({ chapterId }) => chapterId)).toEqual([...new Set(sentences.map(({ chapterId }) => chapterId))]);
+  expect(chapters).toEqual(expect.arrayContaining(listed));
+  expect(chapters.length).toBeGreaterThan(listed.length);
 });
 
 test("a long book comes in portions of whole chapters", () => {

@@ -1,7 +1,6 @@
 import type { PrebakeSentence } from "#bridge/CorvaneBridge.ts";
 import type { TocEntry } from "#core/data/backend/records/books.ts";
 import type { ChapterStart } from "../cues/chapterStarts.ts";
-import { chapterRawStarts } from "./prebakeChapters.ts";
 import { buildPrebakeSentences } from "./prebakeSentences.ts";
 
 /** Sentences with all their words are large: more of them at once would hold up the window. */
@@ -29,13 +28,9 @@ export function createPrebakeWorker(): (message: ToPrebakeWorker) => FromPrebake
   return (message) => {
     if (typeof message === "number") return portions[message] ?? [];
     const { rawText, toc, bookTitle } = message;
-    const sentences = buildPrebakeSentences(rawText, toc, bookTitle);
+    const { sentences, chapters } = buildPrebakeSentences(rawText, toc, bookTitle);
     portions = cutPortions(sentences);
-    return {
-      chapters: chapterRawStarts(rawText, toc, bookTitle),
-      sentences: sentences.length,
-      portions: portions.length,
-    };
+    return { chapters, sentences: sentences.length, portions: portions.length };
   };
 }
 

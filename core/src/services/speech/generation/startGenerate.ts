@@ -7,8 +7,9 @@ import { deleteAudiobookFiles } from "../playback/deleteAudiobookFiles.ts";
 import { requireTtsBridge } from "../requireTtsBridge.ts";
 import {
   type AudiobookKey,
+  type AudiobookRow,
   appendChapter,
-  listBakedChapterIds,
+  listBakedChapters,
   listBookAudiobooks,
   markAudiobookStatus,
 } from "../rows/audiobookRows.ts";
@@ -31,10 +32,11 @@ export async function startGenerate(
   const { book, toc } = await getBooksRepository().loadDetail(bookId);
   throwIfCancelled(signal);
   const key: AudiobookKey = { bookId, voiceId, contentHash: audioHash(book) };
-  await purgeStaleAudiobooks(key);
   const text = await openPrebakeText({ rawText: book.content, toc, bookTitle: book.title });
   try {
-    const baked = await listBakedChapterIds(key);
+    throwIfCancelled(signal);
+    await purgeStaleAudiobooks(key, text);
+    const baked = (await listBakedChapters(key)).map((row) => row.chapter_id);
     clientLogger.info("[tts] startGenerate", { ...key, sentences: text.sentences, resumeFrom: baked.length });
     throwIfCancelled(signal);
     await bake(key, text, baked, listeners, signal);
@@ -118,12 +120,25 @@ function recordChapters(
   };
 }
 
-/** Audio of an older text would be spoken beside the new one. */
-async function purgeStaleAudiobooks({ bookId, voiceId, contentHash }: AudiobookKey): Promise<void> {
+/** Audio of an older text would be spoken beside the new one, and parts that were cut otherwise don't join new ones. */
+async function purgeStaleAudiobooks(key: AudiobookKey, text: PrebakeText): Promise<void> {
+  const { bookId, voiceId } = key;
   for (const row of await listBookAudiobooks(bookId)) {
-    if (row.voice_id !== voiceId || row.content_hash === contentHash) continue;
+    if (row.voice_id !== voiceId) continue;
+    if (row.content_hash === key.contentHash && (await isCutAlike(key, row, text))) continue;
     await deleteAudiobookFiles({ bookId, voiceId, contentHash: row.content_hash });
   }
+}
+
+/** Another version of the program may find other sentences in a book. */
+async function isCutAlike(
+  key: AudiobookKey,
+  row: AudiobookRow,
+  { chapters, sentences }: PrebakeText,
+): Promise<boolean> {
+  const starts = new Map(chapters.map(({ chapterId, rawStart }) => [chapterId, rawStart]));
+  const baked = await listBakedChapters(key);
+  return row.total_sentences === sentences && baked.every((row) => starts.get(row.chapter_id) === row.raw_start);
 }
 
 function throwIfCancelled(signal: AbortSignal): void {

@@ -211,6 +211,18 @@ test("a new text costs the audio of the old one, but not that of another voice",
   expect([baker.files.size, await chapterIds()]).toEqual([2, []]);
 });
 
+test("parts that the book is no longer cut into are made anew", async () => {
+  store().start("b", "anna", 0);
+  await bakeUntil(2);
+  store().pause("b");
+  await expect.poll(() => baker.chapters.size).toBe(0);
+  await memory.database.run("UPDATE tts_audio SET raw_start = 10 WHERE chapter_id = 'ch-1'", []);
+  await bakeWhole();
+  const rows = await listAudiobookChapters(KEY);
+  expect(rows.map((row) => row.raw_start)).toEqual([0, 11, 19]);
+  expect(baker.files.get(Object.values(KEY).join("/"))).toEqual(["ch-0", "ch-1", "ch-2"]);
+});
+
 test("audio that is deleted while it is made stays deleted", async () => {
   store().start("b", "anna", 0);
   await bakeUntil(1);

@@ -73,13 +73,12 @@ export async function listAudiobookChapters(
   return rows.map((row) => knownRows.get(identify(row)) ?? row);
 }
 
-export async function listBakedChapterIds({ bookId, voiceId, contentHash }: AudiobookKey): Promise<string[]> {
+export async function listBakedChapters({ bookId, voiceId, contentHash }: AudiobookKey) {
   const host = await getSqliteHost();
-  const rows = await host.queryAll<Pick<ChapterRow, "chapter_id">>(
-    `SELECT chapter_id FROM tts_audio WHERE ${OF_AUDIOBOOK}`,
+  return host.queryAll<Pick<ChapterRow, "chapter_id" | "raw_start">>(
+    `SELECT chapter_id, raw_start FROM tts_audio WHERE ${OF_AUDIOBOOK}`,
     [bookId, voiceId, contentHash],
   );
-  return rows.map((row) => row.chapter_id);
 }
 
 export interface AudiobookSummary extends AudiobookKey {
@@ -122,38 +121,32 @@ interface BakedChapter {
   chapter: ChapterReadyEvent;
 }
 
-/** Records a chapter whose file is there. One that was baked before takes the place of the old one, also in `bytes`. */
+/**
+ * Records a chapter whose file is there. One that was baked before takes the place of the old one, also in `bytes`, which
+ * count only chapters that have a row.
+ */
 export async function appendChapter({ totalSentences, rawStart, chapter }: BakedChapter): Promise<void> {
   const { bookId, voiceId, contentHash, chapterId, seq, file, durationMs, vtt, bytes } = chapter;
+  const key = [bookId, voiceId, contentHash];
   const host = await getSqliteHost();
-  await host.run(
-    `INSERT INTO tts_audiobooks (book_id, voice_id, content_hash, status, total_sentences, bytes, updated_at)
-     VALUES (?, ?, ?, 'partial', ?, ?, ?)
-     ON CONFLICT DO UPDATE SET
-       total_sentences = excluded.total_sentences,
-       bytes = bytes + excluded.bytes - COALESCE(
-         (SELECT excluded.bytes * duration_ms / ? FROM tts_audio WHERE ${OF_AUDIOBOOK} AND chapter_id = ?), 0),
-       updated_at = excluded.updated_at`,
-    [
-      bookId,
-      voiceId,
-      contentHash,
-      totalSentences,
-      bytes,
-      new Date().toISOString(),
-      durationMs,
-      bookId,
-      voiceId,
-      contentHash,
-      chapterId,
-    ],
-  );
-  await host.run(
-    `INSERT OR REPLACE INTO tts_audio
-       (book_id, voice_id, content_hash, chapter_id, seq, raw_start, file, duration_ms, vtt)
-     VALUES (?, ?, ?, ?, ?, ?, ?, ?, ?)`,
-    [bookId, voiceId, contentHash, chapterId, seq, rawStart, file, durationMs, vtt],
-  );
+  await host.transaction(async (tx) => {
+    await tx.run(
+      `INSERT INTO tts_audiobooks (book_id, voice_id, content_hash, status, total_sentences, bytes, updated_at)
+       VALUES (?, ?, ?, 'partial', ?, ?, ?)
+       ON CONFLICT DO UPDATE SET
+         total_sentences = excluded.total_sentences,
+         bytes = bytes + excluded.bytes - COALESCE(
+           (SELECT excluded.bytes * duration_ms / ? FROM tts_audio WHERE ${OF_AUDIOBOOK} AND chapter_id = ?), 0),
+         updated_at = excluded.updated_at`,
+      [...key, totalSentences, bytes, new Date().toISOString(), durationMs, ...key, chapterId],
+    );
+    await tx.run(
+      `INSERT OR REPLACE INTO tts_audio
+         (book_id, voice_id, content_hash, chapter_id, seq, raw_start, file, duration_ms, vtt)
+       VALUES (?, ?, ?, ?, ?, ?, ?, ?, ?)`,
+      [...key, chapterId, seq, rawStart, file, durationMs, vtt],
+    );
+  });
 }
 
 export async function markAudiobookStatus(

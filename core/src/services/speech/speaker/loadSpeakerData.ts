@@ -1,4 +1,4 @@
-import { type AudiobookRow, listBakedChapterIds, listBookAudiobooks, pickAudiobookRow } from "../rows/audiobookRows.ts";
+import { type AudiobookRow, listBakedChapters, listBookAudiobooks, pickAudiobookRow } from "../rows/audiobookRows.ts";
 import { listInstalledVoices, VOICE_QUALITY_ORDER, type VoiceRow } from "../rows/voiceRows.ts";
 
 export async function loadSpeakerData(
@@ -12,7 +12,7 @@ export async function loadSpeakerData(
   const readyRow = pickAudiobookRow(audiobooks, chosenVoice);
   if (!readyRow) return { voices, chapterCount: 0 };
   const { voice_id: voiceId, content_hash: contentHash } = readyRow;
-  return { voices, readyRow, chapterCount: (await listBakedChapterIds({ bookId, voiceId, contentHash })).length };
+  return { voices, readyRow, chapterCount: (await listBakedChapters({ bookId, voiceId, contentHash })).length };
 }
 
 /** A voice of any country fits. */
