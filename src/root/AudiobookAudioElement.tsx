@@ -22,12 +22,10 @@ function useAudioElementEvents(ref: RefObject<HTMLAudioElement | null>): void {
       pause() {
         // The last time that was told may be a word ago.
         tellTime();
-        _onPlay(false);
+        // The next chapter begins at once.
+        if (!element.ended) _onPlay(false);
       },
-      ended() {
-        _onPlay(false);
-        handleEnded();
-      },
+      ended: handleEnded,
       timeupdate: tellTime,
       error: () => _onError("audio-error"),
     };

@@ -34,7 +34,7 @@ export function AudioDock({ bookId, audio, onClose }: AudioDockProps) {
       <DockTransportButtons {...audio} />
       <DockTimeline audio={audio} notice={notice} />
       <DockSpeed onChange={audio.setSpeed} />
-      <DockFollowToggle />
+      <DockFollowToggle onChange={audio.setFollow} />
       <DockVoicePicker speaker={speaker} />
       <DockButton className="corvane-dock-close" title={t("tts.player.close")} onClick={onClose}>
         <Icon name="x" size={15} />
@@ -100,17 +100,16 @@ function DockSpeed({ onChange }: { onChange: (speed: number) => void }) {
   );
 }
 
-function DockFollowToggle() {
+function DockFollowToggle({ onChange }: { onChange: (on: boolean) => void }) {
   const t = useDesktopT();
   const follow = useAudiobookPlaybackStore((state) => state.follow);
-  const { setFollow } = useAudiobookPlaybackStore.getState();
   return (
     <DockButton
       className="corvane-dock-follow"
       title={t("tts.player.followHint")}
       aria-pressed={follow}
       data-on={follow}
-      onClick={() => setFollow(!follow)}
+      onClick={() => onChange(!follow)}
     >
       <Icon name="locate-fixed" size={14} />
       <span className="corvane-dock-label">{t("tts.player.follow")}</span>

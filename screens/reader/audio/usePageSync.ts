@@ -1,6 +1,7 @@
-import { useCallback, useEffect, useRef } from "react";
+import { type RefObject, useCallback, useEffect, useRef } from "react";
 import { clientLogger } from "#core/base/logging/clientLogger.ts";
 import { useActiveFixParagraph } from "#core/reader/fix/useParagraphFixStore.ts";
+import { isBeingLaidOut } from "#core/reader/navigationActions.ts";
 import { useReaderStore } from "#core/reader/useReaderStore.ts";
 import { type ChapterStart, chapterForPage } from "#core/speech/cues/chapterStarts.ts";
 import type { AudioCue } from "#core/speech/cues/vttCues.ts";
@@ -11,8 +12,11 @@ import { turnWithCurl } from "../turns/turnPage.ts";
 /** Turns to a chapter's first page, as soon as there are pages. */
 export type GoToPageFor = (chapterId: string) => void;
 
+/** The page that was turned to for the voice. Any other is where the reader wants to be. */
+export type VoicePage = RefObject<number | undefined>;
+
 /** The page tells which chapter is heard next. Gives what turns pages the other way round. */
-export function usePageSync(chapters: readonly ChapterStart[]): GoToPageFor {
+export function usePageSync(chapters: readonly ChapterStart[], voicePage: VoicePage): GoToPageFor {
   const page = useReaderStore((state) => (chapters.length > 0 ? state.currentPage : null));
   const pageIndex = useReaderStore((state) => state.pageIndex);
   const layoutReady = useReaderStore((state) => state.paginationState === "ready");
@@ -25,9 +29,11 @@ export function usePageSync(chapters: readonly ChapterStart[]): GoToPageFor {
       parked.current = canTurn ? null : chapterId;
       const target = canTurn && rawStart !== undefined ? pageByRawOffset(pageIndex, rawStart) : null;
       clientLogger.info("[readerAudio] goToPageFor", { chapterId, rawStart: rawStart ?? null, layoutReady, target });
-      if (target !== null) void useReaderStore.getState().goToPage(target);
+      if (target === null) return;
+      voicePage.current = target;
+      void useReaderStore.getState().goToPage(target);
     },
-    [chapters, layoutReady, pageIndex],
+    [chapters, layoutReady, pageIndex, voicePage],
   );
 
   useEffect(() => {
@@ -36,7 +42,8 @@ export function usePageSync(chapters: readonly ChapterStart[]): GoToPageFor {
       goToPageFor(parked.current);
       return;
     }
-    const { activeChapterId: active, isPlaying: playing, goChapter } = useAudiobookPlaybackStore.getState();
+    const { activeChapterId: active, isPlaying, isHeld, goChapter } = useAudiobookPlaybackStore.getState();
+    const playing = isPlaying || isHeld;
     const pick = chapterForPage(chapters, page, active);
     clientLogger.info("[readerAudio] pageSync", { page: page.pageNumber, layoutReady, active, pick, playing });
     if (!playing && pick !== undefined && pick !== active) goChapter(pick, false);
@@ -45,19 +52,29 @@ export function usePageSync(chapters: readonly ChapterStart[]): GoToPageFor {
   return goToPageFor;
 }
 
-/** Keeps the page of the spoken word on the screen. */
-export function useFollowPlayback(cue: AudioCue | undefined): void {
+/** Keeps the page of the spoken word on the screen, until the reader turns to another. */
+export function useFollowPlayback(cue: AudioCue | undefined, voicePage: VoicePage): void {
   // A paragraph that is being corrected isn't turned away from under the cursor.
-  const isHeld = useActiveFixParagraph() !== null;
-  const isFollowing = useAudiobookPlaybackStore(({ isPlaying, follow }) => isPlaying && follow) && !isHeld;
-  const pageIndex = useReaderStore((state) => state.pageIndex);
+  const isFixing = useActiveFixParagraph() !== null;
+  const isSpeaking = useAudiobookPlaybackStore(({ isPlaying, isHeld }) => isPlaying || isHeld);
+  const isFollowing = useAudiobookPlaybackStore(({ follow }) => follow) && isSpeaking && !isFixing;
+  const pageIndex = useReaderStore((state) => (isFollowing && !isBeingLaidOut(state) ? state.pageIndex : null));
   const shown = useReaderStore((state) => (isFollowing ? state.currentPage?.pageNumber : undefined));
-  const spokenAt = cue?.rawStart ?? -1;
+  const spoken = pageIndex && cue && cue.rawStart >= 0 ? pageByRawOffset(pageIndex, cue.rawStart) : undefined;
+  const before = useRef({ pageIndex, shown });
   useEffect(() => {
-    if (!pageIndex || shown === undefined || spokenAt < 0) return;
-    const spoken = pageByRawOffset(pageIndex, spokenAt);
-    // The next page is turned to as the reader would; any other comes at once.
-    if (spoken === shown + 1) void turnWithCurl("next");
-    else if (spoken !== shown) void useReaderStore.getState().goToPage(spoken);
-  }, [pageIndex, shown, spokenAt]);
+    const last = before.current;
+    before.current = { pageIndex, shown };
+    if (shown === spoken) voicePage.current = shown;
+    if (!pageIndex || shown === undefined || shown === spoken) return;
+    const isSameLayout = last.pageIndex === pageIndex && last.shown !== undefined;
+    if (isSameLayout && last.shown !== shown && shown !== voicePage.current) {
+      useAudiobookPlaybackStore.getState().stray();
+    } else if (spoken !== undefined) {
+      voicePage.current = spoken;
+      // The next page is turned to as the reader would; any other comes at once.
+      if (spoken === shown + 1) void turnWithCurl("next");
+      else void useReaderStore.getState().goToPage(spoken);
+    }
+  }, [pageIndex, shown, spoken, voicePage]);
 }

@@ -160,3 +160,49 @@ test("the page follows the voice, but not from under a paragraph that is being c
   await act(async () => useParagraphFixStore.getState().close());
   expect(nextPage).toHaveBeenCalledOnce();
 });
+
+test("a page that the reader turns to stays, until the voice is followed again or begins elsewhere", async () => {
+  const turnTo = async (pageNumber: number) => {
+    const { currentPage, setCurrentPage } = useReaderStore.getState();
+    setCurrentPage({ ...currentPage!, pageNumber });
+  };
+  const pages = ["Es", "Er", "Sie"].map((word, at) => ({
+    pageNumber: at + 1,
+    firstSentenceIdx: at,
+    rawStart: TEXT.indexOf(word),
+  }));
+  const shown = () => useReaderStore.getState().currentPage?.pageNumber;
+  const isFollowed = () => useAudiobookPlaybackStore.getState().follow;
+  const hear = (seconds: number) =>
+    act(async () => {
+      element.currentTime = seconds;
+      useAudiobookPlaybackStore.getState()._onTime(seconds, 8);
+    });
+  await act(async () =>
+    useReaderStore.setState({ goToPage: turnTo, nextPage: () => turnTo((shown() ?? 0) + 1), pageIndex: { pages } }),
+  );
+  await act(async () => audio.toggle());
+  await hear(3.5);
+  expect([shown(), isFollowed()]).toEqual([2, true]);
+
+  await act(() => turnTo(3));
+  await hear(4.5);
+  expect([shown(), isFollowed()]).toEqual([3, false]);
+  await act(() => audio.setFollow(true));
+  expect([shown(), isFollowed()]).toEqual([2, true]);
+
+  // A word is looked up on another page: the voice, which waits for that, stays where it is.
+  await act(async () => useReaderStore.getState().setSelectedWord("kalt"));
+  await act(() => turnTo(1));
+  await act(async () => useReaderStore.getState().setSelectedWord(null));
+  expect([shown(), isFollowed(), element.paused, element.currentTime]).toEqual([1, false, false, 4.5]);
+
+  await act(async () => audio.toggle());
+  await act(() => audio.setFollow(true));
+  expect([shown(), element.paused]).toEqual([2, true]);
+  await act(async () => audio.toggle());
+  expect(element.currentTime).toBe(4.5);
+  await act(() => turnTo(3));
+  await act(async () => useAudiobookPlaybackStore.getState().goChapter("ch-0", true, 6.5));
+  expect([shown(), isFollowed()]).toEqual([3, true]);
+});

@@ -3,9 +3,10 @@ import { useDesktopT } from "#core/base/locale/translate.ts";
 import { useReaderStore } from "#core/reader/useReaderStore.ts";
 import type { ChapterStart } from "#core/speech/cues/chapterStarts.ts";
 import { type AudioCue, parseVttCues } from "#core/speech/cues/vttCues.ts";
-import { findSpeech } from "#core/speech/playback/findSpeech.ts";
+import { findSpeech, findSpeechFrom } from "#core/speech/playback/findSpeech.ts";
 import { useAudiobookPlaybackStore } from "#core/speech/playback/useAudiobookPlaybackStore.ts";
 import type { ChapterRow } from "#core/speech/rows/audiobookRows.ts";
+import { pageByRawOffset } from "#core/text/pages/pages.ts";
 import { drawnText } from "#core/text/paragraphs/drawnText.ts";
 import { sentenceAtRawOffset } from "#core/text/sentences/sentences.ts";
 import { useAudiobookTrack } from "./useAudiobookTrack.ts";
@@ -30,10 +31,11 @@ export function useReaderAudio(bookId: string) {
   usePauseOnLeave();
   useWordHighlight(spoken);
   usePauseForWordCard();
-  const goToPageFor = usePageSync(chapters);
-  useFollowPlayback(spoken);
+  const voicePage = useRef<number | undefined>(undefined);
+  const goToPageFor = usePageSync(chapters, voicePage);
+  useFollowPlayback(spoken, voicePage);
   const { seekBook, ...position } = useBookPosition(chapters, rows, activeIndex);
-  const { rest, ...transport } = useDockTransport(cues, goToPageFor);
+  const { rest, ...transport } = useDockTransport(chapters, rows, spoken, goToPageFor);
   useDoubleClickToSeek(chapters, rows, rest);
 
   const isPlaying = useAudiobookPlaybackStore((state) => state.isPlaying);
@@ -67,16 +69,10 @@ function usePauseOnLeave(): void {
 /** A word is studied in silence; afterwards the book goes on. */
 function usePauseForWordCard(): void {
   const hasCard = useReaderStore((state) => state.selectedWord !== null);
-  const hasPaused = useRef(false);
   useEffect(() => {
-    const { el, isPlaying, pause, toggle } = useAudiobookPlaybackStore.getState();
-    if (hasCard && isPlaying) {
-      pause();
-      hasPaused.current = true;
-    } else if (!hasCard && hasPaused.current) {
-      hasPaused.current = false;
-      if (el?.paused) toggle(0);
-    }
+    const { hold, release } = useAudiobookPlaybackStore.getState();
+    if (hasCard) hold();
+    else release();
   }, [hasCard]);
 }
 
@@ -89,7 +85,12 @@ function useSpokenSentence(cue: AudioCue | undefined): string {
 
 const shownPageStart = () => useReaderStore.getState().currentPage?.rawStart;
 
-function useDockTransport(cues: readonly AudioCue[], goToPageFor: GoToPageFor) {
+function useDockTransport(
+  chapters: readonly ChapterStart[],
+  rows: readonly ChapterRow[],
+  spoken: AudioCue | undefined,
+  goToPageFor: GoToPageFor,
+) {
   const isPlaying = useAudiobookPlaybackStore((state) => state.isPlaying);
   /** The page on which the player was stopped, or set to another place, until it is left. */
   const restsOn = useRef<number | undefined>(undefined);
@@ -117,11 +118,19 @@ function useDockTransport(cues: readonly AudioCue[], goToPageFor: GoToPageFor) {
   return {
     /** Goes on where it stopped; once the page was turned, it begins at the top of the page. */
     toggle() {
-      const { toggle, playFromPage } = useAudiobookPlaybackStore.getState();
-      const pageStart = shownPageStart() ?? 0;
-      const fromTime = cues.find(({ rawStart }) => rawStart >= pageStart)?.start ?? 0;
-      if (restsOn.current !== undefined) toggle(fromTime);
-      else playFromPage(fromTime);
+      const { isPlaying, toggle, playFromPage, goChapter } = useAudiobookPlaybackStore.getState();
+      const place = findSpeechFrom({ chapters, rows }, shownPageStart() ?? 0);
+      if (restsOn.current !== undefined) toggle(place?.start ?? 0);
+      else if (place && !isPlaying) goChapter(place.chapterId, true, place.start);
+      else playFromPage(0);
+    },
+    /** Also leads back to where the voice was stopped. */
+    async setFollow(on: boolean) {
+      useAudiobookPlaybackStore.getState().setFollow(on);
+      const { pageIndex, goToPage } = useReaderStore.getState();
+      if (!on || restsOn.current === undefined || !spoken || !pageIndex) return;
+      await goToPage(pageByRawOffset(pageIndex, spoken.rawStart));
+      rest();
     },
     prevChapter: () => goNeighbour("prev"),
     nextChapter: () => goNeighbour("next"),

@@ -5,9 +5,13 @@ import { curlHost, PageCurl } from "./PageCurl.ts";
 import { scrollPage } from "./scrollPage.ts";
 import { type TurnDirection, useReaderTurnStore } from "./useReaderTurnStore.ts";
 
-/** Turns the page as keys, buttons and swipes do, with the effect that the reader has chosen. */
+/** Turns the page as keys, buttons and swipes do. One that is longer than the screen is read to its end first. */
+async function turnOrScroll(direction: TurnDirection): Promise<void> {
+  if (!scrollPage(direction)) await turnWithCurl(direction);
+}
+
+/** With the effect that the reader has chosen. */
 export async function turnWithCurl(direction: TurnDirection): Promise<void> {
-  if (scrollPage(direction)) return;
   const effect = currentPageTurnEffect();
   const host = effect === "flip" ? curlHost() : null;
   clientLogger.info("[pageCurl] turn", { dir: direction, effect, host: host !== null });
@@ -20,8 +24,8 @@ export async function turnWithCurl(direction: TurnDirection): Promise<void> {
   await curl?.flip();
 }
 
-export const turnToNextPage = () => void turnWithCurl("next");
-export const turnToPrevPage = () => void turnWithCurl("prev");
+export const turnToNextPage = () => void turnOrScroll("next");
+export const turnToPrevPage = () => void turnOrScroll("prev");
 
 /** True when another page is on the screen now. */
 export async function turnReaderPage(direction: TurnDirection): Promise<boolean> {

@@ -23,6 +23,8 @@ interface PlaybackState {
   /** The chapter that plays, or would next. */
   activeChapterId: string | null;
   isPlaying: boolean;
+  /** Silent for a moment: it goes on by itself. */
+  isHeld: boolean;
   /** Seconds into the chapter's file. */
   currentTime: number;
   /** Of the loaded file, 0 while unknown. */
@@ -30,8 +32,12 @@ interface PlaybackState {
   error: PlaybackError | null;
   /** Whether pages are turned with the voice. */
   follow: boolean;
+  /** The reader has turned away from the voice: that is why it isn't followed. */
+  hasStrayed: boolean;
 
   setFollow(on: boolean): void;
+  /** From now on the reader leads, until they let the voice begin at another place. */
+  stray(): void;
   attach(el: HTMLAudioElement | null): void;
   /** Another version of the same book's track goes on at the place that is being spoken. */
   loadTrack(track: AudiobookTrack): void;
@@ -44,6 +50,9 @@ interface PlaybackState {
   /** Begins at `fromTime`, wherever the chapter was stopped. */
   playFromPage(fromTime: number): void;
   pause(): void;
+  /** Silences a voice that speaks until it is released. */
+  hold(): void;
+  release(): void;
   prev(): void;
   next(): void;
   seekFraction(fraction: number): void;
@@ -68,7 +77,9 @@ export const useAudiobookPlaybackStore = create<PlaybackState>((set, get) => {
       await el.play();
     } catch (error) {
       // A pause or another chapter came in between.
-      if (!(error instanceof DOMException && error.name === "AbortError")) set({ error: "play-failed" });
+      if (!(error instanceof DOMException && error.name === "AbortError")) {
+        set({ error: "play-failed", isPlaying: false });
+      }
     }
   };
 
@@ -85,6 +96,23 @@ export const useAudiobookPlaybackStore = create<PlaybackState>((set, get) => {
     return track.chapters[index + step]?.chapterId;
   };
 
+  const load = (chapterId: string, play: boolean, fromTime = 0) => {
+    const { el, track, activeChapterId } = get();
+    clientLogger.info("[playback] goChapter", { from: activeChapterId, to: chapterId, play, fromTime });
+    set({ activeChapterId: chapterId, error: null });
+    const row = rowOf(chapterId);
+    if (!el || !track || !row) return;
+    const url = audiobookMediaUrl(track, row.file);
+    if (url !== loadedUrl) {
+      loadedUrl = url;
+      el.src = url;
+    }
+    el.currentTime = fromTime;
+    // The last chapter's time would name a word far into this one.
+    set({ currentTime: fromTime });
+    if (play) void startPlayback(el);
+  };
+
   const goNeighbour = (step: 1 | -1) => {
     const { el, goChapter } = get();
     const chapterId = neighbour(step);
@@ -96,12 +124,15 @@ export const useAudiobookPlaybackStore = create<PlaybackState>((set, get) => {
     track: null,
     activeChapterId: null,
     isPlaying: false,
+    isHeld: false,
     currentTime: 0,
     durationSec: 0,
     error: null,
     follow: true,
+    hasStrayed: false,
 
-    setFollow: (follow) => set({ follow }),
+    setFollow: (follow) => set({ follow, hasStrayed: false }),
+    stray: () => set({ follow: false, hasStrayed: true }),
 
     attach(el) {
       loadedUrl = undefined;
@@ -109,7 +140,7 @@ export const useAudiobookPlaybackStore = create<PlaybackState>((set, get) => {
     },
 
     loadTrack(track) {
-      const { track: before, el, pause, goChapter } = get();
+      const { track: before, el, pause } = get();
       if (before?.bookId !== track.bookId) {
         pause();
         set({ track, activeChapterId: track.chapters[0]?.chapterId ?? null, currentTime: 0, durationSec: 0 });
@@ -123,7 +154,7 @@ export const useAudiobookPlaybackStore = create<PlaybackState>((set, get) => {
       const row = rowOf(chapterId);
       // The old file would play on under the words of the new one.
       if (!row) pause();
-      if (chapterId !== null) goChapter(chapterId, isPlaying && row !== undefined, row && timeOf(row, spokenAt));
+      if (chapterId !== null) load(chapterId, isPlaying && row !== undefined, row && timeOf(row, spokenAt));
     },
 
     unload() {
@@ -135,21 +166,9 @@ export const useAudiobookPlaybackStore = create<PlaybackState>((set, get) => {
       set({ track: null, activeChapterId: null, currentTime: 0, durationSec: 0, error: null });
     },
 
-    goChapter(chapterId, play, fromTime = 0) {
-      const { el, track, activeChapterId } = get();
-      clientLogger.info("[playback] goChapter", { from: activeChapterId, to: chapterId, play, fromTime });
-      set({ activeChapterId: chapterId, error: null });
-      const row = rowOf(chapterId);
-      if (!el || !track || !row) return;
-      const url = audiobookMediaUrl(track, row.file);
-      if (url !== loadedUrl) {
-        loadedUrl = url;
-        el.src = url;
-      }
-      el.currentTime = fromTime;
-      // The last chapter's time would name a word far into this one.
-      set({ currentTime: fromTime });
-      if (play) void startPlayback(el);
+    goChapter(chapterId, play, fromTime) {
+      if (get().hasStrayed) get().setFollow(true);
+      load(chapterId, play, fromTime);
     },
 
     toggle(fromTime) {
@@ -169,7 +188,21 @@ export const useAudiobookPlaybackStore = create<PlaybackState>((set, get) => {
       else el.pause();
     },
 
-    pause: () => get().el?.pause(),
+    pause() {
+      get().el?.pause();
+      set({ isHeld: false });
+    },
+    hold() {
+      const { el, isPlaying } = get();
+      if (!isPlaying) return;
+      el?.pause();
+      set({ isHeld: true });
+    },
+    release() {
+      const { el, isHeld } = get();
+      if (el && isHeld) void startPlayback(el);
+      set({ isHeld: false });
+    },
     prev: () => goNeighbour(-1),
     next: () => goNeighbour(1),
 
@@ -189,11 +222,11 @@ export const useAudiobookPlaybackStore = create<PlaybackState>((set, get) => {
 
     handleEnded() {
       const chapterId = neighbour(1);
-      if (chapterId !== undefined && rowOf(chapterId)) get().goChapter(chapterId, true);
+      if (chapterId !== undefined && rowOf(chapterId)) load(chapterId, true);
       else set({ isPlaying: false });
     },
 
-    _onPlay: (isPlaying) => set({ isPlaying }),
+    _onPlay: (isPlaying) => set(isPlaying ? { isPlaying, isHeld: false } : { isPlaying }),
     _onTime: (currentTime, durationSec) => set({ currentTime, durationSec }),
     _onError(error) {
       // An element that has failed plays no more until it is given an address again.
