@@ -28,9 +28,7 @@ export function cardWordOf(entry: DueEntry) {
 function quoteOf(context: string, forms: string[]): Snippet {
   // The longest first: a shorter one may be its beginning.
   const [word = ""] = forms;
-  const form = forms
-    .toSorted((a, b) => b.length - a.length)
-    .find((form) => context.toLowerCase().includes(form.toLowerCase()));
+  const form = forms.toSorted((a, b) => b.length - a.length).find((form) => searchSnippet(context, form).hit);
   const { before, hit, after } = searchSnippet(context, form ?? word);
   return { before: before.replace(/^…\S*\s+/, "…"), hit, after: after.replace(/\s+\S*…$/, "…") };
 }

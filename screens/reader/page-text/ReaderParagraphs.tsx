@@ -5,8 +5,8 @@ import { interactionAllows } from "#core/reader/useInteractionModeStore.ts";
 import { useReaderStore } from "#core/reader/useReaderStore.ts";
 import type { Page } from "#core/text/pages/pages.ts";
 import type { ClassifiedParagraph, PosHighlight } from "#core/text/paragraphs/classifiedParagraphs.ts";
-import { withoutFillers } from "#core/text/paragraphs/drawnText.ts";
 import { isCjkLanguage } from "#core/text/paragraphs/wordTokens.ts";
+import { authorsText, withoutFillers } from "#core/text/sentences/authorsMarks.ts";
 import { beginsParagraph } from "#core/text/sentences/lineEnds.ts";
 import { sentenceAtRawOffset } from "#core/text/sentences/sentences.ts";
 import { cssVars } from "#design/foundations/markup.ts";
@@ -120,7 +120,7 @@ function handleTap(event: MouseEvent<HTMLElement>, { page, noteHighlights, ...ta
     event.stopPropagation();
     const rawStart = Number(word.dataset.rawStart);
     const sentence = page && sentenceAtRawOffset(page.sentences, rawStart);
-    const context = sentence?.displayText.trim().slice(0, CONTEXT_MAX_CHARS) ?? "";
+    const context = sentence ? authorsText(sentence).trim().slice(0, CONTEXT_MAX_CHARS) : "";
     taps.onWordClick?.(wordKey(word.dataset.word ?? ""), word, context, rawStart);
     return;
   }

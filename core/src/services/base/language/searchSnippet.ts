@@ -1,4 +1,4 @@
-import { toLowerCaseInPlace } from "./words.ts";
+import { toLowerCaseInPlace, withPlainApostrophes } from "./words.ts";
 
 const WHOLE_TEXT_LENGTH = 120;
 const CONTEXT_LENGTH = 50;
@@ -26,9 +26,12 @@ function windowAround(text: string, hit: string): string {
   return `${start > 0 ? "…" : ""}${text.slice(start, end)}${end < text.length ? "…" : ""}`;
 }
 
+/** Each unit stays at its place. */
+const comparable = (text: string) => withPlainApostrophes(toLowerCaseInPlace(text));
+
 /** The first place where it is a word of its own, else the first one at all. */
 function placeOf(text: string, hit: string): number {
-  const [inText, wanted] = [toLowerCaseInPlace(text), toLowerCaseInPlace(hit)];
+  const [inText, wanted] = [comparable(text), comparable(hit)];
   const first = inText.indexOf(wanted);
   for (let at = first; wanted && at >= 0; at = inText.indexOf(wanted, at + 1)) {
     if (!/[\p{L}\p{M}]$/u.test(inText.slice(0, at)) && !/^[\p{L}\p{M}]/u.test(inText.slice(at + wanted.length)))

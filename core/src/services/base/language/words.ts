@@ -1,11 +1,12 @@
 /** Whether a typed answer is the word, apart from letter case and blanks around it. */
 export function isSameWord(a: string, b: string): boolean {
+  const comparable = (word: string) => withPlainApostrophes(word.trim().toLowerCase());
   return comparable(a) === comparable(b);
 }
 
 /** Books have curled apostrophes, keyboards straight ones. */
-function comparable(word: string): string {
-  return word.trim().toLowerCase().replaceAll("’", "'");
+export function withPlainApostrophes(text: string): string {
+  return text.replaceAll("’", "'");
 }
 
 /** The text in lower case, each unit at its place: "İ" alone would become two. */

@@ -1,6 +1,7 @@
 import type { InkMark } from "#core/data/backend/records/ink.ts";
 import type { Rect, WordRect } from "#core/text/pages/pageGeometry.ts";
 import { type Page, pageDisplayToRaw, pageRawToDisplay } from "#core/text/pages/pages.ts";
+import { authorsText } from "#core/text/sentences/authorsMarks.ts";
 import { sentenceAtRawOffset } from "#core/text/sentences/sentences.ts";
 import { leastBy } from "./recognizeInkGesture.ts";
 import type { InkPoint } from "./strokes.ts";
@@ -100,5 +101,6 @@ export function pointInRects(rects: readonly Rect[], { x, y }: InkPoint): boolea
 
 /** The sentence that the mark begins in. */
 export function markQuoteText({ rawStart, exact }: Pick<InkMark, "rawStart" | "exact">, page: Page | null): string {
-  return (page && sentenceAtRawOffset(page.sentences, rawStart)?.displayText.trim()) || exact;
+  const sentence = page && sentenceAtRawOffset(page.sentences, rawStart);
+  return (sentence && authorsText(sentence).trim()) || exact;
 }

@@ -3,6 +3,7 @@ import { useLocaleStore } from "#core/base/locale/useLocaleStore.ts";
 import { useReaderStore } from "#core/reader/useReaderStore.ts";
 import { textsAround } from "#core/text/pages/pages.ts";
 import { onOneLine } from "#core/text/sentences/onOneLine.ts";
+import { sanitizeSentence } from "#core/text/sentences/sanitizeSentence.ts";
 import { sentenceOfPassage } from "#core/text/sentences/sentenceOfPassage.ts";
 import { requireLLM } from "../llm/call/requireLLM.ts";
 import { llmError } from "../llm/failures/llmErrors.ts";
@@ -16,7 +17,8 @@ import { llmTokenize } from "../llm/prompts/llmTokenize.ts";
 export async function posSelection(selected: string, rawStart?: number): Promise<void> {
   const { book, currentPage, classifiedParagraphs, posHighlight, ...store } = useReaderStore.getState();
   const { setPOSHighlight, clearPOSHighlight, setToastMessage } = store;
-  const text = sentenceOfPassage(selected, textsAround(currentPage, rawStart));
+  // The words are looked for in the display text.
+  const text = sanitizeSentence(sentenceOfPassage(selected, textsAround(currentPage, rawStart))).displayText;
   clearPOSHighlight();
   if (posHighlight?.text === text) return;
 

@@ -41,7 +41,10 @@ beforeEach(async () => {
   });
   useReaderStore.getState().setBook({ id: "b1", title: "Die Nacht", language: "de", content: "" } as Book);
   useReaderStore.setState({
-    currentPage: { pageNumber: 5, sentences: [{ displayText: "Der Mond schien.", paragraphIdx: 0 }] } as Page,
+    currentPage: {
+      pageNumber: 5,
+      sentences: [{ rawText: "Der Mond schien.", displayText: "Der Mond schien.", paragraphIdx: 0 }],
+    } as Page,
   });
 });
 afterEach(() => {

@@ -1,4 +1,5 @@
 import { onOneLine } from "#core/text/sentences/onOneLine.ts";
+import { sanitizeSentence } from "#core/text/sentences/sanitizeSentence.ts";
 import type { SentenceRecord } from "#core/text/sentences/sentences.ts";
 import type { SentenceReader } from "#core/text/storage/SentenceReader.ts";
 import { CITE_MARKER } from "./chatPrompt.ts";
@@ -33,7 +34,8 @@ export async function resolveChatCitations(
 }
 
 function findQuote(quote: string, sentences: readonly SentenceRecord[]): ChatCitation | undefined {
-  const needle = onOneLine(quote.trim().replace(/^…|…$/g, ""));
+  const quoted = onOneLine(quote.trim().replace(/^…|…$/g, ""));
+  const needle = sanitizeSentence(quoted).displayText;
   const [firstWord] = needle.split(" ", 1);
   if (!firstWord) return undefined;
   // Most sentences are ruled out by one word, which spares a long book the rest.
@@ -48,5 +50,5 @@ function findQuote(quote: string, sentences: readonly SentenceRecord[]): ChatCit
   const onPage = sentences.filter(({ pageNumber, isChapterHeading }) => pageNumber === page && !isChapterHeading);
   const paragraphs = [...new Set(onPage.map((other) => other.paragraphIdx))];
   const paragraph = sentence.isChapterHeading ? 0 : paragraphs.indexOf(paragraphIdx) + 1;
-  return { quote: before + needle + after, page, paragraph, sentenceIdx, rawStart };
+  return { quote: before + quoted + after, page, paragraph, sentenceIdx, rawStart };
 }

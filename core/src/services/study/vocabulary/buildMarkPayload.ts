@@ -3,9 +3,10 @@ import type { VocabularyCreateBody } from "#core/data/backend/records/vocabulary
 import { wordKey } from "#core/data/vocabulary/wordForms.ts";
 import type { LookupResult } from "#core/reader/readerState.ts";
 import type { Page } from "#core/text/pages/pages.ts";
+import { authorsText } from "#core/text/sentences/authorsMarks.ts";
 import { sentenceContaining } from "#core/text/sentences/sentenceContaining.ts";
 import { lookupContextSentences } from "#core/text/sentences/sentenceContext.ts";
-import { displayToRawOffset, sentenceAtRawOffset } from "#core/text/sentences/sentences.ts";
+import { displayToRawOffset } from "#core/text/sentences/sentences.ts";
 import { stripLeadingArticle } from "../lookup/articles.ts";
 
 type MarkExtra = Partial<
@@ -64,6 +65,5 @@ function markContextFor(word: string, page: Page | null, rawStart?: number): str
   if (!page) return undefined;
   if (rawStart === undefined) return sentenceContaining(page.displayText, word);
   const around = lookupContextSentences(page.sentences, rawStart);
-  const context = around.map(({ displayText }) => displayText).join("");
-  return (context || sentenceAtRawOffset(page.sentences, rawStart)?.displayText)?.trim() || undefined;
+  return around.map(authorsText).join("").trim() || undefined;
 }

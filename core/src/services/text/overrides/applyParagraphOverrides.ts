@@ -1,3 +1,4 @@
+import { authorsText, FILLER, withAuthorsMarks } from "../sentences/authorsMarks.ts";
 import { segmentSentences } from "../sentences/segmentSentences.ts";
 import { type EnrichedSentence, sentenceRawEnd } from "../sentences/sentences.ts";
 import { alignDisplayToSource } from "./alignText.ts";
@@ -9,7 +10,12 @@ export function paragraphText(sentences: readonly EnrichedSentence[], paragraphI
 }
 
 function textOf(sentences: readonly EnrichedSentence[]): string {
-  return withPlainLineFeeds(sentences.map((sentence) => sentence.displayText).join(""));
+  return withPlainLineFeeds(sentences.map(authorsText).join(""));
+}
+
+/** Older corrections were made of a text with plain marks. */
+function plainTextOf(sentences: readonly EnrichedSentence[]): string {
+  return withPlainLineFeeds(sentences.map(({ displayText }) => displayText).join(""));
 }
 
 /** The line feeds of a text box. */
@@ -26,8 +32,10 @@ export function placeParagraphOverrides(
   overrides: readonly ParagraphOverride[],
 ): ParagraphOverride[] {
   const paragraphs = Map.groupBy(sentences, ({ paragraphIdx }) => paragraphIdx);
-  const isAt = ({ originalText }: ParagraphOverride, paragraphIdx: number) =>
-    textOf(paragraphs.get(paragraphIdx) ?? []) === originalText;
+  const isAt = ({ originalText }: ParagraphOverride, paragraphIdx: number) => {
+    const paragraph = paragraphs.get(paragraphIdx) ?? [];
+    return textOf(paragraph) === originalText || plainTextOf(paragraph) === originalText;
+  };
   const taken = new Set(overrides.filter((one) => isAt(one, one.paragraphIdx)).map(({ paragraphIdx }) => paragraphIdx));
   let lost = 0;
   return overrides.map((override) => {
@@ -42,15 +50,17 @@ export function placeParagraphOverrides(
   });
 }
 
+type Correction = Omit<ParagraphOverride, "bookId">;
+
 /**
  * Puts corrected paragraphs in place of the book's own. Their sentences lie over the same raw range, so that every
  * stored position stays valid. Corrections of other paragraphs are ignored.
  */
 export function applyParagraphOverrides(
   sentences: readonly EnrichedSentence[],
-  overrides: readonly Pick<ParagraphOverride, "paragraphIdx" | "text">[],
+  overrides: readonly Correction[],
 ): EnrichedSentence[] {
-  const texts = new Map(overrides.map(({ paragraphIdx, text }) => [paragraphIdx, text]));
+  const corrections = new Map(overrides.map((override) => [override.paragraphIdx, override]));
   const result: EnrichedSentence[] = [];
   let start = 0;
   while (start < sentences.length) {
@@ -58,8 +68,8 @@ export function applyParagraphOverrides(
     let end = start + 1;
     while (sentences[end]?.paragraphIdx === paragraphIdx) end += 1;
     const paragraph = sentences.slice(start, end);
-    const text = texts.get(paragraphIdx);
-    result.push(...(text === undefined ? paragraph : withNewText(paragraph, text)));
+    const correction = corrections.get(paragraphIdx);
+    result.push(...(correction ? correct(paragraph, correction) : paragraph));
     start = end;
   }
 
@@ -72,57 +82,83 @@ export function applyParagraphOverrides(
 }
 
 /** Emptied line breaks around the paragraph stay as they are. */
-function withNewText(paragraph: EnrichedSentence[], text: string): EnrichedSentence[] {
+function correct(paragraph: EnrichedSentence[], correction: Correction): EnrichedSentence[] {
   const isShown = (sentence: EnrichedSentence) => sentence.displayText !== "";
   const from = paragraph.findIndex(isShown);
   const to = paragraph.findLastIndex(isShown) + 1;
   if (from < 0) return paragraph;
-  return [...paragraph.slice(0, from), ...resplitParagraph(paragraph.slice(from, to), text), ...paragraph.slice(to)];
+  const shown = paragraph.slice(from, to);
+  return [...paragraph.slice(0, from), ...resplitParagraph(shown, correction), ...paragraph.slice(to)];
 }
 
-function resplitParagraph(shown: readonly EnrichedSentence[], text: string): EnrichedSentence[] {
+function resplitParagraph(shown: readonly EnrichedSentence[], { text, originalText }: Correction): EnrichedSentence[] {
   const head = shown[0] as EnrichedSentence;
   const last = shown.at(-1) as EnrichedSentence;
   const rawText = shown.map((sentence) => sentence.rawText).join("");
   const rawLength = sentenceRawEnd(last) - head.rawStart;
-
-  const source = joinWithRawMap(shown);
-  const toRaw = Array.from(alignDisplayToSource(source.text, text), (at) => source.toRaw[at] ?? rawLength);
+  const signs = correctedSigns(signsOf(shown, originalText === textOf(shown)), text, rawLength);
 
   const newTexts = text ? segmentSentences(text) : [""];
-  const displayStarts = [0];
-  const rawStarts = [0];
-  for (const [at, newText] of newTexts.entries()) {
-    const displayEnd = (displayStarts[at] ?? 0) + newText.length;
-    displayStarts.push(displayEnd);
-    rawStarts.push(Math.max(rawStarts[at] ?? 0, toRaw[displayEnd] ?? 0));
-  }
-  rawStarts[newTexts.length] = rawLength;
-
-  return newTexts.map((displayText, at) => {
-    const start = rawStarts[at] ?? 0;
-    const end = rawStarts[at + 1] ?? rawLength;
-    const ownMap = toRaw.slice(displayStarts[at], displayStarts[at + 1]);
+  let next = 0;
+  let end = 0;
+  return newTexts.map((newText, at) => {
+    const ofSentence = signs.slice(next, next + newText.length);
+    next += newText.length;
+    const start = end;
+    end = at === newTexts.length - 1 ? rawLength : Math.max(start, signs[next]?.raw ?? 0);
+    const toRaw = ofSentence.flatMap(({ display, raw, isNew }) =>
+      Array<number>(display.length).fill(isNew ? raw + 1 : raw),
+    );
     return {
       ...head,
       rawText: rawText.slice(start, end),
-      displayText,
+      displayText: ofSentence.map(({ display }) => display).join(""),
       rawStart: head.rawStart + start,
-      displayToRaw: Uint32Array.from(ownMap, (raw) => Math.min(Math.max(0, raw - start), end - start)),
+      displayToRaw: Uint32Array.from(toRaw, (raw) => Math.min(Math.max(0, raw - start), end - start)),
       isChapterHeading: at === 0 && head.isChapterHeading,
     };
   });
 }
 
-/** The paragraph's shown text with plain line feeds, each unit mapped to its raw offset in the paragraph. */
-function joinWithRawMap(shown: readonly EnrichedSentence[]): { text: string; toRaw: number[] } {
+/** A unit of the text as the reader corrects it. */
+interface Sign {
+  text: string;
+  /** What stands for it in the display text. */
+  display: string;
+  /** Its offset in the paragraph. */
+  raw: number;
+  /** It took the place of one of the author's marks, which the page would draw otherwise. */
+  isNew?: boolean;
+}
+
+function signsOf(shown: readonly EnrichedSentence[], hasMarks: boolean): Sign[] {
   const paragraphStart = shown[0]?.rawStart ?? 0;
-  const joined = shown.map((sentence) => sentence.displayText).join("");
-  const joinedToRaw = shown.flatMap(({ displayToRaw, rawStart }) =>
-    Array.from(displayToRaw, (raw) => raw + rawStart - paragraphStart),
-  );
-  return {
-    text: joined.replace(/\r\n?/g, "\n"),
-    toRaw: joinedToRaw.filter((_, at) => joined.charAt(at) !== "\r" || joined.charAt(at + 1) !== "\n"),
-  };
+  const signs: Sign[] = [];
+  for (const sentence of shown) {
+    const { displayText, displayToRaw, rawStart } = sentence;
+    const text = hasMarks ? withAuthorsMarks(sentence) : displayText;
+    for (let at = 0; at < text.length; at += 1) {
+      const sign = text.charAt(at);
+      const display = displayText.charAt(at);
+      const before = signs.at(-1);
+      if (sign === FILLER && before) before.display += display;
+      else signs.push({ text: sign, display, raw: (displayToRaw[at] ?? 0) + rawStart - paragraphStart });
+    }
+  }
+  return signs
+    .filter(({ text }, at) => text !== "\r" || signs[at + 1]?.text !== "\n")
+    .map((sign) => (sign.text === "\r" ? { ...sign, text: "\n", display: "\n" } : sign));
+}
+
+function correctedSigns(signs: readonly Sign[], text: string, rawLength: number): Sign[] {
+  const source = alignDisplayToSource(signs.map((sign) => sign.text).join(""), text);
+  const isKept = (at: number) => signs[source[at] as number]?.text === text.charAt(at) && source[at + 1] !== source[at];
+  const kept = new Set(source.filter((_, at) => isKept(at)));
+  return Array.from(source, (from, at) => {
+    const sign = signs[from];
+    if (sign && isKept(at)) return sign;
+    const typed = text.charAt(at);
+    const isNew = sign !== undefined && sign.text !== sign.display && !kept.has(from);
+    return { text: typed, display: typed, raw: sign?.raw ?? rawLength, isNew };
+  });
 }

@@ -46,11 +46,11 @@ test("a triple click selects the paragraph, as the page has it", () => {
     const found = selectionToRawRange(page, () => {});
     return found && [found.text, rawContent.slice(found.rawRange.rawStart, found.rawRange.rawEnd).trim()];
   };
-  expect(select(first as Node, 0, second as Node, 0)).toEqual(["Wait... he said.", "Wait… he said."]);
+  expect(select(first as Node, 0, second as Node, 0)).toEqual(["Wait… he said.", "Wait… he said."]);
   // The initial floats, so the browser begins after it.
   expect(select(second?.lastChild as Node, 0, document.body, 1)).toEqual(["A coop word.", "A co\u00ADop word."]);
   expect(select(second?.lastChild as Node, 1, second?.lastChild as Node, 2)).toBeNull();
-  expect(select(first as Node, 0, document.body, 1)?.[0]).toBe("Wait... he said.\nA coop word.");
+  expect(select(first as Node, 0, document.body, 1)?.[0]).toBe("Wait… he said.\nA coop word.");
 });
 
 test("rectangles are joined line by line", () => {

@@ -1,3 +1,4 @@
+import { authorsText, withAuthorsMarks, withoutFillers } from "../sentences/authorsMarks.ts";
 import {
   displayToRawOffset,
   firstIndexWhere,
@@ -126,13 +127,13 @@ export function notePageOf<P>(
   return sentenceAtRawOffset(sentences, note.rawStart)?.pageNumber ?? note.page;
 }
 
-/** What stands between two display offsets, with a line feed between paragraphs, which `displayText` doesn't have. */
+/** What the page shows between two display offsets, with a line feed between paragraphs, which `displayText` doesn't have. */
 export function pagePassage(page: Page | null, start = 0, end = Number.POSITIVE_INFINITY): string {
   let before = 0;
-  const parts = pageParagraphTexts(page).map((text) => {
+  const parts = markedParagraphs(page).map((text) => {
     const part = text.slice(Math.max(0, start - before), Math.max(0, end - before));
     before += text.length;
-    return part;
+    return withoutFillers(part);
   });
   return parts.filter(Boolean).join("\n");
 }
@@ -140,15 +141,21 @@ export function pagePassage(page: Page | null, start = 0, end = Number.POSITIVE_
 /** What a selected text is looked for in: its own sentence or, when its place isn't known, all paragraphs of the page. */
 export function textsAround(page: Page | null, rawStart?: number): string[] {
   const sentence = page && rawStart !== undefined && sentenceAtRawOffset(page.sentences, rawStart);
-  return sentence ? [sentence.displayText] : pageParagraphTexts(page);
+  return sentence ? [authorsText(sentence)] : pageParagraphTexts(page);
 }
 
 export function pageParagraphTexts(page: Page | null): string[] {
+  return markedParagraphs(page).map(withoutFillers);
+}
+
+/** As long as their display texts. */
+function markedParagraphs(page: Page | null): string[] {
   const texts: string[] = [];
   let paragraphIdx: number | undefined;
   for (const sentence of page?.sentences ?? []) {
-    if (sentence.paragraphIdx === paragraphIdx) texts[texts.length - 1] += sentence.displayText;
-    else texts.push(sentence.displayText);
+    const text = withAuthorsMarks(sentence);
+    if (sentence.paragraphIdx === paragraphIdx) texts[texts.length - 1] += text;
+    else texts.push(text);
     paragraphIdx = sentence.paragraphIdx;
   }
   return texts;

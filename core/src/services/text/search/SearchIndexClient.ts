@@ -1,8 +1,8 @@
 import { clientLogger } from "#core/base/logging/clientLogger.ts";
 import { loadSqliteHost } from "#core/data/sqlite/loadSqliteHost.ts";
 import type { SentenceRecord } from "../sentences/sentences.ts";
+import { type FoundSentence, foundSentence } from "./foundSentence.ts";
 import type { SectionPart } from "./indexSections.ts";
-import type { FoundSentence } from "./rankHits.ts";
 import { SearchIndexStore } from "./SearchIndexStore.ts";
 import {
   type FromSearchIndexWorker,
@@ -89,8 +89,15 @@ export class SearchIndexClient {
 
   /** The best first. Nothing for a book whose index has been dropped. */
   async search(bookId: string, query: string, maxHits = DEFAULT_MAX_HITS): Promise<FoundSentence[]> {
-    if (query.trim() === "" || !(await this.load(bookId))) return [];
-    return (await this.#ask({ kind: "search", query, maxHits })) ?? [];
+    const slot = this.#active;
+    if (!slot || query.trim() === "" || !(await this.load(bookId))) return [];
+    const hits = await this.#ask({ kind: "search", query, maxHits });
+    if (!hits?.length) return [];
+    const sentences = await slot.sentencesProvider();
+    return hits.flatMap((hit) => {
+      const sentence = sentences[hit.sentenceIdx];
+      return sentence ? [foundSentence(sentence, hit)] : [];
+    });
   }
 
   evict(): void {

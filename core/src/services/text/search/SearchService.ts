@@ -1,5 +1,5 @@
 import { clientLogger } from "#core/base/logging/clientLogger.ts";
-import type { FoundSentence } from "./rankHits.ts";
+import type { FoundSentence } from "./foundSentence.ts";
 import type { SearchableBook, SearchIndexClient } from "./SearchIndexClient.ts";
 
 /** A sentence of the open book that a search has found. */

@@ -1,22 +1,17 @@
 import type { SearchHit } from "./BookSearchEngine.ts";
 
-/** What a search has found, whatever page it is on. */
-export interface FoundSentence {
-  firstSentenceIdx: number;
-  rawStart: number;
-  rawEnd: number;
-  context: string;
-  /** Where the query stands in `context`. */
-  matchOffsets: { start: number; length: number }[];
+/** What the worker has found. */
+export interface RankedHit {
+  sentenceIdx: number;
+  /** Where the query stands in the display text, if it is there as it was typed. */
+  match?: { start: number; end: number };
 }
 
 /** How many places a sentence gains for each neighbour that matches too. */
 const CONSECUTIVE_BONUS = 5;
-/** So much of the sentence stands before the match. */
-const CONTEXT_HEAD = 30;
 
 /** Neighbouring sentences stay together, in the order of the book. */
-export function rankHits(hits: readonly SearchHit[], query: string): FoundSentence[] {
+export function rankHits(hits: readonly SearchHit[], query: string): RankedHit[] {
   const groups: SearchHit[][] = [];
   for (const hit of hits.toSorted((a, b) => a.sentenceIdx - b.sentenceIdx)) {
     const group = groups.at(-1);
@@ -30,30 +25,14 @@ export function rankHits(hits: readonly SearchHit[], query: string): FoundSenten
       score: Math.min(...group.map(({ score }) => score)) - CONSECUTIVE_BONUS * (group.length - 1),
     }))
     .sort((a, b) => a.score - b.score)
-    .flatMap(({ group }) => group.map((hit) => foundSentence(hit, findQuery)));
-}
-
-function foundSentence(
-  { sentenceIdx, displayText, rawStart }: SearchHit,
-  findQuery: (text: string) => RegExpExecArray | null,
-): FoundSentence {
-  const found = { firstSentenceIdx: sentenceIdx, rawStart, rawEnd: rawStart + displayText.length };
-  const match = findQuery(displayText);
-  if (!match) return { ...found, context: displayText, matchOffsets: [] };
-  const start = contextStart(displayText, match.index);
-  const ellipsis = start > 0 ? "…" : "";
-  return {
-    ...found,
-    context: ellipsis + displayText.slice(start),
-    matchOffsets: [{ start: match.index - start + ellipsis.length, length: match[0].length }],
-  };
-}
-
-function contextStart(text: string, matchStart: number): number {
-  if (matchStart <= CONTEXT_HEAD) return 0;
-  const from = matchStart - CONTEXT_HEAD;
-  const blank = text.indexOf(" ", from);
-  return blank >= 0 && blank < matchStart ? blank + 1 : from;
+    .flatMap(({ group }) =>
+      group.map(({ sentenceIdx, displayText }) => {
+        const match = findQuery(displayText);
+        return match
+          ? { sentenceIdx, match: { start: match.index, end: match.index + match[0].length } }
+          : { sentenceIdx };
+      }),
+    );
 }
 
 /** Finds the query as it was typed, but for case and where its lines break. */

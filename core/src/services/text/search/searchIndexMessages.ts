@@ -1,7 +1,7 @@
 import type { SentenceRecord } from "../sentences/sentences.ts";
 import type { IndexedSentence } from "./BookSearchEngine.ts";
 import type { SectionPart } from "./indexSections.ts";
-import type { FoundSentence } from "./rankHits.ts";
+import type { RankedHit } from "./rankHits.ts";
 
 /** A book's sentences, in few pieces: thousands of records would hold up the page while they are copied. */
 export interface IndexedText {
@@ -47,7 +47,7 @@ export interface SearchIndexAnswers {
   export: SectionPart | null;
   import: null;
   /** Null when the book was left meanwhile. */
-  search: FoundSentence[] | null;
+  search: RankedHit[] | null;
 }
 
 export type ToSearchIndexWorker = SearchIndexRequest & { requestId: number };

@@ -66,11 +66,6 @@ export function sanitizeSentence(rawText: string): SanitizedText {
       if (!SOFT_CHARACTER.test(unit)) append(unit, at, 1);
     }
   };
-  const appendFolded = (text: string, rawPosition: number) => {
-    for (const character of text.normalize("NFKC")) {
-      if (!SOFT_CHARACTER.test(character)) append(TYPOGRAPHY[character] ?? character, rawPosition, 0);
-    }
-  };
 
   appendEdge(0, middleStart);
   const middle = rawText.slice(0, middleEnd);
@@ -85,11 +80,18 @@ export function sanitizeSentence(rawText: string): SanitizedText {
     const reference = matchAt(CHAR_REFERENCE_PATTERN, middle, at);
     const decoded = reference && decodeHTML(reference);
     const taken = decoded === reference ? matchAt(CLUSTER, middle, at) : reference;
-    appendFolded(decoded === reference ? taken : decoded, at);
+    append(foldCharacters(decoded === reference ? taken : decoded), at, 0);
     at += taken.length;
   }
   appendEdge(middleEnd, rawText.length);
   return { displayText, displayToRaw: Uint32Array.from(displayToRaw) };
+}
+
+/** How a character, with its combining marks, is shown amid a sentence. */
+export function foldCharacters(text: string): string {
+  return Array.from(text.normalize("NFKC"), (character) =>
+    SOFT_CHARACTER.test(character) ? "" : (TYPOGRAPHY[character] ?? character),
+  ).join("");
 }
 
 /** Most sentences in scripts with combining marks. Their map could only tell the marks from what they belong to. */

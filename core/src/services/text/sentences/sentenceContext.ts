@@ -1,4 +1,5 @@
 import { toLowerCaseInPlace } from "#core/base/language/words.ts";
+import { sanitizeSentence } from "./sanitizeSentence.ts";
 import { displayToRawOffset, type SentenceRecord, sentenceAtRawOffset } from "./sentences.ts";
 
 const CONTEXT_MAX_SENTENCES = 12;
@@ -99,7 +100,8 @@ export function locateByContext(
   { word, context, hintPage }: { word?: string | null; context?: string | null; hintPage?: number | null },
 ): number | null {
   if (context) {
-    const exact = firstOccurrence(sentences, context, (sentence) => sentence.displayText);
+    const shown = sanitizeSentence(context).displayText;
+    const exact = firstOccurrence(sentences, shown, (sentence) => sentence.displayText);
     if (exact !== null) return exact;
     const run = bestTokenRun(anchorTokens(context), sentences);
     if (run && run.length >= CONTEXT_RUN_MIN) return displayToRawOffset(run.sentence, run.displayStart);

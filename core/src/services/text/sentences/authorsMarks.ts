@@ -1,0 +1,41 @@
+import { foldCharacters } from "./sanitizeSentence.ts";
+import { type EnrichedSentence, firstIndexWhere } from "./sentences.ts";
+
+/** Signs and blanks that a printer has and a keyboard hasn't. Between words, a blank that ends no line is an accident. */
+const MARK = /[^\p{L}\p{M}\0-\x7F](?<!\p{L}[\u00A0\u202F](?=\p{L}))/gu;
+/** Takes no room and ends no line. */
+export const FILLER = "\u200C";
+
+export type MarkedSentence = Pick<EnrichedSentence, "rawText" | "displayText" | "displayToRaw">;
+
+/**
+ * A sentence with the author's own dashes, quotation marks, ellipses and fractions, unit for unit as long as its
+ * `displayText`. `text` is that text, or what the caller has made of it without changing its length.
+ */
+export function withAuthorsMarks(sentence: MarkedSentence, text = sentence.displayText): string {
+  const { rawText, displayText, displayToRaw } = sentence;
+  if (rawText.startsWith(displayText)) return text;
+  let marked = "";
+  let end = 0;
+  for (const { 0: mark, index } of rawText.matchAll(MARK)) {
+    let next = firstIndexWhere(displayText.length, (at) => (displayToRaw[at] as number) >= index);
+    while (displayToRaw[next] === index) next += 1;
+    // A reader who has corrected the text may have put another sign in its place, or something before it.
+    const plain = foldCharacters(mark);
+    const start = next - plain.length;
+    if (plain === mark || plain.length < mark.length || start < end) continue;
+    if (displayToRaw[start] !== index || !displayText.startsWith(plain, start)) continue;
+    marked += text.slice(end, start) + mark + FILLER.repeat(plain.length - mark.length);
+    end = next;
+  }
+  return marked + text.slice(end);
+}
+
+export function withoutFillers(marked: string): string {
+  return marked.replaceAll(FILLER, "");
+}
+
+/** A sentence as its reader knows it from the page. What is compared, or counted in, is `displayText`. */
+export function authorsText(sentence: MarkedSentence): string {
+  return withoutFillers(withAuthorsMarks(sentence));
+}
