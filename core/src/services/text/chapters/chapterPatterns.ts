@@ -1,4 +1,5 @@
 import { CHAPTER_KEYWORD_DATA, type KeywordEntry } from "./chapterKeywordData.ts";
+import { chaptersInWords, LANGUAGES_COUNTING_IN_WORDS, volumesInWords } from "./headingsInWords.ts";
 
 const NUMERAL = String.raw`(?:[IVXLCDM]+|\d+)`;
 const TERM = String.raw`(?=[\s.,;:)\-]|$)`;
@@ -23,12 +24,24 @@ const VOLUME_KEYWORDS = compileTable(CHAPTER_KEYWORD_DATA.volumeKeywords);
 export const UNIVERSAL_PATTERNS = CHAPTER_KEYWORD_DATA.universalPatterns.map((text) => new RegExp(text, "u"));
 
 /** Patterns are tested on trimmed lines and match at their start. A code without a row has none. */
-export const chapterPatternsFor = (iso3: string): RegExp[] => CHAPTER_KEYWORDS.get(iso3) ?? [];
-export const volumePatternsFor = (iso3: string): RegExp[] => VOLUME_KEYWORDS.get(iso3) ?? [];
+export const chapterPatternsFor = (iso3: string): RegExp[] => [
+  ...(CHAPTER_KEYWORDS.get(iso3) ?? []),
+  ...chaptersInWords(iso3),
+];
+export const volumePatternsFor = (iso3: string): RegExp[] => [
+  ...(VOLUME_KEYWORDS.get(iso3) ?? []),
+  ...volumesInWords(iso3),
+];
 
 /** For texts of unknown language: plain keywords of 80 languages would match too much, so they are left out. */
-export const allChapterFragments = (): RegExp[] => fragmentsOf(CHAPTER_KEYWORDS);
-export const allVolumeFragments = (): RegExp[] => fragmentsOf(VOLUME_KEYWORDS);
+export const allChapterFragments = (): RegExp[] => [
+  ...fragmentsOf(CHAPTER_KEYWORDS),
+  ...LANGUAGES_COUNTING_IN_WORDS.flatMap(chaptersInWords),
+];
+export const allVolumeFragments = (): RegExp[] => [
+  ...fragmentsOf(VOLUME_KEYWORDS),
+  ...LANGUAGES_COUNTING_IN_WORDS.flatMap(volumesInWords),
+];
 
 export const tocMarkerPatterns = (): RegExp[] =>
   CHAPTER_KEYWORD_DATA.tocMarkers.map((marker) => new RegExp(String.raw`^${marker}\.?$`, "iu"));

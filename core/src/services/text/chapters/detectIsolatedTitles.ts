@@ -5,22 +5,31 @@ const BODY_RUN_CHARS = 50;
 const BODY_RUN_WINDOW = 6;
 const BODY_WITHIN_LINES = 20;
 const HEADING_MAX_CHARS = 40;
+/** On average. Lines that follow one another faster belong to lists and poems. */
+const SHORTEST_CHAPTERS = 1500;
 
 /** Short lines with a capital and free space around them, each followed by running text. */
 export function detectIsolatedTitles({ lines, inTocBlock }: LineIndex): Line[] {
   const bodyStart = findBodyRun(lines, 0, lines.length);
   if (bodyStart === null) return [];
-  return lines.filter((line, at) => {
-    if (at < bodyStart + BODY_RUN_LINES || line.text === "" || line.text.length > HEADING_MAX_CHARS) return false;
+  const titles: { line: Line; hasMoreRoom: boolean }[] = [];
+  for (const [at, line] of lines.entries()) {
+    if (at < bodyStart + BODY_RUN_LINES || line.text === "" || line.text.length > HEADING_MAX_CHARS) continue;
     const before = blankLines(lines, at, -1);
-    const after = blankLines(lines, at, 1);
-    if (before < 2 || after < 1) return false;
-    return (
-      isHeadingLike(line.text, before >= 3) &&
-      !inTocBlock(line) &&
-      findBodyRun(lines, at + 1, Math.min(lines.length, at + BODY_WITHIN_LINES)) !== null
-    );
-  });
+    if (before < 1 || blankLines(lines, at, 1) < 1 || !isHeadingLike(line.text, before >= 3) || inTocBlock(line))
+      continue;
+    if (findBodyRun(lines, at + 1, Math.min(lines.length, at + BODY_WITHIN_LINES)) === null) continue;
+    titles.push({ line, hasMoreRoom: before > 1 });
+  }
+  const withMoreRoom = titles.filter(({ hasMoreRoom }) => hasMoreRoom).map(({ line }) => line);
+  // Some texts have one blank line everywhere.
+  if (withMoreRoom.length === 0) {
+    const isText = titles.length * SHORTEST_CHAPTERS > (lines.at(-1)?.charOffset ?? 0);
+    return isText ? [] : titles.map(({ line }) => line);
+  }
+  // Where most titles have no full stop, a line with one is a sentence between two parts of a chapter.
+  const withoutStop = withMoreRoom.filter(({ text }) => !/[.…]$/.test(text));
+  return withoutStop.length > withMoreRoom.length / 2 ? withoutStop : withMoreRoom;
 }
 
 /** Where, before `bound`, a few lines close together hold enough to be running text. */
@@ -51,6 +60,9 @@ function isHeadingLike(text: string, isStronglyIsolated: boolean): boolean {
   if (!isUpper(letters[0])) return false;
 
   if (/[.?!…]$/.test(text)) return isStronglyIsolated && /[.…]$/.test(text);
+  if (isStronglyIsolated) return true;
   const words = text.split(/\s+/);
+  // "The harbour. From a drawing" belongs to a picture.
+  if (/[.!?]\s/.test(text)) return false;
   return words.length === 1 || words.every((word) => isUpper(word) || [...word].length <= 3);
 }

@@ -1,42 +1,117 @@
-import type { Line, LineIndex } from "./lineIndex.ts";
+import { looksLikeTitle } from "./headings.ts";
+import { type Line, type LineIndex, nextText, standsAlone } from "./lineIndex.ts";
 
 /** Numbers indented less than this, but indented, are part of the text; a centred heading is further in. */
 const MAX_NUMBER_INDENT = 20;
-const MIN_INCREASING_SHARE = 0.85;
+const FEWEST_CHAPTERS = 3;
+const LEAST_COUNTING_SHARE = 0.85;
 /** Page numbers left in the text often stand within a sentence, chapter numbers never. */
 const MAX_INTERRUPTING_SHARE = 0.1;
+/** Items of a list follow one another, chapters have text between them. */
+const MAX_ITEMS_SHARE = 0.3;
+/** What counts within less of the text is a list. */
+const LEAST_COVERED_SHARE = 0.1;
 
 const ROMAN_VALUES: Record<string, number> = { I: 1, V: 5, X: 10, L: 50, C: 100, D: 500, M: 1000 };
+const HIGHEST_NUMBER = 999;
 const CJK_DIGITS = "一二三四五六七八九十";
 
-/** Lines that hold nothing but a chapter number, when these count upwards through the text. */
-export function detectNumberedHeadings({ lines, inTocBlock }: LineIndex): Line[] {
-  const found: Line[] = [];
-  const numbers: number[] = [];
-  let interrupting = 0;
+/** "7", "VII.", "-VII-", "— 7 —", "[ 7 ]" */
+export const NUMBER_ALONE = /^([-–—*[(]*) ?(\d{1,3}|[IVXLCDM]{1,9}|[一二三四五六七八九十]{1,4})\.* ?[-–—*\])]*$/;
+/** "VII. A storm at sea", not the first sentences of a paragraph. */
+const NUMBER_WITH_TITLE =
+  /^()(\d{1,3}|[IVXLCDM]{1,9})(?:[.):]|\s?[—–-])\s*["«“„¿¡]*\p{Lu}(?:\P{Ll}{1,100}|(?!.*[.!?…]\s+\p{Lu}).{1,100})$/u;
+
+interface NumberedLine {
+  line: Line;
+  at: number;
+  value: number;
+}
+
+export interface NumberedHeadings {
+  /** What stands above the first chapter of each part of the book. */
+  parts: Line[];
+  chapters: Line[];
+}
+
+/** Lines with the number of a chapter, alone or before its title, when these count upwards through the text. */
+export function detectNumberedHeadings(index: LineIndex): NumberedHeadings {
+  const { lines } = index;
+  const ways = Map.groupBy(numberedLines(index), ({ way }) => way);
+  const [longest = [], ...others] = Array.from(ways.values(), (found) => seriesIn(found, lines))
+    .filter(({ length }) => length >= FEWEST_CHAPTERS)
+    .sort((a, b) => b.length - a.length);
+  // A book may go on with something else that is numbered in another way.
+  const [start = 0, end = 0] = [longest[0]?.at, longest.at(-1)?.at];
+  const apart = others.filter((other) => (other[0]?.at ?? 0) > end || (other.at(-1)?.at ?? 0) < start);
+  const chapters = [longest, ...apart].flat();
+  const parts = chapters.flatMap(({ at, value }) => {
+    const above = nextText(lines, at, -1);
+    const line = lines[above];
+    if (!line || !standsAlone(lines, above)) return [];
+    return NUMBER_ALONE.test(line.text) || (value === 1 && looksLikeTitle(line.text)) ? [line] : [];
+  });
+  return { parts: parts.length > 1 ? parts : [], chapters: chapters.map(({ line }) => line) };
+}
+
+function* numberedLines({ lines, inTocBlock }: LineIndex): Generator<NumberedLine & { way: string }> {
   for (const [at, line] of lines.entries()) {
-    const number = parseHeadingNumber(line.text);
-    if (number === null || inTocBlock(line)) continue;
+    const alone = NUMBER_ALONE.exec(line.text);
+    const found = alone ?? (standsAlone(lines, at) ? NUMBER_WITH_TITLE.exec(line.text) : null);
+    const [, mark = "", number = ""] = found ?? [];
+    const value = number === "" || inTocBlock(line) ? null : numberOf(number);
+    if (value === null || value > HIGHEST_NUMBER) continue;
     const isCentredOrFlush = line.indent === 0 || line.indent >= MAX_NUMBER_INDENT;
-    if (!isCentredOrFlush && !CJK_DIGITS.includes(line.text.charAt(0))) continue;
-    if (/^\p{Ll}/u.test(nextText(lines, at))) interrupting += 1;
-    found.push(line);
-    numbers.push(number);
+    const script = [/\d/, /[A-Z]/].findIndex((letters) => letters.test(number));
+    if (isCentredOrFlush || script < 0 || !alone) yield { line, at, value, way: `${mark}${script}${alone !== null}` };
   }
-  return isMostlyIncreasing(numbers) && interrupting <= found.length * MAX_INTERRUPTING_SHARE ? found : [];
 }
 
-function nextText(lines: readonly Line[], from: number): string {
-  let at = from + 1;
-  while (lines[at]?.text === "") at += 1;
-  return lines[at]?.text ?? "";
+function seriesIn(found: readonly NumberedLine[], lines: readonly Line[]): NumberedLine[] {
+  const series = longestSeries(found);
+  const places = new Set(series.map(({ at }) => at));
+  const [first, last] = [series[0], series.at(-1)];
+  const covered = (last?.line.charOffset ?? 0) - (first?.line.charOffset ?? 0);
+  const interrupting = found.filter(({ at }) => /^\p{Ll}/u.test(lines[nextText(lines, at, 1)]?.text ?? ""));
+  const items = series.filter(({ at, line }) => places.has(nextText(lines, at, 1)) && !NUMBER_ALONE.test(line.text));
+  const areChapters =
+    series.length >= found.length * LEAST_COUNTING_SHARE &&
+    interrupting.length <= found.length * MAX_INTERRUPTING_SHARE &&
+    items.length <= series.length * MAX_ITEMS_SHARE &&
+    covered >= (lines.at(-1)?.charOffset ?? 0) * LEAST_COVERED_SHARE;
+  return areChapters ? series : [];
 }
 
-function parseHeadingNumber(text: string): number | null {
-  const number = /^(.{1,6}?)\.*$/.exec(text)?.[1] ?? "";
-  if (/^\d{1,3}$/.test(number)) return Number(number);
-  if (/^[IVXLCDM]{1,6}$/.test(number)) return romanValue(number);
-  return cjkNumeralValue(number);
+interface Series {
+  last: NumberedLine;
+  before: Series | undefined;
+  /** Grows most with the very next number, and least where a part of the book begins to count anew. */
+  weight: number;
+}
+
+/** What is left of the numbers without those that don't belong to the count. */
+function longestSeries(found: readonly NumberedLine[]): NumberedLine[] {
+  /** For each number the best series that ends with it. */
+  const endingWith: Series[] = [];
+  let best: Series | undefined;
+  for (const last of found) {
+    let next: Series = { last, before: undefined, weight: 1 };
+    const extend = (before: Series | undefined, weight: number) => {
+      if (before && before.weight + weight > next.weight) next = { last, before, weight: before.weight + weight };
+    };
+    for (let value = 0; value < last.value; value += 1) extend(endingWith[value], value === last.value - 1 ? 2 : 1);
+    if (last.value === 1) extend(best, 0.5);
+    if (next.weight > (endingWith[last.value]?.weight ?? 0)) endingWith[last.value] = next;
+    if (next.weight > (best?.weight ?? 0)) best = next;
+  }
+  const series: NumberedLine[] = [];
+  for (let one = best; one; one = one.before) series.push(one.last);
+  return series.reverse();
+}
+
+function numberOf(number: string): number | null {
+  if (/\d/.test(number)) return Number(number);
+  return /[A-Z]/.test(number) ? romanValue(number) : cjkNumeralValue(number);
 }
 
 function romanValue(numeral: string): number {
@@ -47,16 +122,9 @@ function romanValue(numeral: string): number {
 /** Values up to 99: 七, 十二, 二十, 二十三. */
 function cjkNumeralValue(numeral: string): number | null {
   const parts = /^([一二三四五六七八九])?(十)?([一二三四五六七八九])?$/.exec(numeral);
-  if (!numeral || !parts) return null;
+  if (!parts) return null;
   const [, before, ten, after] = parts;
   const digit = (character: string | undefined) => CJK_DIGITS.indexOf(character ?? "") + 1;
   if (!ten) return after ? null : digit(before);
   return (before ? digit(before) : 1) * 10 + (after ? digit(after) : 0);
-}
-
-function isMostlyIncreasing(numbers: readonly number[]): boolean {
-  const steps = numbers.length - 1;
-  if (steps < 1) return true;
-  const rising = numbers.filter((number, at) => at > 0 && number >= (numbers[at - 1] ?? 0)).length;
-  return rising / steps >= MIN_INCREASING_SHARE;
 }

@@ -10,16 +10,28 @@ test.each([
   [
     "eng",
     ["PART ONE", "Chapter 1", "CHAPTER II", "Part 2", "Chapters of my life"],
-    ["Chapter 1", "CHAPTER II", "Part 2"],
+    ["PART ONE", "Chapter 1", "CHAPTER II", "Part 2"],
   ],
-  ["fra", ["Livre premier", "Chapitre 1", "Tome 2 (1857)", "Épilogue"], ["Livre premier", "Chapitre 1", "Épilogue"]],
-  ["deu", ["Erstes Kapitel", "Zweites Kapitel", "Nachwort"], ["Erstes Kapitel", "Zweites Kapitel", "Nachwort"]],
+  [
+    "fra",
+    ["Livre premier", "CHAPITRE PREMIER.", "Chapitre 2", "Tome 2 (1857)", "Épilogue"],
+    ["Livre premier", "CHAPITRE PREMIER.", "Chapitre 2", "Épilogue"],
+  ],
+  [
+    "deu",
+    ["Erstes Buch", "Erstes Kapitel", "Zweites Kapitel", "Die Ärzte:", "Nachwort"],
+    ["Erstes Buch", "Erstes Kapitel", "Zweites Kapitel", "Nachwort"],
+  ],
   [
     "spa",
     ["Capítulo primero", "CAPÍTULO 3", "SEGUNDA PARTE", "capítulo 4"],
     ["Capítulo primero", "CAPÍTULO 3", "SEGUNDA PARTE"],
   ],
-  ["rus", ["Часть первая", "Глава 1", "Эпилог"], ["Часть первая", "Глава 1", "Эпилог"]],
+  [
+    "rus",
+    ["ЧАСТЬ ПЕРВАЯ.", "Глава 1", "ГЛАВА 2", "Глава двадцать первая", "Глава семьи"],
+    ["ЧАСТЬ ПЕРВАЯ.", "Глава 1", "ГЛАВА 2", "Глава двадцать первая"],
+  ],
   ["cmn", ["第一章 归来", "第二章", "第三章归来", "第３回", "尾声"], ["第一章 归来", "第二章", "尾声"]],
   ["jpn", ["第一話", "第１２章", "あとがき"], ["第一話", "第１２章", "あとがき"]],
   ["kor", ["제3장", "12장", "에필로그"], ["제3장", "12장", "에필로그"]],
@@ -64,6 +76,26 @@ test.each([
   ["numbers alone", "1\nOne.\n2\nTwo.\n   7\n3.\nThree.\n2019\n", ["1", "2", "3."]],
   ["numbers out of order", "1\nOne.\n3\nTwo.\n2\nThree.\n4\n", []],
   ["page numbers", "The rain\n1\nhad not stopped.\n2\nNobody went\n3\nout any more.\n", []],
+  [
+    "numbers that begin anew in each part, below its title",
+    book("Anna", "I", "II", "Otto", "I", "II").replaceAll(`Anna\n\n${body}`, "Anna").replace(`Otto\n\n${body}`, "Otto"),
+    ["Anna", "I", "II", "Otto", "I", "II"],
+  ],
+  [
+    "parts and chapters that are numbered in two ways",
+    `— I —${book("[ 1 ]", "[ 2 ]")}\n\n— II —${book("[ 3 ]", "[ 4 ]", "M.")}`,
+    ["— I —", "[ 1 ]", "[ 2 ]", "— II —", "[ 3 ]", "[ 4 ]"],
+  ],
+  [
+    "numbers with titles, not a list",
+    `${book("I. AT SEA. A STORM", "II. The Island")}1. A lamp.\n\n2. A coat.\n\n3. A knife.${book("III. Home?")}`,
+    ["I. AT SEA. A STORM", "II. The Island", "III. Home?"],
+  ],
+  [
+    "titles from the printed table of contents, with the numbers above them",
+    `Contents\n\n1 The old house and what was in it .. 5\n2 Up the hill  31\n3 Gone 60\n\n${book("1\n\nThe old house and what was in it", "2\n\nUp the hill", "3\n\nGone")}`,
+    ["1 The old house and what was in it", "2 Up the hill", "3 Gone"],
+  ],
   ["Chinese numbers", "一\n你\n 十二\n好\n二十三\n", ["一", "十二", "二十三"]],
   ["Roman numbers win over two headings", "Prologue\nI\nIV\nIX.\nEpilogue\n", ["I", "IV", "IX."]],
   [
@@ -71,9 +103,33 @@ test.each([
     body + book("The Old House", "At Sea", "WINTER", "not a title"),
     ["The Old House", "At Sea", "WINTER"],
   ],
+  [
+    "a sentence with room around it",
+    body + book("The Old House", "At Sea", "I will cut your face.", "WINTER"),
+    ["The Old House", "At Sea", "WINTER"],
+  ],
   ["nothing", "", []],
 ])("%s", (_name, text, titles) => {
   expect(detectToc(text, "eng").map((entry) => entry.title)).toEqual(titles);
+});
+
+test("chapters stand once in the table of contents when they are printed in one", () => {
+  const titles = ["Chapter 1", "Chapter 2", "Chapter 3"];
+  const text = `Contents\n${titles.join("\n")}\n\n${titles.map((title) => `${title}\n\n${body}`).join("\n\n")}`;
+  expect(detectToc(text, "eng").map(({ charOffset }) => charOffset)).toEqual(
+    titles.map((title) => text.lastIndexOf(title)),
+  );
+});
+
+test("a Japanese text marks its headings itself", () => {
+  const text =
+    "（例）［＃５字下げ］一［＃「一」は中見出し］\n［＃２字下げ］上　先生《せんせい》［＃「上　先生」は大見出し］\n" +
+    "［＃５字下げ］一［＃「一」は中見出し］\n　私は行った。\n［＃中見出し］二　私［＃中見出し終わり］　雨。";
+  expect(detectToc(text, "jpn").map(({ title, level }) => [title, level])).toEqual([
+    ["上　先生", 0],
+    ["一", 1],
+    ["二　私", 1],
+  ]);
 });
 
 test("a chapter may follow a paragraph without a full stop", () => {

@@ -17,9 +17,48 @@ export interface LineIndex {
 
 /** This many blank lines end a printed table of contents. */
 const TOC_BLOCK_BLANKS = 3;
+const LONGEST_TITLE = 200;
 const SEPARATOR_LINE = /^[-=*_ ]{5,}$/;
-/** Where a printed table of contents names the page. */
-const PAGE_NUMBER = /[\s.·…]*\d*$/;
+/** Where a printed table of contents names the page; not the number in "Chapter 7". */
+const PAGE_NUMBER = /(?:[\s.·…_]*[.·…_]{2,}\s*|\s{2,}|(?<=\S\s+\S+)\s)\d{1,3}$/;
+const CHAPTER_NUMBER = /^(?:\d{1,3}|[ivxlc]+|[一二三四五六七八九十]+)$/;
+
+/** Whether there are blank lines around a line. */
+export function standsAlone(lines: readonly Line[], at: number): boolean {
+  return !lines[at - 1]?.text && !lines[at + 1]?.text;
+}
+
+/** The words by which a chapter is known again, in the printed table of contents and above its text. */
+export function titleWords(text: string): string[] {
+  return (
+    text
+      .replace(PAGE_NUMBER, "")
+      .toLowerCase()
+      .match(/[\p{L}\p{M}\p{N}]+/gu) ?? []
+  );
+}
+
+/** A title without "VII" or "Chapter 7", if it has more than that. */
+export function withoutNumber(words: readonly string[]): readonly string[] {
+  const number = words.slice(0, 2).findLastIndex((word) => CHAPTER_NUMBER.test(word));
+  return words.length > number + 1 ? words.slice(number + 1) : words;
+}
+
+/** Where the next line with text is, forwards or backwards; beyond the lines when there is none. */
+export function nextText(lines: readonly Line[], from: number, step: 1 | -1): number {
+  let at = from + step;
+  while (lines[at]?.text === "") at += step;
+  return at;
+}
+
+/** Whether a line is a title that was listed before, its number or its words alone included. */
+function isTitleAgain(text: string, title: readonly string[]): boolean {
+  const words = text.length > LONGEST_TITLE ? [] : titleWords(text);
+  if (words.length === 0 || words.length > title.length) return false;
+  const isBeginning = words.every((word, at) => word === title[at]);
+  if (isBeginning) return words.length === title.length || CHAPTER_NUMBER.test(words.at(-1) ?? "");
+  return words.join(" ") === withoutNumber(title).join(" ");
+}
 
 export function buildLineIndex(rawContent: string, tocMarkers: readonly RegExp[]): LineIndex {
   const lines = stripGutenbergFrame(rawContent);
@@ -60,12 +99,12 @@ function findTocBlocks(lines: readonly Line[], markers: readonly RegExp[]): Set<
 
 function tocBlockEnd(lines: readonly Line[], from: number): number {
   let blanks = 0;
-  let firstTitle = "";
+  let firstTitle: string[] = [];
   for (let at = from; at < lines.length; at += 1) {
     const text = lines[at]?.text ?? "";
     // The first chapter begins where its title comes again.
-    if (SEPARATOR_LINE.test(text) || (firstTitle !== "" && text === firstTitle)) return at;
-    firstTitle ||= text.replace(PAGE_NUMBER, "");
+    if (SEPARATOR_LINE.test(text) || isTitleAgain(text, firstTitle)) return at;
+    if (firstTitle.length === 0) firstTitle = titleWords(text);
     blanks = text === "" ? blanks + 1 : 0;
     if (blanks === TOC_BLOCK_BLANKS) return at - TOC_BLOCK_BLANKS + 1;
   }

@@ -1,0 +1,101 @@
+/** How a language names and counts its parts and chapters; words are parted by blanks, and may hold patterns. */
+interface CountingWords {
+  volumes: string;
+  chapters: string;
+  numbers: string;
+}
+
+/** Beside the keyword tables, which know few numbers in words: "PART ONE", "Erstes Buch", "Глава двадцать первая". */
+const COUNTING_WORDS: Record<string, CountingWords> = {
+  eng: {
+    volumes: "part book volume",
+    chapters: "chapter canto act letter stave",
+    numbers:
+      "one two three four five six seven eight nine ten eleven twelve first second third fourth fifth sixth seventh " +
+      "eighth ninth tenth last",
+  },
+  deu: {
+    volumes: "buch teil theil band abteilung",
+    chapters: "kapitel capitel abschnitt gesang akt aufzug geschichte bild brief abenteuer vorstellung",
+    numbers: String.raw`\p{L}+te[rs]?`,
+  },
+  fra: {
+    volumes: "partie livre tome volume",
+    chapters: "chapitre acte chant lettre",
+    numbers: String.raw`premier première seconde? unique dernière? \p{L}+i[èe]me`,
+  },
+  spa: {
+    volumes: "parte libro tomo",
+    chapters: "cap[íi]tulo acto canto jornada carta",
+    numbers: String.raw`primer[oa]? segund[oa] tercer[oa]? (?:cuart|quint|sext|s[ée]ptim|octav|noven|d[ée]cim|[úu]ltim)[oa] \p{L}+[ée]simo`,
+  },
+  ita: {
+    volumes: "parte libro volume tomo",
+    chapters: "capitolo atto canto",
+    numbers: String.raw`(?:prim|second|terz|quart|quint|sest|settim|ottav|non|decim|ultim|\p{L}+esim)[oa]`,
+  },
+  por: {
+    volumes: "parte livro tomo volume",
+    chapters: "cap[íi]tulo act?o canto",
+    numbers: String.raw`(?:primeir|segund|terceir|quart|quint|sext|s[ée]tim|oitav|non|d[ée]cim|[úu]ltim|\p{L}+[ée]sim)[oa]`,
+  },
+  nld: {
+    volumes: "deel boek",
+    chapters: "hoofdstuk bedrijf zang brief",
+    numbers: String.raw`een twee drie vier vijf zes eerste \p{L}+de \p{L}+ste`,
+  },
+  rus: {
+    volumes: "часть книга том отдел",
+    chapters: "глава действие песнь письмо картина",
+    numbers: String.raw`\p{L}+(?:ая|ья|ый|ий|ой|ое|ье)`,
+  },
+  ukr: {
+    volumes: "частина книга том",
+    chapters: "розділ глава дія",
+    numbers: String.raw`\p{L}+(?:ша|га|тя|та|ма|ий|ій)`,
+  },
+  pol: {
+    volumes: "część księga tom",
+    chapters: "rozdział akt",
+    numbers: "(?:pierwsz|czwart|piąt|szóst|siódm|ósm|dziewiąt|dziesiąt)[ya] drugi drugą? druga trzeci trzecia",
+  },
+  ces: {
+    volumes: "část díl kniha",
+    chapters: "kapitola dějství jednání",
+    numbers: "první druh[áýé] třetí (?:čtvrt|pát|šest|sedm|osm|devát|desát)[áýé]",
+  },
+  swe: {
+    volumes: "del(?:en)? bok(?:en)?",
+    chapters: "kapitel kapitlet akten?",
+    numbers: String.raw`första andra \p{L}+[dt]e`,
+  },
+  dan: { volumes: "del bog", chapters: "kapitel akt", numbers: String.raw`første anden andet \p{L}+[dt]e` },
+  nob: { volumes: "del bok", chapters: "kapittel kapitel akt", numbers: String.raw`første annen annet \p{L}+[dt]e` },
+  fin: { volumes: "osa kirja", chapters: "luku näytös runo", numbers: String.raw`ensimm[äa]inen toinen \p{L}+s` },
+  hun: { volumes: "rész könyv kötet", chapters: "fejezet felvonás", numbers: String.raw`első \p{L}+[oöe]dik` },
+  ell: {
+    volumes: "μέρος μερος βιβλίον? βιβλιον? τόμος τομος",
+    chapters: "κεφάλαιον? κεφαλαιον?",
+    numbers: String.raw`\p{L}{1,3}['΄ʹ´’] \p{L}+ο[νς]?`,
+  },
+};
+
+const END = String.raw`(?=\s*(?:[.;—–-]|:\s*\S|$))`;
+
+export const volumesInWords = (iso3: string): RegExp[] => patternsFor(iso3, "volumes");
+export const chaptersInWords = (iso3: string): RegExp[] => patternsFor(iso3, "chapters");
+export const LANGUAGES_COUNTING_IN_WORDS = Object.keys(COUNTING_WORDS);
+
+function patternsFor(iso3: string, kind: "volumes" | "chapters"): RegExp[] {
+  const words = COUNTING_WORDS[iso3];
+  if (!words) return [];
+  const anyOf = (list: string) => `(?:${list.replaceAll(" ", "|")})`;
+  const unit = anyOf(words[kind]);
+  const number = String.raw`(?:\p{L}+[\s-])?${anyOf(words.numbers)}`;
+  return [
+    // "BOOK THE FIRST" or "Erstes Buch"
+    new RegExp(String.raw`^(?:${unit}\s+${number}|${number}\s+${unit})${END}`, "iu"),
+    // The tables of some languages know "Глава 7" but not "ГЛАВА 7".
+    new RegExp(String.raw`^${unit.toUpperCase()}\s+(?:[IVXLCDM]+|\d+)${END}`, "u"),
+  ];
+}
