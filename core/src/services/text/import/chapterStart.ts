@@ -1,10 +1,19 @@
-/** "Chapter 3", "Teil IV", "3. Kapitel", "第三章" or a number alone, above the title; not "Civil War" or a year. */
+import { beginsLikeChapter } from "../chapters/headings.ts";
+
+/** "Chapter 3", "Teil IV", "第三章" or a number alone, above the title; not "Civil War" or a year. */
 const CHAPTER_LABEL =
-  /^(?:\p{L}+ )?(?:\d{1,3}|(?=[ivxlc])c{0,3}(?:xc|xl|l?x{0,3})(?:ix|iv|v?i{0,3}))[.:]?(?: \p{L}+)?$|^第.{1,6}$/iu;
+  /^(?:\p{L}+ )?(?:\d{1,3}|(?=[ivxlc])c{0,3}(?:xc|xl|l?x{0,3})(?:ix|iv|v?i{0,3}))[.:]?$|^第.{1,6}$/iu;
+/** "3. Kapitel", whereas "10. Files" is a title. */
+const NUMBER_BEFORE_WORD = /^\d{1,3}\. (\p{L}+)$/u;
 /** Whole paragraphs are asked about as well. */
 const LONGEST_LABEL = 40;
 
-export const isChapterLabel = (line: string) => line.length <= LONGEST_LABEL && CHAPTER_LABEL.test(line.trim());
+export function isChapterLabel(line: string): boolean {
+  if (line.length > LONGEST_LABEL) return false;
+  const label = line.trim();
+  const word = NUMBER_BEFORE_WORD.exec(label)?.[1];
+  return word === undefined ? CHAPTER_LABEL.test(label) : beginsLikeChapter(`${word} 1`);
+}
 
 /** Where a chapter begins that has its number or a label above its title. `earliest` is where it may begin at all. */
 export function chapterStart(text: string, title: number, earliest: number): number {

@@ -1,4 +1,7 @@
 import type { TocEntry } from "#core/data/backend/records/books.ts";
+import { tocMarkerPatterns } from "../chapters/chapterPatterns.ts";
+import { NUMBER_ALONE } from "../chapters/detectNumberedHeadings.ts";
+import { beginsLikeChapter } from "../chapters/headings.ts";
 import type { Heading } from "./htmlToText.ts";
 import { plainLine } from "./markup.ts";
 
@@ -9,17 +12,53 @@ const FEWEST_CHAPTERS = 3;
 const SHORTEST_CHAPTERS = 1500;
 /** Longer ones are the parts of a book, which have chapters of their own. */
 const LONGEST_CHAPTERS = 50_000;
+/** Below a heading, before the next one. On a title page there is less. */
+const LEAST_TEXT = 100;
+const GUTENBERG_START = /\*{3}\s*START OF/;
+
+type TitledHeading = Heading & { title: string; end: number };
 
 /** The chapters of a book whose file has no table of contents: the highest headings of which there are several. */
-export function headingsToc(text: string, headings: readonly Heading[]): TocEntry[] | undefined {
+export function headingsToc(text: string, all: readonly Heading[]): TocEntry[] | undefined {
+  const headings = withoutTitlePage(titledHeadings(text, all));
   const top = LEVELS.find((level) => headings.filter((heading) => heading.level === level).length >= FEWEST_CHAPTERS);
   if (top === undefined) return undefined;
   const downTo = (lowest: number) => headings.filter(({ level }) => level >= top && level <= lowest);
   const lowest = LEVELS.find((level) => level >= top && downTo(level).length * LONGEST_CHAPTERS >= text.length) ?? 6;
   const chapters = [downTo(lowest), downTo(top)].find(({ length }) => length * SHORTEST_CHAPTERS <= text.length);
-  return chapters?.map(({ level, charOffset }) => {
-    const end = text.indexOf("\n\n", charOffset);
-    const title = plainLine(text.slice(charOffset, end < 0 ? undefined : end)) ?? "";
-    return { title, level: level - top + 1, charOffset };
+  return chapters?.map(({ title, level, charOffset }) => ({ title, level: level - top + 1, charOffset }));
+}
+
+/** The number of a chapter takes the title below it. */
+function titledHeadings(text: string, headings: readonly Heading[]): TitledHeading[] {
+  const bookStart = text.search(GUTENBERG_START);
+  const titled: TitledHeading[] = [];
+  for (const { level, charOffset } of headings.filter((heading) => heading.charOffset > bookStart)) {
+    const lineEnd = text.indexOf("\n\n", charOffset);
+    const end = lineEnd < 0 ? text.length : lineEnd + 2;
+    const title = plainLine(text.slice(charOffset, end)) ?? "";
+    const before = titled.at(-1);
+    if (before?.end === charOffset && NUMBER_ALONE.test(before.title)) {
+      titled[titled.length - 1] = { ...before, title: `${before.title} ${title}`, end };
+    } else {
+      titled.push({ level, charOffset, title, end });
+    }
+  }
+  return titled;
+}
+
+/** What is left begins with the first heading that has text below it, or with the part of the book that it belongs to. */
+function withoutTitlePage(headings: readonly TitledHeading[]): TitledHeading[] {
+  const contents = tocMarkerPatterns();
+  const isContents = ({ title }: TitledHeading) => contents.some((marker) => marker.test(title));
+  const first = headings.findIndex((heading, at) => {
+    const next = headings[at + 1];
+    return !isContents(heading) && (!next || next.charOffset > heading.end + LEAST_TEXT);
   });
+  const isPart = ({ level, title }: TitledHeading, at: number) =>
+    beginsLikeChapter(title) ||
+    (at === first - 1 &&
+      level < headings[first]!.level &&
+      headings.slice(first).some((other) => other.level === level));
+  return headings.filter((heading, at) => !isContents(heading) && (at >= first || isPart(heading, at)));
 }
