@@ -1,9 +1,17 @@
+import { CJK } from "#core/base/language/cjk.ts";
 import { type ChapterSources, sentenceStartOffsets, tocService, withStoredChanges } from "./tocResolution.ts";
 
 /** Stored chapters closer than this many sentences, as in a printed table of contents, get one break together. */
 const MIN_CHAPTER_GAP = 5;
 /** Some tell what the chapter is about. */
 const LIST_ITEM_MAX_CHARS = 200;
+/** A part of the book and its first chapter stand above the same text. */
+const SHORTEST_LIST = 3;
+/** About a page, in letters, of which a Chinese character takes two. Shorter sections would each leave one half empty. */
+const SHORTEST_CHAPTERS = 1500;
+const SHORTEST_BOOK = 4000;
+const WIDE = new RegExp(`[${CJK}가-힣]`, "g");
+const SAMPLE_CHARS = 1000;
 
 /** Tells of each sentence, asked in text order with its raw end, whether a chapter begins in it. */
 export type ChapterBreakTest = (sentenceIdx: number, rawEnd: number) => boolean;
@@ -11,7 +19,7 @@ export type ChapterBreakTest = (sentenceIdx: number, rawEnd: number) => boolean;
 export function chapterBreakTest(rawContent: string, sources: ChapterSources): ChapterBreakTest {
   const { stored, manual } = withStoredChanges(sources);
   const storedReached = offsetsReached(
-    withoutListItems(rawContent, storedOffsets(rawContent, stored)),
+    withoutListItems(rawContent, storedOffsets(rawContent, withoutSections(rawContent, stored))),
     rawContent.length,
   );
   const manualReached = offsetsReached(
@@ -34,14 +42,33 @@ function storedOffsets(rawContent: string, stored: ChapterSources["stored"]): nu
   return tocService(rawContent, stored, starts).map(({ sentenceIndex }) => starts[sentenceIndex] ?? 0);
 }
 
-/** Old books end with a list of their chapters, which are found there once more. Only the first of them begins a page. */
+/** The chapters down to the level at which they are still long enough for a page of their own. */
+function withoutSections(rawContent: string, stored: ChapterSources["stored"]): ChapterSources["stored"] {
+  if (rawContent.length < SHORTEST_BOOK) return stored;
+  const middle = Math.floor(rawContent.length / 2);
+  const sample = rawContent.slice(middle, middle + SAMPLE_CHARS);
+  const shortest = SHORTEST_CHAPTERS / (1 + (sample.match(WIDE)?.length ?? 0) / SAMPLE_CHARS);
+  const levels = [...new Set(stored.map(({ level }) => level))].sort((a, b) => b - a);
+  const downTo = levels.map((lowest) => stored.filter(({ level }) => level <= lowest));
+  return downTo.find(({ length }) => length * shortest <= rawContent.length) ?? [];
+}
+
+/**
+ * Old books begin or end with a list of their chapters, which are found there once more. Only the first of them begins a
+ * page, and so does only the first of the headings above a chapter.
+ */
 function withoutListItems(rawContent: string, offsets: readonly number[]): number[] {
-  const ascending = [...offsets].sort((a, b) => a - b);
-  const isItem = ascending.map((offset, at) => {
-    const text = rawContent.slice(offset, ascending[at + 1]).trim();
-    return text.length <= LIST_ITEM_MAX_CHARS && /^[^\n]*(?:\n[^\n]+){0,2}$/.test(text);
-  });
-  return ascending.filter((_, at) => !isItem[at] || !isItem[at - 1]);
+  let itemsBefore = 0;
+  return [...offsets]
+    .sort((a, b) => a - b)
+    .filter((offset, at, ascending) => {
+      const isFirst = itemsBefore === 0;
+      const text = rawContent.slice(offset, ascending[at + 1]).trim();
+      const isItem = text.length <= LIST_ITEM_MAX_CHARS && /^[^\n]*(?:\n[^\n]+){0,2}$/.test(text);
+      const isAfterList = !isItem && itemsBefore >= SHORTEST_LIST;
+      itemsBefore = isItem ? itemsBefore + 1 : 0;
+      return isFirst || isAfterList;
+    });
 }
 
 /** Whether any offset lies between the last end asked for and this one. */
