@@ -111,12 +111,25 @@ test("a signed-in reader without network stays signed in", async () => {
   expect(stored()).toEqual(["corvane_session_token", "corvane_session_user"]);
 });
 
-test("a start with an expired session leads out, and tells nobody else's name", async () => {
+test.each<[string, Reply]>([
+  ["an expired session", { status: 401, body: {} }],
+  ["a session that belongs to nobody any more", { body: { user: null } }],
+])("a start with %s leads out for good, and tells nobody else's name", async (_name, answer) => {
   await signIn("t1");
   restart();
-  backend = knows({});
+  backend = () => answer;
+  await useAuthStore.getState().fetchUser();
+  // The login screen asks, too.
   await useAuthStore.getState().fetchUser();
   expect([who(), stored(), lines()]).toEqual([{ user: null, loading: false }, [], ["GET /api/v1/auth/me"]]);
+});
+
+test("an answer that says nothing of the user signs nobody out", async () => {
+  await signIn("t1");
+  restart();
+  backend = () => ({ body: {} });
+  await useAuthStore.getState().fetchUser();
+  expect(who()).toEqual({ user: "ada", loading: false });
 });
 
 test("the next person is shown only once the mirror is theirs", async () => {

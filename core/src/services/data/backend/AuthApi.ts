@@ -158,17 +158,13 @@ export const AuthApi = {
     }
   },
 
+  /** Null, with the session ended, when the backend knows nobody by it. */
   async fetchCurrentUser(): Promise<AuthUser | null> {
     const askedWith = sessionProvider.authorization();
-    try {
-      const answer = await httpClient.get<{ user?: AuthUser | null } | undefined>("/api/v1/auth/me", SIGN_IN);
-      return answer?.user ?? null;
-    } catch (err) {
-      if (!(err instanceof HttpError) || err.status !== 401) throw err;
-      // A session that began while this was under way is not the one that expired.
-      if (sessionProvider.authorization() === askedWith) await sessionProvider.onSessionCleared();
-      return null;
-    }
+    const user = await askForUser();
+    // A session that began while this was under way is not the one that expired.
+    if (!user && sessionProvider.authorization() === askedWith) await sessionProvider.onSessionCleared();
+    return user;
   },
 
   async updateNickname(nickname: string): Promise<void> {
@@ -180,6 +176,18 @@ export const AuthApi = {
     await sessionProvider.onSessionCleared();
   },
 };
+
+async function askForUser(): Promise<AuthUser | null> {
+  try {
+    const answer = await httpClient.get<{ user?: AuthUser | null } | undefined>("/api/v1/auth/me", SIGN_IN);
+    // Something between here and the backend may answer anything: that signs nobody out.
+    if (answer?.user === undefined) throw new Error("auth/me: 2xx without a word about the user");
+    return answer.user;
+  } catch (err) {
+    if (err instanceof HttpError && err.status === 401) return null;
+    throw err;
+  }
+}
 
 /** As the registry hands it out. */
 export const HttpAuthRepository = AuthApi;
