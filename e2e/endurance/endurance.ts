@@ -1,32 +1,38 @@
-import { type ChildProcess, fork } from "node:child_process";
 import { mkdtempSync, rmSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { setTimeout as sleep } from "node:timers/promises";
 import { parseArgs } from "node:util";
 import { createAccount, type TestAccount } from "#core/data/outbox/testing/testAccount.ts";
-import { startLocalBackend } from "../../local-backend/startLocalBackend.ts";
-import type { Kind, Row } from "./dataProgram.ts";
+import { isTempId } from "#core/data/sqlite/ids.ts";
+import { Computer, Killed } from "./Computer.ts";
+import { FIELDS, type Kind, type Row, type Values } from "./kinds.ts";
+import { keyOf, Thing } from "./Thing.ts";
 
 /**
- * npm run endurance -- --rounds=200 --minutes=10 --seed=N
+ * npm run endurance -- --rounds=200 --minutes=10 --seed=N --verbose
  *
- * Rounds of random writes on a bad line, with kills of the program and changes of account. After each, backend and
- * mirror must agree row by row, with everything in them that was written, once. Ends at the first fault.
+ * Rounds of random writes on two computers of the same people, each on a bad line of its own, with kills of the program and
+ * changes of person. After each, the account and both computers must agree record by record, with everything in them that was
+ * written, once. Ends at the first fault.
  */
 const { values: options } = parseArgs({
   options: {
     rounds: { type: "string", default: "200" },
     minutes: { type: "string", default: "30" },
     seed: { type: "string", default: String(Date.now() % 100_000) },
+    verbose: { type: "boolean", default: false },
   },
 });
 
-const MAX_WRITES = 15;
-const SETTLE_PATIENCE_MS = 60_000;
+const MAX_WRITES = 20;
+const SETTLE_PATIENCE_MS = 20_000;
 /** What a killed program had sent may arrive that much later. */
 const LAST_ARRIVAL_MS = 600;
 const CREATED: Kind[] = ["bookmark", "note", "ink", "chapter", "word"];
+const REMOVED: Kind[] = ["bookmark", "note", "chapter", "word"];
+/** Both computers may write to the same record before either has seen what the other did. */
+const CONTESTED = new Set<Kind>([]);
 
 let state = Number(options.seed) || 1;
 /** A whole number below `limit`. */
@@ -36,245 +42,213 @@ function random(limit: number): number {
 }
 const pick = <Item>(items: readonly Item[]): Item => items[random(items.length)] as Item;
 
-/** What a record may be once everything has arrived. A write cut off by a kill leaves two answers; null stands for gone. */
-interface Expected {
-  kind: Kind;
-  bookId: string;
-  name: string;
-  id: string | undefined;
-  values: Set<string | null>;
-  grades: { min: number; max: number };
-  /** A write is under way, or the id was lost with the program that knew it. */
-  isBusy: boolean;
-}
-
-interface Reader {
+interface Person {
   account: TestAccount;
-  bookIds: string[];
-  records: Expected[];
+  things: Thing[];
 }
 
-class Killed extends Error {}
-
-class DataProgram {
-  readonly #settings: object;
-  readonly #calls = new Map<number, PromiseWithResolvers<unknown>>();
-  #process: ChildProcess | undefined;
-  #lastCall = 0;
-
-  constructor(settings: object) {
-    this.#settings = settings;
-  }
-
-  get runs(): boolean {
-    return this.#process !== undefined;
-  }
-
-  async start(account: TestAccount): Promise<void> {
-    const child = fork(join(import.meta.dirname, "dataProgram.ts"), [JSON.stringify(this.#settings)]);
-    this.#process = child;
-    const isUp = Promise.withResolvers<unknown>();
-    this.#calls.set(0, isUp);
-    child.on("message", ({ number, result, error }: { number: number; result?: unknown; error?: string }) => {
-      const call = this.#calls.get(number);
-      this.#calls.delete(number);
-      if (error) call?.reject(new Error(error));
-      else call?.resolve(result);
-    });
-    child.once("exit", () => {
-      this.#process = undefined;
-      for (const call of this.#calls.values()) call.reject(new Killed());
-      this.#calls.clear();
-    });
-    await isUp.promise;
-    await this.call("signIn", account);
-  }
-
-  /** `command` is a path of names, as in "create.note". */
-  async call<Result>(command: string, ...args: unknown[]): Promise<Result> {
-    if (!this.#process) throw new Killed();
-    const number = ++this.#lastCall;
-    const call = Promise.withResolvers<unknown>();
-    this.#calls.set(number, call);
-    this.#process.send({ number, path: command.split("."), args });
-    return (await call.promise) as Result;
-  }
-
-  async kill(): Promise<void> {
-    const child = this.#process;
-    if (!child) return;
-    const ended = new Promise((resolve) => child.once("exit", resolve));
-    child.kill("SIGKILL");
-    await ended;
-  }
-}
-
-const backend = await startLocalBackend({ control: 0 });
-const control = backend.control!;
 const folder = mkdtempSync(join(tmpdir(), "corvane-endurance-"));
-const program = new DataProgram({ databasePath: join(folder, "corvane.db"), origin: backend.origin });
-const totals = { writes: 0, kills: 0, "changes of account": 0 };
+const computers = [await Computer.install("laptop", folder), await Computer.install("desktop", folder)];
+const totals = { writes: 0, kills: 0, "changes of person": 0 };
 let names = 0;
 
 const badWeather = [
-  () => control.setOutage("refuse"),
-  () => control.setOutage("drop"),
-  () => control.answerNext({ path: "*", delayMs: random(LAST_ARRIVAL_MS), times: 1 + random(10) }),
-  () => control.answerNext({ path: "*", lose: true, times: 1 + random(6) }),
-  () => control.answerNext({ path: "*", status: pick([429, 500, 502, 503, 504]), times: 1 + random(6) }),
-  () => control.setOutage(null),
+  ({ control }: Computer) => control.setOutage("refuse"),
+  ({ control }: Computer) => control.setOutage("drop"),
+  ({ control }: Computer) => control.answerNext({ path: "*", delayMs: random(LAST_ARRIVAL_MS), times: 1 + random(10) }),
+  ({ control }: Computer) => control.answerNext({ path: "*", lose: true, times: 1 + random(6) }),
+  ({ control }: Computer) =>
+    control.answerNext({ path: "*", status: pick([429, 500, 502, 503, 504]), times: 1 + random(6) }),
+  ({ control }: Computer) => control.setOutage(null),
 ];
 /** Longer than a first try waits. */
-const silence = () => control.answerNext({ path: "*", delayMs: 3000 + random(1500) });
+const silence = ({ control }: Computer) => control.answerNext({ path: "*", delayMs: 3000 + random(1500) });
 
-/** Notes what a write makes of a record, whether it is answered or cut off. */
-async function write(
-  record: Expected,
-  value: string | null,
-  send: () => Promise<string | undefined | null>,
-): Promise<void> {
-  record.isBusy = true;
-  record.values.add(value);
-  totals.writes++;
-  const id = await send();
-  if (id) record.id = id;
-  record.values = new Set([value]);
-  record.isBusy = false;
+const log = (...words: unknown[]) => options.verbose && console.log(...words);
+
+function valuesFor(kind: Kind): Values {
+  const fields: Record<string, readonly string[]> = FIELDS[kind];
+  const anyOf = (choices: readonly string[]) => (choices.length > 0 ? pick(choices) : String(1 + random(50)));
+  return Object.fromEntries(Object.entries(fields).map(([field, choices]) => [field, anyOf(choices)]));
 }
 
-async function writeSomething({ bookIds, records }: Reader): Promise<void> {
-  const value = String(1 + random(50));
-  const record = random(3) > 0 ? pick(records) : undefined;
-  if (!record || record.isBusy || record.values.has(null)) {
-    const [kind, bookId, name] = [pick(CREATED), pick(bookIds), `n${++names}`];
-    const grades = { min: 0, max: 0 };
-    const created: Expected = { kind, bookId, name, id: undefined, values: new Set([null]), grades, isBusy: true };
-    records.push(created);
-    return write(created, kind === "bookmark" ? "" : value, () => program.call(`create.${kind}`, bookId, name, value));
-  }
-  const { kind, id, bookId, name, grades } = record;
-  const isCreated = CREATED.includes(kind);
+async function writeSomething(computer: Computer, { things }: Person): Promise<void> {
+  totals.writes++;
+  const free = things.filter(
+    (thing) =>
+      thing.isThereFor(computer) &&
+      !thing.busy.has(computer) &&
+      (CONTESTED.has(thing.kind) || !thing.isWrittenByOthersThan(computer)),
+  );
+  if (random(3) === 0 || free.length === 0) return create(computer, things);
+  const thing = pick(free);
+  const { kind, bookId, name } = thing;
+  const id = thing.ids.get(computer);
+  const values = valuesFor(kind);
+  const fields = Object.keys(values);
   const choice = random(4);
-  if (isCreated && (choice === 0 || kind === "bookmark")) {
-    return write(record, null, () => program.call(`remove.${kind}`, id, bookId));
+  if (REMOVED.includes(kind) && (choice === 0 || fields.length === 0)) {
+    log(computer.name, "removes", keyOf(thing));
+    return thing.write(computer, null, () => computer.call(`remove.${kind}`, id, bookId));
   }
   if (kind === "word" && choice === 1) {
-    record.isBusy = true;
-    grades.max++;
-    totals.writes++;
-    await program.call("grade", id);
-    grades.min++;
-    record.isBusy = false;
+    thing.grades.max++;
+    thing.busy.add(computer);
+    await computer.call("grade", id);
+    thing.busy.delete(computer);
+    thing.grades.min++;
     return;
   }
-  await write(record, value, async () => {
-    const newId = await program.call(`change.${kind}`, id, bookId, name, value);
-    return kind === "chapter" ? (newId as string) : undefined;
-  });
+  const field = pick(fields);
+  const value = values[field]!;
+  log(computer.name, "changes", keyOf(thing), field, value);
+  return thing.write(computer, { [field]: value }, () =>
+    computer.call(`change.${kind}.${field}`, id, value, bookId, name),
+  );
+}
+
+function create(computer: Computer, things: Thing[]): Promise<void> {
+  const bookIds = things.filter(({ kind }) => kind === "book").map(({ ids }) => ids.get(computer));
+  const thing = new Thing(pick(CREATED), pick(bookIds)!, `n${++names}`);
+  const { kind, bookId, name } = thing;
+  const values = valuesFor(kind);
+  things.push(thing);
+  log(computer.name, "creates", keyOf(thing), values);
+  return thing.write(computer, values, () => computer.call(`create.${kind}`, bookId, name, values));
+}
+
+/** Opens all books: from then on the computer knows what the other one did, as far as that has arrived. */
+async function look(computer: Computer, things: Thing[]): Promise<Row[]> {
+  log(computer.name, "looks");
+  try {
+    const rows = await computer.call<Row[]>("look");
+    learnIds(computer, things, rows);
+    return rows;
+  } finally {
+    for (const thing of things) thing.noteLook(computer);
+  }
+}
+
+function learnIds(computer: Computer, things: Thing[], rows: Row[]): void {
+  const ids = new Map(rows.map((row) => [keyOf(row), row.id]));
+  for (const thing of things) {
+    const id = ids.get(keyOf(thing));
+    if (id !== undefined) thing.ids.set(computer, id);
+  }
+}
+
+async function kill(computer: Computer, things: Thing[]): Promise<void> {
+  log(computer.name, "is killed");
+  await sleep(random(60));
+  await computer.kill();
+  totals.kills++;
+  for (const thing of things) {
+    thing.busy.delete(computer);
+    // Temporary ids mean nothing to the next run: its screens learn them from the lists.
+    if (isTempId(thing.ids.get(computer))) thing.ids.delete(computer);
+  }
+}
+
+async function useComputer(computer: Computer, person: Person): Promise<void> {
+  const writes = 1 + random(MAX_WRITES);
+  const killAfter = random(3) === 0 ? random(writes) : -1;
+  const running: Promise<unknown>[] = [];
+  for (let count = 0; count < writes; count++) {
+    if (random(3) === 0) await pick(badWeather)(computer);
+    if (killAfter < 0 && random(40) === 0) silence(computer);
+    const deed = random(12) === 0 ? look(computer, person.things) : writeSomething(computer, person);
+    const done = deed.catch((error) => {
+      if (!(error instanceof Killed)) log(computer.name, String(error));
+    });
+    running.push(done);
+    if (random(2) === 0) await done;
+    if (count === killAfter) {
+      await kill(computer, person.things);
+      // A backend that carried out an old write after the next run's newer one would be another story.
+      await sleep(2 * LAST_ARRIVAL_MS);
+      await computer.start(person.account);
+      await look(computer, person.things).catch(() => {});
+    }
+  }
+  await Promise.all(running);
 }
 
 /** Sends what waits. */
-async function settle(): Promise<void> {
+async function settle(computer: Computer): Promise<void> {
+  await computer.control.reset();
   for (const patience = Date.now() + SETTLE_PATIENCE_MS; ; await sleep(20)) {
-    await program.call("drain");
-    if ((await program.call<number>("unsent")) === 0) return;
-    if (Date.now() > patience) throw new Error("the outbox doesn't empty");
+    await computer.call("drain");
+    if ((await computer.call<unknown[]>("unsent")).length === 0) return;
+    if (Date.now() < patience) continue;
+    throw new Error(`the ${computer.name} can't send ${JSON.stringify(await computer.call("unsent"))}`);
   }
 }
 
-const keyOf = ({ kind, bookId, name }: Row | Expected) => `${kind} ${name} of ${bookId}`;
-const textOf = (row: Row) => `${keyOf(row)}: ${row.value} (${row.id})`;
+const textOf = (row: Row) => `${keyOf(row)}: ${JSON.stringify([row.values, row.id])}`;
 
-function findFaults(records: Expected[], atBackend: Row[], inMirror: Row[]): string[] {
+function differences(side: string, there: Row[], here: Row[]): string[] {
+  const [theirs, ours] = [there.map(textOf), here.map(textOf)];
+  return [
+    ...theirs.filter((row) => !ours.includes(row)).map((row) => `missing on the ${side}: ${row}`),
+    ...ours.filter((row) => !theirs.includes(row)).map((row) => `only on the ${side}: ${row}`),
+  ];
+}
+
+async function findFaults({ things }: Person): Promise<string[]> {
+  for (const computer of computers) await settle(computer);
+  const account = await computers[0]!.call<Row[]>("lookAtAccount");
   const faults: string[] = [];
-  const [there, here] = [atBackend.map(textOf), inMirror.map(textOf)];
-  for (const row of there) if (!here.includes(row)) faults.push(`only at the backend: ${row}`);
-  for (const row of here) if (!there.includes(row)) faults.push(`only in the mirror: ${row}`);
-  const found = Map.groupBy(atBackend, keyOf);
-  for (const record of records) {
-    const rows = found.get(keyOf(record)) ?? [];
-    found.delete(keyOf(record));
-    const [row] = rows;
-    if (rows.length > 1) faults.push(`there twice: ${keyOf(record)}`);
-    if (!record.values.has(row?.value ?? null)) {
-      faults.push(
-        `${keyOf(record)} is ${row?.value ?? "gone"} instead of ${[...record.values].map((value) => value ?? "gone").join(" or ")}`,
-      );
-    }
-    const { min, max } = record.grades;
-    const grades = row?.grades ?? min;
-    if (grades < min || grades > max) faults.push(`${keyOf(record)} has ${grades} grades instead of ${min} to ${max}`);
-    Object.assign(record, { id: row?.id, values: new Set([row?.value ?? null]), isBusy: false });
-    record.grades = { min: grades, max: grades };
+  for (const computer of computers) {
+    faults.push(...differences(computer.name, account, await look(computer, things)));
+    faults.push(
+      ...differences(`${computer.name}, offline`, account, await computer.call("lookOffline")).filter(
+        (text) => !text.includes(": ink "),
+      ),
+    );
+  }
+  const found = Map.groupBy(account, keyOf);
+  for (const thing of things) {
+    const rows = found.get(keyOf(thing)) ?? [];
+    found.delete(keyOf(thing));
+    faults.push(...thing.settle(rows).map((fault) => `${keyOf(thing)} ${fault}`));
   }
   for (const key of found.keys()) faults.push(`nobody wrote ${key}`);
   return faults;
 }
 
-async function playRound(reader: Reader): Promise<string[]> {
-  let isKilled = false;
-  const writes = 1 + random(MAX_WRITES);
-  const killAfter = random(3) === 0 ? random(writes) : -1;
-  const running: Promise<void>[] = [];
-  for (let count = 0; count < writes; count++) {
-    if (random(3) === 0) await pick(badWeather)();
-    if (killAfter < 0 && random(40) === 0) silence();
-    if (!program.runs) await program.start(reader.account);
-    const done = writeSomething(reader).catch((error) => {
-      if (!(error instanceof Killed)) throw error;
-    });
-    running.push(done);
-    if (random(2) === 0) await done;
-    if (count === killAfter) {
-      await sleep(random(60));
-      await program.kill();
-      totals.kills++;
-      // A backend that carried out an old write after the next run's newer one would be another story.
-      await sleep(2 * LAST_ARRIVAL_MS);
-      isKilled = true;
-      // Temporary ids mean nothing to the next run: its screens learn them from the lists.
-      for (const record of reader.records) record.isBusy = true;
-    }
+async function playRound(person: Person): Promise<string[]> {
+  await Promise.all(computers.map((computer) => useComputer(computer, person)));
+  return findFaults(person);
+}
+
+async function signIn(person: Person): Promise<void> {
+  for (const computer of computers) {
+    if (computer.runs) await computer.call("signIn", person.account);
+    else await computer.start(person.account);
+    await look(computer, person.things);
   }
-  await Promise.all(running);
-  await control.reset();
-  if (!program.runs) await program.start(reader.account);
-  await settle();
-  if (isKilled) await program.call("openBooks", reader.bookIds);
-  const sides = ["backendRows", "mirrorRows"].map((side) => program.call<Row[]>(side, reader.bookIds));
-  const [atBackend = [], inMirror = []] = await Promise.all(sides);
-  return findFaults(reader.records, atBackend, inMirror);
 }
 
-async function signInReader(reader: Reader): Promise<void> {
-  await program.call("signIn", reader.account);
-  await program.call("openBooks", reader.bookIds);
+async function createPerson(name: string): Promise<Person> {
+  const [first] = computers as [Computer, Computer];
+  const person: Person = { account: await createAccount(first.origin), things: [] };
+  await signIn(person);
+  for (const title of ["1", "2"]) {
+    const bookId = await first.call<string>("create.book", "", name + title, { title });
+    const none = (kind: Kind) => Object.fromEntries(Object.keys(FIELDS[kind]).map((field) => [field, ""]));
+    person.things.push(
+      new Thing("book", "", name + title, { title }),
+      new Thing("place", bookId, "", none("place")),
+      new Thing("settings", bookId, "", none("settings")),
+    );
+  }
+  person.things.push(new Thing("preferences", "", "", { fontSize: "", texture: "" }));
+  return person;
 }
 
-const readers: Reader[] = [];
-for (const name of ["Anna", "Ben"]) {
-  const account = await createAccount(backend.origin);
-  if (!program.runs) await program.start(account);
-  await program.call("signIn", account);
-  const bookIds = [
-    await program.call<string>("uploadBook", `${name} 1`),
-    await program.call<string>("uploadBook", `${name} 2`),
-  ];
-  const single = (kind: Kind, bookId: string): Expected => ({
-    kind,
-    bookId,
-    name: "",
-    id: "",
-    values: new Set([""]),
-    grades: { min: 0, max: 0 },
-    isBusy: false,
-  });
-  const ofBooks = bookIds.flatMap((bookId) => [single("place", bookId), single("settings", bookId)]);
-  readers.push({ account, bookIds, records: [...ofBooks, single("preferences", "")] });
-}
-
-let reader = readers[0]!;
-await signInReader(reader);
+const people = [await createPerson("Anna"), await createPerson("Ben")];
+let person = people[0]!;
+await signIn(person);
 const startedAt = Date.now();
 let faults: string[] = [];
 let round = 0;
@@ -284,19 +258,19 @@ while (
   Date.now() - startedAt < Number(options.minutes) * 60_000
 ) {
   round++;
-  faults = await playRound(reader).catch((error) => [String(error?.stack ?? error)]);
+  log("round", round);
+  faults = await playRound(person).catch((error) => [String(error?.stack ?? error)]);
   if (random(8) === 0 && faults.length === 0) {
-    await program.call("signOut");
-    reader = readers.find((other) => other !== reader)!;
-    await signInReader(reader);
-    totals["changes of account"]++;
+    for (const computer of computers) await computer.call("signOut");
+    person = people.find((other) => other !== person)!;
+    await signIn(person);
+    totals["changes of person"]++;
   }
 }
 const counts = Object.entries(totals).map(([name, count]) => `${count} ${name}`);
 const seconds = Math.round((Date.now() - startedAt) / 1000);
 console.log(`${round} rounds in ${seconds} s (seed ${options.seed}): ${counts.join(", ")}, ${faults.length} faults`);
 for (const fault of faults) console.log(`  ${fault}`);
-await program.kill();
-await backend.close();
+for (const computer of computers) await computer.remove();
 rmSync(folder, { recursive: true, force: true });
 process.exit(faults.length > 0 ? 1 : 0);

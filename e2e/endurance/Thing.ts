@@ -1,0 +1,137 @@
+import type { Computer } from "./Computer.ts";
+import type { Kind, Row, Values } from "./kinds.ts";
+
+/** A change of one field, or of whether the record is there at all (null: it isn't). */
+interface Write {
+  by: Computer;
+  field: string;
+  value: string | null;
+  /** False while it is under way, and for good when it was cut off or refused. */
+  isDone: boolean;
+  /** The computers that may have looked since: they replace it knowingly. */
+  seenBy: Set<Computer>;
+}
+
+const ITSELF = "";
+
+/** A record that somebody wrote, and what may have become of it by the end of a round. */
+export class Thing {
+  readonly kind: Kind;
+  readonly bookId: string;
+  readonly name: string;
+  /** What all sides agreed on after the last round; undefined while it isn't there. */
+  values: Values | undefined;
+  grades = { min: 0, max: 0 };
+  /** How each computer calls it, as far as it knows it. */
+  readonly ids = new Map<Computer, string>();
+  /** The computers that are writing to it at this moment. */
+  readonly busy = new Set<Computer>();
+  #writes: Write[] = [];
+
+  constructor(kind: Kind, bookId: string, name: string, values?: Values) {
+    this.kind = kind;
+    this.bookId = bookId;
+    this.name = name;
+    this.values = values;
+  }
+
+  isWrittenByOthersThan(computer: Computer): boolean {
+    return this.#writes.some(({ by }) => by !== computer);
+  }
+
+  /** As far as the computer knows. */
+  isThereFor(computer: Computer): boolean {
+    const isRemoved = this.#writes.some(
+      ({ by, field, value }) => by === computer && field === ITSELF && value === null,
+    );
+    return this.ids.has(computer) && !isRemoved;
+  }
+
+  /** Notes a write from its beginning on, so that one that is cut off is known, too. Null removes the record. */
+  async write(by: Computer, changes: Values | null, send: () => Promise<unknown>): Promise<void> {
+    this.busy.add(by);
+    const isChange = changes && (this.values || this.#writes.length > 0);
+    const fields = Object.entries(changes ?? {});
+    const all = isChange ? fields : [[ITSELF, changes && "there"] as const, ...fields];
+    const writes = all.map(([field, value]): Write => ({ by, field, value, isDone: false, seenBy: new Set() }));
+    this.#writes.push(...writes);
+    const id = await send();
+    if (typeof id === "string") this.ids.set(by, id);
+    for (const write of writes) write.isDone = true;
+    this.busy.delete(by);
+  }
+
+  noteLook(computer: Computer): void {
+    for (const write of this.#writes) if (write.by !== computer) write.seenBy.add(computer);
+  }
+
+  /** What is wrong with what the account has of it in the end. From there it goes on. */
+  settle(rows: readonly Row[]): string[] {
+    const faults = [...this.#faultsOfNumber(rows.length), ...rows.flatMap((row) => this.#faultsOf(row))];
+    if (rows.length > 0) faults.push(...this.#lostTexts(rows));
+    this.values = rows[0]?.values;
+    this.grades = { min: rows[0]?.grades ?? 0, max: rows[0]?.grades ?? 0 };
+    this.#writes = [];
+    if (rows.length === 0) this.ids.clear();
+    return faults;
+  }
+
+  #faultsOfNumber(count: number): string[] {
+    const existence = this.#outcomes(ITSELF, this.values ? "there" : null);
+    const removers = new Set(
+      this.#writes.filter(({ field, value }) => field === ITSELF && value === null).map(({ by }) => by),
+    );
+    // What one removes and the other changes may be either, as long as both see the same.
+    const isContested = removers.size > 0 && this.#writes.some(({ by }) => !removers.has(by));
+    if (count === 0 && !existence.has(null)) return ["is lost"];
+    if (count > 0 && !existence.has("there") && !isContested) return ["is back, or was never written"];
+    const mayBeTwo = this.kind === "note" && ["text", "title"].some((field) => this.#writersOf(field).size > 1);
+    return count > (mayBeTwo ? 2 : 1) ? [`is there ${count} times`] : [];
+  }
+
+  #faultsOf({ values, grades }: Row): string[] {
+    const faults = Object.entries(values).flatMap(([field, value]) => {
+      const possible = this.#outcomes(field, this.values?.[field] ?? "");
+      return possible.has(value) ? [] : [`has the ${field} ${value} instead of ${[...possible].join(" or ")}`];
+    });
+    const { min, max } = this.grades;
+    if (grades < min || grades > max) faults.push(`has ${grades} grades instead of ${min} to ${max}`);
+    return faults;
+  }
+
+  /** Two people who write different things on one note both want theirs kept. */
+  #lostTexts(rows: readonly Row[]): string[] {
+    if (this.kind !== "note") return [];
+    return [...this.#writersOf("text")].flatMap((computer) => {
+      const last = this.#writes.findLast(({ by, field, isDone }) => by === computer && field === "text" && isDone);
+      if (!last || rows.some(({ values }) => values.text === last.value)) return [];
+      const isReplaced = this.#writes.some(
+        ({ by, field }) => by !== computer && field === "text" && last.seenBy.has(by),
+      );
+      return isReplaced || this.#isCutOff(last) ? [] : [`has lost the text ${last.value} of ${computer.name}`];
+    });
+  }
+
+  /** Another write of the same computer came after it, and nobody knows whether it arrived. */
+  #isCutOff({ by, field }: Write): boolean {
+    return this.#writes.findLast((write) => write.by === by && write.field === field)?.isDone === false;
+  }
+
+  #writersOf(field: string): Set<Computer> {
+    return new Set(this.#writes.filter((write) => write.field === field).map(({ by }) => by));
+  }
+
+  /** The values that a field may have: of each computer the last one, or what it was cut off at. */
+  #outcomes(field: string, before: string | null): Set<string | null> {
+    const writers = this.#writersOf(field);
+    const outcomes = [...writers].flatMap((computer) => {
+      const writes = this.#writes.filter((write) => write.by === computer && write.field === field);
+      const lastDone = writes.findLastIndex(({ isDone }) => isDone);
+      const values = writes.slice(Math.max(0, lastDone)).map(({ value }) => value);
+      return lastDone < 0 ? [before, ...values] : values;
+    });
+    return new Set(writers.size > 0 ? outcomes : [before]);
+  }
+}
+
+export const keyOf = ({ kind, bookId, name }: Pick<Row, "kind" | "bookId" | "name">) => `${kind} ${name} of ${bookId}`;
