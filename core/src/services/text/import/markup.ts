@@ -44,7 +44,8 @@ export function* readMarkup(source: string): Generator<Tag | string> {
       yield tag;
       continue;
     }
-    const closing = new RegExp(`</${qualifiedName}\\s*>`, "gi");
+    // A name may hold what means something else in a pattern, and would then take for ever to find.
+    const closing = new RegExp(`</${qualifiedName.replace(/\W/g, "\\$&")}\\s*>`, "gi");
     closing.lastIndex = token.lastIndex;
     if (closing.test(markup)) token.lastIndex = closing.lastIndex;
     else neverClosed.add(name);

@@ -84,7 +84,9 @@ test("an EPUB whose spine repeats a file and whose contents leave out a folder",
     "x.epub",
     epub({
       ...rest,
-      "OEBPS/my book.opf": opf.replace(/(<itemref idref="c1"\/>)/, "$1$1$1"),
+      "OEBPS/my book.opf": opf
+        .replace("<manifest>", '$&<item id="c3" href="TEXT/Kapitel eins.xhtml"/>')
+        .replace(/(<itemref idref="c1"\/>)/, '$1$1<itemref idref="c3"/>'),
       "OEBPS/toc.ncx": ncx.replaceAll("text/", ""),
       "images/1.png": PNG.subarray(1),
     }),
@@ -97,15 +99,25 @@ test("an EPUB whose spine repeats a file and whose contents leave out a folder",
 test.each<[string, (file: Buffer, afterName: number, directoryEntry: number) => void]>([
   ["is damaged", (file, afterName) => file.fill(0xff, afterName, afterName + 40)],
   ["is longer than the archive says", (file, _, directoryEntry) => file.writeUInt32LE(100, directoryEntry + 24)],
-])("a chapter that %s is left out, the others stay", (_name, damage) => {
+])("a chapter that %s is left out, the others stay, and the book tells", (_name, damage) => {
   const bytes = epub(EPUB_2);
   const file = Buffer.from(bytes.buffer, bytes.byteOffset, bytes.length);
   const path = "OEBPS/text/kapitel eins.xhtml";
+  expect(parseFile("x.epub", bytes).isDamaged).toBe(false);
   damage(file, file.indexOf(path) + path.length, file.lastIndexOf(path) - 46);
-  expect(textAt(parseFile("x.epub", bytes))).toEqual([
+  const book = parseFile("x.epub", bytes);
+  expect(textAt(book)).toEqual([
     ["Zwei", 1, "Zwei"],
     ["Drei", 2, "Drei"],
   ]);
+  expect(book.isDamaged).toBe(true);
+});
+
+test("a book tells of a chapter that may hold other letters than were packed", () => {
+  const file = Buffer.from(epub(EPUB_3));
+  file.writeUInt32LE(0, file.lastIndexOf("1.xhtml") - 46 + 16);
+  const book = parseFile("x.epub", new Uint8Array(file));
+  expect(book).toMatchObject({ text: expect.stringContaining(FILLER), isDamaged: true });
 });
 
 test.each<[string, (file: Buffer) => Uint8Array]>([
@@ -205,7 +217,8 @@ test("markup that never ends is read in no time", () => {
   const letters = "a".repeat(60_000);
   const authors = "name=author ".repeat(20_000);
   const before = process.cpuUsage();
-  for (const markup of [`<${letters}`, `<meta ${authors}`, "<!DOCTYPE a[".repeat(20_000)]) {
+  const pattern = `<(a+)+b:script></${letters}`;
+  for (const markup of [`<${letters}`, `<meta ${authors}`, "<!DOCTYPE a[".repeat(20_000), pattern]) {
     parseFile("a.html", strToU8(markup));
   }
   // What others do on this computer doesn't count.

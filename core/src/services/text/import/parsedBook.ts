@@ -16,5 +16,7 @@ export interface ParsedBook {
   /** As the file declares it: a language tag, or anything else. */
   declaredLanguage?: string;
   toc?: TocEntry[];
+  /** Whether text may be missing, since the file couldn't be read in all places. */
+  isDamaged?: boolean;
   cover?: CoverImage;
 }

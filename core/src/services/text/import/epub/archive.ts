@@ -23,6 +23,7 @@ const DEFLATED = 8;
 
 interface ArchiveEntry {
   method: number;
+  checksum: number;
   packedBytes: number;
   /** As the archive says, which may be wrong. */
   unpackedBytes: number;
@@ -72,8 +73,8 @@ function* readDirectory(view: DataView): Generator<NamedEntry> {
       extraStart,
       extraEnd,
     );
-    const method = view.getUint16(at + 10, true);
-    yield [readName(view, nameStart, extraStart), { method, packedBytes, unpackedBytes, headerStart }];
+    const [method, checksum] = [view.getUint16(at + 10, true), view.getUint32(at + 16, true)];
+    yield [readName(view, nameStart, extraStart), { method, checksum, packedBytes, unpackedBytes, headerStart }];
     at = extraEnd + view.getUint16(at + 32, true);
   }
 }
@@ -92,9 +93,11 @@ function* findFiles(view: DataView): Generator<NamedEntry> {
       sizes = next - 8;
     }
     if (next > view.byteLength - 4) return;
-    const [packedBytes, unpackedBytes] = [view.getUint32(sizes, true), view.getUint32(sizes + 4, true)];
+    const [checksum = 0, packedBytes = 0, unpackedBytes = 0] = [-4, 0, 4].map((offset) =>
+      view.getUint32(sizes + offset, true),
+    );
     const method = view.getUint16(headerStart + 8, true);
-    yield [readName(view, nameStart, nameEnd), { method, packedBytes, unpackedBytes, headerStart }];
+    yield [readName(view, nameStart, nameEnd), { method, checksum, packedBytes, unpackedBytes, headerStart }];
     headerStart = findSignature(view, next, ENTRY_HEADER);
   }
 }
@@ -151,16 +154,34 @@ function findEndRecord(view: DataView): number {
   throw new Error("invalid zip data");
 }
 
-/** Undefined for an entry that is missing or damaged. */
-export function unpackEntry({ view, entries, comparable }: Archive, path: string): Uint8Array | undefined {
-  const entry = entries.get(path) ?? comparable.get(comparablePath(path));
+/** Undefined for an entry that is missing or can't be unpacked. */
+export function unpackEntry(archive: Archive, path: string): Uint8Array | undefined {
+  const entry = findEntry(archive, path);
   if (!entry) return undefined;
   try {
-    const unpacked = unpack(view, entry);
+    const unpacked = unpack(archive.view, entry);
     return unpacked.length > entry.unpackedBytes ? undefined : unpacked;
   } catch {
     return undefined;
   }
+}
+
+/** Whether an entry was unpacked to what had been packed. */
+export function isIntact(archive: Archive, path: string, unpacked: Uint8Array): boolean {
+  return findEntry(archive, path)?.checksum === checksumOf(unpacked);
+}
+
+/** Each entry has many paths: of the items that name the same one only the first is kept. */
+export function onceEach<Item extends { fullPath: string }>(archive: Archive, items: readonly Item[]): Item[] {
+  const seen = new Set<ArchiveEntry | string>();
+  return items.filter(({ fullPath }) => {
+    const entry = findEntry(archive, fullPath) ?? fullPath;
+    return !seen.has(entry) && seen.add(entry);
+  });
+}
+
+function findEntry({ entries, comparable }: Archive, path: string): ArchiveEntry | undefined {
+  return entries.get(path) ?? comparable.get(comparablePath(path));
 }
 
 /** Not every system that writes books tells capitals apart, or spells accents the same way. */
@@ -177,4 +198,17 @@ function unpack(view: DataView, { method, packedBytes, unpackedBytes, headerStar
   if (method !== DEFLATED) throw new Error(`unknown compression ${method}`);
   // What doesn't fit is cut off without a word: one byte of room tells that there is more than the archive says.
   return inflateSync(packed, { out: new Uint8Array(unpackedBytes + 1) });
+}
+
+const CHECKSUMS = Uint32Array.from({ length: 256 }, (_, byte) => {
+  let checksum = byte;
+  for (let bit = 0; bit < 8; bit += 1) checksum = (checksum >>> 1) ^ (checksum & 1 ? 0xedb88320 : 0);
+  return checksum;
+});
+
+/** CRC-32. */
+function checksumOf(bytes: Uint8Array): number {
+  let checksum = ~0;
+  for (const byte of bytes) checksum = (checksum >>> 8) ^ (CHECKSUMS[(checksum ^ byte) & 0xff] ?? 0);
+  return ~checksum >>> 0;
 }

@@ -1,7 +1,7 @@
 import { LockedFileError } from "../importErrors.ts";
 import type { ParsedBook } from "../parsedBook.ts";
 import { decodeMarkup } from "../parseHtml.ts";
-import { type Archive, openArchive, unpackEntry } from "./archive.ts";
+import { type Archive, onceEach, openArchive, unpackEntry } from "./archive.ts";
 import { attribute, childOf, childrenOf, readXml, textOf, type XmlElement } from "./readXml.ts";
 
 export interface EpubManifestItem {
@@ -52,7 +52,7 @@ export function openEpub(bytes: Uint8Array): EpubPackage {
   return {
     archive,
     manifest,
-    spine: onceEach(chapters),
+    spine: onceEach(archive, chapters),
     metadata: {
       title: textOf(childOf(metadata, "title")) || undefined,
       author: textOf(childOf(metadata, "creator")) || undefined,
@@ -80,12 +80,6 @@ function encryptedPaths(archive: Archive): Set<string> {
       resolveEpubPath("", attribute(childOf(data, "CipherData", "CipherReference"), "URI")),
     ),
   );
-}
-
-/** Some books name one file for each of its chapters. */
-function onceEach(items: EpubManifestItem[]): EpubManifestItem[] {
-  const seen = new Set<string>();
-  return items.filter(({ fullPath }) => !seen.has(fullPath) && seen.add(fullPath));
 }
 
 /** An address inside the archive, without its fragment. */

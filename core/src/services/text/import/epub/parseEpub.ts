@@ -8,7 +8,7 @@ import { NoTextFoundError } from "../importErrors.ts";
 import { joinTexts } from "../joinTexts.ts";
 import type { CoverImage, ParsedBook } from "../parsedBook.ts";
 import { decodeMarkup } from "../parseHtml.ts";
-import { unpackEntry } from "./archive.ts";
+import { isIntact, onceEach, unpackEntry } from "./archive.ts";
 import { readTocLinks } from "./epubToc.ts";
 import { type EpubManifestItem, type EpubPackage, openEpub } from "./openEpub.ts";
 
@@ -16,13 +16,15 @@ const MIN_EPUB_TEXT_CHARS = 200;
 /** A smaller picture is an ornament or a placeholder. */
 const MIN_COVER_BYTES = 1024;
 
+const MOST_LOGGED = 20;
+
 interface Chapter extends MarkupText {
   path: string;
 }
 
 export function parseEpub(bytes: Uint8Array): ParsedBook {
   const epub = openEpub(bytes);
-  const chapters = readEpubChapters(epub);
+  const { chapters, isDamaged } = readEpubChapters(epub);
   const { text, starts } = joinTexts(chapters.map((chapter) => chapter.text));
   const chars = text.trim().length;
   clientLogger.info("epub text extraction", { chars, chapters: chapters.length });
@@ -31,21 +33,26 @@ export function parseEpub(bytes: Uint8Array): ParsedBook {
     // Where no chapter could be read, the book may be locked.
     throw chapters.length > 0 ? new NoTextFoundError(message) : new Error(message);
   }
-  return { text, cover: epubCover(epub), toc: epubToc(epub, text, chapters, starts), ...epub.metadata };
+  return { text, isDamaged, cover: epubCover(epub), toc: epubToc(epub, text, chapters, starts), ...epub.metadata };
 }
 
 /** What can't be read is left out: the other chapters are still a book. */
-function readEpubChapters({ archive, spine }: EpubPackage): Chapter[] {
-  return spine.flatMap(({ id, fullPath: path }) => {
+function readEpubChapters({ archive, spine }: EpubPackage): { chapters: Chapter[]; isDamaged: boolean } {
+  const chapters: Chapter[] = [];
+  const failures: unknown[][] = [];
+  let isDamaged = false;
+  for (const { id, fullPath: path } of spine) {
     try {
       const bytes = unpackEntry(archive, path);
       if (!bytes) throw new Error(`epub: missing or damaged zip entry ${path}`);
-      return [{ path, ...htmlToText(decodeMarkup(bytes)) }];
+      chapters.push({ path, ...htmlToText(decodeMarkup(bytes)) });
+      isDamaged ||= !isIntact(archive, path, bytes);
     } catch (err) {
-      clientLogger.warn("epub chapter read failed", err, { id, path });
-      return [];
+      failures.push([err, { id, path }]);
     }
-  });
+  }
+  for (const failure of failures.slice(0, MOST_LOGGED)) clientLogger.warn("epub chapter read failed", ...failure);
+  return { chapters, isDamaged: isDamaged || failures.length > 0 };
 }
 
 function epubToc(epub: EpubPackage, text: string, chapters: Chapter[], starts: number[]): TocEntry[] | undefined {
@@ -78,7 +85,7 @@ function epubCover({ archive, manifest, coverID }: EpubPackage): CoverImage | un
     ...images.filter(({ id, fullPath }) => /cover/i.test(id + fullPath)),
   ];
   const candidates: EpubManifestItem[] = named.length === 0 && images.length === 1 ? images : named;
-  for (const { fullPath, mediaType } of candidates) {
+  for (const { fullPath, mediaType } of onceEach(archive, candidates)) {
     const data = unpackEntry(archive, fullPath);
     if (data && data.length >= MIN_COVER_BYTES) return { data, ext: coverExtOfMediaType(mediaType) };
   }
