@@ -75,6 +75,6 @@ test("a server that admits no pages is told from one that isn't there", async ()
   await program.page.getByText("allow all origins").waitFor({ state: "detached" });
   await new Promise((resolve) => closed.close(resolve));
   await askBook(program, "Who?");
-  await program.page.getByText("Chat failed").waitFor();
+  await program.page.getByText("temporarily unavailable").waitFor();
   await backend.close();
 });

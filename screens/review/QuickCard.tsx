@@ -39,11 +39,11 @@ function FlashcardFront({ word }: { word: CardWord }) {
     >
       <FlashcardWordLine
         side="front"
-        gender={word.gender}
-        genderCategory={word.genderCategory}
+        gender={word.article}
+        genderCategory={word.gender}
         action={<SpeakButton text={word.headword} language={word.entry.language} surface="review" />}
       >
-        {word.markedWord}
+        {word.shownWord}
       </FlashcardWordLine>
     </FlashcardFace>
   );
@@ -53,7 +53,7 @@ function FlashcardBack({ word }: { word: CardWord }) {
   const { entry, quote } = word;
   return (
     <FlashcardFace side="back" head={<WordHead entry={entry} />}>
-      <FlashcardWordLine side="back" gender={word.gender} genderCategory={word.genderCategory}>
+      <FlashcardWordLine side="back" gender={word.article} genderCategory={word.gender}>
         {word.headwordAlone}
       </FlashcardWordLine>
       <FlashcardMeaning>{entry.meaning || "—"}</FlashcardMeaning>

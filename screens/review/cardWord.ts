@@ -1,24 +1,26 @@
 import { type Snippet, searchSnippet } from "#core/base/language/searchSnippet.ts";
-import { genderOfArticle, stripLeadingArticle } from "#core/study/lookup/articles.ts";
 import type { DueEntry } from "#core/study/review/dueWords.ts";
+import { withoutArticles } from "#core/study/words/articles.ts";
+import { readNoun } from "#core/study/words/nouns.ts";
 
 export type CardWord = ReturnType<typeof cardWordOf>;
 
 /** What a card shows of a word. Its article stands apart, so it is taken off the word. */
 export function cardWordOf(entry: DueEntry) {
-  const gender = entry.posCategory === "noun" ? entry.nounInfo?.gender : undefined;
-  const headword = entry.baseForm || entry.word;
+  const lemma = entry.baseForm || entry.word;
+  const noun = readNoun(lemma, entry, entry.language);
   return {
     entry,
-    gender,
-    genderCategory: gender ? genderOfArticle(gender) : undefined,
-    headword,
-    headwordAlone: stripLeadingArticle(headword, gender),
-    markedWord: stripLeadingArticle(entry.word, gender),
+    article: noun?.article,
+    gender: noun?.gender,
+    headword: noun?.headword ?? lemma,
+    headwordAlone: noun?.noun ?? lemma,
+    // An article goes with the form that it belongs to: "die Hunde" are no "der Hunde".
+    shownWord: noun?.noun ?? entry.word,
     quote: entry.context
       ? quoteOf(
           entry.context,
-          [entry.word, ...(entry.forms ?? [])].map((form) => stripLeadingArticle(form, gender)),
+          [entry.word, ...(entry.forms ?? [])].map((form) => withoutArticles(form, entry.language)),
         )
       : null,
   };

@@ -1,7 +1,8 @@
 import { Fragment } from "react";
 import type { VocabularyEntry } from "#core/data/backend/records/vocabulary.ts";
 import { splitVerbEnding } from "#core/study/lookup/splitVerbEnding.ts";
-import { readVerbTable, verbTableLayout } from "#core/study/lookup/verbTableLayout.ts";
+import { verbTableLayout } from "#core/study/lookup/verbTableLayout.ts";
+import { readVerbTable } from "#core/study/words/readVerbTable.ts";
 import { cssVars } from "#design/foundations/markup.ts";
 import { Skeleton } from "#design/foundations/Skeleton.tsx";
 import { DrillInput } from "./DrillInput.tsx";
@@ -20,7 +21,7 @@ export function VerbDrillTable({ entry, headword, drill }: VerbDrillTableProps) 
   if (!table)
     return loading ? <Skeleton className="conjugation-loading" data-testid="vocab-verb-table-skeleton" /> : null;
   const { id, language } = entry;
-  const { tenses, forms } = readVerbTable(table);
+  const { tenses, forms } = readVerbTable(table, language);
   const { rows: persons, footnote } = verbTableLayout(table, language);
   const cell = (tense: number, person: number) => (
     <VerbCell

@@ -1,8 +1,8 @@
 import type { MouseEvent, ReactNode } from "react";
 import { type Translate, useT } from "#core/base/locale/translate.ts";
 import type { VocabularyEntry } from "#core/data/backend/records/vocabulary.ts";
-import { genderOfArticle, stripLeadingArticle } from "#core/study/lookup/articles.ts";
 import { maskWord } from "#core/study/review/spellDrill.ts";
+import { type Noun, readNoun } from "#core/study/words/nouns.ts";
 import { flagAttr } from "#design/foundations/markup.ts";
 import { usePaper } from "#design/foundations/PaperContext.ts";
 import { activateOnEnterOrSpace } from "#design/interaction/activateOnEnterOrSpace.ts";
@@ -28,8 +28,10 @@ interface VocabWordEntryProps {
 
 export function VocabWordEntry({ entry, pos, drill, expanded, onToggleVerb, armed, onDelete }: VocabWordEntryProps) {
   const t = useT();
-  const { id, posCategory, nounInfo, meaning } = entry;
-  const headword = entry.baseForm || entry.word;
+  const { id, posCategory, meaning } = entry;
+  const lemma = entry.baseForm || entry.word;
+  const noun = readNoun(lemma, entry, entry.language);
+  const headword = noun?.headword ?? lemma;
   const isSpelling = drill.spelling.has(pos) && !(pos === "verb" && drill.verbMode === "conjugation");
   const hidden = isSpelling && !drill.answers.correct.has(id);
   const restingDays = daysUntil(entry.nextReviewAt);
@@ -42,13 +44,13 @@ export function VocabWordEntry({ entry, pos, drill, expanded, onToggleVerb, arme
             className="vocab-word-card"
             data-paper={usePaper() === "night" ? "night" : undefined}
             data-pos={posCategory ?? undefined}
-            data-article={nounInfo?.gender ?? undefined}
+            data-article={noun?.article}
             data-strength={strength}
             data-hidden={flagAttr(hidden)}
           >
             <div className="vocab-word-line">
               {isSpelling && drill.answers.wrong.has(id) && <span className="vocab-word-missed">*</span>}
-              <Headword headword={headword} noun={nounInfo} hidden={hidden} />
+              <Headword headword={headword} noun={noun} hidden={hidden} />
               <DeleteWordButton armed={armed} onPress={onDelete} />
               <VocabDueLabel days={restingDays} />
             </div>
@@ -58,7 +60,7 @@ export function VocabWordEntry({ entry, pos, drill, expanded, onToggleVerb, arme
                 testId={`spell-input-${id}`}
                 questionKey={id}
                 expected={headword}
-                article={nounInfo?.gender}
+                article={noun?.article}
                 label={meaning || t("vocab.spelling")}
                 drill={drill}
               />
@@ -109,20 +111,20 @@ function VerbToggle({ id, isVerb, expanded, onToggle, children }: VerbToggleProp
 
 interface HeadwordProps {
   headword: string;
-  noun: VocabularyEntry["nounInfo"];
+  noun: Noun | undefined;
   hidden: boolean;
 }
 
 function Headword({ headword, noun, hidden }: HeadwordProps) {
   const t = useT();
   const shown = (word: string) => <span className="vocab-word-text">{hidden ? maskWord(word) : word}</span>;
-  if (!noun?.gender) return shown(headword);
+  if (!noun) return shown(headword);
   return (
     <>
-      <span className="vocab-word-article" data-gender={genderOfArticle(noun.gender)}>
-        {noun.gender}
+      <span className="vocab-word-article" data-gender={noun.gender}>
+        {noun.article}
       </span>
-      {shown(stripLeadingArticle(headword, noun.gender))}
+      {shown(noun.noun)}
       {noun.plural && !hidden && (
         <span className="vocab-word-plural">{t("vocab.pluralShort", { form: noun.plural })}</span>
       )}

@@ -2,12 +2,12 @@ import { useEffect, useState } from "react";
 import { clientLogger } from "#core/base/logging/clientLogger.ts";
 import type { VerbTable, VocabularyEntry } from "#core/data/backend/records/vocabulary.ts";
 import { useReaderStore } from "#core/reader/useReaderStore.ts";
-import { readVerbTable } from "#core/study/lookup/verbTableLayout.ts";
 import { loadVerbTable } from "#core/study/lookup/verbTables.ts";
+import { soundVerbTable } from "#core/study/words/readVerbTable.ts";
 
 /** How an entry is conjugated: as stored with it, else as the dictionary or the model says. */
 export function useVerbTable({ id, word, baseForm, language, verbTable }: VocabularyEntry) {
-  const stored = verbTable && readVerbTable(verbTable).tenses.length > 0 ? verbTable : undefined;
+  const stored = soundVerbTable(verbTable, language);
   const [loaded, setLoaded] = useState<VerbTable>();
   const [loading, setLoading] = useState(!stored);
   const isStored = stored !== undefined;

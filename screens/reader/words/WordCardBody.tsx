@@ -2,7 +2,7 @@ import type { ReactNode } from "react";
 import { useT, useUiLocale } from "#core/base/locale/translate.ts";
 import { posLabel } from "#core/data/vocabulary/partsOfSpeech.ts";
 import type { LookupResult } from "#core/reader/readerState.ts";
-import { genderOfArticle, stripLeadingArticle } from "#core/study/lookup/articles.ts";
+import { readNoun } from "#core/study/words/nouns.ts";
 import {
   WordCard,
   WordCardArticle,
@@ -31,14 +31,15 @@ interface WordCardBodyProps {
 export function WordCardBody({ result, language, marked, children }: WordCardBodyProps) {
   const t = useT();
   const { word, base, posCategory, meaning, nounInfo, sourceSentence } = result;
-  const plural = posCategory === "noun" && nounInfo?.plural;
+  const noun = readNoun(base, result, language);
+  const plural = nounInfo?.plural;
   return (
     <WordCard marked={marked}>
       <WordCardTitleRow>
-        {posCategory === "noun" && nounInfo?.gender ? (
+        {noun ? (
           <>
-            <WordCardArticle gender={genderOfArticle(nounInfo.gender)}>{nounInfo.gender}</WordCardArticle>
-            <WordCardWord>{stripLeadingArticle(base || word, nounInfo.gender)}</WordCardWord>
+            <WordCardArticle gender={noun.gender}>{noun.article}</WordCardArticle>
+            <WordCardWord>{noun.noun}</WordCardWord>
           </>
         ) : (
           <WordHeadword word={word} base={base} language={language} posCategory={posCategory} />

@@ -4,10 +4,12 @@ import { markedEntryOf } from "#core/data/vocabulary/wordForms.ts";
 import type { LookupPosition, LookupResult } from "#core/reader/readerState.ts";
 import { useReaderStore } from "#core/reader/useReaderStore.ts";
 import { analyzeSelection } from "#core/study/analysis/analyzeSelection.ts";
-import { conjugationRows, readVerbTable } from "#core/study/lookup/verbTableLayout.ts";
+import { conjugationRows } from "#core/study/lookup/verbTableLayout.ts";
 import { dismissLookup } from "#core/study/lookup/wordCard.ts";
 import { markWordIntoStore, unmarkWordFromStore } from "#core/study/vocabulary/bookVocabulary.ts";
 import { buildMarkPayload } from "#core/study/vocabulary/buildMarkPayload.ts";
+import { readNoun } from "#core/study/words/nouns.ts";
+import { readVerbTable } from "#core/study/words/readVerbTable.ts";
 import { usePaper } from "#design/foundations/PaperContext.ts";
 import { useCompact, useCompactAttr } from "#design/foundations/sizeClass.ts";
 import { AnchoredLayer } from "#design/interaction/AnchoredLayer.tsx";
@@ -80,14 +82,14 @@ function WordPopover({ word, position, result }: WordPopoverProps) {
   const language = useReaderStore((state) => state.book?.language || "de");
   const entry = useReaderStore((state) => markedEntryOf(state.markedWordsMap, word));
   const compact = useCompact();
-  const { posCategory, nounInfo, verbTable, sourceSentence } = result;
+  const { posCategory, verbTable, sourceSentence } = result;
   const conjugation = verbTable && !compact ? conjugationRows(verbTable, language) : null;
 
   useEffect(() => {
     const { verbTable: table, posCategory: pos } = result;
-    const tenses = table ? readVerbTable(table).tenses.length : 0;
+    const tenses = table ? readVerbTable(table, language).tenses.length : 0;
     clientLogger.info("[word-popover] verbTable", { word, tenses, pos, verbTableKeys: Object.keys(table ?? {}) });
-  }, [word, result]);
+  }, [word, result, language]);
 
   const toggleMark = () => {
     if (entry) return unmarkWordFromStore(entry.id);
@@ -105,7 +107,7 @@ function WordPopover({ word, position, result }: WordPopoverProps) {
         data-testid="word-popover"
         data-paper={usePaper()}
         data-pos={posCategory.toLowerCase()}
-        data-article={nounInfo?.gender ?? undefined}
+        data-article={readNoun(result.base, result, language)?.article}
         data-compact={useCompactAttr()}
         data-marked={entry ? "" : undefined}
         data-two={conjugation && conjugation.tenses.length > 1 ? "" : undefined}

@@ -1,3 +1,6 @@
+import { fieldsOf } from "#core/base/json/fieldsOf.ts";
+import { contentText, withoutThoughts } from "../llm/call/answerText.ts";
+
 export type StreamEvent = "end" | { text: string } | undefined;
 
 export interface StreamedAnswer {
@@ -18,6 +21,7 @@ export async function readSseStream(
   const reader = body.pipeThrough(new TextDecoderStream()).getReader();
   const answer = { text: "", complete: false };
   let buffer = "";
+  let heard = "";
   try {
     for (let chunk = await reader.read(); !chunk.done; chunk = await reader.read()) {
       const events = (buffer + chunk.value).split(/\r?\n\r?\n/);
@@ -26,7 +30,8 @@ export async function readSseStream(
         const parsed = parseEvent(event);
         if (parsed === "end") answer.complete = true;
         if (parsed === "end" || !parsed?.text) continue;
-        answer.text += parsed.text;
+        heard += parsed.text;
+        answer.text = withoutThoughts(heard);
         onDelta(answer.text);
       }
     }
@@ -38,27 +43,20 @@ export async function readSseStream(
   return answer;
 }
 
-interface OpenAiChunk {
-  choices?: { delta?: { content?: string | null } }[];
-}
-
 export function parseOpenAiStreamLine(event: string): StreamEvent {
   // Some servers leave out the name of the field.
   const data = dataOf(event) ?? event.trim();
   if (data === "[DONE]") return "end";
-  const chunk = parsed<OpenAiChunk>(data);
-  return { text: chunk?.choices?.[0]?.delta?.content ?? "" };
-}
-
-interface AnthropicEvent {
-  type?: string;
-  delta?: { type?: string; text?: string };
+  const { choices } = parsed(data);
+  const [choice] = Array.isArray(choices) ? choices : [];
+  return { text: contentText(fieldsOf(fieldsOf(choice).delta).content) };
 }
 
 export function parseAnthropicStreamLine(event: string): StreamEvent {
-  const { type, delta } = parsed<AnthropicEvent>(dataOf(event) ?? "") ?? {};
+  const { type, delta } = parsed(dataOf(event) ?? "");
   if (type === "message_stop") return "end";
-  return type === "content_block_delta" && delta?.type === "text_delta" ? { text: delta.text ?? "" } : undefined;
+  const { type: kind, text } = fieldsOf(delta);
+  return type === "content_block_delta" && kind === "text_delta" ? { text: contentText(text) } : undefined;
 }
 
 function dataOf(event: string): string | undefined {
@@ -66,10 +64,10 @@ function dataOf(event: string): string | undefined {
 }
 
 /** Nothing for a malformed event. */
-function parsed<T>(data: string): T | null {
+function parsed(data: string): Record<string, unknown> {
   try {
-    return JSON.parse(data);
+    return fieldsOf(JSON.parse(data));
   } catch {
-    return null;
+    return {};
   }
 }

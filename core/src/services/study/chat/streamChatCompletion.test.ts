@@ -45,6 +45,13 @@ test.each<[string, TranslationConfig, Reply, boolean]>([
   });
 });
 
+test("the reasoning before an answer is never shown, not even while its mark arrives", async () => {
+  server.answer("Warum?", { text: ["<thi", "nk>Hm", "m</think>", "\n\nDarum"] });
+  const shown: string[] = [];
+  const answer = await streamChatCompletion(messages, openai, { onDelta: (text) => shown.push(text) });
+  expect([answer, [...new Set(shown)]]).toEqual([{ text: "Darum", complete: true }, ["", "Darum"]]);
+});
+
 test("a refusal fails with its code; giving up half-way gives what has arrived", async () => {
   server.answer("Warum?", { status: 401, message: "no" }, 1);
   await expect(streamChatCompletion(messages, openai, { onDelta() {} })).rejects.toThrow("LLM_AUTH_FAILED|401|");

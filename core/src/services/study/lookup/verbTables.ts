@@ -6,8 +6,9 @@ import { getDictCache } from "#core/text/search/storageProviders.ts";
 import { requireLLM } from "../llm/call/requireLLM.ts";
 import { isConfigPlausible } from "../llm/config/translationConfig.ts";
 import { llmConjugate } from "../llm/prompts/llmConjugate.ts";
+import { readVerbTable } from "../words/readVerbTable.ts";
+import { readWord } from "../words/readWord.ts";
 import { upsertServerDictionary, writeDictCache } from "./dictionaryCaches.ts";
-import { readVerbTable } from "./verbTableLayout.ts";
 
 /** The conjugation of a word that was looked up before; asks the model when it isn't known. */
 export async function loadVerbTable(
@@ -15,11 +16,24 @@ export async function loadVerbTable(
   language: string,
   targetLanguage: string,
 ): Promise<VerbTable | undefined> {
-  const cached = await getDictCache().get<LookupResult>(word, language, targetLanguage);
-  if (cached?.verbTable) return cached.verbTable;
+  const cached = readWord(await getDictCache().get<unknown>(word, language, targetLanguage), word, language);
+  if (cached?.result.verbTable) return cached.result.verbTable;
   const verbTable = await llmConjugate(word, language, await requireLLM("lookup"));
-  if (verbTable && cached) await writeDictCache(word, language, targetLanguage, { ...cached, verbTable });
+  if (verbTable) await rememberVerbTable(verbTable, word, language, targetLanguage);
   return verbTable;
+}
+
+/** With the word itself. False for one that isn't remembered either. */
+async function rememberVerbTable(
+  verbTable: VerbTable,
+  word: string,
+  language: string,
+  targetLanguage: string,
+): Promise<boolean> {
+  const cached = readWord(await getDictCache().get<unknown>(word, language, targetLanguage), word, language);
+  if (!cached?.isSound) return false;
+  await writeDictCache(word, language, targetLanguage, { ...cached.result, verbTable });
+  return true;
 }
 
 /**
@@ -36,12 +50,10 @@ export async function fetchVerbTable(
   try {
     const verbTable = await llmConjugate(result.base || word, language, await requireLLM("lookup"));
     if (!verbTable) return;
-    const updated = { ...result, verbTable };
-    void writeDictCache(word, language, targetLanguage, updated);
-    onTable(updated);
-    void upsertServerDictionary(updated, language, targetLanguage).then(() =>
-      appendForms(updated.word, language, targetLanguage, verbTableForms(verbTable, result.base)),
-    );
+    onTable({ ...result, verbTable });
+    if (!(await rememberVerbTable(verbTable, word, language, targetLanguage))) return;
+    await upsertServerDictionary(result, language, targetLanguage);
+    await appendForms(word, language, targetLanguage, verbTableForms(verbTable, language, result.base));
   } catch (error) {
     if (!(await isConfigPlausible())) return;
     clientLogger.error("[lookupWord] verb table lookup failed", error, { word, language });
@@ -58,8 +70,8 @@ async function appendForms(word: string, language: string, targetLang: string, f
 }
 
 /** Every word of the table but the lemma, each once. */
-export function verbTableForms(table: VerbTable, lemma: string): string[] {
-  const { forms, perfekt } = readVerbTable(table);
+function verbTableForms(table: VerbTable, language: string, lemma: string): string[] {
+  const { forms, perfekt } = readVerbTable(table, language);
   const words = [...forms.flat(), ...perfekt.split(/\s+/)];
   return [...new Set(words)].filter((form) => form !== "" && form !== lemma);
 }

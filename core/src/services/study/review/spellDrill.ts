@@ -1,5 +1,5 @@
 import { isSameWord } from "#core/base/language/words.ts";
-import { stripLeadingArticle } from "../lookup/articles.ts";
+import { stripLeadingArticle } from "../words/articles.ts";
 
 /** What has been typed in a spelling drill, by the key of each question. */
 export interface SpellDrill {

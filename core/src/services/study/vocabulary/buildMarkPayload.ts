@@ -7,7 +7,7 @@ import { authorsText } from "#core/text/sentences/authorsMarks.ts";
 import { sentenceContaining } from "#core/text/sentences/sentenceContaining.ts";
 import { lookupContextSentences } from "#core/text/sentences/sentenceContext.ts";
 import { displayToRawOffset } from "#core/text/sentences/sentences.ts";
-import { stripLeadingArticle } from "../lookup/articles.ts";
+import { readNoun } from "../words/nouns.ts";
 
 type MarkExtra = Partial<
   Pick<
@@ -39,17 +39,11 @@ export function buildMarkPayload(
   const extra = { pos, posCategory, verbTable, nounInfo, forms, context, contextTranslation, rawStart };
   return {
     word,
-    baseForm: withNounArticle(base, nounInfo?.gender) || null,
+    baseForm: (readNoun(base, result, language)?.headword ?? base) || null,
     meaning,
     language,
     extra: Object.fromEntries(Object.entries(extra).filter(([, value]) => value !== undefined && value !== null)),
   };
-}
-
-/** "der Tisch", "l'eau". */
-function withNounArticle(base: string, article: string | null | undefined): string {
-  if (!article || !base || stripLeadingArticle(base, article) !== base) return base;
-  return /['’]$/.test(article) ? article + base : `${article} ${base}`;
 }
 
 function findOnPage(word: string, page: Page | null): number | undefined {

@@ -59,6 +59,21 @@ test("each wire gets the request in its form", async () => {
   expect(server.requests[1]?.headers["anthropic-version"]).toBe("2023-06-01");
 });
 
+test.each([
+  [{ text: "<think>Haus? House!</think>\n\nhouse" }, "house"],
+  [{ text: "Haus? House!</think>house" }, "house"],
+  [{ text: "<think>Haus? Let me" }, ""],
+  [
+    { body: '{"choices": [{"message": {"content": [{"type": "thinking"}, {"type": "text", "text": "house"}]}}]}' },
+    "house",
+  ],
+  [{ body: '{"choices": [{"message": {"content": {"a": 1}}}]}' }, ""],
+  [{ body: "<html>another program</html>" }, ""],
+])("of %j, only what is said to the reader counts", async (reply, said) => {
+  server.answer("Haus", reply);
+  expect(await ask(openai)).toBe(said);
+});
+
 test("a vendor's key never goes to an address that another provider left behind", async () => {
   server.answer("Haus", "house");
   await ask({ ...openai, customEndpoint: `${server.origin}/elsewhere` });
@@ -83,6 +98,14 @@ test("a failure is told and logged without the secrets of a typed address", asyn
   const customEndpoint = `${server.origin}/chat?api_key=s3cret`;
   const failure = ask({ provider: "custom", apiKeys: { custom: "k" }, model: "m", customEndpoint });
   await expect(failure).rejects.toThrow(`|${server.origin}/chat|`);
+});
+
+test("a server that isn't there is told from one that fails", async () => {
+  const customEndpoint = "http://127.0.0.1:9/v1/chat/completions";
+  for (const provider of ["local", "custom"]) {
+    const failure = ask({ provider, apiKeys: { custom: "k" }, model: "m", customEndpoint });
+    await expect(failure).rejects.toThrow(`LLM_UNREACHABLE|0|${customEndpoint}|127.0.0.1:9`);
+  }
 });
 
 test("without a provider, or with one that can't be reached, the failure says which", async () => {
@@ -110,6 +133,7 @@ test.each([
   ['Sure! {"a": [1]} Anything else?', { a: [1] }],
   ['[{"a": 1}, {"a": 2', [{ a: 1 }, { a: 2 }]],
   ["```json\n{a: 'x',}\n```", { a: "x" }],
+  ['{"word": "Haus", "meaning": "hou', { word: "Haus", meaning: null }],
 ])("the JSON in %j", (text, value) => {
   expect(JSON.parse(cleanLLMJson(text))).toEqual(value);
 });

@@ -1,7 +1,9 @@
 import { fetchWithRetry, fetchWithTimeout } from "#core/base/http/fetchWithTimeout.ts";
+import { fieldsOf } from "#core/base/json/fieldsOf.ts";
 import { type HostLlmResponse, requireHostLlmTransport } from "#core/base/registry/hostLlmTransport.ts";
 import { llmError, llmHttpError } from "../failures/llmErrors.ts";
 import type { LlmWire } from "../types.ts";
+import { contentText, withoutThoughts } from "./answerText.ts";
 import { cleanLLMJson } from "./cleanLLMJson.ts";
 import { explainNetworkError } from "./explainNetworkError.ts";
 import { requestBody } from "./requestBody.ts";
@@ -39,7 +41,7 @@ export async function callLLMText(
   if (!response.ok) throw await refusal(response, target.endpoint, apiKey);
   const text = await response.text();
   if (!text.trim()) throw llmError("LLM_EMPTY_ANALYSIS", response.status, "", "");
-  return answerText(target.wire, JSON.parse(text)).trim();
+  return withoutThoughts(answerText(target.wire, text)).trim();
 }
 
 /** What a provider's refusal means. Some quote the key that they refuse, and the failure is shown and logged. */
@@ -56,20 +58,20 @@ function send(
   { endpoint, timeoutMs, viaHost, retry }: ResolvedEndpoint,
   request: { method: string; headers: Record<string, string>; body: string },
 ): Promise<HostLlmResponse> {
-  if (viaHost) return requireHostLlmTransport()(endpoint, request, timeoutMs);
-  const fetchWhole = retry ? fetchWithRetry : fetchWithTimeout;
+  const fetchWhole = viaHost ? requireHostLlmTransport() : retry ? fetchWithRetry : fetchWithTimeout;
   return fetchWhole(endpoint, request, timeoutMs).catch(async (error) => {
     throw await explainNetworkError(error, endpoint);
   });
 }
 
-interface Answer {
-  choices?: { message?: { content?: string | null } }[];
-  content?: { type?: string; text?: string }[];
-}
-
-function answerText(wire: LlmWire, answer: Answer | null): string {
-  if (wire === "openai") return answer?.choices?.[0]?.message?.content ?? "";
-  const blocks = answer?.content ?? [];
-  return blocks.map(({ type, text }) => (type === "text" ? (text ?? "") : "")).join("");
+/** Another program's page counts as an answer without words. */
+function answerText(wire: LlmWire, body: string): string {
+  try {
+    const { choices, content } = fieldsOf(JSON.parse(body));
+    const [choice] = Array.isArray(choices) ? choices : [];
+    const { message } = fieldsOf(choice);
+    return contentText(wire === "anthropic" ? content : fieldsOf(message).content);
+  } catch {
+    return "";
+  }
 }

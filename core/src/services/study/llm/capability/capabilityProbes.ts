@@ -33,12 +33,12 @@ export function probeTargetLanguage(locale: UiLocale): string {
 
 const lookup: Probe = async (config, targetLanguage, onRawText) => {
   let raw = "";
-  const { meaning } = await llmLookup(WORD, LANGUAGE, targetLanguage, config, CONTEXT, (text) => {
+  await llmLookup(WORD, LANGUAGE, targetLanguage, config, CONTEXT, (text) => {
     raw = text;
     onRawText(text);
   });
   const isBareJson = /^[{[]/.test(raw) && /[}\]]$/.test(raw);
-  return { grade: !meaning ? "weak" : isBareJson ? "good" : "usable", shown: raw };
+  return { grade: isBareJson ? "good" : "usable", shown: raw };
 };
 
 const analysis: Probe = async (config, targetLanguage, onRawText) => {

@@ -38,6 +38,7 @@ const FAILURE_CODES: Readonly<Record<string, FailureCode>> = {
     toastKey: "toast.llmServiceUnavailable",
     reason: "unavailable",
   },
+  LLM_UNREACHABLE: { statuses: [], toastKey: "toast.llmServiceUnavailable", reason: "unavailable" },
   LLM_ORIGIN_REFUSED: { statuses: [], toastKey: "toast.llmOriginRefused", reason: "other" },
   LLM_EMPTY_ANALYSIS: { statuses: [], toastKey: "toast.llmEmptyAnalysis", reason: "empty" },
 };

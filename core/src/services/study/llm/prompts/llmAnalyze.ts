@@ -1,12 +1,11 @@
-import { fieldsOf } from "#core/base/json/fieldsOf.ts";
 import { normalizePos, POS_CATEGORIES } from "#core/data/vocabulary/partsOfSpeech.ts";
 import type { AnalyzedSentence } from "#core/reader/readerState.ts";
 import { segmentSentences } from "#core/text/sentences/segmentSentences.ts";
-import { llmError } from "../failures/llmErrors.ts";
+import { recordsWith, textOf } from "../../words/readAnswer.ts";
 import type { TranslationConfig } from "../types.ts";
-import { askForJson, listOf, type OnRawText, textOf } from "./ask.ts";
+import { askForJson, emptyAnswer, type OnRawText } from "./ask.ts";
 import { dedupeLeadingArticle } from "./dedupeLeadingArticle.ts";
-import { FRENCH_TOKENS } from "./frenchTokens.ts";
+import { joinedTokenRule } from "./joinedWords.ts";
 import { promptLanguage } from "./languageNames.ts";
 
 export interface AnalysisResult {
@@ -14,9 +13,9 @@ export interface AnalysisResult {
   sentences: AnalyzedSentence[];
 }
 
-/** Where models put the list of sentences when they don't put it where they were told to. */
-const RESULT_FIELDS = ["sentences", "result", "results", "analysis", "data", "items"];
-const SNIPPET_CHARS = 200;
+/** Any of these makes a sentence of a record. */
+const SENTENCE_FIELDS = ["translation", "structure", "words"];
+const TEXT_MAX_CHARS = 10_000;
 
 /** Translates the sentences of a selection and explains their grammar, word by word. */
 export async function llmAnalyze(
@@ -28,11 +27,12 @@ export async function llmAnalyze(
 ): Promise<AnalysisResult> {
   const prompt = analysisPrompt(selection, language, targetLanguage);
   const answer = await askForJson(config, "Precise language analyst. JSON only.", prompt, onRawText);
-  const sentences = extractResultArray(answer);
-  if (sentences.length === 0) {
-    throw llmError("LLM_EMPTY_ANALYSIS", 0, "", JSON.stringify(answer).slice(0, SNIPPET_CHARS));
-  }
-  return { sentences: sentences.map(analyzedSentence) };
+  const sentences = recordsWith(answer, SENTENCE_FIELDS).map(analyzedSentence);
+  const explained = sentences.filter(
+    ({ translation, structure, words }) => translation || structure || words.length > 0,
+  );
+  if (explained.length === 0) throw emptyAnswer(answer);
+  return { sentences: explained };
 }
 
 function analysisPrompt(selection: string, language: string, targetLanguage: string): string {
@@ -47,34 +47,29 @@ Answer {"sentences": [...]} with EXACTLY ${sentences.length} object(s), one per 
 - "originalText": the sentence verbatim
 - "translation": translation into ${target} of that sentence only
 - "structure": brief explanation of its grammar structure in ${target}, one or two lines
-- "words": one {"word", "base", "pos", "meaning"} per word; "base" is the dictionary form, a noun's article written once ("der Kopf", not "der der Kopf"); "pos" is one of ${POS_CATEGORIES.join("/")}; "meaning" is in ${target}${language === "fr" ? `\n${FRENCH_TOKENS}` : ""}
+- "words": one {"word", "base", "pos", "meaning"} per word; "base" is the dictionary form, a noun's article written once ("der Kopf", not "der der Kopf"); "pos" is one of ${POS_CATEGORIES.join("/")}; "meaning" is in ${target}${joinedTokenRule(language)}
 
 Sentences:
 ${sentences.map((sentence, index) => `${index + 1}. ${sentence}`).join("\n")}`;
 }
 
-function extractResultArray(answer: unknown): unknown[] {
-  if (Array.isArray(answer)) return answer;
-  const fields = fieldsOf(answer);
-  return listOf([...RESULT_FIELDS.map((name) => fields[name]), ...Object.values(fields)].find(Array.isArray));
-}
-
-function analyzedSentence(answer: unknown): AnalyzedSentence {
-  const { originalText, translation, structure, words } = fieldsOf(answer);
+function analyzedSentence({ originalText, translation, structure, words }: Record<string, unknown>): AnalyzedSentence {
   return {
-    originalText: textOf(originalText),
-    translation: textOf(translation),
-    structure: textOf(structure),
-    words: listOf(words).map((given) => {
-      const { word, base, pos, meaning } = fieldsOf(given);
-      const tag = textOf(pos, "other");
-      return {
-        word: textOf(word),
-        base: dedupeLeadingArticle(textOf(base)),
-        pos: tag,
-        posCategory: normalizePos(tag),
-        meaning: textOf(meaning),
-      };
+    originalText: textOf(originalText, TEXT_MAX_CHARS),
+    translation: textOf(translation, TEXT_MAX_CHARS),
+    structure: textOf(structure, TEXT_MAX_CHARS),
+    words: recordsWith(words, ["word"]).flatMap(({ word, base, pos, meaning }) => {
+      const [text, tag] = [textOf(word), textOf(pos) || "other"];
+      if (!text) return [];
+      return [
+        {
+          word: text,
+          base: dedupeLeadingArticle(textOf(base)),
+          pos: tag,
+          posCategory: normalizePos(tag),
+          meaning: textOf(meaning),
+        },
+      ];
     }),
   };
 }

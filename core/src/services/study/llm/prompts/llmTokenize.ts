@@ -1,9 +1,9 @@
-import { fieldsOf } from "#core/base/json/fieldsOf.ts";
 import { normalizePos, POS_CATEGORIES } from "#core/data/vocabulary/partsOfSpeech.ts";
 import type { PosTaggedToken } from "#core/text/paragraphs/classifiedParagraphs.ts";
+import { recordsWith, textOf } from "../../words/readAnswer.ts";
 import type { TranslationConfig } from "../types.ts";
-import { askForJson, listOf, type OnRawText, textOf } from "./ask.ts";
-import { FRENCH_TOKENS } from "./frenchTokens.ts";
+import { askForJson, type OnRawText } from "./ask.ts";
+import { joinedTokenRule } from "./joinedWords.ts";
 import { promptLanguage } from "./languageNames.ts";
 
 /** The words of a text with their parts of speech, in order. */
@@ -14,14 +14,13 @@ export async function llmTokenize(
   onRawText?: OnRawText,
 ): Promise<{ tokens: PosTaggedToken[] }> {
   const prompt = `Tokenize this ${promptLanguage(language)} text, assign POS. JSON only.
-{"tokens": [{"word": "...", "pos": "${POS_CATEGORIES.join("/")}"}]}${language === "fr" ? `\n${FRENCH_TOKENS}` : ""}
+{"tokens": [{"word": "...", "pos": "${POS_CATEGORIES.join("/")}"}]}${joinedTokenRule(language)}
 
 Tokenize: "${text}"`;
-  const { tokens } = fieldsOf(await askForJson(config, "Precise tokenizer. JSON only.", prompt, onRawText));
-  return {
-    tokens: listOf(tokens).map((token) => {
-      const { word, pos } = fieldsOf(token);
-      return { word: textOf(word), posCategory: normalizePos(textOf(pos)) };
-    }),
-  };
+  const answer = await askForJson(config, "Precise tokenizer. JSON only.", prompt, onRawText);
+  const tokens = recordsWith(answer, ["word"]).map(({ word, pos }) => ({
+    word: textOf(word),
+    posCategory: normalizePos(textOf(pos)),
+  }));
+  return { tokens: tokens.filter(({ word }) => word !== "") };
 }

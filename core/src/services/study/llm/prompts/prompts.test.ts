@@ -21,18 +21,20 @@ beforeAll(async () => {
 beforeEach(() => server.reset());
 afterAll(() => server.close());
 
-test("a word's answer has no holes", async () => {
+test("a word's answer is asked for in the reader's language and read field by field", async () => {
   const raw: string[] = [];
-  server.answer(/./, '{"pos": "Noun", "meaning": ["head", "chief"], "nounInfo": {"gender": "der", "plural": "Köpfe"}}');
-  const result = await llmLookup("Kopf", "de", "zh-HK", config, "Der Kopf tut weh.", (text) => raw.push(text));
+  server.answer(
+    /./,
+    '{"pos": "Noun", "meaning": ["head", "chief"], "nounInfo": {"gender": ["der"], "plural": "Köpfe"}}',
+  );
+  const { result } = await llmLookup("Kopf", "de", "zh-HK", config, "Der Kopf tut weh.", (text) => raw.push(text));
   expect(result).toEqual({
     word: "Kopf",
     base: "Kopf",
     pos: "Noun",
-    posCategory: "Noun",
+    posCategory: "noun",
     meaning: "head, chief",
     nounInfo: { gender: "der", plural: "Köpfe" },
-    sourceSentence: "Der Kopf tut weh.",
   });
   expect(raw).toEqual([expect.stringContaining('"Noun"')]);
   expect(prompt()).toContain("der/die/das");
@@ -59,9 +61,9 @@ test("an analysis without sentences fails with what came instead", async () => {
 });
 
 test("verbs, forms, parts of speech and a question of the reader's own", async () => {
-  server.answer("Conjugate", '{"tenses": ["Presente"], "conjugation": []}');
-  expect(await llmConjugate("falar", "pt", config)).toEqual({ tenses: ["Presente"], conjugation: [] });
-  expect(prompt()).toContain('Portuguese verb "falar" for [I, you, he/she/it, we, you, they]');
+  server.answer("Conjugate", '{"tenses": ["Presente"], "conjugation": [["eu falo", "falas"]]}');
+  expect(await llmConjugate("falar", "pt", config)).toEqual({ tenses: ["Presente"], conjugation: [["falo", "falas"]] });
+  expect(prompt()).toContain('Portuguese verb "falar" for [eu, tu, ele/ela, nós, vós, eles/elas]');
   server.answer("Conjugate", "{}");
   expect(await llmConjugate("falar", "pt", config)).toBeUndefined();
   server.answer("Morphology", '{"forms": ["geht", 1, "ging"]}');

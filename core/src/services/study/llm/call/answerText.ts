@@ -1,0 +1,19 @@
+import { fieldsOf } from "#core/base/json/fieldsOf.ts";
+
+/** The words of a message: a text, or a list of parts, of which only those that are said count. */
+export function contentText(content: unknown): string {
+  if (typeof content === "string") return content;
+  const parts = Array.isArray(content) ? content : [];
+  return parts
+    .map(fieldsOf)
+    .map(({ type, text }) => (type === "text" && typeof text === "string" ? text : ""))
+    .join("");
+}
+
+const OPENING_MARK = "<thinking>";
+
+/** Some models write down their reasoning first, between marks. The end of it, or of the first mark, may still be coming. */
+export function withoutThoughts(text: string): string {
+  const said = text.replace(/^[\s\S]*<\/think(?:ing)?>\s*|^\s*<think(?:ing)?>[\s\S]*$/i, "");
+  return OPENING_MARK.startsWith(said.trim().toLowerCase()) ? "" : said;
+}

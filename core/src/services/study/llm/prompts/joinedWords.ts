@@ -1,0 +1,37 @@
+interface JoinedWords {
+  /** Written together with the word that follows. */
+  elisions?: string;
+  /** Two words in one, and what the first of them is short for. */
+  contractions: string;
+  expansion: string;
+}
+
+const JOINED_WORDS: Readonly<Record<string, JoinedWords>> = {
+  fr: { elisions: '"l\'eau", "d\'un", "j\'ai"', contractions: '"aux", "au", "du", "des"', expansion: "à les" },
+  it: { elisions: '"l\'arte", "dell\'anno", "c\'è"', contractions: '"del", "alla", "nei"', expansion: "di il" },
+  es: { contractions: '"del", "al"', expansion: "de el" },
+  pt: { contractions: '"do", "na", "pelo", "àquele"', expansion: "de o" },
+};
+
+/** How the dictionary explains such words. */
+export function joinedWordRules(language: string, target: string): string[] {
+  const joined = JOINED_WORDS[language];
+  if (!joined) return [];
+  const { elisions, contractions, expansion } = joined;
+  return [
+    ...(elisions
+      ? [
+          `Elisions (${elisions}): every field but "word" is that of the main word alone, and "base" its dictionary form.`,
+        ]
+      : []),
+    `Contractions (${contractions}): "base" is the expansion ("${expansion}"), "meaning" explains the contraction in ${target}.`,
+  ];
+}
+
+/** How they count where a sentence is taken apart; a line for the prompt. */
+export function joinedTokenRule(language: string): string {
+  const joined = JOINED_WORDS[language];
+  if (!joined) return "";
+  const { elisions, contractions } = joined;
+  return `\n${elisions ? `Elisions (${elisions}) stay ONE token. ` : ""}Contractions (${contractions}) are single tokens.`;
+}

@@ -1,0 +1,30 @@
+import { fieldsOf } from "#core/base/json/fieldsOf.ts";
+import { articleOf, type Gender, genderOfArticle, withArticle, withoutArticles } from "./articles.ts";
+import { textOf } from "./readAnswer.ts";
+
+export interface Noun {
+  /** "der", "l'". */
+  article: string;
+  gender: Gender;
+  /** Without the article. */
+  noun: string;
+  /** As a dictionary prints it: "der Tisch", "l'eau". */
+  headword: string;
+  plural: string;
+}
+
+interface KnownWord {
+  posCategory: string | null;
+  nounInfo?: unknown;
+}
+
+/** Undefined for any other word, and for a noun whose article isn't known. */
+export function readNoun(lemma: string, { posCategory, nounInfo }: KnownWord, language: string): Noun | undefined {
+  if (posCategory !== "noun") return undefined;
+  const { gender, plural } = fieldsOf(nounInfo);
+  const mark = textOf(gender);
+  const noun = withoutArticles(lemma, language);
+  const article = articleOf(noun, mark, language);
+  if (!article) return undefined;
+  return { article, gender: genderOfArticle(mark), noun, headword: withArticle(article, noun), plural: textOf(plural) };
+}

@@ -1,0 +1,35 @@
+import { fieldsOf } from "#core/base/json/fieldsOf.ts";
+
+/** Models wrap what they were asked for once or twice, not more often. */
+const WRAPPERS = 3;
+
+/**
+ * The records with any of the fields, wherever the model has put them: bare, in a list, or under a name of its own. What
+ * lies inside such a record is part of it.
+ */
+export function recordsWith(
+  answer: unknown,
+  fields: readonly string[],
+  wrappers = WRAPPERS,
+): Record<string, unknown>[] {
+  const record = fieldsOf(answer);
+  if (!Array.isArray(answer) && fields.some((name) => name in record)) return [record];
+  if (wrappers === 0) return [];
+  const inside = Object.values(record).map((value) => recordsWith(value, fields, wrappers - 1));
+  return Array.isArray(answer) ? inside.flat() : (inside.find((records) => records.length > 0) ?? []);
+}
+
+/** A single value counts as a list of one, and of a record its values. */
+export function listOf(value: unknown): unknown[] {
+  if (value === undefined || value === null) return [];
+  return typeof value === "object" ? Object.values(value) : [value];
+}
+
+/** A word, or a few. */
+const TEXT_MAX_CHARS = 200;
+
+/** A field that has to be a text, cut off where no honest answer goes on; models also give lists, and numbers. */
+export function textOf(value: unknown, maxChars = TEXT_MAX_CHARS): string {
+  const texts = listOf(value).filter((part) => typeof part === "string" || typeof part === "number");
+  return texts.join(", ").trim().slice(0, maxChars);
+}

@@ -1,0 +1,42 @@
+import { fieldsOf } from "#core/base/json/fieldsOf.ts";
+import type { VerbTable } from "#core/data/backend/records/vocabulary.ts";
+import { listOf, textOf } from "./readAnswer.ts";
+import { verbPersons } from "./verbGrammar.ts";
+
+/** More than any language has tenses, or persons. */
+const MAX_CELLS = 12;
+
+export interface Conjugation {
+  tenses: string[];
+  /** By tense, then by person. */
+  forms: string[][];
+  perfekt: string;
+}
+
+/** Tables come from models, and hold what these make of them. */
+export function readVerbTable(table: unknown, language: string): Conjugation {
+  const { tenses, conjugation, perfekt } = fieldsOf(table);
+  const persons = verbPersons(language);
+  const forms = cellsOf(conjugation).map((ofTense) =>
+    cellsOf(ofTense).map((form, row) => withoutPerson(textOf(form), persons[row])),
+  );
+  return { tenses: cellsOf(tenses).map((tense) => textOf(tense)), forms, perfekt: textOf(perfekt) };
+}
+
+/** The table as it may be remembered; undefined for one without a single form. */
+export function soundVerbTable(table: unknown, language: string): VerbTable | undefined {
+  const { tenses, forms: conjugation, perfekt } = readVerbTable(table, language);
+  const hasForms = tenses.some(Boolean) && conjugation.flat().some(Boolean);
+  return hasForms ? { tenses, conjugation, ...(perfekt && { perfekt }) } : undefined;
+}
+
+function cellsOf(value: unknown): unknown[] {
+  return listOf(value).slice(0, MAX_CELLS);
+}
+
+/** "ich gehe" is "gehe": the person stands beside it already. */
+function withoutPerson(form: string, person = ""): string {
+  const [pronoun = "", ...verb] = form.replace(/^j['’]/i, "je ").split(/\s+/);
+  const isSaid = verb.length > 0 && person.toLowerCase().split("/").includes(pronoun.toLowerCase());
+  return isSaid ? verb.join(" ") : form;
+}

@@ -1,0 +1,61 @@
+import { fieldsOf } from "#core/base/json/fieldsOf.ts";
+import { normalizePos } from "#core/data/vocabulary/partsOfSpeech.ts";
+import type { LookupResult } from "#core/reader/readerState.ts";
+import { withoutArticles } from "./articles.ts";
+import { listOf, textOf } from "./readAnswer.ts";
+import { soundVerbTable } from "./readVerbTable.ts";
+
+const WORD_MAX_CHARS = 100;
+const MEANING_MAX_CHARS = 1000;
+const SENTENCE_MAX_CHARS = 5000;
+const MAX_FORMS = 500;
+
+export interface ReadWord {
+  result: LookupResult;
+  /** No field had to be mended. Another answer may be remembered by nobody: a better one must be able to follow. */
+  isSound: boolean;
+}
+
+/**
+ * What a language model, the readers' common dictionary or this computer says of a word, each field taken for what it
+ * can be. Undefined when the word isn't explained.
+ */
+export function readWord(answer: unknown, word: string, language: string): ReadWord | undefined {
+  const { pos, posCategory, base, baseForm, meaning, nounInfo, ...others } = fieldsOf(answer);
+  let isSound = true;
+  const read = (value: unknown, maxChars = WORD_MAX_CHARS) => {
+    const text = textOf(value, maxChars);
+    isSound &&= [value ?? ""].flat().every((part) => typeof part === "string") && text.length < maxChars;
+    return text;
+  };
+
+  const explained = read(meaning, MEANING_MAX_CHARS);
+  if (!explained) return undefined;
+  const tag = read(pos);
+  const category = normalizePos(read(posCategory) || tag);
+  const lemma = read(base ?? baseForm) || word;
+  const noun = fieldsOf(nounInfo);
+  const [gender, plural] = [read(noun.gender), read(noun.plural)];
+  const isNoun = category === "noun";
+  const contextTranslation = textOf(others.contextTranslation, SENTENCE_MAX_CHARS);
+  const verbTable = soundVerbTable(others.verbTable, language);
+  const forms = readForms(others.forms);
+  const result = {
+    word,
+    base: isNoun ? withoutArticles(lemma, language) : lemma,
+    pos: tag,
+    posCategory: category,
+    meaning: explained,
+    ...(isNoun && (gender || plural) && { nounInfo: { gender: gender || null, plural: plural || null } }),
+    ...(contextTranslation && { contextTranslation }),
+    ...(verbTable && { verbTable }),
+    ...(forms.length > 0 && { forms }),
+  };
+  return { result, isSound };
+}
+
+/** The forms of a word, from a list that may hold anything. */
+export function readForms(forms: unknown): string[] {
+  const texts = listOf(forms).filter((form) => typeof form === "string");
+  return texts.filter((form) => form.length < WORD_MAX_CHARS).slice(0, MAX_FORMS);
+}
