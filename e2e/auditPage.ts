@@ -1,8 +1,8 @@
 /**
  * Runs inside a page and lists what a reader would stumble over: text too faint for its ground, controls without a
- * name, stretched icons, and a page wider than its window. It has to stand alone, since only its own text reaches the page.
+ * name, pictures that don't load, stretched icons, and a page wider than its window. It has to stand alone, since only its own text reaches the page.
  */
-export function auditPage(): string[] {
+export async function auditPage(): Promise<string[]> {
   const faults = new Set<string>();
   const canvas = document.createElement("canvas");
   canvas.width = canvas.height = 1;
@@ -52,6 +52,11 @@ export function auditPage(): string[] {
     const names = [control, ...labels, ...labelledBy].map((element) => element?.textContent ?? "");
     names.push(control.getAttribute("aria-label") ?? "", control.getAttribute("title") ?? "");
     if (names.every((name) => name.trim() === "")) faults.add(`no name: ${nameOf(control)}`);
+  }
+
+  for (const image of document.images) {
+    if (image.loading === "lazy") continue;
+    await image.decode().catch(() => faults.add(`no picture: ${nameOf(image)}`));
   }
 
   for (const element of document.querySelectorAll("*")) {

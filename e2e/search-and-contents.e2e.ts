@@ -93,9 +93,12 @@ test("one chapter added and a detected one hidden: the list shows exactly that, 
   await program.page.locator(".reader-content").getByText("number 7.").dblclick();
   await program.click("toc-add-confirm");
   await openFromMenu("toc-btn");
+  await program.click("toc-entry-rename");
+  await program.page.keyboard.type("Ankunft");
+  await program.page.keyboard.press("Enter");
   await program.page.getByTestId("toc-entry-hide").nth(1).click();
   await program.click("toc-save-btn");
-  const saved = ["Chapter 1", expect.stringMatching(/^\w+$/), "Chapter 3", "Chapter 4"];
+  const saved = ["Chapter 1", "Ankunft", "Chapter 3", "Chapter 4"];
   await expect.poll(chapters).toEqual(saved);
 
   await program.restart();

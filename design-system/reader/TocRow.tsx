@@ -1,4 +1,4 @@
-import type { ReactNode } from "react";
+import type { KeyboardEvent, ReactNode } from "react";
 import { DrawerHeader } from "../dialogs/DrawerHeader.tsx";
 import { iconCssUrl } from "../foundations/icons.ts";
 import { cssVars, flagAttr } from "../foundations/markup.ts";
@@ -57,15 +57,24 @@ export function TocRowRename({ children }: { children?: ReactNode }) {
 export interface TocRowRenameInputProps {
   value: string;
   onChange: (value: string) => void;
+  /** Enter, or Escape, which gives the name up. */
+  onEnd?: (isGivenUp: boolean) => void;
   struck?: boolean;
   testId?: string;
   /** The name of the field for screen readers. */
   label?: string;
 }
 
-export function TocRowRenameInput({ value, onChange, struck, testId, label }: TocRowRenameInputProps) {
+export function TocRowRenameInput({ value, onChange, onEnd, struck, testId, label }: TocRowRenameInputProps) {
+  const handleKeyDown = (event: KeyboardEvent) => {
+    if (event.nativeEvent.isComposing || (event.key !== "Enter" && event.key !== "Escape")) return;
+    event.preventDefault();
+    event.stopPropagation();
+    onEnd?.(event.key === "Escape");
+  };
   return (
     <input
+      ref={selectAll}
       type="text"
       data-testid={testId}
       className="toc-row-rename-input"
@@ -73,8 +82,13 @@ export function TocRowRenameInput({ value, onChange, struck, testId, label }: To
       aria-label={label ?? value}
       value={value}
       onChange={(event) => onChange(event.target.value)}
+      onKeyDown={handleKeyDown}
     />
   );
+}
+
+function selectAll(field: HTMLInputElement | null): void {
+  field?.select();
 }
 
 export function TocRowSource({ label, added, testId }: { label: string; added?: boolean; testId?: string }) {

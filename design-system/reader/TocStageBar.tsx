@@ -1,4 +1,4 @@
-import { mergeClassNames } from "../foundations/markup.ts";
+import { cssUrl, cssVars, mergeClassNames } from "../foundations/markup.ts";
 import { usePaper } from "../foundations/PaperContext.ts";
 
 export interface TocStageBarProps {
@@ -32,7 +32,7 @@ export function TocStageBar({
     >
       <span className="toc-stage-quote">“{quote}”</span>
       <button type="button" data-testid="toc-add-confirm" className="toc-stage-confirm corvane-ia" onClick={onConfirm}>
-        <IconImage url={confirmIconUrl} alt="" className="toc-stage-icon" />
+        <IconImage url={confirmIconUrl} />
         {confirmLabel}
       </button>
       <button
@@ -43,12 +43,12 @@ export function TocStageBar({
         title={dismissLabel}
         onClick={onCancel}
       >
-        <IconImage url={dismissIconUrl} alt={dismissLabel ?? "Dismiss"} className="toc-stage-icon" />
+        <IconImage url={dismissIconUrl} />
       </button>
     </div>
   );
 }
 
-export function IconImage({ url, alt, className }: { url?: string; alt: string; className?: string }) {
-  return url ? <img src={url} alt={alt} className={className} /> : null;
+function IconImage({ url }: { url?: string }) {
+  return url ? <span aria-hidden="true" className="icon-image" style={cssVars({ "--icon": cssUrl(url) })} /> : null;
 }

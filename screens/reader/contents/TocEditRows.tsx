@@ -77,6 +77,12 @@ function TocEditRow({ entry }: { entry: TocDraftEntry }) {
 
 function RenameField({ entry: { key, title, hidden }, end }: { entry: TocDraftEntry; end: () => void }) {
   const t = useDesktopT();
+  const [before] = useState(title);
+  const { renameEntry } = useTocEditStore.getState();
+  const finish = (isGivenUp = false) => {
+    if (isGivenUp || title.trim() === "") renameEntry(key, before);
+    end();
+  };
   return (
     <TocRowRename>
       <TocRowRenameInput
@@ -84,9 +90,10 @@ function RenameField({ entry: { key, title, hidden }, end }: { entry: TocDraftEn
         label={t("toc.rename")}
         value={title}
         struck={hidden}
-        onChange={(value) => useTocEditStore.getState().renameEntry(key, value)}
+        onChange={(value) => renameEntry(key, value)}
+        onEnd={finish}
       />
-      <TocRowOk testId="toc-entry-rename-ok" label={t("toc.commitRename")} onClick={end} />
+      <TocRowOk testId="toc-entry-rename-ok" label={t("toc.commitRename")} onClick={() => finish()} />
     </TocRowRename>
   );
 }
