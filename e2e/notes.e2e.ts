@@ -95,6 +95,13 @@ test("a corrected paragraph is read, found and quoted with its new words, until 
   await program.click("quick-fix-undo");
   await program.click("paragraph-fix-save");
   await expect.poll(() => shownText(program)).toContain("Infor-");
+
+  await correct();
+  await program.page.getByTestId("paragraph-fix-textarea").fill("");
+  await program.click("paragraph-fix-save");
+  await expect.poll(() => shownText(program)).not.toContain("Infor-");
+  await program.page.locator('[data-instance="undo-fix-btn"]').click();
+  await expect.poll(() => shownText(program)).toContain("Infor-");
 });
 
 test("a note that is being written when the window closes is there once a book is opened again", async () => {

@@ -11,7 +11,7 @@ const files = import.meta.glob<string>(
     "../../node_modules/lucide-static/icons/{a-large-small,arrow-left,arrow-up-down,audio-lines,book-open,bookmark,bookmark-check,bot,check,chevron-down,chevron-left,chevron-right,circle,circle-user-round,clock}.svg",
     "../../node_modules/lucide-static/icons/{cloud,cloud-off,compass,download,external-link,eye,eye-off,file-text,funnel,gauge,globe,graduation-cap,hard-drive,headphones,highlighter,key-round,languages,layout-grid,list}.svg",
     "../../node_modules/lucide-static/icons/{list-plus,loader,locate-fixed,lock,log-out,message-circle,minus,moon,more-vertical,pause,pen-line,pencil,play,plus,refresh-cw,scan-text,search}.svg",
-    "../../node_modules/lucide-static/icons/{server,settings,share-2,sliders-horizontal,sparkles,square-pen,sticky-note,sun,text-select,trash-2,triangle-alert,upload,user,volume-2,wand-sparkles,x}.svg",
+    "../../node_modules/lucide-static/icons/{server,settings,share-2,sliders-horizontal,sparkles,square-pen,sticky-note,sun,text-select,trash-2,triangle-alert,undo-2,upload,user,volume-2,wand-sparkles,x}.svg",
   ],
   { query: "?raw", import: "default", eager: true },
 );

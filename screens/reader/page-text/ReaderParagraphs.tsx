@@ -4,7 +4,11 @@ import { type MarkedWordsMap, wordKey } from "#core/data/vocabulary/wordForms.ts
 import { interactionAllows } from "#core/reader/useInteractionModeStore.ts";
 import { useReaderStore } from "#core/reader/useReaderStore.ts";
 import type { Page } from "#core/text/pages/pages.ts";
-import type { ClassifiedParagraph, PosHighlight } from "#core/text/paragraphs/classifiedParagraphs.ts";
+import {
+  type ClassifiedParagraph,
+  emptiedParagraphs,
+  type PosHighlight,
+} from "#core/text/paragraphs/classifiedParagraphs.ts";
 import { isCjkLanguage } from "#core/text/paragraphs/wordTokens.ts";
 import { authorsText, withoutFillers } from "#core/text/sentences/authorsMarks.ts";
 import { beginsParagraph } from "#core/text/sentences/lineEnds.ts";
@@ -40,6 +44,8 @@ interface ReaderParagraphsProps extends PageMarks, PageTaps {
   /** The paragraph in whose place `fixCard` is shown. */
   fixParagraphIdx?: number | null;
   fixCard?: ReactNode;
+  /** What is shown between the others in the place of a paragraph without text. */
+  renderEmptied?: (paragraphIdx: number) => ReactNode;
 }
 
 /**
@@ -52,6 +58,7 @@ export function ReaderParagraphs({
   editable,
   fixParagraphIdx,
   fixCard,
+  renderEmptied,
   onWordClick,
   onNoteClick,
   ...marks
@@ -61,6 +68,14 @@ export function ReaderParagraphs({
   const rawContent = useReaderStore((state) => state.rawContent);
   const posHighlight = useReaderStore((state) => state.posHighlight);
   const isContinued = useMemo(() => !!page && !beginsParagraph(rawContent, page.rawStart), [rawContent, page]);
+  const emptied = useMemo(
+    () => (page && renderEmptied ? emptiedParagraphs(page.sentences) : []),
+    [page, renderEmptied],
+  );
+  const emptiedBetween = (before = -1, after = Number.POSITIVE_INFINITY) =>
+    emptied
+      .filter((paragraphIdx) => paragraphIdx > before && paragraphIdx < after)
+      .map((paragraphIdx) => <Fragment key={paragraphIdx}>{renderEmptied?.(paragraphIdx)}</Fragment>);
   let end = 0;
   return (
     // biome-ignore lint/a11y/noStaticElementInteractions lint/a11y/useKeyWithClickEvents: hundreds of words can't be tab stops; a selection and the notes panel reach the same tools
@@ -76,6 +91,7 @@ export function ReaderParagraphs({
         return (
           <Fragment key={paragraph.paragraphIdx}>
             {blank}
+            {emptiedBetween(paragraphs[at - 1]?.paragraphIdx, paragraph.paragraphIdx)}
             {paragraph.paragraphIdx === fixParagraphIdx ? (
               fixCard
             ) : (
@@ -90,6 +106,7 @@ export function ReaderParagraphs({
           </Fragment>
         );
       })}
+      {emptiedBetween(paragraphs.at(-1)?.paragraphIdx)}
     </div>
   );
 }

@@ -36,6 +36,8 @@ interface ParagraphFixState {
   revert(): void;
   close(): void;
   save(): Promise<void>;
+  /** Takes the corrections of a paragraph back, which may have none of its text left to select. */
+  undo(bookId: string, paragraphIdx: number): Promise<void>;
 }
 
 /** The paragraph whose text is being corrected. */
@@ -64,6 +66,10 @@ export const useParagraphFixStore = create<ParagraphFixState>((set, get) => ({
     }
     set({ fix: null });
     await rebuildPages(fix.bookId);
+  },
+  async undo(bookId, paragraphIdx) {
+    if (await saveParagraphFix({ bookId, paragraphIdx, text: "", originalText: "" })) await rebuildPages(bookId);
+    else showReaderToast("toast.fixSaveFailed");
   },
 }));
 

@@ -76,6 +76,17 @@ export function buildClassifiedParagraphsFromSentences(
   return paragraphs;
 }
 
+/** The paragraphs that a correction has left without a word. */
+export function emptiedParagraphs(sentences: readonly EnrichedSentence[]): number[] {
+  const shown = new Set(
+    sentences.filter(({ displayText }) => displayText.trim()).map(({ paragraphIdx }) => paragraphIdx),
+  );
+  const written = sentences
+    .filter(({ rawText }) => /[^\s\p{Cf}]/u.test(rawText))
+    .map(({ paragraphIdx }) => paragraphIdx);
+  return [...new Set(written)].filter((paragraphIdx) => !shown.has(paragraphIdx));
+}
+
 /**
  * Chapters in other languages than English are known from the table of contents, or by their first word. A page may begin
  * in the middle of a paragraph, with a sentence like "Part of him wanted to run."
