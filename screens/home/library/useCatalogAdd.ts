@@ -3,6 +3,7 @@ import { useNavigate } from "react-router";
 import { useT } from "#core/base/locale/translate.ts";
 import { isDiskFull } from "#core/base/storage/isDiskFull.ts";
 import type { CatalogBook } from "#core/data/backend/records/catalog.ts";
+import { ownersPresence } from "#core/data/mirror/owner.ts";
 import { useReaderStore } from "#core/reader/useReaderStore.ts";
 import { addCatalogToLibrary } from "#core/text/upload/catalogBooks.ts";
 import { uploadBook, uploadLocalOnly } from "#core/text/upload/uploadBook.ts";
@@ -15,11 +16,13 @@ export function useCatalogAdd(localOnly: boolean) {
   const [addingId, setAddingId] = useState<string | null>(null);
 
   const add = async (book: CatalogBook) => {
+    const reader = ownersPresence();
     setAddingId(book.id);
     let failure: unknown;
     const added = await addCatalogToLibrary(book, localOnly ? uploadLocalOnly : uploadBook, (error) => {
       failure = error;
     });
+    if (reader.aborted) return;
     if (added) {
       navigate(`/read/${encodeURIComponent(added.bookId)}`);
       return;

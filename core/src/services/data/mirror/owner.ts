@@ -11,6 +11,7 @@ export const LOCAL_USER_ID = "local";
 let ownerId = "";
 let sessionIsOwners = false;
 const adoptionListeners = new Set<() => void>();
+let presence = new AbortController();
 
 /** The account whose data the mirror holds, "" while there is none. Only rows of this account may be seen. */
 export function currentOwnerId(): string {
@@ -27,6 +28,28 @@ export function releaseMirror(): void {
   sessionIsOwners = false;
 }
 
+/**
+ * For work that may outlast whoever begins it now: aborted once the mirror is somebody else's, or nobody's. What the work
+ * makes would land with the next reader, so it is given up.
+ */
+export function ownersPresence(): AbortSignal {
+  return presence.signal;
+}
+
+/** Resolves when the reader of this presence is signed in: at once, or after an expired session once they are back. */
+export async function ownersSession(reader: AbortSignal): Promise<void> {
+  while (!sessionIsOwners && !reader.aborted) {
+    await new Promise<void>((resolve) => {
+      const stop = onMirrorAdopted(() => {
+        stop();
+        resolve();
+      });
+      reader.addEventListener("abort", () => resolve());
+    });
+  }
+  reader.throwIfAborted();
+}
+
 export function onMirrorAdopted(listener: () => void): () => void {
   adoptionListeners.add(listener);
   return () => adoptionListeners.delete(listener);
@@ -34,6 +57,10 @@ export function onMirrorAdopted(listener: () => void): () => void {
 
 /** For the modules of this folder, once the change is committed. */
 export function setMirrorOwner(id: string, isSignedIn: boolean): void {
+  if (id !== ownerId) {
+    presence.abort(new Error("whoever began this has left"));
+    presence = new AbortController();
+  }
   ownerId = id;
   sessionIsOwners = isSignedIn;
   if (isSignedIn) for (const listener of adoptionListeners) listener();

@@ -1,6 +1,7 @@
 import { HttpError } from "#core/base/http/HttpError.ts";
 import { clientLogger } from "#core/base/logging/clientLogger.ts";
 import type { VocabularyEntry } from "#core/data/backend/records/vocabulary.ts";
+import { ownersPresence } from "#core/data/mirror/owner.ts";
 import { getDictionaryRepository, getVocabularyRepository } from "#core/data/repositories.ts";
 import { normalizeForms } from "#core/data/vocabulary/wordForms.ts";
 import { requireLLM } from "../llm/call/requireLLM.ts";
@@ -25,9 +26,11 @@ export function migrateVocabForms(entries: VocabularyEntry[], targetLanguage: st
 async function runFormsMigration(entries: VocabularyEntry[], targetLanguage: string): Promise<VocabularyEntry[]> {
   const groups = [...Map.groupBy(entries, (entry) => lemmaOf(entry).toLowerCase()).values()];
   if (!groups.some(needsMigration)) return entries;
+  const reader = ownersPresence();
   const migrated: VocabularyEntry[] = [];
   for (const group of groups) {
-    const merged = needsMigration(group) ? await migrateLemmaGroup(group, targetLanguage) : null;
+    const merged = needsMigration(group) ? await migrateLemmaGroup(group, targetLanguage, reader) : null;
+    if (reader.aborted) return entries;
     migrated.push(...(merged ? [merged] : group));
   }
   return migrated;
@@ -42,11 +45,16 @@ function needsMigration(group: VocabularyEntry[]): boolean {
 }
 
 /** Null when nothing could be written; then nothing is deleted either. */
-async function migrateLemmaGroup(group: VocabularyEntry[], targetLanguage: string): Promise<VocabularyEntry | null> {
+async function migrateLemmaGroup(
+  group: VocabularyEntry[],
+  targetLanguage: string,
+  reader: AbortSignal,
+): Promise<VocabularyEntry | null> {
   const survivor = group.reduce((oldest, entry) => (entry.createdAt < oldest.createdAt ? entry : oldest));
   const lemma = lemmaOf(survivor);
   const stored = normalizeForms(group.flatMap(({ forms }) => forms ?? []));
   const known = stored.length > 0 ? stored : await formsForLemma(lemma, survivor.language, targetLanguage);
+  if (reader.aborted) return null;
   const forms = normalizeForms([...known, ...group.map(({ word }) => word), lemma]);
 
   let merged: VocabularyEntry;

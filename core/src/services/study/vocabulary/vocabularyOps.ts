@@ -5,6 +5,7 @@ import { noteWordMarked } from "#core/base/analytics/readingMetrics.ts";
 import { httpStatusOf } from "#core/base/http/HttpError.ts";
 import { clientLogger } from "#core/base/logging/clientLogger.ts";
 import type { VocabularyEntry } from "#core/data/backend/records/vocabulary.ts";
+import { ownersPresence } from "#core/data/mirror/owner.ts";
 import { getVocabularyRepository } from "#core/data/repositories.ts";
 import { normalizePos } from "#core/data/vocabulary/partsOfSpeech.ts";
 import { normalizeForms } from "#core/data/vocabulary/wordForms.ts";
@@ -31,6 +32,7 @@ export async function markWordInVocabulary(
   const { language } = word;
   const lemma = word.baseForm ?? word.word;
   const startedAt = performance.now();
+  const reader = ownersPresence();
   try {
     const forms = normalizeForms([...(extra.forms ?? []), word.word, lemma]);
     const { entry, first } = await getVocabularyRepository().create({ bookId, page, ...word, ...extra, forms });
@@ -38,7 +40,7 @@ export async function markWordInVocabulary(
     analytics.track(WordMark, { language });
     noteWordMarked();
     if (first) analytics.track(Milestone, { step: "first-word" });
-    void refineMarkForms(entry, lemma, language).then((refined) => refined && onRefined(refined));
+    void refineMarkForms(entry, lemma, language, reader).then((refined) => refined && onRefined(refined));
     return entry;
   } catch (error) {
     const status = httpStatusOf(error);
@@ -53,9 +55,11 @@ async function refineMarkForms(
   entry: VocabularyEntry,
   lemma: string,
   language: string,
+  reader: AbortSignal,
 ): Promise<VocabularyEntry | null> {
   const startedAt = performance.now();
   const generated = await generateLemmaForms(lemma, language);
+  if (reader.aborted) return null;
   const ms = Math.round(performance.now() - startedAt);
   clientLogger.info("[vocabularyOps] forms generated", { lemma, generated: generated.length, ms });
   if (generated.length === 0) return null;

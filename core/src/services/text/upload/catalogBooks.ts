@@ -4,6 +4,7 @@ import { HttpError } from "#core/base/http/HttpError.ts";
 import type { Translate } from "#core/base/locale/translate.ts";
 import { clientLogger } from "#core/base/logging/clientLogger.ts";
 import type { CatalogBook } from "#core/data/backend/records/catalog.ts";
+import { ownersPresence } from "#core/data/mirror/owner.ts";
 import { getLibraryRepository } from "#core/data/repositories.ts";
 import { cleanBookTitle } from "../import/bookTitle.ts";
 import type { CoverImage } from "../import/parsedBook.ts";
@@ -24,9 +25,11 @@ export async function addCatalogToLibrary(
   onRefused?: (error: unknown) => void,
 ): Promise<{ bookId: string } | null> {
   const startedAt = performance.now();
+  const reader = ownersPresence();
   const local = pipeline !== uploadBook;
   const source = "catalog";
   const found = await fetchCatalogBookFile(book);
+  if (reader.aborted) return null;
   if (!found) {
     analytics.track(UploadFail, { format: "txt", sizeBytes: 0, source, local, stage: "fetch", reason: "server" });
     return null;
@@ -35,12 +38,14 @@ export async function addCatalogToLibrary(
   const info: UploadEventInfo = { format: uploadFormatOf(file.name), sizeBytes: file.size, source, local };
   analytics.track(UploadStart, { ...info });
   const cover = await fetchCatalogCover(book);
+  if (reader.aborted) return null;
   const known = { title: cleanBookTitle(book.title), author: book.authors?.[0]?.name, cover };
   try {
     const result = await pipeline(file, noopProgress, keyAsText, known);
     analytics.track(UploadSuccess, { ...info, duration_ms: Math.round(performance.now() - startedAt) });
     return result;
   } catch (error) {
+    if (reader.aborted) return null;
     trackUploadOutcome(error, info);
     onRefused?.(error);
     clientLogger.report.error("[addCatalogToLibrary] upload failed", error, { catalogBookId: book.id });

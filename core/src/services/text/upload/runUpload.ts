@@ -2,7 +2,8 @@ import { analytics } from "#core/base/analytics/analytics.ts";
 import { UploadBlocked, UploadStart, UploadSuccess } from "#core/base/analytics/analyticsEvents.ts";
 import type { Translate } from "#core/base/locale/translate.ts";
 import { clientLogger } from "#core/base/logging/clientLogger.ts";
-import type { UploadPipeline } from "./uploadBook.ts";
+import { ownersPresence } from "#core/data/mirror/owner.ts";
+import type { UploadPipeline, UploadProgress } from "./uploadBook.ts";
 import { showUploadFailure, trackUploadOutcome, type UploadEventInfo, uploadFormatOf } from "./uploadOutcome.ts";
 import { useUploadJobStore } from "./useUploadJobStore.ts";
 import { checkTextNotEmpty } from "./validateUploadFile.ts";
@@ -28,6 +29,7 @@ export async function runUpload(
 ): Promise<boolean> {
   const job = useUploadJobStore.getState();
   if (!job.begin()) return false;
+  const reader = ownersPresence();
   const startedAt = performance.now();
   const info: UploadEventInfo = {
     format: uploadFormatOf(file.name),
@@ -45,15 +47,19 @@ export async function runUpload(
       return true;
     }
     analytics.track(UploadStart, { ...info });
-    const result = await pipeline(file, job.progress, translate);
+    const progress: UploadProgress = (...reached) => !reader.aborted && job.progress(...reached);
+    const result = await pipeline(file, progress, translate);
+    reader.throwIfAborted();
     analytics.track(UploadSuccess, { ...info, duration_ms: Math.round(performance.now() - startedAt) });
     onSuccess(result);
   } catch (error) {
+    // Whoever is here now has never heard of this upload, and may have one of their own by now.
+    if (reader.aborted) return true;
     trackUploadOutcome(error, info);
     clientLogger.report.error("[upload] upload aborted", error, logged);
     showUploadFailure(error, translate, onFailed, duplicateMessage);
   } finally {
-    job.end();
+    if (!reader.aborted) job.end();
   }
   return true;
 }

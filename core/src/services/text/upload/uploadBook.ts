@@ -8,6 +8,7 @@ import type { OcrProgress } from "#core/base/registry/platform.ts";
 import { isDiskFull } from "#core/base/storage/isDiskFull.ts";
 import type { UploadCreateAnswer, UploadCreateBody } from "#core/data/backend/records/books.ts";
 import { createLocalOnly } from "#core/data/books/createLocalOnly.ts";
+import { ownersPresence, ownersSession } from "#core/data/mirror/owner.ts";
 import { getBooksRepository } from "#core/data/repositories.ts";
 import { useAuthStore } from "#core/session/useAuthStore.ts";
 import { resolveBookTitle } from "../import/bookTitle.ts";
@@ -28,7 +29,10 @@ export interface KnownDetails {
   cover?: CoverImage | null;
 }
 
-/** Puts the book of a file on the shelf. Fails with an error whose message is written for the reader. */
+/**
+ * Puts the book of a file on the shelf of whoever is here now. Fails with an error whose message is written for the reader,
+ * and as soon as somebody else has come.
+ */
 export type UploadPipeline = (
   file: File,
   onProgress: UploadProgress,
@@ -56,7 +60,9 @@ interface ShelfReadyBook extends Pick<ImportedBook, "text" | "language" | "conte
 
 /** Into the cloud account. */
 export const uploadBook: UploadPipeline = async (file, onProgress, translate, known) => {
+  const reader = ownersPresence();
   const book = await readBook("uploadBookClient", file, onProgress, translate, known);
+  await ownersSession(reader);
   const answer = await createInCloud(buildUploadBody(book), file, translate);
   if (!answer?.book?.id) {
     clientLogger.report.error("[uploadBookClient] /api/books response missing book.id", { fileName: file.name });
@@ -69,9 +75,11 @@ export const uploadBook: UploadPipeline = async (file, onProgress, translate, kn
 
 /** Onto this computer only. */
 export const uploadLocalOnly: UploadPipeline = async (file, onProgress, translate, known) => {
-  const { text, ...book } = await readBook("uploadLocalOnly", file, onProgress, translate, known);
+  const reader = ownersPresence();
   const { user } = useAuthStore.getState();
   if (!user) throw new Error("uploadLocalOnly: not authenticated");
+  const { text, ...book } = await readBook("uploadLocalOnly", file, onProgress, translate, known);
+  reader.throwIfAborted();
   const created = await createLocalOnly({ ...book, content: text }, user.id);
   onProgress(UPLOAD_PROGRESS.done);
   return created;
@@ -89,11 +97,16 @@ async function readBook(
 ): Promise<ShelfReadyBook> {
   if (file.size > MAX_UPLOAD_BYTES) throw new UploadError(translate("upload.failed"), "parse", "rejected", 413);
   onProgress(UPLOAD_PROGRESS.started);
+  const reader = ownersPresence();
   try {
     const book = await importFile(
       file,
       (stage) => onProgress(UPLOAD_PROGRESS[stage]),
-      (ocr) => onProgress(ocrUploadPct(ocr), ocr),
+      (ocr) => {
+        // Hundreds of pages may be left.
+        reader.throwIfAborted();
+        onProgress(ocrUploadPct(ocr), ocr);
+      },
     );
     const { text, language, contentHash, toc, coverColor } = book;
     return {
@@ -108,6 +121,7 @@ async function readBook(
       cover: known.cover ?? book.cover ?? null,
     };
   } catch (error) {
+    reader.throwIfAborted();
     clientLogger.report.error(`[${tag}] parse failed`, error, { fileName: file.name, fileSize: file.size });
     throw new UploadError(uploadErrorText(error, translate), "parse", parseFailureReason(error));
   }

@@ -44,4 +44,8 @@ export const useUploadJobStore = create<UploadJobState>((set, get) => ({
   },
 }));
 
-onPersonLeaves({ forget: () => useUploadJobStore.setState(NO_NOTICES) });
+onPersonLeaves({
+  forget: () => useUploadJobStore.setState(NO_NOTICES),
+  // The upload goes on for somebody whose session has expired, and ends by itself for anybody else.
+  erase: async () => useUploadJobStore.setState(IDLE),
+});
