@@ -93,7 +93,9 @@ test("what the page stored a moment before a crash is there afterwards", async (
   await browser.send("Browser.crash").catch(() => {});
   await program.kill();
   await program.start();
-  expect(await program.page.evaluate(() => localStorage.getItem("session"))).toBe("a moment ago");
+  // What reached the disk may be the copy alone. The page then begins anew with it.
+  const read = () => program.page.evaluate(() => localStorage.getItem("session")).catch(() => null);
+  await expect.poll(read).toBe("a moment ago");
 });
 
 test("a page whose process ends comes back, and what it left open is rolled back", async () => {

@@ -10,6 +10,7 @@ export async function startWithBooks(env?: Record<string, string>) {
   const { program, backend } = await startWithBackend(env);
   const { userId, token } = await register(backend, ANNA);
   await signIn(program, ANNA);
+  let added = 0;
 
   return {
     program,
@@ -22,7 +23,8 @@ export async function startWithBooks(env?: Record<string, string>) {
     /** `prefs` are the book's own display preferences. */
     addLocalBook(title: string, text: string, prefs: BookOverrides = {}, language = "en"): string {
       const id = `local_${randomUUID()}`;
-      const now = new Date().toISOString();
+      // The shelf goes by it, and two books may be added within a millisecond.
+      const now = new Date(Date.now() + added++).toISOString();
       const database = new Database(join(program.profile, "corvane.db"));
       database
         .prepare(
