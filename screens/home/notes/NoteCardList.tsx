@@ -31,7 +31,7 @@ function NoteCard({ note }: { note: NoteWithBook }) {
   return (
     <NoteShelfCard
       highlight={note.highlightedText}
-      body={note.note.trim() ? note.note : undefined}
+      body={[note.note, note.title].find((text) => text.trim())}
       bookTitle={note.bookTitle}
       languageLabel={bookLanguageLabel(note.bookLanguage, t)}
       pageLabel={`p.${note.page}`}

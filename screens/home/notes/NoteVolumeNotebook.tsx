@@ -79,7 +79,7 @@ export function NoteVolumeNotebook({ axis, volumeKey, onBack }: NoteVolumeNotebo
         notes={notes.slice(first, first + NOTES_PER_LEAF).map((note, index) => ({
           num: noteNumber(first + index),
           quote: note.highlightedText,
-          body: note.note,
+          body: note.note.trim() ? note.note : note.title,
           cite: `${note.bookTitle} · ${t("notes.page", { page: note.page })}`,
           date: new Date(note.createdAt).toLocaleDateString(locale),
         }))}

@@ -52,7 +52,7 @@ export function NotesTab() {
     <main className={`el-screen ${BOTTOM_BAR_INSET_CLASS}`} data-instance="notes-body">
       <h2 className="sr-only">{t("home.tabs.notes")}</h2>
       <PageToolbar
-        count={answer && `${answer.total} ${t("home.tabs.notes")}`}
+        count={answer && t("notes.count", { count: answer.total })}
         countLoading={!answer && loading}
         search={{
           value: search.value,

@@ -3,6 +3,7 @@ import { useT } from "#core/base/locale/translate.ts";
 import type { Note, NoteColor } from "#core/data/backend/records/notes.ts";
 import { noteColorVar, PRESET_COLORS } from "#core/reader/notes/noteColors.ts";
 import { useReaderStore } from "#core/reader/useReaderStore.ts";
+import { pageByRawOffset } from "#core/text/pages/pages.ts";
 import { ColorDots } from "#design/controls/ColorDots.tsx";
 import { CountedTextarea } from "#design/controls/CountedTextarea.tsx";
 import { Button } from "#design/foundations/Button.tsx";
@@ -21,8 +22,13 @@ interface NoteInputCardProps {
   /** The passage it is about. */
   highlightedText?: string;
   existingNote?: Note;
+  /** Where the passage of a new note begins. */
+  rawStart?: number;
   onSave: () => void;
+  /** Gives up what was written. */
   onCancel: () => void;
+  /** Closes the editor without a decision. */
+  onEscape: () => void;
   /** Of the text box, as long as the card has its natural height. */
   lines?: number;
   tourKey?: string;
@@ -39,8 +45,10 @@ export function NoteInputCard({
   draft,
   highlightedText,
   existingNote,
+  rawStart,
   onSave,
   onCancel,
+  onEscape,
   lines,
   tourKey,
   floating,
@@ -54,7 +62,7 @@ export function NoteInputCard({
     const isSave = event.key === "Enter" && (event.metaKey || event.ctrlKey);
     if (!isSave && event.key !== "Escape") return;
     event.preventDefault();
-    if (!isSave) onCancel();
+    if (!isSave) onEscape();
     else if (canSave) onSave();
   };
   return (
@@ -73,7 +81,7 @@ export function NoteInputCard({
       style={cssVars({ "--note-color": noteColorVar(values.color) })}
       onKeyDown={handleKeyDown}
     >
-      <RunningHead onDragStart={floating?.onDragStart} />
+      <RunningHead rawStart={existingNote?.startOffset ?? rawStart} onDragStart={floating?.onDragStart} />
       <div data-testid="note-input-body" className="note-input-body">
         {highlightedText && <Epigraph text={highlightedText} />}
         {!compact && <TitleField title={values.title} onChange={(title) => change({ title })} />}
@@ -116,9 +124,17 @@ export function NoteInputCard({
   );
 }
 
-function RunningHead({ onDragStart }: { onDragStart?: (press: MouseEvent) => void }) {
+interface RunningHeadProps {
+  /** Where the note's passage begins, on whatever page. */
+  rawStart?: number;
+  onDragStart?: (press: MouseEvent) => void;
+}
+
+function RunningHead({ rawStart, onDragStart }: RunningHeadProps) {
   const title = useReaderStore((state) => state.book?.title);
-  const page = useReaderStore((state) => state.currentPage?.pageNumber);
+  const page = useReaderStore(({ pageIndex, currentPage }) =>
+    pageIndex && rawStart !== undefined ? pageByRawOffset(pageIndex, rawStart) : currentPage?.pageNumber,
+  );
   return (
     // biome-ignore lint/a11y/noStaticElementInteractions: moving a card is a matter of the mouse
     <div data-testid="note-running-head" className="note-running-head" onMouseDown={onDragStart}>

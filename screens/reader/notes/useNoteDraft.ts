@@ -9,19 +9,28 @@ export interface NoteDraft {
   /** Begins with another note, or a new one. */
   begin: (note: Note | undefined) => void;
   canSave: boolean;
+  /** There is something that closing the editor must not lose. */
+  isUnsaved: boolean;
 }
 
 /** What is being written. Whoever shows the editor keeps it, so that it outlives the editor's place on screen. */
 export function useNoteDraft(note?: Note): NoteDraft {
-  const [values, setValues] = useState(() => valuesOf(note));
+  const [{ stored, values }, setDraft] = useState(() => draftOf(note));
+  const canSave = (values.title + values.note).trim() !== "";
+  const isChanged = Object.entries(valuesOf(stored)).some(
+    ([name, value]) => values[name as keyof NoteValues] !== value,
+  );
   return {
     values,
-    change: (changed) => setValues((before) => ({ ...before, ...changed })),
-    begin: (other) => setValues(valuesOf(other)),
-    canSave: (values.title + values.note).trim() !== "",
+    change: (changed) => setDraft((before) => ({ ...before, values: { ...before.values, ...changed } })),
+    begin: (other) => setDraft(draftOf(other)),
+    canSave,
+    isUnsaved: canSave && isChanged,
   };
 }
 
-export function valuesOf(note: Note | undefined): NoteValues {
+const draftOf = (note: Note | undefined) => ({ stored: note, values: valuesOf(note) });
+
+function valuesOf(note: Note | undefined): NoteValues {
   return { note: note?.note ?? "", title: note?.title ?? "", color: note?.color ?? DEFAULT_NOTE_COLOR };
 }

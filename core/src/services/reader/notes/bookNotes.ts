@@ -58,6 +58,15 @@ export function keepNoteWhenClosing(input: NoteInput, values: NoteValues): void 
   if (note) keepUnsavedNote(note);
 }
 
+/** Saves what stands in an editor that closes, and was not given up. A new note that can't be stored is kept. */
+export async function keepNote(input: NoteInput, values: NoteValues): Promise<void> {
+  // What is being saved would be there twice.
+  if (useReaderStore.getState().noteSaving) return;
+  const note = input.existingNote ? null : newNote(input, values);
+  if (input.existingNote) await editNote(input.existingNote.id, values);
+  else if (note) await storeUnsavedNote(note);
+}
+
 async function createNote(input: NoteInput, values: NoteValues): Promise<boolean> {
   const note = newNote(input, values);
   return note !== null && storeNote(note);
