@@ -23,6 +23,6 @@ test("parts keep the order of their table, whatever comes late or has no place",
   expect(document.body.textContent).toBe("legend word card toast");
   await act(async () => late.resolve({ Ink: () => "ink " }));
   expect(document.body.textContent).toBe("legend ink word card toast");
-  open("es");
+  open("ru");
   expect(document.body.textContent).toBe("legend ink toast");
 });

@@ -24,8 +24,10 @@ test("a text that begins with a separator is shown whole, an unknown language by
   expect(languageDisplayName("tlh")).toBe("tlh");
 });
 
-test("German, English and French books have every tool, and so has a book that names no language", () => {
-  expect(BOOK_LANGUAGE_CODES.filter((language) => isFullFeatureBook({ language }))).toEqual(["de", "en", "fr"]);
+test("books in the languages that are promised in full have every tool, and so has one that names no language", () => {
+  expect(BOOK_LANGUAGE_CODES.filter((language) => isFullFeatureBook({ language }))).toEqual([
+    ...["de", "en", "fr", "es", "it", "pt", "nl"],
+  ]);
   expect([null, { language: "" }, { language: "tlh" }].map(isFullFeatureBook)).toEqual([true, true, false]);
   expect(["nl", "tlh"].map(bookLanguageName)).toEqual(["Dutch", "tlh"]);
 });
