@@ -3,7 +3,7 @@ import { httpStatusOf } from "#core/base/http/HttpError.ts";
 import { clientLogger } from "#core/base/logging/clientLogger.ts";
 import type { VocabularyEntry } from "#core/data/backend/records/vocabulary.ts";
 import { getVocabularyRepository } from "#core/data/repositories.ts";
-import { POS_KINDS } from "#core/data/vocabulary/partsOfSpeech.ts";
+import { normalizePos, POS_CATEGORIES } from "#core/data/vocabulary/partsOfSpeech.ts";
 import { unmarkVocabularyEntry } from "#core/study/vocabulary/vocabularyOps.ts";
 
 interface BookWords {
@@ -79,9 +79,10 @@ async function findBook(bookId: string) {
   }
 }
 
+/** In the order of the categories. What has none of them counts as "other": whatever isn't listed can't be deleted. */
 function groupEntriesByPos(entries: VocabularyEntry[]): [pos: string, entries: VocabularyEntry[]][] {
-  const byPos = Map.groupBy(entries, ({ posCategory }) => posCategory || "other");
-  return POS_KINDS.flatMap((pos) => {
+  const byPos = Map.groupBy(entries, ({ posCategory }) => normalizePos(posCategory));
+  return POS_CATEGORIES.flatMap((pos) => {
     const ofKind = byPos.get(pos);
     return ofKind ? [[pos, ofKind]] : [];
   });

@@ -12,7 +12,8 @@ import {
 import { isCjkLanguage } from "#core/text/paragraphs/wordTokens.ts";
 import { authorsText, withoutFillers } from "#core/text/sentences/authorsMarks.ts";
 import { beginsParagraph } from "#core/text/sentences/lineEnds.ts";
-import { sentenceAtRawOffset } from "#core/text/sentences/sentences.ts";
+import { contextAround } from "#core/text/sentences/sentenceContaining.ts";
+import { rawToDisplayOffset, sentenceAtRawOffset } from "#core/text/sentences/sentences.ts";
 import { cssVars } from "#design/foundations/markup.ts";
 import { usePaper } from "#design/foundations/PaperContext.ts";
 import { CONTENT_POS } from "#design/words/PosToken.tsx";
@@ -20,8 +21,6 @@ import { colouredWords } from "./colouredWords.ts";
 import "./pageText.css";
 import { type PageText, pageTextHtml } from "./pageTextHtml.ts";
 import { usePageVocabulary } from "./usePageVocabulary.ts";
-
-const CONTEXT_MAX_CHARS = 500;
 
 interface PageMarks {
   page?: Page | null;
@@ -137,7 +136,7 @@ function handleTap(event: MouseEvent<HTMLElement>, { page, noteHighlights, ...ta
     event.stopPropagation();
     const rawStart = Number(word.dataset.rawStart);
     const sentence = page && sentenceAtRawOffset(page.sentences, rawStart);
-    const context = sentence ? authorsText(sentence).trim().slice(0, CONTEXT_MAX_CHARS) : "";
+    const context = sentence ? contextAround(authorsText(sentence), rawToDisplayOffset(sentence, rawStart)) : "";
     taps.onWordClick?.(wordKey(word.dataset.word ?? ""), word, context, rawStart);
     return;
   }

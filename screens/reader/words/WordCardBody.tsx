@@ -42,7 +42,7 @@ export function WordCardBody({ result, language, marked, children }: WordCardBod
             <WordCardWord>{noun.noun}</WordCardWord>
           </>
         ) : (
-          <WordHeadword word={word} base={base} language={language} posCategory={posCategory} />
+          <WordHeadword result={result} language={language} />
         )}
         <WordCardSpeakSlot>
           <SpeakButton text={word} language={language} surface="word-card" />

@@ -1,47 +1,20 @@
+import { isSameWord } from "#core/base/language/words.ts";
+import type { LookupResult } from "#core/reader/readerState.ts";
+import { dividedVerb } from "#core/study/words/readVerbTable.ts";
 import { WordCardLemma, WordCardWord } from "#design/words/WordCard.tsx";
 
-const SEPARABLE_PREFIXES = [
-  "ab",
-  "an",
-  "auf",
-  "aus",
-  "bei",
-  "ein",
-  "mit",
-  "nach",
-  "vor",
-  "zu",
-  "weg",
-  "hin",
-  "her",
-  "um",
-  "fest",
-  "los",
-  "statt",
-  "teil",
-];
-
 interface WordHeadwordProps {
-  word: string;
-  base: string;
+  result: LookupResult;
+  /** Of the book. */
   language: string;
-  posCategory: string;
 }
 
 /** The word as it stands in the text, and the dictionary's form of it where that is another. */
-export function WordHeadword({ word, base, language, posCategory }: WordHeadwordProps) {
-  const isGermanVerb = posCategory === "verb" && (language === "de" || language === "German");
+export function WordHeadword({ result: { word, base, verbTable }, language }: WordHeadwordProps) {
   return (
     <>
       <WordCardWord>{word}</WordCardWord>
-      {base !== word && <WordCardLemma>{isGermanVerb ? separableVerb(base) : base}</WordCardLemma>}
+      {!isSameWord(base, word) && <WordCardLemma>{dividedVerb(base, verbTable, language)}</WordCardLemma>}
     </>
   );
-}
-
-/** "auf·stehen": the prefix stands alone in "er steht auf". */
-function separableVerb(base: string): string {
-  const verb = base.toLowerCase();
-  const prefix = SEPARABLE_PREFIXES.find((start) => verb.startsWith(start) && verb.length > start.length);
-  return prefix ? `${base.slice(0, prefix.length)}·${base.slice(prefix.length)}` : base;
 }

@@ -93,8 +93,9 @@ function WordPopover({ word, position, result }: WordPopoverProps) {
 
   const toggleMark = () => {
     if (entry) return unmarkWordFromStore(entry.id);
-    const { currentPage } = useReaderStore.getState();
-    return markWordIntoStore(buildMarkPayload(word, result, language, currentPage, position.rawStart));
+    const { currentPage, selectedText: passage } = useReaderStore.getState();
+    const { rawStart } = position;
+    return markWordIntoStore(buildMarkPayload(word, result, language, currentPage, { rawStart, passage }));
   };
   const analyse = () => {
     dismiss();

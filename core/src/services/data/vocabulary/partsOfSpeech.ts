@@ -15,9 +15,6 @@ export const POS_CATEGORIES = [
 
 export type PosCategory = (typeof POS_CATEGORIES)[number];
 
-/** The sections of a vocabulary list, in order. */
-export const POS_KINDS = POS_CATEGORIES.filter((category) => category !== "particle");
-
 /** What models, dictionaries and older entries call the categories. */
 const POS_ALIASES: Record<PosCategory, readonly string[]> = {
   noun: ["noun", "n", "proper noun", "proper_noun", "propn"],

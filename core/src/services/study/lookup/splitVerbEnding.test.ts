@@ -1,4 +1,5 @@
 import { expect, test } from "vitest";
+import { dividedVerb } from "../words/readVerbTable.ts";
 import { splitVerbEnding } from "./splitVerbEnding.ts";
 
 test.each([
@@ -11,4 +12,13 @@ test.each([
 ])("%s of %s", (form, infinitive, language, split) => {
   const { stem, ending } = splitVerbEnding(form, infinitive, language);
   expect(`${stem}|${ending}`).toBe(split);
+});
+
+test.each([
+  ["zurückkommen", ["komme zurück", "kommst zurück"], "zurück·kommen"],
+  ["antworten", ["antworte", "antwortest"], "antworten"],
+  ["sich freuen", ["freue mich", "freust dich"], "sich freuen"],
+])("%s with the forms %j is %s", (lemma, forms, divided) => {
+  expect(dividedVerb(lemma, { tenses: ["Präsens"], conjugation: [forms] }, "de")).toBe(divided);
+  expect(dividedVerb(lemma, undefined, "de")).toBe(lemma);
 });

@@ -59,7 +59,10 @@ test("a word is marked with its article, its place and the paragraph around it",
   expect(payload).toMatchObject({ baseForm: "der Tisch", extra: { rawStart: TEXT.indexOf("Tisch"), context } });
   // "der" also stands in "wieder".
   const rawStart = TEXT.indexOf("Der Tisch");
-  expect(buildMarkPayload("Der", TABLE, "de", page, rawStart).extra).toMatchObject({ context });
+  expect(buildMarkPayload("Der", TABLE, "de", page, { rawStart }).extra).toMatchObject({ context });
+  // From an analysis it comes without a place.
+  const analysed = buildMarkPayload("der", TABLE, "de", page, { passage: "Der Tisch stand da." }).extra;
+  expect(analysed).toMatchObject({ rawStart, context });
   const water = { ...TABLE, base: "eau", nounInfo: { gender: "l'" } };
   expect(buildMarkPayload("eau", water, "fr", null).baseForm).toBe("l'eau");
 });
@@ -165,9 +168,14 @@ test("what the model says of a person's words once somebody else is here is writ
   expect(await getOutbox().list()).toEqual([]);
 });
 
-test("a word that was marked elsewhere is answered from this computer", async () => {
-  await openWith(entry("1", { word: "Tisch", baseForm: "der Tisch", meaning: "table", forms: ["tisch"] }));
+test("a word that was marked elsewhere is answered from this computer, in the language that it was explained in", async () => {
+  const marked = entry("1", { word: "Tisch", baseForm: "der Tisch", meaning: "table", forms: ["tisch"] });
+  await openWith(marked);
   await expect.poll(() => getDictCache().get("tisch", "de", "en")).toMatchObject({ meaning: "table" });
+  store().setTargetLanguage("fr");
+  await openWith(marked, entry("2999", { word: "Boot", baseForm: "das Boot", meaning: "bateau", forms: ["boot"] }));
+  await expect.poll(() => getDictCache().get("boot", "de", "fr")).toMatchObject({ meaning: "bateau" });
+  expect(await getDictCache().get("tisch", "de", "fr")).toBeNull();
 });
 
 test("all words of a book are marked, however many pages their list has", async () => {

@@ -14,6 +14,7 @@ import { getDictCache } from "#core/text/search/storageProviders.ts";
 import { requireLLM } from "../llm/call/requireLLM.ts";
 import { llmLookupForms } from "../llm/prompts/llmConjugate.ts";
 import type { MarkPayload } from "./buildMarkPayload.ts";
+import { meaningsSince } from "./meaningsSince.ts";
 
 const VOCAB_LOAD_PAGE_SIZE = 100;
 
@@ -118,8 +119,9 @@ export async function seedDictCacheFromVocabulary(
   entries: readonly VocabularyEntry[],
   targetLanguage: string,
 ): Promise<void> {
+  const since = meaningsSince(targetLanguage);
   const words = entries
-    .filter(({ word, language, meaning }) => word && language && meaning)
+    .filter(({ word, language, meaning, createdAt }) => word && language && meaning && createdAt >= since)
     .map((entry) => ({ word: entry.word, language: entry.language, targetLanguage, entry: vocabEntryToLookup(entry) }));
   try {
     await getDictCache().addMissing(words);

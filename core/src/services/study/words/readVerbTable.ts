@@ -5,6 +5,7 @@ import { verbPersons } from "./verbGrammar.ts";
 
 /** More than any language has tenses, or persons. */
 const MAX_CELLS = 12;
+const SEPARATING_LANGUAGES = ["de", "nl"];
 
 export interface Conjugation {
   tenses: string[];
@@ -28,6 +29,16 @@ export function soundVerbTable(table: unknown, language: string): VerbTable | un
   const { tenses, forms: conjugation, perfekt } = readVerbTable(table, language);
   const hasForms = tenses.some(Boolean) && conjugation.flat().some(Boolean);
   return hasForms ? { tenses, conjugation, ...(perfekt && { perfekt }) } : undefined;
+}
+
+/** "auf·stehen": some forms have the prefix apart, as in "steht auf". Only these tell it from "ant·worten". */
+export function dividedVerb(lemma: string, table: unknown, language: string): string {
+  if (!SEPARATING_LANGUAGES.includes(language)) return lemma;
+  const lastWords = readVerbTable(table, language)
+    .forms.flat()
+    .flatMap((form) => /\s(\S+)$/.exec(form)?.[1] ?? []);
+  const prefix = lastWords.find((word) => lemma.startsWith(word) && lemma !== word);
+  return prefix ? `${prefix}·${lemma.slice(prefix.length)}` : lemma;
 }
 
 function cellsOf(value: unknown): unknown[] {

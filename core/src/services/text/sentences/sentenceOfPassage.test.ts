@@ -1,4 +1,5 @@
 import { expect, test } from "vitest";
+import { sentenceContaining } from "./sentenceContaining.ts";
 import { sentenceOfPassage } from "./sentenceOfPassage.ts";
 
 const texts = ["Es war Nacht.\nDer Mond\nschien hell. Niemand schlief.", "Dann kam der Tag."];
@@ -9,4 +10,14 @@ test.each([
   ["hell. Niemand", "hell. Niemand"],
 ])("the passage %j lies in %j", (selection, sentence) => {
   expect(sentenceOfPassage(selection, texts)).toBe(sentence);
+});
+
+test("the context of a word in a very long sentence is what stands around it, in whole words", () => {
+  const sentence = Array.from({ length: 300 }, (_, at) => `wort${at}`).join(" ");
+  for (const word of ["wort0", "wort200", "wort299"]) {
+    const context = sentenceContaining(sentence, word) ?? "";
+    expect(context.length).toBeLessThanOrEqual(500);
+    expect(` ${sentence} `).toContain(` ${context} `);
+    expect(context.split(" ")).toContain(word);
+  }
 });
