@@ -273,7 +273,7 @@ test("an uploaded book can be read without the backend, and a guest who leaves k
     ["b2", undefined],
     ["b1", true],
   ]);
-  await adoptMirror({ id: "ann", isGuest: false });
+  await adoptMirror({ id: "eva", isGuest: false });
   expect(await repository.loadDetail("local_b2")).toMatchObject({ book });
 });
 

@@ -7,6 +7,11 @@ import type { TransactionHandle } from "../sqlite/SqliteHost.ts";
  */
 export const OUTBOX_MAX_ATTEMPTS = 5;
 
+/** So begins the domain of writes whose account isn't here. They are nobody else's business. */
+export const SET_ASIDE = "aside ";
+
+const OF_THIS_ACCOUNT = `domain NOT LIKE '${SET_ASIDE}%'`;
+
 export interface OutboxEntry {
   id: number;
   domain: string;
@@ -43,12 +48,16 @@ export class Outbox {
   /** Oldest first, those given up included. The ids tell the order: a clock can be set back. */
   async list(): Promise<OutboxEntry[]> {
     const host = await loadSqliteHost();
-    return (await host.queryAll<OutboxRow>("SELECT * FROM outbox ORDER BY id")).map(entryFromRow);
+    return (await host.queryAll<OutboxRow>(`SELECT * FROM outbox WHERE ${OF_THIS_ACCOUNT} ORDER BY id`)).map(
+      entryFromRow,
+    );
   }
 
   async find(id: number): Promise<OutboxEntry | undefined> {
     const host = await loadSqliteHost();
-    return (await host.queryAll<OutboxRow>("SELECT * FROM outbox WHERE id = ?", [id])).map(entryFromRow)[0];
+    return (await host.queryAll<OutboxRow>(`SELECT * FROM outbox WHERE id = ? AND ${OF_THIS_ACCOUNT}`, [id])).map(
+      entryFromRow,
+    )[0];
   }
 
   async markDone(id: number): Promise<void> {

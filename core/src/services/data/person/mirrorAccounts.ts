@@ -10,7 +10,7 @@ export interface MirrorAccount {
 interface MirrorAccounts {
   /** Whose data the mirror holds; null while it is nobody's. */
   owner: MirrorAccount | null;
-  /** Other accounts that have books of this computer. */
+  /** Other accounts that have been signed in on this computer. */
   others: MirrorAccount[];
 }
 
@@ -28,20 +28,21 @@ export async function readMirrorAccounts(tx: TransactionHandle): Promise<MirrorA
   return { owner: owner?.id ? owner : null, others };
 }
 
-/** Makes the mirror somebody's or nobody's; the one before is remembered as long as books of this computer are theirs. */
+/** Makes the mirror somebody's or nobody's. Everybody who can come back is remembered, with the address only while it is needed. */
 export async function passMirrorTo(tx: TransactionHandle, next: MirrorAccount | null): Promise<void> {
   const { owner, others } = await readMirrorAccounts(tx);
   const rows = await tx.queryAll<{ user_id: string }>(
     "SELECT DISTINCT user_id FROM hybrid_books WHERE server_id IS NULL",
   );
   const bookOwners = new Set(rows.map(({ user_id }) => user_id));
-  const remembered = [...(owner ? [owner] : []), ...others].filter(({ id }) => id !== next?.id && bookOwners.has(id));
+  const remembered = [...(owner ? [owner] : []), ...others]
+    .filter(({ id, isGuest }) => id !== next?.id && !isGuest)
+    .map((account) => (bookOwners.has(account.id) ? account : { ...account, email: "" }));
   // A view takes no parameters.
   const quoted = (text = "") => `'${text.replaceAll("'", "''")}'`;
-  const selections = [next ?? { id: "", isGuest: false }, ...remembered].map(
-    ({ id, isGuest, email }) =>
-      `SELECT ${quoted(id)} AS user_id, ${isGuest ? 1 : 0} AS is_guest, ${quoted(email)} AS email`,
+  const values = [next ?? { id: "", isGuest: false }, ...remembered].map(
+    ({ id, isGuest, email }) => `(${quoted(id)}, ${isGuest ? 1 : 0}, ${quoted(email)})`,
   );
   await tx.run("DROP VIEW mirror_owner");
-  await tx.run(`CREATE VIEW mirror_owner AS ${selections.join(" UNION ALL ")}`);
+  await tx.run(`CREATE VIEW mirror_owner (user_id, is_guest, email) AS VALUES ${values}`);
 }

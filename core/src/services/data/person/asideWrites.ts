@@ -1,0 +1,50 @@
+import { SET_ASIDE } from "../outbox/Outbox.ts";
+import type { TransactionHandle } from "../sqlite/SqliteHost.ts";
+
+/** The tables whose rows a waiting write may name. */
+const TABLES = ["hybrid_bookmarks", "hybrid_notes", "hybrid_ink", "hybrid_manual_toc", "hybrid_vocabulary"] as const;
+
+/**
+ * Sets aside what an account could not send yet, with the rows that it is about: nobody else sees or sends it, and it is there
+ * when its reader comes back. To be called before the mirror is emptied.
+ */
+export async function setWritesAside(tx: TransactionHandle, accountId: string): Promise<void> {
+  const aside = SET_ASIDE + accountId;
+  for (const table of TABLES) {
+    const fields = (await columnsOf(tx, table)).map((column) => `'${column}', ${column}`);
+    await tx.run(
+      `INSERT INTO outbox (domain, op_type, payload, created_at)
+         SELECT ?, '${table}', json_object(${fields}), '' FROM ${table} WHERE id IN (
+           SELECT atom FROM outbox, json_each(iif(json_valid(payload), payload, '{}')) WHERE domain NOT LIKE '${SET_ASIDE}%')`,
+      [aside],
+    );
+  }
+  await tx.run(
+    `UPDATE outbox SET domain = ?, op_type = domain || ' ' || op_type WHERE domain NOT LIKE '${SET_ASIDE}%'`,
+    [aside],
+  );
+}
+
+/** Puts everything back into its place, for the account whose mirror it is now. */
+export async function takeWritesBack(tx: TransactionHandle, accountId: string): Promise<void> {
+  const aside = SET_ASIDE + accountId;
+  for (const table of TABLES) {
+    const columns = await columnsOf(tx, table);
+    await tx.run(
+      `INSERT OR REPLACE INTO ${table} (${columns}) SELECT ${columns.map((column) => `payload ->> '${column}'`)}
+         FROM outbox WHERE domain = ? AND op_type = '${table}'`,
+      [aside],
+    );
+    await tx.run(`DELETE FROM outbox WHERE domain = ? AND op_type = '${table}'`, [aside]);
+  }
+  await tx.run(
+    `UPDATE outbox SET domain = substr(op_type, 1, instr(op_type, ' ') - 1),
+       op_type = substr(op_type, instr(op_type, ' ') + 1) WHERE domain = ?`,
+    [aside],
+  );
+}
+
+async function columnsOf(tx: TransactionHandle, table: string): Promise<string[]> {
+  const columns = await tx.queryAll<{ name: string }>(`SELECT name FROM pragma_table_info('${table}')`);
+  return columns.map(({ name }) => name);
+}
