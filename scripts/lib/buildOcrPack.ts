@@ -62,8 +62,7 @@ function addModelsForDevelopment(): void {
   const [detection, recognition, dictionary] = modelFilesOf("multilingual") as [string, string, string];
   add(detection, readFileSync(join(folder, "ch_PP-OCRv4_det_infer.onnx")), "by content");
   add(recognition, readFileSync(join(folder, "ch_PP-OCRv4_rec_infer.onnx")), "by content");
-  // Without a line break at its end the pipeline takes every character for its neighbour.
-  add(dictionary, Buffer.from(`${readFileSync(join(folder, "ppocr_keys_v1.txt"), "utf8")}\n`), "by content");
+  add(dictionary, readFileSync(join(folder, "ppocr_keys_v1.txt")), "by content");
 }
 
 function isReadable(language: OcrLanguage): boolean {

@@ -1,0 +1,64 @@
+import { contextOf } from "./contextOf.ts";
+
+/** Of a picture as a model takes it: all of its red, then all of its green, then all of its blue. */
+export interface Pixels {
+  pixels: Float32Array;
+  width: number;
+  height: number;
+}
+
+/** Means and deviations of red, green and blue, as a model was taught them. */
+type Colours = readonly (readonly [mean: number, deviation: number])[];
+const OF_PAGES: Colours = [
+  [0.485, 0.229],
+  [0.456, 0.224],
+  [0.406, 0.225],
+];
+const OF_LINES: Colours = OF_PAGES.map(() => [0.5, 0.5]);
+
+/** The sides of a page's picture are multiples of it. */
+const PAGE_STEP = 32;
+const LINE_HEIGHT = 48;
+const LEAST_LINE_WIDTH = 8;
+/** The shares of a line's pixels that are darker than its ink, and than its paper. */
+const INK = 0.02;
+const PAPER = 0.5;
+/** Between the two. With less, there is nothing but paper. */
+const LEAST_CONTRAST = 40;
+
+export function pagePixels(page: OffscreenCanvas, scale: number): Pixels {
+  const [width, height] = [page.width * scale, page.height * scale];
+  const whole = (side: number) => Math.ceil(side / PAGE_STEP) * PAGE_STEP;
+  const canvas = new OffscreenCanvas(whole(width), whole(height));
+  const context = contextOf(canvas);
+  context.drawImage(page, 0, 0, width, height);
+  return pixelsOf(context.getImageData(0, 0, canvas.width, canvas.height), OF_PAGES);
+}
+
+export function linePixels(line: ImageBitmap): Pixels {
+  const width = Math.max(LEAST_LINE_WIDTH, Math.round((LINE_HEIGHT * line.width) / line.height));
+  const context = contextOf(new OffscreenCanvas(width, LINE_HEIGHT));
+  context.drawImage(line, 0, 0, width, LINE_HEIGHT);
+  line.close();
+  const image = context.getImageData(0, 0, width, LINE_HEIGHT);
+  return pixelsOf(image, OF_LINES, inkAndPaper(image.data));
+}
+
+/** Grey scans are read as black on white. Green is about as bright as all colours together. */
+function inkAndPaper(data: Uint8ClampedArray): [ink: number, paper: number] {
+  const greens = data.filter((_, at) => at % 4 === 1).sort();
+  const [ink = 0, paper = 0] = [INK, PAPER].map((share) => greens[Math.floor(share * greens.length)]);
+  return paper - ink < LEAST_CONTRAST ? [0, 255] : [ink, paper];
+}
+
+function pixelsOf({ data, width, height }: ImageData, colours: Colours, [black, white] = [0, 255]): Pixels {
+  const pixels = new Float32Array(3 * width * height);
+  let at = 0;
+  for (const [colour, [mean, deviation]] of colours.entries()) {
+    for (let from = colour; from < data.length; from += 4, at += 1) {
+      const brightness = Math.min(1, Math.max(0, (data[from]! - black) / (white - black)));
+      pixels[at] = (brightness - mean) / deviation;
+    }
+  }
+  return { pixels, width, height };
+}
