@@ -1,9 +1,10 @@
 import { expect, test } from "vitest";
-import { signOut } from "./app/account.ts";
+import { signIn, signOut } from "./app/account.ts";
 import { openBook } from "./app/reader.ts";
 import { waitForShelf } from "./app/shelf.ts";
 import type { Program } from "./driver.ts";
 import { startModelServer } from "./model-server/startModelServer.ts";
+import { ANNA } from "./startWithBackend.ts";
 import { startWithBooks } from "./startWithBooks.ts";
 
 const TEXT = "Der alte Fischer ging früh zum Wasser.";
@@ -67,6 +68,13 @@ test("a model that runs on this computer is used unasked, and a cloud provider i
   const bookId = addLocalBook("Fischer", TEXT, {}, "de");
   await openBook(program, bookId);
   expect(await explain(program, "Fischer")).toBe("from here");
+  await program.goTo("/");
+  await waitForShelf(program);
+  await signOut(program);
+  await signIn(program, ANNA);
+  await openBook(program, bookId);
+  await expect.poll(() => program.log()).toMatch(/(boot scan synced config[\s\S]*){2}/);
+  expect(await explain(program, "alte")).toBe("from here");
 
   const { page } = program;
   await page.evaluate((origin) => {

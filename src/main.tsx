@@ -1,6 +1,7 @@
 import { createRoot } from "react-dom/client";
 import { RouterProvider } from "react-router/dom";
 import { applyStoredTheme } from "#core/reader/preferences/themeSchedule.ts";
+import { useAuthStore } from "#core/session/useAuthStore.ts";
 import { loadFonts } from "#design/foundations/loadFonts.ts";
 import "#design/styles/index.css";
 import { localeReady } from "./boot.ts";
@@ -26,6 +27,10 @@ void Promise.all([localeReady, loadFonts()]).then(() => {
       <AudiobookAudioElement />
     </>,
   );
-  // Nothing on the first screen waits for it.
+});
+
+/** The settings of the language models leave with each reader, and what runs on this computer is there for the next. */
+useAuthStore.subscribe(({ user }, { user: before }) => {
+  if (!user || user.id === before?.id) return;
   void import("#core/study/llm/local/syncLocalLlmConfig.ts").then(({ syncLocalLlmConfig }) => syncLocalLlmConfig());
 });

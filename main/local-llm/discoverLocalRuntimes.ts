@@ -6,6 +6,8 @@ import { type ProbeTarget, probeTargets } from "./targets.ts";
 
 /** Only a runtime that is still loading its weights takes so long: where nothing listens, the answer is immediate. */
 const PROBE_TIMEOUT_MS = 5000;
+/** Each is asked about. Lists of many thousands are those of a whole hub. */
+const MAX_MODELS = 200;
 
 /** One entry per target, the ones that are silent too. Never fails. */
 export async function discoverLocalRuntimes(userAddress?: string): Promise<LocalRuntime[]> {
@@ -52,7 +54,10 @@ async function probeModels(baseUrl: string): Promise<unknown> {
 function parseModelIds(list: unknown): string[] {
   const { object, data } = fieldsOf(list);
   if (object !== "list" || !Array.isArray(data)) return [];
-  return data.map((model) => fieldsOf(model).id).filter((id) => typeof id === "string");
+  return data
+    .map((model) => fieldsOf(model).id)
+    .filter((id) => typeof id === "string")
+    .slice(0, MAX_MODELS);
 }
 
 async function fetchSizes(baseUrl: string): Promise<Map<string, number>> {

@@ -23,7 +23,11 @@ test("where runtimes are looked for: the user's addresses, those of the environm
     { baseUrl: "http://127.0.0.1:5555", runtime: "Ollama" },
     { baseUrl: "http://127.0.0.1:8080", runtime: "llama.cpp" },
   ]);
-  expect(probeTargets(" 127.0.0.1:1234 ")).toEqual([{ baseUrl: "127.0.0.1:1234", runtime: "127.0.0.1:1234" }]);
+  const lmStudio = { baseUrl: "http://127.0.0.1:1234", runtime: "LM Studio" };
+  for (const typed of [" 127.0.0.1:1234 ", "http://127.0.0.1:1234/v1/", "127.0.0.1:1234/v1/chat/completions"]) {
+    expect(probeTargets(typed)).toEqual([lmStudio]);
+  }
+  expect(probeTargets("desk:11434")).toEqual([{ baseUrl: "http://desk:11434", runtime: "Ollama" }]);
 });
 
 test("a runtime tells its name and models; another program on such a port is none", async () => {
@@ -44,6 +48,15 @@ test("a runtime tells its name and models; another program on such a port is non
   });
   expect(none.map(({ state }) => state)).toEqual(["notfound", "notfound", "notfound"]);
   other.close();
+});
+
+test("neither a list of models nor an answer goes on for ever", async () => {
+  server.models = Array.from({ length: 30_000 }, (_, at) => ({ id: `model-${at}` }));
+  const [hub] = await discoverLocalRuntimes(server.origin);
+  expect(hub?.models).toHaveLength(200);
+  server.answer("Haus", { text: "x".repeat(9_000_000) });
+  const body = JSON.stringify({ messages: [{ role: "user", content: "Haus" }] });
+  expect((await proxyChat(server.openAiEndpoint, { body })).body.length).toBeLessThan(6_000_000);
 });
 
 test("a port that accepts and stays silent is told apart", async () => {

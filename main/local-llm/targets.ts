@@ -34,7 +34,9 @@ export function probeTargets(userAddress = ""): ProbeTarget[] {
 function namedTarget(piece: string): ProbeTarget {
   const equals = piece.indexOf("=");
   const [name, address] = equals < 0 ? ["", piece] : [piece.slice(0, equals).trim(), piece.slice(equals + 1).trim()];
-  const baseUrl = address.replace(/\/+$/, "");
+  const url = /^[a-z]+:\/\//i.test(address) ? address : `http://${address}`;
+  // Other programs ask for more of the address than is common to all runtimes.
+  const baseUrl = url.replace(/(\/v1(\/models|\/chat\/completions)?)?\/*$/, "");
   return { baseUrl, runtime: name || labelFor(baseUrl) };
 }
 
