@@ -1,6 +1,7 @@
+import { buildClassifiedParagraphsFromSentences } from "#core/text/paragraphs/classifiedParagraphs.ts";
 import { onOneLine } from "#core/text/sentences/onOneLine.ts";
 import { sanitizeSentence } from "#core/text/sentences/sanitizeSentence.ts";
-import type { SentenceRecord } from "#core/text/sentences/sentences.ts";
+import { type SentenceRecord, sentencesOfPage } from "#core/text/sentences/sentences.ts";
 import type { SentenceReader } from "#core/text/storage/SentenceReader.ts";
 import { CITE_MARKER } from "./chatPrompt.ts";
 
@@ -47,8 +48,8 @@ function findQuote(quote: string, sentences: readonly SentenceRecord[]): ChatCit
   const text = onOneLine(sentence.displayText);
   const before = text.startsWith(needle) ? "" : "…";
   const after = text.endsWith(needle) ? "" : "…";
-  const onPage = sentences.filter(({ pageNumber, isChapterHeading }) => pageNumber === page && !isChapterHeading);
-  const paragraphs = [...new Set(onPage.map((other) => other.paragraphIdx))];
-  const paragraph = sentence.isChapterHeading ? 0 : paragraphs.indexOf(paragraphIdx) + 1;
+  const onPage = buildClassifiedParagraphsFromSentences(sentencesOfPage(sentences, page));
+  const paragraphs = onPage.filter(({ type }) => type !== "heading");
+  const paragraph = paragraphs.findIndex((other) => other.paragraphIdx === paragraphIdx) + 1;
   return { quote: before + quoted + after, page, paragraph, sentenceIdx, rawStart };
 }
