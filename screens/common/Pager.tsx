@@ -1,3 +1,4 @@
+import { useEffect } from "react";
 import { useT } from "#core/base/locale/translate.ts";
 import { useUrlPage } from "#core/base/registry/urlLocation.ts";
 import { Icon } from "#design/foundations/Icon.tsx";
@@ -64,10 +65,21 @@ export function Pager({ currentPage, totalPages, onChange, "data-testid": testId
   );
 }
 
+/** Leads back to the last page when a list has become too short for the one that is shown. */
+export function useExistingPage(page: number, total: number, pageSize: number, go: (page: number) => void): void {
+  const lastPage = Math.ceil(total / pageSize);
+  // biome-ignore lint/correctness/useExhaustiveDependencies: `go` is another one each time
+  useEffect(() => {
+    // Nothing is known of a list without items: it may still be loading.
+    if (lastPage > 0 && page > lastPage) go(lastPage);
+  }, [page, lastPage]);
+}
+
 /** The pager of a list whose page is kept in the address. */
 export function UrlPager({ total, defaultPageSize }: { total: number; defaultPageSize: number }) {
   const { page, pageSize, go } = useUrlPage(defaultPageSize);
   const totalPages = Math.max(1, Math.ceil(total / pageSize));
+  useExistingPage(page, total, pageSize, go);
   const change = (next: number) => {
     go(next);
     // The pager stands below its list, and the next page is read from its top.

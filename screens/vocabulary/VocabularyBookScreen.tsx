@@ -8,6 +8,7 @@ import { useUrlPage } from "#core/base/registry/urlLocation.ts";
 import { FolioPager } from "#design/controls/FolioPager.tsx";
 import { BookVocabTitle } from "#design/review/BookVocabTitle.tsx";
 import { ShelfSkeletonList } from "#design/shelf/BookshelfLoading.tsx";
+import { useExistingPage } from "../common/Pager.tsx";
 import { PosSection } from "./PosSection.tsx";
 import { useSpellDrill } from "./useSpellDrill.ts";
 import { useVocabDrill } from "./useVocabDrill.ts";
@@ -36,6 +37,8 @@ function BookWords({ bookId }: { bookId: string }) {
   /** The verbs whose tables are open. */
   const [expanded, setExpanded] = useState<ReadonlySet<string>>(new Set());
   const { entries, total, title, language } = words;
+
+  useExistingPage(page, total, pageSize, go);
 
   const print = () => {
     const verbs = entries.filter(({ posCategory, verbTable }) => posCategory === "verb" && verbTable);
