@@ -124,8 +124,7 @@ function ProviderStep({ config, runtimes, isScanning, onChange }: StepProps & { 
       selected: runtime === runtimeOf(config, runtimes),
       pick: () =>
         onChange({
-          ...config,
-          provider: "local",
+          ...changeMainProvider(config, "local"),
           customEndpoint: baseUrl + CHAT_COMPLETIONS_PATH,
           model: chatModelsOf(runtime)[0]?.id ?? "",
         }),

@@ -7,13 +7,17 @@ export interface ProviderInUse {
   label: string;
   /** Known of the main provider only. */
   model?: string;
-  /** Whether there is a key to be removed: the main provider's. */
+  /** Whether there is a key to be removed. */
   hasKey: boolean;
 }
 
-/** The main provider, then those that single features are sent to. */
+/** The main provider, then those that single features are sent to, and whoever else has a key here. */
 export function providersInUse(config: TranslationConfig): ProviderInUse[] {
-  const providers = new Set([config.provider, ...Object.values(config.features ?? {})]);
+  const providers = new Set([
+    config.provider,
+    ...Object.values(config.features ?? {}),
+    ...Object.keys(config.apiKeys).filter((provider) => apiKeyOf(config, provider)),
+  ]);
   providers.delete("none");
   return [...providers].map((provider) => {
     const isMain = provider === config.provider;
@@ -21,7 +25,7 @@ export function providersInUse(config: TranslationConfig): ProviderInUse[] {
       provider,
       label: getProviderDescriptor(provider)?.presentation.label ?? provider,
       model: isMain ? config.model : undefined,
-      hasKey: isMain && apiKeyOf(config) !== "",
+      hasKey: apiKeyOf(config, provider) !== "",
     };
   });
 }

@@ -27,7 +27,7 @@ import { SettingsControls } from "#design/settings/SettingsControls.tsx";
 import { SettingsSkeleton } from "#design/settings/SettingsSkeleton.tsx";
 import type { DesktopKey } from "#locales/catalogs.ts";
 import "./ai.css";
-import { featuresServedBy } from "./aiConfig.ts";
+import { featuresServedBy, missingField } from "./aiConfig.ts";
 import { CloudProvidersTable, ENDPOINT_EXAMPLE } from "./CloudProvidersTable.tsx";
 import { FeatureRoutingPanel } from "./FeatureRouting.tsx";
 import { LocalRuntimeList } from "./LocalRuntimeList.tsx";
@@ -108,6 +108,11 @@ function LocalModels({ settings, config }: LoadedSettings) {
 function PanelBody({ settings, config }: LoadedSettings) {
   const t = useT();
   const { isEnabled, saved, handleProviderChange, setFeatureProvider, handleSave } = settings;
+  const save = () => {
+    const missing = missingField(config);
+    if (missing) document.querySelector<HTMLElement>(`[data-testid="${missing}"]`)?.focus();
+    else void handleSave();
+  };
   return (
     <>
       <div className="ai-switch">
@@ -130,7 +135,7 @@ function PanelBody({ settings, config }: LoadedSettings) {
         </>
       )}
       <div className="ai-foot">
-        <AiSaveButton testId="llm-save-btn" saved={saved} onClick={handleSave}>
+        <AiSaveButton testId="llm-save-btn" saved={saved} onClick={save}>
           {saved ? (
             <>
               <Icon name="check" size={14} /> {t("common.saved")}

@@ -66,6 +66,23 @@ test("a panel says that it has saved once it has, and what went wrong until then
   });
 });
 
+test("an address that is none isn't saved: its field asks for it", async () => {
+  await saveTranslationConfig({ ...DEFAULT_TRANSLATION_CONFIG, provider: "custom" });
+  await open();
+  for (const [field, value] of [
+    ["custom-endpoint-input", "https://models.test/v1/chat/completions"],
+    ["custom-model-input", "m"],
+  ] as const) {
+    type(byTestId<HTMLInputElement>("custom-model-input"), "");
+    click(byTestId("llm-save-btn"));
+    expect(document.activeElement).toBe(byTestId(field));
+    type(byTestId<HTMLInputElement>(field), value);
+  }
+  click(byTestId("llm-save-btn"));
+  await settle();
+  expect(await getTranslationConfig()).toMatchObject({ customEndpoint: "https://models.test/v1/chat/completions" });
+});
+
 test("the page shows a provider as connected only while its key is on the disk", async () => {
   await open("desktop");
   const connect = async () => {
@@ -112,7 +129,7 @@ test("an address serves the provider that it was typed for, and no other", () =>
   expect(changeMainProvider(routed, "custom")).toEqual({
     provider: "custom",
     apiKeys: {},
-    model: "qwen",
+    model: "",
     features: { chat: "groq" },
   });
   expect(changeMainProvider(routed, "local")).toEqual(routed);

@@ -27,14 +27,24 @@ export function changeMainProvider(
 ): TranslationConfig {
   const { features } = config;
   const working = Object.entries(features ?? {}).filter(([, id]) => id === provider || !isEndpointOnlyProvider(id));
+  const isNew = config.provider !== provider;
   return switchProvider(
     {
       ...config,
-      ...(config.provider === provider && customEndpoint !== undefined && { customEndpoint }),
+      // The models of one provider mean nothing to another.
+      ...(isNew && { model: "" }),
+      ...(!isNew && customEndpoint !== undefined && { customEndpoint }),
       ...(features && { features: Object.fromEntries(working) }),
     },
     provider,
   );
+}
+
+/** The test id of the field that a provider of the reader's own can't do without, while it holds nothing of use. */
+export function missingField({ provider, customEndpoint, model }: TranslationConfig): string | undefined {
+  if (provider !== "custom") return undefined;
+  if (typedAddress(customEndpoint) === undefined) return "custom-endpoint-input";
+  return model.trim() ? undefined : "custom-model-input";
 }
 
 /** A second provider that gets a key does not become the main one, unless its address has to be kept. */

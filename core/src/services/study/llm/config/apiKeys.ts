@@ -16,6 +16,7 @@ export function withApiKey(config: TranslationConfig, provider: string, key: str
 export function isLLMConfigured(config: TranslationConfig): boolean {
   const { provider } = config;
   if (!provider || provider === "none") return false;
+  if (isEndpointOnlyProvider(provider) && typedAddress(config.customEndpoint) === undefined) return false;
   return !providerNeedsApiKey(provider) || apiKeyOf(config) !== "";
 }
 
@@ -23,7 +24,7 @@ export function isLLMConfigured(config: TranslationConfig): boolean {
 export function looksPlausible(config: TranslationConfig): boolean {
   const descriptor = getProviderDescriptor(config.provider);
   if (!descriptor || !isLLMConfigured(config)) return false;
-  if (isEndpointOnlyProvider(descriptor.id)) return typedAddress(config.customEndpoint) !== undefined;
+  if (isEndpointOnlyProvider(descriptor.id)) return true;
   const key = apiKeyOf(config).trim();
   return key.length >= KEY_MIN_CHARS && key.startsWith(descriptor.keyPrefix ?? "");
 }

@@ -135,7 +135,7 @@ export const PROVIDER_DESCRIPTORS: readonly ProviderDescriptor[] = [
       { id: "moonshot-v1-128k", name: "Moonshot-v1-128k" },
     ],
     defaultModel: "moonshot-v1-8k",
-    presentation: { label: "Kimi (Moonshot)" },
+    presentation: { label: "Kimi (Moonshot)", keyPlaceholder: `${VENDORS.kimi.keyPrefix}...` },
   }),
   vendor("groq", {
     path: "/openai/v1/chat/completions",
