@@ -1,5 +1,5 @@
 import type { PDFDocumentProxy } from "pdfjs-dist";
-import { openPdfInWorker } from "#core/text/import/pdf/openPdf.ts";
+import { openPdf } from "#core/text/import/pdf/openPdf.ts";
 import type { ToScanWorker } from "#core/text/ocr/openScan.ts";
 import { pdfPageImage } from "#core/text/ocr/pdfPageImage.ts";
 
@@ -7,7 +7,7 @@ let document: PDFDocumentProxy | undefined;
 
 async function answer({ question, port }: ToScanWorker): Promise<void> {
   if ("file" in question) {
-    document = await openPdfInWorker(new Uint8Array(await question.file.arrayBuffer()));
+    document = await openPdf(new Uint8Array(await question.file.arrayBuffer()));
     port.postMessage(document.numPages);
   } else if (document) {
     const image = await pdfPageImage(document, question.page);

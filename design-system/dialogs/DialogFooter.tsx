@@ -9,7 +9,7 @@ export interface DialogFooterProps {
   ctaRef?: Ref<HTMLButtonElement>;
   ready?: boolean;
   compact?: boolean;
-  /** In place of the two buttons. */
+  /** In place of the button on the right, and of the other one as well where that has no label. */
   children?: ReactNode;
 }
 
@@ -28,31 +28,28 @@ export function DialogFooter({
       data-testid="dialog-footer"
       className={mergeClassNames("dialog-footer", { "dialog-footer--compact": compact })}
     >
-      {children ? (
-        <div className="sc-host dialog-footer-host">{children}</div>
-      ) : (
-        <>
-          <button
-            type="button"
-            data-testid="upload-modal-close"
-            className="dialog-footer-cancel corvane-ia"
-            onClick={onCancel}
-          >
-            {cancelLabel}
-          </button>
-          {ctaLabel && (
-            <button
-              ref={ctaRef}
-              type="button"
-              data-testid="dialog-cta"
-              className="dialog-footer-cta corvane-ia"
-              disabled={!ready}
-              onClick={onCta}
-            >
-              {ctaLabel}
-            </button>
-          )}
-        </>
+      {children && <div className="sc-host dialog-footer-host">{children}</div>}
+      {(!children || cancelLabel) && (
+        <button
+          type="button"
+          data-testid="upload-modal-close"
+          className="dialog-footer-cancel corvane-ia"
+          onClick={onCancel}
+        >
+          {cancelLabel}
+        </button>
+      )}
+      {!children && ctaLabel && (
+        <button
+          ref={ctaRef}
+          type="button"
+          data-testid="dialog-cta"
+          className="dialog-footer-cta corvane-ia"
+          disabled={!ready}
+          onClick={onCta}
+        >
+          {ctaLabel}
+        </button>
       )}
     </div>
   );

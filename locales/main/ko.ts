@@ -209,6 +209,7 @@ const ko: MainCatalog = {
     emptyFile: "파일이 비어 있거나 공백뿐입니다",
     failed: "업로드 실패",
     duplicate: "이미 책장에 있는 책입니다.",
+    damaged: "이 파일은 손상되었습니다. 책의 일부가 빠졌을 수 있습니다.",
     errors: {
       internal: "서버에서 문제가 발생했습니다. 다시 시도해 주세요.",
       noTextFound: "이 파일에는 텍스트가 없습니다. 페이지 이미지에서도 찾지 못했습니다.",

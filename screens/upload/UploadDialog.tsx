@@ -40,7 +40,7 @@ export function UploadDialog({ file, onClose, onSuccess }: UploadDialogProps) {
     // What was pressed last is gone by now, and Enter goes on.
     if (selectedFile && !uploading) cta.current?.focus({ preventScroll: true });
   }, [selectedFile, uploading]);
-  // A running upload can't be called back: closing the dialog would only hide it.
+  // Closing the dialog would only hide a running upload.
   const onDismiss = uploading ? undefined : onClose;
   return (
     <ModalShell scrim="upload" dock={compact ? "sheet" : undefined} onDismiss={onDismiss}>
@@ -65,7 +65,11 @@ export function UploadDialog({ file, onClose, onSuccess }: UploadDialogProps) {
           <Destination localOnly={dialog.localOnly} onChange={dialog.setLocalOnly} locked={showsUpload} />
         </UploadModalBody>
         {showsUpload ? (
-          <DialogFooter compact={compact}>
+          <DialogFooter
+            compact={compact}
+            cancelLabel={dialog.isReading ? t("common.cancel") : undefined}
+            onCancel={dialog.cancelUpload}
+          >
             <UploadProgressFooter pct={dialog.uploadProgress} ocr={dialog.ocrProgress} />
           </DialogFooter>
         ) : (

@@ -4,10 +4,11 @@ import { UploadDialogAbandon, UploadDialogView } from "#core/base/analytics/anal
 import { type Translate, useT } from "#core/base/locale/translate.ts";
 import { isDiskFull } from "#core/base/storage/isDiskFull.ts";
 import { loadFontsOfNewBook } from "#core/reader/layout/loadFontsAhead.ts";
+import { showReaderToast } from "#core/reader/showReaderToast.ts";
 import { readAhead, stopReadingAhead } from "#core/text/import/importFile.ts";
 import { runUpload } from "#core/text/upload/runUpload.ts";
 import { UploadError } from "#core/text/upload/UploadError.ts";
-import { UPLOAD_PIPELINES, type UploadPipeline } from "#core/text/upload/uploadBook.ts";
+import { UPLOAD_PIPELINES, UPLOAD_PROGRESS, type UploadPipeline } from "#core/text/upload/uploadBook.ts";
 import { useUploadJobStore } from "#core/text/upload/useUploadJobStore.ts";
 import { validateUploadFile } from "#core/text/upload/validateUploadFile.ts";
 import { useLatest } from "#design/interaction/useLatest.ts";
@@ -50,6 +51,9 @@ export function useUploadDialog({ file, onSuccess }: UploadDialogOptions) {
     uploading: job.uploading,
     uploadProgress: job.pct,
     ocrProgress: job.ocr,
+    /** Until the book is being stored, which can't be called back. */
+    isReading: job.uploading && job.pct < UPLOAD_PROGRESS.hashed,
+    cancelUpload: job.cancel,
     error: job.error,
     duplicate: job.duplicate,
     localOnly,
@@ -73,7 +77,10 @@ export function useUploadDialog({ file, onSuccess }: UploadDialogOptions) {
         }
       };
       void runUpload(selectedFile, t, pipeline, {
-        onSuccess,
+        onSuccess: (result) => {
+          if (result.isDamaged) showReaderToast("upload.damaged");
+          onSuccess(result);
+        },
         onFailed: () => {
           if (isFileToBlame) setSelectedFile(null);
         },

@@ -30,8 +30,15 @@ export class EmptyTextError extends Error {
 /** By the names that their instances carry: those of the classes themselves are lost in the built program. */
 const ERRORS = { NoTextFoundError, UnpackedTooLargeError, LockedFileError, EmptyTextError };
 
-/** Errors lose their class on the way out of a worker; the name tells it again. */
-export function reviveImportError(name: string, message: string): Error {
+/** An error as it leaves a worker: without its class, which the name tells again. */
+export interface PostedError {
+  name: string;
+  message: string;
+  found?: ParsedBook;
+}
+
+export function reviveImportError({ name, message, found }: PostedError): Error {
+  if (found) return new NoTextFoundError(message, found);
   const ErrorClass = Object.hasOwn(ERRORS, name) ? ERRORS[name as keyof typeof ERRORS] : Error;
   return new ErrorClass(message);
 }

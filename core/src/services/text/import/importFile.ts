@@ -4,7 +4,6 @@ import { fileExtensionOf } from "./fileTypes.ts";
 import { NoTextFoundError, reviveImportError } from "./importErrors.ts";
 import type { FromImportWorker, ImportedBook, ImportStage, ToImportWorker } from "./importMessages.ts";
 import type { ParsedBook } from "./parsedBook.ts";
-import { parsePdf } from "./pdf/parsePdf.ts";
 import { warnPercentDensity } from "./warnPercentDensity.ts";
 
 type OnStage = (stage: ImportStage) => void;
@@ -60,21 +59,28 @@ export function stopReadingAhead(): void {
 
 /**
  * Reads a book file in the background. Fails when it can't be read or holds no text, also not in the pictures of its
- * pages, which are only looked at here: that takes minutes, and whoever picks a file may not want it.
+ * pages, which are only looked at here: that takes minutes, and whoever picks a file may not want it. Nothing of it goes
+ * on once `signal` has stopped it.
  */
 export async function importFile(
   file: File,
   onStage: OnStage,
   onOcrProgress?: (progress: OcrProgress) => void,
+  signal?: AbortSignal,
 ): Promise<ImportedBook> {
   const reading = ahead?.file === file ? ahead : startReading(file);
   if (reading === ahead) ahead = undefined;
+  const { stopping } = reading;
+  signal?.addEventListener("abort", () => {
+    stopping.abort(signal.reason);
+    forgetTextAhead();
+  });
   reading.watch(onStage);
   const book = await reading.book.catch(async (error: unknown) => {
     if (!isScan(error)) throw error;
     const { recognizePdf } = await import("./pdf/recognizePdf.ts");
-    const parsed = await recognizePdf(file, error.found, onOcrProgress);
-    return readInWorker(startImportWorker(), { kind: "parsed", parsed }, onStage);
+    const parsed = await recognizePdf(file, error.found, stopping.signal, onOcrProgress);
+    return readInWorker(startImportWorker(), { kind: "parsed", parsed }, onStage, stopping.signal);
   });
   warnPercentDensity(fileExtensionOf(file.name), book.text);
   return book;
@@ -87,10 +93,13 @@ function startReading(file: File): Reading {
   const done: ImportStage[] = [];
   const stopping = new AbortController();
   let tell: OnStage = () => {};
-  const book = readFile(file, stopping.signal, (stage) => {
+  const worker = waitingWorker ?? startImportWorker();
+  waitingWorker = undefined;
+  const onStage = (stage: ImportStage) => {
     done.push(stage);
     tell(stage);
-  });
+  };
+  const book = readInWorker(worker, { kind: "file", file }, onStage, stopping.signal);
   book.catch(() => {
     // Whoever asks for the book gets the failure.
   });
@@ -105,19 +114,6 @@ function startReading(file: File): Reading {
   };
 }
 
-async function readFile(file: File, signal: AbortSignal, onStage: OnStage): Promise<ImportedBook> {
-  const worker = waitingWorker ?? startImportWorker();
-  waitingWorker = undefined;
-  signal.addEventListener("abort", () => worker.terminate());
-  if (fileExtensionOf(file.name) !== ".pdf") return readInWorker(worker, { kind: "file", file }, onStage);
-  try {
-    const parsed = await parsePdf(new Uint8Array(await file.arrayBuffer()), { signal });
-    return await readInWorker(worker, { kind: "parsed", parsed }, onStage);
-  } finally {
-    worker.terminate();
-  }
-}
-
 function startImportWorker(): Worker {
   const worker = new Worker(new URL("../../../../../workers/importWorker.ts", import.meta.url), { type: "module" });
   worker.onerror = () => {
@@ -127,17 +123,27 @@ function startImportWorker(): Worker {
   return worker;
 }
 
-/** The worker ends with its book. */
-function readInWorker(worker: Worker, message: ToImportWorker, onStage: OnStage): Promise<ImportedBook> {
+/** The worker ends with its book, or when it is told to stop. */
+function readInWorker(
+  worker: Worker,
+  message: ToImportWorker,
+  onStage: OnStage,
+  signal: AbortSignal,
+): Promise<ImportedBook> {
   return new Promise<ImportedBook>((resolve, reject) => {
     let nameText = async (_hash: string) => {};
     worker.onmessage = ({ data }: MessageEvent<FromImportWorker>) => {
       if (data.kind === "stage") onStage(data.stage);
       else if (data.kind === "text") nameText = bringTextAhead(data.bytes);
       else if (data.kind === "done") resolve(nameText(data.book.contentHash).then(() => data.book));
-      else reject(reviveImportError(data.name, data.message));
+      else reject(reviveImportError(data));
     };
     worker.onerror = ({ message: reason }) => reject(new Error(`import worker died: ${reason || "unknown"}`));
+    signal.throwIfAborted();
+    signal.addEventListener("abort", () => {
+      worker.terminate();
+      reject(signal.reason);
+    });
     worker.postMessage(message);
   }).finally(() => worker.terminate());
 }

@@ -4,9 +4,11 @@ import type { TocEntry } from "#core/data/backend/records/books.ts";
 import { coverColorFromText } from "#core/data/books/coverColorFromText.ts";
 import { resolveBookToc } from "../chapters/detectToc.ts";
 import { computeContentHash } from "./computeContentHash.ts";
-import { EmptyTextError } from "./importErrors.ts";
+import { fileExtensionOf } from "./fileTypes.ts";
+import { EmptyTextError, NoTextFoundError, type PostedError } from "./importErrors.ts";
 import type { ParsedBook } from "./parsedBook.ts";
 import { parseFile } from "./parseFile.ts";
+import { parsePdf } from "./pdf/parsePdf.ts";
 
 /** A file to read, or a book that was read already; either way the rest is found out from the text. */
 export type ToImportWorker = { kind: "file"; file: File } | { kind: "parsed"; parsed: ParsedBook };
@@ -16,7 +18,7 @@ export type FromImportWorker =
   /** The text as it is stored, while the rest is still being found out. */
   | { kind: "text"; bytes: Uint8Array<ArrayBuffer> }
   | { kind: "done"; book: ImportedBook }
-  | { kind: "error"; name: string; message: string };
+  | ({ kind: "error" } & PostedError);
 
 /** What has just been finished, in this order. */
 export type ImportStage = "parsed" | "described" | "hashed";
@@ -35,10 +37,7 @@ export async function answerImportMessage(
   post: (answer: FromImportWorker, transfer?: ArrayBuffer[]) => void,
 ): Promise<void> {
   try {
-    const parsed =
-      message.kind === "parsed"
-        ? message.parsed
-        : parseFile(message.file.name, new Uint8Array(await message.file.arrayBuffer()));
+    const parsed = message.kind === "parsed" ? message.parsed : await readFile(message.file);
     const finish = (stage: ImportStage) => post({ kind: "stage", stage });
     if (parsed.text.trim() === "") throw new EmptyTextError("the file holds no text");
     finish("parsed");
@@ -48,8 +47,13 @@ export async function answerImportMessage(
     post({ kind: "done", book }, book.cover ? [book.cover.data.buffer as ArrayBuffer] : []);
   } catch (error) {
     const { name, message: text } = error instanceof Error ? error : new Error(String(error));
-    post({ kind: "error", name, message: text });
+    post({ kind: "error", name, message: text, found: error instanceof NoTextFoundError ? error.found : undefined });
   }
+}
+
+async function readFile(file: File): Promise<ParsedBook> {
+  const bytes = new Uint8Array(await file.arrayBuffer());
+  return fileExtensionOf(file.name) === ".pdf" ? parsePdf(bytes) : parseFile(file.name, bytes);
 }
 
 function describeBook(parsed: ParsedBook, finish: (stage: ImportStage) => void): ImportedBook {

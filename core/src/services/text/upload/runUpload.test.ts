@@ -261,6 +261,22 @@ test("a reader whose session has expired finds the book that was on its way once
   expect(onSuccess).toHaveBeenCalledWith({ bookId: "b1" });
 });
 
+test("an upload that is cancelled while its file is read leaves nothing behind", async () => {
+  const endless = vi.spyOn(ImportWorker.prototype, "postMessage").mockImplementation(function (this: ImportWorker) {
+    this.onmessage?.({ data: { kind: "text", bytes: new TextEncoder().encode(TEXT) } });
+  });
+  const uploaded = run(bookFile(), uploadLocalOnly);
+  await expect.poll(textsAhead).toEqual([TEXT]);
+  useUploadJobStore.getState().cancel();
+  expect(await uploaded).toMatchObject({ error: null, isFileDropped: false, bookId: undefined });
+  expect([ImportWorker.running.size, await storedBooks()]).toEqual([0, []]);
+  await expect.poll(textsAhead).toEqual([]);
+  expect(tracked.map(([name]) => name)).toEqual(["upload-start"]);
+
+  endless.mockRestore();
+  expect(await run(bookFile(), uploadLocalOnly)).toMatchObject({ error: null, bookId: expect.any(String) });
+});
+
 test("only one upload runs at a time", async () => {
   const first = run(bookFile(), uploadLocalOnly);
   const options = { onSuccess: vi.fn(), onFailed: vi.fn() };

@@ -3,14 +3,14 @@ import { UploadBlocked, UploadStart, UploadSuccess } from "#core/base/analytics/
 import type { Translate } from "#core/base/locale/translate.ts";
 import { clientLogger } from "#core/base/logging/clientLogger.ts";
 import { ownersPresence } from "#core/data/mirror/owner.ts";
-import type { UploadPipeline, UploadProgress } from "./uploadBook.ts";
+import type { UploadPipeline, UploadProgress, UploadResult } from "./uploadBook.ts";
 import { showUploadFailure, trackUploadOutcome, type UploadEventInfo, uploadFormatOf } from "./uploadOutcome.ts";
 import { useUploadJobStore } from "./useUploadJobStore.ts";
 import { checkTextNotEmpty } from "./validateUploadFile.ts";
 
 export interface RunUploadOptions {
-  onSuccess: (result: { bookId: string }) => void;
-  /** Any failure but a duplicate. */
+  onSuccess: (result: UploadResult) => void;
+  /** Any failure but a duplicate; not when the reader has cancelled. */
   onFailed: () => void;
   duplicateMessage?: string;
   /** Whether the pipeline keeps the book on this computer. */
@@ -29,6 +29,7 @@ export async function runUpload(
 ): Promise<boolean> {
   const job = useUploadJobStore.getState();
   if (!job.begin()) return false;
+  const { signal } = useUploadJobStore.getState().stopping;
   const reader = ownersPresence();
   const startedAt = performance.now();
   const info: UploadEventInfo = {
@@ -48,13 +49,13 @@ export async function runUpload(
     }
     analytics.track(UploadStart, { ...info });
     const progress: UploadProgress = (...reached) => !reader.aborted && job.progress(...reached);
-    const result = await pipeline(file, progress, translate);
+    const result = await pipeline(file, progress, translate, { signal });
     reader.throwIfAborted();
     analytics.track(UploadSuccess, { ...info, duration_ms: Math.round(performance.now() - startedAt) });
     onSuccess(result);
   } catch (error) {
     // Whoever is here now has never heard of this upload, and may have one of their own by now.
-    if (reader.aborted) return true;
+    if (reader.aborted || signal.aborted) return true;
     trackUploadOutcome(error, info);
     clientLogger.report.error("[upload] upload aborted", error, logged);
     showUploadFailure(error, translate, onFailed, duplicateMessage);

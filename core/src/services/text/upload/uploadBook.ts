@@ -22,11 +22,19 @@ import { parseFailureReason, UploadError, uploadErrorText } from "./UploadError.
 
 export type UploadProgress = (pct: number, ocr?: OcrProgress) => void;
 
-/** What is known of a book beside its file; it wins over what the file says. */
-export interface KnownDetails {
+export interface UploadOptions {
+  /** What is known of the book beside its file; it wins over what the file says. */
   title?: string;
   author?: string;
   cover?: CoverImage | null;
+  /** Stops the reading of the file. */
+  signal?: AbortSignal;
+}
+
+export interface UploadResult {
+  bookId: string;
+  /** Whether text may be missing, since the file couldn't be read in all places. */
+  isDamaged?: boolean;
 }
 
 /**
@@ -37,11 +45,11 @@ export type UploadPipeline = (
   file: File,
   onProgress: UploadProgress,
   translate: Translate,
-  known?: KnownDetails,
-) => Promise<{ bookId: string }>;
+  options?: UploadOptions,
+) => Promise<UploadResult>;
 
 /** In percent, after each stage. */
-const UPLOAD_PROGRESS: Record<ImportStage | "started" | "done", number> = {
+export const UPLOAD_PROGRESS: Record<ImportStage | "started" | "done", number> = {
   started: 5,
   parsed: 30,
   described: 60,
@@ -56,12 +64,13 @@ interface ShelfReadyBook extends Pick<ImportedBook, "text" | "language" | "conte
   author: string | null;
   isbn: string | null;
   cover: CoverImage | null;
+  isDamaged?: boolean;
 }
 
 /** Into the cloud account. */
-export const uploadBook: UploadPipeline = async (file, onProgress, translate, known) => {
+export const uploadBook: UploadPipeline = async (file, onProgress, translate, options) => {
   const reader = ownersPresence();
-  const book = await readBook("uploadBookClient", file, onProgress, translate, known);
+  const book = await readBook("uploadBookClient", file, onProgress, translate, options);
   await ownersSession(reader);
   const answer = await createInCloud(buildUploadBody(book), file, translate);
   if (!answer?.book?.id) {
@@ -70,19 +79,19 @@ export const uploadBook: UploadPipeline = async (file, onProgress, translate, kn
   }
   if (answer.first) analytics.track(Milestone, { step: "first-book" });
   onProgress(UPLOAD_PROGRESS.done);
-  return { bookId: answer.book.id };
+  return { bookId: answer.book.id, isDamaged: book.isDamaged };
 };
 
 /** Onto this computer only. */
-export const uploadLocalOnly: UploadPipeline = async (file, onProgress, translate, known) => {
+export const uploadLocalOnly: UploadPipeline = async (file, onProgress, translate, options) => {
   const reader = ownersPresence();
   const { user } = useAuthStore.getState();
   if (!user) throw new Error("uploadLocalOnly: not authenticated");
-  const { text, ...book } = await readBook("uploadLocalOnly", file, onProgress, translate, known);
+  const { text, isDamaged, ...book } = await readBook("uploadLocalOnly", file, onProgress, translate, options);
   reader.throwIfAborted();
   const created = await createLocalOnly({ ...book, content: text }, user.id);
   onProgress(UPLOAD_PROGRESS.done);
-  return created;
+  return { ...created, isDamaged };
 };
 
 /** The pipeline for the choice "this computer only": no, yes. */
@@ -93,35 +102,34 @@ async function readBook(
   file: File,
   onProgress: UploadProgress,
   translate: Translate,
-  known: KnownDetails = {},
+  { signal, ...known }: UploadOptions = {},
 ): Promise<ShelfReadyBook> {
   if (file.size > MAX_UPLOAD_BYTES) throw new UploadError(translate("upload.failed"), "parse", "rejected", 413);
   onProgress(UPLOAD_PROGRESS.started);
-  const reader = ownersPresence();
+  const reading = AbortSignal.any([ownersPresence(), ...(signal ? [signal] : [])]);
   try {
     const book = await importFile(
       file,
       (stage) => onProgress(UPLOAD_PROGRESS[stage]),
-      (ocr) => {
-        // Hundreds of pages may be left.
-        reader.throwIfAborted();
-        onProgress(ocrUploadPct(ocr), ocr);
-      },
+      (ocr) => onProgress(ocrUploadPct(ocr), ocr),
+      reading,
     );
-    const { text, language, contentHash, toc, coverColor } = book;
+    reading.throwIfAborted();
+    const { text, language, contentHash, toc, coverColor, isDamaged } = book;
     return {
       text,
       language,
       contentHash,
       toc,
       coverColor,
+      isDamaged,
       title: known.title || resolveBookTitle(file, book, translate("upload.untitled")),
       author: known.author || book.author || null,
       isbn: book.isbn ?? null,
       cover: known.cover ?? book.cover ?? null,
     };
   } catch (error) {
-    reader.throwIfAborted();
+    reading.throwIfAborted();
     clientLogger.report.error(`[${tag}] parse failed`, error, { fileName: file.name, fileSize: file.size });
     throw new UploadError(uploadErrorText(error, translate), "parse", parseFailureReason(error));
   }

@@ -12,6 +12,9 @@ interface UploadJobState {
   duplicate: string | null;
   /** False when a job is running already. */
   begin: () => boolean;
+  /** Stops the reading of the running job's file. */
+  cancel: () => void;
+  stopping: AbortController;
   progress: (pct: number, ocr?: OcrProgress) => void;
   end: () => void;
   fail: (message: string) => void;
@@ -27,11 +30,13 @@ const NO_NOTICES = { error: null, duplicate: null };
 export const useUploadJobStore = create<UploadJobState>((set, get) => ({
   ...IDLE,
   ...NO_NOTICES,
+  stopping: new AbortController(),
   begin() {
     if (get().uploading) return false;
-    set({ ...IDLE, ...NO_NOTICES, uploading: true });
+    set({ ...IDLE, ...NO_NOTICES, uploading: true, stopping: new AbortController() });
     return true;
   },
+  cancel: () => get().stopping.abort(),
   progress(pct, ocr) {
     if (get().uploading) set({ pct, ocr: ocr ?? null });
   },

@@ -30,7 +30,7 @@ test("a PDF gives paragraphs, chapters and details", async () => {
         ["ZWEITES  KAPITEL", 1],
       ],
     ),
-    { open },
+    open,
   );
   expect(book).toEqual({
     title: "Der Wald",
@@ -79,7 +79,7 @@ test("heads and page numbers go, what was cut by a page or an indent is joined, 
       ],
       [["Im tiefen Wald", 0]],
     ),
-    { open },
+    open,
   );
   expect(book.text.split("\n\n")).toEqual([
     "1 Der Wald … 3",
@@ -100,16 +100,16 @@ test("a last sentence without its full stop stays, also with a footnote under it
     ["und hungrig waren, denn der Winter war lang und"],
     ["1 So steht es in der ersten Ausgabe.", 9],
   ];
-  const { text } = await parsePdf(pdf([lines]), { open });
+  const { text } = await parsePdf(pdf([lines]), open);
   expect(text).toContain("Der Fuchs lief durch den Wald");
   expect(text).toContain("der Winter war lang und");
 });
 
 test("a scan is refused with the little that it says; so is what is no PDF", async () => {
-  const refused = await parsePdf(pdf([[["Ida"]], [["Otto"]]]), { open }).catch((error: unknown) => error);
+  const refused = await parsePdf(pdf([[["Ida"]], [["Otto"]]]), open).catch((error: unknown) => error);
   expect(refused).toBeInstanceOf(NoTextFoundError);
   expect(refused).toMatchObject({ found: { title: "Der Wald", text: expect.stringContaining("Otto") } });
-  await expect(parsePdf(new TextEncoder().encode("Es war einmal"), { open })).rejects.toThrow();
+  await expect(parsePdf(new TextEncoder().encode("Es war einmal"), open)).rejects.toThrow();
 });
 
 test("the letters of a font that doesn't tell them count as no text", async () => {
@@ -126,7 +126,7 @@ test("the letters of a font that doesn't tell them count as no text", async () =
     getMetadata: async () => ({ info: {} }),
     loadingTask: { destroy: async () => {} },
   } as unknown as Awaited<ReturnType<typeof open>>;
-  await expect(parsePdf(new Uint8Array(), { open: async () => document })).rejects.toMatchObject({
+  await expect(parsePdf(new Uint8Array(), async () => document)).rejects.toMatchObject({
     found: { text: "" },
   });
 });

@@ -14,21 +14,13 @@ const MIN_PDF_CHARS_PER_PAGE = 50;
 const MEANINGLESS = /(?!\s)[\p{Cc}\p{Co}\p{Cn}\uFFFD]/gu;
 const MOST_MEANINGLESS = 0.05;
 
-interface ParsePdfOptions {
-  signal?: AbortSignal;
-  open?: typeof openPdf;
-}
-
-export async function parsePdf(
-  bytes: Uint8Array,
-  { signal, open = openPdf }: ParsePdfOptions = {},
-): Promise<ParsedBook> {
+export async function parsePdf(bytes: Uint8Array, open = openPdf): Promise<ParsedBook> {
   const document = await open(bytes).catch((error: unknown) => {
     const isLocked = error instanceof Error && error.name === "PasswordException";
     throw isLocked ? new LockedFileError("the PDF needs a password") : error;
   });
   try {
-    const pages = await readPages(document, signal);
+    const pages = await readPages(document);
     const { text: drawn, starts } = joinPdfPages(withoutRunningHeads(pages));
     const text = (drawn.match(MEANINGLESS)?.length ?? 0) > drawn.length * MOST_MEANINGLESS ? "" : drawn;
     const perPage = text.replace(/\s+/g, "").length / Math.max(1, pages.length);
@@ -45,10 +37,9 @@ export async function parsePdf(
   }
 }
 
-async function readPages(document: PDFDocumentProxy, signal?: AbortSignal): Promise<PdfLine[][]> {
+async function readPages(document: PDFDocumentProxy): Promise<PdfLine[][]> {
   const pages: PdfLine[][] = [];
   for (let number = 1; number <= document.numPages; number += 1) {
-    signal?.throwIfAborted();
     const page = await document.getPage(number);
     pages.push(pdfLines(await page.getTextContent()));
     page.cleanup();

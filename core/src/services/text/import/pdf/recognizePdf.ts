@@ -8,11 +8,12 @@ import type { ParsedBook } from "../parsedBook.ts";
 export async function recognizePdf(
   file: File,
   found: ParsedBook,
+  signal: AbortSignal,
   onProgress?: (progress: OcrProgress) => void,
 ): Promise<ParsedBook> {
   const recognised = platform.ocrPdf
     ? await platform.ocrPdf(new Uint8Array(await file.arrayBuffer()), onProgress)
-    : await ocrPdfDocument(file, onProgress);
+    : await ocrPdfDocument(file, signal, onProgress);
   clientLogger.info("pdf ocr result", { chars: recognised.length });
   const text = recognised.trim() === "" ? found.text : recognised;
   if (text.trim() === "") throw new NoTextFoundError();
