@@ -197,6 +197,14 @@ export interface VoiceInstallProgress {
 export type PrebakeProgressEvent = PrebakeProgress & { bookId: string; voiceId: string };
 export type ChapterReadyEvent = PrebakeChapter & { bookId: string; voiceId: string; contentHash: string };
 
+/** One audiobook: a book in one voice, made from one version of its text. */
+export interface AudiobookKey {
+  bookId: string;
+  voiceId: string;
+  /** The audio hash, not the book's own: see `audioHash`. */
+  contentHash: string;
+}
+
 export interface TtsBridge {
   listCatalog(): Promise<CatalogVoice[]>;
   installVoice(voiceId: string): Promise<InstalledVoice>;
@@ -215,6 +223,8 @@ export interface TtsBridge {
   deleteAudiobook(bookId: string, voiceId: string, contentHash: string): Promise<number>;
   /** A book has got another id: its audiobooks go with it. */
   renameBook(bookId: string, newId: string): Promise<void>;
+  /** Removes all voices and audiobooks but these, unless some are being made: then it does nothing. */
+  removeLeftovers(voiceIds: string[], audiobooks: AudiobookKey[]): Promise<void>;
   onInstallProgress(callback: (progress: VoiceInstallProgress) => void): Unsubscribe;
   onPrebakeProgress(callback: (progress: PrebakeProgressEvent) => void): Unsubscribe;
   onChapterReady(callback: (chapter: ChapterReadyEvent) => void): Unsubscribe;

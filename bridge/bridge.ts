@@ -61,6 +61,7 @@ const corvane: CorvaneBridge = {
     cancelPrebake: (bookId, voiceId, contentHash) => request("tts:cancelPrebake", bookId, voiceId, contentHash),
     deleteAudiobook: (bookId, voiceId, contentHash) => request("tts:deleteAudiobook", bookId, voiceId, contentHash),
     renameBook: (bookId, newId) => request("tts:renameBook", bookId, newId),
+    removeLeftovers: (voiceIds, audiobooks) => request("tts:removeLeftovers", voiceIds, audiobooks),
     onInstallProgress: (callback) => subscribe("tts:installProgress", callback),
     onPrebakeProgress: (callback) => subscribe("tts:prebakeProgress", callback),
     onChapterReady: (callback) => subscribe("tts:chapterReady", callback),

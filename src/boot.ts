@@ -63,6 +63,13 @@ onBookRemoved(async (bookId) => {
   await deleteBookAudiobooks(bookId);
 });
 
+/** Not while the first screen is drawn. */
+const LEFTOVERS_DELAY_MS = 3000;
+setTimeout(async () => {
+  const { removeLeftovers } = await import("#core/speech/rows/removeLeftovers.ts");
+  await removeLeftovers();
+}, LEFTOVERS_DELAY_MS);
+
 /** The texts of the reader's language; nothing can be drawn without them. */
 export const localeReady = hydrateLocale();
 

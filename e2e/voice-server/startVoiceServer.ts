@@ -21,6 +21,9 @@ const VOICES: ServedVoice[] = [
   { key: "ja_JP-yuki-medium", name: "yuki", code: "ja_JP", nativeLanguage: "日本語", espeak: "ja" },
 ];
 
+/** The others must be found all the same. */
+const BROKEN_ENTRIES = { nothing: null, "xx_XX-half-low": { key: "xx_XX-half-low", name: "half", files: {} } };
+
 /** What happens to a file on its way: another status, only its first half, or bytes that are no voice. */
 export type Trouble = number | "cut" | "damaged";
 
@@ -40,8 +43,10 @@ export async function startVoiceServer(voices = VOICES): Promise<VoiceServer> {
   const trouble: VoiceServer["trouble"] = new Map();
 
   const contentOf = (path: string): Buffer | string | undefined => {
-    if (path === "/voices.json")
-      return JSON.stringify(Object.fromEntries(voices.map((voice) => [voice.key, entry(voice)])));
+    if (path === "/voices.json") {
+      const entries = voices.map((voice) => [voice.key, entry(voice)]);
+      return JSON.stringify({ ...BROKEN_ENTRIES, ...Object.fromEntries(entries) });
+    }
     const voice = voices.find(({ key }) => path.includes(`/vits-piper-${key}/resolve/main/`));
     if (!voice) return undefined;
     const { model, tokens } = testVoice(voice.espeak);

@@ -104,8 +104,14 @@ function announceParagraph(bake: Bake, paragraph: readonly PrebakeSentence[]): v
 
 /** A program that ends meanwhile leaves no half file under the name. */
 async function writeWhole(path: string, bytes: Uint8Array): Promise<void> {
-  await writeFile(`${path}.part`, bytes);
-  await renameWhenFree(`${path}.part`, path);
+  try {
+    await writeFile(`${path}.part`, bytes);
+    await renameWhenFree(`${path}.part`, path);
+  } catch (error) {
+    // A full disk needs the room most.
+    await rm(`${path}.part`, { force: true });
+    throw error;
+  }
 }
 
 /** A computer that goes down may leave a file shorter than it was written. */

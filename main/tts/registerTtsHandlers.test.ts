@@ -1,8 +1,8 @@
 import { execFileSync } from "node:child_process";
 import { EventEmitter } from "node:events";
-import { existsSync, mkdtempSync, readdirSync, rmSync } from "node:fs";
+import { existsSync, mkdirSync, mkdtempSync, readdirSync, rmSync, writeFileSync } from "node:fs";
 import { tmpdir } from "node:os";
-import { join } from "node:path";
+import { dirname, join } from "node:path";
 import type { WebContents } from "electron";
 import { afterAll, beforeAll, beforeEach, expect, test, vi } from "vitest";
 import type { RequestArgs, RequestChannel, RequestResult } from "#bridge/channels.ts";
@@ -45,6 +45,32 @@ beforeEach(() => {
 afterAll(async () => {
   await server.close();
   rmSync(profile, { recursive: true });
+});
+
+test("at the start what has no row is removed, until something is made", async () => {
+  const files = () => readdirSync(media, { recursive: true, encoding: "utf8" }).filter((name) => name.includes("."));
+  const known = { bookId: "b", voiceId: "tugão", contentHash: "h" };
+  const kept = ["audiobooks/b/tugão/h/ch-0.wav", "covers/b.jpg", "tts-voices/tugão/tugão.onnx"];
+  const left = [
+    "audiobooks/b/tugão/h/ch-1.wav.part",
+    "audiobooks/b/tugão/older/ch-0.wav",
+    "audiobooks/c/tugão/h/ch-0.wav",
+    "tts-downloads/anna/anna.onnx.part",
+    "tts-voices/anna/anna.onnx",
+  ];
+  const write = (name: string) => {
+    mkdirSync(join(media, dirname(name)), { recursive: true });
+    writeFileSync(join(media, name), "");
+  };
+  [...kept, ...left].forEach(write);
+  await ask("tts:removeLeftovers", ["tugão"], [known]);
+  expect(files().sort()).toEqual(kept);
+  expect(readdirSync(join(media, "audiobooks"))).toEqual(["b"]);
+
+  await ask("tts:installVoice", VOICE);
+  await ask("tts:removeLeftovers", [], []);
+  expect(files()).toHaveLength(kept.length + 2);
+  rmSync(media, { recursive: true });
 });
 
 function openPage() {

@@ -6,20 +6,27 @@ import { plainName } from "../files/plainName.ts";
 import { renameWhenFree } from "../files/renameWhenFree.ts";
 import { handleChannel } from "../ipc/handleChannel.ts";
 import { pushEvent } from "../ipc/pushEvent.ts";
+import { mainLogger } from "../log/mainLogger.ts";
 import { synth } from "./engine/synth.ts";
 import { bookAudioDir, voiceDir } from "./mediaPaths.ts";
 import { deleteAudiobook, prebake } from "./prebake.ts";
+import { removeLeftovers } from "./removeLeftovers.ts";
 import { cancelWork, runAlone } from "./runAlone.ts";
 import { installVoice } from "./voices/installVoice.ts";
 import { fetchCatalog } from "./voices/voiceCatalog.ts";
 import { wavFromChunks } from "./wavFromChunks.ts";
 
 const installs = new Map<string, Promise<InstalledVoice>>();
+/** Since the program has started: its files may have no rows yet. */
+let hasMadeFiles = false;
+let cleaning = Promise.resolve();
 
 export function registerTtsHandlers(): void {
   handleChannel("tts:listCatalog", fetchCatalog);
 
-  handleChannel("tts:installVoice", (event, voiceId) => {
+  handleChannel("tts:installVoice", async (event, voiceId) => {
+    hasMadeFiles = true;
+    await cleaning;
     const install = installs.get(plainName(voiceId)) ?? installFromCatalog(voiceId, event.sender);
     installs.set(voiceId, install);
     const forget = () => installs.delete(voiceId);
@@ -42,6 +49,8 @@ export function registerTtsHandlers(): void {
     const key = audiobookKey(bookId, voiceId, contentHash);
     // The next document knows nothing of this bake: nobody would keep its chapters.
     const cancel = () => void cancelWork(key);
+    hasMadeFiles = true;
+    await cleaning;
     sender.once("did-navigate", cancel);
     try {
       return await runAlone(key, (signal) =>
@@ -71,8 +80,18 @@ export function registerTtsHandlers(): void {
 
   handleChannel("tts:renameBook", (_event, bookId, newId) => {
     const [from, to] = [bookAudioDir(bookId), bookAudioDir(newId)];
+    hasMadeFiles = true;
     return runAlone({ bookId }, () => renameIfThere(from, to));
   });
+
+  handleChannel("tts:removeLeftovers", (_event, voiceIds, audiobooks) => {
+    if (!hasMadeFiles) cleaning = removeLeftovers(voiceIds, audiobooks).catch(logFailure);
+    return cleaning;
+  });
+}
+
+function logFailure(error: unknown): void {
+  mainLogger.warn("[tts] leftovers stay", error);
 }
 
 async function renameIfThere(from: string, to: string): Promise<void> {

@@ -13,13 +13,34 @@ import { renameWhenFree } from "../../files/renameWhenFree.ts";
 /** The largest voices have a fifth of it. */
 const MAX_FILE_BYTES = 512 * 2 ** 20;
 
+/** A connection that brings nothing for so long is dead. */
+const STALLED_MS = 60_000;
+
 /** Fetches a file of a voice into a folder, where it gets its name only when it is whole. */
 export async function downloadFile(
-  { path, url, md5 }: CatalogVoiceFile,
+  file: CatalogVoiceFile,
   folder: string,
   onChunk: (bytes: number) => void,
 ): Promise<void> {
-  const response = await fetch(url);
+  const controller = new AbortController();
+  const stalled = setTimeout(() => controller.abort(new Error("the connection stands still")), STALLED_MS);
+  try {
+    await receive(file, folder, controller.signal, (bytes) => {
+      stalled.refresh();
+      onChunk(bytes);
+    });
+  } finally {
+    clearTimeout(stalled);
+  }
+}
+
+async function receive(
+  { path, url, md5 }: CatalogVoiceFile,
+  folder: string,
+  signal: AbortSignal,
+  onChunk: (bytes: number) => void,
+): Promise<void> {
+  const response = await fetch(url, { signal });
   if (!response.ok || !response.body) throw new Error(`download failed: ${url} (${response.status})`);
   const part = join(folder, `${plainName(path)}.part`);
   const digest = createHash("md5");

@@ -10,15 +10,22 @@ interface VoiceEntry {
   files: Record<string, { size_bytes: number }>;
 }
 
+/** With a network that has gone it would never end. */
+const CATALOG_PATIENCE_MS = 60_000;
+
 export async function fetchCatalog(): Promise<CatalogVoice[]> {
-  const response = await fetch(catalogUrl());
+  const response = await fetch(catalogUrl(), { signal: AbortSignal.timeout(CATALOG_PATIENCE_MS) });
   if (!response.ok) throw new Error(`catalog fetch failed: ${response.status}`);
   return parseCatalog(await response.json());
 }
 
-/** The voices of one speaker. Of several speakers only the first could speak, and it may be a poor one. */
-export function parseCatalog(listing: Record<string, VoiceEntry>): CatalogVoice[] {
+/**
+ * The voices of one speaker. Of several speakers only the first could speak, and it may be a poor one. An entry that is
+ * broken costs its own voice and no other.
+ */
+export function parseCatalog(listing: Record<string, unknown>): CatalogVoice[] {
   return Object.values(listing)
+    .filter(isVoiceEntry)
     .filter(({ num_speakers = 1 }) => num_speakers === 1)
     .map(({ key, name, language, quality, files }) => ({
       id: key,
@@ -38,8 +45,14 @@ export function parseCatalog(listing: Record<string, VoiceEntry>): CatalogVoice[
     }));
 }
 
+function isVoiceEntry(entry: unknown): entry is VoiceEntry {
+  const { key, name, language, quality, files } = (entry ?? {}) as Partial<VoiceEntry>;
+  const texts = [key, name, quality, language?.code, language?.name_native];
+  return texts.every((text) => typeof text === "string" && text !== "") && typeof files === "object" && files !== null;
+}
+
 /** The collection's own model: about as large as the converted one that is downloaded. */
 function onnxSize(files: VoiceEntry["files"]): number {
   const model = Object.entries(files).find(([path]) => path.endsWith(".onnx"));
-  return model?.[1].size_bytes ?? 0;
+  return Number(model?.[1]?.size_bytes) || 0;
 }

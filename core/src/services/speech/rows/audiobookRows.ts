@@ -1,16 +1,10 @@
-import type { ChapterReadyEvent } from "#bridge/CorvaneBridge.ts";
+import type { AudiobookKey, ChapterReadyEvent } from "#bridge/CorvaneBridge.ts";
 import { clientLogger } from "#core/base/logging/clientLogger.ts";
 import { readAccountShelf } from "#core/data/books/accountShelf.ts";
 import { currentOwnerId } from "#core/data/mirror/owner.ts";
 import { getSqliteHost } from "#core/data/sqlite/SqliteHost.ts";
 
-/** One audiobook: a book in one voice, made from one version of its text. */
-export interface AudiobookKey {
-  bookId: string;
-  voiceId: string;
-  /** The audio hash, not the book's own: see `audioHash`. */
-  contentHash: string;
-}
+export type { AudiobookKey };
 
 export type AudiobookStatus = "partial" | "ready";
 
