@@ -1,6 +1,7 @@
-import { existsSync, readdirSync } from "node:fs";
+import { existsSync, readdirSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { beforeAll, expect, test } from "vitest";
+import type { CorvaneBridge } from "#bridge/CorvaneBridge.ts";
 import { startWithBooks } from "./startWithBooks.ts";
 import { story } from "./story.ts";
 import { startVoiceServer, type VoiceServer } from "./voice-server/startVoiceServer.ts";
@@ -18,6 +19,8 @@ beforeAll(async () => {
 const voiceCard = (id: string) => shelf.program.page.getByTestId(`voice-card-${id}`);
 const bookCard = (id: string) => shelf.program.page.locator(`[data-book-id="${id}"]`);
 const rows = (table: string) => shelf.program.database().prepare(`SELECT * FROM ${table}`).all();
+
+const voicesFolder = () => join(shelf.program.profile, "media", "tts-voices");
 
 function wavFiles(bookId: string): string[] {
   const folder = join(shelf.program.profile, "media", "audiobooks", bookId);
@@ -83,4 +86,33 @@ test("without the catalog the installed voices are still there", async () => {
   server.trouble.clear();
   await program.page.getByTestId("error-banner").getByRole("button").click();
   await voiceCard(ANNA).getByTestId("voice-install").waitFor();
+});
+
+test("a voice whose files are damaged is named as the cause, and installed again it speaks", async () => {
+  const { program } = shelf;
+  const book = shelf.addLocalBook("Hoarse", story("Uwe", 60), {}, "de");
+  writeFileSync(join(voicesFolder(), EMIL, `${EMIL}.onnx`), "no voice");
+  await openSpeaker(book);
+  await program.click("speaker-generate");
+  await expect.poll(() => program.page.getByTestId("speaker-popover").textContent()).toContain("Install it again");
+  await program.click("speaker-voices");
+  await voiceCard(EMIL).getByTestId("voice-install").click();
+  await voiceCard(EMIL).getByTestId("voice-default").waitFor();
+  await program.goTo("/");
+  await bookCard(book).getByTestId("book-speaker").click();
+  await program.click("speaker-retry");
+  await bookCard(book).locator('[data-testid="audiobook-badge"][data-state="ready"]').waitFor();
+});
+
+test("a program that is killed before a new voice has its row leaves no files of it", async () => {
+  const { program } = shelf;
+  await program.restart();
+  await program.page.evaluate(
+    (id) => (globalThis as unknown as { corvane: CorvaneBridge }).corvane.tts.installVoice(id),
+    ANNA,
+  );
+  expect(readdirSync(voicesFolder()).sort()).toEqual([ANNA, EMIL]);
+  await program.kill();
+  await program.start();
+  await expect.poll(() => readdirSync(voicesFolder())).toEqual([EMIL]);
 });

@@ -18,7 +18,7 @@ const de: DesktopCatalog = {
   "tts.voices.remove": "Entfernen",
   "tts.voices.download": "Installieren",
   "tts.voices.preview": "Probe hören",
-  "tts.voices.previewFailed": "Diese Stimme konnte nicht sprechen. Entferne sie und installiere sie neu.",
+  "tts.voices.previewFailed": "Diese Stimme konnte nicht sprechen. Installiere sie neu.",
   "tts.voices.previewSample": previewSamples.de,
   "tts.voices.attributionPrefix": "Sprachausgabe mit",
   "tts.voices.attributionSuffix": "(MIT). Für jede Stimme gilt ihre eigene Lizenz.",

@@ -17,7 +17,7 @@ const en = {
   "tts.voices.remove": "Remove",
   "tts.voices.download": "Install",
   "tts.voices.preview": "Preview",
-  "tts.voices.previewFailed": "This voice couldn’t speak. Remove it and install it again.",
+  "tts.voices.previewFailed": "This voice couldn’t speak. Install it again.",
   "tts.voices.previewSample": previewSamples.en,
   "tts.voices.attributionPrefix": "Speech powered by",
   "tts.voices.attributionSuffix": "(MIT). Individual voices carry their own licenses.",

@@ -17,7 +17,7 @@ const es: DesktopCatalog = {
   "tts.voices.remove": "Quitar",
   "tts.voices.download": "Instalar",
   "tts.voices.preview": "Escuchar",
-  "tts.voices.previewFailed": "Esta voz no ha podido hablar. Quítala y vuelve a instalarla.",
+  "tts.voices.previewFailed": "Esta voz no ha podido hablar. Vuelve a instalarla.",
   "tts.voices.previewSample": previewSamples.es,
   "tts.voices.attributionPrefix": "Voz generada con",
   "tts.voices.attributionSuffix": "(MIT). Cada voz tiene su propia licencia.",

@@ -18,7 +18,7 @@ const fr: DesktopCatalog = {
   "tts.voices.remove": "Retirer",
   "tts.voices.download": "Installer",
   "tts.voices.preview": "Essayer",
-  "tts.voices.previewFailed": "Cette voix n’a pas pu parler. Retirez-la, puis réinstallez-la.",
+  "tts.voices.previewFailed": "Cette voix n’a pas pu parler. Réinstallez-la.",
   "tts.voices.previewSample": previewSamples.fr,
   "tts.voices.attributionPrefix": "Synthèse vocale",
   "tts.voices.attributionSuffix": "(MIT). Chaque voix a sa propre licence.",

@@ -17,7 +17,7 @@ const it: DesktopCatalog = {
   "tts.voices.remove": "Rimuovi",
   "tts.voices.download": "Installa",
   "tts.voices.preview": "Prova la voce",
-  "tts.voices.previewFailed": "Questa voce non è riuscita a parlare. Rimuovila e installala di nuovo.",
+  "tts.voices.previewFailed": "Questa voce non è riuscita a parlare. Installala di nuovo.",
   "tts.voices.previewSample": previewSamples.it,
   "tts.voices.attributionPrefix": "Sintesi vocale di",
   "tts.voices.attributionSuffix": "(MIT). Ogni voce ha la propria licenza.",

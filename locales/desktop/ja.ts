@@ -17,7 +17,7 @@ const ja: DesktopCatalog = {
   "tts.voices.remove": "削除",
   "tts.voices.download": "インストール",
   "tts.voices.preview": "試聴",
-  "tts.voices.previewFailed": "この音声は再生できませんでした。削除してから、もう一度インストールしてください。",
+  "tts.voices.previewFailed": "この音声は再生できませんでした。もう一度インストールしてください。",
   "tts.voices.previewSample": previewSamples.ja,
   "tts.voices.attributionPrefix": "音声合成は",
   "tts.voices.attributionSuffix": "(MIT) によるものです。ライセンスは音声ごとに異なります。",

@@ -17,7 +17,7 @@ const ko: DesktopCatalog = {
   "tts.voices.remove": "삭제",
   "tts.voices.download": "설치",
   "tts.voices.preview": "미리 듣기",
-  "tts.voices.previewFailed": "이 음성을 재생하지 못했습니다. 제거한 뒤 다시 설치해 주세요.",
+  "tts.voices.previewFailed": "이 음성을 재생하지 못했습니다. 다시 설치해 주세요.",
   "tts.voices.previewSample": previewSamples.ko,
   "tts.voices.attributionPrefix": "음성 합성:",
   "tts.voices.attributionSuffix": "(MIT). 라이선스는 음성마다 다릅니다.",

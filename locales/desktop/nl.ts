@@ -17,7 +17,7 @@ const nl: DesktopCatalog = {
   "tts.voices.remove": "Verwijderen",
   "tts.voices.download": "Installeren",
   "tts.voices.preview": "Beluisteren",
-  "tts.voices.previewFailed": "Deze stem kon niet spreken. Verwijder haar en installeer haar opnieuw.",
+  "tts.voices.previewFailed": "Deze stem kon niet spreken. Installeer haar opnieuw.",
   "tts.voices.previewSample": previewSamples.nl,
   "tts.voices.attributionPrefix": "Spraak dankzij",
   "tts.voices.attributionSuffix": "(MIT). Elke stem heeft een eigen licentie.",

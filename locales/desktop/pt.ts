@@ -17,7 +17,7 @@ const pt: DesktopCatalog = {
   "tts.voices.remove": "Remover",
   "tts.voices.download": "Instalar",
   "tts.voices.preview": "Ouvir amostra",
-  "tts.voices.previewFailed": "Esta voz não conseguiu falar. Remova-a e instale-a de novo.",
+  "tts.voices.previewFailed": "Esta voz não conseguiu falar. Instale-a de novo.",
   "tts.voices.previewSample": previewSamples.pt,
   "tts.voices.attributionPrefix": "Vozes geradas com",
   "tts.voices.attributionSuffix": "(MIT). Cada voz tem sua própria licença.",

@@ -17,7 +17,7 @@ const ru: DesktopCatalog = {
   "tts.voices.remove": "Удалить",
   "tts.voices.download": "Установить",
   "tts.voices.preview": "Послушать",
-  "tts.voices.previewFailed": "Этот голос не смог заговорить. Удали его и установи заново.",
+  "tts.voices.previewFailed": "Этот голос не смог заговорить. Установи его заново.",
   "tts.voices.previewSample": previewSamples.ru,
   "tts.voices.attributionPrefix": "Речь создаёт",
   "tts.voices.attributionSuffix": "(MIT). У каждого голоса своя лицензия.",

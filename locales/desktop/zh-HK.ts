@@ -17,7 +17,7 @@ const zhHK: DesktopCatalog = {
   "tts.voices.remove": "移除",
   "tts.voices.download": "安裝",
   "tts.voices.preview": "試聽",
-  "tts.voices.previewFailed": "這個語音無法播放。請移除後重新安裝。",
+  "tts.voices.previewFailed": "這個語音無法播放。請重新安裝。",
   "tts.voices.previewSample": previewSamples["zh-HK"],
   "tts.voices.attributionPrefix": "朗讀採用",
   "tts.voices.attributionSuffix": "技術（MIT 授權）。每個語音另有自己的授權條款。",

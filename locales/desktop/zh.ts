@@ -17,7 +17,7 @@ const zh: DesktopCatalog = {
   "tts.voices.remove": "移除",
   "tts.voices.download": "安装",
   "tts.voices.preview": "试听",
-  "tts.voices.previewFailed": "这个语音无法播放。请移除后重新安装。",
+  "tts.voices.previewFailed": "这个语音无法播放。请重新安装。",
   "tts.voices.previewSample": previewSamples.zh,
   "tts.voices.attributionPrefix": "语音合成由",
   "tts.voices.attributionSuffix": "提供（MIT 许可）。每个语音另有自己的许可。",

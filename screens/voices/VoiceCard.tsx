@@ -26,7 +26,7 @@ export function VoiceCard({ voice, library, onRemove }: VoiceCardProps) {
       <p className="vs-meta">{voiceMetaLine(voice, row)}</p>
       <div className="vs-actions">
         {row ? (
-          <InstalledVoiceActions row={row} library={library} onRemove={onRemove} />
+          <InstalledVoiceActions voice={voice} row={row} library={library} onRemove={onRemove} />
         ) : (
           <InstallAction voice={voice} library={library} />
         )}
@@ -57,25 +57,30 @@ function InstallAction({ voice, library }: Pick<VoiceCardProps, "voice" | "libra
   );
 }
 
-interface InstalledVoiceActionsProps extends Pick<VoiceCardProps, "library" | "onRemove"> {
+interface InstalledVoiceActionsProps extends VoiceCardProps {
   row: VoiceRow;
 }
 
-function InstalledVoiceActions({ row, library, onRemove }: InstalledVoiceActionsProps) {
+function InstalledVoiceActions({ voice, row, library, onRemove }: InstalledVoiceActionsProps) {
   const t = useDesktopT();
   const { makeDefault, pendingRemove, requestRemove } = library;
   return (
     <>
-      <Button
-        variant="text"
-        size="sm"
-        className="vs-default"
-        data-testid="voice-default"
-        aria-pressed={row.is_default === 1}
-        onClick={() => void makeDefault(row.voice_id, row.lang)}
-      >
-        {t("tts.voices.default")}
-      </Button>
+      {library.damaged.has(row.voice_id) ? (
+        // To remove it would cost the audiobooks that it has spoken.
+        <InstallAction voice={voice} library={library} />
+      ) : (
+        <Button
+          variant="text"
+          size="sm"
+          className="vs-default"
+          data-testid="voice-default"
+          aria-pressed={row.is_default === 1}
+          onClick={() => void makeDefault(row.voice_id, row.lang)}
+        >
+          {t("tts.voices.default")}
+        </Button>
+      )}
       {pendingRemove === row.voice_id ? (
         <ConfirmVoiceRemoval library={library} onRemove={onRemove} />
       ) : (

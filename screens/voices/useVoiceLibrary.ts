@@ -5,6 +5,7 @@ import { clientLogger } from "#core/base/logging/clientLogger.ts";
 import { messageOf } from "#core/base/logging/messageOf.ts";
 import { requireTtsBridge } from "#core/speech/requireTtsBridge.ts";
 import { listInstalledVoices, setDefaultVoice, type VoiceRow } from "#core/speech/rows/voiceRows.ts";
+import { useDamagedVoicesStore } from "#core/speech/useDamagedVoicesStore.ts";
 import { previewPiperVoice } from "#core/speech/voices/previewVoice.ts";
 import { useVoiceInstallStore } from "#core/speech/voices/useVoiceInstallStore.ts";
 import { type CatalogVoice, groupVoicesByBaseLanguage, withInstalledVoices } from "#core/speech/voices/voiceGroups.ts";
@@ -21,6 +22,7 @@ export function useVoiceLibrary() {
   const [error, setError] = useState<string | null>(null);
   const { installed, reloadInstalled } = useInstalledVoices();
   const progress = useVoiceInstallStore((state) => state.progress);
+  const damaged = useDamagedVoicesStore((state) => state.damaged);
 
   const loadCatalog = useCallback(async () => {
     try {
@@ -42,6 +44,7 @@ export function useVoiceLibrary() {
     ),
     installed: installed ?? NO_VOICES,
     progress,
+    damaged,
     isOutOfReach,
     loadCatalog,
     /** Of the last thing that was tried. */
@@ -66,6 +69,7 @@ export function useVoiceLibrary() {
       } catch (error) {
         clientLogger.report.error("[voices] preview failed", error, { voiceId: id });
         setError(t("tts.voices.previewFailed"));
+        await useDamagedVoicesStore.getState().check(id);
       }
     },
     ...useAudiobookManager(reloadInstalled),

@@ -10,7 +10,15 @@ const anna = { voice_id: "anna", name: "anna", quality: "medium" } as BookSpeake
 
 const resting: BookSpeaker = {
   ...{ loading: false, language: "de", voices: [anna], selectedVoice: "anna", open: true },
-  ...{ ready: false, partial: false, bakedChapters: 3, phase: "idle", errored: false, paused: false },
+  ...{
+    ready: false,
+    partial: false,
+    bakedChapters: 3,
+    phase: "idle",
+    errored: false,
+    paused: false,
+    isVoiceDamaged: false,
+  },
   progress: { done: 1, total: 3, chapter: "", sentence: "" },
   ...{ selectVoice() {}, toggleOpen() {}, collapse() {}, generate() {}, pause() {}, cancel() {} },
   deleteAudio: async () => 0,
@@ -32,6 +40,12 @@ test.each<[string, Partial<BookSpeaker>, string, string | undefined]>([
   ],
   ["paused", { phase: "paused" }, "Paused · 1 / 3ResumeCancel", "33%"],
   ["failed", { phase: "error", partial: true }, "Generation failedRetry", undefined],
+  [
+    "failed by its voice",
+    { phase: "error", isVoiceDamaged: true },
+    "This voice couldn’t speak. Install it again.Voice Library",
+    undefined,
+  ],
 ])("audio that is %s", (_case, state, shown, badge) => {
   const speaker = { ...resting, ...state };
   render(

@@ -35,10 +35,10 @@ export function SpeakerPopover({ speaker }: SpeakerProps) {
   );
 }
 
-function viewOf({ phase, ready, partial, loading, voices }: BookSpeaker) {
+function viewOf({ phase, ready, partial, loading, voices, isVoiceDamaged }: BookSpeaker) {
   if (phase === "generating") return SpeakerGeneratingView;
   if (phase === "paused") return SpeakerPausedView;
-  if (phase === "error") return SpeakerFailedView;
+  if (phase === "error") return isVoiceDamaged ? SpeakerDamagedVoiceView : SpeakerFailedView;
   if (ready) return SpeakerReadyView;
   if (partial) return SpeakerPartialView;
   return !loading && voices.length === 0 ? SpeakerNoVoiceView : SpeakerGenerateView;
@@ -141,10 +141,29 @@ function SpeakerNoVoiceView({ speaker }: SpeakerProps) {
       <p className="speaker-row" data-kind="novoice">
         {noVoiceText(t, speaker.language)}
       </p>
-      <SpeakerAction testId="speaker-voices" variant="primary" onClick={goToVoices}>
-        {t("tts.voices.title")}
-      </SpeakerAction>
+      <SpeakerToVoices />
     </>
+  );
+}
+
+function SpeakerDamagedVoiceView() {
+  const t = useDesktopT();
+  return (
+    <>
+      <p className="speaker-row" data-kind="error">
+        {t("tts.voices.previewFailed")}
+      </p>
+      <SpeakerToVoices />
+    </>
+  );
+}
+
+function SpeakerToVoices() {
+  const t = useDesktopT();
+  return (
+    <SpeakerAction testId="speaker-voices" variant="primary" onClick={goToVoices}>
+      {t("tts.voices.title")}
+    </SpeakerAction>
   );
 }
 

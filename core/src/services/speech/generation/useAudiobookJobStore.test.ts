@@ -12,6 +12,7 @@ import { setRepositories } from "#core/data/repositories.ts";
 import { installMemoryDatabase, type MemoryDatabase } from "#core/data/sqlite/testing/memoryBridge.ts";
 import { useAudiobookPlaybackStore } from "../playback/useAudiobookPlaybackStore.ts";
 import { listAudiobookChapters, listBookAudiobooks } from "../rows/audiobookRows.ts";
+import { useDamagedVoicesStore } from "../useDamagedVoicesStore.ts";
 import { audioHash } from "./audioHash.ts";
 import { deleteAudiobook, deleteBookAudiobooks } from "./deleteAudiobook.ts";
 import { createPrebakeWorker, type ToPrebakeWorker } from "./prebakeText.ts";
@@ -26,6 +27,10 @@ class FakeBaker {
   failure: Error | undefined;
 
   bridge: Partial<TtsBridge> = {
+    previewVoice: async () => {
+      if (this.failure) throw this.failure;
+      return new Uint8Array();
+    },
     onPrebakeProgress: (callback) => this.#subscribe(this.progress, callback),
     onChapterReady: (callback) => this.#subscribe(this.chapters, callback),
     cancelPrebake: async () => {
@@ -173,6 +178,9 @@ test("a failure is told, and so is a chapter that could not be recorded", async 
   await isBaking();
   baker.step();
   await expect.poll(() => job()?.phase).toBe("error");
+  const damaged = () => [...useDamagedVoicesStore.getState().damaged];
+  expect(damaged()).toEqual(["anna"]);
+  useDamagedVoicesStore.setState(useDamagedVoicesStore.getInitialState());
 
   baker.failure = undefined;
   await memory.database.run(
@@ -185,7 +193,7 @@ test("a failure is told, and so is a chapter that could not be recorded", async 
     baker.step();
     await new Promise((resolve) => setTimeout(resolve, 1));
   }
-  expect([job()?.phase, await chapterIds()]).toEqual(["error", ["ch-0", "ch-2"]]);
+  expect([job()?.phase, await chapterIds(), damaged()]).toEqual(["error", ["ch-0", "ch-2"], []]);
   expect(await listBookAudiobooks("b")).toMatchObject([{ status: "partial" }]);
 });
 

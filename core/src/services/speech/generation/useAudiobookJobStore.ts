@@ -2,6 +2,7 @@ import { create } from "zustand";
 import { clientLogger } from "#core/base/logging/clientLogger.ts";
 import { messageOf } from "#core/base/logging/messageOf.ts";
 import { onPersonLeaves } from "#core/session/onPersonLeaves.ts";
+import { useDamagedVoicesStore } from "../useDamagedVoicesStore.ts";
 import { startGenerate } from "./startGenerate.ts";
 
 export type PrebakePhase = "generating" | "paused" | "error";
@@ -91,6 +92,7 @@ export const useAudiobookJobStore = create<AudiobookJobState>((set) => {
       onDone();
       remove(bookId);
     } catch (error) {
+      if (!run.controller.signal.aborted) await useDamagedVoicesStore.getState().check(voiceId);
       if (!isCurrent()) return;
       onChapter();
       if (run.stopped) {

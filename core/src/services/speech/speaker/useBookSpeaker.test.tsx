@@ -11,6 +11,7 @@ import { type PrebakeJob, useAudiobookJobStore } from "../generation/useAudioboo
 import { markAudiobookStatus } from "../rows/audiobookRows.ts";
 import { upsertInstalledVoice } from "../rows/voiceRows.ts";
 import { useBookVoiceStore } from "../useBookVoiceStore.ts";
+import { useDamagedVoicesStore } from "../useDamagedVoicesStore.ts";
 import { type BookSpeaker, useBookSpeaker } from "./useBookSpeaker.ts";
 import { type ReaderAudioNotice, useReaderAudioNotice } from "./useReaderAudioNotice.ts";
 
@@ -90,6 +91,8 @@ test("the player says why there is nothing to hear, and what can be done", async
   expect(said()).toEqual(["Generation paused · 1 / 3 sentences", "reader-notice-resume"]);
   act(() => setJob("error"));
   expect(said()).toEqual(["This chapter isn't generated yet", undefined]);
+  act(() => useDamagedVoicesStore.setState({ damaged: new Set(["anna"]) }));
+  expect(said()).toEqual(["This voice couldn’t speak. Install it again.", "reader-notice-voices"]);
   act(() => speaker.selectVoice("anna"));
   expect(said()).toEqual(["This chapter isn't generated yet", "reader-notice-generate"]);
 

@@ -5,6 +5,7 @@ import { type PrebakePhase, useAudiobookJobStore } from "../generation/useAudiob
 import type { AudiobookRow } from "../rows/audiobookRows.ts";
 import type { VoiceRow } from "../rows/voiceRows.ts";
 import { useBookVoiceStore } from "../useBookVoiceStore.ts";
+import { useDamagedVoicesStore } from "../useDamagedVoicesStore.ts";
 import { loadSpeakerData } from "./loadSpeakerData.ts";
 
 export type BookSpeaker = ReturnType<typeof useBookSpeaker>;
@@ -24,6 +25,8 @@ export function useBookSpeaker(bookId: string, language: string) {
 
   // The choice of a voice that is gone is kept, in case that it is installed again.
   const isChosenGone = !readyRow && voices.length > 0 && !voices.some((voice) => voice.voice_id === chosenVoice);
+  const selectedVoice = (isChosenGone ? undefined : chosenVoice) ?? readyRow?.voice_id ?? voices[0]?.voice_id ?? "";
+  const isVoiceDamaged = useDamagedVoicesStore(({ damaged }) => damaged.has(selectedVoice));
   const { start, pause, cancel } = useAudiobookJobStore.getState();
   const { choose } = useBookVoiceStore.getState();
   return {
@@ -39,7 +42,9 @@ export function useBookSpeaker(bookId: string, language: string) {
     errored: phase === "error",
     paused: phase === "paused",
     /** Empty when there is none. */
-    selectedVoice: (isChosenGone ? undefined : chosenVoice) ?? readyRow?.voice_id ?? voices[0]?.voice_id ?? "",
+    selectedVoice,
+    /** Why it failed: to try again is no use. */
+    isVoiceDamaged,
     progress: {
       done: job?.done ?? 0,
       total: job?.total ?? 0,

@@ -32,12 +32,15 @@ export function useReaderAudioNotice(audio: HeardAudio, speaker: BookSpeaker): R
   const language = useReaderStore(({ book }) => book?.language ?? "");
   const { loading, voices, phase, ready, partial } = speaker;
   if (audio.error !== null) return { text: audio.error, testId: "reader-audio-error" };
+  const voicesAction = { label: t("tts.voices.title"), testId: "reader-notice-voices", onClick: goToVoices };
   if (!loading && voices.length === 0) {
-    const action = { label: t("tts.voices.title"), testId: "reader-notice-voices", onClick: goToVoices };
-    return { text: noVoiceText(t, language), testId: "reader-no-voice", silent: true, action };
+    return { text: noVoiceText(t, language), testId: "reader-no-voice", silent: true, action: voicesAction };
   }
   if (!audio.ungenerated && (loading || ready || partial)) return { text: "" };
   if (phase === "generating" || phase === "paused") return generationNotice(speaker, t);
+  if (phase === "error" && speaker.isVoiceDamaged) {
+    return { text: t("tts.voices.previewFailed"), testId: "reader-voice-damaged", silent: true, action: voicesAction };
+  }
   const onClick = () => speaker.generate(speaker.selectedVoice);
   const action = { label: t("tts.speaker.generate"), testId: "reader-notice-generate", onClick };
   return {

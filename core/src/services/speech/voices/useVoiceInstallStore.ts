@@ -4,6 +4,7 @@ import { clientLogger } from "#core/base/logging/clientLogger.ts";
 import { shellMessageOf } from "#core/base/logging/shellMessageOf.ts";
 import { requireTtsBridge } from "../requireTtsBridge.ts";
 import { upsertInstalledVoice } from "../rows/voiceRows.ts";
+import { useDamagedVoicesStore } from "../useDamagedVoicesStore.ts";
 
 interface VoiceInstallState {
   /** Bytes of the voices that are being installed, by voice. */
@@ -35,6 +36,7 @@ export const useVoiceInstallStore = create<VoiceInstallState>((set) => ({
       const installed = await tts.installVoice(voiceId);
       clientLogger.info("[voices] install done", { voiceId, ms: elapsed() });
       await upsertInstalledVoice(installed);
+      useDamagedVoicesStore.getState().mend(voiceId);
     } catch (error) {
       const message = shellMessageOf(error);
       clientLogger.info("[voices] install failed", { voiceId, ms: elapsed(), message });
