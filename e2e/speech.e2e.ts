@@ -1,7 +1,16 @@
 import { existsSync, readdirSync, readFileSync, statSync } from "node:fs";
 import { join } from "node:path";
 import { beforeAll, expect, test } from "vitest";
-import { enlargeText, goToPage, openBook, pageCount, pageNumber, shownText, storedPlace } from "./app/reader.ts";
+import {
+  enlargeText,
+  goToPage,
+  openBook,
+  pageCount,
+  pageNumber,
+  shownText,
+  storedPlace,
+  turnPage,
+} from "./app/reader.ts";
 import {
   generateAudiobook,
   heard,
@@ -69,6 +78,38 @@ test("the lit word is the spoken one: after scrubbing, over a turned page, in an
   await enlargeText(program, 6);
   await pageCount(program);
   await expectSpokenWordLit();
+});
+
+test("a page that is turned to while the book is read aloud stays; one press leads back to the voice", async () => {
+  const { program } = shelf;
+  const { page } = program;
+  await openBook(program, shelf.addLocalBook("led", story("Eva", 240), {}, "de"));
+  await openPlayer(program);
+  await pageCount(program);
+  await generateAudiobook(program);
+  await speakAtRate(program, 0.1);
+  const voicePage = await pageNumber(program);
+  const follow = (state: boolean) => page.locator(`.corvane-dock-follow[data-on="${state}"]`);
+  for (const turn of [
+    () => turnPage(program),
+    () => goToPage(program, voicePage + 3),
+    async () => {
+      await page.keyboard.press("Control+f");
+      await page.getByTestId("search-input").fill("number 239");
+      await page.getByTestId("search-result-item").first().click();
+    },
+  ]) {
+    await turn();
+    await follow(false).waitFor();
+    const turnedTo = await pageNumber(program);
+    expect(turnedTo).toBeGreaterThan(voicePage);
+    await follow(false).click();
+    await expect.poll(() => pageNumber(program)).toBe(voicePage);
+    await follow(true).waitFor();
+  }
+  await enlargeText(program, 3);
+  await pageCount(program);
+  expect([await pageNumber(program), await follow(true).count()]).toEqual([voicePage, 1]);
 });
 
 test("in Japanese nothing lights up, but the pages turn", async () => {

@@ -12,7 +12,7 @@ import { turnWithCurl } from "../turns/turnPage.ts";
 /** Turns to a chapter's first page, as soon as there are pages. */
 export type GoToPageFor = (chapterId: string) => void;
 
-/** The page that was turned to for the voice. Any other is where the reader wants to be. */
+/** The page that is being turned to for the voice. Any other is where the reader wants to be. */
 export type VoicePage = RefObject<number | undefined>;
 
 /** The page tells which chapter is heard next. Gives what turns pages the other way round. */
@@ -58,23 +58,27 @@ export function useFollowPlayback(cue: AudioCue | undefined, voicePage: VoicePag
   const isFixing = useActiveFixParagraph() !== null;
   const isSpeaking = useAudiobookPlaybackStore(({ isPlaying, isHeld }) => isPlaying || isHeld);
   const isFollowing = useAudiobookPlaybackStore(({ follow }) => follow) && isSpeaking && !isFixing;
+  const page = useReaderStore((state) => (isFollowing ? state.currentPage : null));
   const pageIndex = useReaderStore((state) => (isFollowing && !isBeingLaidOut(state) ? state.pageIndex : null));
-  const shown = useReaderStore((state) => (isFollowing ? state.currentPage?.pageNumber : undefined));
   const spoken = pageIndex && cue && cue.rawStart >= 0 ? pageByRawOffset(pageIndex, cue.rawStart) : undefined;
-  const before = useRef({ pageIndex, shown });
+  const lastPage = useRef(page);
   useEffect(() => {
-    const last = before.current;
-    before.current = { pageIndex, shown };
-    if (shown === spoken) voicePage.current = shown;
-    if (!pageIndex || shown === undefined || shown === spoken) return;
-    const isSameLayout = last.pageIndex === pageIndex && last.shown !== undefined;
-    if (isSameLayout && last.shown !== shown && shown !== voicePage.current) {
+    const last = lastPage.current;
+    lastPage.current = page;
+    if (!page) return;
+    // A new layout keeps the reader's place in sight.
+    const isTurned = last !== null && (page.rawStart >= last.rawEnd || page.rawEnd <= last.rawStart);
+    const isTurnedByVoice = page.pageNumber === voicePage.current;
+    const isHeard = page.pageNumber === spoken;
+    if (isTurned || isHeard) voicePage.current = undefined;
+    if (isHeard) return;
+    if (isTurned && !isTurnedByVoice) {
       useAudiobookPlaybackStore.getState().stray();
     } else if (spoken !== undefined) {
       voicePage.current = spoken;
       // The next page is turned to as the reader would; any other comes at once.
-      if (spoken === shown + 1) void turnWithCurl("next");
+      if (spoken === page.pageNumber + 1) void turnWithCurl("next");
       else void useReaderStore.getState().goToPage(spoken);
     }
-  }, [pageIndex, shown, spoken, voicePage]);
+  }, [page, spoken, voicePage]);
 }

@@ -164,7 +164,8 @@ test("the page follows the voice, but not from under a paragraph that is being c
 test("a page that the reader turns to stays, until the voice is followed again or begins elsewhere", async () => {
   const turnTo = async (pageNumber: number) => {
     const { currentPage, setCurrentPage } = useReaderStore.getState();
-    setCurrentPage({ ...currentPage!, pageNumber });
+    const [rawStart, rawEnd] = [pageNumber - 1, pageNumber].map((at) => pages[at]?.rawStart ?? TEXT.length) as number[];
+    setCurrentPage({ ...currentPage!, pageNumber, rawStart: rawStart!, rawEnd: rawEnd! });
   };
   const pages = ["Es", "Er", "Sie"].map((word, at) => ({
     pageNumber: at + 1,
@@ -181,6 +182,7 @@ test("a page that the reader turns to stays, until the voice is followed again o
   await act(async () =>
     useReaderStore.setState({ goToPage: turnTo, nextPage: () => turnTo((shown() ?? 0) + 1), pageIndex: { pages } }),
   );
+  await act(() => turnTo(1));
   await act(async () => audio.toggle());
   await hear(3.5);
   expect([shown(), isFollowed()]).toEqual([2, true]);
@@ -205,4 +207,12 @@ test("a page that the reader turns to stays, until the voice is followed again o
   await act(() => turnTo(3));
   await act(async () => useAudiobookPlaybackStore.getState().goChapter("ch-0", true, 6.5));
   expect([shown(), isFollowed()]).toEqual([3, true]);
+
+  // Also while the pages are laid out anew, which alone is no turn.
+  await act(async () => useReaderStore.getState().setPaginationState("building"));
+  await act(async () => useReaderStore.getState().setCurrentPage({ ...useReaderStore.getState().currentPage! }));
+  expect(isFollowed()).toBe(true);
+  await act(() => turnTo(1));
+  await act(async () => useReaderStore.getState().setPaginationState("ready"));
+  expect([shown(), isFollowed()]).toEqual([1, false]);
 });
