@@ -12,6 +12,7 @@ export function detectListedTitles({ lines, inTocBlock }: LineIndex): Line[] {
     const title = titleOf(line);
     if (title !== "") waiting.set(title, (waiting.get(title) ?? 0) + 1);
   }
+  if (waiting.size === 0) return [];
   const listed = [...waiting.values()].reduce((sum, count) => sum + count, 0);
   const found = lines.flatMap((line, at) => {
     if (lines[at - 1]?.text || inTocBlock(line)) return [];

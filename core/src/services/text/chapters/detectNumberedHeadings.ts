@@ -22,6 +22,9 @@ export const NUMBER_ALONE = /^([-–—*[(]*) ?(\d{1,3}|[IVXLCDM]{1,9}|[一二�
 const NUMBER_WITH_TITLE =
   /^()(\d{1,3}|[IVXLCDM]{1,9})(?:[.):]|\s?[—–-])\s*["«“„¿¡]*\p{Lu}(?:\P{Ll}{1,100}|(?!.*[.!?…]\s+\p{Lu}).{1,100})$/u;
 
+/** Tells quickly of most lines that they have none. */
+const BEFORE_NUMBER = /^[-–—*[(\dIVXLCDM一二三四五六七八九十]/;
+
 interface NumberedLine {
   line: Line;
   at: number;
@@ -56,6 +59,7 @@ export function detectNumberedHeadings(index: LineIndex): NumberedHeadings {
 
 function* numberedLines({ lines, inTocBlock }: LineIndex): Generator<NumberedLine & { way: string }> {
   for (const [at, line] of lines.entries()) {
+    if (!BEFORE_NUMBER.test(line.text)) continue;
     const alone = NUMBER_ALONE.exec(line.text);
     const found = alone ?? (standsAlone(lines, at) ? NUMBER_WITH_TITLE.exec(line.text) : null);
     const [, mark = "", number = ""] = found ?? [];

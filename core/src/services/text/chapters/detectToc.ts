@@ -106,9 +106,11 @@ function scanKeywordHeadings(
   const entries: TocEntry[] = [];
   for (const [at, line] of lines.entries()) {
     if (line.text === "" || isExcluded(line)) continue;
+    const isNumbered = line.text.length <= TITLE_MAX_CHARS && NUMBERED_TITLE.test(line.text);
+    // Most lines of a book are out of question, which is told much faster than whether one is a heading.
+    if (!isNumbered && isRunningText(lines[at - 1]?.text ?? "")) continue;
     const level = classifyHeadingLine(line.text, patterns);
-    const isNumbered = NUMBERED_TITLE.test(line.text);
-    if (level === null || (!isNumbered && isRunningText(lines[at - 1]?.text ?? ""))) continue;
+    if (level === null) continue;
     const next = isNumbered ? lines[at + 1]?.text : undefined;
     const title = next && isSubtitle(next, patterns) ? `${line.text} ${next}` : line.text;
     entries.push({ title, level, charOffset: line.charOffset });

@@ -89,7 +89,8 @@ function findTocBlocks(lines: readonly Line[], markers: readonly RegExp[]): Set<
   const inBlocks = new Set<Line>();
   for (let at = 0; at < lines.length; at += 1) {
     const text = lines[at]?.text ?? "";
-    if (text === "" || !markers.some((marker) => marker.test(text))) continue;
+    // "Índice de todos …" may be the beginning of a line in mid-sentence.
+    if (text === "" || lines[at - 1]?.text || !markers.some((marker) => marker.test(text))) continue;
     const end = tocBlockEnd(lines, at + 1);
     for (const line of lines.slice(at, end)) inBlocks.add(line);
     at = end;

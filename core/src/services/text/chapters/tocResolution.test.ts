@@ -75,6 +75,22 @@ test("a list of chapters at a book's end is not spread over pages", () => {
   expect(breaks).toEqual(offsets.slice(1, 21));
 });
 
+test("sections that are shorter than a page, and a chapter right below the title of its part, begin none", () => {
+  const text = ["Part", "I", "II", "III"]
+    .map((title) => `${title}\n\n${"It rained. ".repeat(title === "Part" ? 0 : 400)}`)
+    .join("\n\n");
+  const textStarts = sentenceStartOffsets(text);
+  const chapters = ["Part", "I\n", "II\n", "III"].map((title) => ({
+    title,
+    level: 1,
+    charOffset: text.indexOf(title),
+  }));
+  const sections = Array.from({ length: 20 }, (_, at) => ({ title: "", level: 2, charOffset: 100 + 600 * at }));
+  const begins = chapterBreakTest(text, { stored: [...chapters, ...sections], manual: [] });
+  const breaks = [...textStarts].filter((_, idx) => begins(idx, textStarts[idx + 1] ?? text.length));
+  expect(breaks).toEqual(["II\n", "III"].map((title) => text.indexOf(title)));
+});
+
 test("the editor lists every chapter once", () => {
   const own = { id: "m1", ...manual(4) };
   const toc = resolveToc(rawContent, starts, { stored: stored(2), manual: [own] });

@@ -148,6 +148,17 @@ test("entities that a document defines itself are not expanded", () => {
   expect(parseFile("x.epub", epub({ ...EPUB_3, "book.opf": bomb + opf })).title).toBe("&b;");
 });
 
+test("the contents of a web page are its chapters, not what its title page and printed contents have as headings", () => {
+  const titlePage =
+    "<h1>Marianela</h1><h2>por</h2><h1>Benito</h1><h2>Madrid</h2><h2>Contents</h2><p>-I-, -II-, -III-</p>";
+  const chapters = ["Perdido", "Guiado", "Adiós"].map(
+    (title, at) => `<h2>-${"I".repeat(at + 1)}-</h2><h3>${title}</h3><p>${FILLER.repeat(6)}</p>`,
+  );
+  const titlesOf = (body: string) => parseFile("x.html", strToU8(body)).toc?.map(({ title }) => title);
+  expect(titlesOf(titlePage + chapters.join(""))).toEqual(["-I- Perdido", "-II- Guiado", "-III- Adiós"]);
+  expect(titlesOf(`${titlePage}<p>${FILLER.repeat(40)}</p>`)).toBeUndefined();
+});
+
 test("an archive that would fill the memory is not unpacked", () => {
   const bytes = epub({ ...EPUB_2, filler: "" });
   const view = new DataView(bytes.buffer, bytes.byteOffset);
@@ -204,6 +215,10 @@ test.each([
   ["<p style='color: red; display:none'>x</p><p class='pages'>a</p>", "a"],
   ["<body style='display: none'>a</body>", "a"],
   ["<h1>III</h1><h2>War</h2><h1>Civil War</h1><h2>1871</h2>", "III\nWar\n\nCivil War\n\n1871"],
+  [
+    "<h1>3. Kapitel</h1><h2>Das Haus</h2><h1>10. Files</h1><h2>10.1. Binaries</h2>",
+    "3. Kapitel\nDas Haus\n\n10. Files\n\n10.1. Binaries",
+  ],
   ["<div class='page-numbered'>a</div>", "a"],
   ["<p>The <span class='pagenum'>[7]</span>se<span epub:type='pagebreak'>8</span>a</p>", "The sea"],
   ["<img alt='“S'/>o it <img alt='A map'/>was.<svg><title>Map</title></svg><noscript>x</noscript>", "“So it was."],

@@ -121,7 +121,7 @@ export function splitSentences(rawContent: string, lineEnds: LineEnds = lineEnds
       : sanitizeSentence(text);
     return { rawText, ...shown, endsLine: readText.endsWith("\n"), endsParagraph: false };
   });
-  fixParagraphBreaks(sentences, lineEnds);
+  fixParagraphBreaks(sentences, rawContent, lineEnds);
   return sentences;
 }
 
@@ -132,14 +132,17 @@ function withHyphenatedBreaks(readText: string, rawText: string): string {
 }
 
 /** Ends paragraphs and takes their line feeds, with blank lines, out of the display texts; other line feeds stay. */
-function fixParagraphBreaks(sentences: SanitizedSentence[], lineEnds: LineEnds): void {
+function fixParagraphBreaks(sentences: SanitizedSentence[], rawContent: string, lineEnds: LineEnds): void {
   let first = 0;
+  let rawEnd = 0;
   while (first < sentences.length) {
     const opening = sentences[first] as SanitizedSentence;
+    rawEnd += opening.rawText.length;
     let next = first + 1;
     if (opening.displayText.endsWith("\n")) {
-      while (BLANK_LINE.test(sentences[next]?.displayText ?? "")) next += 1;
-      if (next > first + 1 || endsParagraph(opening.displayText, sentences[next]?.displayText ?? "", lineEnds)) {
+      const lineFeed = rawEnd - 1;
+      for (; BLANK_LINE.test(sentences[next]?.displayText ?? ""); next += 1) rawEnd += sentences[next]!.rawText.length;
+      if (next > first + 1 || endsParagraph(rawContent, lineFeed, lineEnds)) {
         keepDisplayStart(opening, opening.displayText.length - 1);
         for (const blank of sentences.slice(first + 1, next)) keepDisplayStart(blank, 0);
         (sentences[next - 1] as SanitizedSentence).endsParagraph = true;
