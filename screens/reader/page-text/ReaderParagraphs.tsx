@@ -11,7 +11,7 @@ import {
 } from "#core/text/paragraphs/classifiedParagraphs.ts";
 import { isCjkLanguage } from "#core/text/paragraphs/wordTokens.ts";
 import { authorsText, withoutFillers } from "#core/text/sentences/authorsMarks.ts";
-import { beginsParagraph } from "#core/text/sentences/lineEnds.ts";
+import { beginsParagraph } from "#core/text/sentences/readLineEnds.ts";
 import { contextAround } from "#core/text/sentences/sentenceContaining.ts";
 import { rawToDisplayOffset, sentenceAtRawOffset } from "#core/text/sentences/sentences.ts";
 import { cssVars } from "#design/foundations/markup.ts";

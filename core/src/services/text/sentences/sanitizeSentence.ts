@@ -1,6 +1,7 @@
 import { decodeHTML } from "entities";
 import { identityMap } from "./identityMap.ts";
-import { endsParagraph, type LineEnds, lineEndsOf, readSoftLineEnds } from "./lineEnds.ts";
+import { type LineEnds, lineEndsOf } from "./lineEnds.ts";
+import { endsParagraph, readSoftLineEnds } from "./readLineEnds.ts";
 import { cutSentences } from "./segmentSentences.ts";
 
 export interface SanitizedText {

@@ -1,4 +1,5 @@
-import { type LineEnds, lineEndsOf, readSoftLineEnds } from "./lineEnds.ts";
+import { type LineEnds, lineEndsOf } from "./lineEnds.ts";
+import { readSoftLineEnds } from "./readLineEnds.ts";
 import { readPunctuation } from "./readPunctuation.ts";
 
 /** In the same language on every computer: on a Greek one, semicolons would end sentences. */

@@ -1,0 +1,64 @@
+import { expect, test } from "vitest";
+import { splitSentences } from "./sanitizeSentence.ts";
+
+const SENTENCES = [
+  "The ferry came in late, and nobody stood on the quay but an old man with a lamp.",
+  "He had waited there since the afternoon.",
+  "“Who are you looking for?” asked the captain, when he had tied up his boat and seen to the ropes.",
+  "Nobody answered.",
+  "Then the rain began, first on the water and on the roofs behind it, and soon upon the lamp.",
+];
+const CHINESE = [
+  "渡船来晚了，码头上没有别人，只有一个提着灯的老人站在雨里，看着每一张从他身边经过的脸。",
+  "船长问：“你在等谁？”老人没有回答。",
+  "过了一会儿，对岸的灯一盏一盏地亮了起来，照在黑色的水面上，像是有人在那边等他回家……",
+];
+/** More than 10,000 letters, in paragraphs of different length. */
+const paragraphsOf = (sentences: readonly string[], blank: string) =>
+  Array.from({ length: 90 }, (_, at) =>
+    Array.from({ length: 1 + (at % 4) }, (_, next) => sentences[(at * 2 + next) % sentences.length]).join(blank),
+  );
+
+function wrapped(paragraph: string, width: number): string[] {
+  const lines = [""];
+  for (const word of paragraph.split(" ")) {
+    const line = lines.at(-1) ?? "";
+    if (line === "" || line.length + 1 + word.length <= width) lines[lines.length - 1] = `${line} ${word}`.trim();
+    else lines.push(word);
+  }
+  return lines;
+}
+
+const wrappedChinese = (paragraph: string) => paragraph.match(/.{1,35}[，。？！：”…]*/g) ?? [];
+
+function paragraphsIn(text: string): string[] {
+  const paragraphs = [""];
+  for (const { rawText, displayText, endsParagraph } of splitSentences(text)) {
+    paragraphs[paragraphs.length - 1] += displayText === "" ? "" : rawText.replace(/\s+/g, " ");
+    if (endsParagraph) paragraphs.push("");
+  }
+  return paragraphs.map((paragraph) => paragraph.trim());
+}
+
+const joined = (lines: readonly string[]) =>
+  lines.reduce((text, line, at) => text + (at % 3 === 2 ? " " : "\n") + line);
+
+test.each<[string, (paragraph: string) => string, string]>([
+  ["blank lines", (paragraph) => wrapped(paragraph, 72).join("\n"), "\n\n"],
+  ["their indent", (paragraph) => `    ${wrapped(paragraph, 68).join("\n")}`, "\n"],
+  ["their indent, where words were made whole", (paragraph) => `   ${joined(wrapped(paragraph, 60))}`, "\n"],
+  ["their end, with a blank after each line", (paragraph) => wrapped(paragraph, 68).join(" \n"), " \n"],
+  ["nothing else than lines", (paragraph) => paragraph, "\n"],
+])("paragraphs are told by %s", (_name, write, between) => {
+  const paragraphs = paragraphsOf(SENTENCES, " ");
+  expect(paragraphsIn(paragraphs.map(write).join(between))).toEqual(paragraphs);
+});
+
+test.each([
+  ["blank lines", "", "\n\n"],
+  ["their indent", "　　", "\n"],
+])("Chinese paragraphs whose lines have a fixed number of characters are told by %s", (_name, indent, between) => {
+  const paragraphs = paragraphsOf(CHINESE, "");
+  const text = paragraphs.map((paragraph) => indent + wrappedChinese(paragraph).join("\n")).join(between);
+  expect(paragraphsIn(text).map((paragraph) => paragraph.replaceAll(" ", ""))).toEqual(paragraphs);
+});

@@ -1,0 +1,172 @@
+import { endsSentence, indentOf, lineBefore, lineFeedsOf, type NextWord, widthOf, wordAfter } from "./lines.ts";
+
+/** Who broke the lines by hand didn't fill each of them. */
+const LEAST_FILLED = 0.7;
+/** Some lines are a little longer than the others. */
+const UNEVENNESS = 3;
+/** So many a line lacks on average where words are broken. */
+const MISSING_LETTERS = 2;
+/** So many lines that all begin with a capital, most of them after a mark, aren't prose, not even in German. */
+const SHORTEST_VERSE = 5;
+/** Lines of verse are shorter. */
+const SHORTEST_PARAGRAPH = 100;
+const LONGEST_FRAGMENT = 80;
+
+/** Without a letter or a number it is a rule between two parts of the text. */
+const HAS_TEXT = /[\p{L}\p{N}]/u;
+const LIST_MARK = /^(?:[*•·▪◦‣]|\d+(?:\.\d+)+\.)$/;
+/** What may mark an item, but stands within sentences as well. */
+const POSSIBLE_LIST_MARK = /^(?:\(?\d{1,3}[.)]|[–—-])$/;
+/** Isn't indented. */
+const JAPANESE_SPEECH = /^[「『]/;
+/** Begins a paragraph, also after a full line. */
+const SPEECH = /^(?:[「『–—]|--)/;
+const GOES_ON = /^(?:[\p{Ll},]|[.;:!?)»…]+$)/u;
+
+/** The screen or sheet that a text was broken for. */
+export interface Screen {
+  /** 0 when each line end is its author's own. */
+  screenWidth: number;
+  /** Whether words that the screen broke are whole again, which makes two of its lines one. */
+  hasWholeWords?: boolean;
+  /** Whether each line that the screen didn't end is a paragraph, with no blank lines between them. */
+  endParagraphs: boolean;
+  /** How far paragraphs are indented where that, and no blank line, sets them off. */
+  paragraphIndent?: number;
+}
+
+export type LineEnd =
+  | "of a paragraph"
+  /** A word was broken, by whatever ended the line. */
+  | "in a word"
+  | "full"
+  | "nearly full"
+  | "with room in mid-sentence"
+  | "of a sentence, or beside a list or a rule";
+
+/** The line feeds that were put where the next word had no room. */
+export function* softLineFeeds(text: string, screen: Screen): Generator<number> {
+  let paragraph: { lineFeed: number; end: LineEnd }[] = [];
+  for (const lineFeed of lineFeedsOf(text)) {
+    const end = lineEndAt(text, lineFeed, screen);
+    if (end !== "of a paragraph") {
+      paragraph.push({ lineFeed, end });
+    } else if (paragraph.length > 0) {
+      yield* softIn(text, paragraph);
+      paragraph = [];
+    }
+  }
+  yield* softIn(text, paragraph);
+}
+
+/** In verse some lines are full by chance. */
+function* softIn(text: string, paragraph: readonly { lineFeed: number; end: LineEnd }[]): Generator<number> {
+  const countOf = (...ends: LineEnd[]) => paragraph.filter(({ end }) => ends.includes(end)).length;
+  const afterMark = paragraph.filter(({ lineFeed }) => /\P{L}$/u.test(lineBefore(text, lineFeed).trimEnd()));
+  const hasMarks = afterMark.length > paragraph.length / 2;
+  const isVerse =
+    countOf("with room in mid-sentence") > countOf("full", "nearly full") ||
+    (hasMarks && countOf("nearly full", "with room in mid-sentence") > countOf("full")) ||
+    (hasMarks &&
+      paragraph.length >= SHORTEST_VERSE &&
+      paragraph.every(({ lineFeed }) => isBeforeCapital(text, lineFeed)));
+  for (const { lineFeed, end } of paragraph) {
+    if (end === "in a word" || (!isVerse && (end === "full" || end === "nearly full"))) yield lineFeed;
+  }
+}
+
+export function isBeforeCapital(text: string, lineFeed: number): boolean {
+  return /^(?:&#?\w+;|[^\p{L}&])*\p{Lu}/u.test(wordAfter(text, lineFeed)?.word ?? "");
+}
+
+/**
+ * The line feeds within the paragraphs of a text that no screen broke. In some such texts, what stood in italics has a line
+ * of its own.
+ */
+export function* tornLineFeeds(text: string, endParagraphs: boolean): Generator<number> {
+  let torn: number[] = [];
+  let longest = 0;
+  for (const lineFeed of [...lineFeedsOf(text), text.length]) {
+    const line = lineBefore(text, lineFeed);
+    longest = Math.max(longest, line.length);
+    const isTorn = endParagraphs
+      ? !endsSentence(line) && goesOn(text, lineFeed)
+      : wordAfter(text, lineFeed) !== undefined;
+    if (line.trim() !== "" && isTorn) {
+      torn.push(lineFeed);
+      continue;
+    }
+    if (longest >= SHORTEST_PARAGRAPH) yield* torn;
+    torn = [];
+    longest = 0;
+  }
+}
+
+/** Whether the next line goes on with a sentence, or is a piece of one that the line after it goes on with. */
+function goesOn(text: string, lineFeed: number): boolean {
+  const next = wordAfter(text, lineFeed);
+  if (!next) return false;
+  if (GOES_ON.test(next.word)) return true;
+  const nextFeed = text.indexOf("\n", lineFeed + 1);
+  const length = nextFeed - lineFeed;
+  if (nextFeed < 0 || length > LONGEST_FRAGMENT || endsSentence(text.slice(lineFeed + 1, nextFeed))) return false;
+  return GOES_ON.test(wordAfter(text, nextFeed)?.word ?? "");
+}
+
+export function lineEndAt(text: string, lineFeed: number, screen: Screen): LineEnd {
+  const line = lineBefore(text, lineFeed);
+  const next = wordAfter(text, lineFeed);
+  if (!next || line.trim() === "") return "of a paragraph";
+  const isWhole = endsSentence(line);
+  const isIndented = next.indent !== "" && (next.indent.includes("\u3000") || next.indent.length > indentOf(line));
+  if (isWhole && isSpeech(next.word, screen)) return "of a paragraph";
+  if (isIndented && (isWhole || screen.paragraphIndent)) return "of a paragraph";
+  if (isWordBroken(line, next)) return "in a word";
+
+  const width = lastWidthOf(line, screen);
+  const tolerance = screen.endParagraphs ? 0 : UNEVENNESS;
+  const hasRoom = width + 1 + widthOf(next.word) <= screen.screenWidth - tolerance;
+  // After a line of speech or a heading the next one isn't indented further. Verse is.
+  const isAtIndent = next.indent !== "" && next.indent.length <= (screen.paragraphIndent ?? 0);
+  if (isAtIndent && (isWhole || hasRoom)) return "of a paragraph";
+  if (!HAS_TEXT.test(line) || LIST_MARK.test(next.word) || (isWhole && POSSIBLE_LIST_MARK.test(next.word))) {
+    return "of a sentence, or beside a list or a rule";
+  }
+  if (hasRoom && next.indent === "" && isInVerse(text, lineFeed, line, screen)) return "of a paragraph";
+  // How much room there was is uncertain in a line that was two.
+  if (!hasRoom || (screen.hasWholeWords && widthOf(line) > screen.screenWidth)) return "full";
+  const isFilled = width > screen.screenWidth * LEAST_FILLED;
+  // Where paragraphs are indented, verse is so too.
+  if (screen.paragraphIndent && next.indent === "" && isFilled) return "full";
+  if (isWhole) return "of a sentence, or beside a list or a rule";
+  return isFilled && !isIndented && /^\p{Ll}/u.test(next.word) ? "nearly full" : "with room in mid-sentence";
+}
+
+function isSpeech(word: string, { endParagraphs, paragraphIndent }: Screen): boolean {
+  return (
+    (endParagraphs && SPEECH.test(word)) ||
+    (paragraphIndent !== undefined && paragraphIndent > 0 && JAPANESE_SPEECH.test(word))
+  );
+}
+
+/** A manual's own hyphens stand at line ends alone, also where its lines are indented. */
+function isWordBroken(line: string, { indent, word }: NextWord): boolean {
+  if (!/[-\u2010]$/.test(line)) return false;
+  return (indent === "" || line.endsWith("\u2010")) && /\p{Ll}.$/u.test(line) && /^\p{Ll}/u.test(word);
+}
+
+/** Whether a line stands in like the one before it, and further than paragraphs do. */
+function isInVerse(text: string, lineFeed: number, line: string, { paragraphIndent = 1 }: Screen): boolean {
+  const indent = indentOf(line);
+  if (indent <= Math.max(1, paragraphIndent)) return false;
+  const before = lineBefore(text, lineFeed - line.length - 1);
+  return before.trim() !== "" && indentOf(before) === indent;
+}
+
+/** Of the last of the screen's lines that were made one. */
+export function lastWidthOf(line: string, { screenWidth, hasWholeWords }: Screen): number {
+  const width = widthOf(line);
+  if (!hasWholeWords || width <= screenWidth) return width;
+  const usual = screenWidth - MISSING_LETTERS;
+  return width - usual * Math.floor(width / usual);
+}
