@@ -60,3 +60,23 @@ test("a reload goes on at the same step; Escape ends the tour for good", async (
   expect(await program.page.getByTestId("tour-bubble").count()).toBe(0);
   await backend.close();
 });
+
+test("with large letters, the tabs of Home are in the user's sheet, where the tour finds them, too", async () => {
+  const { program, backend } = await startWithBackend();
+  const { page } = program;
+  await page.setViewportSize({ width: 640, height: 400 });
+  await beginAsGuest(program);
+  for (const step of [1, 2]) {
+    await waitForStep(program, step);
+    await program.click("tour-next");
+  }
+  await waitForStep(program, 3);
+  await program.click("tour-skip");
+  await expect.poll(() => page.getByTestId("tour-bubble").count()).toBe(0);
+  for (const [tab, title] of Object.entries({ notes: "Notes", shelf: "My Books" })) {
+    await page.locator('[data-instance="user-sheet-btn"]').click();
+    await program.click(`home-tab-${tab}`);
+    await expect.poll(() => page.getByTestId("home-header-title").textContent()).toBe(title);
+  }
+  await backend.close();
+});

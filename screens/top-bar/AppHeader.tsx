@@ -1,6 +1,5 @@
 import type { ReactNode } from "react";
 import { useT } from "#core/base/locale/translate.ts";
-import type { HomeTab } from "#core/home/useHomeTabStore.ts";
 import { userDisplayName, userInitial } from "#core/home/userDisplay.ts";
 import { useAuthStore } from "#core/session/useAuthStore.ts";
 import { AvatarInitial } from "#design/foundations/AvatarInitial.tsx";
@@ -10,13 +9,13 @@ import { flagAttr } from "#design/foundations/markup.ts";
 import { usePaper } from "#design/foundations/PaperContext.ts";
 import { RoundIconButton } from "#design/foundations/RoundIconButton.tsx";
 import { useCompact } from "#design/foundations/sizeClass.ts";
-import { HomeTabs } from "./HomeTabs.tsx";
+import { HomeTabs, type HomeTabsProps } from "./HomeTabs.tsx";
 
 interface AppHeaderProps {
   left?: ReactNode;
   center?: ReactNode;
   right?: ReactNode;
-  tabs?: { active: HomeTab | null; onSwitch: (tab: HomeTab) => void };
+  tabs?: HomeTabsProps;
   user?: { open: boolean; onToggle: () => void };
   logoSrc?: string;
   onLogo?: () => void;

@@ -24,18 +24,19 @@ export function AppTopBar({ title, onOpenUpload, active, onSwitch, renderUserMen
   const navigate = useNavigate();
   const compact = useCompact();
   const [menuOpen, setMenuOpen] = useState(false);
+  const tabs = active !== undefined && onSwitch ? { active, onSwitch } : undefined;
   return (
     <>
       <AppHeader
         pageTitle={title}
         onLogo={() => navigate("/")}
-        tabs={active !== undefined && onSwitch ? { active, onSwitch } : undefined}
+        tabs={tabs}
         user={{ open: menuOpen, onToggle: () => setMenuOpen(!menuOpen) }}
         right={<HeaderActions onOpenUpload={onOpenUpload ?? (() => navigate("/", { state: ASKED_UPLOAD }))} />}
       />
       {menuOpen && (
         <div className="el-menu-mount">
-          <UserMenu trigger="external" open={menuOpen} onOpenChange={setMenuOpen}>
+          <UserMenu trigger="external" tabs={tabs} open={menuOpen} onOpenChange={setMenuOpen}>
             {!compact && renderUserMenuSurface(() => setMenuOpen(false))}
           </UserMenu>
         </div>

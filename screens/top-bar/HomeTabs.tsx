@@ -3,7 +3,7 @@ import type { HomeTab } from "#core/home/useHomeTabStore.ts";
 import { flagAttr } from "#design/foundations/markup.ts";
 import { HOME_TABS, homeTabLabelKey } from "./homeTabs.ts";
 
-interface HomeTabsProps {
+export interface HomeTabsProps {
   /** None is marked where the screen is none of them. */
   active: HomeTab | null;
   onSwitch: (tab: HomeTab) => void;

@@ -1,5 +1,6 @@
 import { clientLogger } from "#core/base/logging/clientLogger.ts";
 import { assertTourToken, type TourToken } from "#core/home/tour/tourScript.ts";
+import type { HomeTab } from "#core/home/useHomeTabStore.ts";
 import { TOUR_BUBBLE_SELECTOR } from "#design/interaction/outsidePress.ts";
 import {
   centerOf,
@@ -8,6 +9,7 @@ import {
   fieldValueOf,
   findVisible,
   focusWithoutScroll,
+  queryOne,
   setNativeValue,
   showTapRipple,
   testIdOf,
@@ -27,6 +29,8 @@ const sleep = (ms: number) => new Promise<void>((resolve) => setTimeout(resolve,
 export function byId(...ids: string[]): string {
   return ids.flatMap((id) => [`[data-testid="${id}"]`, `[data-instance="${id}"]`]).join(", ");
 }
+
+const USER_SHEET_BUTTON = byId("user-sheet-btn");
 
 /** The close buttons of whatever may be open during the tour. */
 const CLOSERS = [
@@ -157,8 +161,20 @@ function firstTextIn(element: Node): Node | null {
 
 /** Closes what a step has left open. */
 export async function closeOverlays(token: TourToken): Promise<void> {
+  // With large letters, a dialog is higher than the window.
+  queryOne(CLOSERS)?.scrollIntoView({ block: "nearest" });
   const closer = findVisible(CLOSERS);
   if (closer && (await tourTap(token, closer, `close ${testIdOf(closer)}`))) await tourBeat(token);
+}
+
+/** With large letters, the tabs are in the user's sheet. */
+export async function openHomeTab(token: TourToken, tab: HomeTab): Promise<void> {
+  const button = byId(`home-tab-${tab}`);
+  if (!findVisible(button) && findVisible(USER_SHEET_BUTTON)) {
+    await tourTap(token, USER_SHEET_BUTTON, "user sheet");
+    await tourBeat(token);
+  }
+  await tourTap(token, button, tab);
 }
 
 export async function openReaderMenuItem(token: TourToken, item: string): Promise<void> {

@@ -3,7 +3,16 @@ import type { TourStepKey } from "#core/home/tour/tourSteps.ts";
 import { fieldValueOf, findVisible } from "#design/tour/pageDriver.ts";
 import { markDemoWord, selectSentence, showLookupStep, waitPageSettled } from "./readerScripts.ts";
 import { openStarterBook, TOUR_DEMO_QUERY, UPLOAD_BUTTON, uploadStarterBook } from "./starterBook.ts";
-import { byId, closeOverlays, openReaderMenuItem, tourBeat, tourTap, tourType, waitForElement } from "./tourDriver.ts";
+import {
+  byId,
+  closeOverlays,
+  openHomeTab,
+  openReaderMenuItem,
+  tourBeat,
+  tourTap,
+  tourType,
+  waitForElement,
+} from "./tourDriver.ts";
 
 type Script = (token: TourToken) => Promise<unknown>;
 
@@ -13,7 +22,7 @@ export type TourScriptPart = "enter" | "show" | "next";
 const SCREEN_PATIENCE_MS = 30_000;
 const LONG_BEAT_MS = 900;
 const BACK = byId("reader-back-btn", "review-back");
-const SHELF_TAB = byId("home-tab-shelf");
+const TOP_BAR = byId("app-header");
 
 const openFromMenu =
   (item: string): Script =>
@@ -23,7 +32,7 @@ const openFromMenu =
 export const TOUR_SCRIPTS: Partial<Record<TourStepKey, Partial<Record<TourScriptPart, Script>>>> = {
   discover: {
     async enter(token) {
-      await tourTap(token, byId("home-tab-library"), "discover");
+      await openHomeTab(token, "library");
       await tourBeat(token);
     },
     async show(token) {
@@ -35,7 +44,7 @@ export const TOUR_SCRIPTS: Partial<Record<TourStepKey, Partial<Record<TourScript
   },
   upload: {
     async enter(token) {
-      await tourTap(token, SHELF_TAB, "my books");
+      await openHomeTab(token, "shelf");
       await tourBeat(token);
     },
     async show(token) {
@@ -69,9 +78,9 @@ export const TOUR_SCRIPTS: Partial<Record<TourStepKey, Partial<Record<TourScript
   local: {
     async enter(token) {
       await backToHome(token);
-      await tourTap(token, byId("user-menu-btn"), "user menu");
+      await tourTap(token, byId("user-menu-btn", "user-sheet-btn"), "user menu");
       await tourBeat(token);
-      await tourTap(token, byId("user-menu-settings-link"), "settings");
+      await tourTap(token, byId("user-menu-settings-link", "user-sheet-settings-link"), "settings");
       await tourBeat(token);
       await tourTap(token, byId("settings-nav-ai"), "settings ai");
     },
@@ -85,13 +94,13 @@ async function backToHome(token: TourToken): Promise<void> {
   await closeOverlays(token);
   const back = findVisible(BACK);
   if (back) await tourTap(token, back, "back");
-  await waitForElement(token, SHELF_TAB, SCREEN_PATIENCE_MS);
+  await waitForElement(token, TOP_BAR, SCREEN_PATIENCE_MS);
   await tourBeat(token);
 }
 
 async function openReview(token: TourToken): Promise<void> {
   await backToHome(token);
-  await tourTap(token, byId("home-tab-vocab"), "mastery");
+  await openHomeTab(token, "vocab");
   await tourBeat(token);
   await tourTap(token, byId("vocab-review-cta"), "start review");
 }
@@ -108,14 +117,14 @@ async function showShelfTab(token: TourToken): Promise<void> {
   const back = findVisible(BACK);
   if (back) {
     await tourTap(token, back, "back");
-    await waitForElement(token, SHELF_TAB);
+    await waitForElement(token, TOP_BAR);
     await tourBeat(token);
   }
-  await tourTap(token, SHELF_TAB, "my books");
+  await openHomeTab(token, "shelf");
 }
 
 /** Leaves the reader on their shelf, with nothing open. */
 export async function finishTourScene(token: TourToken): Promise<void> {
-  const isOnShelf = findVisible('[data-tour-target="shelf"]') && findVisible(SHELF_TAB);
+  const isOnShelf = findVisible('[data-tour-target="shelf"]') && findVisible(TOP_BAR);
   await (isOnShelf ? closeOverlays(token) : showShelfTab(token));
 }

@@ -6,6 +6,7 @@ import { AvatarInitial } from "#design/foundations/AvatarInitial.tsx";
 import { useCompact } from "#design/foundations/sizeClass.ts";
 import { MENU_TRIGGER_SELECTOR } from "#design/interaction/outsidePress.ts";
 import { useOutsideDismiss } from "#design/interaction/useOutsideDismiss.ts";
+import type { HomeTabsProps } from "../HomeTabs.tsx";
 import "./userMenu.css";
 import { UserMenuSheet } from "./UserMenuSheet.tsx";
 
@@ -18,12 +19,14 @@ interface UserMenuProps {
   onOpenChange?: (open: boolean) => void;
   /** The reader's avatar. */
   compact?: boolean;
+  /** The tabs of Home, for which the top bar has no room where the sheet is shown. */
+  tabs?: HomeTabsProps;
   /** The menu of the wide layout, mounted while open. */
   children?: ReactNode;
 }
 
 /** The menu of the signed-in user: a sheet on the compact layout, the caller's panel on wide ones. */
-export function UserMenu({ trigger, part, compact, children, ...openState }: UserMenuProps) {
+export function UserMenu({ trigger, part, compact, tabs, children, ...openState }: UserMenuProps) {
   const user = useAuthStore((state) => state.user);
   const isCompactLayout = useCompact();
   const [open, setOpen] = useOpenState(openState);
@@ -55,7 +58,7 @@ export function UserMenu({ trigger, part, compact, children, ...openState }: Use
       )}
       {open && hasPanel && isCompactLayout && (
         <div className="u-layer-sheet-hi">
-          <UserMenuSheet onClose={() => close("sheet")} />
+          <UserMenuSheet tabs={tabs} onClose={() => close("sheet")} />
         </div>
       )}
       {children}

@@ -5,16 +5,33 @@ import { clientLogger } from "#core/base/logging/clientLogger.ts";
 import { userEmail } from "#core/home/userDisplay.ts";
 import { useAuthStore } from "#core/session/useAuthStore.ts";
 import { ActionSheet, ActionSheetCancel, ActionSheetScrim } from "#design/dialogs/ActionSheet.tsx";
+import { HomeTabs, type HomeTabsProps } from "../HomeTabs.tsx";
 import { USER_MENU_LINKS } from "./userMenuLinks.ts";
 
+interface UserMenuSheetProps {
+  tabs?: HomeTabsProps;
+  onClose: () => void;
+}
+
 /** The user menu of the compact layout. */
-export function UserMenuSheet({ onClose }: { onClose: () => void }) {
+export function UserMenuSheet({ tabs, onClose }: UserMenuSheetProps) {
   const t = useT();
   const desktopT = useDesktopT();
   const email = userEmail(useAuthStore((state) => state.user));
   return (
     <div data-testid="user-menu-sheet" className="u-contents">
       <ActionSheetScrim testId="user-sheet" onDismiss={onClose}>
+        {tabs && (
+          <div className="user-sheet-tabs">
+            <HomeTabs
+              active={tabs.active}
+              onSwitch={(tab) => {
+                tabs.onSwitch(tab);
+                onClose();
+              }}
+            />
+          </div>
+        )}
         <ActionSheet
           testId="user-sheet-list"
           heading={email}
