@@ -4,8 +4,9 @@ import { drawnTexts } from "../paragraphs/drawnText.ts";
 import { withoutFillers } from "../sentences/authorsMarks.ts";
 import { displayToRawOffset, type EnrichedSentence, sentenceRawEnd } from "../sentences/sentences.ts";
 import { alignDisplayToSource } from "./alignText.ts";
-import { applyParagraphOverrides, paragraphText, placeParagraphOverrides } from "./applyParagraphOverrides.ts";
+import { applyParagraphOverrides, paragraphText } from "./applyParagraphOverrides.ts";
 import { applyCleanupRule, countRuleMatches, type QuickFixKind } from "./cleanupRules.ts";
+import { placeParagraphOverrides } from "./placeParagraphOverrides.ts";
 
 const rawContent = "Before.\n\nSome infor-\nmation 42\nis lost. He left.\n\nAfter.";
 const sentences = [...enrichText(rawContent, { stored: [], manual: [] })].flat();
@@ -53,6 +54,39 @@ test("corrections of equal paragraphs each have their own", () => {
   const placed = placeParagraphOverrides(twice, moved).map(({ paragraphIdx }) => paragraphIdx);
   expect(placed.toSorted().map((paragraphIdx) => paragraphText(twice, paragraphIdx))).toEqual(["* * *", "* * *"]);
   expect(new Set(placed).size).toBe(2);
+});
+
+test.each([
+  [
+    "was cut into several",
+    "Er ging.\nSie blieb infor-\nmiert. Es regnete.",
+    "Er ging.\nSie blieb infor-\nmiert! Es regnete nicht.",
+    "Er ging.\n\n    Sie blieb informiert.\n\nEs regnete.",
+    ["Er ging.", "    Sie blieb informiert!", "Es regnete nicht."],
+  ],
+  [
+    "is a piece of another",
+    "de la vie, dit-il.",
+    "de la Vie, dit-il.",
+    "Il parla de la vie, dit-il. Puis il partit.",
+    ["Il parla de la Vie, dit-il. Puis il partit."],
+  ],
+  ["reads as corrected by now", "infor-\nmation", "information", "Some information.", ["Some information."]],
+])("a correction stays when its paragraph %s", (_, originalText, text, newText, shown) => {
+  const recut = [...enrichText(newText, { stored: [], manual: [] })].flat();
+  const placed = placeParagraphOverrides(recut, [{ bookId: "b", paragraphIdx: 7, originalText, text }]);
+  const corrected = applyParagraphOverrides(recut, placed);
+  expect(shown.map((_, paragraphIdx) => paragraphText(corrected, paragraphIdx))).toEqual(shown);
+  expect(rawRanges(corrected)).toBe(newText);
+});
+
+test("two corrections may be in one paragraph by now", () => {
+  const recut = [...enrichText("Er ging fort, und sie blieb.", { stored: [], manual: [] })].flat();
+  const placed = placeParagraphOverrides(recut, [
+    { bookId: "b", paragraphIdx: 0, originalText: "Er ging fort,", text: "Er lief fort," },
+    { bookId: "b", paragraphIdx: 1, originalText: "und sie blieb.", text: "und sie schlief." },
+  ]);
+  expect(placed.map(({ text }) => text)).toEqual(["Er lief fort, und sie schlief."]);
 });
 
 test("a word after a correction is still found at its raw offset", () => {

@@ -2,19 +2,19 @@ import { authorsText, FILLER, withAuthorsMarks } from "../sentences/authorsMarks
 import { segmentSentences } from "../sentences/segmentSentences.ts";
 import { type EnrichedSentence, sentenceRawEnd } from "../sentences/sentences.ts";
 import { alignDisplayToSource } from "./alignText.ts";
-import type { ParagraphOverride } from "./paragraphOverrides.ts";
+import type { Correction } from "./recutCorrections.ts";
 
 /** A paragraph as the page shows it, which is what gets corrected. */
 export function paragraphText(sentences: readonly EnrichedSentence[], paragraphIdx: number): string {
   return textOf(sentences.filter((sentence) => sentence.paragraphIdx === paragraphIdx));
 }
 
-function textOf(sentences: readonly EnrichedSentence[]): string {
+export function textOf(sentences: readonly EnrichedSentence[]): string {
   return withPlainLineFeeds(sentences.map(authorsText).join(""));
 }
 
 /** Older corrections were made of a text with plain marks. */
-function plainTextOf(sentences: readonly EnrichedSentence[]): string {
+export function plainTextOf(sentences: readonly EnrichedSentence[]): string {
   return withPlainLineFeeds(sentences.map(({ displayText }) => displayText).join(""));
 }
 
@@ -22,35 +22,6 @@ function plainTextOf(sentences: readonly EnrichedSentence[]): string {
 function withPlainLineFeeds(text: string): string {
   return text.replace(/\r\n?/g, "\n");
 }
-
-/**
- * Finds the paragraphs that were corrected, which may have other numbers by now: a new version of the program can cut a
- * text otherwise. A correction whose paragraph isn't there waits below zero, in nobody's way.
- */
-export function placeParagraphOverrides(
-  sentences: readonly EnrichedSentence[],
-  overrides: readonly ParagraphOverride[],
-): ParagraphOverride[] {
-  const paragraphs = Map.groupBy(sentences, ({ paragraphIdx }) => paragraphIdx);
-  const isAt = ({ originalText }: ParagraphOverride, paragraphIdx: number) => {
-    const paragraph = paragraphs.get(paragraphIdx) ?? [];
-    return textOf(paragraph) === originalText || plainTextOf(paragraph) === originalText;
-  };
-  const taken = new Set(overrides.filter((one) => isAt(one, one.paragraphIdx)).map(({ paragraphIdx }) => paragraphIdx));
-  let lost = 0;
-  return overrides.map((override) => {
-    const before = override.paragraphIdx;
-    if (isAt(override, before)) return override;
-    const [nearest] = [...paragraphs.keys()]
-      .filter((paragraphIdx) => !taken.has(paragraphIdx) && isAt(override, paragraphIdx))
-      .toSorted((one, other) => Math.abs(one - before) - Math.abs(other - before));
-    if (nearest !== undefined) taken.add(nearest);
-    else lost += 1;
-    return { ...override, paragraphIdx: nearest ?? -lost };
-  });
-}
-
-type Correction = Omit<ParagraphOverride, "bookId">;
 
 /**
  * Puts corrected paragraphs in place of the book's own. Their sentences lie over the same raw range, so that every
