@@ -82,6 +82,11 @@ test("recall covers circles, highlights and the words that are due, and takes an
   await page.keyboard.press("Enter");
   await program.click("recall-toast-check");
   await expect.poll(() => page.getByTestId("recall-bar").textContent()).toContain("1 of 1 exact");
+
+  await page.getByTestId("recall-bar").getByTitle("Leave recall").click();
+  await page.reload();
+  await expect.poll(() => shownMarks(program)).toEqual(MARKS);
+  expect(await page.getByTestId("recall-bar").count()).toBe(0);
   await backend.close();
 });
 

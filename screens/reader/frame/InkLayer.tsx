@@ -87,7 +87,7 @@ function UsedInkLayer() {
             ink={mark.color}
             rects={rects}
             washes={inkWashesOfMark(mark, rects, page, markRangeWithDraft(mark, page, draft))}
-            noted={canExplain && mark.pad !== null && mark.id !== padId}
+            noted={canExplain && mark.pad !== null && mark.id !== padId && !recall?.hidden}
             onOpen={() => openPad(mark)}
             onSelect={canSelect ? (at) => useInkStore.getState().select(mark.id, at) : undefined}
             selection={mark.id === selectedId ? selection : null}

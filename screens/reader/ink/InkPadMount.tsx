@@ -5,6 +5,7 @@ import { decodeStroke, INK_PAD_ORIGIN, strokeSetOf } from "#core/reader/ink/stro
 import { tellIfUnsaved } from "#core/reader/ink/tellIfUnsaved.ts";
 import { useInkStore } from "#core/reader/ink/useInkStore.ts";
 import { useReadingPrefsStore } from "#core/reader/preferences/useReadingPrefsStore.ts";
+import { useRecallStore } from "#core/reader/recall/useRecallStore.ts";
 import { useReaderStore } from "#core/reader/useReaderStore.ts";
 import type { Rect } from "#core/text/pages/pageGeometry.ts";
 import { useCompact } from "#design/foundations/sizeClass.ts";
@@ -23,6 +24,8 @@ function PlacedPad({ mark, anchor }: { mark: InkMark; anchor: Rect }) {
   const t = useT();
   const ref = useAnchoredPlacement("inkPad", anchor);
   const page = useReaderStore((state) => state.currentPage);
+  // The rest of its sentence may hold words that are covered.
+  const isCovering = useRecallStore(({ bookId, checking }) => bookId === mark.bookId && !checking);
   const pen = useReadingPrefsStore((state) => state.prefs.ink.pen);
   const { written, clear, ...sheet } = useSheetStrokes(
     () => mark.pad?.strokes.map((stroke) => decodeStroke(stroke, INK_PAD_ORIGIN)) ?? [],
@@ -32,7 +35,7 @@ function PlacedPad({ mark, anchor }: { mark: InkMark; anchor: Rect }) {
   return (
     <div ref={ref} className="el-ink-pad-mount">
       <InkPad
-        quote={markQuoteText(mark, page)}
+        quote={isCovering ? mark.exact : markQuoteText(mark, page)}
         ink={pen}
         compact={useCompact()}
         labels={{ clear: t("reader.ink.clear"), cancel: t("common.cancel"), done: t("reader.ink.done") }}

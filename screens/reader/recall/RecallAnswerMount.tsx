@@ -1,7 +1,6 @@
 import { useState } from "react";
 import { useT } from "#core/base/locale/translate.ts";
 import { clientLogger } from "#core/base/logging/clientLogger.ts";
-import { recallContext } from "#core/reader/recall/recallItems.ts";
 import { type RecallItem, recallAnswers, useRecallStore } from "#core/reader/recall/useRecallStore.ts";
 import { useCompact } from "#design/foundations/sizeClass.ts";
 import { RecallAnswer, type RecallAnswerMode } from "#design/ink/RecallAnswer.tsx";
@@ -33,7 +32,7 @@ function PlacedAnswer({ item }: { item: RecallItem }) {
   return (
     <div ref={ref} className="el-recall-mount">
       <RecallAnswer
-        {...recallContext(item.sentence, item.text)}
+        {...item.context}
         mode={mode}
         onMode={setMode}
         draft={draft}

@@ -7,7 +7,7 @@ import { useInteractionMode } from "#core/reader/useInteractionModeStore.ts";
 import { useReaderStore } from "#core/reader/useReaderStore.ts";
 import { useCompact } from "#design/foundations/sizeClass.ts";
 import { RecallBar, RecallToast } from "#design/ink/RecallBar.tsx";
-import { useIsRecalling, useRecallSession } from "./useRecallSession.ts";
+import { useIsRecalling, useLeaveRecall, useRecallSession } from "./useRecallSession.ts";
 
 /** Over the page: what is left to write, then how much was written, then how much of it was right. */
 export function RecallBars() {
@@ -23,7 +23,8 @@ function ShownBar() {
   const isWordOpen = useReaderStore((state) => state.selectedWord !== null);
   const isInk = useInteractionMode() === "ink";
   const { total, written, exact } = useRecallProgress();
-  const { check, coverAgain, done } = useRecallStore.getState();
+  const { check, coverAgain } = useRecallStore.getState();
+  const leave = useLeaveRecall();
   const place = compact ? "bottom" : "top";
 
   if (!checking && written > 0) {
@@ -42,7 +43,7 @@ function ShownBar() {
       doneLabel={t(checking ? "reader.recall.coverAgain" : "reader.recall.check")}
       place={place}
       onDone={checking ? coverAgain : check}
-      onClose={done}
+      onClose={leave}
       closeLabel={t("reader.recall.exit")}
     />
   );

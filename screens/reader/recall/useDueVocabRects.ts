@@ -14,6 +14,7 @@ export interface DueWord {
   entry: VocabularyEntry;
   /** The word as the page has it. */
   token: string;
+  rawStart: number;
   rects: readonly Rect[];
 }
 
@@ -39,7 +40,9 @@ export function useDueVocabRects(
         text.selectNodeContents(element);
         const boxes = Array.from(text.getClientRects()).filter(({ width }) => width > 0);
         const rects = boxes.map((box) => relativeRect(box, origin));
-        return entry && due.has(entry) && rects.length > 0 ? [{ entry, token, rects }] : [];
+        return entry && due.has(entry) && rects.length > 0
+          ? [{ entry, token, rawStart: Number(element.dataset.rawStart), rects }]
+          : [];
       });
   }, [isOn, page, entries, kinds, markedWords]);
   return usePageMeasure(layerRef, measure, none);

@@ -2,18 +2,14 @@ import { type RefObject, useEffect } from "react";
 import { useT } from "#core/base/locale/translate.ts";
 import { clientLogger } from "#core/base/logging/clientLogger.ts";
 import type { InkMark } from "#core/data/backend/records/ink.ts";
+import type { DisplayRange } from "#core/reader/ink/inkRange.ts";
 import { useInkStore } from "#core/reader/ink/useInkStore.ts";
 import { useEffectivePrefs } from "#core/reader/preferences/effectivePrefs.ts";
-import {
-  isRecallMark,
-  markSentencesText,
-  recallVocabKey,
-  sentenceTextContaining,
-} from "#core/reader/recall/recallItems.ts";
+import { isRecallMark, recallContext, recallVocabKey, sentencesAround } from "#core/reader/recall/recallItems.ts";
 import { recallAnswers, recallRevealed, useRecallStore } from "#core/reader/recall/useRecallStore.ts";
 import { openWordCard } from "#core/study/lookup/wordCard.ts";
 import type { Rect } from "#core/text/pages/pageGeometry.ts";
-import type { Page } from "#core/text/pages/pages.ts";
+import { type Page, pagePassage, pageRawToDisplay } from "#core/text/pages/pages.ts";
 import { onOneLine } from "#core/text/sentences/onOneLine.ts";
 import type { InkRecall } from "#design/ink/InkRecallLayer.tsx";
 import { toWindow } from "../ink/inkLayerGeometry.ts";
@@ -25,7 +21,8 @@ import { useIsRecalling } from "./useRecallSession.ts";
 interface CoveredItem {
   id: string;
   text: string;
-  sentence: string;
+  /** Where it stands: the same word may be there twice. */
+  range: DisplayRange;
   first: Rect;
 }
 
@@ -44,35 +41,45 @@ export function useRecallCovers(layerRef: RefObject<HTMLElement | null>, page: P
     return origin && toWindow(rect, origin);
   };
 
-  const look = ({ id, text, sentence, first }: CoveredItem) => {
+  const look = ({ id, text, range, first }: CoveredItem) => {
     const answer = answers[id];
     const box = toWindowBox(first);
-    if (!answer || !box) return;
+    if (!answer || !box || !page) return;
     useRecallStore.getState().look(answer.target, answer.mine);
-    void openWordCard(text, box, sentence);
+    const { start, end } = sentencesAround(page, range);
+    void openWordCard(text, box, pagePassage(page, start, end).trim());
   };
 
   const itemOfMark = (mark: InkMark): CoveredItem | null => {
     const first = rectsByMark.get(mark.id)?.[0];
     if (!isOn || !page || !first || !isRecallMark(mark.kind, recallKinds)) return null;
-    return { id: mark.id, text: onOneLine(mark.exact), sentence: markSentencesText(mark, page), first };
+    const range = { start: pageRawToDisplay(page, mark.rawStart), end: pageRawToDisplay(page, mark.rawEnd) };
+    return { id: mark.id, text: onOneLine(mark.exact), range, first };
   };
-  const itemOfWord = ({ entry, token, rects: [first] }: DueWord): CoveredItem | null =>
-    page && first
-      ? { id: recallVocabKey(entry), text: token, sentence: sentenceTextContaining(token, page), first }
-      : null;
+  const itemOfWord = ({ entry, token, rawStart, rects: [first] }: DueWord): CoveredItem | null => {
+    if (!page || !first) return null;
+    const start = pageRawToDisplay(page, rawStart);
+    return { id: recallVocabKey(entry), text: token, range: { start, end: start + token.length }, first };
+  };
+  const itemsOnPage = () =>
+    [...useInkStore.getState().marks.map(itemOfMark), ...dueWords.map(itemOfWord)].filter((item) => item !== null);
+  const isHidden = ({ id }: CoveredItem) => !checking && !revealed[id];
 
   const stateOf = (item: CoveredItem | null): InkRecall | null => {
     if (!item) return null;
-    const { first, ...answered } = item;
-    const hidden = !checking && !revealed[item.id];
+    const { id, text, range, first } = item;
+    const hidden = isHidden(item);
     const { openAnswer, toggleReveal } = useRecallStore.getState();
     return {
       hidden,
       answer: answers[item.id]?.mine ?? "",
       onReveal() {
         const anchor = toWindowBox(first);
-        if (anchor) openAnswer({ ...answered, anchor });
+        if (!anchor || !page) return;
+        const others = itemsOnPage()
+          .filter(isHidden)
+          .map((other) => other.range);
+        openAnswer({ id, text, context: recallContext(page, range, others), anchor });
       },
       onLook: !hidden && answers[item.id] ? () => look(item) : undefined,
       onEye: checking
@@ -95,8 +102,7 @@ export function useRecallCovers(layerRef: RefObject<HTMLElement | null>, page: P
   // biome-ignore lint/correctness/useExhaustiveDependencies: only a check asks for a look, at what the page shows then
   useEffect(() => {
     if (!isOn || (!autoLook && lookId === null)) return;
-    const items = [...useInkStore.getState().marks.map(itemOfMark), ...dueWords.map(itemOfWord)];
-    const wanted = items.find((item) => item && answers[item.id] && (autoLook || item.id === lookId));
+    const wanted = itemsOnPage().find(({ id }) => answers[id] && (autoLook || id === lookId));
     if (wanted) look(wanted);
     useRecallStore.getState().lookDone();
   }, [isOn, autoLook, lookId]);

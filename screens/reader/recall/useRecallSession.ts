@@ -17,6 +17,19 @@ export function useRecallSession(): void {
   }, [isAsked, bookId]);
 }
 
+/** Ends recall and takes it out of the address, by which it would come back. */
+export function useLeaveRecall(): () => void {
+  const [, setQuery] = useSearchParams();
+  return () => {
+    useRecallStore.getState().done();
+    const withoutRecall = (query: URLSearchParams) => {
+      query.delete(RECALL_QUERY);
+      return query;
+    };
+    setQuery(withoutRecall, { replace: true });
+  };
+}
+
 export function useIsRecalling(): boolean {
   const bookId = useReaderStore((state) => state.book?.id);
   return useRecallStore((state) => state.bookId !== null && state.bookId === bookId);

@@ -1,10 +1,17 @@
 import { beforeEach, expect, test } from "vitest";
 import type { VocabularyEntry } from "#core/data/backend/records/vocabulary.ts";
+import { enrichText } from "#core/text/enrichment/enrichText.ts";
+import { buildPage } from "#core/text/pages/pages.ts";
 import { dueVocabForRecall, isExact, recallContext } from "./recallItems.ts";
 import { recallAnswers, recallRevealed, useRecallStore } from "./useRecallStore.ts";
 
 const store = () => useRecallStore.getState();
-const item = (id: string) => ({ id, text: "Morgen", sentence: "Jeden Morgen.", anchor: { x: 0, y: 0, w: 0, h: 0 } });
+const item = (id: string) => ({
+  id,
+  text: "Morgen",
+  context: { before: "Jeden ", after: ".", gapCh: 6 },
+  anchor: { x: 0, y: 0, w: 0, h: 0 },
+});
 const answer = (id: string, text: string) => {
   store().openAnswer(item(id));
   store().checkOne(text);
@@ -43,7 +50,34 @@ test("words take part once they are due, if words take part at all", () => {
   expect(dueVocabForRecall(entries, ["circle"])).toEqual([]);
 });
 
-test("the sentence has a gap as wide as the word", () => {
-  expect(recallContext("Er kam\njeden Morgen.", "jeden\nMorgen")).toEqual({ before: "Er kam ", after: ".", gapCh: 12 });
-  expect(recallContext("Er kam.", "石头")).toEqual({ before: "", after: "", gapCh: 4 });
+const TEXT = "Er schlief. Draußen ging Anna in den Wald, in „den“ 石头. Ende.";
+const sentences = [...enrichText(TEXT, { stored: [], manual: [] })]
+  .flat()
+  .map((sentence, sentenceIdx) => ({ ...sentence, sentenceIdx, contentHash: "h", pageNumber: 1 }));
+const page = buildPage(1, sentences, 20);
+const rangeOf = (text: string, from = 0) => {
+  const start = page.displayText.indexOf(text, from);
+  return { start, end: start + text.length };
+};
+
+test.each([
+  ["as wide as the word", rangeOf("石头"), [], "Draußen ging Anna in den Wald, in „den“ ", ".", 4],
+  [
+    "where the word was covered, not where its letters come first",
+    rangeOf("in", 30),
+    [],
+    "Draußen ging Anna ",
+    " den Wald, in „den“ 石头.",
+    2,
+  ],
+  [
+    "beside those for the others",
+    rangeOf("den", 40),
+    [rangeOf("den"), rangeOf("den", 40), rangeOf("石头")],
+    "Draußen ging Anna in … Wald, in „",
+    "“ ….",
+    3,
+  ],
+])("the sentence has a gap %s", (_, covered, others, before, after, gapCh) => {
+  expect(recallContext(page, covered, others)).toEqual({ before, after, gapCh });
 });

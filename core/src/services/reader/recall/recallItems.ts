@@ -1,10 +1,11 @@
 import { isSameWord } from "#core/base/language/words.ts";
-import type { InkKind, InkMark } from "#core/data/backend/records/ink.ts";
+import type { InkKind } from "#core/data/backend/records/ink.ts";
 import type { RecallKind } from "#core/data/backend/records/preferences.ts";
 import type { VocabularyEntry } from "#core/data/backend/records/vocabulary.ts";
-import type { Page } from "#core/text/pages/pages.ts";
+import { type Page, pagePassage } from "#core/text/pages/pages.ts";
 import { onOneLine } from "#core/text/sentences/onOneLine.ts";
-import { sentenceRawEnd } from "#core/text/sentences/sentences.ts";
+import { sentenceDisplayEnd } from "#core/text/sentences/sentences.ts";
+import type { DisplayRange } from "../ink/inkRange.ts";
 
 /** What a person wrote for a covered text, and what stands there. */
 export interface RecallAnswer {
@@ -38,27 +39,45 @@ function isDue({ nextReviewAt }: VocabularyEntry): boolean {
   return Number.isNaN(dueAt) || dueAt <= Date.now();
 }
 
-/** All sentences that the mark reaches into. */
-export function markSentencesText({ rawStart, rawEnd, exact }: InkMark, page: Page): string {
-  const sentences = page.sentences.filter(
-    (sentence) => sentence.rawStart < rawEnd && sentenceRawEnd(sentence) > rawStart,
+/** What stands on both sides of a covered text. */
+export interface RecallContext {
+  before: string;
+  after: string;
+  /** The width of the gap between them, in characters. */
+  gapCh: number;
+}
+
+const OTHER_GAP = "…";
+
+/** The sentences that a covered text reaches into. */
+export function sentencesAround(page: Page, { start, end }: DisplayRange): DisplayRange {
+  const around = page.sentences.filter(
+    (sentence) =>
+      sentence.displayStart - page.displayStart < end && sentenceDisplayEnd(sentence) - page.displayStart > start,
   );
-  return sentences.map(({ displayText }) => displayText.trim()).join(" ") || exact;
+  const [first, last] = [around[0], around.at(-1)];
+  if (!first || !last) return { start, end };
+  return { start: first.displayStart - page.displayStart, end: sentenceDisplayEnd(last) - page.displayStart };
 }
 
-export function sentenceTextContaining(token: string, page: Page): string {
-  return page.sentences.find(({ displayText }) => displayText.includes(token))?.displayText.trim() || token;
-}
-
-/** The sentence with a gap in place of the covered text. `gapCh` is the gap's width in characters. */
-export function recallContext(sentence: string, target: string): { before: string; after: string; gapCh: number } {
-  const text = onOneLine(sentence);
-  const covered = onOneLine(target);
-  const at = text.indexOf(covered);
-  const gapCh = displayWidth(covered);
-  return at < 0
-    ? { before: "", after: "", gapCh }
-    : { before: text.slice(0, at), after: text.slice(at + covered.length), gapCh };
+/** They are quoted with gaps for the others that are covered, which might be the same word once more. */
+export function recallContext(page: Page, covered: DisplayRange, others: readonly DisplayRange[]): RecallContext {
+  const { start, end } = sentencesAround(page, covered);
+  const between = (from: number, to: number) => {
+    let text = "";
+    let shown = from;
+    for (const other of others.toSorted((a, b) => a.start - b.start)) {
+      if (other.end <= shown || other.start >= to) continue;
+      text += pagePassage(page, shown, other.start) + OTHER_GAP;
+      shown = Math.min(other.end, to);
+    }
+    return (text + pagePassage(page, shown, to)).replace(/\s+/g, " ");
+  };
+  return {
+    before: between(start, covered.start).trimStart(),
+    after: between(covered.end, end).trimEnd(),
+    gapCh: displayWidth(onOneLine(pagePassage(page, covered.start, covered.end))),
+  };
 }
 
 const WIDE = /[\u1100-\u115F\u2E80-\uA4CF\uAC00-\uD7A3\uF900-\uFAFF\uFF00-\uFF60]/u;

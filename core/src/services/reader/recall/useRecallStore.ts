@@ -3,14 +3,13 @@ import { analytics } from "#core/base/analytics/analytics.ts";
 import { RecallCheck, RecallStart } from "#core/base/analytics/analyticsEvents.ts";
 import { onPersonLeaves } from "#core/session/onPersonLeaves.ts";
 import type { Rect } from "#core/text/pages/pageGeometry.ts";
-import { isExact, type RecallAnswer } from "./recallItems.ts";
+import { isExact, type RecallAnswer, type RecallContext } from "./recallItems.ts";
 
 /** A covered text that is being answered. */
 export interface RecallItem {
   id: string;
   text: string;
-  /** The sentence that it stands in. */
-  sentence: string;
+  context: RecallContext;
   /** Its first box in the window. */
   anchor: Rect;
 }
