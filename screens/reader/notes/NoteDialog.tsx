@@ -13,6 +13,7 @@ import { useLatest } from "#design/interaction/useLatest.ts";
 import { useTextSelection } from "../selection/useTextSelection.ts";
 import { NoteInputCard } from "./NoteInputCard.tsx";
 import { useNoteDraft } from "./useNoteDraft.ts";
+import { useSuddenEnd } from "./useSuddenEnd.ts";
 
 const MIN_SIZE = { w: 280, h: 200 };
 /** What stays free between the card and the edges of the window, in px. */
@@ -44,14 +45,18 @@ export function NoteDialog({ input: asked, close }: ReaderDialogProps<"note">) {
   const save = async () => {
     if (await saveNote(input, draft.values)) close();
   };
-  const leave = (keep: Keep) => {
-    if (draft.isUnsaved) void keep(input, draft.values);
+  const leave = () => {
+    if (draft.isUnsaved) void keepNote(input, draft.values);
   };
   useLeavingBook(leave);
+  useSuddenEnd(() => {
+    if (draft.isUnsaved) keepNoteWhenClosing(input, draft.values);
+    close();
+  });
   const leaveByKey = () => {
     // What is being saved closes by itself, or stays for another try.
     if (useReaderStore.getState().noteSaving) return;
-    leave(keepNote);
+    leave();
     close();
   };
   useEscapeKey(leaveByKey);
@@ -73,22 +78,15 @@ export function NoteDialog({ input: asked, close }: ReaderDialogProps<"note">) {
   );
 }
 
-type Keep = typeof keepNote | typeof keepNoteWhenClosing;
-
-/**
- * A note that is still being written when its book is left, or the window closes, was not given up: all that closes it
- * does so before. `leave` gets the way to keep it.
- */
-function useLeavingBook(leave: (keep: Keep) => void): void {
+/** A note that is still being written when its book is left was not given up: all that closes it does so before. */
+function useLeavingBook(leave: () => void): void {
   const latest = useLatest(leave);
-  useLayoutEffect(() => {
-    const handleClosing = () => latest.current(keepNoteWhenClosing);
-    window.addEventListener("pagehide", handleClosing);
-    return () => {
-      window.removeEventListener("pagehide", handleClosing);
-      if (useReaderDialogs.getState().inputs.note) latest.current(keepNote);
-    };
-  }, [latest]);
+  useLayoutEffect(
+    () => () => {
+      if (useReaderDialogs.getState().inputs.note) latest.current();
+    },
+    [latest],
+  );
 }
 
 /** Tells the log where the editor has opened. */

@@ -3,7 +3,7 @@ import { useT } from "#core/base/locale/translate.ts";
 import { useLocaleStore } from "#core/base/locale/useLocaleStore.ts";
 import type { Note } from "#core/data/backend/records/notes.ts";
 import { isBookOpen } from "#core/reader/isBookOpen.ts";
-import type { NoteValues } from "#core/reader/notes/bookNotes.ts";
+import { keepNoteWhenClosing, type NoteValues } from "#core/reader/notes/bookNotes.ts";
 import { groupNotesByDay } from "#core/reader/notes/groupNotesByDay.ts";
 import { GroupHeading } from "#design/controls/GroupHeading.tsx";
 import { usePaper } from "#design/foundations/PaperContext.ts";
@@ -15,6 +15,7 @@ import { NoteInputCard } from "./NoteInputCard.tsx";
 import { NotesListItem } from "./NotesListItem.tsx";
 import "./notes.css";
 import { useNoteDraft } from "./useNoteDraft.ts";
+import { useSuddenEnd } from "./useSuddenEnd.ts";
 
 const ITEM_HEIGHT = 76;
 
@@ -50,12 +51,15 @@ export function NotesList({ notes, onSaveNote, onDeleteNote, onGoToPage }: Notes
   const save = async (noteId: string) => {
     if (await onSaveNote(noteId, draft.values)) setEdited((now) => (now === noteId ? null : now));
   };
+  const existingNote = notes.find(({ id }) => id === edited);
   const leave = useLatest(() => {
-    // A person who leaves has saved what is theirs by now, and has no book any more.
-    const bookId = notes.find(({ id }) => id === edited)?.bookId;
-    if (isUnsaved && bookId && isBookOpen(bookId)) void onSaveNote(edited, draft.values);
+    // A person who leaves has no book any more, and what they wrote is kept by now.
+    if (isUnsaved && existingNote && isBookOpen(existingNote.bookId)) void onSaveNote(edited, draft.values);
   });
   useEffect(() => () => leave.current(), [leave]);
+  useSuddenEnd(() => {
+    if (isUnsaved && existingNote) keepNoteWhenClosing({ text: "", existingNote }, draft.values);
+  });
   const paper = usePaper();
   if (notes.length === 0) {
     return <EmptyState size="sm" paper={paper} title={t("notes.empty")} body={t("home.tabs.notesEmptyBody")} />;

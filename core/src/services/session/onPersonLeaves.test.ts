@@ -58,14 +58,17 @@ test("a store that fails keeps no other from saving, forgetting or erasing", asy
   const fails = () => {
     throw new Error("broken");
   };
-  onPersonLeaves({ save: fails, forget: fails, erase: fails });
+  onPersonLeaves({ keep: fails, save: fails, forget: fails, erase: fails });
   onPersonLeaves({
+    keep: () => done.push("kept"),
     save: async () => done.push("saved"),
     forget: () => done.push("forgotten"),
     erase: async () => done.push("erased"),
   });
-  await savePersonalState();
-  forgetPersonalState();
+  const isSaved = savePersonalState();
+  expect(done).toEqual(["kept", "saved"]);
+  await isSaved;
   await erasePersonalState();
-  expect(done).toEqual(["saved", "forgotten", "erased"]);
+  forgetPersonalState();
+  expect(done).toEqual(["kept", "saved", "forgotten", "erased", "kept", "forgotten"]);
 });

@@ -13,6 +13,7 @@ import { fetchMissingTexts } from "#core/session/fetchMissingTexts.ts";
 import { readAccountRecord, writeAccountRecord } from "./accountRecord.ts";
 import { fetchCurrentUser, logoutUser, updateUserNickname } from "./authUser.ts";
 import { erasePersonalState, forgetPersonalState, savePersonalState } from "./onPersonLeaves.ts";
+import { endSession, isSessionEnding, sessionHasEnded } from "./sessionEnd.ts";
 
 interface AuthState {
   user: AuthUser | null;
@@ -82,6 +83,8 @@ export const useAuthStore = create<AuthState>((set, get) => {
 
     fetchUser() {
       if (fetchUserInflight) return fetchUserInflight;
+      // Whoever has just left isn't asked for.
+      if (isSessionEnding()) return sessionHasEnded();
       const pending = Promise.resolve()
         .then(findUser)
         .finally(() => {
@@ -114,24 +117,20 @@ export const useAuthStore = create<AuthState>((set, get) => {
     },
 
     async logout() {
-      try {
-        try {
-          const isLate = new Promise((resolve) => setTimeout(resolve, LAST_WRITES_MAX_MS));
-          await Promise.race([finishSession(get().user), isLate]);
-        } finally {
-          await logoutUser();
-        }
-      } catch (err) {
-        clientLogger.report.error("[authStore] logout: server step failed, signing out locally", err);
-      }
+      const { user } = get();
+      if (!user) return sessionHasEnded();
+      const isSaved = savePersonalState();
+      sessionProvider.onSessionEnding();
+      const hasEnded = endSession(finishSession(user, isSaved));
       analytics.track(Logout);
-      leave("logout");
+      showLogin("logout");
+      await hasEnded;
     },
 
     handleUnauthorized() {
       // Requests that fail together all end up here: the first one ends the session.
       const { user, loading } = get();
-      if (!user && !loading && !sessionProvider.authorization()) return;
+      if (isSessionEnding() || (!user && !loading && !sessionProvider.authorization())) return;
       void sessionProvider.onSessionCleared();
       leave("handleUnauthorized");
     },
@@ -144,30 +143,52 @@ export const useAuthStore = create<AuthState>((set, get) => {
   };
 });
 
-/** What can't be done any more once the session has ended. */
-async function finishSession(user: AuthUser | null): Promise<void> {
-  await savePersonalState();
-  await Promise.all([
-    getOutboxProcessor().drain(),
-    // Nobody can open a guest's account again: its books go on as books of this computer.
-    user?.isGuest && fetchMissingTexts(),
-  ]);
+/** What can't be done any more once the session is over, and then its end. Never fails. */
+async function finishSession(user: AuthUser, isSaved: Promise<void>): Promise<void> {
+  const sendLastWrites = async () => {
+    await isSaved;
+    await Promise.all([
+      getOutboxProcessor().drain(),
+      // Nobody can open a guest's account again: its books go on as books of this computer.
+      user.isGuest && fetchMissingTexts(),
+    ]);
+  };
+  try {
+    try {
+      const isLate = new Promise((resolve) => setTimeout(resolve, LAST_WRITES_MAX_MS));
+      await Promise.race([sendLastWrites(), isLate]);
+    } finally {
+      await logoutUser();
+    }
+  } catch (err) {
+    clientLogger.report.error("[authStore] logout: server step failed, signing out locally", err);
+  }
 }
 
 /** Forgets the signed-in user and shows the sign-in screen. */
 export function leave(from: string): void {
+  forgetPersonalState();
+  showLogin(from);
+}
+
+function showLogin(from: string): void {
   clientLogger.info("[authStore] set user", { from, userId: null });
   useAuthStore.setState({ user: null, loading: false });
-  forgetPreviousPerson();
+  dropAnswers();
   platform.navigate("/login");
 }
 
 /** Drops what the memory still holds of whoever was signed in. */
 export function forgetPreviousPerson(): void {
+  dropAnswers();
+  forgetPersonalState();
+}
+
+/** What is still being asked for concerns somebody who has left. */
+function dropAnswers(): void {
   sessionGeneration++;
   fetchUserInflight = null;
   nicknameInflight = null;
-  forgetPersonalState();
 }
 
 setSessionExpiredHandler(() => useAuthStore.getState().handleUnauthorized());

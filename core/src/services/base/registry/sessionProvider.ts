@@ -2,6 +2,8 @@ export interface SessionProvider {
   /** Headers to add to backend requests: the bearer token while a session exists. */
   getRequestHeaders(): Record<string, string>;
   onSessionEstablished(token: string): void | Promise<void>;
+  /** Its reader has left. It still sends what they made last, but whoever starts the program next must not find it. */
+  onSessionEnding?(): void;
   onSessionCleared(): void | Promise<void>;
 }
 
@@ -29,6 +31,13 @@ export const sessionProvider = {
       await provider?.onSessionEstablished(token);
     } catch {
       // The session itself is valid; what the host does besides is its own affair.
+    }
+  },
+  onSessionEnding(): void {
+    try {
+      provider?.onSessionEnding?.();
+    } catch {
+      // As above.
     }
   },
   async onSessionCleared(): Promise<void> {

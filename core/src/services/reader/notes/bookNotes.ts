@@ -1,12 +1,13 @@
 import { clientLogger } from "#core/base/logging/clientLogger.ts";
 import type { Note, NoteColor, NoteCreateBody } from "#core/data/backend/records/notes.ts";
+import { onPersonLeaves } from "#core/session/onPersonLeaves.ts";
 import { pageByRawOffset } from "#core/text/pages/pages.ts";
 import { isBookOpen } from "../isBookOpen.ts";
 import { showReaderToast } from "../showReaderToast.ts";
 import { useReaderStore } from "../useReaderStore.ts";
 import { withChangesSince } from "../withChangesSince.ts";
 import { createNoteInDB, deleteNoteInDB, loadNotes, updateNoteInDB } from "./noteOps.ts";
-import { keepUnsavedNote, takeUnsavedNotes } from "./unsavedNotes.ts";
+import { keepUnsavedNote, takeUnsavedNotes, type UnsavedNote } from "./unsavedNotes.ts";
 
 /** What a note is written on: a passage of the page, or a note there is. */
 export interface NoteInput {
@@ -24,13 +25,18 @@ export interface NoteValues {
   title: string;
 }
 
+let saving: Promise<boolean> | undefined;
+
 /** Keeps the open book's notes in the reader's store. None of these ever fails: a toast tells of what goes wrong. */
 
 export async function loadNotesIntoStore(bookId: string): Promise<void> {
   const { readingNotes: before, setNotesLoading } = useReaderStore.getState();
   setNotesLoading(true);
-  for (const note of takeUnsavedNotes(bookId)) void storeUnsavedNote(note);
+  const unsaved = takeUnsavedNotes(bookId);
+  for (const note of unsaved) if (!note.id) void storeUnsavedNote(note);
   const notes = await loadNotes(bookId);
+  // Only the list brings those that were changed.
+  for (const note of unsaved) if (note.id) void (notes ? storeUnsavedNote(note) : keepUnsavedNote(note));
   if (!isBookOpen(bookId)) return;
   setNotesLoading(false);
   const { readingNotes: now, setReadingNotes } = useReaderStore.getState();
@@ -43,18 +49,19 @@ export async function saveNote(input: NoteInput, values: NoteValues): Promise<bo
   if (noteSaving) return false;
   setNoteSaving(true);
   try {
-    return await (input.existingNote ? editNote(input.existingNote.id, values) : createNote(input, values));
+    saving = input.existingNote ? editNote(input.existingNote.id, values) : createNote(input, values);
+    return await saving;
   } finally {
     setNoteSaving(false);
   }
 }
 
 /**
- * Keeps a new note until its book is opened again, for the window closes. One that is being saved, too: there twice is better
- * than lost. A changed one stays as it was.
+ * Keeps a note until its book is opened again, for the window closes or the session has ended. One that is being saved, too:
+ * there twice is better than lost.
  */
-export function keepNoteWhenClosing(input: NoteInput, values: NoteValues): void {
-  const note = input.existingNote ? null : newNote(input, values);
+export function keepNoteWhenClosing(input: Omit<NoteInput, "position">, values: NoteValues): void {
+  const note = input.existingNote ? { ...input.existingNote, ...values } : newNote(input, values);
   if (note) keepUnsavedNote(note);
 }
 
@@ -72,7 +79,7 @@ async function createNote(input: NoteInput, values: NoteValues): Promise<boolean
   return note !== null && storeNote(note);
 }
 
-function newNote({ text, rawRange }: NoteInput, values: NoteValues): NoteCreateBody | null {
+function newNote({ text, rawRange }: Omit<NoteInput, "position">, values: NoteValues): NoteCreateBody | null {
   const { book, currentPage, pageIndex } = useReaderStore.getState();
   if (!book || !rawRange) return null;
   const { rawStart, rawEnd } = rawRange;
@@ -91,9 +98,22 @@ function storeNote(draft: NoteCreateBody): Promise<boolean> {
 }
 
 /** Nobody has its text on the screen any more: until it is stored it is kept. */
-async function storeUnsavedNote(note: NoteCreateBody): Promise<void> {
-  if (!(await storeNote(note))) keepUnsavedNote(note);
+async function storeUnsavedNote(unsaved: UnsavedNote): Promise<void> {
+  const { id, bookId, page, highlightedText, startOffset, endOffset, title, note, color } = unsaved;
+  const changed = id && (await updateNoteInDB(id, { note, title, color }));
+  if (changed) useReaderStore.getState().updateReadingNote(id, { ...changed, id });
+  // One that was changed and is gone by now is made anew.
+  else if (!(await storeNote({ bookId, page, highlightedText, startOffset, endOffset, title, note, color }))) {
+    keepUnsavedNote(unsaved);
+  }
 }
+
+onPersonLeaves({
+  async save() {
+    await saving;
+    await Promise.all(takeUnsavedNotes().map(storeUnsavedNote));
+  },
+});
 
 export function editNote(noteId: string, values: NoteValues): Promise<boolean> {
   return attempt("editNote", { noteId }, "toast.noteSaveFailed", async () => {

@@ -4,9 +4,12 @@ import { installMemoryPlatform } from "#core/base/registry/testing/memoryPlatfor
 import type { Book } from "#core/data/backend/records/books.ts";
 import type { Note } from "#core/data/backend/records/notes.ts";
 import { createLocalOnly } from "#core/data/books/createLocalOnly.ts";
+import { setMirrorOwner } from "#core/data/mirror/owner.ts";
 import { HybridNotesRepository } from "#core/data/notes/HybridNotesRepository.ts";
+import { adoptMirror } from "#core/data/person/adoptMirror.ts";
 import { setRepositories } from "#core/data/repositories.ts";
 import { installMemoryDatabase, type MemoryDatabase } from "#core/data/sqlite/testing/memoryBridge.ts";
+import { erasePersonalState } from "#core/session/onPersonLeaves.ts";
 import type { Page } from "#core/text/pages/pages.ts";
 import { useReaderStore } from "../useReaderStore.ts";
 import { deleteNote, keepNoteWhenClosing, loadNotesIntoStore, saveNote } from "./bookNotes.ts";
@@ -29,6 +32,7 @@ beforeEach(async () => {
   for (const level of ["info", "error"] as const) vi.spyOn(console, level).mockReturnValue();
   memory = installMemoryDatabase();
   setRepositories({ notes: HybridNotesRepository });
+  setMirrorOwner("", true);
   store().reset();
   ({ bookId } = await createLocalOnly({ ...BOOK, content: "" }, ""));
   store().setBook({ id: bookId } as Book);
@@ -69,6 +73,29 @@ test("a note that the closing window left is kept until its own book is opened a
   await vi.waitFor(() => expect(notesShown()).toEqual(["halb"]));
   await loadNotesIntoStore(bookId);
   expect(create).toHaveBeenCalledTimes(2);
+});
+
+test("a note that was being changed when its reader was signed out has the change when they are back, for them alone", async () => {
+  installMemoryPlatform();
+  const { bookId: annas } = await createLocalOnly({ ...BOOK, content: "" }, "ann");
+  await adoptMirror({ id: "ann", isGuest: false });
+  store().setBook({ id: annas } as Book);
+  await saveNote(passage(7), values("eins"));
+  await saveNote(passage(9), values("weg"));
+  const [first, second] = store().readingNotes;
+  for (const existingNote of [first, second])
+    keepNoteWhenClosing({ text: "", existingNote }, values(`${existingNote?.note}!`));
+  await HybridNotesRepository.deleteById(second?.id ?? "");
+
+  const update = vi.spyOn(HybridNotesRepository, "update");
+  await adoptMirror({ id: "ben", isGuest: false });
+  await erasePersonalState();
+  await loadNotesIntoStore(annas);
+  expect(update).not.toHaveBeenCalled();
+
+  await adoptMirror({ id: "ann", isGuest: false });
+  await loadNotesIntoStore(annas);
+  await vi.waitFor(() => expect(notesShown()).toEqual(["eins!", "weg!"]));
 });
 
 test("notes left unfinished on two books come back each on its own", async () => {

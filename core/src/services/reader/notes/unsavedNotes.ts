@@ -1,16 +1,19 @@
 import type { NoteCreateBody } from "#core/data/backend/records/notes.ts";
 import { keptForNextStart } from "#core/session/keptForNextStart.ts";
 
-const unsaved = keptForNextStart<NoteCreateBody[]>("corvane-unsaved-notes", []);
+/** With an id, it changes the note that has it. */
+export type UnsavedNote = NoteCreateBody & { id?: string };
 
-export function keepUnsavedNote(note: NoteCreateBody): void {
+const unsaved = keptForNextStart<UnsavedNote[]>("corvane-unsaved-notes", []);
+
+export function keepUnsavedNote(note: UnsavedNote): void {
   unsaved.write([...unsaved.read(), note]);
 }
 
-/** Gives the notes on a book that couldn't be stored, once. */
-export function takeUnsavedNotes(bookId: string): NoteCreateBody[] {
+/** Gives the notes that couldn't be stored, on one book or on all, once. */
+export function takeUnsavedNotes(bookId?: string): UnsavedNote[] {
   const notes = unsaved.read();
-  const isAsked = (note: NoteCreateBody) => note.bookId === bookId;
+  const isAsked = (note: UnsavedNote) => bookId === undefined || note.bookId === bookId;
   if (notes.some(isAsked)) unsaved.write(notes.filter((note) => !isAsked(note)));
   return notes.filter(isAsked);
 }

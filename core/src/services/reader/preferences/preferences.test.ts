@@ -125,7 +125,7 @@ test("what an earlier window left is kept until it can be saved, and gives way t
   await vi.advanceTimersByTimeAsync(600);
   expect(stored).toMatchObject({ fontSize: 15, readerTexture: "laid" });
   expect(overrides).toEqual({ a: { fontSize: 15, readerTexture: "wove" } });
-  expect(storage.get("corvane-unsaved-display")).toBe("{}");
+  expect([...storage]).toEqual([]);
 });
 
 test("a cleared book follows the global preferences at once, and what it had does not come back", async () => {
