@@ -84,7 +84,7 @@ test(
     const before = storedBooks().length;
     await confirmUpload(program);
     await program.page.locator('[data-instance="upload-error"]').waitFor({ timeout: PATIENCE_MS });
-    expect(await uploadError(program)).toContain("No text found in this file, not even in the page images.");
+    expect(await uploadError(program)).toContain("This scan is in a language that the text recognizer doesn’t know.");
     expect(storedBooks().length).toBe(before);
   },
   PATIENCE_MS,

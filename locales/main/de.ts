@@ -215,6 +215,7 @@ const de: MainCatalog = {
     errors: {
       internal: "Auf unserer Seite ist ein Fehler aufgetreten. Bitte versuchen Sie es erneut.",
       noTextFound: "In dieser Datei steckt kein Text – auch nicht in den Seitenbildern.",
+      unknownLanguage: "Dieser Scan ist in einer Sprache, die die Texterkennung nicht kennt.",
       locked:
         "Diese Datei ist durch ein Passwort oder einen Kopierschutz (DRM) gesperrt. Hier lassen sich nur ungesperrte Dateien lesen.",
       ocrAssets:

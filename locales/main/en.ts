@@ -215,6 +215,7 @@ const en = {
     errors: {
       internal: "Something went wrong on our end. Please try again.",
       noTextFound: "No text found in this file, not even in the page images.",
+      unknownLanguage: "This scan is in a language that the text recognizer doesn’t know.",
       locked: "This file is locked by a password or by copy protection (DRM). Only unlocked files can be read here.",
       ocrAssets: "The text recognizer didn’t download completely. Check your connection and try again.",
       diskFull: "There is no room left on the disk. Free some up and try again.",

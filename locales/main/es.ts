@@ -216,6 +216,7 @@ const es: MainCatalog = {
     errors: {
       internal: "Ha ocurrido un error de nuestro lado. Por favor, inténtalo de nuevo.",
       noTextFound: "No hay texto en este archivo, ni siquiera en las imágenes de sus páginas.",
+      unknownLanguage: "Este documento escaneado está en un idioma que el reconocedor de texto no conoce.",
       locked:
         "Este archivo está bloqueado con una contraseña o con protección anticopia (DRM). Aquí solo se pueden leer archivos sin bloqueo.",
       ocrAssets: "El reconocedor de texto no se descargó por completo. Revisa tu conexión e inténtalo de nuevo.",

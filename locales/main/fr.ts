@@ -216,6 +216,7 @@ const fr: MainCatalog = {
     errors: {
       internal: "Une erreur s'est produite de notre côté. Veuillez réessayer.",
       noTextFound: "Aucun texte dans ce fichier, pas même dans les images des pages.",
+      unknownLanguage: "Ce document numérisé est dans une langue que la reconnaissance de texte ne connaît pas.",
       locked:
         "Ce fichier est verrouillé par un mot de passe ou une protection contre la copie (DRM). Seuls les fichiers non verrouillés peuvent être lus ici.",
       ocrAssets:

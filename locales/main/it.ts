@@ -219,6 +219,7 @@ const it: MainCatalog = {
     errors: {
       internal: "Qualcosa è andato storto da parte nostra. Riprova.",
       noTextFound: "In questo file non c’è testo, nemmeno nelle immagini delle pagine.",
+      unknownLanguage: "Questa scansione è in una lingua che il riconoscimento testo non conosce.",
       locked:
         "Questo file è bloccato da una password o da una protezione anticopia (DRM). Qui si possono leggere solo file non bloccati.",
       ocrAssets: "Il download del riconoscimento testo non è completo. Controlla la connessione e riprova.",

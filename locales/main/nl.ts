@@ -214,6 +214,7 @@ const nl: MainCatalog = {
     errors: {
       internal: "Er is iets misgegaan aan onze kant. Probeer het opnieuw.",
       noTextFound: "Geen tekst gevonden in dit bestand, ook niet in de afbeeldingen.",
+      unknownLanguage: "Deze scan is in een taal die de tekstherkenning niet kent.",
       locked:
         "Dit bestand is vergrendeld met een wachtwoord of kopieerbeveiliging (DRM). Hier kun je alleen onvergrendelde bestanden lezen.",
       ocrAssets: "De tekstherkenning is niet volledig gedownload. Controleer je verbinding en probeer het opnieuw.",

@@ -215,6 +215,7 @@ const pt: MainCatalog = {
     errors: {
       internal: "Ocorreu um erro do nosso lado. Por favor, tente novamente.",
       noTextFound: "Não há texto neste arquivo, nem mesmo nas imagens das páginas.",
+      unknownLanguage: "Este documento digitalizado está em um idioma que o reconhecedor de texto não conhece.",
       locked:
         "Este arquivo está bloqueado por senha ou por proteção contra cópia (DRM). Aqui só é possível ler arquivos sem bloqueio.",
       ocrAssets: "O reconhecedor de texto não foi baixado por completo. Verifique sua conexão e tente novamente.",

@@ -210,6 +210,7 @@ const zhHK: MainCatalog = {
     errors: {
       internal: "我們這邊出了點問題，請重試。",
       noTextFound: "檔案裏找不到文字，連頁面圖片裏也沒有。",
+      unknownLanguage: "這份掃描檔的語言，識別模型還不認識。",
       locked: "這個檔案有密碼或版權保護（DRM），這裏只能閱讀沒有加鎖的檔案。",
       ocrAssets: "識別模型未能完整下載，請檢查網絡後重試。",
       diskFull: "磁碟空間已滿，請騰出空間後重試。",

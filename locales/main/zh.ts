@@ -210,6 +210,7 @@ const zh: MainCatalog = {
     errors: {
       internal: "我们这边出了点问题，请重试。",
       noTextFound: "这个文件里没有找到文字，页面图片里也没有。",
+      unknownLanguage: "这份扫描件的语言，识别模型还不认识。",
       locked: "这个文件有密码或版权保护（DRM），这里只能阅读没有加锁的文件。",
       ocrAssets: "识别模型没有下载完整，请检查网络后重试。",
       diskFull: "磁盘空间已满，请清理后重试。",

@@ -56,12 +56,13 @@ test.each([
   expect(progress.slice(-4)).toEqual(["pages 0", "pages 1", "pages 2", "pages 3"]);
 });
 
-test("a cover doesn't tell the language, the first page with text does", async () => {
+test("a title page doesn't tell the language, the first pages together do", async () => {
   const { fake, opened } = engine(GERMAN, 95);
   const { open } = fake;
+  const title = "Les femmes savantes. Comédie de Molière en cinq actes et en vers.";
   fake.open = async (...request) => ({
     ...(await open(...request)),
-    sample: async (image) => [line((image as unknown as { page: number }).page < 3 ? "HARBOUR" : GERMAN, 95)],
+    sample: async (image) => [line((image as unknown as { page: number }).page === 1 ? title : GERMAN.repeat(3), 95)],
   });
   await ocrPdfPages(fake, 3, async (page) => ({ page }) as unknown as OcrImage);
   expect(opened).toEqual(["10 × 1", "de × 1"]);
@@ -73,10 +74,12 @@ const NONSENSE =
 const ENGLISH = "The old man walked slowly to the harbour because he wanted to see the ship from the north.";
 
 test.each([
-  ["a language that this build can't read gives no text", GERMAN, 95, ""],
-  ["nor does one that it takes for another", NONSENSE, 86, ""],
-  ["an unsure sample in a language that it knows is enough", ENGLISH, 50, `${ENGLISH} a.`],
-])("%s", async (_what, text, confidence, book) => {
+  ["a language that this build can't read", GERMAN, 95, "UnknownLanguageError"],
+  ["one that it takes for another", NONSENSE, 86, "UnknownLanguageError"],
+  ["a few stains", "1l .", 86, ""],
+  ["an unsure sample in a language that it knows", ENGLISH, 50, `${ENGLISH} a.`],
+])("%s", async (_what, text, confidence, result) => {
   const { fake } = engine(text, confidence, ["en", "zh-Hans"]);
-  expect(await ocrPdfPages(fake, 1, async () => ({ page: 1 }) as unknown as OcrImage)).toBe(book);
+  const reading = ocrPdfPages(fake, 1, async () => ({ page: 1 }) as unknown as OcrImage);
+  expect(await reading.catch(({ name }) => name)).toBe(result);
 });

@@ -6,6 +6,7 @@ import { loadKiwiGlue } from "./loadKiwiGlue.ts";
 import { meanConfidence } from "./meanConfidence.ts";
 import type { OcrEngine, OcrImage, OcrLine, OcrSession } from "./ocrEngine.ts";
 import { OCR_LANGUAGES, type OcrLanguage } from "./ocrLanguages.ts";
+import { UnknownLanguageError } from "./UnknownLanguageError.ts";
 
 type OnProgress = (progress: OcrProgress) => void;
 /** By number, from 1. */
@@ -13,14 +14,13 @@ type PageImage = (page: number) => Promise<OcrImage>;
 
 /** Below this, a sample may have been read by a recognizer that doesn't know its language. */
 const OCR_SAMPLE_MIN_CONFIDENCE = 92;
-/** A page with less, as a cover or a picture, doesn't tell the language; a later one may. */
-const SAMPLE_CHARACTERS = 50;
+/** With less, as on a cover or a title page, names tell of another language: the next page is sampled too. */
+const SAMPLE_CHARACTERS = 300;
 const MOST_SAMPLED_PAGES = 10;
+/** Stains and pictures are read as a few letters too. */
+const LEAST_CHARACTERS = 50;
 
-/**
- * The text of a document's pages; empty when they hold none, or none in a language that this build can read. The first
- * page with some text tells the language.
- */
+/** The text of a document's pages; empty when they hold none. The first pages tell the language. */
 export async function ocrPdfPages(
   engine: OcrEngine,
   pages: number,
@@ -41,15 +41,17 @@ export async function ocrPdfPages(
     });
     return session;
   };
-  const sample = async (reader: OcrSession, page: number) => {
+  const languageOf = async (reader: OcrSession, firstPass: boolean) => {
     const startedAt = performance.now();
     onProgress({ stage: "language", page: 0, pages });
-    const lines = await reader.sample(await pageImage(page));
-    return { page, lines, ms: Math.round(performance.now() - startedAt) };
-  };
-  const languageOf = async ({ lines, ms }: Awaited<ReturnType<typeof sample>>, firstPass: boolean) => {
+    const lines: OcrLine[] = [];
+    for (let page = 1; page <= Math.min(pages, MOST_SAMPLED_PAGES); page += 1) {
+      lines.push(...(await reader.sample(await pageImage(page))));
+      if (textOf(lines).length >= SAMPLE_CHARACTERS) break;
+    }
     const language = await detectOcrLanguage(textOf(lines));
     const confidence = meanConfidence(lines);
+    const ms = Math.round(performance.now() - startedAt);
     clientLogger.info("ocr sample confidence", { firstPass, language: language ?? null, confidence, ms });
     const isSure = confidence >= OCR_SAMPLE_MIN_CONFIDENCE && language && engine.firstPass.includes(language);
     return !firstPass || isSure ? language : undefined;
@@ -57,18 +59,12 @@ export async function ocrPdfPages(
 
   const readable = await engine.languages();
   let reader = await open(await generalLanguages(engine));
-  let sampled = await sample(reader, 1);
-  for (let page = 2; page <= Math.min(pages, MOST_SAMPLED_PAGES); page += 1) {
-    if (textOf(sampled.lines).length >= SAMPLE_CHARACTERS) break;
-    const next = await sample(reader, page);
-    if (textOf(next.lines).length > textOf(sampled.lines).length) sampled = next;
-  }
-  let language = await languageOf(sampled, true);
+  let language = await languageOf(reader, true);
   if (!language) {
     reader = await open(readable);
-    language = await languageOf(await sample(reader, sampled.page), false);
+    language = await languageOf(reader, false);
   }
-  if (language && !readable.includes(language)) return "";
+  if (language && !readable.includes(language)) throw new UnknownLanguageError(language);
   if (language) reader = await open([language]);
   const joiner = language === "ko" ? await loadKiwiGlue() : joinOcrLines;
 
@@ -80,7 +76,9 @@ export async function ocrPdfPages(
   if (language || readable.length === OCR_LANGUAGES.length) return text;
   // Recognizers find letters that they know in every script.
   const found = await detectOcrLanguage(text);
-  return found && readable.includes(found) ? text : "";
+  if (found && readable.includes(found)) return text;
+  if (text.length < LEAST_CHARACTERS) return "";
+  throw new UnknownLanguageError(found);
 }
 
 /** What a document is taken for until a sample tells its language. */

@@ -1,5 +1,6 @@
 import type { Translate } from "#core/base/locale/translate.ts";
 import { EmptyTextError, LockedFileError, NoTextFoundError, UnpackedTooLargeError } from "../import/importErrors.ts";
+import { UnknownLanguageError } from "../ocr/UnknownLanguageError.ts";
 
 export type UploadReason = "empty-text" | "no-text" | "ocr-assets" | "parse" | "rejected" | "server";
 
@@ -30,6 +31,7 @@ export function uploadErrorText(error: unknown, translate: Translate): string {
       return translate("upload.emptyFile");
     default:
       if (error instanceof UnpackedTooLargeError) return translate("upload.tooLarge");
+      if (error instanceof UnknownLanguageError) return translate("upload.errors.unknownLanguage");
       if (error instanceof LockedFileError) return translate("upload.errors.locked");
       return `${translate("upload.failed")}: ${translate("reader.loadFailedDetail")}`;
   }

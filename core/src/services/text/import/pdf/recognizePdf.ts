@@ -1,6 +1,7 @@
 import { clientLogger } from "#core/base/logging/clientLogger.ts";
 import { type OcrProgress, platform } from "#core/base/registry/platform.ts";
 import { ocrPdfDocument } from "../../ocr/ocrPdfDocument.ts";
+import { UnknownLanguageError } from "../../ocr/UnknownLanguageError.ts";
 import { NoTextFoundError } from "../importErrors.ts";
 import type { ParsedBook } from "../parsedBook.ts";
 
@@ -11,9 +12,13 @@ export async function recognizePdf(
   signal: AbortSignal,
   onProgress?: (progress: OcrProgress) => void,
 ): Promise<ParsedBook> {
-  const recognised = platform.ocrPdf
-    ? await platform.ocrPdf(new Uint8Array(await file.arrayBuffer()), onProgress)
-    : await ocrPdfDocument(file, signal, onProgress);
+  const recognising = platform.ocrPdf
+    ? platform.ocrPdf(new Uint8Array(await file.arrayBuffer()), onProgress)
+    : ocrPdfDocument(file, signal, onProgress);
+  const recognised = await recognising.catch((error: unknown) => {
+    if (error instanceof UnknownLanguageError && found.text.trim() !== "") return "";
+    throw error;
+  });
   clientLogger.info("pdf ocr result", { chars: recognised.length });
   const text = recognised.trim() === "" ? found.text : recognised;
   if (text.trim() === "") throw new NoTextFoundError();
