@@ -1,8 +1,9 @@
 import { useCallback, useEffect, useMemo, useState } from "react";
 
-import { previewSampleFor, useDesktopT } from "#core/base/locale/translate.ts";
+import { previewSampleFor, useDesktopT, useT } from "#core/base/locale/translate.ts";
 import { clientLogger } from "#core/base/logging/clientLogger.ts";
 import { messageOf } from "#core/base/logging/messageOf.ts";
+import { isDiskFull } from "#core/base/storage/isDiskFull.ts";
 import { requireTtsBridge } from "#core/speech/requireTtsBridge.ts";
 import { listInstalledVoices, setDefaultVoice, type VoiceRow } from "#core/speech/rows/voiceRows.ts";
 import { useDamagedVoicesStore } from "#core/speech/useDamagedVoicesStore.ts";
@@ -16,6 +17,7 @@ export type VoiceLibraryState = ReturnType<typeof useVoiceLibrary>;
 /** The voices that there are for this computer, and what can be done with them. */
 export function useVoiceLibrary() {
   const t = useDesktopT();
+  const mainT = useT();
   const [catalog, setCatalog] = useState<CatalogVoice[]>([]);
   const [loading, setLoading] = useState(true);
   const [isOutOfReach, setOutOfReach] = useState(false);
@@ -54,6 +56,10 @@ export function useVoiceLibrary() {
       try {
         await useVoiceInstallStore.getState().install(voice);
       } catch (error) {
+        if (isDiskFull(error)) {
+          setError(mainT("upload.errors.diskFull"));
+          return;
+        }
         const reason = messageOf(error).replace(/^download failed: /, "") || t("tts.voices.verificationFailed");
         setError(`${t("tts.voices.downloadFailed")} ${reason}`);
       }

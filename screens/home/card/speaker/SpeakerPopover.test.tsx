@@ -18,6 +18,7 @@ const resting: BookSpeaker = {
     errored: false,
     paused: false,
     isVoiceDamaged: false,
+    isDiskFull: false,
   },
   progress: { done: 1, total: 3, chapter: "", sentence: "" },
   ...{ selectVoice() {}, toggleOpen() {}, collapse() {}, generate() {}, pause() {}, cancel() {} },
@@ -40,6 +41,12 @@ test.each<[string, Partial<BookSpeaker>, string, string | undefined]>([
   ],
   ["paused", { phase: "paused" }, "Paused · 1 / 3ResumeCancel", "33%"],
   ["failed", { phase: "error", partial: true }, "Generation failedRetry", undefined],
+  [
+    "failed for want of room",
+    { phase: "error", isDiskFull: true },
+    "There is no room left on the disk. Free some up and try again.Retry",
+    undefined,
+  ],
   [
     "failed by its voice",
     { phase: "error", isVoiceDamaged: true },

@@ -1,5 +1,5 @@
 import { useEffect } from "react";
-import { useDesktopT } from "#core/base/locale/translate.ts";
+import { useDesktopT, useT } from "#core/base/locale/translate.ts";
 import { clientLogger } from "#core/base/logging/clientLogger.ts";
 import type { BookSpeaker } from "#core/speech/speaker/useBookSpeaker.ts";
 import { bakedPercent, goToVoices, noVoiceText } from "#core/speech/speaker/useReaderAudioNotice.ts";
@@ -91,11 +91,12 @@ function SpeakerPausedView({ speaker }: SpeakerProps) {
 
 function SpeakerFailedView({ speaker }: SpeakerProps) {
   const t = useDesktopT();
-  const { generate, selectedVoice } = speaker;
+  const mainT = useT();
+  const { generate, selectedVoice, isDiskFull } = speaker;
   return (
     <p className="speaker-row" data-kind="error">
       <Icon name="triangle-alert" size={14} />
-      {t("tts.speaker.genFailed")}
+      {isDiskFull ? mainT("upload.errors.diskFull") : t("tts.speaker.genFailed")}
       <button
         type="button"
         className="speaker-text-btn corvane-ia"

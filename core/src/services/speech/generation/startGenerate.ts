@@ -72,7 +72,8 @@ async function bake(
       failed += result.failed.length;
     }
     // A chapter without its row would be missing in an audiobook that is called complete.
-    if (!(await recorder.flush())) throw new Error("a chapter could not be recorded");
+    const failure = await recorder.flush();
+    if (failure !== undefined) throw new Error(`a chapter could not be recorded: ${failure}`);
     await markAudiobookStatus(key, "ready", total - failed, total);
     clientLogger.info("[tts] prebake done", { bookId, chapters: chapters.length, failed });
   } finally {
@@ -89,20 +90,22 @@ function recordChapters(
   totalSentences: number,
   onChapter: GenerationListeners["onChapter"],
 ) {
-  const writes: Promise<boolean>[] = [];
+  const writes: Promise<string | undefined>[] = [];
 
-  const record = async (chapter: ChapterReadyEvent): Promise<boolean> => {
+  /** Gives what went wrong. */
+  const record = async (chapter: ChapterReadyEvent): Promise<string | undefined> => {
     try {
       // The main process counts the chapters of a portion only.
       const seq = chapters.findIndex(({ chapterId }) => chapterId === chapter.chapterId);
       const rawStart = chapters[seq]?.rawStart ?? 0;
       await appendChapter({ totalSentences, rawStart, chapter: { ...chapter, seq } });
     } catch (error) {
-      clientLogger.info("[tts] appendChapter failed", { err: messageOf(error) });
-      return false;
+      const err = messageOf(error);
+      clientLogger.info("[tts] appendChapter failed", { err });
+      return err;
     }
     onChapter(chapter);
-    return true;
+    return undefined;
   };
 
   const stop = requireTtsBridge().onChapterReady((event) => {
@@ -112,10 +115,10 @@ function recordChapters(
   });
   return {
     stop,
-    /** Resolves when every chapter is written, to whether all of them could be. */
-    async flush(): Promise<boolean> {
+    /** Resolves when every chapter is written, or to why one of them couldn't be. */
+    async flush(): Promise<string | undefined> {
       clientLogger.info("[tts] flush", { bookId, pending: writes.length });
-      return (await Promise.all(writes)).every(Boolean);
+      return (await Promise.all(writes)).find((failure) => failure !== undefined);
     },
   };
 }

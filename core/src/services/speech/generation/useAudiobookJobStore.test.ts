@@ -184,7 +184,7 @@ test("a failure is told, and so is a chapter that could not be recorded", async 
 
   baker.failure = undefined;
   await memory.database.run(
-    "CREATE TRIGGER full BEFORE INSERT ON tts_audio WHEN NEW.seq = 1 BEGIN SELECT RAISE(ABORT, 'disk full'); END",
+    "CREATE TRIGGER full BEFORE INSERT ON tts_audio WHEN NEW.seq = 1 BEGIN SELECT RAISE(ABORT, 'database or disk is full'); END",
     [],
   );
   store().start("b", "anna", 0);
@@ -193,7 +193,8 @@ test("a failure is told, and so is a chapter that could not be recorded", async 
     baker.step();
     await new Promise((resolve) => setTimeout(resolve, 1));
   }
-  expect([job()?.phase, await chapterIds(), damaged()]).toEqual(["error", ["ch-0", "ch-2"], []]);
+  expect([await chapterIds(), damaged()]).toEqual([["ch-0", "ch-2"], []]);
+  expect(job()).toMatchObject({ phase: "error", isDiskFull: true });
   expect(await listBookAudiobooks("b")).toMatchObject([{ status: "partial" }]);
 });
 

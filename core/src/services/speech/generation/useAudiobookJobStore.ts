@@ -1,6 +1,7 @@
 import { create } from "zustand";
 import { clientLogger } from "#core/base/logging/clientLogger.ts";
 import { messageOf } from "#core/base/logging/messageOf.ts";
+import { isDiskFull } from "#core/base/storage/isDiskFull.ts";
 import { onPersonLeaves } from "#core/session/onPersonLeaves.ts";
 import { useDamagedVoicesStore } from "../useDamagedVoicesStore.ts";
 import { startGenerate } from "./startGenerate.ts";
@@ -11,6 +12,8 @@ export interface PrebakeJob {
   bookId: string;
   voiceId: string;
   phase: PrebakePhase;
+  /** Why it has failed. */
+  isDiskFull?: boolean;
   /** Sentences. */
   done: number;
   total: number;
@@ -99,7 +102,7 @@ export const useAudiobookJobStore = create<AudiobookJobState>((set) => {
         clientLogger.info("[tts] generation aborted", { bookId, voiceId });
       } else {
         clientLogger.info("[tts] generation ended", { bookId, voiceId, err: messageOf(error) });
-        update(bookId, () => ({ phase: "error" }));
+        update(bookId, () => ({ phase: "error", isDiskFull: isDiskFull(error) }));
       }
     } finally {
       if (isCurrent()) runs.delete(bookId);

@@ -45,6 +45,7 @@ export function useBookSpeaker(bookId: string, language: string) {
     selectedVoice,
     /** Why it failed: to try again is no use. */
     isVoiceDamaged,
+    isDiskFull: job?.isDiskFull === true,
     progress: {
       done: job?.done ?? 0,
       total: job?.total ?? 0,
