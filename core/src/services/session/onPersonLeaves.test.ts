@@ -21,6 +21,7 @@ const IMPERSONAL = [
   // Voices belong to this computer.
   "useTtsSettingsStore",
   "useVoiceInstallStore",
+  "useDamagedVoicesStore",
   // The program's own version.
   "useUpdaterStore",
   // Go with the reader's screen.
