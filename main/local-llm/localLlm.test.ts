@@ -79,11 +79,11 @@ test("a known Ollama answers without thinking, unless the caller wants it to", a
 });
 
 test.each([
-  ["a translation", " He stood. ", { ok: true, translation: "He stood." }],
+  ["a translation", "<think>Hm.</think> He stood. ", { ok: true, translation: "He stood." }],
   ["a refusal", { status: 404 }, { ok: false, translation: "", error: "HTTP 404" }],
   ["nothing at all", { body: "" }, { ok: false, translation: "", error: "EMPTY_RESPONSE_BODY" }],
   ["an empty text", { text: "" }, { ok: false, translation: "", error: "EMPTY_CONTENT" }],
 ])("a model that is tried out and answers with %s", async (_name, reply, expected) => {
-  server.answer(/nl sentence into English[\s\S]*Er stand lange/, reply);
+  server.answer(/Dutch sentence into English[\s\S]*Hij stond lang/, reply);
   expect(await verify(server.origin, "small", "nl", "en")).toMatchObject(expected);
 });

@@ -1,11 +1,11 @@
 import type { LocalVerifyResult } from "#bridge/CorvaneBridge.ts";
+import { answerText } from "#core/study/llm/call/answerText.ts";
+import { promptLanguage } from "#core/study/llm/prompts/languageNames.ts";
 import { proxyChat } from "./proxyChat.ts";
 
-const GERMAN_SAMPLE = "Er stand lange am Fenster, ohne ein Wort zu sagen.";
-
 /** The same sentence in each language. */
-const SAMPLES: Record<string, string> = {
-  de: GERMAN_SAMPLE,
+const SAMPLES = {
+  de: "Er stand lange am Fenster, ohne ein Wort zu sagen.",
   en: "He stood at the window for a long time without saying a word.",
   fr: "Il resta longtemps à la fenêtre sans dire un mot.",
   es: "Se quedó mucho tiempo en la ventana sin decir una palabra.",
@@ -15,21 +15,8 @@ const SAMPLES: Record<string, string> = {
   ko: "그는 한마디도 하지 않고 오랫동안 창가에 서 있었다.",
   ru: "Он долго стоял у окна, не говоря ни слова.",
   pt: "Ele ficou muito tempo à janela sem dizer uma palavra.",
+  nl: "Hij stond lang bij het raam zonder een woord te zeggen.",
 };
-
-const LANGUAGE_NAMES: Record<string, string> = {
-  de: "German",
-  en: "English",
-  fr: "French",
-  es: "Spanish",
-  it: "Italian",
-  zh: "Chinese",
-  ja: "Japanese",
-  ko: "Korean",
-  ru: "Russian",
-  pt: "Portuguese",
-};
-const languageName = (code: string) => LANGUAGE_NAMES[code] ?? code;
 
 /** Has a model translate one sentence. Never fails: a failure is the result. */
 export async function verify(
@@ -38,11 +25,12 @@ export async function verify(
   sourceLang: string,
   targetLang: string,
 ): Promise<LocalVerifyResult> {
-  const sourceText = SAMPLES[sourceLang] ?? GERMAN_SAMPLE;
+  const language = sourceLang in SAMPLES ? (sourceLang as keyof typeof SAMPLES) : "de";
+  const sourceText = SAMPLES[language];
   const startedAt = performance.now();
   const latencyMs = () => Math.round(performance.now() - startedAt);
   try {
-    const prompt = `Translate this ${languageName(sourceLang)} sentence into ${languageName(targetLang)}. Reply with the translation only, no explanation.\n\n${sourceText}`;
+    const prompt = `Translate this ${promptLanguage(language)} sentence into ${promptLanguage(targetLang)}. Reply with the translation only, no explanation.\n\n${sourceText}`;
     const system = "You are a translator. Reply with the translation only.";
     const translation = await chatOnce(baseUrl, model, system, prompt);
     return { ok: true, latencyMs: latencyMs(), sourceText, translation };
@@ -62,7 +50,7 @@ async function chatOnce(baseUrl: string, model: string, system: string, prompt: 
   if (status < 200 || status > 299) throw new Error(`HTTP ${status}`);
   // Some runtimes answer like this for a model that they don't have.
   if (!body.trim()) throw new Error("EMPTY_RESPONSE_BODY");
-  const content: unknown = JSON.parse(body)?.choices?.[0]?.message?.content;
-  if (typeof content !== "string" || !content.trim()) throw new Error("EMPTY_CONTENT");
-  return content.trim();
+  const content = answerText("openai", body);
+  if (!content) throw new Error("EMPTY_CONTENT");
+  return content;
 }

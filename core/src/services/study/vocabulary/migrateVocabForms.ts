@@ -6,6 +6,7 @@ import { getDictionaryRepository, getVocabularyRepository } from "#core/data/rep
 import { normalizeForms } from "#core/data/vocabulary/wordForms.ts";
 import { requireLLM } from "../llm/call/requireLLM.ts";
 import { llmLookupForms } from "../llm/prompts/llmConjugate.ts";
+import { readNoun } from "../words/nouns.ts";
 
 /** By book id. */
 const running = new Map<string, Promise<VocabularyEntry[]>>();
@@ -36,8 +37,10 @@ async function runFormsMigration(entries: VocabularyEntry[], targetLanguage: str
   return migrated;
 }
 
-function lemmaOf({ baseForm, word }: VocabularyEntry): string {
-  return baseForm || word;
+/** A noun that was stored without its article, or with two, gets the right one. */
+function lemmaOf(entry: VocabularyEntry): string {
+  const lemma = entry.baseForm || entry.word;
+  return readNoun(lemma, entry, entry.language)?.headword ?? lemma;
 }
 
 function needsMigration(group: VocabularyEntry[]): boolean {

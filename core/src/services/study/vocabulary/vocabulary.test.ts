@@ -93,6 +93,7 @@ test("entries of one lemma become the oldest of them; what the reader does meanw
     entry("1", { word: "ging", baseForm: "gehen", forms: ["ging"] }),
     entry("3", { word: "laufen", baseForm: null }),
     entry("4", { word: "rot", baseForm: null, forms: ["rot"] }),
+    entry("5", { word: "l'le eau", language: "fr", posCategory: "noun", nounInfo: { gender: "l'" }, forms: ["eau"] }),
   );
   await expect.poll(() => study.asked).toHaveLength(1);
   await unmarkWordFromStore("4");
@@ -102,6 +103,7 @@ test("entries of one lemma become the oldest of them; what the reader does meanw
   expect(store().vocabularyEntries).toMatchObject([
     { id: "1", word: "gehen", baseForm: "gehen", forms: ["ging", "geht", "gehen"] },
     { id: "3", word: "laufen", forms: ["lief", "laufen"] },
+    { id: "5", word: "l'eau" },
     { id: "new", word: "Tisch" },
   ]);
 });

@@ -1,4 +1,17 @@
 import { fieldsOf } from "#core/base/json/fieldsOf.ts";
+import type { LlmWire } from "../types.ts";
+
+/** What a model says in a whole answer. Another program's page counts as one without words. */
+export function answerText(wire: LlmWire, body: string): string {
+  try {
+    const { choices, content } = fieldsOf(JSON.parse(body));
+    const [choice] = Array.isArray(choices) ? choices : [];
+    const { message } = fieldsOf(choice);
+    return withoutThoughts(contentText(wire === "anthropic" ? content : fieldsOf(message).content)).trim();
+  } catch {
+    return "";
+  }
+}
 
 /** The words of a message: a text, or a list of parts, of which only those that are said count. */
 export function contentText(content: unknown): string {

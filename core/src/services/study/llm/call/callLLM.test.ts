@@ -88,6 +88,7 @@ test.each<[Reply, string, number]>([
   ],
   [{ status: 503, body: "<html>" }, "LLM_SERVICE_UNAVAILABLE|503|https://api.openai.com/v1/chat/completions|", 3],
   [{ body: " " }, "LLM_EMPTY_ANALYSIS|200||", 1],
+  [{ body: '{"error": {"message": "no credits"}}' }, "LLM_EMPTY_ANALYSIS|200||no credits", 1],
 ])("an answer of %j fails with its code", async (reply, message, attempts) => {
   server.answer("Haus", reply);
   await expect(ask(openai)).rejects.toThrow(new Error(message));

@@ -1,9 +1,7 @@
 import { fetchWithRetry, fetchWithTimeout } from "#core/base/http/fetchWithTimeout.ts";
-import { fieldsOf } from "#core/base/json/fieldsOf.ts";
 import { type HostLlmResponse, requireHostLlmTransport } from "#core/base/registry/hostLlmTransport.ts";
-import { llmError, llmHttpError } from "../failures/llmErrors.ts";
-import type { LlmWire } from "../types.ts";
-import { contentText, withoutThoughts } from "./answerText.ts";
+import { llmError, llmHttpError, providerMessage } from "../failures/llmErrors.ts";
+import { answerText } from "./answerText.ts";
 import { cleanLLMJson } from "./cleanLLMJson.ts";
 import { explainNetworkError } from "./explainNetworkError.ts";
 import { requestBody } from "./requestBody.ts";
@@ -40,8 +38,11 @@ export async function callLLMText(
   const response = await send(target, { method: "POST", headers: llmRequestHeaders(target, apiKey), body });
   if (!response.ok) throw await refusal(response, target.endpoint, apiKey);
   const text = await response.text();
-  if (!text.trim()) throw llmError("LLM_EMPTY_ANALYSIS", response.status, "", "");
-  return withoutThoughts(answerText(target.wire, text)).trim();
+  const said = answerText(target.wire, text);
+  // Some providers send their refusals as answers.
+  const refused = said ? "" : providerMessage(text);
+  if (refused || !text.trim()) throw llmError("LLM_EMPTY_ANALYSIS", response.status, "", refused);
+  return said;
 }
 
 /** What a provider's refusal means. Some quote the key that they refuse, and the failure is shown and logged. */
@@ -62,16 +63,4 @@ function send(
   return fetchWhole(endpoint, request, timeoutMs).catch(async (error) => {
     throw await explainNetworkError(error, endpoint);
   });
-}
-
-/** Another program's page counts as an answer without words. */
-function answerText(wire: LlmWire, body: string): string {
-  try {
-    const { choices, content } = fieldsOf(JSON.parse(body));
-    const [choice] = Array.isArray(choices) ? choices : [];
-    const { message } = fieldsOf(choice);
-    return contentText(wire === "anthropic" ? content : fieldsOf(message).content);
-  } catch {
-    return "";
-  }
 }
