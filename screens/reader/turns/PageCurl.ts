@@ -1,5 +1,5 @@
 import { clientLogger } from "#core/base/logging/clientLogger.ts";
-import type { FlipBook, Point } from "./flipBook.ts";
+import { FLIP_MS, type FlipBook, type Point } from "./flipBook.ts";
 import type { TurnDirection } from "./useReaderTurnStore.ts";
 
 /** A curl that has not come to its end by then is taken away. */
@@ -46,8 +46,15 @@ export class PageCurl {
   async flip(): Promise<void> {
     const book = await this.#openBook();
     if (!book) return;
-    if (this.#direction === "next") book.flipNext("bottom");
-    else book.flipPrev("bottom");
+    if (this.#direction === "next") {
+      book.flipNext("bottom");
+    } else {
+      // Left to itself, a page that comes back is out of sight for half of its way.
+      const corner = { x: this.#edge, y: this.#layer.clientHeight - 2 };
+      book.startUserTouch(corner);
+      await this.#carry(corner, this.#oppositeEdge, FLIP_MS);
+      book.userStop({ x: this.#oppositeEdge, y: corner.y });
+    }
     await this.#end();
   }
 
@@ -70,16 +77,20 @@ export class PageCurl {
     const middle = this.#layer.clientWidth / 2;
     const isTurned = this.#direction === "next" ? from.x < middle : from.x > middle;
     clientLogger.info("[pageCurl] release", { dir: this.#direction, x: from.x, turned: isTurned });
-    const oppositeEdge = this.#direction === "next" ? 0 : this.#layer.clientWidth - 2;
-    const to = { x: isTurned ? oppositeEdge : this.#edge, y: from.y };
-    for (let start = performance.now(), part = 0; part < 1 && !this.#isClosed; ) {
-      part = Math.min(1, ((await nextFrame()) - start) / CURL_RELEASE_MS);
-      this.#book?.userMove({ x: from.x + (to.x - from.x) * part, y: from.y }, true);
-    }
+    const to = isTurned ? this.#oppositeEdge : this.#edge;
+    await this.#carry(from, to, CURL_RELEASE_MS);
     if (!isTurned) return false;
-    this.#book?.userStop(to);
+    this.#book?.userStop({ x: to, y: from.y });
     await this.#end();
     return true;
+  }
+
+  /** Moves the page as a finger would, fast at first: near the edge there is no text to be seen moving. */
+  async #carry(from: Point, x: number, duration: number): Promise<void> {
+    for (let start = performance.now(), part = 0; part < 1 && !this.#isClosed; ) {
+      part = Math.min(1, ((await nextFrame()) - start) / duration);
+      this.#book?.userMove({ x: x + (from.x - x) * (1 - part) ** 2, y: from.y }, true);
+    }
   }
 
   close(): void {
@@ -95,6 +106,10 @@ export class PageCurl {
   /** Where the finger holds a page that lies flat. */
   get #edge(): number {
     return this.#direction === "next" ? this.#layer.clientWidth - 2 : 2;
+  }
+
+  get #oppositeEdge(): number {
+    return this.#direction === "next" ? 0 : this.#layer.clientWidth - 2;
   }
 
   #toLayer({ x, y }: Point): Point {
