@@ -88,6 +88,8 @@ test("a sentence taller than the page is read to its end before the page turns",
   expect(await pageNumber(program)).toBe(1);
   await turnPage(program);
   expect(await shownText(program)).toBe("Then came another.");
+  await turnPage(program, "ArrowLeft");
+  await expect.poll(async () => (await place()).isAtEnd).toBe(true);
 });
 
 test("the sentence at the top of the page stays on screen when the window changes", async () => {

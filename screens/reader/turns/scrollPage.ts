@@ -4,6 +4,12 @@ import type { TurnDirection } from "./useReaderTurnStore.ts";
 /** So much of what was seen stays in sight. */
 const OVERLAP_LINES = 2;
 
+/** For somebody who comes back from the next page. */
+export function showPageEnd(): void {
+  const page = curlHost();
+  page?.scrollTo({ top: page.scrollHeight, behavior: "instant" });
+}
+
 /** Shows more of a sentence that is taller than the page. False when there is no more of it that way: then pages turn. */
 export function scrollPage(direction: TurnDirection): boolean {
   const page = curlHost();
