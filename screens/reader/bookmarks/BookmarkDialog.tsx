@@ -1,6 +1,6 @@
 import { type KeyboardEvent, useContext, useState } from "react";
 import { useT } from "#core/base/locale/translate.ts";
-import { addBookmark } from "#core/reader/bookmarks/bookmarkOps.ts";
+import { addBookmark, readerPlace } from "#core/reader/bookmarks/bookmarkOps.ts";
 import { useReaderStore } from "#core/reader/useReaderStore.ts";
 import { DialogTitleContext } from "#design/dialogs/dialogTitle.ts";
 import { ModalShell } from "#design/dialogs/ModalShell.tsx";
@@ -22,9 +22,9 @@ function BookmarkCard({ close }: { close: () => void }) {
   const t = useT();
   const [label, setLabel] = useState("");
   const isSaving = useReaderStore((state) => state.bookmarkSaving);
-  const quote = useReaderStore((state) => state.anchorService?.current().text);
+  const [place] = useState(readerPlace);
   const save = async () => {
-    if (await addBookmark(label)) close();
+    if (await addBookmark(label, place)) close();
   };
   const handleKeyDown = (event: KeyboardEvent) => {
     if (event.key === "Enter" && !event.nativeEvent.isComposing) void save();
@@ -34,9 +34,9 @@ function BookmarkCard({ close }: { close: () => void }) {
       <h2 id={useContext(DialogTitleContext)} className="u-title">
         {t("bookmarks.addTitle")}
       </h2>
-      {quote && (
+      {place.anchorText && (
         <p className="bookmark-quote" lang={useReaderStore.getState().book?.language}>
-          {quote}
+          {place.anchorText}
         </p>
       )}
       <input

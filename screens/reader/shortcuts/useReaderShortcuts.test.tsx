@@ -33,8 +33,12 @@ test.each<[string, KeyboardEventInit, string, { turned: number; searched: number
   ["an arrow in a text field", { key: "ArrowRight" }, "input", { turned: 0, searched: 0 }],
   ["Cmd+F in a text field", { key: "F", metaKey: true }, "input", { turned: 0, searched: 1 }],
   ["a plain F", { key: "f" }, "body", { turned: 0, searched: 0 }],
+  ["an arrow under a dialog", { key: "ArrowRight" }, "[aria-modal]", { turned: 0, searched: 0 }],
 ])("%s", (_name, key, target, { turned, searched }) => {
   vi.clearAllMocks();
+  const dialog = document.createElement("div");
+  dialog.setAttribute("aria-modal", "true");
+  if (target === "[aria-modal]") document.body.append(dialog);
   const press = () => {
     const event = new KeyboardEvent("keydown", { ...key, bubbles: true, cancelable: true });
     document.querySelector(target)?.dispatchEvent(event);
@@ -44,6 +48,7 @@ test.each<[string, KeyboardEventInit, string, { turned: number; searched: number
   setInteractionMode("ink", "test");
   expect(press()).toBe(false);
   setInteractionMode("reading", "test");
+  dialog.remove();
   expect([turn.mock.calls.length, search.mock.calls.length]).toEqual([turned, searched]);
 });
 

@@ -13,8 +13,8 @@ export interface Shortcut {
 export function useReaderShortcuts(shortcuts: readonly Shortcut[]): void {
   useEffect(() => {
     const handleKeyDown = (event: KeyboardEvent) => {
-      // A menu walks through its items with the same keys.
-      if (event.defaultPrevented || !interactionAllows("shortcuts")) return;
+      // A menu walks through its items with the same keys, and what lies under a dialog can't be seen changing.
+      if (event.defaultPrevented || !interactionAllows("shortcuts") || isDialogOpen()) return;
       const pressed = shortcutsOf(event, shortcuts);
       if (pressed.length === 0) return;
       event.preventDefault();
@@ -31,6 +31,10 @@ function shortcutsOf(event: KeyboardEvent, shortcuts: readonly Shortcut[]): Shor
   const withMod = event.metaKey || event.ctrlKey ? named(`Mod+${event.key.toLowerCase()}`) : [];
   if (withMod.length > 0 || event.altKey || isEditableTarget(event.target)) return withMod;
   return named(event.key);
+}
+
+function isDialogOpen(): boolean {
+  return document.querySelector('[aria-modal="true"]') !== null;
 }
 
 function isEditableTarget(target: EventTarget | null): boolean {

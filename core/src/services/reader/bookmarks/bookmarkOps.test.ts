@@ -8,7 +8,14 @@ import { installMemoryDatabase, type MemoryDatabase } from "#core/data/sqlite/te
 import type { Page } from "#core/text/pages/pages.ts";
 import type { ReadingPosition } from "../readerState.ts";
 import { useReaderStore } from "../useReaderStore.ts";
-import { addBookmark, bookmarkPage, deleteBookmark, loadBookmarks, selectCurrentBookmark } from "./bookmarkOps.ts";
+import {
+  addBookmark,
+  bookmarkPage,
+  deleteBookmark,
+  loadBookmarks,
+  readerPlace,
+  selectCurrentBookmark,
+} from "./bookmarkOps.ts";
 
 const BOOK = { title: "", author: null, language: "de", contentHash: "", toc: [], isbn: null, cover: null };
 const store = () => useReaderStore.getState();
@@ -37,7 +44,10 @@ afterEach(() => memory.close());
 
 test("a bookmark marks its own page, at any text size", async () => {
   showPage(3);
-  expect(await addBookmark("")).toBe(true);
+  const place = readerPlace();
+  showPage(4);
+  expect(await addBookmark("", place)).toBe(true);
+  showPage(3);
   expect(current()).toMatchObject({ page: 3, rawStart: 200 });
   showPage(2);
   expect(current()).toBeUndefined();

@@ -9,10 +9,13 @@ import {
 import { ioFailReason } from "#core/base/analytics/buckets.ts";
 import { httpStatusOf } from "#core/base/http/HttpError.ts";
 import { clientLogger } from "#core/base/logging/clientLogger.ts";
-import type { Bookmark } from "#core/data/backend/records/notes.ts";
+import type { Bookmark, BookmarkCreateBody } from "#core/data/backend/records/notes.ts";
 import { getBookmarksRepository } from "#core/data/repositories.ts";
 import { type PageIndex, pageByRawOffset } from "#core/text/pages/pages.ts";
+import { authorsText } from "#core/text/sentences/authorsMarks.ts";
+import { sentenceAtRawOffset } from "#core/text/sentences/sentences.ts";
 import { isBookOpen } from "../isBookOpen.ts";
+import { ANCHOR_TEXT_MAX } from "../position/AnchorService.ts";
 import type { ReaderState } from "../readerState.ts";
 import { showReaderToast } from "../showReaderToast.ts";
 import { useReaderStore } from "../useReaderStore.ts";
@@ -31,20 +34,28 @@ export async function loadBookmarks(bookId: string): Promise<void> {
   else showReaderToast("toast.bookmarkLoadFailed");
 }
 
-/** Marks the reader's place. False when it couldn't be stored, or another one is being stored. */
-export async function addBookmark(label: string): Promise<boolean> {
-  const { book, currentPage, anchorService, bookmarkSaving, setBookmarkSaving } = useReaderStore.getState();
-  if (!book || bookmarkSaving) return false;
-  const anchorText = anchorService?.current().text;
+export type BookmarkPlace = Omit<BookmarkCreateBody, "label">;
+
+/** Where the reader is now. The page may turn while a label is written, by itself when the book is read aloud. */
+export function readerPlace(): BookmarkPlace {
+  const { currentPage, anchorService } = useReaderStore.getState();
   const rawStart = anchorService?.rawStart() ?? null;
+  const sentence = rawStart === null ? null : sentenceAtRawOffset(currentPage?.sentences ?? [], rawStart);
+  const anchorText = sentence ? authorsText(sentence).trim() : anchorService?.current().text;
+  return {
+    page: currentPage?.pageNumber ?? 1,
+    ...(anchorText && { anchorText: anchorText.slice(0, ANCHOR_TEXT_MAX) }),
+    ...(rawStart !== null && { rawStart }),
+  };
+}
+
+/** False when it couldn't be stored, or another one is being stored. */
+export async function addBookmark(label: string, place = readerPlace()): Promise<boolean> {
+  const { book, bookmarkSaving, setBookmarkSaving } = useReaderStore.getState();
+  if (!book || bookmarkSaving) return false;
   setBookmarkSaving(true);
   try {
-    const { bookmark } = await getBookmarksRepository().create(book.id, {
-      page: currentPage?.pageNumber ?? 1,
-      ...(label && { label }),
-      ...(anchorText && { anchorText }),
-      ...(rawStart !== null && { rawStart }),
-    });
+    const { bookmark } = await getBookmarksRepository().create(book.id, { ...place, ...(label && { label }) });
     analytics.track(BookmarkAdd, { labeled: label !== "" });
     if (isBookOpen(book.id)) useReaderStore.getState().addBookmark(bookmark);
     return true;

@@ -13,7 +13,7 @@ export interface Anchor {
 }
 
 const EMPTY_ANCHOR: Anchor = { text: "", sentenceIdx: -1 };
-const ANCHOR_TEXT_MAX = 200;
+export const ANCHOR_TEXT_MAX = 200;
 
 const isEmptyAnchor = ({ text, sentenceIdx }: Anchor): boolean => text === "" || sentenceIdx < 0;
 
