@@ -10,6 +10,7 @@ import {
   storedPlace,
   turnPage,
 } from "./app/reader.ts";
+import { waitForShelf } from "./app/shelf.ts";
 import { startWithBooks } from "./startWithBooks.ts";
 import { story } from "./story.ts";
 
@@ -198,4 +199,27 @@ test("in a narrow window, a sheet changes the text size and the theme", async ()
   await expect
     .poll(() => page.locator(".reader-content").evaluate((text) => getComputedStyle(text).fontSize))
     .toBe("21px");
+});
+
+test("the book read last is drawn once when it is opened again, and its lists are asked for once", async () => {
+  const { program, backend, addCloudBook } = shelf;
+  const bookId = await addCloudBook("Ida", story("Ida", 100));
+  await openBook(program, bookId);
+  await pageCount(program);
+  await program.goTo("/");
+  await waitForShelf(program);
+  backend.control!.requests.length = 0;
+  await program.page.evaluate(() => {
+    const readers = new Set<Element>();
+    Object.assign(globalThis, { readers });
+    new MutationObserver(() => {
+      for (const reader of document.querySelectorAll('[data-testid="reader"]')) readers.add(reader);
+    }).observe(document.body, { childList: true, subtree: true });
+  });
+  await openBook(program, bookId);
+  await pageCount(program);
+  const lists = () =>
+    backend.control!.requests.map(({ path }) => path).filter((path) => /notes|bookmarks|vocabulary/.test(path));
+  await expect.poll(lists).toHaveLength(3);
+  expect(await program.page.evaluate(() => (globalThis as unknown as { readers: Set<Element> }).readers.size)).toBe(1);
 });

@@ -33,18 +33,22 @@ function BookScreen({ bookId }: { bookId: string }) {
   return isOpen && isWorthDrawing && <ReaderLayout />;
 }
 
-/** True when the book and its preferences are there, which most are at once: without them the reader would be drawn twice. */
+/**
+ * True once the book and its preferences are there, which most are at once: without them the reader would be drawn twice. Those
+ * of the book read last are there before they are loaded anew.
+ */
 function useIsWorthDrawing(bookId: string): boolean {
   const hasBook = useReaderStore(({ book }) => book?.id === bookId);
   const hasPrefs = useBookPrefsStore((prefs) => prefs.bookId === bookId && isSettledStatus(prefs.status));
   const isComplete = hasBook && hasPrefs;
-  const [hasWaited, setHasWaited] = useState(false);
+  const [isWorthIt, setWorthIt] = useState(isComplete);
+  if (isComplete && !isWorthIt) setWorthIt(true);
   useEffect(() => {
-    if (isComplete) return;
-    const timer = setTimeout(() => setHasWaited(true), BOOK_PATIENCE_MS);
+    if (isWorthIt) return;
+    const timer = setTimeout(() => setWorthIt(true), BOOK_PATIENCE_MS);
     return () => clearTimeout(timer);
-  }, [isComplete]);
-  return isComplete || hasWaited;
+  }, [isWorthIt]);
+  return isWorthIt;
 }
 
 /** The place in the book that a link leads to. It leaves the address, as a reload should come back to the reader's own. */

@@ -60,7 +60,8 @@ export const useBookPrefsStore = create<BookPrefsState>((set, get) => {
       const saved = saver.flush();
       const book: OpenBook = { bookId, person: currentPerson, stored: null, edits: [], unsavedKeys: new Set() };
       open = book;
-      set({ bookId, bookTitle: null, bookLanguage: null, prefs: {}, status: "loading" });
+      // A book that is opened once more stays on the page as it is.
+      set((before) => ({ ...(before.bookId === bookId ? before : noBook), bookId, status: "loading" }));
       try {
         await saved;
         const answer = await getPreferencesRepository().getBookSettings(bookId);
