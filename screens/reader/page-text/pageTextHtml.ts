@@ -1,6 +1,6 @@
 import type { Note } from "#core/data/backend/records/notes.ts";
 import type { PosCategory } from "#core/data/vocabulary/partsOfSpeech.ts";
-import { type MarkedWordsMap, markedEntryOf, wordKey } from "#core/data/vocabulary/wordForms.ts";
+import { type MarkedWordsMap, markedEntryOf } from "#core/data/vocabulary/wordForms.ts";
 import { noteSegments } from "#core/reader/notes/noteSegments.ts";
 import { type Page, pageDisplayToRaw } from "#core/text/pages/pages.ts";
 import type { ClassifiedParagraph } from "#core/text/paragraphs/classifiedParagraphs.ts";
@@ -14,7 +14,7 @@ export interface PageText {
   /** By note id. */
   noteHighlights: ReadonlyMap<string, Note> | undefined;
   markedWords: MarkedWordsMap | undefined;
-  /** By word key. */
+  /** By entry id. */
   marginNumbers: ReadonlyMap<string, number> | undefined;
   /** False for languages whose text is shown without word elements. */
   hasWords: boolean;
@@ -97,10 +97,10 @@ function wordElement(
   const { page, markedWords, marginNumbers, isInteractive, paper } = text;
   let attributes = `data-word="${escapeHtml(word)}"`;
   if (page) attributes += ` data-raw-start="${pageDisplayToRaw(page, pageDisplayStart)}"`;
-  const isMarked = !!markedWords?.size && markedEntryOf(markedWords, word) !== undefined;
-  if (isInteractive && (isMarked || !markedOnly)) attributes += ' data-interactive=""';
-  if (isMarked) {
-    const number = marginNumbers?.get(wordKey(word).toLowerCase());
+  const entry = markedWords?.size ? markedEntryOf(markedWords, word) : undefined;
+  if (isInteractive && (entry || !markedOnly)) attributes += ' data-interactive=""';
+  if (entry) {
+    const number = marginNumbers?.get(entry.id);
     attributes += ' data-kind="marked"';
     if (paper) attributes += ` data-paper="${paper}"`;
     if (number) attributes += ` data-number="${number}"`;

@@ -11,9 +11,11 @@ test("a word of the page finds its entry by any form, case and apostrophe; of tw
     entry("go", "ging", "gehen", ["geht"]),
     entry("water", "l’eau", null, null),
     entry("walk", "geht", null, null),
+    entry("friend", "amica", null, null),
   ]);
-  const words = ["TISCH", "der", "gehen", "Geht", "l'eau"];
-  expect(words.map((word) => markedEntryOf(map, word)?.id)).toEqual(["table", undefined, "go", "walk", "water"]);
+  const words = ["TISCH", "der", "gehen", "Geht", "l'eau", "Un’amica"];
+  const found = ["table", undefined, "go", "walk", "water", "friend"];
+  expect(words.map((word) => markedEntryOf(map, word)?.id)).toEqual(found);
 });
 
 test.each([

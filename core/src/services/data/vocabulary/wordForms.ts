@@ -16,9 +16,13 @@ export function wordKey(form: string): string {
   return form.replaceAll("'", "’");
 }
 
+/** What stands before the noun in "l’eau" and "dell’acqua". English endings, as in "we’re", are shorter than a noun. */
+const ELIDED = /^\p{L}+’(?=\p{L}{3})/u;
+
 /** The entry that a word of the page belongs to. */
 export function markedEntryOf(markedWords: MarkedWordsMap, word: string): VocabularyEntry | undefined {
-  return markedWords.get(wordKey(word).toLowerCase());
+  const key = wordKey(word).toLowerCase();
+  return markedWords.get(key) ?? markedWords.get(key.replace(ELIDED, ""));
 }
 
 export function entryFormSet({ word, baseForm, forms }: EntryWords): Set<string> {

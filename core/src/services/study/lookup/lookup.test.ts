@@ -141,7 +141,7 @@ test("a noun that was stored with its article is shown without", async () => {
   await getDictCache().set("eau", "fr", "en", { ...stored, nounInfo: { gender: "l'" } });
   expect((await lookupWord("eau", "fr", "en")).base).toBe("eau");
   expect(stripLeadingArticle("die Diele", "die")).toBe("Diele");
-  expect(["Die", "l’", "les"].map(genderOfArticle)).toEqual(["feminine", "masculine", "unknown"]);
+  expect(["Die", "l’", "les"].map(genderOfArticle)).toEqual(["feminine", "unknown", "unknown"]);
 });
 
 test("a conjugation has a row per person, or per tense where each has one form", () => {

@@ -6,6 +6,7 @@ import { getDictionaryRepository, getVocabularyRepository } from "#core/data/rep
 import { normalizeForms } from "#core/data/vocabulary/wordForms.ts";
 import { requireLLM } from "../llm/call/requireLLM.ts";
 import { llmLookupForms } from "../llm/prompts/llmConjugate.ts";
+import { withoutArticles } from "../words/articles.ts";
 import { readNoun } from "../words/nouns.ts";
 
 /** By book id. */
@@ -58,7 +59,8 @@ async function migrateLemmaGroup(
   const stored = normalizeForms(group.flatMap(({ forms }) => forms ?? []));
   const known = stored.length > 0 ? stored : await formsForLemma(lemma, survivor.language, targetLanguage);
   if (reader.aborted) return null;
-  const forms = normalizeForms([...known, ...group.map(({ word }) => word), lemma]);
+  const alone = withoutArticles(lemma, survivor.language);
+  const forms = normalizeForms([...known, ...group.map(({ word }) => word), lemma, alone]);
 
   let merged: VocabularyEntry;
   try {

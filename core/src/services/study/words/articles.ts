@@ -7,7 +7,6 @@ const ARTICLE_GENDERS: Readonly<Record<string, Gender>> = {
   das: "neuter",
   le: "masculine",
   la: "feminine",
-  "l'": "masculine",
   el: "masculine",
   il: "masculine",
   lo: "masculine",

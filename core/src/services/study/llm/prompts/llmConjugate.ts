@@ -1,4 +1,5 @@
 import type { VerbTable } from "#core/data/backend/records/vocabulary.ts";
+import { withoutArticles } from "../../words/articles.ts";
 import { recordsWith } from "../../words/readAnswer.ts";
 import { soundVerbTable } from "../../words/readVerbTable.ts";
 import { readForms } from "../../words/readWord.ts";
@@ -20,7 +21,7 @@ export async function llmConjugate(
 
 /** The single words that a lemma appears as in a text. */
 export async function llmLookupForms(lemma: string, language: string, config: TranslationConfig): Promise<string[]> {
-  const prompt = `List EVERY distinct inflected surface form of the ${promptLanguage(language)} word "${lemma}" across tenses, persons, number and gender as applicable.
+  const prompt = `List EVERY distinct inflected surface form of the ${promptLanguage(language)} word "${withoutArticles(lemma, language)}" across tenses, persons, number and gender as applicable.
 Bare single words ONLY: no pronouns, no articles, no multi-word phrases.
 JSON only: {"forms": ["...", "..."]}`;
   const answer = await askForJson(config, "Morphology assistant. JSON only.", prompt);

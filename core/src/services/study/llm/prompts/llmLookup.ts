@@ -9,7 +9,7 @@ import { promptLanguage } from "./languageNames.ts";
 /** How each language names the gender of a noun. */
 const GENDERS: Readonly<Record<string, string>> = {
   de: "der/die/das",
-  fr: "le/la/l'",
+  fr: "le/la, or l' where it is elided",
   es: "m/f",
   it: "m/f",
   pt: "m/f",
