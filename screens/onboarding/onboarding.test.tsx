@@ -7,7 +7,13 @@ import type { TranslationConfig } from "#core/study/llm/types.ts";
 import { byTestId, click, render, settle, type } from "#design/testing/render.ts";
 import { OnboardingCard } from "./OnboardingCard.tsx";
 
-const before: TranslationConfig = { provider: "openai", apiKeys: { openai: "o" }, model: "gpt-4o" };
+const before: TranslationConfig = {
+  provider: "openai",
+  apiKeys: { openai: "o" },
+  model: "gpt-4o",
+  // It would send its key to the address of whoever is chosen.
+  features: { chat: "custom" },
+};
 const runtimes = [
   { baseUrl: "http://127.0.0.1:11434", runtime: "Ollama", state: "running", models: [{ id: "qwen", chat: true }] },
   { baseUrl: "http://127.0.0.1:8080", runtime: "llama.cpp", state: "notfound", models: [] },
@@ -47,6 +53,7 @@ test("a model of this computer is chosen, and the keys stay", async () => {
     apiKeys: { openai: "o" },
     model: "qwen",
     customEndpoint: "http://127.0.0.1:11434/v1/chat/completions",
+    features: {},
   });
   await next();
   expect(onDone).toHaveBeenCalledOnce();
@@ -67,6 +74,7 @@ test("a provider gets its key, and the setup ends only once that is saved", asyn
     provider: "groq",
     apiKeys: { openai: "o", groq: "gsk-1" },
     model: "llama-3.3-70b-versatile",
+    features: {},
   });
 });
 

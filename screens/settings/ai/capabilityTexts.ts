@@ -122,6 +122,7 @@ function probeRow(t: Translate, { label, feature, ask, details }: Case, probe: P
 function detailText(t: Translate, detail: MainKey | undefined, { verdict, failure }: ProbeState): string | undefined {
   if (!detail || verdict !== "unreachable" || !failure) return detail && t(detail);
   const { code, providerMessage } = parseLlmError(failure);
+  if (code === "LLM_UNREACHABLE") return t(detail);
   return llmToastText(t, code, t(detail), providerMessage);
 }
 

@@ -9,6 +9,9 @@ export interface StreamedAnswer {
   complete: boolean;
 }
 
+/** A model that repeats itself without end is cut off. */
+const ANSWER_MAX_CHARS = 200_000;
+
 /**
  * Hears out a stream of events and reports the whole text so far at each new piece. Never fails: a broken stream is an
  * incomplete answer.
@@ -23,7 +26,7 @@ export async function readSseStream(
   let buffer = "";
   let heard = "";
   try {
-    for (let chunk = await reader.read(); !chunk.done; chunk = await reader.read()) {
+    for (let chunk = await reader.read(); !chunk.done && heard.length < ANSWER_MAX_CHARS; chunk = await reader.read()) {
       const events = (buffer + chunk.value).split(/\r?\n\r?\n/);
       buffer = events.pop() ?? "";
       for (const event of events) {

@@ -9,6 +9,7 @@ import { llmRequestHeaders, type ResolvedEndpoint } from "./resolveEndpoint.ts";
 
 /** Precise answers, not varied ones. */
 const TEMPERATURE = 0.1;
+const ANSWER_MAX_MS = 300_000;
 
 /** The JSON text of the model's answer. `onRawText` hears the answer as it came. */
 export async function callLLM(
@@ -59,8 +60,10 @@ function send(
   { endpoint, timeoutMs, viaHost, retry }: ResolvedEndpoint,
   request: { method: string; headers: Record<string, string>; body: string },
 ): Promise<HostLlmResponse> {
+  // An answer that keeps coming never runs into the time-out, which counts from its last sign of life.
+  const signal = AbortSignal.timeout(ANSWER_MAX_MS);
   const fetchWhole = viaHost ? requireHostLlmTransport() : retry ? fetchWithRetry : fetchWithTimeout;
-  return fetchWhole(endpoint, request, timeoutMs).catch(async (error) => {
+  return fetchWhole(endpoint, { ...request, signal }, timeoutMs).catch(async (error) => {
     throw await explainNetworkError(error, endpoint);
   });
 }
