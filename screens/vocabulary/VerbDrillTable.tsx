@@ -1,8 +1,8 @@
 import { Fragment } from "react";
 import type { VocabularyEntry } from "#core/data/backend/records/vocabulary.ts";
-import { splitVerbEnding } from "#core/study/lookup/splitVerbEnding.ts";
 import { verbTableLayout } from "#core/study/lookup/verbTableLayout.ts";
 import { readVerbTable } from "#core/study/words/readVerbTable.ts";
+import { splitVerbEnding } from "#core/study/words/splitVerbEnding.ts";
 import { cssVars } from "#design/foundations/markup.ts";
 import { Skeleton } from "#design/foundations/Skeleton.tsx";
 import { DrillInput } from "./DrillInput.tsx";

@@ -38,14 +38,6 @@ const POS_ALIASES: Record<PosCategory, readonly string[]> = {
   other: ["punct", "punctuation"],
 };
 
-const categoryByAlias = new Map(
-  POS_CATEGORIES.flatMap((category) => POS_ALIASES[category].map((alias) => [alias, category] as const)),
-);
-
-export function normalizePos(tag: string | null | undefined): PosCategory {
-  return categoryByAlias.get((tag ?? "").trim().toLowerCase()) ?? "other";
-}
-
 /** Style variables; the function words share the colour of the text. */
 export const POS_COLORS: Record<PosCategory, string> = {
   noun: "--color-pos-noun",
@@ -212,6 +204,21 @@ const POS_LABELS_BY_LANG: Readonly<Record<Lowercase<UiLocale>, readonly string[]
     "其他 / —",
   ],
 };
+
+/** Some models name the category in the language of the word. */
+const categoryByName = new Map(
+  POS_CATEGORIES.flatMap((category, at) => {
+    const labels = Object.values(POS_LABELS_BY_LANG).map((ofLanguage) => ofLanguage[at]?.split(" / ")[0] ?? "");
+    return [...labels, ...POS_ALIASES[category]].map((name) => [name.toLowerCase(), category] as const);
+  }),
+);
+
+/** "Noun (feminine)" is a noun. */
+export function normalizePos(tag: string | null | undefined): PosCategory {
+  const name = (tag ?? "").trim().toLowerCase();
+  const [beginning = ""] = name.split(/\s*[(,;:]/, 1);
+  return categoryByName.get(name) ?? categoryByName.get(beginning) ?? "other";
+}
 
 /** In English where the language has no table of its own; "other" for an unknown category. */
 export function posLabel(category: string, language: string): PosLabel {

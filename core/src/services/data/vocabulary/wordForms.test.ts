@@ -23,6 +23,8 @@ test.each([
   ["numeral", "adjective"],
   ["interjection", "particle"],
   ["symbol", "other"],
+  ["Sustantivo (f.)", "noun"],
+  ["werkwoord", "verb"],
   [null, "other"],
 ])("the tag %j means %s", (tag, category) => {
   expect(normalizePos(tag)).toBe(category);

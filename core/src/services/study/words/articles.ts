@@ -16,10 +16,14 @@ const ARTICLE_GENDERS: Readonly<Record<string, Gender>> = {
   m: "masculine",
   f: "feminine",
   n: "neuter",
-  masculine: "masculine",
-  feminine: "feminine",
-  neuter: "neuter",
 };
+
+/** The same in words of any of the languages: "femenino", "vrouwelijk". */
+const GENDER_NAMES: readonly [beginning: RegExp, gender: Gender][] = [
+  [/^(mas|m[aä]nn)/, "masculine"],
+  [/^(f[eé]m|weib|vrouw)/, "feminine"],
+  [/^(neut|säch|onz)/, "neuter"],
+];
 
 interface Articles {
   /** All that may stand before a noun in an answer. */
@@ -55,7 +59,8 @@ const BEFORE_SOUNDS: Readonly<Record<string, readonly [article: RegExp, noun: Re
 };
 
 export function genderOfArticle(article: string): Gender {
-  return ARTICLE_GENDERS[plain(article)] ?? "unknown";
+  const mark = plain(article).replace(/\.$/, "");
+  return ARTICLE_GENDERS[mark] ?? GENDER_NAMES.find(([beginning]) => beginning.test(mark))?.[1] ?? "unknown";
 }
 
 /** The article that a dictionary gives a noun; empty where its gender isn't known. */

@@ -17,11 +17,13 @@ export interface Conjugation {
 /** Tables come from models, and hold what these make of them. */
 export function readVerbTable(table: unknown, language: string): Conjugation {
   const { tenses, conjugation, perfekt } = fieldsOf(table);
+  // Some name the tenses where the forms stand.
+  const heads = tenses ?? (Array.isArray(conjugation) ? [] : Object.keys(fieldsOf(conjugation)));
   const persons = verbPersons(language);
   const forms = cellsOf(conjugation).map((ofTense) =>
-    cellsOf(ofTense).map((form, row) => withoutPerson(textOf(form), persons[row])),
+    cellsOf(ofTense).map((form, row) => withoutPerson(textOf(lastOf(form)), persons[row])),
   );
-  return { tenses: cellsOf(tenses).map((tense) => textOf(tense)), forms, perfekt: textOf(perfekt) };
+  return { tenses: cellsOf(heads).map((tense) => textOf(tense)), forms, perfekt: textOf(perfekt) };
 }
 
 /** The table as it may be remembered; undefined for one without a single form. */
@@ -43,6 +45,11 @@ export function dividedVerb(lemma: string, table: unknown, language: string): st
 
 function cellsOf(value: unknown): unknown[] {
   return listOf(value).slice(0, MAX_CELLS);
+}
+
+/** Of {"person": "yo", "form": "hablo"}, the form. */
+function lastOf(cell: unknown): unknown {
+  return Array.isArray(cell) ? cell : listOf(cell).at(-1);
 }
 
 /** "ich gehe" is "gehe": the person stands beside it already. */

@@ -34,7 +34,7 @@ export function readWord(answer: unknown, word: string, language: string): ReadW
   const tag = read(pos);
   const category = normalizePos(read(posCategory) || tag);
   const lemma = read(base ?? baseForm) || word;
-  const noun = fieldsOf(nounInfo);
+  const noun = fieldsOf(nounInfo ?? answer);
   const [gender, plural] = [read(noun.gender), read(noun.plural)];
   const isNoun = category === "noun";
   const contextTranslation = textOf(others.contextTranslation, SENTENCE_MAX_CHARS);

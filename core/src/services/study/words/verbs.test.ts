@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { dividedVerb } from "../words/readVerbTable.ts";
+import { dividedVerb, readVerbTable } from "./readVerbTable.ts";
 import { splitVerbEnding } from "./splitVerbEnding.ts";
 
 test.each([
@@ -7,6 +7,8 @@ test.each([
   ["Fahrt", "fahren", "de", "Fahr|t"],
   ["fährt", "fahren", "de", "fährt|"],
   ["went", "go", "en", "went|"],
+  ["falamos", "falar", "pt", "fal|amos"],
+  ["wachtte", "wachten", "nl", "wacht|te"],
   ["voit", "voir", "fr", "v|oit"],
   ["is", "en", "de", "is|"],
 ])("%s of %s", (form, infinitive, language, split) => {
@@ -21,4 +23,13 @@ test.each([
 ])("%s with the forms %j is %s", (lemma, forms, divided) => {
   expect(dividedVerb(lemma, { tenses: ["Präsens"], conjugation: [forms] }, "de")).toBe(divided);
   expect(dividedVerb(lemma, undefined, "de")).toBe(lemma);
+});
+
+test.each([
+  { tenses: ["Presente"], conjugation: [["yo hablo", "hablas"]] },
+  { tenses: "Presente", conjugation: [{ yo: "hablo", tú: "hablas" }] },
+  { conjugation: { Presente: ["hablo", "hablas"] } },
+  { tenses: ["Presente"], conjugation: [[{ person: "yo", form: "hablo" }, { form: "hablas" }]], perfekt: {} },
+])("a table may be written as %j", (table) => {
+  expect(readVerbTable(table, "es")).toEqual({ tenses: ["Presente"], forms: [["hablo", "hablas"]], perfekt: "" });
 });

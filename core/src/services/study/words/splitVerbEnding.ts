@@ -4,6 +4,8 @@ const INFINITIVE_ENDINGS: Readonly<Record<string, readonly string[]>> = {
   de: ["en", "n"],
   es: ["are", "ire", "ere", "ar", "er", "ir"],
   it: ["are", "ire", "ere", "ar", "er", "ir"],
+  pt: ["ar", "er", "ir"],
+  nl: ["en"],
 };
 
 /** "parlons" of "parler" is "parl" and "ons". A form with another stem stays whole. */
