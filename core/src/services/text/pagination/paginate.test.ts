@@ -3,8 +3,9 @@ import type { EnrichedSentence } from "../sentences/sentences.ts";
 import { type PageProbe, paginate } from "./paginate.ts";
 
 const PAGE_LINES = 3;
+const HEADING = "Epilogue";
 
-/** Each character is a line; "#" begins a chapter, "|" ends a paragraph, "_" shows nothing. */
+/** Each character is a line, but for a heading's; "#" begins a chapter, "|" ends a paragraph, "_" shows nothing. */
 function sentencesOf(text: string): EnrichedSentence[] {
   let paragraphIdx = 0;
   return text.split(" ").map((word) => {
@@ -28,7 +29,7 @@ const probe: PageProbe = {
     if (isContinued) continued.add(sentences[start]);
     let lines = 0;
     const tooMany = sentences.slice(start).findIndex(({ displayText }) => {
-      lines += displayText.length;
+      lines += displayText === HEADING ? 1 : displayText.length;
       return lines > PAGE_LINES;
     });
     return tooMany < 0 ? sentences.length - start : tooMany;
@@ -54,6 +55,9 @@ test.each([
   ["a sentence stays whole", "a bb cc d", ["a bb", "…cc d"]],
   ["one taller than the page has a page of its own", "a bbbbb c", ["a", "…bbbbb", "…c"]],
   ["a chapter begins a new page", "#a b| #c| #d e", ["a b", "c", "d e"]],
+  ["a heading in its midst isn't parted from its text", "a b| Epilogue| c d", ["a b", "Epilogue c d"]],
+  ["nor is one below another", "a| Epilogue| Epilogue| c d", ["a", "Epilogue Epilogue c", "…d"]],
+  ["unless there is nothing else", "aaa| Epilogue| bbb", ["aaa", "Epilogue", "bbb"]],
   ["what shows nothing stays with what it follows", "_ aaaa _ _ b c c _| d", ["_ aaaa _ _", "…b c c _", "d"]],
   ["a chapter after nothing but blank lines has no empty page before it", "_ _ #a b", ["_ _ a b"]],
 ])("%s", async (_name, text, pages) => {

@@ -1,3 +1,4 @@
+import { isHeadingParagraph } from "../paragraphs/classifiedParagraphs.ts";
 import type { EnrichedSentence } from "../sentences/sentences.ts";
 
 const FIRST_GUESS_CHARS = 1500;
@@ -76,12 +77,28 @@ async function* pagesOf<Sentence extends EnrichedSentence>(
       const firstShown = sentences.findIndex((sentence, at) => at >= start && isShown(sentence));
       end = Math.max(end, firstShown + 1);
       while (end < sentences.length && !isShown(sentences[end] as Sentence)) end += 1;
+      end = beforeLastHeading(sentences, start, end);
     }
     if (end === sentences.length && !isWhole) return;
     yield sentences.slice(start, end);
     paragraphBefore = sentences[end - 1]?.paragraphIdx;
     start = end;
   }
+}
+
+/** A heading goes to the page of the text below it, unless it has the page to itself. */
+function beforeLastHeading(sentences: readonly EnrichedSentence[], start: number, end: number): number {
+  const last = sentences.slice(start, end).findLast(isShown);
+  const next = sentences[end];
+  if (!last || last.paragraphIdx === next?.paragraphIdx) return end;
+  const first = sentences.findIndex(({ paragraphIdx }, at) => at >= start && paragraphIdx === last.paragraphIdx);
+  const text = sentences
+    .slice(first, end)
+    .map(({ displayText }) => displayText)
+    .join("");
+  const isHeading = isHeadingParagraph(text, last.paragraphIdx, sentences[first]?.isChapterHeading ?? false);
+  if (!isHeading || !sentences.slice(start, first).some(isShown)) return end;
+  return beforeLastHeading(sentences, start, first);
 }
 
 /** The text up to where enough of it has been gathered, or where a chapter heading closes the page. */

@@ -91,7 +91,7 @@ export function emptiedParagraphs(sentences: readonly EnrichedSentence[]): numbe
  * Chapters in other languages than English are known from the table of contents, or by their first word. A page may begin
  * in the middle of a paragraph, with a sentence like "Part of him wanted to run."
  */
-function isHeadingParagraph(text: string, paragraphIdx: number, beginsChapter: boolean): boolean {
+export function isHeadingParagraph(text: string, paragraphIdx: number, beginsChapter: boolean): boolean {
   if (paragraphIdx === 0 && looksLikeBookTitle(text)) return true;
   if (beginsChapter && isHeading(text)) return true;
   return looksLikeTitle(text) && (beginsChapter || isHeading(text) || beginsLikeChapter(text));
