@@ -29,6 +29,7 @@ const FONTS: FontEntry[] = [
     id: "noto-serif-sc",
     displayName: "Noto Serif SC",
     primaryFamily: '"Noto Serif SC Variable"',
+    marksFamily: '"Noto Serif Marks"',
     subsets: ["chinese-simplified", "latin", "latin-ext", "cyrillic"],
     hint: "Song serif, simplified",
     license: "OFL",

@@ -3,6 +3,8 @@ export interface FontEntry {
   displayName: string;
   /** CSS family text of the face. */
   primaryFamily: string;
+  /** What has quotation marks for languages whose words stand between blanks, where its own are as wide as an ideograph. */
+  marksFamily?: string;
   /** Script subsets the face covers, named as in the book-language table. */
   subsets: string[];
   /** A short note that the font picker shows with the name. */

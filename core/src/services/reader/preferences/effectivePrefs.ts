@@ -1,6 +1,7 @@
 import { type CSSProperties, useMemo } from "react";
 import { composeFontStack, defaultFontId, findFont } from "#core/base/registry/fontLookup.ts";
 import { hasCjkCharacter, withoutCjkFamilies } from "#core/text/pagination/cjkFamilies.ts";
+import { isCjkLanguage } from "#core/text/paragraphs/wordTokens.ts";
 import { useReaderStore } from "../useReaderStore.ts";
 import { ReadingPreferences } from "./readingPreferences.ts";
 import { useBookPrefsStore } from "./useBookPrefsStore.ts";
@@ -22,9 +23,10 @@ export function useReaderFontFamily(): string | undefined {
   const language = useReaderStore((state) => state.book?.language) || "en";
   const needsCjk = useReaderStore((state) => hasCjkCharacter(state.rawContent));
   const font = findFont(fontPerLanguage[language]);
-  if (needsCjk) return font ? composeFontStack(font) : undefined;
+  const marks = font?.marksFamily && !isCjkLanguage(language) ? [font.marksFamily] : [];
+  if (needsCjk) return font ? [...marks, composeFontStack(font)].join(", ") : undefined;
   const chosen = font ?? findFont(defaultFontId());
-  return [chosen?.primaryFamily, withoutCjkFamilies(composeFontStack(null))].join(", ");
+  return [...marks, chosen?.primaryFamily, withoutCjkFamilies(composeFontStack(null))].join(", ");
 }
 
 /** The tint chosen for the current theme's paper, as a style. */
