@@ -190,7 +190,8 @@ test.each([
   ]);
   await vi.advanceTimersByTimeAsync(longestWaitMs);
   await signedOut;
-  expect(requests.map(({ line, token }) => `${line} ${token}`)).toEqual([
+  const writes = requests.filter(({ line }) => !line.startsWith("GET"));
+  expect(writes.map(({ line, token }) => `${line} ${token}`)).toEqual([
     "DELETE /api/v1/notes/n1 Bearer t1",
     "POST /api/v1/auth/logout Bearer t1",
   ]);
@@ -228,12 +229,23 @@ test("an expired session keeps what waits on this computer", async () => {
   storage.set("corvane-translation-config", "{}");
   backend = knows({});
   await Promise.allSettled([httpClient.put("/api/v1/notes/n2", {}), httpClient.put("/api/v1/notes/n3", {})]);
+  await expect.poll(who).toEqual({ user: null, loading: false });
   expect([who(), stored(), visited]).toEqual([
     { user: null, loading: false },
     ["corvane-translation-config"],
     ["/login"],
   ]);
   expect(await host.queryAll("SELECT op_type FROM outbox")).toEqual([{ op_type: "delete" }]);
+});
+
+test("a 401 to one request alone leaves its reader signed in", async () => {
+  await signIn("t1");
+  requests = [];
+  backend = (request) => (request.line.startsWith("PUT") ? { status: 401, body: {} } : knows({ t1: ada })(request));
+  await expect(httpClient.put("/api/v1/notes/n2", {})).rejects.toMatchObject({ status: 401 });
+  await expect.poll(lines).toEqual(["PUT /api/v1/notes/n2", "GET /api/v1/auth/me"]);
+  await new Promise((resolve) => setTimeout(resolve));
+  expect([who(), visited]).toEqual([{ user: "ada", loading: false }, []]);
 });
 
 test("one name is saved once", async () => {

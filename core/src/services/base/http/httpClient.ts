@@ -71,7 +71,8 @@ export class HttpClient {
 
   /** One attempt, any status, the answer unparsed. */
   fetchRaw(path: string, init: RequestInit = {}, options: RequestOptions = {}): Promise<Response> {
-    return fetchWithTimeout(path, { ...init, signal: options.signal ?? init.signal }, options.timeoutMs);
+    const { signal = init.signal, isSignIn, timeoutMs } = options;
+    return fetchWithTimeout(path, { ...init, signal, isSignIn }, timeoutMs);
   }
 
   /** Fire and forget, for a page that goes away; carries no session header. */

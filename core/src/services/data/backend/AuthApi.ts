@@ -10,6 +10,7 @@ const SIGN_IN: RequestOptions = { isSignIn: true };
 const PATIENT_SIGN_IN: RequestOptions = { ...SIGN_IN, timeoutMs: 30_000 };
 /** Nobody who signs out waits longer for a silent backend. */
 const LOGOUT_PATIENCE_MS = 1000;
+const CHECK_PATIENCE_MS = 3000;
 
 export interface AuthUser {
   id: string;
@@ -164,6 +165,18 @@ export const AuthApi = {
     const user = await askForUser();
     // A session that began while this was under way is not the one that expired.
     if (!user && sessionProvider.authorization() === askedWith) await sessionProvider.onSessionCleared();
+    return user;
+  },
+
+  /**
+   * Whose session it is, as a line that is good for anything tells: null when the backend knows nobody by it, undefined
+   * when nothing comes back. Asked once, and changes nothing.
+   */
+  async findSessionUser(): Promise<AuthUser | null | undefined> {
+    const options = { ...SIGN_IN, timeoutMs: CHECK_PATIENCE_MS };
+    const answer = await httpClient.fetchRaw("/api/v1/auth/me", { method: "GET" }, options).catch(() => undefined);
+    if (answer?.status === 401) return null;
+    const { user } = (answer?.ok && (await answer.json().catch(() => null))) || {};
     return user;
   },
 

@@ -8,6 +8,7 @@ import { changeThroughOutbox } from "./changeThroughOutbox.ts";
 import type { CreateWrite } from "./createWrite.ts";
 import { failureKind, mayHaveArrived } from "./failureKind.ts";
 import { createOptions } from "./temporaryRows.ts";
+import { trustedFailure } from "./trustedFailure.ts";
 
 export interface CreateThroughBackend<Fields extends object, Answer> {
   bookId: string;
@@ -41,7 +42,7 @@ export async function createThroughBackend<Fields extends object, Answer>(
   try {
     answer = await write.request(fields, { ...createOptions(tempId), timeoutMs: PATIENCE_MS });
   } catch (error) {
-    if (failureKind(error) === "refused") throw error;
+    if (failureKind(await trustedFailure(error)) === "refused") throw error;
     const standIn = create.standIn(tempId);
     await changeThroughOutbox({ askedBy: owner }, async (tx, queue) => {
       await create.store(tx, standIn);

@@ -1,12 +1,12 @@
 import { HttpError } from "#core/base/http/HttpError.ts";
 
 /**
- * What a failed write says. "refused": the backend doesn't want this one. "broken": it stumbled over this one, others
- * may pass. "unreachable": nothing can be sent at present, or not in this session.
+ * What a failed write looks like. "refused": the backend doesn't want this one. "broken": it stumbled over this one,
+ * others may pass. "unreachable": nothing came back from it. Whether that is so, only the account can tell.
  */
 export type FailureKind = "refused" | "broken" | "unreachable";
 
-const UNREACHABLE_STATUSES = new Set([401, 408, 429, 502, 503, 504]);
+const UNREACHABLE_STATUSES = new Set([408, 429, 502, 503, 504]);
 
 export function failureKind(error: unknown): FailureKind {
   if (!(error instanceof HttpError) || UNREACHABLE_STATUSES.has(error.status)) return "unreachable";

@@ -121,7 +121,7 @@ test("a bookmark set while the backend puts its answer together is not lost", as
 });
 
 test("a refused bookmark is its maker's to know about, and is kept nowhere", async () => {
-  backend.outage = 422;
+  backend.answers["POST /api/v1/books/b1/bookmarks"] = new Response("{}", { status: 422 });
   await expect(HybridBookmarksRepository.create("b1", { page: 1 })).rejects.toMatchObject({ status: 422 });
   expect(await listedBookmarks()).toEqual([]);
   expect(await getOutbox().list()).toEqual([]);

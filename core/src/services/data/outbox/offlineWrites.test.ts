@@ -200,7 +200,7 @@ test("nobody sends or sees what somebody else wrote", async () => {
   await backend.control!.reset();
   await signIn(backend.origin, ben);
   await getOutboxProcessor().drain();
-  expect(backend.control!.requests).toEqual([]);
+  expect(backend.control!.requests.filter(({ method }) => method !== "GET")).toEqual([]);
   const bookIds = books.map(({ bookId }) => bookId);
   const lists = bookIds.flatMap((bookId) => Object.values(inMirror).map((list) => list(bookId)));
   expect(JSON.stringify(await Promise.allSettled(lists))).not.toMatch(bookIds.join("|"));

@@ -35,7 +35,7 @@ async function backend(url: string, init: RequestInit): Promise<Response> {
   if (outage === "no connection") throw new TypeError("Failed to fetch");
   const { pathname } = new URL(url);
   requests.push(`${init.method} ${pathname}`);
-  if (outage === "refuses") return new Response("{}", { status: 422 });
+  if (outage === "refuses" && !pathname.endsWith("/auth/me")) return new Response("{}", { status: 422 });
   const answer = handle(init.method ?? "GET", pathname, init);
   if (outage === "lost answers") return new Response("", { status: 504 });
   return answer ? Response.json(answer) : new Response("{}", { status: 404 });
@@ -44,7 +44,7 @@ async function backend(url: string, init: RequestInit): Promise<Response> {
 function handle(method: string, path: string, init: RequestInit): object | undefined {
   const body = JSON.parse(String(init.body ?? "null"));
   const requestId = new Headers(init.headers).get("X-Request-Id") ?? "";
-  if (method === "GET") return { entries, total: entries.length, count: entries.length };
+  if (method === "GET") return { user: { id: "ann" }, entries, total: entries.length, count: entries.length };
   if (method === "POST") {
     const known = answered.get(requestId);
     if (known) return known;

@@ -17,7 +17,8 @@ export interface CannedBackend {
 
 /** Stands in for the backend until `vi.unstubAllGlobals`. */
 export function installCannedBackend(answers: CannedBackend["answers"] = {}): CannedBackend {
-  const backend: CannedBackend = { answers, outage: undefined, requests: [] };
+  const account = { "GET /api/v1/auth/me": { user: { id: "ann" } } };
+  const backend: CannedBackend = { answers: { ...account, ...answers }, outage: undefined, requests: [] };
   setApiOrigin("https://backend.test");
   vi.stubGlobal("fetch", async (input: string, { method = "GET", body: sent }: RequestInit = {}) => {
     const { pathname, search } = new URL(input);
