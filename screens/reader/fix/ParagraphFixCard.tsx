@@ -10,7 +10,7 @@ export function ParagraphFixCard() {
   const t = useT();
   const text = useParagraphFixStore(({ fix }) => fix?.text ?? "");
   const markedWords = useReaderStore((state) => state.markedWordsMap);
-  const { setText, revert, close, save } = useParagraphFixStore.getState();
+  const { setText, revert, close, leave, save } = useParagraphFixStore.getState();
   const knownWords = countKnownWords(text, markedWords);
   return (
     <div ref={focusText} className="u-contents">
@@ -31,7 +31,7 @@ export function ParagraphFixCard() {
         saveLabel={t("reader.fixSave")}
         closeIconUrl={iconUrlFor("x")}
         onClose={close}
-        onEscape={close}
+        onEscape={leave}
         onSave={() => void save()}
       />
     </div>

@@ -17,6 +17,6 @@ export const READER_SHORTCUTS: readonly Shortcut[] = [
   { key: "Escape", run: dismissAnalysis },
   { key: "Escape", run: () => useReaderStore.getState().clearPOSHighlight() },
   { key: "Escape", run: () => useInkStore.getState().select(null) },
-  { key: "Escape", run: () => useParagraphFixStore.getState().close() },
+  { key: "Escape", run: () => useParagraphFixStore.getState().leave() },
   { key: "Mod+f", run: openSearch },
 ];

@@ -1,3 +1,4 @@
+import { useLayoutEffect, useState } from "react";
 import { useT } from "#core/base/locale/translate.ts";
 import type { InkMark } from "#core/data/backend/records/ink.ts";
 import { markQuoteText } from "#core/reader/ink/inkRange.ts";
@@ -10,6 +11,7 @@ import { useReaderStore } from "#core/reader/useReaderStore.ts";
 import type { Rect } from "#core/text/pages/pageGeometry.ts";
 import { useCompact } from "#design/foundations/sizeClass.ts";
 import { InkPad } from "#design/ink/InkPad.tsx";
+import { useLatest } from "#design/interaction/useLatest.ts";
 import { useAnchoredPlacement } from "../page/useAnchoredPlacement.ts";
 import { useSheetStrokes } from "./useSheetStrokes.ts";
 
@@ -32,6 +34,12 @@ function PlacedPad({ mark, anchor }: { mark: InkMark; anchor: Rect }) {
   );
   const { savePad, closePad } = useInkStore.getState();
   const save = () => savePad(mark.id, written.length > 0 ? strokeSetOf(written, INK_PAD_ORIGIN) : null);
+  const [before] = useState(written);
+  const leave = useLatest(() => {
+    // Neither saved nor given up: the book was left, or the pad of another mark was opened.
+    if (useInkStore.getState().padId !== null && written !== before) void tellIfUnsaved(save());
+  });
+  useLayoutEffect(() => () => leave.current(), [leave]);
   return (
     <div ref={ref} className="el-ink-pad-mount">
       <InkPad

@@ -48,6 +48,21 @@ test("a correction is stored before its card closes, and the pages follow", asyn
   expect(store().isRebuilding).toBe(false);
 });
 
+test("what was typed is there again after Escape, but not after it was given up", async () => {
+  const text = () => store().fix?.text;
+  for (const [end, kept] of [
+    [store().leave, "Er ging in den Regen."],
+    [store().close, "Er ging in den Regn."],
+  ] as const) {
+    store().setText("Er ging in den Regen.");
+    end();
+    expect(text()).toBeUndefined();
+    await store().open("b", 1);
+    expect(text()).toBe(kept);
+  }
+  store().close();
+});
+
 test("what can't be stored stays in the card, and a toast says so", async () => {
   await memory.database.exec("DROP TABLE paragraph_overrides");
   store().setText("Er ging in den Regen.");

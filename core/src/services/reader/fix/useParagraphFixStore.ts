@@ -27,6 +27,8 @@ export interface ParagraphFix {
 
 interface ParagraphFixState {
   fix: ParagraphFix | null;
+  /** The last one that was left without a decision. It goes on when its paragraph is opened again. */
+  left: ParagraphFix | null;
   isSaving: boolean;
   /** After a save, while the book gets its new pages. */
   isRebuilding: boolean;
@@ -34,7 +36,9 @@ interface ParagraphFixState {
   setText(text: string): void;
   /** Brings the original text back into the editor. */
   revert(): void;
+  /** Gives up what was typed. */
   close(): void;
+  leave(): void;
   save(): Promise<void>;
   /** Takes the corrections of a paragraph back, which may have none of its text left to select. */
   undo(bookId: string, paragraphIdx: number): Promise<void>;
@@ -43,17 +47,23 @@ interface ParagraphFixState {
 /** The paragraph whose text is being corrected. */
 export const useParagraphFixStore = create<ParagraphFixState>((set, get) => ({
   fix: null,
+  left: null,
   isSaving: false,
   isRebuilding: false,
   async open(bookId, paragraphIdx) {
     const fix = await openParagraphFix(bookId, paragraphIdx);
     if (!fix) return;
     useReaderStore.getState().setSelectedWord(null);
-    set({ fix });
+    // Another one may still be open, on a page that was left.
+    get().leave();
+    const { left } = get();
+    const isSame = left?.bookId === bookId && left.paragraphIdx === paragraphIdx;
+    set(isSame ? { fix: { ...fix, text: left.text }, left: null } : { fix });
   },
   setText: (text) => set(({ fix }) => ({ fix: fix && { ...fix, text } })),
   revert: () => set(({ fix }) => ({ fix: fix && { ...fix, text: fix.originalText } })),
   close: () => set({ fix: null }),
+  leave: () => set(({ fix, left }) => ({ fix: null, left: fix ?? left })),
   async save() {
     const { fix, isSaving } = get();
     if (!fix || isSaving) return;
@@ -134,4 +144,4 @@ function paragraphOnPage(fix: ParagraphFix | null, { book, currentPage }: Reader
   return isOnPage ? fix.paragraphIdx : null;
 }
 
-onPersonLeaves({ forget: () => useParagraphFixStore.getState().close() });
+onPersonLeaves({ forget: () => useParagraphFixStore.setState({ fix: null, left: null }) });

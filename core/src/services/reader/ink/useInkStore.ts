@@ -83,7 +83,7 @@ export const useInkStore = create<InkState & InkActions>((set, get) => {
       return append(mark);
     },
     savePad(id, pad) {
-      set(noPad);
+      if (get().padId === id) set(noPad);
       return patch(id, { pad });
     },
     setRange: async (id, { rawStart, rawEnd, exact }) => (await patch(id, { rawStart, rawEnd, exact })) === "ok",
