@@ -17,14 +17,14 @@ test("offline, a word is marked, reviewed, spelled and taken along in a spreadsh
   const { page } = program;
   const customEndpoint = server.openAiEndpoint;
   await storeModelSettings(program, { provider: "local", apiKeys: {}, model: "test-model", customEndpoint });
-  const boat = { word: "Boot", base: "Boot", pos: "noun", meaning: "=boat", nounInfo: { gender: "das" } };
-  server.answer('Word: "Boot"', JSON.stringify(boat));
-  const bookId = addLocalBook("Fischer", TEXT, {}, "de");
+  const boat = { word: "barca", base: "barca", pos: "noun", meaning: "=boat", nounInfo: { gender: "f" } };
+  server.answer('Word: "barca"', JSON.stringify(boat));
+  const bookId = addLocalBook("Pescador", "El pescador bajó al agua. Allí estaba su barca.", {}, "es");
   await backend.control!.setOutage("refuse");
 
   await openBook(program, bookId);
   await pageCount(program);
-  await page.locator('.reader-content [data-word="Boot"]').click();
+  await page.locator('.reader-content [data-word="barca"]').click();
   await program.click("mark-vocab-btn");
   await page.locator('.reader-content [data-kind="marked"]').waitFor();
   await page.keyboard.press("Escape");
@@ -33,11 +33,11 @@ test("offline, a word is marked, reviewed, spelled and taken along in a spreadsh
   await program.click("vocab-export-btn");
   await expect.poll(() => program.downloads()).toEqual(["vocabulary.csv"]);
   const csv = readFileSync(join(program.downloadsFolder, "vocabulary.csv"), "utf8");
-  expect(csv).toBe(`\ufeffWord,Base Form,Meaning,Chapter\n"Boot","das Boot","'=boat",""`);
+  expect(csv).toBe(`\ufeffWord,Base Form,Meaning,Chapter\n"barca","la barca","'=boat",""`);
 
   await program.goTo("/review");
   await program.click("review-mode-drill");
-  await page.keyboard.type("DAS boot");
+  await page.keyboard.type("LA barca");
   await page.keyboard.press("Enter");
   await page.locator('.review-answer-typed[data-correct="true"]').waitFor();
   await program.click("review-grade-know");
@@ -46,7 +46,7 @@ test("offline, a word is marked, reviewed, spelled and taken along in a spreadsh
   await program.goTo(`/vocabulary/${bookId}`);
   await expect.poll(() => page.locator(".vocab-word-due").textContent()).toBe("Tomorrow");
   await program.click("spell-btn-noun");
-  await expect.poll(() => page.locator(".vocab-word-text").textContent()).toBe("B···");
+  await expect.poll(() => page.locator(".vocab-word-text").textContent()).toBe("b····");
   await server.close();
   await backend.close();
 });

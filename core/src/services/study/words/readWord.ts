@@ -12,7 +12,7 @@ const MAX_FORMS = 500;
 
 export interface ReadWord {
   result: LookupResult;
-  /** No field had to be mended. Another answer may be remembered by nobody: a better one must be able to follow. */
+  /** No field had to be mended. Only such an answer may be remembered, since a better one doesn't follow it. */
   isSound: boolean;
 }
 
