@@ -3,6 +3,7 @@ import { clientLogger } from "#core/base/logging/clientLogger.ts";
 import { messageOf } from "#core/base/logging/messageOf.ts";
 import { useReaderStore } from "#core/reader/useReaderStore.ts";
 import type { ChapterStart } from "#core/speech/cues/chapterStarts.ts";
+import { parseVttCues } from "#core/speech/cues/vttCues.ts";
 import { audioHash } from "#core/speech/generation/audioHash.ts";
 import { chapterRawStarts } from "#core/speech/generation/prebakeChapters.ts";
 import { useAudiobookJobStore } from "#core/speech/generation/useAudiobookJobStore.ts";
@@ -36,16 +37,11 @@ export function useAudiobookTrack(bookId: string) {
     () => audio?.status === "partial" && !!book && audio.contentHash === audioHash(book),
     [audio, book],
   );
-  const readerChapters = useReaderChapters(isGrowing);
+  const planned = useReaderChapters(isGrowing);
   const chapters = useMemo(() => {
-    const baked =
-      audio?.rows.map(({ chapter_id, raw_start }) => ({ chapterId: chapter_id, rawStart: raw_start })) ?? [];
-    if (!isGrowing) return baked;
-    if (!readerChapters) return NO_CHAPTERS;
-    // Another version of the program may have begun its parts elsewhere. Such audio gets no more of them.
-    const starts = new Map(readerChapters.map(({ chapterId, rawStart }) => [chapterId, rawStart]));
-    return baked.every(({ chapterId, rawStart }) => starts.get(chapterId) === rawStart) ? readerChapters : baked;
-  }, [audio, isGrowing, readerChapters]);
+    if (!audio || (isGrowing && !planned)) return NO_CHAPTERS;
+    return chaptersOf(audio, isGrowing ? planned : undefined);
+  }, [audio, isGrowing, planned]);
   const title = book?.title ?? "";
   // Before the effects of the player, which may start it at once.
   useLayoutEffect(() => {
@@ -55,6 +51,18 @@ export function useAudiobookTrack(bookId: string) {
     if (audio && chapters.length > 0) loadTrack({ bookId, title, ...audio, chapters });
   }, [audio, chapters, bookId, title]);
   return { rows: audio?.rows ?? NO_ROWS, chapters };
+}
+
+/** Those that an audiobook has, and as long as it is unfinished those that it will get. */
+function chaptersOf({ rows, status }: TrackRows, planned: readonly ChapterStart[] = []): readonly ChapterStart[] {
+  const baked = rows.map(({ chapter_id, raw_start }) => ({ chapterId: chapter_id, rawStart: raw_start }));
+  const last = rows.at(-1);
+  if (status === "ready" || !last) return baked;
+  const starts = new Map(planned.map(({ chapterId, rawStart }) => [chapterId, rawStart]));
+  if (baked.every(({ chapterId, rawStart }) => starts.get(chapterId) === rawStart)) return planned;
+  // Another version of the program has begun its parts elsewhere: none will join them.
+  const spokenLast = parseVttCues(last.vtt).at(-1)?.rawStart ?? last.raw_start;
+  return [...baked, { chapterId: "rest", rawStart: spokenLast + 1 }];
 }
 
 /** Null when there are none, undefined until that is known. */
