@@ -1,8 +1,10 @@
-import { useLayoutEffect } from "react";
+import { useLayoutEffect, useRef } from "react";
 import { useReaderStore } from "#core/reader/useReaderStore.ts";
 import type { AudioCue } from "#core/speech/cues/vttCues.ts";
+import { useAudiobookPlaybackStore } from "#core/speech/playback/useAudiobookPlaybackStore.ts";
 import type { Page } from "#core/text/pages/pages.ts";
 import { sentenceAtRawOffset, sentenceRawEnd } from "#core/text/sentences/sentences.ts";
+import { curlHost } from "../turns/PageCurl.ts";
 
 /** Not those of a page that is being turned away, which is a copy. */
 const PAGE_WORDS = '[data-testid="reader-page"] [data-word]';
@@ -14,14 +16,32 @@ export function useWordHighlight(cue: AudioCue | undefined): void {
   const page = useReaderStore((state) => (cue ? state.currentPage : null));
   const paragraphs = useReaderStore((state) => cue && state.classifiedParagraphs);
   const markedWords = useReaderStore((state) => cue && state.markedWordsMap);
+  const lastWord = useRef<HTMLElement>(undefined);
   // biome-ignore lint/correctness/useExhaustiveDependencies: with these the page gets new elements
   useLayoutEffect(() => {
     const words = document.querySelectorAll<HTMLElement>(cue ? PAGE_WORDS : LIT_WORDS);
-    lightUp([...words], page, cue?.rawStart ?? -1);
+    const word = lightUp([...words], page, cue?.rawStart ?? -1);
+    const { isPlaying, follow } = useAudiobookPlaybackStore.getState();
+    if (word && isPlaying && follow) keepInSight(word, lastWord.current);
+    lastWord.current = word;
   }, [cue, page, paragraphs, markedWords]);
 }
 
-function lightUp(words: readonly HTMLElement[], page: Page | null, spokenAt: number): void {
+/** A sentence can be longer than the page. Who has scrolled away from the voice isn't taken back. */
+function keepInSight(word: HTMLElement, lastWord: HTMLElement | undefined): void {
+  const host = curlHost();
+  if (!host || !lastWord?.isConnected) return;
+  const { top, bottom } = host.getBoundingClientRect();
+  const isInSight = (element: HTMLElement) => {
+    const word = element.getBoundingClientRect();
+    const middle = (word.top + word.bottom) / 2;
+    return middle > top && middle < bottom;
+  };
+  if (isInSight(lastWord) && !isInSight(word)) word.scrollIntoView({ block: "start" });
+}
+
+/** Gives the spoken word. */
+function lightUp(words: readonly HTMLElement[], page: Page | null, spokenAt: number): HTMLElement | undefined {
   const sentence = page && sentenceAtRawOffset(page.sentences, spokenAt);
   const sentenceStart = sentence?.rawStart ?? Number.POSITIVE_INFINITY;
   const sentenceEnd = sentence ? sentenceRawEnd(sentence) : 0;
@@ -33,4 +53,5 @@ function lightUp(words: readonly HTMLElement[], page: Page | null, spokenAt: num
     classList.toggle("el-word-hi", index === spoken);
     classList.toggle("el-sent-hi", start >= sentenceStart && start < sentenceEnd);
   }
+  return words[spoken];
 }
