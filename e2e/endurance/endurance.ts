@@ -4,7 +4,6 @@ import { join } from "node:path";
 import { setTimeout as sleep } from "node:timers/promises";
 import { parseArgs } from "node:util";
 import { createAccount, type TestAccount } from "#core/data/outbox/testing/testAccount.ts";
-import { isTempId } from "#core/data/sqlite/ids.ts";
 import { Computer, Killed } from "./Computer.ts";
 import { FIELDS, type Kind, type Row, type Values } from "./kinds.ts";
 import { keyOf, Thing } from "./Thing.ts";
@@ -28,11 +27,11 @@ const { values: options } = parseArgs({
 const MAX_WRITES = 20;
 const SETTLE_PATIENCE_MS = 20_000;
 /** What a killed program had sent may arrive that much later. */
-const LAST_ARRIVAL_MS = 600;
+const LAST_ARRIVAL_MS = 300;
 const CREATED: Kind[] = ["bookmark", "note", "ink", "chapter", "word"];
 const REMOVED: Kind[] = ["bookmark", "note", "chapter", "word"];
 /** Both computers may write to the same record before either has seen what the other did. */
-const CONTESTED = new Set<Kind>([]);
+const CONTESTED = new Set<Kind>(["settings", "preferences"]);
 
 let state = Number(options.seed) || 1;
 /** A whole number below `limit`. */
@@ -43,6 +42,7 @@ function random(limit: number): number {
 const pick = <Item>(items: readonly Item[]): Item => items[random(items.length)] as Item;
 
 interface Person {
+  name: string;
   account: TestAccount;
   things: Thing[];
 }
@@ -137,23 +137,27 @@ function learnIds(computer: Computer, things: Thing[], rows: Row[]): void {
   }
 }
 
-async function kill(computer: Computer, things: Thing[]): Promise<void> {
+async function kill(computer: Computer): Promise<void> {
   log(computer.name, "is killed");
   await sleep(random(60));
   await computer.kill();
   totals.kills++;
-  for (const thing of things) {
-    thing.busy.delete(computer);
-    // Temporary ids mean nothing to the next run: its screens learn them from the lists.
-    if (isTempId(thing.ids.get(computer))) thing.ids.delete(computer);
-  }
+  for (const { busy } of people.flatMap(({ things }) => things)) busy.delete(computer);
 }
 
-async function useComputer(computer: Computer, person: Person): Promise<void> {
+/** Whoever sits down at it may leave before everything was sent. */
+async function useComputer(computer: Computer, first: Person): Promise<Person[]> {
+  let person = first;
+  const users = [person];
   const writes = 1 + random(MAX_WRITES);
   const killAfter = random(3) === 0 ? random(writes) : -1;
   const running: Promise<unknown>[] = [];
   for (let count = 0; count < writes; count++) {
+    if (random(30) === 0) {
+      person = people.find((other) => other !== person)!;
+      users.push(person);
+      await changePerson(computer, person);
+    }
     if (random(3) === 0) await pick(badWeather)(computer);
     if (killAfter < 0 && random(40) === 0) silence(computer);
     const deed = random(12) === 0 ? look(computer, person.things) : writeSomething(computer, person);
@@ -163,19 +167,40 @@ async function useComputer(computer: Computer, person: Person): Promise<void> {
     running.push(done);
     if (random(2) === 0) await done;
     if (count === killAfter) {
-      await kill(computer, person.things);
+      await kill(computer);
       // A backend that carried out an old write after the next run's newer one would be another story.
       await sleep(2 * LAST_ARRIVAL_MS);
       await computer.start(person.account);
-      await look(computer, person.things).catch(() => {});
+      await sitDown(computer, person);
     }
   }
   await Promise.all(running);
+  return users;
+}
+
+async function changePerson(computer: Computer, next: Person): Promise<void> {
+  log(computer.name, `is ${next.name}'s now`);
+  totals["changes of person"]++;
+  // Or the session has expired.
+  if (random(3) > 0) await computer.call("signOut");
+  await sitDown(computer, next);
+}
+
+/** Nobody changes what they have not seen since they came. */
+async function sitDown(computer: Computer, { account, things }: Person): Promise<void> {
+  await computer.call("signIn", account);
+  forgetIds(computer);
+  await look(computer, things).catch(() => {});
+}
+
+function forgetIds(computer: Computer): void {
+  for (const { kind, ids } of people.flatMap(({ things }) => things)) {
+    if (CREATED.includes(kind)) ids.delete(computer);
+  }
 }
 
 /** Sends what waits. */
 async function settle(computer: Computer): Promise<void> {
-  await computer.control.reset();
   for (const patience = Date.now() + SETTLE_PATIENCE_MS; ; await sleep(20)) {
     await computer.call("drain");
     if ((await computer.call<unknown[]>("unsent")).length === 0) return;
@@ -194,8 +219,12 @@ function differences(side: string, there: Row[], here: Row[]): string[] {
   ];
 }
 
-async function findFaults({ things }: Person): Promise<string[]> {
-  for (const computer of computers) await settle(computer);
+async function findFaults({ account: signedIn, things }: Person): Promise<string[]> {
+  for (const computer of computers) {
+    await computer.control.reset();
+    await computer.call("signIn", signedIn);
+    await settle(computer);
+  }
   const account = await computers[0]!.call<Row[]>("lookAtAccount");
   const faults: string[] = [];
   for (const computer of computers) {
@@ -216,23 +245,19 @@ async function findFaults({ things }: Person): Promise<string[]> {
   return faults;
 }
 
-async function playRound(person: Person): Promise<string[]> {
-  await Promise.all(computers.map((computer) => useComputer(computer, person)));
-  return findFaults(person);
-}
-
-async function signIn(person: Person): Promise<void> {
-  for (const computer of computers) {
-    if (computer.runs) await computer.call("signIn", person.account);
-    else await computer.start(person.account);
-    await look(computer, person.things);
-  }
+async function playRound(): Promise<string[]> {
+  const person = pick(people);
+  for (const computer of computers) await sitDown(computer, person);
+  const users = await Promise.all(computers.map((computer) => useComputer(computer, person)));
+  const faults: string[] = [];
+  for (const user of new Set(users.flat())) faults.push(...(await findFaults(user)));
+  return faults;
 }
 
 async function createPerson(name: string): Promise<Person> {
   const [first] = computers as [Computer, Computer];
-  const person: Person = { account: await createAccount(first.origin), things: [] };
-  await signIn(person);
+  const person: Person = { name, account: await createAccount(first.origin), things: [] };
+  await first.call("signIn", person.account);
   for (const title of ["1", "2"]) {
     const bookId = await first.call<string>("create.book", "", name + title, { title });
     const none = (kind: Kind) => Object.fromEntries(Object.keys(FIELDS[kind]).map((field) => [field, ""]));
@@ -243,12 +268,15 @@ async function createPerson(name: string): Promise<Person> {
     );
   }
   person.things.push(new Thing("preferences", "", "", { fontSize: "", texture: "" }));
+  for (const computer of computers) {
+    await computer.call("signIn", person.account);
+    await look(computer, person.things);
+  }
   return person;
 }
 
+for (const computer of computers) await computer.start(await createAccount(computer.origin));
 const people = [await createPerson("Anna"), await createPerson("Ben")];
-let person = people[0]!;
-await signIn(person);
 const startedAt = Date.now();
 let faults: string[] = [];
 let round = 0;
@@ -259,13 +287,7 @@ while (
 ) {
   round++;
   log("round", round);
-  faults = await playRound(person).catch((error) => [String(error?.stack ?? error)]);
-  if (random(8) === 0 && faults.length === 0) {
-    for (const computer of computers) await computer.call("signOut");
-    person = people.find((other) => other !== person)!;
-    await signIn(person);
-    totals["changes of person"]++;
-  }
+  faults = await playRound().catch((error) => [String(error?.stack ?? error)]);
 }
 const counts = Object.entries(totals).map(([name, count]) => `${count} ${name}`);
 const seconds = Math.round((Date.now() - startedAt) / 1000);

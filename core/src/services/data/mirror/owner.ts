@@ -50,6 +50,18 @@ export async function ownersSession(reader: AbortSignal): Promise<void> {
   reader.throwIfAborted();
 }
 
+/**
+ * For a write that takes more than one request. To be called before each but the first: it fails once they would go out in the
+ * name of somebody else.
+ */
+export function watchSession(): () => void {
+  const reader = presence.signal;
+  return () => {
+    reader.throwIfAborted();
+    if (!sessionIsOwners) throw new Error("the session has changed");
+  };
+}
+
 export function onMirrorAdopted(listener: () => void): () => void {
   adoptionListeners.add(listener);
   return () => adoptionListeners.delete(listener);

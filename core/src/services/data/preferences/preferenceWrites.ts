@@ -1,6 +1,6 @@
 import { PreferencesApi } from "../backend/PreferencesApi.ts";
 import type { BookOverrides, ReadingPreferences } from "../backend/records/preferences.ts";
-import { LOCAL_USER_ID } from "../mirror/owner.ts";
+import { LOCAL_USER_ID, watchSession } from "../mirror/owner.ts";
 import { deleteOnBackend } from "../outbox/deleteWrite.ts";
 import type { QueuedWrite } from "../outbox/QueuedWrite.ts";
 import { loadSqliteHost } from "../sqlite/loadSqliteHost.ts";
@@ -22,7 +22,9 @@ const putReadingPrefs: QueuedWrite<PrefsWrite<ReadingPreferences>> = {
   table: "hybrid_reading_prefs",
   rowId: () => LOCAL_USER_ID,
   async send({ prefs, edited }) {
+    const checkSession = watchSession();
     const current = edited ? (await PreferencesApi.getReadingPrefs()).prefs : prefs;
+    checkSession();
     await PreferencesApi.putReadingPrefs(mergeEdits(current, prefs, edited));
   },
 };
@@ -33,7 +35,9 @@ const putBookSettings: QueuedWrite<BookWrite & PrefsWrite<BookOverrides>> = {
   ...ofBook,
   op: "putBookSettings",
   async send({ bookId, prefs, edited }) {
+    const checkSession = watchSession();
     const current = edited ? (await PreferencesApi.getBookSettings(bookId)).prefs : prefs;
+    checkSession();
     await PreferencesApi.putBookSettings(bookId, mergeEdits(current, prefs, edited));
   },
 };
