@@ -79,7 +79,7 @@ export async function importFile(
   const book = await reading.book.catch(async (error: unknown) => {
     if (!isScan(error)) throw error;
     const { recognizePdf } = await import("./pdf/recognizePdf.ts");
-    const parsed = await recognizePdf(file, error.found, stopping.signal, onOcrProgress);
+    const parsed = await recognizePdf(file, error.found, onOcrProgress, stopping.signal);
     return readInWorker(startImportWorker(), { kind: "parsed", parsed }, onStage, stopping.signal);
   });
   warnPercentDensity(fileExtensionOf(file.name), book.text);

@@ -103,7 +103,7 @@ test.each<[string, (file: Buffer, afterName: number, directoryEntry: number) => 
   const bytes = epub(EPUB_2);
   const file = Buffer.from(bytes.buffer, bytes.byteOffset, bytes.length);
   const path = "OEBPS/text/kapitel eins.xhtml";
-  expect(parseFile("x.epub", bytes).isDamaged).toBe(false);
+  expect(parseFile("x.epub", bytes).isDamaged).toBeUndefined();
   damage(file, file.indexOf(path) + path.length, file.lastIndexOf(path) - 46);
   const book = parseFile("x.epub", bytes);
   expect(textAt(book)).toEqual([

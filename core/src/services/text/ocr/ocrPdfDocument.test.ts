@@ -13,7 +13,7 @@ beforeEach(() => {
 });
 
 /** Its pages can't be read, so that the engine has been asked for everything that comes before them. */
-const read = () => ocrPdfDocument(new Blob(), new AbortController().signal).catch(() => {});
+const read = () => ocrPdfDocument(new Blob()).catch(() => {});
 vi.mock("./openScan.ts", () => ({ openScan: async () => ({ pages: 1, close() {} }) }));
 
 test("the engine that was prepared reads one document, with the recognizers it has loaded", async () => {

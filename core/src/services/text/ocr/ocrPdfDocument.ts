@@ -25,21 +25,21 @@ export function prepareOcr(signal: AbortSignal): void {
 /** Reads a scanned document with an engine of its own, until `signal` stops it. */
 export async function ocrPdfDocument(
   file: Blob,
-  signal: AbortSignal,
   onProgress?: (progress: OcrProgress) => void,
+  signal?: AbortSignal,
 ): Promise<string> {
   const taken = prepared ?? createOcrEngine();
   prepared = undefined;
   const engine = await taken;
   const stopped = new Promise<never>((_, reject) => {
-    signal.addEventListener("abort", () => reject(signal.reason));
+    signal?.addEventListener("abort", () => reject(signal.reason));
   });
   const read = async () => {
     const scan = await openScan(file, signal);
     return ocrPdfPages(engine, scan.pages, scan.pageImage, onProgress, ocrWorkerCount()).finally(scan.close);
   };
   try {
-    signal.throwIfAborted();
+    signal?.throwIfAborted();
     return await Promise.race([read(), stopped]);
   } finally {
     engine.dispose();

@@ -15,7 +15,7 @@ export interface ToScanWorker {
 }
 
 /** In a worker, since drawing a page would hold up the window. */
-export async function openScan(file: Blob, signal: AbortSignal): Promise<Scan> {
+export async function openScan(file: Blob, signal?: AbortSignal): Promise<Scan> {
   const worker = new Worker(new URL("../../../../../workers/scanWorker.ts", import.meta.url), { type: "module" });
   const failure = new Promise<never>((_, reject) => {
     worker.onerror = ({ message }) => reject(new Error(`scan worker died: ${message || "unknown"}`));
@@ -29,7 +29,7 @@ export async function openScan(file: Blob, signal: AbortSignal): Promise<Scan> {
     return Promise.race([answer, failure]).finally(() => port1.close());
   };
   const close = () => worker.terminate();
-  signal.addEventListener("abort", close);
+  signal?.addEventListener("abort", close);
   try {
     return { pages: await ask<number>({ file }), pageImage: (page) => ask<MovableImage>({ page }), close };
   } catch (error) {

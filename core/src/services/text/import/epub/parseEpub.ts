@@ -33,7 +33,13 @@ export function parseEpub(bytes: Uint8Array): ParsedBook {
     // Where no chapter could be read, the book may be locked.
     throw chapters.length > 0 ? new NoTextFoundError(message) : new Error(message);
   }
-  return { text, isDamaged, cover: epubCover(epub), toc: epubToc(epub, text, chapters, starts), ...epub.metadata };
+  return {
+    text,
+    ...(isDamaged && { isDamaged }),
+    cover: epubCover(epub),
+    toc: epubToc(epub, text, chapters, starts),
+    ...epub.metadata,
+  };
 }
 
 /** What can't be read is left out: the other chapters are still a book. */

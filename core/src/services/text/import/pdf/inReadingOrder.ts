@@ -3,6 +3,8 @@ import type { PdfLine } from "./pdfLines.ts";
 /** In heights of a letter. */
 const COLUMN_JUMP = 2;
 const PIECE_GAP = 3;
+/** More are the words on a map or the letters of a drawing, which have no order. */
+const MOST_PIECES = 3000;
 
 /** The lines column by column, as they were drawn. A new one begins where the text goes back up. */
 export function columnsOf<Line extends PdfLine>(
@@ -22,8 +24,10 @@ type Box = ReturnType<typeof boxOf>;
 
 /** Some programs draw a page piece by piece in any order. What stands above a piece in the same column is read first. */
 export function inReadingOrder(lines: readonly PdfLine[]): PdfLine[] {
+  const drawn = columnsOf(lines, PIECE_GAP);
+  if (drawn.length > MOST_PIECES) return [...lines];
   const pieces: { lines: PdfLine[]; box: Box }[] = [];
-  for (const piece of columnsOf(lines, PIECE_GAP)) {
+  for (const piece of drawn) {
     const box = boxOf(piece);
     const below = pieces.findIndex((other) => isBelow(other.box, box));
     pieces.splice(below < 0 ? pieces.length : below, 0, { lines: piece, box });
@@ -37,8 +41,8 @@ function isBelow(box: Box, above: Box): boolean {
 
 function boxOf(lines: readonly PdfLine[]) {
   return {
-    start: Math.min(...lines.map(({ start }) => start)),
-    end: Math.max(...lines.map(({ end }) => end)),
+    start: lines.reduce((least, { start }) => Math.min(least, start), Number.POSITIVE_INFINITY),
+    end: lines.reduce((most, { end }) => Math.max(most, end), Number.NEGATIVE_INFINITY),
     top: lines[0]?.position ?? 0,
     bottom: lines.at(-1)?.position ?? 0,
   };

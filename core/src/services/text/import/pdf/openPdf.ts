@@ -1,6 +1,9 @@
 import type { PDFDocumentProxy } from "pdfjs-dist";
 import { pdfFileUrls } from "./pdfFiles.ts";
 
+/** Of a picture. The largest sheets aren't scanned with more, and each takes four bytes. */
+const MOST_PIXELS = 2 ** 27;
+
 /**
  * Opens a document, in a worker: reading one and drawing its pages may take long. The reader has a worker of its own
  * there, which ends with that one.
@@ -14,7 +17,13 @@ export async function openPdf(bytes: Uint8Array): Promise<PDFDocumentProxy> {
   GlobalWorkerOptions.workerPort ??= new Worker(workerUrl, { type: "module" });
   const { fonts } = globalThis as unknown as { fonts: FontFaceSet };
   const ownerDocument = { fonts, createElement: () => new OffscreenCanvas(1, 1) } as unknown as HTMLDocument;
-  const options = { cMapPacked: true, useWorkerFetch: true, ownerDocument, FilterFactory: NoFilters };
+  const options = {
+    maxImageSize: MOST_PIXELS,
+    cMapPacked: true,
+    useWorkerFetch: true,
+    ownerDocument,
+    FilterFactory: NoFilters,
+  };
   return getDocument({ data: bytes, ...options, ...pdfFileUrls() }).promise;
 }
 

@@ -1,7 +1,7 @@
 import { getDocument } from "pdfjs-dist/legacy/build/pdf.mjs";
-import { expect, test } from "vitest";
+import { expect, test, vi } from "vitest";
 import { NoTextFoundError } from "../importErrors.ts";
-import { pdf } from "../testing/bookFiles.ts";
+import { FILLER, pdf } from "../testing/bookFiles.ts";
 import { parsePdf } from "./parsePdf.ts";
 
 const open: typeof import("./openPdf.ts").openPdf = (data) => getDocument({ data, verbosity: 0 }).promise;
@@ -30,7 +30,7 @@ test("a PDF gives paragraphs, chapters and details", async () => {
         ["ZWEITES  KAPITEL", 1],
       ],
     ),
-    open,
+    { open },
   );
   expect(book).toEqual({
     title: "Der Wald",
@@ -79,7 +79,7 @@ test("heads and page numbers go, what was cut by a page or an indent is joined, 
       ],
       [["Im tiefen Wald", 0]],
     ),
-    open,
+    { open },
   );
   expect(book.text.split("\n\n")).toEqual([
     "1 Der Wald … 3",
@@ -100,16 +100,16 @@ test("a last sentence without its full stop stays, also with a footnote under it
     ["und hungrig waren, denn der Winter war lang und"],
     ["1 So steht es in der ersten Ausgabe.", 9],
   ];
-  const { text } = await parsePdf(pdf([lines]), open);
+  const { text } = await parsePdf(pdf([lines]), { open });
   expect(text).toContain("Der Fuchs lief durch den Wald");
   expect(text).toContain("der Winter war lang und");
 });
 
 test("a scan is refused with the little that it says; so is what is no PDF", async () => {
-  const refused = await parsePdf(pdf([[["Ida"]], [["Otto"]]]), open).catch((error: unknown) => error);
+  const refused = await parsePdf(pdf([[["Ida"]], [["Otto"]]]), { open }).catch((error: unknown) => error);
   expect(refused).toBeInstanceOf(NoTextFoundError);
   expect(refused).toMatchObject({ found: { title: "Der Wald", text: expect.stringContaining("Otto") } });
-  await expect(parsePdf(new TextEncoder().encode("Es war einmal"), open)).rejects.toThrow();
+  await expect(parsePdf(new TextEncoder().encode("Es war einmal"), { open })).rejects.toThrow();
 });
 
 test("the letters of a font that doesn't tell them count as no text", async () => {
@@ -126,7 +126,44 @@ test("the letters of a font that doesn't tell them count as no text", async () =
     getMetadata: async () => ({ info: {} }),
     loadingTask: { destroy: async () => {} },
   } as unknown as Awaited<ReturnType<typeof open>>;
-  await expect(parsePdf(new Uint8Array(), async () => document)).rejects.toMatchObject({
+  await expect(parsePdf(new Uint8Array(), { open: async () => document })).rejects.toMatchObject({
     found: { text: "" },
   });
+});
+
+type OpenedPdf = Awaited<ReturnType<typeof open>>;
+
+/** The document with one of its pages changed. */
+async function openWith(page: number, change: Partial<Awaited<ReturnType<OpenedPdf["getPage"]>>>) {
+  const document = await open(pdf([[["Anfang."]], [[FILLER.slice(0, 60)], [FILLER.slice(0, 60)]]]));
+  const getPage = document.getPage.bind(document);
+  vi.spyOn(document, "getPage").mockImplementation(async (number) =>
+    number === page ? Object.assign(await getPage(number), change) : getPage(number),
+  );
+  return document;
+}
+
+test("a page that can't be read is left out, and the book tells", async () => {
+  const getTextContent = () => Promise.reject(new Error("damaged"));
+  const book = await parsePdf(new Uint8Array(), { open: () => openWith(1, { getTextContent }) });
+  expect(book).toMatchObject({ text: FILLER.slice(0, 121), isDamaged: true });
+});
+
+test("a page that never ends ends the import", async () => {
+  const document = await openWith(2, { getTextContent: () => new Promise(() => {}) });
+  vi.useFakeTimers({ toFake: ["setTimeout", "clearTimeout"] });
+  try {
+    const parsed = expect(parsePdf(new Uint8Array(), { open: async () => document })).rejects.toThrow("doesn't end");
+    await vi.waitFor(() => expect(document.getPage).toHaveBeenCalledWith(2));
+    await vi.advanceTimersByTimeAsync(60_000);
+    await parsed;
+  } finally {
+    vi.useRealTimers();
+  }
+});
+
+test("a long document without anything on its pages isn't taken for a scan", async () => {
+  const refused = await parsePdf(pdf(Array(150).fill([])), { open }).catch((error: unknown) => error);
+  expect(refused).toBeInstanceOf(NoTextFoundError);
+  expect(refused).not.toHaveProperty("found.text");
 });

@@ -4,8 +4,8 @@ import { LockedFileError, NoTextFoundError } from "../importErrors.ts";
 import type { ParsedBook } from "../parsedBook.ts";
 import { joinPdfPages } from "./joinPdfPages.ts";
 import { openPdf } from "./openPdf.ts";
-import { type PdfLine, pdfLines } from "./pdfLines.ts";
 import { pdfOutlineToc } from "./pdfOutline.ts";
+import { readPages } from "./readPages.ts";
 import { withoutRunningHeads } from "./withoutRunningHeads.ts";
 
 /** A document with less is a scan, whatever its text layer holds. */
@@ -14,13 +14,14 @@ const MIN_PDF_CHARS_PER_PAGE = 50;
 const MEANINGLESS = /(?!\s)[\p{Cc}\p{Co}\p{Cn}\uFFFD]/gu;
 const MOST_MEANINGLESS = 0.05;
 
-export async function parsePdf(bytes: Uint8Array, open = openPdf): Promise<ParsedBook> {
+export async function parsePdf(bytes: Uint8Array, { open = openPdf } = {}): Promise<ParsedBook> {
   const document = await open(bytes).catch((error: unknown) => {
     const isLocked = error instanceof Error && error.name === "PasswordException";
     throw isLocked ? new LockedFileError("the PDF needs a password") : error;
   });
   try {
-    const pages = await readPages(document);
+    const { pages, isDamaged, isEmpty } = await readPages(document);
+    if (isEmpty) throw new NoTextFoundError();
     const { text: drawn, starts } = joinPdfPages(withoutRunningHeads(pages));
     const text = (drawn.match(MEANINGLESS)?.length ?? 0) > drawn.length * MOST_MEANINGLESS ? "" : drawn;
     const perPage = text.replace(/\s+/g, "").length / Math.max(1, pages.length);
@@ -31,20 +32,10 @@ export async function parsePdf(bytes: Uint8Array, open = openPdf): Promise<Parse
     });
     const book = { text, ...(await pdfMetadata(document)) };
     if (perPage < MIN_PDF_CHARS_PER_PAGE) throw new NoTextFoundError(undefined, book);
-    return { ...book, toc: await pdfOutlineToc(document, text, starts) };
+    return { ...book, ...(isDamaged && { isDamaged }), toc: await pdfOutlineToc(document, text, starts) };
   } finally {
     await document.loadingTask.destroy();
   }
-}
-
-async function readPages(document: PDFDocumentProxy): Promise<PdfLine[][]> {
-  const pages: PdfLine[][] = [];
-  for (let number = 1; number <= document.numPages; number += 1) {
-    const page = await document.getPage(number);
-    pages.push(pdfLines(await page.getTextContent()));
-    page.cleanup();
-  }
-  return pages;
 }
 
 async function pdfMetadata(document: PDFDocumentProxy): Promise<Pick<ParsedBook, "title" | "author">> {

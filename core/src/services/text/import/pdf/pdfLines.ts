@@ -101,7 +101,7 @@ function measure(parts: readonly TextItem[], rightToLeft: boolean): Omit<PdfLine
     position,
     size,
     height,
-    start: Math.min(...boxes.map(({ start }) => start)),
-    end: Math.max(...boxes.map(({ end }) => end)),
+    start: boxes.reduce((least, { start }) => Math.min(least, start), Number.POSITIVE_INFINITY),
+    end: boxes.reduce((most, { end }) => Math.max(most, end), Number.NEGATIVE_INFINITY),
   };
 }

@@ -111,3 +111,13 @@ test("the rows of a table stay apart", () => {
   const prose = printed([line, line, line], 640);
   expect(textOf([...rows.flat(), ...prose])).toMatch(/^Huhn drei\n+Gans zwei\n+Ente eine\n/);
 });
+
+test("a page full of scattered letters is read in no time", () => {
+  const letters = Array.from({ length: 60_000 }, (_, at) =>
+    item("a", (at * 7919) % 500, (at * 104729) % 700, "ltr", 6, 12),
+  );
+  const before = process.cpuUsage();
+  expect(pdfLines({ items: letters, styles: {}, lang: null })).toHaveLength(60_000);
+  // What others do on this computer doesn't count.
+  expect(process.cpuUsage(before).user / 1000).toBeLessThan(2000);
+});

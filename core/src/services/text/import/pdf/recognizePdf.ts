@@ -9,12 +9,12 @@ import type { ParsedBook } from "../parsedBook.ts";
 export async function recognizePdf(
   file: File,
   found: ParsedBook,
-  signal: AbortSignal,
   onProgress?: (progress: OcrProgress) => void,
+  signal?: AbortSignal,
 ): Promise<ParsedBook> {
   const recognising = platform.ocrPdf
     ? platform.ocrPdf(new Uint8Array(await file.arrayBuffer()), onProgress)
-    : ocrPdfDocument(file, signal, onProgress);
+    : ocrPdfDocument(file, onProgress, signal);
   const recognised = await recognising.catch((error: unknown) => {
     if (error instanceof UnknownLanguageError && found.text.trim() !== "") return "";
     throw error;
