@@ -135,7 +135,7 @@ type OpenedPdf = Awaited<ReturnType<typeof open>>;
 
 /** The document with one of its pages changed. */
 async function openWith(page: number, change: Partial<Awaited<ReturnType<OpenedPdf["getPage"]>>>) {
-  const document = await open(pdf([[["Anfang."]], [[FILLER.slice(0, 60)], [FILLER.slice(0, 60)]]]));
+  const document = await open(pdf([[["Anfang."]], Array(3).fill([FILLER.slice(0, 60)])]));
   const getPage = document.getPage.bind(document);
   vi.spyOn(document, "getPage").mockImplementation(async (number) =>
     number === page ? Object.assign(await getPage(number), change) : getPage(number),
@@ -146,7 +146,7 @@ async function openWith(page: number, change: Partial<Awaited<ReturnType<OpenedP
 test("a page that can't be read is left out, and the book tells", async () => {
   const getTextContent = () => Promise.reject(new Error("damaged"));
   const book = await parsePdf(new Uint8Array(), { open: () => openWith(1, { getTextContent }) });
-  expect(book).toMatchObject({ text: FILLER.slice(0, 121), isDamaged: true });
+  expect(book).toMatchObject({ text: FILLER.slice(0, 182), isDamaged: true });
 });
 
 test("a page that never ends ends the import", async () => {
