@@ -1,4 +1,5 @@
 import { type Snippet, searchSnippet } from "#core/base/language/searchSnippet.ts";
+import { normalizeForms } from "#core/data/vocabulary/wordForms.ts";
 import type { DueEntry } from "#core/study/review/dueWords.ts";
 import { withoutArticles } from "#core/study/words/articles.ts";
 import { readNoun } from "#core/study/words/nouns.ts";
@@ -20,7 +21,7 @@ export function cardWordOf(entry: DueEntry) {
     quote: entry.context
       ? quoteOf(
           entry.context,
-          [entry.word, ...(entry.forms ?? [])].map((form) => withoutArticles(form, entry.language)),
+          [entry.word, ...normalizeForms(entry.forms)].map((form) => withoutArticles(form, entry.language)),
         )
       : null,
   };

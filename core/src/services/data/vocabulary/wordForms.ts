@@ -5,9 +5,10 @@ export type MarkedWordsMap = ReadonlyMap<string, VocabularyEntry>;
 
 type EntryWords = Pick<VocabularyEntry, "word" | "baseForm" | "forms">;
 
-/** Lower-cased single words, each once. */
+/** Lower-cased single words, each once. Lists come from models, and may hold anything. */
 export function normalizeForms(forms: readonly string[] | null | undefined): string[] {
-  const normalized = (forms ?? []).map((form) => form.trim().toLowerCase());
+  const texts = Array.isArray(forms) ? forms.filter((form) => typeof form === "string") : [];
+  const normalized = texts.map((form) => form.trim().toLowerCase());
   return [...new Set(normalized)].filter((form) => form !== "" && !/\s/.test(form));
 }
 
@@ -26,7 +27,7 @@ export function markedEntryOf(markedWords: MarkedWordsMap, word: string): Vocabu
 }
 
 export function entryFormSet({ word, baseForm, forms }: EntryWords): Set<string> {
-  return new Set(normalizeForms([word, baseForm ?? "", ...(forms ?? [])]).map(wordKey));
+  return new Set(normalizeForms([word, baseForm ?? "", ...normalizeForms(forms)]).map(wordKey));
 }
 
 /** Where two entries share a form, the later one has it. */

@@ -8,7 +8,6 @@ import { requireLLM } from "../llm/call/requireLLM.ts";
 import { llmLookupForms } from "../llm/prompts/llmConjugate.ts";
 import { withoutArticles } from "../words/articles.ts";
 import { readNoun } from "../words/nouns.ts";
-import { readForms } from "../words/readWord.ts";
 
 /** By book id. */
 const running = new Map<string, Promise<VocabularyEntry[]>>();
@@ -96,7 +95,7 @@ async function formsForLemma(lemma: string, language: string, targetLanguage: st
   }
   try {
     const { entry } = await getDictionaryRepository().lookup(lemma, language, targetLanguage);
-    return normalizeForms(readForms(entry?.forms));
+    return normalizeForms(entry?.forms);
   } catch (error) {
     if (!(error instanceof HttpError)) {
       clientLogger.report.warn("[vocabFormsMigration] dict forms lookup failed", error, { lemma });
