@@ -16,6 +16,7 @@ interface VoiceCardProps {
 }
 
 export function VoiceCard({ voice, library, onRemove }: VoiceCardProps) {
+  const t = useDesktopT();
   const row = library.installed.get(voice.id);
   return (
     <article className="vs-card" data-testid={`voice-card-${voice.id}`}>
@@ -24,6 +25,11 @@ export function VoiceCard({ voice, library, onRemove }: VoiceCardProps) {
         {row && <VoicePreviewButton preview={() => library.preview(voice)} />}
       </div>
       <p className="vs-meta">{voiceMetaLine(voice, row)}</p>
+      {row && library.damaged.has(voice.id) && (
+        <p className="vs-status" data-error="">
+          {t("tts.voices.previewFailed")}
+        </p>
+      )}
       <div className="vs-actions">
         {row ? (
           <InstalledVoiceActions voice={voice} row={row} library={library} onRemove={onRemove} />
