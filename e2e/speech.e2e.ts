@@ -110,6 +110,15 @@ test("a page that is turned to while the book is read aloud stays; one press lea
   await enlargeText(program, 3);
   await pageCount(program);
   expect([await pageNumber(program), await follow(true).count()]).toEqual([voicePage, 1]);
+
+  // Also to a voice that was stopped meanwhile, over a new layout.
+  await goToPage(program, voicePage + 3);
+  await pressPlay(program);
+  await enlargeText(program, 2);
+  await pageCount(program);
+  expect(await pageNumber(program)).toBeGreaterThan(voicePage);
+  await follow(false).click();
+  await expect.poll(() => pageNumber(program)).toBe(voicePage);
 });
 
 test("in Japanese nothing lights up, but the pages turn", async () => {

@@ -6,7 +6,7 @@ import { useReaderStore } from "#core/reader/useReaderStore.ts";
 import { type ChapterStart, chapterForPage } from "#core/speech/cues/chapterStarts.ts";
 import type { AudioCue } from "#core/speech/cues/vttCues.ts";
 import { useAudiobookPlaybackStore } from "#core/speech/playback/useAudiobookPlaybackStore.ts";
-import { pageByRawOffset } from "#core/text/pages/pages.ts";
+import { type Page, pageByRawOffset } from "#core/text/pages/pages.ts";
 import { turnWithCurl } from "../turns/turnPage.ts";
 
 /** Turns to a chapter's first page, as soon as there are pages. */
@@ -15,12 +15,18 @@ export type GoToPageFor = (chapterId: string) => void;
 /** The page that is being turned to for the voice. Any other is where the reader wants to be. */
 export type VoicePage = RefObject<number | undefined>;
 
+/** Whether another place of the book is shown than before. A new layout keeps some of the page in sight. */
+export function isElsewhere(page: Page, before: Page): boolean {
+  return page.rawStart >= before.rawEnd || page.rawEnd <= before.rawStart;
+}
+
 /** The page tells which chapter is heard next. Gives what turns pages the other way round. */
 export function usePageSync(chapters: readonly ChapterStart[], voicePage: VoicePage): GoToPageFor {
   const page = useReaderStore((state) => (chapters.length > 0 ? state.currentPage : null));
   const pageIndex = useReaderStore((state) => state.pageIndex);
   const layoutReady = useReaderStore((state) => state.paginationState === "ready");
   const parked = useRef<string | null>(null);
+  const lastPage = useRef<Page | null>(null);
 
   const goToPageFor = useCallback(
     (chapterId: string) => {
@@ -37,6 +43,7 @@ export function usePageSync(chapters: readonly ChapterStart[], voicePage: VoiceP
   );
 
   useEffect(() => {
+    if (!page) lastPage.current = null;
     if (!layoutReady || !page) return;
     if (parked.current !== null) {
       goToPageFor(parked.current);
@@ -44,9 +51,13 @@ export function usePageSync(chapters: readonly ChapterStart[], voicePage: VoiceP
     }
     const { activeChapterId: active, isPlaying, isHeld, goChapter } = useAudiobookPlaybackStore.getState();
     const playing = isPlaying || isHeld;
-    const pick = chapterForPage(chapters, page, active);
+    const isKnown = chapters.some(({ chapterId }) => chapterId === active);
+    const hasTurned = !lastPage.current || isElsewhere(page, lastPage.current);
+    lastPage.current = page;
+    // The voice was stopped elsewhere, and waits there until the reader turns a page.
+    const pick = isKnown && !hasTurned ? active : chapterForPage(chapters, page, active);
     clientLogger.info("[readerAudio] pageSync", { page: page.pageNumber, layoutReady, active, pick, playing });
-    if (!playing && pick !== undefined && pick !== active) goChapter(pick, false);
+    if (!playing && pick != null && pick !== active) goChapter(pick, false);
   }, [page, layoutReady, chapters, goToPageFor]);
 
   return goToPageFor;
@@ -66,8 +77,7 @@ export function useFollowPlayback(cue: AudioCue | undefined, voicePage: VoicePag
     const last = lastPage.current;
     lastPage.current = page;
     if (!page) return;
-    // A new layout keeps the reader's place in sight.
-    const isTurned = last !== null && (page.rawStart >= last.rawEnd || page.rawEnd <= last.rawStart);
+    const isTurned = last !== null && isElsewhere(page, last);
     const isTurnedByVoice = page.pageNumber === voicePage.current;
     const isHeard = page.pageNumber === spoken;
     if (isTurned || isHeard) voicePage.current = undefined;

@@ -6,12 +6,12 @@ import { type AudioCue, parseVttCues } from "#core/speech/cues/vttCues.ts";
 import { findSpeech, findSpeechFrom } from "#core/speech/playback/findSpeech.ts";
 import { useAudiobookPlaybackStore } from "#core/speech/playback/useAudiobookPlaybackStore.ts";
 import type { ChapterRow } from "#core/speech/rows/audiobookRows.ts";
-import { pageByRawOffset } from "#core/text/pages/pages.ts";
+import { type Page, pageByRawOffset } from "#core/text/pages/pages.ts";
 import { drawnText } from "#core/text/paragraphs/drawnText.ts";
 import { sentenceAtRawOffset } from "#core/text/sentences/sentences.ts";
 import { useAudiobookTrack } from "./useAudiobookTrack.ts";
 import { useBookPosition } from "./useBookPosition.ts";
-import { type GoToPageFor, useFollowPlayback, usePageSync } from "./usePageSync.ts";
+import { type GoToPageFor, isElsewhere, useFollowPlayback, usePageSync } from "./usePageSync.ts";
 import { useSpokenCue } from "./useSpokenCue.ts";
 import { useWordHighlight } from "./useWordHighlight.ts";
 
@@ -83,7 +83,7 @@ function useSpokenSentence(cue: AudioCue | undefined): string {
   return sentence && !sentence.isChapterHeading ? drawnText(sentence).trim() : "";
 }
 
-const shownPageStart = () => useReaderStore.getState().currentPage?.rawStart;
+const shownPage = () => useReaderStore.getState().currentPage;
 
 function useDockTransport(
   chapters: readonly ChapterStart[],
@@ -93,22 +93,23 @@ function useDockTransport(
 ) {
   const isPlaying = useAudiobookPlaybackStore((state) => state.isPlaying);
   /** The page on which the player was stopped, or set to another place, until it is left. */
-  const restsOn = useRef<number | undefined>(undefined);
+  const restsOn = useRef<Page | null>(null);
   const wasPlaying = useRef(false);
   useEffect(() => {
-    restsOn.current = wasPlaying.current && !isPlaying ? shownPageStart() : undefined;
+    restsOn.current = wasPlaying.current && !isPlaying ? shownPage() : null;
     wasPlaying.current = isPlaying;
   }, [isPlaying]);
   useEffect(
     () =>
       useReaderStore.subscribe(() => {
-        if (restsOn.current !== shownPageStart()) restsOn.current = undefined;
+        const page = shownPage();
+        if (page && restsOn.current && isElsewhere(page, restsOn.current)) restsOn.current = null;
       }),
     [],
   );
 
   const rest = useCallback(() => {
-    restsOn.current = shownPageStart();
+    restsOn.current = shownPage();
   }, []);
 
   const goNeighbour = (step: "prev" | "next") => {
@@ -118,9 +119,9 @@ function useDockTransport(
   return {
     /** Goes on where it stopped; once the page was turned, it begins at the top of the page. */
     toggle() {
-      const { isPlaying, toggle, playFromPage, goChapter } = useAudiobookPlaybackStore.getState();
-      const place = findSpeechFrom({ chapters, rows }, shownPageStart() ?? 0);
-      if (restsOn.current !== undefined) toggle(place?.start ?? 0);
+      const { isPlaying, activeChapterId, toggle, playFromPage, goChapter } = useAudiobookPlaybackStore.getState();
+      const place = findSpeechFrom({ chapters, rows }, shownPage()?.rawStart ?? 0);
+      if (restsOn.current) toggle(place?.chapterId === activeChapterId ? place.start : 0);
       else if (place && !isPlaying) goChapter(place.chapterId, true, place.start);
       else playFromPage(0);
     },
@@ -128,7 +129,7 @@ function useDockTransport(
     async setFollow(on: boolean) {
       useAudiobookPlaybackStore.getState().setFollow(on);
       const { pageIndex, goToPage } = useReaderStore.getState();
-      if (!on || restsOn.current === undefined || !spoken || !pageIndex) return;
+      if (!on || !restsOn.current || !spoken || !pageIndex) return;
       await goToPage(pageByRawOffset(pageIndex, spoken.rawStart));
       rest();
     },

@@ -1,7 +1,7 @@
 import type { Book } from "#core/data/backend/records/books.ts";
 import { computeContentHash } from "#core/text/import/computeContentHash.ts";
 
-/** To be changed with how a book is cut into parts, sentences and words: audio made before fits no more. */
+/** To be changed with what the cues tell: audio made before fits no more. That a book is cut otherwise shows by itself. */
 const AUDIOBOOK_CUE_FORMAT = "tts-text-10-raw-offset-cues";
 
 /** Names what audio is made from: one version of a text, cut in one way. */

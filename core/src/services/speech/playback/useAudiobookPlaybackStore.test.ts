@@ -85,7 +85,7 @@ test("a chapter that is loaded goes on where it stopped; any other begins where 
   expect([audio.sources.length, audio.currentTime, audio.paused]).toEqual([1, 7, false]);
 });
 
-test("playing runs on into the next chapter, and stops at one that is not baked", () => {
+test("playing runs on into the next chapter, and waits at one that is not baked", () => {
   player().loadTrack(track());
   player().toggle(0);
   player().setSpeed(1.5);
@@ -95,7 +95,8 @@ test("playing runs on into the next chapter, and stops at one that is not baked"
   expect(player()).toMatchObject({ activeChapterId: "ch-1", currentTime: 0 });
   expect([audio.sources.length, audio.playbackRate]).toEqual([2, 1.5]);
   player().handleEnded();
-  expect(player()).toMatchObject({ activeChapterId: "ch-1", isPlaying: false });
+  expect(player()).toMatchObject({ activeChapterId: "ch-2", isPlaying: false });
+  expect(audio.sources).toHaveLength(2);
 });
 
 test("a chapter without a file becomes the active one and changes nothing else", () => {

@@ -222,8 +222,10 @@ export const useAudiobookPlaybackStore = create<PlaybackState>((set, get) => {
 
     handleEnded() {
       const chapterId = neighbour(1);
-      if (chapterId !== undefined && rowOf(chapterId)) load(chapterId, true);
-      else set({ isPlaying: false });
+      const isBaked = rowOf(chapterId ?? null) !== undefined;
+      if (!isBaked) set({ isPlaying: false, ...(chapterId !== undefined && { currentTime: 0 }) });
+      // One that is still being made is waited for: to play on would repeat the last one.
+      if (chapterId !== undefined) load(chapterId, isBaked);
     },
 
     _onPlay: (isPlaying) => set(isPlaying ? { isPlaying, isHeld: false } : { isPlaying }),
