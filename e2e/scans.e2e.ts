@@ -1,6 +1,6 @@
 import { beforeAll, expect, test } from "vitest";
 import { type PrintedPage, scan } from "./app/scans.ts";
-import { confirmUpload, pickFile, uploadError } from "./app/upload.ts";
+import { confirmUpload, pickFile, upload, uploadError } from "./app/upload.ts";
 import { startWithBooks } from "./startWithBooks.ts";
 
 /** Starting the recognizer takes long on a busy machine. */
@@ -86,6 +86,29 @@ test(
     await program.page.locator('[data-instance="upload-error"]').waitFor({ timeout: PATIENCE_MS });
     expect(await uploadError(program)).toContain("This scan is in a language that the text recognizer doesn’t know.");
     expect(storedBooks().length).toBe(before);
+  },
+  PATIENCE_MS,
+);
+
+test(
+  "a scan that is being read can be left, and nothing goes on working on it",
+  async () => {
+    const { program } = shelf;
+    const { page } = program;
+    const workers = () => page.workers().length;
+    const before = [workers(), storedBooks().length];
+    const pages = Array.from({ length: 30 }, () => ({ paragraphs: ENGLISH }));
+    await pickFile(program, "scan.pdf", await scan(program, "'EB Garamond'", pages));
+    await confirmUpload(program);
+    const progress = page.locator('[data-instance="upload-ocr-progress"]');
+    await progress.waitFor({ timeout: PATIENCE_MS });
+    expect(workers()).toBeGreaterThan(before[0] ?? 0);
+    await program.click("upload-modal-close");
+    await page.getByTestId("dialog-cta").waitFor();
+    await expect.poll(() => [workers(), storedBooks().length], { timeout: 30_000 }).toEqual(before);
+
+    await upload(program, "harbour.txt", ENGLISH.join("\n\n"));
+    await expect.poll(() => storedBooks().at(-1)?.content).toBe(ENGLISH.join("\n\n"));
   },
   PATIENCE_MS,
 );
