@@ -1,4 +1,5 @@
 import { clientLogger } from "#core/base/logging/clientLogger.ts";
+import { setHeadingPlaces } from "#core/text/chapters/headingPlaces.ts";
 import { loadParagraphOverrides } from "#core/text/overrides/paragraphOverrides.ts";
 import {
   buildPage,
@@ -91,6 +92,7 @@ async function layOut(
 ): Promise<void> {
   const { rawContent, rawApiToc, manualTocOverlay } = useReaderStore.getState();
   const chapters = { stored: rawApiToc, manual: manualTocOverlay };
+  setHeadingPlaces(rawContent, chapters);
   const corrections = await loadParagraphOverrides(bookId);
   const textVersion = textVersionOf(contentHash, chapters, corrections);
   const store = getSentenceStore();

@@ -92,11 +92,8 @@ function beforeLastHeading(sentences: readonly EnrichedSentence[], start: number
   const next = sentences[end];
   if (!last || last.paragraphIdx === next?.paragraphIdx) return end;
   const first = sentences.findIndex(({ paragraphIdx }, at) => at >= start && paragraphIdx === last.paragraphIdx);
-  const text = sentences
-    .slice(first, end)
-    .map(({ displayText }) => displayText)
-    .join("");
-  const isHeading = isHeadingParagraph(text, last.paragraphIdx, sentences[first]?.isChapterHeading ?? false);
+  const paragraph = sentences.slice(first, end);
+  const isHeading = isHeadingParagraph(paragraph, paragraph.map(({ displayText }) => displayText).join(""));
   if (!isHeading || !sentences.slice(start, first).some(isShown)) return end;
   return beforeLastHeading(sentences, start, first);
 }

@@ -1,0 +1,32 @@
+import { expect, test } from "vitest";
+import { headingShare, setHeadingPlaces } from "./headingPlaces.ts";
+
+const CONTENTS = "I. The Road\nII. The River\nIII. The Sea\n\n";
+const CHAPTERS = ["I.\n\nThe Road", "II.\n\nThe River", "III.\n\nThe Sea"];
+const BOOK = CONTENTS + CHAPTERS.map((heading) => `${heading}\n\nThey walked on.\n\n`).join("");
+
+function shareOf(line: string, from = CONTENTS.length): number | undefined {
+  const start = BOOK.indexOf(line, from);
+  return headingShare(start, start + line.length);
+}
+
+function open(chapters: readonly string[]): void {
+  const stored = chapters.map((heading) => ({
+    title: heading.replace("\n\n", " "),
+    sentenceIndex: 0,
+    level: 0,
+    charOffset: BOOK.indexOf(heading, CONTENTS.length),
+  }));
+  setHeadingPlaces(BOOK, { stored, manual: [] });
+}
+
+test("a chapter's number and the title below it are headings, and the lines of the printed contents none", () => {
+  open(CHAPTERS);
+  expect(["II.", "The River", "They walked on."].map((line) => shareOf(line))).toEqual([1, 1, 0]);
+  expect(shareOf("II. The River", 0)).toBe(0);
+});
+
+test("nothing is known of a book with fewer chapters", () => {
+  open(CHAPTERS.slice(0, 2));
+  expect(shareOf("The River")).toBeUndefined();
+});
