@@ -1,8 +1,12 @@
+import { decodeHTML } from "entities";
 import { foldCharacters } from "./sanitizeSentence.ts";
 import { type EnrichedSentence, firstIndexWhere } from "./sentences.ts";
 
-/** Signs and blanks that a printer has and a keyboard hasn't. Between words, a blank that ends no line is an accident. */
-const MARK = /[^\p{L}\p{M}\0-\x7F](?<!\p{L}[\u00A0\u202F](?=\p{L}))/gu;
+/**
+ * Signs and blanks that a printer has and a keyboard hasn't, or the name of one: "&mdash;". Between words, a blank that ends
+ * no line is an accident.
+ */
+const MARK = /[^\p{L}\p{M}\0-\x7F](?<!\p{L}[\u00A0\u202F](?=\p{L}))|&(?!nbsp;)#?\w+;/gu;
 /** Takes no room and ends no line. */
 export const FILLER = "\u200C";
 
@@ -17,7 +21,8 @@ export function withAuthorsMarks(sentence: MarkedSentence, text = sentence.displ
   if (rawText.startsWith(displayText)) return text;
   let marked = "";
   let end = 0;
-  for (const { 0: mark, index } of rawText.matchAll(MARK)) {
+  for (const { 0: found, index } of rawText.matchAll(MARK)) {
+    const mark = found.length > 1 ? decodeHTML(found) : found;
     let next = firstIndexWhere(displayText.length, (at) => (displayToRaw[at] as number) >= index);
     while (displayToRaw[next] === index) next += 1;
     // A reader who has corrected the text may have put another sign in its place, or something before it.

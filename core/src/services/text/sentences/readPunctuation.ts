@@ -56,7 +56,10 @@ export function readPunctuation(text: string): string {
   const decoded = text.replace(/&#?\w+;/g, (reference) =>
     (decodeHTML(reference).trim() || " ").charAt(0).repeat(reference.length),
   );
-  const paired = decoded.replace(/"([^"\n]*)"/g, "“$1”");
+  const paired = decoded.replace(
+    /("+)([^"\n]*)\1/g,
+    (_, { length }: string, quoted: string) => "“".repeat(length) + quoted + "”".repeat(length),
+  );
   return READ_AS.reduce(
     (read, [pattern, character]) => read.replace(pattern, (found) => character.repeat(found.length)),
     paired,
