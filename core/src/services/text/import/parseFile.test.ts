@@ -34,21 +34,22 @@ test("an EPUB 3 is understood by the properties in its manifest", () => {
   expect(textAt(book)).toEqual([["1. Der Wald", 2, "1. Der Wald"]]);
 });
 
-test("a link that names its file alone leads nowhere when two folders have one of that name", () => {
+test("a link that leaves out a folder leads to the only file that it can mean, or nowhere", () => {
   const item = (id: string, href: string, type = "application/xhtml+xml") =>
     `<item id="${id}" href="${href}" media-type="${type}"/>`;
-  const manifest = item("a", "a/1.xhtml") + item("b", "b/1.xhtml") + item("ncx", "toc.ncx", "application/x-dtbncx+xml");
+  const manifest = ["a", "b"].map((id) => item(id, `text/${id}/1.xhtml`)).join("");
+  const ncx = item("ncx", "toc.ncx", "application/x-dtbncx+xml");
   const spine = '<spine toc="ncx"><itemref idref="a"/><itemref idref="b"/></spine>';
   const point = (title: string, src: string) =>
     `<navPoint><navLabel><text>${title}</text></navLabel><content src="${src}"/></navPoint>`;
   const files = {
     "META-INF/container.xml": container("x.opf"),
-    "x.opf": `<package><metadata/><manifest>${manifest}</manifest>${spine}</package>`,
-    "toc.ncx": `<ncx><navMap>${point("Eins", "a/1.xhtml")}${point("Zwei", "1.xhtml")}</navMap></ncx>`,
-    "a/1.xhtml": chapter(`<p>${FILLER}</p>`),
-    "b/1.xhtml": chapter(`<p>${FILLER}</p>`),
+    "x.opf": `<package><metadata/><manifest>${manifest}${ncx}</manifest>${spine}</package>`,
+    "toc.ncx": `<ncx><navMap>${point("Eins <i>und</i> mehr", "a/1.xhtml")}${point("Zwei", "1.xhtml")}</navMap></ncx>`,
+    "text/a/1.xhtml": chapter(`<p>${FILLER}</p>`),
+    "text/b/1.xhtml": chapter(`<p>${FILLER}</p>`),
   };
-  expect(parseFile("x.epub", epub(files)).toc?.map(({ title }) => title)).toEqual(["Eins"]);
+  expect(parseFile("x.epub", epub(files)).toc?.map(({ title }) => title)).toEqual(["Eins und mehr"]);
 });
 
 test("the chapters of an EPUB without contents are its headings, each with the number above it", () => {

@@ -3,7 +3,6 @@ import { attributeOf, plainLine, readMarkup } from "../markup.ts";
 import { decodeMarkup } from "../parseHtml.ts";
 import { type Archive, unpackEntry } from "./archive.ts";
 import { decodePath, type EpubPackage, folderOf, resolveEpubPath } from "./openEpub.ts";
-import { attribute, childOf, childrenOf, readXml, textOf, type XmlElement } from "./readXml.ts";
 
 export interface EpubTocLink {
   title: string;
@@ -43,17 +42,34 @@ function readLinks(
   }
 }
 
+/** Walked through like a page, since titles may hold further elements. */
 function ncxToc(source: string): Link[] {
-  const pointsOf = (parent: XmlElement | undefined, level: number): Link[] =>
-    childrenOf(parent, "navPoint").flatMap((point) => {
-      const title = textOf(childOf(point, "navLabel", "text"));
-      const href = attribute(childOf(point, "content"), "src");
-      return [...(title && href ? [{ title, level, href }] : []), ...pointsOf(point, level + 1)];
-    });
-  return pointsOf(childOf(readXml(source), "ncx", "navMap"), 1);
+  const links: Link[] = [];
+  const open: Link[] = [];
+  let isInMap = false;
+  let label: string | undefined;
+  for (const token of readMarkup(source)) {
+    const point = open.at(-1);
+    if (typeof token === "string") {
+      if (label !== undefined) label += token;
+      continue;
+    }
+    const { name, isClosing } = token;
+    if (name === "navmap") isInMap = !isClosing;
+    else if (name === "navpoint" && isClosing) open.pop();
+    else if (name === "navpoint" && isInMap) {
+      const link = { title: "", level: open.length + 1, href: "" };
+      links.push(link);
+      open.push(link);
+    } else if (name === "text") {
+      if (isClosing && point) point.title ||= plainLine(label) ?? "";
+      label = isClosing ? undefined : "";
+    } else if (name === "content" && point) point.href ||= plainLine(attributeOf(token, "src")) ?? "";
+  }
+  return links.filter(({ title, href }) => title && href);
 }
 
-/** A navigation document is a page like any other, so it is read as one: titles may hold further elements. */
+/** A navigation document is a page like any other, so it is read as one. */
 function navToc(source: string): Link[] {
   const links: Link[] = [];
   let isInToc = false;

@@ -17,6 +17,7 @@ const MIN_EPUB_TEXT_CHARS = 200;
 const MIN_COVER_BYTES = 1024;
 
 const MOST_LOGGED = 20;
+const MOST_COMPARED_NAMES = 4;
 
 interface Chapter extends MarkupText {
   path: string;
@@ -64,11 +65,16 @@ function readEpubChapters({ archive, spine }: EpubPackage): { chapters: Chapter[
 function epubToc(epub: EpubPackage, text: string, chapters: Chapter[], starts: number[]): TocEntry[] | undefined {
   const placed = chapters.map(({ path, anchors }, at) => ({ path, start: starts[at] ?? 0, anchors }));
   const byPath = new Map(placed.map((chapter) => [chapter.path, chapter]));
-  const byFileName = Map.groupBy(placed, ({ path }) => fileNameOf(path));
+  const byTail = Map.groupBy(
+    placed.flatMap((chapter) => tailsOf(chapter.path).map((tail) => ({ tail, chapter }))),
+    ({ tail }) => tail,
+  );
   const toc = readTocLinks(epub).flatMap(({ title, level, path, fragment }) => {
-    const namesakes = byFileName.get(fileNameOf(path)) ?? [];
-    // Some contents leave out the folder.
-    const chapter = byPath.get(path) ?? (namesakes.length === 1 ? namesakes[0] : undefined);
+    // Some contents leave out a folder.
+    const namesakes = tailsOf(path)
+      .map((tail) => byTail.get(tail))
+      .find((found) => found?.length === 1);
+    const chapter = byPath.get(path) ?? namesakes?.[0]?.chapter;
     if (!chapter) return [];
     const heading = chapter.start + (chapter.anchors.get(fragment) ?? 0);
     return [{ title, level, charOffset: chapterStart(text, heading, chapter.start) }];
@@ -80,7 +86,11 @@ function epubToc(epub: EpubPackage, text: string, chapters: Chapter[], starts: n
   return headingsToc(text, headings);
 }
 
-const fileNameOf = (path: string) => path.slice(path.lastIndexOf("/") + 1);
+/** The name of a file with the folders around it, the most first. */
+function tailsOf(path: string): string[] {
+  const segments = path.split("/").slice(-MOST_COMPARED_NAMES);
+  return segments.map((_, at) => segments.slice(at).join("/"));
+}
 
 function epubCover({ archive, manifest, coverID }: EpubPackage): CoverImage | undefined {
   const items = [...manifest.values()];
