@@ -63,7 +63,7 @@ test.each([
   ["1½ m², № 5 ㎏", "1½__ m², №_ 5 ㎏_"],
   ["\u3000\u3000他说——", "__他说——"],
   ["a well-\nknown face", "a well-_known face"],
-  ["cafe\u0301 ﬁn\u00ADal&mdash;☀️", "café final-☀️"],
+  ["cafe\u0301 ﬁn\u00ADal&mdash;☀️", "café final—☀️"],
 ])("%j is drawn with the author's marks, unit for unit", (rawText, drawn) => {
   const [paragraph] = buildClassifiedParagraphsFromSentences([sentenceOf(rawText, 3)]);
   expect(paragraph?.drawn.replaceAll("\u200C", "_")).toBe(drawn);

@@ -108,6 +108,16 @@ test.each([
     body + book("The Old House", "At Sea", "I will cut your face.", "WINTER"),
     ["The Old House", "At Sea", "WINTER"],
   ],
+  [
+    "a sentence about a chapter",
+    book("Chapter 1", "Chapter 2", "Chapter 4 also covers the sea.", "Chapter 3"),
+    ["Chapter 1", "Chapter 2", "Chapter 3"],
+  ],
+  [
+    "titles that go on",
+    book("Chapter I in which he leaves", "Chapter II in which he arrives"),
+    ["Chapter I in which he leaves", "Chapter II in which he arrives"],
+  ],
   ["nothing", "", []],
 ])("%s", (_name, text, titles) => {
   expect(detectToc(text, "eng").map((entry) => entry.title)).toEqual(titles);

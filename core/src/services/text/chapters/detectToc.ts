@@ -12,6 +12,7 @@ import { detectIsolatedTitles } from "./detectIsolatedTitles.ts";
 import { detectListedTitles } from "./detectListedTitles.ts";
 import { detectMarkedHeadings } from "./detectMarkedHeadings.ts";
 import { detectNumberedHeadings } from "./detectNumberedHeadings.ts";
+import { mentionsChapter } from "./headings.ts";
 import { buildLineIndex, type Line, type LineIndex, standsAlone } from "./lineIndex.ts";
 
 export const VOLUME = 0;
@@ -115,7 +116,9 @@ function scanKeywordHeadings(
     const title = next && isSubtitle(next, patterns) ? `${line.text} ${next}` : line.text;
     entries.push({ title, level, charOffset: line.charOffset });
   }
-  return entries;
+  // "Chapter 4 in which …" is the way of a whole book.
+  const titled = entries.filter(({ title }) => !mentionsChapter(title));
+  return titled.length * 2 >= entries.length ? titled : entries;
 }
 
 function isRunningText(line: string): boolean {

@@ -7,6 +7,8 @@ const HEADING_PATTERN =
   /^(?:chapter|part|book|volume|section|prologue|epilogue|introduction|conclusion|preface|appendix)\s*[0-9ivxlc.:—-]*$/i;
 /** "Part 2", "Part the last" or a title that is no sentence; not "Part of him wanted to run." or "Partons !" */
 const CHAPTER_START = /^(?:chapter|part)(?!\p{L})(?:\s+(?:\d+|[ivxlc]+|the)(?!\p{L})|(?!.*[.,;:!?…]$))/iu;
+/** "Chapter 4 also covers …" */
+const MENTIONED_CHAPTER = /^\p{L}+\s+(?:\d+|[IVXLC]+)\s+\p{Ll}/u;
 
 /** A printed table of contents leads the eye to the number of the page. */
 const LEADERS = /(?:\s?[.·…]){4,}\s*\d*$/;
@@ -20,8 +22,12 @@ const RUNNING_TEXT = /^["'«»„「『-]|(?<![\dIVXLCDM])[.。।۔]$|[,;:，�
 /** English headings, which begin a page whatever the table of contents says. */
 export function isHeading(displayText: string): boolean {
   const text = displayText.trim();
-  if (text.length > CHAPTER_START_MAX_CHARS || LEADERS.test(text)) return false;
+  if (text.length > CHAPTER_START_MAX_CHARS || LEADERS.test(text) || mentionsChapter(text)) return false;
   return CHAPTER_START.test(text) || (text.length <= HEADING_MAX_CHARS && HEADING_PATTERN.test(text));
+}
+
+export function mentionsChapter(text: string): boolean {
+  return MENTIONED_CHAPTER.test(text);
 }
 
 /** Short, and no sentence: a title, a name, a dedication. */
