@@ -5,6 +5,8 @@ export const SENTENCE_END = /[\p{STerm}…:;：；]["'\p{Pe}\p{Pf}\p{Pi}]*$/u;
 export const LOWER_START = /^\p{Ll}/u;
 export const CJK_END = new RegExp(`[${CJK}]$`);
 export const CJK_START = new RegExp(`^[${CJK}]`);
+/** "Ein- und Ausgang": the hyphen before it stands for the rest of the word. */
+export const AFTER_OPEN_HYPHEN = /^(?:und|oder|bis|bzw|and|or|to|en|of|et|ou)(?!\p{L})/u;
 
 export function quantile(values: readonly number[], share: number): number {
   return values.toSorted((a, b) => a - b)[Math.floor(share * (values.length - 1))] ?? 0;

@@ -62,3 +62,36 @@ test.each([
   const text = paragraphs.map((paragraph) => indent + wrappedChinese(paragraph).join("\n")).join(between);
   expect(paragraphsIn(text).map((paragraph) => paragraph.replaceAll(" ", ""))).toEqual(paragraphs);
 });
+
+const shownIn = (text: string) =>
+  splitSentences(text)
+    .map(({ displayText, endsParagraph }) => displayText + (endsParagraph ? "\n\n" : ""))
+    .join("");
+
+test("what a hyphen at a line's end stands for is told by how the book writes the word elsewhere", () => {
+  const broken = (paragraph: string) =>
+    wrapped(paragraph, 66)
+      .join("\n")
+      .replace(/(?<=\p{L}{3})(?=\p{L}{3,}\n)/gu, "-\n");
+  const text = [
+    ...paragraphsOf(SENTENCES, " ").map((paragraph) => broken(paragraph).replace(/(-\n\p{L}+)\n/gu, "$1 ")),
+    "A well-known man came in through the front-\nand the back-\ndoor of the INSTI-\nTUTE, as well-\nknown as he was.",
+  ].join("\n\n");
+  expect(shownIn(text)).toContain(
+    "A well-known man came in through the front- and the backdoor of the INSTITUTE, as well-\nknown as he was.",
+  );
+  expect(shownIn(text)).toContain(SENTENCES[0]);
+});
+
+test("what stood in italics and has a line of its own is part of its sentence", () => {
+  const paragraph = SENTENCES.join(" ").replace(" old man ", "\nold man\n");
+  expect(shownIn(Array(40).fill(paragraph).join("\n\n"))).toContain(SENTENCES[0]);
+});
+
+test("the lines of a poem stay as they are, and the prose around it is joined", () => {
+  const poem = "O rose, thou art sick!\nThe invisible worm,\nThat flies in the night,\nIn the howling storm.";
+  const prose = paragraphsOf(SENTENCES, " ").map((paragraph) => wrapped(paragraph, 70).join("\n"));
+  const shown = shownIn([...prose, poem, ...prose].join("\n\n"));
+  expect(shown).toContain(poem);
+  expect(shown).toContain(SENTENCES[0]);
+});

@@ -1,4 +1,5 @@
 import { CJK } from "#core/base/language/cjk.ts";
+import { AFTER_OPEN_HYPHEN } from "../lineText.ts";
 import { type LineEnds, lineEndsOf } from "./lineEnds.ts";
 import { endsSentence, lineBefore, wordAfter } from "./lines.ts";
 import { lineEndAt, softLineFeeds, tornLineFeeds } from "./softLineFeeds.ts";
@@ -65,7 +66,8 @@ function isWordWhole(text: string, lineFeed: number, { hyphens }: LineEnds): boo
   const [, start = ""] = /(\p{L}*\p{L})-$/u.exec(text.slice(Math.max(0, lineFeed - 40), lineFeed)) ?? [];
   const [end = ""] = /^\p{L}+/u.exec(text.slice(lineFeed + 1, lineFeed + 40)) ?? [];
   if (start === "" || end === "" || hyphens.compounds.has(`${start}-${end}`.toLowerCase())) return false;
-  return hyphens.areBreaks || hyphens.words.has((start + end).toLowerCase());
+  if (hyphens.words.has((start + end).toLowerCase())) return true;
+  return hyphens.areBreaks && !AFTER_OPEN_HYPHEN.test(end) && !/^\p{Ll}\p{Lu}/u.test(start.slice(-1) + end);
 }
 
 /** Chinese and Japanese are written without blanks; after a soft hyphen a word goes on. */

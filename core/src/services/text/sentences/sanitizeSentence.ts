@@ -1,4 +1,5 @@
 import { decodeHTML } from "entities";
+import { AFTER_OPEN_HYPHEN } from "../lineText.ts";
 import { identityMap } from "./identityMap.ts";
 import { type LineEnds, lineEndsOf } from "./lineEnds.ts";
 import { endsParagraph, readSoftLineEnds } from "./readLineEnds.ts";
@@ -129,7 +130,9 @@ export function splitSentences(rawContent: string, lineEnds: LineEnds = lineEnds
 /** A word broken at a line end can be mended as long as the line feed is there to tell. */
 function withHyphenatedBreaks(readText: string, rawText: string): string {
   if (readText === rawText) return rawText;
-  return readText.replace(/(?<=\p{L}-\u200B*) (?=\u200B*\p{L})/gu, (_, at: number) => rawText.charAt(at));
+  return readText.replace(/(?<=\p{L}-\u200B*) (\u200B*)(?=\p{L})/gu, (blank, _, at: number) =>
+    AFTER_OPEN_HYPHEN.test(readText.slice(at + blank.length)) ? blank : rawText.charAt(at) + blank.slice(1),
+  );
 }
 
 /** Ends paragraphs and takes their line feeds, with blank lines, out of the display texts; other line feeds stay. */

@@ -152,7 +152,9 @@ function isSpeech(word: string, { endParagraphs, paragraphIndent }: Screen): boo
 /** A manual's own hyphens stand at line ends alone, also where its lines are indented. */
 function isWordBroken(line: string, { indent, word }: NextWord): boolean {
   if (!/[-\u2010]$/.test(line)) return false;
-  return (indent === "" || line.endsWith("\u2010")) && /\p{Ll}.$/u.test(line) && /^\p{Ll}/u.test(word);
+  const isInCapitals = /\p{Lu}{2}.$/u.test(line) && /^\p{Lu}{2}/u.test(word);
+  const isInMidWord = isInCapitals || (/\p{Ll}.$/u.test(line) && /^\p{Ll}/u.test(word));
+  return isInMidWord && (indent === "" || line.endsWith("\u2010"));
 }
 
 /** Whether a line stands in like the one before it, and further than paragraphs do. */

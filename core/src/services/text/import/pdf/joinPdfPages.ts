@@ -1,4 +1,4 @@
-import { CJK_END, CJK_START, LOWER_START, quantile, SENTENCE_END } from "../../lineText.ts";
+import { AFTER_OPEN_HYPHEN, CJK_END, CJK_START, LOWER_START, quantile, SENTENCE_END } from "../../lineText.ts";
 import type { PdfLine } from "./pdfLines.ts";
 import { FLUSH_FACTOR, type PlacedLine, placeInColumns } from "./placeInColumns.ts";
 
@@ -27,8 +27,6 @@ const LINE_BREAK = "\n";
 const SOFT = "";
 
 const HYPHEN_END = /\p{L}[-\u00AD]$/u;
-/** "Ein- und Ausgang": the hyphen stands for the rest of the word. */
-const AFTER_OPEN_HYPHEN = /^(?:und|oder|bis|bzw|and|or|to|en|of|et|ou)(?!\p{L})/u;
 const BULLET = /^[•◦▪▫‣∙●○■□➢✓]/;
 const LIST_LABEL = /^(?:[-–—*·]|\(?(?:\d{1,3}|[a-z]|[ivx]+)[.)]|[a-z\d]{1,3}(?:\.\d+)+\.?)\s/i;
 /** The end of a line in a printed table of contents: dots as far as the number of the page. */
