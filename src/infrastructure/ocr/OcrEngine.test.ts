@@ -95,7 +95,9 @@ test("one worker finds the lines; the others read them, in shares for each recog
   expect(workers).toContain(kept);
   expect((await all.recognize({} as OcrImage)).map(({ text }) => text)).toEqual(["eslav", "eslav"]);
   expect((await all.recognizeLine({} as OcrImage)).map(({ text }) => text)).toEqual(["eslav"]);
+  const opening = engine.open(["de"]);
   engine.dispose();
+  await expect(opening).rejects.toThrow("disposed");
   expect(workers).toEqual([]);
 });
 

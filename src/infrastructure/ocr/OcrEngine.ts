@@ -20,6 +20,7 @@ export class OcrEngine implements Engine {
   #runtime: Promise<WebAssembly.Module> | undefined;
   /** By what they were opened for. */
   #pools = new Map<string, OcrWorkerPool>();
+  #isDisposed = false;
 
   async languages(): Promise<readonly OcrLanguage[]> {
     const [file] = await this.assets.get([LANGUAGES_FILE]);
@@ -40,6 +41,7 @@ export class OcrEngine implements Engine {
     });
     const [script, runtime] = await Promise.all([this.workerScript(), this.#runtime]);
     const models = await Promise.all(names.map((name) => this.#modelOf(name)));
+    if (this.#isDisposed) throw new Error("OCR engine was disposed of");
     // From here on nothing waits: of two who open the same, the second one gets the workers of the first.
     const before = this.#pools;
     const pools = new Map<string, OcrWorkerPool>();
@@ -72,6 +74,7 @@ export class OcrEngine implements Engine {
   }
 
   dispose(): void {
+    this.#isDisposed = true;
     for (const pool of this.#pools.values()) pool.terminate();
     this.#pools.clear();
     void this.#script?.then(URL.revokeObjectURL, () => {});
