@@ -74,7 +74,8 @@ test.each([
   ["a phrase across a line end", "de", "das Licht der Laterne", "das Licht der Laterne"],
   ["a word without its accents", "de", "Brucke", undefined],
   ["a misspelt word", "de", "Latrene", undefined],
-  ["typographic signs", "fr", "l’été", "l'été"],
+  ["typographic signs", "fr", "l’été…", "l’été…"],
+  ["them by plain ones", "fr", "l'été...", "l’été…"],
   ["Chinese", "zh", "图书馆看书", "图书馆看书"],
   ["a part of a Chinese word", "zh", "书馆", "书馆"],
   ["Japanese", "ja", "図書館で本", "図書館で本"],
@@ -84,7 +85,7 @@ test.each([
   const german = "Nachts ging Karl über die alte Brücke nach Hause und sah das Licht der Laterne am anderen Ufer. ";
   const texts: Record<string, string> = {
     de: wrapped(`${german}${"Dann schlief er ein und träumte lange von einem Schiff. ".repeat(30)}`),
-    fr: "Il fait chaud. C'était l'été. Il dort.",
+    fr: "Il fait chaud. — C’était l’été… Il dort.",
     zh: "天气很好。我们昨天去图书馆看书。他走了。",
     ja: "いい天気でした。昨日は図書館で本を読みました。",
     ko: "날씨가 좋았습니다. 우리는 도서관에서 책을 읽었습니다.",
