@@ -49,11 +49,12 @@ export class PageCurl {
     if (this.#direction === "next") {
       book.flipNext("bottom");
     } else {
-      // Left to itself, a page that comes back is out of sight for half of its way.
-      const corner = { x: this.#edge, y: this.#layer.clientHeight - 2 };
-      book.startUserTouch(corner);
-      await this.#carry(corner, this.#oppositeEdge, FLIP_MS);
-      book.userStop({ x: this.#oppositeEdge, y: corner.y });
+      const height = this.#layer.clientHeight;
+      const to = { x: this.#oppositeEdge, y: height * 0.9 };
+      const from = { x: this.#edge, y: height - 2 };
+      this.#take(from);
+      await this.#carry(from, to, FLIP_MS);
+      book.userStop(to);
     }
     await this.#end();
   }
@@ -62,13 +63,25 @@ export class PageCurl {
   async grab(point: Point): Promise<boolean> {
     const book = await this.#openBook();
     if (!book) return false;
-    book.startUserTouch({ x: this.#edge, y: this.#toLayer(point).y });
-    this.move(point);
+    this.#take(this.#toLayer(point));
     return true;
   }
 
   move(point: Point): void {
-    this.#book?.userMove(this.#toLayer(point), true);
+    this.#moveTo(this.#toLayer(point));
+  }
+
+  /** A page can be taken by its right edge only. One that comes back is taken there, too, and was turned before. */
+  #take(finger: Point): void {
+    const { clientWidth } = this.#layer;
+    this.#book?.startUserTouch({ x: clientWidth - 2, y: finger.y });
+    this.#book?.userMove({ x: clientWidth - 12, y: finger.y }, true);
+    this.#moveTo(finger);
+  }
+
+  /** The finger holds a page by its edge, or, on the way back, where it is folded. */
+  #moveTo({ x, y }: Point): void {
+    this.#book?.userMove({ x: this.#direction === "next" ? x : 2 * x - this.#layer.clientWidth, y }, true);
   }
 
   /** Lets go of the page, which falls to the nearer side. True when it has been turned. */
@@ -77,19 +90,19 @@ export class PageCurl {
     const middle = this.#layer.clientWidth / 2;
     const isTurned = this.#direction === "next" ? from.x < middle : from.x > middle;
     clientLogger.info("[pageCurl] release", { dir: this.#direction, x: from.x, turned: isTurned });
-    const to = isTurned ? this.#oppositeEdge : this.#edge;
+    const to = { x: isTurned ? this.#oppositeEdge : this.#edge, y: from.y };
     await this.#carry(from, to, CURL_RELEASE_MS);
     if (!isTurned) return false;
-    this.#book?.userStop({ x: to, y: from.y });
+    this.#book?.userStop(to);
     await this.#end();
     return true;
   }
 
-  /** Moves the page as a finger would, fast at first: near the edge there is no text to be seen moving. */
-  async #carry(from: Point, x: number, duration: number): Promise<void> {
+  /** Moves the page as a finger would. */
+  async #carry(from: Point, to: Point, duration: number): Promise<void> {
     for (let start = performance.now(), part = 0; part < 1 && !this.#isClosed; ) {
       part = Math.min(1, ((await nextFrame()) - start) / duration);
-      this.#book?.userMove({ x: x + (from.x - x) * (1 - part) ** 2, y: from.y }, true);
+      this.#moveTo({ x: from.x + (to.x - from.x) * part, y: from.y + (to.y - from.y) * part });
     }
   }
 
@@ -122,10 +135,8 @@ export class PageCurl {
     const [{ openFlipBook }] = await Promise.all([import("./flipBook.ts"), nextFrame()]);
     if (this.#isClosed) return undefined;
     const newPage = this.#copyPage();
-    const isNext = this.#direction === "next";
     const book = openFlipBook(this.#layer.appendChild(document.createElement("div")), {
-      pages: isNext ? [this.#oldPage, newPage] : [newPage, this.#oldPage],
-      startPage: isNext ? 0 : 1,
+      pages: this.#direction === "next" ? [this.#oldPage, newPage] : [newPage, this.#oldPage],
       width: this.#host.offsetWidth,
       height: this.#host.offsetHeight,
     });

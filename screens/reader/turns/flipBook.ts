@@ -24,18 +24,18 @@ export class FlipBook extends PageFlip {
 }
 
 export interface FlipBookOptions {
+  /** The one that moves, and the one below it. */
   pages: HTMLElement[];
-  startPage: number;
   width: number;
   height: number;
 }
 
-export function openFlipBook(element: HTMLElement, { pages, startPage, width, height }: FlipBookOptions): FlipBook {
+export function openFlipBook(element: HTMLElement, { pages, width, height }: FlipBookOptions): FlipBook {
   const book = new FlipBook(element, {
     width,
     height,
     size: "fixed",
-    startPage,
+    startPage: 0,
     usePortrait: true,
     showCover: false,
     drawShadow: true,
