@@ -3,6 +3,7 @@ import { useT } from "#core/base/locale/translate.ts";
 import { useRecallStore } from "#core/reader/recall/useRecallStore.ts";
 import { charDiff } from "#core/study/lookup/charDiff.ts";
 import { RecallDiff } from "#design/ink/RecallDiff.tsx";
+import { distanceText } from "./distanceText.ts";
 
 /** On the card of a word: what was written for it in recall. */
 export function RecallDiffLine({ word }: { word: string }) {
@@ -14,7 +15,7 @@ export function RecallDiffLine({ word }: { word: string }) {
     <RecallDiff
       label={t("reader.recall.youWrote")}
       chars={chars}
-      distance={distance === 0 ? t("reader.recall.exact") : t("reader.recall.off", { count: distance })}
+      distance={distanceText(distance, t)}
       exact={distance === 0}
     />
   );

@@ -7,6 +7,8 @@ import { useInkStore } from "#core/reader/ink/useInkStore.ts";
 import { useEffectivePrefs } from "#core/reader/preferences/effectivePrefs.ts";
 import { isRecallMark, recallContext, recallVocabKey, sentencesAround } from "#core/reader/recall/recallItems.ts";
 import { recallAnswers, recallRevealed, useRecallStore } from "#core/reader/recall/useRecallStore.ts";
+import { useReaderStore } from "#core/reader/useReaderStore.ts";
+import { charDiff } from "#core/study/lookup/charDiff.ts";
 import { openWordCard } from "#core/study/lookup/wordCard.ts";
 import type { Rect } from "#core/text/pages/pageGeometry.ts";
 import { type Page, pagePassage, pageRawToDisplay } from "#core/text/pages/pages.ts";
@@ -14,6 +16,7 @@ import { onOneLine } from "#core/text/sentences/onOneLine.ts";
 import type { InkRecall } from "#design/ink/InkRecallLayer.tsx";
 import { toWindow } from "../ink/inkLayerGeometry.ts";
 import type { RectsByMark } from "../ink/useInkMarkRects.ts";
+import { distanceText } from "./distanceText.ts";
 import { type DueWord, useDueVocabRects } from "./useDueVocabRects.ts";
 import { useIsRecalling } from "./useRecallSession.ts";
 
@@ -47,7 +50,12 @@ export function useRecallCovers(layerRef: RefObject<HTMLElement | null>, page: P
     if (!answer || !box || !page) return;
     useRecallStore.getState().look(answer.target, answer.mine);
     const { start, end } = sentencesAround(page, range);
-    void openWordCard(text, box, pagePassage(page, start, end).trim());
+    const tellAnswer = () => {
+      const distance = distanceText(charDiff(answer.target, answer.mine).distance, t);
+      const message = [t("reader.recall.youWrote"), answer.mine, distance].join(" · ");
+      useReaderStore.getState().setToastMessage(message, "plain");
+    };
+    void openWordCard(text, box, pagePassage(page, start, end).trim(), tellAnswer);
   };
 
   const itemOfMark = (mark: InkMark): CoveredItem | null => {

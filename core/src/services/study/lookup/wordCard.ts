@@ -6,8 +6,18 @@ import { reportLlmFailure } from "../llm/failures/reportLlmFailure.ts";
 import { lookupWord } from "./lookupWord.ts";
 import { fetchVerbTable } from "./verbTables.ts";
 
-/** Opens the card of a word at the tapped point and fills it. `context` is the sentence that the word stands in. */
-export async function openWordCard(word: string, position: LookupPosition, context?: string): Promise<void> {
+const reportFailure = (error: unknown) => reportLlmFailure(error, "lookup");
+
+/**
+ * Opens the card of a word at the tapped point and fills it. `context` is the sentence that the word stands in. `report` is
+ * told when nobody can explain the word, and the card has closed.
+ */
+export async function openWordCard(
+  word: string,
+  position: LookupPosition,
+  context?: string,
+  report: (error: unknown) => unknown = reportFailure,
+): Promise<void> {
   const { book, targetLanguage, setSelectedWord, setLookupResult } = useReaderStore.getState();
   const language = book?.language || "de";
   // Each tap has a point of its own: the same word may be tapped again, in another sentence.
@@ -25,7 +35,7 @@ export async function openWordCard(word: string, position: LookupPosition, conte
     if (!isOpen()) return;
     clientLogger.info("[useLookup] dismiss", { word, reason: "lookupFailed", error: messageOf(error) });
     setSelectedWord(null);
-    await reportLlmFailure(error, "lookup");
+    await report(error);
   }
 }
 
