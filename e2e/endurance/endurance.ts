@@ -26,6 +26,7 @@ const { values: options } = parseArgs({
 
 const MAX_WRITES = 20;
 const SETTLE_PATIENCE_MS = 20_000;
+const SILENCE_MS = 4000;
 /** What a killed program had sent may arrive that much later. */
 const LAST_ARRIVAL_MS = 300;
 const CREATED: Kind[] = ["bookmark", "note", "ink", "chapter", "word"];
@@ -62,7 +63,7 @@ const badWeather = [
   ({ control }: Computer) => control.setOutage(null),
 ];
 /** Longer than a first try waits. */
-const silence = ({ control }: Computer) => control.answerNext({ path: "*", delayMs: 3000 + random(1500) });
+const silence = ({ control }: Computer) => control.answerNext({ path: "*", delayMs: SILENCE_MS });
 
 const log = (...words: unknown[]) => options.verbose && console.log(...words);
 
@@ -149,6 +150,7 @@ async function kill(computer: Computer): Promise<void> {
 async function useComputer(computer: Computer, first: Person): Promise<Person[]> {
   let person = first;
   const users = [person];
+  let wasSilent = false;
   const writes = 1 + random(MAX_WRITES);
   const killAfter = random(3) === 0 ? random(writes) : -1;
   const running: Promise<unknown>[] = [];
@@ -159,7 +161,10 @@ async function useComputer(computer: Computer, first: Person): Promise<Person[]>
       await changePerson(computer, person);
     }
     if (random(3) === 0) await pick(badWeather)(computer);
-    if (killAfter < 0 && random(40) === 0) silence(computer);
+    if (killAfter < 0 && random(40) === 0) {
+      silence(computer);
+      wasSilent = true;
+    }
     const deed = random(12) === 0 ? look(computer, person.things) : writeSomething(computer, person);
     const done = deed.catch((error) => {
       if (!(error instanceof Killed)) log(computer.name, String(error));
@@ -175,14 +180,15 @@ async function useComputer(computer: Computer, first: Person): Promise<Person[]>
     }
   }
   await Promise.all(running);
+  await computer.control.reset();
+  if (wasSilent) await sleep(SILENCE_MS);
   return users;
 }
 
 async function changePerson(computer: Computer, next: Person): Promise<void> {
   log(computer.name, `is ${next.name}'s now`);
   totals["changes of person"]++;
-  // Or the session has expired.
-  if (random(3) > 0) await computer.call("signOut");
+  await computer.call("signOut");
   await sitDown(computer, next);
 }
 

@@ -9,6 +9,7 @@ import type { CreateWrite } from "./createWrite.ts";
 import { failureKind, mayHaveArrived } from "./failureKind.ts";
 import { createOptions } from "./temporaryRows.ts";
 import { trustedFailure } from "./trustedFailure.ts";
+import { untilKept } from "./writesUnderWay.ts";
 
 export interface CreateThroughBackend<Fields extends object, Answer> {
   bookId: string;
@@ -26,7 +27,13 @@ export interface CreateThroughBackend<Fields extends object, Answer> {
  * changes while screens hold on to it, every later write of such a record starts, inside its transaction, from
  * `currentRowId`, and every delete asks `removeUnsentRow` first.
  */
-export async function createThroughBackend<Fields extends object, Answer>(
+export function createThroughBackend<Fields extends object, Answer>(
+  create: CreateThroughBackend<Fields, Answer>,
+): Promise<Answer> {
+  return untilKept(createNowOrLater(create));
+}
+
+async function createNowOrLater<Fields extends object, Answer>(
   create: CreateThroughBackend<Fields, Answer>,
 ): Promise<Answer> {
   const { write, fields } = create;

@@ -1,0 +1,14 @@
+const underWay = new Set<Promise<unknown>>();
+
+/** For a write that asks the backend first: until it has an answer, or waits in the outbox, it is kept nowhere. */
+export function untilKept<Result>(write: Promise<Result>): Promise<Result> {
+  underWay.add(write);
+  const end = () => underWay.delete(write);
+  write.then(end, end);
+  return write;
+}
+
+/** Resolves once everything that was written so far has arrived, or waits in the outbox. */
+export async function writesAreKept(): Promise<void> {
+  await Promise.allSettled(underWay);
+}
