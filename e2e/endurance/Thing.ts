@@ -61,6 +61,13 @@ export class Thing {
     this.busy.delete(by);
   }
 
+  /** Each one counts, whoever gives it. */
+  async grade(by: Computer, send: () => Promise<unknown>): Promise<void> {
+    this.grades.max++;
+    await this.write(by, { grade: "know" }, send);
+    this.grades.min++;
+  }
+
   noteLook(computer: Computer): void {
     for (const write of this.#writes) if (write.by !== computer) write.seenBy.add(computer);
   }

@@ -92,14 +92,7 @@ async function writeSomething(computer: Computer, { things }: Person): Promise<v
     log(computer.name, "removes", keyOf(thing));
     return thing.write(computer, null, () => computer.call(`remove.${kind}`, id, bookId));
   }
-  if (kind === "word" && choice === 1) {
-    thing.grades.max++;
-    thing.busy.add(computer);
-    await computer.call("grade", id);
-    thing.busy.delete(computer);
-    thing.grades.min++;
-    return;
-  }
+  if (kind === "word" && choice === 1) return thing.grade(computer, () => computer.call("grade", id));
   const field = pick(fields);
   const value = values[field]!;
   log(computer.name, "changes", keyOf(thing), field, value);
