@@ -119,6 +119,12 @@ test("a page that is turned to while the book is read aloud stays; one press lea
   expect(await pageNumber(program)).toBeGreaterThan(voicePage);
   await follow(false).click();
   await expect.poll(() => pageNumber(program)).toBe(voicePage);
+
+  // Its page begins with the end of the part before.
+  await program.click("dock-next");
+  await pressPlay(program);
+  await waitForSound(program);
+  expect(await page.locator("audio").getAttribute("src")).toMatch(/ch-1\.wav$/);
 });
 
 test("in Japanese nothing lights up, but the pages turn", async () => {

@@ -10,7 +10,7 @@ import { type Page, pageByRawOffset } from "#core/text/pages/pages.ts";
 import { turnWithCurl } from "../turns/turnPage.ts";
 
 /** Turns to a chapter's first page, as soon as there are pages. */
-export type GoToPageFor = (chapterId: string) => void;
+export type GoToPageFor = (chapterId: string) => Promise<void>;
 
 /** The page that is being turned to for the voice. Any other is where the reader wants to be. */
 export type VoicePage = RefObject<number | undefined>;
@@ -29,7 +29,7 @@ export function usePageSync(chapters: readonly ChapterStart[], voicePage: VoiceP
   const lastPage = useRef<Page | null>(null);
 
   const goToPageFor = useCallback(
-    (chapterId: string) => {
+    async (chapterId: string) => {
       const rawStart = chapters.find((chapter) => chapter.chapterId === chapterId)?.rawStart;
       const canTurn = layoutReady && pageIndex !== null;
       parked.current = canTurn ? null : chapterId;
@@ -37,7 +37,7 @@ export function usePageSync(chapters: readonly ChapterStart[], voicePage: VoiceP
       clientLogger.info("[readerAudio] goToPageFor", { chapterId, rawStart: rawStart ?? null, layoutReady, target });
       if (target === null) return;
       voicePage.current = target;
-      void useReaderStore.getState().goToPage(target);
+      await useReaderStore.getState().goToPage(target);
     },
     [chapters, layoutReady, pageIndex, voicePage],
   );
@@ -46,7 +46,7 @@ export function usePageSync(chapters: readonly ChapterStart[], voicePage: VoiceP
     if (!page) lastPage.current = null;
     if (!layoutReady || !page) return;
     if (parked.current !== null) {
-      goToPageFor(parked.current);
+      void goToPageFor(parked.current);
       return;
     }
     const { activeChapterId: active, isPlaying, isHeld, goChapter } = useAudiobookPlaybackStore.getState();

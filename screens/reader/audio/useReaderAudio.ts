@@ -112,9 +112,11 @@ function useDockTransport(
     restsOn.current = shownPage();
   }, []);
 
-  const goNeighbour = (step: "prev" | "next") => {
+  const goNeighbour = async (step: "prev" | "next") => {
     useAudiobookPlaybackStore.getState()[step]();
-    goToPageFor(useAudiobookPlaybackStore.getState().activeChapterId ?? "");
+    await goToPageFor(useAudiobookPlaybackStore.getState().activeChapterId ?? "");
+    // Its first page may begin with the end of another chapter.
+    rest();
   };
   return {
     /** Goes on where it stopped; once the page was turned, it begins at the top of the page. */
