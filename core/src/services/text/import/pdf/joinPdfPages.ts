@@ -1,4 +1,5 @@
-import { AFTER_OPEN_HYPHEN, CJK_END, CJK_START, LOWER_START, quantile, SENTENCE_END } from "../../lineText.ts";
+import { CJK_END, CJK_START, LOWER_START, quantile, SENTENCE_END } from "../../lineText.ts";
+import { type BookWords, bookWords, HYPHEN_END, joinBrokenWord } from "./brokenWords.ts";
 import type { PdfLine } from "./pdfLines.ts";
 import { FLUSH_FACTOR, type PlacedLine, placeInColumns } from "./placeInColumns.ts";
 
@@ -26,7 +27,6 @@ const PARAGRAPH_BREAK = "\n\n";
 const LINE_BREAK = "\n";
 const SOFT = "";
 
-const HYPHEN_END = /\p{L}[-\u00AD]$/u;
 const BULLET = /^[•◦▪▫‣∙●○■□➢✓]/;
 const LIST_LABEL = /^(?:[-–—*·]|\(?(?:\d{1,3}|[a-z]|[ivx]+)[.)]|[a-z\d]{1,3}(?:\.\d+)+\.?)\s/i;
 /** The end of a line in a printed table of contents: dots as far as the number of the page. */
@@ -54,6 +54,7 @@ export function joinPdfPages(pages: readonly PdfLine[][]): { text: string; start
     lines.map(({ size }) => size),
     0.5,
   );
+  const words = bookWords(lines.map(({ text }) => text));
   const starts: number[] = [];
   const paragraphs: string[] = [];
   let offset = 0;
@@ -95,7 +96,7 @@ export function joinPdfPages(pages: readonly PdfLine[][]): { text: string; start
     open.text +=
       lineEnd === LINE_BREAK
         ? open.lastLine + LINE_BREAK
-        : openEnd(open.lastLine, line.text, losesHyphens && open.lines.at(-1)?.lostHyphen);
+        : openEnd(open.lastLine, line.text, words, losesHyphens && open.lines.at(-1)?.lostHyphen);
     open.lastLine = "";
     while (starts.length <= line.page) starts.push(offset + textOf(interrupted ?? open).length);
     // On pages of another width the dots would only fill lines.
@@ -172,10 +173,8 @@ function stoppedShort(
 }
 
 /** The last line of a paragraph, ready for the next one. */
-function openEnd(before: string, line: string, lostHyphen = false): string {
+function openEnd(before: string, line: string, words: BookWords, lostHyphen = false): string {
   if (before === "" || (lostHyphen && LOWER_START.test(line))) return before;
-  if (HYPHEN_END.test(before) && !AFTER_OPEN_HYPHEN.test(line)) {
-    return LOWER_START.test(line) ? before.slice(0, -1) : before;
-  }
+  if (HYPHEN_END.test(before)) return joinBrokenWord(before, line, words);
   return CJK_END.test(before) && CJK_START.test(line) ? before : `${before} `;
 }

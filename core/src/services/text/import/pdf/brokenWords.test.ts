@@ -1,0 +1,28 @@
+import { expect, test } from "vitest";
+import { bookWords, joinBrokenWord } from "./brokenWords.ts";
+
+/** Prose in which lines do end within words. */
+const PROSE = ["Der Wald war alt, und der Fuchs such-", "te den Weg. Er suchte lange."];
+
+test.each([
+  ["such-", "te", "suchte", ""],
+  ["Ausflug in den Park-", "und", "Ausflug in den Park- und", ""],
+  ["nach Baden-", "Baden", "nach Baden-Baden", ""],
+  ["der USB-", "stick", "der USB-stick", ""],
+  ["TOEPAS-", "SELIJKE", "TOEPASSELIJKE", ""],
+  ["a read-", "only file", "a read-only file", "The disk is read-only."],
+  ["из-", "за леса", "из-за леса", "Он вышел из-за дома."],
+  ["è sta-", "to qui", "è stato qui", "Lui è stato male."],
+  ["a weary-", "looking man", "a weary-looking man", "She was weary, but good-looking, looking up."],
+  ["im\u00ad", "mer", "immer", ""],
+  ["selt\u2010", "sam", "seltsam", ""],
+  ["to-", "night", "to-night", "in the har\u2010"],
+])("%s | %s", (before, next, joined, elsewhere) => {
+  const words = bookWords([...PROSE, before, next, elsewhere]);
+  expect(joinBrokenWord(before, next, words) + next).toBe(joined);
+});
+
+test("where lines end within no word, their hyphens are the author's", () => {
+  const words = bookWords(["They came to-", "day, as they do to-day and", "always, over the sea-", "wall."]);
+  expect(joinBrokenWord("over the sea-", "wall.", words)).toBe("over the sea-");
+});
