@@ -1,4 +1,4 @@
-import { useLayoutEffect, useRef } from "react";
+import { useRef } from "react";
 import { isFullFeatureBook } from "#core/base/language/bookLanguages.ts";
 import { useT } from "#core/base/locale/translate.ts";
 import type { InkMark } from "#core/data/backend/records/ink.ts";
@@ -24,7 +24,6 @@ import { useIsRecalling } from "../recall/useRecallSession.ts";
 
 /** What was drawn on the page, and in ink mode the paper to draw on. Most books have nothing to look for on each page. */
 export function InkLayer() {
-  useLoadedInk();
   const hasMarks = useInkStore((state) => state.marks.length > 0);
   const isInkMode = useInteractionMode() === "ink";
   const isUsed = useIsRecalling() || isInkMode || hasMarks;
@@ -112,12 +111,4 @@ function UsedInkLayer() {
 
 function heightOfText({ root, origin }: InkGeometry): number {
   return root.getBoundingClientRect().bottom - origin.top;
-}
-
-function useLoadedInk(): void {
-  const bookId = useReaderStore((state) => state.book?.id);
-  useLayoutEffect(() => {
-    const { bookId: loadedFor, load } = useInkStore.getState();
-    if (bookId && bookId !== loadedFor) void load(bookId);
-  }, [bookId]);
 }

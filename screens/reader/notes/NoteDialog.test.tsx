@@ -13,7 +13,7 @@ import { NotesList } from "./NotesList.tsx";
 // Read before, it is drawn without a wait.
 import "./NoteDialog.tsx";
 
-const create = vi.fn(async () => ({ note: {} as Note }));
+const create = vi.fn(async (_note: unknown) => ({ note: {} as Note }));
 const input = { text: "im Regen", position: { x: 0, y: 0 }, rawRange: { rawStart: 7, rawEnd: 15 } };
 
 beforeAll(async () => {
@@ -27,20 +27,20 @@ const pressEscapeOn = (element: Element) =>
   act(() => element.dispatchEvent(new KeyboardEvent("keydown", { key: "Escape", bubbles: true, cancelable: true })));
 
 test.each([
-  ["half written, it is kept", "halb", () => {}, [[expect.objectContaining({ note: "halb", startOffset: 7 })]]],
+  ["half written, it is kept", "halb", () => {}, [expect.objectContaining({ note: "halb", startOffset: 7 })]],
   ["empty, it is not", "", () => {}, []],
   ["given up before, it is not", "anders", () => click(byTestId("note-cancel-btn")), []],
   [
     "closed with Escape before, it is kept once",
     "halb",
     () => pressEscapeOn(byTestId("note-input-textarea")),
-    [[expect.objectContaining({ note: "halb" })]],
+    [expect.objectContaining({ note: "halb" })],
   ],
   [
     "closed with Escape on the page, it is kept, too",
     "halb",
     () => pressEscapeOn(document.body),
-    [[expect.objectContaining({ note: "halb" })]],
+    [expect.objectContaining({ note: "halb" })],
   ],
 ])("a note whose book is left: %s", async (_case, text, closeBefore, created) => {
   create.mockClear();
@@ -50,7 +50,7 @@ test.each([
   type(byTestId<HTMLTextAreaElement>("note-input-textarea"), text);
   closeBefore();
   rerender(null);
-  expect(create.mock.calls).toEqual(created);
+  expect(create.mock.calls.map(([note]) => note)).toEqual(created);
 });
 
 const listed = {

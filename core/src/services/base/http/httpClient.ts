@@ -9,6 +9,8 @@ export interface RequestOptions {
   signal?: AbortSignal;
   /** Win over the client's own, except the source header. A repeated create sends its first `X-Request-Id` again. */
   headers?: Record<string, string>;
+  /** Asks anew where an identical GET is on its way, whose answer may be older. */
+  fresh?: boolean;
   /** Lets the request outlive the page. */
   keepalive?: boolean;
   /** A 401 speaks of what this request was sent with, and not of an expired session. */
@@ -31,7 +33,7 @@ export class HttpClient {
 
   /** Identical GETs share one exchange while it runs. */
   get<T>(path: string, options: RequestOptions = {}): Promise<T> {
-    if (options.signal || options.headers) return this.request<T>("GET", path, undefined, options);
+    if (options.signal || options.headers || options.fresh) return this.request<T>("GET", path, undefined, options);
     // Never joins the request of whoever was signed in before.
     const session = sessionProvider.authorization() ?? "";
     const key = `${path}|${options.timeoutMs ?? ""}|${session}`;

@@ -1,12 +1,12 @@
-import { httpClient } from "#core/base/http/httpClient.ts";
+import { httpClient, type RequestOptions } from "#core/base/http/httpClient.ts";
 import type { InkMark, InkMarkBody } from "./records/ink.ts";
 import type { RecallBookCounts } from "./records/preferences.ts";
 
 const pathOf = (id: string) => `/api/v1/ink/${encodeURIComponent(id)}`;
 
 export const InkApi = {
-  listByBook: (bookId: string) =>
-    httpClient.get<{ marks: InkMark[] }>(`/api/v1/books/${encodeURIComponent(bookId)}/ink`),
+  listByBook: (bookId: string, options?: RequestOptions) =>
+    httpClient.get<{ marks: InkMark[] }>(`/api/v1/books/${encodeURIComponent(bookId)}/ink`, options),
 
   /** Creates or replaces the mark under the id that the client made. */
   put: (id: string, body: InkMarkBody) => httpClient.put(pathOf(id), body),

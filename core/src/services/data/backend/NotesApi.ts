@@ -6,8 +6,8 @@ const PATH = "/api/v1/notes";
 const pathOf = (id: string) => `${PATH}/${encodeURIComponent(id)}`;
 
 export const NotesApi = {
-  listByBook: (bookId: string) =>
-    httpClient.get<{ notes: Note[] }>(`/api/v1/books/${encodeURIComponent(bookId)}/notes`),
+  listByBook: (bookId: string, options?: RequestOptions) =>
+    httpClient.get<{ notes: Note[] }>(`/api/v1/books/${encodeURIComponent(bookId)}/notes`, options),
 
   listAll: (params: QueryParams) => httpClient.get<NotesPage>(withQuery(PATH, params)),
 

@@ -1,27 +1,46 @@
 import { InkApi } from "../backend/InkApi.ts";
-import type { InkMark } from "../backend/records/ink.ts";
+import type { InkMark, InkMarkBody } from "../backend/records/ink.ts";
+import { tellAccountNews } from "../mirror/accountNews.ts";
 import { deleteOnBackend } from "../outbox/deleteWrite.ts";
 import type { QueuedWrite } from "../outbox/QueuedWrite.ts";
 import { loadSqliteHost } from "../sqlite/loadSqliteHost.ts";
+import { mergeInk } from "./mergeInk.ts";
 
 /** What is sent is the mark's row as it is by then. */
 interface InkWrite {
   id: string;
 }
 
+interface InkPut extends InkWrite {
+  /** What the account had when the mark was changed. Another computer may have changed it since. */
+  seen?: InkMark;
+}
+
 const ofMark = { domain: "ink", table: "hybrid_ink", rowId: ({ id }: InkWrite) => id };
 
-const put: QueuedWrite<InkWrite> = {
+const put: QueuedWrite<InkPut> = {
   ...ofMark,
   op: "put",
-  async send({ id }) {
+  async send({ id, seen }) {
     const row = await findRow(id);
-    if (!row || row.deleted) return;
-    const { id: _id, createdAt: _createdAt, updatedAt: _updatedAt, ...mark } = JSON.parse(row.body) as InkMark;
-    await InkApi.put(id, mark);
+    // An earlier one has sent what there was.
+    if (!row?.dirty || row.deleted) return;
+    const mark: InkMark = JSON.parse(row.body);
+    const theirs = seen && (await findMark(seen.bookId, id));
+    const merged = mergeInk(mark, seen, theirs);
     const host = await loadSqliteHost();
+    if (!merged) {
+      await host.run("DELETE FROM hybrid_ink WHERE id = ? AND rev = ?", [id, row.rev]);
+      return tellAccountNews(mark.bookId);
+    }
+    await InkApi.put(id, bodyOf(merged));
     // A change made during the call is dirty for its own entry.
-    await host.run("UPDATE hybrid_ink SET dirty = 0 WHERE id = ? AND rev = ?", [id, row.rev]);
+    await host.run("UPDATE hybrid_ink SET body = ?, dirty = 0 WHERE id = ? AND rev = ?", [
+      JSON.stringify(merged),
+      id,
+      row.rev,
+    ]);
+    if (JSON.stringify(bodyOf(merged)) !== JSON.stringify(bodyOf(mark))) tellAccountNews(mark.bookId);
   },
 };
 
@@ -40,10 +59,18 @@ const remove: QueuedWrite<InkWrite> = {
 
 export const inkWrites = { put, delete: remove };
 
-async function findRow(id: string): Promise<{ body: string; rev: number; deleted: number } | undefined> {
+function bodyOf({ id: _, createdAt: _createdAt, updatedAt: _updatedAt, ...body }: InkMark): InkMarkBody {
+  return body;
+}
+
+async function findMark(bookId: string, id: string): Promise<InkMark | undefined> {
+  return (await InkApi.listByBook(bookId, { fresh: true })).marks.find((mark) => mark.id === id);
+}
+
+async function findRow(id: string): Promise<{ body: string; rev: number; dirty: number; deleted: number } | undefined> {
   const host = await loadSqliteHost();
-  const [row] = await host.queryAll<{ body: string; rev: number; deleted: number }>(
-    "SELECT body, rev, deleted FROM hybrid_ink WHERE id = ?",
+  const [row] = await host.queryAll<{ body: string; rev: number; dirty: number; deleted: number }>(
+    "SELECT body, rev, dirty, deleted FROM hybrid_ink WHERE id = ?",
     [id],
   );
   return row;

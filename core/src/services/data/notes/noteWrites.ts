@@ -1,38 +1,122 @@
 import { NotesApi } from "../backend/NotesApi.ts";
-import type { NoteCreateBody, NoteUpdateBody } from "../backend/records/notes.ts";
+import type { Note, NoteCreateBody, NoteUpdateBody } from "../backend/records/notes.ts";
+import { tellAccountNews } from "../mirror/accountNews.ts";
 import { createWrite } from "../outbox/createWrite.ts";
 import { deleteWrite } from "../outbox/deleteWrite.ts";
+import { editedFields, mergeEdits } from "../outbox/mergeEdits.ts";
 import type { QueuedWrite } from "../outbox/QueuedWrite.ts";
+import { settleCreatedRow } from "../outbox/temporaryRows.ts";
+import { loadSqliteHost } from "../sqlite/loadSqliteHost.ts";
+import { noteFromRow, readNoteRow, upsertNotes } from "./noteRows.ts";
 
-interface NoteUpdate {
+interface NoteWrite {
   noteId: string;
+  /** The note as its writer saw it. Another computer may have changed it since. */
+  seen?: Note;
+}
+
+interface NoteUpdate extends NoteWrite {
   body: NoteUpdateBody;
 }
+
+const create = createWrite(
+  "notes",
+  "hybrid_notes",
+  ({ body }: { body: NoteCreateBody }, options) => NotesApi.create(body, options),
+  learnFromNote,
+);
 
 const update: QueuedWrite<NoteUpdate> = {
   domain: "notes",
   op: "update",
   table: "hybrid_notes",
   rowId: ({ noteId }) => noteId,
-  async send({ noteId, body }) {
-    await NotesApi.update(noteId, body);
+  async send({ noteId, body, seen }) {
+    if (!seen) {
+      await NotesApi.update(noteId, body);
+      return;
+    }
+    const theirs = await findNote(seen.bookId, noteId);
+    if (!theirs) return makeAnew(noteId, { ...seen, ...body });
+    const edited = editedFields(textsOf(seen), body);
+    const isLost = (field: "note" | "title") =>
+      edited.includes(field) && !plain(body[field] ?? "").includes(plain(theirs[field]));
+    if (unseenTexts(theirs, seen).some(isLost)) await keepBeside(theirs);
+    const merged = mergeEdits<Note>(theirs, { ...theirs, ...body }, edited);
+    await NotesApi.update(noteId, textsOf(merged));
+    if (editedFields(textsOf(seen), textsOf(theirs)).length > 0) await learnMerged(merged, body, edited);
   },
 };
 
-export const noteWrites = {
-  create: createWrite(
-    "notes",
-    "hybrid_notes",
-    ({ body }: { body: NoteCreateBody }, options) => NotesApi.create(body, options),
-    ({ note: { id, userId, createdAt } }) => ({ id, user_id: userId, created_at: createdAt }),
-  ),
+const ofNote = deleteWrite(
+  "notes",
+  "hybrid_notes",
+  ({ noteId }: NoteWrite) => noteId,
+  ({ noteId }) => NotesApi.deleteById(noteId),
+);
 
-  update,
-
-  delete: deleteWrite(
-    "notes",
-    "hybrid_notes",
-    ({ noteId }: { noteId: string }) => noteId,
-    ({ noteId }) => NotesApi.deleteById(noteId),
-  ),
+const remove: typeof ofNote = {
+  ...ofNote,
+  async send(payload) {
+    const { noteId, seen } = payload;
+    const theirs = seen && (await findNote(seen.bookId, noteId));
+    if (!theirs || unseenTexts(theirs, seen).length === 0) return ofNote.send(payload);
+    // Whoever deleted it has never seen what was written since.
+    const host = await loadSqliteHost();
+    await host.transaction(async (tx) => {
+      if ((await readNoteRow(tx, noteId))?.deleted) await upsertNotes(tx, [theirs]);
+    });
+    tellAccountNews(theirs.bookId);
+  },
 };
+
+export const noteWrites = { create, update, delete: remove };
+
+function learnFromNote({ note: { id, userId, createdAt } }: { note: Note }) {
+  return { id, user_id: userId, created_at: createdAt };
+}
+
+async function findNote(bookId: string, noteId: string): Promise<Note | undefined> {
+  return (await NotesApi.listByBook(bookId, { fresh: true })).notes.find(({ id }) => id === noteId);
+}
+
+function textsOf({ note, title, color }: Note): Required<NoteUpdateBody> {
+  return { note, title, color };
+}
+
+/** The texts that somebody has written on another computer since. */
+function unseenTexts(theirs: Note, seen: Note): ("note" | "title")[] {
+  return (["note", "title"] as const).filter((field) => theirs[field] && plain(theirs[field]) !== plain(seen[field]));
+}
+
+/** A backend may trim what it stores. */
+function plain(text: string): string {
+  return text.replace(/\s+/g, " ").trim();
+}
+
+/** Sent again after a lost answer, it is there once: nobody else makes a note of this version. */
+async function keepBeside(note: Note): Promise<void> {
+  await createOnce(note, `${note.id} ${note.updatedAt}`);
+}
+
+/** It was deleted elsewhere, and somebody has written on in it. */
+async function makeAnew(noteId: string, note: Note): Promise<void> {
+  await settleCreatedRow("hybrid_notes", noteId, learnFromNote(await createOnce(note, `${noteId} anew`)));
+}
+
+function createOnce(note: Note, requestId: string): Promise<{ note: Note }> {
+  const { id: _, userId: _userId, createdAt: _createdAt, updatedAt: _updatedAt, ...body } = note;
+  return NotesApi.create(body, { headers: { "X-Request-Id": requestId } });
+}
+
+/** Unless the note was changed again here: that follows. */
+async function learnMerged(merged: Note, body: NoteUpdateBody, edited: string[]): Promise<void> {
+  const host = await loadSqliteHost();
+  await host.transaction(async (tx) => {
+    const row = await readNoteRow(tx, merged.id);
+    const isChangedAgain =
+      !row || editedFields(textsOf(noteFromRow(row)), body).some((field) => edited.includes(field));
+    if (!isChangedAgain) await upsertNotes(tx, [merged]);
+  });
+  tellAccountNews(merged.bookId);
+}

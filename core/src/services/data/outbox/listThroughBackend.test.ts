@@ -22,7 +22,8 @@ beforeEach(async () => {
   registerOutboxHandlers();
   await adoptMirror({ id: "ann", isGuest: false });
 });
-afterEach(() => {
+afterEach(async () => {
+  await getOutboxProcessor().drain();
   vi.unstubAllGlobals();
   memory.close();
 });
@@ -87,10 +88,18 @@ test("a note changed here is not undone by a backend that lacks the change", asy
   expect(await listed()).toEqual(["new", "other"]);
 
   // The answer is older than what the backend hears while it is on its way.
+  let arrived = "old";
+  const answer = (text: string) => ({ notes: [note("n1", text), note("n2", "other")] });
   const whileListing = (work: () => Promise<unknown>) => {
-    backend.answers[NOTES] = () => work().then(() => ({ notes: [note("n1", "old"), note("n2", "other")] }));
+    const old = answer(arrived);
+    backend.answers[NOTES] = () => {
+      backend.answers[NOTES] = () => answer(arrived);
+      return work().then(() => old);
+    };
   };
-  backend.answers["PUT /api/v1/notes/n1"] = undefined;
+  backend.answers["PUT /api/v1/notes/n1"] = (body: Note) => {
+    arrived = body.note;
+  };
   whileListing(() => getOutboxProcessor().drain());
   expect(await listed()).toEqual(["new", "other"]);
   whileListing(async () => {

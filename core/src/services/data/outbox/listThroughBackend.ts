@@ -113,17 +113,19 @@ async function replaceRows<Item extends { id: string }, Row extends MirrorRow>(
   table: MirroredTable<Item, Row>,
   bookId: string,
   items: Item[],
-  { rows, deleted }: MirrorState<Row>,
+  { rows, deleted, updated: waitingUpdates }: MirrorState<Row>,
   updated: MirrorState<Row>["updated"],
 ): Promise<Item[]> {
   const answered = new Set(items.map(({ id }) => id));
   const localVersions = new Map(
     rows.filter(({ id }) => updated.has(id) && answered.has(id)).map((row) => [row.id, table.itemFromRow(row)]),
   );
-  const kept = rows.filter(({ id }) => isTempId(id) || deleted.has(id) || localVersions.has(id)).map(({ id }) => id);
+  // What was deleted elsewhere and changed here is made anew when the change is sent.
+  const isWaiting = ({ id }: Row) => isTempId(id) || (waitingUpdates.has(id) && !answered.has(id));
+  const kept = rows.filter((row) => isWaiting(row) || deleted.has(row.id) || localVersions.has(row.id));
   await tx.run(`DELETE FROM ${table.name} WHERE book_id = ? AND id NOT IN (SELECT value FROM json_each(?))`, [
     bookId,
-    JSON.stringify(kept),
+    JSON.stringify(kept.map(({ id }) => id)),
   ]);
   const shown = items.filter(({ id }) => !deleted.has(id));
   await table.write(
@@ -131,7 +133,7 @@ async function replaceRows<Item extends { id: string }, Row extends MirrorRow>(
     bookId,
     shown.filter(({ id }) => !localVersions.has(id)),
   );
-  const waiting = rows.filter((row) => isTempId(row.id) && !row.deleted).map(table.itemFromRow);
+  const waiting = rows.filter((row) => isWaiting(row) && !row.deleted).map(table.itemFromRow);
   return [
     ...shown.map((item) => localVersions.get(item.id) ?? item),
     ...waiting.filter((item) => !shown.some((other) => table.isSame?.(other, item))),

@@ -129,7 +129,8 @@ test("what was written offline of every kind outlives a kill and arrives once, i
   await getOutboxProcessor().drain();
 
   expect(await getOutbox().list()).toEqual([]);
-  const arrived = control.requests.map(({ method, path }) => `${method} ${apiEndpoint(path)}`);
+  const writesSent = control.requests.filter(({ method }) => method !== "GET");
+  const arrived = writesSent.map(({ method, path }) => `${method} ${apiEndpoint(path)}`);
   expect(arrived).toEqual(Array.from({ length: WRITES }, (_, n) => ROUND[n % ROUND.length]));
 
   const { books } = await BooksApi.loadShelf({ page: 1, pageSize: 20, sort: "title" });

@@ -2,9 +2,9 @@ import { PreferencesApi } from "../backend/PreferencesApi.ts";
 import type { BookOverrides, ReadingPreferences } from "../backend/records/preferences.ts";
 import { LOCAL_USER_ID, watchSession } from "../mirror/owner.ts";
 import { deleteOnBackend } from "../outbox/deleteWrite.ts";
+import { mergeEdits } from "../outbox/mergeEdits.ts";
 import type { QueuedWrite } from "../outbox/QueuedWrite.ts";
 import { loadSqliteHost } from "../sqlite/loadSqliteHost.ts";
-import { mergeEdits } from "./mergeEdits.ts";
 
 /** With `edited`, only these fields are the writer's. */
 interface PrefsWrite<Prefs> {

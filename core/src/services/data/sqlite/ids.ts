@@ -15,13 +15,13 @@ export function newUuid(): string {
 }
 
 /** The id of a book that stays on this computer, and of every row that hangs on such a book. */
-export function newLocalId(): string {
-  return LOCAL_PREFIX + newUuid();
+export function newLocalId(uuid = newUuid()): string {
+  return LOCAL_PREFIX + uuid;
 }
 
 /** The id of a cloud book's row until the backend has accepted it and given it one of its own. */
-export function newTempId(): string {
-  return TEMP_PREFIX + newUuid();
+export function newTempId(uuid = newUuid()): string {
+  return TEMP_PREFIX + uuid;
 }
 
 export function isLocalOnlyId(value: unknown): boolean {

@@ -22,7 +22,7 @@ export async function fetchInkMarks(bookId: string): Promise<InkMark[] | null> {
   }
 }
 
-export async function putInkMark(mark: InkMark): Promise<{ mark: InkMark } | { error: InkSaveError }> {
+export async function putInkMark(mark: InkMark, shown?: InkMark): Promise<{ mark: InkMark } | { error: InkSaveError }> {
   const { id, createdAt: _created, updatedAt: _updated, ...body } = mark;
   const { bookId, kind, tool, color, exact, rawStart2, pad } = body;
   const bytes = new TextEncoder().encode(JSON.stringify(body)).length;
@@ -32,7 +32,7 @@ export async function putInkMark(mark: InkMark): Promise<{ mark: InkMark } | { e
     return { error: "tooLarge" };
   }
   try {
-    const saved = await getInkRepository().put(id, body);
+    const saved = await getInkRepository().put(id, body, shown);
     const padStrokes = pad?.strokes.length ?? null;
     clientLogger.info("[inkOps] put ok", { id, kind, tool, color, exact, twoEnds: rawStart2 !== null, padStrokes });
     analytics.track(InkSave, { kind, tool });

@@ -4,13 +4,14 @@ import type { InkMark, StrokeSet } from "#core/data/backend/records/ink.ts";
 import { onPersonLeaves } from "#core/session/onPersonLeaves.ts";
 import type { Rect } from "#core/text/pages/pageGeometry.ts";
 import { useInteractionModeStore } from "../useInteractionModeStore.ts";
+import { withChangesSince } from "../withChangesSince.ts";
 import { deleteInkMark, fetchInkMarks, type InkSaveError, putInkMark } from "./inkOps.ts";
 import type { InkPoint } from "./strokes.ts";
 
 export type SaveResult = "ok" | InkSaveError;
 
 interface InkState {
-  /** The book whose marks are here; null when they could not be read. */
+  /** The book whose marks are here. */
   bookId: string | null;
   marks: readonly InkMark[];
   /** The mark that is being edited, and the point of the window at which it was tapped. */
@@ -47,8 +48,11 @@ export const useInkStore = create<InkState & InkActions>((set, get) => {
   const settle = (sent: InkMark, settled: InkMark | null) =>
     set(({ marks }) => ({ marks: marks.flatMap((mark) => (mark !== sent ? mark : (settled ?? []))) }));
 
+  /** The last saved version of those that are still being saved. */
+  const savedVersions = new WeakMap<InkMark, InkMark>();
+
   const save = async (mark: InkMark, previous: InkMark | null): Promise<SaveResult> => {
-    const answer = await putInkMark(mark);
+    const answer = await putInkMark(mark, savedVersions.get(mark));
     settle(mark, "mark" in answer ? answer.mark : previous);
     return "mark" in answer ? "ok" : answer.error;
   };
@@ -62,6 +66,7 @@ export const useInkStore = create<InkState & InkActions>((set, get) => {
     const previous = get().marks.find((mark) => mark.id === id);
     if (!previous) return "failed";
     const next = { ...previous, ...fields };
+    savedVersions.set(next, savedVersions.get(previous) ?? previous);
     settle(previous, next);
     return save(next, previous);
   };
@@ -69,14 +74,11 @@ export const useInkStore = create<InkState & InkActions>((set, get) => {
   return {
     ...noInk,
     async load(bookId) {
-      set({ ...noInk, bookId });
+      // A book that is opened again shows what it had until its list comes.
+      if (get().bookId !== bookId) set({ ...noInk, bookId });
+      const { marks: before } = get();
       const loaded = await fetchInkMarks(bookId);
-      if (get().bookId !== bookId) return;
-      // Without its marks the book is asked for them again when it is opened the next time.
-      if (!loaded) return set({ bookId: null });
-      const { marks: drawnMeanwhile, deleted } = get();
-      const newer = new Set([...drawnMeanwhile, deleted].map((mark) => mark?.id));
-      set({ marks: [...loaded.filter(({ id }) => !newer.has(id)), ...drawnMeanwhile] });
+      if (loaded && get().bookId === bookId) set(({ marks }) => ({ marks: withChangesSince(before, loaded, marks) }));
     },
     addMark(mark) {
       set({ selectedId: mark.id, tappedAt: null, deleted: null });

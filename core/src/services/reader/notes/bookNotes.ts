@@ -1,5 +1,7 @@
 import { clientLogger } from "#core/base/logging/clientLogger.ts";
 import type { Note, NoteColor, NoteCreateBody } from "#core/data/backend/records/notes.ts";
+import { editedFields } from "#core/data/outbox/mergeEdits.ts";
+import { newUuid } from "#core/data/sqlite/ids.ts";
 import { onPersonLeaves } from "#core/session/onPersonLeaves.ts";
 import { pageByRawOffset } from "#core/text/pages/pages.ts";
 import { isBookOpen } from "../isBookOpen.ts";
@@ -49,7 +51,9 @@ export async function saveNote(input: NoteInput, values: NoteValues): Promise<bo
   if (noteSaving) return false;
   setNoteSaving(true);
   try {
-    saving = input.existingNote ? editNote(input.existingNote.id, values) : createNote(input, values);
+    saving = input.existingNote
+      ? editNote(input.existingNote.id, values, input.existingNote)
+      : createNote(input, values);
     return await saving;
   } finally {
     setNoteSaving(false);
@@ -58,11 +62,14 @@ export async function saveNote(input: NoteInput, values: NoteValues): Promise<bo
 
 /**
  * Keeps a note until its book is opened again, for the window closes or the session has ended. One that is being saved, too:
- * there twice is better than lost.
+ * should it arrive, the second try is known as the same.
  */
 export function keepNoteWhenClosing(input: Omit<NoteInput, "position">, values: NoteValues): void {
-  const note = input.existingNote ? { ...input.existingNote, ...values } : newNote(input, values);
-  if (note) keepUnsavedNote(note);
+  const { existingNote } = input;
+  const note = existingNote ? { ...existingNote, ...values, shown: existingNote } : newNote(input, values);
+  if (!note) return;
+  const onItsWay = beingCreated;
+  keepUnsavedNote(onItsWay && editedFields(onItsWay, note).length === 0 ? onItsWay : note);
 }
 
 /** Saves what stands in an editor that closes, and was not given up. A new note that can't be stored is kept. */
@@ -70,13 +77,23 @@ export async function keepNote(input: NoteInput, values: NoteValues): Promise<vo
   // What is being saved would be there twice.
   if (useReaderStore.getState().noteSaving) return;
   const note = input.existingNote ? null : newNote(input, values);
-  if (input.existingNote) await editNote(input.existingNote.id, values);
+  if (input.existingNote) await editNote(input.existingNote.id, values, input.existingNote);
   else if (note) await storeUnsavedNote(note);
 }
 
+/** The new note that is on its way. */
+let beingCreated: UnsavedNote | undefined;
+
 async function createNote(input: NoteInput, values: NoteValues): Promise<boolean> {
   const note = newNote(input, values);
-  return note !== null && storeNote(note);
+  if (!note) return false;
+  const uuid = newUuid();
+  beingCreated = { ...note, uuid };
+  try {
+    return await storeNote(note, uuid);
+  } finally {
+    beingCreated = undefined;
+  }
 }
 
 function newNote({ text, rawRange }: Omit<NoteInput, "position">, values: NoteValues): NoteCreateBody | null {
@@ -88,10 +105,10 @@ function newNote({ text, rawRange }: Omit<NoteInput, "position">, values: NoteVa
   return { bookId: book.id, page, highlightedText: text, startOffset: rawStart, endOffset: rawEnd, ...values };
 }
 
-function storeNote(draft: NoteCreateBody): Promise<boolean> {
+function storeNote(draft: NoteCreateBody, uuid?: string): Promise<boolean> {
   const { bookId } = draft;
   return attempt("createNote", { bookId }, "toast.noteSaveFailed", async () => {
-    const note = await createNoteInDB(draft);
+    const note = await createNoteInDB(draft, uuid);
     if (note && isBookOpen(bookId)) useReaderStore.getState().addReadingNote(note);
     return note !== null;
   });
@@ -99,11 +116,11 @@ function storeNote(draft: NoteCreateBody): Promise<boolean> {
 
 /** Nobody has its text on the screen any more: until it is stored it is kept. */
 async function storeUnsavedNote(unsaved: UnsavedNote): Promise<void> {
-  const { id, bookId, page, highlightedText, startOffset, endOffset, title, note, color } = unsaved;
-  const changed = id && (await updateNoteInDB(id, { note, title, color }));
+  const { id, shown, uuid, bookId, page, highlightedText, startOffset, endOffset, title, note, color } = unsaved;
+  const changed = id && (await updateNoteInDB(id, { note, title, color }, shown));
   if (changed) useReaderStore.getState().updateReadingNote(id, { ...changed, id });
   // One that was changed and is gone by now is made anew.
-  else if (!(await storeNote({ bookId, page, highlightedText, startOffset, endOffset, title, note, color }))) {
+  else if (!(await storeNote({ bookId, page, highlightedText, startOffset, endOffset, title, note, color }, uuid))) {
     keepUnsavedNote(unsaved);
   }
 }
@@ -115,13 +132,18 @@ onPersonLeaves({
   },
 });
 
-export function editNote(noteId: string, values: NoteValues): Promise<boolean> {
+/** `shown` is what its writer began with. */
+export function editNote(noteId: string, values: NoteValues, shown = noteInStore(noteId)): Promise<boolean> {
   return attempt("editNote", { noteId }, "toast.noteSaveFailed", async () => {
-    const note = await updateNoteInDB(noteId, values);
+    const note = await updateNoteInDB(noteId, values, shown);
     // A note made offline gets another id once it was sent; the reader's store goes on with the one it knows.
     if (note) useReaderStore.getState().updateReadingNote(noteId, { ...note, id: noteId });
     return note !== null;
   });
+}
+
+function noteInStore(noteId: string): Note | undefined {
+  return useReaderStore.getState().readingNotes.find(({ id }) => id === noteId);
 }
 
 export async function deleteNote(noteId: string): Promise<void> {

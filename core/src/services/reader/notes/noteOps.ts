@@ -25,9 +25,9 @@ export async function loadNotes(bookId: string): Promise<Note[] | null> {
   }
 }
 
-export async function createNoteInDB(draft: NoteCreateBody): Promise<Note | null> {
+export async function createNoteInDB(draft: NoteCreateBody, uuid?: string): Promise<Note | null> {
   try {
-    const { note } = await getNotesRepository().create(draft);
+    const { note } = await getNotesRepository().create(draft, uuid);
     analytics.track(NoteCreate);
     return note;
   } catch (error) {
@@ -36,9 +36,9 @@ export async function createNoteInDB(draft: NoteCreateBody): Promise<Note | null
   }
 }
 
-export async function updateNoteInDB(noteId: string, patch: NoteUpdateBody): Promise<Note | null> {
+export async function updateNoteInDB(noteId: string, patch: NoteUpdateBody, shown?: Note): Promise<Note | null> {
   try {
-    const { note } = await getNotesRepository().update(noteId, patch);
+    const { note } = await getNotesRepository().update(noteId, patch, shown);
     analytics.track(NoteEdit);
     return note;
   } catch (error) {

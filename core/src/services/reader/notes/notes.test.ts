@@ -98,6 +98,17 @@ test("a note that was being changed when its reader was signed out has the chang
   await vi.waitFor(() => expect(notesShown()).toEqual(["eins!", "weg!"]));
 });
 
+test("a note that is being saved when the window closes is there once", async () => {
+  installMemoryPlatform();
+  const saving = saveNote(passage(7), values("eins"));
+  keepNoteWhenClosing(passage(7), values("eins"));
+  await saving;
+  store().setReadingNotes([]);
+  await loadNotesIntoStore(bookId);
+  await vi.waitFor(() => expect(notesShown()).toEqual(["eins"]));
+  expect((await HybridNotesRepository.listByBook(bookId)).notes).toHaveLength(1);
+});
+
 test("notes left unfinished on two books come back each on its own", async () => {
   installMemoryPlatform();
   const { bookId: other } = await createLocalOnly({ ...BOOK, content: "x" }, "");

@@ -1,8 +1,13 @@
-import type { NoteCreateBody } from "#core/data/backend/records/notes.ts";
+import type { Note, NoteCreateBody } from "#core/data/backend/records/notes.ts";
 import { keptForNextStart } from "#core/session/keptForNextStart.ts";
 
-/** With an id, it changes the note that has it. */
-export type UnsavedNote = NoteCreateBody & { id?: string };
+export interface UnsavedNote extends NoteCreateBody {
+  /** That of the note that it changes, and what this one was. */
+  id?: string;
+  shown?: Note;
+  /** Under which it was being saved: it may have arrived. */
+  uuid?: string;
+}
 
 const unsaved = keptForNextStart<UnsavedNote[]>("corvane-unsaved-notes", []);
 

@@ -122,9 +122,3 @@ export function toggledRecallKinds(kinds: readonly RecallKind[], toggled: Recall
 export function suggestedInkColor(palette: readonly string[]): string {
   return INK_SUGGESTIONS.find((color) => !palette.includes(color)) ?? INK_SUGGESTIONS[0];
 }
-
-/** The names of the fields that differ. */
-export function editsSince(before: ReadingPreferences, now: ReadingPreferences): (keyof ReadingPreferences)[] {
-  const fields = Object.keys(now) as (keyof ReadingPreferences)[];
-  return fields.filter((field) => JSON.stringify(before[field]) !== JSON.stringify(now[field]));
-}

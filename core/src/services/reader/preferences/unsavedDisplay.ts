@@ -1,5 +1,5 @@
 import type { BookOverrides } from "#core/data/backend/records/preferences.ts";
-import { mergeEdits } from "#core/data/preferences/mergeEdits.ts";
+import { mergeEdits } from "#core/data/outbox/mergeEdits.ts";
 import { keptForNextStart } from "#core/session/keptForNextStart.ts";
 
 export const ALL_BOOKS = "all-books";

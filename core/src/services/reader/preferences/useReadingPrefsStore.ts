@@ -4,18 +4,12 @@ import { DisplayChange, DisplaySaveFail } from "#core/base/analytics/analyticsEv
 import { clientLogger } from "#core/base/logging/clientLogger.ts";
 import type { InkTool } from "#core/data/backend/records/ink.ts";
 import type { BookOverrides } from "#core/data/backend/records/preferences.ts";
-import { mergeEdits } from "#core/data/preferences/mergeEdits.ts";
+import { editedFields, mergeEdits } from "#core/data/outbox/mergeEdits.ts";
 import { getPreferencesRepository } from "#core/data/repositories.ts";
 import { onPersonLeaves } from "#core/session/onPersonLeaves.ts";
 import { createSaver } from "./createSaver.ts";
 import { type DisplaySetters, displaySetters } from "./displaySetters.ts";
-import {
-  editsSince,
-  INK_PALETTE_MAX,
-  ReadingPreferences,
-  suggestedInkColor,
-  toggledRecallKinds,
-} from "./readingPreferences.ts";
+import { INK_PALETTE_MAX, ReadingPreferences, suggestedInkColor, toggledRecallKinds } from "./readingPreferences.ts";
 import { ALL_BOOKS, keepWhenClosing, takeUnsaved } from "./unsavedDisplay.ts";
 
 export type PrefsStatus = "idle" | "loading" | "ready" | "error";
@@ -121,7 +115,7 @@ async function loadPrefs(): Promise<void> {
     useReadingPrefsStore.setState({ prefs, lastSynced: stored, status: "ready" });
     clientLogger.info("[readingPrefs] loaded", {
       fontSize: prefs.fontSize,
-      keptLocalEdits: editsSince(stored, prefs),
+      keptLocalEdits: editedFields(stored, prefs),
     });
   } catch (error) {
     if (startedIn !== generation) return;
@@ -141,12 +135,12 @@ async function persistNow(): Promise<void> {
     return;
   }
   const { prefs, lastSynced } = store.getState();
-  const edited = editsSince(lastSynced, prefs);
+  const edited = editedFields(lastSynced, prefs);
   try {
     const saved = ReadingPreferences.fromRaw((await getPreferencesRepository().putReadingPrefs(prefs, edited)).prefs);
     if (startedIn === generation) {
       const { prefs: shown } = store.getState();
-      store.setState({ lastSynced: saved, prefs: mergeEdits(saved, shown, editsSince(prefs, shown)) });
+      store.setState({ lastSynced: saved, prefs: mergeEdits(saved, shown, editedFields(prefs, shown)) });
     }
     for (const setting of edited) {
       analytics.track(DisplayChange, { setting, scope: "all-books" });
@@ -161,7 +155,7 @@ async function persistNow(): Promise<void> {
 onPersonLeaves({ save: saver.flush, forget: resetReadingPrefs });
 keepWhenClosing(() => {
   const { prefs, lastSynced, status } = useReadingPrefsStore.getState();
-  const edited = status === "ready" ? editsSince(lastSynced, prefs) : [];
+  const edited = status === "ready" ? editedFields(lastSynced, prefs) : [];
   return { scope: ALL_BOOKS, prefs, edited };
 });
 

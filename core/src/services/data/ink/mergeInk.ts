@@ -1,0 +1,26 @@
+import type { InkMark, StrokeSet } from "../backend/records/ink.ts";
+import { editedFields, mergeEdits } from "../outbox/mergeEdits.ts";
+
+/**
+ * What became of a mark here, on what became of it elsewhere. Undefined for one that was deleted there, unless somebody has
+ * written beside it since. One that nobody has seen yet counts whole.
+ */
+export function mergeInk(mark: InkMark, seen?: InkMark, theirs?: InkMark): InkMark | undefined {
+  if (!seen) return mark;
+  const edited: string[] = editedFields(seen, mark);
+  if (!theirs) return mark.pad && edited.includes("pad") ? mark : undefined;
+  // A range and its text belong together.
+  if (edited.includes("exact")) edited.push("rawStart", "rawEnd");
+  const merged = mergeEdits(theirs, mark, edited);
+  return edited.includes("pad") ? { ...merged, pad: mergePads(mark.pad, seen.pad, theirs.pad) } : merged;
+}
+
+/** Everything written on either side, without what was wiped out on one. */
+function mergePads(own: StrokeSet | null, seen: StrokeSet | null, theirs: StrokeSet | null): StrokeSet | null {
+  const textsOf = (pad: StrokeSet | null) => new Set(pad?.strokes.map((stroke) => JSON.stringify(stroke)));
+  const [here, before, there] = [textsOf(own), textsOf(seen), textsOf(theirs)];
+  const kept = [...there].filter((stroke) => here.has(stroke) || !before.has(stroke));
+  const added = [...here].filter((stroke) => !before.has(stroke) && !there.has(stroke));
+  const strokes = [...kept, ...added].map((stroke) => JSON.parse(stroke));
+  return strokes.length > 0 ? { v: 1, strokes } : null;
+}

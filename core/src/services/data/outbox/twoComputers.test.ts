@@ -1,0 +1,118 @@
+import { afterEach, beforeEach, expect, test } from "vitest";
+import { createLogger, setLogger } from "#core/base/logging/clientLogger.ts";
+import { installMemoryPlatform } from "#core/base/registry/testing/memoryPlatform.ts";
+import { type LocalBackend, startLocalBackend } from "../../../../../local-backend/startLocalBackend.ts";
+import { InkApi } from "../backend/InkApi.ts";
+import { NotesApi } from "../backend/NotesApi.ts";
+import type { InkMarkBody } from "../backend/records/ink.ts";
+import type { Note, NoteUpdateBody } from "../backend/records/notes.ts";
+import { HybridInkRepository as ink } from "../ink/HybridInkRepository.ts";
+import { HybridNotesRepository as notes } from "../notes/HybridNotesRepository.ts";
+import { registerOutboxHandlers } from "../registerOutboxHandlers.ts";
+import { installMemoryDatabase, type MemoryDatabase } from "../sqlite/testing/memoryBridge.ts";
+import { getOutbox } from "./Outbox.ts";
+import { getOutboxProcessor } from "./OutboxProcessor.ts";
+import { createAccount, signIn, uploadBook } from "./testing/testAccount.ts";
+
+/** The repositories are this computer; what goes through the backend's modules comes from another one. */
+let backend: LocalBackend;
+let memory: MemoryDatabase;
+let bookId: string;
+
+beforeEach(async () => {
+  const quiet = () => {};
+  setLogger(createLogger(quiet, quiet));
+  installMemoryPlatform();
+  registerOutboxHandlers();
+  memory = installMemoryDatabase();
+  backend = await startLocalBackend({ control: 0 });
+  await signIn(backend.origin, await createAccount(backend.origin));
+  bookId = await uploadBook("Band 1");
+});
+afterEach(async () => {
+  memory.close();
+  await backend.close();
+});
+
+async function sendAll(): Promise<void> {
+  await getOutboxProcessor().drain();
+  expect(await getOutbox().list()).toEqual([]);
+}
+
+type Texts = [title: string, note: string, color: string];
+
+const textsOf = (all: Note[]) => all.map(({ title, note, color }): Texts => [title, note, color]).sort();
+
+const mark: InkMarkBody = {
+  bookId: "",
+  kind: "circle",
+  tool: "pen",
+  color: "#c0392b",
+  rawStart: 3,
+  rawEnd: 7,
+  rawStart2: null,
+  rawEnd2: null,
+  exact: "Regen",
+  stroke: { v: 1, strokes: [{ pts: [0, 0, 5, 5] }] },
+  pad: null,
+};
+const pad = (...points: number[]) => ({ v: 1 as const, strokes: points.map((point) => ({ pts: [point, point] })) });
+const wider = { rawEnd: 9, exact: "Regen f" };
+
+test.each<[string, Partial<InkMarkBody> | "deleted", Partial<InkMarkBody>, Partial<InkMarkBody>[]]>([
+  ["another colour", { pad: pad(1, 2) }, { color: "#000000" }, [{ pad: pad(1, 2), color: "#000000" }]],
+  ["another range", { color: "#000000" }, wider, [{ ...wider, color: "#000000" }]],
+  ["other writing", { pad: pad(1, 2) }, { pad: pad(1, 3) }, [{ pad: pad(1, 2, 3) }]],
+  ["another colour", "deleted", { color: "#000000" }, []],
+  ["other writing", "deleted", { pad: pad(1, 3) }, [{ pad: pad(1, 3) }]],
+])("a mark changed elsewhere gets %s here", async (_what, there, here, expected) => {
+  const drawn = { ...mark, bookId, pad: pad(1) };
+  const { mark: shown } = await ink.put("m1", drawn);
+  await sendAll();
+  await (there === "deleted" ? InkApi.deleteById("m1") : InkApi.put("m1", { ...drawn, ...there }));
+  // Also when this computer has heard of it by now, and its screen hasn't.
+  if (there !== "deleted" && here.color) await ink.listByBook(bookId);
+  await ink.put("m1", { ...drawn, ...here }, shown);
+  await sendAll();
+  const marks = expected.map((fields) => ({ ...drawn, ...fields }));
+  expect((await InkApi.listByBook(bookId)).marks).toMatchObject(marks);
+  await backend.control!.setOutage("refuse");
+  expect((await ink.listByBook(bookId)).marks).toMatchObject(marks);
+});
+
+test("a mark that was deleted elsewhere doesn't come back without the backend", async () => {
+  for (const id of ["m1", "m2"]) await ink.put(id, { ...mark, bookId });
+  await sendAll();
+  await InkApi.deleteById("m1");
+  const shown = async () => (await ink.listByBook(bookId)).marks.map(({ id }) => id);
+  expect(await shown()).toEqual(["m2"]);
+  await backend.control!.setOutage("refuse");
+  expect(await shown()).toEqual(["m2"]);
+});
+
+test.each<[string, NoteUpdateBody | "deleted", Partial<NoteUpdateBody> | "deleted", Texts[]]>([
+  ["another colour", { note: "eins zwei", title: "T" }, { color: "blue" }, [["T", "eins zwei", "blue"]]],
+  ["another text", { note: "eins", color: "pink" }, { note: "drei" }, [["", "drei", "pink"]]],
+  [
+    "a text of its own",
+    { note: "zwei" },
+    { note: "drei" },
+    [
+      ["", "drei", "yellow"],
+      ["", "zwei", "yellow"],
+    ],
+  ],
+  ["the same text and more", { note: "eins zwei" }, { note: "eins zwei drei" }, [["", "eins zwei drei", "yellow"]]],
+  ["more text", "deleted", { note: "eins zwei" }, [["", "eins zwei", "yellow"]]],
+  ["a deletion", { note: "eins zwei" }, "deleted", [["", "eins zwei", "yellow"]]],
+  ["a deletion", { note: "eins", color: "pink" }, "deleted", []],
+])("a note changed elsewhere gets %s here", async (_what, there, here, expected) => {
+  const place = { bookId, page: 1, highlightedText: "Regen", startOffset: 0, endOffset: 5 };
+  const { note } = await notes.create({ ...place, title: "", note: "eins", color: "yellow" });
+  await (there === "deleted" ? NotesApi.deleteById(note.id) : NotesApi.update(note.id, there));
+  if (here === "deleted") await notes.deleteById(note.id);
+  else await notes.update(note.id, { note: note.note, title: note.title, color: note.color, ...here }, note);
+  await sendAll();
+  expect(textsOf((await NotesApi.listByBook(bookId)).notes)).toEqual(expected);
+  expect(textsOf((await notes.listByBook(bookId)).notes)).toEqual(expected);
+});
