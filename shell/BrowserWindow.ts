@@ -2,7 +2,8 @@ import { EventEmitter } from "node:events";
 import type { BrowserWindowConstructorOptions, BrowserWindow as ElectronBrowserWindow } from "electron";
 import { setPageScheme } from "./addresses.ts";
 import type { DevTools, Protocol } from "./browser/DevTools.ts";
-import { hostPage, openWindow } from "./host.ts";
+import type { Look } from "./browser/lastLook.ts";
+import { hostPage, keepLook, openWindow } from "./host.ts";
 import { emitEvent } from "./ShellEvent.ts";
 import { WebContents } from "./WebContents.ts";
 
@@ -35,8 +36,9 @@ export class BrowserWindow
     for (const end of ["did-finish-load", "did-fail-load"]) {
       this.webContents.once(end, () => setTimeout(() => emitEvent(this, "ready-to-show"), FIRST_PAINT_PATIENCE_MS));
     }
-    this.webContents.on("page-hidden", (hidden: boolean) => {
+    this.webContents.on("page-hidden", (hidden: boolean, ground: Look["ground"]) => {
       this.#hidden = hidden;
+      if (hidden) keepLook({ ground });
     });
     this.webContents.on("page-small", (outerWidth: number, outerHeight: number) => {
       void this.#setBounds({ width: Math.max(outerWidth, minWidth), height: Math.max(outerHeight, minHeight) });
@@ -90,10 +92,12 @@ export class BrowserWindow
     const { result } = await devTools.send("Runtime.evaluate", { expression, returnByValue: true }, sessionId);
     const [left, top, availableWidth, availableHeight] = result.value as [number, number, number, number];
     const { width, height } = this.#size;
-    await this.#setBounds({
-      left: left + Math.max(0, Math.round((availableWidth - width) / 2)),
-      top: top + Math.max(0, Math.round((availableHeight - height) / 2)),
-    });
+    const place: [number, number] = [
+      left + Math.max(0, Math.round((availableWidth - width) / 2)),
+      top + Math.max(0, Math.round((availableHeight - height) / 2)),
+    ];
+    keepLook({ place, size: [width, height] });
+    await this.#setBounds({ left: place[0], top: place[1] });
   }
 
   focus(): void {

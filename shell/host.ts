@@ -2,6 +2,7 @@ import { mkdirSync } from "node:fs";
 import { join } from "node:path";
 import { toWeb } from "./addresses.ts";
 import type { DevTools } from "./browser/DevTools.ts";
+import { type Look, lastLook, rememberLook } from "./browser/lastLook.ts";
 import {
   type Browser,
   isBlankPage,
@@ -63,6 +64,11 @@ export function openWindow(window: HostedWindow): void {
   void running?.then(({ devTools }) => matchWindows(devTools));
 }
 
+/** The next window opens as this one looks. */
+export function keepLook(look: Look): void {
+  if (options) rememberLook(options.profile, look);
+}
+
 /** Closes the windows that the browser has opened, and settles when the last of them is gone. */
 export async function closeWindows({ devTools }: Browser): Promise<void> {
   const allClosed = Promise.withResolvers<void>();
@@ -98,6 +104,11 @@ async function connect(launchOptions: HostOptions): Promise<Browser> {
   });
   defaultSession.onHooksChanged = () => requests?.intercept();
   devTools.on("Target.attachedToTarget", ({ sessionId, targetInfo: { targetId, url } }) => {
+    const { ground } = lastLook(launchOptions.profile);
+    if (ground) {
+      const [r, g, b] = ground;
+      devTools.tell("Emulation.setDefaultBackgroundColorOverride", { color: { r, g, b } }, sessionId);
+    }
     devTools.tell("Runtime.runIfWaitingForDebugger", undefined, sessionId);
     // Keyboard and menus of the browser open windows that no part of the program knows.
     if (expected > 0 && (url === "" || isBlankPage(url))) {

@@ -4,6 +4,7 @@ import { join } from "node:path";
 import type { Readable, Writable } from "node:stream";
 import { setTimeout } from "node:timers/promises";
 import { DevTools } from "./DevTools.ts";
+import { lastLook } from "./lastLook.ts";
 
 export interface Browser {
   devTools: DevTools;
@@ -12,15 +13,14 @@ export interface Browser {
   ended: Promise<void>;
 }
 
-const BLANK = "data:text/html,";
-
-/** What a new window shows until the program's page comes: its name, and the system's light or dark. */
-function blankPage(name: string): string {
-  return BLANK + encodeURIComponent(`<title>${name}</title><meta name="color-scheme" content="light dark">`);
-}
+/**
+ * What a new window shows until the program's page comes: an empty text. For a moment the browser takes the address for
+ * the window's title, so that it is little more than the program's name.
+ */
+const blankPage = (name: string) => `data:${name},`;
 
 export function isBlankPage(url: string): boolean {
-  return url.startsWith(BLANK);
+  return url.startsWith("data:");
 }
 
 const FORMER_BROWSER_MS = 3000;
@@ -66,8 +66,18 @@ const SWITCHES = [
   `--disable-features=${FEATURES_OFF.join()}`,
 ];
 
-/** A window comes onto the screen once the program shows it. Till then its page has to be drawn all the same. */
-const OUT_OF_SIGHT = ["--window-position=-32000,-32000", "--disable-backgrounding-occluded-windows"];
+/**
+ * Where the window opens. The first one ever waits out of sight until the program shows it; but many desktops pull it
+ * back into a corner of the screen, from where it would jump. Its page has to be drawn in either case.
+ */
+function firstPlace(profile: string): string[] {
+  const { place = [-32000, -32000], size } = lastLook(profile);
+  return [
+    `--window-position=${place}`,
+    ...(size ? [`--window-size=${size}`] : []),
+    "--disable-backgrounding-occluded-windows",
+  ];
+}
 
 /** Chromium builds without Google's keys say so in a bar above the page, unless told that none are wanted. */
 const ENVIRONMENT = { GOOGLE_API_KEY: "no", GOOGLE_DEFAULT_CLIENT_ID: "no", GOOGLE_DEFAULT_CLIENT_SECRET: "no" };
@@ -100,7 +110,7 @@ export async function launchBrowser(options: LaunchOptions): Promise<Browser> {
       ...SWITCHES,
       `--user-data-dir=${profile}`,
       `--class=${name}`,
-      ...(headless ? ["--headless=new"] : OUT_OF_SIGHT),
+      ...(headless ? ["--headless=new"] : firstPlace(profile)),
       ...systemSwitches(),
       ...switches,
       `--app=${blankPage(name)}`,

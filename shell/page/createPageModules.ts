@@ -154,7 +154,17 @@ export function createPageModules(settings: PageSettings, codec: Codec) {
       post("small", window.outerWidth, window.outerHeight);
     }
   });
-  document.addEventListener("visibilitychange", () => post("hidden", document.hidden));
+  document.addEventListener("visibilitychange", () => {
+    const ground = getComputedStyle(document.documentElement).backgroundColor;
+    post(
+      "hidden",
+      document.hidden,
+      ground
+        .match(/^rgb\((\d+), (\d+), (\d+)\)$/)
+        ?.slice(1)
+        .map(Number),
+    );
+  });
 
   const modules: Record<string, object> = { electron: { ipcRenderer, contextBridge } };
   return {
