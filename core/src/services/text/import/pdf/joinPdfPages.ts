@@ -1,4 +1,5 @@
 import { CJK_END, CJK_START, LOWER_START, quantile, SENTENCE_END } from "../../lineText.ts";
+import { isChapterLabel } from "../chapterStart.ts";
 import { type BookWords, bookWords, HYPHEN_END, joinBrokenWord } from "./brokenWords.ts";
 import type { PdfLine } from "./pdfLines.ts";
 import { FLUSH_FACTOR, type PlacedLine, placeInColumns } from "./placeInColumns.ts";
@@ -20,6 +21,8 @@ const SHORT_LINE_FACTOR = 2;
 const SIZE_CHANGE = 0.15;
 const NOTE_SIZE_CHANGE = 0.05;
 const WIDE_SPACING = 1.4;
+/** The number of a chapter stands well above its title. */
+const LABEL_SPACING = 3;
 /** Fewer lines than this end a little early by chance. */
 const LEAST_LOST_HYPHENS = 0.02;
 
@@ -89,8 +92,8 @@ export function joinPdfPages(pages: readonly PdfLine[][]): { text: string; start
   };
 
   for (const [at, line] of lines.entries()) {
-    const spacing = spacings[line.page] ?? 0;
-    const lineEnd = open.lines.length > 0 ? lineEndBefore(line, lines[at + 1], open, spacing) : SOFT;
+    const type = { spacing: spacings[line.page] ?? 0, size: textSize };
+    const lineEnd = open.lines.length > 0 ? lineEndBefore(line, lines[at + 1], open, type) : SOFT;
     if (lineEnd === PARAGRAPH_BREAK) endParagraph(line);
     if (lineEnd === LINE_BREAK) open.isSetInLines = true;
     open.text +=
@@ -124,13 +127,18 @@ function lineEndBefore(
   line: PlacedLine,
   next: PlacedLine | undefined,
   { isSetInLines, lines: paragraph }: Paragraph,
-  spacing: number,
+  type: { spacing: number; size: number },
 ): string {
   const [first = line, before = first] = [paragraph[0], paragraph.at(-1)];
   const { size } = before;
+  const isTitle = Math.min(line.size, size) > (1 + SIZE_CHANGE) * type.size;
+  const step = line.page === before.page ? line.position - before.position : 0;
+  if (isTitle && isChapterLabel(before.text) && step < LABEL_SPACING * line.size) return LINE_BREAK;
   if (Math.abs(line.size - size) > SIZE_CHANGE * size) return PARAGRAPH_BREAK;
-  if (line.page === before.page && line.position - before.position > WIDE_SPACING * spacing) return PARAGRAPH_BREAK;
+  if (step > WIDE_SPACING * type.spacing * Math.max(1, size / type.size)) return PARAGRAPH_BREAK;
   if (hasLeaders(before) || BULLET.test(line.text)) return PARAGRAPH_BREAK;
+  // Titles are cut where it looks best.
+  if (isTitle) return LIST_LABEL.test(line.text) || line.page !== before.page ? PARAGRAPH_BREAK : SOFT;
 
   if (before.isVerse && line.isVerse) return LOWER_START.test(line.text) ? SOFT : LINE_BREAK;
   if (HYPHEN_END.test(before.text) && LOWER_START.test(line.text)) return SOFT;

@@ -121,3 +121,20 @@ test("a page full of scattered letters is read in no time", () => {
   // What others do on this computer doesn't count.
   expect(process.cpuUsage(before).user / 1000).toBeLessThan(2000);
 });
+
+test("the lines of a title stay together, below the number of the chapter; titles with numbers of their own don't", () => {
+  const title = (str: string, y: number, size: number) => item(str, 50, y, "ltr", (str.length * size) / 2, size);
+  const titles = [
+    title("Chapter 5", 700, 20),
+    title("The Second Visit to the House", 650, 24),
+    title("upon the Hill", 622, 24),
+    title("1. Files", 580, 18),
+    title("1.1. Binaries", 558, 18),
+  ];
+  const prose = printed(Array(6).fill("The fox ran through the wood and looked for its den, where"), 520);
+  expect(
+    textOf([...titles, ...prose])
+      .split("\n\n")
+      .slice(0, 3),
+  ).toEqual(["Chapter 5\nThe Second Visit to the House upon the Hill", "1. Files", "1.1. Binaries"]);
+});
