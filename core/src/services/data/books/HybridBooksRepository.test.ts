@@ -62,6 +62,9 @@ const position = (bookId: string, rawStart: number): ProgressBody => ({
   rawStart,
 });
 
+/** Asked before a place is sent: the account may have another one by now. */
+const PLACE_CHECK = `GET ${PATH}?page=1&pageSize=20&sort=recent&q=Le+chat`;
+
 let memory: MemoryDatabase;
 let backend: CannedBackend;
 let covers: Map<string, string>;
@@ -85,6 +88,7 @@ beforeEach(async () => {
   await adoptMirror({ id: "ann", isGuest: false });
   backend = installCannedBackend({
     [`GET ${PATH}`]: { books: [cloudCard], total: 1, languageCounts: [{ language: "fr", count: 1 }] },
+    [PLACE_CHECK]: { books: [], total: 0, languageCounts: [] },
   });
 });
 afterEach(async () => {
@@ -201,7 +205,7 @@ test("an opened book can be read without the backend, at the last position of th
   backend.outage = 503;
   await repository.saveProgress(position("b1", 3));
   await repository.saveProgress(position("b1", 8));
-  expect((await getOutbox().list()).map(({ payload }) => payload)).toEqual([{ body: position("b1", 8) }]);
+  expect((await getOutbox().list()).map(({ payload }) => payload)).toEqual([{ body: position("b1", 8), seen: [0] }]);
 
   const read = { ...detail, progress: { anchorText: "here", rawStart: 8 } };
   backend.outage = 403;

@@ -40,7 +40,7 @@ import { loadAccountShelf } from "./loadAccountShelf.ts";
 import { readLocalOnlyShelf } from "./localShelf.ts";
 import { cleanAfterBook } from "./onBookRemoved.ts";
 import { waitingPositions, withPositions } from "./positions.ts";
-import { progressWrites } from "./progressWrites.ts";
+import { bookIdInPayload, findWaitingProgress, isOvertaken, OF_BOOK, progressWrites } from "./progressWrites.ts";
 
 /** Every turn of the page is saved here; the backend hears of it at most this often. */
 const PROGRESS_SEND_INTERVAL_MS = 5000;
@@ -136,12 +136,13 @@ export const HybridBooksRepository = {
     // Every turn of the page comes here, and one statement is a transaction by itself.
     if (isLocalOnlyId(bookId)) return keep(await loadSqliteHost());
     await changeThroughOutbox({ id: bookId, send: sendProgressSoon }, async (tx, queue) => {
+      const waiting = await findWaitingProgress(tx, bookId);
+      const before = await readPlace(tx, bookId);
+      const seen = waiting ? waiting.payload.seen : before && [before.progress_raw_start];
       await keep(tx);
       // Only the last position of a book matters.
-      await tx.run("DELETE FROM outbox WHERE domain = 'books' AND op_type = 'saveProgress' AND instr(payload, ?) > 0", [
-        `"bookId":${JSON.stringify(bookId)}`,
-      ]);
-      await queue(progressWrites.saveProgress, { body });
+      await tx.run(`DELETE FROM outbox WHERE ${OF_BOOK}`, [bookIdInPayload(bookId)]);
+      await queue(progressWrites.saveProgress, { body, ...(seen && { seen }) });
     });
   },
 
@@ -194,14 +195,15 @@ async function takeOverDetail(
   options: RequestOptions,
 ): Promise<BookDetail> {
   const owner = currentOwnerId();
-  const waitedBefore = (await waitingPositions(host)).has(bookId);
+  const waiting = await findWaitingProgress(host, bookId);
   const before = await readPlace(host, bookId);
   const remote = await BooksApi.loadDetail(bookId, touch, options);
   const detail = await mirrorTransaction(owner, async (tx) => {
     const stored = await readPlace(tx, bookId);
     // A position that had not reached the backend when it was asked, or was only taken since, is the newer one.
     const hasMoved = stored?.progress_raw_start !== before?.progress_raw_start;
-    const isNewerHere = stored && (waitedBefore || hasMoved);
+    const isWaiting = waiting && !isOvertaken(waiting.payload, remote.progress?.rawStart ?? null);
+    const isNewerHere = stored && (isWaiting || hasMoved);
     const merged = isNewerHere ? { ...remote, progress: progressFromRow(stored) } : remote;
     const row = rowFromBookDetail(merged);
     const hasText = row.content_hash && row.content_hash === stored?.content_hash;

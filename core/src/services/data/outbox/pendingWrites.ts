@@ -3,7 +3,7 @@ import type { SqlExecutor } from "../sqlite/SqliteHost.ts";
 import { OUTBOX_MAX_ATTEMPTS } from "./Outbox.ts";
 import type { QueuedWrite } from "./QueuedWrite.ts";
 
-interface PendingWrite<Payload> {
+export interface PendingWrite<Payload> {
   payload: Payload;
   createdAt: string;
 }

@@ -2,10 +2,12 @@ import { afterEach, beforeEach, expect, test } from "vitest";
 import { createLogger, setLogger } from "#core/base/logging/clientLogger.ts";
 import { installMemoryPlatform } from "#core/base/registry/testing/memoryPlatform.ts";
 import { type LocalBackend, startLocalBackend } from "../../../../../local-backend/startLocalBackend.ts";
+import { BooksApi } from "../backend/BooksApi.ts";
 import { InkApi } from "../backend/InkApi.ts";
 import { NotesApi } from "../backend/NotesApi.ts";
 import type { InkMarkBody } from "../backend/records/ink.ts";
 import type { Note, NoteUpdateBody } from "../backend/records/notes.ts";
+import { HybridBooksRepository as books } from "../books/HybridBooksRepository.ts";
 import { HybridInkRepository as ink } from "../ink/HybridInkRepository.ts";
 import { HybridNotesRepository as notes } from "../notes/HybridNotesRepository.ts";
 import { registerOutboxHandlers } from "../registerOutboxHandlers.ts";
@@ -78,6 +80,30 @@ test.each<[string, Partial<InkMarkBody> | "deleted", Partial<InkMarkBody>, Parti
   expect((await InkApi.listByBook(bookId)).marks).toMatchObject(marks);
   await backend.control!.setOutage("refuse");
   expect((await ink.listByBook(bookId)).marks).toMatchObject(marks);
+});
+
+test("a place that was taken offline gives way to where the book was read on elsewhere, and to nothing else", async () => {
+  const at = (rawStart: number) =>
+    ({ action: "saveProgress", bookId, anchorText: "", progress: rawStart / 20, rawStart }) as const;
+  const inAccount = async () => (await BooksApi.loadDetail(bookId)).progress?.rawStart;
+  await books.loadDetail(bookId);
+  await books.saveProgress(at(3));
+  await sendAll();
+  await backend.control!.setOutage("refuse");
+  for (const place of [4, 5]) await books.saveProgress(at(place));
+  await backend.control!.reset();
+  await BooksApi.saveProgress(at(9));
+  expect((await books.loadDetail(bookId)).progress?.rawStart).toBe(9);
+  await sendAll();
+  expect(await inAccount()).toBe(9);
+
+  // Read on here from there. The answers to what was sent are lost.
+  backend.control!.answerNext({ path: "*", method: "PUT", lose: true });
+  await books.saveProgress(at(10));
+  await getOutboxProcessor().drain();
+  await books.saveProgress(at(11));
+  await sendAll();
+  expect(await inAccount()).toBe(11);
 });
 
 test("a mark that was deleted elsewhere doesn't come back without the backend", async () => {

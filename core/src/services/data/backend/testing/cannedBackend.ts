@@ -5,7 +5,7 @@ type Answer = unknown | ((body: unknown) => unknown);
 
 export interface CannedBackend {
   /**
-   * By method and path, without the query; what is missing is answered with 404. A function gets the body. Whatever is
+   * By method and path, with the query or without; what is missing is answered with 404. A function gets the body. Whatever is
    * no `Response` is sent as JSON.
    */
   answers: Record<string, Answer>;
@@ -27,7 +27,7 @@ export function installCannedBackend(answers: CannedBackend["answers"] = {}): Ca
     const line = `${method} ${pathname}${search}`;
     backend.requests.push(sent ? [line, body] : [line]);
     if (backend.outage) return new Response("{}", { status: backend.outage });
-    const key = `${method} ${pathname}`;
+    const key = line in backend.answers ? line : `${method} ${pathname}`;
     if (!(key in backend.answers)) return new Response("{}", { status: 404 });
     const answer = backend.answers[key];
     const value = typeof answer === "function" ? await answer(body) : answer;
