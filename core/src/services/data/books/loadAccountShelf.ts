@@ -4,6 +4,7 @@ import type { ShelfCard } from "../backend/records/books.ts";
 import { currentOwnerId } from "../mirror/owner.ts";
 import { loadSqliteHost } from "../sqlite/loadSqliteHost.ts";
 import { keepCards, readAccountShelf } from "./accountShelf.ts";
+import { prepareGoneBooks } from "./goneBooks.ts";
 import { preparePositions, waitingPositions, withPositions } from "./positions.ts";
 
 const CARDS_PER_REQUEST = 500;
@@ -18,7 +19,8 @@ export async function loadAccountShelf(): Promise<ShelfCard[]> {
   // Read before the backend answers: what reaches it in the meantime is missing in its answer.
   const waiting = await waitingPositions(host);
   const takeOverPositions = await preparePositions(host, owner, waiting);
-  const answered = await askForAllCards((newest) => {
+  const removeGoneBooks = await prepareGoneBooks(host, owner);
+  const { cards: answered, isWhole } = await askForAllCards((newest) => {
     // The first time, the newest ones can be shown while the rest is on its way.
     if (!readAccountShelf()) keep(newest);
   });
@@ -26,21 +28,25 @@ export async function loadAccountShelf(): Promise<ShelfCard[]> {
   clientLogger.info("[hybrid-books] loadShelf got remote", { count: cards.length });
   keep(cards);
   await takeOverPositions(cards);
+  if (isWhole) await removeGoneBooks(cards);
   return cards;
 }
 
-async function askForAllCards(onNewest: (cards: ShelfCard[]) => void): Promise<ShelfCard[]> {
+async function askForAllCards(
+  onNewest: (cards: ShelfCard[]) => void,
+): Promise<{ cards: ShelfCard[]; isWhole: boolean }> {
   const ask = async (page: number, pageSize: number) => {
     const { books, total } = await BooksApi.loadShelf({ page, pageSize, sort: "recent" });
     return { total, cards: books.map((card): ShelfCard => ({ ...card, library: "cloud" })) };
   };
   const { total, cards } = await ask(1, CARDS_PER_REQUEST);
-  if (cards.length === 0 || cards.length >= total) return cards;
+  if (cards.length === 0 || cards.length >= total) return { cards, isWhole: cards.length === total };
   onNewest(cards);
   // A backend may hand out fewer at a time than it was asked for.
   const pages = Math.ceil(total / cards.length);
   const others = await Promise.all(Array.from({ length: pages - 1 }, (_, index) => ask(index + 2, cards.length)));
   // A book opened meanwhile has moved to the front, and another one onto the next page.
   const all = [cards, ...others.map((page) => page.cards)].flat();
-  return [...new Map(all.map((card) => [card.id, card])).values()];
+  const unique = [...new Map(all.map((card) => [card.id, card])).values()];
+  return { cards: unique, isWhole: unique.length === total };
 }

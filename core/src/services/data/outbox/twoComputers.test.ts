@@ -106,6 +106,24 @@ test("a place that was taken offline gives way to where the book was read on els
   expect(await inAccount()).toBe(11);
 });
 
+test("a book that was deleted elsewhere is gone here, with all that was written in it, also without the backend", async () => {
+  const other = await uploadBook("Band 2");
+  const place = { page: 1, highlightedText: "", startOffset: 0, endOffset: 5, title: "", color: "yellow" } as const;
+  for (const id of [bookId, other]) {
+    await books.loadDetail(id);
+    await notes.create({ ...place, bookId: id, note: `in ${id}` });
+  }
+  const query = { page: 1, pageSize: 20, sort: "title" } as const;
+  await books.loadShelf(query);
+  await BooksApi.remove(bookId);
+  await books.loadShelf(query);
+  await backend.control!.setOutage("refuse");
+  expect((await books.loadShelf(query)).books.map(({ id }) => id)).toEqual([other]);
+  expect((await notes.listAll({})).notes.map(({ note }) => note)).toEqual([`in ${other}`]);
+  await expect(books.loadDetail(bookId)).rejects.toThrow();
+  expect((await books.loadDetail(other)).book.title).toBe("Band 2");
+});
+
 test("a mark that was deleted elsewhere doesn't come back without the backend", async () => {
   for (const id of ["m1", "m2"]) await ink.put(id, { ...mark, bookId });
   await sendAll();
