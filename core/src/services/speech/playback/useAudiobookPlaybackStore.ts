@@ -78,7 +78,7 @@ export const useAudiobookPlaybackStore = create<PlaybackState>((set, get) => {
     } catch (error) {
       // A pause or another chapter came in between.
       if (!(error instanceof DOMException && error.name === "AbortError")) {
-        set({ error: "play-failed", isPlaying: false });
+        set({ error: "play-failed", isPlaying: false, isHeld: false });
       }
     }
   };
@@ -200,8 +200,8 @@ export const useAudiobookPlaybackStore = create<PlaybackState>((set, get) => {
     },
     release() {
       const { el, isHeld } = get();
+      // Held until it is heard again.
       if (el && isHeld) void startPlayback(el);
-      set({ isHeld: false });
     },
     prev: () => goNeighbour(-1),
     next: () => goNeighbour(1),
@@ -233,7 +233,7 @@ export const useAudiobookPlaybackStore = create<PlaybackState>((set, get) => {
     _onError(error) {
       // An element that has failed plays no more until it is given an address again.
       loadedUrl = undefined;
-      set({ error, isPlaying: false });
+      set({ error, isPlaying: false, isHeld: false });
     },
   };
 });
