@@ -2,7 +2,7 @@ import { expect, test } from "vitest";
 import type { Note } from "#core/data/backend/records/notes.ts";
 import { signIn, signOut } from "./app/account.ts";
 import { goToPage, openBook, pageCount, shownText } from "./app/reader.ts";
-import { openFromShelf } from "./app/shelf.ts";
+import { openFromShelf, waitForShelf } from "./app/shelf.ts";
 import { ANNA, addCloudBook, BEN, BOOKS_PATH, register, send, startWithBackend } from "./startWithBackend.ts";
 import { startWithBooks } from "./startWithBooks.ts";
 import { story } from "./story.ts";
@@ -22,6 +22,9 @@ test("whoever signs in next and presses the back button never sees the last read
   await signIn(program, ANNA);
   await openFromShelf(program, "Lighthouse");
   expect(await shownText(program)).toContain(ANNAS_WORDS);
+  const booksEntry = await page.evaluate(() => history.length);
+  await program.goTo("/");
+  await waitForShelf(program);
   await signOut(program);
   await signIn(program, BEN);
 
@@ -35,13 +38,10 @@ test("whoever signs in next and presses the back button never sees the last read
       { childList: true, subtree: true, characterData: true },
     );
   }, ANNAS_WORDS);
-  await page.evaluate(async (id) => {
-    while (!location.pathname.endsWith(id)) {
-      const isBack = new Promise((resolve) => addEventListener("popstate", resolve, { once: true }));
-      history.back();
-      await isBack;
-    }
-  }, id);
+  await page.evaluate((entry) => history.go(entry - history.length), booksEntry);
+  await page.waitForFunction(() => navigation.canGoForward);
+  await waitForShelf(program);
+  await program.goTo(`/read/${id}`);
   await page.getByTestId("reader-error-title").waitFor();
   expect(await page.evaluate(() => (globalThis as unknown as { seen: string[] }).seen)).toEqual([]);
   await backend.close();
