@@ -131,6 +131,36 @@ test("chapters stand once in the table of contents when they are printed in one"
   );
 });
 
+test.each([
+  ["Chapter 1\n\nThe Road", "Chapter 1 The Road"],
+  [
+    "Chapter 1[12].\n\n_Of the road that leads to the sea, of the sea itself,\nand of those who come back._",
+    "Chapter 1. Of the road that leads to the sea, of the sea itself, and of those who come back.",
+  ],
+  [
+    "Chapter 1. Of the road that leads to the sea and\nof those who come back",
+    "Chapter 1. Of the road that leads to the sea and of those who come back",
+  ],
+])("the title of a chapter may stand below its number, and go on in the next line: %j", (heading, title) => {
+  const chapters = ["1", "2", "3", "4"].map((number) => heading.replace("1", number));
+  expect(detectToc(book(...chapters), "eng").map((entry) => entry.title)).toEqual(
+    ["1", "2", "3", "4"].map((number) => title.replace("1", number)),
+  );
+});
+
+test("a short sentence at the beginning of some chapters is no title", () => {
+  const chapters = [
+    "Chapter 1\n\nIt rained.",
+    "Chapter 2",
+    "Chapter 3\n\nNobody came.",
+    "Chapter 4\n\n“Come!”",
+    "Chapter 5",
+  ];
+  expect(detectToc(book(...chapters), "eng").map(({ title }) => title)).toEqual(
+    chapters.map((chapter) => chapter.slice(0, 9)),
+  );
+});
+
 test("a Japanese text marks its headings itself", () => {
   const text =
     "（例）［＃５字下げ］一［＃「一」は中見出し］\n［＃２字下げ］上　先生《せんせい》［＃「上　先生」は大見出し］\n" +

@@ -13,7 +13,8 @@ import { detectListedTitles } from "./detectListedTitles.ts";
 import { detectMarkedHeadings } from "./detectMarkedHeadings.ts";
 import { detectNumberedHeadings } from "./detectNumberedHeadings.ts";
 import { mentionsChapter } from "./headings.ts";
-import { buildLineIndex, type Line, type LineIndex, standsAlone } from "./lineIndex.ts";
+import { buildLineIndex, type Line, type LineIndex, standsAlone, titleAt } from "./lineIndex.ts";
+import { withTitlesBelow } from "./titlesBelow.ts";
 
 export const VOLUME = 0;
 export const CHAPTER = 1;
@@ -58,7 +59,8 @@ export function detectToc(rawContent: string, iso3: string | null | undefined): 
     const isKept = (entry: TocEntry) => entry.level === VOLUME || standsAlone(index.lines, lineAt(index, entry));
     if (others.length > 0) entries = inTextOrder([...entries.filter(isKept), ...others]);
   }
-  return dropNearDuplicates(entries);
+  const isHeadingLine = (text: string) => classifyHeadingLine(text, patterns) !== null;
+  return withTitlesBelow(dropNearDuplicates(entries), index.lines, isHeadingLine);
 }
 
 /** Chapters that are known by something else than a word like "Chapter", at last by the room around their titles. */
@@ -113,7 +115,8 @@ function scanKeywordHeadings(
     const level = classifyHeadingLine(line.text, patterns);
     if (level === null) continue;
     const next = isNumbered ? lines[at + 1]?.text : undefined;
-    const title = next && isSubtitle(next, patterns) ? `${line.text} ${next}` : line.text;
+    const ownTitle = isRunningText(line.text) ? titleAt(lines, at) : undefined;
+    const title = next && isSubtitle(next, patterns) ? `${line.text} ${next}` : (ownTitle ?? line.text);
     entries.push({ title, level, charOffset: line.charOffset });
   }
   // "Chapter 4 in which …" is the way of a whole book.

@@ -3,8 +3,9 @@ import { type ChapterSources, withStoredChanges } from "./tocResolution.ts";
 
 /** A table of contents with fewer leaves chapters out. */
 export const FEWEST_CHAPTERS = 3;
-/** Blanks, line feeds and marks may differ between a title and the text. */
-const LETTER = /[\p{L}\p{N}]/u;
+const LETTERS = /[\p{L}\p{N}]/gu;
+/** Blanks, line feeds, marks and the numbers of notes may differ between a title and the text. */
+const OTHERS = /(?:(?<=[\p{L}\p{N}])\[\d+\]|[^\p{L}\p{N}]){0,200}/uy;
 
 /** From where a chapter's heading stands in the raw text to where its title ends. */
 interface HeadingPlace {
@@ -44,10 +45,9 @@ export function headingShare(rawStart: number, rawEnd: number): number | undefin
 /** The number of a chapter and its title may stand in two paragraphs. */
 function titleEnd(rawContent: string, start: number, title: string): number {
   let end = start;
-  for (const letter of title) {
-    if (!LETTER.test(letter)) continue;
-    let next = end;
-    while (next < rawContent.length && !LETTER.test(rawContent.charAt(next))) next += 1;
+  for (const [letter] of title.matchAll(LETTERS)) {
+    OTHERS.lastIndex = end;
+    const next = end + (OTHERS.exec(rawContent)?.[0].length ?? 0);
     if (rawContent.charAt(next).toLowerCase() !== letter.toLowerCase()) break;
     end = next + 1;
   }

@@ -1,5 +1,5 @@
 export interface Line {
-  /** Trimmed; empty for a blank line. */
+  /** Trimmed and without the numbers of notes; empty for a blank line. */
   text: string;
   /** Leading white space, in UTF-16 units. */
   indent: number;
@@ -15,6 +15,7 @@ export interface LineIndex {
   inTocBlock: (line: Line) => boolean;
 }
 
+const NOTE_NUMBER = /(?<=[\p{L}\p{N}])\[\d{1,3}\]/gu;
 /** This many blank lines end a printed table of contents. */
 const TOC_BLOCK_BLANKS = 3;
 const LONGEST_TITLE = 200;
@@ -26,6 +27,13 @@ const CHAPTER_NUMBER = /^(?:\d{1,3}|[ivxlc]+|[一二三四五六七八九十]+)$
 /** Whether there are blank lines around a line. */
 export function standsAlone(lines: readonly Line[], at: number): boolean {
   return !lines[at - 1]?.text && !lines[at + 1]?.text;
+}
+
+/** The lines from one to the next blank one, as one text; none if that is longer than a title. */
+export function titleAt(lines: readonly Line[], from: number): string | undefined {
+  let title = lines[from]?.text ?? "";
+  for (let at = from + 1; lines[at]?.text && title.length <= LONGEST_TITLE; at += 1) title += ` ${lines[at]?.text}`;
+  return title === "" || title.length > LONGEST_TITLE ? undefined : title;
 }
 
 /** The words by which a chapter is known again, in the printed table of contents and above its text. */
@@ -79,7 +87,8 @@ function stripGutenbergFrame(rawContent: string): Line[] {
       }
     }
     const indent = line.length - line.trimStart().length;
-    lines.push({ text: line.trim(), indent, charOffset: lineStart + indent });
+    const text = line.includes("[") ? line.replace(NOTE_NUMBER, "") : line;
+    lines.push({ text: text.trim(), indent, charOffset: lineStart + indent });
     lineStart += line.length + 1;
   }
   return lines;

@@ -13,6 +13,8 @@ const LONGEST_WORD = 40;
 /** A sentence that was torn goes on with its mark. */
 const CLOSING_MARK = /^[,.;:!?)»…]/;
 
+const OPENING_MARK = /^[“‘([¿¡]$/;
+
 /** Whether a sentence that begins here is the first of its paragraph. */
 export function beginsParagraph(text: string, rawStart: number): boolean {
   if (rawStart === 0) return true;
@@ -77,7 +79,7 @@ function isWithoutBlank(text: string, lineFeed: number, lineEnds: LineEnds): boo
   const before = line.trimEnd().at(-1) ?? "";
   const next = wordAfter(text, lineFeed)?.word ?? "";
   const after = next.charAt(0);
-  if (before === "\u00AD" || (isWide(before, after) && isWide(after, before))) return true;
+  if (before === "\u00AD" || OPENING_MARK.test(before) || (isWide(before, after) && isWide(after, before))) return true;
   if (hasTornSentences && CLOSING_MARK.test(next)) return true;
   if (hasTightDashes && (/[^\s—-](?:--|—)$/.test(line.slice(-3)) || /^(?:--|—)[^—-]/.test(next))) return true;
   if (!isKoreanWord) return false;
