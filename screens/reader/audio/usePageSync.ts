@@ -67,8 +67,7 @@ export function usePageSync(chapters: readonly ChapterStart[], voicePage: VoiceP
 export function useFollowPlayback(cue: AudioCue | undefined, voicePage: VoicePage): void {
   // A paragraph that is being corrected isn't turned away from under the cursor.
   const isFixing = useActiveFixParagraph() !== null;
-  const isSpeaking = useAudiobookPlaybackStore(({ isPlaying, isHeld }) => isPlaying || isHeld);
-  const isFollowing = useAudiobookPlaybackStore(({ follow }) => follow) && isSpeaking && !isFixing;
+  const isFollowing = useAudiobookPlaybackStore(({ follow, isPlaying, isHeld }) => follow && (isPlaying || isHeld));
   const page = useReaderStore((state) => (isFollowing ? state.currentPage : null));
   const pageIndex = useReaderStore((state) => (isFollowing && !isBeingLaidOut(state) ? state.pageIndex : null));
   const spoken = pageIndex && cue && cue.rawStart >= 0 ? pageByRawOffset(pageIndex, cue.rawStart) : undefined;
@@ -84,11 +83,11 @@ export function useFollowPlayback(cue: AudioCue | undefined, voicePage: VoicePag
     if (isHeard) return;
     if (isTurned && !isTurnedByVoice) {
       useAudiobookPlaybackStore.getState().stray();
-    } else if (spoken !== undefined) {
+    } else if (spoken !== undefined && !isFixing) {
       voicePage.current = spoken;
       // The next page is turned to as the reader would; any other comes at once.
       if (spoken === page.pageNumber + 1) void turnWithCurl("next");
       else void useReaderStore.getState().goToPage(spoken);
     }
-  }, [page, spoken, voicePage]);
+  }, [page, spoken, isFixing, voicePage]);
 }

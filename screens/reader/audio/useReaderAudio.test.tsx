@@ -225,6 +225,14 @@ test("a page that the reader turns to stays, until the voice is followed again o
   await act(async () => useAudiobookPlaybackStore.getState().goChapter("ch-0", true, 6.5));
   expect([shown(), isFollowed()]).toEqual([3, true]);
 
+  // Also from a paragraph that was being corrected.
+  useParagraphFixStore.setState({ fix: { bookId: "b", paragraphIdx: 1, text: "Sie", originalText: "" } });
+  await act(() => turnTo(2));
+  await act(async () => useParagraphFixStore.getState().close());
+  expect([shown(), isFollowed()]).toEqual([2, false]);
+  await act(() => audio.setFollow(true));
+  expect([shown(), isFollowed()]).toEqual([3, true]);
+
   // Also while the pages are laid out anew, which alone is no turn.
   await act(async () => useReaderStore.getState().setPaginationState("building"));
   await act(async () => useReaderStore.getState().setCurrentPage({ ...useReaderStore.getState().currentPage! }));
