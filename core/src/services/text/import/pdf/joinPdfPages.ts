@@ -25,11 +25,16 @@ const WIDE_SPACING = 1.4;
 const LABEL_SPACING = 3;
 /** Fewer lines than this end a little early by chance. */
 const LEAST_LOST_HYPHENS = 0.02;
+/** Of all lines. */
+const LEAST_INDENTS = 0.03;
 
 const PARAGRAPH_BREAK = "\n\n";
 const LINE_BREAK = "\n";
 const SOFT = "";
 
+/** "She said:—" */
+const BEFORE_SPEECH = /:\s?(?:--?|—)$/;
+const SPEECH_START = /^["'\p{Pi}\p{Pf}„‚—–-]/u;
 const BULLET = /^[•◦▪▫‣∙●○■□➢✓]/;
 const LIST_LABEL = /^(?:[-–—*·]|\(?(?:\d{1,3}|[a-z]|[ivx]+)[.)]|[a-z\d]{1,3}(?:\.\d+)+\.?)\s/i;
 /** The end of a line in a printed table of contents: dots as far as the number of the page. */
@@ -57,6 +62,9 @@ export function joinPdfPages(pages: readonly PdfLine[][]): { text: string; start
     lines.map(({ size }) => size),
     0.5,
   );
+  /** Then a full line is followed by the rest of its paragraph, wherever that stands. */
+  const hasIndents = lines.filter((line, at) => isFirstLine(line, lines[at + 1])).length > lines.length * LEAST_INDENTS;
+  const goesOnAfter = (line: PlacedLine | undefined) => hasIndents && line !== undefined && line.room < line.size;
   const words = bookWords(lines.map(({ text }) => text));
   const starts: number[] = [];
   const paragraphs: string[] = [];
@@ -73,14 +81,17 @@ export function joinPdfPages(pages: readonly PdfLine[][]): { text: string; start
   const endParagraph = (line: PlacedLine) => {
     if (interrupted) {
       notes.push(textOf(open));
-      if (continues(line, interrupted)) {
+      const isRest =
+        LOWER_START.test(line.text) || (goesOnAfter(interrupted.lines.at(-1)) && line.indent < line.size / 2);
+      if (isRest && isElsewhere(line, interrupted)) {
         open = interrupted;
         interrupted = undefined;
         return;
       }
     }
     const isNote = line.size < textSize * (1 - NOTE_SIZE_CHANGE);
-    const isCut = isOfSize(open.lines.at(-1), textSize) && !SENTENCE_END.test(open.lastLine);
+    const last = open.lines.at(-1);
+    const isCut = isOfSize(last, textSize) && (!SENTENCE_END.test(open.lastLine) || goesOnAfter(last));
     if (isNote && (interrupted || isCut)) {
       interrupted ??= open;
     } else {
@@ -115,11 +126,10 @@ export function joinPdfPages(pages: readonly PdfLine[][]): { text: string; start
 const isOfSize = (line: PlacedLine | undefined, size: number) =>
   line !== undefined && Math.abs(line.size - size) <= NOTE_SIZE_CHANGE * size;
 
-/** Whether a line goes on, in another column or on another page, with the sentence that a paragraph stopped in. */
-function continues(line: PlacedLine, { lines }: Paragraph): boolean {
+/** Whether a line stands in another column than the one that a paragraph stopped in, or on another page. */
+function isElsewhere(line: PlacedLine, { lines }: Paragraph): boolean {
   const last = lines.at(-1);
-  if (!last || !isOfSize(line, last.size) || !LOWER_START.test(line.text)) return false;
-  return line.page > last.page || line.position < last.position;
+  return isOfSize(last, line.size) && last !== undefined && (line.page > last.page || line.position < last.position);
 }
 
 /** What the end of the line before means: a new paragraph, a line of its own as in verse, or nothing. */
@@ -143,22 +153,32 @@ function lineEndBefore(
   if (before.isVerse && line.isVerse) return LOWER_START.test(line.text) ? SOFT : LINE_BREAK;
   if (HYPHEN_END.test(before.text) && LOWER_START.test(line.text)) return SOFT;
 
-  const endedSentence = SENTENCE_END.test(before.text);
+  const endedSentence = SENTENCE_END.test(before.text) || BEFORE_SPEECH.test(before.text);
   const shift = line.indent - before.indent;
   const isShifted = Math.abs(shift) > INDENT_FACTOR * size;
-  if (LIST_LABEL.test(line.text) && (endedSentence || isShifted || hasLeaders(line))) return PARAGRAPH_BREAK;
+  const isOnMargin = paragraph.length === 1 && shift < 0;
+  if (LIST_LABEL.test(line.text) && (endedSentence || (isShifted && !isOnMargin) || hasLeaders(line))) {
+    return PARAGRAPH_BREAK;
+  }
   if (stoppedShort(before, line, paragraph.at(-2), endedSentence)) {
     const isVerse = isSetInLines || (!endedSentence && line.page === before.page);
     const goesOn = isVerse && !LIST_LABEL.test(line.text) && line.room > SHORT_LINE_FACTOR * size;
     return goesOn ? LINE_BREAK : PARAGRAPH_BREAK;
   }
-  if (!isShifted) return SOFT;
+  if (!isShifted) {
+    // Two first lines: the second one's paragraph goes on at the margin.
+    const isFirst = isFirstLine(line, next) || (before.indent > INDENT_FACTOR * size && SPEECH_START.test(line.text));
+    return paragraph.length === 1 && endedSentence && isFirst ? PARAGRAPH_BREAK : SOFT;
+  }
   // The first line of a paragraph may stand out to either side, and the second one goes back.
   const isListed = BULLET.test(first.text) || LIST_LABEL.test(first.text);
   if (paragraph.length === 1) return endedSentence && shift > 0 !== isListed ? PARAGRAPH_BREAK : SOFT;
   const standsOut = next?.page === line.page && (line.indent - next.indent) * Math.sign(shift) > INDENT_FACTOR * size;
   return endedSentence || standsOut ? PARAGRAPH_BREAK : SOFT;
 }
+
+const isFirstLine = (line: PlacedLine, next: PlacedLine | undefined) =>
+  next?.page === line.page && line.indent - next.indent > INDENT_FACTOR * line.size;
 
 const hasLeaders = ({ text }: PlacedLine) => text.length < LONGEST_LINE && LEADERS.test(text);
 

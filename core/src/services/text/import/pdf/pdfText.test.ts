@@ -138,3 +138,45 @@ test("the lines of a title stay together, below the number of the chapter; title
       .slice(0, 3),
   ).toEqual(["Chapter 5\nThe Second Visit to the House upon the Hill", "1. Files", "1.1. Binaries"]);
 });
+
+/** Justified prose; two blanks indent the first line of a paragraph. */
+const indented = (lines: string[], top = 700) =>
+  lines.map((line, at) => {
+    const indent = line.startsWith("  ") ? 20 : 0;
+    return item(line.trim(), 50 + indent, top - at * 14, "ltr", 300 - indent, 12);
+  });
+
+test("speech of a line each keeps its paragraphs where the lines are full", () => {
+  const lines = [
+    "  Der Fuchs lief durch den Wald und suchte den langen Weg",
+    "nach Hause zu seinem Bau, bis es endlich dunkel wurde, und",
+    "dann blieb er stehen und horchte auf den Wind im Gehölz.",
+    "  »Wer ist denn da?«, fragte er laut in den dunklen Wald.«",
+    "  »Ich bin es nur, der alte Dachs aus dem anderen Wald.«",
+    "  »Dann komm herein und erzähle mir, was es Neues gibt, denn",
+    "ich habe lange keinen Gast gehabt, und der Abend ist lang.«",
+  ];
+  const paragraphs = textOf(indented(lines)).split("\n\n");
+  expect(paragraphs.map((paragraph) => paragraph.slice(0, 9))).toEqual([
+    "Der Fuchs",
+    "»Wer ist ",
+    "»Ich bin ",
+    "»Dann kom",
+  ]);
+});
+
+test("a paragraph goes on overleaf after a full line, also where that ended a sentence above a note", () => {
+  const lines = [
+    "  Der Fuchs lief durch den Wald und suchte den langen Weg",
+    "nach Hause zu seinem Bau. Es wurde dunkel, und er lief nun.",
+  ];
+  const note = [item("1 In den Wald.", 50, 600, "ltr", 80, 9)];
+  const rest = [
+    "Er fand ihn nicht mehr, denn der Schnee lag hoch im Wald,",
+    "und er schlief unter einem alten Baum bis zum Morgen.",
+  ];
+  expect(textOf([...indented(lines), ...note], indented(rest)).split("\n\n")).toEqual([
+    [...lines, ...rest].join(" ").trim(),
+    "1 In den Wald.",
+  ]);
+});
