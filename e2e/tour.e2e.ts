@@ -64,13 +64,14 @@ test("a reload goes on at the same step; Escape ends the tour for good", async (
 test("with large letters, the tabs of Home are in the user's sheet, where the tour finds them, too", async () => {
   const { program, backend } = await startWithBackend();
   const { page } = program;
-  await page.setViewportSize({ width: 640, height: 400 });
+  await page.setViewportSize({ width: 640, height: 380 });
   await beginAsGuest(program);
-  for (const step of [1, 2]) {
+  for (const step of [1, 2, 3]) {
     await waitForStep(program, step);
     await program.click("tour-next");
   }
-  await waitForStep(program, 3);
+  await waitForStep(program, 4);
+  await page.getByTestId("word-card").waitFor();
   await program.click("tour-skip");
   await expect.poll(() => page.getByTestId("tour-bubble").count()).toBe(0);
   for (const [tab, title] of Object.entries({ notes: "Notes", shelf: "My Books" })) {

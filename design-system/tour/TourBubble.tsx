@@ -4,7 +4,14 @@ import { Icon } from "../foundations/Icon.tsx";
 import { cssVars, flagAttr } from "../foundations/markup.ts";
 import { type Paper, usePaperOr } from "../foundations/PaperContext.ts";
 import { useDelayedValue } from "../interaction/useDelayedValue.ts";
-import { placeTourBubble, type Spot, spotlightBox, type TourPlacement, type TourSide } from "./placeTourBubble.ts";
+import {
+  CARD_HEIGHT,
+  placeTourBubble,
+  type Spot,
+  spotlightBox,
+  type TourPlacement,
+  type TourSide,
+} from "./placeTourBubble.ts";
 import { type TourTarget, useTourSpot } from "./useTourSpot.ts";
 
 const TOUR_MISS_DELAY_MS = 1500;
@@ -87,14 +94,15 @@ export function TourBubble(props: TourBubbleProps) {
 function place(
   spot: Spot | null,
   side: TourSide,
-  cardHeight: number | undefined,
+  cardHeight = CARD_HEIGHT,
   mob: boolean | undefined,
   safeBottom = PHONE_SAFE_BOTTOM,
 ): TourPlacement {
   if (!spot) return { x: 0, t: 0, fits: false };
   if (!mob) return placeTourBubble(spot, side, cardHeight);
-  const isInUpperHalf = spot.t + spot.h / 2 < spot.fh / 2;
-  return { x: 0, fits: false, ...(isInUpperHalf ? { b: safeBottom } : { t: PHONE_TOP }) };
+  const hiddenFrom = (top: number) => Math.min(spot.t + spot.h, top + cardHeight) - Math.max(spot.t, top);
+  const isBetterBelow = hiddenFrom(spot.fh - safeBottom - cardHeight) < hiddenFrom(PHONE_TOP);
+  return { x: 0, fits: false, ...(isBetterBelow ? { b: safeBottom } : { t: PHONE_TOP }) };
 }
 
 function Spotlight({ spot }: { spot: Spot }) {

@@ -23,7 +23,7 @@ export interface TourPlacement {
 
 const CARD_WIDTH = 292;
 /** Until it is measured. */
-const CARD_HEIGHT = 140;
+export const CARD_HEIGHT = 140;
 const GAP = 15;
 const EDGE = 16;
 const OPPOSITE: Record<TourSide, TourSide> = { left: "right", right: "left", above: "below", below: "above" };

@@ -9,7 +9,16 @@ import { isProviderRegistered } from "#core/text/search/storageProviders.ts";
 import { fetchCatalogBookFile } from "#core/text/upload/catalogBooks.ts";
 import { useUploadJobStore } from "#core/text/upload/useUploadJobStore.ts";
 import { findVisible } from "#design/tour/pageDriver.ts";
-import { byId, closeOverlays, dropTourFile, tourBeat, tourTap, waitForElement, waitUntil } from "./tourDriver.ts";
+import {
+  byId,
+  closeOverlays,
+  dropTourFile,
+  findReachable,
+  tourBeat,
+  tourTap,
+  waitForElement,
+  waitUntil,
+} from "./tourDriver.ts";
 
 /** What a reader without a book of their own is shown the program with. */
 const TOUR_STARTER_BOOK = { id: "gutenberg_22367", title: "Die Verwandlung" };
@@ -78,14 +87,14 @@ export function isStarterBook(id: string | undefined): boolean {
 export async function uploadStarterBook(token: TourToken): Promise<void> {
   await waitUntil(token, () => !findVisible(byId("bookshelf-loading")));
   // A shelf that can't be asked may hold books: nothing is put there then.
-  if (arriving || findVisible(BOOK_LINK) || (await firstShelfBookId()) !== null) return;
+  if (arriving || findReachable(BOOK_LINK) || (await firstShelfBookId()) !== null) return;
   const isUploading = () => useUploadJobStore.getState().uploading;
   if (!isUploading()) {
     if (!findVisible(byId("upload-modal"))) {
       await tourTap(token, UPLOAD_BUTTON, "upload");
       await tourBeat(token, LONG_BEAT_MS);
     }
-    if (!findVisible(byId("dialog-cta"))) {
+    if (!findReachable(byId("dialog-cta"))) {
       const file = await loadStarterBookFile();
       if (!file || !(await dropTourFile(token, byId("drop-surface"), file))) return;
       await tourBeat(token, LONG_BEAT_MS);
@@ -101,7 +110,7 @@ export async function uploadStarterBook(token: TourToken): Promise<void> {
 
 async function awaitStarterBook(): Promise<void> {
   const end = performance.now() + UPLOAD_PATIENCE_MS;
-  while (!findVisible(BOOK_LINK) && performance.now() < end) {
+  while (!findReachable(BOOK_LINK) && performance.now() < end) {
     await new Promise((resolve) => setTimeout(resolve, UPLOAD_POLL_MS));
   }
   const bookId = await firstShelfBookId();
@@ -117,6 +126,6 @@ export async function openStarterBook(token: TourToken): Promise<void> {
   await closeOverlays(token);
   await waitForElement(token, BOOK_LINK);
   const id = await firstShelfBookId();
-  const link = (id && findVisible(`a[href*="/read/${id}"]`)) || findVisible(BOOK_LINK);
+  const link = (id && findReachable(`a[href*="/read/${id}"]`)) || findReachable(BOOK_LINK);
   if (link) await tourTap(token, link, "open the book");
 }

@@ -9,7 +9,6 @@ import {
   fieldValueOf,
   findVisible,
   focusWithoutScroll,
-  queryOne,
   setNativeValue,
   showTapRipple,
   testIdOf,
@@ -39,6 +38,15 @@ const CLOSERS = [
   '[data-testid="toast"] [data-testid="toast-dismiss"]',
 ].join(", ");
 
+/** With large letters, much has to be scrolled to. */
+export function findReachable(selector: string): HTMLElement | null {
+  const visible = findVisible(selector);
+  if (visible) return visible;
+  const rendered = [...document.querySelectorAll(selector)].find((element) => element.checkVisibility());
+  rendered?.scrollIntoView({ block: "nearest" });
+  return findVisible(selector);
+}
+
 export async function waitForElement(
   token: TourToken,
   selector: string,
@@ -46,7 +54,7 @@ export async function waitForElement(
 ): Promise<HTMLElement | null> {
   for (const end = performance.now() + patienceMs; ; await sleep(ELEMENT_POLL_MS)) {
     assertTourToken(token);
-    const found = findVisible(selector);
+    const found = findReachable(selector);
     if (found || performance.now() > end) return found;
   }
 }
@@ -161,9 +169,7 @@ function firstTextIn(element: Node): Node | null {
 
 /** Closes what a step has left open. */
 export async function closeOverlays(token: TourToken): Promise<void> {
-  // With large letters, a dialog is higher than the window.
-  queryOne(CLOSERS)?.scrollIntoView({ block: "nearest" });
-  const closer = findVisible(CLOSERS);
+  const closer = findReachable(CLOSERS);
   if (closer && (await tourTap(token, closer, `close ${testIdOf(closer)}`))) await tourBeat(token);
 }
 
