@@ -87,7 +87,7 @@ export function useRecallCovers(layerRef: RefObject<HTMLElement | null>, page: P
         const others = itemsOnPage()
           .filter(isHidden)
           .map((other) => other.range);
-        openAnswer({ id, text, context: recallContext(page, range, others), anchor });
+        openAnswer({ id, text, start: range.start, context: recallContext(page, range, others), anchor });
       },
       onLook: !hidden && answers[item.id] ? () => look(item) : undefined,
       onEye: checking
@@ -107,10 +107,13 @@ export function useRecallCovers(layerRef: RefObject<HTMLElement | null>, page: P
 
   const autoLook = useRecallStore((state) => state.autoLook);
   const lookId = useRecallStore((state) => state.lookId);
+  const lookStart = useRecallStore((state) => state.lookStart);
   // biome-ignore lint/correctness/useExhaustiveDependencies: only a check asks for a look, at what the page shows then
   useEffect(() => {
     if (!isOn || (!autoLook && lookId === null)) return;
-    const wanted = itemsOnPage().find(({ id }) => answers[id] && (autoLook || id === lookId));
+    const wanted = itemsOnPage().find(
+      ({ id, range }) => answers[id] && (autoLook || (id === lookId && range.start === lookStart)),
+    );
     if (wanted) look(wanted);
     useRecallStore.getState().lookDone();
   }, [isOn, autoLook, lookId]);

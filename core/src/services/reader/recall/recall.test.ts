@@ -9,6 +9,7 @@ const store = () => useRecallStore.getState();
 const item = (id: string) => ({
   id,
   text: "Morgen",
+  start: 6,
   context: { before: "Jeden ", after: ".", gapCh: 6 },
   anchor: { x: 0, y: 0, w: 0, h: 0 },
 });

@@ -9,6 +9,8 @@ import { isExact, type RecallAnswer, type RecallContext } from "./recallItems.ts
 export interface RecallItem {
   id: string;
   text: string;
+  /** Its display offset on the page, where the same word may stand twice. */
+  start: number;
   context: RecallContext;
   /** Its first box in the window. */
   anchor: Rect;
@@ -31,8 +33,9 @@ interface RecallState {
   looking: { word: string; mine: string } | null;
   /** After a check: the first answer is to be looked at. */
   autoLook: boolean;
-  /** The item to be looked at. */
+  /** The item to be looked at, and which of those with its id. */
   lookId: string | null;
+  lookStart: number | null;
 }
 
 interface RecallActions {
@@ -53,7 +56,7 @@ interface RecallActions {
   lookDone(): void;
 }
 
-const nothingOpen = { checking: false, answering: null, looking: null, autoLook: false, lookId: null };
+const nothingOpen = { checking: false, answering: null, looking: null, autoLook: false, lookId: null, lookStart: null };
 const initial: RecallState = { bookId: null, answers: {}, revealed: {}, ...nothingOpen };
 const nothing: ByItem<never> = {};
 
@@ -104,11 +107,11 @@ export const useRecallStore = create<RecallState & RecallActions>((set, get) => 
       if (!answering) return;
       saveAnswer(text);
       reveal(answering.id, true);
-      set({ lookId: answering.id });
+      set({ lookId: answering.id, lookStart: answering.start });
     },
     toggleReveal: (id) => reveal(id, !recallRevealed(get())[id]),
     look: (word, mine) => set({ looking: { word, mine }, autoLook: false }),
-    lookDone: () => set({ autoLook: false, lookId: null }),
+    lookDone: () => set({ autoLook: false, lookId: null, lookStart: null }),
   };
 });
 
