@@ -6,7 +6,7 @@ import { measuredTexts } from "./pagination/findPlainText.ts";
 import { layOutParagraph } from "./pagination/layOutParagraph.ts";
 import { wordLines } from "./pagination/wordLines.ts";
 import { buildClassifiedParagraphsFromSentences } from "./paragraphs/classifiedParagraphs.ts";
-import { indexSections } from "./search/indexSections.ts";
+import { indexWords } from "./search/wordIndex.ts";
 
 const breakLines = wordLines(
   { widthOf: ({ length }) => length, cut: (word) => [word] },
@@ -25,9 +25,8 @@ test.each(["A", ".", "7", "\r", "&amp;", "It did. ", "<h2>1</h2>"])(
       const sentences = [...enrichText(text, { stored, manual: [] })].flat();
       const paragraphs = buildClassifiedParagraphsFromSentences(sentences);
       for (const paragraph of measuredTexts(sentences)) layOutParagraph(60, breakLines)(paragraph)(0, [], text.length);
-      const index = [...indexSections("en", sentences)];
       expect(paragraphs.length).toBeGreaterThan(0);
-      expect(index.length).toBeGreaterThan(0);
+      expect(indexWords("en", sentences).terms.length).toBeGreaterThan(0);
     }
   },
 );

@@ -1,7 +1,8 @@
-import { type Index, Resolver } from "flexsearch";
+import { Index, Resolver } from "flexsearch";
 import type { SentenceRecord } from "../sentences/sentences.ts";
-import { INDEX_NAMES, type IndexName, importSection, newIndex, type SectionPart } from "./indexSections.ts";
+import { type RankedSentences, SentenceLists } from "./SentenceLists.ts";
 import { searchTokenizer } from "./tokenizeForSearch.ts";
+import type { WordIndex } from "./wordIndex.ts";
 
 export type IndexedSentence = Pick<SentenceRecord, "sentenceIdx" | "displayText" | "rawStart">;
 
@@ -16,32 +17,27 @@ const SENTENCE_END = /(?<=[.!?…。！？])\s*/u;
 /** Written without blanks: where a word begins depends on what stands around it. */
 const UNSPACED = /[\p{Script=Han}\p{Script=Hiragana}\p{Script=Katakana}\p{Script=Thai}]/u;
 
-/** The index of one book, whose documents are its sentences. */
+/** Searches one book, whose documents are its sentences. */
 export class BookSearchEngine {
   readonly #tokenize: (text: string) => string[];
   readonly #sentences: readonly IndexedSentence[];
-  readonly #indexes: Record<IndexName, Index>;
-  /** The section whose parts are coming. */
-  #imported: { section: string; text: string } | undefined;
-  readonly #decoder = new TextDecoder();
+  /** Finds words by their beginnings. */
+  readonly #forward: Index;
+  /** Finds misspelt ones, too. */
+  readonly #tolerant: Index;
 
-  constructor(language: string, sentences: readonly IndexedSentence[]) {
+  constructor(language: string, sentences: readonly IndexedSentence[], words: WordIndex) {
     const tokenize = searchTokenizer(language);
     this.#tokenize = (query) => tokenize([query]).flat();
     this.#sentences = sentences;
-    this.#indexes = { forward: newIndex("forward", this.#tokenize), tolerant: newIndex("tolerant", this.#tokenize) };
+    const lists = new SentenceLists(words);
+    this.#forward = this.#indexOver((word) => lists.withBeginning(word));
+    this.#tolerant = this.#indexOver((word) => lists.withMisspelt(word));
   }
 
-  /** Takes what `indexSections` made of the same sentences, in order, and null at the end. Throws when it is damaged. */
-  import(part: SectionPart | null): void {
-    if (this.#imported && this.#imported.section !== part?.section) {
-      importSection(this.#indexes, this.#imported.section, this.#imported.text);
-      this.#imported = undefined;
-    }
-    if (!part) return;
-    this.#imported ??= { section: part.section, text: "" };
-    // A character may be cut in two.
-    this.#imported.text += this.#decoder.decode(part.data, { stream: true });
+  /** Filled by the library, an index of a long book would take half a minute and hundreds of megabytes. */
+  #indexOver(sentencesWith: (word: string) => RankedSentences | undefined): Index {
+    return Object.assign(new Index({ encode: this.#tokenize }), { map: { get: sentencesWith } });
   }
 
   /** The best first. */
@@ -59,7 +55,7 @@ export class BookSearchEngine {
 
   #withAllWords([first, ...others]: string[], limit: number): number[] {
     if (!first || others.length === 0) return [];
-    const index = this.#indexes.forward;
+    const index = this.#forward;
     let found = new Resolver({ index, query: first });
     for (const query of others) found = found.and({ index, query });
     return found.resolve({ limit }) as number[];
@@ -85,7 +81,9 @@ export class BookSearchEngine {
   }
 
   #withSomeWords(query: string, limit: number): number[] {
-    return INDEX_NAMES.flatMap((name) => this.#indexes[name].search(query, { limit, suggest: true }) as number[]);
+    return [this.#forward, this.#tolerant].flatMap(
+      (index) => index.search(query, { limit, suggest: true }) as number[],
+    );
   }
 }
 

@@ -2,7 +2,7 @@ import { clientLogger } from "#core/base/logging/clientLogger.ts";
 import { loadSqliteHost } from "#core/data/sqlite/loadSqliteHost.ts";
 import type { SentenceRecord } from "../sentences/sentences.ts";
 import { type FoundSentence, foundSentence } from "./foundSentence.ts";
-import type { SectionPart } from "./indexSections.ts";
+import type { IndexPart } from "./indexParts.ts";
 import { SearchIndexStore } from "./SearchIndexStore.ts";
 import {
   type FromSearchIndexWorker,
@@ -27,10 +27,12 @@ export interface SearchableBook {
 
 interface Slot extends SearchableBook {
   isReady: boolean;
-  /** Settles when the index is stored, or another book's has taken its place. */
+  /** Settles when the book can be searched, or another one has taken its place. */
   made: Promise<void>;
   /** The index in the worker. There is none as long as nobody searches: a stored one takes no memory. */
   loaded: Promise<void> | undefined;
+  /** Somebody searches, or is about to. */
+  isAsked: boolean;
 }
 
 interface Pending {
@@ -61,7 +63,7 @@ export class SearchIndexClient {
     const { bookId, textVersion } = book;
     if (this.#active?.bookId === bookId && this.#active.textVersion === textVersion) return this.#active.made;
     this.evict();
-    const slot: Slot = { ...book, isReady: false, made: Promise.resolve(), loaded: undefined };
+    const slot: Slot = { ...book, isReady: false, made: Promise.resolve(), loaded: undefined, isAsked: false };
     this.#active = slot;
     slot.made = this.#make(slot).catch((error: unknown) => {
       if (this.#active !== slot) return;
@@ -75,6 +77,7 @@ export class SearchIndexClient {
   async load(bookId: string): Promise<boolean> {
     const slot = this.#active;
     if (slot?.bookId !== bookId) return false;
+    slot.isAsked = true;
     await slot.made;
     if (this.#active !== slot) return false;
     slot.loaded ??= this.#load(slot).catch((error: unknown) => {
@@ -112,34 +115,42 @@ export class SearchIndexClient {
     slot.isReady = this.#active === slot;
   }
 
-  /** An index that can't be stored is made again when somebody searches. */
   async #build(slot: Slot): Promise<void> {
-    const { bookId, textVersion, language } = slot;
+    const { bookId } = slot;
     const startedAt = performance.now();
     const sentenceCount = await this.#open(slot);
+    await this.#askFor(slot, { kind: "index" });
+    slot.loaded = Promise.resolve();
+    const buildMs = Math.round(performance.now() - startedAt);
+    clientLogger.info("[searchIndex] built", { bookId, sentences: sentenceCount, buildMs });
+    void this.#keep(slot, sentenceCount);
+  }
+
+  /** Then the worker isn't needed any more, unless somebody searches. An index that can't be stored is made again. */
+  async #keep(slot: Slot, sentenceCount: number): Promise<void> {
+    const { textVersion, language } = slot;
     try {
       await this.#store.write(textVersion, { parts: this.#newParts(slot), language, sentenceCount });
     } catch (error) {
       if (this.#active === slot) clientLogger.report.warn("[searchIndex] store write failed", error, { textVersion });
     }
-    if (this.#active !== slot) return;
+    if (this.#active !== slot || slot.isAsked) return;
+    slot.loaded = undefined;
     this.#endWorker(({ resolve }) => resolve(null));
-    const buildMs = Math.round(performance.now() - startedAt);
-    clientLogger.info("[searchIndex] built", { bookId, sentences: sentenceCount, buildMs });
   }
 
   async #load(slot: Slot): Promise<void> {
     const { textVersion } = slot;
     await this.#open(slot);
     try {
-      await this.#import(slot, this.#store.read(textVersion));
+      for await (const part of this.#store.read(textVersion)) await this.#askFor(slot, { kind: "import", part });
+      await this.#askFor(slot, { kind: "import", part: null });
     } catch (error) {
       if (this.#active !== slot) throw error;
       clientLogger.report.warn("[searchIndex] stored index can't be used", error, { textVersion });
       // The next opening of the book stores another one.
       await this.#store.remove(textVersion).catch(() => {});
-      await this.#open(slot);
-      await this.#import(slot, this.#newParts(slot));
+      await this.#askFor(slot, { kind: "index" });
     }
   }
 
@@ -151,12 +162,7 @@ export class SearchIndexClient {
     return sentenceCount;
   }
 
-  async #import(slot: Slot, parts: AsyncIterable<SectionPart>): Promise<void> {
-    for await (const part of parts) await this.#askFor(slot, { kind: "import", part });
-    await this.#askFor(slot, { kind: "import", part: null });
-  }
-
-  async *#newParts(slot: Slot): AsyncGenerator<SectionPart> {
+  async *#newParts(slot: Slot): AsyncGenerator<IndexPart> {
     for (;;) {
       const part = await this.#askFor(slot, { kind: "export" });
       if (!part) return;

@@ -1,39 +1,45 @@
 import { sanitizeSentence } from "../sentences/sanitizeSentence.ts";
-import { BookSearchEngine } from "./BookSearchEngine.ts";
-import { indexSections, type SectionPart } from "./indexSections.ts";
+import { BookSearchEngine, type IndexedSentence } from "./BookSearchEngine.ts";
+import { type IndexPart, indexOf, partsOf } from "./indexParts.ts";
 import { rankHits } from "./rankHits.ts";
-import {
-  type IndexedText,
-  type SearchIndexAnswers,
-  type SearchIndexRequest,
-  unpackSentences,
-} from "./searchIndexMessages.ts";
+import { type SearchIndexAnswers, type SearchIndexRequest, unpackSentences } from "./searchIndexMessages.ts";
+import { indexWords, type WordIndex } from "./wordIndex.ts";
 
 /** Makes the index of one text, and searches with one, for the worker. */
 export class SearchIndexCore {
+  #language = "";
+  #sentences: IndexedSentence[] = [];
   #engine: BookSearchEngine | undefined;
+  #stored: IndexPart[] = [];
   /** Of a new index, each made when it is asked for. */
-  #parts: Iterator<SectionPart, undefined> | undefined;
+  #parts: Iterator<IndexPart, undefined> | undefined;
 
   handle(request: SearchIndexRequest): SearchIndexAnswers[keyof SearchIndexAnswers] {
     switch (request.kind) {
       case "open":
-        this.#open(request);
+        this.#language = request.language;
+        this.#sentences = unpackSentences(request);
+        this.#stored = [];
         return null;
+      case "index": {
+        const words = indexWords(this.#language, this.#sentences);
+        this.#parts = partsOf(words);
+        this.#searchWith(words);
+        return null;
+      }
       case "export":
         return this.#parts?.next().value ?? null;
       case "import":
-        this.#engine?.import(request.part);
+        if (request.part) this.#stored.push(request.part);
+        else this.#searchWith(indexOf(this.#stored.splice(0), this.#sentences.length));
         return null;
       case "search":
         return this.#search(request.query, request.maxHits);
     }
   }
 
-  #open(text: IndexedText): void {
-    const sentences = unpackSentences(text);
-    this.#engine = new BookSearchEngine(text.language, sentences);
-    this.#parts = indexSections(text.language, sentences);
+  #searchWith(words: WordIndex): void {
+    this.#engine = new BookSearchEngine(this.#language, this.#sentences, words);
   }
 
   #search(query: string, maxHits: number): SearchIndexAnswers["search"] {

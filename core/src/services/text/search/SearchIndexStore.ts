@@ -1,9 +1,9 @@
 import type { SqliteHost } from "#core/data/sqlite/SqliteHost.ts";
 import { PAGINATION_VERSION } from "../pages/pages.ts";
-import type { SectionPart } from "./indexSections.ts";
+import type { IndexPart } from "./indexParts.ts";
 
 /** Raise it with the way texts are tokenized and indexed. */
-const INDEXING_VERSION = 1;
+const INDEXING_VERSION = 2;
 /** An index names sentences by their numbers, which other rules for sentences change. */
 const SEARCH_INDEX_VERSION = PAGINATION_VERSION * 100 + INDEXING_VERSION;
 /** Between the number of a part, whose digits sort as text, and the name of its section. */
@@ -12,7 +12,7 @@ const NUMBER_END = "/";
 const END_KEY = "end";
 
 export interface SearchIndexBlob {
-  parts: AsyncIterable<SectionPart>;
+  parts: AsyncIterable<IndexPart>;
   language: string;
   sentenceCount: number;
 }
@@ -35,7 +35,7 @@ export class SearchIndexStore {
   }
 
   /** Fails when no whole index is stored. */
-  async *read(textVersion: string): AsyncGenerator<SectionPart> {
+  async *read(textVersion: string): AsyncGenerator<IndexPart> {
     const host = await this.#loadHost();
     const key = [textVersion, SEARCH_INDEX_VERSION];
     const rows = await host.queryAll<{ name: string }>(

@@ -13,7 +13,7 @@ import type { ToSearchIndexWorker } from "./searchIndexMessages.ts";
 const layoutKey = { fontSize: 16, pageWidth: 1, pageHeight: 1, fontFamily: "" };
 
 /** What it takes to store a new index. */
-const BUILT = ["open", "export", "end"];
+const BUILT = ["open", "index", "export", "end"];
 
 let memory: MemoryDatabase;
 let sentenceStore: SqliteSentenceStore;
@@ -67,6 +67,9 @@ async function book(text: string, { language = "de", textVersion = "text" } = {}
   await sentenceStore.commit(textVersion, records as SentenceRecord[], layoutKey, 1, 1);
   return { bookId: "book", textVersion, language, sentencesProvider: () => sentenceStore.getRealAll(textVersion) };
 }
+
+/** A new index can be searched before it is stored. */
+const isStored = () => expect.poll(() => asked.at(-1)).toBe("end");
 
 const wrapped = (text: string) => text.replace(/(.{40,50}) /g, "$1\n");
 
@@ -125,7 +128,7 @@ test("the part of a long sentence before the match is cut", async () => {
   });
 });
 
-test("a long book, whose words are indexed in portions, is searched as a whole", async () => {
+test("words in a long book are found by their beginnings, misspelt and together", async () => {
   const { service } = newService();
   const sentence = `${"Anna blieb ".repeat(10)}da. `;
   await service.attachToBook(await book(`${sentence.repeat(5000)}Clara und Anna gingen.`));
@@ -139,6 +142,7 @@ test("an index is built once for a text, and kept as long as the text", async ()
   const first = newService(1);
   await first.service.attachToBook(text);
   expect(first.states).toEqual([false, true]);
+  await isStored();
   // A new layout.
   first.service.markBuilding();
   first.layout.sentencesPerPage = 2;
@@ -149,12 +153,24 @@ test("an index is built once for a text, and kept as long as the text", async ()
   const second = newService();
   await second.service.attachToBook(text);
   expect(await second.service.query("book", "Katze")).toHaveLength(1);
-  expect(asked.slice(5)).toEqual(["open", "search"]);
+  expect(asked.slice(6)).toEqual(["open", "search"]);
 
   const corrected = await book("Der Hund schläft. Die Kuh jagt.", { textVersion: "text+1" });
   expect(await memory.database.select("SELECT content_hash FROM search_index_blobs", [])).toEqual([]);
   await second.service.attachToBook(corrected);
   expect(await second.service.query("book", "Katze")).toEqual([]);
+});
+
+test("who searches while the index is made isn't kept waiting until it is stored, nor is it read back", async () => {
+  const { service } = newService();
+  const attaching = service.attachToBook(await book("Der Hund schläft. Die Katze jagt."));
+  expect(await service.query("book", "Katze")).toHaveLength(1);
+  await attaching;
+  await expect
+    .poll(() => memory.database.select("SELECT 1 FROM search_index_blobs WHERE section_key = 'end'", []))
+    .toHaveLength(1);
+  expect(await service.query("book", "Hund")).toHaveLength(1);
+  expect(asked.filter((kind) => kind === "open" || kind === "end")).toEqual(["open"]);
 });
 
 test("a text that is removed while it is indexed leaves no index", async () => {
@@ -166,6 +182,7 @@ test("a text that is removed while it is indexed leaves no index", async () => {
     return sentences;
   };
   await service.attachToBook({ ...text, sentencesProvider });
+  await isStored();
   expect(asked).toEqual(BUILT);
   expect(await memory.database.select("SELECT content_hash FROM search_index_blobs", [])).toEqual([]);
 });
@@ -173,6 +190,7 @@ test("a text that is removed while it is indexed leaves no index", async () => {
 test("an index that was only partly written when the program ended is made anew", async () => {
   const text = await book("Der Hund schläft. Die Katze jagt.");
   await newService().service.attachToBook(text);
+  await isStored();
   await memory.database.run(
     "DELETE FROM search_index_blobs WHERE rowid IN (SELECT MAX(rowid) FROM search_index_blobs)",
     [],
@@ -180,18 +198,19 @@ test("an index that was only partly written when the program ended is made anew"
   const { service } = newService();
   await service.attachToBook(text);
   expect(await service.query("book", "Katze")).toHaveLength(1);
-  expect(asked).toEqual([...BUILT, ...BUILT, "open", "search"]);
+  expect(asked.slice(BUILT.length, -1)).toEqual(["open", "index", "export"]);
 });
 
 test("a damaged index and a dead worker are made up for", async () => {
   vi.spyOn(console, "warn").mockReturnValue();
   const text = await book("Der Hund schläft. Die Katze jagt.");
   await newService().service.attachToBook(text);
+  await isStored();
   await memory.database.run("UPDATE search_index_blobs SET section_data = substr(section_data, 2)", []);
   const { service, states } = newService();
   await service.attachToBook(text);
   expect(await service.query("book", "Katze")).toHaveLength(1);
-  expect(asked).toEqual([...BUILT, "open", "export", "search"]);
+  expect(asked).toEqual([...BUILT, "open", "index", "search"]);
 
   worker.postMessage = () => worker.onerror?.call(worker as Worker, { message: "out of memory" } as ErrorEvent);
   await expect(service.query("book", "Katze")).rejects.toThrow("out of memory");

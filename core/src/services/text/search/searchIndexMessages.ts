@@ -1,6 +1,6 @@
 import type { SentenceRecord } from "../sentences/sentences.ts";
 import type { IndexedSentence } from "./BookSearchEngine.ts";
-import type { SectionPart } from "./indexSections.ts";
+import type { IndexPart } from "./indexParts.ts";
 import type { RankedHit } from "./rankHits.ts";
 
 /** A book's sentences, in few pieces: thousands of records would hold up the page while they are copied. */
@@ -33,18 +33,20 @@ export function unpackSentences({ displayText, displayEnds, rawStarts }: Indexed
 }
 
 export type SearchIndexRequest =
-  /** Comes first. The text has no index yet: its parts are imported, or exported if there are none. */
+  /** Comes first. The text's index is made then, or imported. */
   | ({ kind: "open" } & IndexedText)
+  | { kind: "index" }
   | { kind: "export" }
   /** Null after the last part. */
-  | { kind: "import"; part: SectionPart | null }
+  | { kind: "import"; part: IndexPart | null }
   | { kind: "search"; query: string; maxHits: number };
 
 /** What the worker answers to each kind. */
 export interface SearchIndexAnswers {
   open: null;
+  index: null;
   /** The next part of a new index; null after the last. */
-  export: SectionPart | null;
+  export: IndexPart | null;
   import: null;
   /** Null when the book was left meanwhile. */
   search: RankedHit[] | null;
