@@ -105,6 +105,29 @@ test("a word graded offline is no longer due, though the backend hasn't heard of
   expect(await due()).toEqual(["Baum"]);
 });
 
+test("without the backend every filter is answered from what is known here, and a deleted word is in none", async () => {
+  const words = [
+    cloudWord("Haus", { posCategory: "noun" }),
+    cloudWord("gehen", { posCategory: "verb", bookId: "b2" }),
+    cloudWord("Baum", { posCategory: "noun" }),
+  ];
+  backend.answers["GET /api/v1/reviews/due"] = { entries: words, count: 3 };
+  await due();
+  const later = cloudWord("Wald", { posCategory: "noun", nextReviewAt: "2999-01-01T00:00:00.000Z" });
+  backend.answers["GET /api/v1/vocabulary"] = { entries: [words[0], later], total: 2 };
+  await HybridVocabularyRepository.listByBook("b1");
+  backend.answers["DELETE /api/v1/vocabulary/Baum"] = undefined;
+  await HybridVocabularyRepository.deleteById("Baum");
+  await getOutboxProcessor().drain();
+
+  backend.outage = "connection refused";
+  expect(await due()).toEqual(["Haus", "gehen"]);
+  expect(await due({ posCategory: "noun" })).toEqual(["Haus"]);
+  expect(await due({ bookId: "b2" })).toEqual(["gehen"]);
+  expect(await due({ bookId: "b1", showAll: "1" })).toEqual(["Haus", "Wald"]);
+  expect(await due({ posCategory: "adverb" })).toEqual([]);
+});
+
 test("the grade of a word that was deleted elsewhere is nobody's trouble, and is kept when the account isn't there either", async () => {
   backend.answers["GET /api/v1/auth/me"] = { user: { id: "ann" } };
   await HybridReviewRepository.submitGrade({ entryId: "gone", grade: "know" });

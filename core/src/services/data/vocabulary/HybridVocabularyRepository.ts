@@ -109,6 +109,12 @@ export const HybridVocabularyRepository = {
       const id = currentRowId(entryId);
       if (await removeUnsentRow(tx, "hybrid_vocabulary", id)) return;
       await tx.run("UPDATE hybrid_vocabulary SET deleted = 1 WHERE id = ?", [id]);
+      // The due lists that are kept for the time without the backend.
+      await tx.run(
+        `UPDATE hybrid_review_due SET entries_json = (SELECT json_group_array(json(value)) FROM json_each(entries_json)
+           WHERE json_extract(value, '$.id') <> ?) WHERE instr(entries_json, ?) > 0`,
+        [id, JSON.stringify(id)],
+      );
       await queue(vocabularyWrites.delete, { entryId: id });
     });
   },
