@@ -109,6 +109,8 @@ test("a lock of another program holds up what needs it and nothing else, and a f
     }),
   ];
   await sleep(100);
+  // Whoever reads waits for no lock, and not for those who do.
+  expect(await shared.select("SELECT * FROM t", [])).toEqual([]);
   // SQLite's own waiting would take five.
   expect(Date.now() - startedAt).toBeLessThan(4000);
   other.exec("COMMIT");

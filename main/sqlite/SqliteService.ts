@@ -41,6 +41,7 @@ export class SqliteService {
   /** The open transaction, by id, with the release of the turn it holds. At most one. */
   readonly #activeTxs = new Map<number, ReleaseTurn>();
   #txQueueTail: Promise<void> = Promise.resolve();
+  readonly #waitingReads = new Set<() => void>();
   #minValidLoadToken = 0;
 
   /** `openPath` names the file on first use: a folder that can still change, or ":memory:". */
@@ -78,7 +79,16 @@ export class SqliteService {
   }
 
   select(sql: string, params: SqliteValue[]): Promise<SqliteRow[]> {
-    return this.#inTurn(() => this.#select(sql, params));
+    const ahead = Promise.withResolvers<SqliteRow[]>();
+    let isRead = false;
+    const readAhead = () => {
+      if (isRead || !this.#prepare(sql).readonly) return;
+      ahead.resolve(this.#select(sql, params));
+      isRead = true;
+    };
+    this.#waitingReads.add(readAhead);
+    const inTurn = this.#inTurn(() => (isRead ? [] : this.#select(sql, params)));
+    return Promise.race([ahead.promise, inTurn.finally(() => this.#waitingReads.delete(readAhead))]);
   }
 
   async txBegin(loadToken: number): Promise<number> {
@@ -185,7 +195,19 @@ export class SqliteService {
         this.#file.noteDamage(error);
         if (!isBusy(error) || performance.now() > patienceEnds) throw error;
       }
+      this.#readAhead();
       await sleep(BUSY_RETRY_MS);
+    }
+  }
+
+  /** Another program that writes locks out no reader, so nobody who only reads waits behind a write. */
+  #readAhead(): void {
+    for (const read of this.#waitingReads) {
+      try {
+        read();
+      } catch {
+        // It fails in its turn, or doesn't.
+      }
     }
   }
 
