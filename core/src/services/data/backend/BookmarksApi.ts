@@ -4,7 +4,8 @@ import type { Bookmark, BookmarkCreateBody } from "./records/notes.ts";
 const pathOfBook = (bookId: string) => `/api/v1/books/${encodeURIComponent(bookId)}/bookmarks`;
 
 export const BookmarksApi = {
-  listByBook: (bookId: string) => httpClient.get<{ bookmarks: Bookmark[] }>(pathOfBook(bookId)),
+  listByBook: (bookId: string, options?: RequestOptions) =>
+    httpClient.get<{ bookmarks: Bookmark[] }>(pathOfBook(bookId), options),
 
   create: (bookId: string, body: BookmarkCreateBody, options?: RequestOptions) =>
     httpClient.post<{ bookmark: Bookmark }>(pathOfBook(bookId), body, options),

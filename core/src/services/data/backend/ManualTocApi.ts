@@ -5,7 +5,8 @@ const pathOfBook = (bookId: string) => `/api/v1/books/${encodeURIComponent(bookI
 
 /** There is no update: an entry is replaced by a delete and a create. */
 export const ManualTocApi = {
-  listByBook: (bookId: string) => httpClient.get<{ entries: ManualTocEntry[] }>(pathOfBook(bookId)),
+  listByBook: (bookId: string, options?: RequestOptions) =>
+    httpClient.get<{ entries: ManualTocEntry[] }>(pathOfBook(bookId), options),
 
   create: ({ bookId, ...body }: ManualTocCreateInput, options?: RequestOptions) =>
     httpClient.post<{ entry: ManualTocEntry }>(pathOfBook(bookId), body, options),

@@ -1,14 +1,21 @@
 import { BookmarksApi } from "../backend/BookmarksApi.ts";
-import type { BookmarkCreateBody } from "../backend/records/notes.ts";
+import type { Bookmark, BookmarkCreateBody } from "../backend/records/notes.ts";
 import { createWrite } from "../outbox/createWrite.ts";
 import { deleteWrite } from "../outbox/deleteWrite.ts";
+
+interface BookmarkCreate {
+  bookId: string;
+  body: BookmarkCreateBody;
+}
 
 export const bookmarkWrites = {
   create: createWrite(
     "bookmarks",
     "hybrid_bookmarks",
-    ({ bookId, body }: { bookId: string; body: BookmarkCreateBody }, options) =>
-      BookmarksApi.create(bookId, body, options),
+    async ({ bookId, body }: BookmarkCreate, options) => {
+      const bookmark = await findSame(bookId, body, options.timeoutMs);
+      return bookmark ? { bookmark } : BookmarksApi.create(bookId, body, options);
+    },
     ({ bookmark: { id, userId, createdAt } }) => ({
       id,
       user_id: userId,
@@ -24,3 +31,14 @@ export const bookmarkWrites = {
     ({ bookmarkId }) => BookmarksApi.deleteById(bookmarkId),
   ),
 };
+
+/** The list on the screen may be old: another computer may have marked the place. What is written on it has to be kept. */
+async function findSame(
+  bookId: string,
+  { rawStart, label = "" }: BookmarkCreateBody,
+  patienceMs = 10_000,
+): Promise<Bookmark | undefined> {
+  if (rawStart === undefined) return undefined;
+  const { bookmarks } = await BookmarksApi.listByBook(bookId, { signal: AbortSignal.timeout(patienceMs) });
+  return bookmarks.find((other) => other.rawStart === rawStart && (label === "" || other.label === label));
+}

@@ -2,16 +2,20 @@ import { afterEach, beforeEach, expect, test } from "vitest";
 import { createLogger, setLogger } from "#core/base/logging/clientLogger.ts";
 import { installMemoryPlatform } from "#core/base/registry/testing/memoryPlatform.ts";
 import { type LocalBackend, startLocalBackend } from "../../../../../local-backend/startLocalBackend.ts";
+import { BookmarksApi } from "../backend/BookmarksApi.ts";
 import { BooksApi } from "../backend/BooksApi.ts";
 import { InkApi } from "../backend/InkApi.ts";
+import { ManualTocApi } from "../backend/ManualTocApi.ts";
 import { NotesApi } from "../backend/NotesApi.ts";
 import type { InkMarkBody } from "../backend/records/ink.ts";
-import type { Note, NoteUpdateBody } from "../backend/records/notes.ts";
+import type { Bookmark, Note, NoteUpdateBody } from "../backend/records/notes.ts";
+import { HybridBookmarksRepository as bookmarks } from "../bookmarks/HybridBookmarksRepository.ts";
 import { HybridBooksRepository as books } from "../books/HybridBooksRepository.ts";
 import { HybridInkRepository as ink } from "../ink/HybridInkRepository.ts";
 import { HybridNotesRepository as notes } from "../notes/HybridNotesRepository.ts";
 import { registerOutboxHandlers } from "../registerOutboxHandlers.ts";
 import { installMemoryDatabase, type MemoryDatabase } from "../sqlite/testing/memoryBridge.ts";
+import { HybridManualTocRepository as chapters } from "../toc/HybridManualTocRepository.ts";
 import { getOutbox } from "./Outbox.ts";
 import { getOutboxProcessor } from "./OutboxProcessor.ts";
 import { createAccount, signIn, uploadBook } from "./testing/testAccount.ts";
@@ -122,6 +126,34 @@ test("a book that was deleted elsewhere is gone here, with all that was written 
   expect((await notes.listAll({})).notes.map(({ note }) => note)).toEqual([`in ${other}`]);
   await expect(books.loadDetail(bookId)).rejects.toThrow();
   expect((await books.loadDetail(other)).book.title).toBe("Band 2");
+});
+
+test("an own chapter that both rename stands once, with what each has changed", async () => {
+  const place = { bookId, rawStart: 5 };
+  const { id } = await chapters.create({ ...place, title: "eins", level: 1 });
+  await ManualTocApi.create({ ...place, title: "eins", level: 2 });
+  await ManualTocApi.deleteById(bookId, id);
+  await backend.control!.setOutage("refuse");
+  await chapters.update(bookId, id, { title: "zwei" });
+  const [changed] = await chapters.listByBook(bookId);
+  await chapters.update(bookId, changed!.id, { title: "drei" });
+  await backend.control!.reset();
+  await sendAll();
+  const { entries } = await ManualTocApi.listByBook(bookId);
+  expect(entries.map(({ title, level }) => [title, level])).toEqual([["drei", 2]]);
+});
+
+test("a place that both computers mark has one bookmark, unless more is written on the second", async () => {
+  await BookmarksApi.create(bookId, { page: 1, rawStart: 5, label: "da" });
+  await bookmarks.create(bookId, { page: 2, rawStart: 5 });
+  await backend.control!.setOutage("refuse");
+  await bookmarks.create(bookId, { page: 2, rawStart: 5 });
+  await bookmarks.create(bookId, { page: 2, rawStart: 5, label: "hier" });
+  await backend.control!.reset();
+  await sendAll();
+  const labels = ({ bookmarks }: { bookmarks: Bookmark[] }) => bookmarks.map(({ label }) => label);
+  expect(labels(await BookmarksApi.listByBook(bookId))).toEqual(["da", "hier"]);
+  expect(labels(await bookmarks.listByBook(bookId))).toEqual(["da", "hier"]);
 });
 
 test("a mark that was deleted elsewhere doesn't come back without the backend", async () => {

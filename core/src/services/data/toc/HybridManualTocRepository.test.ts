@@ -63,13 +63,14 @@ async function shownId(): Promise<string> {
 test("a changed entry takes the old one's place with all it had", async () => {
   await repository.update("b1", "t1", { title: "Zwei" });
   await getOutboxProcessor().drain();
-  expect(backend.requests).toEqual([
+  const writes = () => backend.requests.filter(([line]) => !line.startsWith("GET"));
+  expect(writes()).toEqual([
     [`POST ${PATH}`, { rawStart: 40, title: "Zwei", level: 2, hidden: true, kind: "auto_override" }],
     [`DELETE ${PATH}/t1`],
   ]);
   expect(await repository.listByBook("b1")).toEqual([{ ...hiddenChapter, id: "t2", title: "Zwei" }]);
   await repository.update("b1", "t2", {});
-  expect(backend.requests).toHaveLength(3);
+  expect(writes()).toHaveLength(2);
 });
 
 test("changed offline, the old entry is deleted after the new one was accepted", async () => {

@@ -84,7 +84,11 @@ export const HybridManualTocRepository = {
     const tempId = newTempId();
     await changeThroughOutbox({ id: bookId }, async (tx, queue) => {
       await upsertEntries(tx, bookId, [{ ...changed, id: tempId }]);
-      await queue(manualTocWrites.create, { tempId, input });
+      const waiting = (await pendingWrites(tx, manualTocWrites.create)).find(
+        ({ payload }) => payload.tempId === stored.id,
+      );
+      const seen = isTempId(stored.id) ? waiting?.payload.seen : stored;
+      await queue(manualTocWrites.create, { tempId, input, ...(seen && { seen }) });
       await queueDelete(tx, queue, bookId, currentRowId(id), tempId);
     });
   },

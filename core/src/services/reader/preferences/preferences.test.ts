@@ -89,6 +89,17 @@ test("changes are saved together; a wrong value falls back alone", async () => {
   expect(stored.ink.palette).toHaveLength(5);
 });
 
+test("what another computer has changed is taken over, beside what is changed here", async () => {
+  const { load, refresh, setFontSize } = useReadingPrefsStore.getState();
+  await load();
+  setFontSize(23);
+  stored = ReadingPreferences.fromRaw({ ...stored, fontSize: 15, readerTexture: "wove" });
+  await refresh();
+  expect(useReadingPrefsStore.getState().prefs).toMatchObject({ fontSize: 23, readerTexture: "wove" });
+  await savePersonalState();
+  expect(stored).toMatchObject({ fontSize: 23, readerTexture: "wove" });
+});
+
 test("a book's change is saved for that book, though another one is opened at once", async () => {
   overrides = { a: { readerTexture: "wove" }, b: { fontSize: 15 } };
   const { load, setFontSize } = useBookPrefsStore.getState();

@@ -27,6 +27,8 @@ interface ReadingPrefsState extends DisplaySetters {
   /** The record last loaded or saved. */
   lastSynced: ReadingPreferences;
   load(): Promise<void>;
+  /** Takes over what was changed elsewhere. What is changed here and not saved yet stays. */
+  refresh(): Promise<void>;
   setInkTool(tool: InkTool): void;
   /** Of the current tool. */
   setInkColor(color: string): void;
@@ -73,6 +75,7 @@ export const useReadingPrefsStore = create<ReadingPrefsState>((set, get) => {
       loading = run;
       return run;
     },
+    refresh: refreshPrefs,
     ...displaySetters(edit),
     setFontSize: (fontSize) => edit(() => ({ fontSize, fontSizeIsDefault: false })),
     setInkTool: (tool) => editInk(() => ({ tool })),
@@ -121,6 +124,24 @@ async function loadPrefs(): Promise<void> {
     if (startedIn !== generation) return;
     clientLogger.report.warn("[readingPrefs] load failed — using defaults", error);
     useReadingPrefsStore.setState({ status: "error" });
+  }
+}
+
+async function refreshPrefs(): Promise<void> {
+  const store = useReadingPrefsStore;
+  if (store.getState().status !== "ready") return;
+  const { lastSynced } = store.getState();
+  try {
+    const stored = ReadingPreferences.fromRaw((await getPreferencesRepository().getReadingPrefs()).prefs);
+    // Something was saved meanwhile, or another person is here.
+    if (store.getState().lastSynced !== lastSynced) return;
+    const { prefs } = store.getState();
+    const merged = mergeEdits(stored, prefs, editedFields(lastSynced, prefs));
+    // The same preferences again would lay out the book anew.
+    if (editedFields(prefs, merged).length === 0) return;
+    store.setState({ prefs: merged, lastSynced: stored });
+  } catch (error) {
+    clientLogger.warn("[readingPrefs] not refreshed", error);
   }
 }
 
