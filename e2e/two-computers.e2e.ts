@@ -3,7 +3,7 @@ import type { InkMark } from "#core/data/backend/records/ink.ts";
 import type { Note } from "#core/data/backend/records/notes.ts";
 import { signIn } from "./app/account.ts";
 import { drawAround, drawStroke, shownMarks, takeUpPen } from "./app/ink.ts";
-import { openBook, pageCount } from "./app/reader.ts";
+import { enlargeText, openBook, pageCount } from "./app/reader.ts";
 import { waitForShelf } from "./app/shelf.ts";
 import { type Program, startProgram } from "./driver.ts";
 import { ANNA, send } from "./startWithBackend.ts";
@@ -123,3 +123,37 @@ async function drawOnPad(program: Program): Promise<void> {
     [x + 60, y + 40],
   ]);
 }
+
+test("a kind of request that something on the way cuts holds up no other, and preferences reach the other computer", async () => {
+  const { home, work, backend, bookId, notes, marks } = await startOnBoth();
+  await open(home, bookId);
+  await home.page
+    .locator('[data-testid="clickable-text"]')
+    .first()
+    .click({ clickCount: 3, position: { x: 60, y: 10 } });
+  await home.click("note-btn");
+  await write("Eins.")(home.page);
+  await home.click("note-save-btn");
+  await expect.poll(notes).toEqual(["Eins. yellow"]);
+  backend.control!.answerNext({ path: "/api/v1/notes/*", method: "PUT", status: 504, times: 1000 });
+  await changeNote(home, write("Zwei."));
+  await home.page.keyboard.press("Escape");
+  await takeUpPen(home);
+  await drawAround(home, "Morgen");
+  await home.click("ink-bar-done");
+  await expect.poll(marks).toHaveLength(1);
+  await enlargeText(home, 2);
+  await open(work, bookId);
+  const sizeOf = ({ page }: Program) =>
+    page.locator(".reader-content").evaluate((text) => getComputedStyle(text).fontSize);
+  const enlarged = await sizeOf(home);
+  await work.goTo("/");
+  await waitForShelf(work);
+  await open(work, bookId);
+  await expect.poll(() => sizeOf(work)).toBe(enlarged);
+  expect(await notes()).toEqual(["Eins. yellow"]);
+  await backend.control!.reset();
+  await home.page.evaluate(() => dispatchEvent(new Event("online")));
+  await expect.poll(notes).toEqual(["Zwei. yellow"]);
+  await backend.close();
+});
