@@ -1,4 +1,4 @@
-import { Suspense } from "react";
+import { Suspense, useLayoutEffect, useRef } from "react";
 import { useDesktopT, useT } from "#core/base/locale/translate.ts";
 import { iconUrlFor } from "#design/foundations/icons.ts";
 import { PageShell } from "#design/pages/PageShell.tsx";
@@ -33,8 +33,19 @@ function SettingsFrame() {
   const t = useT();
   const desktopT = useDesktopT();
   const { active, select } = useSettingsHashNav();
+  const frame = useRef<HTMLElement>(null);
+  useLayoutEffect(() => {
+    // Each section begins at its top.
+    if (active) frame.current?.scrollTo(0, 0);
+  }, [active]);
   return (
-    <main className="el-screen-row" data-testid="settings-page" data-scope="user" data-tour-target="settings">
+    <main
+      ref={frame}
+      className="el-screen-row"
+      data-testid="settings-page"
+      data-scope="user"
+      data-tour-target="settings"
+    >
       <div className="el-settings-nav">
         <SettingsNav instance="settings-sidebar" label={t("settings.title")}>
           {SETTINGS_SECTION_IDS.map((id) => {
@@ -53,8 +64,7 @@ function SettingsFrame() {
           })}
         </SettingsNav>
       </div>
-      {/* Each section begins at its top. */}
-      <div key={active} className="el-settings-body">
+      <div className="el-settings-body">
         <SectionBody id={active} />
       </div>
     </main>

@@ -64,6 +64,7 @@ export const SETTINGS_SECTIONS: Record<SettingsSectionId, SettingsSection> = {
   updater: {
     label: (_t, desktopT) => desktopT("settings.section.updater"),
     icon: "download",
+    badge: (_t, desktopT) => desktopT("settings.appOnlyBadge"),
     header: {
       title: (_t, desktopT) => desktopT("settings.updater.title"),
       description: (_t, desktopT) => desktopT("settings.updater.description"),
