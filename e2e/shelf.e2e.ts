@@ -228,3 +228,19 @@ test("with the keyboard alone: a menu closes when Tab leaves it, and a deleted b
   }
   await backend.close();
 });
+
+test("a deletion that the account refuses is called one, and can be asked for again", async () => {
+  const { program, backend, addCloudBook } = await startWithBooks();
+  await addCloudBook("Eins", opening("Eins"));
+  await program.page.reload();
+  backend.control!.answerNext({ path: `${BOOKS_PATH}*`, method: "DELETE", status: 403 });
+  const card = cards(program);
+  await card.hover();
+  await card.getByTestId("book-delete-btn").dblclick();
+  const banner = program.page.getByTestId("home-error-banner");
+  expect(await banner.textContent()).toContain("Failed to delete book.");
+  await banner.getByRole("button").click();
+  await card.waitFor({ state: "detached" });
+  expect(await banner.count()).toBe(0);
+  await backend.close();
+});

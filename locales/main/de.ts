@@ -131,6 +131,8 @@ const de: MainCatalog = {
     editNickname: "Spitznamen ändern",
     nicknamePlaceholder: "Dein Spitzname",
     loadFailed: "Bücherregal konnte nicht geladen werden. Bitte versuche es erneut.",
+    renameFailed: "Buch konnte nicht umbenannt werden. Bitte versuche es erneut.",
+    deleteFailed: "Buch konnte nicht gelöscht werden. Bitte versuche es erneut.",
     emptyTitle: "Dein Regal ist leer.",
     emptyDescription: "Lade ein Buch hoch, egal in welcher Sprache.",
     uploadFirst: "Dein erstes Buch hochladen",

@@ -131,6 +131,8 @@ const en = {
     editNickname: "Edit nickname",
     nicknamePlaceholder: "Your nickname",
     loadFailed: "Failed to load bookshelf. Please try again.",
+    renameFailed: "Failed to rename book. Please try again.",
+    deleteFailed: "Failed to delete book. Please try again.",
     emptyTitle: "Your shelf is empty.",
     emptyDescription: "Upload a book in any language to begin.",
     uploadFirst: "Upload Your First Book",

@@ -132,6 +132,8 @@ const es: MainCatalog = {
     editNickname: "Editar apodo",
     nicknamePlaceholder: "Ingresa tu apodo",
     loadFailed: "No se pudo cargar la estantería. Por favor, inténtalo de nuevo.",
+    renameFailed: "No se pudo cambiar el nombre del libro. Por favor, inténtalo de nuevo.",
+    deleteFailed: "No se pudo eliminar el libro. Por favor, inténtalo de nuevo.",
     emptyTitle: "Tu estantería está vacía.",
     emptyDescription: "Para empezar, sube un libro en cualquier idioma.",
     uploadFirst: "Sube tu primer libro",

@@ -132,6 +132,8 @@ const fr: MainCatalog = {
     editNickname: "Modifier le pseudo",
     nicknamePlaceholder: "Votre pseudo",
     loadFailed: "Impossible de charger la bibliothèque. Veuillez réessayer.",
+    renameFailed: "Impossible de renommer le livre. Veuillez réessayer.",
+    deleteFailed: "Impossible de supprimer le livre. Veuillez réessayer.",
     emptyTitle: "Votre bibliothèque est vide.",
     emptyDescription: "Importez un livre dans n'importe quelle langue pour commencer.",
     uploadFirst: "Importez votre premier livre",
@@ -682,7 +684,7 @@ const fr: MainCatalog = {
     llmRateLimited: "Limite de requêtes de l'API IA dépassée — veuillez réessayer plus tard",
     llmServiceUnavailable: "Le service IA est temporairement indisponible — veuillez réessayer plus tard",
     llmOriginRefused:
-      "Le serveur IA répond, mais refuse les requêtes d’applications comme celle-ci — autorisez toutes les origines (CORS) dans ses réglages",
+      "Le serveur IA répond, mais refuse les requêtes d’applications comme celle-ci — autorisez toutes les origines (CORS) dans ses paramètres",
     llmEmptyAnalysis: "L'IA n'a renvoyé aucune analyse — le format de réponse a peut-être changé ; vérifiez la console",
     vocabMarkFailed: "Échec du marquage du mot",
     vocabUnmarkFailed: "Échec du retrait du marquage",

@@ -135,6 +135,8 @@ const it: MainCatalog = {
     editNickname: "Modifica nickname",
     nicknamePlaceholder: "Il tuo nickname",
     loadFailed: "Impossibile caricare la libreria. Riprova.",
+    renameFailed: "Impossibile rinominare il libro. Riprova.",
+    deleteFailed: "Impossibile eliminare il libro. Riprova.",
     emptyTitle: "La tua libreria è vuota.",
     emptyDescription: "Per iniziare, carica un libro in qualsiasi lingua.",
     uploadFirst: "Carica il tuo primo libro",

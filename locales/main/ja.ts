@@ -132,6 +132,8 @@ const ja: MainCatalog = {
     editNickname: "ニックネームを編集",
     nicknamePlaceholder: "ニックネーム",
     loadFailed: "本棚の読み込みに失敗しました。もう一度お試しください。",
+    renameFailed: "本の名前を変更できませんでした。もう一度お試しください。",
+    deleteFailed: "本の削除に失敗しました。もう一度お試しください。",
     emptyTitle: "本棚はまだ空です。",
     emptyDescription: "何語の本でも、アップロードすれば読み始められます。",
     uploadFirst: "最初の本をアップロード",

@@ -129,6 +129,8 @@ const ko: MainCatalog = {
     editNickname: "닉네임 변경",
     nicknamePlaceholder: "내 닉네임",
     loadFailed: "책장을 불러오지 못했습니다. 다시 시도해 주세요.",
+    renameFailed: "책 이름을 바꾸지 못했습니다. 다시 시도해 주세요.",
+    deleteFailed: "책을 삭제하지 못했습니다. 다시 시도해 주세요.",
     emptyTitle: "책장이 비어 있습니다.",
     emptyDescription: "어떤 언어든 좋습니다. 책을 업로드해 시작하세요.",
     uploadFirst: "첫 책 업로드",

@@ -130,6 +130,8 @@ const nl: MainCatalog = {
     editNickname: "Roepnaam wijzigen",
     nicknamePlaceholder: "Je roepnaam",
     loadFailed: "Je boekenkast kon niet worden geladen. Probeer het opnieuw.",
+    renameFailed: "Boek kon niet worden hernoemd. Probeer het opnieuw.",
+    deleteFailed: "Boek kon niet worden verwijderd. Probeer het opnieuw.",
     emptyTitle: "Je boekenkast is leeg.",
     emptyDescription: "Upload een boek, in welke taal dan ook.",
     uploadFirst: "Upload je eerste boek",

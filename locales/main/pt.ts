@@ -131,6 +131,8 @@ const pt: MainCatalog = {
     editNickname: "Editar apelido",
     nicknamePlaceholder: "Seu apelido",
     loadFailed: "Não foi possível carregar a estante. Por favor, tente novamente.",
+    renameFailed: "Não foi possível renomear o livro. Por favor, tente novamente.",
+    deleteFailed: "Não foi possível excluir o livro. Por favor, tente novamente.",
     emptyTitle: "Sua estante está vazia.",
     emptyDescription: "Envie um livro em qualquer idioma para começar.",
     uploadFirst: "Envie seu primeiro livro",

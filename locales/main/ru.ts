@@ -131,6 +131,8 @@ const ru: MainCatalog = {
     editNickname: "Изменить никнейм",
     nicknamePlaceholder: "Твой никнейм",
     loadFailed: "Не удалось загрузить полку. Попробуй ещё раз.",
+    renameFailed: "Не удалось переименовать книгу. Попробуй ещё раз.",
+    deleteFailed: "Не удалось удалить книгу. Попробуй ещё раз.",
     emptyTitle: "Твоя полка пуста.",
     emptyDescription: "Чтобы начать, загрузи книгу на любом языке.",
     uploadFirst: "Загрузить первую книгу",

@@ -126,6 +126,8 @@ const zhHK: MainCatalog = {
     editNickname: "修改暱稱",
     nicknamePlaceholder: "你的暱稱",
     loadFailed: "書架載入失敗，請重試。",
+    renameFailed: "書籍重新命名失敗，請重試。",
+    deleteFailed: "書籍刪除失敗，請重試。",
     emptyTitle: "書架是空的。",
     emptyDescription: "上傳一本書就可以開始,哪種語言都行。",
     uploadFirst: "上傳您的第一本書",

@@ -126,6 +126,8 @@ const zh: MainCatalog = {
     editNickname: "修改昵称",
     nicknamePlaceholder: "你的昵称",
     loadFailed: "书架加载失败，请重试。",
+    renameFailed: "书籍重命名失败，请重试。",
+    deleteFailed: "书籍删除失败，请重试。",
     emptyTitle: "暂无书籍。",
     emptyDescription: "添加一本书就能开始，什么语言都可以。",
     uploadFirst: "添加第一本书",

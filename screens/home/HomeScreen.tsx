@@ -74,5 +74,6 @@ function useReaderAhead(isShelfShown: boolean): void {
 }
 
 function HomeBanners({ shelf }: { shelf: BookShelf }) {
-  return shelf.failed ? <ShelfErrorBanner onRetry={() => void shelf.retry()} /> : null;
+  if (shelf.refused) return <ShelfErrorBanner {...shelf.refused} />;
+  return shelf.failed ? <ShelfErrorBanner failure="home.loadFailed" onRetry={() => void shelf.retry()} /> : null;
 }
