@@ -62,7 +62,7 @@ test("an account is made, forgets its password and is signed in again", async ()
   // Whoever knew the old password is out, this program too.
   await program.load("/");
   await submit(program, { "login-email": email, "login-password": password });
-  await expect.poll(() => page.getByRole("alert").textContent()).toBe("Login failed");
+  await expect.poll(() => page.getByRole("alert").textContent()).toBe("This password doesn’t belong to this address.");
   await submit(program, { "login-password": newPassword });
   await waitForShelf(program);
   await program.load("/login");

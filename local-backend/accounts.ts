@@ -186,8 +186,7 @@ export function openAccounts(db: Db, sendMail: SendMail) {
       const email = address.trim().toLowerCase();
       if (!signIns.admits(email)) refuse(429, "tooManyTries");
       const account = byEmail.get("password", email) ?? latestWaiting.get(email);
-      // Without a message: the program's own is in the reader's language.
-      if (!(await passwordMatches(password, account?.passwordHash)) || !account) refuse(401);
+      if (!(await passwordMatches(password, account?.passwordHash)) || !account) refuse(401, "refused");
       signIns.forget(email);
       if (account.emailVerified) return openSession(account.id);
       sendCode(account.id, email);

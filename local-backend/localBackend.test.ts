@@ -100,7 +100,10 @@ test("an account opens with the code that was sent, and a wrong one is refused f
     emailVerified: true,
   });
   expect((await anyone("POST", "/auth/register", anna)).status).toBe(409);
-  expect((await anyone("POST", "/auth/login", { ...anna, password: "Regen78" })).status).toBe(401);
+  expect(await anyone("POST", "/auth/login", { ...anna, password: "Regen78" })).toEqual({
+    status: 401,
+    body: { error: "This password doesn’t belong to this address." },
+  });
 
   const login = await anyone("POST", "/auth/login", anna);
   const ask = client(login.body.sessionToken);

@@ -58,6 +58,8 @@ export function AuthInput({
       data-variant={variant}
       className={mergeClassNames("auth-underline-input", className)}
       required
+      // Without one of its own, the browser lays its complaint about the empty field over the page under the pointer.
+      title=""
       onChange={(event) => onChange(event.target.value)}
     />
   );
