@@ -1,5 +1,6 @@
 import { useEffect } from "react";
 import { type InteractionCap, interactionAllows } from "#core/reader/useInteractionModeStore.ts";
+import { isEditableTarget } from "#screens/common/isEditableTarget.ts";
 
 export interface Shortcut {
   /** The key's name, with "Mod+" before it when Ctrl or Cmd is held: "Mod+f". */
@@ -35,8 +36,4 @@ function shortcutsOf(event: KeyboardEvent, shortcuts: readonly Shortcut[]): Shor
 
 function isDialogOpen(): boolean {
   return document.querySelector('[aria-modal="true"]') !== null;
-}
-
-function isEditableTarget(target: EventTarget | null): boolean {
-  return target instanceof HTMLElement && (target.isContentEditable || target.matches("input, textarea"));
 }
