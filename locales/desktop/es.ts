@@ -128,7 +128,7 @@ const es: DesktopCatalog = {
   "settings.book.globalNote": "El tema y los límites del tamaño de fuente son los mismos en toda la app:",
   "settings.book.globalNoteLink": "cámbialos en la configuración de lectura",
   "settings.reading.textureCredit": "Texturas: Corvane",
-  "settings.reading.loadFailed": "No se pudieron cargar tus ajustes de lectura.",
+  "settings.reading.loadFailed": "No se pudo cargar tu configuración de lectura.",
   "settings.section.voice": "Voz",
   "settings.section.updater": "Actualizaciones",
   "settings.voice.title": "Voz",

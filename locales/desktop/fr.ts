@@ -129,7 +129,7 @@ const fr: DesktopCatalog = {
   "settings.book.globalNote": "Le thème et les limites de taille du texte valent pour toute l’application —",
   "settings.book.globalNoteLink": "modifiez-les dans les paramètres de lecture",
   "settings.reading.textureCredit": "Textures\u00a0: Corvane",
-  "settings.reading.loadFailed": "Vos réglages de lecture n’ont pas pu être chargés.",
+  "settings.reading.loadFailed": "Vos paramètres de lecture n’ont pas pu être chargés.",
   "settings.section.voice": "Voix",
   "settings.section.updater": "Mises à jour",
   "settings.voice.title": "Voix",
