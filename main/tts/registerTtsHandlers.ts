@@ -24,9 +24,7 @@ let cleaning = Promise.resolve();
 export function registerTtsHandlers(): void {
   handleChannel("tts:listCatalog", fetchCatalog);
 
-  handleChannel("tts:installVoice", async (event, voiceId) => {
-    hasMadeFiles = true;
-    await cleaning;
+  handleChannel("tts:installVoice", (event, voiceId) => {
     const install = installs.get(plainName(voiceId)) ?? installFromCatalog(voiceId, event.sender);
     installs.set(voiceId, install);
     const forget = () => installs.delete(voiceId);
@@ -49,12 +47,11 @@ export function registerTtsHandlers(): void {
     const key = audiobookKey(bookId, voiceId, contentHash);
     // The next document knows nothing of this bake: nobody would keep its chapters.
     const cancel = () => void cancelWork(key);
-    hasMadeFiles = true;
-    await cleaning;
     sender.once("did-navigate", cancel);
     try {
-      return await runAlone(key, (signal) =>
-        prebake(
+      return await runAlone(key, async (signal) => {
+        await beforeMakingFiles();
+        return prebake(
           bookId,
           voiceId,
           contentHash,
@@ -63,8 +60,8 @@ export function registerTtsHandlers(): void {
           (progress) => pushEvent(sender, "tts:prebakeProgress", { bookId, voiceId, ...progress }),
           (chapter) => pushEvent(sender, "tts:chapterReady", { ...key, ...chapter }),
           signal,
-        ),
-      );
+        );
+      });
     } finally {
       sender.off("did-navigate", cancel);
     }
@@ -80,14 +77,21 @@ export function registerTtsHandlers(): void {
 
   handleChannel("tts:renameBook", (_event, bookId, newId) => {
     const [from, to] = [bookAudioDir(bookId), bookAudioDir(newId)];
-    hasMadeFiles = true;
-    return runAlone({ bookId }, () => renameIfThere(from, to));
+    return runAlone({ bookId }, async () => {
+      await beforeMakingFiles();
+      await renameIfThere(from, to);
+    });
   });
 
   handleChannel("tts:removeLeftovers", (_event, voiceIds, audiobooks) => {
     if (!hasMadeFiles) cleaning = removeLeftovers(voiceIds, audiobooks).catch(logFailure);
     return cleaning;
   });
+}
+
+function beforeMakingFiles(): Promise<void> {
+  hasMadeFiles = true;
+  return cleaning;
 }
 
 function logFailure(error: unknown): void {
@@ -99,6 +103,7 @@ async function renameIfThere(from: string, to: string): Promise<void> {
 }
 
 async function installFromCatalog(voiceId: string, page: WebContents): Promise<InstalledVoice> {
+  await beforeMakingFiles();
   const voice = (await fetchCatalog()).find(({ id }) => id === voiceId);
   if (!voice) throw new Error(`unknown voice: ${voiceId}`);
   return installVoice(voice, (done, total) => pushEvent(page, "tts:installProgress", { voiceId, done, total }));
