@@ -10,6 +10,7 @@ const SHORTEST_LIST = 3;
 /** About a page, in letters, of which a Chinese character takes two. Shorter sections would each leave one half empty. */
 const SHORTEST_CHAPTERS = 1500;
 const SHORTEST_BOOK = 4000;
+const SHORT_SECTION = 350;
 const WIDE = new RegExp(`[${CJK}가-힣]`, "g");
 const SAMPLE_CHARS = 1000;
 
@@ -18,8 +19,9 @@ export type ChapterBreakTest = (sentenceIdx: number, rawEnd: number) => boolean;
 
 export function chapterBreakTest(rawContent: string, sources: ChapterSources): ChapterBreakTest {
   const { stored, manual } = withStoredChanges(sources);
+  const offsets = withoutListItems(rawContent, storedOffsets(rawContent, withoutSections(rawContent, stored)));
   const storedReached = offsetsReached(
-    withoutListItems(rawContent, storedOffsets(rawContent, withoutSections(rawContent, stored))),
+    rawContent.length < SHORTEST_BOOK || areMostlyLong(offsets) ? offsets : [],
     rawContent.length,
   );
   const manualReached = offsetsReached(
@@ -51,6 +53,12 @@ function withoutSections(rawContent: string, stored: ChapterSources["stored"]): 
   const levels = [...new Set(stored.map(({ level }) => level))].sort((a, b) => b - a);
   const downTo = levels.map((lowest) => stored.filter(({ level }) => level <= lowest));
   return downTo.find(({ length }) => length * shortest <= rawContent.length) ?? [];
+}
+
+/** Where most sections are a few lines, a long one among them makes no chapters of the others. */
+function areMostlyLong(offsets: readonly number[]): boolean {
+  const short = offsets.filter((offset, at) => (offsets[at + 1] ?? Number.POSITIVE_INFINITY) - offset < SHORT_SECTION);
+  return short.length * 2 <= offsets.length;
 }
 
 /**

@@ -95,3 +95,16 @@ test("the lines of a poem stay as they are, and the prose around it is joined", 
   expect(shown).toContain(poem);
   expect(shown).toContain(SENTENCES[0]);
 });
+
+test("the sentences of a manual are joined, though most of its lines are those of programs", () => {
+  const program = "typedef struct {\n    int width;\n    int height;\n} Size;";
+  const parts = paragraphsOf(SENTENCES, " ").flatMap((paragraph) => [
+    wrapped(paragraph, 72).join("\n"),
+    program,
+    program,
+    program,
+  ]);
+  const shown = shownIn(parts.join("\n\n"));
+  expect(shown).toContain(program);
+  expect(shown).toContain(SENTENCES[0]);
+});

@@ -1,6 +1,6 @@
 import { koreanWordTest } from "./koreanWords.ts";
 import { count, endsSentence, lineBefore, lineFeedsOf, widthOf, wordAfter } from "./lines.ts";
-import { isBeforeCapital, lastWidthOf, type Screen, softLineFeeds, tornLineFeeds } from "./softLineFeeds.ts";
+import { isBeforeCapital, lastWidthOf, lineEndAt, type Screen, softLineFeeds, tornLineFeeds } from "./softLineFeeds.ts";
 
 /** So much tells how a text is written: some from its beginning, more from further on. */
 const BEGINNING_CHARS = 20_000;
@@ -37,6 +37,9 @@ const LEAST_BROKEN_WORDS = 5;
 const LEAST_BROKEN_SHARE = 0.03;
 /** Where lines end within compounds alone, most of these stand within a line all the same. */
 const LEAST_BROKEN_PER_COMPOUND = 0.4;
+const FEWEST_WRAPPED_SENTENCES = 20;
+const LEAST_FULL_SENTENCES = 0.4;
+const LINE_TAIL = 20;
 
 const BLANK_LINE = /\n[^\S\n]*\n/g;
 const BROKEN_WORD = /(?<=\p{L}-)\n(?=\p{L})/gu;
@@ -97,8 +100,14 @@ function findLineEnds(sample: string): LineEnds {
   if (!isVerse && softEnds.length > lines.length * (isUnbroken ? LEAST_WRAPPED_SHARE : LEAST_SOFT_SHARE)) {
     return findScreenLineEnds(sample, screen, softEnds, lines.length);
   }
-  const endParagraphs = shareOf(lines, endsSentence) > PROSE_SENTENCE_SHARE;
   const isProse = isUnbroken || widest > WIDEST_SCREEN;
+  const screenOfSentences = isProse ? undefined : findScreenOfSentences(sample);
+  if (screenOfSentences) {
+    const softEnds = [...softLineFeeds(sample, screenOfSentences)];
+    const lineEnds = findScreenLineEnds(sample, screenOfSentences, softEnds, lines.length);
+    return { ...lineEnds, endParagraphs: false, paragraphIndent: 0 };
+  }
+  const endParagraphs = shareOf(lines, endsSentence) > PROSE_SENTENCE_SHARE;
   const torn = isProse ? [...tornLineFeeds(sample, true)].length : 0;
   const hasTornSentences =
     torn >= (endParagraphs ? 1 : FEWEST_TORN_SENTENCES) &&
@@ -116,6 +125,23 @@ function findScreen(widths: readonly number[], widest: number): Screen {
   const usual = mostCommonWidth(widths);
   const hasWholeWords = usual >= NARROWEST_SCREEN - 5 && widest > usual * 1.5;
   return { screenWidth: hasWholeWords ? usual : widest, hasWholeWords, endParagraphs: false };
+}
+
+/** In a manual most lines may be those of programs and tables; only sentences that go on tell how it was wrapped. */
+function findScreenOfSentences(sample: string): Screen | undefined {
+  const ends = [...lineFeedsOf(sample)].filter(
+    (lineFeed) =>
+      /[\p{L},]\s*$/u.test(lineBefore(sample, lineFeed).slice(-LINE_TAIL)) &&
+      /^\p{Ll}/u.test(wordAfter(sample, lineFeed)?.word ?? ""),
+  );
+  const widths = ends.map((lineFeed) => widthOf(lineBefore(sample, lineFeed))).sort((a, b) => a - b);
+  const screenWidth = widths[Math.floor(widths.length * 0.9)] ?? 0;
+  if (ends.length < FEWEST_WRAPPED_SENTENCES || screenWidth < NARROWEST_SCREEN || screenWidth > WIDEST_SCREEN) {
+    return undefined;
+  }
+  const screen = { screenWidth, endParagraphs: false };
+  const full = ends.filter((lineFeed) => lineEndAt(sample, lineFeed, screen) === "full");
+  return full.length < ends.length * LEAST_FULL_SENTENCES ? undefined : screen;
 }
 
 /** Where lines end with whole words they differ by a few letters; 0 when they differ by more. */

@@ -132,7 +132,8 @@ export function lineEndAt(text: string, lineFeed: number, screen: Screen): LineE
   if (!HAS_TEXT.test(line) || LIST_MARK.test(next.word) || (isWhole && POSSIBLE_LIST_MARK.test(next.word))) {
     return "of a sentence, or beside a list or a rule";
   }
-  if (hasRoom && next.indent === "" && isInVerse(text, lineFeed, line, screen)) return "of a paragraph";
+  if (hasRoom && next.indent === "" && !/^\p{Pe}/u.test(next.word) && isInVerse(text, lineFeed, line, screen))
+    return "of a paragraph";
   // How much room there was is uncertain in a line that was two.
   if (!hasRoom || (screen.hasWholeWords && widthOf(line) > screen.screenWidth)) return "full";
   const isFilled = width > screen.screenWidth * LEAST_FILLED;
