@@ -1,5 +1,5 @@
 import type { Computer } from "./Computer.ts";
-import type { Kind, Row, Values } from "./kinds.ts";
+import { BOTH, type Kind, type Row, type Values } from "./kinds.ts";
 
 /** A change of one field, or of whether the record is there at all (null: it isn't). */
 interface Write {
@@ -75,7 +75,7 @@ export class Thing {
   /** What is wrong with what the account has of it in the end. From there it goes on. */
   settle(rows: readonly Row[]): string[] {
     const faults = [...this.#faultsOfNumber(rows.length), ...rows.flatMap((row) => this.#faultsOf(row))];
-    if (rows.length > 0) faults.push(...this.#lostTexts(rows));
+    faults.push(...this.#lostTexts(rows));
     this.values = rows[0]?.values;
     this.grades = { min: rows[0]?.grades ?? 0, max: rows[0]?.grades ?? 0 };
     this.#writes = [];
@@ -85,38 +85,50 @@ export class Thing {
 
   #faultsOfNumber(count: number): string[] {
     const existence = this.#outcomes(ITSELF, this.values ? "there" : null);
-    const removers = new Set(
-      this.#writes.filter(({ field, value }) => field === ITSELF && value === null).map(({ by }) => by),
-    );
+    const removers = this.#removers();
     // What one removes and the other changes may be either, as long as both see the same.
     const isContested = removers.size > 0 && this.#writes.some(({ by }) => !removers.has(by));
     if (count === 0 && !existence.has(null)) return ["is lost"];
     if (count > 0 && !existence.has("there") && !isContested) return ["is back, or was never written"];
-    const mayBeTwo = this.kind === "note" && ["text", "title"].some((field) => this.#writersOf(field).size > 1);
-    return count > (mayBeTwo ? 2 : 1) ? [`is there ${count} times`] : [];
+    const mayBeMore = this.kind === "note" && ["text", "title"].some((field) => this.#writersOf(field).size > 1);
+    return count > 1 && !mayBeMore ? [`is there ${count} times`] : [];
   }
 
   #faultsOf({ values, grades }: Row): string[] {
     const faults = Object.entries(values).flatMap(([field, value]) => {
-      const possible = this.#outcomes(field, this.values?.[field] ?? "");
-      return possible.has(value) ? [] : [`has the ${field} ${value} instead of ${[...possible].join(" or ")}`];
+      const before = this.values?.[field] ?? "";
+      const outcomes = this.#outcomes(field, before);
+      // One that somebody removes and somebody else has made anew is as the latter knew it.
+      if (this.#removers().size > 0) outcomes.add(before);
+      const possible = new Set([...outcomes].flatMap((outcome) => outcome?.split(BOTH)));
+      const isPossible = value.split(BOTH).every((part) => possible.has(part));
+      return isPossible ? [] : [`has the ${field} ${value} instead of ${[...possible].join(" or ")}`];
     });
     const { min, max } = this.grades;
     if (grades < min || grades > max) faults.push(`has ${grades} grades instead of ${min} to ${max}`);
     return faults;
   }
 
-  /** Two people who write different things on one note both want theirs kept. */
+  /** What two people write on one note, or beside one mark, both want kept. */
   #lostTexts(rows: readonly Row[]): string[] {
-    if (this.kind !== "note") return [];
-    return [...this.#writersOf("text")].flatMap((computer) => {
-      const last = this.#writes.findLast(({ by, field, isDone }) => by === computer && field === "text" && isDone);
-      if (!last || rows.some(({ values }) => values.text === last.value)) return [];
+    const field = { note: "text", ink: "pad" }[this.kind as string];
+    if (!field) return [];
+    return [...this.#writersOf(field)].flatMap((computer) => {
+      const last = this.#writes.findLast((write) => write.by === computer && write.field === field && write.isDone);
+      if (!last?.value || this.#isCutOff(last)) return [];
+      const isThere = rows.some(({ values }) => values[field]?.split(BOTH).includes(last.value ?? ""));
+      // Knowingly, or with all the rest by the same hand.
       const isReplaced = this.#writes.some(
-        ({ by, field }) => by !== computer && field === "text" && last.seenBy.has(by),
+        ({ by, ...write }) => by !== computer && [field, ITSELF].includes(write.field) && last.seenBy.has(by),
       );
-      return isReplaced || this.#isCutOff(last) ? [] : [`has lost the text ${last.value} of ${computer.name}`];
+      const isRemoved = this.#removers().has(computer);
+      return isThere || isReplaced || isRemoved ? [] : [`has lost the ${field} ${last.value} of the ${computer.name}`];
     });
+  }
+
+  #removers(): Set<Computer> {
+    const removals = this.#writes.filter(({ field, value }) => field === ITSELF && value === null);
+    return new Set(removals.map(({ by }) => by));
   }
 
   /** Another write of the same computer came after it, and nobody knows whether it arrived. */

@@ -27,7 +27,7 @@ import { loadSqliteHost } from "#core/data/sqlite/loadSqliteHost.ts";
 import { installMemoryDatabase } from "#core/data/sqlite/testing/memoryBridge.ts";
 import { HybridManualTocRepository as chapters } from "#core/data/toc/HybridManualTocRepository.ts";
 import { HybridVocabularyRepository as vocabulary } from "#core/data/vocabulary/HybridVocabularyRepository.ts";
-import type { Kind, Row, Values } from "./kinds.ts";
+import { BOTH, type Kind, type Row, type Values } from "./kinds.ts";
 
 /**
  * The program's data layer, with its database, in a process of its own: it writes what it is told to, as the screens would,
@@ -94,13 +94,13 @@ const changeNote = async (id: string, changed: Partial<Note>) => {
   const before = shown.notes.get(id);
   if (!before) throw new Error("nobody sees this note");
   const { note, title, color } = { ...before, ...changed };
-  shown.notes.set(id, { ...(await notes.update(id, { note, title, color })).note, id });
+  shown.notes.set(id, { ...(await notes.update(id, { note, title, color }, before)).note, id });
 };
 const changeMark = async (id: string, changed: Partial<InkMark>) => {
   const before = shown.marks.get(id);
   if (!before) throw new Error("nobody sees this mark");
   const { id: _, createdAt: _createdAt, updatedAt: _updatedAt, ...body } = { ...before, ...changed };
-  shown.marks.set(id, (await ink.put(id, body)).mark);
+  shown.marks.set(id, (await ink.put(id, body, before)).mark);
 };
 /** It takes the old one's place under an id of its own. */
 const changeChapter = async (bookId: string, id: string, name: string, changed: object) => {
@@ -230,7 +230,8 @@ async function readRows(from: Sources): Promise<Row[]> {
     }
     for (const mark of ownInk.marks) {
       const { id, exact, color, rawStart, pad } = mark;
-      add("ink", bookId, id, exact, { color, pad: pad?.strokes[0]?.pts[0], start: rawStart });
+      const written = pad?.strokes.map(({ pts }) => pts[0]).sort();
+      add("ink", bookId, id, exact, { color, pad: written?.join(BOTH), start: rawStart });
       if (from === repositories) shown.marks.set(id, mark);
     }
     for (const { id, title, level } of ownChapters) {

@@ -30,9 +30,8 @@ const SILENCE_MS = 4000;
 /** What a killed program had sent may arrive that much later. */
 const LAST_ARRIVAL_MS = 300;
 const CREATED: Kind[] = ["bookmark", "note", "ink", "chapter", "word"];
-const REMOVED: Kind[] = ["bookmark", "note", "chapter", "word"];
 /** Both computers may write to the same record before either has seen what the other did. */
-const CONTESTED = new Set<Kind>(["settings", "preferences"]);
+const CONTESTED = new Set<Kind>(["bookmark", "note", "ink", "place", "settings", "preferences"]);
 
 let state = Number(options.seed) || 1;
 /** A whole number below `limit`. */
@@ -52,6 +51,8 @@ const folder = mkdtempSync(join(tmpdir(), "corvane-endurance-"));
 const computers = [await Computer.install("laptop", folder), await Computer.install("desktop", folder)];
 const totals = { writes: 0, kills: 0, "changes of person": 0 };
 let names = 0;
+/** Notes that stand there twice, since two computers have written on them. */
+const doubled = new Set<string>();
 
 const badWeather = [
   ({ control }: Computer) => control.setOutage("refuse"),
@@ -62,6 +63,9 @@ const badWeather = [
     control.answerNext({ path: "*", status: pick([429, 500, 502, 503, 504]), times: 1 + random(6) }),
   ({ control }: Computer) => control.setOutage(null),
 ];
+/** Something that doesn't know the account answers in place of the backend, for the rest of the round. */
+const refusal = ({ control }: Computer) =>
+  control.answerNext({ path: "*", status: pick([403, 404]), times: Number.POSITIVE_INFINITY });
 /** Longer than a first try waits. */
 const silence = ({ control }: Computer) => control.answerNext({ path: "*", delayMs: SILENCE_MS });
 
@@ -78,17 +82,19 @@ async function writeSomething(computer: Computer, { things }: Person): Promise<v
   const free = things.filter(
     (thing) =>
       thing.isThereFor(computer) &&
+      !doubled.has(keyOf(thing)) &&
       !thing.busy.has(computer) &&
       (CONTESTED.has(thing.kind) || !thing.isWrittenByOthersThan(computer)),
   );
   if (random(3) === 0 || free.length === 0) return create(computer, things);
-  const thing = pick(free);
+  const contested = free.filter((thing) => thing.isWrittenByOthersThan(computer));
+  const thing = pick(contested.length > 0 && random(2) === 0 ? contested : free);
   const { kind, bookId, name } = thing;
   const id = thing.ids.get(computer);
   const values = valuesFor(kind);
   const fields = Object.keys(values);
   const choice = random(4);
-  if (REMOVED.includes(kind) && (choice === 0 || fields.length === 0)) {
+  if (CREATED.includes(kind) && (choice === 0 || fields.length === 0)) {
     log(computer.name, "removes", keyOf(thing));
     return thing.write(computer, null, () => computer.call(`remove.${kind}`, id, bookId));
   }
@@ -154,6 +160,7 @@ async function useComputer(computer: Computer, first: Person): Promise<Person[]>
       await changePerson(computer, person);
     }
     if (random(3) === 0) await pick(badWeather)(computer);
+    if (random(60) === 0) refusal(computer);
     if (killAfter < 0 && random(40) === 0) {
       silence(computer);
       wasSilent = true;
@@ -173,6 +180,8 @@ async function useComputer(computer: Computer, first: Person): Promise<Person[]>
     }
   }
   await Promise.all(running);
+  // Half a refusal, with the account known again when it is asked for, would be believed.
+  await computer.control.setOutage("drop");
   await computer.control.reset();
   if (wasSilent) await sleep(SILENCE_MS);
   return users;
@@ -228,18 +237,17 @@ async function findFaults({ account: signedIn, things }: Person): Promise<string
   const faults: string[] = [];
   for (const computer of computers) {
     faults.push(...differences(computer.name, account, await look(computer, things)));
-    faults.push(
-      ...differences(`${computer.name}, offline`, account, await computer.call("lookOffline")).filter(
-        (text) => !text.includes(": ink "),
-      ),
-    );
+    faults.push(...differences(`${computer.name}, offline`, account, await computer.call("lookOffline")));
   }
   const found = Map.groupBy(account, keyOf);
-  for (const thing of things) {
+  for (const thing of things.filter((thing) => !doubled.has(keyOf(thing)))) {
     const rows = found.get(keyOf(thing)) ?? [];
     found.delete(keyOf(thing));
     faults.push(...thing.settle(rows).map((fault) => `${keyOf(thing)} ${fault}`));
+    // From now on nobody could tell them apart.
+    if (rows.length > 1) doubled.add(keyOf(thing));
   }
+  for (const key of doubled) found.delete(key);
   for (const key of found.keys()) faults.push(`nobody wrote ${key}`);
   return faults;
 }
