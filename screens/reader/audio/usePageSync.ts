@@ -63,13 +63,16 @@ export function usePageSync(chapters: readonly ChapterStart[], voicePage: VoiceP
   return goToPageFor;
 }
 
-/** Keeps the page of the spoken word on the screen, until the reader turns to another. */
+/** Keeps the page of the spoken word on the screen, until the reader turns to another, and once they have turned back. */
 export function useFollowPlayback(cue: AudioCue | undefined, voicePage: VoicePage): void {
   // A paragraph that is being corrected isn't turned away from under the cursor.
   const isFixing = useActiveFixParagraph() !== null;
-  const isFollowing = useAudiobookPlaybackStore(({ follow, isPlaying, isHeld }) => follow && (isPlaying || isHeld));
-  const page = useReaderStore((state) => (isFollowing ? state.currentPage : null));
-  const pageIndex = useReaderStore((state) => (isFollowing && !isBeingLaidOut(state) ? state.pageIndex : null));
+  const follow = useAudiobookPlaybackStore((state) => state.follow);
+  const hasStrayed = useAudiobookPlaybackStore((state) => state.hasStrayed);
+  const isSpeaking = useAudiobookPlaybackStore(({ isPlaying, isHeld }) => isPlaying || isHeld);
+  const isWatching = isSpeaking && (follow || hasStrayed);
+  const page = useReaderStore((state) => (isWatching ? state.currentPage : null));
+  const pageIndex = useReaderStore((state) => (isWatching && !isBeingLaidOut(state) ? state.pageIndex : null));
   const spoken = pageIndex && cue && cue.rawStart >= 0 ? pageByRawOffset(pageIndex, cue.rawStart) : undefined;
   const lastPage = useRef(page);
   useEffect(() => {
@@ -80,14 +83,16 @@ export function useFollowPlayback(cue: AudioCue | undefined, voicePage: VoicePag
     const isTurnedByVoice = page.pageNumber === voicePage.current;
     const isHeard = page.pageNumber === spoken;
     if (isTurned || isHeard) voicePage.current = undefined;
-    if (isHeard) return;
-    if (isTurned && !isTurnedByVoice) {
-      useAudiobookPlaybackStore.getState().stray();
-    } else if (spoken !== undefined && !isFixing) {
+    const { setFollow, stray } = useAudiobookPlaybackStore.getState();
+    if (isHeard) {
+      if (isTurned && !follow) setFollow(true);
+    } else if (follow && isTurned && !isTurnedByVoice) {
+      stray();
+    } else if (follow && !isFixing && spoken !== undefined) {
       voicePage.current = spoken;
       // The next page is turned to as the reader would; any other comes at once.
       if (spoken === page.pageNumber + 1) void turnWithCurl("next");
       else void useReaderStore.getState().goToPage(spoken);
     }
-  }, [page, spoken, isFixing, voicePage]);
+  }, [page, spoken, follow, isFixing, voicePage]);
 }

@@ -204,6 +204,9 @@ test("a page that the reader turns to stays, until the voice is followed again o
   expect([shown(), isFollowed()]).toEqual([3, false]);
   await act(() => audio.setFollow(true));
   expect([shown(), isFollowed()]).toEqual([2, true]);
+  await act(() => turnTo(3));
+  await act(() => turnTo(2));
+  expect(isFollowed()).toBe(true);
 
   // A word is looked up on another page: the voice, which waits for that, stays where it is.
   await act(async () => useReaderStore.getState().setSelectedWord("kalt"));
