@@ -1,5 +1,5 @@
 import { CHAPTER_KEYWORD_DATA, type KeywordEntry } from "./chapterKeywordData.ts";
-import { chaptersInWords, LANGUAGES_COUNTING_IN_WORDS, volumesInWords } from "./headingsInWords.ts";
+import { chaptersInWords, LANGUAGES_COUNTING_IN_WORDS, SHORTENED_CHAPTER, volumesInWords } from "./headingsInWords.ts";
 
 const NUMERAL = String.raw`(?:[IVXLCDM]+|\d+)`;
 const TERM = String.raw`(?=[\s.,;:)\-]|$)`;
@@ -21,7 +21,10 @@ const CASE_INSENSITIVE_LANGS = new Set(CHAPTER_KEYWORD_DATA.caseInsensitiveLangs
 const CHAPTER_KEYWORDS = compileTable(CHAPTER_KEYWORD_DATA.chapterKeywords);
 const VOLUME_KEYWORDS = compileTable(CHAPTER_KEYWORD_DATA.volumeKeywords);
 
-export const UNIVERSAL_PATTERNS = CHAPTER_KEYWORD_DATA.universalPatterns.map((text) => new RegExp(text, "u"));
+export const UNIVERSAL_PATTERNS = [
+  ...CHAPTER_KEYWORD_DATA.universalPatterns.map((text) => new RegExp(text, "u")),
+  SHORTENED_CHAPTER,
+];
 
 /** Patterns are tested on trimmed lines and match at their start. A code without a row has none. */
 export const chapterPatternsFor = (iso3: string): RegExp[] => [

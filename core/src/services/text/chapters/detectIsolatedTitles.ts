@@ -1,4 +1,4 @@
-import type { Line, LineIndex } from "./lineIndex.ts";
+import { type Line, type LineIndex, nextText, standsAlone } from "./lineIndex.ts";
 
 const BODY_RUN_LINES = 3;
 const BODY_RUN_CHARS = 50;
@@ -25,11 +25,21 @@ export function detectIsolatedTitles({ lines, inTocBlock }: LineIndex): Line[] {
   // Some texts have one blank line everywhere.
   if (withMoreRoom.length === 0) {
     const isText = titles.length * SHORTEST_CHAPTERS > (lines.at(-1)?.charOffset ?? 0);
-    return isText ? [] : titles.map(({ line }) => line);
+    return isText ? [] : [...titleAbove(lines, bodyStart), ...titles.map(({ line }) => line)];
   }
   // Where most titles have no full stop, a line with one is a sentence between two parts of a chapter.
   const withoutStop = withMoreRoom.filter(({ text }) => !/[.…]$/.test(text));
-  return withoutStop.length > withMoreRoom.length / 2 ? withoutStop : withMoreRoom;
+  const chapters = withoutStop.length > withMoreRoom.length / 2 ? withoutStop : withMoreRoom;
+  return [...titleAbove(lines, bodyStart), ...chapters];
+}
+
+/** The title of the first chapter, among the lines of the title page. */
+function titleAbove(lines: readonly Line[], bodyStart: number): Line[] {
+  const text = lines.findIndex((line, at) => at >= bodyStart && line.text.length > HEADING_MAX_CHARS);
+  const at = nextText(lines, text, -1);
+  const title = lines[at];
+  if (!title || at >= bodyStart + BODY_RUN_LINES || !standsAlone(lines, at)) return [];
+  return isHeadingLike(title.text, blankLines(lines, at, -1) >= 3) ? [title] : [];
 }
 
 /** Where, before `bound`, a few lines close together hold enough to be running text. */

@@ -9,6 +9,8 @@ const LEAST_COUNTING_SHARE = 0.85;
 const MAX_INTERRUPTING_SHARE = 0.1;
 /** Items of a list follow one another, chapters have text between them. */
 const MAX_ITEMS_SHARE = 0.3;
+/** Where each line is a paragraph there may be fewer. */
+const LEAST_BLANK_LINES = 0.05;
 /** What counts within less of the text is a list. */
 const LEAST_COVERED_SHARE = 0.1;
 
@@ -16,14 +18,15 @@ const ROMAN_VALUES: Record<string, number> = { I: 1, V: 5, X: 10, L: 50, C: 100,
 const HIGHEST_NUMBER = 999;
 const CJK_DIGITS = "一二三四五六七八九十";
 
-/** "7", "VII.", "-VII-", "— 7 —", "[ 7 ]" */
-export const NUMBER_ALONE = /^([-–—*[(]*) ?(\d{1,3}|[IVXLCDM]{1,9}|[一二三四五六七八九十]{1,4})\.* ?[-–—*\])]*$/;
+/** "7", "VII.", "-VII-", "— 7 —", "[ 7 ]", "#7" */
+export const NUMBER_ALONE =
+  /^([-–—*[(<~=#§•·]*) ?(\d{1,3}|[IVXLCDM]{1,9}|[ivxlc]{1,7}|[一二三四五六七八九十]{1,4})[.)]* ?[-–—*\])>~=#•·]*$/;
 /** "VII. A storm at sea", not the first sentences of a paragraph. */
 const NUMBER_WITH_TITLE =
-  /^()(\d{1,3}|[IVXLCDM]{1,9})(?:[.):]|\s?[—–-])\s*["«“„¿¡]*\p{Lu}(?:\P{Ll}{1,100}|(?!.*[.!?…]\s+\p{Lu}).{1,100})$/u;
+  /^()(\d{1,3}|[IVXLCDM]{1,9})(?:[.):、]|\s?[—–-])\s*["«“„¿¡]*[\p{Lu}\p{Lo}](?:\P{Ll}{1,100}|(?!.*[.!?…]\s+\p{Lu}).{1,100})$/u;
 
 /** Tells quickly of most lines that they have none. */
-const BEFORE_NUMBER = /^[-–—*[(\dIVXLCDM一二三四五六七八九十]/;
+const BEFORE_NUMBER = /^[-–—*[(<~=#§•·\dIVXLCDMivxlc一二三四五六七八九十]/;
 
 interface NumberedLine {
   line: Line;
@@ -58,15 +61,16 @@ export function detectNumberedHeadings(index: LineIndex): NumberedHeadings {
 }
 
 function* numberedLines({ lines, inTocBlock }: LineIndex): Generator<NumberedLine & { way: string }> {
+  const hasBlankLines = lines.filter(({ text }) => text === "").length > lines.length * LEAST_BLANK_LINES;
   for (const [at, line] of lines.entries()) {
     if (!BEFORE_NUMBER.test(line.text)) continue;
     const alone = NUMBER_ALONE.exec(line.text);
-    const found = alone ?? (standsAlone(lines, at) ? NUMBER_WITH_TITLE.exec(line.text) : null);
+    const found = alone ?? (!hasBlankLines || standsAlone(lines, at) ? NUMBER_WITH_TITLE.exec(line.text) : null);
     const [, mark = "", number = ""] = found ?? [];
     const value = number === "" || inTocBlock(line) ? null : numberOf(number);
     if (value === null || value > HIGHEST_NUMBER) continue;
     const isCentredOrFlush = line.indent === 0 || line.indent >= MAX_NUMBER_INDENT;
-    const script = [/\d/, /[A-Z]/].findIndex((letters) => letters.test(number));
+    const script = [/\d/, /[A-Z]/, /[a-z]/].findIndex((letters) => letters.test(number));
     if (isCentredOrFlush || script < 0 || !alone) yield { line, at, value, way: `${mark}${script}${alone !== null}` };
   }
 }
@@ -115,7 +119,7 @@ function longestSeries(found: readonly NumberedLine[]): NumberedLine[] {
 
 function numberOf(number: string): number | null {
   if (/\d/.test(number)) return Number(number);
-  return /[A-Z]/.test(number) ? romanValue(number) : cjkNumeralValue(number);
+  return /[a-z]/i.test(number) ? romanValue(number.toUpperCase()) : cjkNumeralValue(number);
 }
 
 function romanValue(numeral: string): number {

@@ -33,6 +33,9 @@ test.each([
     ["ЧАСТЬ ПЕРВАЯ.", "Глава 1", "ГЛАВА 2", "Глава двадцать первая"],
   ],
   ["cmn", ["第一章 归来", "第二章", "第三章归来", "第３回", "尾声"], ["第一章 归来", "第二章", "尾声"]],
+  ["cmn", ["卷一", "第一章", "卷二 水", "第一章"], ["卷一", "第一章", "卷二 水", "第一章"]],
+  ["hun", ["1. fejezet", "Második fejezet", "3. nap"], ["1. fejezet", "Második fejezet"]],
+  ["ita", ["Cap. I", "CAP. 2.", "Cap. terzo"], ["Cap. I", "CAP. 2."]],
   ["jpn", ["第一話", "第１２章", "あとがき"], ["第一話", "第１２章", "あとがき"]],
   ["kor", ["제3장", "12장", "에필로그"], ["제3장", "12장", "에필로그"]],
   [undefined, ["Chapitre 3", "第三章", "CHAPTER III", "Chapter 3"], ["Chapitre 3", "第三章", "CHAPTER III"]],
@@ -107,6 +110,13 @@ test.each([
     "a sentence with room around it",
     body + book("The Old House", "At Sea", "I will cut your face.", "WINTER"),
     ["The Old House", "At Sea", "WINTER"],
+  ],
+  ["a number between other marks", book("~ 1 ~", "~ 2 ~", "~ 3 ~"), ["~ 1 ~", "~ 2 ~", "~ 3 ~"]],
+  ["small letters", book("i.", "ii.", "iii.", "iv."), ["i.", "ii.", "iii.", "iv."]],
+  [
+    "the first title, right below the title page",
+    `MY BOOK\n\nby me\n\nOne\n\n${"Nobody went out any more, and the streets were empty.\n\n".repeat(9)}${book("Two", "Three")}`,
+    ["One", "Two", "Three"],
   ],
   [
     "a sentence about a chapter",

@@ -67,12 +67,17 @@ const COUNTING_WORDS: Record<string, CountingWords> = {
   swe: {
     volumes: "del(?:en)? bok(?:en)?",
     chapters: "kapitel kapitlet akten?",
-    numbers: String.raw`första andra \p{L}+[dt]e`,
+    numbers: String.raw`första andra tredje \p{L}+[dt]e`,
   },
-  dan: { volumes: "del bog", chapters: "kapitel akt", numbers: String.raw`første anden andet \p{L}+[dt]e` },
-  nob: { volumes: "del bok", chapters: "kapittel kapitel akt", numbers: String.raw`første annen annet \p{L}+[dt]e` },
+  dan: { volumes: "del bog", chapters: "kapitel akt", numbers: String.raw`første anden andet tredje \p{L}+[dt]e` },
+  nob: {
+    volumes: "del bok",
+    chapters: "kapittel kapitel akt",
+    numbers: String.raw`første annen annet tredje \p{L}+[dt]e`,
+  },
   fin: { volumes: "osa kirja", chapters: "luku näytös runo", numbers: String.raw`ensimm[äa]inen toinen \p{L}+s` },
-  hun: { volumes: "rész könyv kötet", chapters: "fejezet felvonás", numbers: String.raw`első \p{L}+[oöe]dik` },
+  hun: { volumes: "rész könyv kötet", chapters: "fejezet felvonás", numbers: String.raw`első \p{L}+[aoöe]dik` },
+  tur: { volumes: "kısım cilt kitap", chapters: "bölüm perde", numbers: String.raw`\p{L}+[ıiuü]nc[ıiuü]` },
   ell: {
     volumes: "μέρος μερος βιβλίον? βιβλιον? τόμος τομος",
     chapters: "κεφάλαιον? κεφαλαιον?",
@@ -80,9 +85,21 @@ const COUNTING_WORDS: Record<string, CountingWords> = {
   },
 };
 
+/** "卷一", "巻の一" */
+const VOLUMES_BY_CHARACTER: Record<string, RegExp> = {
+  cmn: /^卷[一二三四五六七八九十百上中下\d]+(?=\s|$)/u,
+  jpn: /^巻の?[一二三四五六七八九十百上中下\d]+(?=\s|$)/u,
+};
+
 const END = String.raw`(?=\s*(?:[.;—–-]|:\s*\S|$))`;
 
-export const volumesInWords = (iso3: string): RegExp[] => patternsFor(iso3, "volumes");
+/** "Chap. IV", "Kap. 4" */
+export const SHORTENED_CHAPTER = new RegExp(String.raw`^(?:chap|cap|kap|гл)\.\s*(?:[ivxlcdm]+|\d{1,3})${END}`, "iu");
+
+export const volumesInWords = (iso3: string): RegExp[] => [
+  ...patternsFor(iso3, "volumes"),
+  ...[VOLUMES_BY_CHARACTER[iso3]].filter((pattern) => pattern !== undefined),
+];
 export const chaptersInWords = (iso3: string): RegExp[] => patternsFor(iso3, "chapters");
 export const LANGUAGES_COUNTING_IN_WORDS = Object.keys(COUNTING_WORDS);
 
@@ -95,6 +112,8 @@ function patternsFor(iso3: string, kind: "volumes" | "chapters"): RegExp[] {
   return [
     // "BOOK THE FIRST" or "Erstes Buch"
     new RegExp(String.raw`^(?:${unit}\s+${number}|${number}\s+${unit})${END}`, "iu"),
+    // "7. Kapitel", "2e hoofdstuk"
+    new RegExp(String.raw`^\d{1,3}(?:\.|\p{Ll}{1,2}|-\p{Ll}{1,2})?\s*${unit}${END}`, "iu"),
     // The tables of some languages know "Глава 7" but not "ГЛАВА 7".
     new RegExp(String.raw`^${unit.toUpperCase()}\s+(?:[IVXLCDM]+|\d+)${END}`, "u"),
   ];
