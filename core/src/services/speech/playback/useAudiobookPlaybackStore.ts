@@ -163,7 +163,7 @@ export const useAudiobookPlaybackStore = create<PlaybackState>((set, get) => {
       el?.removeAttribute("src");
       el?.load();
       loadedUrl = undefined;
-      set({ track: null, activeChapterId: null, currentTime: 0, durationSec: 0, error: null });
+      set({ track: null, activeChapterId: null, isHeld: false, currentTime: 0, durationSec: 0, error: null });
     },
 
     goChapter(chapterId, play, fromTime) {

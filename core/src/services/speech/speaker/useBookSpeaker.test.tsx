@@ -91,6 +91,10 @@ test("the player says why there is nothing to hear, and what can be done", async
   expect(said()).toEqual(["Generation paused · 1 / 3 sentences", "reader-notice-resume"]);
   act(() => setJob("error"));
   expect(said()).toEqual(["This chapter isn't generated yet", undefined]);
+  act(() =>
+    useAudiobookJobStore.setState(({ jobs }) => ({ jobs: { b: { ...jobs.b, isDiskFull: true } as PrebakeJob } })),
+  );
+  expect(said()).toEqual(["There is no room left on the disk. Free some up and try again.", "reader-notice-retry"]);
   act(() => useDamagedVoicesStore.setState({ damaged: new Set(["anna"]) }));
   expect(said()).toEqual(["This voice couldn’t speak. Install it again.", "reader-notice-voices"]);
   act(() => speaker.selectVoice("anna"));

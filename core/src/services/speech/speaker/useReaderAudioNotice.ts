@@ -1,6 +1,6 @@
 import { bookLanguageLabel } from "#core/base/language/bookLanguageLabel.ts";
 import { tWithMessages } from "#core/base/locale/messages.ts";
-import { type DesktopTranslate, useDesktopT } from "#core/base/locale/translate.ts";
+import { type DesktopTranslate, useDesktopT, useT } from "#core/base/locale/translate.ts";
 import { useLocaleStore } from "#core/base/locale/useLocaleStore.ts";
 import { platform } from "#core/base/registry/platform.ts";
 import { useReaderStore } from "#core/reader/useReaderStore.ts";
@@ -29,6 +29,7 @@ interface HeardAudio {
 
 export function useReaderAudioNotice(audio: HeardAudio, speaker: BookSpeaker): ReaderAudioNotice {
   const t = useDesktopT();
+  const mainT = useT();
   const language = useReaderStore(({ book }) => book?.language ?? "");
   const { loading, voices, phase, ready, partial } = speaker;
   if (audio.error !== null) return { text: audio.error, testId: "reader-audio-error" };
@@ -42,6 +43,10 @@ export function useReaderAudioNotice(audio: HeardAudio, speaker: BookSpeaker): R
     return { text: t("tts.voices.previewFailed"), testId: "reader-voice-damaged", silent: true, action: voicesAction };
   }
   const onClick = () => speaker.generate(speaker.selectedVoice);
+  if (phase === "error" && speaker.isDiskFull) {
+    const action = { label: t("tts.speaker.retry"), testId: "reader-notice-retry", onClick };
+    return { text: mainT("upload.errors.diskFull"), testId: "reader-disk-full", silent: true, action };
+  }
   const action = { label: t("tts.speaker.generate"), testId: "reader-notice-generate", onClick };
   return {
     text: t("tts.player.ungenerated"),
