@@ -11,7 +11,7 @@ interface VoiceEntry {
 }
 
 /** With a network that has gone it would never end. */
-const CATALOG_PATIENCE_MS = 60_000;
+const CATALOG_PATIENCE_MS = 30_000;
 
 export async function fetchCatalog(): Promise<CatalogVoice[]> {
   const response = await fetch(catalogUrl(), { signal: AbortSignal.timeout(CATALOG_PATIENCE_MS) });

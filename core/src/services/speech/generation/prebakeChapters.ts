@@ -38,7 +38,7 @@ export function startsOfChunks(chunks: readonly ChapterChunk[], starts: Uint32Ar
   return starts.length === 0 ? [] : chunks.map(({ id, start }) => ({ chapterId: id, rawStart: starts[start] ?? 0 }));
 }
 
-/** Where the parts of a book begin that get a sound file, those of blank lines alone don't. `starts` are its sentences'. */
+/** Where the parts of a book begin that get a sound file: those of blank lines alone don't. `starts` are its sentences'. */
 export function chapterRawStarts(
   rawText: string,
   toc: readonly TocEntry[] | null | undefined,
