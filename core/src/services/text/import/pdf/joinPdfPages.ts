@@ -114,7 +114,7 @@ export function joinPdfPages(pages: readonly PdfLine[][]): { text: string; start
     open.lastLine = "";
     while (starts.length <= line.page) starts.push(offset + textOf(interrupted ?? open).length);
     // On pages of another width the dots would only fill lines.
-    open.lastLine = hasLeaders(line) ? line.text.replace(LEADERS, " … ") : line.text;
+    open.lastLine = hasLeaders(line) ? line.text.replace(LEADERS, " … ") : textOfLine(line, words);
     open.lines.push(line);
   }
   if (interrupted) close(textOf(interrupted), ...notes, textOf(open));
@@ -141,6 +141,8 @@ function lineEndBefore(
 ): string {
   const [first = line, before = first] = [paragraph[0], paragraph.at(-1)];
   const { size } = before;
+  const isCut = line.page > before.page && !SENTENCE_END.test(before.text);
+  if ((before.cells || line.cells) && !isCut) return PARAGRAPH_BREAK;
   const isTitle = Math.min(line.size, size) > (1 + SIZE_CHANGE) * type.size;
   const step = line.page === before.page ? line.position - before.position : 0;
   if (isTitle && isChapterLabel(before.text) && step < LABEL_SPACING * line.size) return LINE_BREAK;
@@ -152,6 +154,9 @@ function lineEndBefore(
 
   if (before.isVerse && line.isVerse) return LOWER_START.test(line.text) ? SOFT : LINE_BREAK;
   if (HYPHEN_END.test(before.text) && LOWER_START.test(line.text)) return SOFT;
+  if (before.isRow && line.isRow) return LIST_LABEL.test(line.text) ? PARAGRAPH_BREAK : LINE_BREAK;
+  // The last entry of the contents.
+  if (before.isRow && line.page > before.page && /\d$/.test(before.text)) return PARAGRAPH_BREAK;
 
   const endedSentence = SENTENCE_END.test(before.text) || BEFORE_SPEECH.test(before.text);
   const shift = line.indent - before.indent;
@@ -198,6 +203,11 @@ function stoppedShort(
     (before.isRow && line.isRow) ||
     ![line, beforeThat].some((other) => other && Math.abs(other.end - before.end) < FLUSH_FACTOR * before.size)
   );
+}
+
+function textOfLine({ text, cells }: PlacedLine, words: BookWords): string {
+  const joined = cells?.map((lines) => lines.reduce((before, line) => openEnd(before, line, words) + line, ""));
+  return joined?.join(" ") ?? text;
 }
 
 /** The last line of a paragraph, ready for the next one. */

@@ -180,3 +180,58 @@ test("a paragraph goes on overleaf after a full line, also where that ended a se
     "1 In den Wald.",
   ]);
 });
+
+type Drawn = [text: string, x: number, y: number];
+/** Words as the PDF reader gives them: with a wide blank between those of one line that stand apart. */
+const drawn = (...words: Drawn[]) =>
+  words.flatMap(([text, x, y], at) => {
+    const [, nextX = 0, nextY = Number.NaN] = words[at + 1] ?? [];
+    const word = item(text, x, y, "ltr", text.length * 6, 12);
+    const width = nextX - x - text.length * 6;
+    const isApart = Math.abs(nextY - y) < 10 && width > 0;
+    return isApart
+      ? [
+          { ...word, hasEOL: false },
+          { ...item(" ", x, y, "ltr", width, 0), hasEOL: false },
+        ]
+      : [word];
+  });
+
+test.each<[string, Drawn[], string]>([
+  [
+    "drawn one after the other, in the middle of their rows",
+    [
+      ["The Mary Ann", 50, 700],
+      ["of Whitby", 50, 686],
+      ["1794", 200, 693],
+      ["Lost off Nor-", 300, 707],
+      ["way with all", 300, 693],
+      ["hands", 300, 679],
+      ["Hope", 50, 650],
+      ["1801", 200, 650],
+      ["Sold", 300, 650],
+    ],
+    "The Mary Ann of Whitby 1794 Lost off Norway with all hands\n\nHope 1801 Sold",
+  ],
+  [
+    "going on below their row",
+    [
+      ["profile", 50, 700],
+      ["Start of the shell for", 150, 700],
+      ["logins", 150, 686],
+      ["rpc", 50, 672],
+      ["Listing of protocols", 150, 672],
+    ],
+    "profile Start of the shell for logins\n\nrpc Listing of protocols",
+  ],
+  [
+    "in Chinese",
+    [
+      ["姓名", 50, 700],
+      ["年龄", 150, 700],
+    ],
+    "姓名 年龄",
+  ],
+])("the cells of a table, %s, make up its rows", (_how, words, text) => {
+  expect(textOf(drawn(...words))).toBe(text);
+});
