@@ -18,9 +18,25 @@ const ARABIC = "ركض الثعلب في الغابة وهو يبحث عن ال�
 const RUSSIAN = "Лиса бежала через лес и искала для себя дорогу. «Где я?» — сказала она.\n";
 const JAPANESE = "吾輩は猫である。名前はまだ無い。どこで生れたかとんと見当がつかぬ。\n";
 const SIMPLIFIED = "他说，这是我们的城市。在那里，人们都不知道他是谁。\n";
+const GREEK = "Άκουσε η αλεπού και έτρεξε μέσα στο δάσος, ψάχνοντας τον δρόμο για το σπίτι.\n";
 const TRADITIONAL = "他說，這是我們的城市。在那裡，人們都不知道他是誰。\n";
 const KOREAN = "여우는 숲을 지나서 집으로 가는 길을 찾고 있었다. 그는 누구인가?\n";
 const PREFACED = "This preface is in English.\n".repeat(3000) + RUSSIAN.repeat(3);
+
+/** The platform doesn't know that encoding. */
+const inDos = (text: string) => {
+  const bytes: Record<string, number> = { ü: 0x81, é: 0x82, à: 0x85, ö: 0x94, ô: 0x93, ß: 0xe1 };
+  return Uint8Array.from(text, (character) => bytes[character] ?? character.charCodeAt(0));
+};
+
+/** Each stretch of Japanese between two escapes. */
+const asJapaneseMail = (text: string) =>
+  Buffer.from(
+    text.replace(/\P{ASCII}+/gu, (words) => {
+      const letters = Array.from(encode(words, "euc-jp"), (byte) => String.fromCharCode(byte - 0x80));
+      return `\u001b$B${letters.join("")}\u001b(B`;
+    }),
+  );
 
 test.each([
   ["UTF-8", new TextEncoder().encode(GERMAN), GERMAN],
@@ -49,6 +65,15 @@ test.each([
   ["KOI8-R", encode(RUSSIAN.replace(/[«»—]/g, "-"), "koi8-r"), RUSSIAN.replace(/[«»—]/g, "-")],
   ["Russian in Mac OS Cyrillic", encode(RUSSIAN, "x-mac-cyrillic"), RUSSIAN],
   ["Russian in DOS", encode(RUSSIAN.replace(/[«»—]/g, "-"), "ibm866"), RUSSIAN.replace(/[«»—]/g, "-")],
+  ["Russian in ISO-8859-5", encode(RUSSIAN.replace(/[«»—]/g, "-"), "iso-8859-5"), RUSSIAN.replace(/[«»—]/g, "-")],
+  ["Greek in windows-1253", encode(GREEK, "windows-1253"), GREEK],
+  ["Greek in ISO-8859-7", encode(GREEK, "iso-8859-7"), GREEK],
+  ["German in DOS", inDos("Grüße aus Köln, schrieb sie.\n"), "Grüße aus Köln, schrieb sie.\n"],
+  ["French in DOS", inDos("Le café était fermé à côté.\n"), "Le café était fermé à côté.\n"],
+  ["one French word in DOS", inDos(`${"She sat there. ".repeat(80)}A café.`), `${"She sat there. ".repeat(80)}A café.`],
+  ["ISO-2022-JP", asJapaneseMail(JAPANESE), JAPANESE],
+  ["Big5 behind the mark of UTF-16", Uint8Array.of(0xff, 0xfe, ...encode(TRADITIONAL, "big5")), TRADITIONAL],
+  ["windows-1252 behind the mark of UTF-8", Uint8Array.of(0xef, 0xbb, 0xbf, ...encode(GERMAN, "windows-1252")), GERMAN],
   ["Hebrew in windows-1255", encode(HEBREW, "windows-1255"), HEBREW],
   ["Arabic in windows-1256", encode(ARABIC, "windows-1256"), ARABIC],
   ["Shift JIS", encode(JAPANESE, "shift_jis"), JAPANESE],
@@ -83,7 +108,6 @@ test.each([
   ["a picture", Uint8Array.from({ length: 5000 }, (_, at) => (at * at * 31 + at * 7) % 256)],
   ["zeros", new Uint8Array(100)],
   ["Lithuanian in windows-1257", encode("Žąsų šešėlis būtų įdomus, jei ežys miegotų čia.", "windows-1257")],
-  ["Greek in windows-1253", encode("Η αλεπού έτρεχε μέσα στο δάσος και έψαχνε.", "windows-1253")],
 ])("%s is refused", (_name, bytes) => {
   expect(() => decodeText(bytes)).toThrow("no known encoding");
 });

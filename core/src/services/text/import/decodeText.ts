@@ -1,3 +1,4 @@
+import { decodeBytes } from "./decodeBytes.ts";
 import { findLatinEncoding } from "./latinEncodings.ts";
 
 const MARKS: readonly [encoding: string, bytes: number[]][] = [
@@ -13,6 +14,7 @@ const amongOthers = (letters: string, alphabet: string) =>
     "g",
   );
 const RUSSIAN_LETTERS = amongOthers("оеаинтсрвля", "а-яё");
+const GREEK_LETTERS = amongOthers("αοιετσνηυρπκμλςάέήίόύώΆ", "α-ώΆ");
 
 /**
  * Encodings that nothing in the file gives away. Read in the wrong one, a text shows rare characters; read in the right
@@ -28,9 +30,14 @@ const LEGACY_ENCODINGS: readonly [encoding: string, common: RegExp, leastShare: 
   ["koi8-r", RUSSIAN_LETTERS, 0.45],
   ["ibm866", RUSSIAN_LETTERS, 0.45],
   ["x-mac-cyrillic", RUSSIAN_LETTERS, 0.45],
+  ["iso-8859-5", RUSSIAN_LETTERS, 0.45],
+  ["windows-1253", GREEK_LETTERS, 0.6],
+  ["iso-8859-7", GREEK_LETTERS, 0.6],
   ["windows-1255", amongOthers("יוהלאמתרבש", "א-ת"), 0.45],
   ["windows-1256", amongOthers("اليمونرتبة", "ء-ي"), 0.45],
 ];
+/** Begin the Japanese words of old e-mails, whose letters are bytes of ASCII. */
+const JAPANESE_SHIFTS = ["\u001b$@", "\u001b$B"];
 const SAMPLE_BYTES = 64 * 1024;
 const LEAST_WIDE_BLANKS = 0.001;
 
@@ -49,21 +56,20 @@ const MAX_CONTROL_SHARE = 0.001;
  * fits, since a text read in the wrong encoding is lost.
  */
 export function decodeText(bytes: Uint8Array, declared?: string): string {
-  for (const encoding of possibleEncodings(bytes, declared)) {
-    const text = decodeAs(encoding, bytes);
+  const [marked, mark] = MARKS.find(([, signs]) => signs.every((byte, at) => bytes[at] === byte)) ?? ["", []];
+  const body = bytes.subarray(mark.length);
+  for (const encoding of possibleEncodings(body, marked, declared)) {
+    const text = decodeAs(encoding, body);
     if (text !== null && isIntact(text)) return text.replace(LINE_END, "\n").replace(PAGE_END, "\n");
   }
   throw new Error("the text is in no known encoding");
 }
 
-function* possibleEncodings(bytes: Uint8Array, declared: string | undefined): Generator<string> {
-  const marked = MARKS.find(([, mark]) => mark.every((byte, at) => bytes[at] === byte));
-  if (marked) {
-    yield marked[0];
-    return;
-  }
+function* possibleEncodings(bytes: Uint8Array, marked: string, declared: string | undefined): Generator<string> {
   const wide = wideEncoding(bytes);
   if (wide) yield wide;
+  const beginning = new TextDecoder("latin1").decode(bytes.subarray(0, SAMPLE_BYTES));
+  if (JAPANESE_SHIFTS.some((shift) => beginning.includes(shift))) yield "iso-2022-jp";
   yield "utf-8";
   if (declared) yield declared;
   const firstForeign = bytes.findIndex((byte) => byte > 0x7f);
@@ -78,6 +84,8 @@ function* possibleEncodings(bytes: Uint8Array, declared: string | undefined): Ge
   for (const { encoding } of likely.sort((a, b) => b.share - a.share)) yield encoding;
   const latin = findLatinEncoding(sample);
   if (latin) yield latin;
+  // The mark of another encoding may have been put before a text.
+  if (marked) yield marked;
 }
 
 /** UTF-16 without a mark: one byte of its blanks and line ends is zero, in Chinese texts of hardly anything else. */
@@ -97,7 +105,7 @@ function wideEncoding(bytes: Uint8Array): string | undefined {
 
 function decodeAs(encoding: string, bytes: Uint8Array): string | null {
   try {
-    return new TextDecoder(encoding).decode(bytes);
+    return decodeBytes(encoding, bytes);
   } catch {
     // A file may declare an encoding that doesn't exist.
     return null;

@@ -1,3 +1,5 @@
+import { DOS_LATIN, decodeBytes } from "./decodeBytes.ts";
+
 const GERMAN = "äöüß";
 const FRENCH = "àâæçèéêëîïôœùûüÿ";
 const SPANISH = "áéíñóúü";
@@ -25,9 +27,12 @@ const ALPHABETS_BY_ENCODING: Record<string, readonly string[]> = {
 /** The same languages on other systems. */
 ALPHABETS_BY_ENCODING["iso-8859-15"] = ALPHABETS_BY_ENCODING["windows-1252"] ?? [];
 ALPHABETS_BY_ENCODING["iso-8859-2"] = ALPHABETS_BY_ENCODING["windows-1250"] ?? [];
+ALPHABETS_BY_ENCODING[DOS_LATIN] = ALPHABETS_BY_ENCODING["windows-1252"] ?? [];
 ALPHABETS_BY_ENCODING.macintosh = ALPHABETS_BY_ENCODING["windows-1252"] ?? [];
 
 const SIGNS = "‘’‚“”„‹›«»–—…¡¿·°§©®†•€£\u00a0\u00ad";
+/** A quotation mark that opens right after a letter, or a capital in the middle of a word. */
+const MISPLACED = /\p{L}[‚„]|\p{Ll}(?![A-Z])\p{Lu}/gu;
 const LEAST_SHARE = 0.9;
 /** So few letters are names in a text that is written without them. */
 const RARE = 0.002;
@@ -39,11 +44,14 @@ export function findLatinEncoding(sample: Uint8Array): string | undefined {
   for (const [encoding, alphabets] of Object.entries(ALPHABETS_BY_ENCODING)) {
     // Here the quotation marks of the others are Italian letters.
     if (encoding === "macintosh" && bestShare > LEAST_SHARE) break;
-    const foreign = new TextDecoder(encoding).decode(sample).match(/\P{ASCII}/gu) ?? [];
+    const text = decodeBytes(encoding, sample);
+    const foreign = text.match(/\P{ASCII}/gu) ?? [];
+    const misplaced = text.match(MISPLACED)?.length ?? 0;
     if (best === undefined && foreign.length <= sample.length * RARE) best = encoding;
     for (const alphabet of alphabets) {
       const letters = new Set(alphabet + alphabet.toUpperCase() + SIGNS);
-      const share = foreign.filter((character) => letters.has(character)).length / foreign.length;
+      const fitting = foreign.filter((character) => letters.has(character)).length;
+      const share = (fitting - misplaced) / foreign.length;
       if (share <= bestShare) continue;
       bestShare = share;
       best = encoding;
