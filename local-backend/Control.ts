@@ -10,6 +10,7 @@ export interface PlannedAnswer {
   /** Answered instead of the real one, which is then not carried out. */
   status?: number;
   body?: unknown;
+  /** After which it is only carried out if somebody still waits for it. */
   delayMs?: number;
   /** Carries the request out and cuts the connection before the answer. */
   lose?: boolean;
@@ -81,6 +82,8 @@ export class Control {
     this.requests.push(logged);
     const plan = this.#takePlan(method, path);
     if (plan?.delayMs) await sleep(plan.delayMs);
+    // Whoever gave up meanwhile may have sent something newer since.
+    if (c.env.outgoing.destroyed) return c.body(null, 408);
     if (plan?.status) {
       logged.status = plan.status;
       const text = plan.body === undefined ? null : JSON.stringify(plan.body);

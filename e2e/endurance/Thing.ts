@@ -74,7 +74,10 @@ export class Thing {
 
   /** What is wrong with what the account has of it in the end. From there it goes on. */
   settle(rows: readonly Row[]): string[] {
-    const faults = [...this.#faultsOfNumber(rows.length), ...rows.flatMap((row) => this.#faultsOf(row))];
+    const faults = [
+      ...this.#faultsOfNumber(rows.length),
+      ...rows.flatMap((row) => this.#faultsOf(row, rows.length > 1)),
+    ];
     faults.push(...this.#lostTexts(rows));
     this.values = rows[0]?.values;
     this.grades = { min: rows[0]?.grades ?? 0, max: rows[0]?.grades ?? 0 };
@@ -94,12 +97,12 @@ export class Thing {
     return count > 1 && !mayBeMore ? [`is there ${count} times`] : [];
   }
 
-  #faultsOf({ values, grades }: Row): string[] {
+  #faultsOf({ values, grades }: Row, isDoubled: boolean): string[] {
     const faults = Object.entries(values).flatMap(([field, value]) => {
       const before = this.values?.[field] ?? "";
       const outcomes = this.#outcomes(field, before);
-      // One that somebody removes and somebody else has made anew is as the latter knew it.
-      if (this.#removers().size > 0) outcomes.add(before);
+      // One that is made anew, or beside another, is as somebody knew it.
+      if (isDoubled || this.#removers().size > 0) outcomes.add(before);
       const possible = new Set([...outcomes].flatMap((outcome) => outcome?.split(BOTH)));
       const isPossible = value.split(BOTH).every((part) => possible.has(part));
       return isPossible ? [] : [`has the ${field} ${value} instead of ${[...possible].join(" or ")}`];

@@ -3,6 +3,7 @@ import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { setTimeout as sleep } from "node:timers/promises";
 import { parseArgs } from "node:util";
+import { PATIENCE_MS } from "#core/data/mirror/answerInTime.ts";
 import { createAccount, type TestAccount } from "#core/data/outbox/testing/testAccount.ts";
 import { Computer, Killed } from "./Computer.ts";
 import { FIELDS, type Kind, type Row, type Values } from "./kinds.ts";
@@ -26,9 +27,7 @@ const { values: options } = parseArgs({
 
 const MAX_WRITES = 20;
 const SETTLE_PATIENCE_MS = 20_000;
-const SILENCE_MS = 4000;
-/** What a killed program had sent may arrive that much later. */
-const LAST_ARRIVAL_MS = 300;
+const LONGEST_DELAY_MS = 500;
 const CREATED: Kind[] = ["bookmark", "note", "ink", "chapter", "word"];
 /** Both computers may write to the same record before either has seen what the other did. */
 const CONTESTED = new Set<Kind>(["bookmark", "note", "ink", "place", "settings", "preferences"]);
@@ -57,7 +56,8 @@ const doubled = new Set<string>();
 const badWeather = [
   ({ control }: Computer) => control.setOutage("refuse"),
   ({ control }: Computer) => control.setOutage("drop"),
-  ({ control }: Computer) => control.answerNext({ path: "*", delayMs: random(LAST_ARRIVAL_MS), times: 1 + random(10) }),
+  ({ control }: Computer) =>
+    control.answerNext({ path: "*", delayMs: random(LONGEST_DELAY_MS), times: 1 + random(10) }),
   ({ control }: Computer) => control.answerNext({ path: "*", lose: true, times: 1 + random(6) }),
   ({ control }: Computer) =>
     control.answerNext({ path: "*", status: pick([429, 500, 502, 503, 504]), times: 1 + random(6) }),
@@ -67,7 +67,7 @@ const badWeather = [
 const refusal = ({ control }: Computer) =>
   control.answerNext({ path: "*", status: pick([403, 404]), times: Number.POSITIVE_INFINITY });
 /** Longer than a first try waits. */
-const silence = ({ control }: Computer) => control.answerNext({ path: "*", delayMs: SILENCE_MS });
+const silence = ({ control }: Computer) => control.answerNext({ path: "*", delayMs: PATIENCE_MS + 1000 });
 
 const log = (...words: unknown[]) => options.verbose && console.log(...words);
 
@@ -149,7 +149,6 @@ async function kill(computer: Computer): Promise<void> {
 async function useComputer(computer: Computer, first: Person): Promise<Person[]> {
   let person = first;
   const users = [person];
-  let wasSilent = false;
   const writes = 1 + random(MAX_WRITES);
   const killAfter = random(3) === 0 ? random(writes) : -1;
   const running: Promise<unknown>[] = [];
@@ -161,10 +160,7 @@ async function useComputer(computer: Computer, first: Person): Promise<Person[]>
     }
     if (random(3) === 0) await pick(badWeather)(computer);
     if (random(60) === 0) refusal(computer);
-    if (killAfter < 0 && random(40) === 0) {
-      silence(computer);
-      wasSilent = true;
-    }
+    if (killAfter < 0 && random(40) === 0) silence(computer);
     const deed = random(12) === 0 ? look(computer, person.things) : writeSomething(computer, person);
     const done = deed.catch((error) => {
       if (!(error instanceof Killed)) log(computer.name, String(error));
@@ -173,8 +169,6 @@ async function useComputer(computer: Computer, first: Person): Promise<Person[]>
     if (random(2) === 0) await done;
     if (count === killAfter) {
       await kill(computer);
-      // A backend that carried out an old write after the next run's newer one would be another story.
-      await sleep(2 * LAST_ARRIVAL_MS);
       await computer.start(person.account);
       await sitDown(computer, person);
     }
@@ -183,7 +177,6 @@ async function useComputer(computer: Computer, first: Person): Promise<Person[]>
   // Half a refusal, with the account known again when it is asked for, would be believed.
   await computer.control.setOutage("drop");
   await computer.control.reset();
-  if (wasSilent) await sleep(SILENCE_MS);
   return users;
 }
 
