@@ -121,3 +121,24 @@ test("a note that is being written when the window closes is there once a book i
   expect(program.database().prepare("SELECT note FROM hybrid_notes").pluck().all()).toEqual(["So viele"]);
   await backend.close();
 });
+
+test("a note whose window closes while a slow line still carries it is there once", async () => {
+  const { program, addCloudBook, backend, token } = await startWithBooks();
+  const bookId = await addCloudBook("Ida", story("Ida", 20), "de");
+  await openBook(program, bookId);
+  await pageCount(program);
+  await selectParagraph(program, "at number 8.");
+  await program.click("note-btn");
+  await program.page.getByTestId("note-input-textarea").fill("So viele");
+  backend.control!.answerNext({ path: "/api/v1/notes", method: "POST", delayMs: 2000 });
+  await program.click("note-save-btn");
+  await program.restart();
+  await openBook(program, bookId);
+  await expect.poll(() => notedText(program)).not.toBe("");
+  const arrived = () =>
+    backend.control!.requests.filter(({ method, path }) => method === "POST" && path.endsWith("/notes"));
+  await expect.poll(() => arrived().map(({ status }) => status)).not.toContain(null);
+  const { notes } = await send("GET", backend, `/api/v1/books/${bookId}/notes`, undefined, token);
+  expect([arrived().length, notes.length]).toEqual([2, 1]);
+  await backend.close();
+});
