@@ -205,7 +205,7 @@ test("an opened book can be read without the backend, at the last position of th
   backend.outage = 503;
   await repository.saveProgress(position("b1", 3));
   await repository.saveProgress(position("b1", 8));
-  expect((await getOutbox().list()).map(({ payload }) => payload)).toEqual([{ body: position("b1", 8), seen: [0] }]);
+  expect((await getOutbox().list()).map(({ payload }) => payload)).toEqual([{ body: position("b1", 8), seen: expect.arrayContaining([0]) }]);
 
   const read = { ...detail, progress: { anchorText: "here", rawStart: 8 } };
   backend.outage = 403;

@@ -41,7 +41,14 @@ import { loadAccountShelf } from "./loadAccountShelf.ts";
 import { readLocalOnlyShelf } from "./localShelf.ts";
 import { cleanAfterBook } from "./onBookRemoved.ts";
 import { waitingPositions, withPositions } from "./positions.ts";
-import { bookIdInPayload, findWaitingProgress, isOvertaken, OF_BOOK, progressWrites } from "./progressWrites.ts";
+import {
+  bookIdInPayload,
+  findSeenPlaces,
+  findWaitingProgress,
+  isOvertaken,
+  OF_BOOK,
+  progressWrites,
+} from "./progressWrites.ts";
 
 /** Every turn of the page is saved here; the backend hears of it at most this often. */
 const PROGRESS_SEND_INTERVAL_MS = 5000;
@@ -137,9 +144,7 @@ export const HybridBooksRepository = {
     // Every turn of the page comes here, and one statement is a transaction by itself.
     if (isLocalOnlyId(bookId)) return keep(await loadSqliteHost());
     await changeThroughOutbox({ id: bookId, send: sendProgressSoon }, async (tx, queue) => {
-      const waiting = await findWaitingProgress(tx, bookId);
-      const before = await readPlace(tx, bookId);
-      const seen = waiting ? waiting.payload.seen : before && [before.progress_raw_start];
+      const seen = await findSeenPlaces(tx, bookId);
       await keep(tx);
       // Only the last position of a book matters.
       await tx.run(`DELETE FROM outbox WHERE ${OF_BOOK}`, [bookIdInPayload(bookId)]);

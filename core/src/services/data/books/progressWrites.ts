@@ -27,11 +27,27 @@ const saveProgress: QueuedWrite<ProgressWrite> = {
     // Noted before it is sent: no answer may come, and then a later place has to know this one.
     if (card) await noteSeen(body.bookId, [card.rawStart, body.rawStart]);
     await BooksApi.saveProgress(body);
+    arrivedPlaces.set(body.bookId, body.rawStart);
     changeAccountCard(body.bookId, cardPosition(body, new Date().toISOString()));
   },
 };
 
 export const progressWrites = { saveProgress };
+
+/** The last ones that were sent. A detail that was asked for before may have put an older one into the mirror. */
+const arrivedPlaces = new Map<string, Place>();
+
+/** The places that the account may have as far as this computer knows, to be kept with a new one. */
+export async function findSeenPlaces(db: SqlExecutor, bookId: string): Promise<Place[] | undefined> {
+  const waiting = await findWaitingProgress(db, bookId);
+  if (waiting) return waiting.payload.seen;
+  const [book] = await db.queryAll<{ place: Place }>(
+    "SELECT progress_raw_start AS place FROM hybrid_books WHERE id = ?",
+    [bookId],
+  );
+  const arrived = arrivedPlaces.get(bookId);
+  return book && [book.place, ...(arrived === undefined ? [] : [arrived])];
+}
 
 /** Whether the book was read on elsewhere since. Clocks differ, and opening a book counts as reading: times can't tell. */
 export function isOvertaken({ body, seen }: ProgressWrite, place: Place): boolean {
