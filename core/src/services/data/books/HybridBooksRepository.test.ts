@@ -89,6 +89,7 @@ beforeEach(async () => {
   backend = installCannedBackend({
     [`GET ${PATH}`]: { books: [cloudCard], total: 1, languageCounts: [{ language: "fr", count: 1 }] },
     [PLACE_CHECK]: { books: [], total: 0, languageCounts: [] },
+    [PLACE_CHECK.replace(/20&(.*)&q=.*/, "100&$1")]: { books: [], total: 0, languageCounts: [] },
   });
 });
 afterEach(async () => {
@@ -205,7 +206,9 @@ test("an opened book can be read without the backend, at the last position of th
   backend.outage = 503;
   await repository.saveProgress(position("b1", 3));
   await repository.saveProgress(position("b1", 8));
-  expect((await getOutbox().list()).map(({ payload }) => payload)).toEqual([{ body: position("b1", 8), seen: expect.arrayContaining([0]) }]);
+  expect((await getOutbox().list()).map(({ payload }) => payload)).toEqual([
+    { body: position("b1", 8), seen: expect.arrayContaining([0]) },
+  ]);
 
   const read = { ...detail, progress: { anchorText: "here", rawStart: 8 } };
   backend.outage = 403;
