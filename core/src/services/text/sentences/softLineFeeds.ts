@@ -11,6 +11,7 @@ const SHORTEST_VERSE = 5;
 /** Lines of verse are shorter. */
 const SHORTEST_PARAGRAPH = 100;
 const LONGEST_FRAGMENT = 80;
+const LONGEST_OVERHANG = 80;
 
 /** Without a letter or a number it is a rule between two parts of the text. */
 const HAS_TEXT = /[\p{L}\p{N}]/u;
@@ -31,6 +32,8 @@ export interface Screen {
   hasWholeWords?: boolean;
   /** Whether each line that the screen didn't end is a paragraph, with no blank lines between them. */
   endParagraphs: boolean;
+  /** Whether it broke a licence or a few quotations only, and the book itself has each paragraph on one line. */
+  isPartial?: boolean;
   /** How far paragraphs are indented where that, and no blank line, sets them off. */
   paragraphIndent?: number;
 }
@@ -52,24 +55,28 @@ export function* softLineFeeds(text: string, screen: Screen): Generator<number> 
     if (end !== "of a paragraph") {
       paragraph.push({ lineFeed, end });
     } else if (paragraph.length > 0) {
-      yield* softIn(text, paragraph);
+      yield* softIn(text, paragraph, screen);
       paragraph = [];
     }
   }
-  yield* softIn(text, paragraph);
+  yield* softIn(text, paragraph, screen);
 }
 
 /** In verse some lines are full by chance. */
-function* softIn(text: string, paragraph: readonly { lineFeed: number; end: LineEnd }[]): Generator<number> {
+function* softIn(
+  text: string,
+  paragraph: readonly { lineFeed: number; end: LineEnd }[],
+  { isPartial }: Screen,
+): Generator<number> {
   const countOf = (...ends: LineEnd[]) => paragraph.filter(({ end }) => ends.includes(end)).length;
   const afterMark = paragraph.filter(({ lineFeed }) => /\P{L}$/u.test(lineBefore(text, lineFeed).trimEnd()));
   const hasMarks = afterMark.length > paragraph.length / 2;
+  const beforeCapital = paragraph.filter(({ lineFeed }) => isBeforeCapital(text, lineFeed)).length;
   const isVerse =
+    (isPartial && beforeCapital * 2 > paragraph.length) ||
     countOf("with room in mid-sentence") > countOf("full", "nearly full") ||
     (hasMarks && countOf("nearly full", "with room in mid-sentence") > countOf("full")) ||
-    (hasMarks &&
-      paragraph.length >= SHORTEST_VERSE &&
-      paragraph.every(({ lineFeed }) => isBeforeCapital(text, lineFeed)));
+    (hasMarks && paragraph.length >= SHORTEST_VERSE && beforeCapital === paragraph.length);
   for (const { lineFeed, end } of paragraph) {
     if (end === "in a word" || (!isVerse && (end === "full" || end === "nearly full"))) yield lineFeed;
   }
@@ -120,10 +127,12 @@ export function lineEndAt(text: string, lineFeed: number, screen: Screen): LineE
   const isWhole = endsSentence(line);
   const isIndented = next.indent !== "" && (next.indent.includes("\u3000") || next.indent.length > indentOf(line));
   if (isWhole && isSpeech(next.word, screen)) return "of a paragraph";
-  if (isIndented && (isWhole || screen.paragraphIndent)) return "of a paragraph";
+  if (isIndented && !screen.isPartial && (isWhole || screen.paragraphIndent)) return "of a paragraph";
   if (isWordBroken(line, next)) return "in a word";
 
   const width = lastWidthOf(line, screen);
+  // A paragraph that no screen broke stands among others.
+  if (width > screen.screenWidth + LONGEST_OVERHANG) return "of a sentence, or beside a list or a rule";
   const tolerance = screen.endParagraphs ? 0 : UNEVENNESS;
   const hasRoom = width + 1 + widthOf(next.word) <= screen.screenWidth - tolerance;
   // After a line of speech or a heading the next one isn't indented further. Verse is.
