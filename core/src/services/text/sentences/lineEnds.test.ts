@@ -88,6 +88,15 @@ test("what stood in italics and has a line of its own is part of its sentence", 
   expect(shownIn(Array(40).fill(paragraph).join("\n\n"))).toContain(SENTENCES[0]);
 });
 
+test("a licence that was wrapped behind unbroken paragraphs is joined, a poem among them isn't", () => {
+  const poem = "‘You are old,’ said the youth, ‘and your jaws are too weak\nFor anything tougher than suet;’";
+  const paragraph = SENTENCES.join(" ").repeat(2);
+  const licence = Array(12).fill(wrapped(paragraph, 70).join("\n"));
+  const shown = shownIn([...Array(30).fill(paragraph), poem, ...licence].join("\n\n"));
+  expect(shown).toContain("jaws are too weak\nFor");
+  expect(shown.split(SENTENCES[0] as string)).toHaveLength(42 * 2 + 1);
+});
+
 test("the lines of a poem stay as they are, and the prose around it is joined", () => {
   const poem = "O rose, thou art sick!\nThe invisible worm,\nThat flies in the night,\nIn the howling storm.";
   const prose = paragraphsOf(SENTENCES, " ").map((paragraph) => wrapped(paragraph, 70).join("\n"));

@@ -10,6 +10,7 @@ const IS_WIDE = new RegExp(`^[${CJK}]`);
 const WIDE_MARK = /^[“”‘’…—]/;
 const BROKEN_WORD = /(?<=\p{Ll}-)\n(?=\p{Ll})/gu;
 const LONGEST_WORD = 40;
+const OPENING_DASH = /^\s*[-–—]\s*$/;
 /** A sentence that was torn goes on with its mark. */
 const CLOSING_MARK = /^[,.;:!?)»…]/;
 
@@ -80,7 +81,7 @@ function isWithoutBlank(text: string, lineFeed: number, lineEnds: LineEnds): boo
   const next = wordAfter(text, lineFeed)?.word ?? "";
   const after = next.charAt(0);
   if (before === "\u00AD" || OPENING_MARK.test(before) || (isWide(before, after) && isWide(after, before))) return true;
-  if (hasTornSentences && CLOSING_MARK.test(next)) return true;
+  if (hasTornSentences && (CLOSING_MARK.test(next) || OPENING_DASH.test(line))) return true;
   if (hasTightDashes && (/[^\s—-](?:--|—)$/.test(line.slice(-3)) || /^(?:--|—)[^—-]/.test(next))) return true;
   if (!isKoreanWord) return false;
   return CLOSING_MARK.test(next) || isKoreanWord(line, text.slice(lineFeed + 1, lineFeed + LONGEST_WORD).trimStart());

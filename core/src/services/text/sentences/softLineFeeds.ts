@@ -9,7 +9,7 @@ const MISSING_LETTERS = 2;
 /** So many lines that all begin with a capital, most of them after a mark, aren't prose, not even in German. */
 const SHORTEST_VERSE = 5;
 /** Lines of verse are shorter. */
-const SHORTEST_PARAGRAPH = 100;
+const SHORTEST_PARAGRAPH = 60;
 const LONGEST_FRAGMENT = 80;
 const LONGEST_OVERHANG = 80;
 
