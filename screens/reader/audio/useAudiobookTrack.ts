@@ -60,9 +60,9 @@ function chaptersOf({ rows, status }: TrackRows, planned: readonly ChapterStart[
   if (status === "ready" || !last) return baked;
   const starts = new Map(planned.map(({ chapterId, rawStart }) => [chapterId, rawStart]));
   if (baked.every(({ chapterId, rawStart }) => starts.get(chapterId) === rawStart)) return planned;
-  // Another version of the program has begun its parts elsewhere: none will join them.
+  // Another version of the program has begun its parts elsewhere: the rest is cut when it is made.
   const spokenLast = parseVttCues(last.vtt).at(-1)?.rawStart ?? last.raw_start;
-  return [...baked, { chapterId: "rest", rawStart: spokenLast + 1 }];
+  return [...baked, { chapterId: `rest-${rows.length}`, rawStart: spokenLast + 1 }];
 }
 
 /** Null when there are none, undefined until that is known. */

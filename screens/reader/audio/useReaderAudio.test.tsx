@@ -145,7 +145,7 @@ test("audio of an older version of the program keeps the parts that it was made 
     .poll(() => act(async () => chapters()))
     .toEqual([
       { chapterId: "ch-7", rawStart },
-      { chapterId: "rest", rawStart: rawStart + 1 },
+      { chapterId: "rest-1", rawStart: rawStart + 1 },
     ]);
   await act(async () => audio.nextChapter());
   expect([audio.ungenerated, audio.hasAudio]).toEqual([true, false]);

@@ -4,23 +4,26 @@ import { tocService } from "#core/text/chapters/tocResolution.ts";
 import { splitSentences } from "#core/text/sentences/sanitizeSentence.ts";
 import type { ChapterStart } from "../cues/chapterStarts.ts";
 import { wordTokensWithOffsets } from "../cues/wordTokensWithOffsets.ts";
+import { type BegunPart, continueChunks } from "./continueChunks.ts";
 import { buildPrebakeChapters, startsOfChunks } from "./prebakeChapters.ts";
 
 /**
  * What there is to speak of a book: the sentences and paragraphs of its pages, where their words stand, and where its
- * parts begin.
+ * parts begin. `begun` are the parts that its audiobook has already.
  */
 export function buildPrebakeSentences(
   rawText: string,
   toc: readonly TocEntry[] | null | undefined,
   bookTitle: string,
+  begun: readonly BegunPart[] = [],
 ): { sentences: PrebakeSentence[]; chapters: ChapterStart[] } {
   const sentences = splitSentences(rawText);
   const starts = new Uint32Array(sentences.length);
   for (const [index, { rawText }] of sentences.entries()) {
     if (index + 1 < starts.length) starts[index + 1] = (starts[index] as number) + rawText.length;
   }
-  const chunks = buildPrebakeChapters(sentences.length, tocService(rawText, toc, starts), bookTitle);
+  const planned = buildPrebakeChapters(sentences.length, tocService(rawText, toc, starts), bookTitle);
+  const chunks = continueChunks(planned, starts, rawText, begun);
   const spoken = chunks.flatMap(({ id, title, start }, chunk) => {
     let paragraph = 0;
     return sentences.slice(start, chunks[chunk + 1]?.start).flatMap((sentence, offset): PrebakeSentence[] => {
@@ -44,5 +47,10 @@ export function buildPrebakeSentences(
       ];
     });
   });
-  return { sentences: spoken, chapters: startsOfChunks(chunks, starts) };
+  const kept = new Map(chunks === planned ? [] : begun.map((part) => [part.chapterId, part]));
+  const chapters = startsOfChunks(chunks, starts).map(({ chapterId, rawStart }) => ({
+    chapterId,
+    rawStart: kept.get(chapterId)?.rawStart ?? rawStart,
+  }));
+  return { sentences: spoken, chapters };
 }

@@ -75,6 +75,27 @@ test("parts that hold only blank lines are cut off, but not listed: they get no 
   expect(chapters.length).toBeGreaterThan(listed.length);
 });
 
+test("what an audiobook has stays when the book is cut otherwise by now, and only the rest is made", () => {
+  const sentence = "Es regnet heute. ";
+  const book = { rawText: sentence.repeat(100), toc: [], bookTitle: "Buch" };
+  const part = (chapterId: string, first: number, end: number) => ({
+    chapterId,
+    rawStart: first * sentence.length,
+    rawEnd: end * sentence.length - 2,
+  });
+  const cut = (...begun: ReturnType<typeof part>[]) =>
+    prepare({ ...book, begun }).chapters.map(({ chapterId, rawStart }) => [chapterId, rawStart / sentence.length]);
+  const plan = [0, 40, 80].map((start, index) => [`ch-${index}`, start]);
+  expect(cut(part("ch-0", 0, 40))).toEqual(plan);
+  expect(cut(part("ch-0", 0, 25), part("ch-1", 25, 50))).toEqual(
+    [0, 25, 50, 80].map((at, index) => [`ch-${index}`, at]),
+  );
+  // "heute" of its last sentence was never said.
+  expect(cut({ ...part("ch-0", 0, 25), rawEnd: 25 * sentence.length - 8 })[1]).toEqual(["ch-1", 24]);
+  // The part between them is missing.
+  expect(cut(part("ch-0", 0, 25), part("ch-2", 50, 75))).toEqual(plan);
+});
+
 test("a long book comes in portions of whole chapters", () => {
   const { portions, sentences } = prepare({ rawText: "Es regnet. ".repeat(1000), toc: [], bookTitle: "Buch" });
   expect(portions.map((portion) => portion.length)).toEqual([120, 120, 120, 120, 120, 120, 120, 120, 40]);

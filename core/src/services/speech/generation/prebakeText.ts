@@ -1,6 +1,7 @@
 import type { PrebakeSentence } from "#bridge/CorvaneBridge.ts";
 import type { TocEntry } from "#core/data/backend/records/books.ts";
 import type { ChapterStart } from "../cues/chapterStarts.ts";
+import type { BegunPart } from "./continueChunks.ts";
 import { buildPrebakeSentences } from "./prebakeSentences.ts";
 
 /** Sentences with all their words are large: more of them at once would hold up the window. */
@@ -10,6 +11,8 @@ export interface BookText {
   rawText: string;
   toc: readonly TocEntry[];
   bookTitle: string;
+  /** Of its audiobook. */
+  begun?: readonly BegunPart[];
 }
 
 export interface PrebakeOverview {
@@ -27,8 +30,8 @@ export function createPrebakeWorker(): (message: ToPrebakeWorker) => FromPrebake
   let portions: PrebakeSentence[][] = [];
   return (message) => {
     if (typeof message === "number") return portions[message] ?? [];
-    const { rawText, toc, bookTitle } = message;
-    const { sentences, chapters } = buildPrebakeSentences(rawText, toc, bookTitle);
+    const { rawText, toc, bookTitle, begun } = message;
+    const { sentences, chapters } = buildPrebakeSentences(rawText, toc, bookTitle, begun);
     portions = cutPortions(sentences);
     return { chapters, sentences: sentences.length, portions: portions.length };
   };

@@ -3,17 +3,18 @@ import { clientLogger } from "#core/base/logging/clientLogger.ts";
 import { messageOf } from "#core/base/logging/messageOf.ts";
 import { getBooksRepository } from "#core/data/repositories.ts";
 import type { ChapterStart } from "../cues/chapterStarts.ts";
+import { parseVttCues } from "../cues/vttCues.ts";
 import { deleteAudiobookFiles } from "../playback/deleteAudiobookFiles.ts";
 import { requireTtsBridge } from "../requireTtsBridge.ts";
 import {
   type AudiobookKey,
-  type AudiobookRow,
   appendChapter,
   listBakedChapters,
   listBookAudiobooks,
   markAudiobookStatus,
 } from "../rows/audiobookRows.ts";
 import { audioHash } from "./audioHash.ts";
+import type { BegunPart } from "./continueChunks.ts";
 import { openPrebakeText, type PrebakeText } from "./prebakeText.ts";
 
 export interface GenerationListeners {
@@ -32,11 +33,13 @@ export async function startGenerate(
   const { book, toc } = await getBooksRepository().loadDetail(bookId);
   throwIfCancelled(signal);
   const key: AudiobookKey = { bookId, voiceId, contentHash: audioHash(book) };
-  const text = await openPrebakeText({ rawText: book.content, toc, bookTitle: book.title });
+  const begun = await loadBegunParts(key);
+  const text = await openPrebakeText({ rawText: book.content, toc, bookTitle: book.title, begun });
   try {
     throwIfCancelled(signal);
-    await purgeStaleAudiobooks(key, text);
-    const baked = (await listBakedChapters(key)).map((row) => row.chapter_id);
+    const fits = joins(begun, text);
+    await purgeStaleAudiobooks(key, fits);
+    const baked = fits ? begun.map(({ chapterId }) => chapterId) : [];
     clientLogger.info("[tts] startGenerate", { ...key, sentences: text.sentences, resumeFrom: baked.length });
     throwIfCancelled(signal);
     await bake(key, text, baked, listeners, signal);
@@ -96,8 +99,8 @@ function recordChapters(
   const record = async (chapter: ChapterReadyEvent): Promise<string | undefined> => {
     try {
       // The main process counts the chapters of a portion only.
-      const seq = chapters.findIndex(({ chapterId }) => chapterId === chapter.chapterId);
-      const rawStart = chapters[seq]?.rawStart ?? 0;
+      const seq = Number(chapter.chapterId.slice("ch-".length));
+      const rawStart = chapters.find(({ chapterId }) => chapterId === chapter.chapterId)?.rawStart ?? 0;
       await appendChapter({ totalSentences, rawStart, chapter: { ...chapter, seq } });
     } catch (error) {
       const err = messageOf(error);
@@ -123,25 +126,24 @@ function recordChapters(
   };
 }
 
-/** Audio of an older text would be spoken beside the new one, and parts that were cut otherwise don't join new ones. */
-async function purgeStaleAudiobooks(key: AudiobookKey, text: PrebakeText): Promise<void> {
-  const { bookId, voiceId } = key;
+/** Audio of an older text would be spoken beside the new one. */
+async function purgeStaleAudiobooks({ bookId, voiceId, contentHash }: AudiobookKey, keep: boolean): Promise<void> {
   for (const row of await listBookAudiobooks(bookId)) {
-    if (row.voice_id !== voiceId) continue;
-    if (row.content_hash === key.contentHash && (await isCutAlike(key, row, text))) continue;
+    if (row.voice_id !== voiceId || (keep && row.content_hash === contentHash)) continue;
     await deleteAudiobookFiles({ bookId, voiceId, contentHash: row.content_hash });
   }
 }
 
-/** Another version of the program may find other sentences in a book. */
-async function isCutAlike(
-  key: AudiobookKey,
-  row: AudiobookRow,
-  { chapters, sentences }: PrebakeText,
-): Promise<boolean> {
+async function loadBegunParts(key: AudiobookKey): Promise<BegunPart[]> {
+  return (await listBakedChapters(key)).map(({ chapter_id: chapterId, raw_start: rawStart, ending }) => {
+    const lastWord = parseVttCues(ending).at(-1);
+    return { chapterId, rawStart, rawEnd: lastWord ? lastWord.rawStart + lastWord.text.length : rawStart };
+  });
+}
+
+function joins(begun: readonly BegunPart[], { chapters }: PrebakeText): boolean {
   const starts = new Map(chapters.map(({ chapterId, rawStart }) => [chapterId, rawStart]));
-  const baked = await listBakedChapters(key);
-  return row.total_sentences === sentences && baked.every((row) => starts.get(row.chapter_id) === row.raw_start);
+  return begun.every(({ chapterId, rawStart }) => starts.get(chapterId) === rawStart);
 }
 
 function throwIfCancelled(signal: AbortSignal): void {

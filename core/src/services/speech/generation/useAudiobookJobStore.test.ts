@@ -220,7 +220,7 @@ test("a new text costs the audio of the old one, but not that of another voice",
   expect([baker.files.size, await chapterIds()]).toEqual([2, []]);
 });
 
-test("parts that the book is no longer cut into are made anew", async () => {
+test("parts that can't be joined to the rest of the book are made anew", async () => {
   store().start("b", "anna", 0);
   await bakeUntil(2);
   store().pause("b");

@@ -67,10 +67,11 @@ export async function listAudiobookChapters(
   return rows.map((row) => knownRows.get(identify(row)) ?? row);
 }
 
+/** Without the cues but for the last one, which `ending` ends with. */
 export async function listBakedChapters({ bookId, voiceId, contentHash }: AudiobookKey) {
   const host = await getSqliteHost();
-  return host.queryAll<Pick<ChapterRow, "chapter_id" | "raw_start">>(
-    `SELECT chapter_id, raw_start FROM tts_audio WHERE ${OF_AUDIOBOOK}`,
+  return host.queryAll<Pick<ChapterRow, "chapter_id" | "raw_start"> & { ending: string }>(
+    `SELECT chapter_id, raw_start, substr(vtt, -500) AS ending FROM tts_audio WHERE ${OF_AUDIOBOOK} ORDER BY raw_start`,
     [bookId, voiceId, contentHash],
   );
 }
@@ -154,7 +155,8 @@ export async function markAudiobookStatus(
     `INSERT INTO tts_audiobooks (book_id, voice_id, content_hash, status, done_sentences, total_sentences, updated_at)
      VALUES (?, ?, ?, ?, ?, ?, ?)
      ON CONFLICT DO UPDATE SET
-       status = excluded.status, done_sentences = excluded.done_sentences, updated_at = excluded.updated_at`,
+       status = excluded.status, done_sentences = excluded.done_sentences,
+       total_sentences = excluded.total_sentences, updated_at = excluded.updated_at`,
     [bookId, voiceId, contentHash, status, done, total, new Date().toISOString()],
   );
   const [row] = await host.queryAll<AudiobookRow>(`SELECT status FROM tts_audiobooks WHERE ${OF_AUDIOBOOK}`, [
