@@ -2,7 +2,7 @@ import type { Book } from "#core/data/backend/records/books.ts";
 import { computeContentHash } from "#core/text/import/computeContentHash.ts";
 
 /** To be changed with what the cues tell: audio made before fits no more. That a book is cut otherwise shows by itself. */
-const AUDIOBOOK_CUE_FORMAT = "tts-text-10-raw-offset-cues";
+const AUDIOBOOK_CUE_FORMAT = "tts-text-9-raw-offset-cues";
 
 /** Names what audio is made from: one version of a text, cut in one way. */
 export function audioHash({ content, contentHash }: Pick<Book, "content" | "contentHash">): string {

@@ -128,10 +128,11 @@ function recordChapters(
 
 /** Audio of an older text would be spoken beside the new one. */
 async function purgeStaleAudiobooks({ bookId, voiceId, contentHash }: AudiobookKey, keep: boolean): Promise<void> {
-  for (const row of await listBookAudiobooks(bookId)) {
-    if (row.voice_id !== voiceId || (keep && row.content_hash === contentHash)) continue;
-    await deleteAudiobookFiles({ bookId, voiceId, contentHash: row.content_hash });
-  }
+  const rows = await listBookAudiobooks(bookId);
+  const stale = rows.filter((row) => row.voice_id === voiceId && !(keep && row.content_hash === contentHash));
+  // A voice that can't speak would leave nothing to hear.
+  if (stale.length > 0) await requireTtsBridge().previewVoice(voiceId, "a");
+  for (const row of stale) await deleteAudiobookFiles({ bookId, voiceId, contentHash: row.content_hash });
 }
 
 async function loadBegunParts(key: AudiobookKey): Promise<BegunPart[]> {

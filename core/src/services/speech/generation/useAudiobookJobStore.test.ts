@@ -214,6 +214,11 @@ test("a new text costs the audio of the old one, but not that of another voice",
   await bakeWhole("anna");
   await bakeWhole("emil");
   detail = { ...BOOK, book: { ...BOOK.book, content: "One. Two.\n\nThree.\n\nFive." } };
+  baker.failure = new Error("tts synth process exited");
+  store().start("b", "anna", 0);
+  await expect.poll(() => job()?.phase).toBe("error");
+  expect(await chapterIds()).toHaveLength(3);
+  baker.failure = undefined;
   await bakeWhole("anna");
   const rows = await listBookAudiobooks("b");
   expect(rows.map((row) => row.voice_id).sort()).toEqual(["anna", "emil"]);
