@@ -87,6 +87,10 @@ test("what was typed into a field stays there until it is saved", async () => {
   await act(() => field.onCommit());
   expect(field.value).toBe("Neu");
   isSaved = true;
+  const saving = act(() => field.onCommit());
+  act(() => field.onChange("Neuer"));
+  await saving;
+  expect(field.value).toBe("Neuer");
   await act(() => field.onCommit());
   expect(field.value).toBe("Alt");
 });

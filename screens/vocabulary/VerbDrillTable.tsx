@@ -15,6 +15,9 @@ interface VerbDrillTableProps {
   drill: SpellDrillControl;
 }
 
+/** "Es regnet" has no "ich". */
+const NO_FORM = "—";
+
 /** How a verb is conjugated; in the drill of the conjugation, its forms are to be typed. */
 export function VerbDrillTable({ entry, headword, drill }: VerbDrillTableProps) {
   const { table, loading } = useVerbTable(entry);
@@ -27,7 +30,7 @@ export function VerbDrillTable({ entry, headword, drill }: VerbDrillTableProps) 
     <VerbCell
       questionKey={`${id}-${tense}-${person}`}
       label={[persons[person], tenses[tense]].filter(Boolean).join(", ")}
-      form={forms[tense]?.[person] || "—"}
+      form={forms[tense]?.[person] || NO_FORM}
       infinitive={headword}
       language={language}
       drill={drill}
@@ -96,7 +99,8 @@ interface VerbCellProps {
 
 function VerbCell({ questionKey, label, form, infinitive, language, drill, inputClass }: VerbCellProps) {
   const { spelling, verbMode, answers } = drill;
-  const isAsked = spelling.has("verb") && verbMode === "conjugation" && !answers.correct.has(questionKey);
+  const isKnown = form === NO_FORM || answers.correct.has(questionKey);
+  const isAsked = spelling.has("verb") && verbMode === "conjugation" && !isKnown;
   const { stem, ending } = splitVerbEnding(form, infinitive, language);
   return (
     <span className="conjugation-form">

@@ -1,33 +1,116 @@
 // @vitest-environment happy-dom
 import { act } from "react";
-import { MemoryRouter } from "react-router";
-import { expect, test, vi } from "vitest";
+import { MemoryRouter, useLocation, useNavigate } from "react-router";
+import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { setUrlLocationHook } from "#core/base/registry/urlLocation.ts";
+import type { ShelfQuery } from "#core/data/backend/records/books.ts";
+import type { Shelf } from "#core/data/books/HybridBooksRepository.ts";
 import { setRepositories } from "#core/data/repositories.ts";
 import { useAuthStore } from "#core/session/useAuthStore.ts";
+import { useUploadJobStore } from "#core/text/upload/useUploadJobStore.ts";
 import { render, settle } from "#design/testing/render.ts";
 import { useRouterUrlLocation } from "#src/adapters/useRouterUrlLocation.ts";
-import { useBookShelf } from "./useBookShelf.ts";
+import { type BookShelf, useBookShelf } from "./useBookShelf.ts";
 
-function Shelf() {
-  useBookShelf();
+const shelfOf = (...ids: string[]) => {
+  const books = ids.map((id) => ({ id, title: id }));
+  return { books, total: ids.length, languageCounts: [] } as unknown as Shelf;
+};
+
+let shelf: BookShelf;
+let address: string;
+let navigate: (to: string) => void;
+const loadShelf = vi.fn<(query: ShelfQuery) => Promise<Shelf>>();
+const remove = vi.fn<(id: string) => Promise<void>>();
+
+function ShelfScreen() {
+  shelf = useBookShelf();
+  address = useLocation().search;
+  navigate = useNavigate();
   return null;
 }
 
-test("a shelf that was shown offline catches up when the line is back", async () => {
-  vi.spyOn(console, "info").mockReturnValue();
-  setUrlLocationHook(useRouterUrlLocation);
-  useAuthStore.setState({ user: { id: "ann" } as never, loading: false });
-  const loadShelf = vi.fn(async () => ({ books: [], total: 0, languageCounts: [], trouble: "offline" }));
-  setRepositories({ books: { loadShelf, readShelf: async () => undefined } as never });
+async function open(search = ""): Promise<void> {
   render(
-    <MemoryRouter>
-      <Shelf />
+    <MemoryRouter initialEntries={[`/${search}`]}>
+      <ShelfScreen />
     </MemoryRouter>,
   );
   await settle();
+}
+
+const titles = () => shelf.books.map(({ title }) => title);
+
+beforeEach(() => {
+  for (const level of ["info", "error"] as const) vi.spyOn(console, level).mockReturnValue();
+  setUrlLocationHook(useRouterUrlLocation);
+  useAuthStore.setState({ user: { id: "ann" } as never, loading: false });
+  loadShelf.mockReset().mockResolvedValue(shelfOf("a", "b"));
+  remove.mockReset().mockResolvedValue();
+  setRepositories({ books: { loadShelf, readShelf: async () => undefined, remove } as never });
+});
+afterEach(() => vi.useRealTimers());
+
+test("a shelf that was shown offline catches up when the line is back", async () => {
+  loadShelf.mockResolvedValue({ ...shelfOf(), trouble: "offline" });
+  await open();
   const before = loadShelf.mock.calls.length;
   act(() => void window.dispatchEvent(new Event("online")));
   await settle();
   expect(loadShelf).toHaveBeenCalledTimes(before + 1);
+});
+
+test("the books of a search that is over don't push away those of the next", async () => {
+  const answers = new Map<string, (shelf: Shelf) => void>();
+  loadShelf.mockImplementation(({ q = "" }) => new Promise((resolve) => answers.set(q, resolve)));
+  await open("?q=wald");
+  act(() => void shelf.loadBooks());
+  act(() => navigate("/?q=see"));
+  act(() => void shelf.loadBooks());
+  await settle();
+  act(() => answers.get("see")?.(shelfOf("Am See")));
+  await settle();
+  act(() => answers.get("wald")?.(shelfOf("Im Wald")));
+  await settle();
+  expect(titles()).toEqual(["Am See"]);
+});
+
+test("the last book of the last page takes its page with it; one that can't be deleted stays until it is tried again", async () => {
+  await open("?page=2");
+  remove.mockRejectedValueOnce(new Error("refused"));
+  await act(() => shelf.handleDelete("a"));
+  expect([titles(), shelf.refused?.failure]).toEqual([["a", "b"], "home.deleteFailed"]);
+  loadShelf.mockResolvedValue(shelfOf("b"));
+  act(() => shelf.refused?.onRetry());
+  await settle();
+  expect([titles(), shelf.refused, address]).toEqual([["b"], null, "?page=2"]);
+  await act(() => shelf.handleDelete("b"));
+  expect(address).not.toContain("page=2");
+});
+
+test("a new book, and one that has become ready, are shown without being asked for", async () => {
+  await open();
+  loadShelf.mockResolvedValue({
+    ...shelfOf("c", "a", "b"),
+    books: [{ ...shelfOf("c").books[0]!, status: "processing" }],
+  });
+  vi.useFakeTimers({ toFake: ["setInterval", "clearInterval"] });
+  act(() => useUploadJobStore.setState({ uploading: true }));
+  act(() => useUploadJobStore.setState({ uploading: false }));
+  await settle();
+  expect(shelf.books).toMatchObject([{ id: "c", status: "processing" }]);
+  loadShelf.mockResolvedValue(shelfOf("c"));
+  act(() => void vi.advanceTimersByTime(10_000));
+  await settle();
+  expect(shelf.books[0]?.status).toBeUndefined();
+});
+
+test("whoever refreshes the shelf is told when the account can't be reached", async () => {
+  await open();
+  loadShelf.mockResolvedValue({ ...shelfOf("a"), trouble: "offline" });
+  await act(() => shelf.refresh());
+  expect([titles(), shelf.failed, shelf.refreshing]).toEqual([["a"], true, false]);
+  loadShelf.mockResolvedValue(shelfOf("a"));
+  await act(() => shelf.retry());
+  expect(shelf.failed).toBe(false);
 });

@@ -1,0 +1,61 @@
+// @vitest-environment happy-dom
+import { act } from "react";
+import { beforeEach, expect, test, vi } from "vitest";
+import { setRepositories } from "#core/data/repositories.ts";
+import { byTestId, click, settle, type } from "#design/testing/render.ts";
+import { showScreen } from "#screens/testing/showScreen.tsx";
+import { AuthCard } from "./AuthCard.tsx";
+import { usePendingVerificationStore } from "./usePendingVerificationStore.ts";
+
+const pending = { userId: "u1", email: "ada@corvane.test" };
+const register = vi.fn();
+const verifyEmailCode = vi.fn();
+const resendEmailCode = vi.fn();
+
+beforeEach(() => {
+  register.mockReset().mockResolvedValue({ ok: true, pending });
+  verifyEmailCode.mockReset().mockResolvedValue({ ok: false, status: 400, body: "{}" });
+  resendEmailCode.mockReset();
+  setRepositories({ auth: { register, verifyEmailCode, resendEmailCode } as never });
+  usePendingVerificationStore.getState().clear();
+});
+
+const fill = (fields: Record<string, string>) => {
+  for (const [field, text] of Object.entries(fields)) type(byTestId<HTMLInputElement>(field), text);
+};
+const submit = (form: string) => act(() => byTestId<HTMLFormElement>(form).requestSubmit());
+
+test("an account is asked for once, with the password that was typed twice, and its code with or without blanks", async () => {
+  await showScreen(<AuthCard mode="register" onProvider={() => {}} />);
+  fill({ "register-username": "ada", "register-email": pending.email });
+  fill({ "register-password": "secret-1", "register-confirm-password": "secret-2" });
+  submit("register-form");
+  await settle();
+  expect(byTestId("auth-error-box").textContent).not.toBe("");
+  expect(register).not.toHaveBeenCalled();
+  fill({ "register-confirm-password": "secret-1" });
+  submit("register-form");
+  submit("register-form");
+  await settle();
+  expect(register.mock.calls).toEqual([["ada", pending.email, "secret-1"]]);
+
+  fill({ "verify-code": " 123 456\n" });
+  submit("verify-email-form");
+  await settle();
+  expect(verifyEmailCode.mock.calls).toEqual([["u1", "123456"]]);
+  expect(byTestId("auth-error-box").textContent).not.toBe("");
+});
+
+test("a new code that can't go out yet says when it can; another address begins anew", async () => {
+  await showScreen(<AuthCard mode="register" onProvider={() => {}} />);
+  act(() => usePendingVerificationStore.getState().start(pending));
+  resendEmailCode.mockResolvedValueOnce(42).mockRejectedValueOnce(new Error("offline"));
+  click(byTestId("verify-resend"));
+  await settle();
+  expect(byTestId("verify-lede").textContent).toContain("42");
+  click(byTestId("verify-resend"));
+  await settle();
+  expect(byTestId("auth-error-box").textContent).not.toBe("");
+  click(byTestId("verify-start-over"));
+  expect(byTestId<HTMLInputElement>("register-email").value).toBe("");
+});

@@ -1,0 +1,65 @@
+// @vitest-environment happy-dom
+import { act } from "react";
+import { beforeEach, expect, test, vi } from "vitest";
+import type { CatalogBook } from "#core/data/backend/records/catalog.ts";
+import { setRepositories } from "#core/data/repositories.ts";
+import { useReaderStore } from "#core/reader/useReaderStore.ts";
+import { byTestId, click, settle, type } from "#design/testing/render.ts";
+import { showScreen } from "#screens/testing/showScreen.tsx";
+import { LibraryTab } from "./LibraryTab.tsx";
+
+const bookOf = (title: string): CatalogBook => ({
+  ...{ id: title, title, authors: [], languages: ["de"] },
+  ...{ formats: { txt: "t" }, source: "gutenberg", sourceId: title },
+});
+
+let answers: Record<string, PromiseWithResolvers<{ hits: CatalogBook[]; totalHits: number }>>;
+const pageOf = (...titles: string[]) => ({ hits: titles.map(bookOf), totalHits: titles.length });
+
+async function ask(text: string): Promise<void> {
+  type(byTestId<HTMLInputElement>("library-search-input"), text);
+  await act(() => vi.waitFor(() => expect(answers).toHaveProperty(text.trim())));
+}
+
+beforeEach(() => {
+  answers = {};
+  const search = ({ q = "" }) => {
+    answers[q] = Promise.withResolvers();
+    return answers[q].promise;
+  };
+  setRepositories({ catalog: { search } as never });
+});
+
+test("a late answer to what was typed before doesn't push away the books asked for since", async () => {
+  await showScreen(<LibraryTab />);
+  await ask("wald");
+  await ask("see ");
+  answers.see?.resolve(pageOf("Am See"));
+  await settle();
+  answers.wald?.resolve(pageOf("Im Wald"));
+  await settle();
+  expect(document.body.textContent).toContain("Am See");
+  expect(document.body.textContent).not.toContain("Im Wald");
+});
+
+test("a search that failed can be tried again, and so can a book that didn't come", async () => {
+  await showScreen(<LibraryTab />);
+  await ask("wald");
+  answers.wald?.reject(new Error("offline"));
+  await settle();
+  delete answers.wald;
+  click(byTestId("error-banner").querySelector("button")!);
+  await act(() => vi.waitFor(() => expect(answers).toHaveProperty("wald")));
+  answers.wald!.resolve(pageOf("Im Wald", "Am See"));
+  await settle();
+
+  const text = Promise.withResolvers<null>();
+  setRepositories({ library: { fetchCatalogBytes: () => text.promise } as never });
+  const buttons = [...document.querySelectorAll<HTMLButtonElement>("[data-testid=library-add-btn]")];
+  click(buttons[0]!);
+  expect(buttons[1]!.disabled).toBe(true);
+  text.resolve(null);
+  await settle();
+  expect(useReaderStore.getState().toastMessage).toContain("failed");
+  expect(buttons.map(({ disabled }) => disabled)).toEqual([false, false]);
+});

@@ -1,0 +1,76 @@
+// @vitest-environment happy-dom
+import { act } from "react";
+import { beforeEach, expect, test } from "vitest";
+import type { NoteWithBook } from "#core/data/backend/records/notes.ts";
+import { setRepositories } from "#core/data/repositories.ts";
+import { byTestId, click, settle } from "#design/testing/render.ts";
+import { showScreen } from "#screens/testing/showScreen.tsx";
+import { NotesTab } from "./NotesTab.tsx";
+
+const noteOf = (note: string, more: Partial<NoteWithBook> = {}) =>
+  ({
+    ...{
+      id: note,
+      bookId: "b",
+      bookTitle: "Nebel",
+      bookLanguage: "de",
+      page: 4,
+      startOffset: 70,
+      highlightedText: note,
+    },
+    ...{ note, title: "", color: "yellow", createdAt: "2025-03-01T00:00:00.000Z", ...more },
+  }) as NoteWithBook;
+
+/** By the query. */
+let answers: Record<string, PromiseWithResolvers<{ notes: NoteWithBook[]; total: number; totalAll: number }>>;
+const answer = async (query: string, ...notes: NoteWithBook[]) => {
+  const key = Object.keys(answers).find((asked) => asked.includes(query));
+  answers[key ?? ""]?.resolve({ notes, total: 30, totalAll: 30 });
+  await settle();
+};
+
+beforeEach(() => {
+  answers = {};
+  const listAll = (params: URLSearchParams) => {
+    answers[`${params}`] = Promise.withResolvers();
+    return answers[`${params}`]!.promise;
+  };
+  const books = [{ bookId: "b", bookTitle: "Nebel", count: 3, language: "de", latest: "2025-03-01" }];
+  setRepositories({ notes: { listAll, summary: async () => ({ books }) } as never });
+});
+
+test("of two searches the later one is shown, each hit leads to its passage, and the next page is asked for", async () => {
+  const shown = await showScreen(<NotesTab />, "/?q=wald");
+  act(() => shown.navigate("/?q=see"));
+  await answer("q=see", noteOf("Am See"));
+  await answer("q=wald", noteOf("Im Wald"));
+  const cards = [...document.querySelectorAll("[data-testid=note-card]")];
+  expect(cards.map((card) => card.getAttribute("href"))).toEqual(["/read/b?page=4&at=70"]);
+  expect(cards[0]?.textContent).toContain("Am See");
+
+  click(byTestId("pagination-page-2"));
+  await answer("page=2", noteOf("Zweite"));
+  expect(byTestId("note-card").textContent).toContain("Zweite");
+});
+
+test("notes that couldn't be loaded are loaded when their writer asks again", async () => {
+  await showScreen(<NotesTab />, "/?q=wald");
+  Object.values(answers)[0]?.reject(new Error("offline"));
+  await settle();
+  answers = {};
+  click(byTestId("error-banner").querySelector("button")!);
+  await answer("q=wald", noteOf("Im Wald"));
+  expect(byTestId("note-card").textContent).toContain("Im Wald");
+});
+
+test("the notebook of a year holds the notes of that year, each leaf the next two", async () => {
+  await showScreen(<NotesTab />, "/?axis=year");
+  click(byTestId("note-volume"));
+  const notes = ["eins", "zwei", "drei"].map((text) => noteOf(text));
+  await answer("pageSize=500", noteOf("alt", { createdAt: "2024-12-31T00:00:00.000Z" }), ...notes);
+  const texts = (part: string) => [...document.querySelectorAll(part)].map(({ textContent }) => textContent);
+  expect(texts(".note-book-idx-title")).toEqual(["eins", "zwei", "drei"]);
+  expect(texts(".note-book-quote")).toEqual(["eins", "zwei"]);
+  click(document.querySelectorAll<HTMLElement>("[data-testid=note-book-row]")[2]!);
+  expect(texts(".note-book-quote")).toEqual(["drei"]);
+});

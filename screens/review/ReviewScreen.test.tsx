@@ -1,0 +1,56 @@
+// @vitest-environment happy-dom
+import { act } from "react";
+import { beforeEach, expect, test, vi } from "vitest";
+import type { GradeBody } from "#core/data/backend/records/vocabulary.ts";
+import { setRepositories } from "#core/data/repositories.ts";
+import type { DueQuery } from "#core/data/review/HybridReviewRepository.ts";
+import { useReaderStore } from "#core/reader/useReaderStore.ts";
+import { CARD_EXIT_MS } from "#core/study/review/reviewSession.ts";
+import { byTestId, click, press, settle, type } from "#design/testing/render.ts";
+import { showScreen } from "#screens/testing/showScreen.tsx";
+import { ReviewScreen } from "./ReviewScreen.tsx";
+
+const fetchDue = vi.fn<(query: DueQuery) => Promise<unknown>>();
+const submitGrade = vi.fn<(grade: GradeBody) => Promise<void>>();
+const dueWords = (...words: string[]) => {
+  const entries = words.map((word) => ({ id: word, word, language: "de", meaning: `m ${word}`, posCategory: "other" }));
+  return { entries, count: entries.length };
+};
+const texts = (testId: string) =>
+  [...document.querySelectorAll(`[data-testid=${testId}]`)].map(({ textContent }) => textContent ?? "");
+const cardLeaves = () => act(() => new Promise((resolve) => setTimeout(resolve, CARD_EXIT_MS + 20)));
+
+beforeEach(() => {
+  fetchDue.mockReset().mockResolvedValue(dueWords("eins", "zwei", "drei"));
+  submitGrade.mockReset().mockResolvedValue();
+  setRepositories({ review: { fetchDue, submitGrade } as never });
+});
+
+test("a word is typed, checked and graded, and the next one takes its place with an empty field", async () => {
+  await showScreen(<ReviewScreen />, "/review?bookId=b");
+  expect(fetchDue.mock.calls).toEqual([[{ bookId: "b" }]]);
+  click(byTestId("review-mode-drill"));
+  const [first] = document.querySelectorAll("input");
+  type(first!, "eins");
+  press(first!, "Enter");
+  expect(texts("review-grade-know")).toHaveLength(1);
+  click(byTestId("review-grade-know"));
+  await cardLeaves();
+  expect(submitGrade.mock.calls).toEqual([[{ entryId: "eins", grade: "know" }]]);
+  expect(texts("flashcard-view")).toEqual([expect.stringContaining("m drei"), expect.stringContaining("m zwei")]);
+  expect([...document.querySelectorAll("input")].map(({ value }) => value)).toEqual(["", ""]);
+});
+
+test("what can't be loaded is loaded at the second try, and a grade that isn't saved is told", async () => {
+  fetchDue.mockRejectedValueOnce(new Error("offline"));
+  await showScreen(<ReviewScreen />, "/review");
+  expect(byTestId("review-error").textContent).toContain("offline");
+  click([...byTestId("review-error").querySelectorAll("button")].at(-1)!);
+  await settle();
+  submitGrade.mockRejectedValue(new Error("disk full"));
+  const card = byTestId("flashcard-view").querySelector<HTMLElement>("[tabindex]")!;
+  press(card, " ");
+  click(byTestId("review-grade-know"));
+  await settle();
+  expect(useReaderStore.getState().toastMessage).not.toBeNull();
+});

@@ -1,0 +1,41 @@
+import { type ReactNode, useEffect } from "react";
+import { MemoryRouter, useLocation, useNavigate } from "react-router";
+import { loadMessages } from "#core/base/locale/messages.ts";
+import { setFontLookup } from "#core/base/registry/fontLookup.ts";
+import { setUrlLocationHook } from "#core/base/registry/urlLocation.ts";
+import { render, settle } from "#design/testing/render.ts";
+// biome-ignore lint/style/noRestrictedImports: screens are tested with the fonts and addresses that they have in the program.
+import { desktopFontLookup } from "#src/adapters/desktopFontLookup.ts";
+// biome-ignore lint/style/noRestrictedImports: as above
+import { useRouterUrlLocation } from "#src/adapters/useRouterUrlLocation.ts";
+
+export interface ShownScreen {
+  /** Path and query, as the screen has changed them. */
+  address: string;
+  navigate: (to: string) => void;
+}
+
+/** Shows a screen in English at an address, and lets it load. */
+export async function showScreen(screen: ReactNode, address = "/"): Promise<ShownScreen> {
+  setFontLookup(desktopFontLookup);
+  setUrlLocationHook(useRouterUrlLocation);
+  await loadMessages("en");
+  const shown: ShownScreen = { address, navigate: () => {} };
+  render(
+    <MemoryRouter initialEntries={[address]}>
+      <Address shown={shown} />
+      {screen}
+    </MemoryRouter>,
+  );
+  await settle();
+  return shown;
+}
+
+function Address({ shown }: { shown: ShownScreen }) {
+  const { pathname, search } = useLocation();
+  const navigate = useNavigate();
+  useEffect(() => {
+    Object.assign(shown, { address: pathname + search, navigate });
+  });
+  return null;
+}

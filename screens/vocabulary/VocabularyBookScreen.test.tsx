@@ -1,0 +1,100 @@
+// @vitest-environment happy-dom
+import { Route, Routes } from "react-router";
+import { beforeEach, expect, test, vi } from "vitest";
+import { setRepositories } from "#core/data/repositories.ts";
+import { byTestId, click, press, settle, type } from "#design/testing/render.ts";
+import { showScreen } from "#screens/testing/showScreen.tsx";
+import { VocabularyBookScreen } from "./VocabularyBookScreen.tsx";
+
+const tableOf = (...forms: string[]) => ({ tenses: ["Präsens"], conjugation: [forms] });
+const wordOf = (word: string, posCategory: string, more: object = {}) => ({
+  ...{ id: word, bookId: "b", word, baseForm: word, language: "de", meaning: `m ${word}`, posCategory },
+  ...{ nextReviewAt: null, ...more },
+});
+
+let words: ReturnType<typeof wordOf>[];
+let holds: Promise<void> | undefined;
+const deleteById = vi.fn(async (id: string) => {
+  words = words.filter((word) => word.id !== id);
+});
+
+beforeEach(() => {
+  holds = undefined;
+  deleteById.mockClear();
+  const vocabulary = {
+    async listByBook(_bookId: string, page = 1, pageSize = 20) {
+      const entries = words.slice((page - 1) * pageSize, page * pageSize);
+      const answer = { entries, total: words.length };
+      if (page === 1) await holds;
+      return answer;
+    },
+    summary: async () => ({ books: [{ bookId: "b", bookTitle: "Nebel", language: "de" }] }),
+    deleteById,
+  };
+  setRepositories({ vocabulary: vocabulary as never });
+});
+
+const open = (address: string) =>
+  showScreen(
+    <Routes>
+      <Route path="/vocabulary/:bookId" element={<VocabularyBookScreen />} />
+    </Routes>,
+    address,
+  );
+const shown = () => [...document.querySelectorAll<HTMLElement>("[data-word]")].map(({ dataset }) => dataset.word);
+const deleteButtonOf = (word: string) =>
+  byTestId(`vocab-card-${word}`).querySelector<HTMLElement>("[data-testid=vocab-delete-btn]")!;
+
+test("a word goes at the second press on it, and the last one of a page takes the page with it", async () => {
+  words = Array.from({ length: 22 }, (_, at) => wordOf(`w${at}`, "other"));
+  const screen = await open("/vocabulary/b?page=2");
+  expect(shown()).toEqual(["w20", "w21"]);
+  click(deleteButtonOf("w20"));
+  click(deleteButtonOf("w21"));
+  expect(deleteById).not.toHaveBeenCalled();
+  click(deleteButtonOf("w21"));
+  await settle();
+  expect(shown()).toEqual(["w20"]);
+  click(deleteButtonOf("w20"));
+  click(deleteButtonOf("w20"));
+  await settle();
+  expect(screen.address).not.toContain("page=2");
+  expect(shown()).toHaveLength(20);
+});
+
+test("the words of a page that was left don't push away those of the next", async () => {
+  words = Array.from({ length: 22 }, (_, at) => wordOf(`w${at}`, "other"));
+  const late = Promise.withResolvers<void>();
+  holds = late.promise;
+  const screen = await open("/vocabulary/b");
+  screen.navigate("/vocabulary/b?page=2");
+  await settle();
+  late.resolve();
+  await settle();
+  expect(shown()).toEqual(["w20", "w21"]);
+});
+
+test("each known form of each verb is asked for until it is typed, and a part of speech that is asked again begins anew", async () => {
+  words = ["geh", "steh"].map((stem) => wordOf(`${stem}en`, "verb", { verbTable: tableOf(`${stem}e`, `${stem}st`) }));
+  await open("/vocabulary/b");
+  click(byTestId("spell-btn-verb"));
+  click(byTestId("verb-mode-conjugation"));
+  const fields = (verb: string) => {
+    click(byTestId(`verb-expand-${verb}`));
+    return [...document.querySelectorAll<HTMLInputElement>(".verb-input")];
+  };
+  const [first, second] = fields("gehen");
+  for (const [field, text] of [
+    [first, "gehe"],
+    [second, "geht"],
+  ] as const) {
+    type(field!, text);
+    press(field!, "Enter");
+  }
+  expect(document.querySelectorAll(".verb-input")).toHaveLength(1);
+  expect(document.querySelectorAll(".vocab-word-missed")).toHaveLength(1);
+  expect(fields("stehen")).toHaveLength(2);
+  click(byTestId("spell-btn-verb"));
+  click(byTestId("spell-btn-verb"));
+  expect(fields("gehen")).toHaveLength(2);
+});

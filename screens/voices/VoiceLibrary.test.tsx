@@ -1,0 +1,73 @@
+// @vitest-environment happy-dom
+import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import type { CorvaneBridge } from "#bridge/CorvaneBridge.ts";
+import { getSqliteHost } from "#core/data/sqlite/SqliteHost.ts";
+import { installMemoryDatabase, type MemoryDatabase } from "#core/data/sqlite/testing/memoryBridge.ts";
+import { byTestId, click, settle } from "#design/testing/render.ts";
+import { showScreen } from "#screens/testing/showScreen.tsx";
+import { VoiceLibrary } from "./VoiceLibrary.tsx";
+
+const voiceOf = (id: string) => ({ id, name: id, lang: "de_DE", langName: "Deutsch", quality: "low" });
+const installVoice = vi.fn(async (id: string) => ({ ...voiceOf(id), bytes: 1 }));
+const removeVoice = vi.fn(async (_id: string) => {});
+const listCatalog = vi.fn(async () => ["anna", "ben"].map((id) => ({ ...voiceOf(id), files: [{ size: 1 }] })));
+
+let memory: MemoryDatabase;
+
+beforeEach(async () => {
+  const tts = { listCatalog, installVoice, removeVoice, onInstallProgress: () => () => {}, deleteAudiobook() {} };
+  memory = installMemoryDatabase();
+  Object.assign((globalThis as { corvane?: Partial<CorvaneBridge> }).corvane!, { tts });
+  await getSqliteHost();
+});
+afterEach(() => memory.close());
+
+const buttonOf = (voice: string, name: string) =>
+  byTestId(`voice-card-${voice}`).querySelector<HTMLElement>(`[data-testid=voice-${name}]`)!;
+const has = (testId: string) => document.querySelector(`[data-testid=${testId}]`) !== null;
+
+test("a voice that didn't arrive says why until it is tried again, and the one that is chosen speaks alone", async () => {
+  installVoice.mockRejectedValueOnce(new Error("download failed: the host is silent"));
+  await showScreen(<VoiceLibrary tourTarget="" />);
+  click(buttonOf("anna", "install"));
+  await settle();
+  expect(byTestId("voices-error").textContent).toContain("the host is silent");
+  for (const voice of ["anna", "ben"]) {
+    click(buttonOf(voice, "install"));
+    await settle();
+  }
+  expect(has("voices-error")).toBe(false);
+  click(buttonOf("ben", "default"));
+  await settle();
+  const chosen = ["anna", "ben"].map((voice) => buttonOf(voice, "default").getAttribute("aria-pressed"));
+  expect(chosen).toEqual(["false", "true"]);
+});
+
+test("a removed voice takes its audiobooks along, and no other's", async () => {
+  await showScreen(<VoiceLibrary tourTarget="" />);
+  for (const voice of ["anna", "ben"]) {
+    click(buttonOf(voice, "install"));
+    await settle();
+    await memory.database.run(
+      "INSERT INTO hybrid_books (id, user_id, server_id, title, language, content, created_at) VALUES (?, '', 's', 'T', 'de', '', '')",
+      [voice],
+    );
+    await memory.database.run("INSERT INTO tts_audiobooks VALUES (?, ?, 'h', 'ready', 0, 0, 0, '')", [voice, voice]);
+  }
+  click(buttonOf("anna", "remove"));
+  expect(removeVoice).not.toHaveBeenCalled();
+  click(buttonOf("anna", "remove-confirm"));
+  await settle();
+  expect(removeVoice.mock.calls).toEqual([["anna"]]);
+  expect(buttonOf("anna", "install")).not.toBeNull();
+  const left = [...document.querySelectorAll<HTMLElement>("[data-testid=audiobook-card]")];
+  expect(left.map(({ dataset }) => dataset.bookId)).toEqual(["ben"]);
+});
+
+test("a catalog that is out of reach is asked for again", async () => {
+  listCatalog.mockRejectedValueOnce(new Error("offline"));
+  await showScreen(<VoiceLibrary tourTarget="" />);
+  click(byTestId("error-banner").querySelector("button")!);
+  await settle();
+  expect([has("error-banner"), has("voice-card-anna")]).toEqual([false, true]);
+});
