@@ -101,8 +101,11 @@ export class Thing {
     const faults = Object.entries(values).flatMap(([field, value]) => {
       const before = this.values?.[field] ?? "";
       const outcomes = this.#outcomes(field, before);
-      // One that is made anew, or beside another, is as somebody knew it.
-      if (isDoubled || this.#removers().size > 0) outcomes.add(before);
+      // One that is made anew, or beside another, is as somebody knew it at some time.
+      if (isDoubled || this.#removers().size > 0) {
+        for (const write of [{ field, value: before }, ...this.#writes])
+          if (write.field === field) outcomes.add(write.value);
+      }
       const possible = new Set([...outcomes].flatMap((outcome) => outcome?.split(BOTH)));
       const isPossible = value.split(BOTH).every((part) => possible.has(part));
       return isPossible ? [] : [`has the ${field} ${value} instead of ${[...possible].join(" or ")}`];

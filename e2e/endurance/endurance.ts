@@ -30,7 +30,17 @@ const SETTLE_PATIENCE_MS = 20_000;
 const LONGEST_DELAY_MS = 500;
 const CREATED: Kind[] = ["bookmark", "note", "ink", "chapter", "word"];
 /** Both computers may write to the same record before either has seen what the other did. */
-const CONTESTED = new Set<Kind>(["bookmark", "note", "ink", "place", "settings", "preferences"]);
+const CONTESTED = new Set<Kind>([
+  "bookmark",
+  "note",
+  "ink",
+  "chapter",
+  "word",
+  "place",
+  "settings",
+  "preferences",
+  "book",
+]);
 
 let state = Number(options.seed) || 1;
 /** A whole number below `limit`. */

@@ -1,7 +1,7 @@
 import { InkApi } from "../backend/InkApi.ts";
 import type { InkMark, InkMarkBody } from "../backend/records/ink.ts";
 import { tellAccountNews } from "../mirror/accountNews.ts";
-import { deleteOnBackend } from "../outbox/deleteWrite.ts";
+import { unlessGone } from "../outbox/deleteWrite.ts";
 import type { QueuedWrite } from "../outbox/QueuedWrite.ts";
 import { loadSqliteHost } from "../sqlite/loadSqliteHost.ts";
 import { mergeInk } from "./mergeInk.ts";
@@ -51,7 +51,7 @@ const remove: QueuedWrite<InkWrite> = {
     const row = await findRow(id);
     // Drawn again since: the put that follows holds the truth.
     if (row && !row.deleted) return;
-    await deleteOnBackend(() => InkApi.deleteById(id));
+    await unlessGone(() => InkApi.deleteById(id));
     const host = await loadSqliteHost();
     await host.run("DELETE FROM hybrid_ink WHERE id = ? AND deleted = 1", [id]);
   },

@@ -21,15 +21,18 @@ export function deleteWrite<Payload extends object>(
     table,
     rowId,
     async send(payload) {
-      await deleteOnBackend(() => request(payload));
+      await unlessGone(() => request(payload));
       const host = await loadSqliteHost();
       await host.run(`DELETE FROM ${table} WHERE id = ?`, [rowId(payload)]);
     },
   };
 }
 
-/** A record that is gone already is deleted: an earlier delete may have lost its answer. */
-export async function deleteOnBackend(request: () => Promise<unknown>): Promise<void> {
+/**
+ * A record that is gone needs no change any more, nor another delete: somebody else may have deleted it, or an earlier delete has
+ * lost its answer.
+ */
+export async function unlessGone(request: () => Promise<unknown>): Promise<void> {
   try {
     await request();
   } catch (error) {

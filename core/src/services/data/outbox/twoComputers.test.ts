@@ -9,13 +9,16 @@ import { ManualTocApi } from "../backend/ManualTocApi.ts";
 import { NotesApi } from "../backend/NotesApi.ts";
 import type { InkMarkBody } from "../backend/records/ink.ts";
 import type { Bookmark, Note, NoteUpdateBody } from "../backend/records/notes.ts";
+import { VocabularyApi } from "../backend/VocabularyApi.ts";
 import { HybridBookmarksRepository as bookmarks } from "../bookmarks/HybridBookmarksRepository.ts";
 import { HybridBooksRepository as books } from "../books/HybridBooksRepository.ts";
 import { HybridInkRepository as ink } from "../ink/HybridInkRepository.ts";
 import { HybridNotesRepository as notes } from "../notes/HybridNotesRepository.ts";
 import { registerOutboxHandlers } from "../registerOutboxHandlers.ts";
+import { HybridReviewRepository as review } from "../review/HybridReviewRepository.ts";
 import { installMemoryDatabase, type MemoryDatabase } from "../sqlite/testing/memoryBridge.ts";
 import { HybridManualTocRepository as chapters } from "../toc/HybridManualTocRepository.ts";
+import { HybridVocabularyRepository as vocabulary } from "../vocabulary/HybridVocabularyRepository.ts";
 import { getOutbox } from "./Outbox.ts";
 import { getOutboxProcessor } from "./OutboxProcessor.ts";
 import { createAccount, signIn, uploadBook } from "./testing/testAccount.ts";
@@ -191,4 +194,17 @@ test.each<[string, NoteUpdateBody | "deleted", Partial<NoteUpdateBody> | "delete
   await sendAll();
   expect(textsOf((await NotesApi.listByBook(bookId)).notes)).toEqual(expected);
   expect(textsOf((await notes.listByBook(bookId)).notes)).toEqual(expected);
+});
+
+test("what waits for a word that was deleted elsewhere holds up nothing and brings nothing back", async () => {
+  const word = { bookId, word: "ging", baseForm: null, language: "de", page: 1, meaning: "went", forms: null };
+  const { entry } = await vocabulary.create(word);
+  await VocabularyApi.deleteById(entry.id);
+  await backend.control!.setOutage("refuse");
+  await vocabulary.patchRawStart(entry.id, 7);
+  await vocabulary.migrate(entry.id, { word: "gehen", baseForm: "gehen", forms: ["ging"] });
+  await review.submitGrade({ entryId: entry.id, grade: "know" });
+  await backend.control!.setOutage(null);
+  await sendAll();
+  expect((await vocabulary.listByBook(bookId)).entries).toEqual([]);
 });

@@ -1,7 +1,7 @@
 import { PreferencesApi } from "../backend/PreferencesApi.ts";
 import type { BookOverrides, ReadingPreferences } from "../backend/records/preferences.ts";
 import { LOCAL_USER_ID, watchSession } from "../mirror/owner.ts";
-import { deleteOnBackend } from "../outbox/deleteWrite.ts";
+import { unlessGone } from "../outbox/deleteWrite.ts";
 import { mergeEdits } from "../outbox/mergeEdits.ts";
 import type { QueuedWrite } from "../outbox/QueuedWrite.ts";
 import { loadSqliteHost } from "../sqlite/loadSqliteHost.ts";
@@ -46,7 +46,7 @@ const deleteBookSettings: QueuedWrite<BookWrite> = {
   ...ofBook,
   op: "deleteBookSettings",
   async send({ bookId }) {
-    await deleteOnBackend(() => PreferencesApi.deleteBookSettings(bookId));
+    await unlessGone(() => PreferencesApi.deleteBookSettings(bookId));
     const host = await loadSqliteHost();
     // Settings made since then are no longer marked deleted, and their own entry follows.
     await host.run("DELETE FROM hybrid_book_settings WHERE user_id = ? AND book_id = ? AND deleted = 1", [

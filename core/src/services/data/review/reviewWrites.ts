@@ -1,5 +1,6 @@
 import { ReviewApi } from "../backend/ReviewApi.ts";
 import type { GradeBody } from "../backend/records/vocabulary.ts";
+import { unlessGone } from "../outbox/deleteWrite.ts";
 import type { QueuedWrite } from "../outbox/QueuedWrite.ts";
 
 /** A grade counts each time it arrives: its repeats carry the id of the first try. */
@@ -10,9 +11,10 @@ const submitGrade: QueuedWrite<WaitingGrade> = {
   op: "submitGrade",
   table: "hybrid_vocabulary",
   rowId: ({ entryId }) => entryId,
-  async send({ entryId, grade, requestId }) {
-    await ReviewApi.submitGrade({ entryId, grade }, requestId ? { headers: { "X-Request-Id": requestId } } : undefined);
-  },
+  send: ({ entryId, grade, requestId }) =>
+    unlessGone(() =>
+      ReviewApi.submitGrade({ entryId, grade }, requestId ? { headers: { "X-Request-Id": requestId } } : undefined),
+    ),
 };
 
 export const reviewWrites = { submitGrade };

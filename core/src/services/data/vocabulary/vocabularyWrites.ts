@@ -1,7 +1,7 @@
 import type { VocabularyCreateBody, VocabularyMigrateBody } from "../backend/records/vocabulary.ts";
 import { VocabularyApi } from "../backend/VocabularyApi.ts";
 import { createWrite } from "../outbox/createWrite.ts";
-import { deleteWrite } from "../outbox/deleteWrite.ts";
+import { deleteWrite, unlessGone } from "../outbox/deleteWrite.ts";
 import type { QueuedWrite } from "../outbox/QueuedWrite.ts";
 
 interface EntryWrite {
@@ -17,15 +17,13 @@ const ofEntry = {
 const patchRawStart: QueuedWrite<EntryWrite & { rawStart: number }> = {
   ...ofEntry,
   op: "patchRawStart",
-  send: ({ entryId, rawStart }) => VocabularyApi.patchRawStart(entryId, rawStart),
+  send: ({ entryId, rawStart }) => unlessGone(() => VocabularyApi.patchRawStart(entryId, rawStart)),
 };
 
 const migrate: QueuedWrite<EntryWrite & { body: VocabularyMigrateBody }> = {
   ...ofEntry,
   op: "migrate",
-  async send({ entryId, body }) {
-    await VocabularyApi.migrate(entryId, body);
-  },
+  send: ({ entryId, body }) => unlessGone(() => VocabularyApi.migrate(entryId, body)),
 };
 
 export const vocabularyWrites = {
