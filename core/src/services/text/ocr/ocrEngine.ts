@@ -14,9 +14,8 @@ export interface OcrLine {
  */
 export const LONGEST_SIDE = 3000;
 
-/** Pictures that go to a worker as they are. Whoever reads a page's picture has it from then on. */
-export type MovableImage = ImageBitmap | VideoFrame;
-export type OcrImage = Blob | HTMLCanvasElement | OffscreenCanvas | MovableImage;
+/** A bitmap goes to a worker as it is: whoever reads a page's picture has it from then on. */
+export type OcrImage = Blob | HTMLCanvasElement | OffscreenCanvas | ImageBitmap;
 
 export interface Download {
   /** In bytes. */

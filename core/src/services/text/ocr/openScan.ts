@@ -1,10 +1,8 @@
-import type { MovableImage } from "./ocrEngine.ts";
-
 /** A scanned document, whose pages are pictures. */
 export interface Scan {
   pages: number;
   /** By number, from 1. */
-  pageImage: (page: number) => Promise<MovableImage>;
+  pageImage: (page: number) => Promise<ImageBitmap>;
   close: () => void;
 }
 
@@ -31,7 +29,7 @@ export async function openScan(file: Blob, signal?: AbortSignal): Promise<Scan> 
   const close = () => worker.terminate();
   signal?.addEventListener("abort", close);
   try {
-    return { pages: await ask<number>({ file }), pageImage: (page) => ask<MovableImage>({ page }), close };
+    return { pages: await ask<number>({ file }), pageImage: (page) => ask<ImageBitmap>({ page }), close };
   } catch (error) {
     close();
     throw error;

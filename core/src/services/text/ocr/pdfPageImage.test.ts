@@ -27,6 +27,12 @@ afterAll(() => vi.unstubAllGlobals());
 
 const SIZE = { width: 1000, height: 1500 };
 const SCAN = { ...SIZE, bitmap: SIZE };
+/** As the browser decodes a JPEG: its brightness, then its colours. */
+const FRAME = {
+  ...{ format: "I420", displayWidth: 4, displayHeight: 6, allocationSize: () => 36 },
+  copyTo: async (planes: Uint8Array) => planes.fill(9),
+  close: () => {},
+};
 const FULL = [600, 0, 0, 900, 0, 0];
 
 type Operation = [operator: number, args: unknown[] | null];
@@ -63,6 +69,7 @@ async function sizeOfImage(pictures: object[], operations: Operation[], rotate =
 test.each([
   ["a picture that fills the page stands for it", [SCAN], FULL, 0, "1000 x 1500"],
   ["so do bytes of its pixels", [{ width: 2, height: 3, data: new Uint8Array(18) }], FULL, 0, "2 x 3"],
+  ["and a decoded frame", [{ width: 4, height: 6, bitmap: FRAME }], FULL, 0, "4 x 6"],
   ["a smaller one is only a part of the page", [SCAN], [300, 0, 0, 400, 0, 0], 0, "2000 x 3000"],
   ["one that lies on its side isn't upright", [SCAN], [0, 900, -600, 0, 600, 0], 0, "2000 x 3000"],
   ["nor is one on a turned page", [SCAN], FULL, 90, "2000 x 3000"],

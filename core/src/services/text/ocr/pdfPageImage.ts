@@ -1,12 +1,12 @@
 import type { PDFDocumentProxy, PDFPageProxy } from "pdfjs-dist";
 import { clientLogger } from "#core/base/logging/clientLogger.ts";
-import { LONGEST_SIDE, type MovableImage } from "./ocrEngine.ts";
+import { LONGEST_SIDE } from "./ocrEngine.ts";
 
 /** A picture as the PDF reader hands it out: as the browser decoded it, or the bytes of its pixels. */
 interface PdfPicture {
   width: number;
   height: number;
-  bitmap?: MovableImage;
+  bitmap?: ImageBitmap | VideoFrame;
   data?: Uint8Array | Uint8ClampedArray;
 }
 
@@ -27,7 +27,7 @@ const PDF_DPI = 72;
 const COVERED = 0.9;
 
 /** The picture of a page: the scan itself where the page is nothing else, so that no pixel is lost. */
-export async function pdfPageImage(document: PDFDocumentProxy, number: number): Promise<MovableImage> {
+export async function pdfPageImage(document: PDFDocumentProxy, number: number): Promise<ImageBitmap> {
   const page = await document.getPage(number);
   try {
     const embedded = await embeddedPageImage(page);
@@ -44,7 +44,7 @@ export async function pdfPageImage(document: PDFDocumentProxy, number: number): 
   }
 }
 
-async function embeddedPageImage(page: PDFPageProxy): Promise<MovableImage | undefined> {
+async function embeddedPageImage(page: PDFPageProxy): Promise<ImageBitmap | undefined> {
   const shown = page.rotate % 360 === 0 ? await pageImages(page) : undefined;
   const pictures = shown?.pictures ?? [];
   const [picture] = pictures;
@@ -58,13 +58,31 @@ async function embeddedPageImage(page: PDFPageProxy): Promise<MovableImage | und
   }
   const { name, width, height, bitmap, data } = picture;
   const pixels = data && expandToRgba(data, width, height);
-  const source = pixels ? new ImageData(pixels, width, height) : bitmap;
-  if (!source) return undefined;
+  if (!pixels && !bitmap) return undefined;
   clientLogger.info("pdf ocr embedded image", { page: page.pageNumber, kind: bitmap ? "bitmap" : "data" });
   clientLogger.info("pdf ocr source", { page: page.pageNumber, source: "embedded", w: width, h: height });
-  // Copying it takes long, so the PDF reader's own picture is taken away from it. Only one that other pages show too has to
-  // stay.
-  return source === bitmap && page.objs.delete(name) ? bitmap : createImageBitmap(source);
+  if (pixels) return createImageBitmap(new ImageData(pixels, width, height));
+  if (!bitmap) return undefined;
+  // Only a picture that other pages show too has to stay with the PDF reader.
+  const isOwn = page.objs.delete(name);
+  if (!("copyTo" in bitmap)) return isOwn ? bitmap : createImageBitmap(bitmap);
+  const copy = await copyOf(bitmap);
+  if (isOwn) bitmap.close();
+  return copy;
+}
+
+/**
+ * The browser keeps a copy of each frame whose brightness and colours it has to put together, up to half a gigabyte of them.
+ * To read it, the brightness is enough, which comes first.
+ */
+async function copyOf(frame: VideoFrame): Promise<ImageBitmap> {
+  const { format, displayWidth: width, displayHeight: height } = frame;
+  if (!format?.startsWith("I4")) return createImageBitmap(frame);
+  const planes = new Uint8Array(frame.allocationSize());
+  await frame.copyTo(planes);
+  return createImageBitmap(
+    new ImageData(expandToRgba(planes.subarray(0, width * height), width, height)!, width, height),
+  );
 }
 
 async function pageImages(page: PDFPageProxy): Promise<ShownPictures> {
