@@ -1,6 +1,6 @@
+import { type BookWords, bookWords, HYPHEN_END, joinBrokenWord } from "../../brokenWords.ts";
 import { CJK_END, CJK_START, LOWER_START, quantile, SENTENCE_END } from "../../lineText.ts";
 import { isChapterLabel } from "../chapterStart.ts";
-import { type BookWords, bookWords, HYPHEN_END, joinBrokenWord } from "./brokenWords.ts";
 import type { PdfLine } from "./pdfLines.ts";
 import { FLUSH_FACTOR, type PlacedLine, placeInColumns } from "./placeInColumns.ts";
 

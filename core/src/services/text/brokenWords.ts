@@ -1,4 +1,4 @@
-import { AFTER_OPEN_HYPHEN } from "../../lineText.ts";
+import { AFTER_OPEN_HYPHEN } from "./lineText.ts";
 
 /** The line ends within a word, or where the author has put a hyphen. */
 export const HYPHEN_END = /\p{L}[-\u00AD\u2010]$/u;
