@@ -33,7 +33,7 @@ const LINE_BREAK = "\n";
 const SOFT = "";
 
 /** "She said:—" */
-const BEFORE_SPEECH = /:\s?(?:--?|—)$/;
+const BEFORE_SPEECH = /:\s?(?:--?|[–—])$/;
 const SPEECH_START = /^["'\p{Pi}\p{Pf}„‚—–-]/u;
 const BULLET = /^[•◦▪▫‣∙●○■□➢✓]/;
 const LIST_LABEL = /^(?:[-–—*·]|\(?(?:\d{1,3}|[a-z]|[ivx]+)[.)]|[a-z\d]{1,3}(?:\.\d+)+\.?)\s/i;

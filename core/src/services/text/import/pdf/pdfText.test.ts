@@ -235,3 +235,10 @@ test.each<[string, Drawn[], string]>([
 ])("the cells of a table, %s, make up its rows", (_how, words, text) => {
   expect(textOf(drawn(...words))).toBe(text);
 });
+
+test("the number of a note stands apart from its word", () => {
+  const small = (text: string, x: number) => ({ ...item(text, x, 704, "ltr", 4, 8), hasEOL: false });
+  const word = (text: string, x: number) => ({ ...item(text, x, 700, "ltr", text.length * 6, 12), hasEOL: false });
+  const words = [word("my", 50), small("3", 62), word(" friend, in ", 66), word("1801", 138)];
+  expect(textOf(words)).toBe("my³ friend, in 1801");
+});

@@ -4,8 +4,8 @@ import { type EdgeLine, pageNumbersOf, recurs } from "./recurs.ts";
 
 /** Heads of left and right pages may differ. */
 const NEIGHBOURS = [-1, 1, -2, 2];
-/** A head may have several lines. */
-const MOST_LINES = 3;
+/** A head may have several lines, each in several pieces. */
+const MOST_LINES = 5;
 const LONGEST_HEAD = 200;
 /** What is set larger than the text is a title, though "Chapter 2" may stand where "Chapter 1" stood. */
 const TITLE_SIZE = 1.15;
