@@ -5,7 +5,9 @@ import { setTimeout as sleep } from "node:timers/promises";
 import { parseArgs } from "node:util";
 import { PATIENCE_MS } from "#core/data/mirror/answerInTime.ts";
 import { createAccount, type TestAccount } from "#core/data/outbox/testing/testAccount.ts";
+import type { LoggedRequest } from "../../local-backend/Control.ts";
 import { Computer, Killed } from "./Computer.ts";
+import { haveCrossed } from "./crossings.ts";
 import { FIELDS, type Kind, type Row, type Values } from "./kinds.ts";
 import { keyOf, Thing } from "./Thing.ts";
 
@@ -58,8 +60,10 @@ interface Person {
 
 const folder = mkdtempSync(join(tmpdir(), "corvane-endurance-"));
 const computers = [await Computer.install("laptop", folder), await Computer.install("desktop", folder)];
-const totals = { writes: 0, kills: 0, "changes of person": 0 };
+const totals = { writes: 0, kills: 0, "changes of person": 0, "crossed writes": 0 };
 let names = 0;
+/** What has gone over each line in this round. */
+const traffic: LoggedRequest[][] = [];
 /** Notes that stand there twice, since two computers have written on them. */
 const doubled = new Set<string>();
 
@@ -184,6 +188,7 @@ async function useComputer(computer: Computer, first: Person): Promise<Person[]>
     }
   }
   await Promise.all(running);
+  traffic.push([...computer.control.requests]);
   // Half a refusal, with the account known again when it is asked for, would be believed.
   await computer.control.setOutage("drop");
   await computer.control.reset();
@@ -246,7 +251,10 @@ async function findFaults({ account: signedIn, things }: Person): Promise<string
   for (const thing of things.filter((thing) => !doubled.has(keyOf(thing)))) {
     const rows = found.get(keyOf(thing)) ?? [];
     found.delete(keyOf(thing));
-    faults.push(...thing.settle(rows).map((fault) => `${keyOf(thing)} ${fault}`));
+    const faultsOfThing = thing.settle(rows);
+    const hasCrossed = haveCrossed(thing.kind, rows[0]?.id || thing.bookId, traffic, LONGEST_DELAY_MS);
+    if (!hasCrossed) faults.push(...faultsOfThing.map((fault) => `${keyOf(thing)} ${fault}`));
+    else totals["crossed writes"] += faultsOfThing.length;
     // From now on nobody could tell them apart.
     if (rows.length > 1) doubled.add(keyOf(thing));
   }
@@ -258,6 +266,7 @@ async function findFaults({ account: signedIn, things }: Person): Promise<string
 async function playRound(): Promise<string[]> {
   const person = pick(people);
   for (const computer of computers) await sitDown(computer, person);
+  traffic.length = 0;
   const users = await Promise.all(computers.map((computer) => useComputer(computer, person)));
   const faults: string[] = [];
   for (const user of new Set(users.flat())) faults.push(...(await findFaults(user)));
