@@ -122,6 +122,8 @@ test("a note that is being written when the window closes is there once a book i
   await backend.close();
 });
 
+const DELAY_MS = 2000;
+
 test("a note whose window closes while a slow line still carries it is there once", async () => {
   const { program, addCloudBook, backend, token } = await startWithBooks();
   const bookId = await addCloudBook("Ida", story("Ida", 20), "de");
@@ -130,15 +132,17 @@ test("a note whose window closes while a slow line still carries it is there onc
   await selectParagraph(program, "at number 8.");
   await program.click("note-btn");
   await program.page.getByTestId("note-input-textarea").fill("So viele");
-  backend.control!.answerNext({ path: "/api/v1/notes", method: "POST", delayMs: 2000 });
+  backend.control!.answerNext({ path: "/api/v1/notes", method: "POST", delayMs: DELAY_MS });
   await program.click("note-save-btn");
   await program.restart();
   await openBook(program, bookId);
   await expect.poll(() => notedText(program)).not.toBe("");
   const arrived = () =>
     backend.control!.requests.filter(({ method, path }) => method === "POST" && path.endsWith("/notes"));
-  await expect.poll(() => arrived().map(({ status }) => status)).not.toContain(null);
+  await expect.poll(() => arrived().length).toBe(2);
+  // By then the first one has been carried out, too.
+  await expect.poll(() => Date.now() - Date.parse(arrived()[0]!.at)).toBeGreaterThan(2 * DELAY_MS);
   const { notes } = await send("GET", backend, `/api/v1/books/${bookId}/notes`, undefined, token);
-  expect([arrived().length, notes.length]).toEqual([2, 1]);
+  expect(notes).toHaveLength(1);
   await backend.close();
 });
