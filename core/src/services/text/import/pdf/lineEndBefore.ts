@@ -1,0 +1,98 @@
+import { HYPHEN_END } from "../../brokenWords.ts";
+import { CJK_START, LOWER_START, SENTENCE_END } from "../../lineText.ts";
+import { isChapterLabel } from "../chapterStart.ts";
+import { FLUSH_FACTOR, type PlacedLine } from "./placeInColumns.ts";
+
+/** Much of this is a matter of taste in typesetting: the factors are multiples of the height of the letters. */
+const INDENT_FACTOR = 0.8;
+const SHORT_LINE_FACTOR = 2;
+const SIZE_CHANGE = 0.15;
+const WIDE_SPACING = 1.4;
+/** The number of a chapter stands well above its title. */
+const LABEL_SPACING = 3;
+
+export const PARAGRAPH_BREAK = "\n\n";
+export const LINE_BREAK = "\n";
+export const SOFT = "";
+
+/** "She said:—" */
+const BEFORE_SPEECH = /:\s?(?:--?|[–—])$/;
+const SPEECH_START = /^["'\p{Pi}\p{Pf}„‚—–-]/u;
+const BULLET = /^[•◦▪▫‣∙●○■□➢✓]/;
+const LIST_LABEL = /^(?:[-–—*·]|\(?(?:\d{1,3}|[a-z]|[ivx]+)[.)]|[a-z\d]{1,3}(?:\.\d+)+\.?)\s/i;
+/** The end of a line in a printed table of contents: dots as far as the number of the page. */
+export const LEADERS = /(?:\s?[.·…]){4,}\s*(?=\S{1,6}$)/;
+const LONGEST_LINE = 300;
+
+/** What the end of the line before means: a new paragraph, a line of its own as in verse, or nothing. */
+export function lineEndBefore(
+  line: PlacedLine,
+  next: PlacedLine | undefined,
+  { isSetInLines, lines: paragraph }: { isSetInLines: boolean; lines: readonly PlacedLine[] },
+  type: { spacing: number; size: number },
+): string {
+  const [first = line, before = first] = [paragraph[0], paragraph.at(-1)];
+  const { size } = before;
+  const isCut = line.page > before.page && !SENTENCE_END.test(before.text);
+  if ((before.cells || line.cells) && !isCut) return PARAGRAPH_BREAK;
+  const isTitle = Math.min(line.size, size) > (1 + SIZE_CHANGE) * type.size;
+  const step = line.page === before.page ? line.position - before.position : 0;
+  if (isTitle && step > 0 && step < LABEL_SPACING * line.size && isChapterLabel(before.text)) return LINE_BREAK;
+  if (Math.abs(line.size - size) > SIZE_CHANGE * size) return PARAGRAPH_BREAK;
+  if (step > WIDE_SPACING * type.spacing * Math.max(1, size / type.size)) return PARAGRAPH_BREAK;
+  if (hasLeaders(before) || BULLET.test(line.text)) return PARAGRAPH_BREAK;
+  // Titles are cut where it looks best.
+  if (isTitle) return LIST_LABEL.test(line.text) || line.page !== before.page ? PARAGRAPH_BREAK : SOFT;
+
+  if (before.isVerse && line.isVerse) return LOWER_START.test(line.text) ? SOFT : LINE_BREAK;
+  if (HYPHEN_END.test(before.text) && LOWER_START.test(line.text)) return SOFT;
+  if (before.isRow && line.isRow) return LIST_LABEL.test(line.text) ? PARAGRAPH_BREAK : LINE_BREAK;
+  // The last entry of the contents.
+  if (before.isRow && line.page > before.page && /\d$/.test(before.text)) return PARAGRAPH_BREAK;
+
+  const endedSentence = SENTENCE_END.test(before.text) || BEFORE_SPEECH.test(before.text);
+  const shift = line.indent - before.indent;
+  const isShifted = Math.abs(shift) > INDENT_FACTOR * size;
+  const isOnMargin = paragraph.length === 1 && shift < 0;
+  if (LIST_LABEL.test(line.text) && (endedSentence || (isShifted && !isOnMargin) || hasLeaders(line))) {
+    return PARAGRAPH_BREAK;
+  }
+  if (stoppedShort(before, line, paragraph.at(-2), endedSentence)) {
+    const isVerse = isSetInLines || (!endedSentence && line.page === before.page);
+    const goesOn = isVerse && !LIST_LABEL.test(line.text) && line.room > SHORT_LINE_FACTOR * size;
+    return goesOn ? LINE_BREAK : PARAGRAPH_BREAK;
+  }
+  if (!isShifted) {
+    // Two first lines: the second one's paragraph goes on at the margin.
+    const isFirst = isFirstLine(line, next) || (before.indent > INDENT_FACTOR * size && SPEECH_START.test(line.text));
+    return paragraph.length === 1 && endedSentence && isFirst ? PARAGRAPH_BREAK : SOFT;
+  }
+  // The first line of a paragraph may stand out to either side, and the second one goes back.
+  const isListed = BULLET.test(first.text) || LIST_LABEL.test(first.text);
+  if (paragraph.length === 1) return endedSentence && shift > 0 !== isListed ? PARAGRAPH_BREAK : SOFT;
+  const standsOut = next?.page === line.page && (line.indent - next.indent) * Math.sign(shift) > INDENT_FACTOR * size;
+  return endedSentence || standsOut ? PARAGRAPH_BREAK : SOFT;
+}
+
+export const isFirstLine = (line: PlacedLine, next: PlacedLine | undefined) =>
+  next?.page === line.page && line.indent - next.indent > INDENT_FACTOR * line.size;
+
+export const hasLeaders = ({ text }: PlacedLine) => text.length < LONGEST_LINE && LEADERS.test(text);
+
+/** Whether there was room for the next word. */
+function stoppedShort(
+  before: PlacedLine,
+  line: PlacedLine,
+  beforeThat: PlacedLine | undefined,
+  endedSentence: boolean,
+): boolean {
+  const [word = ""] = CJK_START.test(line.text) ? [line.text.slice(0, 2)] : line.text.split(" ", 1);
+  const unitWidth = (line.end - line.start) / line.text.length;
+  const needed = (word.length + 1) * unitWidth + (endedSentence ? 0 : SHORT_LINE_FACTOR * before.size);
+  if (before.room <= needed) return false;
+  // Text beside a picture has an edge of its own.
+  return (
+    (before.isRow && line.isRow) ||
+    ![line, beforeThat].some((other) => other && Math.abs(other.end - before.end) < FLUSH_FACTOR * before.size)
+  );
+}
