@@ -5,23 +5,37 @@ import { Skeleton } from "#design/foundations/Skeleton.tsx";
 import { useCompact } from "#design/foundations/sizeClass.ts";
 import { noteNumber } from "#design/notes/NoteLeaf.tsx";
 import { NoteVolume } from "#design/notes/NoteVolume.tsx";
+import { UrlPager } from "../../common/Pager.tsx";
 import { LoadFailed } from "./LoadFailed.tsx";
 import { NoteVolumeNotebook } from "./NoteVolumeNotebook.tsx";
 import { groupNotebooks, type NotesAxis, notebookStats, notebookTitle, volumeName } from "./noteVolumes.ts";
 import { useLoaded } from "./useLoaded.ts";
 
+export const NOTES_TAB_PAGE_SIZE = 12;
 const COMPACT_SCALE = 0.56;
 const PLACEHOLDERS = ["one", "two", "three", "four"];
 
+interface NoteWallViewProps {
+  axis: NotesAxis;
+  /** How many notes there are. */
+  total: number;
+}
+
 /** The notebooks, or the one that was opened. */
-export function NoteWallView({ axis }: { axis: NotesAxis }) {
+export function NoteWallView({ axis, total }: NoteWallViewProps) {
   const [openKey, setOpenKey] = useState<string | null>(null);
   const { answer: books, hasFailed, retry } = useLoaded("loadNoteVolumeBooks", loadNoteVolumeBooks, null);
   if (openKey !== null) {
     return <NoteVolumeNotebook axis={axis} volumeKey={openKey} onBack={() => setOpenKey(null)} />;
   }
   if (hasFailed) return <LoadFailed onRetry={retry} />;
-  return books ? <NoteWall books={books} axis={axis} onOpen={setOpenKey} /> : <NoteWallSkeleton />;
+  if (!books) return <NoteWallSkeleton />;
+  return (
+    <>
+      <NoteWall books={books} axis={axis} onOpen={setOpenKey} />
+      <UrlPager total={total} defaultPageSize={NOTES_TAB_PAGE_SIZE} />
+    </>
+  );
 }
 
 interface NoteWallProps {
