@@ -1,4 +1,5 @@
 import { startTransition, useEffect, useRef, useState } from "react";
+import { clientLogger } from "#core/base/logging/clientLogger.ts";
 import { tocJumpToSentence } from "#core/reader/navigation.ts";
 import { useReaderStore } from "#core/reader/useReaderStore.ts";
 import { lastTocIndexAtPage, pageOfTocEntry } from "#core/text/chapters/tocResolution.ts";
@@ -39,7 +40,11 @@ export function TocEditor() {
         page={String(page)}
         progress={`${totalPages > 0 ? Math.round((page / totalPages) * 100) : 0}%`}
         active={index === active}
-        onClick={() => void tocJumpToSentence(sentenceIndex, rawStart)}
+        onClick={() => {
+          const place = { index, title, sentenceIndex, rawStart, pagePreview: page, totalPages };
+          clientLogger.info("[TocEditor] entry clicked", place);
+          void tocJumpToSentence(sentenceIndex, rawStart);
+        }}
       />
     );
   });

@@ -1,4 +1,6 @@
+import { useEffect } from "react";
 import { useDesktopT, useT } from "#core/base/locale/translate.ts";
+import { clientLogger } from "#core/base/logging/clientLogger.ts";
 import { enterTocEdit } from "#core/reader/contents/manualTocEdits.ts";
 import { useTocEditStore } from "#core/reader/contents/useTocEditStore.ts";
 import { useReaderStore } from "#core/reader/useReaderStore.ts";
@@ -21,6 +23,7 @@ export function TocPanel({ close }: { close: () => void }) {
   const chapters = useReaderStore((state) => state.toc.length);
   const draftChapters = useTocEditStore((state) => state.draft.filter(({ hidden }) => !hidden).length);
   useEscapeKey(close);
+  useRowsLine();
   const edit = {
     actionIconUrl: iconUrlFor("pencil"),
     actionTitle: t("toc.edit"),
@@ -45,6 +48,20 @@ export function TocPanel({ close }: { close: () => void }) {
       </TocPanelScroll>
     </SidePanelFrame>
   );
+}
+
+/** Tells the log which chapters are shown. */
+function useRowsLine(): void {
+  const editing = useTocEditStore((state) => state.editMode);
+  const draft = useTocEditStore((state) => state.draft);
+  const toc = useReaderStore((state) => state.toc);
+  useEffect(() => {
+    clientLogger.info("[toc-editor] rows", {
+      editing,
+      toc: toc.map(({ title, level, sentenceIndex }) => ({ title, level, sentenceIndex })),
+      draft: draft.map(({ title, rawStart }) => ({ title, rawStart })),
+    });
+  }, [editing, draft, toc]);
 }
 
 function Chapters({ edit }: { edit: () => void }) {

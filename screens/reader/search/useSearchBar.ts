@@ -47,12 +47,18 @@ function useSearchResults(query: string, isReady: boolean): void {
   useEffect(() => {
     if (!isReady || !bookId || query === "") return;
     let isNewest = true;
+    const startedAt = performance.now();
+    const about = { bookId, queryLen: query.length };
+    clientLogger.info("[SearchBar] runSearch start", { ...about, indexReady: isReady });
     runSearch(bookId, query)
       .catch((error: unknown) => {
         clientLogger.report.error("[SearchBar] search failed", error, { bookId });
         return [];
       })
       .then((matches) => {
+        const ms = Math.round(performance.now() - startedAt);
+        const matchCount = matches.length;
+        clientLogger.info("[SearchBar] runSearch result", { ...about, matchCount, ms, cancelled: !isNewest });
         if (isNewest) useReaderStore.getState().setSearchMatches(matches, query);
       });
     return () => {

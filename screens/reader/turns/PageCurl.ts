@@ -40,6 +40,8 @@ export class PageCurl {
     this.#layer.dataset.testid = "page-curl";
     this.#oldPage = this.#copyPage();
     host.after(this.#layer);
+    const { offsetWidth: width, offsetHeight: height } = host;
+    this.#log("covered", { width, height, pages: this.#layer.childElementCount });
   }
 
   /** Turns the page by itself. Resolves when it lies flat. */
@@ -89,7 +91,7 @@ export class PageCurl {
     const from = this.#toLayer(point);
     const middle = this.#layer.clientWidth / 2;
     const isTurned = this.#direction === "next" ? from.x < middle : from.x > middle;
-    clientLogger.info("[pageCurl] release", { dir: this.#direction, x: from.x, turned: isTurned });
+    this.#log("release", { x: from.x, width: this.#layer.clientWidth, turned: isTurned });
     const to = { x: isTurned ? this.#oppositeEdge : this.#edge, y: from.y };
     await this.#carry(from, to, CURL_RELEASE_MS);
     if (!isTurned) return false;
@@ -113,7 +115,11 @@ export class PageCurl {
     this.#book?.destroy();
     this.#layer.remove();
     this.#ended.resolve();
-    clientLogger.info("[pageCurl] closed", { dir: this.#direction });
+    this.#log("closed");
+  }
+
+  #log(what: string, fields: object = {}): void {
+    clientLogger.info(`[pageCurl] ${what}`, { dir: this.#direction, ...fields });
   }
 
   /** Where the finger holds a page that lies flat. */
@@ -133,6 +139,7 @@ export class PageCurl {
   /** To be called when the real page has its new text. Undefined when the curl was closed meanwhile. */
   async #openBook(): Promise<FlipBook | undefined> {
     const [{ openFlipBook }] = await Promise.all([import("./flipBook.ts"), nextFrame()]);
+    this.#log("library loaded");
     if (this.#isClosed) return undefined;
     const newPage = this.#copyPage();
     const book = openFlipBook(this.#layer.appendChild(document.createElement("div")), {
@@ -141,8 +148,9 @@ export class PageCurl {
       height: this.#host.offsetHeight,
     });
     this.#book = book;
+    this.#log("book loaded", { children: this.#layer.lastElementChild?.childElementCount });
     book.on("changeState", ({ data: state }) => {
-      clientLogger.info("[pageCurl] state", { dir: this.#direction, state });
+      this.#log("state", { state });
       if (state === "read") this.#ended.resolve();
     });
     const draw = (time: number) => {
@@ -156,7 +164,10 @@ export class PageCurl {
   }
 
   async #end(): Promise<void> {
-    const safety = setTimeout(() => this.#ended.resolve(), SAFETY_MS);
+    const safety = setTimeout(() => {
+      this.#log("safety timeout", { closed: this.#isClosed });
+      this.#ended.resolve();
+    }, SAFETY_MS);
     await this.#ended.promise;
     clearTimeout(safety);
     this.close();

@@ -18,7 +18,15 @@ export async function enterTocEdit(): Promise<void> {
   const { book, rawContent } = useReaderStore.getState();
   const starts = await loadSentenceStarts(rawContent);
   const { book: bookNow, toc, manualTocOverlay } = useReaderStore.getState();
-  if (book?.id === bookNow?.id) useTocEditStore.getState().enter(buildTocEditorRows(starts, toc, manualTocOverlay));
+  if (book?.id !== bookNow?.id) return;
+  const draft = buildTocEditorRows(starts, toc, manualTocOverlay);
+  clientLogger.info("[useManualToc] enterEdit seed", {
+    tocLen: toc.length,
+    overlayLen: manualTocOverlay.length,
+    draftLen: draft.length,
+    rawContentEmpty: !rawContent,
+  });
+  useTocEditStore.getState().enter(draft);
 }
 
 /** Stores what has changed and lays the book out anew. When that fails, the changes stay open to be saved again. */

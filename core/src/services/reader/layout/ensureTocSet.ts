@@ -8,6 +8,11 @@ export async function ensureTocSet(rawContent: string, chapters: ChapterSources,
   try {
     const hasChapters = chapters.stored.length + chapters.manual.length > 0;
     const toc = hasChapters ? resolveToc(rawContent, await loadSentenceStarts(rawContent), chapters) : [];
+    clientLogger.info("[ensureTocSet]", {
+      stored: chapters.stored.length,
+      overlayCount: chapters.manual.length,
+      resolved: toc.length,
+    });
     if (signal.aborted || sameTocEntries(toc, useReaderStore.getState().toc)) return;
     useReaderStore.setState({ toc });
   } catch (error) {

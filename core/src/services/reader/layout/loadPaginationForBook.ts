@@ -100,11 +100,12 @@ async function layOut(
   const cache = new SentenceCache(store, textVersion);
   await cache.init();
   const storedKey = cache.state() === "ready" ? await cache.getCurrentLayoutKey() : null;
-  clientLogger.info("[paginationCacheLoader] layout", { contentHash, storedKey, layoutKey });
+  const decision = sameLayoutKey(storedKey, layoutKey) ? "stored" : storedKey ? "repaginate" : "full";
+  clientLogger.info("[paginationCacheLoader] pickComputeFn", { contentHash, storedKey, layoutKey, decision });
   const anchor = new AnchorService({ bookId, reader: cache, rawContent });
   const run = { cache, anchor, signal, loadFonts: bookFontLoader(pageElement) };
 
-  if (sameLayoutKey(storedKey, layoutKey)) {
+  if (decision === "stored") {
     const pages = await cache.getPageBoundaries();
     await showSavedPlace(run, pages);
     applyReadyState(pages, layoutKey);
@@ -114,11 +115,20 @@ async function layOut(
     const stored = storedKey ? await cache.getAllSentences() : undefined;
     if (stored) await showPlaceInAdvance(stored, layoutKey, pageElement, signal);
     signal.throwIfAborted();
+    if (stored) {
+      clientLogger.info("[paginationCacheLoader] repaginating (sentence text reused)", { contentHash, layoutKey });
+    }
+    const startedAt = performance.now();
     const text = { rawContent, chapters, corrections, textVersion };
     const { pages, isShown } = await publishPages(
       run,
       layOutText({ text, stored, cache, layoutKey, pageElement, signal }),
     );
+    clientLogger.info("[compileSentences] paginate done", {
+      contentHash,
+      totalPages: pages.length,
+      paginateMs: Math.round(performance.now() - startedAt),
+    });
     const storing = cache.notifyComputeComplete(pages.length, layoutKey);
     if (!isShown) {
       await storing;
@@ -167,6 +177,7 @@ async function publishPages(
   let isShown = false;
   for await (const { sentences, ...boundary } of laidOut) {
     pages.push(boundary);
+    logPage(pages.length, boundary.firstSentenceIdx, sentences.length);
     if (isShown) continue;
     records.push(...sentences);
     const saved = currentPlace();
@@ -184,6 +195,12 @@ async function publishPages(
   }
   signal.throwIfAborted();
   return { pages, isShown };
+}
+
+/** The first pages and some of the others show how the layout goes. */
+function logPage(pageNumber: number, startSentence: number, sentenceCount: number): void {
+  if (pageNumber > 3 && pageNumber % 20 !== 0) return;
+  clientLogger.info("[paginate] page committed", { pageNumber, startSentence, sentenceCount });
 }
 
 /** Where the reader is now, or was when they left the book. */
@@ -235,11 +252,20 @@ function showPages(cache: SentenceCache, anchorService: AnchorService, page: Pag
     compileProgress: null,
   });
   if (isProviderRegistered("searchService")) getSearchService().markBuilding();
+  clientLogger.info("[paginationCacheLoader] watchReadyState first-paint nav", {
+    page: page?.pageNumber,
+    anchor: anchorService.current().sentenceIdx,
+  });
   setCurrentPage(page);
 }
 
 function applyReadyState(pages: PageBoundary[], layoutKey: LayoutKey): void {
   logSmallPages(pages);
+  clientLogger.info("[paginationCacheLoader] applyReadyState publish", {
+    totalPages: pages.length,
+    layoutKey,
+    firstRawStart: pages[0]?.rawStart,
+  });
   useReaderStore.setState({
     totalPages: pages.length,
     pageIndex: { pages },
@@ -275,5 +301,8 @@ function reportProgress(done: number, total: number): void {
   const { currentPage, compileProgress, setCompileProgress } = useReaderStore.getState();
   if (currentPage) return;
   const percent = Math.floor((done / total) * 100);
-  if (percent !== compileProgress?.percent) setCompileProgress({ stage: "paginate", done, total, percent });
+  if (percent === compileProgress?.percent) return;
+  const progress = { stage: "paginate", done, total, percent } as const;
+  clientLogger.info("[compileProgress] tick", progress);
+  setCompileProgress(progress);
 }

@@ -1,4 +1,5 @@
 import { useEffect, useLayoutEffect, useRef } from "react";
+import { clientLogger } from "#core/base/logging/clientLogger.ts";
 import { useEffectivePrefs, useReaderFontFamily } from "../preferences/effectivePrefs.ts";
 import { useBookPrefsStore } from "../preferences/useBookPrefsStore.ts";
 import { isSettledStatus, useReadingPrefsStore } from "../preferences/useReadingPrefsStore.ts";
@@ -31,6 +32,8 @@ export function usePaginationCache(pageWidth: number, pageHeight: number, pageEl
 
   const laidOutBook = useRef<string>(undefined);
   useEffect(() => {
+    const inputs = { bookId, contentHash, fontSize, fontFamily, pageWidth, pageHeight };
+    clientLogger.info("[usePaginationCache] effect", { ...inputs, pageElement: pageElement !== null, isReadyToRun });
     if (!isReadyToRun || !contentHash) return;
     const isFirst = laidOutBook.current !== bookId;
     const { setRepaginating, setRequestRepagination } = useReaderStore.getState();
@@ -42,6 +45,7 @@ export function usePaginationCache(pageWidth: number, pageHeight: number, pageEl
     if (isFirst) layOut();
     const forceRepaginate = async () => {
       clearTimeout(timer);
+      clientLogger.info("[forceRepaginate] start", { bookId, contentHash });
       setRepaginating(true);
       const patience = new Promise<void>((resolve) => setTimeout(resolve, REPAGINATION_PATIENCE_MS));
       await Promise.race([loadPaginationForBook({ ...layout, fromScratch: true }), patience]);

@@ -55,7 +55,10 @@ export class AnchorService {
       state: this.#reader.state(),
     });
     this.hydrate(text, -1, rawStart);
-    if (!text && rawStart === null) return;
+    if (!text && rawStart === null) {
+      clientLogger.info("[anchorService] setByRestoreState empty", { bookId: this.#bookId });
+      return;
+    }
     const awaited = { text, rawStart };
     this.#awaited = awaited;
     await this.#reader.awaitReady();
@@ -75,11 +78,14 @@ export class AnchorService {
       via: found?.via ?? "no-match",
     });
     if (!found) {
+      clientLogger.info("[anchorService] setByRestoreState orphan → EMPTY fallback", { bookId: this.#bookId });
       this.hydrate("", -1);
     } else if (awaited.rawStart !== null) {
       this.hydrate(awaited.text, found.sentence.sentenceIdx, awaited.rawStart);
     } else {
-      this.hydrate(awaited.text, found.sentence.sentenceIdx, found.sentence.rawStart);
+      const { sentenceIdx, rawStart } = found.sentence;
+      clientLogger.info("[anchorService] lazy backfill rawStart", { bookId: this.#bookId, sentenceIdx, rawStart });
+      this.hydrate(awaited.text, sentenceIdx, rawStart);
       await this.save();
     }
   }

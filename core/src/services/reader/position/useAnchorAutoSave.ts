@@ -1,4 +1,5 @@
 import { useEffect } from "react";
+import { clientLogger } from "#core/base/logging/clientLogger.ts";
 import { getOutboxProcessor } from "#core/data/outbox/OutboxProcessor.ts";
 import type { Page } from "#core/text/pages/pages.ts";
 import type { ReaderState, ReadingPosition } from "../readerState.ts";
@@ -44,6 +45,11 @@ export function useAnchorAutoSave(): void {
 export async function keepPlace(anchor: ReadingPosition, page: Page): Promise<void> {
   const before = anchor.rawStart();
   anchor.syncToPage(page);
+  clientLogger.info("[useAnchorAutoSave] effect → syncToPage", {
+    pageNumber: page.pageNumber,
+    pageFirstSentenceIdx: page.sentences[0]?.sentenceIdx ?? null,
+    turned: anchor.rawStart() !== before,
+  });
   // A book that is only opened, or laid out anew, leaves the reader where they were, on other devices too.
   if (before !== null && anchor.rawStart() !== before) await saveInTurn(anchor);
 }

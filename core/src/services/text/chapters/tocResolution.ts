@@ -67,6 +67,8 @@ export function withStoredChanges({ stored, manual }: ChapterSources): ChapterSo
   };
 }
 
+const PREVIEW_CHARS = 40;
+
 /**
  * Ties a stored table of contents to sentences. An entry without an offset goes to the first sentence that contains
  * its title, or else is spread over the book by its place in the list.
@@ -84,7 +86,18 @@ export function tocService(
   };
   const resolved = entries.map(({ title, level, charOffset }, position) => {
     let sentenceIndex = charOffset === undefined ? indexOfTitle(title) : sentenceIndexAt(starts, charOffset);
+    const matchedVia = charOffset !== undefined ? "offset" : sentenceIndex < 0 ? "position" : "title";
     if (sentenceIndex < 0) sentenceIndex = Math.floor((position / entries.length) * starts.length);
+    const sentenceStart = starts[sentenceIndex] ?? 0;
+    clientLogger.info("[tocService] entry resolved", {
+      index: position,
+      title,
+      level,
+      charOffset,
+      sentenceIndex,
+      sentencePreview: rawContent.slice(sentenceStart, starts[sentenceIndex + 1]).slice(0, PREVIEW_CHARS),
+      matchedVia,
+    });
     return { title, level, sentenceIndex, ...(charOffset === undefined ? {} : { rawStart: charOffset }) };
   });
   clientLogger.info("[tocService] mapped", { input: entries.length, output: resolved.length });

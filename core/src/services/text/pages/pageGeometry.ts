@@ -1,4 +1,5 @@
 import { isWordLikeSegment } from "#core/base/language/words.ts";
+import { clientLogger } from "#core/base/logging/clientLogger.ts";
 import { type Page, pageDisplayToRaw, pagePassage, pageRawToDisplay } from "./pages.ts";
 
 /**
@@ -165,7 +166,11 @@ export function rangeToRawRange(range: Range, page: Page, report: ReportWarning)
   if (!(range.endContainer instanceof Text)) displayEnd = page.displayText.slice(0, displayEnd).trimEnd().length;
   const rawStart = pageDisplayToRaw(page, displayStart);
   const rawEnd = pageDisplayToRaw(page, displayEnd);
-  if (rawStart < rawEnd) return { rawStart, rawEnd, displayText: pagePassage(page, displayStart, displayEnd) };
+  if (rawStart < rawEnd) {
+    const displayText = pagePassage(page, displayStart, displayEnd);
+    clientLogger.info("[rangeToRawRange]", { displayText, displayStart, displayEnd, rawStart, rawEnd });
+    return { rawStart, rawEnd, displayText };
+  }
   report("rangeToRawRange: invalid raw range", { rawStart, rawEnd, displayStart, displayEnd });
   return null;
 }

@@ -73,6 +73,10 @@ export class StreamingDomProbe implements PageProbe {
     this.#loadFonts = pageFontLoader(text);
   }
 
+  get textAreaHeight(): number {
+    return this.#height;
+  }
+
   /** What it takes to lay out plain paragraphs elsewhere. */
   metrics(): PageMetrics {
     const paragraph = drawParagraph({ type: "normal", display: "", drawn: "" } as ClassifiedParagraph, false);

@@ -110,7 +110,10 @@ export class SearchIndexClient {
 
   async #make(slot: Slot): Promise<void> {
     // What can't be read is made anew.
-    const isStored = await this.#store.has(slot.textVersion).catch(() => false);
+    const isStored = await this.#store.has(slot.textVersion).catch((error: unknown) => {
+      clientLogger.report.warn("[searchIndex] store read failed", error, { textVersion: slot.textVersion });
+      return false;
+    });
     if (!isStored && this.#active === slot) await this.#build(slot);
     slot.isReady = this.#active === slot;
   }
@@ -119,6 +122,7 @@ export class SearchIndexClient {
     const { bookId } = slot;
     const startedAt = performance.now();
     const sentenceCount = await this.#open(slot);
+    clientLogger.info("[searchIndex] build start", { bookId, sentences: sentenceCount });
     await this.#askFor(slot, { kind: "index" });
     slot.loaded = Promise.resolve();
     const buildMs = Math.round(performance.now() - startedAt);
@@ -140,11 +144,17 @@ export class SearchIndexClient {
   }
 
   async #load(slot: Slot): Promise<void> {
-    const { textVersion } = slot;
-    await this.#open(slot);
+    const { bookId, textVersion } = slot;
+    const sentences = await this.#open(slot);
+    clientLogger.info("[searchIndex] restore start", { bookId, textVersion, sentences });
     try {
-      for await (const part of this.#store.read(textVersion)) await this.#askFor(slot, { kind: "import", part });
+      let sections = 0;
+      for await (const part of this.#store.read(textVersion)) {
+        await this.#askFor(slot, { kind: "import", part });
+        sections += 1;
+      }
       await this.#askFor(slot, { kind: "import", part: null });
+      clientLogger.info("[searchIndex] restored", { bookId, sentences, sections });
     } catch (error) {
       if (this.#active !== slot) throw error;
       clientLogger.report.warn("[searchIndex] stored index can't be used", error, { textVersion });

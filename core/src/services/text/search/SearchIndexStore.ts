@@ -1,3 +1,4 @@
+import { clientLogger } from "#core/base/logging/clientLogger.ts";
 import type { SqliteHost } from "#core/data/sqlite/SqliteHost.ts";
 import { PAGINATION_VERSION } from "../pages/pages.ts";
 import type { IndexPart } from "./indexParts.ts";
@@ -80,11 +81,19 @@ export class SearchIndexStore {
       );
       count += 1;
     };
+    clientLogger.info("[searchIndexStore] write start", { textVersion, version: SEARCH_INDEX_VERSION });
     await this.remove(textVersion);
     for await (const { section, data } of parts) {
       await insert(String(count).padStart(6, "0") + NUMBER_END + section, data);
     }
+    const sections = count;
     await insert(END_KEY, new Uint8Array());
+    clientLogger.info("[searchIndexStore] write", {
+      textVersion,
+      version: SEARCH_INDEX_VERSION,
+      sections,
+      sentenceCount,
+    });
   }
 
   async remove(textVersion: string): Promise<void> {
