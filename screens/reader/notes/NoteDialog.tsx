@@ -16,16 +16,25 @@ import { useNoteDraft } from "./useNoteDraft.ts";
 import { useSuddenEnd } from "./useSuddenEnd.ts";
 
 const MIN_SIZE = { w: 280, h: 200 };
+/** Of a card that floats from the start, until its text needs more. */
+const FLOAT_SIZE = { w: 356, h: 288 };
+/** It leaves the passage free that it was asked for at. */
+const BELOW_PASSAGE = 10;
 /** What stays free between the card and the edges of the window, in px. */
 const EDGE = 8;
 
+interface NoteDialogProps extends ReaderDialogProps<"note"> {
+  /** Else the card floats below the passage from the start. */
+  anchored?: boolean;
+}
+
 /** The note editor over the page. It stands where it doesn't cover the passage, until it is moved. */
-export function NoteDialog({ input: asked, close }: ReaderDialogProps<"note">) {
+export function NoteDialog({ input: asked, close, anchored = true }: NoteDialogProps) {
   const [input, setInput] = useState(asked);
   const [lastAsked, setLastAsked] = useState(asked);
   const draft = useNoteDraft(input.existingNote);
-  const { ref, box, startDrag, startResize } = useDetachedBox();
   const compact = useCompact();
+  const { ref, box, startDrag, startResize } = useDetachedBox(anchored || compact ? undefined : asked.position);
   useDockLine(ref, asked.position, compact);
   const isHigh = input.position.y < window.innerHeight / 2;
   if (asked !== lastAsked) {
@@ -100,16 +109,21 @@ function useDockLine(card: RefObject<HTMLElement | null>, position: NoteInput["p
   }, []);
 }
 
-/** The place of the card once it was taken from its mount. */
-function useDetachedBox() {
+/** The place of the card once it was taken from its mount, or from the start if it begins at a point of its own. */
+function useDetachedBox(start?: NoteInput["position"]) {
   const ref = useRef<HTMLDivElement>(null);
-  const [isDetached, setDetached] = useState(false);
+  const [isDetached, setDetached] = useState(start !== undefined);
   const { pos, size, setSize, onDragStart, onResizeStart } = useFloatingWindow({
-    initialPos: { x: 0, y: 0 },
-    initialSize: MIN_SIZE,
+    initialPos: start ? { x: start.x, y: start.y + BELOW_PASSAGE } : { x: 0, y: 0 },
+    initialSize: FLOAT_SIZE,
     minSize: MIN_SIZE,
   });
-  const start = (gesture: typeof onDragStart) => (press: MouseEvent) => {
+  // biome-ignore lint/correctness/useExhaustiveDependencies: once, for the text that it opens with
+  useLayoutEffect(() => {
+    const needed = ref.current?.scrollHeight ?? 0;
+    if (start && needed > FLOAT_SIZE.h) setSize({ ...FLOAT_SIZE, h: needed });
+  }, []);
+  const begin = (gesture: typeof onDragStart) => (press: MouseEvent) => {
     const card = ref.current?.getBoundingClientRect();
     if (!card) return;
     if (!isDetached) setSize({ w: card.width, h: card.height });
@@ -120,5 +134,5 @@ function useDetachedBox() {
   const box = isDetached
     ? { x: within(pos.x, window.innerWidth - size.w), y: within(pos.y, window.innerHeight - size.h), ...size }
     : undefined;
-  return { ref, box, startDrag: start(onDragStart), startResize: start(onResizeStart) };
+  return { ref, box, startDrag: begin(onDragStart), startResize: begin(onResizeStart) };
 }

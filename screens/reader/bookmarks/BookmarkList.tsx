@@ -13,32 +13,19 @@ import { Icon } from "#design/foundations/Icon.tsx";
 import { usePaper } from "#design/foundations/PaperContext.ts";
 import { EmptyState } from "#design/pages/EmptyState.tsx";
 import { ShelfSkeletonList } from "#design/shelf/BookshelfLoading.tsx";
-import { ReaderDrawer } from "../panels/ReaderDrawer.tsx";
-import { SidePanelFrame } from "../panels/SidePanelFrame.tsx";
 
 const EXCERPT_CHARS = 80;
 
-export function BookmarksPanel() {
-  const t = useT();
-  const bookmarks = useReaderStore((state) => state.bookmarks);
-  const isLoading = useReaderStore((state) => state.bookmarksLoading);
-  return (
-    <SidePanelFrame
-      title={t("bookmarks.title")}
-      count={isLoading ? undefined : String(bookmarks.length)}
-      tourTarget="bookmark"
-    >
-      <ReaderDrawer kind="bookmarks">
-        {isLoading ? <ShelfSkeletonList count={3} /> : <BookmarkList bookmarks={bookmarks} />}
-      </ReaderDrawer>
-    </SidePanelFrame>
-  );
+interface BookmarkListProps {
+  loading: boolean;
+  bookmarks: readonly Bookmark[];
 }
 
-function BookmarkList({ bookmarks }: { bookmarks: readonly Bookmark[] }) {
+export function BookmarkList({ loading, bookmarks }: BookmarkListProps) {
   const t = useT();
   const current = useReaderStore(selectCurrentBookmark);
   const paper = usePaper();
+  if (loading) return <ShelfSkeletonList count={3} />;
   if (bookmarks.length === 0) {
     return <EmptyState size="sm" paper={paper} title={t("bookmarks.empty")} body={t("bookmarks.emptyHint")} />;
   }

@@ -6,10 +6,8 @@ import { unmarkWordFromStore } from "#core/study/vocabulary/bookVocabulary.ts";
 import { vocabChapterResolver } from "#core/study/vocabulary/vocabularyCsv.ts";
 import { type SentenceRecord, sentenceAtRawOffset } from "#core/text/sentences/sentences.ts";
 import { withAllSentences } from "#core/text/storage/SentenceReader.ts";
-import { iconUrlFor } from "#design/foundations/icons.ts";
-import { exportVocabularyCsv } from "../../vocabulary/exportVocabularyCsv.ts";
-import { VocabularyDrawerList } from "../../vocabulary/VocabularyDrawerList.tsx";
-import { SidePanelFrame } from "./SidePanelFrame.tsx";
+import { SidePanelFrame } from "../panels/SidePanelFrame.tsx";
+import { type DrawerContent, ReaderDrawer, vocabExportAction } from "./ReaderDrawer.tsx";
 
 /** The marked words of the open book. */
 export function VocabularyPanel() {
@@ -24,32 +22,25 @@ export function VocabularyPanel() {
     void goToPage(place?.pageNumber ?? page ?? 1);
     setActivePanel("none");
   };
+  const content: DrawerContent = {
+    kind: "vocab",
+    loading: loading && entries.length === 0,
+    entries,
+    source(entry) {
+      const label = chapterOf(entry);
+      return label === null ? null : { label };
+    },
+    onOpen: open,
+    onDelete: (id) => void unmarkWordFromStore(id),
+  };
   return (
     <SidePanelFrame
       title={t("vocab.title")}
       count={t("vocab.count", { count: entries.length })}
       closeTestId="vocabulary-close"
-      action={
-        entries.length > 0
-          ? {
-              actionIconUrl: iconUrlFor("download"),
-              actionTitle: t("vocab.export"),
-              actionTestId: "vocab-export-btn",
-              onAction: () => void exportVocabularyCsv(entries),
-            }
-          : undefined
-      }
+      action={vocabExportAction(content, t)}
     >
-      <VocabularyDrawerList
-        loading={loading && entries.length === 0}
-        entries={entries}
-        source={(entry) => {
-          const label = chapterOf(entry);
-          return label === null ? null : { label };
-        }}
-        onOpen={open}
-        onDelete={(id) => void unmarkWordFromStore(id)}
-      />
+      <ReaderDrawer chrome={false} content={content} />
     </SidePanelFrame>
   );
 }
