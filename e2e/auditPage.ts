@@ -1,58 +1,56 @@
+import { readFileSync } from "node:fs";
+import { createRequire } from "node:module";
+import type { Page } from "playwright-core";
+
+const axeSource = readFileSync(createRequire(import.meta.url).resolve("axe-core/axe.min.js"), "utf8");
+
+const STANDARD = ["wcag2a", "wcag2aa", "wcag21a", "wcag21aa", "wcag22aa"];
+/** Of the standard too, but not yet among the checker's settled rules. */
+const FURTHER_RULES = ["label-content-name-mismatch"];
+/** What the standard leaves open and readers without sight find their way by. */
+const LANDMARKS = ["landmark-one-main", "landmark-no-duplicate-main", "page-has-heading-one", "heading-order"];
+
 /**
- * Runs inside a page and lists what a reader would stumble over: text too faint for its ground, controls without a
- * name, pictures that don't load, stretched icons, and a page wider than its window. It has to stand alone, since only its own text reaches the page.
+ * Lists what a reader would stumble over: whatever breaks WCAG 2.2 AA, pictures that don't load, stretched icons, and a
+ * page wider than its window. `part` of a whole page needs no landmarks of its own.
  */
-export async function auditPage(): Promise<string[]> {
+export async function auditPage(page: Page, { part = false } = {}): Promise<string[]> {
+  await page.evaluate(axeSource);
+  const rules = [...FURTHER_RULES, ...(part ? [] : LANDMARKS)];
+  return [...(await page.evaluate(findBarriers, [STANDARD, rules])), ...(await page.evaluate(findDamage))];
+}
+
+interface Axe {
+  run(
+    context: object,
+    options: object,
+  ): Promise<{ violations: { id: string; nodes: { html: string; failureSummary: string }[] }[] }>;
+}
+
+/** Runs inside the page, like the function below: only their own texts reach it. */
+async function findBarriers([tags, further]: string[][]): Promise<string[]> {
+  const { axe } = window as unknown as { axe: Axe };
+  // What is turned off may be faint.
+  const { violations } = await axe.run(
+    { exclude: [["[data-hidden]"]] },
+    {
+      runOnly: { type: "tag", values: tags },
+      rules: {
+        ...Object.fromEntries(further!.map((rule) => [rule, { enabled: true }])),
+        // The browser itself lets the keyboard into what scrolls.
+        "scrollable-region-focusable": { enabled: false },
+      },
+      resultTypes: ["violations"],
+    },
+  );
+  return violations.flatMap(({ id, nodes }) =>
+    nodes.map(({ html, failureSummary }) => `${id}: ${html.slice(0, 160)} ${failureSummary.replace(/\s+/g, " ")}`),
+  );
+}
+
+async function findDamage(): Promise<string[]> {
   const faults = new Set<string>();
-  const canvas = document.createElement("canvas");
-  canvas.width = canvas.height = 1;
-  const context = canvas.getContext("2d", { willReadFrequently: true })!;
-
-  const luminance = () => {
-    const [r, g, b] = [...context.getImageData(0, 0, 1, 1).data].map((value) => {
-      const part = value / 255;
-      return part <= 0.04045 ? part / 12.92 : ((part + 0.055) / 1.055) ** 2.4;
-    });
-    return 0.2126 * r! + 0.7152 * g! + 0.0722 * b!;
-  };
-  const paint = (color: string) => {
-    context.fillStyle = color;
-    context.fillRect(0, 0, 1, 1);
-  };
   const nameOf = (element: Element) => `<${element.tagName.toLowerCase()} class="${element.getAttribute("class")}">`;
-
-  const texts = document.createTreeWalker(document.body, NodeFilter.SHOW_TEXT);
-  while (texts.nextNode()) {
-    const text = texts.currentNode.textContent!.trim();
-    const element = texts.currentNode.parentElement!;
-    if (text === "" || !element.checkVisibility() || element.closest("[aria-hidden=true]")) continue;
-    const ancestors: Element[] = [];
-    for (let each: Element | null = element; each; each = each.parentElement) ancestors.unshift(each);
-    // What is turned off may be faint.
-    if (ancestors.some((each) => Number(getComputedStyle(each).opacity) < 1)) continue;
-
-    paint("#fff");
-    for (const each of ancestors) paint(getComputedStyle(each).backgroundColor);
-    const ground = luminance();
-    const style = getComputedStyle(element);
-    paint(style.color);
-    const ink = luminance();
-    const contrast = (Math.max(ground, ink) + 0.05) / (Math.min(ground, ink) + 0.05);
-    const needed = Number.parseFloat(style.fontSize) >= 24 ? 3 : 4.5;
-    if (contrast < needed) faults.add(`contrast ${contrast.toFixed(2)}: "${text.slice(0, 40)}" in ${nameOf(element)}`);
-  }
-
-  for (const control of document.querySelectorAll("button, a[href], input, textarea, select, [role=button]")) {
-    // Of use to the eye alone, and out of the keyboard's way.
-    if (control.matches("[aria-hidden=true][tabindex='-1']")) continue;
-    const labels = "labels" in control ? [...((control.labels as NodeListOf<Element> | null) ?? [])] : [];
-    const labelledBy = (control.getAttribute("aria-labelledby") ?? "")
-      .split(" ")
-      .map((id) => document.getElementById(id));
-    const names = [control, ...labels, ...labelledBy].map((element) => element?.textContent ?? "");
-    names.push(control.getAttribute("aria-label") ?? "", control.getAttribute("title") ?? "");
-    if (names.every((name) => name.trim() === "")) faults.add(`no name: ${nameOf(control)}`);
-  }
 
   for (const image of document.images) {
     if (image.loading === "lazy") continue;
@@ -66,11 +64,11 @@ export async function auditPage(): Promise<string[]> {
     }
   }
 
-  const page = document.querySelector(".gallery-window");
+  const page = document.querySelector(".gallery-window, .u-screen-slot");
   if (page && page.scrollWidth > page.clientWidth) {
     const wide = [...page.querySelectorAll("*")].find((element) => {
       const right = element.getBoundingClientRect().right;
-      return right > page.clientWidth + 1 && !element.closest(".specimen-stage");
+      return right > page.getBoundingClientRect().right + 1 && !element.closest(".specimen-stage");
     });
     faults.add(`wider than the window: ${wide ? nameOf(wide) : "the page"}`);
   }

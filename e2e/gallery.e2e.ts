@@ -62,7 +62,7 @@ test("every section is sound on both papers, at full and at compact width", asyn
     const { page, complaints } = await openGallery(section, 1280);
     for (const width of [1280, 390]) {
       await page.setViewportSize({ width, height: 900 });
-      const found = [...complaints.splice(0), ...(await page.evaluate(auditPage))];
+      const found = [...complaints.splice(0), ...(await auditPage(page, { part: true }))];
       if (found.length > 0) faults[`${section} at ${width} px`] = found;
     }
     await page.close();

@@ -14,7 +14,7 @@ export function AuthBrand({ wide, blurb, testId }: AuthBrandProps) {
       className={mergeClassNames("auth-brand-header", { "auth-brand-header--wide": wide })}
     >
       <span className="auth-logo" aria-hidden="true" />
-      <span className="auth-wordmark">Corvane</span>
+      <h1 className="auth-wordmark">Corvane</h1>
       {blurb && <span className="auth-blurb">{blurb}</span>}
     </div>
   );

@@ -8,11 +8,11 @@ export interface AuthShellProps {
 /** The stage of the account screens: a sheet of paper, with light on it unless it fills the page. */
 export function AuthShell({ page, children }: AuthShellProps) {
   return (
-    <div data-testid="auth-shell" className="auth-stage" data-page={page}>
+    <main data-testid="auth-shell" className="auth-stage" data-page={page}>
       {!page && <div className="auth-glow" aria-hidden="true" />}
       <div className={page ? "auth-paper auth-paper--page" : "auth-paper"}>
         <div className="sc-host">{children}</div>
       </div>
-    </div>
+    </main>
   );
 }

@@ -131,7 +131,7 @@ function IconDropdownTrigger({
       data-testid={testId}
       className="corvane-tap icon-dropdown-trigger corvane-ia"
       data-active={flagAttr(active)}
-      aria-label={label}
+      aria-label={typeof value === "string" && value !== label ? `${label}: ${value}` : label}
       aria-haspopup="listbox"
       aria-expanded={expanded}
       style={cssVars({ "--icon": iconCssUrl(icon) })}

@@ -12,6 +12,7 @@ export function AvatarInitial({ initial, variant }: AvatarInitialProps) {
       className="avatar-initial-wrap"
       data-variant={variant === "reader" ? "reader" : undefined}
       data-paper={usePaper()}
+      aria-hidden="true"
     >
       <span className="avatar-initial">{initial}</span>
     </div>

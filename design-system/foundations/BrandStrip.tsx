@@ -20,12 +20,11 @@ export function BrandStrip({ logoSrc, showBeta = true, size, compact, paper, onL
         data-size={size}
         data-compact={flagAttr(compact)}
         data-paper={usePaperOr(paper)}
-        aria-label="Corvane"
+        aria-label={showBeta ? "Corvane Beta" : "Corvane"}
         onClick={onLogo}
       >
         {logoSrc !== undefined && size !== "xs" && <img className="brand-strip-logo" src={logoSrc} alt="" />}
-        <span className="brand-strip-word">Corvane</span>
-        {showBeta && <span className="brand-strip-beta">Beta</span>}
+        <span className="brand-strip-word">Corvane</span> {showBeta && <span className="brand-strip-beta">Beta</span>}
       </button>
     </div>
   );

@@ -16,7 +16,7 @@ export function arrowTarget(event: KeyboardEvent<HTMLElement>, rows: HTMLElement
 /** For the element around a list of buttons or links: the arrow keys walk through them. */
 export function walkWithArrows(event: KeyboardEvent<HTMLElement>): void {
   if (event.target instanceof HTMLInputElement || event.target instanceof HTMLTextAreaElement) return;
-  const rows = [...event.currentTarget.querySelectorAll<HTMLElement>('[role="option"], [role="menuitem"]')];
+  const rows = [...event.currentTarget.querySelectorAll<HTMLElement>('[role="option"], [role^="menuitem"]')];
   const target = arrowTarget(event, rows);
   if (target === undefined) return;
   event.preventDefault();

@@ -53,7 +53,6 @@ export function NoteVolume({
       data-cjk={flagAttr(isCjkName(name))}
       // Paper of its own, whatever it lies on.
       data-island=""
-      aria-label={name}
       style={cssVars({
         "--sz": scale,
         "--vol-big": `${noteVolumeTitleSize(name, scale)}px`,

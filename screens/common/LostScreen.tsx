@@ -17,13 +17,15 @@ export function LostScreen() {
   }, [error]);
   return (
     <PageShell testId="lost-screen" clipClass="u-abs-fill">
-      <EmptyState fill paper={usePaper() === "night" ? "night" : "light"} title={t("error.title")}>
-        <Button asChild variant="primary" size="md">
-          <a data-testid="lost-home" {...useInAppLink("/")}>
-            {t("error.backToBookshelf")}
-          </a>
-        </Button>
-      </EmptyState>
+      <main className="u-contents">
+        <EmptyState fill paper={usePaper() === "night" ? "night" : "light"} title={t("error.title")}>
+          <Button asChild variant="primary" size="md">
+            <a data-testid="lost-home" {...useInAppLink("/")}>
+              {t("error.backToBookshelf")}
+            </a>
+          </Button>
+        </EmptyState>
+      </main>
     </PageShell>
   );
 }

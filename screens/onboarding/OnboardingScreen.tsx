@@ -6,7 +6,9 @@ export function OnboardingScreen() {
   const navigate = useNavigate();
   return (
     <PageShell testId="onboarding" clipClass="u-abs-fill">
-      <OnboardingCard onDone={() => navigate("/")} />
+      <main className="u-contents">
+        <OnboardingCard onDone={() => navigate("/")} />
+      </main>
     </PageShell>
   );
 }

@@ -88,7 +88,6 @@ function HeaderUserButton({ open, onToggle }: UserButtonProps) {
       data-menu-trigger=""
       className="app-header-user corvane-ia"
       title={name}
-      aria-label={name}
       aria-haspopup="menu"
       aria-expanded={open}
       onClick={onToggle}

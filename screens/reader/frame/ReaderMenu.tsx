@@ -57,7 +57,7 @@ function ReaderMenuDropdown({ rows, close }: OpenMenuProps) {
         footer={
           <div className="rms-theme" data-testid="reader-menu-theme">
             <span>{t("sidebar.theme")}</span>
-            <ThemeChips theme={theme} onChange={setTheme} />
+            <ThemeChips theme={theme} onChange={setTheme} inMenu />
           </div>
         }
       >

@@ -5,9 +5,11 @@ import { useCompactAttr } from "#design/foundations/sizeClass.ts";
 interface ThemeChipsProps {
   theme: Theme;
   onChange: (theme: Theme) => void;
+  /** Among the items of a menu. */
+  inMenu?: boolean;
 }
 
-export function ThemeChips({ theme, onChange }: ThemeChipsProps) {
+export function ThemeChips({ theme, onChange, inMenu }: ThemeChipsProps) {
   return (
     <div data-testid="reader-header-parts" className="rhp-wrap" data-part="chips" data-compact={useCompactAttr()}>
       {THEME_CHOICES.map(({ id, label }) => (
@@ -17,7 +19,7 @@ export function ThemeChips({ theme, onChange }: ThemeChipsProps) {
           data-testid={`theme-chip-${id}`}
           className="rhp-chip corvane-ia"
           data-on={id === theme ? "true" : undefined}
-          aria-pressed={id === theme}
+          {...(inMenu ? { role: "menuitemradio", "aria-checked": id === theme } : { "aria-pressed": id === theme })}
           onClick={() => onChange(id)}
         >
           {label}

@@ -8,7 +8,7 @@ export function AiSettingsModal({ close }: { close: () => void }) {
   const t = useT();
   return (
     <ModalShell scrim="plain" onDismiss={close}>
-      <div className="ai-dialog" data-testid="ai-settings-modal">
+      <section className="ai-dialog" data-testid="ai-settings-modal">
         <DrawerHeader
           edge="bar"
           title={t("settings.title")}
@@ -19,7 +19,7 @@ export function AiSettingsModal({ close }: { close: () => void }) {
         <div className="ai-dialog-body">
           <TranslationSettings />
         </div>
-      </div>
+      </section>
     </ModalShell>
   );
 }
