@@ -20,13 +20,15 @@ const CJK_DIGITS = "一二三四五六七八九十";
 
 /** "7", "VII.", "-VII-", "— 7 —", "[ 7 ]", "#7" */
 export const NUMBER_ALONE =
-  /^([-–—*[(<~=#§•·]*) ?(\d{1,3}|[IVXLCDM]{1,9}|[ivxlc]{1,7}|[一二三四五六七八九十]{1,4})[.)]* ?[-–—*\])>~=#•·]*$/;
+  /^([-–—*[(<~=#§•·【〔]*) ?(\d{1,3}|[IVXLCDM]{1,9}|[ivxlc]{1,7}|[一二三四五六七八九十]{1,4})[.)]* ?[-–—*\])>~=#•·】〕]*$/;
 /** "VII. A storm at sea", not the first sentences of a paragraph. */
 const NUMBER_WITH_TITLE =
-  /^()(\d{1,3}|[IVXLCDM]{1,9})(?:[.):、]|\s?[—–-])\s*["«“„¿¡]*[\p{Lu}\p{Lo}](?:\P{Ll}{1,100}|(?!.*[.!?…]\s+\p{Lu}).{1,100})$/u;
+  /^()(\d{1,3}|[IVXLCDM]{1,9})(?:[.):、]|\s?[—–-]|\s(?=\p{Lo}))\s*["«“„¿¡]*[\p{Lu}\p{Lo}](?:\P{Ll}{1,100}|(?!.*[.!?…]\s+\p{Lu}).{1,100})$/u;
 
 /** Tells quickly of most lines that they have none. */
-const BEFORE_NUMBER = /^[-–—*[(<~=#§•·\dIVXLCDMivxlc一二三四五六七八九十]/;
+const BEFORE_NUMBER = /^[-【〔–—*[(<~=#§•·\dIVXLCDMivxlc一二三四五六七八九十]/;
+/** "（１）", "Ⅱ" */
+const FULL_WIDTH_START = /^[（［０-９Ⅰ-Ⅻ]/;
 
 interface NumberedLine {
   line: Line;
@@ -63,9 +65,10 @@ export function detectNumberedHeadings(index: LineIndex): NumberedHeadings {
 function* numberedLines({ lines, inTocBlock }: LineIndex): Generator<NumberedLine & { way: string }> {
   const hasBlankLines = lines.filter(({ text }) => text === "").length > lines.length * LEAST_BLANK_LINES;
   for (const [at, line] of lines.entries()) {
-    if (!BEFORE_NUMBER.test(line.text)) continue;
-    const alone = NUMBER_ALONE.exec(line.text);
-    const found = alone ?? (!hasBlankLines || standsAlone(lines, at) ? NUMBER_WITH_TITLE.exec(line.text) : null);
+    const text = FULL_WIDTH_START.test(line.text) ? line.text.normalize("NFKC") : line.text;
+    if (!BEFORE_NUMBER.test(text)) continue;
+    const alone = NUMBER_ALONE.exec(text);
+    const found = alone ?? (!hasBlankLines || standsAlone(lines, at) ? NUMBER_WITH_TITLE.exec(text) : null);
     const [, mark = "", number = ""] = found ?? [];
     const value = number === "" || inTocBlock(line) ? null : numberOf(number);
     if (value === null || value > HIGHEST_NUMBER) continue;

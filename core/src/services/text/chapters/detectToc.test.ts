@@ -112,6 +112,7 @@ test.each([
     ["The Old House", "At Sea", "WINTER"],
   ],
   ["a number between other marks", book("~ 1 ~", "~ 2 ~", "~ 3 ~"), ["~ 1 ~", "~ 2 ~", "~ 3 ~"]],
+  ["full-width numbers", book("（１）", "（２）", "（３）"), ["（１）", "（２）", "（３）"]],
   ["small letters", book("i.", "ii.", "iii.", "iv."), ["i.", "ii.", "iii.", "iv."]],
   [
     "the first title, right below the title page",
