@@ -10,6 +10,8 @@ const LEVELS = [1, 2, 3, 4, 5, 6];
 const FEWEST_CHAPTERS = 3;
 /** On average. The sections of an article are shorter, and would each begin a page. */
 const SHORTEST_CHAPTERS = 1500;
+/** Those of a manual are listed all the same. */
+const SHORTEST_MANUAL = 10_000;
 /** Longer ones are the parts of a book, which have chapters of their own. */
 const LONGEST_CHAPTERS = 50_000;
 /** Below a heading, before the next one. On a title page there is less. */
@@ -25,7 +27,9 @@ export function headingsToc(text: string, all: readonly Heading[]): TocEntry[] |
   if (top === undefined) return undefined;
   const downTo = (lowest: number) => headings.filter(({ level }) => level >= top && level <= lowest);
   const lowest = LEVELS.find((level) => level >= top && downTo(level).length * LONGEST_CHAPTERS >= text.length) ?? 6;
-  const chapters = [downTo(lowest), downTo(top)].find(({ length }) => length * SHORTEST_CHAPTERS <= text.length);
+  const areListed = ({ length }: readonly TitledHeading[]) => length * SHORTEST_CHAPTERS <= text.length;
+  const chapters =
+    [downTo(lowest), downTo(top)].find(areListed) ?? (text.length < SHORTEST_MANUAL ? undefined : downTo(top));
   return chapters?.map(({ title, level, charOffset }) => ({ title, level: level - top + 1, charOffset }));
 }
 

@@ -3,7 +3,7 @@ import type { EnrichedSentence } from "../sentences/sentences.ts";
 import { type PageProbe, paginate } from "./paginate.ts";
 
 const PAGE_LINES = 3;
-const HEADING = "Epilogue";
+const HEADING_LINES: Record<string, number> = { Epilogue: 1, Preface: 0.5 };
 
 /** Each character is a line, but for a heading's; "#" begins a chapter, "|" ends a paragraph, "_" shows nothing. */
 function sentencesOf(text: string): EnrichedSentence[] {
@@ -29,7 +29,7 @@ const probe: PageProbe = {
     if (isContinued) continued.add(sentences[start]);
     let lines = 0;
     const tooMany = sentences.slice(start).findIndex(({ displayText }) => {
-      lines += displayText === HEADING ? 1 : displayText.length;
+      lines += HEADING_LINES[displayText] ?? displayText.length;
       return lines > PAGE_LINES;
     });
     return tooMany < 0 ? sentences.length - start : tooMany;
@@ -58,6 +58,7 @@ test.each([
   ["a heading in its midst isn't parted from its text", "a b| Epilogue| c d", ["a b", "Epilogue c d"]],
   ["nor is one below another", "a| Epilogue| Epilogue| c d", ["a", "Epilogue Epilogue c", "…d"]],
   ["unless there is nothing else", "aaa| Epilogue| bbb", ["aaa", "Epilogue", "bbb"]],
+  ["or they are a list", `a| ${"Preface| ".repeat(6)}b c`, [`a${" Preface".repeat(4)}`, "Preface Preface b c"]],
   ["what shows nothing stays with what it follows", "_ aaaa _ _ b c c _| d", ["_ aaaa _ _", "…b c c _", "d"]],
   ["a chapter after nothing but blank lines has no empty page before it", "_ _ #a b", ["_ _ a b"]],
 ])("%s", async (_name, text, pages) => {

@@ -2,6 +2,8 @@ import { isHeadingParagraph } from "../paragraphs/classifiedParagraphs.ts";
 import type { EnrichedSentence } from "../sentences/sentences.ts";
 
 const FIRST_GUESS_CHARS = 1500;
+/** "Part One", "Chapter 1", "The Road" */
+const MOST_HEADINGS_TOGETHER = 3;
 
 /** Tells what fits on a page, for one layout. */
 export interface PageProbe {
@@ -86,16 +88,20 @@ async function* pagesOf<Sentence extends EnrichedSentence>(
   }
 }
 
-/** A heading goes to the page of the text below it, unless it has the page to itself. */
-function beforeLastHeading(sentences: readonly EnrichedSentence[], start: number, end: number): number {
-  const last = sentences.slice(start, end).findLast(isShown);
-  const next = sentences[end];
-  if (!last || last.paragraphIdx === next?.paragraphIdx) return end;
-  const first = sentences.findIndex(({ paragraphIdx }, at) => at >= start && paragraphIdx === last.paragraphIdx);
-  const paragraph = sentences.slice(first, end);
-  const isHeading = isHeadingParagraph(paragraph, paragraph.map(({ displayText }) => displayText).join(""));
-  if (!isHeading || !sentences.slice(start, first).some(isShown)) return end;
-  return beforeLastHeading(sentences, start, first);
+/** Headings go to the page of the text below them, unless they have the page to themselves or are a long list. */
+function beforeLastHeading(sentences: readonly EnrichedSentence[], start: number, pageEnd: number): number {
+  let end = pageEnd;
+  for (let headings = 0; headings <= MOST_HEADINGS_TOGETHER; headings += 1) {
+    const last = sentences.slice(start, end).findLast(isShown);
+    const next = sentences[end];
+    if (!last || last.paragraphIdx === next?.paragraphIdx) return end;
+    const first = sentences.findIndex(({ paragraphIdx }, at) => at >= start && paragraphIdx === last.paragraphIdx);
+    const paragraph = sentences.slice(first, end);
+    const isHeading = isHeadingParagraph(paragraph, paragraph.map(({ displayText }) => displayText).join(""));
+    if (!isHeading || !sentences.slice(start, first).some(isShown)) return end;
+    end = first;
+  }
+  return pageEnd;
 }
 
 /** The text up to where enough of it has been gathered, or where a chapter heading closes the page. */
