@@ -38,5 +38,9 @@ export async function unlessGone(request: () => Promise<unknown>): Promise<void>
   } catch (error) {
     const failure = await trustedFailure(error);
     if (httpStatusOf(failure) !== 404) throw failure;
+    // The account may just have come back, behind something that had answered 404 to everything.
+    await request().catch((again: unknown) => {
+      if (httpStatusOf(again) !== 404) throw again;
+    });
   }
 }
