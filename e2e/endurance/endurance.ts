@@ -63,7 +63,7 @@ const computers = [await Computer.install("laptop", folder), await Computer.inst
 const totals = { writes: 0, kills: 0, "changes of person": 0, "crossed writes": 0 };
 let names = 0;
 /** What has gone over each line in this round. */
-const traffic: LoggedRequest[][] = [];
+const traffic = new Map<Computer, LoggedRequest[]>();
 /** Notes that stand there twice, since two computers have written on them. */
 const doubled = new Set<string>();
 
@@ -188,10 +188,9 @@ async function useComputer(computer: Computer, first: Person): Promise<Person[]>
     }
   }
   await Promise.all(running);
-  traffic.push([...computer.control.requests]);
   // Half a refusal, with the account known again when it is asked for, would be believed.
   await computer.control.setOutage("drop");
-  await computer.control.reset();
+  await calm(computer);
   return users;
 }
 
@@ -213,6 +212,13 @@ function forgetIds(computer: Computer): void {
   for (const { kind, ids } of people.flatMap(({ things }) => things)) {
     if (CREATED.includes(kind)) ids.delete(computer);
   }
+}
+
+/** Ends the weather on its line. */
+async function calm(computer: Computer): Promise<void> {
+  const { control } = computer;
+  traffic.set(computer, [...(traffic.get(computer) ?? []), ...control.requests]);
+  await control.reset();
 }
 
 /** Sends what waits. */
@@ -237,10 +243,10 @@ function differences(side: string, there: Row[], here: Row[]): string[] {
 
 async function findFaults({ account: signedIn, things }: Person): Promise<string[]> {
   for (const computer of computers) {
-    await computer.control.reset();
     await computer.call("signIn", signedIn);
     await settle(computer);
   }
+  for (const computer of computers) await calm(computer);
   const account = await computers[0]!.call<Row[]>("lookAtAccount");
   const faults: string[] = [];
   for (const computer of computers) {
@@ -252,7 +258,7 @@ async function findFaults({ account: signedIn, things }: Person): Promise<string
     const rows = found.get(keyOf(thing)) ?? [];
     found.delete(keyOf(thing));
     const faultsOfThing = thing.settle(rows);
-    const hasCrossed = haveCrossed(thing.kind, rows[0]?.id || thing.bookId, traffic, LONGEST_DELAY_MS);
+    const hasCrossed = haveCrossed(thing.kind, rows[0]?.id || thing.bookId, [...traffic.values()], LONGEST_DELAY_MS);
     if (!hasCrossed) faults.push(...faultsOfThing.map((fault) => `${keyOf(thing)} ${fault}`));
     else totals["crossed writes"] += faultsOfThing.length;
     // From now on nobody could tell them apart.
@@ -266,7 +272,7 @@ async function findFaults({ account: signedIn, things }: Person): Promise<string
 async function playRound(): Promise<string[]> {
   const person = pick(people);
   for (const computer of computers) await sitDown(computer, person);
-  traffic.length = 0;
+  traffic.clear();
   const users = await Promise.all(computers.map((computer) => useComputer(computer, person)));
   const faults: string[] = [];
   for (const user of new Set(users.flat())) faults.push(...(await findFaults(user)));
