@@ -55,7 +55,7 @@ setSessionProvider(desktopSessionProvider);
 restoreStorage();
 setHostLlmTransport(desktopLlmTransport);
 setOcrEngineFactory(async () => new (await import("./infrastructure/ocr/OcrEngine.ts")).OcrEngine());
-onOpeningFailed(reportBrokenDatabase);
+onOpeningFailed(() => void localeReady.then(reportBrokenDatabase));
 onPersonLeaves({ erase: clearTranslationConfig });
 onBookRemoved(() => getSqliteSentenceStore().deleteUnused());
 onBookRemoved(async (bookId) => {

@@ -1,5 +1,6 @@
 import { createRoot } from "react-dom/client";
 import { RouterProvider } from "react-router/dom";
+import { sessionProvider } from "#core/base/registry/sessionProvider.ts";
 import { applyStoredTheme } from "#core/reader/preferences/themeSchedule.ts";
 import { useAuthStore } from "#core/session/useAuthStore.ts";
 import { loadFonts } from "#design/foundations/loadFonts.ts";
@@ -11,7 +12,7 @@ import { localeReady } from "./boot.ts";
 import { injectAnalyticsScript } from "./adapters/desktopAnalyticsClient.ts";
 import { installFetchLogging } from "./installFetchLogging.ts";
 import { AudiobookAudioElement } from "./root/AudiobookAudioElement.tsx";
-import { appRouter } from "./router.tsx";
+import { appRouter, loadScreenAhead } from "./router.tsx";
 
 installFetchLogging();
 applyStoredTheme();
@@ -34,3 +35,7 @@ useAuthStore.subscribe(({ user }, { user: before }) => {
   if (!user || user.id === before?.id) return;
   void import("#core/study/llm/local/syncLocalLlmConfig.ts").then(({ syncLocalLlmConfig }) => syncLocalLlmConfig());
 });
+
+// All of this is on its way while the texts and the fonts are read.
+if (sessionProvider.authorization()) loadScreenAhead(location.pathname);
+void useAuthStore.getState().fetchUser();

@@ -85,25 +85,32 @@ export async function buildProgram() {
 }
 
 function changedParts() {
-  return PARTS.map((part) => ({ ...part, stamp: stampOf(part.sources) })).filter(({ name, result, stamp }) => {
+  const looked = new Map();
+  return PARTS.map((part) => ({ ...part, stamp: stampOf(part.sources, looked) })).filter(({ name, result, stamp }) => {
     const path = join(STAMPS, name);
     return !existsSync(join(ROOT, result)) || !existsSync(path) || readFileSync(path, "utf8") !== stamp;
   });
 }
 
-/** Names, sizes and times of the files: quick, and no edit goes unnoticed. */
-function stampOf(sources) {
+/** What `looked` holds was looked at for another part. */
+function stampOf(sources, looked) {
   const hash = createHash("sha256");
-  const add = (path) => {
-    const stat = statSync(path, { throwIfNoEntry: false });
-    if (stat?.isDirectory()) {
-      for (const name of readdirSync(path).sort()) if (!/\.test\.tsx?$/.test(name)) add(join(path, name));
-    } else if (stat) {
-      hash.update(`${path} ${stat.size} ${stat.mtimeMs}\n`);
-    }
-  };
-  for (const source of sources) if (source) add(resolve(ROOT, source));
+  for (const source of sources.filter(Boolean)) {
+    if (!looked.has(source)) looked.set(source, filesOf(resolve(ROOT, source)));
+    hash.update(looked.get(source));
+  }
   return hash.digest("hex");
+}
+
+/** Names, sizes and times of the files: quick, and no edit goes unnoticed. */
+function filesOf(path) {
+  const stat = statSync(path, { throwIfNoEntry: false });
+  if (!stat?.isDirectory()) return stat ? `${path} ${stat.size} ${stat.mtimeMs}\n` : "";
+  const names = readdirSync(path).filter((name) => !/\.test\.tsx?$/.test(name));
+  return names
+    .sort()
+    .map((name) => filesOf(join(path, name)))
+    .join("");
 }
 
 async function build({ name, command, result, stamp }) {
