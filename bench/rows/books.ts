@@ -4,7 +4,7 @@ import { join } from "node:path";
 import { setTimeout as sleep } from "node:timers/promises";
 import { startWithBooks } from "../../e2e/startWithBooks.ts";
 import { WRITINGS, writeBook } from "../books/writeBook.ts";
-import type { Row } from "../Row.ts";
+import { median, type Row } from "../Row.ts";
 import { teachTurning, turnPages } from "../turnPages.ts";
 import { UnwatchedPage } from "../UnwatchedPage.ts";
 import { watchMemory } from "../watchMemory.ts";
@@ -13,25 +13,42 @@ import { watchMemory } from "../watchMemory.ts";
 const PATIENCE_BEFORE_UPLOAD_MS = 1500;
 
 const BOOKS = [
-  { name: "60,000 characters of English", writing: WRITINGS.english, characters: 60_000, first: 150, all: 350 },
-  { name: "1.2 million of English", writing: WRITINGS.english, characters: 1_200_000, first: 200, all: 1500 },
-  { name: "a million of Japanese", writing: WRITINGS.japanese, characters: 1_000_000, first: 200, all: 1500 },
-  { name: "6.4 million of Devanagari", writing: WRITINGS.devanagari, characters: 6_400_000, first: 600, all: 6000 },
-];
+  { name: "63,000 characters of English", writing: WRITINGS.english, characters: 63_000, aims: [80, 150, 150, 80] },
+  { name: "1.2 million of English", writing: WRITINGS.english, characters: 1_200_000, aims: [90, 500, 200, 250] },
+  { name: "a million of Japanese", writing: WRITINGS.japanese, characters: 1_000_000, aims: [90, 500, 200, 250] },
+  {
+    name: "6.4 million of Devanagari",
+    writing: WRITINGS.devanagari,
+    characters: 6_400_000,
+    aims: [200, 2500, 900, 3000],
+  },
+] as const;
 
 /** Books of all lengths, each from its file to the turns of its pages. They take minutes, so each row comes when it is known. */
 export async function* rows(): AsyncGenerator<Row> {
   const { program, backend } = await startWithBooks();
   const file = join(tmpdir(), `corvane-bench-${process.pid}.epub`);
-  for (const { name, writing, characters, first, all } of BOOKS) {
+  for (const { name, writing, characters, aims } of BOOKS) {
+    const [first, all, atOnce, search] = aims;
     writeFileSync(file, writeBook(name, writing, characters));
     // Each book by itself: what others leave behind goes when memory is short.
     const { times, turns, peak, end } = await UnwatchedPage.during(program, (page) => readBook(page, file, name));
+    const other = `Another ${name}`;
+    writeFileSync(file, writeBook(other, writing, characters));
+    const hasty = await UnwatchedPage.during(program, (page) => searchAtOnce(page, file, other));
     yield* [
       { name: `${name}: from "Upload" to its first page`, value: times.firstPage, unit: "ms", aim: first },
       { name: "  to all its pages", value: times.allPages, unit: "ms", aim: all },
+      {
+        name: "  to its first page, uploaded as soon as it was picked",
+        value: hasty.firstPage,
+        unit: "ms",
+        aim: atOnce,
+      },
+      { name: "  a word typed at its first page, while it is laid out", value: hasty.hits, unit: "ms", aim: search },
       { name: "  longest wait of the window meanwhile", value: times.longestTask, unit: "ms", aim: 50 },
       { name: "  slowest turn meanwhile", value: Math.max(...times.turns), unit: "ms", aim: 33 },
+      { name: "  a turn right afterwards", value: turns.usual, unit: "ms", aim: 18.5 },
       { name: "  slowest of 50 turns right afterwards", value: turns.slowest, unit: "ms", aim: 33 },
       { name: "  script, style and layout in a turn", value: turns.work, unit: "ms", aim: 4 },
       { name: "  memory of the page at most", value: peak, unit: "MB", aim: 250 },
@@ -43,12 +60,17 @@ export async function* rows(): AsyncGenerator<Row> {
   await backend.close();
 }
 
-async function readBook(page: UnwatchedPage, file: string, title: string) {
+async function openUpload(page: UnwatchedPage): Promise<void> {
   const size = { width: 1280, height: 800, deviceScaleFactor: 1, mobile: false };
   await page.send("Emulation.setDeviceMetricsOverride", size);
   await page.click("home-upload-btn");
-  await page.pickFile("upload-file-input", file);
   await page.click("upload-dest-local");
+  await sleep(PATIENCE_BEFORE_UPLOAD_MS);
+}
+
+async function readBook(page: UnwatchedPage, file: string, title: string) {
+  await openUpload(page);
+  await page.pickFile("upload-file-input", file);
   await sleep(PATIENCE_BEFORE_UPLOAD_MS);
   const memory = await watchMemory(page);
   await teachTurning(page);
@@ -58,7 +80,14 @@ async function readBook(page: UnwatchedPage, file: string, title: string) {
   return { times, turns, peak: memory.stop(), end: memory.now() };
 }
 
-async function turnsOf(page: UnwatchedPage): Promise<{ slowest: number; work: number }> {
+async function searchAtOnce(page: UnwatchedPage, file: string, title: string) {
+  await openUpload(page);
+  await page.evaluate(openAsSoonAsPicked, title);
+  await page.pickFile("upload-file-input", file);
+  return page.evaluate<[], HastyTimes>("hastyTimes");
+}
+
+async function turnsOf(page: UnwatchedPage): Promise<{ usual: number; slowest: number; work: number }> {
   // The time that the thread works, not the time that it waits for other processes.
   await page.send("Performance.enable", { timeDomain: "threadTicks" });
   const work = async () => {
@@ -68,7 +97,7 @@ async function turnsOf(page: UnwatchedPage): Promise<{ slowest: number; work: nu
   };
   const before = await work();
   const times = await turnPages(page, 50);
-  return { slowest: Math.max(...times), work: ((await work()) - before) / times.length };
+  return { usual: median(times), slowest: Math.max(...times), work: ((await work()) - before) / times.length };
 }
 
 // The following run in the page, so each has all it needs in itself.
@@ -117,4 +146,41 @@ async function openingTimes(title: string): Promise<OpeningTimes> {
   while (!hasAllPages()) await nextFrame();
   times.allPages = performance.now() - startedAt;
   return times;
+}
+
+interface HastyTimes {
+  firstPage: number;
+  hits: number;
+}
+
+declare global {
+  var hastyTimes: Promise<HastyTimes>;
+}
+
+/** Presses the button the moment there is a file, opens the book and searches for a word of its first page. */
+function openAsSoonAsPicked(title: string): void {
+  const nextFrame = () => new Promise(requestAnimationFrame);
+  const find = (selector: string) => document.querySelector<HTMLElement>(selector);
+  const run = async () => {
+    const button = () => find('[data-testid="dialog-cta"]:not(:disabled)');
+    while (!button()) await new Promise((resolve) => setTimeout(resolve));
+    const pressedAt = performance.now();
+    button()?.click();
+    const card = () =>
+      Array.from(document.querySelectorAll("[data-book-id]")).find((it) => it.textContent?.includes(title));
+    while (find('[data-testid="upload-modal"]') || !card()) await nextFrame();
+    (card()?.querySelector("a") ?? (card() as HTMLElement)).click();
+    while (!find(".reader-content")?.textContent) await nextFrame();
+    const shownAt = performance.now();
+    const word = find(".reader-content [data-word], .reader-content p")?.textContent?.trim().split(" ")[0] ?? "";
+    find('[data-instance="search-btn"]')?.click();
+    while (!find('[data-testid="search-input"]')) await nextFrame();
+    const input = find('[data-testid="search-input"]');
+    const typedAt = performance.now();
+    Object.getOwnPropertyDescriptor(HTMLInputElement.prototype, "value")?.set?.call(input, word.slice(0, 8));
+    input?.dispatchEvent(new Event("input", { bubbles: true }));
+    while (!find('[data-testid="search-result-item"]')) await nextFrame();
+    return { firstPage: shownAt - pressedAt, hits: performance.now() - typedAt };
+  };
+  globalThis.hastyTimes = run();
 }
