@@ -258,7 +258,9 @@ async function findFaults({ account: signedIn, things }: Person): Promise<string
     const rows = found.get(keyOf(thing)) ?? [];
     found.delete(keyOf(thing));
     const faultsOfThing = thing.settle(rows);
-    const hasCrossed = haveCrossed(thing.kind, rows[0]?.id || thing.bookId, [...traffic.values()], LONGEST_DELAY_MS);
+    // Chapters are made and deleted, but never changed.
+    const id = thing.kind === "chapter" ? thing.bookId : rows[0]?.id || thing.bookId;
+    const hasCrossed = haveCrossed(thing.kind, id, [...traffic.values()], LONGEST_DELAY_MS);
     if (!hasCrossed) faults.push(...faultsOfThing.map((fault) => `${keyOf(thing)} ${fault}`));
     else totals["crossed writes"] += faultsOfThing.length;
     // From now on nobody could tell them apart.
