@@ -96,8 +96,16 @@ export function selectCurrentBookmark({ bookmarks, currentPage, anchorService }:
 
 export function goToBookmark(bookmark: Bookmark): void {
   const { pageIndex, goToPage } = useReaderStore.getState();
+  const page = bookmarkPage(bookmark, pageIndex);
   analytics.track(BookmarkJump);
-  void goToPage(bookmarkPage(bookmark, pageIndex));
+  clientLogger.info("[useReaderNavigation] goToBookmark", {
+    bookmarkId: bookmark.id,
+    bookmarkPage: bookmark.page,
+    bookmarkRawStart: bookmark.rawStart,
+    resolvedPage: page,
+    pageIndexLen: pageIndex?.pages.length ?? 0,
+  });
+  void goToPage(page);
 }
 
 /** In the layout of now, as far as that is known. */

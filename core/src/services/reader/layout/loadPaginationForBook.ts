@@ -124,6 +124,7 @@ async function layOut(
       run,
       layOutText({ text, stored, cache, layoutKey, pageElement, signal }),
     );
+    clientLogger.info(`[${stored ? "repaginate" : "paginate"}] done`, { pageCount: pages.length });
     clientLogger.info("[compileSentences] paginate done", {
       contentHash,
       totalPages: pages.length,
@@ -146,7 +147,19 @@ async function layOut(
 function attachSearchIndex(cache: SentenceCache, bookId: string, textVersion: string): void {
   if (!isProviderRegistered("searchService")) return;
   const language = useReaderStore.getState().book?.language || "en";
-  const sentencesProvider = () => cache.getAllSentences();
+  const sentencesProvider = async () => {
+    const startedAt = performance.now();
+    try {
+      const sentences = await cache.getAllSentences();
+      const fetchMs = Math.round(performance.now() - startedAt);
+      const fetched = { bookId, sentences: sentences.length, fetchMs };
+      clientLogger.info("[paginationCacheLoader] searchService fetched sentences", fetched);
+      return sentences;
+    } catch (error) {
+      clientLogger.report.warn("[searchService] sentencesProvider failed", error, { bookId });
+      throw error;
+    }
+  };
   void getSearchService().attachToBook({ bookId, textVersion, language, sentencesProvider });
 }
 

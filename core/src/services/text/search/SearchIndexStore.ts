@@ -44,6 +44,11 @@ export class SearchIndexStore {
       key,
     );
     if (rows.pop()?.name !== END_KEY) throw new Error("[searchIndexStore] no whole index");
+    clientLogger.info("[searchIndexStore] read hit", {
+      textVersion,
+      version: SEARCH_INDEX_VERSION,
+      sections: rows.length,
+    });
     // One by one, so that the page has time for other things.
     for (const { name } of rows) {
       const [row] = await host.queryAll<{ data: Uint8Array<ArrayBuffer> }>(

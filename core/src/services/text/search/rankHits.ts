@@ -1,3 +1,4 @@
+import { clientLogger } from "#core/base/logging/clientLogger.ts";
 import type { SearchHit } from "./BookSearchEngine.ts";
 
 /** What the worker has found. */
@@ -18,21 +19,25 @@ export function rankHits(hits: readonly SearchHit[], query: string): RankedHit[]
     if (group && group.at(-1)?.sentenceIdx === hit.sentenceIdx - 1) group.push(hit);
     else groups.push([hit]);
   }
-  const findQuery = queryFinder(query);
-  return groups
+  const ranked = groups
     .map((group) => ({
       group,
       score: Math.min(...group.map(({ score }) => score)) - CONSECUTIVE_BONUS * (group.length - 1),
     }))
-    .sort((a, b) => a.score - b.score)
-    .flatMap(({ group }) =>
-      group.map(({ sentenceIdx, displayText }) => {
-        const match = findQuery(displayText);
-        return match
-          ? { sentenceIdx, match: { start: match.index, end: match.index + match[0].length } }
-          : { sentenceIdx };
-      }),
-    );
+    .sort((a, b) => a.score - b.score);
+  const top = ranked
+    .slice(0, 3)
+    .map(({ group, score }) => ({ first: group[0]?.sentenceIdx, len: group.length, score }));
+  clientLogger.info("[aggregateConsecutive] top groups", { hitCount: hits.length, groupCount: groups.length, top });
+  const findQuery = queryFinder(query);
+  return ranked.flatMap(({ group }) =>
+    group.map(({ sentenceIdx, displayText }) => {
+      const match = findQuery(displayText);
+      return match
+        ? { sentenceIdx, match: { start: match.index, end: match.index + match[0].length } }
+        : { sentenceIdx };
+    }),
+  );
 }
 
 /** Finds the query as it was typed, but for case and where its lines break. */
