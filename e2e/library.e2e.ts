@@ -11,6 +11,14 @@ test("a guest finds a book in the catalog and reads it; without network the cata
   await signInAsGuest(program);
   await program.click("home-tab-library");
 
+  for (const [text, note] of [
+    ["  ", "No books match this search."],
+    ["", "Type to search."],
+  ] as const) {
+    await page.getByTestId("library-search-input").fill(text);
+    await page.getByText(note).waitFor();
+  }
+
   await backend.control!.setOutage("drop");
   await page.getByTestId("library-search-input").fill("Corvane");
   await page.getByTestId("error-banner").waitFor();

@@ -36,21 +36,25 @@ export function LibraryTab() {
         </CheckboxLabel>
       </PageToolbar>
       <hr className="home-rule" />
-      <LibraryResults search={search} localOnly={localOnly} onRetry={retry} />
+      <LibraryResults search={search} hasText={text !== ""} localOnly={localOnly} onRetry={retry} />
     </main>
   );
 }
 
 interface LibraryResultsProps {
   search: CatalogSearch;
+  /** Be it only blanks, which are not searched for. */
+  hasText: boolean;
   localOnly: boolean;
   onRetry: () => void;
 }
 
-function LibraryResults({ search, localOnly, onRetry }: LibraryResultsProps) {
+function LibraryResults({ search, hasText, localOnly, onRetry }: LibraryResultsProps) {
   const t = useT();
   const { addingId, add } = useCatalogAdd(localOnly);
-  if (search === "nothing-asked") return <CardGrid variant="discover" note={t("library.searchHint.title")} />;
+  if (search === "nothing-asked") {
+    return <CardGrid variant="discover" note={t(hasText ? "library.noResults" : "library.searchHint.title")} />;
+  }
   if (search === "running") return <CardGrid variant="discover" testId="library-loading" count={PLACEHOLDERS} />;
   if ("failure" in search) {
     const message = t(search.failure === "refused" ? "upload.errors.internal" : "login.networkError");
