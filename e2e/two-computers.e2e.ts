@@ -124,7 +124,7 @@ async function drawOnPad(program: Program): Promise<void> {
   ]);
 }
 
-test("a kind of request that something on the way cuts holds up no other, and preferences reach the other computer", async () => {
+test("a change that is refused with a 401 signs nobody out and holds up no other; preferences reach the other computer", async () => {
   const { home, work, backend, bookId, notes, marks } = await startOnBoth();
   await open(home, bookId);
   await home.page
@@ -135,7 +135,7 @@ test("a kind of request that something on the way cuts holds up no other, and pr
   await write("Eins.")(home.page);
   await home.click("note-save-btn");
   await expect.poll(notes).toEqual(["Eins. yellow"]);
-  backend.control!.answerNext({ path: "/api/v1/notes/*", method: "PUT", status: 504, times: 1000 });
+  backend.control!.answerNext({ path: "/api/v1/notes/*", method: "PUT", status: 401, times: 1000 });
   await changeNote(home, write("Zwei."));
   await home.page.keyboard.press("Escape");
   await takeUpPen(home);

@@ -51,7 +51,7 @@ export async function findSeenPlaces(db: SqlExecutor, bookId: string): Promise<P
 
 /** Whether the book was read on elsewhere since. Clocks differ, and opening a book counts as reading: times can't tell. */
 export function isOvertaken({ body, seen }: ProgressWrite, place: Place): boolean {
-  return seen !== undefined && place !== body.rawStart && !seen.includes(place);
+  return seen !== undefined && typeof place === "number" && place !== body.rawStart && !seen.includes(place);
 }
 
 /** The place of a book that the backend doesn't have yet. */
