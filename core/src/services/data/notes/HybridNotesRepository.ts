@@ -9,7 +9,7 @@ import type {
   NoteUpdateBody,
   NoteWithBook,
 } from "../backend/records/notes.ts";
-import { answerInTime } from "../mirror/answerInTime.ts";
+import { answerInTime, isAnswer } from "../mirror/answerInTime.ts";
 import { currentOwnerId } from "../mirror/owner.ts";
 import { changeThroughOutbox } from "../outbox/changeThroughOutbox.ts";
 import { createThroughBackend } from "../outbox/createThroughBackend.ts";
@@ -40,15 +40,15 @@ export const HybridNotesRepository = {
   },
 
   listAll: (params: QueryParams): Promise<NotesPage> =>
-    answerInTime(askForAllNotes(params), async () => {
+    answerInTime(askForAllNotes(params), async (failure) => {
       const all = await readMirroredNotes();
-      return all.length > 0 ? arrangeNotes(all, params) : undefined;
+      return (await isAnswer(all.length, failure)) ? arrangeNotes(all, params) : undefined;
     }),
 
   summary: (): Promise<NotesSummary> =>
-    answerInTime(askForSummary(), async () => {
+    answerInTime(askForSummary(), async (failure) => {
       const all = await readMirroredNotes();
-      return all.length > 0 ? { books: summarizeNotes(all) } : undefined;
+      return (await isAnswer(all.length, failure)) ? { books: summarizeNotes(all) } : undefined;
     }),
 
   /** `uuid` tells that a note is the one of an earlier try, whose end nobody saw. */
