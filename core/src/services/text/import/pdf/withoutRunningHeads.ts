@@ -23,7 +23,11 @@ export function withoutRunningHeads(pages: readonly PdfLine[][]): PdfLine[][] {
     lines.map(({ size }) => size),
     0.5,
   );
-  const timesShown = countEach(lines.map(lettersOf));
+  let shown: ReadonlyMap<string, number> | undefined;
+  const timesShown = (letters: string) => {
+    shown ??= countEach(lines.map(lettersOf));
+    return shown.get(letters) ?? 0;
+  };
   const dropped = new Set<PdfLine>();
   /** By how much the printed page numbers are ahead of the pages. */
   const shifts = new Set<number>();
@@ -44,7 +48,7 @@ export function withoutRunningHeads(pages: readonly PdfLine[][]): PdfLine[][] {
     for (const [shift, times] of countEach(numbers.map(({ shift }) => shift))) if (times > 1) shifts.add(shift);
     const labels = countEach([...recurring].map(labelOf));
     const timesHere = countEach(place.map(({ line }) => lettersOf(line)));
-    const isTitleOfText = (letters: string) => (timesShown.get(letters) ?? 0) > (timesHere.get(letters) ?? 0);
+    const isTitleOfText = (letters: string) => timesShown(letters) > (timesHere.get(letters) ?? 0);
     for (const edge of place) {
       const isLabelled = labelOf(edge) !== undefined && labels.has(labelOf(edge));
       if (recurring.has(edge) || hasPageNumber(edge) || isLabelled || isTitleOfText(lettersOf(edge.line))) {
