@@ -11,6 +11,7 @@ const SHORTEST_LIST = 3;
 const SHORTEST_CHAPTERS = 1500;
 const SHORTEST_BOOK = 4000;
 const SHORT_SECTION = 350;
+const MOST_SHORT_SHARE = 0.3;
 const WIDE = new RegExp(`[${CJK}가-힣]`, "g");
 const SAMPLE_CHARS = 1000;
 
@@ -55,10 +56,10 @@ function withoutSections(rawContent: string, stored: ChapterSources["stored"]): 
   return downTo.find(({ length }) => length * shortest <= rawContent.length) ?? [];
 }
 
-/** Where most sections are a few lines, a long one among them makes no chapters of the others. */
+/** Where many sections are a few lines, the long ones among them make no chapters of these. */
 function areMostlyLong(offsets: readonly number[]): boolean {
   const short = offsets.filter((offset, at) => (offsets[at + 1] ?? Number.POSITIVE_INFINITY) - offset < SHORT_SECTION);
-  return short.length * 2 <= offsets.length;
+  return short.length <= offsets.length * MOST_SHORT_SHARE;
 }
 
 /**

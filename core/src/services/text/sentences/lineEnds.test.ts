@@ -117,3 +117,11 @@ test("the sentences of a manual are joined, though most of its lines are those o
   expect(shown).toContain(program);
   expect(shown).toContain(SENTENCES[0]);
 });
+
+test("what is left of a sentence where a page of the printed book ended goes on in the next line", () => {
+  const paragraphs = paragraphsOf(SENTENCES, " ");
+  const lines = paragraphs.map((paragraph) => wrapped(paragraph, 80).join("\n"));
+  const torn =
+    "He had waited there since the afternoon, with his lamp and without a coat, for the\nferry that\nnever came in.";
+  expect(shownIn([...lines, torn, ...lines].join("\n"))).toContain("without a coat, for the ferry that never came in.");
+});

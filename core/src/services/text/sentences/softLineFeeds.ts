@@ -66,7 +66,7 @@ export function* softLineFeeds(text: string, screen: Screen): Generator<number> 
 function* softIn(
   text: string,
   paragraph: readonly { lineFeed: number; end: LineEnd }[],
-  { isPartial }: Screen,
+  { isPartial, endParagraphs }: Screen,
 ): Generator<number> {
   const countOf = (...ends: LineEnd[]) => paragraph.filter(({ end }) => ends.includes(end)).length;
   const afterMark = paragraph.filter(({ lineFeed }) => /\P{L}$/u.test(lineBefore(text, lineFeed).trimEnd()));
@@ -75,10 +75,18 @@ function* softIn(
   const isVerse =
     (isPartial && beforeCapital * 2 > paragraph.length) ||
     countOf("with room in mid-sentence") > countOf("full", "nearly full") ||
-    (hasMarks && countOf("nearly full", "with room in mid-sentence") > countOf("full")) ||
+    (hasMarks && !endParagraphs && countOf("nearly full", "with room in mid-sentence") > countOf("full")) ||
     (hasMarks && paragraph.length >= SHORTEST_VERSE && beforeCapital === paragraph.length);
+  let wasSoft = false;
   for (const { lineFeed, end } of paragraph) {
-    if (end === "in a word" || (!isVerse && (end === "full" || end === "nearly full"))) yield lineFeed;
+    // What was left of a paragraph where a page of the printed book ended.
+    const isRest: boolean =
+      endParagraphs &&
+      wasSoft &&
+      end === "with room in mid-sentence" &&
+      /^\p{Ll}/u.test(wordAfter(text, lineFeed)?.word ?? "");
+    wasSoft = end === "in a word" || (!isVerse && (isRest || end === "full" || end === "nearly full"));
+    if (wasSoft) yield lineFeed;
   }
 }
 
