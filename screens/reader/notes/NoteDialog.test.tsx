@@ -69,7 +69,7 @@ test("a note that is being changed in the list is saved when the list closes, un
     if (isGivenUp) click(byTestId("note-cancel-btn"));
     rerender(null);
   }
-  expect(onSaveNote.mock.calls).toEqual([["n1", { note: "zwei", title: "", color: "yellow" }]]);
+  expect(onSaveNote.mock.calls).toEqual([[listed, { note: "zwei", title: "", color: "yellow" }]]);
 });
 
 test("in the list of notes, too, what can't be saved stays in its box", async () => {

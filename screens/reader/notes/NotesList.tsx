@@ -30,7 +30,7 @@ interface NotesListProps {
   renderLink?: RenderNoteLink;
   bookTitle?: string;
   /** Tells whether the note is saved. */
-  onSaveNote: (noteId: string, values: NoteValues) => Promise<boolean>;
+  onSaveNote: (note: Note, values: NoteValues) => Promise<boolean>;
   onDeleteNote: (noteId: string) => void;
   onGoToPage: (page: number) => void;
 }
@@ -54,7 +54,8 @@ type NoteRowsProps = Pick<NotesListProps, "notes" | "onSaveNote" | "onDeleteNote
 function NoteRows({ notes, onSaveNote, onDeleteNote, onGoToPage }: NoteRowsProps) {
   const t = useT();
   const locale = useLocaleStore((state) => state.locale);
-  const [edited, setEdited] = useState<string | null>(null);
+  /** As it was when its editor opened: the list may have learnt since what another computer has made of it. */
+  const [edited, setEdited] = useState<Note | null>(null);
   const draft = useNoteDraft();
   const { armed, pressDelete } = useArmedDelete(onDeleteNote);
   const rows = useMemo(
@@ -69,19 +70,18 @@ function NoteRows({ notes, onSaveNote, onDeleteNote, onGoToPage }: NoteRowsProps
   const edit = (note: Note) => {
     if (isUnsaved) void onSaveNote(edited, draft.values);
     draft.begin(note);
-    setEdited(note.id);
+    setEdited(note);
   };
-  const save = async (noteId: string) => {
-    if (await onSaveNote(noteId, draft.values)) setEdited((now) => (now === noteId ? null : now));
+  const save = async (note: Note) => {
+    if (await onSaveNote(note, draft.values)) setEdited((now) => (now === note ? null : now));
   };
-  const existingNote = notes.find(({ id }) => id === edited);
   const leave = useLatest(() => {
     // A person who leaves has no book any more, and what they wrote is kept by now.
-    if (isUnsaved && existingNote && isBookOpen(existingNote.bookId)) void onSaveNote(edited, draft.values);
+    if (isUnsaved && isBookOpen(edited.bookId)) void onSaveNote(edited, draft.values);
   });
   useEffect(() => () => leave.current(), [leave]);
   useSuddenEnd(() => {
-    if (isUnsaved && existingNote) keepNoteWhenClosing({ text: "", existingNote }, draft.values);
+    if (isUnsaved) keepNoteWhenClosing({ text: "", existingNote: edited }, draft.values);
   });
   const paper = usePaper();
   if (notes.length === 0) {
@@ -102,14 +102,14 @@ function NoteRows({ notes, onSaveNote, onDeleteNote, onGoToPage }: NoteRowsProps
               );
             }
             const { note, isLast } = row;
-            return edited === note.id ? (
+            return edited?.id === note.id ? (
               <li key={note.id}>
                 <NoteInputCard
                   draft={draft}
                   existingNote={note}
-                  onSave={() => void save(note.id)}
+                  onSave={() => void save(edited)}
                   onCancel={() => setEdited(null)}
-                  onEscape={() => (isUnsaved ? void save(note.id) : setEdited(null))}
+                  onEscape={() => (isUnsaved ? void save(edited) : setEdited(null))}
                 />
               </li>
             ) : (

@@ -67,9 +67,11 @@ export const HybridNotesRepository = {
   /** `shown` is the note on the screen on which it was written, which may be older than what is stored here. */
   async update(id: string, patch: NoteUpdateBody, shown?: Note): Promise<{ note: Note }> {
     const note = await changeThroughOutbox({ id }, async (tx, queue) => {
-      const row = await readNoteRow(tx, currentRowId(id));
-      if (!row) throw new Error(`hybrid notes: cannot update unknown id ${id}`);
-      const stored = noteFromRow(row);
+      const rowId = currentRowId(id);
+      const row = await readNoteRow(tx, rowId);
+      // Deleted on another computer while it was written on: the change brings it back.
+      const stored = row ? noteFromRow(row) : shown && { ...shown, id: rowId };
+      if (!stored) throw new Error(`hybrid notes: cannot update unknown id ${id}`);
       const seen: Note = { ...stored, ...(shown && { note: shown.note, title: shown.title, color: shown.color }) };
       const changed = mergeEdits<Note>(stored, { ...stored, ...patch }, editedFields(seen, patch));
       changed.updatedAt = new Date().toISOString();

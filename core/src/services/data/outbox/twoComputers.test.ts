@@ -89,6 +89,18 @@ test.each<[string, Partial<InkMarkBody> | "deleted", Partial<InkMarkBody>, Parti
   expect((await ink.listByBook(bookId)).marks).toMatchObject(marks);
 });
 
+test("a note that was deleted elsewhere while somebody writes on it here is there again with what they wrote", async () => {
+  const place = { bookId, page: 1, highlightedText: "Regen", startOffset: 0, endOffset: 5 };
+  const { note: shown } = await notes.create({ ...place, title: "", note: "eins", color: "yellow" });
+  await NotesApi.deleteById(shown.id);
+  expect((await notes.listByBook(bookId)).notes).toEqual([]);
+  await notes.update(shown.id, { note: "eins zwei", title: "", color: "yellow" }, shown);
+  await sendAll();
+  const expected = [["", "eins zwei", "yellow"]];
+  expect(textsOf((await NotesApi.listByBook(bookId)).notes)).toEqual(expected);
+  expect(textsOf((await notes.listByBook(bookId)).notes)).toEqual(expected);
+});
+
 test("a place that was taken offline gives way to where the book was read on elsewhere, and to nothing else", async () => {
   const at = (rawStart: number) =>
     ({ action: "saveProgress", bookId, anchorText: "", progress: rawStart / 20, rawStart }) as const;

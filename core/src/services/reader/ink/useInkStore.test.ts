@@ -75,6 +75,16 @@ test("a mark that was drawn while the others were still being read stays", async
   expect(shown()).toEqual([`old ${RED}`, `new ${RED}`]);
 });
 
+test("what comes from another computer while its pad is open doesn't pass for wiped out", async () => {
+  await store().addMark(mark("a"));
+  store().openPad("a", { x: 0, y: 0, w: 1, h: 1 });
+  const line = (at: number) => ({ pts: [at, at] });
+  await HybridInkRepository.put("a", { ...store().marks[0]!, pad: { v: 1, strokes: [line(1)] } });
+  await store().load(bookId);
+  expect(await store().savePad("a", { v: 1, strokes: [line(2)] })).toBe("ok");
+  expect(store().marks[0]?.pad?.strokes).toEqual([line(1), line(2)]);
+});
+
 test("a change that can't be saved is taken back, unless there is a newer one", async () => {
   await store().addMark(mark("a"));
   setRepositories({ ink: { ...HybridInkRepository, put: failing, deleteById: failing } });

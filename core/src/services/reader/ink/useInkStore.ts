@@ -78,7 +78,11 @@ export const useInkStore = create<InkState & InkActions>((set, get) => {
       if (get().bookId !== bookId) set({ ...noInk, bookId });
       const { marks: before } = get();
       const loaded = await fetchInkMarks(bookId);
-      if (loaded && get().bookId === bookId) set(({ marks }) => ({ marks: withChangesSince(before, loaded, marks) }));
+      if (!loaded || get().bookId !== bookId) return;
+      const { marks, padId } = get();
+      // Somebody writes beside that one: it has to stay what they began with.
+      const untouched = before.filter(({ id }) => id !== padId);
+      set({ marks: withChangesSince(untouched, loaded, marks) });
     },
     addMark(mark) {
       set({ selectedId: mark.id, tappedAt: null, deleted: null });

@@ -51,9 +51,7 @@ export async function saveNote(input: NoteInput, values: NoteValues): Promise<bo
   if (noteSaving) return false;
   setNoteSaving(true);
   try {
-    saving = input.existingNote
-      ? editNote(input.existingNote.id, values, input.existingNote)
-      : createNote(input, values);
+    saving = input.existingNote ? editNote(input.existingNote, values) : createNote(input, values);
     return await saving;
   } finally {
     setNoteSaving(false);
@@ -77,7 +75,7 @@ export async function keepNote(input: NoteInput, values: NoteValues): Promise<vo
   // What is being saved would be there twice.
   if (useReaderStore.getState().noteSaving) return;
   const note = input.existingNote ? null : newNote(input, values);
-  if (input.existingNote) await editNote(input.existingNote.id, values, input.existingNote);
+  if (input.existingNote) await editNote(input.existingNote, values);
   else if (note) await storeUnsavedNote(note);
 }
 
@@ -118,7 +116,7 @@ function storeNote(draft: NoteCreateBody, uuid?: string): Promise<boolean> {
 async function storeUnsavedNote(unsaved: UnsavedNote): Promise<void> {
   const { id, shown, uuid, bookId, page, highlightedText, startOffset, endOffset, title, note, color } = unsaved;
   const changed = id && (await updateNoteInDB(id, { note, title, color }, shown));
-  if (changed) useReaderStore.getState().updateReadingNote(id, { ...changed, id });
+  if (changed) showChanged(id, changed);
   // One that was changed and is gone by now is made anew.
   else if (!(await storeNote({ bookId, page, highlightedText, startOffset, endOffset, title, note, color }, uuid))) {
     keepUnsavedNote(unsaved);
@@ -133,17 +131,20 @@ onPersonLeaves({
 });
 
 /** `shown` is what its writer began with. */
-export function editNote(noteId: string, values: NoteValues, shown = noteInStore(noteId)): Promise<boolean> {
+export function editNote(shown: Note, values: NoteValues): Promise<boolean> {
+  const { id: noteId } = shown;
   return attempt("editNote", { noteId }, "toast.noteSaveFailed", async () => {
     const note = await updateNoteInDB(noteId, values, shown);
-    // A note made offline gets another id once it was sent; the reader's store goes on with the one it knows.
-    if (note) useReaderStore.getState().updateReadingNote(noteId, { ...note, id: noteId });
+    if (note) showChanged(noteId, note);
     return note !== null;
   });
 }
 
-function noteInStore(noteId: string): Note | undefined {
-  return useReaderStore.getState().readingNotes.find(({ id }) => id === noteId);
+/** A note made offline gets another id once it was sent; the reader's store goes on with the one it knows. */
+function showChanged(knownId: string, note: Note): void {
+  const { readingNotes, updateReadingNote, addReadingNote } = useReaderStore.getState();
+  if (readingNotes.some(({ id }) => id === knownId)) updateReadingNote(knownId, { ...note, id: knownId });
+  else if (isBookOpen(note.bookId)) addReadingNote(note);
 }
 
 export async function deleteNote(noteId: string): Promise<void> {
