@@ -186,6 +186,14 @@ test.each(["cancel", "reload", "delete the audio", "remove the voice", "bake aga
   },
 );
 
+test("a voice that is removed while it is on its way doesn't arrive", async () => {
+  await ask("tts:removeVoice", VOICE);
+  const installed = ask("tts:installVoice", VOICE);
+  await ask("tts:removeVoice", VOICE);
+  await installed;
+  expect(existsSync(voiceFolder)).toBe(false);
+});
+
 test("a voice that was removed speaks no more, and can be removed again", async () => {
   await haveVoice();
   await ask("tts:previewVoice", VOICE, "Guten Tag.");

@@ -93,6 +93,16 @@ test("a mark that arrives while the backend puts its answer together stays", asy
   expect(await memory.database.select("SELECT id FROM hybrid_ink", [])).toEqual([{ id: "k4" }]);
 });
 
+test("a mark that is deleted while it is being sent doesn't come back with the next list", async () => {
+  backend.answers["PUT /api/v1/ink/k3"] = () => repository.deleteById("k3");
+  backend.answers["DELETE /api/v1/ink/k3"] = new Response("{}", { status: 503 });
+  await repository.put("k3", body);
+  await getOutboxProcessor().drain();
+  expect(backend.requests).toContainEqual(["PUT /api/v1/ink/k3", body]);
+  backend.answers[LIST] = { marks: [mark("k3", body.color)] };
+  expect(await listed()).toEqual([]);
+});
+
 test("marks of local-only books stay here and are counted for recall without the backend", async () => {
   const book = { title: "T", author: null, language: "de", content: "Text", contentHash: "h", toc: [], isbn: null };
   const { bookId } = await createLocalOnly({ ...book, cover: null }, "ann");

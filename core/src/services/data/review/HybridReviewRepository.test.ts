@@ -99,6 +99,9 @@ test("a word graded offline is no longer due, though the backend hasn't heard of
     [],
   );
   expect(row).toEqual({ review_count: 4, interval_days: 45, ease_factor: 2.9 });
+  await HybridReviewRepository.submitGrade({ entryId: "Haus", grade: "fuzzy" });
+  const again = await memory.database.select("SELECT review_count FROM hybrid_vocabulary WHERE id = 'Haus'", []);
+  expect(again).toEqual([{ review_count: 5 }]);
 
   // The backend answers again, but the grade has not arrived yet.
   backend.outage = undefined;

@@ -48,6 +48,17 @@ test("a correction is stored before its card closes, and the pages follow", asyn
   expect(store().isRebuilding).toBe(false);
 });
 
+test("a correction that is stored after its book was left lays out no other", async () => {
+  store().setText("Er ging in den Regen.");
+  const saving = store().save();
+  const requestRepagination = vi.fn(async () => {});
+  useReaderStore.getState().setBook({ id: "c" } as Book);
+  useReaderStore.setState({ requestRepagination });
+  await saving;
+  expect(await loadParagraphOverrides("b")).toHaveLength(1);
+  expect(requestRepagination).not.toHaveBeenCalled();
+});
+
 test("what was typed is there again after Escape, but not after it was given up", async () => {
   const text = () => store().fix?.text;
   for (const [end, kept] of [

@@ -100,6 +100,19 @@ test("what another computer has changed is taken over, beside what is changed he
   expect(stored).toMatchObject({ fontSize: 23, readerTexture: "wove" });
 });
 
+test("an answer from before a change was saved doesn't take it back", async () => {
+  const { load, refresh, setFontSize } = useReadingPrefsStore.getState();
+  await load();
+  release = () => {};
+  const refreshing = refresh();
+  await vi.advanceTimersByTimeAsync(0);
+  setFontSize(23);
+  await vi.advanceTimersByTimeAsync(600);
+  release();
+  await refreshing;
+  expect(useReadingPrefsStore.getState().prefs.fontSize).toBe(23);
+});
+
 test("a book's change is saved for that book, though another one is opened at once", async () => {
   overrides = { a: { readerTexture: "wove" }, b: { fontSize: 15 } };
   const { load, setFontSize } = useBookPrefsStore.getState();

@@ -71,6 +71,7 @@ test.each([
     " den Wald, in „den“ 石头.",
     2,
   ],
+  ["alone, where a whole sentence was covered", rangeOf("Er schlief. "), [], "", "", 11],
   [
     "beside those for the others",
     rangeOf("den", 40),

@@ -25,6 +25,10 @@ test.each([
   expect(dividedVerb(lemma, undefined, "de")).toBe(lemma);
 });
 
+test("only where verbs can be divided is a form's last word a prefix", () => {
+  expect(dividedVerb("avoir", { tenses: ["présent"], conjugation: [["j'ai", "il a"]] }, "fr")).toBe("avoir");
+});
+
 test.each([
   { tenses: ["Presente"], conjugation: [["yo hablo", "hablas"]] },
   { tenses: "Presente", conjugation: [{ yo: "hablo", tú: "hablas" }] },

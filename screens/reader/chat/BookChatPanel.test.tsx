@@ -1,0 +1,85 @@
+// @vitest-environment happy-dom
+import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { installMemoryPlatform } from "#core/base/registry/testing/memoryPlatform.ts";
+import { installMemoryObjectStore } from "#core/base/storage/testing/memoryObjectStore.ts";
+import type { Book } from "#core/data/backend/records/books.ts";
+import { adoptMirror } from "#core/data/person/adoptMirror.ts";
+import { installMemoryDatabase, type MemoryDatabase } from "#core/data/sqlite/testing/memoryBridge.ts";
+import { useReaderStore } from "#core/reader/useReaderStore.ts";
+import { loadChatHistory } from "#core/study/chat/chatHistory.ts";
+import { saveTranslationConfig } from "#core/study/llm/config/translationConfig.ts";
+import { byTestId, click, settle, type } from "#design/testing/render.ts";
+import { showScreen } from "#screens/testing/showScreen.tsx";
+import { BookChatPanel } from "./BookChatPanel.tsx";
+
+/** What the model says to each question, and the whole conversation that came with it. */
+let model: Record<string, PromiseWithResolvers<Response>>;
+let sent: string[][];
+let memory: MemoryDatabase;
+
+beforeEach(async () => {
+  [model, sent] = [{}, []];
+  memory = installMemoryDatabase();
+  installMemoryPlatform();
+  installMemoryObjectStore();
+  await adoptMirror({ id: "ann", isGuest: false });
+  const customEndpoint = "https://models.test/v1/chat/completions";
+  await saveTranslationConfig({ provider: "custom", apiKeys: { custom: "k" }, model: "m", customEndpoint });
+  useReaderStore.getState().setBook({ id: "local_a", title: "Die Nacht", language: "de" } as Book);
+  vi.stubGlobal("fetch", (_url: string, { body }: RequestInit) => {
+    const contents: string[] = JSON.parse(String(body)).messages.map(({ content }: { content: string }) => content);
+    sent.push(contents.slice(1).filter((content) => !content.startsWith("The user")));
+    const question = contents.at(-1) ?? "";
+    model[question] = Promise.withResolvers();
+    return model[question].promise;
+  });
+});
+afterEach(() => {
+  vi.unstubAllGlobals();
+  memory.close();
+});
+
+async function ask(question: string): Promise<void> {
+  type(byTestId<HTMLTextAreaElement>("chat-input"), question);
+  click(byTestId("chat-send"));
+  await settle();
+}
+
+async function answer(question: string, text: string, isWhole = true): Promise<void> {
+  const piece = `data: ${JSON.stringify({ choices: [{ delta: { content: text } }] })}\n\n`;
+  model[question]?.resolve(new Response(piece + (isWhole ? "data: [DONE]\n\n" : "")));
+  await settle();
+}
+
+const shown = () => [...document.querySelectorAll("[data-testid=chat-message]")].map(({ textContent }) => textContent);
+const stored = async () => (await loadChatHistory("local_a")).map(({ content }) => content);
+
+test("only the newest question is answered, and the conversation is there when the panel opens again", async () => {
+  await showScreen(<BookChatPanel />);
+  await ask("Warum?");
+  await ask("Wer?");
+  await answer("Warum?", "Darum.");
+  await answer("Wer?", "Anna.");
+  expect(shown()).toEqual(["Warum?", "Wer?", "Anna."]);
+  expect(await stored()).toEqual(["Warum?", "Wer?", "Anna."]);
+
+  document.body.replaceChildren();
+  await showScreen(<BookChatPanel />);
+  expect(shown()).toEqual(["Warum?", "Wer?", "Anna."]);
+  await ask("Wo?");
+  expect(sent.at(-1)).toEqual(["Warum?", "Wer?", "Anna.", "Wo?"]);
+});
+
+test("an answer that was cut off is asked for again, and isn't kept", async () => {
+  await showScreen(<BookChatPanel />);
+  await ask("Warum?");
+  await answer("Warum?", "Dar", false);
+  click(byTestId("chat-retry"));
+  await settle();
+  await answer("Warum?", "Darum.");
+  expect([shown(), await stored()]).toEqual([
+    ["Warum?", "Darum."],
+    ["Warum?", "Darum."],
+  ]);
+  expect(document.querySelector("[data-testid=chat-retry]")).toBeNull();
+});

@@ -1,0 +1,32 @@
+// @vitest-environment happy-dom
+import { act } from "react";
+import { afterEach, beforeEach, expect, test } from "vitest";
+import { installMemoryDatabase, type MemoryDatabase } from "#core/data/sqlite/testing/memoryBridge.ts";
+import { useTocEditStore } from "#core/reader/contents/useTocEditStore.ts";
+import { openPage } from "#core/reader/testing/openPage.ts";
+import { byTestId, click, press, type } from "#design/testing/render.ts";
+import { showScreen } from "#screens/testing/showScreen.tsx";
+import { TocEditRows } from "./TocEditRows.tsx";
+
+let memory: MemoryDatabase;
+beforeEach(() => {
+  memory = installMemoryDatabase();
+});
+afterEach(() => memory.close());
+
+test("a chapter gets no empty name, and its old one back when the new one is given up", async () => {
+  openPage("Eins. Zwei.");
+  await showScreen(<TocEditRows />);
+  act(() => {
+    useTocEditStore.getState().enter([]);
+    useTocEditStore.getState().addFromSelection(6, "Zwei");
+  });
+  const rename = (text: string, key: string) => {
+    click(byTestId("toc-entry-rename"));
+    const field = byTestId<HTMLInputElement>("toc-entry-title");
+    type(field, text);
+    press(field, key);
+    return byTestId("toc-entry-label").textContent;
+  };
+  expect([rename("Drei", "Escape"), rename(" ", "Enter"), rename("Vier", "Enter")]).toEqual(["Zwei", "Zwei", "Vier"]);
+});

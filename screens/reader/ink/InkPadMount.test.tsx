@@ -1,0 +1,66 @@
+// @vitest-environment happy-dom
+import { act } from "react";
+import { beforeEach, expect, test, vi } from "vitest";
+import type { InkMark, InkMarkBody } from "#core/data/backend/records/ink.ts";
+import { setRepositories } from "#core/data/repositories.ts";
+import { useInkStore } from "#core/reader/ink/useInkStore.ts";
+import { openPage } from "#core/reader/testing/openPage.ts";
+import { useReaderStore } from "#core/reader/useReaderStore.ts";
+import { byTestId, click, pointer, settle } from "#design/testing/render.ts";
+import { showScreen } from "#screens/testing/showScreen.tsx";
+import { InkPadMount } from "./InkPadMount.tsx";
+
+const ANCHOR = { x: 0, y: 0, w: 9, h: 9 };
+const markOf = (id: string) =>
+  ({ id, bookId: "local_a", kind: "underline", rawStart: 3, rawEnd: 7, exact: "Wald", pad: null }) as InkMark;
+const put = vi.fn(async (id: string, body: InkMarkBody) => ({ mark: { ...markOf(id), ...body } }));
+
+beforeEach(() => {
+  put.mockClear();
+  setRepositories({ ink: { put } as never });
+  openPage("Im Wald.");
+  useInkStore.setState({ marks: [markOf("m1"), markOf("m2")], padId: "m1", padAnchor: ANCHOR });
+  Element.prototype.setPointerCapture = () => {};
+});
+
+function write(): void {
+  const sheet = byTestId("ink-pad-sheet").querySelector("svg")!;
+  for (const [kind, x] of [
+    ["pointerdown", 5],
+    ["pointermove", 9],
+    ["pointerup", 9],
+  ] as const)
+    pointer(sheet, kind, x, 5, { isPrimary: true });
+}
+
+const strokesSaved = () => put.mock.calls.map(([id, { pad }]) => [id, pad?.strokes.length]);
+
+test("what was written beside a mark is saved when another one's sheet takes its place, and not when it is given up", async () => {
+  await showScreen(<InkPadMount />);
+  write();
+  act(() => useInkStore.getState().openPad("m2", ANCHOR));
+  await settle();
+  expect(strokesSaved()).toEqual([["m1", 1]]);
+  write();
+  click(byTestId("ink-pad-cancel"));
+  await settle();
+  expect(strokesSaved()).toEqual([["m1", 1]]);
+});
+
+test("of two notes by hand the one that can't be saved is told, and leaves the earlier one", async () => {
+  await showScreen(<InkPadMount />);
+  write();
+  click(byTestId("ink-pad-done"));
+  await settle();
+  act(() => useInkStore.getState().openPad("m1", ANCHOR));
+  write();
+  put.mockRejectedValueOnce(new Error("disk full"));
+  click(byTestId("ink-pad-done"));
+  await settle();
+  expect(strokesSaved()).toEqual([
+    ["m1", 1],
+    ["m1", 2],
+  ]);
+  expect(useInkStore.getState().marks[0]?.pad?.strokes).toHaveLength(1);
+  expect(useReaderStore.getState().toastMessage).not.toBeNull();
+});
