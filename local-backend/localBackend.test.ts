@@ -452,7 +452,8 @@ test("chapter entries, settings and dictionary keep what they are given", async 
 
   await ask("PUT", "/users/me/books", { action: "metadata", bookId, isbn: "9783161484100" });
   const found = (await ask("GET", `/users/me/books?id=${bookId}`)).body.book;
-  expect(found).toMatchObject({ publisher: expect.any(String), publishedYear: expect.any(Number) });
+  const isbn = "9783161484100";
+  expect(found).toMatchObject({ isbn13: isbn, publisher: expect.any(String), publishedYear: expect.any(Number) });
 
   const key = { word: "Haus", language: "de", targetLang: "en" };
   await ask("POST", "/dictionary/entries", { ...key, meaning: "house", pos: "noun" });

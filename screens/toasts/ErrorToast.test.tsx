@@ -26,3 +26,11 @@ test("the toast of a page that could not be loaded asks for it again and goes", 
   click(byTestId("toast-action"));
   expect([asked, byTestId("error-toast").textContent]).toEqual([[7], ""]);
 });
+
+test("what goes wrong at the second try is told, too", () => {
+  useReaderStore.setState({ goToPage: async () => useReaderStore.getState().setToastMessage("Again.") });
+  useReaderStore.getState().reportPageLoadFailed("[test]", new Error("no page"), 7);
+  render(<ErrorToast />);
+  click(byTestId("toast-action"));
+  expect(byTestId("error-toast").textContent).toContain("Again.");
+});

@@ -30,7 +30,7 @@ afterEach(() => {
   vi.clearAllMocks();
 });
 
-function showPage(language: string) {
+function showPage(language: string, noted = "go to the house") {
   const sentences = [...enrichText(TEXT, { stored: [], manual: [] })]
     .flat()
     .map((sentence, sentenceIdx) => ({ ...sentence, sentenceIdx, contentHash: "h", pageNumber: 1 }));
@@ -40,8 +40,8 @@ function showPage(language: string) {
   store.setVocabularyEntries([{ id: "v", word: "house", baseForm: null, forms: null } as VocabularyEntry]);
   store.setCurrentPage(page);
   const { classifiedParagraphs, markedWordsMap } = useReaderStore.getState();
-  const startOffset = TEXT.indexOf("go to the house");
-  const note = { id: "n", color: "green", startOffset, endOffset: startOffset + "go to the house".length } as Note;
+  const startOffset = TEXT.indexOf(noted);
+  const note = { id: "n", color: "green", startOffset, endOffset: startOffset + noted.length } as Note;
   act(() =>
     root.render(
       <ReaderParagraphs
@@ -73,6 +73,11 @@ test("the page draws its text unit for unit, and every word is whole, the one wi
   }
   expect(container.querySelector(".el-drop-cap")?.textContent).toBe("“É");
   expect(words('[data-kind="marked"]').map(({ dataset }) => dataset.number)).toEqual(["1", "1"]);
+});
+
+test("a paragraph has one initial, also where a note parts its text", () => {
+  showPage("en", "saw");
+  expect(Array.from(container.querySelectorAll(".el-drop-cap"), ({ textContent }) => textContent)).toEqual(["“É"]);
 });
 
 test("a tap on a word looks it up; inside a noted passage only a marked one does", () => {

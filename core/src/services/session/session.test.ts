@@ -250,11 +250,13 @@ test("a 401 to one request alone leaves its reader signed in", async () => {
 
 test("a refusal of the last reader's request signs the next one out as little", async () => {
   await signIn("t1");
-  backend = (request) => (request.token === "Bearer t1" ? silence.promise : knows({ t2: bo })(request));
-  const refused = expect(httpClient.put("/api/v1/notes/n2", {})).rejects.toMatchObject({ status: 401 });
+  backend = (request) => {
+    const asksWhoIsThere = request.token === "Bearer t1" && request.line.startsWith("GET");
+    return asksWhoIsThere ? silence.promise : knows({ t2: bo })(request);
+  };
+  await expect(httpClient.put("/api/v1/notes/n2", {})).rejects.toMatchObject({ status: 401 });
   await signIn("t2");
   silence.resolve({ status: 401, body: {} });
-  await refused;
   await new Promise((resolve) => setTimeout(resolve));
   expect([who(), visited]).toEqual([{ user: "bo", loading: false }, []]);
 });

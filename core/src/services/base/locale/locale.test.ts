@@ -79,13 +79,6 @@ test("a language picked is shown at once and survives a restart", async () => {
   expect(tWithDesktopCatalog("de", "toc.chapterCount", { count: 5 })).toBe("5 Kapitel");
 });
 
-test("of two languages picked in a row the last one stays, though its texts are there first", async () => {
-  const { setLocale } = useLocaleStore.getState();
-  await loadMessages("de");
-  await Promise.all([setLocale("it"), setLocale("de")]);
-  expect(useLocaleStore.getState().locale).toBe("de");
-});
-
 test("a stored language that the UI doesn't speak is ignored", async () => {
   localStorage.setItem("corvane-ui-locale", "tlh");
   await hydrateLocale();

@@ -119,6 +119,9 @@ test("without the backend every filter is answered from what is known here, and 
   const later = cloudWord("Wald", { posCategory: "noun", nextReviewAt: "2999-01-01T00:00:00.000Z" });
   backend.answers["GET /api/v1/vocabulary"] = { entries: [words[0], later], total: 2 };
   await HybridVocabularyRepository.listByBook("b1");
+  const far = cloudWord("Berg", { posCategory: "noun", bookId: "b3", nextReviewAt: "2999-01-01T00:00:00.000Z" });
+  backend.answers["GET /api/v1/reviews/due?showAll=1"] = { entries: [...words, far], count: 4 };
+  await due({ showAll: "1" });
   backend.answers["DELETE /api/v1/vocabulary/Baum"] = undefined;
   await HybridVocabularyRepository.deleteById("Baum");
   await getOutboxProcessor().drain();
@@ -128,6 +131,7 @@ test("without the backend every filter is answered from what is known here, and 
   expect(await due({ posCategory: "noun" })).toEqual(["Haus"]);
   expect(await due({ bookId: "b2" })).toEqual(["gehen"]);
   expect(await due({ bookId: "b1", showAll: "1" })).toEqual(["Haus", "Wald"]);
+  expect(await due({ bookId: "b3", showAll: "1" })).toEqual(["Berg"]);
   expect(await due({ posCategory: "adverb" })).toEqual([]);
 });
 

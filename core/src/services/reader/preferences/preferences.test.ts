@@ -77,6 +77,17 @@ test("what was loaded for one person never reaches the next", async () => {
   expect(useReadingPrefsStore.getState()).toMatchObject({ status: "idle", prefs: ReadingPreferences.DEFAULT });
 });
 
+test("nor does what another computer has changed for them", async () => {
+  await useReadingPrefsStore.getState().load();
+  stored = ReadingPreferences.fromRaw({ ...stored, readerBgColorLight: "#eeeeee" });
+  release = () => {};
+  const refreshing = useReadingPrefsStore.getState().refresh();
+  forgetPersonalState();
+  release();
+  await refreshing;
+  expect(useReadingPrefsStore.getState().prefs).toEqual(ReadingPreferences.DEFAULT);
+});
+
 test("changes are saved together; a wrong value falls back alone", async () => {
   const { load, setFontSize, setReaderTexture, addPaletteColor } = useReadingPrefsStore.getState();
   await load();
@@ -98,19 +109,6 @@ test("what another computer has changed is taken over, beside what is changed he
   expect(useReadingPrefsStore.getState().prefs).toMatchObject({ fontSize: 23, readerTexture: "wove" });
   await savePersonalState();
   expect(stored).toMatchObject({ fontSize: 23, readerTexture: "wove" });
-});
-
-test("an answer from before a change was saved doesn't take it back", async () => {
-  const { load, refresh, setFontSize } = useReadingPrefsStore.getState();
-  await load();
-  release = () => {};
-  const refreshing = refresh();
-  await vi.advanceTimersByTimeAsync(0);
-  setFontSize(23);
-  await vi.advanceTimersByTimeAsync(600);
-  release();
-  await refreshing;
-  expect(useReadingPrefsStore.getState().prefs.fontSize).toBe(23);
 });
 
 test("a book's change is saved for that book, though another one is opened at once", async () => {

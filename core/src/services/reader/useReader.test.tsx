@@ -1,3 +1,4 @@
+// @vitest-environment happy-dom
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import type { BookDetail, ProgressBody } from "#core/data/backend/records/books.ts";
 import type { DetailOptions } from "#core/data/books/HybridBooksRepository.ts";
@@ -6,9 +7,10 @@ import { setRepositories } from "#core/data/repositories.ts";
 import { installMemoryDatabase, type MemoryDatabase } from "#core/data/sqlite/testing/memoryBridge.ts";
 import { buildPage } from "#core/text/pages/pages.ts";
 import type { SentenceRecord } from "#core/text/sentences/sentences.ts";
+import { render, settle } from "#design/testing/render.ts";
 import { AnchorService } from "./position/AnchorService.ts";
 import { keepPlace } from "./position/useAnchorAutoSave.ts";
-import { openBook } from "./useReader.ts";
+import { openBook, useReader } from "./useReader.ts";
 import { useReaderStore } from "./useReaderStore.ts";
 
 let memory: MemoryDatabase;
@@ -30,17 +32,20 @@ const detailOf = (id: string) => ({
   progress: null,
 });
 
+function Reader({ id }: { id: string }) {
+  useReader(id);
+  return null;
+}
+
 test.each([
   ["local_a", "local_b"],
   ["local_b", "local_a"],
 ])("of two books opened in quick succession the second is shown, though %s arrives first", async (...order) => {
-  const first = new AbortController();
-  const openings = new Map([["local_a", openBook("local_a", first.signal)]]);
-  first.abort();
-  openings.set("local_b", openBook("local_b", new AbortController().signal));
+  const { rerender } = render(<Reader id="local_a" />);
+  rerender(<Reader id="local_b" />);
   for (const id of order) {
     answers.get(id)?.resolve(detailOf(id));
-    await openings.get(id);
+    await settle();
   }
   expect(useReaderStore.getState()).toMatchObject({
     rawContent: "Text of local_b",

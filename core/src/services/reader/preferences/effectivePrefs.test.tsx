@@ -1,0 +1,54 @@
+// @vitest-environment happy-dom
+import { act } from "react";
+import { beforeEach, expect, test, vi } from "vitest";
+import { setFontLookup } from "#core/base/registry/fontLookup.ts";
+import { installMemoryPlatform } from "#core/base/registry/testing/memoryPlatform.ts";
+import type { Book } from "#core/data/backend/records/books.ts";
+import { render } from "#design/testing/render.ts";
+import { desktopFontLookup } from "#src/adapters/desktopFontLookup.ts";
+import { useReaderStore } from "../useReaderStore.ts";
+import { useReaderFontFamily, useReaderPaperColor } from "./effectivePrefs.ts";
+import { ReadingPreferences } from "./readingPreferences.ts";
+import { useBookPrefsStore } from "./useBookPrefsStore.ts";
+import { usePageColorOverrides } from "./usePageColorOverrides.ts";
+import { useReadingPrefsStore } from "./useReadingPrefsStore.ts";
+
+let shown: { font?: string; paper?: string };
+function Page() {
+  usePageColorOverrides();
+  shown = { font: useReaderFontFamily(), paper: useReaderPaperColor() };
+  return null;
+}
+
+beforeEach(() => {
+  vi.spyOn(console, "info").mockReturnValue();
+  installMemoryPlatform();
+  setFontLookup(desktopFontLookup);
+  const prefs = ReadingPreferences.fromRaw({
+    fontPerLanguage: { de: "cormorant-garamond", ja: "noto-serif-jp" },
+    readerBgColorLight: "#fffdf5",
+    readerBgColorDark: "#1c1a17",
+  });
+  useReadingPrefsStore.setState({ prefs, status: "ready" });
+});
+
+test("a book has the font of its language and the paper of the hour, and the window no other than that", () => {
+  const open = (language: string, content: string) =>
+    act(() => useReaderStore.getState().setBook({ id: language, language, content } as Book));
+  render(<Page />);
+  open("de", "Es regnet.");
+  expect(shown.font).toMatch(/^"Cormorant Garamond"/);
+  open("ja", "雨が降る。");
+  expect(shown.font).toMatch(/^"Noto Serif JP/);
+  open("fr", "Il pleut.");
+  expect(shown.font).toMatch(/^"EB Garamond"/);
+
+  const colours = () =>
+    ["--brand-page", "--night-page"].map((name) => document.documentElement.style.getPropertyValue(name));
+  act(() => useReaderStore.getState().setTheme("dark"));
+  expect([shown.paper, colours()]).toEqual(["#1c1a17", ["", "#1c1a17"]]);
+  act(() => useReaderStore.getState().setTheme("light"));
+  expect([shown.paper, colours()]).toEqual(["#fffdf5", ["#fffdf5", ""]]);
+  act(() => useBookPrefsStore.setState({ prefs: { readerBgColorLight: "#eeeeee" } }));
+  expect([shown.paper, colours()]).toEqual(["#eeeeee", ["#fffdf5", ""]]);
+});
