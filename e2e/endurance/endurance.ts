@@ -64,6 +64,7 @@ const totals = { writes: 0, kills: 0, "changes of person": 0, "crossed writes": 
 let names = 0;
 /** What has gone over each line in this round. */
 const traffic = new Map<Computer, LoggedRequest[]>();
+const goneBooks: string[] = [];
 /** Notes that stand there twice, since two computers have written on them. */
 const doubled = new Set<string>();
 
@@ -108,8 +109,11 @@ async function writeSomething(computer: Computer, { things }: Person): Promise<v
   const values = valuesFor(kind);
   const fields = Object.keys(values);
   const choice = random(4);
-  if (CREATED.includes(kind) && (choice === 0 || fields.length === 0)) {
+  // The first books stay, so that there always is one.
+  const isRemovable = CREATED.includes(kind) || (kind === "book" && name.startsWith("n"));
+  if (isRemovable && (choice === 0 || fields.length === 0)) {
     log(computer.name, "removes", keyOf(thing));
+    if (kind === "book") goneBooks.push(id!);
     return thing.write(computer, null, () => computer.call(`remove.${kind}`, id, bookId));
   }
   if (kind === "word" && choice === 1) return thing.grade(computer, () => computer.call("grade", id));
@@ -122,9 +126,11 @@ async function writeSomething(computer: Computer, { things }: Person): Promise<v
 }
 
 function create(computer: Computer, things: Thing[]): Promise<void> {
-  const bookIds = things.filter(({ kind }) => kind === "book").map(({ ids }) => ids.get(computer));
-  const thing = new Thing(pick(CREATED), pick(bookIds)!, `n${++names}`);
-  const { kind, bookId, name } = thing;
+  const books = things.filter((thing) => thing.kind === "book" && thing.isThereFor(computer));
+  const isBook = random(15) === 0;
+  const bookId = isBook ? "" : pick(books).ids.get(computer)!;
+  const thing = new Thing(isBook ? "book" : pick(CREATED), bookId, `n${++names}`);
+  const { kind, name } = thing;
   const values = valuesFor(kind);
   things.push(thing);
   log(computer.name, "creates", keyOf(thing), values);
@@ -144,10 +150,21 @@ async function look(computer: Computer, things: Thing[]): Promise<Row[]> {
 }
 
 function learnIds(computer: Computer, things: Thing[], rows: Row[]): void {
+  addSingles(things, rows);
   const ids = new Map(rows.map((row) => [keyOf(row), row.id]));
   for (const thing of things) {
     const id = ids.get(keyOf(thing));
     if (id !== undefined) thing.ids.set(computer, id);
+  }
+}
+
+/** What comes with each book. */
+function addSingles(things: Thing[], rows: Row[]): void {
+  const known = new Set(things.map(keyOf));
+  for (const row of rows) {
+    if (!["place", "settings", "preferences"].includes(row.kind) || known.has(keyOf(row))) continue;
+    const none = Object.keys(FIELDS[row.kind]).map((field) => [field, ""]);
+    things.push(new Thing(row.kind, row.bookId, row.name, Object.fromEntries(none)));
   }
 }
 
@@ -225,9 +242,12 @@ async function calm(computer: Computer): Promise<void> {
 async function settle(computer: Computer): Promise<void> {
   for (const patience = Date.now() + SETTLE_PATIENCE_MS; ; await sleep(20)) {
     await computer.call("drain");
-    if ((await computer.call<unknown[]>("unsent")).length === 0) return;
-    if (Date.now() < patience) continue;
-    throw new Error(`the ${computer.name} can't send ${JSON.stringify(await computer.call("unsent"))}`);
+    const unsent = await computer.call<object[]>("unsent");
+    // What was written in a book that the other one has deleted is tried for a while.
+    const isHopeless = (entry: string) => entry.includes("HTTP 404") && goneBooks.some((id) => entry.includes(id));
+    const left = unsent.map((entry) => JSON.stringify(entry)).filter((entry) => !isHopeless(entry));
+    if (left.length === 0) return;
+    if (Date.now() > patience) throw new Error(`the ${computer.name} can't send ${left}`);
   }
 }
 
@@ -241,7 +261,8 @@ function differences(side: string, there: Row[], here: Row[]): string[] {
   ];
 }
 
-async function findFaults({ account: signedIn, things }: Person): Promise<string[]> {
+async function findFaults(person: Person): Promise<string[]> {
+  const { account: signedIn, things } = person;
   for (const computer of computers) {
     await computer.call("signIn", signedIn);
     await settle(computer);
@@ -253,8 +274,12 @@ async function findFaults({ account: signedIn, things }: Person): Promise<string
     faults.push(...differences(computer.name, account, await look(computer, things)));
     faults.push(...differences(`${computer.name}, offline`, account, await computer.call("lookOffline")));
   }
+  addSingles(things, account);
   const found = Map.groupBy(account, keyOf);
-  for (const thing of things.filter((thing) => !doubled.has(keyOf(thing)))) {
+  const bookIds = new Set(["", ...account.filter(({ kind }) => kind === "book").map(({ id }) => id)]);
+  // With a book goes all that hangs on it.
+  person.things = things.filter(({ bookId }) => bookIds.has(bookId));
+  for (const thing of person.things.filter((thing) => !doubled.has(keyOf(thing)))) {
     const rows = found.get(keyOf(thing)) ?? [];
     found.delete(keyOf(thing));
     const faultsOfThing = thing.settle(rows);
@@ -286,15 +311,9 @@ async function createPerson(name: string): Promise<Person> {
   const person: Person = { name, account: await createAccount(first.origin), things: [] };
   await first.call("signIn", person.account);
   for (const title of ["1", "2"]) {
-    const bookId = await first.call<string>("create.book", "", name + title, { title });
-    const none = (kind: Kind) => Object.fromEntries(Object.keys(FIELDS[kind]).map((field) => [field, ""]));
-    person.things.push(
-      new Thing("book", "", name + title, { title }),
-      new Thing("place", bookId, "", none("place")),
-      new Thing("settings", bookId, "", none("settings")),
-    );
+    await first.call("create.book", "", name + title, { title });
+    person.things.push(new Thing("book", "", name + title, { title }));
   }
-  person.things.push(new Thing("preferences", "", "", { fontSize: "", texture: "" }));
   for (const computer of computers) {
     await computer.call("signIn", person.account);
     await look(computer, person.things);

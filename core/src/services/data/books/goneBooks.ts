@@ -30,6 +30,13 @@ export async function prepareGoneBooks(
 export async function forgetCloudBooks(tx: TransactionHandle, ids: string[]): Promise<void> {
   const ofBooks = "book_id IN (SELECT value FROM json_each(?))";
   const list = [JSON.stringify(ids)];
+  // The backend has refused what was still to be written in them, and always would.
+  const records = TABLES_OF_BOOK.slice(0, -1).map((table) => `SELECT id FROM ${table} WHERE ${ofBooks}`);
+  await tx.run(
+    `DELETE FROM outbox WHERE domain <> 'vocabulary' AND json_valid(payload) AND EXISTS (SELECT 1 FROM json_tree(payload)
+       WHERE atom IN (SELECT value FROM json_each(?) UNION ALL ${records.join(" UNION ALL ")}))`,
+    [...list, ...records.flatMap(() => list)],
+  );
   for (const table of TABLES_OF_BOOK) await tx.run(`DELETE FROM ${table} WHERE ${ofBooks}`, list);
   await tx.run(`UPDATE hybrid_vocabulary SET book_id = NULL WHERE ${ofBooks}`, list);
   await tx.run(`UPDATE hybrid_chat_messages SET deleted = 1 WHERE ${ofBooks}`, list);

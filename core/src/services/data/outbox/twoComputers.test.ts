@@ -135,10 +135,14 @@ test("a book that was deleted elsewhere is gone here, with all that was written 
   const query = { page: 1, pageSize: 20, sort: "title" } as const;
   await books.loadShelf(query);
   await BooksApi.remove(bookId);
+  await notes.create({ ...place, bookId: other, note: "" });
+  await memory.database.exec(`INSERT INTO outbox (domain, op_type, payload, created_at, attempts)
+    VALUES ('notes', 'update', '{"noteId":"x","seen":{"bookId":"${bookId}"}}', '', 5)`);
   await books.loadShelf(query);
+  expect(await getOutbox().list()).toEqual([]);
   await backend.control!.setOutage("refuse");
   expect((await books.loadShelf(query)).books.map(({ id }) => id)).toEqual([other]);
-  expect((await notes.listAll({})).notes.map(({ note }) => note)).toEqual([`in ${other}`]);
+  expect((await notes.listAll({})).notes.map(({ note }) => note)).toEqual(["", `in ${other}`]);
   await expect(books.loadDetail(bookId)).rejects.toThrow();
   expect((await books.loadDetail(other)).book.title).toBe("Band 2");
 });
