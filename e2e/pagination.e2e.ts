@@ -134,7 +134,7 @@ test.each([
 ])("so does %s of 250,000 characters", async (_name, language, catalog, end, write) => {
   const text = write(bookOf(catalog, end, Math.ceil(250_000 / bookOf(catalog, end).length)));
   await expectWholePages(language, text, { width: 1280, height: 1000, fontSize: 15 });
-  expect(shelf.program.log()).not.toContain("[streamingProbe]");
+  expect(shelf.program.log()).not.toContain("the measurement worker is no help");
 });
 
 const MARKED = [
@@ -154,7 +154,7 @@ test.each([
     const text = bookOf(sentencesOf(words, blank), "。", 14);
     const format = { width: 1280, height: 1000, fontSize: 15 };
     const found = await expectWholePages("ja", text, format);
-    expect(shelf.program.log()).not.toContain("[streamingProbe]");
+    expect(shelf.program.log()).not.toContain("the measurement worker is no help");
     // Short enough to be drawn.
     const drawn = await expectWholePages("ja", text.slice(0, text.lastIndexOf("\n\n", 200_000)), format);
     expect(drawn.slice(0, -1)).toEqual(found.slice(0, drawn.length - 1));
