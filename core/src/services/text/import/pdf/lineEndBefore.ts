@@ -9,7 +9,7 @@ const SHORT_LINE_FACTOR = 2;
 const SIZE_CHANGE = 0.15;
 const WIDE_SPACING = 1.4;
 /** The number of a chapter stands well above its title. */
-const LABEL_SPACING = 3;
+const LABEL_SPACING = 8;
 
 export const PARAGRAPH_BREAK = "\n\n";
 export const LINE_BREAK = "\n";
@@ -37,7 +37,12 @@ export function lineEndBefore(
   if ((before.cells || line.cells) && !isCut) return PARAGRAPH_BREAK;
   const isTitle = Math.min(line.size, size) > (1 + SIZE_CHANGE) * type.size;
   const step = line.page === before.page ? line.position - before.position : 0;
-  if (isTitle && step > 0 && step < LABEL_SPACING * line.size && isChapterLabel(before.text)) return LINE_BREAK;
+  if (step > 0 && step < LABEL_SPACING * line.size && line.size > (1 + SIZE_CHANGE) * type.size) {
+    if (isChapterLabel(before.text)) return LINE_BREAK;
+    const [isFirst, isSecond] = [1, 2].map((count) => paragraph.length === count && paragraph.every(isInCapitals));
+    if (isFirst && isInCapitals(line) && next && next.size === line.size) return SOFT;
+    if (isSecond && first.size < size) return LINE_BREAK;
+  }
   if (Math.abs(line.size - size) > SIZE_CHANGE * size) return PARAGRAPH_BREAK;
   if (step > WIDE_SPACING * type.spacing * Math.max(1, size / type.size)) return PARAGRAPH_BREAK;
   if (hasLeaders(before) || BULLET.test(line.text)) return PARAGRAPH_BREAK;
@@ -73,6 +78,9 @@ export function lineEndBefore(
   const standsOut = next?.page === line.page && (line.indent - next.indent) * Math.sign(shift) > INDENT_FACTOR * size;
   return endedSentence || standsOut ? PARAGRAPH_BREAK : SOFT;
 }
+
+/** "CHAPTER", and "ONE" below it. */
+const isInCapitals = ({ text }: PlacedLine) => /^\p{Lu}{2,}(?:[ -]\p{Lu}{2,})?$/u.test(text);
 
 export const isFirstLine = (line: PlacedLine, next: PlacedLine | undefined) =>
   next?.page === line.page && line.indent - next.indent > INDENT_FACTOR * line.size;

@@ -128,14 +128,17 @@ test("the lines of a title stay together, below the number of the chapter; title
     title("Chapter 5", 700, 20),
     title("The Second Visit to the House", 650, 24),
     title("upon the Hill", 622, 24),
-    title("1. Files", 580, 18),
-    title("1.1. Binaries", 558, 18),
+    title("CHAPTER", 600, 10),
+    title("SIX", 590, 18),
+    title("RETURN", 570, 18),
+    title("1. Files", 540, 18),
+    title("1.1. Binaries", 518, 18),
   ];
   const prose = printed(Array(6).fill("The fox ran through the wood and looked for its den, where"), 520);
   expect(
     textOf([...titles, ...prose])
       .split("\n\n")
-      .slice(0, 3),
+      .slice(0, 4),
   ).toEqual(["Chapter 5\nThe Second Visit to the House upon the Hill", "1. Files", "1.1. Binaries"]);
 });
 
