@@ -139,7 +139,12 @@ test("the lines of a title stay together, below the number of the chapter; title
     textOf([...titles, ...prose])
       .split("\n\n")
       .slice(0, 4),
-  ).toEqual(["Chapter 5\nThe Second Visit to the House upon the Hill", "1. Files", "1.1. Binaries"]);
+  ).toEqual([
+    "Chapter 5\nThe Second Visit to the House upon the Hill",
+    "CHAPTER SIX\nRETURN",
+    "1. Files",
+    "1.1. Binaries",
+  ]);
 });
 
 /** Justified prose; two blanks indent the first line of a paragraph. */
