@@ -52,6 +52,12 @@ test("a link that leaves out a folder leads to the only file that it can mean, o
   expect(parseFile("x.epub", epub(files)).toc?.map(({ title }) => title)).toEqual(["Eins und mehr"]);
 });
 
+test("a title in the contents that was set in two lines keeps its words apart", () => {
+  const contents = EPUB_3["contents.xhtml"].replace("Der <i>Wald</i>", "Der<br/>Wald");
+  const { toc } = parseFile("x.epub", epub({ ...EPUB_3, "contents.xhtml": contents }));
+  expect(toc?.map(({ title }) => title)).toEqual(["1. Der Wald"]);
+});
+
 test("the chapters of an EPUB without contents are its headings, each with the number above it", () => {
   const chapters = ["Der Wald", "Die Wiese", "Der Fluss"];
   const long = `<p>${FILLER}</p>`.repeat(6);

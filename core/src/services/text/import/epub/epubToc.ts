@@ -85,6 +85,8 @@ function navToc(source: string): Link[] {
       isInToc =
         !isClosing && (/\btoc\b/.test(attributeOf(token, "type") ?? "") || attributeOf(token, "role") === "doc-toc");
       level = 0;
+    } else if (link && name === "br") {
+      link.title += " ";
     } else if (isInToc && name === "ol") {
       level += isClosing ? -1 : 1;
     } else if (isInToc && name === "a") {

@@ -134,7 +134,7 @@ test("the lines of a title stay together, below the number of the chapter; title
     title("1. Files", 540, 18),
     title("1.1. Binaries", 518, 18),
   ];
-  const prose = printed(Array(6).fill("The fox ran through the wood and looked for its den, where"), 520);
+  const prose = printed(Array(6).fill("The fox ran through the wood and looked for its den, where"), 480);
   expect(
     textOf([...titles, ...prose])
       .split("\n\n")
