@@ -68,6 +68,8 @@ export function withStoredChanges({ stored, manual }: ChapterSources): ChapterSo
 }
 
 const PREVIEW_CHARS = 40;
+/** A book may have thousands; the first ones tell how they were found. */
+const LOGGED_ENTRIES = 30;
 
 /**
  * Ties a stored table of contents to sentences. An entry without an offset goes to the first sentence that contains
@@ -88,16 +90,12 @@ export function tocService(
     let sentenceIndex = charOffset === undefined ? indexOfTitle(title) : sentenceIndexAt(starts, charOffset);
     const matchedVia = charOffset !== undefined ? "offset" : sentenceIndex < 0 ? "position" : "title";
     if (sentenceIndex < 0) sentenceIndex = Math.floor((position / entries.length) * starts.length);
-    const sentenceStart = starts[sentenceIndex] ?? 0;
-    clientLogger.info("[tocService] entry resolved", {
-      index: position,
-      title,
-      level,
-      charOffset,
-      sentenceIndex,
-      sentencePreview: rawContent.slice(sentenceStart, starts[sentenceIndex + 1]).slice(0, PREVIEW_CHARS),
-      matchedVia,
-    });
+    if (position < LOGGED_ENTRIES) {
+      const start = starts[sentenceIndex] ?? 0;
+      const sentencePreview = rawContent.slice(start, starts[sentenceIndex + 1]).slice(0, PREVIEW_CHARS);
+      const place = { charOffset, sentenceIndex, sentencePreview, matchedVia };
+      clientLogger.info("[tocService] entry resolved", { index: position, title, level, ...place });
+    }
     return { title, level, sentenceIndex, ...(charOffset === undefined ? {} : { rawStart: charOffset }) };
   });
   clientLogger.info("[tocService] mapped", { input: entries.length, output: resolved.length });
