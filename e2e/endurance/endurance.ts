@@ -64,6 +64,7 @@ const totals = { writes: 0, kills: 0, "changes of person": 0, "crossed writes": 
 let names = 0;
 /** What has gone over each line in this round. */
 const traffic = new Map<Computer, LoggedRequest[]>();
+const atComputer = new Map<Computer, Person>();
 const goneBooks: string[] = [];
 /** Notes that stand there twice, since two computers have written on them. */
 const doubled = new Set<string>();
@@ -138,14 +139,15 @@ function create(computer: Computer, things: Thing[]): Promise<void> {
 }
 
 /** Opens all books: from then on the computer knows what the other one did, as far as that has arrived. */
-async function look(computer: Computer, things: Thing[]): Promise<Row[]> {
+async function look(computer: Computer, person: Person): Promise<Row[]> {
   log(computer.name, "looks");
   try {
     const rows = await computer.call<Row[]>("look");
-    learnIds(computer, things, rows);
+    // Somebody else may have sat down meanwhile.
+    if (atComputer.get(computer) === person) learnIds(computer, person.things, rows);
     return rows;
   } finally {
-    for (const thing of things) thing.noteLook(computer);
+    for (const thing of person.things) thing.noteLook(computer);
   }
 }
 
@@ -192,7 +194,7 @@ async function useComputer(computer: Computer, first: Person): Promise<Person[]>
     if (random(3) === 0) await pick(badWeather)(computer);
     if (random(60) === 0) refusal(computer);
     if (killAfter < 0 && random(40) === 0) silence(computer);
-    const deed = random(12) === 0 ? look(computer, person.things) : writeSomething(computer, person);
+    const deed = random(12) === 0 ? look(computer, person) : writeSomething(computer, person);
     const done = deed.catch((error) => {
       if (!(error instanceof Killed)) log(computer.name, String(error));
     });
@@ -219,10 +221,11 @@ async function changePerson(computer: Computer, next: Person): Promise<void> {
 }
 
 /** Nobody changes what they have not seen since they came. */
-async function sitDown(computer: Computer, { account, things }: Person): Promise<void> {
-  await computer.call("signIn", account);
+async function sitDown(computer: Computer, person: Person): Promise<void> {
+  atComputer.set(computer, person);
+  await computer.call("signIn", person.account);
   forgetIds(computer);
-  await look(computer, things).catch(() => {});
+  await look(computer, person).catch(() => {});
 }
 
 function forgetIds(computer: Computer): void {
@@ -264,6 +267,7 @@ function differences(side: string, there: Row[], here: Row[]): string[] {
 async function findFaults(person: Person): Promise<string[]> {
   const { account: signedIn, things } = person;
   for (const computer of computers) {
+    atComputer.set(computer, person);
     await computer.call("signIn", signedIn);
     await settle(computer);
   }
@@ -271,7 +275,7 @@ async function findFaults(person: Person): Promise<string[]> {
   const account = await computers[0]!.call<Row[]>("lookAtAccount");
   const faults: string[] = [];
   for (const computer of computers) {
-    faults.push(...differences(computer.name, account, await look(computer, things)));
+    faults.push(...differences(computer.name, account, await look(computer, person)));
     faults.push(...differences(`${computer.name}, offline`, account, await computer.call("lookOffline")));
   }
   addSingles(things, account);
@@ -314,15 +318,13 @@ async function createPerson(name: string): Promise<Person> {
     await first.call("create.book", "", name + title, { title });
     person.things.push(new Thing("book", "", name + title, { title }));
   }
-  for (const computer of computers) {
-    await computer.call("signIn", person.account);
-    await look(computer, person.things);
-  }
+  for (const computer of computers) await sitDown(computer, person);
   return person;
 }
 
 for (const computer of computers) await computer.start(await createAccount(computer.origin));
-const people = [await createPerson("Anna"), await createPerson("Ben")];
+const people: Person[] = [];
+for (const name of ["Anna", "Ben"]) people.push(await createPerson(name));
 const startedAt = Date.now();
 let faults: string[] = [];
 let round = 0;

@@ -1,5 +1,6 @@
 import { BooksApi } from "../backend/BooksApi.ts";
 import type { ProgressBody, ShelfCard } from "../backend/records/books.ts";
+import { watchSession } from "../mirror/owner.ts";
 import { type PendingWrite, pendingWrites } from "../outbox/pendingWrites.ts";
 import type { QueuedWrite } from "../outbox/QueuedWrite.ts";
 import { loadSqliteHost } from "../sqlite/loadSqliteHost.ts";
@@ -22,10 +23,12 @@ const saveProgress: QueuedWrite<ProgressWrite> = {
   rowId: ({ body }) => body.bookId,
   async send(write) {
     const { body, seen } = write;
+    const checkSession = watchSession();
     const card = seen && (await findCard(body.bookId));
     if (card && isOvertaken(write, card.rawStart)) return followAccount(body, card);
     // Noted before it is sent: no answer may come, and then a later place has to know this one.
     if (seen) await noteSeen(body.bookId, [...(card ? [card.rawStart] : seen), body.rawStart]);
+    checkSession();
     await BooksApi.saveProgress(body);
     arrivedPlaces.set(body.bookId, body.rawStart);
     changeAccountCard(body.bookId, cardPosition(body, new Date().toISOString()));

@@ -1,6 +1,7 @@
 import { InkApi } from "../backend/InkApi.ts";
 import type { InkMark, InkMarkBody } from "../backend/records/ink.ts";
 import { tellAccountNews } from "../mirror/accountNews.ts";
+import { watchSession } from "../mirror/owner.ts";
 import { unlessGone } from "../outbox/deleteWrite.ts";
 import type { QueuedWrite } from "../outbox/QueuedWrite.ts";
 import { loadSqliteHost } from "../sqlite/loadSqliteHost.ts";
@@ -26,7 +27,9 @@ const put: QueuedWrite<InkPut> = {
     // An earlier one has sent what there was.
     if (!row?.dirty || row.deleted) return;
     const mark: InkMark = JSON.parse(row.body);
+    const checkSession = watchSession();
     const theirs = seen && (await findMark(seen.bookId, id));
+    checkSession();
     const merged = mergeInk(mark, seen, theirs);
     const host = await loadSqliteHost();
     if (!merged) {

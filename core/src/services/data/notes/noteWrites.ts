@@ -1,6 +1,7 @@
 import { NotesApi } from "../backend/NotesApi.ts";
 import type { Note, NoteCreateBody, NoteUpdateBody } from "../backend/records/notes.ts";
 import { tellAccountNews } from "../mirror/accountNews.ts";
+import { watchSession } from "../mirror/owner.ts";
 import { createWrite } from "../outbox/createWrite.ts";
 import { deleteWrite } from "../outbox/deleteWrite.ts";
 import { editedFields, mergeEdits } from "../outbox/mergeEdits.ts";
@@ -36,12 +37,15 @@ const update: QueuedWrite<NoteUpdate> = {
       await NotesApi.update(noteId, body);
       return;
     }
+    const checkSession = watchSession();
     const theirs = await findNote(seen.bookId, noteId);
+    checkSession();
     if (!theirs) return makeAnew(noteId, { ...seen, ...body });
     const edited = editedFields(textsOf(seen), body);
     const isLost = (field: "note" | "title") =>
       edited.includes(field) && !plain(body[field] ?? "").includes(plain(theirs[field]));
     if (unseenTexts(theirs, seen).some(isLost)) await keepBeside(theirs);
+    checkSession();
     const merged = mergeEdits<Note>(theirs, { ...theirs, ...body }, edited);
     await NotesApi.update(noteId, textsOf(merged));
     if (editedFields(textsOf(seen), textsOf(theirs)).length > 0) await learnMerged(merged, body, edited);
@@ -59,7 +63,9 @@ const remove: typeof ofNote = {
   ...ofNote,
   async send(payload) {
     const { noteId, seen } = payload;
+    const checkSession = watchSession();
     const theirs = seen && (await findNote(seen.bookId, noteId));
+    checkSession();
     if (!theirs || unseenTexts(theirs, seen).length === 0) return ofNote.send(payload);
     // Whoever deleted it has never seen what was written since.
     const host = await loadSqliteHost();

@@ -1,6 +1,7 @@
 import type { RequestOptions } from "#core/base/http/httpClient.ts";
 import { ManualTocApi } from "../backend/ManualTocApi.ts";
 import type { ManualTocCreateInput, ManualTocEntry } from "../backend/records/notes.ts";
+import { watchSession } from "../mirror/owner.ts";
 import { createWrite } from "../outbox/createWrite.ts";
 import { deleteWrite } from "../outbox/deleteWrite.ts";
 import { editedFields, mergeEdits } from "../outbox/mergeEdits.ts";
@@ -36,12 +37,15 @@ async function createEntry(
   { input, seen }: ManualTocCreate,
   options?: RequestOptions,
 ): Promise<{ entry: ManualTocEntry }> {
+  const checkSession = watchSession();
   const successors = seen ? await findSuccessors(input, seen) : [];
+  checkSession();
   const [theirs] = successors;
   const edited = seen && editedFields(changeableOf(seen), changeableOf(input));
   const merged = theirs ? { ...input, ...mergeEdits(changeableOf(theirs), changeableOf(input), edited) } : input;
   const answer = await ManualTocApi.create(merged, options);
   // Sent again after a lost answer, this one stands among them.
+  checkSession();
   const replaced = successors.find(({ id }) => id !== answer.entry.id);
   if (replaced) await ManualTocApi.deleteById(input.bookId, replaced.id);
   return answer;
