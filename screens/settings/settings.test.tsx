@@ -1,6 +1,6 @@
 // @vitest-environment happy-dom
 import { act } from "react";
-import { beforeAll, beforeEach, expect, test } from "vitest";
+import { beforeAll, beforeEach, expect, test, vi } from "vitest";
 import { loadMessages } from "#core/base/locale/messages.ts";
 import { createLogger, setLogger } from "#core/base/logging/clientLogger.ts";
 import { setFontLookup } from "#core/base/registry/fontLookup.ts";
@@ -9,10 +9,12 @@ import type { HybridPreferencesRepository } from "#core/data/preferences/HybridP
 import { setRepositories } from "#core/data/repositories.ts";
 import { ReadingPreferences } from "#core/reader/preferences/readingPreferences.ts";
 import { useReadingPrefsStore } from "#core/reader/preferences/useReadingPrefsStore.ts";
+import { useReaderStore } from "#core/reader/useReaderStore.ts";
 import { useAuthStore } from "#core/session/useAuthStore.ts";
 import { getTranslationConfig, saveTranslationConfig } from "#core/study/llm/config/translationConfig.ts";
 import { byTestId, click, render, settle, type } from "#design/testing/render.ts";
 import { desktopFontLookup } from "#src/adapters/desktopFontLookup.ts";
+import { DangerZone } from "./account/DangerZone.tsx";
 import { ManageKeysPanel } from "./account/ManageKeysPanel.tsx";
 import { NicknameRow } from "./account/NicknameRow.tsx";
 import { type FieldDraft, useFieldDraft } from "./book/useFieldDraft.ts";
@@ -104,6 +106,22 @@ test.each([
   ["none of the table", "eb-garamond"],
 ])("a font of its own for %s begins with one that has its characters", (language, font) => {
   expect(firstFontFor(language)).toBe(font);
+});
+
+test("an account that couldn't be deleted is asked about again, and nobody is signed out", async () => {
+  useAuthStore.setState({ user: { id: "ann" } as never, loading: false });
+  const deleteAccount = vi.fn().mockRejectedValue(new Error("offline"));
+  setRepositories({ auth: { deleteAccount } as never });
+  render(<DangerZone />);
+  click(byTestId("settings-delete-account"));
+  expect(deleteAccount).not.toHaveBeenCalled();
+  for (const times of [1, 2]) {
+    click(byTestId("settings-confirm-delete"));
+    await settle();
+    expect(deleteAccount).toHaveBeenCalledTimes(times);
+  }
+  expect(useReaderStore.getState().toastMessage).not.toBeNull();
+  expect(useAuthStore.getState().user?.id).toBe("ann");
 });
 
 test("a name that wasn't saved stays in its field", async () => {

@@ -9,6 +9,7 @@ import { buildPage } from "#core/text/pages/pages.ts";
 import type { SentenceRecord } from "#core/text/sentences/sentences.ts";
 import { render, settle } from "#design/testing/render.ts";
 import { AnchorService } from "./position/AnchorService.ts";
+import { followLatePlace } from "./position/followLatePlace.ts";
 import { keepPlace } from "./position/useAnchorAutoSave.ts";
 import { openBook, useReader } from "./useReader.ts";
 import { useReaderStore } from "./useReaderStore.ts";
@@ -71,6 +72,22 @@ test.each([
   const { anchorService, serverRawStart } = useReaderStore.getState();
   // Without a place of its own the layout goes to the stored one.
   expect([anchorService?.rawStart() ?? null, serverRawStart]).toEqual([expected, 80]);
+});
+
+test("a late answer's place isn't gone to once a page was turned, nor in the next book", async () => {
+  const goToPage = vi.fn(async () => {});
+  const pages = [0, 50, 80].map((rawStart, at) => ({ pageNumber: at + 1, firstSentenceIdx: at, rawStart }));
+  const anchorService = new AnchorService({ bookId: "local_a", reader: {} as never, rawContent: "" });
+  const late = { anchorText: "Neun", rawStart: 60 } as never;
+  useReaderStore.setState({ goToPage, pageIndex: { pages }, anchorService, paginationState: "ready" });
+  useReaderStore.setState({ currentPage: { ...page(0), pageNumber: 3 } });
+  await followLatePlace(5, late, new AbortController().signal);
+  useReaderStore.setState({ currentPage: page(0), paginationState: "idle" });
+  const leaving = new AbortController();
+  const following = followLatePlace(5, late, leaving.signal);
+  leaving.abort();
+  await following;
+  expect(goToPage).not.toHaveBeenCalled();
 });
 
 test("the place of a late answer is gone to, also when that comes while the book is still on its way", async () => {

@@ -83,6 +83,8 @@ test("a list that was asked for before a change doesn't undo it", async () => {
   changed.resolve();
   await loading;
   expect(store().bookmarks.map(({ label }) => label)).toEqual(["two"]);
+  // As when the book is opened.
+  store().setBookmarks([]);
   const late = [loadBookmarks(bookId), addBookmark("three")];
   store().setBook({ id: "local_other" } as Book);
   await Promise.all(late);

@@ -146,9 +146,9 @@ test("a late list takes nothing back, and belongs to its own book", async () => 
   await loading;
   expect(notesShown()).toEqual(["before", "fresh"]);
 
-  const late = loadNotesIntoStore(bookId);
+  const late = [loadNotesIntoStore(bookId), saveNote(passage(4), values("late"))];
   store().setBook({ id: "local_b" } as Book);
-  await late;
+  await Promise.all(late);
   expect(notesShown()).toEqual([]);
 });
 

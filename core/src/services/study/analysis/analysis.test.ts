@@ -111,6 +111,21 @@ test("a sentence is coloured, and plain again when it is asked for once more", a
   expect([store().posHighlight, study.asked.length]).toEqual([null, 1]);
 });
 
+test("of two sentences the later one stays coloured, whatever becomes of the first", async () => {
+  const slow = Promise.withResolvers();
+  const night = { tokens: [{ word: "Nacht", pos: "NOUN" }] };
+  study.model = { 'Tokenize: "Sie ging fort."': () => slow.promise, 'Tokenize: "Die Nacht': night };
+  for (const end of [() => slow.resolve({ tokens: [{ word: "ging", pos: "VERB" }] }), () => slow.reject(new Error())]) {
+    const first = posSelection("ging");
+    await expect.poll(() => study.asked.at(-1)).toContain("Sie ging");
+    await posSelection("Nacht");
+    end();
+    await first;
+    expect(store()).toMatchObject({ posHighlight: { text: "Die Nacht war kalt." }, toastMessage: null });
+    await posSelection("Nacht");
+  }
+});
+
 test.each([
   ["Sie ging", 1],
   ["Es war einmal ein Mann. Nein!", 0],

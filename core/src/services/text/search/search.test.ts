@@ -228,9 +228,14 @@ test("a book that is left, or laid out anew, while its index is being built can'
   expect(other.states).not.toContain(true);
 
   const { service, states } = newService();
-  const attaching = service.attachToBook(text);
+  const failure = Promise.withResolvers<never>();
+  const sentencesProvider = vi.fn(() => failure.promise);
+  const attaching = service.attachToBook({ ...text, textVersion: "other", sentencesProvider });
   const waiting = service.query("book", "Hund");
+  await vi.waitFor(() => expect(sentencesProvider).toHaveBeenCalled());
   service.detach();
+  // Nobody wants to know any more.
+  failure.reject(new Error("closed"));
   await attaching;
   expect(await waiting).toEqual([]);
   expect(states).not.toContain(true);

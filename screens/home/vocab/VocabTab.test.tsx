@@ -1,0 +1,68 @@
+// @vitest-environment happy-dom
+import { act } from "react";
+import { beforeEach, expect, test, vi } from "vitest";
+import { setRepositories } from "#core/data/repositories.ts";
+import { useVocabWordsStore } from "#core/study/vocabulary/useVocabWordsStore.ts";
+import { byTestId, click, settle } from "#design/testing/render.ts";
+import { showScreen } from "#screens/testing/showScreen.tsx";
+import { VocabTab } from "./VocabTab.tsx";
+
+const bookOf = (bookTitle: string) => ({ bookId: bookTitle, bookTitle, language: "de", count: 4, due: 1 });
+const wordOf = (word: string, bookTitle: string | null) => ({
+  ...{ id: word, word, baseForm: null, meaning: "m", language: "de", createdAt: "2026-01-01T00:00:00.000Z", bookTitle },
+});
+
+/** By the query. */
+let summaries: Record<string, PromiseWithResolvers<object>>;
+const listAll = vi.fn();
+const deleteById = vi.fn();
+
+beforeEach(() => {
+  summaries = {};
+  const summary = (query: URLSearchParams) => {
+    summaries[`${query}`] = Promise.withResolvers();
+    return summaries[`${query}`]!.promise;
+  };
+  listAll.mockReset().mockResolvedValue({ entries: [wordOf("Wald", "Nebel"), wordOf("See", null)] });
+  deleteById.mockReset().mockResolvedValue(undefined);
+  const ink = { recallBooks: async () => ({ books: [{ bookId: "Nebel", circle: 2, recallKinds: ["circle"] }] }) };
+  setRepositories({ vocabulary: { summary, listAll, deleteById } as never, ink: ink as never });
+  useVocabWordsStore.setState(useVocabWordsStore.getInitialState());
+});
+
+async function answer(query: string, ...titles: string[]): Promise<void> {
+  const asked = Object.keys(summaries).find((key) => key.includes(query)) ?? "";
+  summaries[asked]?.resolve({ books: titles.map(bookOf), total: 9, languageCounts: [] });
+  await settle();
+}
+
+test("of two filters the later one's books are shown, a page of them at a time, with what there is to recall", async () => {
+  const screen = await showScreen(<VocabTab />, "/?lang=fr");
+  act(() => screen.navigate("/?lang=de"));
+  await answer("lang=de", "Nebel");
+  await answer("lang=fr", "Mer");
+  expect(document.querySelector("main")?.textContent).toContain("Nebel");
+  expect(document.querySelector("main")?.textContent).not.toContain("Mer");
+  click(byTestId("pagination-page-2"));
+  await answer("page=2", "Zweites");
+  expect(document.querySelector("main")?.textContent).toContain("Zweites");
+});
+
+test("a word that can't be deleted stays in the list, and one whose book is gone says so", async () => {
+  await showScreen(<VocabTab />);
+  await answer("", "Nebel");
+  click(byTestId("vocab-view"));
+  await settle();
+  const items = () =>
+    Array.from(document.querySelectorAll("[data-testid=vocab-item]"), ({ textContent }) => textContent);
+  expect(items()).toEqual([expect.stringContaining("Nebel"), expect.stringMatching(/See.*deleted/)]);
+  const remove = async () => {
+    for (let press = 0; press < 2; press++) click(byTestId("vocab-delete-btn"));
+    await settle();
+  };
+  deleteById.mockRejectedValueOnce(new Error("disk full"));
+  await remove();
+  expect(items()).toHaveLength(2);
+  await remove();
+  expect(items()).toEqual([expect.stringContaining("See")]);
+});

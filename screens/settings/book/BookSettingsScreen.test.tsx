@@ -1,0 +1,46 @@
+// @vitest-environment happy-dom
+import { act } from "react";
+import { Route, Routes } from "react-router";
+import { beforeEach, expect, test, vi } from "vitest";
+import type { MetadataBody } from "#core/data/backend/records/books.ts";
+import { setRepositories } from "#core/data/repositories.ts";
+import { useReaderStore } from "#core/reader/useReaderStore.ts";
+import { byTestId, settle, type } from "#design/testing/render.ts";
+import { showScreen } from "#screens/testing/showScreen.tsx";
+import { BookSettingsRoute } from "./BookSettingsScreen.tsx";
+
+const updateMetadata = vi.fn<(body: MetadataBody) => Promise<void>>();
+
+beforeEach(() => {
+  updateMetadata.mockReset().mockResolvedValue();
+  const loadDetail = async (id: string) => ({
+    book: { id, title: `Titel ${id}`, author: "Anna", language: "de" },
+    toc: [],
+  });
+  const getBookSettings = async (id: string) => ({ prefs: {}, book: { id, title: id, language: "de" } });
+  setRepositories({ books: { loadDetail, updateMetadata } as never, preferences: { getBookSettings } as never });
+});
+
+const field = (name: string) => byTestId<HTMLInputElement>(`book-meta-${name}`);
+async function write(name: string, text: string): Promise<void> {
+  act(() => field(name).focus());
+  type(field(name), text);
+  act(() => field(name).blur());
+  await settle();
+}
+
+test("a title that can't be saved stays in its field, an ISBN that is none isn't sent, and neither reaches the next book", async () => {
+  const route = <Route path="/books/:bookId/settings" element={<BookSettingsRoute />} />;
+  const screen = await showScreen(<Routes>{route}</Routes>, "/books/a/settings");
+  updateMetadata.mockRejectedValueOnce(new Error("offline"));
+  await write("title", "Neu");
+  expect([field("title").value, useReaderStore.getState().toastMessage]).toEqual(["Neu", expect.any(String)]);
+  await write("isbn", "123");
+  expect([updateMetadata.mock.calls.length, field("isbn").dataset.valid]).toEqual([1, "false"]);
+
+  act(() => screen.navigate("/books/b/settings"));
+  await settle();
+  expect([field("title").value, field("isbn").value]).toEqual(["Titel b", ""]);
+  await write("author", "Berta");
+  expect(updateMetadata.mock.lastCall).toEqual([{ action: "metadata", bookId: "b", author: "Berta" }]);
+});
