@@ -6,7 +6,7 @@ import { measuredTexts } from "./pagination/findPlainText.ts";
 import { layOutParagraph } from "./pagination/layOutParagraph.ts";
 import { wordLines } from "./pagination/wordLines.ts";
 import { buildClassifiedParagraphsFromSentences } from "./paragraphs/classifiedParagraphs.ts";
-import { indexWords } from "./search/wordIndex.ts";
+import { WordIndexer } from "./search/wordIndex.ts";
 
 const breakLines = wordLines(
   { widthOf: ({ length }) => length, cut: (word) => [word] },
@@ -26,7 +26,9 @@ test.each(["A", ".", "7", "\r", "&amp;", "It did. ", "<h2>1</h2>"])(
       const paragraphs = buildClassifiedParagraphsFromSentences(sentences);
       for (const paragraph of measuredTexts(sentences)) layOutParagraph(60, breakLines)(paragraph)(0, [], text.length);
       expect(paragraphs.length).toBeGreaterThan(0);
-      expect(indexWords("en", sentences).terms.length).toBeGreaterThan(0);
+      const words = new WordIndexer("en");
+      words.add(sentences);
+      expect(words.finish().terms.length).toBeGreaterThan(0);
     }
   },
 );

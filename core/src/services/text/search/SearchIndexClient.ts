@@ -13,6 +13,8 @@ import {
 } from "./searchIndexMessages.ts";
 
 const DEFAULT_MAX_HITS = 200;
+/** More than is laid out before the first page is seen: starting a worker would hold it up. */
+const CHARS_PER_PIECE = 30_000;
 
 export type SearchIndexWorker = Pick<Worker, "postMessage" | "terminate" | "onmessage" | "onerror">;
 
@@ -23,9 +25,22 @@ export interface SearchableBook {
   language: string;
   /** Asked when there is no index yet, and when somebody searches. */
   sentencesProvider(): Promise<readonly SentenceRecord[]>;
+  /** An index is kept with its text, which may still have to be stored. */
+  whenStored(): Promise<void>;
+}
+
+/** Takes the sentences of a text while they are still being made. */
+export interface NewTextIndex {
+  add(sentences: readonly SentenceRecord[]): void;
+  /** The text is whole. */
+  end(): void;
+  /** Unless it has ended, the rest of the text won't come. */
+  drop(): void;
 }
 
 interface Slot extends SearchableBook {
+  /** That the worker has. */
+  sentenceCount: number;
   isReady: boolean;
   /** Settles when the book can be searched, or another one has taken its place. */
   made: Promise<void>;
@@ -60,17 +75,65 @@ export class SearchIndexClient {
 
   /** A text that is indexed, or about to be, is left as it is. */
   build(book: SearchableBook): Promise<void> {
-    const { bookId, textVersion } = book;
-    if (this.#active?.bookId === bookId && this.#active.textVersion === textVersion) return this.#active.made;
-    this.evict();
-    const slot: Slot = { ...book, isReady: false, made: Promise.resolve(), loaded: undefined, isAsked: false };
-    this.#active = slot;
-    slot.made = this.#make(slot).catch((error: unknown) => {
-      if (this.#active !== slot) return;
-      this.evict();
-      throw error;
+    return this.#slotOf(book)?.made ?? this.#take(book, (slot) => this.#make(slot)).made;
+  }
+
+  /** Indexes a new text while its pages are laid out. Undefined when there is an index of it. */
+  follow(book: SearchableBook): NewTextIndex | undefined {
+    if (this.#slotOf(book)?.isReady) return undefined;
+    const text = Promise.withResolvers<void>();
+    const slot = this.#take(book, async (slot) => {
+      await text.promise;
+      await this.#finish(slot);
     });
-    return slot.made;
+    slot.made.catch(() => {
+      // Whoever asks for the index gets another one.
+    });
+    let waiting: SentenceRecord[] = [];
+    let waitingChars = 0;
+    const send = () => {
+      if (slot.sentenceCount === 0) this.#askFor(slot, { kind: "open", language: slot.language }).catch(text.reject);
+      this.#sendText(slot, waiting, true).catch(text.reject);
+      waiting = [];
+      waitingChars = 0;
+    };
+    return {
+      add: (sentences) => {
+        for (const sentence of sentences) {
+          waiting.push(sentence);
+          waitingChars += sentence.displayText.length;
+        }
+        if (waitingChars > CHARS_PER_PIECE) send();
+      },
+      end: () => {
+        send();
+        text.resolve();
+      },
+      drop: () => text.reject(new Error("[searchIndex] the text has been left")),
+    };
+  }
+
+  #slotOf({ bookId, textVersion }: SearchableBook): Slot | undefined {
+    const slot = this.#active;
+    return slot?.bookId === bookId && slot.textVersion === textVersion ? slot : undefined;
+  }
+
+  #take(book: SearchableBook, make: (slot: Slot) => Promise<void>): Slot {
+    this.evict();
+    const made = Promise.resolve();
+    const slot: Slot = { ...book, sentenceCount: 0, isReady: false, made, loaded: undefined, isAsked: false };
+    this.#active = slot;
+    slot.made = make(slot).then(
+      () => {
+        slot.isReady = this.#active === slot;
+      },
+      (error: unknown) => {
+        if (this.#active !== slot) return;
+        this.evict();
+        throw error;
+      },
+    );
+    return slot;
   }
 
   /** Loads the book's index for the searches to come. False when it has been dropped. */
@@ -114,26 +177,28 @@ export class SearchIndexClient {
       clientLogger.report.warn("[searchIndex] store read failed", error, { textVersion: slot.textVersion });
       return false;
     });
-    if (!isStored && this.#active === slot) await this.#build(slot);
-    slot.isReady = this.#active === slot;
+    if (isStored || this.#active !== slot) return;
+    await this.#open(slot, true);
+    await this.#finish(slot);
   }
 
-  async #build(slot: Slot): Promise<void> {
-    const { bookId } = slot;
+  /** The worker has the whole new text. */
+  async #finish(slot: Slot): Promise<void> {
+    const { bookId, sentenceCount: sentences } = slot;
     const startedAt = performance.now();
-    const sentenceCount = await this.#open(slot);
-    clientLogger.info("[searchIndex] build start", { bookId, sentences: sentenceCount });
+    clientLogger.info("[searchIndex] build start", { bookId, sentences });
     await this.#askFor(slot, { kind: "index" });
     slot.loaded = Promise.resolve();
     const buildMs = Math.round(performance.now() - startedAt);
-    clientLogger.info("[searchIndex] built", { bookId, sentences: sentenceCount, buildMs });
-    void this.#keep(slot, sentenceCount);
+    clientLogger.info("[searchIndex] built", { bookId, sentences, buildMs });
+    void this.#keep(slot);
   }
 
   /** Then the worker isn't needed any more, unless somebody searches. An index that can't be stored is made again. */
-  async #keep(slot: Slot, sentenceCount: number): Promise<void> {
-    const { textVersion, language } = slot;
+  async #keep(slot: Slot): Promise<void> {
+    const { textVersion, language, sentenceCount } = slot;
     try {
+      await slot.whenStored();
       await this.#store.write(textVersion, { parts: this.#newParts(slot), language, sentenceCount });
     } catch (error) {
       if (this.#active === slot) clientLogger.report.warn("[searchIndex] store write failed", error, { textVersion });
@@ -145,7 +210,8 @@ export class SearchIndexClient {
 
   async #load(slot: Slot): Promise<void> {
     const { bookId, textVersion } = slot;
-    const sentences = await this.#open(slot);
+    await this.#open(slot, false);
+    const sentences = slot.sentenceCount;
     clientLogger.info("[searchIndex] restore start", { bookId, textVersion, sentences });
     try {
       let sections = 0;
@@ -164,12 +230,17 @@ export class SearchIndexClient {
     }
   }
 
-  /** Brings the text into the worker. Resolves with the number of its sentences. */
-  async #open(slot: Slot): Promise<number> {
-    const text = packSentences(slot.language, await slot.sentencesProvider());
-    const sentenceCount = text.rawStarts.length;
-    await this.#askFor(slot, { kind: "open", ...text });
-    return sentenceCount;
+  /** Brings the text into the worker. */
+  async #open(slot: Slot, isNew: boolean): Promise<void> {
+    const sentences = await slot.sentencesProvider();
+    slot.sentenceCount = 0;
+    await this.#askFor(slot, { kind: "open", language: slot.language });
+    await this.#sendText(slot, sentences, isNew);
+  }
+
+  async #sendText(slot: Slot, sentences: readonly SentenceRecord[], isNew: boolean): Promise<void> {
+    slot.sentenceCount += sentences.length;
+    await this.#askFor(slot, { kind: "text", isNew, ...packSentences(sentences) });
   }
 
   async *#newParts(slot: Slot): AsyncGenerator<IndexPart> {

@@ -3,12 +3,13 @@ import { BookSearchEngine, type IndexedSentence } from "./BookSearchEngine.ts";
 import { type IndexPart, indexOf, partsOf } from "./indexParts.ts";
 import { rankHits } from "./rankHits.ts";
 import { type SearchIndexAnswers, type SearchIndexRequest, unpackSentences } from "./searchIndexMessages.ts";
-import { indexWords, type WordIndex } from "./wordIndex.ts";
+import { type WordIndex, WordIndexer } from "./wordIndex.ts";
 
 /** Makes the index of one text, and searches with one, for the worker. */
 export class SearchIndexCore {
   #language = "";
   #sentences: IndexedSentence[] = [];
+  #indexer: WordIndexer | undefined;
   #engine: BookSearchEngine | undefined;
   #stored: IndexPart[] = [];
   /** Of a new index, each made when it is asked for. */
@@ -18,11 +19,17 @@ export class SearchIndexCore {
     switch (request.kind) {
       case "open":
         this.#language = request.language;
-        this.#sentences = unpackSentences(request);
+        this.#sentences = [];
+        this.#indexer = undefined;
         this.#stored = [];
         return null;
+      case "text":
+        for (const sentence of unpackSentences(request, this.#sentences.length)) this.#sentences.push(sentence);
+        if (request.isNew) this.#indexNewSentences();
+        return null;
       case "index": {
-        const words = indexWords(this.#language, this.#sentences);
+        const words = this.#indexNewSentences().finish();
+        this.#indexer = undefined;
         this.#parts = partsOf(words);
         this.#searchWith(words);
         return null;
@@ -36,6 +43,12 @@ export class SearchIndexCore {
       case "search":
         return this.#search(request.query, request.maxHits);
     }
+  }
+
+  #indexNewSentences(): WordIndexer {
+    this.#indexer ??= new WordIndexer(this.#language);
+    this.#indexer.add(this.#sentences.slice(this.#indexer.sentenceCount));
+    return this.#indexer;
   }
 
   #searchWith(words: WordIndex): void {

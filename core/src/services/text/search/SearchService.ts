@@ -1,6 +1,6 @@
 import { clientLogger } from "#core/base/logging/clientLogger.ts";
 import type { FoundSentence } from "./foundSentence.ts";
-import type { SearchableBook, SearchIndexClient } from "./SearchIndexClient.ts";
+import type { NewTextIndex, SearchableBook, SearchIndexClient } from "./SearchIndexClient.ts";
 
 /** A sentence of the open book that a search has found. */
 export interface SearchMatch extends FoundSentence {
@@ -42,6 +42,11 @@ export class SearchService {
     if (newest === this.#newest && this.#client.isReady(bookId)) this.#publish(true);
   }
 
+  /** A text that is about to be attached, whose sentences are still being made. */
+  follow(book: SearchableBook): NewTextIndex | undefined {
+    return this.#client.follow(book);
+  }
+
   detach(): void {
     this.#publish(false);
     this.#attached = undefined;
@@ -56,7 +61,8 @@ export class SearchService {
   /** The best matches first; none for a blank text. Waits for an index that is being built. */
   async query(bookId: string, text: string): Promise<SearchMatch[]> {
     // The index may have been lost with its worker.
-    if (this.#attached?.bookId === bookId && !this.isReady(bookId)) await this.attachToBook(this.#attached);
+    if (this.#attached?.bookId !== bookId) return [];
+    if (!this.isReady(bookId)) await this.attachToBook(this.#attached);
     const found = await this.#client.search(bookId, text);
     return found.map((sentence) => this.#withPage(sentence));
   }

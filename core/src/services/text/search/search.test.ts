@@ -17,7 +17,7 @@ const BUILT = ["open", "index", "export", "end"];
 
 let memory: MemoryDatabase;
 let sentenceStore: SqliteSentenceStore;
-/** What the workers were asked for, in order. That a stored index is read doesn't show, and the parts of a new one once. */
+/** What the workers were asked for, in order, but for the pieces of a text and of a stored index. */
 let asked: (ToSearchIndexWorker["kind"] | "end")[];
 let worker: SearchIndexWorker;
 
@@ -35,7 +35,8 @@ function startWorker(): SearchIndexWorker {
     onerror: null,
     terminate: () => asked.push("end"),
     async postMessage(message: ToSearchIndexWorker) {
-      if (message.kind !== "import" && message.kind !== asked.at(-1)) asked.push(message.kind);
+      const isPiece = message.kind === "text" || message.kind === "import";
+      if (!isPiece && message.kind !== asked.at(-1)) asked.push(message.kind);
       const { requestId } = message;
       const answering = async () => core.handle(structuredClone(message));
       const data = await answering().then(
@@ -65,7 +66,8 @@ async function book(text: string, { language = "de", textVersion = "text" } = {}
   const sentences = [...enrichText(text, { stored: [], manual: [] })].flat();
   const records = sentences.map((sentence, sentenceIdx) => ({ ...sentence, sentenceIdx, pageNumber: 1 }));
   await sentenceStore.commit(textVersion, records as SentenceRecord[], layoutKey, 1, 1);
-  return { bookId: "book", textVersion, language, sentencesProvider: () => sentenceStore.getRealAll(textVersion) };
+  const sentencesProvider = () => sentenceStore.getRealAll(textVersion);
+  return { bookId: "book", textVersion, language, sentencesProvider, whenStored: async () => {} };
 }
 
 /** A new index can be searched before it is stored. */
@@ -173,6 +175,42 @@ test("who searches while the index is made isn't kept waiting until it is stored
   expect(asked.filter((kind) => kind === "open" || kind === "end")).toEqual(["open"]);
 });
 
+test("a text is indexed while it is laid out, and its index is stored after it", async () => {
+  const { service, states } = newService();
+  const stored = Promise.withResolvers<void>();
+  const text = { ...(await book("Der Hund schläft. Die Katze jagt.")), whenStored: () => stored.promise };
+  const sentences = await text.sentencesProvider();
+
+  service.follow(text)?.drop();
+  const index = service.follow(text);
+  index?.add(sentences.slice(0, 1));
+  expect(await service.query("book", "Hund")).toEqual([]);
+  index?.add(sentences.slice(1));
+  index?.end();
+  index?.drop();
+  expect(states).toEqual([]);
+  await service.attachToBook(text);
+  expect(states).toEqual([false, true]);
+  expect(await service.query("book", "Katze")).toMatchObject([{ firstSentenceIdx: 1 }]);
+  expect(asked).toEqual(["open", "index", "search"]);
+  expect(service.follow(text)).toBeUndefined();
+  stored.resolve();
+  await expect
+    .poll(() => memory.database.select("SELECT 1 FROM search_index_blobs WHERE section_key = 'end'", []))
+    .toHaveLength(1);
+});
+
+test("a text whose layout was broken off is indexed when it has its pages", async () => {
+  const { service } = newService();
+  const text = await book("Der Hund schläft. Die Katze jagt.");
+  const index = service.follow(text);
+  index?.add((await text.sentencesProvider()).slice(0, 1));
+  index?.drop();
+  await Promise.resolve();
+  await service.attachToBook(text);
+  expect(await service.query("book", "Katze")).toHaveLength(1);
+});
+
 test("a text that is removed while it is indexed leaves no index", async () => {
   const { service } = newService();
   const text = await book("Der Hund schläft.");
@@ -198,7 +236,7 @@ test("an index that was only partly written when the program ended is made anew"
   const { service } = newService();
   await service.attachToBook(text);
   expect(await service.query("book", "Katze")).toHaveLength(1);
-  expect(asked.slice(BUILT.length, -1)).toEqual(["open", "index", "export"]);
+  expect(asked.slice(BUILT.length, BUILT.length + 2)).toEqual(["open", "index"]);
 });
 
 test("a damaged index and a dead worker are made up for", async () => {

@@ -3,16 +3,15 @@ import type { IndexedSentence } from "./BookSearchEngine.ts";
 import type { IndexPart } from "./indexParts.ts";
 import type { RankedHit } from "./rankHits.ts";
 
-/** A book's sentences, in few pieces: thousands of records would hold up the page while they are copied. */
+/** Sentences in few pieces: thousands of records would hold up the page while they are copied. */
 export interface IndexedText {
-  language: string;
   displayText: string;
   /** Where each sentence ends in `displayText`. */
   displayEnds: Uint32Array;
   rawStarts: Uint32Array;
 }
 
-export function packSentences(language: string, sentences: readonly SentenceRecord[]): IndexedText {
+export function packSentences(sentences: readonly SentenceRecord[]): IndexedText {
   const displayEnds = new Uint32Array(sentences.length);
   const rawStarts = new Uint32Array(sentences.length);
   let end = 0;
@@ -21,20 +20,26 @@ export function packSentences(language: string, sentences: readonly SentenceReco
     displayEnds[at] = end;
     rawStarts[at] = rawStart;
   }
-  return { language, displayText: sentences.map(({ displayText }) => displayText).join(""), displayEnds, rawStarts };
+  return { displayText: sentences.map(({ displayText }) => displayText).join(""), displayEnds, rawStarts };
 }
 
-export function unpackSentences({ displayText, displayEnds, rawStarts }: IndexedText): IndexedSentence[] {
-  return Array.from(rawStarts, (rawStart, sentenceIdx) => ({
-    sentenceIdx,
+export function unpackSentences(
+  { displayText, displayEnds, rawStarts }: IndexedText,
+  firstSentenceIdx: number,
+): IndexedSentence[] {
+  return Array.from(rawStarts, (rawStart, at) => ({
+    sentenceIdx: firstSentenceIdx + at,
     rawStart,
-    displayText: displayText.slice(displayEnds[sentenceIdx - 1] ?? 0, displayEnds[sentenceIdx]),
+    displayText: displayText.slice(displayEnds[at - 1] ?? 0, displayEnds[at]),
   }));
 }
 
 export type SearchIndexRequest =
-  /** Comes first. The text's index is made then, or imported. */
-  | ({ kind: "open" } & IndexedText)
+  /** Comes first. */
+  | { kind: "open"; language: string }
+  /** The next piece of the text. The words of a new text are looked at as it comes. */
+  | ({ kind: "text"; isNew: boolean } & IndexedText)
+  /** The text is whole, and there is no index of it to import. */
   | { kind: "index" }
   | { kind: "export" }
   /** Null after the last part. */
@@ -44,6 +49,7 @@ export type SearchIndexRequest =
 /** What the worker answers to each kind. */
 export interface SearchIndexAnswers {
   open: null;
+  text: null;
   index: null;
   /** The next part of a new index; null after the last. */
   export: IndexPart | null;

@@ -13,27 +13,43 @@ export interface WordIndex {
 /** To be cut into words in one go. */
 const SENTENCES_AT_ONCE = 200;
 
-export function indexWords(language: string, sentences: readonly { displayText: string }[]): WordIndex {
-  const tokenize = searchTokenizer(language);
+/** Takes the sentences of a text in order, in as many pieces as they come, and gives the index of them all. */
+export class WordIndexer {
+  readonly #tokenize: (texts: readonly string[]) => string[][];
   /** Numbered as they come. */
-  const numbers = new Map<string, number>();
-  const words: number[] = [];
-  const sentenceEnds = new Uint32Array(sentences.length);
-  for (let start = 0; start < sentences.length; start += SENTENCES_AT_ONCE) {
-    const portion = sentences.slice(start, start + SENTENCES_AT_ONCE);
-    for (const [at, terms] of tokenize(portion.map(({ displayText }) => displayText)).entries()) {
-      for (const term of terms) {
-        const number = numbers.get(term) ?? numbers.size;
-        numbers.set(term, number);
-        words.push(number);
+  readonly #numbers = new Map<string, number>();
+  readonly #words: number[] = [];
+  readonly #sentenceEnds: number[] = [];
+
+  constructor(language: string) {
+    this.#tokenize = searchTokenizer(language);
+  }
+
+  get sentenceCount(): number {
+    return this.#sentenceEnds.length;
+  }
+
+  add(sentences: readonly { displayText: string }[]): void {
+    for (let start = 0; start < sentences.length; start += SENTENCES_AT_ONCE) {
+      const portion = sentences.slice(start, start + SENTENCES_AT_ONCE);
+      for (const terms of this.#tokenize(portion.map(({ displayText }) => displayText))) {
+        for (const term of terms) {
+          const number = this.#numbers.get(term) ?? this.#numbers.size;
+          this.#numbers.set(term, number);
+          this.#words.push(number);
+        }
+        this.#sentenceEnds.push(this.#words.length);
       }
-      sentenceEnds[start + at] = words.length;
     }
   }
-  const terms = [...numbers.keys()].sort(byCodeUnits);
-  const places = new Uint32Array(terms.length);
-  for (const [place, term] of terms.entries()) places[numbers.get(term) as number] = place;
-  return { terms, words: Uint32Array.from(words, (number) => places[number] as number), sentenceEnds };
+
+  finish(): WordIndex {
+    const terms = [...this.#numbers.keys()].sort(byCodeUnits);
+    const places = new Uint32Array(terms.length);
+    for (const [place, term] of terms.entries()) places[this.#numbers.get(term) as number] = place;
+    const words = Uint32Array.from(this.#words, (number) => places[number] as number);
+    return { terms, words, sentenceEnds: Uint32Array.from(this.#sentenceEnds) };
+  }
 }
 
 const byCodeUnits = (a: string, b: string) => (a < b ? -1 : 1);

@@ -23,6 +23,8 @@ export class SentenceCache implements SentenceReader {
   /** What the running layout has appended so far, by sentence index. */
   #building: SentenceRecord[] = [];
   #onlyPagesChange = false;
+  /** The running layout has come to its end, and is being stored. */
+  #isStoring = false;
 
   /** `textVersion` is the key of the book's text with its chapters and corrections, see `textVersionOf`. */
   constructor(store: SentenceStore, textVersion: string) {
@@ -60,7 +62,9 @@ export class SentenceCache implements SentenceReader {
 
   async notifyComputeComplete(totalPages: number, layoutKey: LayoutKey): Promise<void> {
     const write = this.#onlyPagesChange ? "bulkUpdatePageNumber" : "commit";
+    this.#isStoring = true;
     await this.#store[write](this.#textVersion, this.#building, layoutKey, SANITIZER_VERSION, PAGINATION_VERSION);
+    this.#isStoring = false;
     this.#building = [];
     this.#becomeReady(totalPages, layoutKey);
   }
@@ -78,6 +82,7 @@ export class SentenceCache implements SentenceReader {
   }
 
   async getAllSentences(): Promise<SentenceRecord[]> {
+    if (this.#isStoring) return [...this.#building];
     this.#requireReady("getAllSentences");
     return this.#store.getRealAll(this.#textVersion);
   }
