@@ -41,11 +41,16 @@ const COLOR_OF_TERM = new Map(
 
 const MATCHER = buildMatcher([...COLOR_OF_TERM.keys()]);
 
-/** Chinese, Japanese and Korean write no blanks that would tell a whole word. */
+/**
+ * Chinese, Japanese and Korean write no blanks that would tell a whole word. Looking for the first letters of the others
+ * before anything else takes half the time in alphabets that have none of them.
+ */
 function buildMatcher(terms: string[]): RegExp {
   const isCjk = (term: string) => /[\u3040-\u30ff\u3400-\u9fff\uac00-\ud7af]/.test(term);
-  const wholeWords = terms.filter((term) => !isCjk(term)).join("|");
-  return new RegExp(`(?<!\\p{L})(?:${wholeWords})(?!\\p{L})|${terms.filter(isCjk).join("|")}`, "giu");
+  const words = terms.filter((term) => !isCjk(term));
+  const initials = [...new Set(words.map((word) => word.charAt(0)))].join("");
+  const wholeWord = `(?=[${initials}])(?<!\\p{L})(?:${words.join("|")})(?!\\p{L})`;
+  return new RegExp(`${wholeWord}|${terms.filter(isCjk).join("|")}`, "giu");
 }
 
 /** The palette colour that a text names most often, or null when it names none. */

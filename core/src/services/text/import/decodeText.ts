@@ -38,6 +38,7 @@ const LEGACY_ENCODINGS: readonly [encoding: string, common: RegExp, leastShare: 
 ];
 /** Begin the Japanese words of old e-mails, whose letters are bytes of ASCII. */
 const JAPANESE_SHIFTS = ["\u001b$@", "\u001b$B"];
+const ESCAPE = 0x1b;
 const SAMPLE_BYTES = 64 * 1024;
 const LEAST_WIDE_BLANKS = 0.001;
 
@@ -68,8 +69,11 @@ export function decodeText(bytes: Uint8Array, declared?: string): string {
 function* possibleEncodings(bytes: Uint8Array, marked: string, declared: string | undefined): Generator<string> {
   const wide = wideEncoding(bytes);
   if (wide) yield wide;
-  const beginning = new TextDecoder("latin1").decode(bytes.subarray(0, SAMPLE_BYTES));
-  if (JAPANESE_SHIFTS.some((shift) => beginning.includes(shift))) yield "iso-2022-jp";
+  const beginning = bytes.subarray(0, SAMPLE_BYTES);
+  if (beginning.includes(ESCAPE)) {
+    const characters = new TextDecoder("latin1").decode(beginning);
+    if (JAPANESE_SHIFTS.some((shift) => characters.includes(shift))) yield "iso-2022-jp";
+  }
   yield "utf-8";
   if (declared) yield declared;
   const firstForeign = bytes.findIndex((byte) => byte > 0x7f);

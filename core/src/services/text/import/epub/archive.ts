@@ -200,15 +200,30 @@ function unpack(view: DataView, { method, packedBytes, unpackedBytes, headerStar
   return inflateSync(packed, { out: new Uint8Array(unpackedBytes + 1) });
 }
 
-const CHECKSUMS = Uint32Array.from({ length: 256 }, (_, byte) => {
+const CHECKSUMS = Int32Array.from({ length: 256 }, (_, byte) => {
   let checksum = byte;
   for (let bit = 0; bit < 8; bit += 1) checksum = (checksum >>> 1) ^ (checksum & 1 ? 0xedb88320 : 0);
   return checksum;
 });
+const withZeroByte = (checksum: number) => (checksum >>> 8) ^ (CHECKSUMS[checksum & 0xff] as number);
+/** Of a byte that one, two or three others follow. */
+const FOLLOWED_BY_ONE = CHECKSUMS.map(withZeroByte);
+const FOLLOWED_BY_TWO = FOLLOWED_BY_ONE.map(withZeroByte);
+const FOLLOWED_BY_THREE = FOLLOWED_BY_TWO.map(withZeroByte);
 
-/** CRC-32. */
+/** CRC-32, four bytes at a time: one by one, those of a long book take as long as unpacking them. */
 function checksumOf(bytes: Uint8Array): number {
+  const view = new DataView(bytes.buffer, bytes.byteOffset, bytes.byteLength);
   let checksum = ~0;
-  for (const byte of bytes) checksum = (checksum >>> 8) ^ (CHECKSUMS[(checksum ^ byte) & 0xff] ?? 0);
+  let at = 0;
+  for (; at + 4 <= bytes.length; at += 4) {
+    const four = checksum ^ view.getInt32(at, true);
+    checksum =
+      (FOLLOWED_BY_THREE[four & 0xff] as number) ^
+      (FOLLOWED_BY_TWO[(four >>> 8) & 0xff] as number) ^
+      (FOLLOWED_BY_ONE[(four >>> 16) & 0xff] as number) ^
+      (CHECKSUMS[four >>> 24] as number);
+  }
+  for (; at < bytes.length; at += 1) checksum = withZeroByte(checksum ^ (bytes[at] as number));
   return ~checksum >>> 0;
 }
