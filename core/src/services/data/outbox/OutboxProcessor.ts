@@ -159,20 +159,23 @@ export class OutboxProcessor {
 
   /** The record that an entry changes. A damaged or unknown entry has none, and holds up nobody. */
   #rowOf(entry: OutboxEntry): string {
-    const write = this.#handlers.get(writeKey(entry));
+    const id = this.#rowIdOf(entry);
+    return id === undefined ? `entry:${entry.id}` : `${this.#handlers.get(writeKey(entry))?.table}:${id}`;
+  }
+
+  #rowIdOf(entry: OutboxEntry): string | undefined {
     try {
-      if (write) return `${write.table}:${write.rowId(entry.payload as object)}`;
+      return this.#handlers.get(writeKey(entry))?.rowId(entry.payload as object);
     } catch {
-      // Its fields are not what they were.
+      return undefined;
     }
-    return `entry:${entry.id}`;
   }
 
   /** The backend doesn't know a row yet that it has to know first: the row's create waits as well, or was refused. */
   #waitsForCreate(entry: OutboxEntry): boolean {
-    const write = this.#handlers.get(writeKey(entry));
-    if (!write || entry.op === "create" || !isWhole(entry.payload)) return false;
-    return isTempId(write.rowId(entry.payload)) || isTempId(write.waitsFor?.(entry.payload));
+    if (entry.op === "create" || !isWhole(entry.payload)) return false;
+    const other = this.#handlers.get(writeKey(entry))?.waitsFor?.(entry.payload);
+    return isTempId(this.#rowIdOf(entry)) || isTempId(other);
   }
 }
 
