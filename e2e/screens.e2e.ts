@@ -102,6 +102,11 @@ test.each(["light", "dark"])("every screen can be read and used by everybody, in
     await inspect(panel);
     await page.keyboard.press("Escape");
   }
+  for (const tool of ["search-btn", "ink-pen-btn"]) {
+    await page.locator(`[data-instance="${tool}"]`).click();
+    await inspect(tool);
+    await page.keyboard.press("Escape");
+  }
 
   await page.evaluate(() => localStorage.removeItem("corvane_session_token"));
   for (const address of ["/login", "/register", "/forgot-password", "/reset-password?userId=a&secret=b"]) {
