@@ -12,6 +12,8 @@ const SHORTEST_CHAPTERS = 1500;
 const SHORTEST_BOOK = 4000;
 const SHORT_SECTION = 350;
 const MOST_SHORT_SHARE = 0.3;
+/** Below the highest headings. */
+const MOST_SHORT_SECTIONS = 0.15;
 const WIDE = new RegExp(`[${CJK}가-힣]`, "g");
 const SAMPLE_CHARS = 1000;
 
@@ -53,7 +55,21 @@ function withoutSections(rawContent: string, stored: ChapterSources["stored"]): 
   const shortest = SHORTEST_CHAPTERS / (1 + (sample.match(WIDE)?.length ?? 0) / SAMPLE_CHARS);
   const levels = [...new Set(stored.map(({ level }) => level))].sort((a, b) => b - a);
   const downTo = levels.map((lowest) => stored.filter(({ level }) => level <= lowest));
-  return downTo.find(({ length }) => length * shortest <= rawContent.length) ?? [];
+  return (
+    downTo.find(
+      (chapters, at) =>
+        chapters.length * shortest <= rawContent.length &&
+        (at === levels.length - 1 || shareOfShort(rawContent, chapters, shortest) <= MOST_SHORT_SECTIONS),
+    ) ?? []
+  );
+}
+
+/** How many of the chapters would leave a page half empty. A part of the book may end with its heading. */
+function shareOfShort(rawContent: string, chapters: ChapterSources["stored"], shortest: number): number {
+  const starts = chapters.flatMap(({ charOffset }) => charOffset ?? []).sort((a, b) => a - b);
+  const lengths = starts.map((start, at) => (starts[at + 1] ?? rawContent.length) - start);
+  const withText = lengths.filter((length) => length > LIST_ITEM_MAX_CHARS);
+  return withText.filter((length) => length < shortest).length / Math.max(1, withText.length);
 }
 
 /** Where many sections are a few lines, the long ones among them make no chapters of these. */

@@ -91,6 +91,23 @@ test("sections that are shorter than a page, and a chapter right below the title
   expect(breaks).toEqual(["II\n", "III"].map((title) => text.indexOf(title)));
 });
 
+test.each([
+  ["begin pages when they are long", 600, 5],
+  ["begin none when some of them are short", 20, 1],
+])("the sections of a chapter %s", (_name, length, pages) => {
+  const section = (title: string, times: number) => `${title}\n\n${"It rained. ".repeat(times)}\n\n`;
+  const chapter = section("Chapter", 600) + section("Section", 600) + section("Section", length);
+  const text = `Book\n\n${chapter}${chapter}`;
+  const textStarts = sentenceStartOffsets(text);
+  const stored = [...text.matchAll(/Chapter|Section/g)].map(({ 0: title, index }) => ({
+    title,
+    level: title === "Chapter" ? 1 : 2,
+    charOffset: index,
+  }));
+  const begins = chapterBreakTest(text, { stored, manual: [] });
+  expect([...textStarts].filter((_, idx) => begins(idx, textStarts[idx + 1] ?? text.length))).toHaveLength(pages);
+});
+
 test("the editor lists every chapter once", () => {
   const own = { id: "m1", ...manual(4) };
   const toc = resolveToc(rawContent, starts, { stored: stored(2), manual: [own] });
