@@ -31,6 +31,8 @@ export interface ImportedBook extends ParsedBook {
   coverColor: string | null;
 }
 
+const MOST_LINES = 3_000_000;
+
 /** The worker's whole work. */
 export async function answerImportMessage(
   message: ToImportWorker,
@@ -59,11 +61,19 @@ async function readFile(file: File): Promise<ParsedBook> {
 function describeBook(parsed: ParsedBook, finish: (stage: ImportStage) => void): ImportedBook {
   const { text } = parsed;
   const iso3 = detectIso3(text, parsed.declaredLanguage);
+  const found = hasTooManyLines(text) ? (parsed.toc ?? []) : resolveBookToc(text, parsed.toc, iso3);
   // Titles found in the text of a web page still hold its character references.
-  const toc = resolveBookToc(text, parsed.toc, iso3).map((entry) => ({ ...entry, title: decodeHTML(entry.title) }));
+  const toc = found.map((entry) => ({ ...entry, title: decodeHTML(entry.title) }));
   finish("described");
   const contentHash = computeContentHash(text);
   const coverColor = coverColorFromText(text);
   finish("hashed");
   return { ...parsed, toc, language: bookLanguageOf(iso3), contentHash, coverColor };
+}
+
+/** Of a hundred megabytes of nothing but short lines nobody wants the chapters, and looking for them fills the memory. */
+function hasTooManyLines(text: string): boolean {
+  let lines = 0;
+  for (let at = text.indexOf("\n"); at >= 0 && lines <= MOST_LINES; at = text.indexOf("\n", at + 1)) lines += 1;
+  return lines > MOST_LINES;
 }
