@@ -79,6 +79,12 @@ function firstPlace(profile: string): string[] {
   ];
 }
 
+/** Until the page comes, a window on Linux has the colours of the desktop: a bright one would flash at night. */
+function nightColours(profile: string): Record<string, string> {
+  const { ground } = lastLook(profile);
+  return ground && Math.max(...ground) < 128 ? { GTK_THEME: "Adwaita:dark" } : {};
+}
+
 /** Chromium builds without Google's keys say so in a bar above the page, unless told that none are wanted. */
 const ENVIRONMENT = { GOOGLE_API_KEY: "no", GOOGLE_DEFAULT_CLIENT_ID: "no", GOOGLE_DEFAULT_CLIENT_SECRET: "no" };
 
@@ -119,7 +125,12 @@ export async function launchBrowser(options: LaunchOptions): Promise<Browser> {
       stdio: ["ignore", "ignore", "ignore", "pipe", "pipe"],
       // Ctrl+C in the terminal is for this process alone, which then closes the browser in good order.
       detached: process.platform !== "win32",
-      env: { ...process.env, ...ENVIRONMENT, BREAKPAD_DUMP_LOCATION: join(profile, "crashes") },
+      env: {
+        ...nightColours(profile),
+        ...process.env,
+        ...ENVIRONMENT,
+        BREAKPAD_DUMP_LOCATION: join(profile, "crashes"),
+      },
     },
   );
   // The browser ends by itself when this pipe closes, also when this process is killed.
