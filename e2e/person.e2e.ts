@@ -1,11 +1,16 @@
 import { expect, test } from "vitest";
 import type { Note } from "#core/data/backend/records/notes.ts";
 import { signIn, signOut } from "./app/account.ts";
+import { askBook, connectModels, openChat } from "./app/models.ts";
 import { goToPage, openBook, pageCount, shownText } from "./app/reader.ts";
-import { openFromShelf, waitForShelf } from "./app/shelf.ts";
+import { openFromShelf, shownTitles, waitForShelf } from "./app/shelf.ts";
+import { generateAudiobook, installVoice } from "./app/speech.ts";
+import { confirmUpload, pickFile, upload } from "./app/upload.ts";
+import { startModelServer } from "./model-server/startModelServer.ts";
 import { ANNA, addCloudBook, BEN, BOOKS_PATH, register, send, startWithBackend } from "./startWithBackend.ts";
 import { startWithBooks } from "./startWithBooks.ts";
 import { story } from "./story.ts";
+import { startVoiceServer } from "./voice-server/startVoiceServer.ts";
 
 const ANNAS_WORDS = "Anna alone reads of the lighthouse";
 
@@ -95,5 +100,65 @@ test("what was half written is there when its reader comes back: after a sign-ou
   await program.restart();
   await openBook(program, bookId);
   await expect.poll(notes).toEqual(["drei"]);
+  await backend.close();
+});
+
+test("whatever was under way when a reader left, the next one sees nothing of it, nor is it sent or logged in their name", async () => {
+  const SECRET = "Zimtgeheim";
+  const models = await startModelServer();
+  const { env } = await startVoiceServer();
+  const { program, backend, addLocalBook } = await startWithBooks(env);
+  const { page } = program;
+  const { userId } = await register(backend, BEN);
+  await installVoice(program, "de_DE-anna-medium");
+  const bookId = addLocalBook(SECRET, `Das ${SECRET} liegt im Wald. ${story("Ida", 1500)}`, {}, "de");
+  models.answer(/./, { text: Array(500).fill(`${SECRET} `), pauseMs: 50 });
+  await openBook(program, bookId);
+  await connectModels(program, models);
+  await pageCount(program);
+  await generateAudiobook(program);
+  await openChat(program);
+  await askBook(program, `Wo ist das ${SECRET}?`);
+  await page.getByTestId("chat-message").filter({ hasText: SECRET }).first().waitFor();
+  await program.goTo(`/?tab=notes&q=${SECRET}`);
+  await page.waitForFunction(() => history.state.reader);
+  await program.goTo("/");
+  backend.control!.answerNext({ method: "POST", path: BOOKS_PATH, delayMs: 60_000 });
+  await pickFile(program, `${SECRET}.txt`, `Das ${SECRET} ist weit.`);
+  await confirmUpload(program, "cloud");
+
+  // The dialog lies over the menu, which a key reaches all the same.
+  await page.evaluate(() => document.querySelector<HTMLElement>('[data-testid="user-menu-btn"]')?.click());
+  await page.getByTestId("user-menu-signout").dispatchEvent("click");
+  await page.getByTestId("login-form").waitFor();
+  await page.evaluate((secret) => {
+    const seen: string[] = [];
+    Object.assign(globalThis, { seen });
+    new MutationObserver(() => {
+      const fields = Array.from(document.querySelectorAll("input"), ({ value }) => value);
+      if ([document.body.textContent, document.title, ...fields].some((text) => text.includes(secret))) {
+        seen.push(location.href);
+      }
+    }).observe(document, { childList: true, subtree: true, characterData: true, attributes: true });
+  }, SECRET);
+  const logged = program.log().length;
+  await signIn(program, BEN);
+  for (const path of ["/voices", "/vocabulary", "/settings", "/?tab=notes", "/"]) {
+    await program.goTo(path);
+    await page.waitForLoadState("networkidle");
+  }
+  await page.evaluate(async () => {
+    while (navigation.canGoBack) await navigation.back().finished?.catch(() => {});
+  });
+  await waitForShelf(program);
+  await upload(program, "bens.txt", "Ben has a book of his own.");
+  await expect.poll(() => shownTitles(program)).toEqual(["bens"]);
+  expect(await page.evaluate(() => (globalThis as unknown as { seen: string[] }).seen)).toEqual([]);
+  const lines = program.log().slice(logged).split("\n");
+  // The window notes each address that the back button passes.
+  expect(lines.filter((line) => line.includes(SECRET) && !line.includes("page navigation"))).toEqual([]);
+  const bens = backend.control!.requests.filter(({ accountId }) => accountId === userId);
+  expect(JSON.stringify(bens)).not.toContain(SECRET);
+  await models.close();
   await backend.close();
 });

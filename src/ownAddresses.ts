@@ -1,4 +1,4 @@
-import { useEffect } from "react";
+import { useLayoutEffect } from "react";
 import { useLocation } from "react-router";
 
 const readerOf = (state: { reader?: string } | null) => state?.reader;
@@ -11,7 +11,7 @@ export function useOwnAddress(readerId: string | undefined): boolean {
   const location = useLocation();
   const isOwn = [undefined, readerId].includes(readerOf(history.state));
   // biome-ignore lint/correctness/useExhaustiveDependencies: each address is marked when it is shown
-  useEffect(() => {
+  useLayoutEffect(() => {
     if (readerId && isOwn) history.replaceState({ ...history.state, reader: readerId }, "");
   }, [readerId, isOwn, location]);
   return isOwn;

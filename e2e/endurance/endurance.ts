@@ -66,8 +66,8 @@ let names = 0;
 const traffic = new Map<Computer, LoggedRequest[]>();
 const atComputer = new Map<Computer, Person>();
 const goneBooks: string[] = [];
-/** Notes that stand there twice, since two computers have written on them. */
-const doubled = new Set<string>();
+/** Notes that two computers have made two, and what was in books that are gone. */
+const ignored = new Set<string>();
 
 const badWeather = [
   ({ control }: Computer) => control.setOutage("refuse"),
@@ -98,7 +98,7 @@ async function writeSomething(computer: Computer, { things }: Person): Promise<v
   const free = things.filter(
     (thing) =>
       thing.isThereFor(computer) &&
-      !doubled.has(keyOf(thing)) &&
+      !ignored.has(keyOf(thing)) &&
       !thing.busy.has(computer) &&
       (CONTESTED.has(thing.kind) || !thing.isWrittenByOthersThan(computer)),
   );
@@ -247,7 +247,9 @@ async function settle(computer: Computer): Promise<void> {
     await computer.call("drain");
     const unsent = await computer.call<object[]>("unsent");
     // What was written in a book that the other one has deleted is tried for a while.
-    const isHopeless = (entry: string) => entry.includes("HTTP 404") && goneBooks.some((id) => entry.includes(id));
+    const lost = people.flatMap(({ things }) => things).filter(({ bookId }) => goneBooks.includes(bookId));
+    const lostIds = [...goneBooks, ...lost.flatMap(({ ids }) => [...ids.values()])].filter(Boolean);
+    const isHopeless = (entry: string) => entry.includes("HTTP 404") && lostIds.some((id) => entry.includes(id));
     const left = unsent.map((entry) => JSON.stringify(entry)).filter((entry) => !isHopeless(entry));
     if (left.length === 0) return;
     if (Date.now() > patience) throw new Error(`the ${computer.name} can't send ${left}`);
@@ -282,8 +284,8 @@ async function findFaults(person: Person): Promise<string[]> {
   const found = Map.groupBy(account, keyOf);
   const bookIds = new Set(["", ...account.filter(({ kind }) => kind === "book").map(({ id }) => id)]);
   // With a book goes all that hangs on it.
-  person.things = things.filter(({ bookId }) => bookIds.has(bookId));
-  for (const thing of person.things.filter((thing) => !doubled.has(keyOf(thing)))) {
+  for (const thing of things) if (!bookIds.has(thing.bookId)) ignored.add(keyOf(thing));
+  for (const thing of things.filter((thing) => !ignored.has(keyOf(thing)))) {
     const rows = found.get(keyOf(thing)) ?? [];
     found.delete(keyOf(thing));
     const faultsOfThing = thing.settle(rows);
@@ -293,9 +295,9 @@ async function findFaults(person: Person): Promise<string[]> {
     if (!hasCrossed) faults.push(...faultsOfThing.map((fault) => `${keyOf(thing)} ${fault}`));
     else totals["crossed writes"] += faultsOfThing.length;
     // From now on nobody could tell them apart.
-    if (rows.length > 1) doubled.add(keyOf(thing));
+    if (rows.length > 1) ignored.add(keyOf(thing));
   }
-  for (const key of doubled) found.delete(key);
+  for (const key of ignored) found.delete(key);
   for (const key of found.keys()) faults.push(`nobody wrote ${key}`);
   return faults;
 }
