@@ -364,7 +364,11 @@ test("one account sees and changes nothing of another", async () => {
   }
   const paths = [`/notes/${note.id}`, `/bookmarks/${bookmark.id}`, `/vocabulary/${entry.id}`, "/ink/ink-1"];
   for (const path of [...paths, `/users/me/books?id=${bookId}`]) await theirs("DELETE", path);
-  expect((await theirs("GET", "/notes?page=1&pageSize=9&time=all")).body.totalAll).toBe(0);
+  expect((await theirs("GET", "/notes?page=1&pageSize=9&time=all")).body).toMatchObject({ notes: [], totalAll: 0 });
+  for (const path of ["/notes/summary", "/vocabulary/summary", "/recall/books", "/users/me/books"]) {
+    expect([path, (await theirs("GET", path)).body.books]).toEqual([path, []]);
+  }
+  expect((await theirs("GET", "/vocabulary/all")).body.entries).toEqual([]);
   expect((await theirs("GET", "/reviews/due?showAll=1")).body.entries).toEqual([]);
 
   expect((await mine("GET", `/books/${bookId}/notes`)).body.notes).toEqual([note]);

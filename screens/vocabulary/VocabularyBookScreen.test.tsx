@@ -49,6 +49,7 @@ test("a word goes at the second press on it, and the last one of a page takes th
   words = Array.from({ length: 22 }, (_, at) => wordOf(`w${at}`, "other"));
   const screen = await open("/vocabulary/b?page=2");
   expect(shown()).toEqual(["w20", "w21"]);
+  expect(byTestId<HTMLButtonElement>("folio-next").disabled).toBe(true);
   click(deleteButtonOf("w20"));
   click(deleteButtonOf("w21"));
   expect(deleteById).not.toHaveBeenCalled();

@@ -43,6 +43,15 @@ test("a voice that didn't arrive says why until it is tried again, and the one t
   expect(chosen).toEqual(["false", "true"]);
 });
 
+test("a full disk is named as such", async () => {
+  installVoice.mockRejectedValueOnce(new Error("ENOSPC: no space left on device, write"));
+  await showScreen(<VoiceLibrary tourTarget="" />);
+  click(buttonOf("anna", "install"));
+  await settle();
+  expect(byTestId("voices-error").textContent).toMatch(/disk|space/i);
+  expect(byTestId("voices-error").textContent).not.toContain("ENOSPC");
+});
+
 test("a removed voice takes its audiobooks along, and no other's", async () => {
   await showScreen(<VoiceLibrary tourTarget="" />);
   for (const voice of ["anna", "ben"]) {

@@ -76,6 +76,7 @@ test("an answer that was cut off is asked for again, and isn't kept", async () =
   await answer("Warum?", "Dar", false);
   click(byTestId("chat-retry"));
   await settle();
+  expect(sent).toEqual([["Warum?"], ["Warum?"]]);
   await answer("Warum?", "Darum.");
   expect([shown(), await stored()]).toEqual([
     ["Warum?", "Darum."],

@@ -5,7 +5,7 @@ import { loadMessages } from "#core/base/locale/messages.ts";
 import type { Book } from "#core/data/backend/records/books.ts";
 import { useReaderStore } from "#core/reader/useReaderStore.ts";
 import { setStorageProviders } from "#core/text/search/storageProviders.ts";
-import { render, settle } from "#design/testing/render.ts";
+import { byTestId, click, render, settle } from "#design/testing/render.ts";
 import { SearchBar } from "./SearchBar.tsx";
 
 test("late hits of what was typed before don't push away the newer ones", async () => {
@@ -27,8 +27,18 @@ test("late hits of what was typed before don't push away the newer ones", async 
     ["R", "Rad"],
   ] as const) {
     await vi.waitFor(() => expect(answers.has(typed)).toBe(true));
-    answers.get(typed)!.resolve([{ ...hit, context }]);
+    answers.get(typed)!.resolve([
+      { ...hit, context },
+      { ...hit, context: "…", firstPage: 9 },
+    ]);
     await settle();
   }
   expect(document.body.textContent).toContain("im Regen");
+
+  // Before the first comes the last.
+  const goToPage = vi.fn(async () => {});
+  useReaderStore.setState({ goToPage });
+  click(byTestId("search-prev"));
+  click(byTestId("search-next"));
+  expect(goToPage.mock.calls).toEqual([[9], [1]]);
 });

@@ -268,6 +268,9 @@ test("one name is saved once", async () => {
   await Promise.all([updateNickname("Ada L."), updateNickname(" Ada L. "), updateNickname("  ")]);
   expect(requests.map(({ line, body }) => [line, body])).toEqual([["PUT /api/v1/auth/me", { nickname: "Ada L." }]]);
   expect(useAuthStore.getState().user).toMatchObject({ nickname: "Ada L.", username: "Ada L." });
+  backend = () => ({ status: 422, body: {} });
+  await expect(updateNickname("!")).rejects.toMatchObject({ status: 422 });
+  expect(who().user).toBe("Ada L.");
 });
 
 test("a name that is saved late doesn't become the next person's", async () => {

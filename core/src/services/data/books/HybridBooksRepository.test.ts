@@ -228,6 +228,16 @@ test("an opened book can be read without the backend, at the last position of th
   expect(await repository.loadDetail("b1")).toEqual(detail);
 });
 
+test("a text that has changed in the account takes the place of the one here", async () => {
+  backend.answers[`GET ${PATH}?id=b1`] = detail;
+  await repository.loadDetail("b1");
+  const book = { ...detail.book, content: "Le chat mange.", contentHash: "h3" };
+  backend.answers[`GET ${PATH}?id=b1`] = { ...detail, book };
+  await repository.loadDetail("b1");
+  backend.outage = "connection refused";
+  expect((await repository.loadDetail("b1")).book).toMatchObject({ content: "Le chat mange.", contentHash: "h3" });
+});
+
 test("without the backend the shelf tells what was read last and how far, also where the backend has heard of it", async () => {
   const other = { ...cloudCard, id: "b2", lastReadAt: "2026-01-02T00:00:00.000Z" };
   const shelf = { books: [other, cloudCard], total: 2, languageCounts: [] };

@@ -47,6 +47,18 @@ test("reading preferences: the backend's, unless newer ones wait to be sent", as
   await getOutboxProcessor().drain();
   backend.answers[`GET ${READING}`] = { prefs: prefs(16) };
   expect(await repository.getReadingPrefs()).toEqual({ prefs: prefs(16) });
+
+  // Sent while the backend puts an older answer together.
+  backend.outage = 503;
+  await repository.putReadingPrefs(prefs(25));
+  await getOutboxProcessor().drain();
+  backend.outage = undefined;
+  backend.answers[`GET ${READING}`] = async () => {
+    backend.answers[`GET ${READING}`] = { prefs: prefs(16) };
+    await getOutboxProcessor().drain();
+    return { prefs: prefs(16) };
+  };
+  expect((await repository.getReadingPrefs()).prefs.fontSize).toBe(25);
 });
 
 test("a book's settings: the backend's, unless newer ones or their clearing wait to be sent", async () => {

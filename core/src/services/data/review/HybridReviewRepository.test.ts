@@ -108,6 +108,17 @@ test("a word graded offline is no longer due, though the backend hasn't heard of
   expect(await due()).toEqual(["Baum"]);
 });
 
+test("a word that was graded elsewhere than in its book is known with its grade when the line goes", async () => {
+  backend.answers["GET /api/v1/reviews/due"] = { entries: [cloudWord("Haus")], count: 1 };
+  await due();
+  const nextReviewAt = "2999-01-01T00:00:00.000Z";
+  const grown = { reviewCount: 4, easeFactor: 2.9, intervalDays: 45, nextReviewAt };
+  backend.answers["POST /api/v1/reviews/grades"] = grown;
+  await HybridReviewRepository.submitGrade({ entryId: "Haus", grade: "know" });
+  backend.outage = "connection refused";
+  expect((await HybridReviewRepository.fetchDue({ showAll: "1" })).entries).toMatchObject([{ word: "Haus", ...grown }]);
+});
+
 test("without the backend every filter is answered from what is known here, and a deleted word is in none", async () => {
   const words = [
     cloudWord("Haus", { posCategory: "noun" }),

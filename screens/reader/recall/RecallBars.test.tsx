@@ -1,0 +1,32 @@
+// @vitest-environment happy-dom
+import { act } from "react";
+import { expect, test } from "vitest";
+import type { InkMark } from "#core/data/backend/records/ink.ts";
+import { useInkStore } from "#core/reader/ink/useInkStore.ts";
+import { useRecallStore } from "#core/reader/recall/useRecallStore.ts";
+import { openPage } from "#core/reader/testing/openPage.ts";
+import { showScreen } from "#screens/testing/showScreen.tsx";
+import { RecallBars } from "./RecallBars.tsx";
+
+test("recall counts what is left, what was written and what was right, and ends when its address is left", async () => {
+  openPage("Im Wald am See.");
+  const marks = ["Wald", "See", "Im"].map(
+    (exact) => ({ id: exact, bookId: "local_a", kind: "circle", exact }) as InkMark,
+  );
+  useInkStore.setState({ marks });
+  const screen = await showScreen(<RecallBars />, "/read/local_a?recall=1");
+  expect(document.body.textContent).toContain("3");
+  const write = (id: string, text: string) =>
+    act(() => {
+      const context = { before: "", after: "", gapCh: 4 };
+      useRecallStore.getState().openAnswer({ id, text: id, start: 0, context, anchor: { x: 0, y: 0, w: 1, h: 1 } });
+      useRecallStore.getState().saveAnswer(text);
+    });
+  write("Wald", "Wald");
+  write("See", "Meer");
+  expect(document.body.textContent).toContain("2");
+  act(() => useRecallStore.getState().check());
+  expect(document.body.textContent).toMatch(/1\D+2/);
+  act(() => screen.navigate("/read/local_a"));
+  expect(useRecallStore.getState().bookId).toBeNull();
+});
