@@ -10,7 +10,7 @@ import { isLocalOnlyId } from "../sqlite/ids.ts";
 import { insertRows } from "../sqlite/insertRows.ts";
 import { loadSqliteHost } from "../sqlite/loadSqliteHost.ts";
 import type { SqlExecutor } from "../sqlite/SqliteHost.ts";
-import { inkWrites } from "./inkWrites.ts";
+import { inkWrites, ofUnsentMark } from "./inkWrites.ts";
 import { mergeInk } from "./mergeInk.ts";
 
 interface InkRow {
@@ -50,13 +50,12 @@ export const HybridInkRepository = {
            dirty = excluded.dirty, deleted = 0`,
         [id, saved.bookId, JSON.stringify(saved), createdAt, now, inCloud ? 1 : 0],
       );
-      const [unsent] = await tx.queryAll<{ seen: string | null }>(
-        `SELECT payload -> '$.seen' AS seen FROM outbox WHERE ${isOfMark("?")} AND op_type = 'put'`,
+      const [unsent] = await tx.queryAll<{ payload: string }>(
+        `SELECT payload FROM outbox WHERE ${ofUnsentMark("?")} AND op_type = 'put' ORDER BY id`,
         [id],
       );
-      // What the account has is what the first of them began with.
-      const seen: InkMark | undefined = unsent ? JSON.parse(unsent.seen ?? "null") : stored;
-      await queue(inkWrites.put, { id, ...(seen && { seen }) });
+      // What the account has is what the first of them began with, or has sent.
+      await queue(inkWrites.put, unsent ? JSON.parse(unsent.payload) : { id, ...(stored && { seen: stored }) });
       return saved;
     });
     return { mark };
@@ -111,12 +110,9 @@ async function takeOverMarks(host: SqlExecutor, bookId: string): Promise<{ marks
   });
 }
 
-/** The condition for the unsent writes of a mark, those included that the backend has refused for good. */
-const isOfMark = (id: string) => `domain = 'ink' AND json_valid(payload) AND payload ->> '$.id' = ${id}`;
-
 function readStates(db: SqlExecutor, bookId: string): Promise<{ id: string; rev: number; dirty: number }[]> {
   return db.queryAll(
-    `SELECT id, rev, dirty AND EXISTS (SELECT 1 FROM outbox WHERE ${isOfMark("hybrid_ink.id")}) AS dirty
+    `SELECT id, rev, dirty AND EXISTS (SELECT 1 FROM outbox WHERE ${ofUnsentMark("hybrid_ink.id")}) AS dirty
        FROM hybrid_ink WHERE book_id = ?`,
     [bookId],
   );

@@ -3,6 +3,7 @@ import type { InkMark, InkMarkBody } from "../backend/records/ink.ts";
 import { tellAccountNews } from "../mirror/accountNews.ts";
 import { watchSession } from "../mirror/owner.ts";
 import { unlessGone } from "../outbox/deleteWrite.ts";
+import { editedFields } from "../outbox/mergeEdits.ts";
 import type { QueuedWrite } from "../outbox/QueuedWrite.ts";
 import { loadSqliteHost } from "../sqlite/loadSqliteHost.ts";
 import { mergeInk } from "./mergeInk.ts";
@@ -15,6 +16,8 @@ interface InkWrite {
 interface InkPut extends InkWrite {
   /** What the account had when the mark was changed. Another computer may have changed it since. */
   seen?: InkMark;
+  /** What this computer has sent of it since. While the account has just that, nobody else has changed it. */
+  sent?: InkMarkBody;
 }
 
 const ofMark = { domain: "ink", table: "hybrid_ink", rowId: ({ id }: InkWrite) => id };
@@ -22,7 +25,7 @@ const ofMark = { domain: "ink", table: "hybrid_ink", rowId: ({ id }: InkWrite) =
 const put: QueuedWrite<InkPut> = {
   ...ofMark,
   op: "put",
-  async send({ id, seen }) {
+  async send({ id, seen, sent }) {
     const row = await findRow(id);
     // An earlier one has sent what there was.
     if (!row?.dirty || row.deleted) return;
@@ -30,12 +33,15 @@ const put: QueuedWrite<InkPut> = {
     const checkSession = watchSession();
     const theirs = seen && (await findMark(seen.bookId, id));
     checkSession();
-    const merged = mergeInk(mark, seen, theirs);
+    const isOwn = sent && theirs && editedFields(sent, bodyOf(theirs)).length === 0;
+    const merged = mergeInk(mark, isOwn ? theirs : seen, theirs);
     const host = await loadSqliteHost();
     if (!merged) {
       await host.run("DELETE FROM hybrid_ink WHERE id = ? AND rev = ?", [id, row.rev]);
       return tellAccountNews(mark.bookId);
     }
+    await noteSent(id, bodyOf(merged));
+    checkSession();
     await InkApi.put(id, bodyOf(merged));
     // A change made during the call is dirty for its own entry.
     await host.run("UPDATE hybrid_ink SET body = ?, dirty = 0 WHERE id = ? AND rev = ?", [
@@ -64,6 +70,20 @@ export const inkWrites = { put, delete: remove };
 
 function bodyOf({ id: _, createdAt: _createdAt, updatedAt: _updatedAt, ...body }: InkMark): InkMarkBody {
   return body;
+}
+
+/** Before it is sent: no answer may come, and the mark may be changed again meanwhile. */
+async function noteSent(id: string, sent: InkMarkBody): Promise<void> {
+  const host = await loadSqliteHost();
+  await host.run(`UPDATE outbox SET payload = json_set(payload, '$.sent', json(?)) WHERE ${ofUnsentMark("?")}`, [
+    JSON.stringify(sent),
+    id,
+  ]);
+}
+
+/** The condition for the unsent writes of a mark, those included that the backend has refused for good. */
+export function ofUnsentMark(id: string): string {
+  return `domain = 'ink' AND json_valid(payload) AND payload ->> '$.id' = ${id}`;
 }
 
 async function findMark(bookId: string, id: string): Promise<InkMark | undefined> {

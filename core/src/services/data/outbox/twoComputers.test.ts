@@ -89,6 +89,20 @@ test.each<[string, Partial<InkMarkBody> | "deleted", Partial<InkMarkBody>, Parti
   expect((await ink.listByBook(bookId)).marks).toMatchObject(marks);
 });
 
+test("handwriting that is wiped out while it is on its way doesn't come back as somebody else's", async () => {
+  const drawn = { ...mark, bookId, pad: pad(1) };
+  await ink.put("m1", drawn);
+  await sendAll();
+  backend.control!.answerNext({ method: "PUT", path: "*/ink/m1", delayMs: 100 });
+  const { requests } = backend.control!;
+  const before = requests.length;
+  await ink.put("m1", { ...drawn, pad: pad(1, 2) });
+  await expect.poll(() => requests.slice(before).some(({ method }) => method === "PUT")).toBe(true);
+  await ink.put("m1", drawn);
+  await sendAll();
+  expect((await InkApi.listByBook(bookId)).marks).toMatchObject([drawn]);
+});
+
 test("a note that was deleted elsewhere while somebody writes on it here is there again with what they wrote", async () => {
   const place = { bookId, page: 1, highlightedText: "Regen", startOffset: 0, endOffset: 5 };
   const { note: shown } = await notes.create({ ...place, title: "", note: "eins", color: "yellow" });
