@@ -1,6 +1,6 @@
-import { type KeyboardEvent, useContext, useState } from "react";
+import { type KeyboardEvent, useContext, useEffect, useState } from "react";
 import { useT } from "#core/base/locale/translate.ts";
-import { addBookmark, readerPlace } from "#core/reader/bookmarks/bookmarkOps.ts";
+import { addBookmark, loadBookmarks, readerPlace } from "#core/reader/bookmarks/bookmarkOps.ts";
 import { useReaderStore } from "#core/reader/useReaderStore.ts";
 import { DialogTitleContext } from "#design/dialogs/dialogTitle.ts";
 import { ModalShell } from "#design/dialogs/ModalShell.tsx";
@@ -23,6 +23,11 @@ function BookmarkCard({ close }: { close: () => void }) {
   const [label, setLabel] = useState("");
   const isSaving = useReaderStore((state) => state.bookmarkSaving);
   const [place] = useState(readerPlace);
+  const bookId = useReaderStore((state) => state.book?.id);
+  useEffect(() => {
+    // Another computer may have marked the page since the book was opened.
+    if (bookId) void loadBookmarks(bookId);
+  }, [bookId]);
   const save = async () => {
     if (await addBookmark(label, place)) close();
   };

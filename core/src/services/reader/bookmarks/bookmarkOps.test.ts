@@ -42,6 +42,16 @@ beforeEach(async () => {
 });
 afterEach(() => memory.close());
 
+test("a page that another computer has marked meanwhile gets no second bookmark, unless with a label", async () => {
+  const pages = [0, 100, 200].map((rawStart, at) => ({ pageNumber: at + 1, firstSentenceIdx: at, rawStart }));
+  useReaderStore.setState({ pageIndex: { pages } });
+  showPage(2);
+  await HybridBookmarksRepository.create(bookId, { page: 3, rawStart: 150 });
+  await loadBookmarks(bookId);
+  for (const label of ["", "da"]) expect(await addBookmark(label)).toBe(true);
+  expect(store().bookmarks.map(({ label }) => label)).toEqual([undefined, "da"]);
+});
+
 test("a bookmark marks its own page, at any text size", async () => {
   showPage(3);
   const place = readerPlace();

@@ -53,6 +53,7 @@ export function readerPlace(): BookmarkPlace {
 export async function addBookmark(label: string, place = readerPlace()): Promise<boolean> {
   const { book, bookmarkSaving, setBookmarkSaving } = useReaderStore.getState();
   if (!book || bookmarkSaving) return false;
+  if (label === "" && isMarked(place)) return true;
   setBookmarkSaving(true);
   try {
     const { bookmark } = await getBookmarksRepository().create(book.id, { ...place, ...(label && { label }) });
@@ -68,6 +69,14 @@ export async function addBookmark(label: string, place = readerPlace()): Promise
   } finally {
     setBookmarkSaving(false);
   }
+}
+
+/** As another computer may have done since the page was shown. */
+function isMarked({ page, rawStart }: BookmarkPlace): boolean {
+  const { bookmarks, pageIndex } = useReaderStore.getState();
+  if (rawStart === undefined || !pageIndex?.pages.length) return false;
+  const pageHere = bookmarkPage({ page, rawStart }, pageIndex);
+  return bookmarks.some((bookmark) => bookmark.rawStart !== null && bookmarkPage(bookmark, pageIndex) === pageHere);
 }
 
 export async function deleteBookmark(id: string): Promise<void> {
@@ -109,7 +118,10 @@ export function goToBookmark(bookmark: Bookmark): void {
 }
 
 /** In the layout of now, as far as that is known. */
-export function bookmarkPage({ rawStart, page }: Bookmark, pageIndex: PageIndex | null): number {
+export function bookmarkPage(
+  { rawStart, page }: Pick<Bookmark, "rawStart" | "page">,
+  pageIndex: PageIndex | null,
+): number {
   return rawStart === null || !pageIndex?.pages.length ? page : pageByRawOffset(pageIndex, rawStart);
 }
 
