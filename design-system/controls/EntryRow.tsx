@@ -15,23 +15,25 @@ export interface EntryRowProps {
 
 export function EntryRow({ icon, activeIcon, title, subtitle, meta, active, onSelect, action, testId }: EntryRowProps) {
   return (
-    <li data-testid="entry-row" data-instance={testId} className="corvane-er">
-      <div className="corvane-er-row" data-active={active ? "true" : undefined} data-sub={flagAttr(subtitle)}>
-        {active && activeIcon ? activeIcon : icon}
-        <EntryRowMain title={title} subtitle={subtitle} onSelect={onSelect} />
-        {meta && <span className="corvane-er-trailing">{meta}</span>}
-        {action && (
-          <button
-            type="button"
-            data-testid={action.testId}
-            className="corvane-er-tool corvane-ia corvane-hit"
-            aria-label={action.label}
-            title={action.label}
-            onClick={action.onClick}
-          >
-            {action.icon}
-          </button>
-        )}
+    <li className="u-contents" data-testid="entry-row">
+      <div data-testid="entry-row" data-instance={testId} className="corvane-er">
+        <div className="corvane-er-row" data-active={active ? "true" : undefined} data-sub={flagAttr(subtitle)}>
+          {active && activeIcon ? activeIcon : icon}
+          <EntryRowMain title={title} subtitle={subtitle} onSelect={onSelect} />
+          {meta && <span className="corvane-er-trailing">{meta}</span>}
+          {action && (
+            <button
+              type="button"
+              data-testid={action.testId}
+              className="corvane-er-tool corvane-ia corvane-hit"
+              aria-label={action.label}
+              title={action.label}
+              onClick={action.onClick}
+            >
+              {action.icon}
+            </button>
+          )}
+        </div>
       </div>
     </li>
   );
