@@ -3,7 +3,7 @@ import type { BrowserWindowConstructorOptions, BrowserWindow as ElectronBrowserW
 import { setPageScheme } from "./addresses.ts";
 import type { DevTools, Protocol } from "./browser/DevTools.ts";
 import type { Look } from "./browser/lastLook.ts";
-import { hostPage, keepLook, openWindow } from "./host.ts";
+import { hostPage, isInPlace, keepLook, openWindow } from "./host.ts";
 import { emitEvent } from "./ShellEvent.ts";
 import { WebContents } from "./WebContents.ts";
 
@@ -64,6 +64,8 @@ export class BrowserWindow
     const { windowId, bounds } = await devTools.send("Browser.getWindowForTarget", { targetId });
     this.#target.resolve({ devTools, sessionId, targetId, windowId });
     if (bounds.width !== this.#size.width || bounds.height !== this.#size.height) await this.#setBounds(this.#size);
+    // Where the desktop has pulled it back into a corner, it shouldn't stand there until the page comes.
+    if (!isInPlace()) this.show();
   }
 
   /** The window is gone. */

@@ -64,6 +64,11 @@ export function openWindow(window: HostedWindow): void {
   void running?.then(({ devTools }) => matchWindows(devTools));
 }
 
+/** Whether the window is where it will stay, or has nobody to see it. */
+export function isInPlace(): boolean {
+  return !options || options.headless || lastLook(options.profile).place !== undefined;
+}
+
 /** The next window opens as this one looks. */
 export function keepLook(look: Look): void {
   if (options) rememberLook(options.profile, look);
