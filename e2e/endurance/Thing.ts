@@ -24,6 +24,8 @@ export class Thing {
   grades = { min: 0, max: 0 };
   /** How each computer calls it, as far as it knows it. */
   readonly ids = new Map<Computer, string>();
+  /** All that it was ever called. */
+  readonly formerIds = new Set<string>();
   /** The computers that are writing to it at this moment. */
   readonly busy = new Set<Computer>();
   #writes: Write[] = [];
@@ -56,7 +58,7 @@ export class Thing {
     const writes = all.map(([field, value]): Write => ({ by, field, value, isDone: false, seenBy: new Set() }));
     this.#writes.push(...writes);
     const id = await send();
-    if (typeof id === "string") this.ids.set(by, id);
+    if (typeof id === "string") this.learnId(by, id);
     for (const write of writes) write.isDone = true;
     this.busy.delete(by);
   }
@@ -66,6 +68,11 @@ export class Thing {
     this.grades.max++;
     await this.write(by, { grade: "know" }, send);
     this.grades.min++;
+  }
+
+  learnId(computer: Computer, id: string): void {
+    this.ids.set(computer, id);
+    this.formerIds.add(id);
   }
 
   noteLook(computer: Computer): void {

@@ -156,7 +156,7 @@ function learnIds(computer: Computer, things: Thing[], rows: Row[]): void {
   const ids = new Map(rows.map((row) => [keyOf(row), row.id]));
   for (const thing of things) {
     const id = ids.get(keyOf(thing));
-    if (id !== undefined) thing.ids.set(computer, id);
+    if (id !== undefined) thing.learnId(computer, id);
   }
 }
 
@@ -248,7 +248,7 @@ async function settle(computer: Computer): Promise<void> {
     const unsent = await computer.call<object[]>("unsent");
     // What was written in a book that the other one has deleted is tried for a while.
     const lost = people.flatMap(({ things }) => things).filter(({ bookId }) => goneBooks.includes(bookId));
-    const lostIds = [...goneBooks, ...lost.flatMap(({ ids }) => [...ids.values()])].filter(Boolean);
+    const lostIds = [...goneBooks, ...lost.flatMap(({ formerIds }) => [...formerIds])].filter(Boolean);
     const isHopeless = (entry: string) => entry.includes("HTTP 404") && lostIds.some((id) => entry.includes(id));
     const left = unsent.map((entry) => JSON.stringify(entry)).filter((entry) => !isHopeless(entry));
     if (left.length === 0) return;
