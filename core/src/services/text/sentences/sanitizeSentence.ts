@@ -129,7 +129,7 @@ export function splitSentences(rawContent: string, lineEnds: LineEnds = lineEnds
 
 /** A word broken at a line end can be mended as long as the line feed is there to tell. */
 function withHyphenatedBreaks(readText: string, rawText: string): string {
-  if (readText === rawText) return rawText;
+  if (readText === rawText || !/-[ \u200B]/.test(readText)) return readText;
   return readText.replace(/(?<=\p{L}-\u200B*) (\u200B*)(?=\p{L})/gu, (blank, _, at: number) =>
     AFTER_OPEN_HYPHEN.test(readText.slice(at + blank.length)) ? blank : rawText.charAt(at) + blank.slice(1),
   );

@@ -71,12 +71,12 @@ function* softIn(
   const countOf = (...ends: LineEnd[]) => paragraph.filter(({ end }) => ends.includes(end)).length;
   const afterMark = paragraph.filter(({ lineFeed }) => /\P{L}$/u.test(lineBefore(text, lineFeed).trimEnd()));
   const hasMarks = afterMark.length > paragraph.length / 2;
-  const beforeCapital = paragraph.filter(({ lineFeed }) => isBeforeCapital(text, lineFeed)).length;
+  const isCapital = ({ lineFeed }: { lineFeed: number }) => isBeforeCapital(text, lineFeed);
   const isVerse =
-    (isPartial && beforeCapital * 2 > paragraph.length) ||
+    (isPartial && paragraph.filter(isCapital).length * 2 > paragraph.length) ||
     countOf("with room in mid-sentence") > countOf("full", "nearly full") ||
     (hasMarks && !endParagraphs && countOf("nearly full", "with room in mid-sentence") > countOf("full")) ||
-    (hasMarks && paragraph.length >= SHORTEST_VERSE && beforeCapital === paragraph.length);
+    (hasMarks && paragraph.length >= SHORTEST_VERSE && paragraph.every(isCapital));
   let wasSoft = false;
   for (const { lineFeed, end } of paragraph) {
     // What was left of a paragraph where a page of the printed book ended.
@@ -132,10 +132,10 @@ export function lineEndAt(text: string, lineFeed: number, screen: Screen): LineE
   const line = lineBefore(text, lineFeed);
   const next = wordAfter(text, lineFeed);
   if (!next || line.trim() === "") return "of a paragraph";
-  const isWhole = endsSentence(line);
+  const isWhole = () => endsSentence(line);
   const isIndented = next.indent !== "" && (next.indent.includes("\u3000") || next.indent.length > indentOf(line));
-  if (isWhole && isSpeech(next.word, screen)) return "of a paragraph";
-  if (isIndented && !screen.isPartial && (isWhole || screen.paragraphIndent)) return "of a paragraph";
+  if (isSpeech(next.word, screen) && isWhole()) return "of a paragraph";
+  if (isIndented && !screen.isPartial && (screen.paragraphIndent || isWhole())) return "of a paragraph";
   if (isWordBroken(line, next)) return "in a word";
 
   const width = lastWidthOf(line, screen);
@@ -145,8 +145,8 @@ export function lineEndAt(text: string, lineFeed: number, screen: Screen): LineE
   const hasRoom = width + 1 + widthOf(next.word) <= screen.screenWidth - tolerance;
   // After a line of speech or a heading the next one isn't indented further. Verse is.
   const isAtIndent = next.indent !== "" && next.indent.length <= (screen.paragraphIndent ?? 0);
-  if (isAtIndent && (isWhole || hasRoom)) return "of a paragraph";
-  if (!HAS_TEXT.test(line) || LIST_MARK.test(next.word) || (isWhole && POSSIBLE_LIST_MARK.test(next.word))) {
+  if (isAtIndent && (hasRoom || isWhole())) return "of a paragraph";
+  if (!HAS_TEXT.test(line) || LIST_MARK.test(next.word) || (POSSIBLE_LIST_MARK.test(next.word) && isWhole())) {
     return "of a sentence, or beside a list or a rule";
   }
   if (hasRoom && next.indent === "" && !/^\p{Pe}/u.test(next.word) && isInVerse(text, lineFeed, line, screen))
@@ -156,7 +156,7 @@ export function lineEndAt(text: string, lineFeed: number, screen: Screen): LineE
   const isFilled = width > screen.screenWidth * LEAST_FILLED;
   // Where paragraphs are indented, verse is so too.
   if (screen.paragraphIndent && next.indent === "" && isFilled) return "full";
-  if (isWhole) return "of a sentence, or beside a list or a rule";
+  if (isWhole()) return "of a sentence, or beside a list or a rule";
   return isFilled && !isIndented && /^\p{Ll}/u.test(next.word) ? "nearly full" : "with room in mid-sentence";
 }
 
