@@ -49,7 +49,7 @@ const put: QueuedWrite<InkPut> = {
       id,
       row.rev,
     ]);
-    if (JSON.stringify(bodyOf(merged)) !== JSON.stringify(bodyOf(mark))) tellAccountNews(mark.bookId);
+    if (editedFields(bodyOf(mark), bodyOf(merged)).length > 0) tellAccountNews(mark.bookId);
   },
 };
 
