@@ -31,6 +31,9 @@ export function forwardPageEvents(page: EventEmitter, frames: FrameTree, devTool
   });
   on("Page.frameNavigated", ({ frame: { id, url, urlFragment = "" } }) => {
     const frame = frames.get(id);
+    // The back button must not lead out of the program.
+    const isFirst = !frame.url || isBlankPage(frame.url);
+    if (frame === frames.main && isFirst) devTools.tell("Page.resetNavigationHistory", undefined, sessionId);
     frame.url = fromWeb(url + urlFragment);
     // DevTools doesn't tell the status; where nothing answers there is an error page and `did-fail-load`.
     const status = [200, "OK"];
