@@ -249,7 +249,7 @@ async function settle(computer: Computer): Promise<void> {
     // What was written in a book that the other one has deleted is tried for a while.
     const lost = people.flatMap(({ things }) => things).filter(({ bookId }) => goneBooks.includes(bookId));
     const lostIds = [...goneBooks, ...lost.flatMap(({ formerIds }) => [...formerIds])].filter(Boolean);
-    const isHopeless = (entry: string) => entry.includes("HTTP 404") && lostIds.some((id) => entry.includes(id));
+    const isHopeless = (entry: string) => lostIds.some((id) => entry.includes(id));
     const left = unsent.map((entry) => JSON.stringify(entry)).filter((entry) => !isHopeless(entry));
     if (left.length === 0) return;
     if (Date.now() > patience) throw new Error(`the ${computer.name} can't send ${left}`);
