@@ -1,6 +1,6 @@
 // @vitest-environment happy-dom
 import { act } from "react";
-import { beforeEach, expect, test, vi } from "vitest";
+import { beforeEach, expect, test } from "vitest";
 import type { CatalogBook } from "#core/data/backend/records/catalog.ts";
 import { setRepositories } from "#core/data/repositories.ts";
 import { useReaderStore } from "#core/reader/useReaderStore.ts";
@@ -18,7 +18,9 @@ const pageOf = (...titles: string[]) => ({ hits: titles.map(bookOf), totalHits: 
 
 async function ask(text: string): Promise<void> {
   type(byTestId<HTMLInputElement>("library-search-input"), text);
-  await act(() => vi.waitFor(() => expect(answers).toHaveProperty(text.trim())));
+  await act(async () => {
+    await expect.poll(() => answers).toHaveProperty(text.trim());
+  });
 }
 
 beforeEach(() => {
@@ -49,7 +51,9 @@ test("a search that failed can be tried again, and so can a book that didn't com
   await settle();
   delete answers.wald;
   click(byTestId("error-banner").querySelector("button")!);
-  await act(() => vi.waitFor(() => expect(answers).toHaveProperty("wald")));
+  await act(async () => {
+    await expect.poll(() => answers).toHaveProperty("wald");
+  });
   answers.wald!.resolve(pageOf("Im Wald", "Am See"));
   await settle();
 

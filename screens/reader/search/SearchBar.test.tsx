@@ -26,7 +26,7 @@ test("late hits of what was typed before don't push away the newer ones", async 
     ["Regen", "im Regen"],
     ["R", "Rad"],
   ] as const) {
-    await vi.waitFor(() => expect(answers.has(typed)).toBe(true));
+    await expect.poll(() => answers.has(typed)).toBe(true);
     answers.get(typed)!.resolve([
       { ...hit, context },
       { ...hit, context: "…", firstPage: 9 },

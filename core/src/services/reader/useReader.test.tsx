@@ -108,6 +108,7 @@ test("the place of a late answer is gone to, also when that comes while the book
     paginationState: "ready",
   });
   await expect.poll(() => goToPage.mock.calls).toEqual([[2]]);
+  expect(useReaderStore.getState().anchorService?.rawStart()).toBe(80);
 });
 
 /** A page of two sentences. */

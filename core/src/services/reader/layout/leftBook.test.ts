@@ -37,7 +37,7 @@ test("a book that is left while its fonts load doesn't show up in the next", asy
   open("Anna");
   const layoutKey = { fontSize: 20, pageWidth: 600, pageHeight: 800, fontFamily: "" };
   const layout = loadPaginationForBook({ layoutKey, pageElement: document.createElement("div") });
-  await vi.waitFor(() => expect(askForFonts).toHaveBeenCalled());
+  await expect.poll(() => askForFonts).toHaveBeenCalled();
   open("Berta");
   fonts.resolve();
   await layout;

@@ -66,11 +66,11 @@ test("a note that the closing window left is kept until its own book is opened a
   await loadNotesIntoStore("local_other");
   const create = vi.spyOn(HybridNotesRepository, "create").mockRejectedValueOnce(new Error("refused"));
   await loadNotesIntoStore(bookId);
-  await vi.waitFor(() => expect(store().toastMessage).not.toBeNull());
+  await expect.poll(() => store().toastMessage).not.toBeNull();
   expect(notesShown()).toEqual([]);
 
   await loadNotesIntoStore(bookId);
-  await vi.waitFor(() => expect(notesShown()).toEqual(["halb"]));
+  await expect.poll(() => notesShown()).toEqual(["halb"]);
   await loadNotesIntoStore(bookId);
   expect(create).toHaveBeenCalledTimes(2);
 });
@@ -95,7 +95,7 @@ test("a note that was being changed when its reader was signed out has the chang
 
   await adoptMirror({ id: "ann", isGuest: false });
   await loadNotesIntoStore(annas);
-  await vi.waitFor(() => expect(notesShown()).toEqual(["eins!", "weg!"]));
+  await expect.poll(() => notesShown()).toEqual(["eins!", "weg!"]);
 });
 
 test("a note that is being saved when the window closes is there once", async () => {
@@ -105,7 +105,7 @@ test("a note that is being saved when the window closes is there once", async ()
   await saving;
   store().setReadingNotes([]);
   await loadNotesIntoStore(bookId);
-  await vi.waitFor(() => expect(notesShown()).toEqual(["eins"]));
+  await expect.poll(() => notesShown()).toEqual(["eins"]);
   expect((await HybridNotesRepository.listByBook(bookId)).notes).toHaveLength(1);
 });
 
@@ -116,10 +116,10 @@ test("notes left unfinished on two books come back each on its own", async () =>
   store().setBook({ id: other } as Book);
   keepNoteWhenClosing(passage(7), values("zwei"));
   await loadNotesIntoStore(other);
-  await vi.waitFor(() => expect(notesShown()).toEqual(["zwei"]));
+  await expect.poll(() => notesShown()).toEqual(["zwei"]);
   store().setBook({ id: bookId } as Book);
   await loadNotesIntoStore(bookId);
-  await vi.waitFor(() => expect(notesShown()).toEqual(["eins"]));
+  await expect.poll(() => notesShown()).toEqual(["eins"]);
 });
 
 test("a note belongs to the page of its passage, whatever page is on screen by then", async () => {

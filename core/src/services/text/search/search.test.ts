@@ -270,7 +270,7 @@ test("a book that is left, or laid out anew, while its index is being built can'
   const sentencesProvider = vi.fn(() => failure.promise);
   const attaching = service.attachToBook({ ...text, textVersion: "other", sentencesProvider });
   const waiting = service.query("book", "Hund");
-  await vi.waitFor(() => expect(sentencesProvider).toHaveBeenCalled());
+  await expect.poll(() => sentencesProvider).toHaveBeenCalled();
   service.detach();
   // Nobody wants to know any more.
   failure.reject(new Error("closed"));

@@ -183,7 +183,7 @@ test("a page that was still being read when the text size changed doesn't come b
     return () => {};
   });
   turnTo(3);
-  await vi.waitFor(() => expect(read).toHaveBeenCalledWith(4));
+  await expect.poll(() => read).toHaveBeenCalledWith(4);
   await Promise.all(read.mock.calls.map(([number]) => getPage(number)));
   read.mockRestore();
   cache.markRepaginating(layout);

@@ -14,10 +14,10 @@ import { erasePersonalState } from "#core/session/onPersonLeaves.ts";
 import { useAuthStore } from "#core/session/useAuthStore.ts";
 import { MAX_UPLOAD_BYTES } from "../import/fileTypes.ts";
 import { readAhead, stopReadingAhead } from "../import/importFile.ts";
-import { answerImportMessage, type ToImportWorker } from "../import/importMessages.ts";
 import { chapter, EPUB_2, EPUB_3, epub } from "../import/testing/bookFiles.ts";
 import { addCatalogToLibrary } from "./catalogBooks.ts";
 import { runUpload } from "./runUpload.ts";
+import { ImportWorker } from "./testing/ImportWorker.ts";
 import { type UploadPipeline, uploadBook, uploadLocalOnly } from "./uploadBook.ts";
 import { useUploadJobStore } from "./useUploadJobStore.ts";
 import { validateUploadFile } from "./validateUploadFile.ts";
@@ -32,23 +32,6 @@ const bookFile = (name = "im_wald-final.txt", content: BlobPart = TEXT) => new F
 
 let memory: MemoryDatabase;
 let tracked: [string, unknown][];
-
-/** The worker's work, done in place. */
-class ImportWorker {
-  static readonly running = new Set<ImportWorker>();
-  static readFiles = 0;
-  onmessage?: (event: { data: unknown }) => void;
-  constructor() {
-    ImportWorker.running.add(this);
-  }
-  postMessage(message: ToImportWorker) {
-    ImportWorker.readFiles += 1;
-    void answerImportMessage(message, (data) => this.onmessage?.({ data: structuredClone(data) }));
-  }
-  terminate() {
-    ImportWorker.running.delete(this);
-  }
-}
 
 beforeEach(async () => {
   await loadMessages("en");

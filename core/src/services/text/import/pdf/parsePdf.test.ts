@@ -154,7 +154,7 @@ test("a page that never ends ends the import", async () => {
   vi.useFakeTimers({ toFake: ["setTimeout", "clearTimeout"] });
   try {
     const parsed = expect(parsePdf(new Uint8Array(), { open: async () => document })).rejects.toThrow("doesn't end");
-    await vi.waitFor(() => expect(document.getPage).toHaveBeenCalledWith(2));
+    await expect.poll(() => document.getPage).toHaveBeenCalledWith(2);
     await vi.advanceTimersByTimeAsync(60_000);
     await parsed;
   } finally {

@@ -1,0 +1,18 @@
+import { answerImportMessage, type ToImportWorker } from "../../import/importMessages.ts";
+
+/** The worker's work, done in place. */
+export class ImportWorker {
+  static readonly running = new Set<ImportWorker>();
+  static readFiles = 0;
+  onmessage?: (event: { data: unknown }) => void;
+  constructor() {
+    ImportWorker.running.add(this);
+  }
+  postMessage(message: ToImportWorker) {
+    ImportWorker.readFiles += 1;
+    void answerImportMessage(message, (data) => this.onmessage?.({ data: structuredClone(data) }));
+  }
+  terminate() {
+    ImportWorker.running.delete(this);
+  }
+}

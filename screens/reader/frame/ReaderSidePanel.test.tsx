@@ -1,0 +1,42 @@
+// @vitest-environment happy-dom
+import { act } from "react";
+import { beforeEach, expect, test, vi } from "vitest";
+import type { Bookmark, Note } from "#core/data/backend/records/notes.ts";
+import type { VocabularyEntry } from "#core/data/backend/records/vocabulary.ts";
+import type { ReaderPanel } from "#core/reader/readerState.ts";
+import { openPage } from "#core/reader/testing/openPage.ts";
+import { useReaderStore } from "#core/reader/useReaderStore.ts";
+import { byTestId, click, settle } from "#design/testing/render.ts";
+import { showScreen } from "#screens/testing/showScreen.tsx";
+import { ReaderSidePanel } from "./ReaderSidePanel.tsx";
+
+const goToPage = vi.fn(async () => {});
+const createdAt = "2026-01-01T00:00:00.000Z";
+const bookmark = { id: "m1", page: 7, rawStart: 60, label: "Mond", createdAt } as Bookmark;
+const note = { id: "n1", page: 7, note: "eins", title: "", color: "yellow", startOffset: 60, createdAt } as Note;
+const word = { id: "w1", word: "Mond", baseForm: null, page: 7, rawStart: 60, createdAt } as VocabularyEntry;
+
+beforeEach(() => {
+  goToPage.mockReset();
+  openPage("Es war Nacht.");
+  const pages = [0, 20, 50].map((rawStart, at) => ({ pageNumber: at + 1, firstSentenceIdx: at, rawStart }));
+  useReaderStore.setState({ goToPage, pageIndex: { pages }, bookmarks: [bookmark], readingNotes: [note] });
+  useReaderStore.getState().setVocabularyEntries([word]);
+});
+
+test.each<[ReaderPanel, string, number]>([
+  ["bookmarks", "entry-row-open", 3],
+  ["notes", "notes-list-item-open", 3],
+  ["vocabulary", "vocab-item-open", 7],
+])("an entry of the %s leads to its page, and the panel gives way", async (panel, entry, page) => {
+  await showScreen(<ReaderSidePanel />);
+  act(() => useReaderStore.setState({ activePanel: panel }));
+  const row = async () => {
+    await settle();
+    return document.querySelector<HTMLElement>(`[data-testid=${entry}]`);
+  };
+  await expect.poll(row).not.toBeNull();
+  click(byTestId(entry));
+  expect(goToPage.mock.calls).toEqual([[page]]);
+  expect(useReaderStore.getState().activePanel).toBe("none");
+});
