@@ -28,7 +28,6 @@ export function DialogFooter({
       data-testid="dialog-footer"
       className={mergeClassNames("dialog-footer", { "dialog-footer--compact": compact })}
     >
-      {children && <div className="sc-host dialog-footer-host">{children}</div>}
       {(!children || cancelLabel) && (
         <button
           type="button"
@@ -39,6 +38,7 @@ export function DialogFooter({
           {cancelLabel}
         </button>
       )}
+      {children && <div className="sc-host dialog-footer-host">{children}</div>}
       {!children && ctaLabel && (
         <button
           ref={ctaRef}

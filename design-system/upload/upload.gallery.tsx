@@ -55,7 +55,7 @@ export default function Upload() {
                   <DropPicked name="红楼梦.txt" sizeLabel="840 KB" changeLabel="更换文件" onClear={nothing} locked />
                 </DropSurface>
               </UploadModalBody>
-              <DialogFooter compact>
+              <DialogFooter compact cancelLabel="Abbrechen" onCancel={nothing}>
                 <UploadProgress
                   label="Uploading... 45%"
                   warning="Stay on this screen until it finishes."
