@@ -6,6 +6,7 @@ import { setRepositories } from "#core/data/repositories.ts";
 import { useInkStore } from "#core/reader/ink/useInkStore.ts";
 import { openPage } from "#core/reader/testing/openPage.ts";
 import { useReaderStore } from "#core/reader/useReaderStore.ts";
+import { forgetPersonalState } from "#core/session/onPersonLeaves.ts";
 import { byTestId, click, pointer, settle } from "#design/testing/render.ts";
 import { showScreen } from "#screens/testing/showScreen.tsx";
 import { InkPadMount } from "./InkPadMount.tsx";
@@ -43,6 +44,14 @@ test("what was written beside a mark is saved when another one's sheet takes its
   expect(strokesSaved()).toEqual([["m1", 1]]);
   write();
   click(byTestId("ink-pad-cancel"));
+  await settle();
+  expect(strokesSaved()).toEqual([["m1", 1]]);
+});
+
+test("what was being written beside a mark is saved when its reader is signed out", async () => {
+  await showScreen(<InkPadMount />);
+  write();
+  act(forgetPersonalState);
   await settle();
   expect(strokesSaved()).toEqual([["m1", 1]]);
 });

@@ -8,6 +8,7 @@ import { useInkStore } from "#core/reader/ink/useInkStore.ts";
 import { useReadingPrefsStore } from "#core/reader/preferences/useReadingPrefsStore.ts";
 import { useRecallStore } from "#core/reader/recall/useRecallStore.ts";
 import { useReaderStore } from "#core/reader/useReaderStore.ts";
+import { onPersonLeaves } from "#core/session/onPersonLeaves.ts";
 import type { Rect } from "#core/text/pages/pageGeometry.ts";
 import { useCompact } from "#design/foundations/sizeClass.ts";
 import { InkPad } from "#design/ink/InkPad.tsx";
@@ -39,7 +40,13 @@ function PlacedPad({ mark, anchor }: { mark: InkMark; anchor: Rect }) {
     // Neither saved nor given up: the book was left, or the pad of another mark was opened.
     if (useInkStore.getState().padId !== null && written !== before) void tellIfUnsaved(save());
   });
-  useLayoutEffect(() => () => leave.current(), [leave]);
+  useLayoutEffect(() => {
+    const stop = onPersonLeaves({ keep: () => leave.current() });
+    return () => {
+      stop();
+      leave.current();
+    };
+  }, [leave]);
   return (
     <div ref={ref} className="el-ink-pad-mount">
       <InkPad
