@@ -1,5 +1,5 @@
 import { koreanWordTest } from "./koreanWords.ts";
-import { count, endsSentence, lineBefore, lineFeedsOf, widthOf, wordAfter } from "./lines.ts";
+import { count, endsSentence, indentOf, lineBefore, lineFeedsOf, widthOf, wordAfter } from "./lines.ts";
 import { isBeforeCapital, lastWidthOf, lineEndAt, type Screen, softLineFeeds, tornLineFeeds } from "./softLineFeeds.ts";
 
 /** So much tells how a text is written: some from its beginning, more from further on. */
@@ -186,6 +186,8 @@ function findParagraphIndent(sample: string, screen: Screen, blankLines: number)
     const line = lineBefore(sample, lineFeed).trimEnd();
     const next = wordAfter(sample, lineFeed);
     if (line === "" || !next?.indent) return [];
+    // The lines of a program or a list, which all stand in.
+    if (indentOf(line) >= next.indent.length && !endsSentence(line)) return [];
     return {
       indent: next.indent.length,
       hasRoom: lastWidthOf(line, screen) + 1 + widthOf(next.word) <= screen.screenWidth,
