@@ -172,6 +172,23 @@ test("a short sentence at the beginning of some chapters is no title", () => {
   );
 });
 
+test("a manual in plain text has lines of signs below its headings, or signs before them", () => {
+  const heading = (title: string, sign: string) => `${title}\n${sign.repeat(title.length)}`;
+  const headings = [
+    heading("1 Files", "*"),
+    heading("1.1 Names", "="),
+    heading("2 Users", "*"),
+    "### Rights",
+    "Name\n--",
+  ];
+  expect(detectToc(book(...headings), "eng").map(({ title, level }) => [title, level])).toEqual([
+    ["1 Files", 1],
+    ["1.1 Names", 2],
+    ["2 Users", 1],
+    ["Rights", 3],
+  ]);
+});
+
 test("a Japanese text marks its headings itself", () => {
   const text =
     "（例）［＃５字下げ］一［＃「一」は中見出し］\n［＃２字下げ］上　先生《せんせい》［＃「上　先生」は大見出し］\n" +

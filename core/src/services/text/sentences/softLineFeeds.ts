@@ -15,6 +15,7 @@ const LONGEST_OVERHANG = 80;
 
 /** Without a letter or a number it is a rule between two parts of the text. */
 const HAS_TEXT = /[\p{L}\p{N}]/u;
+const RULE = /^([-=*~_#+^])\1{3,}$/;
 const LIST_MARK = /^(?:[*•·▪◦‣]|\d+(?:\.\d+)+\.)$/;
 /** What may mark an item, but stands within sentences as well. */
 const POSSIBLE_LIST_MARK = /^(?:\(?\d{1,3}[.)]|[–—-])$/;
@@ -146,7 +147,12 @@ export function lineEndAt(text: string, lineFeed: number, screen: Screen): LineE
   // After a line of speech or a heading the next one isn't indented further. Verse is.
   const isAtIndent = next.indent !== "" && next.indent.length <= (screen.paragraphIndent ?? 0);
   if (isAtIndent && (hasRoom || isWhole())) return "of a paragraph";
-  if (!HAS_TEXT.test(line) || LIST_MARK.test(next.word) || (POSSIBLE_LIST_MARK.test(next.word) && isWhole())) {
+  if (
+    !HAS_TEXT.test(line) ||
+    RULE.test(next.word) ||
+    LIST_MARK.test(next.word) ||
+    (POSSIBLE_LIST_MARK.test(next.word) && isWhole())
+  ) {
     return "of a sentence, or beside a list or a rule";
   }
   if (hasRoom && next.indent === "" && !/^\p{Pe}/u.test(next.word) && isInVerse(text, lineFeed, line, screen))
