@@ -12,21 +12,37 @@ export interface ToScanWorker {
   port: MessagePort;
 }
 
+/** Pages may draw others in themselves without end. Several are drawn at once, so one alone may take long. */
+const LONGEST_SILENCE_MS = 40_000;
+
 /** In a worker, since drawing a page would hold up the window. */
 export async function openScan(file: Blob, signal?: AbortSignal): Promise<Scan> {
   const worker = new Worker(new URL("../../../../../workers/scanWorker.ts", import.meta.url), { type: "module" });
-  const failure = new Promise<never>((_, reject) => {
-    worker.onerror = ({ message }) => reject(new Error(`scan worker died: ${message || "unknown"}`));
-  });
+  const { promise: failure, reject: fail } = Promise.withResolvers<never>();
+  worker.onerror = ({ message }) => fail(new Error(`scan worker died: ${message || "unknown"}`));
+  let asked = 0;
+  let silence: ReturnType<typeof setTimeout> | undefined;
+  const listen = (more: number) => {
+    asked += more;
+    clearTimeout(silence);
+    if (asked > 0) silence = setTimeout(() => fail(new Error("scan worker doesn't answer")), LONGEST_SILENCE_MS);
+  };
   const ask = <Answer>(question: ToScanWorker["question"]) => {
     const { port1, port2 } = new MessageChannel();
     const answer = new Promise<Answer>((resolve) => {
       port1.onmessage = ({ data }) => resolve(data);
     });
     worker.postMessage({ question, port: port2 } satisfies ToScanWorker, [port2]);
-    return Promise.race([answer, failure]).finally(() => port1.close());
+    listen(1);
+    return Promise.race([answer, failure]).finally(() => {
+      listen(-1);
+      port1.close();
+    });
   };
-  const close = () => worker.terminate();
+  const close = () => {
+    worker.terminate();
+    clearTimeout(silence);
+  };
   signal?.addEventListener("abort", close);
   try {
     return { pages: await ask<number>({ file }), pageImage: (page) => ask<ImageBitmap>({ page }), close };
