@@ -2,6 +2,9 @@ import { join } from "node:path";
 import { findElectron, requireBrowser } from "./browsers.mjs";
 import { projectNode, ROOT } from "./node24.mjs";
 
+/** The same as in `shell/run.ts`: a file that is read before anything can name the folder would be compiled anew each time. */
+const COMPILE_CACHE = join(ROOT, "node_modules", ".cache", "shell");
+
 /**
  * How the built program starts on this machine: in Electron, or else in an installed browser.
  * @param {string[]} args
@@ -17,6 +20,6 @@ export function programCommand(args, folder = ROOT) {
     command: projectNode(),
     // The shell locks its data folder with the SQLite of Node, which is still marked as experimental.
     args: ["--disable-warning=ExperimentalWarning", join(ROOT, "shell", "run.ts"), folder, ...args],
-    env: { ...process.env, SHELL_BROWSER: requireBrowser() },
+    env: { ...process.env, NODE_COMPILE_CACHE: COMPILE_CACHE, SHELL_BROWSER: requireBrowser() },
   };
 }
