@@ -1,4 +1,4 @@
-import { useEffect } from "react";
+import { useLayoutEffect } from "react";
 import { create } from "zustand";
 import { analytics } from "#core/base/analytics/analytics.ts";
 import { DisplayChange, DisplaySaveFail } from "#core/base/analytics/analyticsEvents.ts";
@@ -157,7 +157,8 @@ function dropPendingBookPrefs(): void {
 }
 
 export function useBookPrefsLoad(bookId: string | undefined): void {
-  useEffect(() => {
+  // Before anything is painted: the reader isn't drawn without them.
+  useLayoutEffect(() => {
     if (bookId) void useBookPrefsStore.getState().load(bookId);
   }, [bookId]);
 }
