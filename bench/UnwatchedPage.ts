@@ -16,23 +16,27 @@ type Results = Protocol.CommandReturnValues;
 export class UnwatchedPage {
   readonly #devTools: DevTools;
   readonly #sessionId: string;
+  /** When the program was launched, in milliseconds since 1970. */
+  readonly launchedAt: number;
 
-  private constructor(devTools: DevTools, sessionId: string) {
+  private constructor(devTools: DevTools, sessionId: string, launchedAt: number) {
     this.#devTools = devTools;
+    this.launchedAt = launchedAt;
     this.#sessionId = sessionId;
   }
 
   /** Starts the program anew for as long as `work` takes. */
   static async during<Result>(program: Program, work: (page: UnwatchedPage) => Promise<Result>): Promise<Result> {
-    await program.kill();
+    await program.quit();
     const portFile = join(program.profile, "browser", "DevToolsActivePort");
     rmSync(portFile, { force: true });
+    const launchedAt = Date.now();
     const running = program.launch();
     try {
       const devTools = await connect(portFile);
       const targetId = await findPage(devTools);
       const { sessionId } = await devTools.send("Target.attachToTarget", { targetId, flatten: true });
-      return await work(new UnwatchedPage(devTools, sessionId));
+      return await work(new UnwatchedPage(devTools, sessionId, launchedAt));
     } finally {
       running.kill();
       await once(running, "exit");

@@ -217,10 +217,15 @@ export class Program {
     return existsSync(path) ? readFileSync(path, "utf8").split("\n").filter(Boolean) : [];
   }
 
-  /** Ends the program as a user would, if it runs, and starts it again on the same data. */
+  /** Ends the program, if it runs, and starts it again on the same data. */
   async restart(): Promise<void> {
-    await this.#end("SIGTERM");
+    await this.quit();
     await this.start();
+  }
+
+  /** Ends the program as a user would. Its data stay. */
+  async quit(): Promise<void> {
+    await this.#end("SIGTERM");
   }
 
   /** Ends the program without a chance to save anything. */

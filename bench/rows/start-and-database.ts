@@ -1,10 +1,13 @@
 import type { CorvaneBridge } from "#bridge/CorvaneBridge.ts";
+import { cards } from "#e2e/app/shelf.ts";
 import { startProgram } from "#e2e/driver.ts";
+import { startWithBooks } from "#e2e/startWithBooks.ts";
 import { median, type Row } from "../Row.ts";
 import { UnwatchedPage } from "../UnwatchedPage.ts";
 
 declare const corvane: CorvaneBridge;
 
+const BOOKS = 12;
 const MEDIA_BYTES = 30 * 1024 * 1024;
 
 /** The start, the database and the media files: what everything else stands on. */
@@ -74,13 +77,38 @@ export async function rows(): Promise<Row[]> {
   );
 
   await program.stop();
+  const toShelf = await timesToShelf();
   return [
     { name: "start of the program to its first paint", value: median(starts), unit: "ms", aim: 1500 },
+    { name: "second start, from its command to the shelf", value: median(toShelf), unit: "ms", aim: 800 },
     { name: "the sign-in screen, from the start of its page", value: median(signIns), unit: "ms", aim: 1000 },
     { name: "one sqlite:run, of 1,000 one after another", value: median(database.single), unit: "ms", aim: 0.5 },
     { name: "10,000 rows written in one transaction and read back", value: database.bulk, unit: "ms", aim: 300 },
     { name: "30 MB through the media scheme", value: media, unit: "ms", aim: 500 },
   ];
+}
+
+/** Of somebody who is signed in and has some books. */
+async function timesToShelf(): Promise<number[]> {
+  const { program, backend, addLocalBook } = await startWithBooks();
+  for (let number = 0; number < BOOKS; number += 1) addLocalBook(`Book ${number}`, "It was late. ".repeat(20_000));
+  await program.restart();
+  await cards(program).first().waitFor();
+  const times: number[] = [];
+  for (let run = 0; run < 5; run += 1) {
+    times.push(
+      await UnwatchedPage.during(program, async (page) => {
+        const shownAt = await page.evaluate(async () => {
+          while (!document.querySelector("[data-book-id]")) await new Promise(requestAnimationFrame);
+          return performance.timeOrigin + performance.now();
+        });
+        return shownAt - page.launchedAt;
+      }),
+    );
+  }
+  await program.stop();
+  await backend.close();
+  return times;
 }
 
 /** When the last large piece of the first screen was drawn, counted from the start of its page. */
