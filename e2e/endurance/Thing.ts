@@ -97,7 +97,9 @@ export class Thing {
     const existence = this.#outcomes(ITSELF, this.values ? "there" : null);
     const removers = this.#removers();
     // What one removes and the other changes may be either, as long as both see the same.
-    const isContested = removers.size > 0 && this.#writes.some(({ by }) => !removers.has(by));
+    const isContested = this.#writes.some(
+      ({ by, field }) => field !== ITSELF && [...removers].some((remover) => remover !== by),
+    );
     if (count === 0 && !existence.has(null)) return ["is lost"];
     if (count > 0 && !existence.has("there") && !isContested) return ["is back, or was never written"];
     const mayBeMore = this.kind === "note" && ["text", "title"].some((field) => this.#writersOf(field).size > 1);
