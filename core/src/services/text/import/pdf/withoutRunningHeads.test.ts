@@ -2,27 +2,24 @@ import { expect, test } from "vitest";
 import type { PdfLine } from "./pdfLines.ts";
 import { withoutRunningHeads } from "./withoutRunningHeads.ts";
 
-const BODY = ["Es war einmal ein Fuchs, der", "im Wald wohnte und nicht", "nach Hause fand."];
+const BODIES = [
+  ["Es war einmal ein Fuchs, der", "im Wald wohnte und nicht", "nach Hause fand."],
+  ["Am Morgen kam der Dachs und", "fragte ihn, was er suche,", "doch er schwieg."],
+  ["So liefen beide los, bis der", "Schnee sie aufhielt, und", "froren sehr."],
+  ["Da sahen sie ein Licht. Alte", "Leute wohnten dort, denen", "das Feuer ausging."],
+];
 
-/** Pages with the same head or foot height and a text between them. */
-function shownOf(edges: readonly string[], isTop: boolean): string[] {
-  const pages = edges.map((edge, page) => {
-    const body = BODY.map((text) => text.replace("Fuchs", `Fuchs (${page * 7})`));
-    return (isTop ? [edge, ...body] : [...body, edge]).map(
-      (text, at): PdfLine => ({
-        text,
-        start: 50,
-        end: 300,
-        position: at * 14,
-        size: 12,
-        height: at * 14,
-        isRow: false,
-      }),
-    );
+const pageOf = (texts: readonly string[]) =>
+  texts.map((text, at): PdfLine => {
+    const place = at * 14;
+    return { text, start: 50, end: 300, position: place, size: 12, height: place, isRow: false };
   });
-  return withoutRunningHeads(pages).flatMap((lines) =>
-    lines.map(({ text }) => text).filter((text) => edges.includes(text)),
-  );
+const textsOf = (pages: PdfLine[][]) => withoutRunningHeads(pages).map((lines) => lines.map(({ text }) => text));
+
+/** What is left of the lines above or below the text of some pages. */
+function shownOf(edges: readonly string[], isTop: boolean): string[] {
+  const pages = edges.map((edge, page) => (isTop ? [edge, ...(BODIES[page] ?? [])] : [...(BODIES[page] ?? []), edge]));
+  return textsOf(pages.map(pageOf)).flatMap((texts) => texts.filter((text) => edges.includes(text)));
 }
 
 test.each([
@@ -47,4 +44,9 @@ test.each([
   ["numbers between strokes", ["– 9 –", "– 10 –", "– 11 –"], false],
 ])("%s: running heads go", (_what, edges, isTop) => {
   expect(shownOf(edges, isTop)).toEqual(edges.filter((edge) => edge === "Es regnete."));
+});
+
+test("pages that say the same keep their text, but not their numbers", () => {
+  const body = [...(BODIES[0] ?? []), ...(BODIES[1] ?? [])];
+  expect(textsOf(["7", "8", "9"].map((number) => pageOf([...body, number])))).toEqual([body, body, body]);
 });

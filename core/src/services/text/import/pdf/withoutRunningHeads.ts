@@ -4,8 +4,11 @@ import { type EdgeLine, pageNumbersOf, recurs } from "./recurs.ts";
 
 /** Heads of left and right pages may differ. */
 const NEIGHBOURS = [-1, 1, -2, 2];
-/** A head may have several lines, each in several pieces. */
-const MOST_LINES = 5;
+const MOST_LINES = 3;
+/** Each line of a head may be in several. */
+const MOST_PIECES = 8;
+/** Of the letters of a document: the pages of a form or a diary repeat more than their heads. */
+const MOST_DROPPED = 0.5;
 const LONGEST_HEAD = 200;
 /** What is set larger than the text is a title, though "Chapter 2" may stand where "Chapter 1" stood. */
 const TITLE_SIZE = 1.15;
@@ -28,7 +31,7 @@ export function withoutRunningHeads(pages: readonly PdfLine[][]): PdfLine[][] {
     shown ??= countEach(lines.map(lettersOf));
     return shown.get(letters) ?? 0;
   };
-  const dropped = new Set<PdfLine>();
+  const dropped = new Map<PdfLine, EdgeLine>();
   /** By how much the printed page numbers are ahead of the pages. */
   const shifts = new Set<number>();
   const hasPageNumber = (edge: EdgeLine) => pageNumbersOf(edge).some(({ shift }) => shifts.has(shift));
@@ -52,22 +55,38 @@ export function withoutRunningHeads(pages: readonly PdfLine[][]): PdfLine[][] {
     for (const edge of place) {
       const isLabelled = labelOf(edge) !== undefined && labels.has(labelOf(edge));
       if (recurring.has(edge) || hasPageNumber(edge) || isLabelled || isTitleOfText(lettersOf(edge.line))) {
-        dropped.add(edge.line);
+        dropped.set(edge.line, edge);
       }
     }
   };
 
-  for (let round = 0; round < MOST_LINES; round += 1) {
+  for (let before = -1, round = 0; round < MOST_PIECES && dropped.size > before; round += 1) {
+    before = dropped.size;
     for (const isTop of [true, false]) placesOf(edgesOf(isTop)).forEach(clear);
   }
+  for (const edge of textAmong([...dropped.values()], lines)) if (!hasPageNumber(edge)) dropped.delete(edge.line);
   // Where a page is short or begins a chapter, its number may stand elsewhere.
   for (const edge of [...edgesOf(true), ...edgesOf(false)]) {
-    if (NUMBER_ALONE.test(edge.line.text) && hasPageNumber(edge)) dropped.add(edge.line);
+    if (NUMBER_ALONE.test(edge.line.text) && hasPageNumber(edge)) dropped.set(edge.line, edge);
   }
   return pages.map((page) => page.filter((line) => !dropped.has(line)));
 }
 
-function edgeLine(page: readonly PdfLine[], isTop: boolean, dropped: ReadonlySet<PdfLine>): PdfLine | undefined {
+/** What was taken for heads, but goes on further into the page than those do. */
+function textAmong(heads: readonly EdgeLine[], lines: readonly PdfLine[]): readonly EdgeLine[] {
+  const lettersIn = (some: readonly PdfLine[]) => some.reduce((sum, line) => sum + lettersOf(line).length, 0);
+  if (lettersIn(heads.map(({ line }) => line)) > MOST_DROPPED * lettersIn(lines)) return heads;
+  const edges = Map.groupBy(heads, ({ page, isTop }) => (isTop ? page : -1 - page));
+  return [...edges.values()]
+    .filter((edge) => new Set(edge.map(({ line }) => Math.round(line.height))).size > MOST_LINES)
+    .flat();
+}
+
+function edgeLine(
+  page: readonly PdfLine[],
+  isTop: boolean,
+  dropped: ReadonlyMap<PdfLine, EdgeLine>,
+): PdfLine | undefined {
   let edge: PdfLine | undefined;
   for (const line of page) {
     if (dropped.has(line)) continue;
