@@ -31,18 +31,6 @@ const MAX_WRITES = 20;
 const SETTLE_PATIENCE_MS = 20_000;
 const LONGEST_DELAY_MS = 500;
 const CREATED: Kind[] = ["bookmark", "note", "ink", "chapter", "word"];
-/** Both computers may write to the same record before either has seen what the other did. */
-const CONTESTED = new Set<Kind>([
-  "bookmark",
-  "note",
-  "ink",
-  "chapter",
-  "word",
-  "place",
-  "settings",
-  "preferences",
-  "book",
-]);
 
 let state = Number(options.seed) || 1;
 /** A whole number below `limit`. */
@@ -64,7 +52,9 @@ const totals = { writes: 0, kills: 0, "changes of person": 0, "crossed writes": 
 let names = 0;
 /** What has gone over each line in this round. */
 const traffic = new Map<Computer, LoggedRequest[]>();
+/** Who sits there. */
 const atComputer = new Map<Computer, Person>();
+/** Books that somebody has deleted, or tried to. */
 const goneBooks: string[] = [];
 /** Notes that two computers have made two, and what was in books that are gone. */
 const ignored = new Set<string>();
@@ -96,13 +86,10 @@ function valuesFor(kind: Kind): Values {
 async function writeSomething(computer: Computer, { things }: Person): Promise<void> {
   totals.writes++;
   const free = things.filter(
-    (thing) =>
-      thing.isThereFor(computer) &&
-      !ignored.has(keyOf(thing)) &&
-      !thing.busy.has(computer) &&
-      (CONTESTED.has(thing.kind) || !thing.isWrittenByOthersThan(computer)),
+    (thing) => thing.isThereFor(computer) && !ignored.has(keyOf(thing)) && !thing.busy.has(computer),
   );
   if (random(3) === 0 || free.length === 0) return create(computer, things);
+  // What the other one has just written, and this one hasn't seen.
   const contested = free.filter((thing) => thing.isWrittenByOthersThan(computer));
   const thing = pick(contested.length > 0 && random(2) === 0 ? contested : free);
   const { kind, bookId, name } = thing;
