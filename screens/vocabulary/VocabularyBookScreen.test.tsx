@@ -28,7 +28,9 @@ beforeEach(() => {
       if (page === 1) await holds;
       return answer;
     },
-    summary: async () => ({ books: [{ bookId: "b", bookTitle: "Nebel", language: "de" }] }),
+    summary: async () => ({
+      books: ["a", "b"].map((id) => ({ bookId: id, bookTitle: `Titel ${id}`, language: "de" })),
+    }),
     deleteById,
   };
   setRepositories({ vocabulary: vocabulary as never });
@@ -50,6 +52,7 @@ test("a word goes at the second press on it, and the last one of a page takes th
   const screen = await open("/vocabulary/b?page=2");
   expect(shown()).toEqual(["w20", "w21"]);
   expect(byTestId<HTMLButtonElement>("folio-next").disabled).toBe(true);
+  expect(document.body.textContent).toContain("Titel b");
   click(deleteButtonOf("w20"));
   click(deleteButtonOf("w21"));
   expect(deleteById).not.toHaveBeenCalled();

@@ -63,6 +63,7 @@ test("a removed voice takes its audiobooks along, and no other's", async () => {
     );
     await memory.database.run("INSERT INTO tts_audiobooks VALUES (?, ?, 'h', 'ready', 0, 0, 0, '')", [voice, voice]);
   }
+  await memory.database.run("UPDATE tts_audiobooks SET status = 'partial' WHERE voice_id = 'ben'", []);
   click(buttonOf("anna", "remove"));
   expect(removeVoice).not.toHaveBeenCalled();
   click(buttonOf("anna", "remove-confirm"));
@@ -71,6 +72,7 @@ test("a removed voice takes its audiobooks along, and no other's", async () => {
   expect(buttonOf("anna", "install")).not.toBeNull();
   const left = [...document.querySelectorAll<HTMLElement>("[data-testid=audiobook-card]")];
   expect(left.map(({ dataset }) => dataset.bookId)).toEqual(["ben"]);
+  expect(byTestId("audiobook-bake").textContent).toBe("Resume");
 });
 
 test("a catalog that is out of reach is asked for again", async () => {

@@ -56,18 +56,19 @@ const stored = async () => (await loadChatHistory("local_a")).map(({ content }) 
 
 test("only the newest question is answered, and the conversation is there when the panel opens again", async () => {
   await showScreen(<BookChatPanel />);
-  await ask("Warum?");
-  await ask("Wer?");
+  for (const question of ["Warum?", "Wann?", "Wer?"]) await ask(question);
   await answer("Warum?", "Darum.");
+  model["Wann?"]?.reject(new Error("too late"));
   await answer("Wer?", "Anna.");
-  expect(shown()).toEqual(["Warum?", "Wer?", "Anna."]);
-  expect(await stored()).toEqual(["Warum?", "Wer?", "Anna."]);
+  const conversation = ["Warum?", "Wann?", "Wer?", "Anna."];
+  expect([shown(), await stored()]).toEqual([conversation, conversation]);
+  expect(useReaderStore.getState().toastMessage).toBeNull();
 
   document.body.replaceChildren();
   await showScreen(<BookChatPanel />);
-  expect(shown()).toEqual(["Warum?", "Wer?", "Anna."]);
+  expect(shown()).toEqual(conversation);
   await ask("Wo?");
-  expect(sent.at(-1)).toEqual(["Warum?", "Wer?", "Anna.", "Wo?"]);
+  expect(sent.at(-1)).toEqual([...conversation, "Wo?"]);
 });
 
 test("an answer that was cut off is asked for again, and isn't kept", async () => {

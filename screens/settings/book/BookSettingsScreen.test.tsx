@@ -29,6 +29,13 @@ async function write(name: string, text: string): Promise<void> {
   await settle();
 }
 
+test("a book that can't be loaded says so", async () => {
+  setRepositories({ books: { loadDetail: () => Promise.reject(new Error("offline")) } as never });
+  const route = <Route path="/books/:bookId/settings" element={<BookSettingsRoute />} />;
+  await showScreen(<Routes>{route}</Routes>, "/books/a/settings");
+  expect(document.querySelector("main")?.textContent).not.toBe("");
+});
+
 test("a title that can't be saved stays in its field, an ISBN that is none isn't sent, and neither reaches the next book", async () => {
   const route = <Route path="/books/:bookId/settings" element={<BookSettingsRoute />} />;
   const screen = await showScreen(<Routes>{route}</Routes>, "/books/a/settings");

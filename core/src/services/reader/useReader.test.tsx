@@ -83,11 +83,14 @@ test("a late answer's place isn't gone to once a page was turned, nor in the nex
   useReaderStore.setState({ currentPage: { ...page(0), pageNumber: 3 } });
   await followLatePlace(5, late, new AbortController().signal);
   useReaderStore.setState({ currentPage: page(0), paginationState: "idle" });
+  // The pages of now are about to be others.
+  useReaderStore.setState({ paginationState: "ready", repaginating: true });
   const leaving = new AbortController();
   const following = followLatePlace(5, late, leaving.signal);
   leaving.abort();
   await following;
   expect(goToPage).not.toHaveBeenCalled();
+  useReaderStore.setState({ repaginating: false });
 });
 
 test("the place of a late answer is gone to, also when that comes while the book is still on its way", async () => {

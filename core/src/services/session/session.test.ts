@@ -124,6 +124,16 @@ test.each<[string, Reply]>([
   expect([who(), stored(), lines()]).toEqual([{ user: null, loading: false }, [], ["GET /api/v1/auth/me"]]);
 });
 
+test("whoever turns out to be nobody any more is forgotten, and not only signed out", async () => {
+  await signIn("t1");
+  const forget = vi.fn();
+  const stop = onPersonLeaves({ forget });
+  backend = () => ({ body: { user: null } });
+  await useAuthStore.getState().fetchUser();
+  stop();
+  expect([who().user, forget.mock.calls.length]).toEqual([null, 1]);
+});
+
 test("an answer that says nothing of the user signs nobody out", async () => {
   await signIn("t1");
   restart();

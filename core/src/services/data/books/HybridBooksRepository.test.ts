@@ -11,6 +11,7 @@ import { installMemoryDatabase, type MemoryDatabase } from "../sqlite/testing/me
 import { COVER_COLORS } from "./coverColorFromText.ts";
 import { createLocalOnly, type LocalOnlyBook } from "./createLocalOnly.ts";
 import { HybridBooksRepository as repository } from "./HybridBooksRepository.ts";
+import { onBookRemoved } from "./onBookRemoved.ts";
 
 const PATH = "/api/v1/users/me/books";
 const query: ShelfQuery = { page: 1, pageSize: 12, sort: "title" };
@@ -374,6 +375,15 @@ test("the book of this computer that was opened last comes first", async () => {
   await repository.loadDetail(older.bookId, true);
   expect(await order()).toEqual([older.bookId, newer.bookId]);
   vi.useRealTimers();
+});
+
+test("whatever lies beside a book on this computer goes with it, wherever the book is kept", async () => {
+  const removed = vi.fn(async (_id: string) => {});
+  onBookRemoved(removed);
+  const { bookId } = await createLocalOnly(localBook, "ann");
+  backend.answers[`DELETE ${PATH}`] = undefined;
+  for (const id of [bookId, "b1"]) await repository.remove(id);
+  expect(removed.mock.calls).toEqual([[bookId], ["b1"]]);
 });
 
 test("a cloud book that could not be removed keeps its chat", async () => {

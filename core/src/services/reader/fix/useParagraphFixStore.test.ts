@@ -74,6 +74,13 @@ test("what was typed is there again after Escape, but not after it was given up"
   store().close();
 });
 
+test("a corrected paragraph can be given its author's words again", async () => {
+  store().setText("Er ging.");
+  store().revert();
+  expect(store().fix?.text).toBe("Er ging in den Regn.");
+  store().close();
+});
+
 test("what can't be stored stays in the card, and a toast says so", async () => {
   await memory.database.exec("DROP TABLE paragraph_overrides");
   store().setText("Er ging in den Regen.");
