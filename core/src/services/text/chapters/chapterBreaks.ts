@@ -11,9 +11,7 @@ const SHORTEST_LIST = 3;
 const SHORTEST_CHAPTERS = 1500;
 const SHORTEST_BOOK = 4000;
 const SHORT_SECTION = 350;
-const MOST_SHORT_SHARE = 0.3;
-/** Below the highest headings. */
-const MOST_SHORT_SECTIONS = 0.15;
+const MOST_SHORT_SHARE = 0.15;
 const WIDE = new RegExp(`[${CJK}가-힣]`, "g");
 const SAMPLE_CHARS = 1000;
 
@@ -59,7 +57,7 @@ function withoutSections(rawContent: string, stored: ChapterSources["stored"]): 
     downTo.find(
       (chapters, at) =>
         chapters.length * shortest <= rawContent.length &&
-        (at === levels.length - 1 || shareOfShort(rawContent, chapters, shortest) <= MOST_SHORT_SECTIONS),
+        (at === levels.length - 1 || shareOfShort(rawContent, chapters, shortest) <= MOST_SHORT_SHARE),
     ) ?? []
   );
 }

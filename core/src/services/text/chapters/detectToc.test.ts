@@ -189,6 +189,16 @@ test("a manual in plain text has lines of signs below its headings, or signs bef
   ]);
 });
 
+test("the headings of a manual page stand at the margin", () => {
+  const text = `LS(1)       User Commands       LS(1)\n\n${["NAME", "説明", "See also"]
+    .map(
+      (title) =>
+        `${title}\n       ${body.trim().replaceAll("\n", "\n       ")}\n\n       ls -l\n       ls -a\n       ls -R\n       ls -t`,
+    )
+    .join("\n\n")}`;
+  expect(detectToc(text, "eng").map(({ title }) => title)).toEqual(["NAME", "説明", "See also"]);
+});
+
 test("a Japanese text marks its headings itself", () => {
   const text =
     "（例）［＃５字下げ］一［＃「一」は中見出し］\n［＃２字下げ］上　先生《せんせい》［＃「上　先生」は大見出し］\n" +

@@ -10,6 +10,7 @@ import {
 } from "./chapterPatterns.ts";
 import { detectIsolatedTitles } from "./detectIsolatedTitles.ts";
 import { detectListedTitles } from "./detectListedTitles.ts";
+import { detectMarginHeadings } from "./detectMarginHeadings.ts";
 import { detectMarkedHeadings } from "./detectMarkedHeadings.ts";
 import { detectNumberedHeadings } from "./detectNumberedHeadings.ts";
 import { detectUnderlinedHeadings } from "./detectUnderlinedHeadings.ts";
@@ -72,6 +73,8 @@ function detectUnnamedChapters(index: LineIndex, byRoom: boolean): TocEntry[] {
   const { parts, chapters } = detectNumberedHeadings(index);
   if (listed.length >= Math.max(FEWEST_CHAPTERS, chapters.length * 0.9)) return asEntries(listed, CHAPTER);
   if (chapters.length > 0) return [...asEntries(parts, VOLUME), ...asEntries(chapters, CHAPTER)];
+  const atMargin = detectMarginHeadings(index);
+  if (atMargin.length > 0) return asEntries(atMargin, CHAPTER);
   const isolated = byRoom ? detectIsolatedTitles(index) : [];
   return isolated.length < FEWEST_CHAPTERS ? [] : asEntries(isolated, CHAPTER);
 }
