@@ -1,3 +1,4 @@
+import { beginsLikeChapter } from "../../chapters/headings.ts";
 import { isChapterLabel } from "../chapterStart.ts";
 import type { PdfLine } from "./pdfLines.ts";
 
@@ -14,8 +15,7 @@ const SHARED_LETTERS = 10;
 const NUMBER = /(\d+|\b[ivxlc]+\b)/i;
 /** "12 See page 30." */
 const NOTE = /\p{L}.*\.$/u;
-const PAGE_NUMBER = /^(?:\d+|[ivxlc]+)$/;
-const PAGE_LABEL = /page|seite|p[áa]g|bladzijde|стр|[页頁쪽]|ページ/i;
+const ROMAN_ALONE = /^[IVXLC]+\.?$/;
 
 /** Whether another page has the same line again, with the number of that page or with a half that has changed. */
 export function recurs(edge: EdgeLine, other: EdgeLine | undefined): boolean {
@@ -31,7 +31,7 @@ export function recurs(edge: EdgeLine, other: EdgeLine | undefined): boolean {
       return part === otherPart || (at % 2 === 1 && numberOf(otherPart) - numberOf(part) === other.page - edge.page);
     });
   // Chapters may be as short as a page.
-  const isTitle = edge.isTop && isChapterLabel(text) && !PAGE_NUMBER.test(text) && !PAGE_LABEL.test(text);
+  const isTitle = edge.isTop && isChapterLabel(text) && (ROMAN_ALONE.test(text) || beginsLikeChapter(text));
   if (countsPages) return !isTitle && !NOTE.test(text);
   const otherNumbers = pageNumbersOf(other);
   const isNumbered = pageNumbersOf(edge).some(({ shift, isLast }) =>

@@ -24,7 +24,7 @@ function shownOf(edges: readonly string[], isTop: boolean): string[] {
 
 test.each([
   ["numbers of years", ["1801 The harbour froze", "1802 A ship was lost", "1803 Peace"], true],
-  ["short chapters", ["Sonnet 18", "Sonnet 19", "Sonnet 20"], true],
+  ["short chapters", ["Kapitel 18", "Kapitel 19", "Kapitel 20"], true],
   ["Roman numbers above poems", ["XVIII", "XIX", "XX"], true],
   ["notes", ["3 Ebd., S. 34.", "4 Ebd., S. 35.", "5 Ebd., S. 36."], false],
   ["notes that begin like a page number", ["11 The first edition has “ship”", "12 Lost at sea", "13 See above"], false],
@@ -39,6 +39,7 @@ test.each([
     true,
   ],
   ["the words of a dictionary", ["12 harbour", "haste 13", "14 heron"], true],
+  ["the title of a book", ["Dracula 18", "Dracula 19", "Dracula 20"], true],
   ["the pages of a document", ["Page 3 of 9", "Page 4 of 9", "Page 5 of 9"], true],
   ["a title on most pages", ["Der Wald", "Der Wald", "Es regnete.", "Der Wald"], true],
   ["numbers between strokes", ["– 9 –", "– 10 –", "– 11 –"], false],
@@ -49,4 +50,9 @@ test.each([
 test("pages that say the same keep their text, but not their numbers", () => {
   const body = [...(BODIES[0] ?? []), ...(BODIES[1] ?? [])];
   expect(textsOf(["7", "8", "9"].map((number) => pageOf([...body, number])))).toEqual([body, body, body]);
+});
+
+test("the numbers of poems stay where the pages have their own", () => {
+  const poems = BODIES.map((body, page) => [`Sonnet ${page + 18}`, ...body]);
+  expect(textsOf(poems.map((poem, page) => pageOf([...poem, `${page + 30}`])))).toEqual(poems);
 });

@@ -1,4 +1,5 @@
 import { quantile } from "../../lineText.ts";
+import { isChapterLabel } from "../chapterStart.ts";
 import type { PdfLine } from "./pdfLines.ts";
 import { type EdgeLine, pageNumbersOf, recurs } from "./recurs.ts";
 
@@ -35,6 +36,9 @@ export function withoutRunningHeads(pages: readonly PdfLine[][]): PdfLine[][] {
   /** By how much the printed page numbers are ahead of the pages. */
   const shifts = new Set<number>();
   const hasPageNumber = (edge: EdgeLine) => pageNumbersOf(edge).some(({ shift }) => shifts.has(shift));
+  /** "Sonnet 18", where the pages have numbers of their own. */
+  const isNumberedTitle = (edge: EdgeLine) =>
+    edge.isTop && shifts.size > 0 && isChapterLabel(edge.line.text) && !hasPageNumber(edge);
   const edgesOf = (isTop: boolean) =>
     pages.flatMap((page, at): EdgeLine[] => {
       const line = edgeLine(page, isTop, dropped);
@@ -44,7 +48,10 @@ export function withoutRunningHeads(pages: readonly PdfLine[][]): PdfLine[][] {
   const clear = (place: EdgeLine[]) => {
     const byPage = new Map(place.map((edge) => [edge.page, edge]));
     const recurring = new Set(
-      place.filter((edge) => NEIGHBOURS.some((distance) => recurs(edge, byPage.get(edge.page + distance)))),
+      place.filter(
+        (edge) =>
+          !isNumberedTitle(edge) && NEIGHBOURS.some((distance) => recurs(edge, byPage.get(edge.page + distance))),
+      ),
     );
     if (recurring.size === 0 || recurring.size < place.length * RUNNING_SHARE) return;
     const numbers = [...recurring].flatMap(pageNumbersOf);
@@ -62,7 +69,7 @@ export function withoutRunningHeads(pages: readonly PdfLine[][]): PdfLine[][] {
 
   for (let before = -1, round = 0; round < MOST_PIECES && dropped.size > before; round += 1) {
     before = dropped.size;
-    for (const isTop of [true, false]) placesOf(edgesOf(isTop)).forEach(clear);
+    for (const isTop of [false, true]) placesOf(edgesOf(isTop)).forEach(clear);
   }
   for (const edge of textAmong([...dropped.values()], lines)) if (!hasPageNumber(edge)) dropped.delete(edge.line);
   // Where a page is short or begins a chapter, its number may stand elsewhere.
