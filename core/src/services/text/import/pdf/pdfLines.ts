@@ -1,6 +1,6 @@
 import type { TextContent, TextItem } from "pdfjs-dist/types/src/display/api";
 import { CJK } from "#core/base/language/cjk.ts";
-import { foldVerticalPunctuation } from "./foldVerticalPunctuation.ts";
+import { foldForms } from "./foldForms.ts";
 import { inReadingOrder } from "./inReadingOrder.ts";
 import { withWholeRows } from "./tableRows.ts";
 
@@ -120,7 +120,7 @@ function textOfCell(cell: readonly TextItem[]): string {
     const word = isNote ? raised(str) : SPACED_OUT.test(str) ? str.replaceAll(" ", "") : str;
     return isDrawnOver(cell[at - 1], cell[at]) ? ` ${word}` : word;
   });
-  return foldVerticalPunctuation(source.join("")).replace(/\s+/g, " ").replace(BLANK_IN_CJK, "").trim();
+  return foldForms(source.join("")).replace(/\s+/g, " ").replace(BLANK_IN_CJK, "").trim();
 }
 
 /**

@@ -250,3 +250,7 @@ test("the number of a note stands apart from its word", () => {
   const words = [word("my", 50), small("3", 62), word(" friend, in ", 66), word("1801", 138)];
   expect(textOf(words)).toBe("my³ friend, in 1801");
 });
+
+test("radicals are read as the characters that they look like", () => {
+  expect(textOf([item("⼥⼦⻅⻋⻢，⼀⽣不忘。", 50, 700, "ltr", 120, 12)])).toBe("女子见车马，一生不忘。");
+});

@@ -1,0 +1,19 @@
+const VERTICAL_FORMS = "︐︑︒︓︔︕︖︗︘︙︰︱︲︳︴︵︶︷︸︹︺︻︼︽︾︿﹀﹁﹂﹃﹄﹇﹈";
+const HORIZONTAL_FORMS = "，、。：；！？〖〗…‥—–＿＿（）｛｝〔〕【】《》〈〉「」『』［］";
+
+/** Those that the platform doesn't know as the same. */
+const RADICALS = "⺒⺖⺙⺠⻁⻄⻅⻆⻉⻋⻑⻓⻔⻗⻘⻙⻚⻛⻜⻝⻢⻣⻤⻥⻦⻧⻨⻩⻪⻫⻬⻭⻮⻯⻰⻲";
+const CHARACTERS = "巳忄攵民虎西见角贝车長长门雨青韦页风飞食马骨鬼鱼鸟卤麦黄黾斉齐歯齿竜龙亀";
+
+const FORMS = new Map(
+  [...(VERTICAL_FORMS + RADICALS)].map((form, at) => [form, (HORIZONTAL_FORMS + CHARACTERS).charAt(at)]),
+);
+const FOLDED = new RegExp(`[${VERTICAL_FORMS}\\u2e80-\\u2fdf\\uf900-\\ufaff]`, "g");
+
+/**
+ * Vertical text is set with punctuation of its own, and many programs write a Chinese character as the radical that looks
+ * the same, which no dictionary has. Each becomes the ordinary one.
+ */
+export function foldForms(text: string): string {
+  return text.replace(FOLDED, (form) => FORMS.get(form) ?? form.normalize("NFKC"));
+}
