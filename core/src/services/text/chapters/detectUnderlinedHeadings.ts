@@ -3,6 +3,7 @@ import { type LineIndex, standsAlone } from "./lineIndex.ts";
 
 const FEWEST_HEADINGS = 3;
 const UNDERLINE = /^([*=~^.#"+-])\1{2,}$/;
+const SIGN = /[*=~^.#"+-]/;
 const UNEVENNESS = 2;
 
 /** One "#" alone may begin a comment in a program. */
@@ -12,6 +13,8 @@ const AFTER_SIGNS = /^(#{2,6})\s+(.*\p{L}.*)$/u;
 export function detectUnderlinedHeadings({ lines }: LineIndex): TocEntry[] {
   const signs: string[] = [];
   const headings = lines.flatMap(({ text, charOffset }, at) => {
+    // Tells quickly of most lines that they are none.
+    if (!text.startsWith("##") && !SIGN.test(lines[at + 1]?.text.charAt(0) ?? "")) return [];
     const [, before, title] = AFTER_SIGNS.exec(text) ?? [];
     if (before && title && standsAlone(lines, at)) return { title, level: before.length, charOffset };
     const underline = lines[at + 1]?.text ?? "";
