@@ -19,6 +19,7 @@ export interface PlannedAnswer {
 }
 
 export interface LoggedRequest {
+  /** When it was carried out, after any delay. */
   at: string;
   method: string;
   /** With its query. */
@@ -82,6 +83,7 @@ export class Control {
     this.requests.push(logged);
     const plan = this.#takePlan(method, path);
     if (plan?.delayMs) await sleep(plan.delayMs);
+    logged.at = new Date().toISOString();
     // Whoever gave up meanwhile may have sent something newer since.
     if (c.env.outgoing.destroyed) return c.body(null, 408);
     if (plan?.status) {

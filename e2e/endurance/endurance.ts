@@ -278,7 +278,7 @@ async function findFaults(person: Person): Promise<string[]> {
     const faultsOfThing = thing.settle(rows);
     // Chapters are made and deleted, but never changed.
     const id = thing.kind === "chapter" ? thing.bookId : rows[0]?.id || thing.bookId;
-    const hasCrossed = haveCrossed(thing.kind, id, [...traffic.values()], LONGEST_DELAY_MS);
+    const hasCrossed = haveCrossed(thing.kind, id, [...traffic.values()]);
     if (!hasCrossed) faults.push(...faultsOfThing.map((fault) => `${keyOf(thing)} ${fault}`));
     else totals["crossed writes"] += faultsOfThing.length;
     // From now on nobody could tell them apart.
