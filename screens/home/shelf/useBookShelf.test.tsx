@@ -22,6 +22,7 @@ let address: string;
 let navigate: (to: string) => void;
 const loadShelf = vi.fn<(query: ShelfQuery) => Promise<Shelf>>();
 const remove = vi.fn<(id: string) => Promise<void>>();
+const rename = vi.fn(async () => {});
 
 function ShelfScreen() {
   shelf = useBookShelf();
@@ -47,7 +48,7 @@ beforeEach(() => {
   useAuthStore.setState({ user: { id: "ann" } as never, loading: false });
   loadShelf.mockReset().mockResolvedValue(shelfOf("a", "b"));
   remove.mockReset().mockResolvedValue();
-  setRepositories({ books: { loadShelf, readShelf: async () => undefined, remove } as never });
+  setRepositories({ books: { loadShelf, readShelf: async () => undefined, remove, rename } as never });
 });
 afterEach(() => vi.useRealTimers());
 
@@ -86,6 +87,16 @@ test("the last book of the last page takes its page with it; one that can't be d
   expect([titles(), shelf.refused, address]).toEqual([["b"], null, "?page=2"]);
   await act(() => shelf.handleDelete("b"));
   expect(address).not.toContain("page=2");
+});
+
+test("a book keeps its title until the new one is stored", async () => {
+  await open();
+  rename.mockRejectedValueOnce(new Error("refused"));
+  await act(() => shelf.handleRename("b", "Neu"));
+  expect([titles(), shelf.refused?.failure]).toEqual([["a", "b"], "home.renameFailed"]);
+  act(() => shelf.refused?.onRetry());
+  await settle();
+  expect([titles(), shelf.refused]).toEqual([["a", "Neu"], null]);
 });
 
 test("a new book, and one that has become ready, are shown without being asked for", async () => {

@@ -1,6 +1,7 @@
 // @vitest-environment happy-dom
 import { act } from "react";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { platform, setPlatform } from "#core/base/registry/platform.ts";
 import { openPage } from "#core/reader/testing/openPage.ts";
 import { useReaderStore } from "#core/reader/useReaderStore.ts";
 import { openWordCard } from "#core/study/lookup/wordCard.ts";
@@ -55,4 +56,17 @@ test("the card shows the word that was tapped last, whatever is explained first"
   expect(byTestId("word-popover").textContent).toContain("lake");
   click(byTestId("word-popover-close"));
   expect(document.querySelector("[data-testid=word-popover]")).toBeNull();
+});
+
+test("a word is spoken until it is pressed again, or its card closes", async () => {
+  const speech = { speak: vi.fn(), stop: vi.fn() };
+  setPlatform({ ...platform, speech });
+  study.model.Haus = noun("Haus", "house");
+  await showScreen(<WordPopoverHost />);
+  await tap("Haus", 4);
+  const button = byTestId("tts-button");
+  for (let times = 0; times < 3; times++) click(button);
+  expect([speech.speak.mock.calls.length, speech.stop.mock.calls.length]).toEqual([2, 1]);
+  click(byTestId("word-popover-close"));
+  expect(speech.stop).toHaveBeenCalledTimes(2);
 });
