@@ -1,6 +1,7 @@
 // @vitest-environment happy-dom
 import { act } from "react";
 import { beforeEach, expect, test } from "vitest";
+import { HttpError } from "#core/base/http/HttpError.ts";
 import type { CatalogBook } from "#core/data/backend/records/catalog.ts";
 import { setRepositories } from "#core/data/repositories.ts";
 import { useReaderStore } from "#core/reader/useReaderStore.ts";
@@ -47,14 +48,19 @@ test("a late answer to what was typed before doesn't push away the books asked f
 test("a search that failed can be tried again, and so can a book that didn't come", async () => {
   await showScreen(<LibraryTab />);
   await ask("wald");
-  answers.wald?.reject(new Error("offline"));
+  answers.wald?.reject(new HttpError(500, "", ""));
   await settle();
-  delete answers.wald;
+  const refused = byTestId("error-banner").textContent;
+  await ask("see");
+  answers.see?.reject(new Error("offline"));
+  await settle();
+  expect(byTestId("error-banner").textContent).not.toBe(refused);
+  delete answers.see;
   click(byTestId("error-banner").querySelector("button")!);
   await act(async () => {
-    await expect.poll(() => answers).toHaveProperty("wald");
+    await expect.poll(() => answers).toHaveProperty("see");
   });
-  answers.wald!.resolve(pageOf("Im Wald", "Am See"));
+  answers.see!.resolve(pageOf("Im Wald", "Am See"));
   await settle();
 
   const text = Promise.withResolvers<null>();

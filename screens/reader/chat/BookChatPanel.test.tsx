@@ -59,6 +59,9 @@ test("only the newest question is answered, and the conversation is there when t
   for (const question of ["Warum?", "Wann?", "Wer?"]) await ask(question);
   await answer("Warum?", "Darum.");
   model["Wann?"]?.reject(new Error("too late"));
+  await settle();
+  // The answer that is on its way has its place below the questions.
+  expect(shown()).toEqual(["Warum?", "Wann?", "Wer?", ""]);
   await answer("Wer?", "Anna.");
   const conversation = ["Warum?", "Wann?", "Wer?", "Anna."];
   expect([shown(), await stored()]).toEqual([conversation, conversation]);

@@ -136,6 +136,17 @@ test("a refused bookmark is its maker's to know about, and is kept nowhere", asy
   expect(await getOutbox().list()).toEqual([]);
 });
 
+test("a 404 of something on the way to the account doesn't pass for a deletion", async () => {
+  backend.answers[BOOKMARKS] = { bookmarks: [bookmark("m1")] };
+  await listedBookmarks();
+  const answers = [404, 503].map((status) => new Response("{}", { status }));
+  backend.answers["DELETE /api/v1/bookmarks/m1"] = () => answers.shift() ?? new Response("{}", { status: 503 });
+  await HybridBookmarksRepository.deleteById("m1");
+  await getOutboxProcessor().drain();
+  expect(await getOutbox().list()).toMatchObject([{ op: "delete" }]);
+  expect(await listedBookmarks()).toEqual([]);
+});
+
 test("a row of a local-only book is never sent, and shown to its owner alone", async () => {
   const book = { title: "T", author: null, language: "de", content: "Text", contentHash: "h", toc: [], isbn: null };
   const { bookId } = await createLocalOnly({ ...book, cover: null }, "ann");

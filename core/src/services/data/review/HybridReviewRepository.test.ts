@@ -66,6 +66,9 @@ test("words of this computer's books count wherever the account's words do", asy
     ["phare", "Mer"],
     ["Haus", "Nebel"],
   ]);
+  // What is known here of the account's words isn't counted a second time.
+  backend.answers["GET /api/v1/vocabulary"] = { entries: [cloudWord("Haus")], total: 1 };
+  await HybridVocabularyRepository.listByBook("b1");
   const page = async (number: number) =>
     HybridVocabularyRepository.summary({ page: String(number), pageSize: "2", time: "all" });
   expect(await page(1)).toMatchObject({
@@ -143,6 +146,7 @@ test("without the backend every filter is answered from what is known here, and 
   expect(await due({ bookId: "b2" })).toEqual(["gehen"]);
   expect(await due({ bookId: "b1", showAll: "1" })).toEqual(["Haus", "Wald"]);
   expect(await due({ bookId: "b3", showAll: "1" })).toEqual(["Berg"]);
+  expect(await due({ bookId: "b1", posCategory: "noun", showAll: "1" })).toEqual(["Haus", "Wald"]);
   expect(await due({ posCategory: "adverb" })).toEqual([]);
 });
 

@@ -102,19 +102,21 @@ test("a new layout changes the pages of the stored sentences, also when these ar
 test("sentences count only for the same chapters and corrections, and only the last version stays", async () => {
   const hash = "0cc175b9c0f1b6a831c399e269772661";
   const chapters = { stored: [{ title: "One", level: 1, charOffset: 20 }], manual: [] };
+  const corrections = [{ paragraphIdx: 0, text: "Corrected." }];
   const versions = [
     textVersionOf(hash, { stored: [], manual: [] }, []),
+    textVersionOf(hash, { stored: [], manual: [] }, corrections),
     textVersionOf(hash, chapters, []),
-    textVersionOf(hash, chapters, [{ paragraphIdx: 0, text: "Corrected." }]),
+    textVersionOf(hash, chapters, corrections),
   ];
   const store = newStore();
   for (const version of versions) {
     expect(await store.hasReal(version)).toBe(false);
     await store.commit(version, book(version, 2, 1), layout, 2, 9);
   }
-  expect(await Promise.all(versions.map((version) => store.hasReal(version)))).toEqual([false, false, true]);
+  expect(await Promise.all(versions.map((version) => store.hasReal(version)))).toEqual([false, false, false, true]);
   await store.deleteAll(hash);
-  expect(await store.hasReal(versions[2] as string)).toBe(false);
+  expect(await store.hasReal(versions[3] as string)).toBe(false);
 });
 
 test("the text of a removed book goes, unless another book has the same", async () => {
