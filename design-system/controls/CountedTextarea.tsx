@@ -1,4 +1,4 @@
-import type { KeyboardEvent } from "react";
+import type { KeyboardEvent, Ref } from "react";
 import { cssVars } from "../foundations/markup.ts";
 
 export interface CountedTextareaProps {
@@ -13,6 +13,7 @@ export interface CountedTextareaProps {
   lines?: number;
   paperColor?: string;
   ruleColor?: string;
+  ref?: Ref<HTMLTextAreaElement>;
 }
 
 const COUNT_FROM = 0.8;
@@ -29,6 +30,7 @@ export function CountedTextarea({
   lines,
   paperColor,
   ruleColor,
+  ref,
 }: CountedTextareaProps) {
   const handleKeyDown = (event: KeyboardEvent) => {
     if (event.nativeEvent.isComposing) return;
@@ -43,6 +45,7 @@ export function CountedTextarea({
   return (
     <div data-testid="counted-textarea" className="counted-textarea">
       <textarea
+        ref={ref}
         data-testid={testId}
         className="counted-textarea-area"
         maxLength={maxLength}

@@ -105,6 +105,14 @@ test("a card without an anchor floats below the passage, within the window", () 
   expect(open(5000, 50)[0]).toBe(`${window.innerWidth - 356 - 8}px`);
 });
 
+test("Enter leads from the title to the text", async () => {
+  render(<ReaderDialogs />);
+  act(() => useReaderDialogs.getState().open("note", input));
+  await settle();
+  press(byTestId("note-title-input"), "Enter");
+  expect(document.activeElement).toBe(byTestId("note-input-textarea"));
+});
+
 test("the Escape that ends a Chinese word leaves the note open", async () => {
   render(<ReaderDialogs />);
   act(() => useReaderDialogs.getState().open("note", input));

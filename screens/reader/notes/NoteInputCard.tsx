@@ -56,6 +56,7 @@ export function NoteInputCard({
   const t = useT();
   const compact = useCompact();
   const isSaving = useReaderStore((state) => state.noteSaving);
+  const textBox = useRef<HTMLTextAreaElement>(null);
   const { values, change, canSave } = draft;
   const handleKeyDown = (event: KeyboardEvent) => {
     if (event.nativeEvent.isComposing || event.defaultPrevented) return;
@@ -84,8 +85,15 @@ export function NoteInputCard({
       <RunningHead rawStart={existingNote?.startOffset ?? rawStart} onDragStart={floating?.onDragStart} />
       <div data-testid="note-input-body" className="note-input-body">
         {highlightedText && <Epigraph text={highlightedText} />}
-        {!compact && <TitleField title={values.title} onChange={(title) => change({ title })} />}
+        {!compact && (
+          <TitleField
+            title={values.title}
+            onChange={(title) => change({ title })}
+            onEnter={() => textBox.current?.focus()}
+          />
+        )}
         <CountedTextarea
+          ref={textBox}
           testId="note-input-textarea"
           countTestId="note-char-count"
           placeholder={t("notes.placeholder")}
@@ -163,7 +171,13 @@ function QuoteMark({ side }: { side: "open" | "close" }) {
   );
 }
 
-function TitleField({ title, onChange }: { title: string; onChange: (title: string) => void }) {
+interface TitleFieldProps {
+  title: string;
+  onChange: (title: string) => void;
+  onEnter: () => void;
+}
+
+function TitleField({ title, onChange, onEnter }: TitleFieldProps) {
   const t = useT();
   const field = useRef<HTMLInputElement>(null);
   useEffect(() => field.current?.focus({ preventScroll: true }), []);
@@ -176,6 +190,11 @@ function TitleField({ title, onChange }: { title: string; onChange: (title: stri
       aria-label={t("notes.titlePlaceholder")}
       value={title}
       onChange={(event) => onChange(event.target.value)}
+      onKeyDown={(event) => {
+        if (event.key !== "Enter" || event.metaKey || event.ctrlKey || event.nativeEvent.isComposing) return;
+        event.preventDefault();
+        onEnter();
+      }}
     />
   );
 }
