@@ -2,13 +2,13 @@ import type { VocabularyEntry } from "#core/data/backend/records/vocabulary.ts";
 import { useEffectivePrefs } from "#core/reader/preferences/effectivePrefs.ts";
 import { dueVocabForRecall, recallVocabKey } from "#core/reader/recall/recallItems.ts";
 import { recallRevealed, useRecallStore } from "#core/reader/recall/useRecallStore.ts";
-import { useIsRecalling } from "./useRecallSession.ts";
+import { useIsCovering } from "./useRecallSession.ts";
 
 /** The margin must not tell a word that is covered in the text. */
 export function useRecallCoveredWord(): (entry: VocabularyEntry) => boolean {
-  const isCovering = useRecallStore((state) => !state.checking);
-  const isOn = useIsRecalling() && isCovering;
+  const isCovering = useIsCovering();
   const revealed = useRecallStore(recallRevealed);
   const { recallKinds } = useEffectivePrefs();
-  return (entry) => isOn && !revealed[recallVocabKey(entry)] && dueVocabForRecall([entry], recallKinds).length > 0;
+  return (entry) =>
+    isCovering && !revealed[recallVocabKey(entry)] && dueVocabForRecall([entry], recallKinds).length > 0;
 }

@@ -34,3 +34,9 @@ export function useIsRecalling(): boolean {
   const bookId = useReaderStore((state) => state.book?.id);
   return useRecallStore((state) => state.bookId !== null && state.bookId === bookId);
 }
+
+/** Whether words of the page are hidden, until the answers are checked. */
+export function useIsCovering(): boolean {
+  const isOpen = useRecallStore((state) => state.checking);
+  return useIsRecalling() && !isOpen;
+}

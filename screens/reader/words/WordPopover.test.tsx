@@ -2,6 +2,7 @@
 import { act } from "react";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { platform, setPlatform } from "#core/base/registry/platform.ts";
+import { useRecallStore } from "#core/reader/recall/useRecallStore.ts";
 import { openPage } from "#core/reader/testing/openPage.ts";
 import { useReaderStore } from "#core/reader/useReaderStore.ts";
 import { openWordCard } from "#core/study/lookup/wordCard.ts";
@@ -69,4 +70,16 @@ test("a word is spoken until it is pressed again, or its card closes", async () 
   expect([speech.speak.mock.calls.length, speech.stop.mock.calls.length]).toEqual([2, 1]);
   click(byTestId("word-popover-close"));
   expect(speech.stop).toHaveBeenCalledTimes(2);
+});
+
+test("in recall, the card doesn't tell the covered words of its sentence until the answers are checked", async () => {
+  study.model.Haus = noun("Haus", "house");
+  await showScreen(<WordPopoverHost />);
+  const { begin, check, end } = useRecallStore.getState();
+  act(() => begin(useReaderStore.getState().book!.id));
+  await tap("Haus", 21);
+  expect(byTestId("word-popover").textContent).not.toContain("brennt");
+  act(check);
+  expect(byTestId("word-popover").textContent).toContain("Ein Haus brennt.");
+  act(end);
 });

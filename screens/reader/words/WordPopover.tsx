@@ -18,6 +18,7 @@ import { ConjugationTable } from "#design/words/ConjugationTable.tsx";
 import { WordCard, WordCardSkeleton } from "#design/words/WordCard.tsx";
 import { useAnchoredPlacement } from "../page/useAnchoredPlacement.ts";
 import { RecallDiffLine } from "../recall/RecallDiffLine.tsx";
+import { useIsCovering } from "../recall/useRecallSession.ts";
 import { WordCardBody } from "./WordCardBody.tsx";
 import { WordCardFooter } from "./WordCardFooter.tsx";
 
@@ -82,6 +83,8 @@ function WordPopover({ word, position, result }: WordPopoverProps) {
   const language = useReaderStore((state) => state.book?.language || "de");
   const entry = useReaderStore((state) => markedEntryOf(state.markedWordsMap, word));
   const compact = useCompact();
+  // The sentence may hold further words that recall covers on the page.
+  const isCovering = useIsCovering();
   const { posCategory, verbTable, sourceSentence } = result;
   const conjugation = verbTable && !compact ? conjugationRows(verbTable, language) : null;
 
@@ -114,7 +117,11 @@ function WordPopover({ word, position, result }: WordPopoverProps) {
         data-two={conjugation && conjugation.tenses.length > 1 ? "" : undefined}
       >
         <RecallDiffLine word={word} />
-        <WordCardBody result={result} language={language} marked={entry !== undefined}>
+        <WordCardBody
+          result={isCovering ? { ...result, sourceSentence: undefined } : result}
+          language={language}
+          marked={entry !== undefined}
+        >
           {conjugation && conjugation.rows.length > 0 && (
             <div data-testid="word-card-conjugation-body">
               <ConjugationTable {...conjugation} />
