@@ -7,7 +7,7 @@ import { useInkStore } from "#core/reader/ink/useInkStore.ts";
 import { openPage } from "#core/reader/testing/openPage.ts";
 import { useReaderStore } from "#core/reader/useReaderStore.ts";
 import { forgetPersonalState } from "#core/session/onPersonLeaves.ts";
-import { byTestId, click, pointer, settle } from "#design/testing/render.ts";
+import { byTestId, click, pointer, press, render, settle } from "#design/testing/render.ts";
 import { showScreen } from "#screens/testing/showScreen.tsx";
 import { InkPadMount } from "./InkPadMount.tsx";
 
@@ -54,6 +54,20 @@ test("what was being written beside a mark is saved when its reader is signed ou
   act(forgetPersonalState);
   await settle();
   expect(strokesSaved()).toEqual([["m1", 1]]);
+});
+
+test("a sheet doesn't come back with its book; Escape closes it and keeps what was written", async () => {
+  render(<InkPadMount />).rerender(null);
+  expect(useInkStore.getState().padId).toBeNull();
+  expect(strokesSaved()).toEqual([]);
+
+  await showScreen(<InkPadMount />);
+  act(() => useInkStore.getState().openPad("m2", ANCHOR));
+  write();
+  press(document, "Escape");
+  await settle();
+  expect(useInkStore.getState().padId).toBeNull();
+  expect(strokesSaved()).toEqual([["m2", 1]]);
 });
 
 test("of two notes by hand the one that can't be saved is told, and leaves the earlier one", async () => {

@@ -12,6 +12,7 @@ import { onPersonLeaves } from "#core/session/onPersonLeaves.ts";
 import type { Rect } from "#core/text/pages/pageGeometry.ts";
 import { useCompact } from "#design/foundations/sizeClass.ts";
 import { InkPad } from "#design/ink/InkPad.tsx";
+import { useEscapeKey } from "#design/interaction/useEscapeKey.ts";
 import { useLatest } from "#design/interaction/useLatest.ts";
 import { useAnchoredPlacement } from "../page/useAnchoredPlacement.ts";
 import { useSheetStrokes } from "./useSheetStrokes.ts";
@@ -36,10 +37,13 @@ function PlacedPad({ mark, anchor }: { mark: InkMark; anchor: Rect }) {
   const { savePad, closePad } = useInkStore.getState();
   const save = () => savePad(mark.id, written.length > 0 ? strokeSetOf(written, INK_PAD_ORIGIN) : null);
   const [before] = useState(written);
+  /** By Escape, to another mark's pad or out of the book: what was written is kept. */
   const leave = useLatest(() => {
-    // Neither saved nor given up: the book was left, or the pad of another mark was opened.
-    if (useInkStore.getState().padId !== null && written !== before) void tellIfUnsaved(save());
+    const { padId } = useInkStore.getState();
+    if (padId !== null && written !== before) void tellIfUnsaved(save());
+    else if (padId === mark.id) closePad();
   });
+  useEscapeKey(() => leave.current());
   useLayoutEffect(() => {
     const stop = onPersonLeaves({ keep: () => leave.current() });
     return () => {
