@@ -1,4 +1,5 @@
 // @vitest-environment happy-dom
+import type { Window as HappyWindow } from "happy-dom";
 import { act } from "react";
 import { beforeAll, expect, test, vi } from "vitest";
 import { loadMessages } from "#core/base/locale/messages.ts";
@@ -105,12 +106,24 @@ test("a card without an anchor floats below the passage, within the window", () 
   expect(open(5000, 50)[0]).toBe(`${window.innerWidth - 356 - 8}px`);
 });
 
-test("Enter leads from the title to the text", async () => {
-  render(<ReaderDialogs />);
-  act(() => useReaderDialogs.getState().open("note", input));
-  await settle();
+test("what is typed at once is the title, and after Enter the text; with large letters there is only the text", async () => {
+  const openNote = async () => {
+    const shown = render(<ReaderDialogs />);
+    act(() => useReaderDialogs.getState().open("note", input));
+    await settle();
+    return shown;
+  };
+  const { rerender } = await openNote();
+  expect(document.activeElement).toBe(byTestId("note-title-input"));
   press(byTestId("note-title-input"), "Enter");
   expect(document.activeElement).toBe(byTestId("note-input-textarea"));
+  rerender(null);
+
+  const { happyDOM, innerWidth } = window as unknown as HappyWindow;
+  act(() => happyDOM.setViewport({ width: 640 }));
+  await openNote();
+  expect(document.activeElement).toBe(byTestId("note-input-textarea"));
+  act(() => happyDOM.setViewport({ width: innerWidth }));
 });
 
 test("the Escape that ends a Chinese word leaves the note open", async () => {

@@ -56,7 +56,9 @@ export function NoteInputCard({
   const t = useT();
   const compact = useCompact();
   const isSaving = useReaderStore((state) => state.noteSaving);
+  const titleField = useRef<HTMLInputElement>(null);
   const textBox = useRef<HTMLTextAreaElement>(null);
+  useEffect(() => (titleField.current ?? textBox.current)?.focus({ preventScroll: true }), []);
   const { values, change, canSave } = draft;
   const handleKeyDown = (event: KeyboardEvent) => {
     if (event.nativeEvent.isComposing || event.defaultPrevented) return;
@@ -87,6 +89,7 @@ export function NoteInputCard({
         {highlightedText && <Epigraph text={highlightedText} />}
         {!compact && (
           <TitleField
+            ref={titleField}
             title={values.title}
             onChange={(title) => change({ title })}
             onEnter={() => textBox.current?.focus()}
@@ -172,18 +175,17 @@ function QuoteMark({ side }: { side: "open" | "close" }) {
 }
 
 interface TitleFieldProps {
+  ref: Ref<HTMLInputElement>;
   title: string;
   onChange: (title: string) => void;
   onEnter: () => void;
 }
 
-function TitleField({ title, onChange, onEnter }: TitleFieldProps) {
+function TitleField({ ref, title, onChange, onEnter }: TitleFieldProps) {
   const t = useT();
-  const field = useRef<HTMLInputElement>(null);
-  useEffect(() => field.current?.focus({ preventScroll: true }), []);
   return (
     <input
-      ref={field}
+      ref={ref}
       data-testid="note-title-input"
       className="note-title-input"
       placeholder={t("notes.titlePlaceholder")}
