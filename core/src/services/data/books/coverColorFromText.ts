@@ -39,26 +39,24 @@ const COLOR_OF_TERM = new Map(
   ),
 );
 
+/** Chinese, Japanese and Korean write no blanks that would tell a whole word. */
+const isCjk = (term: string) => /[\u3040-\u30ff\u3400-\u9fff\uac00-\ud7af]/.test(term);
 const MATCHER = buildMatcher([...COLOR_OF_TERM.keys()]);
 
-/**
- * Chinese, Japanese and Korean write no blanks that would tell a whole word. Looking for the first letters of the others
- * before anything else takes half the time in alphabets that have none of them.
- */
+/** Finds the ends of longer words, too: looking only where a word begins takes twice as long. */
 function buildMatcher(terms: string[]): RegExp {
-  const isCjk = (term: string) => /[\u3040-\u30ff\u3400-\u9fff\uac00-\ud7af]/.test(term);
-  const words = terms.filter((term) => !isCjk(term));
-  const initials = [...new Set(words.map((word) => word.charAt(0)))].join("");
-  const wholeWord = `(?=[${initials}])(?<!\\p{L})(?:${words.join("|")})(?!\\p{L})`;
-  return new RegExp(`${wholeWord}|${terms.filter(isCjk).join("|")}`, "giu");
+  const wholeWords = terms.filter((term) => !isCjk(term)).join("|");
+  return new RegExp(`(?:${wholeWords})(?!\\p{L})|${terms.filter(isCjk).join("|")}`, "gu");
 }
 
 /** The palette colour that a text names most often, or null when it names none. */
 export function coverColorFromText(text: string): string | null {
   const counts = new Map<CoverColor, number>();
-  for (const [match] of text.matchAll(MATCHER)) {
-    const color = COLOR_OF_TERM.get(match.toLowerCase());
-    if (color) counts.set(color, (counts.get(color) ?? 0) + 1);
+  const lowerCase = text.toLowerCase();
+  for (const { 0: term, index } of lowerCase.matchAll(MATCHER)) {
+    const color = COLOR_OF_TERM.get(term);
+    const isWhole = isCjk(term) || !/\p{L}$/u.test(lowerCase.slice(Math.max(0, index - 2), index));
+    if (color && isWhole) counts.set(color, (counts.get(color) ?? 0) + 1);
   }
   const highest = Math.max(...counts.values());
   const winner = (Object.keys(COVER_COLORS) as CoverColor[]).find((color) => counts.get(color) === highest);

@@ -81,7 +81,7 @@ function* possibleEncodings(bytes: Uint8Array, marked: string, declared: string 
   const sample = bytes.subarray(start, start + SAMPLE_BYTES);
   const likely = LEGACY_ENCODINGS.flatMap(([encoding, common, leastShare]) => {
     const text = decodeAs(encoding, sample) ?? "";
-    const share = (text.match(common)?.length ?? 0) / (text.match(/\P{ASCII}/gu)?.length ?? 1);
+    const share = (text.match(common)?.length ?? 0) / Math.max(1, foreignCharacters(text));
     return share >= leastShare ? [{ encoding, share }] : [];
   });
   // Those of one language differ in a few letters only.
@@ -105,6 +105,12 @@ function wideEncoding(bytes: Uint8Array): string | undefined {
   }
   if (Math.max(big, little) < sample.length * LEAST_WIDE_BLANKS) return undefined;
   return little > big ? "utf-16le" : "utf-16be";
+}
+
+function foreignCharacters(text: string): number {
+  let count = 0;
+  for (let at = 0; at < text.length; at += 1) if (text.charCodeAt(at) > 0x7f) count += 1;
+  return count;
 }
 
 function decodeAs(encoding: string, bytes: Uint8Array): string | null {
