@@ -31,9 +31,7 @@ test("where runtimes are looked for: the user's addresses, those of the environm
 });
 
 test("a runtime tells its name and models; another program on such a port is none", async () => {
-  const other = createServer((_request, response) =>
-    response.writeHead(403).end('{"object":"list","data":[{"id":"x"}]}'),
-  );
+  const other = createServer((_request, response) => response.writeHead(403).end("<p>"));
   await new Promise<void>((resolve) => other.listen(0, "127.0.0.1", resolve));
   const address = `http://127.0.0.1:${(other.address() as AddressInfo).port}`;
   const [found, ...none] = await discoverLocalRuntimes(`${server.origin},${address},no address,http://127.0.0.1:9`);

@@ -2,6 +2,7 @@
 import { act } from "react";
 import { beforeEach, expect, test } from "vitest";
 import { HttpError } from "#core/base/http/HttpError.ts";
+import { tWithMessages } from "#core/base/locale/messages.ts";
 import type { CatalogBook } from "#core/data/backend/records/catalog.ts";
 import { setRepositories } from "#core/data/repositories.ts";
 import { useReaderStore } from "#core/reader/useReaderStore.ts";
@@ -50,11 +51,11 @@ test("a search that failed can be tried again, and so can a book that didn't com
   await ask("wald");
   answers.wald?.reject(new HttpError(500, "", ""));
   await settle();
-  const refused = byTestId("error-banner").textContent;
+  expect(byTestId("error-banner").textContent).not.toContain(tWithMessages("en", "login.networkError"));
   await ask("see");
   answers.see?.reject(new Error("offline"));
   await settle();
-  expect(byTestId("error-banner").textContent).not.toBe(refused);
+  expect(byTestId("error-banner").textContent).toContain(tWithMessages("en", "login.networkError"));
   delete answers.see;
   click(byTestId("error-banner").querySelector("button")!);
   await act(async () => {

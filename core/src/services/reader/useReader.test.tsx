@@ -87,6 +87,8 @@ test("a late answer's place isn't gone to once a page was turned, nor in the nex
   useReaderStore.setState({ paginationState: "ready", repaginating: true });
   const leaving = new AbortController();
   const following = followLatePlace(5, late, leaving.signal);
+  await settle();
+  expect(goToPage).not.toHaveBeenCalled();
   leaving.abort();
   await following;
   expect(goToPage).not.toHaveBeenCalled();

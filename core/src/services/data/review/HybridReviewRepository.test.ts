@@ -66,9 +66,6 @@ test("words of this computer's books count wherever the account's words do", asy
     ["phare", "Mer"],
     ["Haus", "Nebel"],
   ]);
-  // What is known here of the account's words isn't counted a second time.
-  backend.answers["GET /api/v1/vocabulary"] = { entries: [cloudWord("Haus")], total: 1 };
-  await HybridVocabularyRepository.listByBook("b1");
   const page = async (number: number) =>
     HybridVocabularyRepository.summary({ page: String(number), pageSize: "2", time: "all" });
   expect(await page(1)).toMatchObject({

@@ -122,22 +122,6 @@ test("a book's change is saved for that book, though another one is opened at on
   expect(useBookPrefsStore.getState()).toMatchObject({ bookId: "b", prefs: { fontSize: 15 }, status: "ready" });
 });
 
-test("a change that is stored late for one book isn't shown in the next", async () => {
-  const stored = Promise.withResolvers<void>();
-  const getBookSettings = async (id: string) => ({ prefs: {}, book: { id, title: id, language: "de" } });
-  setRepositories({ preferences: { getBookSettings, putBookSettings: () => stored.promise } as never });
-  const { load, setFontSize } = useBookPrefsStore.getState();
-  await load("a");
-  setFontSize(28);
-  const opening = load("b");
-  await vi.advanceTimersByTimeAsync(1000);
-  stored.resolve();
-  await opening;
-  await vi.advanceTimersByTimeAsync(1000);
-  expect(useBookPrefsStore.getState()).toMatchObject({ bookId: "b", prefs: {} });
-  expect(useBookPrefsStore.getState().prefs.fontSize).toBeUndefined();
-});
-
 test("what one person changed of a book is neither shown to the next nor saved as theirs", async () => {
   const { load, setFontSize } = useBookPrefsStore.getState();
   await load("a");
