@@ -1,4 +1,3 @@
-import { HttpError } from "#core/base/http/HttpError.ts";
 import { loadSqliteHost } from "../sqlite/loadSqliteHost.ts";
 
 /** How long a reader waits for the backend where this computer can answer too, or keep a write until later. */
@@ -33,18 +32,6 @@ export async function answerInTime<Answer>(
     // Whoever asked has the mirror's answer.
   });
   return mirrored;
-}
-
-/**
- * Whether what the mirror holds is an answer. Without a network that may be nothing, too: a reader who has no notes is told so.
- * On a computer that has never heard of the account's books it says nothing.
- */
-export async function isAnswer(found: number, failure: unknown): Promise<boolean> {
-  if (found > 0) return true;
-  if (!failure || failure instanceof HttpError) return false;
-  const host = await loadSqliteHost();
-  const known = "SELECT 1 FROM hybrid_books UNION ALL SELECT 1 FROM hybrid_review_due LIMIT 1";
-  return (await host.queryAll(known)).length > 0;
 }
 
 /** Tells of a backend from which nothing comes any more. A long answer may take longer than that to arrive. */

@@ -9,7 +9,8 @@ import type {
   NoteUpdateBody,
   NoteWithBook,
 } from "../backend/records/notes.ts";
-import { answerInTime, isAnswer } from "../mirror/answerInTime.ts";
+import { isAnswer } from "../books/isAnswer.ts";
+import { answerInTime } from "../mirror/answerInTime.ts";
 import { currentOwnerId } from "../mirror/owner.ts";
 import { changeThroughOutbox } from "../outbox/changeThroughOutbox.ts";
 import { createThroughBackend } from "../outbox/createThroughBackend.ts";
