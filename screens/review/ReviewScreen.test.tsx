@@ -44,7 +44,7 @@ test("a word is typed, checked and graded, and the next one takes its place with
 test("what can't be loaded is loaded at the second try, and a grade that isn't saved is told", async () => {
   fetchDue.mockRejectedValueOnce(new Error("offline"));
   await showScreen(<ReviewScreen />, "/review");
-  expect(byTestId("review-error").textContent).toContain("offline");
+  expect(byTestId("review-error").textContent).toContain("Network error. Please try again.");
   click([...byTestId("review-error").querySelectorAll("button")].at(-1)!);
   await settle();
   submitGrade.mockRejectedValue(new Error("disk full"));

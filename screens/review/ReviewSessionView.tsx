@@ -29,7 +29,7 @@ export function ReviewSessionView({ session, ofOneBook, showAll, onShowAll, onBa
   // First what went wrong: an error says nothing about whether there are words.
   if (error !== null) {
     return (
-      <ReviewNote testId="review-error" text={error}>
+      <ReviewNote testId="review-error" text={error || t("login.networkError")}>
         {back}
         {again(t("review.retry"))}
       </ReviewNote>

@@ -6,7 +6,7 @@ import { useCompact } from "#design/foundations/sizeClass.ts";
 import { useSwipe } from "#design/interaction/useSwipe.ts";
 import { NoteBook } from "#design/notes/NoteBook.tsx";
 import { noteNumber } from "#design/notes/NoteLeaf.tsx";
-import { LoadFailed } from "./LoadFailed.tsx";
+import { LoadFailed } from "../../common/LoadFailed.tsx";
 import { type NotesAxis, volumeName, volumeScope } from "./noteVolumes.ts";
 import { useLoaded } from "./useLoaded.ts";
 

@@ -48,6 +48,19 @@ test("of two filters the later one's books are shown, a page of them at a time, 
   expect(document.querySelector("main")?.textContent).toContain("Zweites");
 });
 
+test("nobody is told to have no words when their list can't be had", async () => {
+  vi.spyOn(console, "error").mockReturnValue();
+  await showScreen(<VocabTab />);
+  const shown = () => document.querySelector("main")?.textContent;
+  summaries[Object.keys(summaries)[0]!]!.reject(new TypeError("Failed to fetch"));
+  await settle();
+  expect(shown()).toContain("Network error");
+  expect(shown()).not.toMatch(/No vocabulary|0 words/);
+  click(byTestId("error-banner").querySelector("button")!);
+  await answer("", "Nebel");
+  expect(shown()).toContain("Nebel");
+});
+
 test("a word that can't be deleted stays in the list, and one whose book is gone says so", async () => {
   await showScreen(<VocabTab />);
   await answer("", "Nebel");

@@ -4,6 +4,7 @@ import { useVocabWordsStore } from "#core/study/vocabulary/useVocabWordsStore.ts
 import { IconDropdown, IconDropdownButton } from "#design/controls/IconDropdown.tsx";
 import { PageToolbar } from "#design/controls/PageToolbar.tsx";
 import { BOTTOM_BAR_INSET_CLASS } from "#design/pages/PageShell.tsx";
+import { LoadFailed } from "../../common/LoadFailed.tsx";
 import { useVocabularyBooks, type VocabularyBooks } from "../../vocabulary/useVocabularyBooks.ts";
 import { markedWordCount, reviewCtaLabel } from "../../vocabulary/vocabularyLabels.ts";
 import { TIME_OPTIONS } from "../timeOptions.ts";
@@ -16,15 +17,15 @@ export function VocabTab() {
   const t = useT();
   const navigate = useNavigate();
   const vocabulary = useVocabularyBooks();
-  const { books, total, search } = vocabulary;
+  const { books, total, search, isUnknown, retry } = vocabulary;
   const view = useVocabWordsStore((state) => state.view);
-  const isUnknown = vocabulary.loading && books.length === 0;
+  const isFirstLoad = vocabulary.loading && books.length === 0;
   return (
     <main className={`el-screen ${BOTTOM_BAR_INSET_CLASS}`} data-instance="vocab-body">
       <h2 className="sr-only">{t("home.tabs.vocab")}</h2>
       <PageToolbar
-        count={t("vocab.booksWithWords", { books: total, count: markedWordCount(books) })}
-        countLoading={isUnknown}
+        count={!isUnknown && t("vocab.booksWithWords", { books: total, count: markedWordCount(books) })}
+        countLoading={isFirstLoad}
         search={{
           value: search.value,
           onChange: search.set,
@@ -32,7 +33,7 @@ export function VocabTab() {
           testId: "vocab-search",
         }}
         action={{
-          label: isUnknown ? t("review.startReviewShort") : reviewCtaLabel(books, t),
+          label: isFirstLoad || isUnknown ? t("review.startReviewShort") : reviewCtaLabel(books, t),
           onClick: () => navigate("/review"),
           testId: "vocab-review-cta",
         }}
@@ -40,7 +41,13 @@ export function VocabTab() {
         <VocabTabFilters vocabulary={vocabulary} />
       </PageToolbar>
       <hr className="home-rule" />
-      {view === "words" ? <VocabTabWords vocabulary={vocabulary} /> : <VocabTabBooks vocabulary={vocabulary} />}
+      {isUnknown ? (
+        <LoadFailed onRetry={retry} />
+      ) : view === "words" ? (
+        <VocabTabWords vocabulary={vocabulary} />
+      ) : (
+        <VocabTabBooks vocabulary={vocabulary} />
+      )}
     </main>
   );
 }

@@ -28,6 +28,7 @@ export interface ReviewScope {
 /** The backend names the book of a word. */
 export type DueEntry = VocabularyEntry & { bookTitle?: string | null };
 
+/** The backend's own words, if it gave any: without an answer the error is empty. */
 export type DueAnswer = { ok: true; entries: DueEntry[] } | { ok: false; error: string };
 
 /** The words to review, the longest due first. Never fails. */
@@ -49,7 +50,7 @@ async function askForDue(scope: ReviewScope): Promise<DueAnswer> {
       return { ok: false, error };
     }
     clientLogger.report.error("[reviewSession] fetch failed", failure, { ...scope });
-    return { ok: false, error: (failure instanceof Error && failure.message) || "Network error" };
+    return { ok: false, error: "" };
   }
 }
 
