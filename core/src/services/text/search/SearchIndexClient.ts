@@ -13,8 +13,9 @@ import {
 } from "./searchIndexMessages.ts";
 
 const DEFAULT_MAX_HITS = 200;
-/** More than is laid out before the first page is seen: starting a worker would hold it up. */
 const CHARS_PER_PIECE = 30_000;
+/** By then the first page of a new text is seen. Starting a worker would hold it up. */
+const FIRST_PAGE_MS = 20;
 
 export type SearchIndexWorker = Pick<Worker, "postMessage" | "terminate" | "onmessage" | "onerror">;
 
@@ -91,14 +92,22 @@ export class SearchIndexClient {
     });
     let waiting: SentenceRecord[] = [];
     let waitingChars = 0;
+    let opening: ReturnType<typeof setTimeout> | undefined;
+    let isOpen = false;
+    const open = () => {
+      clearTimeout(opening);
+      if (!isOpen) this.#askFor(slot, { kind: "open", language: slot.language }).catch(text.reject);
+      isOpen = true;
+    };
     const send = () => {
-      if (slot.sentenceCount === 0) this.#askFor(slot, { kind: "open", language: slot.language }).catch(text.reject);
+      open();
       this.#sendText(slot, waiting, true).catch(text.reject);
       waiting = [];
       waitingChars = 0;
     };
     return {
       add: (sentences) => {
+        opening ??= setTimeout(open, FIRST_PAGE_MS);
         for (const sentence of sentences) {
           waiting.push(sentence);
           waitingChars += sentence.displayText.length;
