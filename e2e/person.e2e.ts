@@ -143,9 +143,15 @@ test("whatever was under way when a reader left, the next one sees nothing of it
   }, SECRET);
   const logged = program.log().length;
   await signIn(program, BEN);
-  for (const path of ["/voices", "/vocabulary", "/settings", "/?tab=notes", "/"]) {
+  for (const [path, loaded] of [
+    ["/voices", ".vs-card"],
+    ["/vocabulary", ".vocab-empty"],
+    ["/settings", '[data-testid="settings-page"]'],
+    ["/?tab=notes", '[data-instance="notes-body"] [data-testid="empty-state"]'],
+    ["/", '[data-testid="empty-shelf"]'],
+  ] as const) {
     await program.goTo(path);
-    await page.waitForLoadState("networkidle");
+    await page.locator(loaded).first().waitFor();
   }
   await page.evaluate(async () => {
     while (navigation.canGoBack) await navigation.back().finished?.catch(() => {});
