@@ -17,17 +17,22 @@ const sentences = [...enrichText(TEXT, { stored: [], manual: [] })]
 const store = () => useParagraphFixStore.getState();
 let memory: MemoryDatabase;
 let newPages: PromiseWithResolvers<void>;
+let stored: Promise<void>;
 
 beforeAll(() => loadMessages("en"));
 beforeEach(async () => {
   for (const level of ["info", "error"] as const) vi.spyOn(console, level).mockReturnValue();
   memory = installMemoryDatabase();
   newPages = Promise.withResolvers();
-  const sentenceReader = { state: () => "ready", getAllSentences: async () => sentences } as unknown as PageMemCache;
+  stored = Promise.resolve();
+  const sentenceReader = { awaitReady: () => stored, getAllSentences: async () => sentences };
   useReaderStore.getState().reset();
   useReaderStore.getState().setBook({ id: "b" } as Book);
   useReaderStore.getState().setCurrentPage(buildPage(1, sentences, 20));
-  useReaderStore.setState({ sentenceReader, requestRepagination: () => newPages.promise });
+  useReaderStore.setState({
+    sentenceReader: sentenceReader as unknown as PageMemCache,
+    requestRepagination: () => newPages.promise,
+  });
   await store().open("b", 1);
 });
 afterEach(() => memory.close());
@@ -57,6 +62,22 @@ test("a correction that is stored after its book was left lays out no other", as
   await saving;
   expect(await loadParagraphOverrides("b")).toHaveLength(1);
   expect(requestRepagination).not.toHaveBeenCalled();
+});
+
+test("a paragraph that is to be corrected while the pages are laid out anew opens as soon as they are there", async () => {
+  store().close();
+  useReaderStore.setState({ repaginating: true });
+  const storing = Promise.withResolvers<void>();
+  stored = storing.promise;
+  const opening = store().open("b", 1);
+  for (const goOn of [() => useReaderStore.setState({ repaginating: false }), storing.resolve]) {
+    await new Promise((resolve) => setTimeout(resolve));
+    expect(store().fix).toBeNull();
+    goOn();
+  }
+  await opening;
+  expect(store().fix?.text).toBe("Er ging in den Regn.");
+  store().close();
 });
 
 test("what was typed is there again after Escape, but not after it was given up", async () => {

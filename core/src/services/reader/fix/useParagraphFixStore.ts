@@ -84,9 +84,13 @@ export const useParagraphFixStore = create<ParagraphFixState>((set, get) => ({
 }));
 
 async function openParagraphFix(bookId: string, paragraphIdx: number): Promise<ParagraphFix | null> {
-  const { sentenceReader, repaginating } = useReaderStore.getState();
   // Between two layouts the sentences may still be those from before the last correction.
-  if (sentenceReader?.state() !== "ready" || repaginating) return null;
+  await untilLaidOut();
+  const { sentenceReader } = useReaderStore.getState();
+  // The pages are there a little earlier than all sentences are stored.
+  await sentenceReader?.awaitReady();
+  const { book, sentenceReader: newest } = useReaderStore.getState();
+  if (!sentenceReader || newest !== sentenceReader || book?.id !== bookId) return null;
   try {
     const text = paragraphText(await sentenceReader.getAllSentences(), paragraphIdx);
     if (!text) return null;
@@ -99,6 +103,17 @@ async function openParagraphFix(bookId: string, paragraphIdx: number): Promise<P
     clientLogger.report.error("[paragraphFix] open failed", error, { bookId, paragraphIdx });
     return null;
   }
+}
+
+async function untilLaidOut(): Promise<void> {
+  if (!useReaderStore.getState().repaginating) return;
+  await new Promise<void>((resolve) => {
+    const stop = useReaderStore.subscribe(({ repaginating }) => {
+      if (repaginating) return;
+      stop();
+      resolve();
+    });
+  });
 }
 
 async function saveParagraphFix({ bookId, paragraphIdx, text, originalText }: ParagraphFix): Promise<boolean> {
