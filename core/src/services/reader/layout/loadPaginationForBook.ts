@@ -111,9 +111,10 @@ async function layOut(
     const pages = await cache.getPageBoundaries();
     await showSavedPlace(run, pages);
     applyReadyState(pages, layoutKey);
-    attachSearchIndex(searchable);
-    // The next layout starts from all sentences: the store keeps them at hand.
+    // The next layout starts from all sentences, and so does a search: the store keeps them at hand.
     await cache.getAllSentences();
+    signal.throwIfAborted();
+    attachSearchIndex(searchable);
   } else {
     const stored = storedKey ? await cache.getAllSentences() : undefined;
     if (stored) await showPlaceInAdvance(stored, layoutKey, pageElement, signal);
