@@ -33,8 +33,6 @@ export async function turnReaderPage(direction: TurnDirection): Promise<boolean>
   const { currentPage, nextPage, prevPage } = useReaderStore.getState();
   await (direction === "next" ? nextPage() : prevPage());
   const isTurned = useReaderStore.getState().currentPage?.pageNumber !== currentPage?.pageNumber;
-  // Laid out right away, the page is shown by a frame that is about to begin, which would otherwise be late.
-  if (isTurned) document.documentElement.getBoundingClientRect();
   // Each new page begins at its top.
   if (isTurned && direction === "prev") afterLayout(showPageEnd);
   return isTurned;

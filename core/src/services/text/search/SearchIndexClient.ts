@@ -14,8 +14,11 @@ import {
 
 const DEFAULT_MAX_HITS = 200;
 const CHARS_PER_PIECE = 30_000;
-/** By then the first page of a new text is seen. Starting a worker would hold it up. */
-const FIRST_PAGE_MS = 20;
+/**
+ * Pages come first: by then most new texts have all of theirs, and the workers that lay out a longer one have started. One
+ * more that starts with them would hold them up.
+ */
+const START_AFTER_MS = 250;
 
 export type SearchIndexWorker = Pick<Worker, "postMessage" | "terminate" | "onmessage" | "onerror">;
 
@@ -107,12 +110,12 @@ export class SearchIndexClient {
     };
     return {
       add: (sentences) => {
-        opening ??= setTimeout(open, FIRST_PAGE_MS);
+        opening ??= setTimeout(open, START_AFTER_MS);
         for (const sentence of sentences) {
           waiting.push(sentence);
           waitingChars += sentence.displayText.length;
         }
-        if (waitingChars > CHARS_PER_PIECE) send();
+        if (isOpen && waitingChars > CHARS_PER_PIECE) send();
       },
       end: () => {
         send();
