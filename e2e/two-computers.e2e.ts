@@ -28,6 +28,8 @@ async function startOnBoth() {
     notes: async (): Promise<string[]> =>
       (await ask("notes")).notes.map(({ note, color }: Note) => `${note} ${color}`).sort(),
     marks: async (): Promise<InkMark[]> => (await ask("ink")).marks,
+    /** What was chosen for the book. */
+    fontSize: async (): Promise<number | undefined> => (await ask("settings")).prefs.fontSize,
   };
 }
 
@@ -125,7 +127,7 @@ async function drawOnPad(program: Program): Promise<void> {
 }
 
 test("a change that is refused with a 401 signs nobody out and holds up no other; preferences reach the other computer", async () => {
-  const { home, work, backend, bookId, notes, marks } = await startOnBoth();
+  const { home, work, backend, bookId, notes, marks, fontSize } = await startOnBoth();
   await open(home, bookId);
   await home.page
     .locator('[data-testid="clickable-text"]')
@@ -144,13 +146,12 @@ test("a change that is refused with a 401 signs nobody out and holds up no other
   await expect.poll(marks).toHaveLength(1);
   await enlargeText(home, 2);
   await open(work, bookId);
-  const sizeOf = ({ page }: Program) =>
-    page.locator(".reader-content").evaluate((text) => getComputedStyle(text).fontSize);
-  const enlarged = await sizeOf(home);
+  await expect.poll(fontSize).toBe(22);
   await work.goTo("/");
   await waitForShelf(work);
   await open(work, bookId);
-  await expect.poll(() => sizeOf(work)).toBe(enlarged);
+  const shownSize = () => work.page.locator(".reader-content").evaluate((text) => getComputedStyle(text).fontSize);
+  await expect.poll(shownSize).toBe("22px");
   expect(await notes()).toEqual(["Eins. yellow"]);
   await backend.control!.reset();
   await home.page.evaluate(() => dispatchEvent(new Event("online")));
