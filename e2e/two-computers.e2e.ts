@@ -53,18 +53,22 @@ async function changeNote(program: Program, change: (page: Program["page"]) => P
 }
 
 const write = (text: string) => (page: Program["page"]) => page.getByTestId("note-input-textarea").fill(text);
+
+/** On the first sentence. */
+async function addNote(program: Program, text: string): Promise<void> {
+  const sentence = program.page.locator('[data-testid="clickable-text"]').first();
+  await sentence.click({ clickCount: 3, position: { x: 60, y: 10 } });
+  await program.click("note-btn");
+  await write(text)(program.page);
+  await program.click("note-save-btn");
+}
+
 const listed = ({ page }: Program) => page.locator(".notes-list-item-preview").allTextContents();
 
 test("a note that both computers change keeps every word", async () => {
   const { home, work, backend, bookId, notes } = await startOnBoth();
   await open(home, bookId);
-  await home.page
-    .locator('[data-testid="clickable-text"]')
-    .first()
-    .click({ clickCount: 3, position: { x: 60, y: 10 } });
-  await home.click("note-btn");
-  await write("Eins.")(home.page);
-  await home.click("note-save-btn");
+  await addNote(home, "Eins.");
   await expect.poll(notes).toEqual(["Eins. yellow"]);
   await open(work, bookId);
 
@@ -129,13 +133,7 @@ async function drawOnPad(program: Program): Promise<void> {
 test("a change that is refused with a 401 signs nobody out and holds up no other; preferences reach the other computer", async () => {
   const { home, work, backend, bookId, notes, marks, fontSize } = await startOnBoth();
   await open(home, bookId);
-  await home.page
-    .locator('[data-testid="clickable-text"]')
-    .first()
-    .click({ clickCount: 3, position: { x: 60, y: 10 } });
-  await home.click("note-btn");
-  await write("Eins.")(home.page);
-  await home.click("note-save-btn");
+  await addNote(home, "Eins.");
   await expect.poll(notes).toEqual(["Eins. yellow"]);
   backend.control!.answerNext({ path: "/api/v1/notes/*", method: "PUT", status: 401, times: 1000 });
   await changeNote(home, write("Zwei."));
