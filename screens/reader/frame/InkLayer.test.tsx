@@ -1,0 +1,164 @@
+// @vitest-environment happy-dom
+import { act } from "react";
+import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import type { InkMark, InkMarkBody } from "#core/data/backend/records/ink.ts";
+import type { VocabularyEntry } from "#core/data/backend/records/vocabulary.ts";
+import { setRepositories } from "#core/data/repositories.ts";
+import { useInkStore } from "#core/reader/ink/useInkStore.ts";
+import { useBookPrefsStore } from "#core/reader/preferences/useBookPrefsStore.ts";
+import { useReadingPrefsStore } from "#core/reader/preferences/useReadingPrefsStore.ts";
+import { useRecallStore } from "#core/reader/recall/useRecallStore.ts";
+import { openPage } from "#core/reader/testing/openPage.ts";
+import { setInteractionMode } from "#core/reader/useInteractionModeStore.ts";
+import { useReaderStore } from "#core/reader/useReaderStore.ts";
+import { displayOffsetOfPoint } from "#core/text/pages/pageGeometry.ts";
+import { byTestId, click, pointer, press, settle, type } from "#design/testing/render.ts";
+import { showScreen } from "#screens/testing/showScreen.tsx";
+import { RecallAnswerMount } from "../recall/RecallAnswerMount.tsx";
+import { InkLayer } from "./InkLayer.tsx";
+import { ReaderPageParagraphs } from "./ReaderPageParagraphs.tsx";
+
+const TEXT = "Am See, im Wald, am See.";
+/** The whole page is one line, on which each character is as wide. */
+const WIDTH = 10;
+const HEIGHT = 20;
+const xOf = (word: string) => TEXT.indexOf(word) * WIDTH;
+
+const put = vi.fn(async (id: string, body: InkMarkBody) => ({ mark: { id, ...body } as InkMark }));
+const marked = () => useInkStore.getState().marks.map(({ exact }) => exact);
+const markOf = (exact: string, rawStart = TEXT.indexOf(exact)) =>
+  ({
+    id: `${exact} ${rawStart}`,
+    bookId: "local_a",
+    kind: "circle",
+    exact,
+    rawStart,
+    rawEnd: rawStart + exact.length,
+    pad: null,
+  }) as InkMark;
+
+Object.defineProperty(HTMLElement.prototype, "offsetParent", {
+  get(this: HTMLElement) {
+    return this.parentElement;
+  },
+});
+
+beforeEach(() => {
+  vi.spyOn(Range.prototype, "getClientRects").mockImplementation(function (this: Range) {
+    const root = document.querySelector(".reader-content")!;
+    const from = displayOffsetOfPoint(root, this.startContainer, this.startOffset);
+    const to = displayOffsetOfPoint(root, this.endContainer, this.endOffset);
+    return [new DOMRect(from * WIDTH, 0, (to - from) * WIDTH, HEIGHT)] as unknown as DOMRectList;
+  });
+  Element.prototype.setPointerCapture = () => {};
+  setRepositories({ ink: { put } as never });
+  useReadingPrefsStore.setState({ status: "ready" });
+  useBookPrefsStore.setState({ status: "ready" });
+  const page = openPage(TEXT);
+  useReaderStore.getState().setCurrentPage(page);
+});
+
+afterEach(() => {
+  vi.restoreAllMocks();
+  setInteractionMode("reading", "test");
+  useInkStore.setState(useInkStore.getInitialState());
+  useRecallStore.setState(useRecallStore.getInitialState());
+});
+
+const showPage = (address?: string) =>
+  showScreen(
+    <div>
+      <ReaderPageParagraphs />
+      <InkLayer />
+      <RecallAnswerMount />
+    </div>,
+    address,
+  );
+
+test("a stroke marks the words that it was drawn under, unless the page was turned meanwhile", async () => {
+  setInteractionMode("ink", "test");
+  await showPage();
+  const layer = byTestId("ink-layer");
+  const draw = (word: string, onTheWay = () => {}) => {
+    const [left, right] = [xOf(word), xOf(word) + word.length * WIDTH];
+    pointer(layer, "pointerdown", left, HEIGHT, { isPrimary: true });
+    // A hand that rests on the screen draws nothing.
+    pointer(layer, "pointerdown", 0, 300, { isPrimary: false, pointerId: 2 });
+    pointer(layer, "pointermove", 0, 300, { isPrimary: false, pointerId: 2 });
+    act(onTheWay);
+    pointer(layer, "pointermove", right, HEIGHT, { isPrimary: true });
+    pointer(layer, "pointerup", right, HEIGHT, { isPrimary: true });
+  };
+  draw("Wald");
+  await settle();
+  expect(marked()).toEqual(["Wald"]);
+  draw("See", () => {
+    const { currentPage, setCurrentPage } = useReaderStore.getState();
+    setCurrentPage({ ...currentPage!, pageNumber: 2 });
+  });
+  await settle();
+  expect(marked()).toEqual(["Wald"]);
+});
+
+test("the ends of a mark are moved by keys and by hand, as far as they lie on the page", async () => {
+  useInkStore.setState({ marks: [markOf("Wald")] });
+  await showPage();
+  click(byTestId("ink-mark-hit"));
+  press(window, "ArrowLeft", { altKey: true, shiftKey: true });
+  await settle();
+  expect(marked()).toEqual(["im Wald"]);
+
+  const drag = (to: string, end: "pointerup" | "pointercancel") => {
+    pointer(byTestId("ink-handle-end"), "pointerdown", xOf(","), 5);
+    pointer(window, "pointermove", TEXT.lastIndexOf(to) * WIDTH + 1, 5);
+    pointer(window, end, 0, 0);
+  };
+  drag("am", "pointercancel");
+  await settle();
+  expect(marked()).toEqual(["im Wald"]);
+  drag("am", "pointerup");
+  await settle();
+  expect(marked()).toEqual(["im Wald, am"]);
+
+  const [mark] = useInkStore.getState().marks;
+  const overPages = { ...mark!, rawEnd: TEXT.length + 50 };
+  act(() => useInkStore.setState({ marks: [overPages] }));
+  press(window, "ArrowRight", { altKey: true });
+  expect(useInkStore.getState().marks).toEqual([overPages]);
+  const { currentPage, setCurrentPage } = useReaderStore.getState();
+  act(() => setCurrentPage({ ...currentPage!, pageNumber: 2 }));
+  expect(useInkStore.getState().selectedId).toBeNull();
+});
+
+test("recall covers marks and due words, gives none of them away, and looks at the one that was answered", async () => {
+  const entry = (word: string, nextReviewAt: string) =>
+    ({
+      id: word,
+      bookId: "local_a",
+      word,
+      baseForm: word,
+      forms: [],
+      language: "de",
+      nextReviewAt,
+    }) as Partial<VocabularyEntry>;
+  const entries = [entry("See", "2020-01-01T00:00:00Z"), entry("im", "2999-01-01T00:00:00Z")] as VocabularyEntry[];
+  useReaderStore.getState().setVocabularyEntries(entries);
+  useInkStore.setState({ marks: [markOf("Wald")] });
+  useRecallStore.getState().begin("local_a");
+  await showPage();
+  const covers = () => [...document.querySelectorAll<HTMLElement>('[data-testid="ink-mark-cover"]')];
+  expect(covers().map(({ dataset }) => dataset.mark)).toEqual(["circle", "vocab", "vocab"]);
+
+  click(covers()[2]!);
+  expect(byTestId("recall-answer-context").textContent).toBe("Am …, im …, am .");
+  type(byTestId<HTMLInputElement>("recall-answer-input"), "Sea");
+  click(byTestId("recall-answer-save"));
+  expect(useReaderStore.getState().lookupPosition).toMatchObject({ x: TEXT.lastIndexOf("See") * WIDTH });
+  await settle();
+  // Nobody can explain it: what was written is told all the same.
+  expect(useReaderStore.getState().toastMessage).toContain("Sea");
+  expect(covers().map(({ dataset }) => dataset.mark)).toEqual(["circle"]);
+
+  act(() => useReaderStore.getState().setBook({ ...useReaderStore.getState().book!, id: "local_b" }));
+  expect(covers()).toEqual([]);
+});
