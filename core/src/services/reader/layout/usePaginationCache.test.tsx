@@ -1,0 +1,75 @@
+// @vitest-environment happy-dom
+import { act } from "react";
+import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { setFontLookup } from "#core/base/registry/fontLookup.ts";
+import type { Book } from "#core/data/backend/records/books.ts";
+import { render } from "#design/testing/render.ts";
+import { useBookPrefsStore } from "../preferences/useBookPrefsStore.ts";
+import { useReadingPrefsStore } from "../preferences/useReadingPrefsStore.ts";
+import { useReaderStore } from "../useReaderStore.ts";
+import type { LayoutOptions } from "./loadPaginationForBook.ts";
+import { usePaginationCache } from "./usePaginationCache.ts";
+
+const layouts: string[] = [];
+vi.mock("./loadPaginationForBook.ts", () => ({
+  async loadPaginationForBook({ layoutKey, fromScratch }: LayoutOptions) {
+    const { book } = useReaderStore.getState();
+    layouts.push(`${book?.id} ${layoutKey.pageWidth}${fromScratch ? " from scratch" : ""}`);
+  },
+  endLayout: () => {},
+}));
+
+const pageElement = document.createElement("div");
+function Reader({ width }: { width: number }) {
+  usePaginationCache(width, 800, pageElement);
+  return null;
+}
+
+const open = (id: string) =>
+  useReaderStore.getState().setBook({ id, contentHash: id, content: "", language: "de" } as Book);
+const findPlace = () => useReaderStore.setState({ serverAnchorText: null, serverRawStart: null });
+/** What has been laid out since it was last asked. */
+const laidOut = () => layouts.splice(0);
+
+beforeEach(() => {
+  vi.useFakeTimers();
+  vi.spyOn(console, "info").mockReturnValue();
+  setFontLookup({
+    findFont: () => null,
+    composeFontStack: () => "serif",
+    fontsForSubsets: () => [],
+    defaultFontId: "",
+  });
+});
+afterEach(() => vi.useRealTimers());
+
+test("a book is laid out at once, as soon as its place and its text size are known, and then for the last size only", async () => {
+  open("Anna");
+  const { rerender } = render(<Reader width={600} />);
+  act(() => useReadingPrefsStore.setState({ status: "ready" }));
+  act(() => useBookPrefsStore.setState({ status: "ready" }));
+  expect(laidOut()).toEqual([]);
+  act(findPlace);
+  expect(laidOut()).toEqual(["Anna 600"]);
+
+  for (const width of [610, 620, 630]) rerender(<Reader width={width} />);
+  expect(laidOut()).toEqual([]);
+  expect(useReaderStore.getState().repaginating).toBe(true);
+  await act(() => vi.runAllTimersAsync());
+  expect(laidOut()).toEqual(["Anna 630"]);
+
+  // A corrected text needs new pages now, and the ones that were planned no more.
+  rerender(<Reader width={640} />);
+  await act(async () => void useReaderStore.getState().requestRepagination?.());
+  await act(() => vi.runAllTimersAsync());
+  expect(laidOut()).toEqual(["Anna 640 from scratch"]);
+
+  act(() => useBookPrefsStore.setState({ status: "loading" }));
+  act(() => {
+    open("Berta");
+    findPlace();
+  });
+  expect(laidOut()).toEqual([]);
+  act(() => useBookPrefsStore.setState({ status: "ready" }));
+  expect(laidOut()).toEqual(["Berta 640"]);
+});
