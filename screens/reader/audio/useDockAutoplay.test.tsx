@@ -7,7 +7,10 @@ import type { ReaderAudio } from "./useReaderAudio.ts";
 const toggle = vi.fn();
 
 function Dock({ notice, ...audio }: { notice?: string; hasAudio: boolean; isPlaying?: boolean }) {
-  useDockAutoplay({ isPlaying: false, toggle, ...audio } as ReaderAudio, { text: "", testId: notice });
+  useDockAutoplay({ isPlaying: false, toggle, ...audio } as Partial<ReaderAudio> as ReaderAudio, {
+    text: "",
+    testId: notice,
+  });
   return null;
 }
 

@@ -1,0 +1,90 @@
+// @vitest-environment happy-dom
+import { act } from "react";
+import { beforeEach, expect, test, vi } from "vitest";
+import { recallAnswers, useRecallStore } from "#core/reader/recall/useRecallStore.ts";
+import { openPage } from "#core/reader/testing/openPage.ts";
+import { type OcrEngine, type OcrLine, type OcrSession, setOcrEngineFactory } from "#core/text/ocr/ocrEngine.ts";
+import { byTestId, click, pointer, settle } from "#design/testing/render.ts";
+import { showScreen } from "#screens/testing/showScreen.tsx";
+import { RecallAnswerMount } from "./RecallAnswerMount.tsx";
+
+/** Answers what is written, the first sheet first. */
+let readings: ((text: string | Error) => void)[] = [];
+const session: Partial<OcrSession> = {
+  ready: async () => {},
+  recognizeLine: () =>
+    new Promise((resolve, reject) =>
+      readings.push((text) => (text instanceof Error ? reject(text) : resolve([{ text } as OcrLine]))),
+    ),
+};
+const engine: Partial<OcrEngine> = {
+  languages: async () => ["de"],
+  open: async () => session as OcrSession,
+  dispose() {},
+};
+
+beforeEach(async () => {
+  readings = [];
+  vi.spyOn(console, "error").mockReturnValue();
+  setOcrEngineFactory(async () => engine as OcrEngine);
+  Element.prototype.setPointerCapture = () => {};
+  openPage("Im Wald am See.");
+  useRecallStore.setState(useRecallStore.getInitialState());
+  useRecallStore.getState().begin("local_a");
+  await showScreen(<RecallAnswerMount />);
+  await openCard("Wald");
+});
+
+async function openCard(text: string): Promise<void> {
+  const context = { before: "", after: "", gapCh: 4 };
+  const item = { id: text, text, start: 0, context, anchor: { x: 0, y: 0, w: 1, h: 1 } };
+  act(() => useRecallStore.getState().openAnswer(item));
+  await settle();
+  click(byTestId("recall-answer-mode-write"));
+}
+
+function write(): void {
+  const sheet = byTestId("recall-answer-sheet").querySelector("svg") ?? byTestId("recall-answer-sheet");
+  pointer(sheet, "pointerdown", 5, 5, { isPrimary: true });
+  pointer(sheet, "pointermove", 9, 9, { isPrimary: true });
+  pointer(sheet, "pointerup", 9, 9, { isPrimary: true });
+}
+
+async function answer(reading: number, text: string | Error): Promise<void> {
+  await expect.poll(() => readings.length).toBeGreaterThan(reading);
+  readings[reading]!(text);
+  await settle();
+}
+
+const answers = () =>
+  Object.entries(recallAnswers(useRecallStore.getState())).map(([id, { mine }]) => `${id}: ${mine}`);
+
+test("what was written by hand is no answer once its card was closed, also if another one is open by then", async () => {
+  write();
+  click(byTestId("recall-answer-save"));
+  click(byTestId("recall-answer-cancel"));
+  await openCard("See");
+  await answer(0, "Wald");
+  expect(answers()).toEqual([]);
+  write();
+  click(byTestId("recall-answer-save"));
+  await answer(1, "Meer.");
+  expect(answers()).toEqual(["See: Meer"]);
+});
+
+test("the sheet shows what was read last, whatever comes late or can't be read", async () => {
+  const read = () => byTestId("recall-answer-read").textContent;
+  write();
+  await expect.poll(() => readings.length).toBe(1);
+  write();
+  await answer(1, "Wald");
+  await answer(0, "Wa");
+  expect(read()).toBe("Wald");
+  write();
+  await answer(2, new Error("out of memory"));
+  expect(read()).toBe("Wald");
+  // The card stays, so that the word can be typed.
+  click(byTestId("recall-answer-save"));
+  await settle();
+  expect([answers(), useRecallStore.getState().answering?.id]).toEqual([[], "Wald"]);
+});
