@@ -43,13 +43,15 @@ export function useAudiobookTrack(bookId: string) {
     return chaptersOf(audio, isGrowing ? planned : undefined);
   }, [audio, isGrowing, planned]);
   const title = book?.title ?? "";
+  const toc = useReaderStore((state) => state.toc);
+  const headings = useMemo(() => toc.flatMap(({ rawStart }) => rawStart ?? []), [toc]);
   // Before the effects of the player, which may start it at once.
   useLayoutEffect(() => {
     const { loadTrack, pause } = useAudiobookPlaybackStore.getState();
     // The voice that was left for one without audio would speak on, and nothing here could stop it.
     if (audio === null) pause();
-    if (audio && chapters.length > 0) loadTrack({ bookId, title, ...audio, chapters });
-  }, [audio, chapters, bookId, title]);
+    if (audio && chapters.length > 0) loadTrack({ bookId, title, ...audio, chapters, headings });
+  }, [audio, chapters, headings, bookId, title]);
   return { rows: audio?.rows ?? NO_ROWS, chapters };
 }
 

@@ -115,6 +115,20 @@ test("a chapter without a file becomes the active one and changes nothing else",
   expect([player().activeChapterId, audio.currentTime]).toEqual(["ch-1", 0]);
 });
 
+test("the next chapter is the next of the contents, not the next file; back leads to the beginning of this one first", () => {
+  const book = track({ baked: [0, 1, 2] });
+  const [, second, third] = book.chapters;
+  player().loadTrack({ ...book, headings: [0, third!.rawStart] });
+  player().next();
+  expect(player().activeChapterId).toBe(third!.chapterId);
+  player().goChapter(second!.chapterId, true);
+  player().prev();
+  expect(player().activeChapterId).toBe(book.chapters[0]!.chapterId);
+  player().loadTrack({ ...book, headings: [] });
+  player().next();
+  expect(player().activeChapterId).toBe(second!.chapterId);
+});
+
 test("another book begins with its first chapter, and silently", () => {
   player().loadTrack(track());
   player().goChapter("ch-1", true, 4);

@@ -11,8 +11,10 @@ export interface AudiobookTrack extends AudiobookKey {
   title: string;
   /** The chapters that can be played. */
   rows: readonly ChapterRow[];
-  /** All chapters of the book. */
+  /** The parts of the book that have a sound file, or will have one. */
   chapters: readonly ChapterStart[];
+  /** Where the chapters of its contents begin, each of which may have many parts. */
+  headings?: readonly number[];
 }
 
 export type PlaybackError = "audio-error" | "play-failed";
@@ -96,6 +98,17 @@ export const useAudiobookPlaybackStore = create<PlaybackState>((set, get) => {
     return track.chapters[index + step]?.chapterId;
   };
 
+  /** The part that begins the next chapter, or this one and then the previous. Each part counts where no more chapters come. */
+  const neighbourChapter = (step: 1 | -1) => {
+    const { track, activeChapterId } = get();
+    if (!track) return undefined;
+    const { chapters, headings = [] } = track;
+    const beginnings = new Set(headings.map((rawStart) => chapters[chapterIndexAtRawOffset(chapters, rawStart)]));
+    const active = chapters.findIndex(({ chapterId }) => chapterId === activeChapterId);
+    const others = step === 1 ? chapters.slice(active + 1) : chapters.slice(0, active).reverse();
+    return others.find((part) => beginnings.has(part))?.chapterId ?? neighbour(step);
+  };
+
   const load = (chapterId: string, play: boolean, fromTime = 0) => {
     const { el, track, activeChapterId } = get();
     clientLogger.info("[playback] goChapter", { from: activeChapterId, to: chapterId, play, fromTime });
@@ -115,7 +128,7 @@ export const useAudiobookPlaybackStore = create<PlaybackState>((set, get) => {
 
   const goNeighbour = (step: 1 | -1) => {
     const { el, goChapter } = get();
-    const chapterId = neighbour(step);
+    const chapterId = neighbourChapter(step);
     if (chapterId !== undefined) goChapter(chapterId, el !== null && !el.paused);
   };
 
