@@ -2,6 +2,7 @@
 import { act } from "react";
 import { createRoot, type Root } from "react-dom/client";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import type { CorvaneBridge, TtsBridge } from "#bridge/CorvaneBridge.ts";
 import { loadMessages } from "#core/base/locale/messages.ts";
 import { installMemoryPlatform } from "#core/base/registry/testing/memoryPlatform.ts";
 import type { Book } from "#core/data/backend/records/books.ts";
@@ -108,4 +109,16 @@ test("the player says why there is nothing to hear, and what can be done", async
   expect(said()[1]).toBe("reader-notice-pause");
   await show({ error: "Broken" });
   expect(said()).toEqual(["Broken", undefined]);
+});
+
+test("deleted audio is gone from the book at once", async () => {
+  const deleteAudiobook = vi.fn(async () => 2000);
+  const { corvane } = globalThis as { corvane?: Partial<CorvaneBridge> };
+  corvane!.tts = { deleteAudiobook } as Partial<TtsBridge> as TtsBridge;
+  await markAudiobookStatus({ bookId: "b", voiceId: "anna", contentHash: "h" }, "ready", 3, 3);
+  await show();
+  expect(speaker.ready).toBe(true);
+  expect(await act(() => speaker.deleteAudio())).toBe(2000);
+  expect(deleteAudiobook).toHaveBeenCalledWith("b", "anna", "h");
+  await until(() => !speaker.ready);
 });
