@@ -32,6 +32,8 @@ const replay = (send: QueuedWrite<NotePayload>["send"]) =>
   });
 
 beforeEach(async () => {
+  // A processor that still has something to send must not wake up in a later test.
+  vi.useFakeTimers();
   memory = installMemoryDatabase();
   await adoptMirror({ id: "ann", isGuest: false });
   failures = {};
@@ -44,6 +46,7 @@ beforeEach(async () => {
   });
 });
 afterEach(() => {
+  vi.useRealTimers();
   vi.unstubAllGlobals();
   memory.close();
 });
@@ -90,7 +93,6 @@ test.each([
 );
 
 test("only refusals that lie a growing pause apart count; the fifth ends the tries and is told once", async () => {
-  vi.useFakeTimers();
   const tell = vi.spyOn(clientLogger.report, "error").mockReturnValue();
   await append({ noteId: "a" }, { noteId: "a", text: "later change of a" });
   failures.a = new HttpError(404, "", "/x");
@@ -102,7 +104,6 @@ test("only refusals that lie a growing pause apart count; the fifth ends the tri
   expect(sent.slice(0, 40)).not.toContain("later change of a");
   expect(await getOutbox().list()).toMatchObject([{ attempts: 5, lastError: "HTTP 404 from /x" }, { attempts: 1 }]);
   expect(tell).toHaveBeenCalledExactlyOnceWith("[OutboxProcessor] given up", expect.objectContaining({ op: "update" }));
-  vi.useRealTimers();
 });
 
 test("each start tries once what was given up, unless a later write to the same row has arrived", async () => {
@@ -120,17 +121,19 @@ test("each start tries once what was given up, unless a later write to the same 
   expect(await attempts()).toEqual([["c", 6]]);
 });
 
-test("what could not be sent is tried again by itself, however much is written meanwhile", async () => {
-  vi.useFakeTimers();
-  await append({ noteId: "a" });
-  failures.a = new TypeError("Failed to fetch");
-  for (let write = 1; write <= 20; write++) await processor.drain();
-  sent = [];
-  failures = {};
-  await vi.advanceTimersByTimeAsync(5000);
-  vi.useRealTimers();
-  await processor.drain();
-  expect(sent).toEqual(["a"]);
+test("what could not be sent is tried again by itself, however much is written meanwhile and whatever failed before", async () => {
+  for (const noteId of ["a", "b"]) {
+    await append({ noteId });
+    failures = { [noteId]: new TypeError("Failed to fetch") };
+    for (let write = 1; write <= 20; write++) await processor.drain();
+    sent = [];
+    failures = {};
+    const start = Date.now();
+    await vi.advanceTimersByTimeAsync(5000);
+    await expect.poll(() => sent).toEqual([noteId]);
+    expect(Date.now() - start).toBeLessThan(10_000);
+    await processor.drain();
+  }
 });
 
 test("what gets no answer goes last, and what is written meanwhile doesn't wait for it", async () => {
@@ -166,11 +169,10 @@ test("triggers during a drain cause one more, which sends what was added meanwhi
 });
 
 test("the order is that of the writes, also when the clock is set back", async () => {
-  vi.useFakeTimers({ toFake: ["Date"], now: 2000 });
+  vi.setSystemTime(2000);
   await append({ noteId: "a" });
   vi.setSystemTime(1000);
   await append({ noteId: "b" });
-  vi.useRealTimers();
   await processor.drain();
   expect(sent).toEqual(["a", "b"]);
 });
