@@ -229,6 +229,28 @@ test("an opened book can be read without the backend, at the last position of th
   expect(await repository.loadDetail("b1")).toEqual(detail);
 });
 
+test("a book that the account's list leaves out stays here until it is sure that it was deleted", async () => {
+  backend.answers[`GET ${PATH}`] = detail;
+  await repository.loadDetail("b1");
+  const isHere = async () => (await memory.database.select("SELECT id FROM hybrid_books", [])).length > 0;
+  const listOther = async (total: number) => {
+    backend.answers[`GET ${PATH}`] = { books: [{ ...cloudCard, id: "b2" }], total, languageCounts: [] };
+    await repository.loadShelf(query);
+  };
+  // Opened elsewhere meanwhile, it has moved to a page that had been answered.
+  await listOther(2);
+  expect(await isHere()).toBe(true);
+  // What was done in it here may bring it back.
+  backend.answers[`PUT ${PATH}`] = new Response("{}", { status: 503 });
+  await repository.saveProgress(position("b1", 3));
+  await listOther(1);
+  expect(await isHere()).toBe(true);
+  backend.answers[`PUT ${PATH}`] = undefined;
+  await getOutboxProcessor().drain();
+  await listOther(1);
+  expect(await isHere()).toBe(false);
+});
+
 test("a text that has changed in the account takes the place of the one here", async () => {
   backend.answers[`GET ${PATH}?id=b1`] = detail;
   await repository.loadDetail("b1");

@@ -93,6 +93,14 @@ test("a mark that arrives while the backend puts its answer together stays", asy
   expect(await memory.database.select("SELECT id FROM hybrid_ink", [])).toEqual([{ id: "k4" }]);
 });
 
+test("an erased mark that is put back is there again", async () => {
+  await listed();
+  backend.outage = "connection refused";
+  await repository.deleteById("k1");
+  await repository.put("k1", body);
+  expect(await listed()).toEqual(expect.arrayContaining([["k1", body.color]]));
+});
+
 test("a mark that is deleted while it is being sent doesn't come back with the next list", async () => {
   backend.answers["PUT /api/v1/ink/k3"] = () => repository.deleteById("k3");
   backend.answers["DELETE /api/v1/ink/k3"] = new Response("{}", { status: 503 });
