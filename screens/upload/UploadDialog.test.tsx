@@ -35,6 +35,9 @@ afterEach(() => {
 
 async function pick(...names: string[]): Promise<void> {
   const input = byTestId<HTMLInputElement>("upload-file-input");
+  // As in a browser, the choice that the field holds already is no change.
+  if (input.value === names[0]) return;
+  Object.defineProperty(input, "value", { value: names[0], writable: true, configurable: true });
   const files = names.map((name) => new File([TEXT], name));
   Object.defineProperty(input, "files", { value: files, configurable: true });
   act(() => void input.dispatchEvent(new Event("change", { bubbles: true })));
@@ -69,7 +72,7 @@ test("a book that the account can't take now is still there to be put on this co
   expect(onSuccess.mock.calls).toEqual([[expect.objectContaining({ bookId: expect.stringMatching(/^local_/) })]]);
 });
 
-test("a file that is dropped while another one is uploaded takes nothing's place, and an old complaint is gone next time", async () => {
+test("a file that is dropped during an upload takes nothing's place, and a refused one can be mended and chosen again", async () => {
   const answer = Promise.withResolvers<Response>();
   backend.answers[`POST ${BOOKS}`] = () => answer.promise;
   const screen = <UploadDialog onClose={() => {}} onSuccess={onSuccess} />;
@@ -86,6 +89,9 @@ test("a file that is dropped while another one is uploaded takes nothing's place
   await act(async () => {
     await expect.poll(() => useUploadJobStore.getState().error).not.toBeNull();
   });
+  expect(dialog()).not.toContain("Wald.txt");
+  await pick("Wald.txt");
+  expect(dialog()).toContain("Wald.txt");
   document.body.replaceChildren();
   await showScreen(screen);
   expect(useUploadJobStore.getState().error).toBeNull();

@@ -73,6 +73,13 @@ test("a removed voice takes its audiobooks along, and no other's", async () => {
   const left = [...document.querySelectorAll<HTMLElement>("[data-testid=audiobook-card]")];
   expect(left.map(({ dataset }) => dataset.bookId)).toEqual(["ben"]);
   expect(byTestId("audiobook-bake").textContent).toBe("Resume");
+  click(buttonOf("anna", "install"));
+  await settle();
+  const warnings = ["anna", "ben"].map((voice) => {
+    click(buttonOf(voice, "remove"));
+    return document.querySelector(".vs-cascade") !== null;
+  });
+  expect(warnings).toEqual([false, true]);
 });
 
 test("a catalog that is out of reach is asked for again", async () => {

@@ -4,6 +4,7 @@ import { beforeEach, expect, test } from "vitest";
 import { HttpError } from "#core/base/http/HttpError.ts";
 import { tWithMessages } from "#core/base/locale/messages.ts";
 import type { CatalogBook } from "#core/data/backend/records/catalog.ts";
+import { setMirrorOwner } from "#core/data/mirror/owner.ts";
 import { setRepositories } from "#core/data/repositories.ts";
 import { useReaderStore } from "#core/reader/useReaderStore.ts";
 import { byTestId, click, settle, type } from "#design/testing/render.ts";
@@ -46,7 +47,7 @@ test("a late answer to what was typed before doesn't push away the books asked f
   expect(document.body.textContent).not.toContain("Im Wald");
 });
 
-test("a search that failed can be tried again, and so can a book that didn't come", async () => {
+test("a search that failed can be tried again, and so can a book that didn't come, of which only its reader hears", async () => {
   await showScreen(<LibraryTab />);
   await ask("wald");
   answers.wald?.reject(new HttpError(500, "", ""));
@@ -73,4 +74,10 @@ test("a search that failed can be tried again, and so can a book that didn't com
   await settle();
   expect(useReaderStore.getState().toastMessage).toContain("failed");
   expect(buttons.map(({ disabled }) => disabled)).toEqual([false, false]);
+
+  useReaderStore.setState({ toastMessage: null });
+  click(buttons[0]!);
+  setMirrorOwner("the next reader", true);
+  await settle();
+  expect(useReaderStore.getState().toastMessage).toBeNull();
 });

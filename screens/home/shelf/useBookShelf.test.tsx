@@ -79,8 +79,8 @@ test("the books of a search that is over don't push away those of the next", asy
 test("the last book of the last page takes its page with it; one that can't be deleted stays until it is tried again", async () => {
   await open("?page=2");
   remove.mockRejectedValueOnce(new Error("refused"));
-  await act(() => shelf.handleDelete("a"));
-  expect([titles(), shelf.refused?.failure]).toEqual([["a", "b"], "home.deleteFailed"]);
+  const isDeleted = await act(() => shelf.handleDelete("a"));
+  expect([isDeleted, titles(), shelf.refused?.failure]).toEqual([false, ["a", "b"], "home.deleteFailed"]);
   loadShelf.mockResolvedValue(shelfOf("b"));
   act(() => shelf.refused?.onRetry());
   await settle();

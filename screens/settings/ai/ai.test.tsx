@@ -1,7 +1,7 @@
 // @vitest-environment happy-dom
 import { act } from "react";
 import { MemoryRouter } from "react-router";
-import { beforeAll, beforeEach, expect, test } from "vitest";
+import { beforeAll, beforeEach, expect, test, vi } from "vitest";
 import { loadMessages } from "#core/base/locale/messages.ts";
 import { createLogger, setLogger } from "#core/base/logging/clientLogger.ts";
 import { installSecureDisk } from "#core/base/registry/testing/secureDisk.ts";
@@ -96,6 +96,26 @@ test("the page shows a provider as connected only while its key is on the disk",
   disk.isFull = false;
   expect(await connect()).toContain("••••2345");
   expect((await getTranslationConfig()).apiKeys).toEqual({ groq: "gsk-12345" });
+});
+
+test("the models at a typed address are found and put to use", async () => {
+  const running = {
+    runtime: "vLLM",
+    state: "running",
+    timeoutMs: 1,
+    latencyMs: 1,
+    models: [{ id: "qwen", chat: true }],
+  };
+  const discover = async (baseUrl?: string) => (baseUrl ? [{ ...running, baseUrl }] : []);
+  vi.stubGlobal("corvane", { localLlm: { discover } });
+  await open("desktop");
+  click(byTestId("local-runtimes").parentElement!.querySelector<HTMLElement>(".ai-manual button")!);
+  type(byTestId<HTMLInputElement>("local-endpoint-input"), " http://192.168.1.20:8000 ");
+  click(byTestId("local-endpoint-add"));
+  await settle();
+  vi.unstubAllGlobals();
+  expect(byTestId("local-runtime").textContent).toContain("vLLM");
+  expect(await getTranslationConfig()).toMatchObject({ provider: "local", model: "qwen" });
 });
 
 test("a connection that lacks something leads to what is missing", async () => {

@@ -18,7 +18,9 @@ beforeEach(() => {
       install,
       onProgress: (callback: typeof progress) => {
         progress = callback;
-        return () => {};
+        return () => {
+          progress = () => {};
+        };
       },
     },
   });
@@ -51,6 +53,7 @@ test.each([
 ])("a download that is %s", async (_name, message, expected) => {
   download.reject(new Error(message));
   await useUpdaterStore.getState().runInstall(update);
+  progress({ percent: 99 });
   expect(state()).toEqual(expected);
 });
 
