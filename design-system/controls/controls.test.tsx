@@ -1,4 +1,5 @@
 // @vitest-environment happy-dom
+import { act } from "react";
 import { expect, test, vi } from "vitest";
 import { Button } from "../foundations/Button.tsx";
 import { byTestId, click, press, render, type } from "../testing/render.ts";
@@ -80,6 +81,22 @@ test.each([
   expect(byTestId("title").textContent).toBe("Old");
   expect(document.activeElement).toBe(byTestId("title"));
   expect(onCard).not.toHaveBeenCalled();
+});
+
+test("a title is changed once, though its field loses the focus too, and the next time from its new text", () => {
+  const onCommit = vi.fn();
+  const { rerender } = render(<EditableTitle title="Old" onCommit={onCommit} testId="title" />);
+  click(byTestId("title"));
+  const input = byTestId<HTMLInputElement>("title");
+  type(input, "New");
+  act(() => {
+    input.dispatchEvent(new KeyboardEvent("keydown", { key: "Enter", bubbles: true, cancelable: true }));
+    input.dispatchEvent(new FocusEvent("focusout", { bubbles: true }));
+  });
+  expect(onCommit.mock.calls).toEqual([["New"]]);
+  rerender(<EditableTitle title="New" onCommit={onCommit} testId="title" />);
+  click(byTestId("title"));
+  expect(byTestId<HTMLInputElement>("title").value).toBe("New");
 });
 
 test("a text area counts once it fills up", () => {

@@ -111,6 +111,21 @@ test("Escape closes what is on top and nothing under it", () => {
   expect(dismissed).toEqual(["popover", "dialog"]);
 });
 
+test("Escape still closes a popover that has outlived the one under it", () => {
+  const dismissed: string[] = [];
+  const popovers = (...names: string[]) => (
+    <>
+      {names.map((name) => (
+        <Popover key={name} onDismiss={() => dismissed.push(name)} />
+      ))}
+    </>
+  );
+  const { rerender } = render(popovers("lower", "upper"));
+  rerender(popovers("upper"));
+  press(document.body, "Escape");
+  expect(dismissed).toEqual(["upper"]);
+});
+
 test("a dialog gives the focus back, also when a field in it had taken that at once", () => {
   const page = (isOpen: boolean) => (
     <>

@@ -41,4 +41,12 @@ test("late hits of what was typed before don't push away the newer ones", async 
   click(byTestId("search-prev"));
   click(byTestId("search-next"));
   expect(goToPage.mock.calls).toEqual([[9], [1]]);
+
+  // A search that fails has found nothing, and nobody waits for it.
+  vi.spyOn(console, "error").mockReturnValue();
+  act(() => useReaderStore.getState().setSearchQuery("Wald"));
+  await expect.poll(() => answers.has("Wald")).toBe(true);
+  answers.get("Wald")!.reject(new Error("worker died"));
+  await settle();
+  expect(byTestId("search-empty").textContent).toContain("Wald");
 });

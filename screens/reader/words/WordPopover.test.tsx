@@ -40,6 +40,10 @@ test("a word is marked where it was tapped, and taken out again by the same butt
   click(mark);
   await settle();
   expect([await words(), marked()]).toEqual([[{ word: "Haus", raw_start: 21 }], ["Haus"]]);
+  // The second half of a double click.
+  act(() => void byTestId("unmark-vocab-btn").dispatchEvent(new MouseEvent("click", { bubbles: true, detail: 2 })));
+  await settle();
+  expect(marked()).toEqual(["Haus"]);
   click(byTestId("unmark-vocab-btn"));
   await settle();
   expect([await words(), marked()]).toEqual([[], []]);

@@ -2,6 +2,7 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import type { BookDetail, ProgressBody } from "#core/data/backend/records/books.ts";
 import type { DetailOptions } from "#core/data/books/HybridBooksRepository.ts";
+import { getOutboxProcessor } from "#core/data/outbox/OutboxProcessor.ts";
 import { adoptMirror } from "#core/data/person/adoptMirror.ts";
 import { setRepositories } from "#core/data/repositories.ts";
 import { installMemoryDatabase, type MemoryDatabase } from "#core/data/sqlite/testing/memoryBridge.ts";
@@ -10,7 +11,7 @@ import type { SentenceRecord } from "#core/text/sentences/sentences.ts";
 import { render, settle } from "#design/testing/render.ts";
 import { AnchorService } from "./position/AnchorService.ts";
 import { followLatePlace } from "./position/followLatePlace.ts";
-import { keepPlace } from "./position/useAnchorAutoSave.ts";
+import { keepPlace, useAnchorAutoSave } from "./position/useAnchorAutoSave.ts";
 import { openBook, useReader } from "./useReader.ts";
 import { useReaderStore } from "./useReaderStore.ts";
 
@@ -159,4 +160,22 @@ test("of the pages turned while a place is being written only the last is saved"
   written.resolve();
   await Promise.all([first, ...later]);
   expect(saveProgress.mock.calls.map(([{ rawStart }]) => rawStart)).toEqual([20, 60]);
+});
+
+function Keeper() {
+  useAnchorAutoSave();
+  return null;
+}
+
+test("the place is sent as soon as the window is hidden: it may be about to close", () => {
+  const send = vi.spyOn(getOutboxProcessor(), "trigger").mockReturnValue();
+  render(<Keeper />);
+  for (const [state, sent] of [
+    ["visible", 0],
+    ["hidden", 1],
+  ] as const) {
+    vi.spyOn(document, "visibilityState", "get").mockReturnValue(state);
+    document.dispatchEvent(new Event("visibilitychange"));
+    expect(send).toHaveBeenCalledTimes(sent);
+  }
 });

@@ -75,6 +75,17 @@ test("a mark that was drawn while the others were still being read stays", async
   expect(shown()).toEqual([`old ${RED}`, `new ${RED}`]);
 });
 
+test("marks that come when another book is open don't show in it", async () => {
+  const late = Promise.withResolvers<{ marks: InkMark[] }>();
+  const listByBook = (id: string) => (id === bookId ? late.promise : Promise.resolve({ marks: [] }));
+  setRepositories({ ink: { ...HybridInkRepository, listByBook } });
+  const left = store().load(bookId);
+  await store().load("next");
+  late.resolve({ marks: [mark("a")] });
+  await left;
+  expect(shown()).toEqual([]);
+});
+
 test("what comes from another computer while its pad is open doesn't pass for wiped out", async () => {
   await store().addMark(mark("a"));
   store().openPad("a", { x: 0, y: 0, w: 1, h: 1 });
@@ -123,7 +134,8 @@ test("of two quick changes the first one's answer doesn't undo the second", asyn
 test("a deleted mark can be had back under its own id until the pen is put away", async () => {
   await store().addMark(mark("a"));
   await store().removeMark("a");
-  expect(await store().undoDelete()).toBe(true);
+  // A second press brings no second one.
+  expect(await Promise.all([store().undoDelete(), store().undoDelete()])).toEqual([true, false]);
   expect(shown()).toEqual([`a ${RED}`]);
   expect((await HybridInkRepository.listByBook(bookId)).marks).toHaveLength(1);
 

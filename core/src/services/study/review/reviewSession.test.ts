@@ -70,6 +70,15 @@ test("a grade that can't be saved is taken back, and its card comes again", asyn
   await leave();
   expect(session.store.getState()).toMatchObject({ done: false, stats: { know: 0 } });
   expect([cards(), lost]).toEqual([["eins"], 1]);
+
+  // One that wasn't known comes again anyway, and only once.
+  save = async () => Promise.reject(new Error("disk full"));
+  session.grade(0, "dont_know");
+  await leave();
+  save = async () => {};
+  session.grade(0, "know");
+  await leave();
+  expect([cards(), lost]).toEqual([[undefined], 2]);
 });
 
 test("what was under way in one round changes nothing in the next", async () => {
