@@ -25,7 +25,8 @@ const select = (word: string) =>
 
 test("a selected passage is offered until its page is turned, and never while the pen is up", async () => {
   vi.spyOn(console, "info").mockReturnValue();
-  for (const store of [useReadingPrefsStore, useBookPrefsStore]) store.setState({ status: "ready" });
+  useReadingPrefsStore.setState({ status: "ready" });
+  useBookPrefsStore.setState({ status: "ready" });
   const page = openPage("Im Wald am See.");
   useReaderStore.getState().setCurrentPage(page);
   await showScreen(

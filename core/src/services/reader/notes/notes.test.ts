@@ -94,6 +94,9 @@ test("a note that was being changed when its reader was signed out has the chang
   expect(update).not.toHaveBeenCalled();
 
   await adoptMirror({ id: "ann", isGuest: false });
+  vi.spyOn(HybridNotesRepository, "listByBook").mockRejectedValueOnce(new Error("no answer"));
+  // Without the list the changes go on waiting.
+  await loadNotesIntoStore(annas);
   await loadNotesIntoStore(annas);
   await expect.poll(() => notesShown()).toEqual(["eins!", "weg!"]);
 });
