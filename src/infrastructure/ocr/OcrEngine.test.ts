@@ -14,6 +14,7 @@ const EMPTY_WASM = "\0asm\x01\0\0\0";
 let pack: Map<string, string>;
 /** Requests whose first answer is damaged. */
 let damaged: Set<string>;
+let isOffline: boolean;
 let requests: string[];
 let workers: FakeWorker[];
 
@@ -58,6 +59,7 @@ beforeEach(() => {
   ]);
   for (const name of ["german", "eslav", "korean"]) for (const path of modelFilesOf(name)) pack.set(path, name);
   damaged = new Set();
+  isOffline = false;
   requests = [];
   workers = [];
   vi.stubGlobal("location", { href: "https://corvane.test/read/1" });
@@ -66,6 +68,7 @@ beforeEach(() => {
   vi.stubGlobal("fetch", async (url: string | URL) => {
     const path = `${url}`.replace(/^.*\/ocr\/[^/]+\//, "");
     requests.push(path);
+    if (isOffline) throw new TypeError("Failed to fetch");
     if (path === "manifest.json") return Response.json(manifest());
     return new Response(damaged.delete(path) ? "damaged" : pack.get(path));
   });
@@ -139,5 +142,13 @@ test("a file that stays damaged fails by name, and is tried again by the next on
   pack.set("ort/x.wasm", "other");
   await expect(assets.get(["ort/x.wasm"])).rejects.toMatchObject({ name: "OcrAssetError", path: "ort/x.wasm" });
   pack.set("ort/x.wasm", EMPTY_WASM);
+  expect(await assets.get(["ort/x.wasm"])).toHaveLength(1);
+});
+
+test("a pack that was out of reach is asked for again", async () => {
+  const assets = new OcrAssets(BASE);
+  isOffline = true;
+  await expect(assets.get(["ort/x.wasm"])).rejects.toThrow("Failed to fetch");
+  isOffline = false;
   expect(await assets.get(["ort/x.wasm"])).toHaveLength(1);
 });

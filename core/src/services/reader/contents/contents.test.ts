@@ -4,9 +4,10 @@ import type { Book } from "#core/data/backend/records/books.ts";
 import { createLocalOnly } from "#core/data/books/createLocalOnly.ts";
 import { installMemoryDatabase, type MemoryDatabase } from "#core/data/sqlite/testing/memoryBridge.ts";
 import { buildTocEditorRows, resolveToc, sentenceStartOffsets } from "#core/text/chapters/tocResolution.ts";
+import { enrichmentAnswerer } from "#core/text/enrichment/enrichmentMessages.ts";
 import { loadManualTocOverlay } from "../useReader.ts";
 import { useReaderStore } from "../useReaderStore.ts";
-import { saveTocEdit } from "./manualTocEdits.ts";
+import { enterTocEdit, saveTocEdit } from "./manualTocEdits.ts";
 import { tocDraftSummary } from "./tocDraft.ts";
 import { useTocEditStore } from "./useTocEditStore.ts";
 
@@ -104,6 +105,32 @@ test("when saving fails nothing is lost, and saving again does the rest", async 
   await saveTocEdit();
   expect(await titles()).toEqual(["0.1", "2.1", "4.1", "5.1"]);
   expect(await memory.database.select("SELECT title FROM hybrid_manual_toc WHERE deleted = 0", [])).toHaveLength(1);
+});
+
+test("the chapters of one book are never changed in the editor of another", async () => {
+  vi.stubGlobal(
+    "Worker",
+    class {
+      onmessage?: (message: object) => void;
+      postMessage = enrichmentAnswerer((data) => this.onmessage?.({ data }));
+      terminate() {}
+    },
+  );
+  const openNext = () => useReaderStore.getState().setBook({ id: "next", content: "" } as Book);
+  const opening = enterTocEdit();
+  openNext();
+  await opening;
+  expect(editor().editMode).toBe(false);
+
+  useReaderStore.getState().setBook({ id: bookId, content: TEXT } as Book);
+  await edit();
+  add(1);
+  const saving = saveTocEdit();
+  openNext();
+  editor().enter([]);
+  await saving;
+  expect(editor().editMode).toBe(true);
+  vi.unstubAllGlobals();
 });
 
 test("a chapter lies at most one level below the one before it", async () => {

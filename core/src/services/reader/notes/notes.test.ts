@@ -9,7 +9,7 @@ import { HybridNotesRepository } from "#core/data/notes/HybridNotesRepository.ts
 import { adoptMirror } from "#core/data/person/adoptMirror.ts";
 import { setRepositories } from "#core/data/repositories.ts";
 import { installMemoryDatabase, type MemoryDatabase } from "#core/data/sqlite/testing/memoryBridge.ts";
-import { erasePersonalState } from "#core/session/onPersonLeaves.ts";
+import { erasePersonalState, savePersonalState } from "#core/session/onPersonLeaves.ts";
 import type { Page } from "#core/text/pages/pages.ts";
 import { useReaderStore } from "../useReaderStore.ts";
 import { deleteNote, keepNoteWhenClosing, loadNotesIntoStore, saveNote } from "./bookNotes.ts";
@@ -110,6 +110,22 @@ test("a note that is being saved when the window closes is there once", async ()
   await loadNotesIntoStore(bookId);
   await expect.poll(() => notesShown()).toEqual(["eins"]);
   expect((await HybridNotesRepository.listByBook(bookId)).notes).toHaveLength(1);
+});
+
+test("whoever signs out while a note is being saved is here until it is", async () => {
+  const arrived = Promise.withResolvers<void>();
+  const create: typeof HybridNotesRepository.create = async (...note) => {
+    await arrived.promise;
+    return HybridNotesRepository.create(...note);
+  };
+  setRepositories({ notes: { ...HybridNotesRepository, create } });
+  const steps = [saveNote(passage(7), values("eins")).then(() => "saved")];
+  steps.push(savePersonalState().then(() => "left"));
+  const first = Promise.race(steps);
+  await new Promise((resolve) => setTimeout(resolve, 5));
+  arrived.resolve();
+  expect(await first).toBe("saved");
+  await Promise.all(steps);
 });
 
 test("notes left unfinished on two books come back each on its own", async () => {

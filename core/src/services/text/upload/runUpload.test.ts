@@ -280,7 +280,9 @@ test("a book of the catalog keeps its title and author and loses the licence aro
   const book = { id: "g1", title: "1984_b: A-Z", authors: [{ name: "Fuchs, Anna" }] } as CatalogBook;
   const text = `Licence\n*** START OF THE PROJECT GUTENBERG EBOOK X ***\n\nProduced by me\nand you\n\n${TEXT}*** END OF THE PROJECT GUTENBERG EBOOK X ***\nLicence`;
   const fetchCatalogBytes = vi.fn(async (): Promise<string | null> => text);
-  setRepositories({ library: { fetchCatalogBytes, downloadCoverImage: async () => null } });
+  // Without its picture it is a book all the same.
+  const downloadCoverImage = async () => Promise.reject(new Error("no picture"));
+  setRepositories({ library: { fetchCatalogBytes, downloadCoverImage } });
   const added = await addCatalogToLibrary(book, uploadLocalOnly);
   expect(await storedBooks()).toMatchObject([
     { id: added?.bookId, title: "1984_b: A-Z", author: "Fuchs, Anna", content: STORED_TEXT.trim() },
