@@ -19,6 +19,10 @@ test("a pause is one, unless it is the end of a chapter, and the keys of the sys
     return useAudiobookPlaybackStore.getState().isPlaying;
   };
   expect([tell("play", false), tell("pause", true), tell("pause", false)]).toEqual([true, true, false]);
+  // The last time that was told may be a word ago.
+  audio.currentTime = 3;
+  tell("pause", false);
+  expect(useAudiobookPlaybackStore.getState().currentTime).toBe(3);
   expect([...keys.keys()]).toEqual(["play", "pause", "previoustrack", "nexttrack"]);
   rerender(null);
   expect([...keys.values()]).toEqual([null, null, null, null]);

@@ -117,6 +117,25 @@ test("the place of a late answer is gone to, also when that comes while the book
   expect(useReaderStore.getState().anchorService?.rawStart()).toBe(80);
 });
 
+test("a book that is opened at a passage stays there, and opens without its own chapters if need be", async () => {
+  vi.spyOn(console, "warn").mockReturnValue();
+  await memory.database.exec("DROP TABLE hybrid_manual_toc");
+  const goToPage = vi.fn(async () => {});
+  const loadDetail = async (_id: string, _touch: boolean, { onLateAnswer }: DetailOptions) => {
+    onLateAnswer?.({ ...detailOf("local_a"), progress: { anchorText: "Neun", rawStart: 80 } as never });
+    return detailOf("local_a");
+  };
+  setRepositories({ books: { loadDetail } as never });
+  await openBook("local_a", new AbortController().signal, () => {}, 30);
+  expect(useReaderStore.getState()).toMatchObject({ book: { id: "local_a" }, serverRawStart: 30, error: null });
+  const pages = [0, 50].map((rawStart, at) => ({ pageNumber: at + 1, firstSentenceIdx: at, rawStart }));
+  const anchorService = new AnchorService({ bookId: "local_a", reader: {} as never, rawContent: "" });
+  useReaderStore.setState({ goToPage, pageIndex: { pages }, currentPage: page(0), anchorService });
+  useReaderStore.setState({ paginationState: "ready" });
+  await settle();
+  expect(goToPage).not.toHaveBeenCalled();
+});
+
 /** A page of two sentences. */
 const page = (first: number) => {
   const sentences = [first, first + 1].map((sentenceIdx) => ({

@@ -130,6 +130,7 @@ test("the chapters of one book are never changed in the editor of another", asyn
   editor().enter([]);
   await saving;
   expect(editor().editMode).toBe(true);
+  expect(useReaderStore.getState().manualTocOverlay).toEqual([]);
   vi.unstubAllGlobals();
 });
 
