@@ -59,6 +59,10 @@ test("a long list that was scrolled and becomes short shows all it has", () => {
   const { rerender } = render(list(1000));
   vi.spyOn(document.querySelector("ul")!, "getBoundingClientRect").mockReturnValue({ top: -10_000 } as DOMRect);
   act(() => void window.dispatchEvent(new Event("scroll")));
+  // It can be scrolled as far as if all of it were drawn.
+  const spaces = [...document.querySelectorAll<HTMLElement>("li[aria-hidden]")].map(({ style }) => style.height);
+  const drawn = document.querySelectorAll("li:not([aria-hidden])").length;
+  expect(spaces.reduce((sum, height) => sum + Number.parseInt(height, 10), drawn * 20)).toBe(1000 * 20);
   rerender(list(10));
   expect(document.querySelectorAll("li:not([aria-hidden])")).toHaveLength(10);
 });

@@ -1,13 +1,16 @@
 // @vitest-environment happy-dom
+import { act } from "react";
 import { beforeEach, expect, test, vi } from "vitest";
 import type { Bookmark, BookmarkCreateBody } from "#core/data/backend/records/notes.ts";
 import { setRepositories } from "#core/data/repositories.ts";
 import { AnchorService } from "#core/reader/position/AnchorService.ts";
 import { openPage } from "#core/reader/testing/openPage.ts";
+import { useReaderDialogs } from "#core/reader/useReaderDialogs.ts";
 import { useReaderStore } from "#core/reader/useReaderStore.ts";
 import { byTestId, press, settle, type } from "#design/testing/render.ts";
 import { showScreen } from "#screens/testing/showScreen.tsx";
 import { BookmarkDialog } from "./BookmarkDialog.tsx";
+import { ReaderBookmarkButton } from "./ReaderBookmarkButton.tsx";
 
 const create = vi.fn(async (_bookId: string, body: BookmarkCreateBody) => ({
   bookmark: { id: "m1", ...body } as Bookmark,
@@ -35,4 +38,16 @@ test("a bookmark that can't be stored keeps its label, and marks the place where
   expect(close).toHaveBeenCalledOnce();
   const body = { label: "Mond", page: 1, rawStart: 14, anchorText: "Der Mond schien." };
   expect(create.mock.lastCall).toEqual(["local_a", body]);
+});
+
+test("the second half of a double click asks for no bookmark", async () => {
+  openPage("Es war Nacht.");
+  await showScreen(<ReaderBookmarkButton />);
+  const press = (detail: number) => {
+    const button = document.querySelector('[data-testid="add-bookmark-btn"], [data-instance="add-bookmark-btn"]')!;
+    act(() => void button.dispatchEvent(new MouseEvent("click", { bubbles: true, detail })));
+    return useReaderDialogs.getState().inputs.bookmark;
+  };
+  expect([press(2), press(1)]).toEqual([undefined, true]);
+  useReaderDialogs.getState().close("bookmark");
 });

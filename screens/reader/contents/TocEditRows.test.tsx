@@ -4,8 +4,9 @@ import { afterEach, beforeEach, expect, test } from "vitest";
 import { installMemoryDatabase, type MemoryDatabase } from "#core/data/sqlite/testing/memoryBridge.ts";
 import { useTocEditStore } from "#core/reader/contents/useTocEditStore.ts";
 import { openPage } from "#core/reader/testing/openPage.ts";
-import { byTestId, click, press, type } from "#design/testing/render.ts";
+import { byTestId, click, press, render, type } from "#design/testing/render.ts";
 import { showScreen } from "#screens/testing/showScreen.tsx";
+import { TocEditBar } from "./TocEditBar.tsx";
 import { TocEditRows } from "./TocEditRows.tsx";
 
 let memory: MemoryDatabase;
@@ -29,4 +30,12 @@ test("a chapter gets no empty name, and its old one back when the new one is giv
     return byTestId("toc-entry-label").textContent;
   };
   expect([rename("Drei", "Escape"), rename(" ", "Enter"), rename("Vier", "Enter")]).toEqual(["Zwei", "Zwei", "Vier"]);
+});
+
+test("what was changed of the chapters and not saved goes with the reader's screen", async () => {
+  const { rerender } = render(<TocEditBar />);
+  act(() => useTocEditStore.getState().enter([]));
+  expect(byTestId("toc-save-btn")).toBeTruthy();
+  rerender(null);
+  expect(useTocEditStore.getState().editMode).toBe(false);
 });

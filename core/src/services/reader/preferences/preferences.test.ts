@@ -4,7 +4,7 @@ import type { BookOverrides } from "#core/data/backend/records/preferences.ts";
 import { setRepositories } from "#core/data/repositories.ts";
 import { forgetPersonalState, savePersonalState } from "#core/session/onPersonLeaves.ts";
 import { compactFontSizeOf } from "./fontSizes.ts";
-import { ReadingPreferences } from "./readingPreferences.ts";
+import { INK_PALETTE_MAX, ReadingPreferences } from "./readingPreferences.ts";
 import { useBookPrefsStore } from "./useBookPrefsStore.ts";
 import { useReadingPrefsStore } from "./useReadingPrefsStore.ts";
 
@@ -221,6 +221,16 @@ test.each([
   [32, 27],
 ])("desktop size %d is %d on the compact layout", (desktop, compact) => {
   expect(compactFontSizeOf(desktop)).toBe(compact);
+});
+
+test("the palette of the pens has room for some colours, and always keeps one", () => {
+  const palette = () => useReadingPrefsStore.getState().prefs.ink.palette;
+  const { addPaletteColor, removePaletteColor } = useReadingPrefsStore.getState();
+  while (palette().length < INK_PALETTE_MAX) addPaletteColor();
+  expect(new Set(palette()).size).toBe(INK_PALETTE_MAX);
+  expect(addPaletteColor()).toBeNull();
+  for (let times = 0; times <= INK_PALETTE_MAX; times += 1) removePaletteColor(0);
+  expect(palette()).toHaveLength(1);
 });
 
 test("a size that was chosen doesn't follow the default any more", async () => {

@@ -203,6 +203,14 @@ test("what the page gets from the worker is what the worker made", async () => {
   expect(startWorker).not.toHaveBeenCalled();
 });
 
+test("where sentences begin is asked again after a worker has died", async () => {
+  const dying = inlineWorker();
+  dying.postMessage = () => dying.onerror?.({ message: "no memory" } as ErrorEvent);
+  const text = `${TEXT} Once more.`;
+  await expect(loadSentenceStarts(text, () => dying)).rejects.toThrow("no memory");
+  expect(await loadSentenceStarts(text, inlineWorker)).toEqual(sentenceStartOffsets(text));
+});
+
 test("an aborted run ends at once and delivers nothing more", async () => {
   const worker = inlineWorker();
   const run = new AbortController();
