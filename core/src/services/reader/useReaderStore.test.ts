@@ -111,6 +111,16 @@ test("a turn of the page does not lose the place that is still being looked up",
   expect(shownPage()).toBe(31);
 });
 
+test("of two chapters that are jumped to the later one counts, whichever is laid out first", async () => {
+  for (const sentenceIdx of [150, 20]) void store.getState().goToSentence(sentenceIdx);
+  await book.sentence(150);
+  await book.page(16);
+  expect(shownPage()).toBeNull();
+  await book.sentence(20);
+  await book.page(3);
+  expect(shownPage()).toBe(3);
+});
+
 test("while pages are laid out anew, nothing is looked up in the old layout", async () => {
   const pages = [1, 2, 3].map((pageNumber) => ({ pageNumber, firstSentenceIdx: 0, rawStart: (pageNumber - 1) * 50 }));
   store.setState({ pageIndex: { pages }, totalPages: 3, paginationState: "ready" });

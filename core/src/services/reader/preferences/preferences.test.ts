@@ -122,6 +122,20 @@ test("a book's change is saved for that book, though another one is opened at on
   expect(useBookPrefsStore.getState()).toMatchObject({ bookId: "b", prefs: { fontSize: 15 }, status: "ready" });
 });
 
+test("the late settings of a book that was left don't show in the next", async () => {
+  overrides = { a: { fontSize: 28 }, b: { fontSize: 15 } };
+  const { load } = useBookPrefsStore.getState();
+  release = () => {};
+  const late = load("a");
+  await vi.advanceTimersByTimeAsync(0);
+  const answer = release;
+  release = undefined;
+  await load("b");
+  answer();
+  await late;
+  expect(useBookPrefsStore.getState()).toMatchObject({ bookId: "b", bookTitle: "b", prefs: { fontSize: 15 } });
+});
+
 test("what one person changed of a book is neither shown to the next nor saved as theirs", async () => {
   const { load, setFontSize } = useBookPrefsStore.getState();
   await load("a");

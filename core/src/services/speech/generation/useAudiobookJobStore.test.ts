@@ -161,6 +161,14 @@ test("a book's chapters can be played one by one, and at its end the audiobook i
   ]);
 });
 
+test("a book's progress isn't that of another one, which the same voice speaks", async () => {
+  store().start("b", "anna", 0);
+  await isBaking();
+  const other = { bookId: "other", voiceId: "anna", done: 3, total: 9, sentence: "Nine.", chapter: "X", etaMs: 1 };
+  for (const listener of baker.progress) listener(other);
+  expect(job()).toMatchObject({ done: 0, total: 4, chapter: "I" });
+});
+
 test("a paused job goes on after what is there; a file that was lost is made again and counted once", async () => {
   store().start("b", "anna", 0);
   await bakeUntil(2);

@@ -1,0 +1,39 @@
+// @vitest-environment happy-dom
+import { act, useState } from "react";
+import { expect, test, vi } from "vitest";
+import { openPage } from "#core/reader/testing/openPage.ts";
+import { useReaderStore } from "#core/reader/useReaderStore.ts";
+import { byTestId, render, settle } from "#design/testing/render.ts";
+import { useFramedPage } from "./useFramedPage.ts";
+
+function Sheet() {
+  const [sheet, setSheet] = useState<HTMLElement | null>(null);
+  useFramedPage(sheet);
+  return <div ref={setSheet} data-testid="sheet" />;
+}
+
+test("a page that is turned to is read from its top; one that is laid out anew stays where it was scrolled", async () => {
+  // Tells the size of what begins to be observed, as a browser does.
+  vi.stubGlobal(
+    "ResizeObserver",
+    class {
+      observe: () => void;
+      disconnect() {}
+      constructor(tell: () => void) {
+        this.observe = () => queueMicrotask(tell);
+      }
+    },
+  );
+  const page = openPage("Im Wald.");
+  render(<Sheet />);
+  await settle();
+  const scrollTo = vi.spyOn(byTestId("sheet"), "scrollTo");
+  const show = async (pageNumber: number) => {
+    act(() => useReaderStore.getState().setCurrentPage({ ...page, pageNumber }));
+    await settle();
+    return scrollTo.mock.calls.length;
+  };
+  expect([await show(1), await show(2)]).toEqual([0, 1]);
+  expect(scrollTo).toHaveBeenCalledWith({ top: 0, behavior: "instant" });
+  vi.unstubAllGlobals();
+});
