@@ -1,5 +1,6 @@
 // @vitest-environment happy-dom
 import { beforeEach, expect, test, vi } from "vitest";
+import { inObjectStore } from "#core/base/storage/inObjectStore.ts";
 import { installMemoryObjectStore } from "#core/base/storage/testing/memoryObjectStore.ts";
 import { SESSION_TOKEN_KEY } from "./desktopSessionProvider.ts";
 
@@ -44,4 +45,15 @@ test("whoever signs in on a page that has lost its storage never gets what was a
     localStorage.clear();
     expect(await begin(stored)).toEqual(stored);
   }
+});
+
+test("what changes while its earlier value is being copied gets into the copy, too", async () => {
+  await begin({});
+  const { copiedStorage } = await import("./copiedStorage.ts");
+  copiedStorage.set("locale", "de");
+  // By then the copying has begun, and it ends later.
+  for (let turn = 0; turn < 5; turn += 1) await Promise.resolve();
+  copiedStorage.set("locale", "en");
+  const copy = { database: "corvane-storage", store: "copy" };
+  await expect.poll(() => inObjectStore(copy, "readonly", (store) => store.get("locale"))).toBe("en");
 });

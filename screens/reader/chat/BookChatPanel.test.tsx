@@ -76,15 +76,18 @@ test("only the newest question is answered, and the conversation is there when t
 
 test("an answer that was cut off is asked for again, and isn't kept", async () => {
   await showScreen(<BookChatPanel />);
+  await ask("Wer?");
+  await answer("Wer?", "Anna.");
   await ask("Warum?");
   await answer("Warum?", "Dar", false);
   click(byTestId("chat-retry"));
   await settle();
-  expect(sent).toEqual([["Warum?"], ["Warum?"]]);
-  await answer("Warum?", "Darum.");
-  expect([shown(), await stored()]).toEqual([
-    ["Warum?", "Darum."],
-    ["Warum?", "Darum."],
+  expect(sent.slice(1)).toEqual([
+    ["Wer?", "Anna.", "Warum?"],
+    ["Wer?", "Anna.", "Warum?"],
   ]);
+  await answer("Warum?", "Darum.");
+  const conversation = ["Wer?", "Anna.", "Warum?", "Darum."];
+  expect([shown(), await stored()]).toEqual([conversation, conversation]);
   expect(document.querySelector("[data-testid=chat-retry]")).toBeNull();
 });

@@ -120,9 +120,13 @@ test("the ends of a mark are moved by keys and by hand, until the page is turned
   await settle();
   expect(marked()).toEqual(["im Wald, am"]);
 
+  // A new layout looks for the reader's place meanwhile.
+  const { currentPage, setCurrentPage } = useReaderStore.getState();
+  act(() => setCurrentPage(null));
+  expect(byTestId("ink-mark-hit")).toBeTruthy();
+  act(() => setCurrentPage(currentPage));
   const [mark] = useInkStore.getState().marks;
   act(() => useInkStore.setState({ marks: [{ ...mark!, rawEnd: TEXT.length + 50 }] }));
-  const { currentPage, setCurrentPage } = useReaderStore.getState();
   act(() => setCurrentPage({ ...currentPage!, pageNumber: 2 }));
   expect(useInkStore.getState().selectedId).toBeNull();
 });

@@ -72,6 +72,12 @@ test("an analysis that was begun beforehand is asked for once", async () => {
   await analyzeSelection("Er kam");
   expect(store().analysisResults).toMatchObject([{ translation: "He came." }]);
   expect(study.asked).toHaveLength(1);
+
+  // One that failed beforehand is asked for anew.
+  study.model = { "1. Sie ging fort.": () => Promise.reject(new Error("no answer")) };
+  await prefetchAnalysis("Sie ging fort.", "de", "en");
+  study.model = { "1. Sie ging fort.": analysisOf("She left.") };
+  expect(await takeAnalysis("Sie ging fort.", "de", "en")).toMatchObject([{ translation: "She left." }]);
 });
 
 test("the first sentence of the starter book is explained without a model, in every language of the UI", async () => {

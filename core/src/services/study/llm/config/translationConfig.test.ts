@@ -53,8 +53,7 @@ test("keys lie sealed on disk, and the newest save wins", async () => {
 });
 
 test("a clearing goes after a save that is still sealing", async () => {
-  void saveTranslationConfig(config);
-  await clearTranslationConfig();
+  await Promise.all([saveTranslationConfig(config), clearTranslationConfig()]);
   expect(onDisk()).toBeNull();
 });
 
