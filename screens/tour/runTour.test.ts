@@ -1,0 +1,69 @@
+// @vitest-environment happy-dom
+import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { platform, setPlatform } from "#core/base/registry/platform.ts";
+import { installMemoryPlatform } from "#core/base/registry/testing/memoryPlatform.ts";
+import { loadShelfPage } from "#core/home/bookshelf.ts";
+import { tourToken } from "#core/home/tour/tourScript.ts";
+import { readTourState, saveTourState } from "#core/home/tour/tourState.ts";
+import { TOUR_STEPS, type TourStep } from "#core/home/tour/tourSteps.ts";
+import { advanceTour, jumpToStepRoute } from "./runTour.ts";
+import { uploadStarterBook } from "./starterBook.ts";
+import { tourBeat } from "./tourDriver.ts";
+import { TOUR_SCRIPTS } from "./tourScripts.ts";
+
+vi.mock("#core/home/bookshelf.ts", () => ({ loadShelfPage: vi.fn(async () => ({ books: [] })) }));
+
+const stepOf = (wanted: string) => TOUR_STEPS.find(({ key }) => key === wanted) as TourStep;
+const pressed = vi.fn();
+const navigate = vi.fn();
+
+beforeEach(() => {
+  vi.useFakeTimers();
+  for (const level of ["info", "error"] as const) vi.spyOn(console, level).mockReturnValue();
+  installMemoryPlatform();
+  setPlatform({ ...platform, navigate });
+  vi.spyOn(Element.prototype, "getBoundingClientRect").mockReturnValue(new DOMRect(0, 0, 99, 20));
+  Object.assign(document, { getAnimations: () => [], elementFromPoint: () => null });
+  document.body.innerHTML = `<div data-tour-target="shelf"></div><div data-tour-target="discover"></div>
+    <button data-testid="home-upload-btn"></button>`;
+  document.querySelector("button")!.addEventListener("click", pressed);
+});
+afterEach(() => {
+  vi.restoreAllMocks();
+  vi.useRealTimers();
+});
+
+test("whoever leaves a step ends what it was about to do; a step that fails holds up nothing", async () => {
+  const goneOn = vi.fn();
+  vi.spyOn(TOUR_SCRIPTS.discover!, "enter").mockRejectedValue(new Error("no such tab"));
+  vi.spyOn(TOUR_SCRIPTS.discover!, "show").mockImplementation(async (token) => {
+    await tourBeat(token, 5000);
+    goneOn();
+  });
+  const entering = advanceTour(null, stepOf("discover"));
+  await vi.advanceTimersByTimeAsync(2000);
+  expect(readTourState()).toEqual({ at: "discover" });
+  const leaving = advanceTour(null, null);
+  await vi.runAllTimersAsync();
+  await Promise.all([entering, leaving]);
+  expect(goneOn).not.toHaveBeenCalled();
+  expect(readTourState()).toEqual({ done: true });
+});
+
+test("a step whose target never comes leads to its screen once", async () => {
+  saveTourState({ at: "review" });
+  for (const _time of [1, 2]) await jumpToStepRoute(stepOf("review"));
+  expect(navigate.mock.calls).toEqual([["/review"]]);
+});
+
+test("the starter book goes onto an empty shelf, and never onto one that can't be asked", async () => {
+  vi.mocked(loadShelfPage).mockRejectedValueOnce(new Error("no answer"));
+  const asking = uploadStarterBook(tourToken());
+  await vi.runAllTimersAsync();
+  await asking;
+  expect(pressed).not.toHaveBeenCalled();
+  const uploading = uploadStarterBook(tourToken());
+  await vi.runAllTimersAsync();
+  await uploading;
+  expect(pressed).toHaveBeenCalledOnce();
+});
