@@ -181,3 +181,11 @@ test("only a refusal that nobody caused is an error, and a file that failed is l
   player().toggle(0);
   expect([player().error, audio.sources.length, player().isPlaying]).toEqual([null, 2, true]);
 });
+
+test("a chapter that is gone to in silence stays silent", () => {
+  player().loadTrack(track());
+  player().next();
+  expect([player().activeChapterId, audio.paused]).toEqual(["ch-1", true]);
+  player().prev();
+  expect([player().activeChapterId, audio.paused]).toEqual(["ch-0", true]);
+});
