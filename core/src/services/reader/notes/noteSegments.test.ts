@@ -1,7 +1,8 @@
 import { expect, test, vi } from "vitest";
 import type { Note } from "#core/data/backend/records/notes.ts";
 import { enrichText } from "#core/text/enrichment/enrichText.ts";
-import { buildPage } from "#core/text/pages/pages.ts";
+import { buildPage, type Page } from "#core/text/pages/pages.ts";
+import { notesOnPage } from "./notePages.ts";
 import { noteSegments } from "./noteSegments.ts";
 
 test("notes that overlap print no word twice", () => {
@@ -16,4 +17,11 @@ test("notes that overlap print no word twice", () => {
   ] as Note[];
   const segments = noteSegments(text, 0, buildPage(1, sentences, 20), new Map(notes.map((note) => [note.id, note])));
   expect(segments.map((segment) => segment.text).join("")).toBe(text);
+});
+
+test("a note is on the page that its passage begins on, and on no other", () => {
+  const notes = [0, 19, 20, 39, 40].map((startOffset) => ({ startOffset, page: 9 }) as Note);
+  const written = { startOffset: null, page: 2 } as Note;
+  const page = { pageNumber: 2, rawStart: 20, rawEnd: 40 } as Page;
+  expect(notesOnPage([...notes, written], page)).toEqual([notes[2], notes[3], written]);
 });

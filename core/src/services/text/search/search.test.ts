@@ -79,6 +79,7 @@ test.each([
   ["a phrase across a line end", "de", "das Licht der Laterne", "das Licht der Laterne"],
   ["a word without its accents", "de", "Brucke", undefined],
   ["a misspelt word", "de", "Latrene", undefined],
+  ["a word before a bracket that isn't closed", "de", "Laterne (", undefined],
   ["typographic signs", "fr", "l’été…", "l’été…"],
   ["them by plain ones", "fr", "l'été...", "l’été…"],
   ["Chinese", "zh", "图书馆看书", "图书馆看书"],
