@@ -6,6 +6,7 @@ import { join } from "node:path";
 import { afterAll, expect, test, vi } from "vitest";
 import type { DevTools } from "./browser/DevTools.ts";
 import type { DownloadItem } from "./DownloadItem.ts";
+import type { ShellEvent } from "./ShellEvent.ts";
 import { defaultSession } from "./session.ts";
 
 vi.mock("node:fs/promises", async (original) => {
@@ -38,4 +39,12 @@ test.each([
   browser.emit("Browser.downloadProgress", { guid: "guid", state });
   expect((await done)?.[1]).toBe(told);
   expect(existsSync(target) && readFileSync(target, "utf8")).toBe(told === "completed" && "Wald");
+});
+
+test("a download that the program refuses is stopped", () => {
+  const browser = Object.assign(new EventEmitter(), { tell: vi.fn() });
+  defaultSession.watchDownloads(browser as unknown as DevTools, folder);
+  defaultSession.once("will-download", (event: ShellEvent) => event.preventDefault());
+  browser.emit("Browser.downloadWillBegin", { guid: "refused", suggestedFilename: "other.csv" });
+  expect(browser.tell).toHaveBeenLastCalledWith("Browser.cancelDownload", { guid: "refused" });
 });

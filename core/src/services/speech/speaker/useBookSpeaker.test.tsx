@@ -88,7 +88,8 @@ test("the player says why there is nothing to hear, and what can be done", async
 
   act(() => setJob("generating"));
   expect([...said(), notice.baked]).toEqual(["Generating I · 1 / 3 sentences", "reader-notice-pause", 33]);
-  act(() => setJob("paused"));
+  act(() => notice.action?.onClick());
+  expect(speaker).toMatchObject({ phase: "paused", progress: { done: 1 } });
   expect(said()).toEqual(["Generation paused · 1 / 3 sentences", "reader-notice-resume"]);
   act(() => setJob("error"));
   expect(said()).toEqual(["This chapter isn't generated yet", undefined]);

@@ -1,0 +1,41 @@
+// @vitest-environment happy-dom
+import { act } from "react";
+import { expect, test, vi } from "vitest";
+import { openPage } from "#core/reader/testing/openPage.ts";
+import { useReaderStore } from "#core/reader/useReaderStore.ts";
+import { byTestId, click, settle } from "#design/testing/render.ts";
+import { showScreen } from "#screens/testing/showScreen.tsx";
+import { MobilePageNav } from "./MobilePageNav.tsx";
+
+test("the bar below the page turns it both ways, and gives its room to a keyboard for something else", async () => {
+  const turned: string[] = [];
+  openPage("Im Wald.");
+  useReaderStore.setState({
+    nextPage: async () => void turned.push("next"),
+    prevPage: async () => void turned.push("prev"),
+  });
+  await showScreen(
+    <>
+      <MobilePageNav />
+      <input data-testid="note" />
+    </>,
+  );
+  click(byTestId("next-page-btn-mobile"));
+  click(byTestId("prev-page-btn-mobile"));
+  await settle();
+  expect(turned).toEqual(["next", "prev"]);
+
+  const resize = (height: number) =>
+    act(() => {
+      vi.stubGlobal("innerHeight", height);
+      window.dispatchEvent(new Event("resize"));
+    });
+  const isShown = () => document.querySelector("[data-testid=mobile-page-nav]") !== null;
+  const { innerHeight } = window;
+  byTestId("note").focus();
+  resize(innerHeight - 300);
+  expect(isShown()).toBe(false);
+  resize(innerHeight);
+  expect(isShown()).toBe(true);
+  vi.unstubAllGlobals();
+});
