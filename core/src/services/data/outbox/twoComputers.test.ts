@@ -161,11 +161,14 @@ test("a book that was deleted elsewhere is gone here, with all that was written 
   expect((await books.loadDetail(other)).book.title).toBe("Band 2");
 });
 
-test("an own chapter that both rename stands once, with what each has changed", async () => {
+test.each([
+  ["", true],
+  [" also while the other still has to delete the old one", false],
+])("an own chapter that both rename stands once, with what each has changed,%s", async (_case, isOldGone) => {
   const place = { bookId, rawStart: 5 };
   const { id } = await chapters.create({ ...place, title: "eins", level: 1 });
   await ManualTocApi.create({ ...place, title: "eins", level: 2 });
-  await ManualTocApi.deleteById(bookId, id);
+  if (isOldGone) await ManualTocApi.deleteById(bookId, id);
   await backend.control!.setOutage("refuse");
   await chapters.update(bookId, id, { title: "zwei" });
   const [changed] = await chapters.listByBook(bookId);
@@ -174,6 +177,23 @@ test("an own chapter that both rename stands once, with what each has changed", 
   await sendAll();
   const { entries } = await ManualTocApi.listByBook(bookId);
   expect(entries.map(({ title, level }) => [title, level])).toEqual([["drei", 2]]);
+});
+
+test("a level that is changed and changed back while answers get lost is what it was, whoever renames the chapter", async () => {
+  const { id } = await chapters.create({ bookId, rawStart: 5, title: "eins", level: 1 });
+  backend.control!.answerNext({ path: "*/manual-toc", method: "POST", lose: true });
+  await chapters.update(bookId, id, { level: 2 });
+  await getOutboxProcessor().drain();
+  const [sent] = (await ManualTocApi.listByBook(bookId)).entries.filter(({ level }) => level === 2);
+  const [changed] = await chapters.listByBook(bookId);
+  await backend.control!.setOutage("refuse");
+  await chapters.update(bookId, changed!.id, { level: 1 });
+  await backend.control!.reset();
+  await ManualTocApi.create({ bookId, rawStart: 5, title: "zwei", level: 2 });
+  for (const old of [id, sent!.id]) await ManualTocApi.deleteById(bookId, old);
+  await sendAll();
+  const { entries } = await ManualTocApi.listByBook(bookId);
+  expect(entries.map(({ title, level }) => [title, level])).toEqual([["zwei", 1]]);
 });
 
 test("a place that both computers mark has one bookmark, unless more is written on the second", async () => {

@@ -88,7 +88,8 @@ export const HybridManualTocRepository = {
         ({ payload }) => payload.tempId === stored.id,
       );
       const seen = isTempId(stored.id) ? waiting?.payload.seen : stored;
-      await queue(manualTocWrites.create, { tempId, input, ...(seen && { seen }) });
+      const sent = waiting?.payload.mayHaveArrived ? waiting.payload.input : waiting?.payload.sent;
+      await queue(manualTocWrites.create, { tempId, input, ...(seen && { seen }), ...(sent && { sent }) });
       await queueDelete(tx, queue, bookId, currentRowId(id), tempId);
     });
   },

@@ -17,6 +17,8 @@ interface ManualTocCreate {
   input: ManualTocCreateInput;
   /** The entry whose place it takes, as the account had it. Another computer may have replaced it since. */
   seen?: ManualTocEntry;
+  /** What the account may have got of it since from this computer. */
+  sent?: ManualTocCreateInput;
 }
 
 export const manualTocWrites = {
@@ -34,14 +36,15 @@ export const manualTocWrites = {
 };
 
 async function createEntry(
-  { input, seen }: ManualTocCreate,
+  { input, seen, sent }: ManualTocCreate,
   options?: RequestOptions,
 ): Promise<{ entry: ManualTocEntry }> {
   const checkSession = watchSession();
   const successors = seen ? await findSuccessors(input, seen) : [];
   checkSession();
   const [theirs] = successors;
-  const edited = seen && editedFields(changeableOf(seen), changeableOf(input));
+  const edited =
+    seen && [seen, sent ?? seen].flatMap((before) => editedFields(changeableOf(before), changeableOf(input)));
   const merged = theirs ? { ...input, ...mergeEdits(changeableOf(theirs), changeableOf(input), edited) } : input;
   const answer = await ManualTocApi.create(merged, options);
   // Sent again after a lost answer, this one stands among them.
@@ -51,14 +54,13 @@ async function createEntry(
   return answer;
 }
 
-/** What stands in the place of an entry that isn't there any more. */
+/** What another computer has put in the place of an entry, which may still have to be deleted. Two never begin at one place. */
 async function findSuccessors(
   { bookId, rawStart, kind = "manual" }: ManualTocCreateInput,
   seen: ManualTocEntry,
 ): Promise<ManualTocEntry[]> {
   const { entries } = await ManualTocApi.listByBook(bookId, { fresh: true });
-  if (entries.some(({ id }) => id === seen.id)) return [];
-  return entries.filter((entry) => entry.rawStart === rawStart && entry.kind === kind);
+  return entries.filter((entry) => entry.id !== seen.id && entry.rawStart === rawStart && entry.kind === kind);
 }
 
 function changeableOf({ title, level, hidden = false }: ManualTocCreateInput | ManualTocEntry) {
