@@ -16,7 +16,7 @@ import { useDamagedVoicesStore } from "../useDamagedVoicesStore.ts";
 import { audioHash } from "./audioHash.ts";
 import { deleteAudiobook, deleteBookAudiobooks } from "./deleteAudiobook.ts";
 import { createPrebakeWorker, type ToPrebakeWorker } from "./prebakeText.ts";
-import { useAudiobookJobStore } from "./useAudiobookJobStore.ts";
+import { endAudiobookJob, useAudiobookJobStore } from "./useAudiobookJobStore.ts";
 
 /** Bakes a chapter whenever it is told to, as the main process does: a cancelled one ends at its next chapter. */
 class FakeBaker {
@@ -178,6 +178,24 @@ test("a paused job goes on after what is there; a file that was lost is made aga
   baker.files.get(Object.values(KEY).join("/"))?.shift();
   await bakeWhole();
   expect(await listBookAudiobooks("b")).toMatchObject([{ status: "ready", bytes: 3000 }]);
+});
+
+test("a job that is given up while the next part of its text is being read makes no more of it", async () => {
+  const reading = Promise.withResolvers<void>();
+  const post = Worker.prototype.postMessage;
+  const asked = vi.spyOn(Worker.prototype, "postMessage").mockImplementation(function (this: Worker, message) {
+    if (message === 1) void reading.promise.then(() => post.call(this, message));
+    else post.call(this, message);
+  });
+  store().start("b", "anna", 0);
+  await isBaking();
+  baker.step();
+  await expect.poll(() => asked.mock.calls.flat()).toContain(1);
+  const ended = endAudiobookJob("b");
+  reading.resolve();
+  for (let turn = 0; turn < 5; turn += 1) await new Promise((resolve) => setTimeout(resolve));
+  expect(baker.bakes).toHaveLength(1);
+  await ended;
 });
 
 test("a failure is told, and so is a chapter that could not be recorded", async () => {
