@@ -185,8 +185,8 @@ test("a level that is changed and changed back while answers get lost is what it
   await chapters.update(bookId, id, { level: 2 });
   await getOutboxProcessor().drain();
   const [sent] = (await ManualTocApi.listByBook(bookId)).entries.filter(({ level }) => level === 2);
-  const [changed] = await chapters.listByBook(bookId);
   await backend.control!.setOutage("refuse");
+  const [changed] = await chapters.listByBook(bookId);
   await chapters.update(bookId, changed!.id, { level: 1 });
   await backend.control!.reset();
   await ManualTocApi.create({ bookId, rawStart: 5, title: "zwei", level: 2 });
