@@ -5,6 +5,7 @@ import { watchSession } from "../mirror/owner.ts";
 import { createWrite } from "../outbox/createWrite.ts";
 import { deleteWrite } from "../outbox/deleteWrite.ts";
 import { editedFields, mergeEdits } from "../outbox/mergeEdits.ts";
+import type { WaitingCreate } from "../outbox/temporaryRows.ts";
 
 interface ManualTocDelete {
   bookId: string;
@@ -36,7 +37,7 @@ export const manualTocWrites = {
 };
 
 async function createEntry(
-  { input, seen, sent }: ManualTocCreate,
+  { input, seen, sent, mayHaveArrived }: ManualTocCreate & Partial<WaitingCreate>,
   options?: RequestOptions,
 ): Promise<{ entry: ManualTocEntry }> {
   const checkSession = watchSession();
@@ -47,11 +48,19 @@ async function createEntry(
     seen && [seen, sent ?? seen].flatMap((before) => editedFields(changeableOf(before), changeableOf(input)));
   const merged = theirs ? { ...input, ...mergeEdits(changeableOf(theirs), changeableOf(input), edited) } : input;
   const answer = await ManualTocApi.create(merged, options);
-  // Sent again after a lost answer, this one stands among them.
   checkSession();
+  // The backend repeats its answer to a create that is sent again, also when another computer has replaced that entry.
+  if (theirs && mayHaveArrived && !(await isThere(input.bookId, answer.entry.id))) return { entry: theirs };
+  checkSession();
+  // Sent again after a lost answer, this one stands among them.
   const replaced = successors.find(({ id }) => id !== answer.entry.id);
   if (replaced) await ManualTocApi.deleteById(input.bookId, replaced.id);
   return answer;
+}
+
+async function isThere(bookId: string, id: string): Promise<boolean> {
+  const { entries } = await ManualTocApi.listByBook(bookId, { fresh: true });
+  return entries.some((entry) => entry.id === id);
 }
 
 /** What another computer has put in the place of an entry, which may still have to be deleted. Two never begin at one place. */
