@@ -149,22 +149,31 @@ test("a reset link opens a page here, works once and ends every session", async 
   const { sessionToken } = (await anyone("POST", "/auth/register/verify", { userId, code: lastCode() })).body;
 
   const headers = { "Content-Type": "application/json", Host: "127.0.0.1:9" };
-  const asking = request(`${backend.origin}/api/v1/auth/recovery`, { method: "POST", headers });
-  asking.end(JSON.stringify({ email: ben.email, redirectUrl: "http://127.0.0.1:9/reset-password" }));
-  await once(asking, "response");
-  const link = backend.codes().at(-1)?.link ?? "";
+  for (let time = 1; time <= 2; time++) {
+    const asking = request(`${backend.origin}/api/v1/auth/recovery`, { method: "POST", headers });
+    asking.end(JSON.stringify({ email: ben.email, redirectUrl: "http://127.0.0.1:9/reset-password" }));
+    await once(asking, "response");
+  }
+  const [older = "", link = ""] = backend
+    .codes()
+    .flatMap(({ link }) => link ?? [])
+    .slice(-2);
   expect(link).toMatch(`${backend.origin}/reset-password?userId=${userId}&secret=`);
   expect(await (await fetch(link, { headers: { "Accept-Language": "de-AT,en" } })).text()).toContain("Neues Passwort");
 
-  const send = (password: string, repeated = password) =>
-    fetch(link, { method: "POST", body: new URLSearchParams({ password, repeated }) });
+  const send = (password: string, repeated = password, address = link) =>
+    fetch(address, { method: "POST", body: new URLSearchParams({ password, repeated }) });
   expect((await send("Sonne34", "Sonne43")).status).toBe(400);
   expect((await send("Sonne34")).status).toBe(200);
   expect((await send("Sonne56")).status).toBe(400);
+  expect((await send("Sonne56", "Sonne56", older)).status).toBe(400);
 
   expect((await client(sessionToken)("GET", "/auth/me")).status).toBe(401);
   expect((await anyone("POST", "/auth/login", ben)).status).toBe(401);
-  expect((await anyone("POST", "/auth/login", { ...ben, password: "Sonne34" })).status).toBe(200);
+  // However often: only wrong passwords are counted.
+  for (let time = 1; time <= 11; time++) {
+    expect((await anyone("POST", "/auth/login", { ...ben, password: "Sonne34" })).status).toBe(200);
+  }
 });
 
 test("a provider sign-in returns to the program with a secret that works once", async () => {

@@ -31,7 +31,8 @@ export function noteRoutes(db: Db, findOwnBook: FindOwnBook, answerOnce: AnswerO
   );
   const summary = db.prepare(
     `SELECT book_id AS bookId, books.title AS bookTitle, count(*) AS count, language, max(notes.created_at) AS latest
-     FROM notes JOIN books ON books.id = book_id WHERE notes.user_id = ? GROUP BY book_id ORDER BY latest DESC`,
+     FROM notes JOIN books ON books.id = book_id WHERE notes.user_id = ? GROUP BY book_id
+     ORDER BY latest DESC, max(notes.rowid) DESC`,
   );
   const find = db.prepare<[id: string, userId: string], Note>(`SELECT ${NOTE} FROM notes WHERE id = ? AND user_id = ?`);
   const insert = db.prepare<Note>(
