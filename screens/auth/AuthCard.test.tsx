@@ -1,8 +1,11 @@
 // @vitest-environment happy-dom
 import { act } from "react";
+import { MemoryRouter } from "react-router";
 import { beforeEach, expect, test, vi } from "vitest";
+import { pagePlatform, setPlatform } from "#core/base/registry/platform.ts";
 import { setRepositories } from "#core/data/repositories.ts";
-import { byTestId, click, settle, type } from "#design/testing/render.ts";
+import { useAuthStore } from "#core/session/useAuthStore.ts";
+import { byTestId, click, render, settle, type } from "#design/testing/render.ts";
 import { showScreen } from "#screens/testing/showScreen.tsx";
 import { AuthCard } from "./AuthCard.tsx";
 import { usePendingVerificationStore } from "./usePendingVerificationStore.ts";
@@ -44,6 +47,23 @@ test("an account is asked for once, with the password that was typed twice, and 
   await settle();
   expect(verifyEmailCode.mock.calls).toEqual([["u1", "123456"]]);
   expect(byTestId("auth-error-box").textContent).not.toBe("");
+});
+
+test("a confirmed address isn't asked about again", async () => {
+  const navigate = vi.fn();
+  setPlatform({ ...pagePlatform, navigate });
+  vi.spyOn(useAuthStore.getState(), "sessionChanged").mockResolvedValue();
+  verifyEmailCode.mockResolvedValue({ ok: true });
+  usePendingVerificationStore.getState().start(pending);
+  const card = <AuthCard mode="register" onProvider={() => {}} />;
+  const shown = render(<MemoryRouter>{card}</MemoryRouter>);
+  fill({ "verify-code": "123456" });
+  submit("verify-email-form");
+  await settle();
+  expect(navigate).toHaveBeenCalledWith("/");
+  shown.rerender(null);
+  await showScreen(card);
+  expect(byTestId<HTMLInputElement>("register-email").value).toBe("");
 });
 
 test("a new code that can't go out yet says when it can; another address begins anew", async () => {

@@ -48,7 +48,8 @@ const deleteButtonOf = (word: string) =>
   byTestId(`vocab-card-${word}`).querySelector<HTMLElement>("[data-testid=vocab-delete-btn]")!;
 
 test("a word goes at the second press on it, and the last one of a page takes the page with it", async () => {
-  words = Array.from({ length: 22 }, (_, at) => wordOf(`w${at}`, "other"));
+  // A model may call a word what it likes.
+  words = Array.from({ length: 22 }, (_, at) => wordOf(`w${at}`, at === 21 ? "Redensart" : "other"));
   const screen = await open("/vocabulary/b?page=2");
   expect(shown()).toEqual(["w20", "w21"]);
   expect(byTestId<HTMLButtonElement>("folio-next").disabled).toBe(true);

@@ -48,6 +48,22 @@ test("only the newest load counts, and a slow one shows what is remembered meanw
   expect(await first).toMatchObject({ stale: true });
 });
 
+test("what is remembered comes too late once the backend has answered", async () => {
+  vi.useFakeTimers();
+  const answer = Promise.withResolvers<Shelf>();
+  const memory = Promise.withResolvers<Shelf>();
+  books.loadShelf = () => answer.promise;
+  books.readShelf = () => memory.promise;
+  const remembered = vi.fn();
+  const load = createShelfLoader()(asking(""), { onRemembered: remembered });
+  await vi.advanceTimersByTimeAsync(200);
+  answer.resolve(shelfOf("new"));
+  await load;
+  memory.resolve(shelfOf("old"));
+  await vi.advanceTimersByTimeAsync(200);
+  expect(remembered).not.toHaveBeenCalled();
+});
+
 test("a new book of this computer is seen before the backend has answered", async () => {
   books.loadShelf = () => new Promise(() => {});
   books.readShelf = async () => shelfOf("new");

@@ -108,6 +108,13 @@ test("a word graded offline is no longer due, though the backend hasn't heard of
   expect(await due()).toEqual(["Baum"]);
 });
 
+test("a deleted word isn't asked for, though the backend hasn't heard of it", async () => {
+  backend.answers["GET /api/v1/reviews/due"] = { entries: [cloudWord("Haus"), cloudWord("Baum")], count: 2 };
+  backend.answers["DELETE /api/v1/vocabulary/Haus"] = new Response("{}", { status: 503 });
+  await HybridVocabularyRepository.deleteById("Haus");
+  expect(await due()).toEqual(["Baum"]);
+});
+
 test("a word that was graded elsewhere than in its book is known with its grade when the line goes", async () => {
   backend.answers["GET /api/v1/reviews/due"] = { entries: [cloudWord("Haus")], count: 1 };
   await due();

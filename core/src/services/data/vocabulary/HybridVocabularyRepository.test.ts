@@ -33,18 +33,23 @@ let memory: MemoryDatabase;
 
 async function backend(url: string, init: RequestInit): Promise<Response> {
   if (outage === "no connection") throw new TypeError("Failed to fetch");
-  const { pathname } = new URL(url);
+  const { pathname, searchParams } = new URL(url);
   requests.push(`${init.method} ${pathname}`);
   if (outage === "refuses" && !pathname.endsWith("/auth/me")) return new Response("{}", { status: 422 });
-  const answer = handle(init.method ?? "GET", pathname, init);
+  const answer = handle(init.method ?? "GET", pathname, init, searchParams);
   if (outage === "lost answers") return new Response("", { status: 504 });
   return answer ? Response.json(answer) : new Response("{}", { status: 404 });
 }
 
-function handle(method: string, path: string, init: RequestInit): object | undefined {
+function handle(method: string, path: string, init: RequestInit, query: URLSearchParams): object | undefined {
   const body = JSON.parse(String(init.body ?? "null"));
   const requestId = new Headers(init.headers).get("X-Request-Id") ?? "";
-  if (method === "GET") return { user: { id: "ann" }, entries, total: entries.length, count: entries.length };
+  if (method === "GET") {
+    const size = Number(query.get("pageSize") ?? entries.length);
+    const start = (Number(query.get("page") ?? 1) - 1) * size;
+    const page = entries.slice(start, start + size);
+    return { user: { id: "ann" }, entries: page, total: entries.length, count: entries.length };
+  }
   if (method === "POST") {
     const known = answered.get(requestId);
     if (known) return known;
@@ -105,6 +110,13 @@ test("a word marked, changed and graded offline arrives once, with its change", 
   await drained();
   expect(entries).toEqual([]);
   expect(await mirrored()).toEqual([]);
+});
+
+test("the words of every page that was seen are there without the backend", async () => {
+  for (const text of ["Haus", "Baum", "Wald"]) await HybridVocabularyRepository.create(word(text));
+  for (const page of [1, 2]) await HybridVocabularyRepository.listByBook("b1", page, 2);
+  outage = "no connection";
+  expect(await listed()).toEqual({ words: ["Haus", "Baum", "Wald"], total: 3 });
 });
 
 test("a word deleted before its create was answered is gone everywhere", async () => {

@@ -1,0 +1,66 @@
+import { createHash } from "node:crypto";
+import { mkdtempSync, rmSync } from "node:fs";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
+import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { downloadFile } from "./tts/voices/downloadFile.ts";
+import { downloadAndVerify } from "./updater/downloadAndVerify.ts";
+
+vi.mock("electron", () => ({ app: { isPackaged: true, getVersion: () => "1.0.0" } }));
+
+const CHUNKS = 3;
+const chunk = new Uint8Array(1000);
+const url = "https://files.test/file";
+const sha512 = createHash("sha512")
+  .update(new Uint8Array(CHUNKS * chunk.length))
+  .digest("hex");
+
+let folder: string;
+let line: ReadableStreamDefaultController<Uint8Array> | undefined;
+
+beforeEach(() => {
+  folder = mkdtempSync(join(tmpdir(), "slow-"));
+  vi.stubEnv("TMPDIR", folder);
+  vi.useFakeTimers({ toFake: ["setTimeout", "clearTimeout"] });
+  vi.stubGlobal("fetch", async (_url: string, { signal }: { signal: AbortSignal }) => {
+    const body = new ReadableStream<Uint8Array>({
+      start(controller) {
+        line = controller;
+        signal.addEventListener("abort", () => controller.error(signal.reason));
+      },
+    });
+    return new Response(body, { headers: { "Content-Length": String(CHUNKS * chunk.length) } });
+  });
+});
+afterEach(() => {
+  vi.useRealTimers();
+  vi.unstubAllGlobals();
+  vi.unstubAllEnvs();
+  rmSync(folder, { recursive: true });
+});
+
+test.each<[string, (onChunk: () => void) => Promise<unknown>]>([
+  ["a voice", (onChunk) => downloadFile({ path: "anna.onnx", url, size: 0, md5: "" }, folder, onChunk)],
+  ["an update", (onChunk) => downloadAndVerify({ version: "1.0.0", notes: "", url, sha512 }, onChunk).file],
+])("%s arrives however slow the line is, and a dead line is given up", async (_name, download) => {
+  const open = async (onChunk: () => void) => {
+    line = undefined;
+    const arrived = download(onChunk);
+    arrived.catch(() => {});
+    await expect.poll(() => line).toBeDefined();
+    return { arrived };
+  };
+  let received = 0;
+  const slow = await open(() => received++);
+  for (let sent = 1; sent <= CHUNKS; sent++) {
+    line?.enqueue(chunk);
+    await expect.poll(() => received).toBe(sent);
+    await vi.advanceTimersByTimeAsync(40_000);
+  }
+  line?.close();
+  await slow.arrived;
+
+  const dead = await open(() => {});
+  await vi.advanceTimersByTimeAsync(60_000);
+  await expect(dead.arrived).rejects.toThrow("stands still");
+});
