@@ -164,6 +164,10 @@ test("a reset link opens a page here, works once and ends every session", async 
   const send = (password: string, repeated = password, address = link) =>
     fetch(address, { method: "POST", body: new URLSearchParams({ password, repeated }) });
   expect((await send("Sonne34", "Sonne43")).status).toBe(400);
+  vi.useFakeTimers({ toFake: ["Date"], now: Date.now() + 61 * 60_000 });
+  const late = { ...Object.fromEntries(new URL(older).searchParams), password: "Sonne12" };
+  expect((await anyone("POST", "/auth/recovery/reset", late)).status).toBe(400);
+  vi.useRealTimers();
   expect((await send("Sonne34")).status).toBe(200);
   expect((await send("Sonne56")).status).toBe(400);
   expect((await send("Sonne56", "Sonne56", older)).status).toBe(400);
