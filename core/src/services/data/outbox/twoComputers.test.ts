@@ -16,14 +16,11 @@ import { HybridInkRepository as ink } from "../ink/HybridInkRepository.ts";
 import { HybridNotesRepository as notes } from "../notes/HybridNotesRepository.ts";
 import { registerOutboxHandlers } from "../registerOutboxHandlers.ts";
 import { HybridReviewRepository as review } from "../review/HybridReviewRepository.ts";
-import { newTempId } from "../sqlite/ids.ts";
-import { loadSqliteHost } from "../sqlite/loadSqliteHost.ts";
 import { installMemoryDatabase, type MemoryDatabase } from "../sqlite/testing/memoryBridge.ts";
 import { HybridManualTocRepository as chapters } from "../toc/HybridManualTocRepository.ts";
 import { HybridVocabularyRepository as vocabulary } from "../vocabulary/HybridVocabularyRepository.ts";
-import { getOutbox, Outbox } from "./Outbox.ts";
+import { getOutbox } from "./Outbox.ts";
 import { getOutboxProcessor } from "./OutboxProcessor.ts";
-import { createOptions } from "./temporaryRows.ts";
 import { createAccount, signIn, uploadBook } from "./testing/testAccount.ts";
 
 /** The repositories are this computer; what goes through the backend's modules comes from another one. */
@@ -164,14 +161,11 @@ test("a book that was deleted elsewhere is gone here, with all that was written 
   expect((await books.loadDetail(other)).book.title).toBe("Band 2");
 });
 
-test.each([
-  ["", true],
-  [" also while the other still has to delete the old one", false],
-])("an own chapter that both rename stands once, with what each has changed,%s", async (_case, isOldGone) => {
+test("an own chapter that both rename stands once, with what each has changed", async () => {
   const place = { bookId, rawStart: 5 };
   const { id } = await chapters.create({ ...place, title: "eins", level: 1 });
   await ManualTocApi.create({ ...place, title: "eins", level: 2 });
-  if (isOldGone) await ManualTocApi.deleteById(bookId, id);
+  await ManualTocApi.deleteById(bookId, id);
   await backend.control!.setOutage("refuse");
   await chapters.update(bookId, id, { title: "zwei" });
   const [changed] = await chapters.listByBook(bookId);
@@ -180,32 +174,6 @@ test.each([
   await sendAll();
   const { entries } = await ManualTocApi.listByBook(bookId);
   expect(entries.map(({ title, level }) => [title, level])).toEqual([["drei", 2]]);
-});
-
-test("what was changed back after it had been sent counts as changed, whoever renames the chapter meanwhile", async () => {
-  const input = { bookId, rawStart: 5, title: "eins", level: 1 };
-  const { entry: seen } = await ManualTocApi.create(input);
-  await ManualTocApi.deleteById(bookId, seen.id);
-  await ManualTocApi.create({ ...input, title: "zwei", level: 2 });
-  const write = { tempId: newTempId(), input, seen, sent: { ...input, level: 2 } };
-  const host = await loadSqliteHost();
-  await host.transaction((tx) => Outbox.appendInTx(tx, "manual_toc", "create", write));
-  await sendAll();
-  const { entries } = await ManualTocApi.listByBook(bookId);
-  expect(entries.map(({ title, level }) => [title, level])).toEqual([["zwei", 1]]);
-});
-
-test("a chapter that was replaced elsewhere before its lost answer is asked for again stays", async () => {
-  const { id } = await chapters.create({ bookId, rawStart: 5, title: "eins", level: 1 });
-  const [seen] = (await ManualTocApi.listByBook(bookId)).entries;
-  const write = { tempId: newTempId(), input: { bookId, rawStart: 5, title: "zwei", level: 1 }, seen };
-  const { entry: arrived } = await ManualTocApi.create(write.input, createOptions(write.tempId));
-  await ManualTocApi.create({ ...write.input, title: "drei" });
-  for (const old of [id, arrived.id]) await ManualTocApi.deleteById(bookId, old);
-  const host = await loadSqliteHost();
-  await host.transaction((tx) => Outbox.appendInTx(tx, "manual_toc", "create", { ...write, mayHaveArrived: true }));
-  await sendAll();
-  expect((await ManualTocApi.listByBook(bookId)).entries.map(({ title }) => title)).toEqual(["drei"]);
 });
 
 test("a place that both computers mark has one bookmark, unless more is written on the second", async () => {

@@ -88,8 +88,7 @@ export const HybridManualTocRepository = {
         ({ payload }) => payload.tempId === stored.id,
       );
       const seen = isTempId(stored.id) ? waiting?.payload.seen : stored;
-      const sent = waiting?.payload.mayHaveArrived ? waiting.payload.input : waiting?.payload.sent;
-      await queue(manualTocWrites.create, { tempId, input, ...(seen && { seen }), ...(sent && { sent }) });
+      await queue(manualTocWrites.create, { tempId, input, ...(seen && { seen }) });
       await queueDelete(tx, queue, bookId, currentRowId(id), tempId);
     });
   },

@@ -5,7 +5,6 @@ import { watchSession } from "../mirror/owner.ts";
 import { createWrite } from "../outbox/createWrite.ts";
 import { deleteWrite } from "../outbox/deleteWrite.ts";
 import { editedFields, mergeEdits } from "../outbox/mergeEdits.ts";
-import type { WaitingCreate } from "../outbox/temporaryRows.ts";
 
 interface ManualTocDelete {
   bookId: string;
@@ -18,8 +17,6 @@ interface ManualTocCreate {
   input: ManualTocCreateInput;
   /** The entry whose place it takes, as the account had it. Another computer may have replaced it since. */
   seen?: ManualTocEntry;
-  /** What the account may have got of it since from this computer. */
-  sent?: ManualTocCreateInput;
 }
 
 export const manualTocWrites = {
@@ -37,39 +34,31 @@ export const manualTocWrites = {
 };
 
 async function createEntry(
-  { input, seen, sent, mayHaveArrived }: ManualTocCreate & Partial<WaitingCreate>,
+  { input, seen }: ManualTocCreate,
   options?: RequestOptions,
 ): Promise<{ entry: ManualTocEntry }> {
   const checkSession = watchSession();
   const successors = seen ? await findSuccessors(input, seen) : [];
   checkSession();
   const [theirs] = successors;
-  const edited =
-    seen && [seen, sent ?? seen].flatMap((before) => editedFields(changeableOf(before), changeableOf(input)));
+  const edited = seen && editedFields(changeableOf(seen), changeableOf(input));
   const merged = theirs ? { ...input, ...mergeEdits(changeableOf(theirs), changeableOf(input), edited) } : input;
   const answer = await ManualTocApi.create(merged, options);
-  checkSession();
-  // The backend repeats its answer to a create that is sent again, also when another computer has replaced that entry.
-  if (theirs && mayHaveArrived && !(await isThere(input.bookId, answer.entry.id))) return { entry: theirs };
-  checkSession();
   // Sent again after a lost answer, this one stands among them.
+  checkSession();
   const replaced = successors.find(({ id }) => id !== answer.entry.id);
   if (replaced) await ManualTocApi.deleteById(input.bookId, replaced.id);
   return answer;
 }
 
-async function isThere(bookId: string, id: string): Promise<boolean> {
-  const { entries } = await ManualTocApi.listByBook(bookId, { fresh: true });
-  return entries.some((entry) => entry.id === id);
-}
-
-/** What another computer has put in the place of an entry, which may still have to be deleted. Two never begin at one place. */
+/** What stands in the place of an entry that isn't there any more. */
 async function findSuccessors(
   { bookId, rawStart, kind = "manual" }: ManualTocCreateInput,
   seen: ManualTocEntry,
 ): Promise<ManualTocEntry[]> {
   const { entries } = await ManualTocApi.listByBook(bookId, { fresh: true });
-  return entries.filter((entry) => entry.id !== seen.id && entry.rawStart === rawStart && entry.kind === kind);
+  if (entries.some(({ id }) => id === seen.id)) return [];
+  return entries.filter((entry) => entry.rawStart === rawStart && entry.kind === kind);
 }
 
 function changeableOf({ title, level, hidden = false }: ManualTocCreateInput | ManualTocEntry) {
