@@ -40,3 +40,13 @@ test.each<[ReaderPanel, string, number]>([
   expect(goToPage.mock.calls).toEqual([[page]]);
   expect(useReaderStore.getState().activePanel).toBe("none");
 });
+
+test.each<[ReaderPanel, ReaderPanel]>([
+  ["notes", "none"],
+  ["chat", "chat"],
+])("Escape in the %s leaves %s open", async (panel, left) => {
+  await showScreen(<ReaderSidePanel />);
+  act(() => useReaderStore.setState({ activePanel: panel }));
+  act(() => void document.body.dispatchEvent(new KeyboardEvent("keydown", { key: "Escape", bubbles: true })));
+  expect(useReaderStore.getState().activePanel).toBe(left);
+});
