@@ -12,6 +12,8 @@ const PART_BYTES = 250_000;
 const SEPARATOR = "\n";
 const DIGIT_BITS = 6;
 const DIGITS = 1 << DIGIT_BITS;
+/** Of a number of 32 bits. */
+const MOST_DIGITS = 6;
 
 export function* partsOf({ terms, words, sentenceEnds }: WordIndex): Generator<IndexPart, undefined> {
   const lengths = sentenceEnds.map((end, at) => end - (sentenceEnds[at - 1] ?? 0));
@@ -51,26 +53,31 @@ function joined(parts: readonly Uint8Array[]): Uint8Array {
 
 /** Small numbers take one byte. All bytes are plain text, which is what the database keeps. */
 function written(numbers: Uint32Array): Uint8Array {
-  const bytes: number[] = [];
+  const bytes = new Uint8Array(numbers.length * MOST_DIGITS);
+  let end = 0;
   for (const number of numbers) {
     let rest = number;
-    for (; rest >= DIGITS; rest >>>= DIGIT_BITS) bytes.push((rest % DIGITS) + DIGITS);
-    bytes.push(rest);
+    for (; rest >= DIGITS; rest >>>= DIGIT_BITS) {
+      bytes[end] = (rest % DIGITS) + DIGITS;
+      end += 1;
+    }
+    bytes[end] = rest;
+    end += 1;
   }
-  return Uint8Array.from(bytes);
+  return bytes.subarray(0, end);
 }
 
 function read(bytes: Uint8Array): Uint32Array {
-  const numbers = new Uint32Array(bytes.reduce((count, byte) => count + (byte < DIGITS ? 1 : 0), 0));
-  let [at, shift] = [0, 0];
+  const numbers = new Uint32Array(bytes.length);
+  let [end, number, shift] = [0, 0, 0];
   for (const byte of bytes) {
-    numbers[at] = (numbers[at] as number) | ((byte % DIGITS) << shift);
-    if (byte >= DIGITS) {
-      shift += DIGIT_BITS;
-    } else {
-      at += 1;
-      shift = 0;
-    }
+    number |= (byte % DIGITS) << shift;
+    shift += DIGIT_BITS;
+    if (byte >= DIGITS) continue;
+    numbers[end] = number;
+    end += 1;
+    number = 0;
+    shift = 0;
   }
-  return numbers;
+  return numbers.slice(0, end);
 }

@@ -10,46 +10,66 @@ export interface WordIndex {
   sentenceEnds: Uint32Array;
 }
 
+/** In no language a word goes past it. */
+const BLANK = " ";
 /** To be cut into words in one go. */
-const SENTENCES_AT_ONCE = 200;
+const PIECES_AT_ONCE = 1000;
 
-/** Takes the sentences of a text in order, in as many pieces as they come, and gives the index of them all. */
+/** Takes the sentences of a text in order, in as many portions as they come, and gives the index of them all. */
 export class WordIndexer {
-  readonly #tokenize: (texts: readonly string[]) => string[][];
-  /** Numbered as they come. */
-  readonly #numbers = new Map<string, number>();
-  readonly #words: number[] = [];
-  readonly #sentenceEnds: number[] = [];
+  readonly #language: string;
+  /** What stands between two blanks, numbered as it comes. It is cut into words once, however often it comes again. */
+  readonly #pieces = new Map<string, number>();
+  /** The whole text, by the numbers of its pieces. */
+  readonly #text: number[] = [];
+  /** Where each sentence ends in `#text`. */
+  readonly #ends: number[] = [];
 
   constructor(language: string) {
-    this.#tokenize = searchTokenizer(language);
+    this.#language = language;
   }
 
   get sentenceCount(): number {
-    return this.#sentenceEnds.length;
+    return this.#ends.length;
   }
 
   add(sentences: readonly { displayText: string }[]): void {
-    for (let start = 0; start < sentences.length; start += SENTENCES_AT_ONCE) {
-      const portion = sentences.slice(start, start + SENTENCES_AT_ONCE);
-      for (const terms of this.#tokenize(portion.map(({ displayText }) => displayText))) {
-        for (const term of terms) {
-          const number = this.#numbers.get(term) ?? this.#numbers.size;
-          this.#numbers.set(term, number);
-          this.#words.push(number);
+    for (const { displayText } of sentences) {
+      for (const piece of displayText.split(BLANK)) {
+        let number = this.#pieces.get(piece);
+        if (number === undefined) {
+          number = this.#pieces.size;
+          this.#pieces.set(piece, number);
         }
-        this.#sentenceEnds.push(this.#words.length);
+        this.#text.push(number);
       }
+      this.#ends.push(this.#text.length);
     }
   }
 
   finish(): WordIndex {
-    const terms = [...this.#numbers.keys()].sort(byCodeUnits);
-    const places = new Uint32Array(terms.length);
-    for (const [place, term] of terms.entries()) places[this.#numbers.get(term) as number] = place;
-    const words = Uint32Array.from(this.#words, (number) => places[number] as number);
-    return { terms, words, sentenceEnds: Uint32Array.from(this.#sentenceEnds) };
+    const wordsOf = this.#wordsOfPieces();
+    const terms = [...new Set(wordsOf.flat())].sort();
+    const places = new Map(terms.map((term, place) => [term, place]));
+    const placesOf = wordsOf.map((words) => words.map((word) => places.get(word) as number));
+    const words: number[] = [];
+    let at = 0;
+    const sentenceEnds = Uint32Array.from(this.#ends, (end) => {
+      for (; at < end; at += 1) {
+        for (const place of placesOf[this.#text[at] as number] as number[]) words.push(place);
+      }
+      return words.length;
+    });
+    return { terms, words: Uint32Array.from(words), sentenceEnds };
+  }
+
+  #wordsOfPieces(): string[][] {
+    const tokenize = searchTokenizer(this.#language);
+    const pieces = [...this.#pieces.keys()];
+    const words: string[][] = [];
+    for (let start = 0; start < pieces.length; start += PIECES_AT_ONCE) {
+      words.push(...tokenize(pieces.slice(start, start + PIECES_AT_ONCE)));
+    }
+    return words;
   }
 }
-
-const byCodeUnits = (a: string, b: string) => (a < b ? -1 : 1);
