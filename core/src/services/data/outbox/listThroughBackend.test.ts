@@ -13,6 +13,17 @@ import { getOutboxProcessor } from "./OutboxProcessor.ts";
 const BOOKMARKS = "GET /api/v1/books/b1/bookmarks";
 const NOTES = "GET /api/v1/books/b1/notes";
 
+const LOCAL_BOOK = {
+  title: "T",
+  author: null,
+  language: "de",
+  content: "Text",
+  contentHash: "h",
+  toc: [],
+  isbn: null,
+  cover: null,
+};
+
 let memory: MemoryDatabase;
 let backend: CannedBackend;
 
@@ -136,6 +147,14 @@ test("a refused bookmark is its maker's to know about, and is kept nowhere", asy
   expect(await getOutbox().list()).toEqual([]);
 });
 
+test("a bookmark that the backend has turned away for sure leaves nothing to send when it is deleted", async () => {
+  backend.answers["POST /api/v1/books/b1/bookmarks"] = new Response("{}", { status: 503 });
+  const { bookmark } = await HybridBookmarksRepository.create("b1", { page: 1 });
+  await getOutboxProcessor().drain();
+  await HybridBookmarksRepository.deleteById(bookmark.id);
+  expect(await getOutbox().list()).toEqual([]);
+});
+
 test("a 404 of something on the way to the account doesn't pass for a deletion", async () => {
   backend.answers[BOOKMARKS] = { bookmarks: [bookmark("m1")] };
   await listedBookmarks();
@@ -148,8 +167,7 @@ test("a 404 of something on the way to the account doesn't pass for a deletion",
 });
 
 test("a row of a local-only book is never sent, and shown to its owner alone", async () => {
-  const book = { title: "T", author: null, language: "de", content: "Text", contentHash: "h", toc: [], isbn: null };
-  const { bookId } = await createLocalOnly({ ...book, cover: null }, "ann");
+  const { bookId } = await createLocalOnly(LOCAL_BOOK, "ann");
   const { bookmark: kept } = await HybridBookmarksRepository.create(bookId, { page: 1 });
   const { bookmark: removed } = await HybridBookmarksRepository.create(bookId, { page: 2 });
   await HybridBookmarksRepository.deleteById(removed.id);
@@ -161,4 +179,17 @@ test("a row of a local-only book is never sent, and shown to its owner alone", a
   expect(await listedBookmarks(bookId)).toEqual([kept.id]);
   expect(backend.requests).toEqual([]);
   expect(await getOutbox().list()).toEqual([]);
+});
+
+test("a note of a local-only book stays where it stood in the list when it is changed", async () => {
+  const { bookId } = await createLocalOnly(LOCAL_BOOK, "ann");
+  vi.useFakeTimers({ toFake: ["Date"] });
+  const ids = [];
+  for (const text of ["one", "two"]) {
+    vi.setSystemTime(Date.now() + 1000);
+    ids.push((await HybridNotesRepository.create({ ...note("", text), bookId })).note.id);
+  }
+  vi.useRealTimers();
+  await HybridNotesRepository.update(ids[0]!, { note: "ONE" });
+  expect((await HybridNotesRepository.listByBook(bookId)).notes.map((listed) => listed.note)).toEqual(["ONE", "two"]);
 });

@@ -139,7 +139,9 @@ test("a place that was taken offline gives way to where the book was read on els
   expect(await inAccount()).toBe(11);
 });
 
-test("a book that was deleted elsewhere is gone here, with all that was written in it, also without the backend", async () => {
+test("a book that was deleted elsewhere is gone here, with all that was written in it but its words, also without the backend", async () => {
+  const word = { word: "Regen", baseForm: null, language: "de", page: 1, meaning: "rain", forms: null };
+  await vocabulary.create({ ...word, bookId });
   const other = await uploadBook("Band 2");
   const place = { page: 1, highlightedText: "", startOffset: 0, endOffset: 5, title: "", color: "yellow" } as const;
   for (const id of [bookId, other]) {
@@ -151,12 +153,17 @@ test("a book that was deleted elsewhere is gone here, with all that was written 
   await BooksApi.remove(bookId);
   await notes.create({ ...place, bookId: other, note: "" });
   await memory.database.exec(`INSERT INTO outbox (domain, op_type, payload, created_at, attempts)
-    VALUES ('notes', 'update', '{"noteId":"x","seen":{"bookId":"${bookId}"}}', '', 5)`);
+    VALUES ('notes', 'update', '{"noteId":"x","seen":{"bookId":"${bookId}"}}', '', 5),
+      ('vocabulary', 'create', '{"tempId":"temp_x","body":{"bookId":"${bookId}"}}', '', 5)`);
   await books.loadShelf(query);
-  expect(await getOutbox().list()).toEqual([]);
+  expect(await getOutbox().list()).toMatchObject([{ domain: "vocabulary" }]);
   await backend.control!.setOutage("refuse");
   expect((await books.loadShelf(query)).books.map(({ id }) => id)).toEqual([other]);
   expect((await notes.listAll({})).notes.map(({ note }) => note)).toEqual(["", `in ${other}`]);
+  for (const list of [vocabulary.listAll, review.fetchDue]) {
+    expect((await list()).entries).toMatchObject([{ bookId: null, word: "Regen" }]);
+  }
+  expect((await vocabulary.summary()).books).toMatchObject([{ bookTitle: null, language: "de", count: 1 }]);
   await expect(books.loadDetail(bookId)).rejects.toThrow();
   expect((await books.loadDetail(other)).book.title).toBe("Band 2");
 });
@@ -177,11 +184,11 @@ test("an own chapter that both rename stands once, with what each has changed", 
 });
 
 test("a place that both computers mark has one bookmark, unless more is written on the second", async () => {
-  await BookmarksApi.create(bookId, { page: 1, rawStart: 5, label: "da" });
-  await bookmarks.create(bookId, { page: 2, rawStart: 5 });
+  await BookmarksApi.create(bookId, { page: 1, rawStart: 0, label: "da" });
+  await bookmarks.create(bookId, { page: 2, rawStart: 0 });
   await backend.control!.setOutage("refuse");
-  await bookmarks.create(bookId, { page: 2, rawStart: 5 });
-  await bookmarks.create(bookId, { page: 2, rawStart: 5, label: "hier" });
+  await bookmarks.create(bookId, { page: 2, rawStart: 0 });
+  await bookmarks.create(bookId, { page: 2, rawStart: 0, label: "hier" });
   await backend.control!.reset();
   await sendAll();
   const labels = ({ bookmarks }: { bookmarks: Bookmark[] }) => bookmarks.map(({ label }) => label);

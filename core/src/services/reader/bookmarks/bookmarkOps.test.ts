@@ -7,6 +7,7 @@ import { setRepositories } from "#core/data/repositories.ts";
 import { installMemoryDatabase, type MemoryDatabase } from "#core/data/sqlite/testing/memoryBridge.ts";
 import type { Page } from "#core/text/pages/pages.ts";
 import type { ReadingPosition } from "../readerState.ts";
+import { openPage } from "../testing/openPage.ts";
 import { useReaderStore } from "../useReaderStore.ts";
 import {
   addBookmark,
@@ -52,6 +53,23 @@ test("a page that another computer has marked meanwhile gets no second bookmark,
   expect(store().bookmarks.map(({ label }) => label)).toEqual([undefined, "da"]);
 });
 
+test("a place is marked once however often it is pressed, and keeps its sentence for the list", async () => {
+  for (const [text, rawStart] of [
+    ["Es regnete.", 0],
+    ["Der Wald war still.", 12],
+  ] as const) {
+    openPage("Es regnete. Der Wald war still.", bookId);
+    const anchorService = { current: () => ({ text: "Es regnete." }), rawStart: () => rawStart } as ReadingPosition;
+    useReaderStore.setState({ anchorService, bookmarks: [] });
+    const presses = [addBookmark(""), addBookmark("")];
+    expect(await Promise.all(presses)).toEqual([true, false]);
+    expect(store().bookmarks).toMatchObject([{ page: 1, anchorText: text, rawStart }]);
+    expect(await addBookmark("")).toBe(true);
+    expect(store().bookmarks).toHaveLength(1);
+    expect(current()).toBe(store().bookmarks[0]);
+  }
+});
+
 test("a bookmark marks its own page, at any text size", async () => {
   showPage(3);
   const place = readerPlace();
@@ -73,6 +91,8 @@ test("a bookmark marks its own page, at any text size", async () => {
   store().setBookmarks([{ ...store().bookmarks[0]!, rawStart: null }]);
   expect(current()).toBeDefined();
   expect(bookmarkPage(store().bookmarks[0]!, { pages: [] })).toBe(3);
+  store().setBookmarks([{ ...store().bookmarks[0]!, anchorText: "Es schneite." }]);
+  expect(current()).toBeUndefined();
 });
 
 test("a list that was asked for before a change doesn't undo it", async () => {

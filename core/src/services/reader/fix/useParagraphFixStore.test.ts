@@ -80,6 +80,14 @@ test("a paragraph that is to be corrected while the pages are laid out anew open
   store().close();
 });
 
+test("a correction that is saved by two quick presses lays the book out once", async () => {
+  const requestRepagination = vi.fn(async () => {});
+  useReaderStore.setState({ requestRepagination });
+  store().setText("Er ging in den Regen.");
+  await Promise.all([store().save(), store().save()]);
+  expect(requestRepagination).toHaveBeenCalledOnce();
+});
+
 test("what was typed is there again after Escape, but not after it was given up", async () => {
   const text = () => store().fix?.text;
   for (const [end, kept] of [
