@@ -218,38 +218,56 @@ test("a provider sign-in returns to the program with a secret that works once", 
   expect(await finish({ verifier: "verifier" })).toBe(200);
 });
 
-/** Uploads that have begun, by title: `finish` sends the rest. */
+/** `begin` resolves when the server has seen that an upload is coming; `finish` sends the rest of it. */
 async function unfinishedUploads(server: LocalBackend) {
   const post = { method: "POST", headers: { Authorization: "", "Content-Type": "application/json" } };
   const { sessionToken } = await (await fetch(`${server.origin}/api/v1/auth/guest`, post)).json();
   post.headers.Authorization = `Bearer ${sessionToken}`;
+  /** By title. */
   const done: string[] = [];
-  const begin = (title: string) => {
+  const begin = async (title: string) => {
     const body = JSON.stringify(upload(title));
-    const headers = { ...post.headers, "Content-Length": body.length };
-    const sent = request(`${server.origin}/api/v1/users/me/books`, { ...post, headers }, () => done.push(title));
-    sent.on("error", () => {});
+    const headers = { ...post.headers, "Content-Length": body.length, Expect: "100-continue" };
+    const sent = request(`${server.origin}/api/v1/users/me/books`, { ...post, headers }, (answer) => {
+      done.push(title);
+      answer.resume();
+    });
+    const closed = once(sent, "close").catch(() => {});
+    await once(sent, "continue");
     sent.write(body.slice(0, 9));
-    return { finish: () => sent.end(body.slice(9)) };
+    return {
+      finish() {
+        sent.end(body.slice(9));
+        return closed;
+      },
+    };
   };
-  const ask = () => fetch(`${server.origin}/api/v1/auth/me`, { headers: post.headers });
-  return { begin, ask, done };
+  /** Long enough for an upload that isn't held up. */
+  const aWhile = async () => {
+    for (let round = 0; round < 20; round++) await fetch(`${server.origin}/api/v1/auth/me`, { headers: post.headers });
+  };
+  return { begin, aWhile, done };
 }
 
 test("two uploads of an account are read at a time, and its others get their turn", async () => {
   // The log of requests would read them all.
   const server = await startLocalBackend();
-  const { begin, ask, done } = await unfinishedUploads(server);
-  const [a, b, c, d] = ["A", "B", "C", "D"].map(begin);
-  await ask();
-  c!.finish();
-  for (let round = 0; round < 20; round++) await ask();
+  const { begin, aWhile, done } = await unfinishedUploads(server);
+  const [a, b, c, d] = [await begin("A"), await begin("B"), await begin("C"), await begin("D")];
+  void c.finish();
+  await aWhile();
   expect(done).toEqual([]);
-  a!.finish();
+  await a.finish();
   await expect.poll(() => done).toEqual(["A", "C"]);
-  b!.finish();
-  d!.finish();
-  await expect.poll(() => done.length).toBe(4);
+  await d.finish();
+  // B has never ended, and there is room for one beside it.
+  const [e, f] = [await begin("E"), await begin("F")];
+  void f.finish();
+  await aWhile();
+  expect(done).toEqual(["A", "C", "D"]);
+  await b.finish();
+  await e.finish();
+  await expect.poll(() => done).toHaveLength(6);
   await server.close();
 });
 
@@ -257,13 +275,14 @@ test("uploads that never end hold up no other account, and their own only for a 
   const server = await startLocalBackend({ patienceMs: 2000 });
   const stuck = await unfinishedUploads(server);
   const others = await unfinishedUploads(server);
-  for (const title of ["A", "B"]) stuck.begin(title);
-  await stuck.ask();
-  others.begin("C").finish();
-  await expect.poll(() => others.done).toEqual(["C"]);
-  await new Promise((resolve) => setTimeout(resolve, 1000));
-  stuck.begin("D").finish();
-  await expect.poll(() => stuck.done, { timeout: 10_000 }).toEqual(["D"]);
+  for (const title of ["A", "B"]) await stuck.begin(title);
+  await (await others.begin("C")).finish();
+  expect([others.done, stuck.done]).toEqual([["C"], []]);
+  const tryAgain = async () => {
+    await (await stuck.begin("D")).finish();
+    return stuck.done;
+  };
+  await expect.poll(tryAgain, { timeout: 30_000 }).toContain("D");
   await server.close();
 });
 
@@ -329,6 +348,10 @@ test("a closing page saves its position without a session, and nothing else", as
   expect((await ask("GET", `/users/me/books?id=${bookId}`)).body.progress).toEqual({ anchorText: null, rawStart: 9 });
   expect((await anyone("POST", "/users/me/books", { ...beacon, bookId: "guessed" })).status).toBe(401);
   expect((await anyone("POST", "/users/me/books", upload("Eindringling"))).status).toBe(401);
+  // Whoever is signed in may send a long book; nobody else keeps the backend busy with one.
+  const long = upload("Epos", { text: "Es war einmal. ".repeat(1_500_000) });
+  expect((await anyone("POST", "/users/me/books", long)).status).toBe(413);
+  expect((await ask("POST", "/users/me/books", long)).status).toBe(200);
 });
 
 test("a create that is repeated under its request id gives the first result and no second row", async () => {
@@ -348,26 +371,38 @@ test("a create that is repeated under its request id gives the first result and 
 
 test("one account sees and changes nothing of another", async () => {
   const [mine, theirs] = [await guest(), await guest()];
+  const overviews = ["/users/me/books", "/notes", "/notes/summary", "/vocabulary/all", "/vocabulary/summary"];
+  overviews.push("/recall/books", "/reviews/due?showAll=1", "/reviews/stats", "/reviews/stats/by-book");
+  overviews.push("/preferences/reading");
+  const read = (ask: typeof mine, paths: string[]) => Promise.all(paths.map(async (path) => ask("GET", path)));
+  const nothing = await read(theirs, overviews);
+
   const bookId = await addBook(mine, "Tagebuch");
+  const word = { bookId, word: "Nacht", baseForm: null, language: "de", page: 1, meaning: "night", forms: null };
+  const mark = { bookId, kind: "circle", exact: "Nacht" };
+  const chapter = { rawStart: 1, title: "Eins", level: 1 };
   const { note } = (await mine("POST", "/notes", noteFor(bookId, "geheim"))).body;
   const { bookmark } = (await mine("POST", `/books/${bookId}/bookmarks`, { page: 1 })).body;
-  const word = { bookId, word: "Nacht", baseForm: null, language: "de", page: 1, meaning: "night", forms: null };
   const { entry } = (await mine("POST", "/vocabulary", word)).body;
-  const mark = { bookId, kind: "circle", exact: "Nacht" };
+  const toc = (await mine("POST", `/books/${bookId}/manual-toc`, chapter)).body.entry;
   await mine("PUT", "/ink/ink-1", mark);
+  await mine("PUT", "/preferences/reading", { fontSize: 23 });
+  await mine("PUT", `/books/${bookId}/settings`, { fontSize: 24 });
+  const ofBook = ["notes", "bookmarks", "manual-toc", "ink", "settings"].map((what) => `/books/${bookId}/${what}`);
+  ofBook.push(`/users/me/books?id=${bookId}`, `/vocabulary?bookId=${bookId}`);
+  const written = await read(mine, [...overviews, ...ofBook]);
 
   const foreign: [string, string, unknown?][] = [
-    ["GET", `/users/me/books?id=${bookId}`],
+    ...ofBook.map((path): [string, string] => ["GET", path]),
     ["PUT", "/users/me/books", { action: "rename", bookId, title: "Meins" }],
-    ["GET", `/books/${bookId}/notes`],
-    ["GET", `/books/${bookId}/bookmarks`],
-    ["GET", `/books/${bookId}/manual-toc`],
-    ["GET", `/books/${bookId}/ink`],
-    ["GET", `/books/${bookId}/settings`],
-    ["GET", `/vocabulary?bookId=${bookId}`],
     ["POST", "/notes", noteFor(bookId, "fremd")],
     ["PUT", `/notes/${note.id}`, { note: "fremd" }],
+    ["POST", `/books/${bookId}/bookmarks`, { page: 2 }],
+    ["POST", `/books/${bookId}/manual-toc`, chapter],
+    ["PUT", `/books/${bookId}/settings`, {}],
+    ["DELETE", `/books/${bookId}/settings`],
     ["PUT", "/ink/ink-1", mark],
+    ["POST", "/vocabulary", word],
     ["PATCH", `/vocabulary/${entry.id}`, { rawStart: 1 }],
     ["PATCH", `/vocabulary/${entry.id}/forms`, { word: "fremd", forms: ["fremd"] }],
     ["POST", "/reviews/grades", { entryId: entry.id, grade: "know" }],
@@ -376,20 +411,86 @@ test("one account sees and changes nothing of another", async () => {
     expect([method, path, (await theirs(method, path, body)).status]).toEqual([method, path, 404]);
   }
   const paths = [`/notes/${note.id}`, `/bookmarks/${bookmark.id}`, `/vocabulary/${entry.id}`, "/ink/ink-1"];
-  for (const path of [...paths, `/users/me/books?id=${bookId}`]) await theirs("DELETE", path);
-  expect((await theirs("GET", "/notes?page=1&pageSize=9&time=all")).body).toMatchObject({ notes: [], totalAll: 0 });
-  for (const path of ["/notes/summary", "/vocabulary/summary", "/recall/books", "/users/me/books"]) {
-    expect([path, (await theirs("GET", path)).body.books]).toEqual([path, []]);
-  }
-  expect((await theirs("GET", "/vocabulary/all")).body.entries).toEqual([]);
-  expect((await theirs("GET", "/reviews/due?showAll=1")).body.entries).toEqual([]);
-
-  expect((await mine("GET", `/books/${bookId}/notes`)).body.notes).toEqual([note]);
-  expect((await mine("GET", `/books/${bookId}/bookmarks`)).body.bookmarks).toEqual([bookmark]);
-  expect((await mine("GET", `/vocabulary?bookId=${bookId}`)).body).toEqual({ entries: [entry], total: 1 });
-  expect((await mine("GET", "/recall/books")).body.books).toEqual([
+  paths.push(`/users/me/books?id=${bookId}`, `/books/${bookId}/manual-toc/${toc.id}`);
+  for (const path of paths) expect((await theirs("DELETE", path)).status).toBe(204);
+  expect(await read(theirs, overviews)).toEqual(nothing);
+  expect(await read(mine, [...overviews, ...ofBook])).toEqual(written);
+  expect(written[overviews.indexOf("/recall/books")]?.body.books).toEqual([
     { bookId, circle: 1, underline: 0, highlight: 0, recallKinds: null },
   ]);
+
+  for (const path of paths.toReversed()) await mine("DELETE", path);
+  await mine("PUT", "/preferences/reading", {});
+  expect(await read(mine, overviews)).toEqual(nothing);
+});
+
+test("an account gets another name, and takes everything along when it is deleted", async () => {
+  const ask = await guest();
+  expect((await ask("PUT", "/auth/me", { nickname: " Ida " })).status).toBe(204);
+  expect((await ask("GET", "/auth/me")).body.user).toMatchObject({ nickname: "Ida", isGuest: true });
+  await addBook(ask, "Bild", { cover: Buffer.from("image").toString("base64"), coverMime: "text/html" });
+  const { coverUrl } = (await ask("GET", "/users/me/books")).body.books[0];
+  const cover = () => fetch(backend.origin + coverUrl);
+  expect((await cover()).headers.get("Content-Type")).toBe("image/jpeg");
+  await ask("DELETE", "/auth/me");
+  expect([(await ask("GET", "/auth/me")).status, (await cover()).status]).toEqual([401, 404]);
+});
+
+test("every list comes page by page, and notes and words as far back as is asked for", async () => {
+  const ask = await guest();
+  const write = async (title: string, daysAgo: number) => {
+    vi.useFakeTimers({ toFake: ["Date"], now: Date.now() - daysAgo * 86_400_000 });
+    const bookId = await addBook(ask, title);
+    await ask("POST", "/notes", noteFor(bookId, title));
+    await ask("POST", "/vocabulary", { bookId, word: title, language: "de", meaning: title });
+    vi.useRealTimers();
+    return bookId;
+  };
+  const last = await write("Alt", 40);
+  await write("Neuer", 10);
+  await write("Neu", 0);
+  await ask("POST", "/vocabulary", { bookId: last, word: "Noch eins", language: "de", meaning: "another" });
+  const list = async (path: string, field: string, query: string) => {
+    const { books, notes, entries, hits, total } = (await ask("GET", `${path}${query}`)).body;
+    return [(books ?? notes ?? entries ?? hits).map((row: Record<string, unknown>) => row[field]), total];
+  };
+  const [one, two] = ["page=1&pageSize=2", "page=2&pageSize=2"];
+  expect(await list("/users/me/books?", "title", two)).toEqual([["Alt"], 3]);
+  expect(await list("/notes?", "note", one)).toEqual([["Neu", "Neuer"], 3]);
+  expect(await list("/notes?", "note", two)).toEqual([["Alt"], 3]);
+  expect(await list("/vocabulary/summary?", "bookTitle", two)).toEqual([["Neuer"], 3]);
+  expect(await list(`/vocabulary?bookId=${last}&`, "word", "page=2&pageSize=1")).toEqual([["Noch eins"], 2]);
+  const [all, [second]] = [await list("/books?", "id", "pageSize=40"), await list("/books?", "id", two)];
+  expect(second).toEqual((all[0] as string[]).slice(2, 4));
+  for (const [time, found] of Object.entries({
+    week: ["Neu"],
+    month: ["Neu", "Neuer"],
+    all: ["Neu", "Neuer", "Alt"],
+  })) {
+    expect(await list("/notes?lang=all&", "note", `time=${time}`)).toEqual([found, found.length]);
+  }
+  expect(await list("/vocabulary/summary?", "bookTitle", "time=month")).toEqual([["Alt", "Neu", "Neuer"], 3]);
+});
+
+test("nothing is stored that is of the wrong kind or size", async () => {
+  const ask = await guest();
+  const bookId = await addBook(ask, "Maß");
+  const note = noteFor(bookId, "x".repeat(200_000));
+  const word = { bookId, word: "Maß", language: "de", meaning: "measure" };
+  const faulty: [string, unknown][] = [
+    ["/notes", [note]],
+    ["/notes", { ...note, note: `${note.note}x` }],
+    ["/notes", { ...note, note: 7 }],
+    ["/notes", { ...note, page: 1.5 }],
+    ["/notes", { ...note, color: "black" }],
+    ["/vocabulary", { ...word, word: "x".repeat(1001) }],
+    ["/vocabulary", { ...word, forms: "Maße" }],
+    ["/vocabulary", { ...word, forms: ["x".repeat(200_000)] }],
+    ["/vocabulary", { bookId, language: "de", meaning: "measure" }],
+  ];
+  for (const [path, body] of faulty) expect((await ask("POST", path, body)).status).toBe(400);
+  expect((await ask("POST", "/notes", note)).status).toBe(200);
+  expect((await ask("POST", "/vocabulary", word)).status).toBe(200);
 });
 
 test("notes across books are searched, filtered and counted", async () => {
@@ -512,12 +613,15 @@ test.each([
   ["a page of another site", { body: "{}", headers: { Origin: "https://elsewhere.example" } }, 403],
   ["a framed page without an origin", { body: "{}", headers: { Origin: "null" } }, 403],
   ["the program's own page", { body: "{}", headers: { Origin: "app://corvane" } }, 401],
+  ["its page in an installed browser", { body: "{}", headers: { Origin: "https://corvane.internal" } }, 401],
+  ["a body of unknown length", { body: new Blob(["{}"]).stream(), headers: {} }, 411],
 ])("%s is answered as such", async (_name, { body, headers }, status) => {
   const response = await fetch(`${backend.origin}/api/v1/auth/oauth/exchange`, {
     method: "POST",
     headers,
     body: status === 401 ? JSON.stringify({ userId: "u", secret: "s" }) : body,
-  });
+    duplex: "half",
+  } as RequestInit);
   expect(response.status).toBe(status);
   expect(response.headers.get("Access-Control-Allow-Origin")).toBeNull();
 });

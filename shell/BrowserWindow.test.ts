@@ -1,0 +1,147 @@
+import { EventEmitter } from "node:events";
+import { mkdtempSync, rmSync } from "node:fs";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
+import type { BrowserWindowConstructorOptions } from "electron";
+import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import type { Protocol } from "./browser/DevTools.ts";
+
+type Bounds = Protocol.Browser.Bounds;
+
+/** A browser as the shell sees it, on a screen of 1000 by 800 beside another one. */
+class FakeBrowser {
+  readonly events = new EventEmitter();
+  readonly windows = new Map<string, Bounds>();
+  readonly told: string[] = [];
+  readonly end = Promise.withResolvers<void>();
+  readonly devTools = {
+    on: (event: string, listener: (params: object, sessionId?: string) => void) => this.events.on(event, listener),
+    send: async (method: string, params: Record<string, unknown> = {}) => this.#answer(method, params),
+    tell: (method: string, params: Record<string, unknown> = {}) => void this.#answer(method, params),
+  };
+
+  open(targetId: string, url = "data:Corvane,"): void {
+    this.windows.set(targetId, { left: 0, top: 0, width: 640, height: 480, windowState: "normal" });
+    this.events.emit("Target.attachedToTarget", { sessionId: targetId, targetInfo: { targetId, url } });
+  }
+
+  close(targetId: string): void {
+    if (this.windows.delete(targetId)) this.events.emit("Target.detachedFromTarget", { targetId });
+  }
+
+  #answer(method: string, { targetId, windowId, bounds }: Record<string, unknown>): unknown {
+    this.told.push(method);
+    if (method === "Runtime.evaluate") return { result: { value: [2000, 0, 1000, 800] } };
+    if (method === "Page.navigate") return { errorText: "net::ERR_CONNECTION_REFUSED" };
+    const id = `${targetId ?? windowId}`;
+    if (method === "Target.closeTarget") this.close(id);
+    if (method === "Browser.setWindowBounds") Object.assign(this.windows.get(id)!, bounds);
+    return { windowId: id, bounds: this.windows.get(id) };
+  }
+}
+
+let browser: FakeBrowser;
+let profile: string;
+const launch = vi.hoisted(() => ({ browser: undefined as unknown }));
+vi.mock("./browser/launchBrowser.ts", async (original) => ({
+  ...(await original<object>()),
+  launchBrowser: async () => launch.browser,
+  openFurtherWindow: () => {},
+}));
+
+beforeEach(() => {
+  profile = mkdtempSync(join(tmpdir(), "window-"));
+});
+afterEach(() => {
+  vi.useRealTimers();
+  rmSync(profile, { recursive: true });
+});
+
+/** Starts the program on the profile, with a window that the browser opens at once. */
+async function start(options: BrowserWindowConstructorOptions = {}) {
+  vi.resetModules();
+  browser = new FakeBrowser();
+  launch.browser = { devTools: browser.devTools, ended: browser.end.promise };
+  const { startBrowser } = await import("./host.ts");
+  const { BrowserWindow } = await import("./BrowserWindow.ts");
+  const onActivate = vi.fn();
+  await startBrowser({ name: "Corvane", executable: "", profile, headless: false, switches: [], onActivate });
+  const open = () => new BrowserWindow({ width: 900, height: 600, minWidth: 500, minHeight: 400, ...options });
+  const window = open();
+  browser.open("first");
+  return { BrowserWindow, window, open, onActivate, bounds: () => browser.windows.get("first") };
+}
+
+test("a window opens in its size in the middle of the screen, and the next time it is there at once, in its colour", async () => {
+  const first = await start({ show: false });
+  await expect.poll(first.bounds).toMatchObject({ left: 2050, top: 100, width: 900, height: 600 });
+  expect(browser.told).not.toContain("Emulation.setDefaultBackgroundColorOverride");
+  first.window.webContents.report("hidden", [true, [20, 38, 61]]);
+
+  const second = await start({ show: false });
+  await expect.poll(second.bounds).toMatchObject({ width: 900, height: 600 });
+  expect(browser.told).toContain("Emulation.setDefaultBackgroundColorOverride");
+  expect(browser.told).not.toContain("Runtime.evaluate");
+  second.window.show();
+  await expect.poll(second.bounds).toMatchObject({ left: 2050, top: 100 });
+});
+
+test("a window that is brought forward comes back from the task bar, and stays as large as it was made", async () => {
+  const { window, bounds } = await start();
+  await expect.poll(bounds).toMatchObject({ left: 2050 });
+  const bringForward = async (windowState: Bounds["windowState"]) => {
+    Object.assign(bounds()!, { windowState });
+    window.webContents.report("hidden", [true]);
+    browser.told.length = 0;
+    if (window.isMinimized()) window.restore();
+    window.focus();
+    await expect.poll(() => browser.told).toContain("Target.activateTarget");
+    await new Promise((resolve) => setImmediate(resolve));
+    return bounds()?.windowState;
+  };
+  expect(await bringForward("minimized")).toBe("normal");
+  // It was hidden behind others.
+  expect(await bringForward("maximized")).toBe("maximized");
+  window.webContents.report("hidden", [false]);
+  expect(window.isMinimized()).toBe(false);
+});
+
+test("a window can't be made smaller than the program wants it", async () => {
+  const { window, bounds } = await start();
+  await expect.poll(bounds).toMatchObject({ left: 2050 });
+  window.webContents.report("small", [300, 700]);
+  await expect.poll(bounds).toMatchObject({ width: 500, height: 700 });
+  window.webContents.report("small", [700, 300]);
+  await expect.poll(bounds).toMatchObject({ width: 700, height: 400 });
+});
+
+test("a window is ready to be shown when it has something to show, or has waited for that long enough", async () => {
+  const { window } = await start({ show: false });
+  const onReady = vi.fn();
+  window.once("ready-to-show", onReady);
+  vi.useFakeTimers({ toFake: ["setTimeout"] });
+  await expect(window.loadURL("https://gone.test/")).rejects.toThrow("ERR_CONNECTION_REFUSED");
+  expect(onReady).not.toHaveBeenCalled();
+  vi.advanceTimersByTime(2000);
+  expect(onReady).toHaveBeenCalled();
+});
+
+test("the program hears when its last window is closed, and keeps no others than its own", async () => {
+  const { BrowserWindow, open, onActivate } = await start();
+  const onAllClosed = vi.fn();
+  BrowserWindow.onAllClosed = onAllClosed;
+  open();
+  await Promise.resolve();
+  browser.open("second");
+  // By a key of the browser's own.
+  browser.open("third", "chrome://newtab");
+  expect([...browser.windows.keys()]).toEqual(["first", "second"]);
+  browser.close("first");
+  expect([BrowserWindow.getAllWindows().length, onAllClosed.mock.calls.length]).toEqual([1, 0]);
+  browser.end.resolve();
+  await expect.poll(() => onAllClosed.mock.calls.length).toBe(1);
+  expect(onActivate).not.toHaveBeenCalled();
+  // Where a program runs on without a window, the dock's icon opens one of the browser's.
+  browser.open("fourth", "chrome://newtab");
+  expect(onActivate).toHaveBeenCalledOnce();
+});
