@@ -1,12 +1,17 @@
 import { createHash } from "node:crypto";
-import { mkdtempSync, rmSync } from "node:fs";
+import { createWriteStream, mkdtempSync, rmSync, type WriteStream } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
+import { Writable } from "node:stream";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { downloadFile } from "./tts/voices/downloadFile.ts";
 import { downloadAndVerify } from "./updater/downloadAndVerify.ts";
 
 vi.mock("electron", () => ({ app: { isPackaged: true, getVersion: () => "1.0.0" } }));
+vi.mock("node:fs", async (original) => {
+  const files = await original<typeof import("node:fs")>();
+  return { ...files, createWriteStream: vi.fn(files.createWriteStream) };
+});
 
 const CHUNKS = 3;
 const chunk = new Uint8Array(1000);
@@ -39,10 +44,26 @@ afterEach(() => {
   rmSync(folder, { recursive: true });
 });
 
-test.each<[string, (onChunk: () => void) => Promise<unknown>]>([
+const KINDS: [string, (onChunk: () => void) => Promise<unknown>][] = [
   ["a voice", (onChunk) => downloadFile({ path: "anna.onnx", url, size: 0, md5: "" }, folder, onChunk)],
   ["an update", (onChunk) => downloadAndVerify({ version: "1.0.0", notes: "", url, sha512 }, onChunk).file],
-])("%s arrives however slow the line is, and a dead line is given up", async (_name, download) => {
+];
+
+test.each(KINDS)("%s doesn't fill the disk", async (_name, download) => {
+  // Which is spared here.
+  const nowhere = () => new Writable({ write: (_chunk, _encoding, done) => done() }) as WriteStream;
+  vi.mocked(createWriteStream).mockImplementationOnce(nowhere);
+  const part = new Uint8Array(2 ** 26);
+  let left = 20;
+  const pull = (controller: ReadableStreamDefaultController) => {
+    if (left-- > 0) controller.enqueue(part);
+    else controller.close();
+  };
+  vi.stubGlobal("fetch", async () => new Response(new ReadableStream({ pull })));
+  await expect(download(() => {})).rejects.toThrow(/more than \d+ bytes/);
+});
+
+test.each(KINDS)("%s arrives however slow the line is, and a dead line is given up", async (_name, download) => {
   const open = async (onChunk: () => void) => {
     line = undefined;
     const arrived = download(onChunk);

@@ -4,13 +4,21 @@ import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { type ModelServer, startModelServer } from "#e2e/model-server/startModelServer.ts";
 import { discoverLocalRuntimes } from "./discoverLocalRuntimes.ts";
 import { proxyChat } from "./proxyChat.ts";
+import { registerLocalLlmHandlers } from "./registerLocalLlmHandlers.ts";
 import { probeTargets } from "./targets.ts";
 import { verify } from "./verify.ts";
+
+const handlers = vi.hoisted(() => new Map<string, (event: object, ...args: unknown[]) => unknown>());
+vi.mock("../ipc/handleChannel.ts", () => ({
+  handleChannel: (channel: string, handler: () => unknown) => handlers.set(channel, handler),
+}));
 
 let server: ModelServer;
 beforeEach(async () => {
   vi.stubEnv("CORVANE_LOCAL_LLM_URL", "");
-  server = await startModelServer({ models: [{ id: "small", sizeBytes: 5, thinking: true }, { id: "nomic-Embed" }] });
+  server = await startModelServer({
+    models: [{ id: "small", sizeBytes: 5, thinking: true }, { id: "nomic-Embed" }, { id: "bge-reranker" }],
+  });
 });
 afterEach(() => server.close());
 
@@ -43,7 +51,8 @@ test("a runtime tells its name and models; another program on such a port is non
     latencyMs: expect.any(Number),
     models: [
       { id: "small", sizeBytes: 5, thinking: true, chat: true },
-      expect.objectContaining({ id: "nomic-Embed", chat: false }),
+      { id: "nomic-Embed", chat: false },
+      { id: "bge-reranker", chat: false },
     ],
   });
   expect(none.map(({ state }) => state)).toEqual(["notfound", "notfound", "notfound"]);
@@ -67,15 +76,32 @@ test("a port that accepts and stays silent is told apart", async () => {
 });
 
 test("a known Ollama answers without thinking, unless the caller wants it to", async () => {
-  await discoverLocalRuntimes(server.origin);
-  server.answer(/./, "gut");
+  const other = await startModelServer({ ollama: false });
+  await discoverLocalRuntimes(`${server.origin},${other.origin}`);
   const messages = [{ role: "user", content: "Haus" }];
-  for (const wish of [{}, { reasoning_effort: "high" }]) {
-    await proxyChat(server.openAiEndpoint, { body: JSON.stringify({ messages, ...wish }) });
-  }
-  const asked = server.requests.filter(({ path }) => path === "/v1/chat/completions");
-  expect(asked.map(({ body }) => (body as { reasoning_effort?: string }).reasoning_effort)).toEqual(["none", "high"]);
+  const efforts = async ({ answer, openAiEndpoint, requests }: ModelServer) => {
+    answer(/./, "schön");
+    for (const wish of [{}, { reasoning_effort: "high" }]) {
+      const { body } = await proxyChat(openAiEndpoint, { body: JSON.stringify({ messages, ...wish }) });
+      expect(body).toContain("schön");
+    }
+    const asked = requests.filter(({ path }) => path === "/v1/chat/completions");
+    return asked.map(({ body }) => (body as { reasoning_effort?: string }).reasoning_effort);
+  };
+  expect(await efforts(server)).toEqual(["none", "high"]);
+  expect(await efforts(other)).toEqual([undefined, "high"]);
   await expect(proxyChat("file:///etc/passwd", {})).rejects.toThrow("no address");
+  await other.close();
+});
+
+test("a model has two minutes to answer, or as long as the page says", async () => {
+  const patience = vi.spyOn(AbortSignal, "timeout");
+  registerLocalLlmHandlers();
+  const ask = (timeoutMs?: number) => handlers.get("localLlm:chat")!({}, `${server.origin}/none`, {}, timeoutMs);
+  await ask();
+  await ask(30_000);
+  expect(patience.mock.calls).toEqual([[120_000], [30_000]]);
+  vi.restoreAllMocks();
 });
 
 test.each([

@@ -1,6 +1,15 @@
 import { beforeEach, expect, test, vi } from "vitest";
 
-const shell = vi.hoisted(() => ({ packaged: true, windows: [] as unknown[], opened: [] as string[] }));
+type Listener = (...args: unknown[]) => unknown;
+
+const shell = vi.hoisted(() => ({
+  packaged: true,
+  windows: [] as unknown[],
+  opened: [] as string[],
+  /** Of the program's events, and of the page's requests. */
+  listeners: new Map<string, Listener>(),
+  claims: [] as unknown[][],
+}));
 vi.mock("electron", () => ({
   app: {
     get isPackaged() {
@@ -8,8 +17,16 @@ vi.mock("electron", () => ({
     },
     getVersion: () => "0.3.87",
     getPath: () => "/dev/null",
+    commandLine: { hasSwitch: () => true },
+    on: (event: string, listener: Listener) => shell.listeners.set(event, listener),
+    requestSingleInstanceLock: () => true,
+    setAsDefaultProtocolClient: (...claim: unknown[]) => shell.claims.push(claim),
   },
   BrowserWindow: { getAllWindows: () => shell.windows },
+  shell: { openExternal: async (url: string) => void shell.opened.push(url) },
+}));
+vi.mock("../ipc/handleChannel.ts", () => ({
+  handleChannel: (channel: string, listener: Listener) => shell.listeners.set(channel, listener),
 }));
 
 const MINUTE = 60_000;
@@ -19,7 +36,17 @@ beforeEach(() => {
   vi.resetModules();
   shell.packaged = true;
   shell.windows = [];
+  shell.opened.length = 0;
 });
+
+/** What happens to the one window. */
+function openWindow(): unknown[] {
+  const calls: unknown[] = [];
+  const note = (call: unknown) => () => void calls.push(call);
+  const webContents = { send: (...message: unknown[]) => calls.push(message) };
+  shell.windows = [{ isMinimized: () => true, restore: note("restore"), focus: note("focus"), webContents }];
+  return calls;
+}
 
 test("a return link is taken once, within ten minutes, and only with a state issued here", async () => {
   const { issueState, takeState } = await import("./states.ts");
@@ -56,15 +83,7 @@ test("an accepted link goes to the window, or waits until one asks for it", asyn
   deliver(link("forged"));
   expect([takePending(), takePending()]).toEqual([waiting, null]);
 
-  const calls: unknown[] = [];
-  shell.windows = [
-    {
-      isMinimized: () => true,
-      restore: () => calls.push("restore"),
-      focus: () => calls.push("focus"),
-      webContents: { send: (...message: unknown[]) => calls.push(message) },
-    },
-  ];
+  const calls = openWindow();
   const pushed = link(issueState());
   deliver(pushed);
   deliver(pushed);
@@ -72,8 +91,44 @@ test("an accepted link goes to the window, or waits until one asks for it", asyn
   expect(takePending()).toBeNull();
 });
 
-test("only web addresses go to the system browser", async () => {
-  const { httpTarget } = await import("./httpTarget.ts");
-  expect(httpTarget("https://books.example/a").href).toBe("https://books.example/a");
-  expect(() => httpTarget("file:///etc/passwd")).toThrow("oauth: refusing to open a file: URL");
+test("a link comes by an event or with a second start, which otherwise only brings the window forward", async () => {
+  shell.packaged = false;
+  const { issueState } = await import("./states.ts");
+  const { registerOAuthProtocol } = await import("./registerOAuthProtocol.ts");
+  expect(registerOAuthProtocol()).toBe(true);
+  // A link finds the program that runs on this very folder.
+  expect(shell.claims.at(-1)).toEqual([
+    "corvane-test",
+    process.execPath,
+    [expect.any(String), "--user-data-dir=/dev/null"],
+  ]);
+
+  const calls = openWindow();
+  const links = [issueState(), issueState()].map((state) => link(state).replace("corvane:", "corvane-test:"));
+  const preventDefault = vi.fn();
+  const open = (url?: string) => shell.listeners.get("open-url")!({ preventDefault }, url);
+  open(links[0]);
+  open("other://oauth");
+  expect(preventDefault).toHaveBeenCalledTimes(2);
+  shell.listeners.get("second-instance")!({}, ["corvane", links[1]]);
+  shell.listeners.get("second-instance")!({}, ["corvane"]);
+  const forward = ["restore", "focus"];
+  expect(calls).toEqual([...forward, ["oauth:return", links[0]], ...forward, ["oauth:return", links[1]], ...forward]);
+});
+
+test("only web addresses go to the system browser, those of a sign-in with a state of their own", async () => {
+  const { registerOAuthHandlers } = await import("./registerOAuthHandlers.ts");
+  const { takeState } = await import("./states.ts");
+  registerOAuthHandlers();
+  const ask = async (channel: string, url: string) => shell.listeners.get(channel)!({}, url);
+  for (const channel of ["oauth:open", "oauth:start"]) {
+    await expect(ask(channel, "file:///etc/passwd")).rejects.toThrow("oauth: refusing to open a file: URL");
+  }
+  await ask("oauth:open", "https://books.example/a");
+  await ask("oauth:start", "https://books.example/google?client=desktop");
+  expect(shell.opened).toEqual([
+    "https://books.example/a",
+    expect.stringMatching(/^https:\/\/books\.example\/google\?client=desktop&state=.+/),
+  ]);
+  expect(takeState(shell.opened[1]!)).toBe(true);
 });

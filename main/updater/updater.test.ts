@@ -28,7 +28,7 @@ vi.mock("electron", () => ({
   },
 }));
 
-const PROGRAM = Buffer.from("the new program".repeat(10_000));
+const PROGRAM = Buffer.from(`#!/bin/bash\necho new >> "$STARTED"\nexit\n${"the new program".repeat(10_000)}`);
 const digest = createHash("sha512").update(PROGRAM).digest("hex").toUpperCase();
 let manifest: Record<string, unknown>;
 /** Holds the second half of the program back until it is called. */
@@ -40,8 +40,9 @@ const server = createServer((request, response) => {
   if (request.url === "/real.json") return response.end(JSON.stringify(manifest));
   if (request.url?.startsWith("/folder/")) return response.writeHead(302, { Location: "/moved.json" }).end();
   if (request.url !== "/program") return response.writeHead(404).end();
+  // Some servers don't tell how much is to come.
+  if (!isSlow) return response.writeHead(200).end(PROGRAM);
   response.writeHead(200, { "Content-Length": PROGRAM.length });
-  if (!isSlow) return response.end(PROGRAM);
   response.write(PROGRAM.subarray(0, PROGRAM.length / 2));
   release = () => response.end(PROGRAM.subarray(PROGRAM.length / 2));
 });
@@ -66,6 +67,7 @@ afterAll(() => {
 });
 beforeEach(() => {
   isSlow = false;
+  shell.quits = 0;
   shell.percents.length = 0;
   manifest = { version: "0.3.88", notes: "Better", url: `${origin}/program`, sha512: digest };
   registerUpdaterHandlers();
@@ -90,7 +92,7 @@ test("an update is found behind redirects, downloaded, verified, and only then i
   expect(await ask("check")).toEqual({ available: true, ...manifest, sha512: digest.toLowerCase() });
   await expect(ask("install")).rejects.toThrow("updater: download before install");
   await ask("download");
-  expect(shell.percents.at(-1)).toBe(100);
+  expect(shell.percents).toEqual([100]);
   const [folder = ""] = downloads();
   const file = join(temporary, folder, "corvane-update.AppImage");
   const program = readFileSync(file);
@@ -150,6 +152,35 @@ test.each([
   if (operation === "download") await ask("check");
   await expect(ask(operation)).rejects.toThrow(message);
   await expect(ask("install")).rejects.toThrow("updater: download before install");
+});
+
+test.runIf(existsSync("/bin/bash"))("an update is installed when the running program has ended", async () => {
+  const home = mkdtempSync(join(tmpdir(), "installed-"));
+  const [program, started, sleep] = ["corvane.AppImage", "started", "sleep"].map((name) => join(home, name));
+  writeFileSync(program!, "the old program");
+  writeFileSync(started!, "");
+  writeFileSync(sleep!, `#!/bin/bash\necho waiting >> "$STARTED"\nexec /bin/sleep "$@"\n`, { mode: 0o755 });
+  vi.stubEnv("APPIMAGE", program);
+  vi.stubEnv("STARTED", started);
+  await ask("check");
+  await ask("download");
+  vi.stubEnv("PATH", home);
+  await expect(ask("install")).rejects.toThrow("ENOENT");
+  expect(shell.quits).toBe(0);
+
+  vi.stubEnv("PATH", `${home}:/usr/bin:/bin`);
+  const running = spawn("cat");
+  vi.spyOn(process, "pid", "get").mockReturnValue(running.pid!);
+  await ask("install");
+  expect(shell.quits).toBe(1);
+  const steps = () => readFileSync(started!, "utf8");
+  await expect.poll(steps).toContain("waiting");
+  expect(readFileSync(program!, "utf8")).toBe("the old program");
+  running.stdin.end();
+  await expect.poll(steps).toMatch(/^(waiting\n)+new\n$/);
+  expect(readFileSync(program!).equals(PROGRAM)).toBe(true);
+  rmSync(home, { recursive: true });
+  expect(downloads()).toEqual([]);
 });
 
 test.runIf(existsSync("/bin/bash"))(

@@ -1,0 +1,150 @@
+// @vitest-environment happy-dom
+import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { createCodec, type Frame, type Message } from "./createCodec.ts";
+import { createPageModules } from "./createPageModules.ts";
+
+interface Electron {
+  ipcRenderer: {
+    invoke(channel: string): Promise<unknown>;
+    on(channel: string, listener: (event: object, ...args: unknown[]) => void): void;
+    removeListener(channel: string, listener: unknown): void;
+  };
+}
+
+const codec = createCodec();
+let sent: Message[];
+let fetched: [address: string, range: string | null][];
+
+class Socket extends EventTarget {
+  static readonly CONNECTING = 0;
+  static last: Socket;
+  readyState = 1;
+  constructor() {
+    super();
+    Socket.last = this;
+  }
+  send(frame: Frame): void {
+    sent.push(...codec.decode(frame));
+  }
+  receive(...messages: Message[]): void {
+    this.dispatchEvent(new MessageEvent("message", { data: JSON.stringify(messages) }));
+  }
+}
+
+let electron: Electron;
+let listening: AbortController;
+beforeEach(() => {
+  sent = [];
+  fetched = [];
+  listening = new AbortController();
+  const { signal } = listening;
+  for (const target of [window, document] as EventTarget[]) {
+    const listen = target.addEventListener.bind(target);
+    vi.spyOn(target, "addEventListener").mockImplementation((type, listener) => listen(type, listener, { signal }));
+  }
+  vi.stubGlobal("WebSocket", Socket);
+  window.fetch = async (input, init) => {
+    const request = new Request(input, init);
+    fetched.push([request.url, request.headers.get("Range")]);
+    return new Response();
+  };
+  const settings = { socketUrl: "ws://shell", preloadPath: "", minWidth: 800, minHeight: 600 };
+  const fetchSchemes = { media: "https://media.*.internal" };
+  electron = createPageModules({ ...settings, fetchSchemes }, codec).require("electron") as Electron;
+  // Here it is called for each link that is followed.
+  window.open = () => null;
+});
+afterEach(() => {
+  listening.abort();
+  vi.unstubAllGlobals();
+  vi.restoreAllMocks();
+});
+
+test("calls end with their answer, or with the main process", async () => {
+  const { ipcRenderer } = electron;
+  const calls = [ipcRenderer.invoke("a"), ipcRenderer.invoke("b"), ipcRenderer.invoke("c")];
+  Socket.last.receive(["error", 2, "no such thing"], ["result", 1, "done"]);
+  Socket.last.dispatchEvent(new Event("close"));
+  const outcomes = (await Promise.allSettled(calls)).map((call) =>
+    "value" in call ? call.value : call.reason.message,
+  );
+  expect(outcomes).toEqual(["done", "no such thing", "The main process has ended"]);
+});
+
+test("an event reaches every listener that is still there, also after one that fails", () => {
+  const heard: string[] = [];
+  const [gone, stays] = ["gone", "stays"].map((name) => () => heard.push(name));
+  const reported = vi.fn();
+  vi.stubGlobal("reportError", reported);
+  electron.ipcRenderer.on("news", gone!);
+  electron.ipcRenderer.on("news", stays!);
+  electron.ipcRenderer.removeListener("news", gone);
+  electron.ipcRenderer.on("broken", () => {
+    throw new Error("mine alone");
+  });
+  Socket.last.receive(["event", "broken"], ["event", "news"]);
+  expect([heard, reported.mock.calls.length]).toEqual([["stays"], 1]);
+});
+
+test.each<[string, string, MouseEventInit & { type?: string }, Message[]]>([
+  ["a page of the program", "/read", {}, []],
+  ["another program's address", "mailto:a@corvane.test", {}, [["leave", "mailto:a@corvane.test"]]],
+  [
+    "a link for a window of its own",
+    'https://a.test/" target="_blank',
+    {},
+    [["open", "https://a.test/", "_blank", ""]],
+  ],
+  ["a link with Ctrl", "https://a.test/", { ctrlKey: true }, [["open", "https://a.test/", "", ""]]],
+  ["a link with ⌘", "https://a.test/", { metaKey: true }, [["open", "https://a.test/", "", ""]]],
+  ["the wheel on a link", "https://a.test/", { type: "auxclick", button: 1 }, [["open", "https://a.test/", "", ""]]],
+  ["the right button on a link", "mailto:a@corvane.test", { type: "auxclick", button: 2 }, []],
+  ["a file to save", 'media://a/b" download="', {}, []],
+  ["what the page does itself", 'mailto:a@corvane.test" data-handled="', {}, []],
+])("%s is left to the program or the browser", async (_what, href, { type = "click", ...press }, messages) => {
+  document.body.innerHTML = `<p><a href="${href}"><b>there</b></a></p>`;
+  const link = document.querySelector("a")!;
+  link.addEventListener("click", (event) => "handled" in link.dataset && event.preventDefault());
+  const event = new MouseEvent(type, { bubbles: true, cancelable: true, composed: true, ...press });
+  document.querySelector("b")!.dispatchEvent(event);
+  await Promise.resolve();
+  expect(sent).toEqual(messages);
+  if (messages.length > 0) expect(event.defaultPrevented).toBe(true);
+});
+
+test("only where something is written does the right button open the browser's menu", () => {
+  document.body.innerHTML = "<p></p><input><textarea></textarea>";
+  const opens = Array.from(document.body.children, (element) =>
+    element.dispatchEvent(new MouseEvent("contextmenu", { bubbles: true, cancelable: true, composed: true })),
+  );
+  expect(opens).toEqual([false, true, true]);
+});
+
+test("the shell learns of a window that is too small, or out of sight", async () => {
+  const resize = (outerWidth: number, outerHeight: number) => {
+    Object.assign(window, { outerWidth, outerHeight });
+    window.dispatchEvent(new Event("resize"));
+  };
+  resize(800, 600);
+  resize(799, 900);
+  resize(900, 599);
+  document.documentElement.style.backgroundColor = "rgb(20, 38, 61)";
+  vi.spyOn(document, "hidden", "get").mockReturnValue(true);
+  document.dispatchEvent(new Event("visibilitychange"));
+  await Promise.resolve();
+  expect(sent).toEqual([
+    ["small", 799, 900],
+    ["small", 900, 599],
+    ["hidden", true, [20, 38, 61]],
+  ]);
+});
+
+test("what is fetched from a scheme of the program's goes to the address that stands for it, with its headers", async () => {
+  const headers = { Range: "bytes=5-9" };
+  await fetch("media://corvane/a.wav", { headers });
+  await fetch(new Request("https://a.test/", { headers }));
+  expect(fetched).toEqual([
+    ["https://media.corvane.internal/a.wav", "bytes=5-9"],
+    ["https://a.test/", "bytes=5-9"],
+  ]);
+});
