@@ -1,8 +1,11 @@
-import { mkdtempSync, readFileSync, rmSync, writeFileSync } from "node:fs";
+import { spawn } from "node:child_process";
+import { once } from "node:events";
+import { mkdtempSync, readFileSync, rmSync, statSync, writeFileSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
+import { createInterface } from "node:readline";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
-import { mendDatabaseIn } from "./database.ts";
+import { openDatabase } from "./database.ts";
 import { type LocalBackend, startLocalBackend } from "./startLocalBackend.ts";
 
 const BOOKS = "/users/me/books";
@@ -42,17 +45,20 @@ test("a damaged database loses what can't be read, and nobody is signed out", as
   const end = readFileSync(join(dataDir, "backend.db")).lastIndexOf("rain rain");
   // In the midst of the pages that the long text fills.
   overwrite((Math.floor(end / PAGE) - 3) * PAGE);
-  const onDamage = vi.fn();
-  const damaged = await startLocalBackend({ dataDir, onDamage });
+  const server = spawn(process.execPath, [join(import.meta.dirname, "server.ts"), `--data-dir=${dataDir}`], {
+    stdio: ["pipe", "pipe", "ignore"],
+  });
+  const ended = once(server, "exit");
+  const [whereItListens] = await once(createInterface({ input: server.stdout }), "line");
+  const damaged: LocalBackend = JSON.parse(whereItListens);
   expect(await ask(damaged, kept, undefined, token)).toMatchObject({ book: { title: "Kept" } });
-  expect(onDamage).not.toHaveBeenCalled();
-  await ask(damaged, lost, undefined, token);
-  expect(onDamage).toHaveBeenCalled();
-  await damaged.close();
+  // It ends with the first answer that it can't give, and is started again.
+  await ask(damaged, lost, undefined, token).catch(() => {});
+  expect(await ended).toEqual([1, null]);
 
-  mendDatabaseIn(dataDir);
   const mended = await startLocalBackend({ dataDir });
   expect(await ask(mended, kept, undefined, token)).toMatchObject({ book: { title: "Kept" } });
+  expect(await ask(mended, lost, undefined, token)).toEqual({ error: "There is no such book." });
   await mended.close();
 });
 
@@ -62,4 +68,13 @@ test("a database that can't be opened makes room for another one", async () => {
   const backend = await startLocalBackend({ dataDir });
   expect(await ask(backend, "/auth/guest", {})).toMatchObject({ sessionToken: expect.any(String) });
   await backend.close();
+});
+
+test("the accounts are for nobody else's eyes, and what is accepted is on the disk", () => {
+  const folder = join(dataDir, "accounts");
+  const db = openDatabase(folder);
+  const FULL = 2;
+  expect(db.pragma("synchronous", { simple: true })).toBe(FULL);
+  if (process.platform !== "win32") expect(statSync(folder).mode & 0o777).toBe(0o700);
+  db.close();
 });
