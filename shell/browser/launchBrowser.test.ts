@@ -1,0 +1,94 @@
+import { spawn } from "node:child_process";
+import { once } from "node:events";
+import {
+  existsSync,
+  lstatSync,
+  mkdtempSync,
+  readFileSync,
+  rmSync,
+  statSync,
+  symlinkSync,
+  writeFileSync,
+} from "node:fs";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
+import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { rememberLook } from "./lastLook.ts";
+import { launchBrowser } from "./launchBrowser.ts";
+
+let folder: string;
+beforeEach(() => {
+  folder = mkdtempSync(join(tmpdir(), "browser-"));
+});
+afterEach(() => {
+  vi.useRealTimers();
+  rmSync(folder, { recursive: true });
+});
+
+/** Launches what only notes how it was started, and gives that. */
+async function launch(name: string): Promise<string[]> {
+  const [executable, profile, notes] = ["browser", name, "notes"].map((file) => join(folder, file)) as [
+    string,
+    string,
+    string,
+  ];
+  writeFileSync(executable, `#!/bin/sh\nprintf '%s\\n' "colours $GTK_THEME" "$@" > "${notes}"\n`, { mode: 0o755 });
+  const { ended } = await launchBrowser({ name: "Corvane", executable, profile, headless: false, switches: ["--one"] });
+  await ended;
+  return readFileSync(notes, "utf8").split("\n");
+}
+
+/** As a browser leaves it that hasn't ended in good order. */
+const lock = (profile: string, pid: number | undefined) => symlinkSync(`host-${pid}`, join(profile, "SingletonLock"));
+const isLocked = (profile: string) =>
+  lstatSync(join(profile, "SingletonLock"), { throwIfNoEntry: false }) !== undefined;
+
+test.skipIf(process.platform === "win32")(
+  "the window opens as it was last seen, on a profile of its user's own",
+  async () => {
+    const profile = join(folder, "own");
+    const first = await launch("own");
+    expect(first).toEqual(expect.arrayContaining(["colours ", "--one", "--window-position=-32000,-32000"]));
+    expect([statSync(profile).mode & 0o777, existsSync(join(profile, "Default", "Preferences"))]).toEqual([
+      0o700,
+      true,
+    ]);
+    rememberLook(profile, { place: [320, 180], size: [1280, 720], ground: [20, 38, 61] });
+    const second = await launch("own");
+    const look = ["--window-position=320,180", "--window-size=1280,720"];
+    expect(second).toEqual(expect.arrayContaining(look));
+    if (process.platform === "linux") expect(second[0]).toBe("colours Adwaita:dark");
+    rememberLook(profile, { ground: [250, 249, 246] });
+    expect((await launch("own"))[0]).toBe("colours ");
+  },
+);
+
+test.skipIf(process.platform === "win32")(
+  "a browser that a crash has left is waited for, and ended when it stays",
+  async () => {
+    const profile = join(folder, "left");
+    await launch("left");
+    const former = spawn("sh", ["-c", "read word", profile]);
+    const stranger = spawn("sh", ["-c", "read word"]);
+    const hasEnded = once(former, "exit");
+
+    lock(profile, stranger.pid);
+    await launch("left");
+    expect([stranger.exitCode, stranger.signalCode, isLocked(profile)]).toEqual([null, null, false]);
+
+    lock(profile, former.pid);
+    vi.useFakeTimers({ toFake: ["Date"] });
+    const launching = launch("left");
+    expect([former.signalCode, isLocked(profile)]).toEqual([null, true]);
+    vi.setSystemTime(Date.now() + 4000);
+    await launching;
+    expect([await hasEnded, isLocked(profile)]).toEqual([[null, "SIGKILL"], false]);
+    stranger.kill();
+  },
+);
+
+test("a browser that can't be started has ended", async () => {
+  const options = { name: "Corvane", executable: join(folder, "none"), profile: join(folder, "p"), headless: true };
+  const { ended } = await launchBrowser({ ...options, switches: [] });
+  await ended;
+});
