@@ -1,25 +1,55 @@
 // @vitest-environment happy-dom
 import { act } from "react";
-import { createRoot } from "react-dom/client";
 import { createMemoryRouter } from "react-router";
 import { RouterProvider } from "react-router/dom";
-import { expect, test } from "vitest";
+import { beforeEach, expect, test, vi } from "vitest";
+import type { AuthUser } from "#core/data/backend/AuthApi.ts";
 import { useAuthStore } from "#core/session/useAuthStore.ts";
-import { RequireAuth } from "./guards.tsx";
+import { render } from "#design/testing/render.ts";
+import { GuestOnly, RequireAuth } from "./guards.tsx";
 
-Object.assign(globalThis, { IS_REACT_ACT_ENVIRONMENT: true });
+const reader = (id: string) => ({ id }) as AuthUser;
+
+const routes = [
+  { path: "/", element: <RequireAuth>the shelf</RequireAuth> },
+  { path: "/read/:bookId", element: <RequireAuth>a book</RequireAuth> },
+  { path: "/login", element: <GuestOnly>the login</GuestOnly> },
+];
+
+beforeEach(() => {
+  useAuthStore.setState({ fetchUser: vi.fn() });
+  history.replaceState({}, "");
+});
+
+async function open(path: string) {
+  const router = createMemoryRouter(routes, { initialEntries: [path] });
+  await act(async () => render(<RouterProvider router={router} />));
+  return { router, address: () => router.state.location.pathname, shown: () => document.body.textContent };
+}
 
 test("who isn't signed in is led to the login, which learns what they wanted", async () => {
   useAuthStore.setState({ user: null, loading: false });
-  const routes = [
-    { path: "/read/:bookId", element: <RequireAuth>a book</RequireAuth> },
-    { path: "/login", element: <main /> },
-  ];
-  const router = createMemoryRouter(routes, { initialEntries: ["/read/7?page=2"] });
-  const root = createRoot(document.createElement("div"));
-  await act(async () => root.render(<RouterProvider router={router} />));
-
+  const { router } = await open("/read/7?page=2");
   const { pathname, state } = router.state.location;
   expect([pathname, state?.from]).toMatchObject(["/login", { pathname: "/read/7", search: "?page=2" }]);
-  await act(async () => root.unmount());
+});
+
+test.each([
+  ["/read/7", reader("ida"), "a book"],
+  ["/read/7", null, "the login"],
+  ["/login", reader("ida"), "the shelf"],
+])("%s shows nothing until it is known who is there", async (path, user, text) => {
+  useAuthStore.setState({ user: null, loading: true });
+  const { address, shown } = await open(path);
+  expect([address(), shown()]).toEqual([path, ""]);
+  act(() => useAuthStore.setState({ user, loading: false }));
+  expect(shown()).toBe(text);
+});
+
+test("the address of whoever was here before leads home", async () => {
+  useAuthStore.setState({ user: reader("ida"), loading: false });
+  await open("/read/7");
+  expect(history.state.reader).toBe("ida");
+  useAuthStore.setState({ user: reader("ben") });
+  expect((await open("/read/7")).address()).toBe("/");
 });
