@@ -1,0 +1,81 @@
+import { EventEmitter } from "node:events";
+import { expect, test, vi } from "vitest";
+import { registerSchemesAsPrivileged, setPageScheme } from "./addresses.ts";
+import type { DevTools, Protocol } from "./browser/DevTools.ts";
+import { answerAddress, protocol } from "./protocol.ts";
+import { Requests } from "./requests.ts";
+import { WebRequest } from "./WebRequest.ts";
+
+type Paused = Partial<Omit<Protocol.Fetch.requestPausedPayload, "request">> & { url: string; method?: string };
+
+const SERVER = "https://books.test";
+const allowAll = { "access-control-allow-origin": ["ui://test"] };
+
+registerSchemesAsPrivileged([{ scheme: "ui" }, { scheme: "files" }, { scheme: "nobody" }]);
+setPageScheme("ui://test/");
+protocol.handle("ui", () => new Response());
+protocol.handle("files", ({ url, headers }) => {
+  if (url.endsWith("/broken")) throw new Error("broken");
+  const policy = { "Content-Security-Policy": "script-src 'self'" };
+  return new Response(`${url} for ${headers.get("referer")}`, { headers: policy });
+});
+
+const browser = Object.assign(new EventEmitter(), { tell() {}, send: vi.fn(async () => ({})) });
+const webRequest = new WebRequest(() => {});
+new Requests(browser as unknown as DevTools, webRequest, {
+  pageAddress: () => "ui://test/",
+  allowsNavigation: (_frame, url, redirected) => !redirected && url.startsWith("ui://"),
+});
+webRequest.onHeadersReceived({ urls: [`${SERVER}/*`] }, ({ url, method, responseHeaders }, callback) => {
+  if (method === "OPTIONS") callback({ statusLine: "HTTP/1.1 204 No Content", responseHeaders: allowAll });
+  else callback(url.endsWith("/ads") ? { cancel: true } : { responseHeaders: { ...responseHeaders, ...allowAll } });
+});
+
+const answered = { url: expect.stringMatching(/^http:\/\/127\.0\.0\.1:\d+/) };
+const set = (value: string) => ({ name: "Set-Cookie", value });
+const admitted = { name: "access-control-allow-origin", value: "https://test.internal" };
+
+test.each<[string, Paused, string, object]>([
+  ["the program's page", { url: "https://test.internal/a", resourceType: "Document" }, "continueRequest", answered],
+  ["a foreign page", { url: `${SERVER}/`, resourceType: "Document" }, "failRequest", { errorReason: "Aborted" }],
+  [
+    "a page that leads elsewhere",
+    { url: "https://test.internal/b", resourceType: "Document", redirectedRequestId: "1" },
+    "failRequest",
+    { errorReason: "Aborted" },
+  ],
+  ["what nobody answers", { url: "nobody://a/b" }, "failRequest", { errorReason: "AddressUnreachable" }],
+  ["a server of no interest", { url: "https://bookstest/" }, "continueRequest", { interceptResponse: false }],
+  ["a server with a hook", { url: `${SERVER}/a` }, "continueRequest", { interceptResponse: true }],
+  ["a pre-flight", { url: `${SERVER}/a`, method: "OPTIONS" }, "fulfillRequest", { responseHeaders: [admitted] }],
+  [
+    "a refused answer",
+    { url: `${SERVER}/ads`, responseStatusCode: 200 },
+    "failRequest",
+    { errorReason: "BlockedByClient" },
+  ],
+  [
+    "an answer with two cookies",
+    { url: `${SERVER}/a`, responseStatusCode: 404, responseHeaders: [set("a"), set("b")] },
+    "continueResponse",
+    { responseCode: 404, responseHeaders: [set("a"), set("b"), admitted] },
+  ],
+])("%s is let through, answered or refused", async (_what, { url, method = "GET", ...paused }, command, params) => {
+  browser.send.mockClear();
+  const request = { url, method, headers: {} };
+  const about = { requestId: "interception-1", frameId: "main", resourceType: "Fetch", ...paused };
+  browser.emit("Fetch.requestPaused", { ...about, request });
+  await expect.poll(() => browser.send.mock.calls).toHaveLength(1);
+  expect(browser.send).toHaveBeenCalledWith(`Fetch.${command}`, expect.objectContaining(params));
+});
+
+test("a scheme's answers are for this program's page alone", async () => {
+  const address = (await answerAddress("files", "files://a/b?c")) ?? "";
+  const answer = await fetch(address, { headers: { Referer: "https://test.internal/read" } });
+  expect(await answer.text()).toBe("files://a/b?c for ui://test/read");
+  expect(answer.headers.get("content-security-policy")).toBe("script-src https://files.a.internal");
+  expect(answer.headers.get("cache-control")).toBe("no-store");
+  // Others of this computer don't know the secret.
+  expect((await fetch(address.replace(/(:\d+\/)[^/]+/, "$1guess"))).status).toBe(404);
+  await expect(fetch((await answerAddress("files", "files://a/broken")) ?? "")).rejects.toThrow("fetch failed");
+});
