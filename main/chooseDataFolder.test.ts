@@ -1,0 +1,49 @@
+import { mkdirSync, mkdtempSync, rmSync, statSync, writeFileSync } from "node:fs";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
+import { afterEach, beforeEach, expect, test, vi } from "vitest";
+
+const shell = vi.hoisted(() => ({ version: "1.0.0", named: "", userData: "", exit: vi.fn() }));
+vi.mock("electron", () => ({
+  app: {
+    isPackaged: true,
+    getVersion: () => shell.version,
+    getPath: (name: string) => (name === "userData" ? shell.userData : join(home, name)),
+    setPath: (_name: string, path: string) => (shell.userData = path),
+    commandLine: { getSwitchValue: () => shell.named },
+    exit: shell.exit,
+  },
+}));
+
+let home: string;
+beforeEach(() => {
+  vi.resetModules();
+  home = mkdtempSync(join(tmpdir(), "data-"));
+  Object.assign(shell, { version: "1.0.0", named: "", userData: join(home, "corvane") });
+  shell.exit.mockReset();
+});
+afterEach(() => rmSync(home, { recursive: true }));
+
+const choose = async () => (await import("./chooseDataFolder.ts")).chooseDataFolder();
+
+test.each([
+  ["a release", "1.0.0", "", "corvane"],
+  ["a development build", "1.0.0-dev.1", "", join("appData", "corvane-dev")],
+  ["a program that is told where", "1.0.0-dev.1", "named", "named"],
+])("%s keeps its data where no other user can read them", async (_which, version, named, folder) => {
+  Object.assign(shell, { version, named: named && join(home, named) });
+  const path = join(home, folder);
+  // As a folder from elsewhere may be.
+  mkdirSync(path, { recursive: true, mode: 0o755 });
+  await choose();
+  expect([shell.userData, shell.exit.mock.calls]).toEqual([path, []]);
+  if (process.platform !== "win32") expect(statSync(path).mode & 0o777).toBe(0o700);
+});
+
+test("a program that has nowhere to keep its data ends, and says why", async () => {
+  const said = vi.spyOn(console, "error").mockReturnValue();
+  writeFileSync(shell.userData, "in the way");
+  await choose();
+  expect(shell.exit).toHaveBeenCalledWith(1);
+  expect(said).toHaveBeenCalledWith(expect.stringContaining("can't be used"));
+});
