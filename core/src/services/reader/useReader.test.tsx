@@ -1,7 +1,11 @@
 // @vitest-environment happy-dom
+import { act } from "react";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { HttpError } from "#core/base/http/HttpError.ts";
 import type { BookDetail, ProgressBody } from "#core/data/backend/records/books.ts";
+import { installCannedBackend } from "#core/data/backend/testing/cannedBackend.ts";
 import type { DetailOptions } from "#core/data/books/HybridBooksRepository.ts";
+import { tellAccountNews } from "#core/data/mirror/accountNews.ts";
 import { getOutboxProcessor } from "#core/data/outbox/OutboxProcessor.ts";
 import { adoptMirror } from "#core/data/person/adoptMirror.ts";
 import { setRepositories } from "#core/data/repositories.ts";
@@ -14,6 +18,7 @@ import { followLatePlace } from "./position/followLatePlace.ts";
 import { keepPlace, useAnchorAutoSave } from "./position/useAnchorAutoSave.ts";
 import { openBook, useReader } from "./useReader.ts";
 import { useReaderStore } from "./useReaderStore.ts";
+import { useRecordsOfBook } from "./useRecordsOfBook.ts";
 
 let memory: MemoryDatabase;
 let answers: Map<string, PromiseWithResolvers<BookDetail>>;
@@ -22,11 +27,15 @@ beforeEach(async () => {
   vi.spyOn(console, "info").mockReturnValue();
   memory = installMemoryDatabase();
   await adoptMirror({ id: "ann", isGuest: false });
+  installCannedBackend();
   answers = new Map(["local_a", "local_b"].map((id) => [id, Promise.withResolvers()]));
   const loadDetail = (id: string) => answers.get(id)?.promise;
   setRepositories({ books: { loadDetail } as never });
 });
-afterEach(() => memory.close());
+afterEach(() => {
+  vi.unstubAllGlobals();
+  memory.close();
+});
 
 const detailOf = (id: string) => ({
   book: { id, language: "de", content: `Text of ${id}` } as BookDetail["book"],
@@ -34,8 +43,9 @@ const detailOf = (id: string) => ({
   progress: null,
 });
 
+let reader: ReturnType<typeof useReader>;
 function Reader({ id }: { id: string }) {
-  useReader(id);
+  reader = useReader(id);
   return null;
 }
 
@@ -56,6 +66,41 @@ test.each([
     serverAnchorText: null,
     serverRawStart: null,
   });
+});
+
+test.each([
+  ["b1", new TypeError("Failed to fetch"), true, null],
+  ["b1", new HttpError(404, "", "/x"), false, "HTTP 404 from /x"],
+  ["local_a", new Error("disk"), false, "disk"],
+])("%s can't be opened for now (%s), but at the next try", async (id, failure, isOutOfReach, error) => {
+  vi.spyOn(console, "error").mockReturnValue();
+  answers.set(id, Promise.withResolvers());
+  render(<Reader id={id} />);
+  answers.get(id)?.reject(failure);
+  await settle();
+  expect([reader.isOutOfReach, useReaderStore.getState().error]).toEqual([isOutOfReach, error]);
+  expect(useReaderStore.getState().loading).toBe(false);
+  answers.set(id, Promise.withResolvers());
+  answers.get(id)?.resolve(detailOf(id));
+  act(() => reader.retry());
+  await settle();
+  expect([reader.isOutOfReach, useReaderStore.getState().error]).toEqual([false, null]);
+  expect(useReaderStore.getState().rawContent).toBe(`Text of ${id}`);
+});
+
+test("while nothing comes from the backend the book is said to be out of reach, until it is there after all", async () => {
+  const answer = Promise.withResolvers<BookDetail>();
+  const loadDetail = (_id: string, _touch: boolean, { onSilence }: DetailOptions) => {
+    onSilence?.();
+    return answer.promise;
+  };
+  setRepositories({ books: { loadDetail } as never });
+  render(<Reader id="b1" />);
+  await settle();
+  expect(reader.isOutOfReach).toBe(true);
+  answer.resolve(detailOf("b1"));
+  await settle();
+  expect(reader.isOutOfReach).toBe(false);
 });
 
 test.each([
@@ -185,6 +230,35 @@ function Keeper() {
   useAnchorAutoSave();
   return null;
 }
+
+test("each page that is turned to is saved, whoever turns it", async () => {
+  const saveProgress = vi.fn(async (_body: ProgressBody) => {});
+  setRepositories({ books: { saveProgress } as never });
+  const anchorService = new AnchorService({ bookId: "local_a", reader: {} as never, rawContent: "x".repeat(100) });
+  anchorService.hydrate("Null", 0, 0);
+  useReaderStore.setState({ anchorService, currentPage: page(0) });
+  render(<Keeper />);
+  await settle();
+  expect(saveProgress).not.toHaveBeenCalled();
+  act(() => useReaderStore.setState({ currentPage: page(2) }));
+  await settle();
+  expect(saveProgress.mock.calls.map(([{ rawStart }]) => rawStart)).toEqual([20]);
+});
+
+function Records({ load }: { load: (bookId: string) => void }) {
+  useRecordsOfBook(load);
+  return null;
+}
+
+test("what hangs on a book is loaded with each book, and anew when another computer has changed it", () => {
+  const load = vi.fn((_bookId: string) => {});
+  const open = (id: string) => act(() => useReaderStore.getState().setBook(detailOf(id).book));
+  open("b1");
+  render(<Records load={load} />);
+  open("b2");
+  for (const id of ["b1", "b2"]) tellAccountNews(id);
+  expect(load.mock.calls.flat()).toEqual(["b1", "b2", "b2"]);
+});
 
 test("the place is sent as soon as the window is hidden: it may be about to close", () => {
   const send = vi.spyOn(getOutboxProcessor(), "trigger").mockReturnValue();

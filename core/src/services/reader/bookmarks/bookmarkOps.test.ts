@@ -51,6 +51,9 @@ test("a page that another computer has marked meanwhile gets no second bookmark,
   await loadBookmarks(bookId);
   for (const label of ["", "da"]) expect(await addBookmark(label)).toBe(true);
   expect(store().bookmarks.map(({ label }) => label)).toEqual([undefined, "da"]);
+  showPage(1);
+  await addBookmark("");
+  expect(current()).toMatchObject({ page: 1, rawStart: 0 });
 });
 
 test("a place is marked once however often it is pressed, and keeps its sentence for the list", async () => {

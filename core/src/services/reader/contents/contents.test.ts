@@ -54,7 +54,10 @@ afterEach(() => {
 });
 
 test("the list shows exactly what was saved", async () => {
-  const requestRepagination = vi.fn(async () => {});
+  const laidOutWith: number[] = [];
+  const requestRepagination = vi.fn(async () => {
+    laidOutWith.push(useReaderStore.getState().manualTocOverlay.length);
+  });
   useReaderStore.setState({ requestRepagination });
   await edit();
   await saveTocEdit();
@@ -65,19 +68,20 @@ test("the list shows exactly what was saved", async () => {
   editor().nestEntry(keyOf("Kapitel 3."), 1);
   for (const title of ["Kapitel 2.", "Kapitel 4."]) editor().toggleHidden(keyOf(title));
   expect(tocDraftSummary(editor().base, editor().draft)).toEqual({ added: 1, hidden: 2, edited: 0 });
-  await saveTocEdit();
+  await Promise.all([saveTocEdit(), saveTocEdit()]);
+  expect(laidOutWith).toEqual([3]);
   expect(await titles()).toEqual(["0.1", "3.2"]);
-  expect(requestRepagination).toHaveBeenCalledOnce();
   expect(editor().editMode).toBe(false);
 
   await edit();
   expect(tocDraftSummary(editor().base, editor().draft)).toEqual({ added: 0, hidden: 0, edited: 0 });
   editor().toggleHidden(keyOf("Kapitel 2."));
   editor().renameEntry(keyOf("Kapitel 3."), "Kapitel III.");
+  editor().nestEntry(keyOf("Kapitel III."), -1);
   add(0);
   editor().renameEntry(keyOf("Kapitel 0."), "Kapitel Anfang.");
   await saveTocEdit();
-  expect(await titles()).toEqual(["Anfang.1", "2.1", "III.2"]);
+  expect(await titles()).toEqual(["Anfang.1", "2.1", "III.1"]);
 
   await edit();
   editor().removeEntry(keyOf("Kapitel III."));
@@ -99,6 +103,7 @@ test("when saving fails nothing is lost, and saving again does the rest", async 
   await saveTocEdit();
   expect(useReaderStore.getState().toastMessage).toBe("Failed to save");
   expect(editor()).toMatchObject({ editMode: true, isSaving: false });
+  expect(useReaderStore.getState().manualTocOverlay.map(({ title }) => title)).toEqual(["Kapitel 1.", "Kapitel 5."]);
   expect(await titles()).toEqual(["0.1", "1.1", "2.1", "4.1", "5.1"]);
 
   await memory.database.exec("DROP TRIGGER full");
@@ -116,6 +121,10 @@ test("the chapters of one book are never changed in the editor of another", asyn
       terminate() {}
     },
   );
+  await enterTocEdit();
+  expect(editor()).toMatchObject({ editMode: true, draft: [] });
+  editor().reset();
+
   const openNext = () => useReaderStore.getState().setBook({ id: "next", content: "" } as Book);
   const opening = enterTocEdit();
   openNext();

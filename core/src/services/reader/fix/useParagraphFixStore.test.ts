@@ -26,6 +26,7 @@ beforeEach(async () => {
   newPages = Promise.withResolvers();
   stored = Promise.resolve();
   const sentenceReader = { awaitReady: () => stored, getAllSentences: async () => sentences };
+  useParagraphFixStore.setState(useParagraphFixStore.getInitialState());
   useReaderStore.getState().reset();
   useReaderStore.getState().setBook({ id: "b" } as Book);
   useReaderStore.getState().setCurrentPage(buildPage(1, sentences, 20));
@@ -84,8 +85,9 @@ test("a correction that is saved by two quick presses lays the book out once", a
   const requestRepagination = vi.fn(async () => {});
   useReaderStore.setState({ requestRepagination });
   store().setText("Er ging in den Regen.");
-  await Promise.all([store().save(), store().save()]);
-  expect(requestRepagination).toHaveBeenCalledOnce();
+  void store().save();
+  await store().save();
+  await expect.poll(() => requestRepagination.mock.calls).toHaveLength(1);
 });
 
 test("what was typed is there again after Escape, but not after it was given up", async () => {
@@ -108,6 +110,30 @@ test("a corrected paragraph can be given its author's words again", async () => 
   store().revert();
   expect(store().fix?.text).toBe("Er ging in den Regn.");
   store().close();
+});
+
+test("a correction is taken back by its author's words, or as a whole", async () => {
+  const corrections = () => loadParagraphOverrides("b");
+  const undo = () => store().undo("b", 1);
+  const writeTheOldText = async () => {
+    await store().open("b", 1);
+    store().revert();
+    await store().save();
+  };
+  for (const takeBack of [writeTheOldText, undo]) {
+    const requestRepagination = vi.fn(async () => {});
+    useReaderStore.setState({ requestRepagination });
+    await store().open("b", 1);
+    store().setText("Er ging in den Regen.");
+    void store().save();
+    await expect.poll(corrections).toHaveLength(1);
+    void takeBack();
+    await expect.poll(corrections).toEqual([]);
+    await expect.poll(() => requestRepagination.mock.calls).toHaveLength(2);
+  }
+  await memory.database.exec("DROP TABLE paragraph_overrides");
+  await undo();
+  expect(useReaderStore.getState().toastMessage).toContain("still in the box");
 });
 
 test("what can't be stored stays in the card, and a toast says so", async () => {

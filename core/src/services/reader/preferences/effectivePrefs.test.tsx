@@ -4,12 +4,16 @@ import { beforeEach, expect, test, vi } from "vitest";
 import { setFontLookup } from "#core/base/registry/fontLookup.ts";
 import { installMemoryPlatform } from "#core/base/registry/testing/memoryPlatform.ts";
 import type { Book } from "#core/data/backend/records/books.ts";
-import { render } from "#design/testing/render.ts";
+import { setRepositories } from "#core/data/repositories.ts";
+import { forgetPersonalState } from "#core/session/onPersonLeaves.ts";
+import { useAuthStore } from "#core/session/useAuthStore.ts";
+import { render, settle } from "#design/testing/render.ts";
 import { desktopFontLookup } from "#src/adapters/desktopFontLookup.ts";
 import { useReaderStore } from "../useReaderStore.ts";
 import { useReaderFontFamily, useReaderPaperColor } from "./effectivePrefs.ts";
 import { ReadingPreferences } from "./readingPreferences.ts";
 import { useBookPrefsStore } from "./useBookPrefsStore.ts";
+import { useLoadReadingPrefs } from "./useLoadReadingPrefs.ts";
 import { usePageColorOverrides } from "./usePageColorOverrides.ts";
 import { useReadingPrefsStore } from "./useReadingPrefsStore.ts";
 
@@ -51,4 +55,31 @@ test("a book has the font of its language and the paper of the hour, and the win
   expect([shown.paper, colours()]).toEqual(["#fffdf5", ["#fffdf5", ""]]);
   act(() => useBookPrefsStore.setState({ prefs: { readerBgColorLight: "#eeeeee" } }));
   expect([shown.paper, colours()]).toEqual(["#eeeeee", ["#fffdf5", ""]]);
+});
+
+function Window() {
+  useLoadReadingPrefs();
+  return null;
+}
+
+test("whoever signs in has their own preferences, what another computer changes from the next book on, and after a restart what wasn't saved", async () => {
+  let stored = ReadingPreferences.fromRaw({ fontSize: 23 });
+  setRepositories({ preferences: { getReadingPrefs: async () => ({ prefs: stored }) } as never });
+  const sizeOnceSettled = async () => {
+    await settle();
+    return useReadingPrefsStore.getState().prefs.fontSize;
+  };
+  forgetPersonalState();
+  render(<Window />);
+  expect(await sizeOnceSettled()).toBe(ReadingPreferences.DEFAULT.fontSize);
+  act(() => useAuthStore.setState({ user: { id: "ann" } as never }));
+  expect(await sizeOnceSettled()).toBe(23);
+  stored = ReadingPreferences.fromRaw({ fontSize: 15 });
+  act(() => useReaderStore.getState().setBook({ id: "next", content: "" } as Book));
+  expect(await sizeOnceSettled()).toBe(15);
+
+  act(() => useReadingPrefsStore.getState().setFontSize(28));
+  window.dispatchEvent(new Event("pagehide"));
+  act(forgetPersonalState);
+  expect(await sizeOnceSettled()).toBe(28);
 });

@@ -16,6 +16,8 @@ const chosen = ReadingPreferences.fromRaw({
 let stored: ReadingPreferences;
 let overrides: Record<string, BookOverrides>;
 let isReadable: boolean;
+/** The settings that were said to be new when a book's were saved last. */
+let savedOfBook: string[] | undefined;
 /** Resolves the reads that a test holds back. */
 let release: (() => void) | undefined;
 
@@ -38,8 +40,10 @@ beforeEach(() => {
         return { prefs };
       },
       getBookSettings: (id) => read(() => ({ prefs: overrides[id] ?? {}, book: { id, title: id, language: "de" } })),
-      putBookSettings: async (id, prefs) => {
+      putBookSettings: async (id, prefs, edited) => {
+        if (!isReadable) throw new Error("not writable");
         overrides[id] = prefs;
+        savedOfBook = edited;
       },
       deleteBookSettings: async (id) => {
         delete overrides[id];
@@ -134,6 +138,29 @@ test("the late settings of a book that was left don't show in the next", async (
   answer();
   await late;
   expect(useBookPrefsStore.getState()).toMatchObject({ bookId: "b", bookTitle: "b", prefs: { fontSize: 15 } });
+});
+
+test("a change of a book that couldn't be saved is saved with the next one, or as soon as the stored ones can be read", async () => {
+  const { load, setFontSize, setReaderTexture } = useBookPrefsStore.getState();
+  await load("a");
+  isReadable = false;
+  setFontSize(28);
+  await vi.advanceTimersByTimeAsync(600);
+  isReadable = true;
+  setReaderTexture("laid");
+  await vi.advanceTimersByTimeAsync(600);
+  expect([overrides, savedOfBook]).toEqual([
+    { a: { fontSize: 28, readerTexture: "laid" } },
+    ["fontSize", "readerTexture"],
+  ]);
+
+  isReadable = false;
+  await load("a");
+  setFontSize(15);
+  await vi.advanceTimersByTimeAsync(600);
+  isReadable = true;
+  await vi.advanceTimersByTimeAsync(30_000);
+  expect(overrides).toEqual({ a: { fontSize: 15, readerTexture: "laid" } });
 });
 
 test("what one person changed of a book is neither shown to the next nor saved as theirs", async () => {
@@ -239,10 +266,13 @@ test.each([
 
 test("the palette of the pens has room for some colours, and always keeps one", () => {
   const palette = () => useReadingPrefsStore.getState().prefs.ink.palette;
-  const { addPaletteColor, removePaletteColor } = useReadingPrefsStore.getState();
+  const { addPaletteColor, editPaletteColor, removePaletteColor } = useReadingPrefsStore.getState();
   while (palette().length < INK_PALETTE_MAX) addPaletteColor();
   expect(new Set(palette()).size).toBe(INK_PALETTE_MAX);
   expect(addPaletteColor()).toBeNull();
+  const [first, , ...others] = palette();
+  editPaletteColor(1, "#123456");
+  expect(palette()).toEqual([first, "#123456", ...others]);
   for (let times = 0; times <= INK_PALETTE_MAX; times += 1) removePaletteColor(0);
   expect(palette()).toHaveLength(1);
 });
