@@ -61,7 +61,7 @@ function lazyScreen<Name extends string>(
 function screen(path: string, Guard: Guard, Screen: ComponentType | LazyComponent<object>): RouteObject {
   return {
     path,
-    handle: "loadAhead" in Screen ? Screen.loadAhead : undefined,
+    handle: "loadAhead" in Screen ? Screen : undefined,
     element: (
       <Guard>
         <Suspense fallback={<PageShell />}>
@@ -72,15 +72,21 @@ function screen(path: string, Guard: Guard, Screen: ComponentType | LazyComponen
   };
 }
 
+const lazyScreenAt = (address: string): LazyComponent<object> | undefined =>
+  matchRoutes(screens, address)?.[0]?.route.handle;
+
 /** Has the code of the screen at an address there before it is drawn. */
-export function loadScreenAhead(path: string): void {
-  for (const { route } of matchRoutes(screens, path) ?? []) route.handle?.();
+export function loadScreenAhead(address: string): void {
+  lazyScreenAt(address)?.loadAhead();
 }
+
+/** Whether a link to an address can show its screen at once. */
+const isScreenThere = (address: string) => lazyScreenAt(address)?.isLoaded() !== false;
 
 const routes: RouteObject[] = [
   {
     element: (
-      <DesktopAppShell>
+      <DesktopAppShell isScreenThere={isScreenThere}>
         <AppViewport />
       </DesktopAppShell>
     ),

@@ -3,6 +3,7 @@ import { type ComponentType, createElement, lazy, useState } from "react";
 export type LazyComponent<Props> = ComponentType<Props> & {
   /** Reads the module before anybody sees the component. A failure shows when it is drawn. */
   loadAhead: () => void;
+  isLoaded: () => boolean;
 };
 
 interface Source<Props> {
@@ -22,7 +23,10 @@ export function lazyComponent<Name extends string, Props extends object>(
   };
   const source: Source<Props> = { later: lazy(read) as unknown as ComponentType<Props> };
   const draw = (props: Props) => createElement(FromSource<Props>, { source, props });
-  return Object.assign(draw, { loadAhead: () => void read().catch(() => {}) });
+  return Object.assign(draw, {
+    loadAhead: () => void read().catch(() => {}),
+    isLoaded: () => source.loaded !== undefined,
+  });
 }
 
 /** What is loaded is drawn at once: React shows the substitute of a lazy component for 300 ms, even if its module is there. */

@@ -1,4 +1,5 @@
-import { useEffect, useLayoutEffect, useState } from "react";
+import { Activity, useEffect, useLayoutEffect, useState } from "react";
+import { createPortal } from "react-dom";
 import { Link, useParams, useSearchParams } from "react-router";
 import { useT } from "#core/base/locale/translate.ts";
 import { useAnchorAutoSave } from "#core/reader/position/useAnchorAutoSave.ts";
@@ -99,4 +100,19 @@ function BackToShelf({ variant }: Pick<ButtonProps, "variant">) {
       <Link to="/">{t("reader.backToShelf")}</Link>
     </Button>
   );
+}
+
+const unseenReader = (
+  <Activity mode="hidden">
+    <ReaderLayout />
+  </Activity>
+);
+
+/**
+ * The reader drawn outside of the document, where none of its effects run. The first time takes twice as long as the next one,
+ * for which somebody waits.
+ */
+export function ReaderRehearsal() {
+  const [stage] = useState(() => document.createElement("div"));
+  return createPortal(unseenReader, stage);
 }

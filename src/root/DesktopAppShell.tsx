@@ -1,4 +1,4 @@
-import { type ReactNode, useEffect } from "react";
+import { type ReactNode, useCallback, useEffect } from "react";
 import { useNavigate } from "react-router";
 import { useT } from "#core/base/locale/translate.ts";
 import { useReaderPaperColor } from "#core/reader/preferences/effectivePrefs.ts";
@@ -11,23 +11,34 @@ import { PlatformContext } from "#design/foundations/PlatformContext.ts";
 import { LinkNavigatorContext } from "#design/interaction/useInAppLink.ts";
 import { OAuthReturnListener } from "../oauth/OAuthReturnListener.tsx";
 
-export function DesktopAppShell({ children }: { children: ReactNode }) {
+interface DesktopAppShellProps {
+  /** Whether the screen at an address can be drawn without loading anything. */
+  isScreenThere: (address: string) => boolean;
+  children: ReactNode;
+}
+
+export function DesktopAppShell(props: DesktopAppShellProps) {
   return (
     <div className="u-contents">
-      <DesktopProviders>{children}</DesktopProviders>
+      <DesktopProviders {...props} />
     </div>
   );
 }
 
 /** What every screen may rely on: the kind of host, in-app links and the paper. */
-export function DesktopProviders({ children }: { children: ReactNode }) {
+export function DesktopProviders({ isScreenThere, children }: DesktopAppShellProps) {
   const navigate = useNavigate();
+  // The router would draw the old screen once more before it turns to the new one, which is right only while that is loaded.
+  const followLink = useCallback(
+    (address: string) => void navigate(address, { flushSync: isScreenThere(address) }),
+    [navigate, isScreenThere],
+  );
   const night = useReaderStore((state) => state.theme === "dark");
   useLoadReadingPrefs();
   usePageColorOverrides();
   return (
     <PlatformContext value="desktop">
-      <LinkNavigatorContext value={navigate}>
+      <LinkNavigatorContext value={followLink}>
         <PaperContext value={night ? "night" : undefined}>
           <DocumentTitle />
           <OAuthReturnListener />
