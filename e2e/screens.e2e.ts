@@ -1,12 +1,20 @@
 import { expect, test } from "vitest";
+import { askBook, connectModels, openChat } from "./app/models.ts";
 import { openBook } from "./app/reader.ts";
 import { waitForShelf } from "./app/shelf.ts";
 import { auditPage } from "./auditPage.ts";
 import { startModelServer } from "./model-server/startModelServer.ts";
+import { whatIsSaid } from "./said/whatIsSaid.ts";
 import { BOOKS_PATH, send } from "./startWithBackend.ts";
 import { startWithBooks } from "./startWithBooks.ts";
 
-const TEXT = "Der alte Fischer ging früh zum Wasser. Dort lag sein Boot.";
+const TEXT = `Kapitel 1
+
+Der alte Fischer ging früh zum Wasser. Dort lag sein Boot.
+
+Kapitel 2
+
+Es regnete.`;
 
 const SCREENS = [
   "/settings#account",
@@ -30,18 +38,39 @@ const HOME_TABS = {
 };
 const READER_PANELS = ["toc-btn", "bookmarks-btn", "vocabulary-btn", "notes-btn", "chat-btn", "reader-ai-settings-btn"];
 
+const ANSWERS = {
+  "Word:": '{"base": "gehen", "pos": "verb", "meaning": "to go"}',
+  Conjugate: '{"tenses": ["Präsens", "Präteritum"], "conjugation": [["gehe", "gehst"], ["ging", "gingst"]]}',
+  "Analyze these": JSON.stringify([
+    {
+      originalText: "Der alte Fischer ging früh zum Wasser.",
+      translation: "The old fisherman went to the water early.",
+      structure: "One main clause",
+      words: [{ word: "alte", base: "alt", pos: "adjective", meaning: "old" }],
+    },
+  ]),
+  "Warum?": "Darum.",
+};
+
 test.each(["light", "dark"])("every screen can be read and used by everybody, in the %s theme", async (theme) => {
   const model = await startModelServer();
   const { program, backend, token, addCloudBook, addLocalBook } = await startWithBooks({
     CORVANE_LOCAL_LLM_URL: model.origin,
   });
   const { page } = program;
+  for (const [words, reply] of Object.entries(ANSWERS)) model.answer(words, reply);
   const faults: Record<string, string[]> = {};
+  const said: string[] = [];
+  let parts: string[] = [];
   const inspect = async (name: string) => {
     // Nothing is judged halfway between two looks.
     await page.evaluate(() => Promise.allSettled(document.getAnimations().map((animation) => animation.finished)));
     const found = await auditPage(page);
     if (found.length > 0) faults[name] = found;
+    // Of what stays from one view to the next, only its first reading counts.
+    const before = parts;
+    parts = (await whatIsSaid(page)).split(/\n(?=- )/);
+    said.push(`\n# ${name}`, ...parts.filter((part) => !before.includes(part)));
   };
   const open = async (address: string) => {
     await program.load(address);
@@ -61,7 +90,7 @@ test.each(["light", "dark"])("every screen can be read and used by everybody, in
   }
   await send("DELETE", backend, `${BOOKS_PATH}?id=${deletedId}`, undefined, token);
   const note = { bookId, page: 1, highlightedText: "sein Boot", note: "his boat", title: "", color: "yellow" };
-  await send("POST", backend, "/api/v1/notes", { ...note, startOffset: 49, endOffset: 58 }, token);
+  await send("POST", backend, "/api/v1/notes", { ...note, startOffset: 59, endOffset: 68 }, token);
   await page.reload();
   await waitForShelf(program);
 
@@ -99,8 +128,10 @@ test.each(["light", "dark"])("every screen can be read and used by everybody, in
   for (const panel of READER_PANELS) {
     await page.locator('[data-instance="reader-menu-btn"]').click();
     await program.click(panel);
+    const close = page.locator('aside, [role="dialog"]').getByRole("button", { name: "Close" });
+    await close.waitFor();
     await inspect(panel);
-    await page.keyboard.press("Escape");
+    await close.click();
   }
   for (const tool of ["search-btn", "ink-pen-btn"]) {
     await page.locator(`[data-instance="${tool}"]`).click();
@@ -108,12 +139,35 @@ test.each(["light", "dark"])("every screen can be read and used by everybody, in
     await page.keyboard.press("Escape");
   }
 
+  await connectModels(program, model);
+  await page.reload();
+  await openBook(program, bookId);
+  await page.locator('[data-word="ging"]').click();
+  await page.getByTestId("mark-vocab-btn").waitFor();
+  await inspect("word card");
+  await page.keyboard.press("Escape");
+  await page.locator('[data-word="alte"]').click({ clickCount: 3 });
+  await program.click("analyze-btn");
+  await page.getByTestId("analysis-translation").waitFor();
+  await inspect("analysis");
+  await page.keyboard.press("Escape");
+  await page.locator('[data-word="regnete"]').click({ clickCount: 3 });
+  await inspect("selection");
+  await program.click("note-btn");
+  await inspect("new note");
+  await page.keyboard.press("Escape");
+  await openChat(program);
+  await askBook(program, "Warum?");
+  await page.getByText("Darum.").waitFor();
+  await inspect("answer");
+
   await page.evaluate(() => localStorage.removeItem("corvane_session_token"));
   for (const address of ["/login", "/register", "/forgot-password", "/reset-password?userId=a&secret=b"]) {
     await open(address);
     await inspect(address);
   }
   expect(faults).toEqual({});
+  if (theme === "light") await expect(`${said.join("\n").trim()}\n`).toMatchFileSnapshot("said/screens.yml");
   await model.close();
   await backend.close();
 });

@@ -27,7 +27,7 @@ export function FontSizeStepper({ fontSize, onChange, size = "tap", stretch }: F
       <RoundIconButton
         iconUrl={iconUrlFor("minus")}
         size={size}
-        ariaLabel={label}
+        ariaLabel={`${label} −`}
         testId="font-slider-decrease"
         onClick={() => onChange(Math.max(FONT_SLIDER_MIN, fontSize - 1))}
       />
@@ -43,7 +43,7 @@ export function FontSizeStepper({ fontSize, onChange, size = "tap", stretch }: F
       <RoundIconButton
         iconUrl={iconUrlFor("plus")}
         size={size}
-        ariaLabel={label}
+        ariaLabel={`${label} +`}
         testId="font-slider-increase"
         onClick={() => onChange(Math.min(FONT_SLIDER_MAX, fontSize + 1))}
       />
