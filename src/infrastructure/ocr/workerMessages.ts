@@ -14,7 +14,7 @@ export interface FoundLine {
   bbox: OcrLine["bbox"];
 }
 
-export type ReadLine = Pick<OcrLine, "text" | "confidence">;
+export type ReadLine = Omit<OcrLine, "bbox">;
 
 /** What a worker is for: to find the lines of pages, or to read them. */
 export type OcrModel =

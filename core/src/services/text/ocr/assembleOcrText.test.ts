@@ -64,8 +64,32 @@ test("running titles and page numbers go; years and titles of chapters stay", ()
 });
 
 test("small capitals, which are read as a mixture, become capitals; names and plurals stay", () => {
-  const text = "VON MACDONALD met UpJoHN, VoN and MacDonald. MacDonald has DVDs.";
-  expect(assembleOcrText([page(text)])).toBe("VON MACDONALD met UPJOHN, VON and MacDonald. MacDonald has DVDs.");
+  const text = "VON MACDONALD met Mrs. UpJoHN, VoN and MacDonald. Yes. UPJOHN and Mr. NO have DVDs. MacDonald went.";
+  expect(assembleOcrText([page(text)])).toBe(
+    "VON MACDONALD met MRS. UPJOHN, VON and MacDonald. Yes. UPJOHN and Mr. NO have DVDs. MacDonald went.",
+  );
+});
+
+test("where letters aren't clear, the other words of the book tell", () => {
+  const doubtful = (text: string, word: string, others: Record<string, number>) => {
+    const [line] = page(text) as [OcrLine];
+    return {
+      ...line,
+      doubts: [{ word, others: Object.entries(others).map(([it, chance]) => ({ word: it, chance })) }],
+    };
+  };
+  const lines = [
+    ...page("He who was late, and who was", "sorry, was in the far har-"),
+    doubtful("bat, he said,", "bat", { was: 0.5 }),
+    doubtful("and uho cares?", "uho", { who: 0.1, ufo: 0.9 }),
+    doubtful("Then he Was late.", "Was", { was: 0.3 }),
+    doubtful("Who was he? Was he who was late?", "Was", { was: 0.3 }),
+    doubtful("A bat was his.", "bat", { was: 0.001 }),
+  ];
+  expect(assembleOcrText([lines])).toBe(
+    "He who was late, and who was sorry, was in the far harbat, he said, and who cares? Then he was late. " +
+      "Who was he? Was he who was late? A bat was his.",
+  );
 });
 
 test("what is read without confidence is left out: lines, or a whole page", () => {

@@ -1,11 +1,19 @@
 import type { OcrLanguage } from "./ocrLanguages.ts";
 
+/** A word of which some letters aren't clear. */
+export interface Doubt {
+  word: string;
+  /** `chance` is in comparison with the word as it was read. */
+  others: { word: string; chance: number }[];
+}
+
 export interface OcrLine {
   text: string;
   /** In pixels of the image that was read, which may be larger or smaller than the one given. */
   bbox: { x0: number; y0: number; x1: number; y1: number };
   /** 0 to 100. */
   confidence: number;
+  doubts?: Doubt[];
 }
 
 /**

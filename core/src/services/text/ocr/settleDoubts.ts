@@ -1,0 +1,54 @@
+import { HYPHEN_END } from "../brokenWords.ts";
+import type { Doubt, OcrLine } from "./ocrEngine.ts";
+
+type Page = readonly OcrLine[];
+
+const WORD = /[\p{L}\d]+/gu;
+/** How often a word that the book doesn't have elsewhere counts as being in it. */
+const UNSEEN = 0.03;
+const LEAST_COUNT = 2;
+/** A capital isn't due after it. */
+const WITHIN_SENTENCE = /[\p{Ll},;]\s$/u;
+
+/** Where letters aren't clear, the book tells by its other words: "uho" is "who", and "Upjolin" is "Upjohn". */
+export function settleDoubts(pages: readonly Page[]): Page[] {
+  const words = pages.flat().flatMap(({ text }) => text.match(WORD) ?? []);
+  const timesWritten = countOf(words);
+  const timesOf = countOf(words.map((word) => word.toLowerCase()));
+
+  const settled = ({ word, others }: Doubt, isWithinSentence: boolean): string => {
+    let [best, advantage] = [word, 1];
+    for (const other of others) {
+      const [own, rival] = [word.toLowerCase(), other.word.toLowerCase()];
+      const isCapitalOnly = other.word.slice(1) === word.slice(1);
+      if (own === rival && !(isWithinSentence && isCapitalOnly)) continue;
+      const [times, elsewhere] =
+        own === rival ? [timesWritten(other.word), timesWritten(word) - 1] : [timesOf(rival), timesOf(own) - 1];
+      const its = (other.chance * times) / Math.max(elsewhere, UNSEEN);
+      if (times >= LEAST_COUNT && its > advantage) [best, advantage] = [other.word, its];
+    }
+    return best;
+  };
+
+  return pages.map((page) =>
+    page.map((line, at) => {
+      const doubts = new Map(line.doubts?.map((doubt) => [doubt.word, doubt]));
+      if (doubts.size === 0) return line;
+      // The halves of a broken word aren't words of the book.
+      const isBroken = HYPHEN_END.test(line.text);
+      const isRest = HYPHEN_END.test(page[at - 1]?.text ?? "");
+      const text = line.text.replace(WORD, (word, start: number) => {
+        const isHalf = (isRest && start === 0) || (isBroken && start + word.length === line.text.length - 1);
+        const doubt = isHalf ? undefined : doubts.get(word);
+        return doubt ? settled(doubt, WITHIN_SENTENCE.test(line.text.slice(0, start))) : word;
+      });
+      return { ...line, text };
+    }),
+  );
+}
+
+function countOf(words: readonly string[]): (word: string) => number {
+  const counts = new Map<string, number>();
+  for (const word of words) counts.set(word, (counts.get(word) ?? 0) + 1);
+  return (word) => counts.get(word) ?? 0;
+}

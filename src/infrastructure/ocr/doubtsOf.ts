@@ -1,0 +1,44 @@
+import { CJK } from "#core/base/language/cjk.ts";
+import type { Doubt } from "#core/text/ocr/ocrEngine.ts";
+
+export interface FoundCharacter {
+  character: string;
+  /** What may stand there instead of it, with how likely that is in comparison: another letter, two, or none. */
+  others: Map<string, number>;
+}
+
+/** Chinese characters aren't letters of words. */
+const LETTER = new RegExp(`[^${CJK}\\P{L}]`, "u");
+const IN_WORD = new RegExp(`[^${CJK}\\P{L}]|\\d`, "u");
+/** Each letter that isn't clear doubles them. */
+const MOST_READINGS = 40;
+const LEAST_LIKELY = 0.002;
+
+/** The words of a line that may be others. */
+export function doubtsOf(line: readonly FoundCharacter[]): Doubt[] {
+  const words: FoundCharacter[][] = [[]];
+  for (const found of line) {
+    if (IN_WORD.test(found.character)) words.at(-1)?.push(found);
+    else words.push([]);
+  }
+  return words
+    .filter((word) => word.some(({ character }) => LETTER.test(character)))
+    .map((word) => ({ word: word.map(({ character }) => character).join(""), others: otherReadings(word) }))
+    .filter(({ others }) => others.length > 0);
+}
+
+function otherReadings(word: readonly FoundCharacter[]): Doubt["others"] {
+  let readings = [{ word: "", chance: 1 }];
+  for (const { character, others } of word) {
+    const characters = [[character, 1] as const, ...others];
+    readings = readings
+      .flatMap((start) =>
+        characters.map(([next, chance]) => ({ word: start.word + next, chance: start.chance * chance })),
+      )
+      .filter(({ chance }) => chance >= LEAST_LIKELY)
+      .sort((a, b) => b.chance - a.chance)
+      .slice(0, MOST_READINGS);
+  }
+  const asRead = word.map(({ character }) => character).join("");
+  return readings.filter((reading) => reading.word !== asRead);
+}
