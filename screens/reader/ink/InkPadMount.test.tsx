@@ -70,7 +70,7 @@ test("a sheet doesn't come back with its book; Escape closes it and keeps what w
   expect(strokesSaved()).toEqual([["m2", 1]]);
 });
 
-test("of two notes by hand the one that can't be saved is told, and leaves the earlier one", async () => {
+test("of two notes by hand the one that can't be saved is told, and can be saved again", async () => {
   await showScreen(<InkPadMount />);
   write();
   click(byTestId("ink-pad-done"));
@@ -86,4 +86,8 @@ test("of two notes by hand the one that can't be saved is told, and leaves the e
   ]);
   expect(useInkStore.getState().marks[0]?.pad?.strokes).toHaveLength(1);
   expect(useReaderStore.getState().toastMessage).not.toBeNull();
+  // What was written is still on the sheet.
+  click(byTestId("ink-pad-done"));
+  await settle();
+  expect(strokesSaved().at(-1)).toEqual(["m1", 2]);
 });

@@ -31,9 +31,10 @@ function PlacedPad({ mark, anchor }: { mark: InkMark; anchor: Rect }) {
   // The rest of its sentence may hold words that are covered.
   const isCovering = useRecallStore(({ bookId, checking }) => bookId === mark.bookId && !checking);
   const pen = useReadingPrefsStore((state) => state.prefs.ink.pen);
-  const { written, clear, ...sheet } = useSheetStrokes(
-    () => mark.pad?.strokes.map((stroke) => decodeStroke(stroke, INK_PAD_ORIGIN)) ?? [],
-  );
+  const { written, clear, ...sheet } = useSheetStrokes(() => {
+    const pad = useInkStore.getState().unsavedPad ?? mark.pad;
+    return pad?.strokes.map((stroke) => decodeStroke(stroke, INK_PAD_ORIGIN)) ?? [];
+  });
   const { savePad, closePad } = useInkStore.getState();
   const save = () => savePad(mark.id, written.length > 0 ? strokeSetOf(written, INK_PAD_ORIGIN) : null);
   const [before] = useState(written);

@@ -156,8 +156,10 @@ test("a note may be as large as the backend takes it, and not a byte larger", as
   });
   const room = INK_BODY_MAX_BYTES - empty;
   expect(await store().savePad("a", padOf(room))).toBe("ok");
+  store().openPad("a", { x: 0, y: 0, w: 1, h: 1 });
   expect(await store().savePad("a", padOf(room + 2))).toBe("tooLarge");
   expect(store().marks[0]?.pad).toEqual(padOf(room));
+  expect(store(), "it can be shortened").toMatchObject({ padId: "a", unsavedPad: padOf(room + 2) });
 });
 
 test("whoever signs in next finds the pen put away, and nothing of the ink", async () => {

@@ -22,12 +22,14 @@ interface InkState {
   /** The mark whose handwritten note is open, and the window box that the note stands beside. */
   padId: string | null;
   padAnchor: Rect | null;
+  /** What was written there and couldn't be saved. */
+  unsavedPad: StrokeSet | null;
 }
 
 interface InkActions {
   load(bookId: string): Promise<void>;
   addMark(mark: InkMark): Promise<boolean>;
-  /** Closes the pad at once. */
+  /** Closes the pad at once. It comes back with what was written if that can't be saved. */
   savePad(id: string, pad: StrokeSet | null): Promise<SaveResult>;
   setRange(id: string, range: Pick<InkMark, "rawStart" | "rawEnd" | "exact">): Promise<boolean>;
   recolor(id: string, color: string): Promise<boolean>;
@@ -39,7 +41,7 @@ interface InkActions {
 }
 
 const nothingSelected = { selectedId: null, tappedAt: null, deleted: null };
-const noPad = { padId: null, padAnchor: null };
+const noPad = { padId: null, padAnchor: null, unsavedPad: null };
 const noInk: InkState = { bookId: null, marks: [], ...nothingSelected, ...noPad };
 
 /** The ink of the open book. Every change shows at once and is taken back when it can't be saved. */
@@ -88,9 +90,13 @@ export const useInkStore = create<InkState & InkActions>((set, get) => {
       set({ selectedId: mark.id, tappedAt: null, deleted: null });
       return append(mark);
     },
-    savePad(id, pad) {
-      if (get().padId === id) set(noPad);
-      return patch(id, { pad });
+    async savePad(id, pad) {
+      const { bookId, padId, padAnchor } = get();
+      if (padId === id) set(noPad);
+      const result = await patch(id, { pad });
+      const isFree = get().bookId === bookId && get().padId === null;
+      if (result !== "ok" && padId === id && isFree) set({ padId, padAnchor, unsavedPad: pad });
+      return result;
     },
     setRange: async (id, { rawStart, rawEnd, exact }) => (await patch(id, { rawStart, rawEnd, exact })) === "ok",
     recolor: async (id, color) => (await patch(id, { color })) === "ok",
@@ -117,7 +123,7 @@ export const useInkStore = create<InkState & InkActions>((set, get) => {
       clientLogger.info("[ink] select", { id, at });
       set({ selectedId: id, tappedAt: at, deleted: null });
     },
-    openPad: (padId, padAnchor) => set({ padId, padAnchor, selectedId: null, deleted: null }),
+    openPad: (padId, padAnchor) => set({ ...noPad, padId, padAnchor, selectedId: null, deleted: null }),
     closePad: () => set(noPad),
   };
 });
