@@ -14,6 +14,7 @@ import { useReaderStore } from "#core/reader/useReaderStore.ts";
 import { displayOffsetOfPoint } from "#core/text/pages/pageGeometry.ts";
 import { byTestId, click, pointer, press, settle, type } from "#design/testing/render.ts";
 import { showScreen } from "#screens/testing/showScreen.tsx";
+import { InkBarMount, InkUndoMount } from "../ink/InkTools.tsx";
 import { RecallAnswerMount } from "../recall/RecallAnswerMount.tsx";
 import { InkLayer } from "./InkLayer.tsx";
 import { ReaderPageParagraphs } from "./ReaderPageParagraphs.tsx";
@@ -25,6 +26,7 @@ const HEIGHT = 20;
 const xOf = (word: string) => TEXT.indexOf(word) * WIDTH;
 
 const put = vi.fn(async (id: string, body: InkMarkBody) => ({ mark: { id, ...body } as InkMark }));
+const deleteById = vi.fn(async () => {});
 const marked = () => useInkStore.getState().marks.map(({ exact }) => exact);
 const markOf = (exact: string, rawStart = TEXT.indexOf(exact)) =>
   ({
@@ -51,7 +53,7 @@ beforeEach(() => {
     return [new DOMRect(from * WIDTH, 0, (to - from) * WIDTH, HEIGHT)] as unknown as DOMRectList;
   });
   Element.prototype.setPointerCapture = () => {};
-  setRepositories({ ink: { put } as never });
+  setRepositories({ ink: { put, deleteById } as never });
   useReadingPrefsStore.setState({ status: "ready" });
   useBookPrefsStore.setState({ status: "ready" });
   const page = openPage(TEXT);
@@ -70,6 +72,8 @@ const showPage = (address?: string) =>
     <div>
       <ReaderPageParagraphs />
       <InkLayer />
+      <InkBarMount />
+      <InkUndoMount />
       <RecallAnswerMount />
     </div>,
     address,
@@ -129,6 +133,72 @@ test("the ends of a mark are moved by keys and by hand, until the page is turned
   act(() => useInkStore.setState({ marks: [{ ...mark!, rawEnd: TEXT.length + 50 }] }));
   act(() => setCurrentPage({ ...currentPage!, pageNumber: 2 }));
   expect(useInkStore.getState().selectedId).toBeNull();
+});
+
+test("a tap on a mark is about the word below it, one on a handle makes it longer, one elsewhere lets go", async () => {
+  useInkStore.setState({ marks: [markOf("im Wald")] });
+  await showPage();
+  const tapMark = (word: string) => {
+    const at = { clientX: xOf(word) + 1, clientY: 5, bubbles: true };
+    act(() => void byTestId("ink-mark-hit").dispatchEvent(new MouseEvent("click", at)));
+  };
+  const selected = () => useInkStore.getState().selectedId !== null;
+  tapMark("Wald");
+  pointer(byTestId("ink-handle-end"), "pointerdown", xOf(","), 5);
+  pointer(window, "pointerup", xOf(","), 5);
+  await settle();
+  expect([marked(), selected()]).toEqual([["im Wald,"], true]);
+  click(byTestId("ink-lookup"));
+  expect([useReaderStore.getState().selectedWord, selected()]).toEqual(["Wald", false]);
+  tapMark("im");
+  pointer(document.querySelector(".reader-content")!, "pointerdown", 0, 0);
+  expect(selected()).toBe(false);
+});
+
+test("the pen selects what it taps, draws in the colour of its tool, and leaves broken strokes alone", async () => {
+  useInkStore.setState({ marks: [markOf("Wald")] });
+  setInteractionMode("ink", "test");
+  await showPage();
+  const stroke = (from: number, to: number, end = "pointerup", button = 0) => {
+    for (const [kind, x] of Object.entries({ pointerdown: from, pointermove: to, [end]: to })) {
+      pointer(byTestId("ink-layer"), kind, x, HEIGHT / 2, { isPrimary: true, button });
+    }
+  };
+  const selected = () => useInkStore.getState().selectedId;
+  stroke(xOf("Wald") + 5, xOf("Wald") + 5);
+  expect(selected()).toBe(markOf("Wald").id);
+  stroke(0, 0);
+  expect(selected()).toBeNull();
+  click(byTestId("ink-tool-highlighter"));
+  const see = [xOf("See"), xOf("See") + 30] as const;
+  stroke(...see, "pointercancel");
+  stroke(...see, "pointerup", 2);
+  expect(marked()).toEqual(["Wald"]);
+  stroke(...see);
+  await settle();
+  const { ink } = useReadingPrefsStore.getState().prefs;
+  expect(useInkStore.getState().marks[1]).toMatchObject({ exact: "See", color: ink.highlighter });
+  expect(ink.highlighter).not.toBe(ink.pen);
+});
+
+test("a change of ink that can't be saved is taken back, and told", async () => {
+  useInkStore.setState({ marks: [markOf("Wald")] });
+  await showPage();
+  const attempt = async (button: string) => {
+    useReaderStore.getState().setToastMessage(null);
+    click(byTestId(button));
+    await settle();
+    return [marked(), useReaderStore.getState().toastMessage !== null];
+  };
+  click(byTestId("ink-mark-hit"));
+  put.mockRejectedValueOnce(new Error("disk full"));
+  expect(await attempt("ink-mark-color-1")).toEqual([["Wald"], true]);
+  deleteById.mockRejectedValueOnce(new Error("disk full"));
+  expect(await attempt("ink-delete")).toEqual([["Wald"], true]);
+  click(byTestId("ink-mark-hit"));
+  expect(await attempt("ink-delete")).toEqual([[], false]);
+  put.mockRejectedValueOnce(new Error("disk full"));
+  expect(await attempt("ink-undo")).toEqual([[], true]);
 });
 
 test("recall covers marks and due words, gives none of them away, and looks at the one that was answered", async () => {

@@ -6,6 +6,8 @@ import type { VocabularyEntry } from "#core/data/backend/records/vocabulary.ts";
 import type { ReaderPanel } from "#core/reader/readerState.ts";
 import { openPage } from "#core/reader/testing/openPage.ts";
 import { useReaderStore } from "#core/reader/useReaderStore.ts";
+import type { SentenceRecord } from "#core/text/sentences/sentences.ts";
+import type { PageMemCache } from "#core/text/storage/PageMemCache.ts";
 import { byTestId, click, settle } from "#design/testing/render.ts";
 import { showScreen } from "#screens/testing/showScreen.tsx";
 import { ReaderSidePanel } from "./ReaderSidePanel.tsx";
@@ -49,4 +51,24 @@ test.each<[ReaderPanel, ReaderPanel]>([
   act(() => useReaderStore.setState({ activePanel: panel }));
   act(() => void document.body.dispatchEvent(new KeyboardEvent("keydown", { key: "Escape", bubbles: true })));
   expect(useReaderStore.getState().activePanel).toBe(left);
+});
+
+test("a word has its chapter, and its page in the newest layout, whatever is still heard of the last one", async () => {
+  const { sentenceReader, currentPage } = useReaderStore.getState();
+  const late = Promise.withResolvers<SentenceRecord[]>();
+  const readSentences = (getAllSentences: () => Promise<SentenceRecord[]>) =>
+    useReaderStore.setState({ sentenceReader: { ...sentenceReader!, getAllSentences } as PageMemCache });
+  const onPage = (pageNumber: number) => currentPage!.sentences.map((sentence) => ({ ...sentence, pageNumber }));
+  readSentences(() => late.promise);
+  useReaderStore.setState({ toc: [{ title: "Nacht", level: 1, sentenceIndex: 0 }] });
+  useReaderStore.getState().setVocabularyEntries([{ ...word, rawStart: 0 }]);
+  await showScreen(<ReaderSidePanel />);
+  act(() => useReaderStore.setState({ activePanel: "vocabulary" }));
+  await expect.poll(() => document.querySelector("[data-testid=vocab-item]")).not.toBeNull();
+  act(() => readSentences(async () => onPage(2)));
+  await settle();
+  await act(async () => late.resolve(onPage(9)));
+  expect(byTestId("vocab-item-chapter").textContent).toBe("Nacht");
+  click(byTestId("vocab-item-open"));
+  expect(goToPage.mock.calls).toEqual([[2]]);
 });

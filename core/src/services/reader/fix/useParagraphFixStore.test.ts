@@ -41,7 +41,10 @@ afterEach(() => memory.close());
 test("a correction is stored before its card closes, and the pages follow", async () => {
   expect(store()).toMatchObject({ fix: { text: "Er ging in den Regn." }, isRebuilding: false });
   store().setText("Er ging in den Regen.");
-  const saving = store().save();
+  const requestRepagination = vi.fn(() => newPages.promise);
+  useReaderStore.setState({ requestRepagination });
+  // As by a double click.
+  const saving = Promise.all([store().save(), store().save()]);
   await expect.poll(store).toMatchObject({ fix: null, isRebuilding: true });
   const [stored] = await loadParagraphOverrides("b");
   expect(stored).toMatchObject({
@@ -52,6 +55,7 @@ test("a correction is stored before its card closes, and the pages follow", asyn
   newPages.resolve();
   await saving;
   expect(store().isRebuilding).toBe(false);
+  expect(requestRepagination).toHaveBeenCalledOnce();
 });
 
 test("a correction that is stored after its book was left lays out no other", async () => {

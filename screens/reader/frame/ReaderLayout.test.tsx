@@ -1,0 +1,142 @@
+// @vitest-environment happy-dom
+import { act } from "react";
+import { Route, Routes } from "react-router";
+import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { HybridBookmarksRepository } from "#core/data/bookmarks/HybridBookmarksRepository.ts";
+import { HybridInkRepository } from "#core/data/ink/HybridInkRepository.ts";
+import { HybridNotesRepository } from "#core/data/notes/HybridNotesRepository.ts";
+import { setRepositories } from "#core/data/repositories.ts";
+import { AnchorService } from "#core/reader/position/AnchorService.ts";
+import { useBookPrefsStore } from "#core/reader/preferences/useBookPrefsStore.ts";
+import { useReadingPrefsStore } from "#core/reader/preferences/useReadingPrefsStore.ts";
+import { openPage } from "#core/reader/testing/openPage.ts";
+import { useReaderStore } from "#core/reader/useReaderStore.ts";
+import { installStudy, type Study } from "#core/study/testing/installStudy.ts";
+import { byTestId, click, pointer, press, settle } from "#design/testing/render.ts";
+import { type ShownScreen, showScreen } from "#screens/testing/showScreen.tsx";
+import { ReaderLayout } from "./ReaderLayout.tsx";
+
+let study: Study;
+let shown: ShownScreen;
+const store = useReaderStore.getState;
+const pageNumber = () => store().currentPage?.pageNumber;
+/** All pages have the same text. */
+const turnBy = (pages: number) => async () =>
+  store().setCurrentPage({ ...store().currentPage!, pageNumber: pageNumber()! + pages });
+
+beforeEach(async () => {
+  for (const level of ["info", "warn", "error"] as const) vi.spyOn(console, level).mockReturnValue();
+  study = await installStudy();
+  setRepositories({ bookmarks: HybridBookmarksRepository, ink: HybridInkRepository, notes: HybridNotesRepository });
+  Object.assign(window, { requestIdleCallback: () => 0, cancelIdleCallback() {} });
+  useReadingPrefsStore.setState({ status: "ready" });
+  useBookPrefsStore.setState({ status: "ready", prefs: {} });
+  store().setCurrentPage(openPage("Im Wald am See."));
+  useReaderStore.setState({ nextPage: turnBy(1), prevPage: turnBy(-1) });
+  const routes = (
+    <Routes>
+      <Route path="/read" element={<ReaderLayout />} />
+      <Route path="*" element={<p>Shelf</p>} />
+    </Routes>
+  );
+  shown = await showScreen(routes, "/read");
+});
+afterEach(() => study.memory.close());
+
+const headerButton = (name: string) => document.querySelector<HTMLElement>(`[data-instance="${name}"]`)!;
+
+type Finger = [x: number, y: number];
+
+function touch(target: Element, type: string, ...fingers: Finger[]): void {
+  const points = fingers.map(([clientX, clientY]) => ({ clientX, clientY }));
+  const event = new Event(type, { bubbles: true });
+  Object.assign(event, { touches: type === "touchend" ? [] : points, changedTouches: points });
+  act(() => void target.dispatchEvent(event));
+}
+
+async function drag(target: Element, from: Finger, to: Finger): Promise<void> {
+  touch(target, "touchstart", from);
+  touch(target, "touchmove", to);
+  touch(target, "touchend", to);
+  await settle();
+}
+
+test("fingers turn the page, but not from a button, nor while they draw", async () => {
+  const text = byTestId("reader-page");
+  await drag(text, [400, 300], [200, 300]);
+  expect(pageNumber()).toBe(2);
+  await drag(text, [200, 300], [400, 300]);
+  expect(pageNumber()).toBe(1);
+  await drag(headerButton("search-btn"), [400, 300], [200, 300]);
+  click(headerButton("ink-pen-btn"));
+  await drag(text, [400, 300], [200, 300]);
+  expect(pageNumber()).toBe(1);
+  click(headerButton("ink-pen-btn"));
+});
+
+test("a finger that takes the page by its edge turns it once, and nothing else does; the copy goes with the book", async () => {
+  const pageTurn = { l: "flip", m: "flip", s: "flip" } as const;
+  act(() => useBookPrefsStore.setState({ prefs: { pageTurn } }));
+  const text = byTestId("reader-page");
+  const copies = () => document.querySelectorAll('[data-testid="page-curl"]').length;
+  await drag(text, [400, 300], [380, 200]);
+  await drag(headerButton("search-btn"), [400, 300], [200, 300]);
+  touch(text, "touchstart", [400, 300], [500, 300]);
+  touch(text, "touchmove", [200, 300], [500, 300]);
+  expect([copies(), pageNumber()]).toEqual([0, 1]);
+  touch(text, "touchstart", [400, 300]);
+  touch(text, "touchmove", [380, 300]);
+  touch(text, "touchmove", [200, 300]);
+  expect([copies(), pageNumber()]).toEqual([1, 2]);
+  act(() => shown.navigate("/"));
+  expect(copies()).toBe(0);
+  await settle();
+  expect(pageNumber()).toBe(2);
+});
+
+test("the word under a resting pointer isn't pointed at until the pointer moves", () => {
+  const reader = byTestId("reader");
+  const rests = () => reader.hasAttribute("data-pointer-rests");
+  press(window, "ArrowRight");
+  expect(rests()).toBe(true);
+  pointer(reader, "pointermove", 1, 1);
+  act(() => store().setToastMessage("Saved"));
+  expect(rests()).toBe(false);
+});
+
+test("each turn is seen, and a book that is opened doesn't begin with the last one's", async () => {
+  const turn = () => byTestId("reader-page").dataset.turn;
+  const turns: (string | undefined)[] = [turn()];
+  for (const key of ["PageDown", "PageDown", "PageUp"]) {
+    press(window, key);
+    await settle();
+    turns.push(turn());
+  }
+  expect(turns).toEqual([undefined, "next", "next-b", "prev"]);
+  click(headerButton("reader-back-btn"));
+  expect(shown.address).toBe("/");
+  act(() => shown.navigate("/read"));
+  expect(turn()).toBeUndefined();
+});
+
+test("a bookmark on the first words of a book is seen there, and taken away again", async () => {
+  const anchor = new AnchorService({ bookId: "local_a", reader: {} as never, rawContent: "" });
+  anchor.hydrate("Im Wald am See.", 0, 0);
+  act(() => store().setAnchorService(anchor));
+  click(headerButton("add-bookmark-btn"));
+  await expect.poll(() => document.querySelector("[data-testid=bookmark-save-btn]")).not.toBeNull();
+  click(byTestId("bookmark-save-btn"));
+  await settle();
+  const stored = () => study.memory.database.select("SELECT raw_start FROM hybrid_bookmarks WHERE deleted = 0", []);
+  expect([headerButton("add-bookmark-btn").title, await stored()]).toEqual(["Remove bookmark", [{ raw_start: 0 }]]);
+  click(headerButton("add-bookmark-btn"));
+  await settle();
+  expect([headerButton("add-bookmark-btn").title, await stored()]).toEqual(["Add bookmark", []]);
+});
+
+test("the browser's menu has no place on the page, but where something is written", () => {
+  click(headerButton("search-btn"));
+  const isKeptAway = (target: Element) =>
+    !target.dispatchEvent(new Event("contextmenu", { bubbles: true, cancelable: true }));
+  expect([byTestId("reader-page"), byTestId("search-input")].map(isKeptAway)).toEqual([true, false]);
+});
