@@ -385,6 +385,46 @@ test("a book of this computer is read, renamed and removed without the backend e
   expect([...backend.requests, ...(await getOutbox().list())]).toEqual([]);
 });
 
+test("the details of a book of the account that were changed are there without the backend, too", async () => {
+  backend.answers[`GET ${PATH}`] = detail;
+  await repository.loadDetail("b1");
+  backend.answers[`PUT ${PATH}`] = undefined;
+  await repository.updateMetadata({ action: "metadata", bookId: "b1", author: "Colette", isbn: "978-3" });
+  expect(backend.requests.at(-1)).toMatchObject([`PUT ${PATH}`, { author: "Colette", isbn: "978-3" }]);
+  const offline = async () => {
+    backend.outage = "connection refused";
+    const { book } = await repository.loadDetail("b1");
+    backend.outage = undefined;
+    return book;
+  };
+  expect(await offline()).toMatchObject({ author: "Colette", isbn13: "978-3", isbnSource: "manual" });
+  await repository.updateMetadata({ action: "metadata", bookId: "b1", isbn: "" });
+  expect(await offline()).toMatchObject({ author: "Colette", isbn: null, isbnSource: null });
+});
+
+test("a book that isn't here is waited for, and its reader told once nothing comes", async () => {
+  const answer = Promise.withResolvers<BookDetail>();
+  backend.answers[`GET ${PATH}`] = () => answer.promise;
+  vi.useFakeTimers();
+  const onSilence = vi.fn();
+  const opening = repository.loadDetail("b1", false, { onSilence });
+  await vi.advanceTimersByTimeAsync(2900);
+  expect(onSilence).not.toHaveBeenCalled();
+  await vi.advanceTimersByTimeAsync(3100);
+  expect(onSilence).toHaveBeenCalledOnce();
+  vi.useRealTimers();
+  answer.resolve(detail);
+  expect(await opening).toEqual(detail);
+});
+
+test("a text that this version of the program has never looked at tells its card how far it was read", async () => {
+  const { bookId } = await createLocalOnly(localBook, "ann");
+  await repository.saveProgress(position(bookId, 10));
+  await memory.database.run("UPDATE hybrid_books SET content_hash = 'unknown'", []);
+  const ratio = async () => (await repository.loadShelf({ ...query, store: "local" })).books[0]?.progressRatio;
+  await expect.poll(ratio).toBe(10 / localBook.content.length);
+});
+
 test("the book of this computer that was opened last comes first", async () => {
   vi.useFakeTimers({ toFake: ["Date"] });
   const older = await createLocalOnly(localBook, "ann");

@@ -25,6 +25,8 @@ test("a word is found in any letter case, for its own target language only", asy
     { word: "Haus", meaning: "house" },
     { word: "Maus" },
   ]);
+  await cache.clear();
+  expect(await cache.get("haus", "de", "en")).toBeNull();
 });
 
 test("the entry unused for longest makes room", async () => {

@@ -115,6 +115,18 @@ test("a note that was deleted elsewhere while somebody writes on it here is ther
   expect(textsOf((await notes.listByBook(bookId)).notes)).toEqual(expected);
 });
 
+test("a change that an earlier version of the program has left, and that doesn't tell what it was made on, arrives as it is", async () => {
+  const place = { bookId, page: 1, highlightedText: "Regen", startOffset: 0, endOffset: 5 };
+  const { note } = await notes.create({ ...place, title: "", note: "eins", color: "yellow" });
+  const payload = JSON.stringify({ noteId: note.id, body: { note: "zwei" } });
+  await memory.database.run(
+    "INSERT INTO outbox (domain, op_type, payload, created_at) VALUES ('notes', 'update', ?, '')",
+    [payload],
+  );
+  await sendAll();
+  expect(textsOf((await NotesApi.listByBook(bookId)).notes)).toEqual([["", "zwei", "yellow"]]);
+});
+
 test("a place that was taken offline gives way to where the book was read on elsewhere, and to nothing else", async () => {
   const at = (rawStart: number) =>
     ({ action: "saveProgress", bookId, anchorText: "", progress: rawStart / 20, rawStart }) as const;

@@ -115,8 +115,15 @@ test("a word marked, changed and graded offline arrives once, with its change", 
 test("the words of every page that was seen are there without the backend", async () => {
   for (const text of ["Haus", "Baum", "Wald"]) await HybridVocabularyRepository.create(word(text));
   for (const page of [1, 2]) await HybridVocabularyRepository.listByBook("b1", page, 2);
+  // One of the second page that is about to be deleted isn't counted on the first either.
+  vi.stubGlobal("fetch", (url: string, init: RequestInit) =>
+    init.method === "GET" ? backend(url, init) : Promise.reject(new TypeError("Failed to fetch")),
+  );
+  await HybridVocabularyRepository.deleteById("w3");
+  expect(await HybridVocabularyRepository.listByBook("b1", 1, 2)).toMatchObject({ total: 2 });
   outage = "no connection";
-  expect(await listed()).toEqual({ words: ["Haus", "Baum", "Wald"], total: 3 });
+  vi.stubGlobal("fetch", backend);
+  expect(await listed()).toEqual({ words: ["Haus", "Baum"], total: 2 });
 });
 
 test("a word deleted before its create was answered is gone everywhere", async () => {

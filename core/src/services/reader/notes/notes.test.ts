@@ -101,6 +101,15 @@ test("a note that was being changed when its reader was signed out has the chang
   await expect.poll(() => notesShown()).toEqual(["eins!", "weg!"]);
 });
 
+test("what was left unfinished waits for its writer's return, but not for that of a deleted account", async () => {
+  const { storage } = installMemoryPlatform();
+  keepNoteWhenClosing(passage(7), values("halb"));
+  await erasePersonalState();
+  expect([...storage.values()].join()).toContain("halb");
+  await erasePersonalState(true);
+  expect([...storage.values()].join()).not.toContain("halb");
+});
+
 test("a note that is being saved when the window closes is there once", async () => {
   installMemoryPlatform();
   const saving = saveNote(passage(7), values("eins"));
