@@ -49,6 +49,7 @@ test("a page that another computer has marked meanwhile gets no second bookmark,
   showPage(2);
   await HybridBookmarksRepository.create(bookId, { page: 3, rawStart: 150 });
   await loadBookmarks(bookId);
+  expect(current()).toBeDefined();
   for (const label of ["", "da"]) expect(await addBookmark(label)).toBe(true);
   expect(store().bookmarks.map(({ label }) => label)).toEqual([undefined, "da"]);
   showPage(1);

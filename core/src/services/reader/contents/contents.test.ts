@@ -84,6 +84,11 @@ test("the list shows exactly what was saved", async () => {
   expect(await titles()).toEqual(["Anfang.1", "2.1", "III.1"]);
 
   await edit();
+  editor().nestEntry(keyOf("Kapitel III."), 1);
+  await saveTocEdit();
+  expect(await titles()).toEqual(["Anfang.1", "2.1", "III.2"]);
+
+  await edit();
   editor().removeEntry(keyOf("Kapitel III."));
   await saveTocEdit();
   expect(await titles()).toEqual(["Anfang.1", "2.1"]);

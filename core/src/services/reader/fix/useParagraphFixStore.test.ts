@@ -69,19 +69,26 @@ test("a correction that is stored after its book was left lays out no other", as
   expect(requestRepagination).not.toHaveBeenCalled();
 });
 
-test("a paragraph that is to be corrected while the pages are laid out anew opens as soon as they are there", async () => {
-  store().close();
-  useReaderStore.setState({ repaginating: true });
+test("a paragraph that is to be corrected while the pages are laid out anew opens as soon as they are there and stored", async () => {
   const storing = Promise.withResolvers<void>();
-  stored = storing.promise;
-  const opening = store().open("b", 1);
-  for (const goOn of [() => useReaderStore.setState({ repaginating: false }), storing.resolve]) {
-    await new Promise((resolve) => setTimeout(resolve));
-    expect(store().fix).toBeNull();
-    goOn();
+  const layoutEnds = () => useReaderStore.setState({ repaginating: false });
+  for (const steps of [
+    [layoutEnds, storing.resolve],
+    [storing.resolve, layoutEnds],
+  ]) {
+    store().close();
+    useReaderStore.setState({ repaginating: true, selectedWord: "Regn" });
+    stored = storing.promise;
+    const opening = store().open("b", 1);
+    for (const goOn of steps) {
+      await new Promise((resolve) => setTimeout(resolve));
+      expect(store().fix).toBeNull();
+      goOn();
+    }
+    await opening;
+    expect(store().fix?.text).toBe("Er ging in den Regn.");
+    expect(useReaderStore.getState().selectedWord).toBeNull();
   }
-  await opening;
-  expect(store().fix?.text).toBe("Er ging in den Regn.");
   store().close();
 });
 

@@ -30,6 +30,8 @@ test("the ends of a range move by words and signs, and never meet", () => {
   expect(rangeEndAtPoint(atoms, two, "end", { x: 300, y: 10 })).toEqual({ start: 4, end: 8 });
   expect(rangeEndAtPoint(atoms, two, "end", { x: 10, y: 900 })).toEqual({ start: 4, end: 14 });
   expect(rangeEndAtPoint(atoms, two, "start", { x: 10, y: 40 })).toBe(two);
+  expect(rangeEndAtPoint(atoms, two, "start", { x: 300, y: -9 })).toEqual({ start: 0, end: 7 });
+  expect(nudgeRangeByAtoms(atoms, { start: 0, end: 14 }, "end", -1)).toEqual({ start: 0, end: 8 });
 });
 
 test("a mark that goes on on the next page keeps its end when its beginning is moved", () => {
@@ -39,7 +41,8 @@ test("a mark that goes on on the next page keeps its end when its beginning is m
   const page = buildPage(1, sentences.slice(0, 1), 20);
   const mark = { rawStart: 4, rawEnd: 22, exact: "Regen fiel. Es war" } as InkMark;
   const moved = applyDisplayRangeToMark(mark, page, { start: 0, end: page.displayText.length });
-  expect(moved).toMatchObject({ rawStart: 0, rawEnd: 22 });
+  // What it says stays, too: only a part of that is here.
+  expect(moved).toEqual({ rawStart: 0, rawEnd: 22, exact: mark.exact });
 });
 
 test("a highlight over the end of the page shows its first part there, and joins its lines", () => {

@@ -76,6 +76,16 @@ test("a mark that was drawn while the others were still being read stays", async
   expect(shown()).toEqual([`old ${RED}`, `new ${RED}`]);
 });
 
+test("a book shows its own marks, and nothing that was open in the one before", async () => {
+  await store().addMark(mark("a"));
+  store().openPad("a", { x: 0, y: 0, w: 1, h: 1 });
+  const opening = store().load("next");
+  expect(store()).toMatchObject({ bookId: "next", marks: [], padId: null });
+  await opening;
+  await store().load(bookId);
+  expect(shown()).toEqual([`a ${RED}`]);
+});
+
 test("marks that come when another book is open don't show in it", async () => {
   const late = Promise.withResolvers<{ marks: InkMark[] }>();
   const listByBook = (id: string) => (id === bookId ? late.promise : Promise.resolve({ marks: [] }));
@@ -94,6 +104,7 @@ test("what comes from another computer while its pad is open doesn't pass for wi
   await HybridInkRepository.put("a", { ...store().marks[0]!, pad: { v: 1, strokes: [line(1)] } });
   await store().load(bookId);
   expect(await store().savePad("a", { v: 1, strokes: [line(2)] })).toBe("ok");
+  expect(store().padId).toBeNull();
   expect(store().marks[0]?.pad?.strokes).toEqual([line(1), line(2)]);
 });
 
@@ -104,14 +115,16 @@ test("a change that can't be saved is taken back, unless there is a newer one", 
   expect(shown()).toEqual([`a ${BLUE}`]);
   expect(await change).toBe(false);
   expect(await store().addMark(mark("b"))).toBe(false);
+  store().openPad("c", { x: 0, y: 0, w: 1, h: 1 });
   expect(await store().removeMark("a")).toBe(false);
+  expect(store()).toMatchObject({ deleted: null, padId: "c" });
   expect(shown()).toEqual([`a ${RED}`]);
 
   const failed = store().recolor("a", BLUE);
   setRepositories({ ink: HybridInkRepository });
   expect(await store().setRange("a", { rawStart: 0, rawEnd: 9, exact: "Waldrand" })).toBe(true);
   expect(await failed).toBe(false);
-  expect(store().marks).toMatchObject([{ color: BLUE, rawEnd: 9 }]);
+  expect(store().marks).toMatchObject([{ color: BLUE, rawEnd: 9, exact: "Waldrand" }]);
 });
 
 test("of two quick changes the first one's answer doesn't undo the second", async () => {

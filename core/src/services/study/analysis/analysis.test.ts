@@ -117,6 +117,18 @@ test("a sentence is coloured, and plain again when it is asked for once more", a
   expect([store().posHighlight, study.asked.length]).toEqual([null, 1]);
 });
 
+test("a sentence that can't be coloured is plain again, and a toast says why", async () => {
+  for (const [text, reason] of [
+    ["ging", "AI"],
+    ["nirgends", "color"],
+  ] as const) {
+    store().setToastMessage(null);
+    await posSelection(text);
+    expect(store().posHighlight).toBeNull();
+    expect(store().toastMessage).toContain(reason);
+  }
+});
+
 test("of two sentences the later one stays coloured, whatever becomes of the first", async () => {
   const slow = Promise.withResolvers();
   const night = { tokens: [{ word: "Nacht", pos: "NOUN" }] };

@@ -6,8 +6,9 @@ import { getDictCache } from "#core/text/search/storageProviders.ts";
 import { saveTranslationConfig } from "../llm/config/translationConfig.ts";
 import { installStudy, type Study } from "../testing/installStudy.ts";
 import { genderOfArticle, stripLeadingArticle } from "../words/articles.ts";
-import { lookupWord } from "./lookupWord.ts";
+import { lookupWord, nounKindOf, prefetchDictEntry } from "./lookupWord.ts";
 import { conjugationRows, verbTableLayout } from "./verbTableLayout.ts";
+import { loadVerbTable } from "./verbTables.ts";
 import { openWordCard } from "./wordCard.ts";
 
 let study: Study;
@@ -50,6 +51,33 @@ test("the readers' common dictionary spares the model", async () => {
   study.backend.answers = { "GET /api/v1/dictionary/entries": { entry } };
   expect(await lookupWord("Haus", "de", "en")).toMatchObject({ posCategory: "noun", base: "Haus", meaning: "house" });
   expect(study.asked).toEqual([]);
+});
+
+test("what the common dictionary says is at hand before the word is tapped", async () => {
+  const entries: Record<string, object> = {
+    Haus: { baseForm: "Haus", posCategory: "noun", nounInfo: { gender: "das" } },
+    Häuser: { baseForm: "Haus", posCategory: "noun", nounInfo: { gender: "das" } },
+    ging: { baseForm: "gehen", posCategory: "verb" },
+  };
+  study.backend.answers["GET /api/v1/dictionary/entries"] = () => {
+    const word = new URLSearchParams(study.backend.requests.at(-1)?.[0].split("?")[1]).get("word") ?? "";
+    return { entry: entries[word] && { word, meaning: "m", ...entries[word] } };
+  };
+  const kinds = [];
+  for (const word of ["Haus", "Häuser", "ging", "Xyz"]) kinds.push(await nounKindOf(word, "de", "en"));
+  expect(kinds).toEqual(["plain-noun", "noun", "other", null]);
+  for (let times = 0; times < 2; times += 1) await prefetchDictEntry("Haus", "de", "en");
+  expect(study.backend.requests).toHaveLength(5);
+  study.backend.outage = "connection refused";
+  expect(await lookupWord("Haus", "de", "en")).toMatchObject({ meaning: "m" });
+});
+
+test("a verb that was looked up is conjugated by the model once", async () => {
+  await getDictCache().set("ging", "de", "en", { word: "ging", base: "gehen", pos: "V", meaning: "to go" });
+  const verbTable = { tenses: ["Präsens"], conjugation: [["gehe", "gehst"]], perfekt: "ist gegangen" };
+  study.model = { Conjugate: verbTable };
+  for (let times = 0; times < 2; times += 1) expect(await loadVerbTable("ging", "de", "en")).toEqual(verbTable);
+  expect(study.asked).toEqual(["Conjugate"]);
 });
 
 test("a common entry without a meaning doesn't keep the model from being asked", async () => {

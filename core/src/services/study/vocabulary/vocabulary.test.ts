@@ -89,6 +89,12 @@ test("a marked word is known in all its forms, unless it was taken out before th
   study.backend.answers[`POST ${PATH}`] = new Response("{}", { status: 422 });
   await markWordIntoStore(payload);
   expect(store()).toMatchObject({ vocabularyEntries: [], toastMessage: "Failed to mark word" });
+
+  study.backend.answers[`POST ${PATH}`] = (body: object) => ({ entry: entry("new", body) });
+  await markWordIntoStore(payload);
+  await study.memory.database.exec("ALTER TABLE outbox RENAME TO gone");
+  await unmarkWordFromStore("new");
+  expect(store()).toMatchObject({ vocabularyEntries: [{ id: "new" }], toastMessage: "Failed to unmark word" });
 });
 
 test("entries of one lemma become the oldest of them; what the reader does meanwhile stays", async () => {
