@@ -1,0 +1,35 @@
+import { type ChildProcess, spawn } from "node:child_process";
+import { once } from "node:events";
+import { mkdtempSync, rmSync } from "node:fs";
+import { createServer } from "node:net";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
+import { afterAll, expect, test, vi } from "vitest";
+import { startLocalBackend } from "./localBackend.ts";
+
+const profile = mkdtempSync(join(tmpdir(), "backend-"));
+vi.mock("electron", () => ({ app: { getPath: () => profile } }));
+vi.mock("./log/mainLogger.ts", () => ({ mainLogger: { warn() {} } }));
+vi.mock("node:child_process", async (original) => {
+  const { spawn, ...others } = await original<typeof import("node:child_process")>();
+  return { ...others, spawn: vi.fn(spawn) };
+});
+afterAll(() => rmSync(profile, { recursive: true, force: true, maxRetries: 20 }));
+
+test("the backend of this computer finds a free port, and whoever asks while it starts again is answered", async () => {
+  const neighbour = createServer();
+  await new Promise((resolve) => {
+    neighbour.once("error", resolve).listen(31850, "127.0.0.1", () => resolve(undefined));
+  });
+  const origin = await startLocalBackend();
+  expect(new URL(origin).port).not.toBe("31850");
+  const signIn = async () => (await fetch(`${origin}/api/v1/auth/guest`, { method: "POST" })).status;
+  expect(await signIn()).toBe(200);
+  for (const time of [0, 1]) {
+    const backend: ChildProcess = vi.mocked(spawn).mock.results[time]?.value;
+    backend.kill("SIGKILL");
+    await once(backend, "exit");
+    expect(await signIn()).toBe(200);
+  }
+  neighbour.close();
+});
