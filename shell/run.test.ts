@@ -1,0 +1,86 @@
+import { spawn } from "node:child_process";
+import { once } from "node:events";
+import { mkdtempSync, rmSync, writeFileSync } from "node:fs";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
+import { afterEach, beforeEach, expect, test } from "vitest";
+
+let folder: string;
+beforeEach(() => {
+  folder = mkdtempSync(join(tmpdir(), "run-"));
+  writeFileSync(join(folder, "package.json"), '{ "name": "small", "main": "main.mjs" }');
+});
+afterEach(() => rmSync(folder, { recursive: true, force: true, maxRetries: 20 }));
+
+/** Ends when it is told to, like a browser, or with `ends`. */
+function browser(ends = ""): string {
+  const path = join(folder, "browser");
+  const script = `require("fs").createReadStream("", { fd: 3 }).on("data", (text) => {
+    if (text.includes("Browser.close")) process.exit();
+  });`;
+  writeFileSync(path, `#!${process.execPath}\n${ends || script}\n`, { mode: 0o755 });
+  return path;
+}
+
+/** Runs a main script, and gives what was said by the program and by the shell. */
+function run(script: string, browserPath = browser()) {
+  writeFileSync(join(folder, "main.mjs"), `import { app } from "electron";\n${script}`);
+  const args = ["--disable-warning=ExperimentalWarning", join(import.meta.dirname, "run.ts")];
+  const program = spawn(process.execPath, [...args, "--headless", `--user-data-dir=${folder}/data`, folder], {
+    env: { ...process.env, SHELL_BROWSER: browserPath },
+    stdio: ["ignore", "pipe", "pipe", "ipc"],
+  });
+  let said = "";
+  for (const stream of [program.stdout, program.stderr]) {
+    stream?.setEncoding("utf8").on("data", (text: string) => {
+      said += text;
+    });
+  }
+  const closed = [program.stdout!, program.stderr!].map((stream) => once(stream, "close"));
+  const ended = once(program, "exit").then(async ([code]) => {
+    await Promise.all(closed);
+    return { code, said };
+  });
+  return { program, ended, says: (words: string) => expect.poll(() => said).toContain(words) };
+}
+
+const TELLS = `
+  app.whenReady().then(() => console.log("ready"));
+  app.on("will-quit", () => console.log("goes"));`;
+
+test.skipIf(process.platform === "win32")(
+  "a program ends in good order when it is asked to, or when its starter is gone",
+  async () => {
+    for (const end of ["kill", "disconnect"] as const) {
+      const { program, ended, says } = run(TELLS);
+      await says("ready");
+      program[end]();
+      expect(await ended).toEqual({ code: 0, said: "ready\ngoes\n" });
+    }
+  },
+);
+
+test("a fault at the start ends a program, and one in a listener doesn't; it may refuse to end", async () => {
+  expect(await run(`throw new Error("no start");`).ended).toMatchObject({ code: 1, said: /no start/ });
+  const { program, ended, says } = run(`${TELLS}
+    app.once("ready", () => { throw new Error("a slip"); });
+    app.once("before-quit", (event) => { event.preventDefault(); console.log("not yet"); });`);
+  await says("Uncaught in the main process: Error: a slip");
+  await says("ready");
+  program.kill();
+  await says("not yet");
+  program.kill();
+  expect(await ended).toMatchObject({ code: 0 });
+});
+
+test.skipIf(process.platform === "win32")("a program without its browser ends, and says why", async () => {
+  const outcome = ({ code, said }: { code: number; said: string }) => [code, said.replace(folder, "")];
+  expect(outcome(await run(TELLS, browser("process.exit(3)")).ended)).toEqual([
+    1,
+    "ready\nThe browser ended with 3: /browser\ngoes\n",
+  ]);
+  expect(outcome(await run(TELLS, join(folder, "none")).ended)).toEqual([
+    1,
+    "ready\nThe browser could not be started: /none\ngoes\n",
+  ]);
+});
