@@ -343,8 +343,10 @@ test("the shelf pages, filters, sorts and counts without the texts", async () =>
 test("a closing page saves its position without a session, and nothing else", async () => {
   const ask = await guest();
   const bookId = await addBook(ask, "Strandgut");
-  const beacon = { action: "saveProgress", bookId, anchorText: null, progress: 0.5, rawStart: 9 };
+  const beacon = { action: "saveProgress", bookId, anchorText: null, progress: 1.5, rawStart: 9 };
   expect((await anyone("POST", "/users/me/books", beacon)).status).toBe(204);
+  expect((await anyone("POST", "/users/me/books", { ...beacon, action: "rename", title: "Fremd" })).status).toBe(401);
+  expect((await ask("GET", "/users/me/books")).body.books).toMatchObject([{ title: "Strandgut", progressRatio: 1 }]);
   expect((await ask("GET", `/users/me/books?id=${bookId}`)).body.progress).toEqual({ anchorText: null, rawStart: 9 });
   expect((await anyone("POST", "/users/me/books", { ...beacon, bookId: "guessed" })).status).toBe(401);
   expect((await anyone("POST", "/users/me/books", upload("Eindringling"))).status).toBe(401);
@@ -568,10 +570,12 @@ test("chapter entries, settings and dictionary keep what they are given", async 
   await ask("DELETE", `/books/${bookId}/settings`);
   expect((await ask("GET", `/books/${bookId}/settings`)).body).toEqual({ prefs: {}, book });
 
-  await ask("PUT", "/users/me/books", { action: "metadata", bookId, isbn: "9783161484100" });
+  await ask("PUT", "/users/me/books", { action: "metadata", bookId, author: "Ida", isbn: "9783161484100" });
+  await ask("PUT", "/users/me/books", { action: "rename", bookId, title: "Abschnitte" });
   const found = (await ask("GET", `/users/me/books?id=${bookId}`)).body.book;
   const isbn = "9783161484100";
-  expect(found).toMatchObject({ isbn13: isbn, publisher: expect.any(String), publishedYear: expect.any(Number) });
+  expect(found).toMatchObject({ title: "Abschnitte", author: "Ida", isbn13: isbn, publisher: expect.any(String) });
+  expect(found.publishedYear).toBeLessThan(2027);
 
   const key = { word: "Haus", language: "de", targetLang: "en" };
   await ask("POST", "/dictionary/entries", { ...key, meaning: "house", pos: "noun" });

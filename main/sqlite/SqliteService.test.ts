@@ -131,18 +131,20 @@ test("a lock of another program holds up what needs it and nothing else, and a f
   rmSync(folder, { recursive: true });
 });
 
-test("a long text is written into the database's file when nothing else is going on", async () => {
+test("each long text is written into the database's file when nothing else is going on", async () => {
   vi.useFakeTimers();
   const folder = mkdtempSync(join(tmpdir(), "corvane-sqlite-"));
   const path = join(folder, "corvane.db");
   const stored = new SqliteService(() => path, { info() {}, error() {} });
   await stored.exec("CREATE TABLE t (a TEXT)");
-  const id = await stored.txBegin(0);
-  stored.txRun(id, "INSERT INTO t VALUES (?)", ["a".repeat(8_000_000)]);
-  stored.txCommit(id);
-  expect(statSync(path).size).toBeLessThan(8_000_000);
-  vi.advanceTimersByTime(1000);
-  expect(statSync(path).size).toBeGreaterThan(8_000_000);
+  for (const size of [8_000_000, 16_000_000]) {
+    const id = await stored.txBegin(0);
+    stored.txRun(id, "INSERT INTO t VALUES (?)", ["a".repeat(8_000_000)]);
+    stored.txCommit(id);
+    expect(statSync(path).size).toBeLessThan(size);
+    vi.advanceTimersByTime(1000);
+    expect(statSync(path).size).toBeGreaterThan(size);
+  }
   stored.close();
   rmSync(folder, { recursive: true });
 });

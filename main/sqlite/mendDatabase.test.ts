@@ -36,6 +36,10 @@ afterEach(() => {
 const summary = async () =>
   (await service.select("SELECT COUNT(*) AS rows, MIN(n) AS first, MAX(n) AS last, name FROM t, owner", []))[0];
 
+/** Without one, a shelf of long books takes long to read. */
+const PAGE_MAP = [{ auto_vacuum: 2 }];
+const pageMap = () => service.select("PRAGMA auto_vacuum", []);
+
 function overwrite(from: number, to: number): void {
   writeFileSync(path, readFileSync(path).fill(7, from, to));
 }
@@ -59,10 +63,14 @@ test.each([
     expect(kept).toEqual({ rows: expect.any(Number), first: 1, last, name: "Ida" });
     expect(kept?.rows).toBeGreaterThan(min);
     expect(readFileSync(`${path}.damaged-1`).equals(damaged)).toBe(true);
+    expect(await pageMap()).toEqual(PAGE_MAP);
   },
 );
 
 test("a file that is no database makes room for one, also when the program ends in between", async () => {
+  restart();
+  expect(await pageMap()).toEqual(PAGE_MAP);
+  service.close();
   overwrite(0, PAGE);
   restart();
   await expect(summary()).rejects.toThrow("not a database");
