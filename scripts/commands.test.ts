@@ -1,0 +1,117 @@
+import { spawn, spawnSync } from "node:child_process";
+import { once } from "node:events";
+import { cpSync, existsSync, mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from "node:fs";
+import { tmpdir } from "node:os";
+import { dirname, join } from "node:path";
+import { afterEach, beforeEach, expect, test } from "vitest";
+
+/** Notes what it is asked for and makes what it would; fails where the file `fails` names it. */
+const TOOL = `
+import { appendFileSync, readFileSync, writeFileSync } from "node:fs";
+const [tool, ...args] = [process.argv[1].match(/([^/]+)\\/tool/)[1], ...process.argv.slice(2)];
+const asked = tool === "vite" ? (args.includes("bridge") ? "bridge" : args.includes("--config") ? "main" : "ui") : tool;
+appendFileSync("asked", asked + "\\n");
+const results = { ui: "dist/index.html", main: "dist-main/main.js", bridge: "dist-main/bridge.cjs" };
+if (readFileSync("fails", "utf8") === asked) {
+  console.log(asked + " found a fault");
+  process.exit(1);
+}
+if (results[asked]) writeFileSync(results[asked], "");
+const report = args.find((arg) => arg.startsWith("--outputFile.json="));
+if (report) writeFileSync(report.split("=")[1], '{ "numPassedTests": 7, "numFailedTests": 0 }');
+`;
+
+let root: string;
+beforeEach(() => {
+  root = mkdtempSync(join(tmpdir(), "project-"));
+  for (const path of ["scripts", "shell/browser"])
+    cpSync(join(import.meta.dirname, "..", path), join(root, path), { recursive: true });
+  for (const name of ["vite", "vitest", "typescript", "@biomejs/biome"]) {
+    const bin = Object.fromEntries(["vite", "vitest", "tsc", "biome"].map((command) => [command, "tool.mjs"]));
+    write(`node_modules/${name}/package.json`, JSON.stringify({ name, bin }));
+    write(`node_modules/${name}/tool.mjs`, TOOL);
+  }
+  const installed = JSON.stringify({ packages: { "node_modules/a": { version: "1.0.0" } } });
+  write("package.json", "{}");
+  write("package-lock.json", installed);
+  write("node_modules/.package-lock.json", installed);
+  write("fails", "");
+  write("locales/check/checkCatalogs.ts", "");
+  write("scripts/lib/unpackEspeakData.mjs", 'console.log("data")');
+  write("scripts/lib/buildOcrPack.ts", 'console.log("pack")');
+  for (const result of ["resources/espeak-ng-data/phontab", "dist/ocr/manifest.json", "dist-main/tts.js"])
+    write(result, "");
+  write("bin/npm", `#!/bin/sh\necho "npm $1" >> asked\nexit 1\n`);
+});
+afterEach(() => rmSync(root, { recursive: true }));
+
+function write(path: string, text: string): void {
+  mkdirSync(dirname(join(root, path)), { recursive: true });
+  writeFileSync(join(root, path), text, { mode: 0o755 });
+}
+
+/** Runs a script of the project, and gives how it ended and which tools it asked. */
+function run(...args: string[]) {
+  rmSync(join(root, "asked"), { force: true });
+  const env = { ...process.env, PATH: `${join(root, "bin")}:${process.env.PATH}`, CORVANE_BROWSER: process.execPath };
+  const { status, stdout, stderr } = spawnSync(process.execPath, args, { cwd: root, env, encoding: "utf8" });
+  const asked = existsSync(join(root, "asked")) ? readFileSync(join(root, "asked"), "utf8").trim().split("\n") : [];
+  return { status, said: stdout + stderr, asked: asked.sort() };
+}
+
+const build = () =>
+  run("--input-type=module", "--eval", 'await (await import("./scripts/lib/build.mjs")).buildProgram()');
+
+test.skipIf(process.platform === "win32")("a start builds what has changed, and again what couldn't be built", () => {
+  expect(build()).toMatchObject({ status: 0, asked: ["bridge", "main", "ui"] });
+  expect(build().asked).toEqual([]);
+  write("screens/Reader.tsx", "");
+  expect(build().asked).toEqual(["ui"]);
+  write("screens/Reader.test.tsx", "");
+  expect(build().asked).toEqual([]);
+  write("main/main.ts", "a slip");
+  write("fails", "main");
+  const { status, said } = build();
+  expect([status, said]).toEqual([1, expect.stringContaining("main found a fault")]);
+  write("fails", "");
+  // Whoever built last was killed.
+  write(".cache/build.lock", "999999999");
+  expect(build().asked).toEqual(["main"]);
+});
+
+test.skipIf(process.platform === "win32")("packages are installed when the lock file names others", () => {
+  const install = () =>
+    run("--input-type=module", "--eval", '(await import("./scripts/lib/packages.mjs")).installPackages()');
+  const lock = (version: string, more = {}) =>
+    write("package-lock.json", JSON.stringify({ packages: { "": {}, "node_modules/a": { version }, ...more } }));
+  lock("1.0.0", { "node_modules/for-another-system": { version: "1.0.0", optional: true } });
+  expect(install()).toMatchObject({ status: 0, asked: [] });
+  lock("1.0.1");
+  expect(install()).toMatchObject({ status: 1, asked: ["npm ci"] });
+});
+
+test.skipIf(process.platform === "win32").each([
+  ["", 0, "17 passed, 0 failed"],
+  ["biome", 1, "16 passed, 1 failed"],
+  // As when a file can't be loaded: there is no test that could fail.
+  ["vitest", 1, "3 passed, 2 failed"],
+])("the whole run tells of a fault that %s finds", (tool, status, summary) => {
+  write("fails", tool);
+  const ended = run("scripts/test.mjs");
+  expect([ended.status, ended.said.trim().split("\n").at(-1)]).toEqual([status, summary]);
+});
+
+test.skipIf(process.platform === "win32")("a command ends as its program does, and takes it along", async () => {
+  write(
+    "program.mjs",
+    'process.on("SIGTERM", () => process.exit(7)); setInterval(() => {}, 1000); console.log("runs");',
+  );
+  write(
+    "start.mjs",
+    'import { runInPlace } from "./scripts/lib/processes.mjs";\nrunInPlace({ command: process.execPath, args: ["program.mjs"] });',
+  );
+  const command = spawn(process.execPath, ["start.mjs"], { cwd: root, stdio: ["ignore", "pipe", "inherit"] });
+  await once(command.stdout, "data");
+  command.kill();
+  expect(await once(command, "exit")).toEqual([7, null]);
+});
