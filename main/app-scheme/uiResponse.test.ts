@@ -38,4 +38,5 @@ test("the backend's origin can't break out of the entry page's setting", () => {
   expect(entryPage(html, '"><script>')).toBe('<meta name="corvane-backend-origin" content="&quot;>&lt;script>" />');
   expect(entryPage(html, "")).toBe(html);
   expect(entryPage(html, undefined)).toContain('data-state="missing"');
+  expect(() => entryPage("<html></html>", "")).toThrow("no place");
 });

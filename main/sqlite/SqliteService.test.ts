@@ -1,4 +1,4 @@
-import { mkdtempSync, rmSync, statSync } from "node:fs";
+import { mkdtempSync, readFileSync, rmSync, statSync } from "node:fs";
 import { type FileHandle, open } from "node:fs/promises";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
@@ -145,6 +145,20 @@ test("each long text is written into the database's file when nothing else is go
     vi.advanceTimersByTime(1000);
     expect(statSync(path).size).toBeGreaterThan(size);
   }
+  stored.close();
+  rmSync(folder, { recursive: true });
+});
+
+test("when the program ends, all that is finished is in the database's own file", async () => {
+  const folder = mkdtempSync(join(tmpdir(), "corvane-sqlite-"));
+  const path = join(folder, "corvane.db");
+  const stored = new SqliteService(() => path, { info() {}, error() {} });
+  await stored.exec("CREATE TABLE t (a TEXT)");
+  await stored.run("INSERT INTO t VALUES ('whole')", []);
+  stored.txRun(await stored.txBegin(0), "INSERT INTO t VALUES ('half')", []);
+  stored.finish();
+  const file = readFileSync(path);
+  expect(["whole", "half"].map((text) => file.includes(text))).toEqual([true, false]);
   stored.close();
   rmSync(folder, { recursive: true });
 });

@@ -1,4 +1,13 @@
-import { mkdtempSync, readFileSync, renameSync, rmSync, statSync, truncateSync, writeFileSync } from "node:fs";
+import {
+  copyFileSync,
+  mkdtempSync,
+  readFileSync,
+  renameSync,
+  rmSync,
+  statSync,
+  truncateSync,
+  writeFileSync,
+} from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { afterEach, beforeEach, expect, test } from "vitest";
@@ -66,6 +75,29 @@ test.each([
     expect(await pageMap()).toEqual(PAGE_MAP);
   },
 );
+
+test("what was written last is kept as it was, also beside what is lost", async () => {
+  restart();
+  await service.exec(
+    "PRAGMA foreign_keys = ON; CREATE TABLE part (n INTEGER, large INTEGER, whole TEXT REFERENCES t); " +
+      "INSERT INTO part SELECT n, 9007199254740993 + n, id FROM t",
+  );
+  // As a power cut leaves them: the last changes are only in the log beside the database.
+  const copy = join(folder, "copy.db");
+  for (const part of ["", "-wal"]) copyFileSync(path + part, copy + part);
+  path = copy;
+  overwrite(60 * PAGE, 63 * PAGE);
+  restart();
+  const begun = await service.txBegin(0);
+  expect(() => service.txSelect(begun, "SELECT a FROM t", [])).toThrow("malformed");
+  // The page may have sent it before it heard of the failure.
+  expect(() => service.txRun(begun, "INSERT INTO other VALUES (1)", [])).toThrow("malformed");
+  service.txRollback(begun);
+  const parts = "SELECT count(*) AS n FROM part WHERE large - n = 9007199254740993";
+  expect(await service.select(parts, [])).toEqual([{ n: ROWS }]);
+  expect((await summary())?.rows).toBeLessThan(ROWS);
+  expect(await service.select("SELECT * FROM other", [])).toEqual([]);
+});
 
 test("a file that is no database makes room for one, also when the program ends in between", async () => {
   restart();
