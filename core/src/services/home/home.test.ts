@@ -7,6 +7,7 @@ import type { CatalogBook } from "#core/data/backend/records/catalog.ts";
 import { installCannedBackend } from "#core/data/backend/testing/cannedBackend.ts";
 import type { HybridBooksRepository, Shelf } from "#core/data/books/HybridBooksRepository.ts";
 import { setRepositories } from "#core/data/repositories.ts";
+import { loadAllNotes, loadNoteVolumeBooks } from "./allNotes.ts";
 import { type BookMetadataState, createEdits } from "./bookMetadata.ts";
 import { createShelfLoader, deleteBook, renameBook } from "./bookshelf.ts";
 import { CoverResolverChain, OpenLibraryCoverResolver, OwnCoverResolver, openLibraryQuery } from "./catalogCovers.ts";
@@ -139,6 +140,23 @@ test("a refused edit takes back its own fields, not those of a later one", async
   answers[2]!(true);
   await isbn;
   expect(shown).toMatchObject({ book: { title: "Neu", publisher: "Q" }, status: "ready" });
+});
+
+test("notes are asked for by what was chosen, and by nothing else", async () => {
+  const asked: string[] = [];
+  const listAll = async (params: URLSearchParams) => {
+    asked.push(String(params));
+    return { notes: [], total: 3, totalAll: 9 };
+  };
+  const summary = async () => ({ books: [{ bookId: "b", bookTitle: "Nebel", count: 3, latest: "2025-03-01" }] });
+  setRepositories({ notes: { listAll, summary } as never });
+  const query = { page: 2, pageSize: 10, q: "", lang: "all", time: "" };
+  expect(await loadAllNotes(query)).toEqual({ notes: [], total: 3, totalAll: 9, languageCounts: [] });
+  await loadAllNotes({ ...query, q: "wald", lang: "de", time: "week" });
+  expect(asked).toEqual(["page=2&pageSize=10&time=", "page=2&pageSize=10&time=week&q=wald&lang=de"]);
+  expect(await loadNoteVolumeBooks()).toEqual([
+    { bookId: "b", bookTitle: "Nebel", noteCount: 3, language: "", year: "2025" },
+  ]);
 });
 
 const catalogBook: CatalogBook = {

@@ -57,6 +57,16 @@ test.each([
   expect(state()).toEqual(expected);
 });
 
+test("a check that fails says why, and one that finds nothing says so", async () => {
+  const { updater } = (globalThis as unknown as { corvane: CorvaneBridge }).corvane;
+  vi.spyOn(updater, "check").mockRejectedValueOnce(new Error("Error invoking remote method 'x': Error: offline"));
+  await useUpdaterStore.getState().runCheck();
+  expect(state()).toEqual({ kind: "error", message: "offline" });
+  vi.spyOn(updater, "check").mockResolvedValueOnce({ ...update, available: false });
+  await useUpdaterStore.getState().runCheck();
+  expect(state()).toEqual({ kind: "up_to_date" });
+});
+
 test("nobody who went back to reading is thrown out of the program", async () => {
   const installed = useUpdaterStore.getState().runInstall(update);
   useUpdaterStore.setState({ isWatched: false });

@@ -2,11 +2,12 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { create } from "zustand";
 import { createLogger, setLogger } from "../logging/clientLogger.ts";
+import { installMemoryPlatform } from "../registry/testing/memoryPlatform.ts";
 import { AnalyticsService, analytics } from "./analytics.ts";
 import { type AnalyticsClient, type AnalyticsProperties, installAnalyticsClient } from "./analyticsClient.ts";
 import { BookOpen, NoteCreate } from "./analyticsEvents.ts";
 import { analyticsRegistry, reg } from "./analyticsRegistry.ts";
-import { installErrorListeners } from "./appEvents.ts";
+import { installErrorListeners, trackAppOpen } from "./appEvents.ts";
 import { countBucket } from "./buckets.ts";
 import { noteWordMarked, type ReadingState, watchReading } from "./readingMetrics.ts";
 import { trackEvent } from "./trackEvent.ts";
@@ -110,6 +111,8 @@ test("events wait for the tracker, over a reload too, and not for ever", () => {
   vi.advanceTimersByTime(200);
   expect(delivered).toEqual([["book-open", { language: "de" }], "", ["note-create", undefined]]);
   expect(waiting()).toBeNull();
+  client.track(BookOpen);
+  expect(delivered).toHaveLength(4);
 
   tracker = undefined;
   client.track(BookOpen);
@@ -153,6 +156,20 @@ test("a sitting reports progress, words and time", () => {
   ]);
 });
 
+test("whoever looks away and comes back sits down anew", () => {
+  installAnalyticsClient(listing("list"));
+  const nothing = { currentPage: null, totalPages: null, selectedWord: null, activePanel: "none" };
+  const store = create<ReadingState>(() => ({ book: null, ...nothing }));
+  watchReading(store);
+  store.setState({ book: { id: "b3" } });
+  const sittings = (["hidden", "hidden", "visible", "hidden"] as const).map((state) => {
+    vi.spyOn(document, "visibilityState", "get").mockReturnValue(state);
+    document.dispatchEvent(new Event("visibilitychange"));
+    return events.length;
+  });
+  expect(sittings).toEqual([1, 1, 1, 2]);
+});
+
 test("a burst of errors counts as five", () => {
   installAnalyticsClient(listing("list"));
   installErrorListeners();
@@ -165,5 +182,15 @@ test("a burst of errors counts as five", () => {
     "c".repeat(120),
     "d",
     "e",
+  ]);
+});
+
+test("the first start of the program on a computer is told from the others", () => {
+  installMemoryPlatform();
+  installAnalyticsClient(listing("list"));
+  for (let start = 1; start <= 2; start += 1) trackAppOpen();
+  expect(events).toEqual([
+    ["app-open", { first: true }],
+    ["app-open", { first: false }],
   ]);
 });

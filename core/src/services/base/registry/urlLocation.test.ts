@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { setUrlLocationHook, useUrlPage } from "./urlLocation.ts";
+import { setUrlLocationHook, useUrlPage, useUrlParam } from "./urlLocation.ts";
 
 test.each([
   ["page=3&pageSize=24", 3, 24],
@@ -10,4 +10,23 @@ test.each([
 ])('"%s" shows page %d of %d books each', (search, page, pageSize) => {
   setUrlLocationHook(() => ({ pathname: "/", params: new URLSearchParams(search), replace() {} }));
   expect(useUrlPage(12)).toMatchObject({ page, pageSize });
+});
+
+test("a filter and a page are kept in the address; another filter begins the list anew", () => {
+  let search = "lang=de&page=3";
+  setUrlLocationHook(() => ({
+    pathname: "/",
+    params: new URLSearchParams(search),
+    replace(url) {
+      search = url.slice("/?".length);
+    },
+  }));
+  const after = (change: () => void) => {
+    change();
+    return search;
+  };
+  expect(after(() => useUrlParam("lang", "all").set("fr"))).toBe("lang=fr");
+  expect(after(() => useUrlPage(12).go(2))).toBe("lang=fr&page=2");
+  expect(after(() => useUrlPage(12).reset())).toBe("lang=fr");
+  expect(after(() => useUrlParam("lang", "all").set("all"))).toBe("");
 });

@@ -3,8 +3,19 @@ import { beforeEach, expect, test, vi } from "vitest";
 import { installMemoryPlatform } from "#core/base/registry/testing/memoryPlatform.ts";
 import { forgetPersonalState } from "#core/session/onPersonLeaves.ts";
 import { pushTourEscape } from "./tourEscape.ts";
-import { assertTourToken, resetTourScene, TourScriptDropped, tourToken } from "./tourScript.ts";
-import { currentTourStepKey, queueTour, readTourState, saveTourState } from "./tourState.ts";
+import {
+  assertTourToken,
+  isTourScriptFor,
+  isTourWalking,
+  markTourScript,
+  registerTourReset,
+  resetTourScene,
+  stopTourWalking,
+  subscribeTourScript,
+  TourScriptDropped,
+  tourToken,
+} from "./tourScript.ts";
+import { currentTourStepKey, queueTour, readTourState, replayTour, saveTourState } from "./tourState.ts";
 import { tourStepCounter, tourStepsFor } from "./tourSteps.ts";
 
 let storage: Map<string, string>;
@@ -22,6 +33,8 @@ test("a new account gets its tour whoever had one before; a damaged record is no
   expect(currentTourStepKey()).toBe("shelf");
   forgetPersonalState();
   expect(readTourState()).toEqual({ done: true });
+  replayTour();
+  expect(currentTourStepKey()).toBe("shelf");
   storage.set("corvane-tour", '{"at":');
   expect(currentTourStepKey()).toBeNull();
 });
@@ -31,6 +44,22 @@ test("a script ends at its next look once the tour has moved on", () => {
   assertTourToken(token);
   resetTourScene();
   expect(() => assertTourToken(token)).toThrow(TourScriptDropped);
+});
+
+test("a step's script is told from others, and its end closes what it has opened", () => {
+  const [told, reset] = [vi.fn(), vi.fn()];
+  const stops = [subscribeTourScript(told), registerTourReset({ reset })];
+  const state = () => [isTourScriptFor("lookup"), isTourScriptFor("notes"), isTourWalking()];
+  markTourScript("lookup", true);
+  expect(state()).toEqual([true, false, true]);
+  stopTourWalking();
+  expect(state()).toEqual([true, false, false]);
+  resetTourScene();
+  expect(state()).toEqual([false, false, false]);
+  expect([told.mock.calls.length, reset.mock.calls.length]).toEqual([3, 1]);
+  for (const stop of stops) stop();
+  resetTourScene();
+  expect([told.mock.calls.length, reset.mock.calls.length]).toEqual([3, 1]);
 });
 
 test("no key reaches the page during the tour, but the bubble's buttons work; Escape calls the newest handler", () => {

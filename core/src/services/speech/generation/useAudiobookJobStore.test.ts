@@ -10,6 +10,7 @@ import type { BookDetail } from "#core/data/backend/records/books.ts";
 import type { HybridBooksRepository } from "#core/data/books/HybridBooksRepository.ts";
 import { setRepositories } from "#core/data/repositories.ts";
 import { installMemoryDatabase, type MemoryDatabase } from "#core/data/sqlite/testing/memoryBridge.ts";
+import { forgetPersonalState } from "#core/session/onPersonLeaves.ts";
 import { useAudiobookPlaybackStore } from "../playback/useAudiobookPlaybackStore.ts";
 import { listAudiobookChapters, listBookAudiobooks } from "../rows/audiobookRows.ts";
 import { useDamagedVoicesStore } from "../useDamagedVoicesStore.ts";
@@ -222,6 +223,14 @@ test("a failure is told, and so is a chapter that could not be recorded", async 
   expect([await chapterIds(), damaged()]).toEqual([["ch-0", "ch-2"], []]);
   expect(job()).toMatchObject({ phase: "error", isDiskFull: true });
   expect(await listBookAudiobooks("b")).toMatchObject([{ status: "partial" }]);
+});
+
+test("nothing more is made for whoever has signed out", async () => {
+  store().start("b", "anna", 0);
+  await bakeUntil(1);
+  forgetPersonalState();
+  await expect.poll(() => baker.chapters.size).toBe(0);
+  expect([job(), await chapterIds()]).toEqual([undefined, ["ch-0"]]);
 });
 
 test("a second start takes the first one's place", async () => {

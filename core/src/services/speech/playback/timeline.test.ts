@@ -2,7 +2,7 @@ import { expect, test } from "vitest";
 import { chapterForPage } from "../cues/chapterStarts.ts";
 import type { ChapterRow } from "../rows/audiobookRows.ts";
 import { chapterDurationsSec, locateBookTime } from "./bookTimeline.ts";
-import { findSpeechFrom } from "./findSpeech.ts";
+import { findSpeech, findSpeechFrom } from "./findSpeech.ts";
 
 const CHAPTERS = [0, 100, 200, 300].map((rawStart, index) => ({ chapterId: `ch-${index}`, rawStart }));
 
@@ -32,15 +32,24 @@ test.each([
   expect(chapterForPage(CHAPTERS, { rawStart, rawEnd }, active)).toBe(expected);
 });
 
+const vtt = (first: number) =>
+  `WEBVTT\n\nr${first}\n00:00.000 --> 00:01.000\none\n\nr${first + 10}\n00:01.000 --> 00:02.000\ntwo\n`;
+const rows = [0, 1, 2].map((at) => ({ chapter_id: `ch-${at}`, vtt: vtt(at * 100) }) as ChapterRow);
+
+test.each([
+  ["the first word of a part", 100, { chapterId: "ch-1", start: 0 }],
+  ["the last words of a part that aren't spoken", 190, { chapterId: "ch-1", start: 1 }],
+  ["a part without audio", 300, undefined],
+])("%s has its own time", (_place, rawOffset, expected) => {
+  expect(findSpeech({ chapters: CHAPTERS, rows }, rawOffset)).toEqual(expected);
+});
+
 test.each([
   ["a word", 110, { chapterId: "ch-1", start: 1 }],
   ["the space before one", 105, { chapterId: "ch-1", start: 1 }],
   ["the last words of a part that aren't spoken", 190, { chapterId: "ch-2", start: 0 }],
   ["the end of what is baked", 290, undefined],
 ])("from %s on, the next word is heard", (_place, rawOffset, expected) => {
-  const vtt = (first: number) =>
-    `WEBVTT\n\nr${first}\n00:00.000 --> 00:01.000\none\n\nr${first + 10}\n00:01.000 --> 00:02.000\ntwo\n`;
-  const rows = [0, 1, 2].map((at) => ({ chapter_id: `ch-${at}`, vtt: vtt(at * 100) }) as ChapterRow);
   expect(findSpeechFrom({ chapters: CHAPTERS, rows }, rawOffset)).toEqual(expected);
   // One without audio is never jumped over.
   expect(findSpeechFrom({ chapters: CHAPTERS, rows: rows.slice(2) }, 0)).toBeUndefined();

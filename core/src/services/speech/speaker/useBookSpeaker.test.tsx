@@ -112,6 +112,21 @@ test("the player says why there is nothing to hear, and what can be done", async
   expect(said()).toEqual(["Broken", undefined]);
 });
 
+test("the voice that a book is spoken in stays chosen, and its window closes when all is made", async () => {
+  const start = vi.spyOn(useAudiobookJobStore.getState(), "start").mockReturnValue();
+  for (const voice of ["anna", "emil"]) await install(voice, "de_DE", "low");
+  await show();
+  act(() => speaker.toggleOpen());
+  act(() => speaker.generate("emil"));
+  expect([speaker.selectedVoice, speaker.open, start.mock.calls[0]?.slice(0, 3)]).toEqual([
+    "emil",
+    true,
+    ["b", "emil", 0],
+  ]);
+  act(() => start.mock.calls[0]?.[4]?.());
+  expect(speaker.open).toBe(false);
+});
+
 test("deleted audio is gone from the book at once", async () => {
   const deleteAudiobook = vi.fn(async () => 2000);
   const { corvane } = globalThis as { corvane?: Partial<CorvaneBridge> };
