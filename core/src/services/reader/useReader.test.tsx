@@ -53,7 +53,11 @@ test.each([
   ["local_a", "local_b"],
   ["local_b", "local_a"],
 ])("of two books opened in quick succession the second is shown, though %s arrives first", async (...order) => {
+  useReaderStore.getState().setBook(detailOf("local_c").book);
+  useReaderStore.setState({ serverRawStart: 7 });
   const { rerender } = render(<Reader id="local_a" />);
+  // The one before is gone at once, with its place.
+  expect(useReaderStore.getState()).toMatchObject({ book: null, loading: true, serverRawStart: undefined });
   rerender(<Reader id="local_b" />);
   for (const id of order) {
     answers.get(id)?.resolve(detailOf(id));
@@ -86,6 +90,15 @@ test.each([
   await settle();
   expect([reader.isOutOfReach, useReaderStore.getState().error]).toEqual([false, null]);
   expect(useReaderStore.getState().rawContent).toBe(`Text of ${id}`);
+});
+
+test("a book that can't be opened tells nothing once another one is", async () => {
+  const { rerender } = render(<Reader id="local_a" />);
+  rerender(<Reader id="local_b" />);
+  answers.get("local_b")?.resolve(detailOf("local_b"));
+  answers.get("local_a")?.reject(new Error("disk"));
+  await settle();
+  expect(useReaderStore.getState()).toMatchObject({ rawContent: "Text of local_b", error: null });
 });
 
 test("while nothing comes from the backend the book is said to be out of reach, until it is there after all", async () => {

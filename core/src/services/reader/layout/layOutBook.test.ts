@@ -94,6 +94,10 @@ test("a new book opens at its reader's place as soon as that has a page, and can
   await first;
   expect(shown()).toEqual(["Anna one. ", "ready", 3]);
   expect(search).toEqual(["page", "page", "page", "end", "Anna"]);
+  expect(useReaderStore.getState().cachedLayoutKey).toEqual(layoutKey);
+  // So can one that has its pages already.
+  await layOut();
+  expect(search.splice(0)).toEqual(["page", "page", "page", "end", "Anna", "Anna"]);
 
   // In another text size the place is there before its page has a number.
   lastPage = Promise.withResolvers();
@@ -123,6 +127,17 @@ test("a place whose words are gone from the book opens at its beginning, once al
   await layout;
   expect(shown()).toEqual(["Anna one. ", "ready", 3]);
   expect(useReaderStore.getState().compileProgress).toBeNull();
+});
+
+test("of two text sizes chosen in a row the last one is shown, whenever the first one's pages come", async () => {
+  open("Anna");
+  useReaderStore.setState({ serverAnchorText: null, serverRawStart: null });
+  fonts.resolve();
+  const layouts = [30, 40].map((fontSize) => layOut({ layoutKey: { ...layoutKey, fontSize } }));
+  lastPage.resolve();
+  await Promise.all(layouts);
+  const { paragraphsFontSize, cachedLayoutKey } = useReaderStore.getState();
+  expect([paragraphsFontSize, cachedLayoutKey?.fontSize]).toEqual([40, 40]);
 });
 
 test("a book that is left while its fonts load doesn't show up in the next", async () => {

@@ -16,7 +16,7 @@ vi.mock("./loadPaginationForBook.ts", () => ({
     const { book } = useReaderStore.getState();
     layouts.push(`${book?.id} ${layoutKey.pageWidth}${fromScratch ? " from scratch" : ""}`);
   },
-  endLayout: () => {},
+  endLayout: () => layouts.push("the end"),
 }));
 
 const pageElement = document.createElement("div");
@@ -72,4 +72,6 @@ test("a book is laid out at once, as soon as its place and its text size are kno
   expect(laidOut()).toEqual([]);
   act(() => useBookPrefsStore.setState({ status: "ready" }));
   expect(laidOut()).toEqual(["Berta 640"]);
+  rerender(null);
+  expect(laidOut()).toEqual(["the end"]);
 });

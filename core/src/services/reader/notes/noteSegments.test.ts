@@ -12,11 +12,20 @@ test("notes that overlap print no word twice", () => {
     .flat()
     .map((sentence, sentenceIdx) => ({ ...sentence, sentenceIdx, contentHash: "h", pageNumber: 1 }));
   const notes = [
-    { id: "a", startOffset: 4, endOffset: 14 },
     { id: "b", startOffset: 10, endOffset: 18 },
+    { id: "a", startOffset: 4, endOffset: 14 },
+    { id: "of another page", startOffset: 40, endOffset: 50 },
   ] as Note[];
-  const segments = noteSegments(text, 0, buildPage(1, sentences, 20), new Map(notes.map((note) => [note.id, note])));
-  expect(segments.map((segment) => segment.text).join("")).toBe(text);
+  const page = buildPage(1, sentences, 20);
+  const highlights = new Map(notes.map((note) => [note.id, note]));
+  const segments = noteSegments(text, 0, page, highlights).map((segment) => [segment.text, segment.note?.id]);
+  expect(segments).toEqual([
+    ["Der ", undefined],
+    ["Regen fiel", "a"],
+    [" auf den Deich.", undefined],
+  ]);
+  // A paragraph further down has nothing of them.
+  expect(noteSegments("Es war kalt.", 60, page, highlights)).toEqual([{ text: "Es war kalt.", note: null }]);
 });
 
 test("a note is on the page that its passage begins on, and on no other", () => {

@@ -53,8 +53,10 @@ test("a note is written, changed and deleted", async () => {
   expect(await saveNote({ ...passage(7), existingNote: note }, values("zwei"))).toBe(true);
 
   store().setReadingNotes([]);
-  await loadNotesIntoStore(bookId);
-  expect(notesShown()).toEqual(["zwei"]);
+  const loading = loadNotesIntoStore(bookId);
+  expect(store().notesLoading).toBe(true);
+  await loading;
+  expect([notesShown(), store().notesLoading]).toEqual([["zwei"], false]);
   await deleteNote(note?.id ?? "");
   await loadNotesIntoStore(bookId);
   expect(notesShown()).toEqual([]);

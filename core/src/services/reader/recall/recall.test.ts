@@ -28,6 +28,7 @@ test("answers wait for the next time until they have been checked", () => {
   answer("b", "Morgenn");
   expect(Object.values(recallAnswers(store())).map(isExact)).toEqual([true, false]);
   store().done();
+  expect(store().bookId).toBeNull();
   store().begin("b1");
   expect(Object.keys(recallAnswers(store()))).toEqual(["a", "b"]);
 
