@@ -96,6 +96,7 @@ test("a book that can't be opened tells nothing once another one is", async () =
   const { rerender } = render(<Reader id="local_a" />);
   rerender(<Reader id="local_b" />);
   answers.get("local_b")?.resolve(detailOf("local_b"));
+  await settle();
   answers.get("local_a")?.reject(new Error("disk"));
   await settle();
   expect(useReaderStore.getState()).toMatchObject({ rawContent: "Text of local_b", error: null });

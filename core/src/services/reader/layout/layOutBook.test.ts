@@ -61,6 +61,7 @@ beforeEach(() => {
   vi.spyOn(console, "info").mockReturnValue();
   memory = installMemoryDatabase();
   fonts = Promise.withResolvers();
+  askForFonts.mockClear();
   lastPage = Promise.withResolvers();
   madeAnew = [];
   search = [];
@@ -129,13 +130,16 @@ test("a place whose words are gone from the book opens at its beginning, once al
   expect(useReaderStore.getState().compileProgress).toBeNull();
 });
 
-test("of two text sizes chosen in a row the last one is shown, whenever the first one's pages come", async () => {
+test("of two text sizes chosen in a row the last one is shown, though the first one's page comes later", async () => {
   open("Anna");
   useReaderStore.setState({ serverAnchorText: null, serverRawStart: null });
-  fonts.resolve();
-  const layouts = [30, 40].map((fontSize) => layOut({ layoutKey: { ...layoutKey, fontSize } }));
+  const first = layOut({ layoutKey: { ...layoutKey, fontSize: 30 } });
+  await expect.poll(() => askForFonts).toHaveBeenCalled();
+  askForFonts.mockResolvedValueOnce();
   lastPage.resolve();
-  await Promise.all(layouts);
+  await layOut({ layoutKey: { ...layoutKey, fontSize: 40 } });
+  fonts.resolve();
+  await first;
   const { paragraphsFontSize, cachedLayoutKey } = useReaderStore.getState();
   expect([paragraphsFontSize, cachedLayoutKey?.fontSize]).toEqual([40, 40]);
 });
