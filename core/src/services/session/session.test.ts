@@ -137,10 +137,13 @@ test("whoever turns out to be nobody any more is forgotten, and not only signed 
   expect([who().user, forget.mock.calls.length]).toEqual([null, 1]);
 });
 
-test("an answer that says nothing of the user signs nobody out", async () => {
+test.each<[string, Reply]>([
+  ["an answer that says nothing of the user", { body: {} }],
+  ["a backend that is out of order", { status: 500, body: {} }],
+])("%s signs nobody out", async (_name, answer) => {
   await signIn("t1");
   restart();
-  backend = () => ({ body: {} });
+  backend = () => answer;
   await useAuthStore.getState().fetchUser();
   expect(who()).toEqual({ user: "ada", loading: false });
 });
@@ -166,19 +169,22 @@ test("the next person is shown only once the mirror is theirs", async () => {
   expect(lines()).not.toContain("DELETE /api/v1/notes/n1");
 });
 
-test("an answer from before a change of session is dropped", async () => {
+test.each([
+  ["an answer", { t1: ada, t2: bo }],
+  ["a refusal", { t2: bo }],
+])("%s from before a change of session is dropped", async (_kind, users) => {
   await desktopSessionProvider.onSessionEstablished("t1");
   const late = Promise.withResolvers<void>();
   backend = async (request) => {
     if (request.token === "Bearer t1") await late.promise;
-    return knows({ t1: ada, t2: bo })(request);
+    return knows(users)(request);
   };
   const first = useAuthStore.getState().fetchUser();
   await expect.poll(() => requests).toHaveLength(1);
   await signIn("t2");
   late.resolve();
   await first;
-  expect(who()).toEqual({ user: "bo", loading: false });
+  expect([who(), storage.get("corvane_session_token")]).toEqual([{ user: "bo", loading: false }, "t2"]);
 });
 
 test.each([
