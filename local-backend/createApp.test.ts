@@ -1,18 +1,44 @@
-import { expect, test, vi } from "vitest";
+import { beforeEach, expect, test, vi } from "vitest";
 import { createApp } from "./createApp.ts";
-import { openDatabase } from "./database.ts";
+import { type Db, openDatabase } from "./database.ts";
+
+let db: Db;
+let start: () => ReturnType<typeof createApp>;
+beforeEach(() => {
+  db = openDatabase();
+  start = () => createApp({ db, sendMail() {}, returnScheme: "corvane-test" });
+});
+
+async function send(app: ReturnType<typeof start>, path: string, body?: object, token = "") {
+  const headers = { Authorization: `Bearer ${token}` };
+  const request = path.includes("?") ? { headers } : { method: "POST", headers, body: JSON.stringify(body ?? {}) };
+  const answer = await app.request(`http://127.0.0.1/api/v1/${path}`, request);
+  return { status: answer.status, body: answer.status === 204 ? undefined : await answer.json() };
+}
 
 test("a full disk is told as one, and of any other fault only that there was one", async () => {
-  const db = openDatabase();
-  const app = createApp({ db, sendMail() {}, returnScheme: "corvane-test" });
-  const send = async (path: string, body?: object) => {
-    const request = { method: "POST", body: body && JSON.stringify(body) };
-    const answer = await app.request(`http://127.0.0.1/api/v1/${path}`, request);
-    return [answer.status, await answer.json()];
-  };
+  const app = start();
   vi.spyOn(console, "error").mockReturnValue();
   db.pragma(`max_page_count = ${db.pragma("page_count", { simple: true })}`);
-  expect(await send("client-logs", { message: "long ".repeat(100_000) })).toEqual([507, { error: "internal" }]);
+  const report = { message: "long ".repeat(100_000) };
+  expect(await send(app, "client-logs", report)).toEqual({ status: 507, body: { error: "internal" } });
   db.exec("DROP TABLE sessions");
-  expect(await send("auth/guest")).toEqual([500, { error: "internal" }]);
+  expect(await send(app, "auth/guest")).toEqual({ status: 500, body: { error: "internal" } });
+});
+
+test("of the failures that programs report, the last thousand are kept", async () => {
+  const app = start();
+  const add = db.prepare("INSERT INTO client_logs (id, received_at, record) VALUES (?, '', '')");
+  for (const id of [1000, 1001, 2000]) add.run(id);
+  expect((await send(app, "client-logs", { message: "a slip" })).status).toBe(204);
+  expect(db.prepare("SELECT id FROM client_logs").pluck().all()).toEqual([2000, 2001]);
+});
+
+test("what a reader's model says of a word stays, also if the dictionary came with it", async () => {
+  const app = start();
+  const { sessionToken } = (await send(app, "auth/guest")).body;
+  const key = { word: "Ungeziefer", language: "de", targetLang: "en" };
+  await send(app, "dictionary/entries", { ...key, meaning: "creepy-crawlies" }, sessionToken);
+  const found = await send(start(), `dictionary/entries?${new URLSearchParams(key)}`, undefined, sessionToken);
+  expect(found.body.entry).toMatchObject({ word: "Ungeziefer", meaning: "creepy-crawlies" });
 });

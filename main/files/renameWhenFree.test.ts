@@ -19,3 +19,13 @@ test.each([
   expect(await renamed).toBe(outcome);
   rename.mockReset();
 });
+
+test("a file that is never free is given up", async () => {
+  vi.spyOn(process, "platform", "get").mockReturnValue("win32");
+  let seconds = 0;
+  vi.spyOn(performance, "now").mockImplementation(() => 1000 * seconds++);
+  rename.mockRejectedValue(Object.assign(new Error("EBUSY"), { code: "EBUSY" }));
+  await expect(renameWhenFree("a", "b")).rejects.toThrow("EBUSY");
+  expect(rename.mock.calls.length).toBeGreaterThan(1);
+  rename.mockReset();
+});
