@@ -57,6 +57,7 @@ test("at the start what has no row is removed, until something is made", async (
     "audiobooks/c/tugão/h/ch-0.wav",
     "tts-downloads/anna/anna.onnx.part",
     "tts-voices/anna/anna.onnx",
+    "tts-voices/tug/tug.onnx",
   ];
   const write = (name: string) => {
     mkdirSync(join(media, dirname(name)), { recursive: true });
@@ -65,7 +66,7 @@ test("at the start what has no row is removed, until something is made", async (
   [...kept, ...left].forEach(write);
   await ask("tts:removeLeftovers", ["tugão"], [known]);
   expect(files().sort()).toEqual(kept);
-  expect(readdirSync(join(media, "audiobooks"))).toEqual(["b"]);
+  expect(["audiobooks", "tts-voices"].map((name) => readdirSync(join(media, name)))).toEqual([["b"], ["tugão"]]);
 
   await ask("tts:installVoice", VOICE);
   await ask("tts:removeLeftovers", [], []);
@@ -128,6 +129,12 @@ test("a voice is found, installed and heard", async () => {
   // Longer than a second, and not silent.
   expect(wav.length).toBeGreaterThan(22050);
   expect(new Set(wav.subarray(44)).size).toBeGreaterThan(100);
+
+  const english = "en_US-ben-medium";
+  await ask("tts:installVoice", english);
+  expect(wav.equals(await ask("tts:previewVoice", english, "Guten Tag."))).toBe(false);
+  expect(wav.equals(await ask("tts:previewVoice", VOICE, "Guten Tag."))).toBe(true);
+  await ask("tts:removeVoice", english);
 });
 
 test.each<[string, Trouble, string]>([
