@@ -1,7 +1,7 @@
 // @vitest-environment happy-dom
 import { act } from "react";
 import { afterEach, expect, test, vi } from "vitest";
-import { useAudiobookPlaybackStore } from "#core/speech/playback/useAudiobookPlaybackStore.ts";
+import { type AudiobookTrack, useAudiobookPlaybackStore } from "#core/speech/playback/useAudiobookPlaybackStore.ts";
 import { byTestId, render } from "#design/testing/render.ts";
 import { AudiobookAudioElement } from "./AudiobookAudioElement.tsx";
 
@@ -24,6 +24,40 @@ test("a pause is one, unless it is the end of a chapter, and the keys of the sys
   tell("pause", false);
   expect(useAudiobookPlaybackStore.getState().currentTime).toBe(3);
   expect([...keys.keys()]).toEqual(["play", "pause", "previoustrack", "nexttrack"]);
+  act(() => void audio.dispatchEvent(new Event("error")));
+  expect(useAudiobookPlaybackStore.getState().error).toBe("audio-error");
   rerender(null);
   expect([...keys.values()]).toEqual([null, null, null, null]);
+  expect(useAudiobookPlaybackStore.getState().el).toBeNull();
+});
+
+test("the system's player shows what is heard, as long as it is, and its keys skip the right way", () => {
+  class Metadata {
+    readonly title: string;
+    constructor({ title }: { title: string }) {
+      this.title = title;
+    }
+  }
+  const keys = new Map<string, () => void>();
+  const mediaSession = {
+    setActionHandler: (name: string, handler: () => void) => keys.set(name, handler),
+    metadata: undefined as Metadata | null | undefined,
+    playbackState: "none",
+  };
+  vi.stubGlobal("navigator", { mediaSession });
+  vi.stubGlobal("MediaMetadata", Metadata);
+  const pressed: string[] = [];
+  const note = (key: string) => () => void pressed.push(key);
+  useAudiobookPlaybackStore.setState({ prev: note("back"), next: note("on"), pause: note("pause") });
+  render(<AudiobookAudioElement />);
+  const shown = (state: object) => {
+    act(() => useAudiobookPlaybackStore.setState(state));
+    return [mediaSession.metadata?.title, mediaSession.playbackState];
+  };
+  const track = { title: "Die Verwandlung" } as AudiobookTrack;
+  expect(shown({ track, isPlaying: true })).toEqual(["Die Verwandlung", "playing"]);
+  expect(shown({ isPlaying: false })).toEqual(["Die Verwandlung", "paused"]);
+  expect(shown({ track: null })).toEqual([undefined, "paused"]);
+  for (const key of ["previoustrack", "nexttrack", "pause"]) keys.get(key)?.();
+  expect(pressed).toEqual(["back", "on", "pause"]);
 });
