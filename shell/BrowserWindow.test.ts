@@ -126,6 +126,14 @@ test("a window is ready to be shown when it has something to show, or has waited
   expect(onReady).toHaveBeenCalled();
 });
 
+test("the program decides about links that lead to other programs", async () => {
+  const { window } = await start();
+  const asked: string[] = [];
+  window.webContents.on("will-navigate", ({ url }: { url: string }) => asked.push(url));
+  window.webContents.report("leave", ["mailto:anna@corvane.test"]);
+  expect(asked).toEqual(["mailto:anna@corvane.test"]);
+});
+
 test("the program hears when its last window is closed, and keeps no others than its own", async () => {
   const { BrowserWindow, open, onActivate } = await start();
   const onAllClosed = vi.fn();

@@ -45,7 +45,7 @@ test.each<[string, Paused, string, object]>([
     { errorReason: "Aborted" },
   ],
   ["what nobody answers", { url: "nobody://a/b" }, "failRequest", { errorReason: "AddressUnreachable" }],
-  ["a server of no interest", { url: "https://bookstest/" }, "continueRequest", { interceptResponse: false }],
+  ["a server of no interest", { url: "https://books-test/" }, "continueRequest", { interceptResponse: false }],
   ["a server with a hook", { url: `${SERVER}/a` }, "continueRequest", { interceptResponse: true }],
   ["a pre-flight", { url: `${SERVER}/a`, method: "OPTIONS" }, "fulfillRequest", { responseHeaders: [admitted] }],
   [
@@ -67,6 +67,14 @@ test.each<[string, Paused, string, object]>([
   browser.emit("Fetch.requestPaused", { ...about, request });
   await expect.poll(() => browser.send.mock.calls).toHaveLength(1);
   expect(browser.send).toHaveBeenCalledWith(`Fetch.${command}`, expect.objectContaining(params));
+});
+
+test("a request that the page has given up meanwhile harms nobody", async () => {
+  browser.send.mockRejectedValueOnce(new Error("Invalid InterceptionId"));
+  const request = { url: SERVER, method: "GET", headers: {} };
+  browser.emit("Fetch.requestPaused", { requestId: "1", frameId: "main", resourceType: "Image", request });
+  // An error that nobody takes up would fail the test.
+  await expect.poll(() => browser.send.mock.settledResults.at(-1)?.type).toBe("rejected");
 });
 
 test("a scheme's answers are for this program's page alone", async () => {

@@ -39,6 +39,8 @@ test.each([
   browser.emit("Browser.downloadProgress", { guid: "guid", state });
   expect((await done)?.[1]).toBe(told);
   expect(existsSync(target) && readFileSync(target, "utf8")).toBe(told === "completed" && "Wald");
+  // The browser itself removes what was cancelled.
+  expect(existsSync(arrived)).toBe(state === "canceled");
 });
 
 test("a download that the program refuses is stopped", () => {

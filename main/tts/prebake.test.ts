@@ -90,6 +90,8 @@ test("a book becomes a file for each chapter, with the time of every word", asyn
 test("a second run bakes only what is missing, or cut short", async () => {
   const first = await bake();
   expect(await bake(["ch-0", "ch-1"])).toMatchObject({ result: { chapterCount: 2, bytes: 0 }, chapters: [] });
+  // Nobody would ever play a file that isn't known.
+  expect((await bake(["ch-0"])).chapters).toEqual([first.chapters[1]]);
 
   truncateSync(join(folder, "ch-1.wav"), 100);
   const third = await bake(["ch-0", "ch-1"]);

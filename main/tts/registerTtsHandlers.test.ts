@@ -104,10 +104,19 @@ function chapters(count: number, paragraphs = 1) {
 }
 
 test("a voice is found, installed and heard", async () => {
+  const patience = vi.spyOn(AbortSignal, "timeout");
   const catalog = await ask("tts:listCatalog");
+  expect(patience).toHaveBeenCalledWith(30_000);
   // The choir has nine speakers, of which only the first could be had.
   expect(catalog.map(({ id }) => id)).toEqual([VOICE, "de_DE-emil-low", "en_US-ben-medium", "ja_JP-yuki-medium"]);
   const size = catalog[0]!.files[0]!.size;
+
+  // As a program leaves it that is killed while it downloads.
+  const left = join(media, "tts-downloads", VOICE);
+  mkdirSync(left, { recursive: true });
+  writeFileSync(join(left, "another.onnx"), "");
+  const processes = () => process.getActiveResourcesInfo().filter((kind) => kind === "ProcessWrap").length;
+  const before = processes();
 
   // Whoever asks twice gets one installation.
   const answers = await Promise.all([ask("tts:installVoice", VOICE), ask("tts:installVoice", VOICE)]);
@@ -115,6 +124,8 @@ test("a voice is found, installed and heard", async () => {
   expect(answers).toEqual([installed, installed]);
   expect(server.requests.filter((path) => path.endsWith(".onnx"))).toHaveLength(1);
   expect(page.events.at(-1)).toEqual(["tts:installProgress", { voiceId: VOICE, done: size, total: size }]);
+  expect(page.events.filter(([, { done }]) => Number(done) > size)).toEqual([]);
+  await expect.poll(processes).toBe(before);
   expect([readdirSync(voiceFolder), readdirSync(join(media, "tts-downloads"))]).toEqual([
     [`${VOICE}.onnx`, "tokens.txt"],
     [],
@@ -130,6 +141,8 @@ test("a voice is found, installed and heard", async () => {
   expect(wav.length).toBeGreaterThan(22050);
   expect(new Set(wav.subarray(44)).size).toBeGreaterThan(100);
 
+  // A second installation takes the place of the first.
+  await ask("tts:installVoice", VOICE);
   const english = "en_US-ben-medium";
   await ask("tts:installVoice", english);
   expect(wav.equals(await ask("tts:previewVoice", english, "Guten Tag."))).toBe(false);

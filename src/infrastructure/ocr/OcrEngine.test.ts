@@ -17,6 +17,13 @@ let damaged: Set<string>;
 let isOffline: boolean;
 let requests: string[];
 let workers: FakeWorker[];
+/** They take much memory until they are closed. */
+let openImages: number;
+
+function image(): ImageBitmap {
+  openImages += 1;
+  return { close: () => openImages-- } as unknown as ImageBitmap;
+}
 
 /** Reads two lines on each page. Those who know Cyrillic are surer. */
 class FakeWorker {
@@ -43,8 +50,9 @@ class FakeWorker {
       return {};
     }
     if (request.type === "read") return { line: { text: this.model, confidence: this.model === "eslav" ? 90 : 40 } };
-    const line = { image: { close() {} } as ImageBitmap, boxes: [], bbox: { x0: 0, y0: 0, x1: 9, y1: 9 } };
-    return { lines: [line, line] };
+    const line = () => ({ image: image(), boxes: [], bbox: { x0: 0, y0: 0, x1: 9, y1: 9 } });
+    if (request.type === "find") request.image.close();
+    return { lines: [line(), line()] };
   }
 
   terminate(): void {
@@ -62,9 +70,10 @@ beforeEach(() => {
   isOffline = false;
   requests = [];
   workers = [];
+  openImages = 0;
   vi.stubGlobal("location", { href: "https://corvane.test/read/1" });
   vi.stubGlobal("Worker", FakeWorker);
-  vi.stubGlobal("createImageBitmap", async () => ({ close() {} }));
+  vi.stubGlobal("createImageBitmap", async () => image());
   vi.stubGlobal("fetch", async (url: string | URL) => {
     const path = `${url}`.replace(/^.*\/ocr\/[^/]+\//, "");
     requests.push(path);
@@ -98,6 +107,7 @@ test("one worker finds the lines; the others read them, in shares for each recog
   expect(workers).toContain(kept);
   expect((await all.recognize({} as OcrImage)).map(({ text }) => text)).toEqual(["eslav", "eslav"]);
   expect((await all.recognizeLine({} as OcrImage)).map(({ text }) => text)).toEqual(["eslav"]);
+  expect(openImages).toBe(0);
   const opening = engine.open(["de"]);
   engine.dispose();
   await expect(opening).rejects.toThrow("disposed");
@@ -143,6 +153,15 @@ test("a file that stays damaged fails by name, and is tried again by the next on
   await expect(assets.get(["ort/x.wasm"])).rejects.toMatchObject({ name: "OcrAssetError", path: "ort/x.wasm" });
   pack.set("ort/x.wasm", EMPTY_WASM);
   expect(await assets.get(["ort/x.wasm"])).toHaveLength(1);
+});
+
+test("a worker's script that didn't arrive is asked for again", async () => {
+  const engine = new OcrEngine();
+  await engine.assets.manifestOf();
+  pack.set("worker/paddleWorker.js", "half");
+  await expect(engine.open(["de"])).rejects.toThrow("worker/paddleWorker.js");
+  pack.set("worker/paddleWorker.js", "run()");
+  await engine.open(["de"]);
 });
 
 test("a pack that was out of reach is asked for again", async () => {
