@@ -1,14 +1,59 @@
 // @vitest-environment happy-dom
-import { expect, test } from "vitest";
+import { act } from "react";
+import { Route, Routes } from "react-router";
+import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import type { BookDetail } from "#core/data/backend/records/books.ts";
+import { HybridPreferencesRepository } from "#core/data/preferences/HybridPreferencesRepository.ts";
+import { setRepositories } from "#core/data/repositories.ts";
 import { useReaderStore } from "#core/reader/useReaderStore.ts";
-import { settle } from "#design/testing/render.ts";
+import { installStudy, type Study } from "#core/study/testing/installStudy.ts";
+import { byTestId, click, settle } from "#design/testing/render.ts";
 import { showScreen } from "#screens/testing/showScreen.tsx";
-import { ReaderRehearsal } from "./ReaderScreen.tsx";
+import { ReaderScreen } from "./ReaderScreen.tsx";
 
-test("a reader that is only rehearsed is nowhere to be seen and hears no key", async () => {
-  await showScreen(<ReaderRehearsal />);
-  expect(document.querySelector("[data-testid]")).toBeNull();
-  document.body.dispatchEvent(new KeyboardEvent("keydown", { key: "f", ctrlKey: true, bubbles: true }));
+let study: Study;
+const loadDetail = vi.fn(async (id: string) => {
+  const book = { id, title: `Book ${id}`, language: "de", content: "Im Wald am See." };
+  return { book, toc: [], progress: null } as unknown as BookDetail;
+});
+
+beforeEach(async () => {
+  for (const level of ["info", "warn", "error"] as const) vi.spyOn(console, level).mockReturnValue();
+  study = await installStudy();
+  setRepositories({ books: { loadDetail } as never, preferences: HybridPreferencesRepository });
+  Object.assign(window, { requestIdleCallback: () => 0, cancelIdleCallback() {} });
+});
+afterEach(() => study.memory.close());
+
+const open = (address: string) =>
+  showScreen(
+    <Routes>
+      <Route path="/read/:bookId" element={<ReaderScreen />} />
+    </Routes>,
+    address,
+  );
+const shownText = () => document.body.textContent;
+
+test("a book that can't be loaded says so, and the next one opens all the same", async () => {
+  loadDetail.mockRejectedValueOnce(new Error("disk"));
+  const shown = await open("/read/local_a");
+  expect(shownText()).toContain("Couldn’t open this book");
+  act(() => shown.navigate("/read/local_b"));
   await settle();
-  expect(useReaderStore.getState().searchOpen).toBe(false);
+  expect(byTestId("reader-header").textContent).toContain("Book local_b");
+});
+
+test("a book of the account that is out of reach is asked for again", async () => {
+  loadDetail.mockRejectedValueOnce(new TypeError("Failed to fetch"));
+  await open("/read/cloud");
+  expect(document.querySelector("[data-testid=reader-header]")).toBeNull();
+  click(document.querySelector("button")!);
+  await settle();
+  expect(byTestId("reader-header").textContent).toContain("Book cloud");
+});
+
+test("a link into a book leads to its place once: a reload comes back to the reader's own", async () => {
+  const shown = await open("/read/local_a?page=3&at=3&recall=1");
+  expect(useReaderStore.getState().serverRawStart).toBe(3);
+  expect(shown.address).toBe("/read/local_a?recall=1");
 });

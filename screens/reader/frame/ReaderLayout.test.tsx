@@ -6,13 +6,14 @@ import { HybridBookmarksRepository } from "#core/data/bookmarks/HybridBookmarksR
 import { HybridInkRepository } from "#core/data/ink/HybridInkRepository.ts";
 import { HybridNotesRepository } from "#core/data/notes/HybridNotesRepository.ts";
 import { setRepositories } from "#core/data/repositories.ts";
+import { useTocEditStore } from "#core/reader/contents/useTocEditStore.ts";
 import { AnchorService } from "#core/reader/position/AnchorService.ts";
 import { useBookPrefsStore } from "#core/reader/preferences/useBookPrefsStore.ts";
 import { useReadingPrefsStore } from "#core/reader/preferences/useReadingPrefsStore.ts";
 import { openPage } from "#core/reader/testing/openPage.ts";
 import { useReaderStore } from "#core/reader/useReaderStore.ts";
 import { installStudy, type Study } from "#core/study/testing/installStudy.ts";
-import { byTestId, click, pointer, press, settle } from "#design/testing/render.ts";
+import { byTestId, click, pointer, press, settle, type } from "#design/testing/render.ts";
 import { type ShownScreen, showScreen } from "#screens/testing/showScreen.tsx";
 import { ReaderLayout } from "./ReaderLayout.tsx";
 
@@ -139,4 +140,73 @@ test("the browser's menu has no place on the page, but where something is writte
   const isKeptAway = (target: Element) =>
     !target.dispatchEvent(new Event("contextmenu", { bubbles: true, cancelable: true }));
   expect([byTestId("reader-page"), byTestId("search-input")].map(isKeptAway)).toEqual([true, false]);
+});
+
+test("what is opened takes the place of what was open, and the search of a second call lets another text be typed", async () => {
+  const open = async (row: string) => {
+    click(headerButton("reader-menu-btn"));
+    click(byTestId(row));
+    await settle();
+  };
+  const shownPanels = () =>
+    ["toc-panel", "notes-list-panel", "search-input", "bookmark-list", "empty-state"].filter((id) =>
+      document.querySelector(`[data-testid="${id}"]`),
+    );
+  click(headerButton("search-btn"));
+  expect(shownPanels()).toEqual(["search-input"]);
+  await open("toc-btn");
+  await expect.poll(shownPanels).toContain("toc-panel");
+  press(window, "f", { ctrlKey: true });
+  expect(shownPanels()).toEqual(["search-input"]);
+  type(byTestId<HTMLInputElement>("search-input"), "See");
+  byTestId("reader-page").focus();
+  press(window, "f", { ctrlKey: true });
+  const { selectionStart, selectionEnd } = byTestId<HTMLInputElement>("search-input");
+  expect([selectionStart, selectionEnd]).toEqual([0, 3]);
+  await open("notes-btn");
+  expect(store()).toMatchObject({ activePanel: "notes" });
+  click(headerButton("search-btn"));
+  expect(store()).toMatchObject({ activePanel: "none", searchOpen: true });
+});
+
+test("a paragraph is corrected in its place; Escape keeps what was typed, Cancel doesn't", async () => {
+  const correct = async () => {
+    act(() => {
+      getSelection()?.selectAllChildren(document.querySelector('[data-word="Wald"]')!);
+      document.dispatchEvent(new Event("selectionchange"));
+    });
+    click(byTestId("fix-text-btn"));
+    await settle();
+    return byTestId<HTMLTextAreaElement>("paragraph-fix-textarea");
+  };
+  const before = "Im Wald am See.";
+  type(await correct(), "Im Wald.");
+  press(byTestId("paragraph-fix"), "Escape");
+  const field = await correct();
+  expect(field.value).toBe("Im Wald.");
+  click(byTestId("quick-fix-undo"));
+  expect(field.value).toBe(before);
+  type(field, "Im See.");
+  click(byTestId("paragraph-fix-cancel"));
+  expect((await correct()).value).toBe(before);
+  press(window, "ArrowRight");
+  expect(pageNumber()).toBe(1);
+  click(byTestId("paragraph-fix-close"));
+});
+
+test("while the chapters are being changed, a selected passage can become one, and nothing else", async () => {
+  const select = () =>
+    act(() => {
+      getSelection()?.selectAllChildren(document.querySelector('[data-word="See"]')!);
+      document.dispatchEvent(new Event("selectionchange"));
+    });
+  const isThere = (id: string) => document.querySelector(`[data-testid="${id}"]`) !== null;
+  select();
+  expect([isThere("note-btn"), isThere("toc-add-confirm")]).toEqual([true, false]);
+  act(() => useTocEditStore.getState().enter([]));
+  select();
+  expect([isThere("note-btn"), isThere("toc-add-confirm")]).toEqual([false, true]);
+  click(byTestId("toc-add-confirm"));
+  expect(useTocEditStore.getState().draft).toMatchObject([{ title: "See", rawStart: 11 }]);
+  expect([isThere("toc-add-confirm"), getSelection()?.toString()]).toEqual([false, ""]);
 });

@@ -10,7 +10,11 @@ export function openPage(text: string, bookId = "local_a"): Page {
     .flat()
     .map((sentence, sentenceIdx) => ({ ...sentence, sentenceIdx, contentHash: "h", pageNumber: 1 }));
   const page = buildPage(1, sentences, 20);
-  const sentenceReader = { state: () => "ready", getAllSentences: async () => sentences } as Partial<PageMemCache>;
+  const sentenceReader: Partial<PageMemCache> = {
+    state: () => "ready",
+    awaitReady: async () => {},
+    getAllSentences: async () => sentences,
+  };
   useReaderStore.getState().setBook({ id: bookId, title: "Im Wald", language: "de", content: text } as Book);
   useReaderStore.setState({
     currentPage: page,
