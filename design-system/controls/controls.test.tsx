@@ -5,8 +5,10 @@ import { Button } from "../foundations/Button.tsx";
 import { byTestId, click, press, render, type } from "../testing/render.ts";
 import { CountedTextarea } from "./CountedTextarea.tsx";
 import { EditableTitle } from "./EditableTitle.tsx";
+import { FolioPager } from "./FolioPager.tsx";
 import { IconDropdown } from "./IconDropdown.tsx";
 import { PageIndicator } from "./PageIndicator.tsx";
+import { SegmentedControl } from "./SegmentedControl.tsx";
 
 test("a busy button ignores clicks", () => {
   const onClick = vi.fn();
@@ -122,4 +124,42 @@ test("a dropdown marks a filter and closes after a choice", () => {
   click(byTestId("language-option-de"));
   expect(onChange.mock.calls).toEqual([["de"]]);
   expect(document.querySelector('[data-testid="language-menu"]')).toBeNull();
+});
+
+test("the arrow keys go round in the list of a dropdown, and its button has the focus again after a choice", () => {
+  const options = ["All", "Deutsch", "Français"].map((label) => ({ value: label, label }));
+  render(<IconDropdown testId="language" label="Language" options={options} value="All" onChange={vi.fn()} />);
+  byTestId("language").focus();
+  click(byTestId("language"));
+  const walk = (key: string) => {
+    press(document.activeElement!, key);
+    return document.activeElement?.textContent;
+  };
+  const keys = ["ArrowDown", "ArrowUp", "ArrowUp", "ArrowDown", "ArrowDown", "Home", "End"];
+  expect(keys.map(walk)).toEqual(["All", "Français", "Deutsch", "Français", "All", "All", "Français"]);
+  click(byTestId("language-option-Français"));
+  expect(document.activeElement).toBe(byTestId("language"));
+});
+
+test("the arrow keys choose among segments, of which Tab stops at the chosen one", () => {
+  const onChange = vi.fn();
+  const options = ["a", "b", "c"].map((id) => ({ id, label: id }));
+  render(<SegmentedControl options={options} value="c" onChange={onChange} testIdPrefix="mode" />);
+  const stops = () => options.filter(({ id }) => byTestId(`mode-${id}`).tabIndex === 0).map(({ id }) => id);
+  expect(stops()).toEqual(["c"]);
+  byTestId("mode-c").focus();
+  for (const key of ["ArrowRight", "ArrowRight", "a"]) press(document.activeElement!, key);
+  expect(onChange.mock.calls).toEqual([["a"], ["b"]]);
+});
+
+test.each([
+  [1, ["next"]],
+  [2, ["prev", "next"]],
+  [3, ["prev"]],
+])("page %i of three leads to %j", (page, ways) => {
+  const went: string[] = [];
+  const steps = { onPrev: () => went.push("prev"), onNext: () => went.push("next") };
+  render(<FolioPager page={page} totalPages={3} prevLabel="" nextLabel="" {...steps} />);
+  for (const way of ["prev", "next"]) click(byTestId(`folio-${way}`));
+  expect(went).toEqual(ways);
 });

@@ -5,6 +5,7 @@ import { ModalShell } from "../dialogs/ModalShell.tsx";
 import { byTestId, pointer, press, render } from "../testing/render.ts";
 import { LongList } from "./LongList.tsx";
 import { placePopover } from "./placePopover.ts";
+import { useFloatingWindow } from "./useFloatingWindow.ts";
 import { useLongPress } from "./useLongPress.ts";
 import { useOpenerFocus } from "./useOpenerFocus.ts";
 import { useOutsideDismiss } from "./useOutsideDismiss.ts";
@@ -186,4 +187,67 @@ test("a panel that took the focus gives it back to the button that opened it", (
   expect(document.activeElement?.tagName).toBe("INPUT");
   rerender(screen(false));
   expect(document.activeElement).toBe(byTestId("opener"));
+});
+
+test("Tab goes round in the dialog on top", () => {
+  const dialog = (name: string) => (
+    <ModalShell>
+      <button type="button" data-testid={`${name}-first`} />
+      <button type="button" data-testid={`${name}-last`} />
+    </ModalShell>
+  );
+  const { rerender } = render(dialog("lower"));
+  const tab = (from: string, shiftKey: boolean) => {
+    byTestId(from).focus();
+    press(byTestId(from), "Tab", { shiftKey });
+    return document.activeElement?.getAttribute("data-testid");
+  };
+  expect([tab("lower-last", false), tab("lower-first", true), tab("lower-first", false)]).toEqual([
+    "lower-first",
+    "lower-last",
+    // The browser goes on from here.
+    "lower-first",
+  ]);
+  rerender(
+    <>
+      {dialog("lower")}
+      {dialog("upper")}
+    </>,
+  );
+  expect(tab("lower-last", false)).toBe("upper-first");
+});
+
+function FloatingWindow() {
+  const [initialPos, initialSize, minSize] = [
+    { x: 50, y: 10 },
+    { w: 300, h: 200 },
+    { w: 200, h: 100 },
+  ];
+  const { pos, size, onDragStart, onResizeStart } = useFloatingWindow({ initialPos, initialSize, minSize });
+  return (
+    // biome-ignore lint/a11y/noStaticElementInteractions: as a card that can be moved
+    <div data-testid="window" onMouseDown={onDragStart}>
+      {/* biome-ignore lint/a11y/noStaticElementInteractions: as above */}
+      <span data-testid="grip" onMouseDown={onResizeStart} />
+      {[pos.x, pos.y, size.w, size.h].join()}
+    </div>
+  );
+}
+
+test("a window is dragged and resized until the release, stays in reach and keeps its least size", () => {
+  render(<FloatingWindow />);
+  const mouse = (target: EventTarget, kind: string, clientX: number, clientY: number) => {
+    act(() => void target.dispatchEvent(new MouseEvent(kind, { clientX, clientY, bubbles: true, cancelable: true })));
+    return byTestId("window").textContent;
+  };
+  mouse(byTestId("window"), "mousedown", 60, 20);
+  expect(mouse(document, "mousemove", 160, 70)).toBe("150,60,300,200");
+  expect(mouse(document, "mousemove", 9999, -50)).toBe(`${window.innerWidth - 100},0,300,200`);
+  mouse(document, "mousemove", 60, 20);
+  mouse(document, "mouseup", 60, 20);
+  expect(mouse(document, "mousemove", 500, 500)).toBe("50,10,300,200");
+  mouse(byTestId("grip"), "mousedown", 350, 210);
+  expect(mouse(document, "mousemove", 450, 310)).toBe("50,10,400,300");
+  expect(mouse(document, "mousemove", 60, 20)).toBe("50,10,200,100");
+  mouse(document, "mouseup", 60, 20);
 });

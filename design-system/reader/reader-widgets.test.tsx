@@ -1,8 +1,9 @@
 // @vitest-environment happy-dom
+import { act } from "react";
 import { expect, test, vi } from "vitest";
 import { splitMatches } from "../foundations/splitMatches.ts";
 import { byTestId, press, render } from "../testing/render.ts";
-import { ChatComposer } from "./Chat.tsx";
+import { ChatComposer, ChatList } from "./Chat.tsx";
 import { SearchField } from "./SearchOverlay.tsx";
 import { TocJumpRow } from "./TocJumpRow.tsx";
 
@@ -66,4 +67,23 @@ test("a line of the contents has the keys of a button", () => {
   render(<TocJumpRow title="I" level={1} onClick={onClick} />);
   for (const key of ["Enter", " ", "a", "ArrowDown"]) press(byTestId("toc-entry"), key);
   expect(onClick).toHaveBeenCalledTimes(2);
+});
+
+test("a conversation follows its end unless one has scrolled back, until the next question", () => {
+  const list = (newest: string, answer: string) => (
+    <ChatList testId="list" newest={newest}>
+      {answer}
+    </ChatList>
+  );
+  const { rerender } = render(list("q1", ""));
+  const element = byTestId("list");
+  Object.defineProperties(element, { scrollHeight: { value: 900 }, clientHeight: { value: 300 } });
+  const topAfter = (newest: string, answer: string) => {
+    rerender(list(newest, answer));
+    return element.scrollTop;
+  };
+  expect(topAfter("q1", "Er")).toBe(900);
+  element.scrollTop = 100;
+  act(() => void element.dispatchEvent(new Event("scroll")));
+  expect([topAfter("q1", "Er ging"), topAfter("q2", "")]).toEqual([100, 900]);
 });
