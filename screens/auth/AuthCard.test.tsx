@@ -14,12 +14,13 @@ const pending = { userId: "u1", email: "ada@corvane.test" };
 const register = vi.fn();
 const verifyEmailCode = vi.fn();
 const resendEmailCode = vi.fn();
+const resetPassword = vi.fn();
 
 beforeEach(() => {
   register.mockReset().mockResolvedValue({ ok: true, pending });
   verifyEmailCode.mockReset().mockResolvedValue({ ok: false, status: 400, body: "{}" });
   resendEmailCode.mockReset();
-  setRepositories({ auth: { register, verifyEmailCode, resendEmailCode } as never });
+  setRepositories({ auth: { register, verifyEmailCode, resendEmailCode, resetPassword } as never });
   usePendingVerificationStore.getState().clear();
 });
 
@@ -78,4 +79,20 @@ test("a new code that can't go out yet says when it can; another address begins 
   expect(byTestId("auth-error-box").textContent).not.toBe("");
   click(byTestId("verify-start-over"));
   expect(byTestId<HTMLInputElement>("register-email").value).toBe("");
+});
+
+test("a new password is set only as it was typed twice, and leads to the sign-in", async () => {
+  resetPassword.mockResolvedValue({ ok: true });
+  await showScreen(<AuthCard mode="reset" userId="u1" secret="s" />);
+  const send = async (password: string, repeated: string) => {
+    fill({ "reset-password": password, "reset-confirm-password": repeated });
+    submit("reset-password-fields");
+    await settle();
+  };
+  await send("secret-1", "secret-2");
+  expect(byTestId("auth-error-box").textContent).not.toBe("");
+  expect(resetPassword).not.toHaveBeenCalled();
+  await send("secret-1", "secret-1");
+  expect(resetPassword.mock.calls).toEqual([["u1", "s", "secret-1"]]);
+  expect(byTestId("auth-notice").querySelector("a")?.getAttribute("href")).toBe("/login");
 });

@@ -1,0 +1,73 @@
+// @vitest-environment happy-dom
+import { act } from "react";
+import { Route, Routes } from "react-router";
+import { beforeEach, expect, test } from "vitest";
+import { installMemoryPlatform } from "#core/base/registry/testing/memoryPlatform.ts";
+import { useHomeTabStore } from "#core/home/useHomeTabStore.ts";
+import { byTestId, click, pointer, press } from "#design/testing/render.ts";
+import { showScreen } from "#screens/testing/showScreen.tsx";
+import { AppTopBar } from "./AppTopBar.tsx";
+import { useAskedUpload } from "./askedUpload.ts";
+import { useHomeTab } from "./homeTabs.ts";
+import { UserMenuSurface } from "./user-menu/UserMenuSurface.tsx";
+
+beforeEach(() => void installMemoryPlatform());
+
+function Home() {
+  const { active, switchTab } = useHomeTab();
+  return (
+    <button type="button" data-testid="home" onClick={() => switchTab("library")}>
+      {useAskedUpload() ? "upload" : active}
+    </button>
+  );
+}
+
+const screens = (
+  <Routes>
+    <Route path="/" element={<Home />} />
+    <Route path="*" element={<AppTopBar renderUserMenuSurface={(close) => <UserMenuSurface close={close} />} />} />
+  </Routes>
+);
+
+test("the user's menu goes by its button, by Escape, by a press beside it, and where it leads", async () => {
+  const shown = await showScreen(screens, "/voices");
+  const isOpen = () => document.querySelector("[data-testid=user-menu-dropdown]") !== null;
+  const pressButton = () => {
+    pointer(byTestId("user-menu-btn"), "pointerdown", 0, 0);
+    click(byTestId("user-menu-btn"));
+  };
+  const ways = {
+    button: pressButton,
+    escape: () => press(document.body, "Escape"),
+    beside: () => pointer(byTestId("app-header"), "pointerdown", 0, 0),
+    link: () => click(byTestId("user-menu-settings-link")),
+  };
+  for (const [way, close] of Object.entries(ways)) {
+    pressButton();
+    expect(isOpen(), way).toBe(true);
+    close();
+    expect(isOpen(), way).toBe(false);
+  }
+  expect(shown.address).toBe("/settings");
+});
+
+test("a book can be added from every screen: its dialog opens at Home, and not again on the way back", async () => {
+  const shown = await showScreen(screens, "/settings");
+  click(byTestId("home-upload-btn"));
+  expect(byTestId("home").textContent).toBe("upload");
+  act(() => shown.navigate("/settings"));
+  act(() => (shown.navigate as (by: unknown) => void)(-1));
+  expect(byTestId("home").textContent).toBe("shelf");
+});
+
+test.each([
+  ["/?tab=vocab", "vocab"],
+  ["/?tab=nowhere", "notes"],
+  ["/", "notes"],
+])("whoever last looked at the notes sees at %s the %s", async (address, tab) => {
+  useHomeTabStore.setState({ active: "notes" });
+  const shown = await showScreen(screens, address);
+  expect(byTestId("home").textContent).toBe(tab);
+  click(byTestId("home"));
+  expect([shown.address, useHomeTabStore.getState().active]).toEqual(["/?tab=library", "library"]);
+});
