@@ -56,4 +56,7 @@ test("a link into a book leads to its place once: a reload comes back to the rea
   const shown = await open("/read/local_a?page=3&at=3&recall=1");
   expect(useReaderStore.getState().serverRawStart).toBe(3);
   expect(shown.address).toBe("/read/local_a?recall=1");
+  act(() => shown.navigate("/read/local_b?at=8"));
+  await settle();
+  expect(useReaderStore.getState().serverRawStart).toBe(8);
 });

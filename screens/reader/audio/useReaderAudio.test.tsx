@@ -178,6 +178,11 @@ test("the player opens for a voice that was started elsewhere, has the speed of 
   expect(dock()).toBeNull();
   await act(() => element.play());
   expect([dock() !== null, element.playbackRate]).toEqual([true, 1.5]);
+  const speeds = [1, 2].map(() => {
+    act(() => dock()!.querySelector<HTMLElement>(".corvane-dock-speed")!.click());
+    return element.playbackRate;
+  });
+  expect(speeds).toEqual([2, 0.75]);
   act(() => dock()!.querySelector<HTMLElement>(".corvane-dock-close")!.click());
   expect([dock(), element.paused]).toEqual([null, true]);
 });

@@ -56,7 +56,7 @@ const stored = async () => (await loadChatHistory("local_a")).map(({ content }) 
 
 test("only the newest question is answered, and the conversation is there when the panel opens again", async () => {
   await showScreen(<BookChatPanel />);
-  for (const question of ["Warum?", "Wann?", "Wer?"]) await ask(question);
+  for (const question of ["  ", "Warum?", "Wann?", "Wer?"]) await ask(question);
   await answer("Warum?", "Darum.");
   model["Wann?"]?.reject(new Error("too late"));
   await settle();

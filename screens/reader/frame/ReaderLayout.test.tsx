@@ -105,7 +105,7 @@ test("the word under a resting pointer isn't pointed at until the pointer moves"
   expect(rests()).toBe(false);
 });
 
-test("each turn is seen, and a book that is opened doesn't begin with the last one's", async () => {
+test("each turn is seen, and a book that is opened begins neither with the last one's turn nor with its dialog", async () => {
   const turn = () => byTestId("reader-page").dataset.turn;
   const turns: (string | undefined)[] = [turn()];
   for (const key of ["PageDown", "PageDown", "PageUp"]) {
@@ -114,10 +114,14 @@ test("each turn is seen, and a book that is opened doesn't begin with the last o
     turns.push(turn());
   }
   expect(turns).toEqual([undefined, "next", "next-b", "prev"]);
+  const dialog = () => document.querySelector("[data-testid=bookmark-dialog]");
+  click(headerButton("add-bookmark-btn"));
+  await expect.poll(dialog).not.toBeNull();
   click(headerButton("reader-back-btn"));
   expect(shown.address).toBe("/");
   act(() => shown.navigate("/read"));
-  expect(turn()).toBeUndefined();
+  await settle();
+  expect([turn(), dialog()]).toEqual([undefined, null]);
 });
 
 test("a bookmark on the first words of a book is seen there, and taken away again", async () => {
@@ -144,7 +148,7 @@ test("the browser's menu has no place on the page, but where something is writte
 
 test("what is opened takes the place of what was open, and the search of a second call lets another text be typed", async () => {
   const open = async (row: string) => {
-    click(headerButton("reader-menu-btn"));
+    if (!document.querySelector(`[data-testid="${row}"]`)) click(headerButton("reader-menu-btn"));
     click(byTestId(row));
     await settle();
   };
@@ -156,6 +160,9 @@ test("what is opened takes the place of what was open, and the search of a secon
   expect(shownPanels()).toEqual(["search-input"]);
   await open("toc-btn");
   await expect.poll(shownPanels).toContain("toc-panel");
+  click(headerButton("reader-menu-btn"));
+  expect(shownPanels()).toEqual([]);
+  await open("toc-btn");
   press(window, "f", { ctrlKey: true });
   expect(shownPanels()).toEqual(["search-input"]);
   type(byTestId<HTMLInputElement>("search-input"), "See");
@@ -176,6 +183,7 @@ test("a paragraph is corrected in its place; Escape keeps what was typed, Cancel
       document.dispatchEvent(new Event("selectionchange"));
     });
     click(byTestId("fix-text-btn"));
+    expect(getSelection()?.toString()).toBe("");
     await settle();
     return byTestId<HTMLTextAreaElement>("paragraph-fix-textarea");
   };

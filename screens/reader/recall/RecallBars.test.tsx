@@ -5,6 +5,7 @@ import type { InkMark } from "#core/data/backend/records/ink.ts";
 import { useInkStore } from "#core/reader/ink/useInkStore.ts";
 import { useRecallStore } from "#core/reader/recall/useRecallStore.ts";
 import { openPage } from "#core/reader/testing/openPage.ts";
+import { click } from "#design/testing/render.ts";
 import { showScreen } from "#screens/testing/showScreen.tsx";
 import { RecallBars } from "./RecallBars.tsx";
 
@@ -27,6 +28,11 @@ test("recall counts what is left, what was written and what was right, and ends 
   expect(document.body.textContent).toContain("2");
   act(() => useRecallStore.getState().check());
   expect(document.body.textContent).toMatch(/1\D+2/);
+  click(document.querySelector<HTMLElement>('[title="Leave recall"]')!);
+  expect([screen.address, useRecallStore.getState().bookId]).toEqual(["/read/local_a", null]);
+  // A round that was checked isn't gone on with.
+  act(() => screen.navigate("/read/local_a?recall=1"));
+  expect(document.body.textContent).toContain("3");
   act(() => screen.navigate("/read/local_a"));
   expect(useRecallStore.getState().bookId).toBeNull();
 });

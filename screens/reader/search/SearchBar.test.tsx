@@ -45,6 +45,7 @@ test("late hits of what was typed before don't push away the newer ones", async 
   // A search that fails has found nothing, and nobody waits for it.
   vi.spyOn(console, "error").mockReturnValue();
   act(() => useReaderStore.getState().setSearchQuery("Wald"));
+  expect(document.querySelector("[data-testid=search-result-item]")).toBeNull();
   await expect.poll(() => answers.has("Wald")).toBe(true);
   answers.get("Wald")!.reject(new Error("worker died"));
   await settle();

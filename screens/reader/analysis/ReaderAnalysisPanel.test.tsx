@@ -1,0 +1,60 @@
+// @vitest-environment happy-dom
+import { act } from "react";
+import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import type { AnalyzedSentence } from "#core/reader/readerState.ts";
+import { openPage } from "#core/reader/testing/openPage.ts";
+import { useReaderStore } from "#core/reader/useReaderStore.ts";
+import { installStudy, type Study } from "#core/study/testing/installStudy.ts";
+import { byTestId, click } from "#design/testing/render.ts";
+import { showScreen } from "#screens/testing/showScreen.tsx";
+import { PosLegend } from "./PosLegend.tsx";
+import { ReaderAnalysisPanel } from "./ReaderAnalysisPanel.tsx";
+
+const words = ["Er", "ging", ",", "sie", "blieb", "."].map((word) => ({ word, posCategory: "verb" }));
+const structure = `${"Hauptsatz und ".repeat(12)}Ende`;
+const sentence = { originalText: "Er ging, sie blieb.", words, structure, translation: "He left." } as AnalyzedSentence;
+
+let study: Study;
+beforeEach(async () => {
+  vi.spyOn(console, "info").mockReturnValue();
+  study = await installStudy();
+});
+afterEach(() => study.memory.close());
+
+test("an analysed sentence reads as it is written, and tells more of its structure to whoever asks", async () => {
+  openPage("Er ging, sie blieb.");
+  await showScreen(<ReaderAnalysisPanel />);
+  const { setSelectedText, setAnalysisResults, setAnalysisLoading } = useReaderStore.getState();
+  act(() => {
+    setSelectedText("Er ging, sie blieb.");
+    setAnalysisLoading(true);
+  });
+  expect(document.querySelector("[aria-busy=true]")).not.toBeNull();
+  act(() => setAnalysisResults([sentence]));
+  // Each word carries the name of its part of speech.
+  expect(document.querySelector(".sentence-analysis-words")?.textContent?.replaceAll("VERB", "")).toBe(
+    "Er ging, sie blieb.",
+  );
+  const shown = () => document.querySelector(".expandable-text-body")!.textContent!;
+  // No piece of a word stands at the end.
+  expect(shown()).toMatch(/ (Hauptsatz|und)…$/);
+  click(document.querySelector<HTMLElement>(".expandable-text button")!);
+  expect(shown()).toBe(structure);
+  click(document.querySelectorAll<HTMLElement>(".pos-token-word")[1]!);
+  expect(useReaderStore.getState().selectedWord).toBe("ging");
+  act(() => setAnalysisResults([]));
+  expect(byTestId("sentence-analysis").textContent).toContain("No analysis results");
+});
+
+test("a colour of the legend is switched off and on again", async () => {
+  openPage("Er ging.");
+  await showScreen(<PosLegend />);
+  expect(document.querySelector("[data-testid=poslegend]")).toBeNull();
+  act(() => useReaderStore.getState().setPOSHighlight({ text: "Er ging.", tokens: [], paragraphIndex: 0 }));
+  const verbs = () => document.querySelectorAll<HTMLElement>("[data-testid=poslegend] button")[1]!;
+  const states = [0, 1, 2].map((presses) => {
+    if (presses > 0) click(verbs());
+    return verbs().getAttribute("aria-pressed");
+  });
+  expect(states).toEqual(["true", "false", "true"]);
+});

@@ -1,0 +1,36 @@
+// @vitest-environment happy-dom
+import { act } from "react";
+import { expect, test, vi } from "vitest";
+import { showScreen } from "#screens/testing/showScreen.tsx";
+import { DockTimeline, formatClock } from "./DockTimeline.tsx";
+import type { ReaderAudio } from "./useReaderAudio.ts";
+
+test("the timeline is moved by a press on it and by the arrows, which turn no page then, and never beyond its ends", async () => {
+  const seekBook = vi.fn();
+  const timeline = async (position: number) => {
+    const audio = { position, synthesized: 1, bookElapsedSec: 0, bookTotalSec: 60, sentence: "", seekBook };
+    await showScreen(<DockTimeline audio={audio as unknown as ReaderAudio} notice={{ text: "" } as never} />);
+    const scrubber = [...document.querySelectorAll<HTMLElement>("[data-testid=dock-scrubber]")].at(-1)!;
+    vi.spyOn(scrubber, "getBoundingClientRect").mockReturnValue(new DOMRect(100, 0, 200, 10));
+    return scrubber;
+  };
+  const isUsedUp = (target: Element, key: string) => {
+    const event = new KeyboardEvent("keydown", { key, bubbles: true, cancelable: true });
+    act(() => void target.dispatchEvent(event));
+    return event.defaultPrevented;
+  };
+  const middle = await timeline(0.5);
+  expect(["ArrowRight", "ArrowLeft", "a"].map((key) => isUsedUp(middle, key))).toEqual([true, true, false]);
+  act(() => void middle.dispatchEvent(new MouseEvent("click", { clientX: 150, bubbles: true })));
+  isUsedUp(await timeline(0.99), "ArrowRight");
+  isUsedUp(await timeline(0.01), "ArrowLeft");
+  expect(seekBook.mock.calls.flat()).toEqual([0.52, 0.48, 0.25, 1, 0]);
+});
+
+test.each([
+  [0, "00:00"],
+  [59.9, "00:59"],
+  [3725, "62:05"],
+])("%d seconds are %s", (seconds, text) => {
+  expect(formatClock(seconds)).toBe(text);
+});

@@ -1,0 +1,66 @@
+// @vitest-environment happy-dom
+import { act } from "react";
+import { expect, test, vi } from "vitest";
+import { platform, setPlatform } from "#core/base/registry/platform.ts";
+import type { Note } from "#core/data/backend/records/notes.ts";
+import { openPage } from "#core/reader/testing/openPage.ts";
+import { byTestId, click, press, settle } from "#design/testing/render.ts";
+import { showScreen } from "#screens/testing/showScreen.tsx";
+import { NoteShareButton } from "./NoteShareButton.tsx";
+import { renderShareCardPng } from "./renderShareCardPng.ts";
+
+// A document without a layout has no picture.
+vi.mock("./renderShareCardPng.ts", () => ({ SHARE_CARD_WIDTH: 900, renderShareCardPng: vi.fn() }));
+
+const note = {
+  id: "12345678-90",
+  page: 4,
+  highlightedText: "im Wald",
+  note: "woods",
+  title: "",
+  color: "yellow",
+  createdAt: "2026-01-02T10:00:00.000Z",
+} as Note;
+
+test("a note's card is shared in the form that is shown; what can't be drawn or copied is told, and tried again", async () => {
+  openPage("Im Wald.");
+  const shareImage = vi.fn(async () => {});
+  setPlatform({ ...platform, shareImage });
+  await showScreen(<NoteShareButton note={note} />);
+  click(byTestId("note-share-btn"));
+  const shownForm = () =>
+    [...document.querySelectorAll<HTMLElement>("[data-testid=share-card-dot]")].findIndex(
+      ({ dataset }) => dataset.current !== undefined,
+    );
+  const forms = ["share-card-left", "share-card-left", "share-card-right"].map((way) => {
+    click(document.querySelector<HTMLElement>(`[data-instance="${way}"]`)!);
+    return shownForm();
+  });
+  expect(forms).toEqual([1, 0, 1]);
+
+  const drawing = Promise.withResolvers<Blob | null>();
+  vi.mocked(renderShareCardPng).mockReturnValueOnce(drawing.promise);
+  click(byTestId("share-card-save-btn"));
+  expect(byTestId<HTMLButtonElement>("share-card-copy-btn").disabled).toBe(true);
+  await act(async () => drawing.resolve(null));
+  expect(document.querySelector("[role=alert]")?.textContent).not.toBe("");
+  vi.mocked(renderShareCardPng).mockResolvedValue(new Blob(["picture"]));
+  click(byTestId("share-card-save-btn"));
+  await settle();
+  expect(document.querySelector("[role=alert]")).toBeNull();
+  expect(shareImage.mock.calls).toEqual([[btoa("picture"), "corvane-note-12345678.png"]]);
+
+  vi.stubGlobal("ClipboardItem", class {});
+  Object.defineProperty(navigator, "clipboard", {
+    configurable: true,
+    value: { write: vi.fn().mockRejectedValueOnce(new Error("not allowed")).mockResolvedValue(undefined) },
+  });
+  for (const alert of ["not allowed", undefined]) {
+    click(byTestId("share-card-copy-btn"));
+    await settle();
+    expect(document.querySelector("[role=alert]")?.textContent).toBe(alert);
+  }
+  press(document.body, "Escape");
+  expect(document.querySelector("[data-testid=share-card-modal]")).toBeNull();
+  vi.unstubAllGlobals();
+});
