@@ -141,6 +141,7 @@ export async function fetchWithRetry(
   init?: WatchedRequest,
   timeoutMs?: number,
 ): Promise<Response> {
+  const session = sessionProvider.authorization();
   let lastResponse: Response | undefined;
   let lastError: unknown;
   for (let attempt = 1; attempt <= MAX_ATTEMPTS; attempt++) {
@@ -155,6 +156,8 @@ export async function fetchWithRetry(
       lastError = err;
     }
     if (attempt < MAX_ATTEMPTS) await new Promise((resolve) => setTimeout(resolve, RETRY_BACKOFF_MS * attempt));
+    // Whoever asked has left, and nobody else asks in their place.
+    if (sessionProvider.authorization() !== session) break;
   }
   clientLogger.warn("[fetchWithRetry] retries exhausted", {
     attempts: MAX_ATTEMPTS,

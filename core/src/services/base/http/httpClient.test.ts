@@ -76,6 +76,16 @@ test("a GET outlives two passing failures, pausing longer each time", async () =
   expect(requests).toHaveLength(3);
 });
 
+test("a GET isn't repeated in the name of whoever signs in meanwhile", async () => {
+  const signIn: Answer = (...exchange) => {
+    token = "t2";
+    reply(503)(...exchange);
+  };
+  answers = [signIn, reply(200)];
+  await expect(new HttpClient().get("/api/v1/reviews/due")).rejects.toMatchObject({ status: 503 });
+  expect(requests).toHaveLength(1);
+});
+
 test.each([
   [true, 3],
   [false, 1],
