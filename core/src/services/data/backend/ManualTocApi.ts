@@ -8,8 +8,12 @@ export const ManualTocApi = {
   listByBook: (bookId: string, options?: RequestOptions) =>
     httpClient.get<{ entries: ManualTocEntry[] }>(pathOfBook(bookId), options),
 
-  create: ({ bookId, ...body }: ManualTocCreateInput, options?: RequestOptions) =>
-    httpClient.post<{ entry: ManualTocEntry }>(pathOfBook(bookId), body, options),
+  create: ({ bookId, hidden, kind = "manual", ...body }: ManualTocCreateInput, options?: RequestOptions) =>
+    httpClient.post<{ entry: ManualTocEntry }>(
+      pathOfBook(bookId),
+      { ...body, ...(hidden && { hidden }), ...(kind !== "manual" && { kind }) },
+      options,
+    ),
 
   deleteById: (bookId: string, id: string, options?: RequestOptions) =>
     httpClient.delete(`${pathOfBook(bookId)}/${encodeURIComponent(id)}`, options),

@@ -8,9 +8,10 @@ export function deleteThroughOutbox<Payload extends object>(
   write: DeleteWrite<Payload>,
   id: string,
   payloadFor: (id: string, tx: TransactionHandle) => Payload | Promise<Payload>,
+  findRowId: (tx: TransactionHandle) => Promise<string> = async () => currentRowId(id),
 ): Promise<void> {
   return changeThroughOutbox({ id }, async (tx, queue) => {
-    const rowId = currentRowId(id);
+    const rowId = await findRowId(tx);
     if (await removeUnsentRow(tx, write.table, rowId)) return;
     const payload = await payloadFor(rowId, tx);
     const now = new Date().toISOString();

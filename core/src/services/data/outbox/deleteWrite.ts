@@ -1,4 +1,5 @@
 import { httpStatusOf } from "#core/base/http/HttpError.ts";
+import { watchSession } from "../mirror/owner.ts";
 import { loadSqliteHost } from "../sqlite/loadSqliteHost.ts";
 import type { QueuedWrite } from "./QueuedWrite.ts";
 import type { CreatedTable } from "./temporaryRows.ts";
@@ -23,7 +24,8 @@ export function deleteWrite<Payload extends object>(
     async send(payload) {
       await unlessGone(() => request(payload));
       const host = await loadSqliteHost();
-      await host.run(`DELETE FROM ${table} WHERE id = ?`, [rowId(payload)]);
+      // It may have been brought back since.
+      await host.run(`DELETE FROM ${table} WHERE id = ? AND deleted = 1`, [rowId(payload)]);
     },
   };
 }
@@ -33,11 +35,13 @@ export function deleteWrite<Payload extends object>(
  * lost its answer.
  */
 export async function unlessGone(request: () => Promise<unknown>): Promise<void> {
+  const checkSession = watchSession();
   try {
     await request();
   } catch (error) {
     const failure = await trustedFailure(error);
     if (httpStatusOf(failure) !== 404) throw failure;
+    checkSession();
     // The account may just have come back, behind something that had answered 404 to everything.
     await request().catch((again: unknown) => {
       if (httpStatusOf(again) !== 404) throw again;

@@ -24,6 +24,8 @@ export interface MirroredTable<Item extends { id: string }, Row extends MirrorRo
   write(tx: TransactionHandle, bookId: string, items: Item[]): Promise<void>;
   /** Whether a row that waits to be created is there on the backend already. */
   isSame?(item: Item, waiting: Item): boolean;
+  /** Whether a row that waits will take the place of a record of the backend. */
+  isReplacedBy?(item: Item, waiting: Item): boolean;
 }
 
 /** Asking again and again would keep a reader waiting who marks things faster than the backend answers. */
@@ -127,15 +129,18 @@ async function replaceRows<Item extends { id: string }, Row extends MirrorRow>(
     bookId,
     JSON.stringify(kept.map(({ id }) => id)),
   ]);
-  const shown = items.filter(({ id }) => !deleted.has(id));
+  const waiting = rows.filter(isWaiting).map((row) => ({ row, item: table.itemFromRow(row) }));
+  const shown = items.filter(
+    (item) => !deleted.has(item.id) && !waiting.some((other) => table.isReplacedBy?.(item, other.item)),
+  );
   await table.write(
     tx,
     bookId,
     shown.filter(({ id }) => !localVersions.has(id)),
   );
-  const waiting = rows.filter((row) => isWaiting(row) && !row.deleted).map(table.itemFromRow);
+  const created = waiting.filter(({ row }) => !row.deleted).map(({ item }) => item);
   return [
     ...shown.map((item) => localVersions.get(item.id) ?? item),
-    ...waiting.filter((item) => !shown.some((other) => table.isSame?.(other, item))),
+    ...created.filter((item) => !shown.some((other) => table.isSame?.(other, item))),
   ];
 }

@@ -180,19 +180,53 @@ test("a book that was deleted elsewhere is gone here, with all that was written 
   expect((await books.loadDetail(other)).book.title).toBe("Band 2");
 });
 
-test("an own chapter that both rename stands once, with what each has changed", async () => {
+const chaptersOf = async () =>
+  (await ManualTocApi.listByBook(bookId)).entries.map(({ title, level }) => [title, level]);
+
+/** What another computer does to change the one chapter of the book. */
+async function changeChapterElsewhere(change: { title?: string; level?: number }): Promise<void> {
+  const { entries } = await ManualTocApi.listByBook(bookId);
+  const { id: _, ...latest } = entries.at(-1)!;
+  await ManualTocApi.create({ bookId, ...latest, ...change });
+  for (const { id } of entries) await ManualTocApi.deleteById(bookId, id);
+}
+
+test.each([
+  ["", true],
+  [" also while the other still has to delete the old one", false],
+])("an own chapter that both rename stands once, with what each has changed,%s", async (_case, isOldGone) => {
   const place = { bookId, rawStart: 5 };
   const { id } = await chapters.create({ ...place, title: "eins", level: 1 });
   await ManualTocApi.create({ ...place, title: "eins", level: 2 });
-  await ManualTocApi.deleteById(bookId, id);
+  if (isOldGone) await ManualTocApi.deleteById(bookId, id);
   await backend.control!.setOutage("refuse");
-  await chapters.update(bookId, id, { title: "zwei" });
-  const [changed] = await chapters.listByBook(bookId);
-  await chapters.update(bookId, changed!.id, { title: "drei" });
+  for (const title of ["zwei", "drei"]) await chapters.update(bookId, id, { title });
+  expect(await chapters.listByBook(bookId)).toMatchObject([{ title: "drei", level: 1 }]);
   await backend.control!.reset();
   await sendAll();
-  const { entries } = await ManualTocApi.listByBook(bookId);
-  expect(entries.map(({ title, level }) => [title, level])).toEqual([["drei", 2]]);
+  expect(await chaptersOf()).toEqual([["drei", 2]]);
+  expect(await chapters.listByBook(bookId)).toMatchObject([{ title: "drei", level: 2 }]);
+});
+
+test("a chapter whose change got no answer and is changed on elsewhere keeps that, and what is changed back here", async () => {
+  const { id } = await chapters.create({ bookId, rawStart: 5, title: "eins", level: 1 });
+  backend.control!.answerNext({ path: "*", method: "POST", lose: true });
+  await chapters.update(bookId, id, { title: "zwei", level: 2 });
+  await getOutboxProcessor().drain();
+  await changeChapterElsewhere({ title: "drei" });
+  await chapters.update(bookId, id, { level: 1 });
+  await sendAll();
+  expect(await chaptersOf()).toEqual([["drei", 1]]);
+});
+
+test("a chapter that is deleted stays away, also when another computer was cut off while it changed it", async () => {
+  await ManualTocApi.create({ bookId, rawStart: 5, title: "eins", level: 1 });
+  await ManualTocApi.create({ bookId, rawStart: 5, title: "zwei", level: 1 });
+  const [shown, ...others] = await chapters.listByBook(bookId);
+  expect([shown?.title, others]).toEqual(["zwei", []]);
+  await chapters.deleteById(bookId, shown!.id);
+  await sendAll();
+  expect(await chaptersOf()).toEqual([]);
 });
 
 test("a place that both computers mark has one bookmark, unless more is written on the second", async () => {

@@ -1,66 +1,58 @@
 import type { RequestOptions } from "#core/base/http/httpClient.ts";
 import { ManualTocApi } from "../backend/ManualTocApi.ts";
-import type { ManualTocCreateInput, ManualTocEntry } from "../backend/records/notes.ts";
-import { watchSession } from "../mirror/owner.ts";
+import type { ManualTocEntry } from "../backend/records/notes.ts";
 import { createWrite } from "../outbox/createWrite.ts";
 import { deleteWrite } from "../outbox/deleteWrite.ts";
-import { editedFields, mergeEdits } from "../outbox/mergeEdits.ts";
+import type { QueuedWrite } from "../outbox/QueuedWrite.ts";
+import { settleCreatedRow } from "../outbox/temporaryRows.ts";
+import { type EntryChange, removeEntry, replaceEntry } from "./replaceEntry.ts";
+
+interface ManualTocUpdate extends EntryChange {
+  id: string;
+  requestId: string;
+}
+
+/** With what was seen, it is a change: so the program once queued them. */
+interface ManualTocCreate extends EntryChange {
+  tempId?: string;
+}
 
 interface ManualTocDelete {
   bookId: string;
   id: string;
-  /** The entry that takes its place: until the backend has that one, this one stays. */
+  /** The entry that such a change puts in its place: until the backend has that one, this one stays. */
   tempId?: string;
 }
 
-interface ManualTocCreate {
-  input: ManualTocCreateInput;
-  /** The entry whose place it takes, as the account had it. Another computer may have replaced it since. */
-  seen?: ManualTocEntry;
-}
+const update: QueuedWrite<ManualTocUpdate> = {
+  domain: "manual_toc",
+  op: "update",
+  table: "hybrid_manual_toc",
+  rowId: ({ id }) => id,
+  async send({ id, requestId, ...change }) {
+    const entry = await replaceEntry(change, requestId);
+    if (entry) await settleCreatedRow("hybrid_manual_toc", id, { id: entry.id });
+  },
+};
 
 export const manualTocWrites = {
   create: createWrite("manual_toc", "hybrid_manual_toc", createEntry, ({ entry: { id } }) => ({ id })),
-
+  update,
   delete: {
     ...deleteWrite(
       "manual_toc",
       "hybrid_manual_toc",
       ({ id }: ManualTocDelete) => id,
-      ({ bookId, id }) => ManualTocApi.deleteById(bookId, id),
+      ({ bookId, id }) => removeEntry(bookId, id),
     ),
     waitsFor: ({ tempId }: ManualTocDelete) => tempId,
   },
 };
 
 async function createEntry(
-  { input, seen }: ManualTocCreate,
-  options?: RequestOptions,
+  { input, seen, tempId }: ManualTocCreate,
+  options: RequestOptions,
 ): Promise<{ entry: ManualTocEntry }> {
-  const checkSession = watchSession();
-  const successors = seen ? await findSuccessors(input, seen) : [];
-  checkSession();
-  const [theirs] = successors;
-  const edited = seen && editedFields(changeableOf(seen), changeableOf(input));
-  const merged = theirs ? { ...input, ...mergeEdits(changeableOf(theirs), changeableOf(input), edited) } : input;
-  const answer = await ManualTocApi.create(merged, options);
-  // Sent again after a lost answer, this one stands among them.
-  checkSession();
-  const replaced = successors.find(({ id }) => id !== answer.entry.id);
-  if (replaced) await ManualTocApi.deleteById(input.bookId, replaced.id);
-  return answer;
-}
-
-/** What stands in the place of an entry that isn't there any more. */
-async function findSuccessors(
-  { bookId, rawStart, kind = "manual" }: ManualTocCreateInput,
-  seen: ManualTocEntry,
-): Promise<ManualTocEntry[]> {
-  const { entries } = await ManualTocApi.listByBook(bookId, { fresh: true });
-  if (entries.some(({ id }) => id === seen.id)) return [];
-  return entries.filter((entry) => entry.rawStart === rawStart && entry.kind === kind);
-}
-
-function changeableOf({ title, level, hidden = false }: ManualTocCreateInput | ManualTocEntry) {
-  return { title, level, hidden };
+  const changed = seen && tempId ? await replaceEntry({ input, seen }, tempId) : undefined;
+  return changed ? { entry: changed } : ManualTocApi.create(input, options);
 }

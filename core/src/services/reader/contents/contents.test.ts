@@ -89,7 +89,12 @@ test("the list shows exactly what was saved", async () => {
   expect(await titles()).toEqual(["Anfang.1", "2.1", "III.2"]);
 
   await edit();
-  editor().removeEntry(keyOf("Kapitel III."));
+  add(3);
+  await saveTocEdit();
+  expect(await titles()).toEqual(["Anfang.1", "2.1", "3.1"]);
+
+  await edit();
+  editor().removeEntry(keyOf("Kapitel 3."));
   await saveTocEdit();
   expect(await titles()).toEqual(["Anfang.1", "2.1"]);
 });

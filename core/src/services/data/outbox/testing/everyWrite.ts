@@ -54,6 +54,7 @@ export async function fillBook(bookId: string) {
     chapterId: (await chapters.create(chapterOf(bookId, 0))).id,
     entryId: (await vocabulary.create(wordOf(bookId, 0))).entry.id,
     newNoteId: "",
+    newChapterId: "",
     newEntryId: "",
   };
 }
@@ -67,11 +68,14 @@ export const everyWrite: ((book: FilledBook, n: number) => Promise<unknown>)[] =
     book.newNoteId = (await notes.create(noteOf(book.bookId, n))).note.id;
   },
   ({ bookId }, n) => ink.put(newUuid(), markOf(bookId, n)),
-  ({ bookId }, n) => chapters.create(chapterOf(bookId, n)),
+  async (book, n) => {
+    book.newChapterId = (await chapters.create(chapterOf(book.bookId, n))).id;
+  },
   async (book, n) => {
     book.newEntryId = (await vocabulary.create(wordOf(book.bookId, n))).entry.id;
   },
   ({ newNoteId }, n) => notes.update(newNoteId, { note: `Changed ${n}`, color: "blue" }),
+  ({ bookId, newChapterId }, n) => chapters.update(bookId, newChapterId, { title: `Changed ${n}` }),
   ({ newEntryId }, n) => vocabulary.patchRawStart(newEntryId, n),
   ({ newEntryId }, n) => vocabulary.migrate(newEntryId, { word: `Worte${n}`, baseForm: null, forms: ["Worte"] }),
   ({ newEntryId }) => review.submitGrade({ entryId: newEntryId, grade: "know" }),
