@@ -1,5 +1,11 @@
 import { CHAPTER_KEYWORD_DATA, type KeywordEntry } from "./chapterKeywordData.ts";
-import { chaptersInWords, LANGUAGES_COUNTING_IN_WORDS, SHORTENED_CHAPTER, volumesInWords } from "./headingsInWords.ts";
+import {
+  APPENDIX,
+  chaptersInWords,
+  LANGUAGES_COUNTING_IN_WORDS,
+  SHORTENED_CHAPTER,
+  volumesInWords,
+} from "./headingsInWords.ts";
 
 const NUMERAL = String.raw`(?:[IVXLCDM]+|\d+)`;
 const TERM = String.raw`(?=[\s.,;:)\-]|$)`;
@@ -24,6 +30,7 @@ const VOLUME_KEYWORDS = compileTable(CHAPTER_KEYWORD_DATA.volumeKeywords);
 export const UNIVERSAL_PATTERNS = [
   ...CHAPTER_KEYWORD_DATA.universalPatterns.map((text) => new RegExp(text, "u")),
   SHORTENED_CHAPTER,
+  APPENDIX,
 ];
 
 /** Patterns are tested on trimmed lines and match at their start. A code without a row has none. */
@@ -46,8 +53,16 @@ export const allVolumeFragments = (): RegExp[] => [
   ...LANGUAGES_COUNTING_IN_WORDS.flatMap(volumesInWords),
 ];
 
+/** Beside those of the keyword tables. */
+const MORE_TOC_MARKERS =
+  "Inhaltsverzeichnis|Inhaltsübersicht|Sommaire|Tabla de contenidos?|Contenidos?|Conteúdo|Inhoudsopgave|" +
+  "Innehållsförteckning|Indhold|Indholdsfortegnelse|Innhold|Sisällys|Sisällysluettelo|Obsah|Cuprins|Turinys|Tartalomjegyzék|" +
+  "İçindekiler|Mục lục|Зміст|Съдържание|Садржај|Περιεχόμενα|目\\s*[录錄次]|차례|목차|فهرست|المحتويات";
+
 export const tocMarkerPatterns = (): RegExp[] =>
-  CHAPTER_KEYWORD_DATA.tocMarkers.map((marker) => new RegExp(String.raw`^${marker}\.?$`, "iu"));
+  [...CHAPTER_KEYWORD_DATA.tocMarkers, `(?:${MORE_TOC_MARKERS})`].map(
+    (marker) => new RegExp(String.raw`^${marker}\.?$`, "iu"),
+  );
 
 /** The same patterns as one for each set of flags, which a long text gets through ten times as fast. */
 export function joinPatterns(patterns: readonly RegExp[]): RegExp[] {

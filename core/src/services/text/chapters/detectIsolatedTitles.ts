@@ -7,9 +7,17 @@ const BODY_WITHIN_LINES = 20;
 const HEADING_MAX_CHARS = 40;
 /** On average. Lines that follow one another faster belong to lists and poems. */
 const SHORTEST_CHAPTERS = 1500;
+/** Of the text. What lies closer together is its title page. */
+const LEAST_COVERED_SHARE = 0.1;
 
 /** Short lines with a capital and free space around them, each followed by running text. */
-export function detectIsolatedTitles({ lines, inTocBlock }: LineIndex): Line[] {
+export function detectIsolatedTitles(index: LineIndex): Line[] {
+  const titles = isolatedTitles(index);
+  const covered = (titles.at(-1)?.charOffset ?? 0) - (titles[0]?.charOffset ?? 0);
+  return covered < (index.lines.at(-1)?.charOffset ?? 0) * LEAST_COVERED_SHARE ? [] : titles;
+}
+
+function isolatedTitles({ lines, inTocBlock }: LineIndex): Line[] {
   const bodyStart = findBodyRun(lines, 0, lines.length);
   if (bodyStart === null) return [];
   const titles: { line: Line; hasMoreRoom: boolean }[] = [];

@@ -34,6 +34,10 @@ interface NumberedLine {
   line: Line;
   at: number;
   value: number;
+  /** How the number is written: its marks and its script. */
+  way: string;
+  /** Whether there is no title behind it. */
+  isAlone: boolean;
 }
 
 export interface NumberedHeadings {
@@ -45,8 +49,11 @@ export interface NumberedHeadings {
 /** Lines with the number of a chapter, alone or before its title, when these count upwards through the text. */
 export function detectNumberedHeadings(index: LineIndex): NumberedHeadings {
   const { lines } = index;
-  const ways = Map.groupBy(numberedLines(index), ({ way }) => way);
-  const [longest = [], ...others] = Array.from(ways.values(), (found) => seriesIn(found, lines))
+  const numbered = [...numberedLines(index)];
+  // Now and then one chapter has no title while the others have, or the other way round.
+  const ways = [({ way, isAlone }: NumberedLine) => `${way}${isAlone}`, ({ way }: NumberedLine) => way];
+  const [longest = [], ...others] = ways
+    .flatMap((wayOf) => Array.from(Map.groupBy(numbered, wayOf).values(), (found) => seriesIn(found, lines)))
     .filter(({ length }) => length >= FEWEST_CHAPTERS)
     .sort((a, b) => b.length - a.length);
   // A book may go on with something else that is numbered in another way.
@@ -62,7 +69,7 @@ export function detectNumberedHeadings(index: LineIndex): NumberedHeadings {
   return { parts: parts.length > 1 ? parts : [], chapters: chapters.map(({ line }) => line) };
 }
 
-function* numberedLines({ lines, inTocBlock }: LineIndex): Generator<NumberedLine & { way: string }> {
+function* numberedLines({ lines, inTocBlock }: LineIndex): Generator<NumberedLine> {
   const hasBlankLines = lines.filter(({ text }) => text === "").length > lines.length * LEAST_BLANK_LINES;
   for (const [at, line] of lines.entries()) {
     const text = FULL_WIDTH_START.test(line.text) ? line.text.normalize("NFKC") : line.text;
@@ -74,7 +81,8 @@ function* numberedLines({ lines, inTocBlock }: LineIndex): Generator<NumberedLin
     if (value === null || value > HIGHEST_NUMBER) continue;
     const isCentredOrFlush = line.indent === 0 || line.indent >= MAX_NUMBER_INDENT;
     const script = [/\d/, /[A-Z]/, /[a-z]/].findIndex((letters) => letters.test(number));
-    if (isCentredOrFlush || script < 0 || !alone) yield { line, at, value, way: `${mark}${script}${alone !== null}` };
+    const isAlone = alone !== null;
+    if (isCentredOrFlush || script < 0 || !isAlone) yield { line, at, value, way: `${mark}${script}`, isAlone };
   }
 }
 
@@ -120,7 +128,7 @@ function longestSeries(found: readonly NumberedLine[]): NumberedLine[] {
   return series.reverse();
 }
 
-function numberOf(number: string): number | null {
+export function numberOf(number: string): number | null {
   if (/\d/.test(number)) return Number(number);
   return /[a-z]/i.test(number) ? romanValue(number.toUpperCase()) : cjkNumeralValue(number);
 }

@@ -99,6 +99,21 @@ test.each([
     `Contents\n\n1 The old house and what was in it .. 5\n2 Up the hill  31\n3 Gone 60\n\n${book("1\n\nThe old house and what was in it", "2\n\nUp the hill", "3\n\nGone")}`,
     ["1 The old house and what was in it", "2 Up the hill", "3 Gone"],
   ],
+  [
+    "numbers of which one has no title",
+    book("I.", "II. The Island", "III. Home?", "IV.", "V. The Sea"),
+    ["I.", "II. The Island", "III. Home?", "IV.", "V. The Sea"],
+  ],
+  [
+    "a prologue that no blank line sets off",
+    `${body}Prologue\n${body}${book("I", "II", "III")}`,
+    ["Prologue", "I", "II", "III"],
+  ],
+  [
+    "what stands before and behind the chapters",
+    book("Introduction", "Chapter 1", "Conclusion", "Chapter 2", "Chapter 3", "Appendix A. Keys", "Afterword"),
+    ["Introduction", "Chapter 1", "Chapter 2", "Chapter 3", "Appendix A. Keys", "Afterword"],
+  ],
   ["Chinese numbers", "一\n你\n 十二\n好\n二十三\n", ["一", "十二", "二十三"]],
   ["Roman numbers win over two headings", "Prologue\nI\nIV\nIX.\nEpilogue\n", ["I", "IV", "IX."]],
   [
@@ -143,7 +158,66 @@ test("chapters stand once in the table of contents when they are printed in one"
 });
 
 test.each([
+  [
+    "has a line below its heading",
+    "Contents\n\n----- --\nChapter 1\nThe Road 7\nChapter 2\nThe Sea 9\n----- --\n\n\n\n",
+  ],
+  ["leaves out the word for a chapter", "Contents\n\n1. The Road\n2. The Sea\n\n"],
+  ["was lost, but for its heading", "Contents\n\n-----\n\n"],
+])("a printed table of contents that %s gives no chapters and hides none", (_name, printed) => {
+  const chapters = book("Chapter 1. The Road", "Chapter 2. The Sea", "Chapter 3. Home").trimStart();
+  const text = printed + chapters.replaceAll(body, `${body.repeat(6).replaceAll("\n", " ")}\n`);
+  expect(detectToc(text, "eng").map(({ title }) => title)).toEqual([
+    "Chapter 1. The Road",
+    "Chapter 2. The Sea",
+    "Chapter 3. Home",
+  ]);
+});
+
+test("the numbered sections of a manual stand below its chapters, and lists don't", () => {
+  const contents = "Contents\n\nChapter 1. Files 3\n1.1 Names 4\n1.2 Rights 5\n\n\n\n";
+  const headings = [
+    "Chapter 1. Files",
+    "1.1 Names",
+    "1. a lamp",
+    "1.2 Rights",
+    "Chapter 2. Users",
+    "2.1 Groups",
+    "2.1.1 Root",
+  ];
+  expect(detectToc(contents + book(...headings), "eng").map(({ title, level }) => [title, level])).toEqual([
+    ["Chapter 1. Files", 1],
+    ["1.1 Names", 2],
+    ["1.2 Rights", 2],
+    ["Chapter 2. Users", 1],
+    ["2.1 Groups", 2],
+    ["2.1.1 Root", 3],
+  ]);
+});
+
+test("chapters of a Chinese book may have no blank before their titles", () => {
+  const titles = ["第一章归来", "第二章远行", "第三章大海"];
+  expect(detectToc(book(...titles, "第三章里说，他走了"), "cmn").map(({ title }) => title)).toEqual(titles);
+});
+
+test("chapters without any title are known by the gaps before them, and named by their first words", () => {
+  const rain = "It rained all day, and nobody came.\n".repeat(1000);
+  const letter = "He wrote:\n\nCome home.\n\nShe read it twice.\n";
+  const text = [
+    `The road was long.\n${rain}`,
+    `Anna, who had waited for him in the old house, got up.\n${rain}${letter}${rain}`,
+    `Winter came.\n${rain}`,
+  ].join("\n");
+  expect(detectToc(text, "eng").map(({ title }) => title)).toEqual([
+    "The road was long. It rained all day…",
+    "Anna, who had waited for him in the old…",
+    "Winter came. It rained all day, and…",
+  ]);
+});
+
+test.each([
   ["Chapter 1\n\nThe Road", "Chapter 1 The Road"],
+  ["Chapter 1\n\nMr. Hill.", "Chapter 1 Mr. Hill."],
   [
     "Chapter 1[12].\n\n_Of the road that leads to the sea, of the sea itself,\nand of those who come back._",
     "Chapter 1. Of the road that leads to the sea, of the sea itself, and of those who come back.",

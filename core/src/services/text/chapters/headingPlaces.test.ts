@@ -30,3 +30,11 @@ test("nothing is known of a book with fewer chapters", () => {
   open(CHAPTERS.slice(0, 2));
   expect(shareOf("The River")).toBeUndefined();
 });
+
+test("a chapter that is named by its first words has no heading", () => {
+  const chapters = ["They came…", "They saw…", "They went…"];
+  const text = chapters.map((title) => `${title.replace("…", ".")}\n\nIt rained.\n\n`).join("");
+  const stored = chapters.map((title) => ({ title, level: 1, charOffset: text.indexOf(title.slice(0, -1)) }));
+  setHeadingPlaces(text, { stored, manual: [] });
+  expect(headingShare(0, "They came.".length)).toBe(0);
+});

@@ -1,4 +1,5 @@
 import { firstIndexWhere } from "../sentences/sentences.ts";
+import { QUOTED } from "./detectUntitledChapters.ts";
 import { type ChapterSources, withStoredChanges } from "./tocResolution.ts";
 
 /** A table of contents with fewer leaves chapters out. */
@@ -6,6 +7,8 @@ export const FEWEST_CHAPTERS = 3;
 const LETTERS = /[\p{L}\p{N}]/gu;
 /** Blanks, line feeds, marks and the numbers of notes may differ between a title and the text. */
 const OTHERS = /(?:(?<=[\p{L}\p{N}])\[\d+\]|[^\p{L}\p{N}]){0,200}/uy;
+
+const ELLIPSIS = /^(?:…|\.{3})/;
 
 /** From where a chapter's heading stands in the raw text to where its title ends. */
 interface HeadingPlace {
@@ -51,5 +54,6 @@ function titleEnd(rawContent: string, start: number, title: string): number {
     if (rawContent.charAt(next).toLowerCase() !== letter.toLowerCase()) break;
     end = next + 1;
   }
+  if (title.endsWith(QUOTED) && !ELLIPSIS.test(rawContent.slice(end, end + 3))) return start;
   return Math.max(end, start + 1);
 }

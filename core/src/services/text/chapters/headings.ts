@@ -7,8 +7,8 @@ const HEADING_PATTERN =
   /^(?:chapter|part|book|volume|section|prologue|epilogue|introduction|conclusion|preface|appendix)\s*[0-9ivxlc.:—-]*$/i;
 /** "Part 2", "Part the last" or a title that is no sentence; not "Part of him wanted to run." or "Partons !" */
 const CHAPTER_START = /^(?:chapter|part)(?!\p{L})(?:\s+(?:\d+|[ivxlc]+|the)(?!\p{L})|(?!.*[.,;:!?…]$))/iu;
-/** "Chapter 4 also covers …" */
-const MENTIONED_CHAPTER = /^\p{L}+\s+(?:\d+|[IVXLC]+)\s+\p{Ll}/u;
+/** "Chapter 4 also covers …", "제10회 데브컨프에 모였다." */
+const MENTIONED_CHAPTER = /^\p{L}+\s+(?:\d+|[IVXLC]+)\s+\p{Ll}|^제?\d.*다\.$/u;
 
 /** A printed table of contents leads the eye to the number of the page. */
 const LEADERS = /(?:\s?[.·…]){4,}\s*\d*$/;

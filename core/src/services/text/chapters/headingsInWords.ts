@@ -85,6 +85,14 @@ const COUNTING_WORDS: Record<string, CountingWords> = {
   },
 };
 
+/** "第 1 章" */
+const CHAPTERS_BY_CHARACTER: Record<string, RegExp> = {
+  cmn: /^第 \d{1,3} 章(?=\s|$)/u,
+  jpn: /^第 \d{1,3} 章(?=\s|$)/u,
+};
+/** "第一回女魁星北斗垂景象": a book that leaves out the blank before the title does so everywhere. */
+export const JOINED_TITLE = /^第[一二三四五六七八九十百千零〇两\d]{1,7}[章回节節][^\s。，、；：！？]{2,30}$/u;
+
 /** "卷一", "巻の一" */
 const VOLUMES_BY_CHARACTER: Record<string, RegExp> = {
   cmn: /^卷[一二三四五六七八九十百上中下\d]+(?=\s|$)/u,
@@ -96,11 +104,21 @@ const END = String.raw`(?=\s*(?:[.;—–-]|:\s*\S|$))`;
 /** "Chap. IV", "Kap. 4" */
 export const SHORTENED_CHAPTER = new RegExp(String.raw`^(?:chap|cap|kap|гл)\.\s*(?:[ivxlcdm]+|\d{1,3})${END}`, "iu");
 
+/** "Appendix B. Keys", not "Appendix B, which …" */
+export const APPENDIX = new RegExp(
+  "^(?:appendix|anhang|annexe|appendice|ap[éê]ndi[cz]e|anexo|bijlage|bilaga|bilag|příloha|dodatek|παράρτημα|" +
+    String.raw`приложение|додаток|附[录錄]|付録|부록|phụ lục)\s+(?:[a-z]|[ivx]+|\d{1,2})(?:[.:]\s|$)`,
+  "iu",
+);
+
 export const volumesInWords = (iso3: string): RegExp[] => [
   ...patternsFor(iso3, "volumes"),
   ...[VOLUMES_BY_CHARACTER[iso3]].filter((pattern) => pattern !== undefined),
 ];
-export const chaptersInWords = (iso3: string): RegExp[] => patternsFor(iso3, "chapters");
+export const chaptersInWords = (iso3: string): RegExp[] => [
+  ...patternsFor(iso3, "chapters"),
+  ...[CHAPTERS_BY_CHARACTER[iso3]].filter((pattern) => pattern !== undefined),
+];
 export const LANGUAGES_COUNTING_IN_WORDS = Object.keys(COUNTING_WORDS);
 
 function patternsFor(iso3: string, kind: "volumes" | "chapters"): RegExp[] {

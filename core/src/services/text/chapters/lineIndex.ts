@@ -19,9 +19,18 @@ const NOTE_NUMBER = /(?<=[\p{L}\p{N}])\[\d{1,3}\]/gu;
 /** This many blank lines end a printed table of contents. */
 const TOC_BLOCK_BLANKS = 3;
 const LONGEST_TITLE = 200;
-const SEPARATOR_LINE = /^[-=*_ ]{5,}$/;
+/** "Índice general de la obra" */
+const LONGEST_MARKER = 60;
+/** "* * *", "-----" */
+const SEPARATOR_LINE = /^(?:[^\p{L}\p{N}\s]\s*){3,}$/u;
+/** No entry of a list is as long, not even one that tells what its chapter is about. */
+const LONGEST_ENTRY = 400;
+const SHORTEST_TEXT_LINE = 50;
+const MOST_LINES_OF_TITLE = 3;
 /** Where a printed table of contents names the page; not the number in "Chapter 7". */
 const PAGE_NUMBER = /(?:[\s.·…_]*[.·…_]{2,}\s*|\s{2,}|(?<=\S\s+\S+)\s)\d{1,3}$/;
+/** "第 1 章", "1장" */
+const COUNTED_IN_CJK = /^[第제]?\s*(\d{1,3})\s*[章장화회]\.?/;
 const CHAPTER_NUMBER = /^(?:\d{1,3}|[ivxlc]+|[一二三四五六七八九十]+)$/;
 
 /** Whether there are blank lines around a line. */
@@ -41,6 +50,7 @@ export function titleWords(text: string): string[] {
   return (
     text
       .replace(PAGE_NUMBER, "")
+      .replace(COUNTED_IN_CJK, "$1 ")
       .toLowerCase()
       .match(/[\p{L}\p{M}\p{N}]+/gu) ?? []
   );
@@ -59,13 +69,13 @@ export function nextText(lines: readonly Line[], from: number, step: 1 | -1): nu
   return at;
 }
 
-/** Whether a line is a title that was listed before, its number or its words alone included. */
+/** Whether a line is a title that was listed before, its number or its words alone included, or with "Chapter" before it. */
 function isTitleAgain(text: string, title: readonly string[]): boolean {
   const words = text.length > LONGEST_TITLE ? [] : titleWords(text);
-  if (words.length === 0 || words.length > title.length) return false;
-  const isBeginning = words.every((word, at) => word === title[at]);
+  if (words.length === 0) return false;
+  const isBeginning = words.length <= title.length && words.every((word, at) => word === title[at]);
   if (isBeginning) return words.length === title.length || CHAPTER_NUMBER.test(words.at(-1) ?? "");
-  return words.join(" ") === withoutNumber(title).join(" ");
+  return withoutNumber(words).join(" ") === withoutNumber(title).join(" ");
 }
 
 export function buildLineIndex(rawContent: string, tocMarkers: readonly RegExp[]): LineIndex {
@@ -99,7 +109,8 @@ function findTocBlocks(lines: readonly Line[], markers: readonly RegExp[]): Set<
   for (let at = 0; at < lines.length; at += 1) {
     const text = lines[at]?.text ?? "";
     // "Índice de todos …" may be the beginning of a line in mid-sentence.
-    if (text === "" || lines[at - 1]?.text || !markers.some((marker) => marker.test(text))) continue;
+    if (text === "" || text.length > LONGEST_MARKER || lines[at - 1]?.text) continue;
+    if (!markers.some((marker) => marker.test(text))) continue;
     const end = tocBlockEnd(lines, at + 1);
     for (const line of lines.slice(at, end)) inBlocks.add(line);
     at = end;
@@ -110,11 +121,18 @@ function findTocBlocks(lines: readonly Line[], markers: readonly RegExp[]): Set<
 function tocBlockEnd(lines: readonly Line[], from: number): number {
   let blanks = 0;
   let firstTitle: string[] = [];
+  let titles = 0;
+  let running = 0;
   for (let at = from; at < lines.length; at += 1) {
     const text = lines[at]?.text ?? "";
-    // The first chapter begins where its title comes again.
-    if (SEPARATOR_LINE.test(text) || isTitleAgain(text, firstTitle)) return at;
+    const isSeparator = SEPARATOR_LINE.test(text);
+    // The first chapter begins where its title comes again. A line may also stand below the word "Contents".
+    if ((isSeparator && titles > 0) || isTitleAgain(text, firstTitle)) return at;
     if (firstTitle.length === 0) firstTitle = titleWords(text);
+    running = text.length < SHORTEST_TEXT_LINE ? 0 : running + text.length;
+    if (running === 0 && text !== "" && !isSeparator) titles += 1;
+    // A list that the file has lost is followed by the book itself.
+    if (running > LONGEST_ENTRY && titles <= MOST_LINES_OF_TITLE) return from;
     blanks = text === "" ? blanks + 1 : 0;
     if (blanks === TOC_BLOCK_BLANKS) return at - TOC_BLOCK_BLANKS + 1;
   }

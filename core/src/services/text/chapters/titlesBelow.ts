@@ -10,7 +10,8 @@ const TITLE_MAX_CHARS = 60;
 const WIDEST_SCREEN = 100;
 /** "Chapter 7", "Erstes Kapitel", "第七章" */
 const MOST_WORDS_WITH_NUMBER = 2;
-const TITLE = /^["'«“„‘¿¡_]*[\p{Lu}\p{Lo}\p{N}](?!.*[.!?…]\s.*[.!?…]$)(?!.*[,;:]$)/u;
+/** One sentence at most; "D. Gloria." is none. */
+const TITLE = /^["'«“„‘¿¡_]*[\p{Lu}\p{Lo}\p{N}](?!.*(?:\p{L}{4}|\P{L})[.!?…]\s.*[.!?…]$)(?!.*[,;:]$)/u;
 
 /** Gives chapters that are known by a number alone the titles that stand below it, if nearly all have one. */
 export function withTitlesBelow(

@@ -104,13 +104,13 @@ function findLineEnds(sample: string): LineEnds {
     return findScreenLineEnds(sample, screen, softEnds, lines.length);
   }
   const endParagraphs = shareOf(lines, endsSentence) > PROSE_SENTENCE_SHARE;
-  const screenOfSentences = findScreenOfSentences(sample, isUnbroken);
+  const isProse = isUnbroken || widest > WIDEST_SCREEN;
+  const screenOfSentences = findScreenOfSentences(sample, isProse);
   if (screenOfSentences) {
     const softEnds = [...softLineFeeds(sample, screenOfSentences)];
     const lineEnds = findScreenLineEnds(sample, screenOfSentences, softEnds, lines.length);
-    return { ...lineEnds, endParagraphs: isUnbroken && endParagraphs, paragraphIndent: 0 };
+    return { ...lineEnds, endParagraphs: isProse && endParagraphs, paragraphIndent: 0 };
   }
-  const isProse = isUnbroken || widest > WIDEST_SCREEN;
   const torn = isProse ? [...tornLineFeeds(sample, true)].length : 0;
   const hasTornSentences =
     torn >= (endParagraphs ? 1 : FEWEST_TORN_SENTENCES) &&

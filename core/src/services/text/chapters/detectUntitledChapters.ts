@@ -1,0 +1,64 @@
+import type { TocEntry } from "#core/data/backend/records/books.ts";
+import { endsSentence } from "../sentences/lines.ts";
+import { type Line, type LineIndex, nextText } from "./lineIndex.ts";
+
+const FEWEST_CHAPTERS = 3;
+/** Shorter texts are stories, in which a gap parts two scenes. */
+const SHORTEST_BOOK = 100_000;
+/** On average. More frequent gaps part paragraphs. */
+const SHORTEST_STRETCH = 1500;
+/** What is shorter and stands between two gaps is a letter or a poem. */
+const SHORTEST_CHAPTER = 2000;
+/** Up to the end of a word, without the marks behind it. */
+const FIRST_WORDS = /^.{1,40}(?<=[\p{L}\p{N}])(?![\p{L}\p{M}\p{N}])/u;
+/** Tells that a title only quotes the beginning of the text. */
+export const QUOTED = "…";
+
+/**
+ * Chapters whose titles are missing, as in many texts that were made for research: only a gap larger than others is left
+ * of them. They are named by their first words.
+ */
+export function detectUntitledChapters({ lines }: LineIndex): Omit<TocEntry, "level">[] {
+  const textEnd = lines.at(-1)?.charOffset ?? 0;
+  if (textEnd < SHORTEST_BOOK) return [];
+  const gaps = gapsOf(lines);
+  const sizes = [...new Set(gaps.map(({ blanks }) => blanks))].sort((a, b) => a - b);
+  const starts = sizes
+    .map((size) => gaps.filter(({ blanks }) => blanks >= size).map(({ at }) => at))
+    .filter(({ length }) => length * SHORTEST_STRETCH <= textEnd);
+  const found = starts.map((places) => chaptersAmong(lines, places));
+  // Where most chapters have the largest gaps, smaller ones part scenes.
+  const chapters = found.findLast(({ length }) => length * 2 >= (found[0]?.length ?? 0)) ?? [];
+  if (chapters.length < FEWEST_CHAPTERS) return [];
+  return chapters.flatMap((line) => {
+    // What stands in italics may have a line of its own.
+    const text = `${line.text} ${lines[lines.indexOf(line) + 1]?.text}`;
+    const words = FIRST_WORDS.exec(text)?.[0];
+    return words ? { title: words + QUOTED, charOffset: line.charOffset } : [];
+  });
+}
+
+/** The lines that follow blank ones. */
+function gapsOf(lines: readonly Line[]): { at: number; blanks: number }[] {
+  const gaps: { at: number; blanks: number }[] = [];
+  let blanks = 0;
+  for (const [at, { text }] of lines.entries()) {
+    if (text !== "" && blanks > 0) gaps.push({ at, blanks });
+    blanks = text === "" ? blanks + 1 : 0;
+  }
+  return gaps;
+}
+
+/** Those with a long stretch of text on both sides, the first lines of the book among them. */
+function chaptersAmong(lines: readonly Line[], places: readonly number[]): Line[] {
+  const first = nextText(lines, -1, 1);
+  const starts = [first, ...places.filter((at) => at > first)];
+  const offsetOf = (start: number) => lines[starts[start] ?? lines.length - 1]?.charOffset ?? 0;
+  const isLong = (start: number) => offsetOf(start + 1) - offsetOf(start) >= SHORTEST_CHAPTER;
+  return starts.flatMap((at, start) => {
+    const line = lines[at];
+    if (!line || !isLong(start) || /^\p{Ll}/u.test(line.text)) return [];
+    const isBeginning = start === 0 || (isLong(start - 1) && endsSentence(lines[nextText(lines, at, -1)]?.text ?? ""));
+    return isBeginning ? [line] : [];
+  });
+}
