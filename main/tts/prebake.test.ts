@@ -1,4 +1,4 @@
-import { mkdtempSync, readdirSync, readFileSync, rmSync, truncateSync } from "node:fs";
+import { mkdirSync, mkdtempSync, readdirSync, readFileSync, rmSync, truncateSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { afterAll, beforeEach, expect, test, vi } from "vitest";
@@ -113,6 +113,12 @@ test("a cancelled bake stops before the next paragraph and leaves no part of a c
   });
   expect(await bake([], controller.signal)).toMatchObject({ result: "prebake cancelled", chapters: [] });
   expect(readdirSync(folder)).toEqual([]);
+});
+
+test("a chapter that can't be written leaves no part of it", async () => {
+  mkdirSync(join(folder, "ch-0.wav"), { recursive: true });
+  expect((await bake()).result).toContain("rename");
+  expect(readdirSync(folder)).toEqual(["ch-0.wav"]);
 });
 
 test("a failing voice ends the bake and leaves the chapters before", async () => {

@@ -16,6 +16,7 @@ let pack: Map<string, string>;
 let damaged: Set<string>;
 let isOffline: boolean;
 let requests: string[];
+let caches: (RequestCache | undefined)[];
 let workers: FakeWorker[];
 /** They take much memory until they are closed. */
 let openImages: number;
@@ -52,7 +53,7 @@ class FakeWorker {
     if (request.type === "read") return { line: { text: this.model, confidence: this.model === "eslav" ? 90 : 40 } };
     const line = () => ({ image: image(), boxes: [], bbox: { x0: 0, y0: 0, x1: 9, y1: 9 } });
     if (request.type === "find") request.image.close();
-    return { lines: [line(), line()] };
+    return { lines: "isSample" in request && request.isSample ? [line()] : [line(), line()] };
   }
 
   terminate(): void {
@@ -69,14 +70,16 @@ beforeEach(() => {
   damaged = new Set();
   isOffline = false;
   requests = [];
+  caches = [];
   workers = [];
   openImages = 0;
   vi.stubGlobal("location", { href: "https://corvane.test/read/1" });
   vi.stubGlobal("Worker", FakeWorker);
   vi.stubGlobal("createImageBitmap", async () => image());
-  vi.stubGlobal("fetch", async (url: string | URL) => {
+  vi.stubGlobal("fetch", async (url: string | URL, { cache }: RequestInit) => {
     const path = `${url}`.replace(/^.*\/ocr\/[^/]+\//, "");
     requests.push(path);
+    caches.push(cache);
     if (isOffline) throw new TypeError("Failed to fetch");
     if (path === "manifest.json") return Response.json(manifest());
     return new Response(damaged.delete(path) ? "damaged" : pack.get(path));
@@ -106,6 +109,7 @@ test("one worker finds the lines; the others read them, in shares for each recog
     .toEqual(["detection", ..."eslav eslav german german koreanpatched koreanpatched".split(" ")]);
   expect(workers).toContain(kept);
   expect((await all.recognize({} as OcrImage)).map(({ text }) => text)).toEqual(["eslav", "eslav"]);
+  expect(await all.sample({} as OcrImage)).toHaveLength(1);
   expect((await all.recognizeLine({} as OcrImage)).map(({ text }) => text)).toEqual(["eslav"]);
   expect(openImages).toBe(0);
   const opening = engine.open(["de"]);
@@ -143,6 +147,8 @@ test("a damaged file is fetched again, and its progress taken back; nothing is f
   vi.restoreAllMocks();
   expect(await Promise.all(both.map(([file]) => file?.text()))).toEqual([EMPTY_WASM, EMPTY_WASM]);
   expect(requests).toEqual(["manifest.json", "ort/x.wasm", "ort/x.wasm"]);
+  // The browser may have kept the damaged one.
+  expect(caches).toEqual(["default", "default", "reload"]);
   expect(progress).toEqual([7, 0, 8]);
 });
 
@@ -166,8 +172,14 @@ test("a worker's script that didn't arrive is asked for again", async () => {
 
 test("a pack that was out of reach is asked for again", async () => {
   const assets = new OcrAssets(BASE);
+  const pageFetch = fetch;
   isOffline = true;
   await expect(assets.get(["ort/x.wasm"])).rejects.toThrow("Failed to fetch");
   isOffline = false;
-  expect(await assets.get(["ort/x.wasm"])).toHaveLength(1);
+  vi.stubGlobal("fetch", async () => new Response("<!doctype html>"));
+  await expect(assets.get(["ort/x.wasm"])).rejects.toMatchObject({ name: "OcrAssetError", path: "manifest.json" });
+  vi.stubGlobal("fetch", pageFetch);
+  const progress = vi.fn();
+  expect(await assets.get(["ort/x.wasm"], progress)).toHaveLength(1);
+  expect(progress).toHaveBeenLastCalledWith({ received: EMPTY_WASM.length, total: EMPTY_WASM.length });
 });
