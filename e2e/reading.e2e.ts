@@ -54,10 +54,16 @@ test.each(["cloud", "local"])("a %s book opens on the page that was turned to ju
   const id = store === "cloud" ? await shelf.addCloudBook("kept", text) : shelf.addLocalBook("kept", text);
   await openBook(program, id);
   await pageCount(program);
+  const placeIsStored = async () => {
+    const shown = await shownText(program);
+    await expect.poll(() => shown.includes(storedPlace(program, id))).toBe(true);
+    return shown;
+  };
   for (let turns = 0; turns < 4; turns += 1) await turnPage(program, "PageDown");
+  // Otherwise the page's place could be the one from the way there.
+  await placeIsStored();
   await turnPage(program, "PageUp");
-  const left = await shownText(program);
-  await expect.poll(() => left.includes(storedPlace(program, id))).toBe(true);
+  const left = await placeIsStored();
 
   await program.restart();
   await program.page.setViewportSize(size);

@@ -118,13 +118,16 @@ async function showShelfTab(token: TourToken): Promise<void> {
   if (back) {
     await tourTap(token, back, "back");
     await waitForElement(token, TOP_BAR);
+    // With large letters the tabs are in a sheet, which would only get in the reader's way.
+    if (isOnShelf()) return;
     await tourBeat(token);
   }
   await openHomeTab(token, "shelf");
 }
 
+const isOnShelf = () => findVisible('[data-tour-target="shelf"]') !== null && findVisible(TOP_BAR) !== null;
+
 /** Leaves the reader on their shelf, with nothing open. */
 export async function finishTourScene(token: TourToken): Promise<void> {
-  const isOnShelf = findVisible('[data-tour-target="shelf"]') && findVisible(TOP_BAR);
-  await (isOnShelf ? closeOverlays(token) : showShelfTab(token));
+  await (isOnShelf() ? closeOverlays(token) : showShelfTab(token));
 }

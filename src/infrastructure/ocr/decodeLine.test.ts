@@ -45,3 +45,7 @@ test("a word whose letters aren't clear comes with what else it may be", () => {
   const chanceOf = Object.fromEntries(doubts?.[0]?.others.map(({ word, chance }) => [word, chance]) ?? []);
   expect(chanceOf).toEqual({ bb: expect.closeTo(0.5), aba: expect.closeTo(0.25), bba: expect.closeTo(0.125) });
 });
+
+test("nothing is read where nothing stands", () => {
+  expect(read("...")).toMatchObject({ text: "", confidence: 0 });
+});

@@ -11,7 +11,13 @@ function read(page: readonly string[]): string[] {
       }),
     ),
   );
-  return linesOf([...names.keys()]).map((line) => line.map((box) => names.get(box)).join(" "));
+  // The model finds them in no order of ours.
+  return linesOf([...names.keys()].reverse()).map((line) =>
+    line
+      .toSorted((a, b) => a.x - b.x)
+      .map((box) => names.get(box))
+      .join(" "),
+  );
 }
 
 const rows = (line: string) => Array.from({ length: 5 }, (_, row) => line.replaceAll("#", `${row}`));
