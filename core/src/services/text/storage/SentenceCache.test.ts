@@ -42,8 +42,10 @@ test("pages are served while the layout runs, and come back as they were from th
   await cache.init();
   cache.beginCompute(layout);
   const secondPage = cache.awaitPage(2);
+  const sixth = cache.awaitSentence(5);
   for (const record of records.slice(0, 7)) cache.appendSentence(record);
   const built = await secondPage;
+  expect((await sixth).pageNumber).toBe(2);
   expect(built).toMatchObject({ pageNumber: 2, rawStart: records[3]?.rawStart, layoutFontSize: 18 });
   await expect(cache.getSentenceByIdx(8)).rejects.toThrow("sentenceCache: sentence 8 not yet computed");
   await layOut(cache, records);

@@ -304,6 +304,11 @@ test("a book of the catalog keeps its title and author and loses the licence aro
     { id: added?.bookId, title: "1984_b: A-Z", author: "Fuchs, Anna", content: STORED_TEXT.trim() },
   ]);
 
+  const refusal = new HttpError(409, '{"error":"exists"}', PATH);
+  const onRefused = vi.fn();
+  expect(await addCatalogToLibrary(book, () => Promise.reject(refusal), onRefused)).toBeNull();
+  expect(onRefused).toHaveBeenCalledExactlyOnceWith(refusal);
+
   fetchCatalogBytes.mockResolvedValue(null);
   tracked = [];
   expect(await addCatalogToLibrary(book)).toBeNull();

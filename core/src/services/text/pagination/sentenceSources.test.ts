@@ -1,0 +1,55 @@
+import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { installMemoryDatabase, type MemoryDatabase } from "#core/data/sqlite/testing/memoryBridge.ts";
+import { enrichmentAnswerer } from "../enrichment/enrichmentMessages.ts";
+import { loadParagraphOverrides, upsertParagraphOverride } from "../overrides/paragraphOverrides.ts";
+import { newSentences } from "./sentenceSources.ts";
+
+let memory: MemoryDatabase;
+beforeEach(() => {
+  vi.spyOn(console, "info").mockReturnValue();
+  memory = installMemoryDatabase();
+});
+afterEach(() => {
+  vi.unstubAllGlobals();
+  memory.close();
+});
+
+const stubWorker = (answerer: typeof enrichmentAnswerer) =>
+  vi.stubGlobal(
+    "Worker",
+    class {
+      onmessage?: (message: object) => void;
+      postMessage = answerer((data) => this.onmessage?.({ data }));
+      terminate() {}
+    },
+  );
+
+async function paragraphsOf(rawContent: string, signal = new AbortController().signal): Promise<string[]> {
+  const corrections = await loadParagraphOverrides("b");
+  const texts: string[] = [];
+  for await (const portion of newSentences({ rawContent, chapters: { stored: [], manual: [] }, corrections, signal })) {
+    texts.push(...portion.map(({ displayText }) => displayText.trim()));
+  }
+  return texts.filter(Boolean);
+}
+
+test("a correction follows its paragraph to another place in the book, and is found there from then on", async () => {
+  stubWorker(enrichmentAnswerer);
+  const text = "Eins.\n\nZwei.\n\nDrei.";
+  expect(await paragraphsOf(text)).toEqual(["Eins.", "Zwei.", "Drei."]);
+  await upsertParagraphOverride("b", 0, "ZWEI.", "Zwei.");
+  expect(await paragraphsOf(text)).toEqual(["Eins.", "ZWEI.", "Drei."]);
+  expect(await loadParagraphOverrides("b")).toMatchObject([{ paragraphIdx: 1, text: "ZWEI." }]);
+});
+
+test("a text that can't be cut into sentences is a failure, and none that is waited for", async () => {
+  stubWorker((post) => ({ kind }) => {
+    if (kind === "init") post({ kind: "error", message: "broken" });
+  });
+  await expect(paragraphsOf("Eins.")).rejects.toThrow("broken");
+  stubWorker(() => () => {});
+  const leaving = new AbortController();
+  const left = paragraphsOf("Eins.", leaving.signal);
+  leaving.abort();
+  await expect(left).rejects.toThrow("aborted");
+});
