@@ -118,8 +118,10 @@ test("a sentence is coloured, and plain again when it is asked for once more", a
 });
 
 test("a sentence that can't be coloured is plain again, and a toast says why", async () => {
+  study.model = { "Die Nacht": { tokens: [] } };
   for (const [text, reason] of [
     ["ging", "AI"],
+    ["Nacht", "AI"],
     ["nirgends", "color"],
   ] as const) {
     store().setToastMessage(null);

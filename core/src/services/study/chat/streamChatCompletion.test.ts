@@ -85,3 +85,18 @@ test("a character and an event may come in two halves", async () => {
   });
   expect(await readSseStream(body, () => {}, parseOpenAiStreamLine)).toEqual({ text: "für 你", complete: true });
 });
+
+test("a model that repeats itself without end is cut off", async () => {
+  const event = new TextEncoder().encode(
+    `data: ${JSON.stringify({ choices: [{ delta: { content: "so ".repeat(9999) } }] })}\n\n`,
+  );
+  let isCancelled = false;
+  const body = new ReadableStream<Uint8Array<ArrayBuffer>>({
+    pull: (controller) => controller.enqueue(event),
+    cancel() {
+      isCancelled = true;
+    },
+  });
+  expect((await readSseStream(body, () => {}, parseOpenAiStreamLine)).complete).toBe(false);
+  await expect.poll(() => isCancelled).toBe(true);
+});

@@ -50,6 +50,10 @@ test("the readers' common dictionary spares the model", async () => {
   const entry = { word: "Haus", posCategory: "NOUN", baseForm: "Haus", meaning: "house", nounInfo: { gender: "das" } };
   study.backend.answers = { "GET /api/v1/dictionary/entries": { entry } };
   expect(await lookupWord("Haus", "de", "en")).toMatchObject({ posCategory: "noun", base: "Haus", meaning: "house" });
+  // From then on it is known here.
+  study.backend.answers = {};
+  await expect.poll(() => getDictCache().get("Haus", "de", "en")).toMatchObject({ meaning: "house" });
+  expect(await lookupWord("Haus", "de", "en")).toMatchObject({ meaning: "house" });
   expect(study.asked).toEqual([]);
 });
 

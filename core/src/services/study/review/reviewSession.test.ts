@@ -1,4 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { HttpError } from "#core/base/http/HttpError.ts";
 import { createLogger, setLogger } from "#core/base/logging/clientLogger.ts";
 import type { GradeBody } from "#core/data/backend/records/vocabulary.ts";
 import { type Repositories, setRepositories } from "#core/data/repositories.ts";
@@ -9,6 +10,8 @@ const SLOW_MS = 2000;
 const scope = { posFilter: "adj", showAll: false } as const;
 let due: string[];
 let asked: object[];
+/** Why there is no list. */
+let failure: Error | undefined;
 let graded: string[];
 let save: (grade: GradeBody) => Promise<void>;
 let lost: number;
@@ -17,12 +20,13 @@ let session: ReturnType<typeof createReviewSession>;
 beforeEach(() => {
   vi.useFakeTimers();
   setLogger(createLogger(vi.fn(), vi.fn()));
-  [due, asked, graded, lost] = [["eins", "zwei", "drei"], [], [], 0];
+  [due, asked, graded, lost, failure] = [["eins", "zwei", "drei"], [], [], 0, undefined];
   save = async () => {};
   setRepositories({
     review: {
       fetchDue: async (query: { showAll?: string }) => {
         asked.push(query);
+        if (failure) throw failure;
         const entries = due.map((id) => ({ id, word: id }) as DueEntry);
         if (query.showAll) await new Promise((resolve) => setTimeout(resolve, SLOW_MS));
         return { entries, count: entries.length };
@@ -100,16 +104,39 @@ test("of two lists asked for in a row the later one counts, whichever arrives la
   await session.load(scope, 1);
   await vi.advanceTimersByTimeAsync(SLOW_MS);
   await late;
-  expect([asked.length, cards()]).toEqual([2, ["neu"]]);
+  expect([asked[0], asked.length, cards()]).toEqual([{ posCategory: "adjective", showAll: "1" }, 2, ["neu"]]);
 });
 
-test("another way to answer turns every card back", async () => {
+test("a list that can't be had says why, in the backend's words if it has any, and another try begins anew", async () => {
+  due = ["eins"];
+  await session.load(scope, 1);
+  session.grade(0, "know");
+  await leave();
+  for (const [error, shown] of [
+    [new HttpError(403, '{"error":"No more words today"}', ""), "No more words today"],
+    [new HttpError(500, "<html>", ""), "HTTP 500"],
+    [new TypeError("Failed to fetch"), ""],
+  ] as const) {
+    failure = error;
+    await session.load(scope, 1);
+    expect(session.store.getState()).toMatchObject({ loading: false, error: shown });
+  }
+  failure = undefined;
+  await session.load(scope, 1);
+  expect(session.store.getState()).toMatchObject({ error: null, done: false });
+  expect(cards()).toEqual(["eins"]);
+});
+
+test("another way to answer turns every card back, and holds for those to come", async () => {
   await session.load(scope, 2);
   session.updateSlot(0, { isFlipped: true });
   session.updateSlot(1, { answer: "zwo", drillChecked: true });
   session.switchMode("dictation");
   const fresh = { isFlipped: false, answer: "", drillChecked: false, drillMode: "dictation" };
   expect(session.store.getState().slots).toMatchObject([fresh, fresh]);
+  session.grade(0, "know");
+  await leave();
+  expect(session.store.getState().slots[0]).toMatchObject({ entry: { id: "drei" }, ...fresh });
 });
 
 test("the next words are asked for once the grades of these are stored", async () => {
@@ -121,6 +148,8 @@ test("the next words are asked for once the grades of these are stored", async (
   await vi.advanceTimersByTimeAsync(1);
   expect(asked).toHaveLength(1);
   saved.resolve();
+  expect(session.store.getState().stats.know).toBe(1);
   await next;
   expect(asked).toHaveLength(2);
+  expect(session.store.getState().stats.know).toBe(0);
 });

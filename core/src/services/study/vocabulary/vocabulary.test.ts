@@ -161,6 +161,22 @@ test("all words of a book are loaded, and none that come when another one is ope
   expect(store().vocabularyEntries).toEqual([]);
 });
 
+test("the list of all words is loaded when it is opened, and keeps what couldn't be deleted", async () => {
+  study.backend.answers[`GET ${PATH}/all`] = { entries: [entry("1", { word: "Haus" })] };
+  const words = () => useVocabWordsStore.getState();
+  words().setView("books");
+  expect(words().loading).toBe(false);
+  words().setView("words");
+  await expect.poll(() => words().entries).toHaveLength(1);
+  await study.memory.database.exec("ALTER TABLE outbox RENAME TO gone");
+  await words().remove("1");
+  expect(words().entries).toHaveLength(1);
+  await study.memory.database.exec("ALTER TABLE gone RENAME TO outbox");
+  await words().remove("1");
+  expect(words().entries).toEqual([]);
+  forgetPersonalState();
+});
+
 test("words that one person has asked for don't reach the next", async () => {
   study.backend.answers[`GET ${PATH}/all`] = () => {
     forgetPersonalState();
@@ -186,6 +202,10 @@ test("a word that was marked elsewhere is answered from this computer, in the la
   const marked = entry("1", { word: "Tisch", baseForm: "der Tisch", meaning: "table", forms: ["tisch"] });
   await openWith(marked);
   await expect.poll(() => getDictCache().get("tisch", "de", "en")).toMatchObject({ meaning: "table" });
+  const unexplained = entry("2", { word: "Bett", meaning: "", forms: ["bett"] });
+  await openWith(unexplained, entry("3", { word: "Stuhl", meaning: "chair", forms: ["stuhl"] }));
+  await expect.poll(() => getDictCache().get("stuhl", "de", "en")).toMatchObject({ meaning: "chair" });
+  expect(await getDictCache().get("bett", "de", "en")).toBeNull();
   store().setTargetLanguage("fr");
   await openWith(marked, entry("2999", { word: "Boot", baseForm: "das Boot", meaning: "bateau", forms: ["boot"] }));
   await expect.poll(() => getDictCache().get("boot", "de", "fr")).toMatchObject({ meaning: "bateau" });
@@ -228,4 +248,18 @@ test("words from before places were kept get theirs, and those that are unmarked
   setRepositories({ vocabulary: { patchRawStart } as never });
   await backfillStoredEntries();
   expect(store().vocabularyEntries).toMatchObject([{ word: "Hund", rawStart: TEXT.indexOf("Hund") }]);
+});
+
+test("a place that is found once somebody else is here is stored nowhere", async () => {
+  openPage(TEXT, "b");
+  const words = ["Niemand", "Ende"].map((word) => entry(word, { word, rawStart: null, context: null }));
+  store().setVocabularyEntries(words as VocabularyEntry[]);
+  const stored: string[] = [];
+  const patchRawStart = async (id: string) => {
+    stored.push(id);
+    await adoptMirror({ id: "ben", isGuest: false });
+  };
+  setRepositories({ vocabulary: { patchRawStart } as never });
+  await backfillStoredEntries();
+  expect(stored).toEqual(["Niemand"]);
 });

@@ -43,7 +43,8 @@ test.each<[Error, LlmFeature, string, string | undefined, string]>([
   const report = vi.spyOn(clientLogger.report, "error").mockReturnValue();
   await saveTranslationConfig({ provider: "openai", apiKeys: { openai: "sk-4567890123456" }, model: "m" });
   await reportLlmFailure(error, feature);
-  expect(useReaderStore.getState().toastMessage).toBe(toast);
+  const { toastMessage, toastAction } = useReaderStore.getState();
+  expect([toastMessage, toastAction]).toEqual([toast, reason === "no-ai" ? "setup-ai" : null]);
   expect(report.mock.calls.map(([first]) => first)).toEqual(line ? [line] : []);
   expect(llmFailureReason(error)).toBe(reason);
 });
