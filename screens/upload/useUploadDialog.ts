@@ -3,7 +3,7 @@ import { analytics } from "#core/base/analytics/analytics.ts";
 import { UploadDialogAbandon, UploadDialogView } from "#core/base/analytics/analyticsEvents.ts";
 import { type Translate, useT } from "#core/base/locale/translate.ts";
 import { isDiskFull } from "#core/base/storage/isDiskFull.ts";
-import { loadFontsOfNewBook } from "#core/reader/layout/loadFontsAhead.ts";
+import { prepareNewBook } from "#core/reader/layout/prepareNewBook.ts";
 import { showReaderToast } from "#core/reader/showReaderToast.ts";
 import { readAhead, stopReadingAhead } from "#core/text/import/importFile.ts";
 import { runUpload } from "#core/text/upload/runUpload.ts";
@@ -35,10 +35,17 @@ export function useUploadDialog({ file, onSuccess }: UploadDialogOptions) {
     const frame = requestAnimationFrame(() => setVisible(true));
     return () => cancelAnimationFrame(frame);
   }, []);
+  const isUploaded = useRef(false);
   useEffect(() => {
-    readAhead(selectedFile)?.then(loadFontsOfNewBook, () => {
-      // A failure shows when the book is asked for.
-    });
+    const leaving = new AbortController();
+    readAhead(selectedFile)
+      ?.then((book) => prepareNewBook(book, leaving.signal))
+      .catch(() => {
+        // A failure shows when the book is asked for.
+      });
+    return () => {
+      if (!isUploaded.current) leaving.abort();
+    };
   }, [selectedFile]);
   useEffect(() => stopReadingAhead, []);
   useUploadDialogAnalytics(selectedFile !== null, job.uploading);
@@ -78,6 +85,7 @@ export function useUploadDialog({ file, onSuccess }: UploadDialogOptions) {
       };
       void runUpload(selectedFile, t, pipeline, {
         onSuccess: (result) => {
+          isUploaded.current = true;
           if (result.isDamaged) showReaderToast("upload.damaged");
           onSuccess(result);
         },

@@ -15,11 +15,15 @@ function sendToServer(level: LogLevel, args: unknown[]): void {
   sendClientLogs({ level, ...normalizeLogArgs(args) });
 }
 
+const report = whenIdle((lines: readonly [level: LogLevel, args: unknown[]][]) => {
+  for (const [level, args] of lines) sendToServer(level, args);
+});
+
 /** The UI's log: console, the shell's log file and, for reports, the backend. */
 export const desktopLogger: Logger & Required<UncaughtErrorLogger> = {
   ...createLogger(write, (level, args) => {
     write(level, args);
-    sendToServer(level, args);
+    report(level, args);
   }),
   sendToServer,
   side: (level, args) => write(level, args, true),

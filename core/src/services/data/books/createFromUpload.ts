@@ -1,10 +1,10 @@
 import { clientLogger } from "#core/base/logging/clientLogger.ts";
 import { BooksApi } from "../backend/BooksApi.ts";
 import type { Book, ShelfCard, UploadCreateAnswer, UploadCreateBody } from "../backend/records/books.ts";
+import { keepFreshBook } from "../mirror/freshBook.ts";
 import { currentOwnerId, mirrorTransaction } from "../mirror/owner.ts";
 import { changeAccountShelf } from "./accountShelf.ts";
 import { rowFromBookDetail, upsertBookRow } from "./bookRows.ts";
-import { keepFreshText } from "./freshText.ts";
 
 /** Adds a book to the account. Its text stays here too: the backend may be out of reach when it is first opened. */
 export async function createFromUpload(body: UploadCreateBody): Promise<UploadCreateAnswer> {
@@ -28,9 +28,10 @@ export async function createFromUpload(body: UploadCreateBody): Promise<UploadCr
     contentHash: body.contentHash,
   };
   try {
-    const row = rowFromBookDetail({ book, toc: body.toc, progress: null });
+    const detail = { book, toc: body.toc, progress: null };
+    const row = rowFromBookDetail(detail);
     await mirrorTransaction(owner, (tx) => upsertBookRow(tx, row));
-    keepFreshText(book.id, body.text);
+    keepFreshBook(detail);
     changeAccountShelf((cards) => [cardOf(book, body.coverColor), ...cards]);
   } catch (error) {
     // The account has the book, and opening it brings the text.

@@ -76,7 +76,7 @@ test("whoever signs in has their own preferences, what another computer changes 
   expect(await sizeOnceSettled()).toBe(23);
   stored = ReadingPreferences.fromRaw({ fontSize: 15 });
   act(() => useReaderStore.getState().setBook({ id: "next", content: "" } as Book));
-  expect(await sizeOnceSettled()).toBe(15);
+  await expect.poll(sizeOnceSettled).toBe(15);
 
   act(() => useReadingPrefsStore.getState().setFontSize(28));
   window.dispatchEvent(new Event("pagehide"));

@@ -3,6 +3,9 @@ import { useAuthStore } from "#core/session/useAuthStore.ts";
 import { useReaderStore } from "../useReaderStore.ts";
 import { useReadingPrefsStore } from "./useReadingPrefsStore.ts";
 
+/** By then an opened book shows a page, which nothing may hold up. */
+const FIRST_PAGE_MS = 300;
+
 /**
  * Loads the display preferences of each person who signs in. They may have changed them on another computer since, which
  * counts from the next book that they open.
@@ -15,6 +18,8 @@ export function useLoadReadingPrefs(): void {
   }, [isSignedIn, status]);
   const bookId = useReaderStore((state) => state.book?.id);
   useEffect(() => {
-    if (bookId) void useReadingPrefsStore.getState().refresh();
+    if (!bookId) return;
+    const timer = setTimeout(() => void useReadingPrefsStore.getState().refresh(), FIRST_PAGE_MS);
+    return () => clearTimeout(timer);
   }, [bookId]);
 }

@@ -13,9 +13,11 @@ export interface EnrichmentOptions {
   rawContent: string;
   chapters: ChapterSources;
   signal: AbortSignal;
+  /** Nobody waits for a page of it yet. */
+  isAhead?: boolean;
 }
 
-type EnrichmentWorker = Pick<Worker, "postMessage" | "terminate" | "onmessage" | "onerror">;
+export type EnrichmentWorker = Pick<Worker, "postMessage" | "terminate" | "onmessage" | "onerror">;
 
 function startEnrichmentWorker(): EnrichmentWorker {
   return new Worker(new URL("../../../../../workers/enrichmentWorker.ts", import.meta.url), { type: "module" });
@@ -27,7 +29,7 @@ function startEnrichmentWorker(): EnrichmentWorker {
  * ends the worker.
  */
 export async function* enrichSentences(
-  { rawContent, chapters, signal }: EnrichmentOptions,
+  { rawContent, chapters, signal, isAhead = false }: EnrichmentOptions,
   worker = startEnrichmentWorker(),
 ): AsyncGenerator<EnrichedSentence[]> {
   const startedAt = performance.now();
@@ -39,12 +41,9 @@ export async function* enrichSentences(
     const askLater = () => firstPage.promise.then(() => ask(worker, rawContent, { kind: "init", chapters }));
     const answers = answersOf(worker, askLater, signal);
     const first = signal.aborted ? undefined : firstSentencesAtOnce(rawContent, chapters);
-    if (first) {
-      yield first;
-      setTimeout(firstPage.resolve, FIRST_PAGE_MS);
-    } else {
-      firstPage.resolve();
-    }
+    if (!first || isAhead) firstPage.resolve();
+    if (first) yield first;
+    setTimeout(firstPage.resolve, FIRST_PAGE_MS);
     for await (const answer of answers) {
       if (answer.kind === "done") break;
       if (answer.kind !== "sentences") continue;

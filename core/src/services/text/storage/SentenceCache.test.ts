@@ -121,12 +121,25 @@ test("sentences count only for the same chapters and corrections, and only the l
   expect(await store.hasReal(versions[3] as string)).toBe(false);
 });
 
+async function addBook(contentHash: string): Promise<string> {
+  const text = { title: "T", author: null, language: "de", content: "Text", contentHash, toc: [], isbn: null };
+  return (await createLocalOnly({ ...text, cover: null }, "ann")).bookId;
+}
+
+test("a book leads to the pages of its text, whichever version has them", async () => {
+  const store = newStore();
+  const found = async (contentHash: string) => store.findPagesOfBook(await addBook(contentHash));
+  for (const version of ["one", "two+0123456789abcdef", "twofold"]) {
+    await store.commit(version, book(version, 2, 1), layout, 2, 9);
+  }
+  expect(await found("one")).toMatchObject({ contentHash: "one", meta: { contentHash: "one", totalPages: 2 } });
+  expect(await found("two")).toMatchObject({ meta: { contentHash: "two+0123456789abcdef", layoutKey: layout } });
+  expect(await found("tw")).toEqual({ contentHash: "tw", meta: null });
+  expect(await store.findPagesOfBook("gone")).toBeUndefined();
+});
+
 test("the text of a removed book goes, unless another book has the same", async () => {
   const store = newStore();
-  const addBook = async (contentHash: string) => {
-    const text = { title: "T", author: null, language: "de", content: "Text", contentHash, toc: [], isbn: null };
-    return (await createLocalOnly({ ...text, cover: null }, "ann")).bookId;
-  };
   const removed = [await addBook("one"), await addBook("shared")];
   await addBook("shared");
   const versions = ["one+0123456789abcdef", "shared"];

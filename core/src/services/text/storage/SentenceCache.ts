@@ -6,6 +6,7 @@ import {
   type Page,
   type PageBoundary,
   SANITIZER_VERSION,
+  type SentenceMeta,
 } from "../pages/pages.ts";
 import { type SentenceRecord, sentencesOfPage } from "../sentences/sentences.ts";
 import type { SentenceCacheState, SentenceReader } from "./SentenceReader.ts";
@@ -32,12 +33,19 @@ export class SentenceCache implements SentenceReader {
     this.#textVersion = textVersion;
   }
 
-  /** Takes over what is stored, if it was made by the current rules. */
-  async init(): Promise<void> {
-    const meta = await this.#store.getRealMeta(this.#textVersion);
-    if (!meta) return;
-    if (isCurrentPaginationCache(meta)) this.#becomeReady(meta.totalPages, meta.layoutKey);
-    else await this.#store.deleteAll(this.#textVersion);
+  /**
+   * Takes over what is stored, if it was made by the current rules, and gives its layout. `known` is what the store has of any
+   * version of the text, for who has asked already.
+   */
+  async init(known?: SentenceMeta | null): Promise<LayoutKey | null> {
+    const meta = known === undefined ? await this.#store.getRealMeta(this.#textVersion) : known;
+    if (meta?.contentHash !== this.#textVersion) return null;
+    if (isCurrentPaginationCache(meta)) {
+      this.#becomeReady(meta.totalPages, meta.layoutKey);
+      return meta.layoutKey;
+    }
+    await this.#store.deleteAll(this.#textVersion);
+    return null;
   }
 
   /** A layout of newly made sentences is about to append them. */

@@ -18,6 +18,13 @@ const ROWS_PER_READ = 4000;
 /** Few enough that writing them out doesn't hold up the page. */
 const ROWS_PER_WRITE = 500;
 
+/** The pages stored for the text of a book, whatever its version. */
+export interface PagesOfBook {
+  /** Of the text. */
+  contentHash: string | null;
+  meta: SentenceMeta | null;
+}
+
 /**
  * The sentences and pages of books, kept from one opening to the next. Every `textVersion` is a key that
  * `textVersionOf` made; of one text only the version written last is kept.
@@ -95,6 +102,20 @@ export class SqliteSentenceStore {
       textVersion,
     ]);
     return row ? sentenceMetaFromRow(row) : null;
+  }
+
+  /** Undefined for a book that isn't on this computer. */
+  async findPagesOfBook(bookId: string): Promise<PagesOfBook | undefined> {
+    const host = await this.#loadHost();
+    const [row] = await host.queryAll<SentenceMetaRow & { text_hash: string | null }>(
+      `SELECT sentence_meta.*, book.content_hash AS text_hash FROM hybrid_books AS book LEFT JOIN sentence_meta
+         ON sentence_meta.content_hash = book.content_hash
+         OR (sentence_meta.content_hash >= book.content_hash || '${TEXT_VERSION_SEPARATOR}'
+           AND sentence_meta.content_hash < book.content_hash || '${TEXT_VERSION_SEPARATOR}~')
+       WHERE book.id = ?`,
+      [bookId],
+    );
+    return row && { contentHash: row.text_hash, meta: row.content_hash === null ? null : sentenceMetaFromRow(row) };
   }
 
   async getRealTotalPages(textVersion: string): Promise<number> {
