@@ -1,0 +1,59 @@
+// @vitest-environment happy-dom
+import { act } from "react";
+import { RouterProvider } from "react-router/dom";
+import { beforeAll, beforeEach, expect, test, vi } from "vitest";
+import { loadMessages } from "#core/base/locale/messages.ts";
+import type { AuthUser } from "#core/data/backend/AuthApi.ts";
+import { useReadingPrefsStore } from "#core/reader/preferences/useReadingPrefsStore.ts";
+import { useReaderStore } from "#core/reader/useReaderStore.ts";
+import { useAuthStore } from "#core/session/useAuthStore.ts";
+import { render } from "#design/testing/render.ts";
+import { appRouter } from "./router.tsx";
+
+vi.mock("#screens/review/ReviewScreen.tsx", () => ({
+  ReviewScreen() {
+    throw new Error("a slip");
+  },
+}));
+
+const load = vi.fn(async () => {});
+
+beforeAll(() => loadMessages("en"));
+beforeEach(() => {
+  useAuthStore.setState({ user: null, loading: false, fetchUser: vi.fn() });
+  useReadingPrefsStore.setState({ status: "idle", load });
+});
+
+async function open(path: string): Promise<string> {
+  await act(async () => appRouter.navigate(path));
+  render(<RouterProvider router={appRouter} />);
+  await act(async () => {});
+  return appRouter.state.location.pathname;
+}
+
+test("without a session only what leads in is shown", async () => {
+  const inside = ["/", "/read/7", "/vocabulary", "/vocabulary/7", "/review", "/onboarding", "/settings", "/voices"];
+  for (const path of [...inside, "/books/7/settings"]) expect([path, await open(path)]).toEqual([path, "/login"]);
+  for (const path of ["/register", "/forgot-password", "/reset-password", "/nowhere"]) {
+    expect(await open(path)).toBe(path);
+  }
+  expect(document.querySelector('[data-testid="lost-home"]')).not.toBeNull();
+  expect(load).not.toHaveBeenCalled();
+});
+
+test("the window has its reader's colours and keeps standing around a broken screen", async () => {
+  vi.spyOn(console, "error").mockReturnValue();
+  useAuthStore.setState({ user: { id: "ida" } as AuthUser });
+  useReaderStore.setState({ theme: "dark" });
+  await open("/review");
+  await vi.waitFor(() => expect(document.querySelector('[data-testid="lost-home"]')).not.toBeNull());
+  const frame = document.querySelector<HTMLElement>(".el-window");
+  expect([frame?.dataset.paper, document.title, load.mock.calls.length]).toEqual([
+    "night",
+    expect.stringContaining("Corvane"),
+    1,
+  ]);
+  const { prefs } = useReadingPrefsStore.getState();
+  act(() => useReadingPrefsStore.setState({ prefs: { ...prefs, readerBgColorDark: "#102030" } }));
+  expect(document.documentElement.style.getPropertyValue("--night-page")).toBe("#102030");
+});
