@@ -11,7 +11,7 @@ test("requests to the backend and failures are logged, and pass unchanged", asyn
   for (const level of ["info", "error"] as const) {
     vi.spyOn(desktopLogger, level).mockImplementation((what, fields) => {
       const { url, method, inFlight, status, error } = fields as Record<string, unknown>;
-      logged.push([what, method, url, inFlight, status ?? error]);
+      logged.push([level, what, method, url, inFlight, status ?? error]);
     });
   }
   const answer = new Response("{}", { status: 201 });
@@ -26,8 +26,8 @@ test("requests to the backend and failures are logged, and pass unchanged", asyn
   expect(await fetch(model)).toBe(answer);
   await expect(fetch(gone)).rejects.toThrow("Failed to fetch");
   expect(logged).toEqual([
-    ["[fetch:start]", "POST", books, 1, undefined],
-    ["[fetch]", "POST", books, 0, 201],
-    ["[fetch:error]", "GET", gone, 0, "Failed to fetch"],
+    ["info", "[fetch:start]", "POST", books, 1, undefined],
+    ["info", "[fetch]", "POST", books, 0, 201],
+    ["error", "[fetch:error]", "GET", gone, 0, "Failed to fetch"],
   ]);
 });

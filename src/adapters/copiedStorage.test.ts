@@ -47,6 +47,28 @@ test("whoever signs in on a page that has lost its storage never gets what was a
   }
 });
 
+const copied = (key: string) =>
+  inObjectStore({ database: "corvane-storage", store: "copy" }, "readonly", (store) => store.get(key));
+
+test("what was removed doesn't come back, and what couldn't be copied is copied with the next change", async () => {
+  await begin({ [SESSION_TOKEN_KEY]: "Ida's" });
+  const { copiedStorage } = await import("./copiedStorage.ts");
+  await expect.poll(() => copied(SESSION_TOKEN_KEY)).toBe("Ida's");
+  copiedStorage.remove(SESSION_TOKEN_KEY);
+  await expect.poll(() => copied(SESSION_TOKEN_KEY)).toBeUndefined();
+
+  const { indexedDB } = globalThis;
+  const open = vi.fn(() => {
+    throw new Error("the disk is full");
+  });
+  vi.stubGlobal("indexedDB", { open });
+  copiedStorage.set("locale", "de");
+  await expect.poll(() => open.mock.calls.length).toBe(1);
+  vi.stubGlobal("indexedDB", indexedDB);
+  copiedStorage.set("theme", "dark");
+  await expect.poll(() => copied("locale")).toBe("de");
+});
+
 test("what changes while its earlier value is being copied gets into the copy, too", async () => {
   await begin({});
   const { copiedStorage } = await import("./copiedStorage.ts");
@@ -54,6 +76,5 @@ test("what changes while its earlier value is being copied gets into the copy, t
   // By then the copying has begun, and it ends later.
   for (let turn = 0; turn < 5; turn += 1) await Promise.resolve();
   copiedStorage.set("locale", "en");
-  const copy = { database: "corvane-storage", store: "copy" };
-  await expect.poll(() => inObjectStore(copy, "readonly", (store) => store.get("locale"))).toBe("en");
+  await expect.poll(() => copied("locale")).toBe("en");
 });

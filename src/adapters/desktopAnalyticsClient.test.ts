@@ -41,5 +41,6 @@ test.each([
   ["/books/b7/settings", "/books/:id/settings"],
   ["/vocabulary", "/vocabulary"],
 ])("the tracker sees %s as %s", (url, shown) => {
-  expect(window.corvaneUmamiBeforeSend?.("event", { url, title: "t" })).toEqual({ url: shown, title: "t" });
+  const seen = window.corvaneUmamiBeforeSend?.("event", { url, referrer: url, title: "t" });
+  expect(seen).toEqual({ url: shown, referrer: shown, title: "t" });
 });
