@@ -1,0 +1,67 @@
+import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import type { ToScanWorker } from "#core/text/ocr/openScan.ts";
+
+const shell = vi.hoisted(() => ({ answerImport: vi.fn(async () => {}), openPdf: vi.fn() }));
+vi.mock("#core/text/import/importMessages.ts", () => ({ answerImportMessage: shell.answerImport }));
+vi.mock("#core/text/import/pdf/openPdf.ts", () => ({ openPdf: shell.openPdf }));
+vi.mock("#core/text/search/SearchIndexCore.ts", () => ({
+  SearchIndexCore: class {
+    handle({ kind }: { kind: string }) {
+      if (kind === "import") throw new Error("damaged");
+      return { data: new Uint8Array([1, 2]) };
+    }
+  },
+}));
+vi.mock("#core/text/ocr/pdfPageImage.ts", () => ({ pdfPageImage: async (_pdf: object, page: number) => ({ page }) }));
+
+const worker = { onmessage: (_event: { data: unknown }): unknown => undefined, postMessage: vi.fn() };
+const reportError = vi.fn();
+beforeEach(() => {
+  vi.resetModules();
+  vi.stubGlobal("self", worker);
+  vi.stubGlobal("reportError", reportError);
+});
+afterEach(() => {
+  vi.useRealTimers();
+  vi.unstubAllGlobals();
+});
+
+test("whoever asks for an index is answered, also when it is damaged", async () => {
+  await import("./searchIndexWorker.ts");
+  const answerTo = (kind: string) => {
+    worker.onmessage({ data: { requestId: 7, kind } });
+    return worker.postMessage.mock.lastCall;
+  };
+  // Its parts are handed over, not copied.
+  const answer = { data: new Uint8Array([1, 2]) };
+  expect(answerTo("export")).toEqual([{ requestId: 7, kind: "answer", answer }, { transfer: [answer.data.buffer] }]);
+  expect(answerTo("import")).toEqual([{ requestId: 7, kind: "error", message: "damaged" }, { transfer: [] }]);
+});
+
+test("a scan gives its pages one by one, and a file that is none is reported", async () => {
+  await import("./scanWorker.ts");
+  const ask = (question: ToScanWorker["question"]) => {
+    const port = { postMessage: vi.fn() };
+    worker.onmessage({ data: { question, port } });
+    return () => port.postMessage.mock.calls;
+  };
+  shell.openPdf.mockRejectedValueOnce(new Error("no PDF"));
+  ask({ file: new File(["text"], "scan.pdf") });
+  await expect.poll(() => reportError.mock.lastCall?.[0]?.message).toBe("no PDF");
+  shell.openPdf.mockResolvedValueOnce({ numPages: 3 });
+  await expect.poll(ask({ file: new File(["%PDF"], "scan.pdf") })).toEqual([[3]]);
+  // A picture is handed over, not copied.
+  await expect.poll(ask({ page: 2 })).toEqual([[{ page: 2 }, [{ page: 2 }]]]);
+});
+
+test("a worker that is started ahead of its file rehearses, and one that has a file begins with that", async () => {
+  vi.useFakeTimers({ toFake: ["setTimeout", "clearTimeout"] });
+  await import("./importWorker.ts");
+  vi.advanceTimersByTime(1000);
+  expect(shell.answerImport).toHaveBeenCalledTimes(1);
+  vi.resetModules();
+  await import("./importWorker.ts");
+  worker.onmessage({ data: "the reader's file" });
+  vi.advanceTimersByTime(1000);
+  expect(shell.answerImport.mock.calls.slice(1)).toEqual([["the reader's file", expect.any(Function)]]);
+});
