@@ -42,11 +42,11 @@ class FakeBrowser {
 
 let browser: FakeBrowser;
 let profile: string;
-const launch = vi.hoisted(() => ({ browser: undefined as unknown }));
+const launch = vi.hoisted(() => ({ browser: undefined as unknown, furtherWindows: 0 }));
 vi.mock("./browser/launchBrowser.ts", async (original) => ({
   ...(await original<object>()),
   launchBrowser: async () => launch.browser,
-  openFurtherWindow: () => {},
+  openFurtherWindow: () => void launch.furtherWindows++,
 }));
 
 beforeEach(() => {
@@ -61,6 +61,7 @@ afterEach(() => {
 async function start(options: BrowserWindowConstructorOptions = {}) {
   vi.resetModules();
   browser = new FakeBrowser();
+  launch.furtherWindows = 0;
   launch.browser = { devTools: browser.devTools, ended: browser.end.promise };
   const { startBrowser } = await import("./host.ts");
   const { BrowserWindow } = await import("./BrowserWindow.ts");
@@ -138,11 +139,13 @@ test("the program hears when its last window is closed, and keeps no others than
   const { BrowserWindow, open, onActivate } = await start();
   const onAllClosed = vi.fn();
   BrowserWindow.onAllClosed = onAllClosed;
+  expect(launch.furtherWindows).toBe(0);
   open();
-  await Promise.resolve();
+  await expect.poll(() => launch.furtherWindows).toBe(1);
   browser.open("second");
-  // By a key of the browser's own.
+  // By keys of the browser's own.
   browser.open("third", "chrome://newtab");
+  browser.open("copy of the second");
   expect([...browser.windows.keys()]).toEqual(["first", "second"]);
   browser.close("first");
   expect([BrowserWindow.getAllWindows().length, onAllClosed.mock.calls.length]).toEqual([1, 0]);

@@ -134,6 +134,15 @@ test("a second download is refused, a check doesn't end the first, and a cancell
   expect(downloads()).toEqual([]);
 });
 
+test("what the last check has found is downloaded", async () => {
+  manifest.url = `${origin}/gone`;
+  await ask("check");
+  manifest.url = `${origin}/program`;
+  await ask("check");
+  await ask("download");
+  await ask("check");
+});
+
 test("a protected connection is not left for an open one", async () => {
   vi.stubGlobal("fetch", async () => new Response(null, { status: 302, headers: { Location: "http://host.test/" } }));
   const following = fetchFollowing("https://host.test/", new AbortController().signal);
