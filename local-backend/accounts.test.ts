@@ -1,18 +1,13 @@
-import { type BinaryLike, type ScryptOptions, scrypt } from "node:crypto";
+import { scrypt } from "node:crypto";
 import type { HTTPException } from "hono/http-exception";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { type Accounts, openAccounts, type PendingVerification, type Session } from "./accounts.ts";
 import { openDatabase } from "./database.ts";
 import type { Mail } from "./mail.ts";
 
-type Hash = (password: BinaryLike, salt: BinaryLike, length: number, cost: ScryptOptions, done: () => void) => void;
-
-/** Takes its time on purpose, which only has to be asked for here. */
-vi.mock("node:crypto", async (original) => {
-  const crypto = await original<typeof import("node:crypto")>();
-  const hash: Hash = (password, salt, length, _cost, done) => crypto.scrypt(password, salt, length, { N: 2 }, done);
-  return { ...crypto, scrypt: vi.fn(hash) };
-});
+vi.mock("node:crypto", async (original) =>
+  (await import("./testing/cheapHashes.ts")).withCheapHashes(await original()),
+);
 
 const ANNA = "anna@corvane.test";
 const MINUTE = 60_000;

@@ -7,6 +7,10 @@ import type { CatalogPage } from "#core/data/backend/records/catalog.ts";
 import type { ManualTocEntry, NoteCreateBody } from "#core/data/backend/records/notes.ts";
 import { type LocalBackend, startLocalBackend } from "./startLocalBackend.ts";
 
+vi.mock("node:crypto", async (original) =>
+  (await import("./testing/cheapHashes.ts")).withCheapHashes(await original()),
+);
+
 let backend: LocalBackend;
 
 beforeEach(async () => {
