@@ -170,7 +170,7 @@ test("the window stays on its own origin, and a second start hands its sign-in l
   const program = await startProgram();
   const home = program.page.url();
   // The back button leads nowhere.
-  expect(await program.page.evaluate(() => history.length)).toBe(1);
+  await expect.poll(() => program.page.evaluate(() => history.length)).toBe(1);
   const foreignScriptRan = await program.page.evaluate(() => {
     document.body.insertAdjacentHTML("beforeend", '<img src="/none" onerror="window.foreign = 1">');
     document.body.append(Object.assign(document.createElement("script"), { text: "window.foreign = 1" }));

@@ -421,6 +421,7 @@ test("one account sees and changes nothing of another", async () => {
   for (const path of paths) expect((await theirs("DELETE", path)).status).toBe(204);
   expect(await read(theirs, overviews)).toEqual(nothing);
   expect(await read(mine, [...overviews, ...ofBook])).toEqual(written);
+  expect(written[overviews.indexOf("/preferences/reading")]?.body).toEqual({ prefs: { fontSize: 23 } });
   expect(written[overviews.indexOf("/recall/books")]?.body.books).toEqual([
     { bookId, circle: 1, underline: 0, highlight: 0, recallKinds: null },
   ]);
@@ -505,7 +506,10 @@ test("notes across books are searched, filtered and counted", async () => {
   const french = await addBook(ask, "Bretagne", { language: "fr" });
   for (const text of ["Möwe", "Deich"]) await ask("POST", "/notes", noteFor(german, text));
   const { note } = (await ask("POST", "/notes", noteFor(french, "phare"))).body;
+  await ask("PUT", `/notes/${note.id}`, { note: "phare", title: "Licht", color: "green" });
   await ask("PUT", `/notes/${note.id}`, { note: "le phare" });
+  const kept = { note: "le phare", title: "Licht", color: "green" };
+  expect((await ask("GET", `/books/${french}/notes`)).body.notes).toMatchObject([kept]);
 
   const list = async (query: string) => {
     const { notes, total, totalAll } = (await ask("GET", `/notes?page=1&pageSize=12&time=week&${query}`)).body;
@@ -554,6 +558,34 @@ test("words are reviewed on the program's own schedule and outlive their book", 
   expect((await ask("GET", "/vocabulary/all")).body.entries).toHaveLength(2);
 });
 
+test("of the words to review, those of one book or kind are given, and those that aren't due when all are wanted", async () => {
+  const ask = await guest();
+  const [german, french] = [await addBook(ask, "Wald"), await addBook(ask, "Forêt", { language: "fr" })];
+  const words: [string, string, string, string][] = [
+    [german, "Baum", "de", "noun"],
+    [german, "gehen", "de", "verb"],
+    [french, "arbre", "fr", "noun"],
+  ];
+  for (const [bookId, word, language, posCategory] of words) {
+    await ask("POST", "/vocabulary", { bookId, word, language, posCategory, meaning: word });
+  }
+  const due = async (query: string) =>
+    (await ask("GET", `/reviews/due?${query}`)).body.entries.map(({ word }: { word: string }) => word);
+  expect(await due(`bookId=${french}`)).toEqual(["arbre"]);
+  expect(await due("posCategory=noun")).toEqual(["Baum", "arbre"]);
+  const { entries } = (await ask("GET", "/vocabulary/all")).body;
+  for (const { id } of entries) await ask("POST", "/reviews/grades", { entryId: id, grade: "know" });
+  expect([await due(""), (await due("showAll=1")).length]).toEqual([[], 3]);
+
+  // What books leave behind stays apart by its language.
+  for (const id of [german, french]) await ask("DELETE", `/users/me/books?id=${id}`);
+  const left = (await ask("GET", "/vocabulary/summary")).body.books;
+  expect(left.map(({ language, count }: Record<string, unknown>) => [language, count])).toEqual([
+    ["fr", 1],
+    ["de", 2],
+  ]);
+});
+
 test("chapter entries, settings and dictionary keep what they are given", async () => {
   const ask = await guest();
   const bookId = await addBook(ask, "Kapitel");
@@ -582,6 +614,7 @@ test("chapter entries, settings and dictionary keep what they are given", async 
   expect(found.publishedYear).toBeLessThan(2027);
 
   const key = { word: "Haus", language: "de", targetLang: "en" };
+  await ask("POST", "/dictionary/entries", { ...key, meaning: "hose", pos: "noun" });
   await ask("POST", "/dictionary/entries", { ...key, meaning: "house", pos: "noun" });
   await ask("PATCH", "/dictionary/entries/forms", { ...key, forms: ["Hauses"] });
   await ask("PATCH", "/dictionary/entries/forms", { ...key, forms: ["Hauses", "Häuser"] });
