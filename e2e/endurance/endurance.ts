@@ -79,7 +79,8 @@ const log = (...words: unknown[]) => options.verbose && console.log(...words);
 
 function valuesFor(kind: Kind): Values {
   const fields: Record<string, readonly string[]> = FIELDS[kind];
-  const anyOf = (choices: readonly string[]) => (choices.length > 0 ? pick(choices) : String(1 + random(50)));
+  // None is part of another: a longer text may stand for a shorter one.
+  const anyOf = (choices: readonly string[]) => (choices.length > 0 ? pick(choices) : String(10 + random(50)));
   return Object.fromEntries(Object.entries(fields).map(([field, choices]) => [field, anyOf(choices)]));
 }
 

@@ -41,9 +41,11 @@ const update: QueuedWrite<NoteUpdate> = {
     const theirs = await findNote(seen.bookId, noteId);
     checkSession();
     if (!theirs) return makeAnew(noteId, { ...seen, ...body });
-    const edited = editedFields(textsOf(seen), body);
-    const isLost = (field: "note" | "title") =>
-      edited.includes(field) && !plain(body[field] ?? "").includes(plain(theirs[field]));
+    // It may have arrived before, and somebody has written on.
+    const isWrittenOn = (field: keyof NoteUpdateBody) =>
+      field !== "color" && holds(theirs[field], body[field]) && !holds(seen[field], body[field]);
+    const edited = editedFields(textsOf(seen), body).filter((field) => !isWrittenOn(field));
+    const isLost = (field: "note" | "title") => edited.includes(field) && !holds(body[field], theirs[field]);
     if (unseenTexts(theirs, seen).some(isLost)) await keepBeside(theirs);
     checkSession();
     const merged = mergeEdits<Note>(theirs, { ...theirs, ...body }, edited);
@@ -93,6 +95,10 @@ function textsOf({ note, title, color }: Note): Required<NoteUpdateBody> {
 /** The texts that somebody has written on another computer since. */
 function unseenTexts(theirs: Note, seen: Note): ("note" | "title")[] {
   return (["note", "title"] as const).filter((field) => theirs[field] && plain(theirs[field]) !== plain(seen[field]));
+}
+
+function holds(text = "", part = ""): boolean {
+  return plain(text).includes(plain(part));
 }
 
 /** A backend may trim what it stores. */

@@ -14,13 +14,14 @@ export interface WaitingCreate {
   mayHaveArrived?: boolean;
 }
 
-/** Screens go on using the temporary id of a row that they have shown since it was created. */
-const backendIds = new Map<string, string>();
+/** Screens go on using the id under which they were shown a row. */
+const nextIds = new Map<string, string>();
 const beingSent = new Set<string>();
 
 /** The id under which the mirror holds the row now. To be asked inside the transaction that uses it. */
 export function currentRowId(id: string): string {
-  return backendIds.get(id) ?? id;
+  const next = nextIds.get(id);
+  return next ? currentRowId(next) : id;
 }
 
 /**
@@ -103,7 +104,8 @@ export async function settleCreatedRow(
       [JSON.stringify(tempId), JSON.stringify(id), JSON.stringify(tempId)],
     );
   });
-  backendIds.set(tempId, id);
+  nextIds.set(tempId, id);
+  nextIds.delete(id);
 }
 
 /**

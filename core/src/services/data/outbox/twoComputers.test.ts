@@ -127,6 +127,34 @@ test("a change that an earlier version of the program has left, and that doesn't
   expect(textsOf((await NotesApi.listByBook(bookId)).notes)).toEqual([["", "zwei", "yellow"]]);
 });
 
+test("a note that is written on elsewhere after its change arrived here without an answer stays one", async () => {
+  const place = { bookId, page: 1, highlightedText: "Regen", startOffset: 0, endOffset: 5 };
+  const { note: shown } = await notes.create({ ...place, title: "", note: "eins", color: "yellow" });
+  backend.control!.answerNext({ path: "*", method: "PUT", lose: true, times: 10 });
+  await notes.update(shown.id, { note: "eins zwei", title: "", color: "blue" }, shown);
+  await getOutboxProcessor().drain();
+  await backend.control!.reset();
+  await NotesApi.update(shown.id, { note: "eins zwei drei", title: "", color: "blue" });
+  await sendAll();
+  expect(textsOf((await NotesApi.listByBook(bookId)).notes)).toEqual([["", "eins zwei drei", "blue"]]);
+  expect(textsOf((await notes.listByBook(bookId)).notes)).toEqual([["", "eins zwei drei", "blue"]]);
+});
+
+test("a note that was made offline and deleted elsewhere is made anew once, however long its writer goes on", async () => {
+  const place = { bookId, page: 1, highlightedText: "Regen", startOffset: 0, endOffset: 5 };
+  await backend.control!.setOutage("refuse");
+  let { note: shown } = await notes.create({ ...place, title: "", note: "eins", color: "yellow" });
+  const { id } = shown;
+  await backend.control!.reset();
+  await sendAll();
+  for (const { id } of (await NotesApi.listByBook(bookId)).notes) await NotesApi.deleteById(id);
+  for (const note of ["eins zwei", "eins zwei drei"]) {
+    ({ note: shown } = await notes.update(id, { note, title: "", color: "yellow" }, shown));
+    await sendAll();
+  }
+  expect(textsOf((await NotesApi.listByBook(bookId)).notes)).toEqual([["", "eins zwei drei", "yellow"]]);
+});
+
 test("a place that was taken offline gives way to where the book was read on elsewhere, and to nothing else", async () => {
   const at = (rawStart: number) =>
     ({ action: "saveProgress", bookId, anchorText: "", progress: rawStart / 20, rawStart }) as const;
@@ -210,9 +238,10 @@ test.each([
 
 test("a chapter whose change got no answer and is changed on elsewhere keeps that, and what is changed back here", async () => {
   const { id } = await chapters.create({ bookId, rawStart: 5, title: "eins", level: 1 });
-  backend.control!.answerNext({ path: "*", method: "POST", lose: true });
+  backend.control!.answerNext({ path: "*", method: "POST", lose: true, times: 10 });
   await chapters.update(bookId, id, { title: "zwei", level: 2 });
   await getOutboxProcessor().drain();
+  await backend.control!.reset();
   await changeChapterElsewhere({ title: "drei" });
   await chapters.update(bookId, id, { level: 1 });
   await sendAll();
