@@ -1,5 +1,6 @@
 import { BookmarksApi } from "../backend/BookmarksApi.ts";
 import type { Bookmark, BookmarkCreateBody } from "../backend/records/notes.ts";
+import { watchSession } from "../mirror/owner.ts";
 import { createWrite } from "../outbox/createWrite.ts";
 import { deleteWrite } from "../outbox/deleteWrite.ts";
 
@@ -13,7 +14,9 @@ export const bookmarkWrites = {
     "bookmarks",
     "hybrid_bookmarks",
     async ({ bookId, body }: BookmarkCreate, options) => {
+      const checkSession = watchSession();
       const bookmark = await findSame(bookId, body, options.timeoutMs);
+      checkSession();
       return bookmark ? { bookmark } : BookmarksApi.create(bookId, body, options);
     },
     ({ bookmark: { id, userId, createdAt } }) => ({
