@@ -6,9 +6,10 @@ import { loadShelfPage } from "#core/home/bookshelf.ts";
 import { tourToken } from "#core/home/tour/tourScript.ts";
 import { readTourState, saveTourState } from "#core/home/tour/tourState.ts";
 import { TOUR_STEPS, type TourStep } from "#core/home/tour/tourSteps.ts";
+import { markDemoWord } from "./readerScripts.ts";
 import { advanceTour, jumpToStepRoute } from "./runTour.ts";
 import { uploadStarterBook } from "./starterBook.ts";
-import { tourBeat } from "./tourDriver.ts";
+import { tourBeat, tourType } from "./tourDriver.ts";
 import { TOUR_SCRIPTS } from "./tourScripts.ts";
 
 vi.mock("#core/home/bookshelf.ts", () => ({ loadShelfPage: vi.fn(async () => ({ books: [] })) }));
@@ -66,4 +67,30 @@ test("the starter book goes onto an empty shelf, and never onto one that can't b
   await vi.runAllTimersAsync();
   await uploading;
   expect(pressed).toHaveBeenCalledOnce();
+});
+
+test("the tour marks a word, but takes none out that is marked", async () => {
+  for (const [button, presses] of [
+    ["mark-vocab-btn", 1],
+    ["unmark-vocab-btn", 0],
+  ] as const) {
+    pressed.mockClear();
+    document.querySelector("button")!.dataset.testid = button;
+    const marking = markDemoWord(tourToken());
+    await vi.runAllTimersAsync();
+    await marking;
+    expect(pressed, button).toHaveBeenCalledTimes(presses);
+  }
+});
+
+test("the tour types no further where somebody else does", async () => {
+  document.body.innerHTML = '<input data-testid="search">';
+  const field = document.querySelector("input")!;
+  const typing = tourType(tourToken(), '[data-testid="search"]', "kafka", "search");
+  await vi.advanceTimersByTimeAsync(600);
+  expect("kafka".startsWith(field.value) && field.value !== "").toBe(true);
+  field.value = "mann";
+  await vi.runAllTimersAsync();
+  await typing;
+  expect(field.value).toBe("mann");
 });

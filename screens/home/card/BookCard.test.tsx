@@ -4,9 +4,11 @@ import { MemoryRouter } from "react-router";
 import { beforeAll, expect, test, vi } from "vitest";
 import { loadMessages } from "#core/base/locale/messages.ts";
 import { createLogger, setLogger } from "#core/base/logging/clientLogger.ts";
+import { setApiOrigin } from "#core/base/registry/apiOrigin.ts";
 import { setFontLookup } from "#core/base/registry/fontLookup.ts";
 import type { ShelfBook } from "#core/data/books/HybridBooksRepository.ts";
-import { byTestId, click, render, settle } from "#design/testing/render.ts";
+import { LinkNavigatorContext } from "#design/interaction/useInAppLink.ts";
+import { byTestId, click, pointer, render, settle } from "#design/testing/render.ts";
 import { desktopFontLookup } from "#src/adapters/desktopFontLookup.ts";
 import { BookCard } from "./BookCard.tsx";
 
@@ -30,6 +32,7 @@ beforeAll(async () => {
     ),
   );
   setFontLookup(desktopFontLookup);
+  setApiOrigin("https://backend.test");
   await loadMessages("en");
 });
 
@@ -83,4 +86,75 @@ test("the card of a book's words leads to them and has its acts in place of a de
   expect(document.querySelector('[data-testid="book-delete-btn"]')).toBe(null);
   click(byTestId("book-card-vocab"));
   expect(reviewed).toEqual(["b/1"]);
+});
+
+test("in a narrow window a long press opens a menu in place of the book, and its delete asks once more", () => {
+  vi.useFakeTimers();
+  vi.stubGlobal("innerWidth", 500);
+  const [onDelete, opened] = [vi.fn(() => true), vi.fn()];
+  render(
+    <MemoryRouter>
+      <LinkNavigatorContext value={opened}>
+        <BookCard book={book} onDelete={onDelete} onRename={() => {}} />
+      </LinkNavigatorContext>
+    </MemoryRouter>,
+  );
+  const title = byTestId("book-status");
+  const tap = (ms: number) => {
+    pointer(title, "pointerdown", 5, 5, { pointerType: "touch" });
+    act(() => vi.advanceTimersByTime(ms));
+    pointer(title, "pointerup", 5, 5, { pointerType: "touch" });
+    click(title);
+  };
+  tap(600);
+  expect(opened).not.toHaveBeenCalled();
+  click(byTestId("menu-delete"));
+  expect(onDelete).not.toHaveBeenCalled();
+  click(byTestId("menu-delete"));
+  expect(onDelete).toHaveBeenCalledOnce();
+  expect(document.querySelector("[data-testid=menu-delete]")).toBeNull();
+  tap(100);
+  expect(opened.mock.calls).toEqual([["/read/b%2F1"]]);
+  vi.unstubAllGlobals();
+  vi.useRealTimers();
+});
+
+test("whoever leaves the delete button has not asked for a deletion", () => {
+  const onDelete = vi.fn(() => true);
+  render(
+    <MemoryRouter>
+      <BookCard book={book} onDelete={onDelete} onRename={() => {}} />
+    </MemoryRouter>,
+  );
+  hover();
+  click(byTestId("book-delete-btn"));
+  act(() => void byTestId("book-delete-btn").dispatchEvent(new FocusEvent("focusout", { bubbles: true })));
+  click(byTestId("book-delete-btn"));
+  click(byTestId("book-delete-cancel"));
+  click(byTestId("book-delete-btn"));
+  expect(onDelete).not.toHaveBeenCalled();
+});
+
+test.each<[string, Partial<ShelfBook>]>([
+  ["is being worked on", { status: "processing" }],
+  ["could not be read", { status: "error" }],
+  ["is out of reach", { outOfReach: true }],
+])("a book that %s can't be opened", (_what, state) => {
+  render(
+    <MemoryRouter>
+      <BookCard book={{ ...book, ...state }} onDelete={() => true} onRename={() => {}} />
+    </MemoryRouter>,
+  );
+  expect(document.querySelector("a.book-card-link")).toBeNull();
+});
+
+test("a cover that can't be loaded gives way to one of our own", () => {
+  render(
+    <MemoryRouter>
+      <BookCard book={{ ...book, coverUrl: "https://x.test/a.png" }} onDelete={() => true} onRename={() => {}} />
+    </MemoryRouter>,
+  );
+  expect(document.querySelector("[data-testid=generated-cover-art]")).toBeNull();
+  act(() => void byTestId("book-card-cover-image").dispatchEvent(new Event("error")));
+  expect(byTestId("generated-cover-art").textContent).toContain("Im Wald");
 });

@@ -1,0 +1,57 @@
+// @vitest-environment happy-dom
+import { act } from "react";
+import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { installMemoryPlatform } from "#core/base/registry/testing/memoryPlatform.ts";
+import { bumpTourEpoch, registerTourReset } from "#core/home/tour/tourScript.ts";
+import { readTourState, saveTourState } from "#core/home/tour/tourState.ts";
+import { useAuthStore } from "#core/session/useAuthStore.ts";
+import { byTestId, click, press, settle } from "#design/testing/render.ts";
+import { showScreen } from "#screens/testing/showScreen.tsx";
+import { TourLayer } from "./TourLayer.tsx";
+
+vi.mock("#core/home/bookshelf.ts", () => ({ loadShelfPage: async () => ({ books: [{ id: "b1" }] }) }));
+
+beforeEach(() => {
+  for (const level of ["info", "error"] as const) vi.spyOn(console, level).mockReturnValue();
+  Object.assign(document, { getAnimations: () => [], elementFromPoint: () => null });
+  installMemoryPlatform();
+  useAuthStore.setState({ user: { id: "ann" } as never });
+});
+// Whatever a step has begun ends then.
+afterEach(() => void bumpTourEpoch());
+
+const bubble = () => document.querySelector("[data-testid=tour-bubble]");
+async function showTour(at: string): Promise<void> {
+  saveTourState({ at });
+  await showScreen(<TourLayer />);
+  await expect.poll(bubble).not.toBeNull();
+}
+
+test("the way back closes what the step has opened, and ends at the first step", async () => {
+  const reset = vi.fn();
+  registerTourReset({ reset });
+  await showTour("discover");
+  for (const _press of [1, 2]) {
+    click(document.querySelector<HTMLElement>(".tour-back") ?? document.body);
+    await settle();
+    expect(readTourState().at).toBe("shelf");
+  }
+  expect(reset).toHaveBeenCalled();
+});
+
+test("a tour is over for whoever skips it, and nobody sees one before the sign-in", async () => {
+  await showTour("discover");
+  act(() => useAuthStore.setState({ user: null }));
+  expect(bubble()).toBeNull();
+  act(() => useAuthStore.setState({ user: { id: "ann" } as never }));
+  await settle();
+  click(byTestId("tour-skip"));
+  await settle();
+  expect([readTourState(), bubble()]).toEqual([{ done: true }, null]);
+
+  act(() => saveTourState({ at: "notes" }));
+  await settle();
+  press(document.body, "Escape");
+  await settle();
+  expect([readTourState(), bubble()]).toEqual([{ done: true }, null]);
+});
