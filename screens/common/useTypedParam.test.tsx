@@ -3,17 +3,18 @@ import { act } from "react";
 import { MemoryRouter, useNavigate } from "react-router";
 import { expect, test } from "vitest";
 import { setUrlLocationHook } from "#core/base/registry/urlLocation.ts";
-import { render, settle } from "#design/testing/render.ts";
+import { render, settle, type } from "#design/testing/render.ts";
 import { useRouterUrlLocation } from "#src/adapters/useRouterUrlLocation.ts";
 import { useTypedParam } from "./useTypedParam.ts";
 
 let navigate: ReturnType<typeof useNavigate>;
 function Field() {
   navigate = useNavigate();
-  return <input readOnly value={useTypedParam("q").value} />;
+  const { value, set } = useTypedParam("q");
+  return <input value={value} onChange={(event) => set(event.target.value)} />;
 }
 
-test("a search that is taken out of the address leaves its field, too", async () => {
+test("a search that is taken out of the address leaves its field, too, and comes back with it", async () => {
   setUrlLocationHook(useRouterUrlLocation);
   render(
     <MemoryRouter initialEntries={["/?q=wald"]}>
@@ -25,4 +26,11 @@ test("a search that is taken out of the address leaves its field, too", async ()
   act(() => void navigate("/"));
   await settle();
   expect(typed()).toBe("");
+  type(document.querySelector("input")!, "see");
+  await settle();
+  for (const search of ["", "?q=see"]) {
+    act(() => void navigate(`/${search}`));
+    await settle();
+  }
+  expect(typed()).toBe("see");
 });

@@ -70,6 +70,8 @@ test("a provider gets its key, and the setup ends only once that is saved", asyn
   disk.isFull = false;
   await next();
   expect(byTestId("wizard-header").textContent).toBe("Done");
+  // What is saved by now wouldn't be taken back.
+  expect(document.querySelector("[data-testid=wizard-back]")).toBeNull();
   expect(await getTranslationConfig()).toEqual({
     provider: "groq",
     apiKeys: { openai: "o", groq: "gsk-1" },

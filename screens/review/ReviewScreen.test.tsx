@@ -1,6 +1,7 @@
 // @vitest-environment happy-dom
 import { act } from "react";
 import { beforeEach, expect, test, vi } from "vitest";
+import { platform, setPlatform } from "#core/base/registry/platform.ts";
 import type { GradeBody } from "#core/data/backend/records/vocabulary.ts";
 import { setRepositories } from "#core/data/repositories.ts";
 import type { DueQuery } from "#core/data/review/HybridReviewRepository.ts";
@@ -53,4 +54,39 @@ test("what can't be loaded is loaded at the second try, and a grade that isn't s
   click(byTestId("review-grade-know"));
   await settle();
   expect(useReaderStore.getState().toastMessage).not.toBeNull();
+});
+
+test("all words of a book are reviewed on request, one part of speech at a time, and the way back leads to them", async () => {
+  const shown = await showScreen(<ReviewScreen />, "/review?bookId=b&showAll=1");
+  for (const filter of ["noun", "showall"]) {
+    click(document.querySelector<HTMLElement>(`[data-instance="review-filter-${filter}"]`)!);
+    await settle();
+  }
+  const asked = { bookId: "b", showAll: "1" };
+  expect(fetchDue.mock.calls).toEqual([
+    [asked],
+    [{ ...asked, posCategory: "noun" }],
+    [{ bookId: "b", posCategory: "noun" }],
+  ]);
+  click(document.querySelector<HTMLElement>('[data-instance="review-back"]')!);
+  expect(shown.address).toBe("/vocabulary/b");
+});
+
+test("where nothing is due, all words can be reviewed", async () => {
+  fetchDue.mockResolvedValueOnce(dueWords());
+  await showScreen(<ReviewScreen />, "/review");
+  click(byTestId("review-empty").querySelector("button")!);
+  await settle();
+  expect(fetchDue.mock.lastCall).toEqual([{ showAll: "1" }]);
+  expect(texts("flashcard-view")).toHaveLength(2);
+});
+
+test("a dictated word is spoken again by the key that would reload the window", async () => {
+  const speech = { speak: vi.fn(), stop: vi.fn() };
+  setPlatform({ ...platform, speech });
+  await showScreen(<ReviewScreen />, "/review");
+  click(byTestId("review-mode-dictation"));
+  const reload = new KeyboardEvent("keydown", { key: "r", ctrlKey: true, bubbles: true, cancelable: true });
+  act(() => void document.querySelector("input")!.dispatchEvent(reload));
+  expect([reload.defaultPrevented, speech.speak.mock.lastCall?.[0]]).toEqual([true, "eins"]);
 });

@@ -12,7 +12,7 @@ import { useReadingPrefsStore } from "#core/reader/preferences/useReadingPrefsSt
 import { useReaderStore } from "#core/reader/useReaderStore.ts";
 import { useAuthStore } from "#core/session/useAuthStore.ts";
 import { getTranslationConfig, saveTranslationConfig } from "#core/study/llm/config/translationConfig.ts";
-import { byTestId, click, render, settle, type } from "#design/testing/render.ts";
+import { byTestId, click, press, render, settle, type } from "#design/testing/render.ts";
 import { desktopFontLookup } from "#src/adapters/desktopFontLookup.ts";
 import { DangerZone } from "./account/DangerZone.tsx";
 import { ManageKeysPanel } from "./account/ManageKeysPanel.tsx";
@@ -132,4 +132,6 @@ test("a name that wasn't saved stays in its field", async () => {
   click(byTestId("settings-nickname-edit"));
   await settle();
   expect(byTestId<HTMLInputElement>("settings-nickname-input").value).toBe("Ada L.");
+  press(byTestId("settings-nickname-input"), "Escape");
+  expect(byTestId("settings-nickname-display").textContent).toBe("Ada");
 });

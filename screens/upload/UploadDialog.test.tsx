@@ -58,6 +58,7 @@ test("a book that the account can't take now is still there to be put on this co
   await showScreen(<UploadDialog onClose={() => {}} onSuccess={onSuccess} />);
   await pick("Wald.docx");
   expect(dialog()).toContain(".docx");
+  expect(document.querySelector(".drop-file-name")).toBeNull();
   await pick("Wald.txt");
   expect(dialog()).not.toContain(".docx");
   expect(document.activeElement).toBe(startButton());

@@ -83,6 +83,9 @@ test("each known form of each verb is asked for until it is typed, and a part of
   words = ["geh", "steh"].map((stem) => wordOf(`${stem}en`, "verb", { verbTable: tableOf(`${stem}e`, `${stem}st`) }));
   await open("/vocabulary/b");
   click(byTestId("spell-btn-verb"));
+  // Whoever types the word doesn't want to see its forms.
+  click(byTestId("spell-input-gehen"));
+  expect(document.querySelector("[data-testid=verb-drill-table]")).toBeNull();
   click(byTestId("verb-mode-conjugation"));
   const fields = (verb: string) => {
     click(byTestId(`verb-expand-${verb}`));

@@ -1,8 +1,10 @@
 // @vitest-environment happy-dom
+import { act } from "react";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import type { CorvaneBridge } from "#bridge/CorvaneBridge.ts";
 import { getSqliteHost } from "#core/data/sqlite/SqliteHost.ts";
 import { installMemoryDatabase, type MemoryDatabase } from "#core/data/sqlite/testing/memoryBridge.ts";
+import { useAudiobookJobStore } from "#core/speech/generation/useAudiobookJobStore.ts";
 import { byTestId, click, settle } from "#design/testing/render.ts";
 import { showScreen } from "#screens/testing/showScreen.tsx";
 import { VoiceLibrary } from "./VoiceLibrary.tsx";
@@ -88,4 +90,51 @@ test("a catalog that is out of reach is asked for again", async () => {
   click(byTestId("error-banner").querySelector("button")!);
   await settle();
   expect([has("error-banner"), has("voice-card-anna")]).toEqual([false, true]);
+});
+
+test("an audiobook tells how far its own voice has come, and can be deleted once it is whole", async () => {
+  await memory.database.run(
+    "INSERT INTO hybrid_books (id, user_id, server_id, title, language, content, created_at) VALUES ('b', '', 's', 'T', 'de', '', '')",
+    [],
+  );
+  await memory.database.run(
+    "INSERT INTO tts_audiobooks VALUES ('b', 'anna', 'h', 'partial', 1, 8, 0, '2'), ('b', 'ben', 'h', 'ready', 8, 8, 0, '1')",
+    [],
+  );
+  const job = { bookId: "b", voiceId: "anna", done: 2, total: 8, chapter: "I", sentence: "Es war", baked: 1 };
+  const setPhase = (phase: "generating" | "ready") =>
+    act(() => useAudiobookJobStore.setState({ jobs: { b: { ...job, phase } as never } }));
+  setPhase("generating");
+  await showScreen(<VoiceLibrary tourTarget="" />);
+  const cards = () =>
+    [...document.querySelectorAll("[data-testid=audiobook-card]")].map((card) => [
+      card.querySelector(".vs-status")?.textContent?.match(/\d+%/)?.[0],
+      card.querySelector("button")?.dataset.testid,
+    ]);
+  expect(cards()).toEqual([
+    ["25%", "audiobook-bake"],
+    ["100%", "audiobook-delete"],
+  ]);
+  await memory.database.run("UPDATE tts_audiobooks SET status = 'ready', done_sentences = 8", []);
+  setPhase("ready");
+  await settle();
+  expect(cards().map(([, button]) => button)).toEqual(["audiobook-delete", "audiobook-delete"]);
+  useAudiobookJobStore.setState({ jobs: {} });
+});
+
+test("the language stays in view when its last voice goes", async () => {
+  const french = { ...voiceOf("claire"), lang: "fr_FR", langName: "Français", files: [{ size: 1 }] };
+  listCatalog.mockResolvedValueOnce([{ ...voiceOf("anna"), files: [{ size: 1 }] }, french]);
+  await showScreen(<VoiceLibrary tourTarget="" />);
+  click(byTestId("voices-lang-picker"));
+  click(byTestId("voices-lang-picker-option-fr"));
+  click(buttonOf("claire", "install"));
+  await settle();
+  document.body.replaceChildren();
+  listCatalog.mockResolvedValueOnce([{ ...voiceOf("anna"), files: [{ size: 1 }] }, french]);
+  await showScreen(<VoiceLibrary tourTarget="" />);
+  click(buttonOf("claire", "remove"));
+  click(buttonOf("claire", "remove-confirm"));
+  await settle();
+  expect(has("voice-card-claire")).toBe(true);
 });

@@ -1,12 +1,18 @@
 // @vitest-environment happy-dom
 import { act } from "react";
-import { beforeEach, expect, test } from "vitest";
+import { beforeEach, expect, test, vi } from "vitest";
 import { HttpError } from "#core/base/http/HttpError.ts";
 import { tWithMessages } from "#core/base/locale/messages.ts";
 import type { CatalogBook } from "#core/data/backend/records/catalog.ts";
+import { installCannedBackend } from "#core/data/backend/testing/cannedBackend.ts";
+import { HybridBooksRepository } from "#core/data/books/HybridBooksRepository.ts";
 import { setMirrorOwner } from "#core/data/mirror/owner.ts";
+import { adoptMirror } from "#core/data/person/adoptMirror.ts";
 import { setRepositories } from "#core/data/repositories.ts";
+import { installMemoryDatabase } from "#core/data/sqlite/testing/memoryBridge.ts";
 import { useReaderStore } from "#core/reader/useReaderStore.ts";
+import { useAuthStore } from "#core/session/useAuthStore.ts";
+import { ImportWorker } from "#core/text/upload/testing/ImportWorker.ts";
 import { byTestId, click, settle, type } from "#design/testing/render.ts";
 import { showScreen } from "#screens/testing/showScreen.tsx";
 import { LibraryTab } from "./LibraryTab.tsx";
@@ -80,4 +86,30 @@ test("a search that failed can be tried again, and so can a book that didn't com
   setMirrorOwner("the next reader", true);
   await settle();
   expect(useReaderStore.getState().toastMessage).toBeNull();
+});
+
+test("a book that is wanted on this computer only goes nowhere else", async () => {
+  const [memory, backend] = [installMemoryDatabase(), installCannedBackend()];
+  await adoptMirror({ id: "ann", isGuest: false });
+  useAuthStore.setState({ user: { id: "ann" } as never });
+  vi.stubGlobal("Worker", ImportWorker);
+  const fetchCatalogBytes = async () => "Der rote Fuchs lief durch den Wald und suchte den Weg nach Hause.\n";
+  setRepositories({ books: HybridBooksRepository, library: { fetchCatalogBytes } as never });
+  const shown = await showScreen(<LibraryTab />);
+  await ask("wald");
+  answers.wald?.resolve({ hits: [bookOf("Im Wald"), { ...bookOf("Bilder"), formats: {} }], totalHits: 2 });
+  await settle();
+  const buttons = [...document.querySelectorAll<HTMLButtonElement>("[data-testid=library-add-btn]")];
+  // The second one has no text to be read.
+  expect(buttons.map(({ disabled }) => disabled)).toEqual([false, true]);
+  click(byTestId("library-local-only-toggle"));
+  click(buttons[0]!);
+  const address = async () => {
+    await settle();
+    return shown.address;
+  };
+  await expect.poll(address).toMatch(/^\/read\/local_/);
+  expect(backend.requests.filter(([line]) => line.startsWith("POST"))).toEqual([]);
+  vi.unstubAllGlobals();
+  memory.close();
 });

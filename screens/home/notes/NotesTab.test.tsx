@@ -7,6 +7,8 @@ import { byTestId, click, settle } from "#design/testing/render.ts";
 import { showScreen } from "#screens/testing/showScreen.tsx";
 import { NotesTab } from "./NotesTab.tsx";
 
+type HappyWindow = Window & { happyDOM: { setViewport(size: { width: number }): void } };
+
 const noteOf = (note: string, more: Partial<NoteWithBook> = {}) =>
   ({
     ...{
@@ -71,6 +73,35 @@ test("the notebook of a year holds the notes of that year, each leaf the next tw
   const texts = (part: string) => [...document.querySelectorAll(part)].map(({ textContent }) => textContent);
   expect(texts(".note-book-idx-title")).toEqual(["eins", "zwei", "drei"]);
   expect(texts(".note-book-quote")).toEqual(["eins", "zwei"]);
-  click(document.querySelectorAll<HTMLElement>("[data-testid=note-book-row]")[2]!);
+  const rows = document.querySelectorAll<HTMLElement>("[data-testid=note-book-row]");
+  click(rows[1]!);
+  expect(texts(".note-book-quote")).toEqual(["eins", "zwei"]);
+  click(rows[2]!);
   expect(texts(".note-book-quote")).toEqual(["drei"]);
+  click(byTestId("note-book-back"));
+  expect(byTestId("note-wall")).toBeTruthy();
+});
+
+test("in a narrow window a notebook is leafed through by swipes, from its index to its last leaf and back", async () => {
+  const { happyDOM, innerWidth } = window as unknown as HappyWindow;
+  act(() => happyDOM.setViewport({ width: 640 }));
+  await showScreen(<NotesTab />);
+  click(byTestId("note-volume"));
+  await answer("pageSize=500", ...["eins", "zwei", "drei"].map((text) => noteOf(text)));
+  const swipe = (by: number) => {
+    const book = byTestId("note-book");
+    for (const [type, clientX] of [
+      ["touchstart", 300],
+      ["touchend", 300 + by],
+    ] as const) {
+      const touches = [{ clientX, clientY: 0 }];
+      const event = Object.assign(new Event(type, { bubbles: true }), { touches, changedTouches: touches });
+      act(() => void book.dispatchEvent(event));
+    }
+    const quotes = [...document.querySelectorAll(".note-book-quote")].map(({ textContent }) => textContent);
+    return quotes.join() || "index";
+  };
+  const way = [-99, -99, -99, 99, 99, 99].map(swipe);
+  expect(way).toEqual(["eins,zwei", "drei", "drei", "eins,zwei", "index", "index"]);
+  act(() => happyDOM.setViewport({ width: innerWidth }));
 });

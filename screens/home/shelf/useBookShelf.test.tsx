@@ -9,7 +9,9 @@ import { setRepositories } from "#core/data/repositories.ts";
 import { useAuthStore } from "#core/session/useAuthStore.ts";
 import { useUploadJobStore } from "#core/text/upload/useUploadJobStore.ts";
 import { render, settle } from "#design/testing/render.ts";
+import { showScreen } from "#screens/testing/showScreen.tsx";
 import { useRouterUrlLocation } from "#src/adapters/useRouterUrlLocation.ts";
+import { ShelfPanel } from "./ShelfPanel.tsx";
 import { type BookShelf, useBookShelf } from "./useBookShelf.ts";
 
 const shelfOf = (...ids: string[]) => {
@@ -124,4 +126,30 @@ test("whoever refreshes the shelf is told when the account can't be reached", as
   loadShelf.mockResolvedValue(shelfOf("a"));
   await act(() => shelf.retry());
   expect(shelf.failed).toBe(false);
+});
+
+test("the address says which books are asked for, and a new one leads back to the first of all", async () => {
+  await open("?store=local&lang=de&page=2");
+  expect(loadShelf.mock.lastCall?.[0]).toMatchObject({ store: "local", lang: "de", page: 2 });
+  act(() => shelf.showNewest());
+  await settle();
+  expect([address, loadShelf.mock.lastCall?.[0]]).toEqual(["", expect.objectContaining({ store: undefined, page: 1 })]);
+});
+
+function ShownShelf() {
+  return <ShelfPanel shelf={useBookShelf()} onUpload={() => {}} />;
+}
+
+test.each<[string, Partial<Shelf>, boolean, boolean]>([
+  ["that has no books", {}, true, false],
+  ["of which a filter shows none", { languageCounts: [{ language: "de", count: 3 }] }, false, true],
+  ["that couldn't be loaded", { trouble: "failed" }, false, false],
+])("a shelf %s is told from the others", async (_which, answer, isEmpty, hasNoHits) => {
+  loadShelf.mockResolvedValue({ ...shelfOf(), ...answer });
+  await showScreen(<ShownShelf />, "/?lang=fr");
+  const grid = document.querySelector(".home-grid")!;
+  expect([
+    grid.querySelector("[data-testid=empty-shelf]") !== null,
+    grid.textContent?.includes("Try a different"),
+  ]).toEqual([isEmpty, hasNoHits]);
 });

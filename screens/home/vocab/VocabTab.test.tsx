@@ -43,6 +43,7 @@ test("of two filters the later one's books are shown, a page of them at a time, 
   await answer("lang=fr", "Mer");
   expect(document.querySelector("main")?.textContent).toContain("Nebel");
   expect(document.querySelector("main")?.textContent).not.toContain("Mer");
+  expect(byTestId("book-card-recall").textContent).toContain("2");
   click(byTestId("pagination-page-2"));
   await answer("page=2", "Zweites");
   expect(document.querySelector("main")?.textContent).toContain("Zweites");
@@ -76,6 +77,10 @@ test("a word that can't be deleted stays in the list, and one whose book is gone
   deleteById.mockRejectedValueOnce(new Error("disk full"));
   await remove();
   expect(items()).toHaveLength(2);
-  await remove();
+  // It is asked about anew.
+  click(byTestId("vocab-delete-btn"));
+  expect(deleteById).toHaveBeenCalledOnce();
+  click(byTestId("vocab-delete-btn"));
+  await settle();
   expect(items()).toEqual([expect.stringContaining("See")]);
 });

@@ -96,6 +96,9 @@ test("the page shows a provider as connected only while its key is on the disk",
   disk.isFull = false;
   expect(await connect()).toContain("••••2345");
   expect((await getTranslationConfig()).apiKeys).toEqual({ groq: "gsk-12345" });
+  // "Replace" asks for another one.
+  click(byTestId("cloud-row-groq").querySelector("button")!);
+  expect(await connect()).toContain("••••2345");
 });
 
 test("the models at a typed address are found and put to use", async () => {

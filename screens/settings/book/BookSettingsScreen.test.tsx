@@ -4,8 +4,9 @@ import { Route, Routes } from "react-router";
 import { beforeEach, expect, test, vi } from "vitest";
 import type { MetadataBody } from "#core/data/backend/records/books.ts";
 import { setRepositories } from "#core/data/repositories.ts";
+import { useReadingPrefsStore } from "#core/reader/preferences/useReadingPrefsStore.ts";
 import { useReaderStore } from "#core/reader/useReaderStore.ts";
-import { byTestId, settle, type } from "#design/testing/render.ts";
+import { byTestId, click, settle, type } from "#design/testing/render.ts";
 import { showScreen } from "#screens/testing/showScreen.tsx";
 import { BookSettingsRoute } from "./BookSettingsScreen.tsx";
 
@@ -50,4 +51,20 @@ test("a title that can't be saved stays in its field, an ISBN that is none isn't
   expect([field("title").value, field("isbn").value]).toEqual(["Titel b", ""]);
   await write("author", "Berta");
   expect(updateMetadata.mock.lastCall).toEqual([{ action: "metadata", bookId: "b", author: "Berta" }]);
+});
+
+test("how a book is shown can be changed once it is known, and is asked for again where that has failed", async () => {
+  useReadingPrefsStore.setState({ status: "ready" });
+  const late = Promise.withResolvers<object>();
+  const getBookSettings = vi.fn().mockReturnValueOnce(late.promise);
+  setRepositories({ preferences: { getBookSettings } as never });
+  const route = <Route path="/books/:bookId/settings" element={<BookSettingsRoute />} />;
+  await showScreen(<Routes>{route}</Routes>, "/books/a/settings");
+  const size = () => document.querySelector<HTMLInputElement>("[data-testid=settings-font-size-range]")?.value;
+  expect(size()).toBeUndefined();
+  await act(async () => late.reject(new Error("offline")));
+  getBookSettings.mockResolvedValue({ prefs: { fontSize: 27 }, book: { id: "a", title: "a", language: "de" } });
+  click(byTestId("error-banner").querySelector("button")!);
+  await settle();
+  expect(size()).toBe("27");
 });

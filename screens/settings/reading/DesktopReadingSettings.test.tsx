@@ -1,4 +1,5 @@
 // @vitest-environment happy-dom
+import { act } from "react";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { setRepositories } from "#core/data/repositories.ts";
 import { ReadingPreferences } from "#core/reader/preferences/readingPreferences.ts";
@@ -33,4 +34,20 @@ test("paper, texture and fonts are chosen, and given back", async () => {
   click(byTestId("settings-add-language-btn"));
   click(byTestId("settings-add-language-option-ja"));
   expect(prefs().fontPerLanguage).toEqual({ ...ReadingPreferences.DEFAULT.fontPerLanguage, ja: "noto-serif-jp" });
+  expect(document.querySelector("[data-testid=settings-add-language-dialog]")).toBeNull();
+});
+
+test("the chosen ink is edited and removed, and a new one is chosen at once", async () => {
+  await showScreen(<DesktopReadingSettings />);
+  const chosen = () =>
+    buttons('[data-testid^="ink-palette-color-"]').findIndex((dot) => dot.getAttribute("aria-pressed") === "true");
+  const count = prefs().ink.palette.length;
+  click(byTestId("ink-palette-add"));
+  expect([prefs().ink.palette.length, chosen()]).toEqual([count + 1, count]);
+  // As by another computer.
+  act(() => useReadingPrefsStore.getState().removePaletteColor(count));
+  expect(chosen()).toBe(count - 1);
+  const last = prefs().ink.palette.at(-1);
+  click(byTestId("ink-palette-remove"));
+  expect([prefs().ink.palette.includes(last!), chosen()]).toEqual([false, count - 2]);
 });

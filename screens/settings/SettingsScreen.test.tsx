@@ -1,0 +1,53 @@
+// @vitest-environment happy-dom
+import { act } from "react";
+import { Route, Routes } from "react-router";
+import { beforeEach, expect, test, vi } from "vitest";
+import { installMemoryPlatform } from "#core/base/registry/testing/memoryPlatform.ts";
+import { useUpdaterStore } from "#core/home/useUpdaterStore.ts";
+import { byTestId, click, settle } from "#design/testing/render.ts";
+import { showScreen } from "#screens/testing/showScreen.tsx";
+import { SettingsScreen } from "./SettingsScreen.tsx";
+
+beforeEach(() => void installMemoryPlatform());
+
+const screens = (
+  <Routes>
+    <Route path="/settings" element={<SettingsScreen />} />
+    <Route path="*" element={<p>Shelf</p>} />
+  </Routes>
+);
+
+test("the address names the section, and the way back leads out of the settings", async () => {
+  const shown = await showScreen(screens);
+  act(() => shown.navigate("/settings#language"));
+  const active = () => document.querySelector("[data-testid^=settings-nav-][aria-current]")?.textContent;
+  expect(active()).toContain("Language");
+  click(byTestId("settings-nav-updater"));
+  expect(active()).toContain("Updates");
+  act(() => (shown.navigate as (by: unknown) => void)(-1));
+  await settle();
+  expect(document.querySelector("[data-testid=settings-page]")).toBeNull();
+});
+
+test("an update is looked for, fetched, or called off, and counts as watched only while it is seen", async () => {
+  const actions = { runCheck: vi.fn(), runInstall: vi.fn(), runCancel: vi.fn() };
+  useUpdaterStore.setState(actions);
+  const shown = await showScreen(screens, "/settings#updater");
+  await expect.poll(() => document.querySelector("[data-testid=updater-button]")).not.toBeNull();
+  await settle();
+  expect(useUpdaterStore.getState().isWatched).toBe(true);
+  const update = { version: "2.0.0" } as never;
+  for (const state of [
+    { kind: "idle" },
+    { kind: "available", update },
+    { kind: "downloading", update, percent: 7 },
+    { kind: "error", message: "offline" },
+  ] as const) {
+    act(() => useUpdaterStore.setState({ state }));
+    click(byTestId("updater-button"));
+  }
+  expect(Object.values(actions).map(({ mock }) => mock.calls)).toEqual([[[], []], [[update]], [[]]]);
+  act(() => shown.navigate("/"));
+  await settle();
+  expect(useUpdaterStore.getState().isWatched).toBe(false);
+});
