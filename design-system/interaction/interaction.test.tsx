@@ -251,3 +251,19 @@ test("a window is dragged and resized until the release, stays in reach and keep
   expect(mouse(document, "mousemove", 60, 20)).toBe("50,10,200,100");
   mouse(document, "mouseup", 60, 20);
 });
+
+test("a dialog is dismissed by a press beside it, but not by the second half of the double click that opened it", () => {
+  const onDismiss = vi.fn();
+  render(
+    <ModalShell onDismiss={onDismiss}>
+      <p data-testid="text">Text</p>
+    </ModalShell>,
+  );
+  const clickOn = (target: Element, detail: number) =>
+    act(() => void target.dispatchEvent(new MouseEvent("click", { bubbles: true, detail })));
+  clickOn(byTestId("text"), 1);
+  clickOn(byTestId("modal-shell"), 2);
+  expect(onDismiss).not.toHaveBeenCalled();
+  clickOn(byTestId("modal-shell"), 1);
+  expect(onDismiss).toHaveBeenCalledOnce();
+});

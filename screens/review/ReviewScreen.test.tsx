@@ -50,7 +50,9 @@ test("what can't be loaded is loaded at the second try, and a grade that isn't s
   await settle();
   submitGrade.mockRejectedValue(new Error("disk full"));
   const card = byTestId("flashcard-view").querySelector<HTMLElement>("[tabindex]")!;
+  expect(card.textContent).not.toContain("m eins");
   press(card, " ");
+  expect(texts("flashcard-meaning")).toEqual(["m eins"]);
   click(byTestId("review-grade-know"));
   await settle();
   expect(useReaderStore.getState().toastMessage).not.toBeNull();

@@ -72,10 +72,11 @@ test("a search that failed can be tried again, and so can a book that didn't com
   await settle();
 
   const text = Promise.withResolvers<null>();
-  setRepositories({ library: { fetchCatalogBytes: () => text.promise } as never });
+  const fetchCatalogBytes = vi.fn(() => text.promise);
+  setRepositories({ library: { fetchCatalogBytes } as never });
   const buttons = [...document.querySelectorAll<HTMLButtonElement>("[data-testid=library-add-btn]")];
-  click(buttons[0]!);
-  expect(buttons[1]!.disabled).toBe(true);
+  for (const _press of [1, 2]) click(buttons[0]!);
+  expect([fetchCatalogBytes.mock.calls.length, buttons[1]!.disabled]).toEqual([1, true]);
   text.resolve(null);
   await settle();
   expect(useReaderStore.getState().toastMessage).toContain("failed");

@@ -199,6 +199,20 @@ test("a change of ink that can't be saved is taken back, and told", async () => 
   expect(await attempt("ink-delete")).toEqual([[], false]);
   put.mockRejectedValueOnce(new Error("disk full"));
   expect(await attempt("ink-undo")).toEqual([[], true]);
+
+  act(() => setInteractionMode("ink", "test"));
+  useReaderStore.getState().setToastMessage(null);
+  put.mockRejectedValueOnce(new Error("disk full"));
+  for (const [kind, x] of [
+    ["pointerdown", xOf("Wald")],
+    ["pointermove", xOf("Wald") + 40],
+    ["pointerup", xOf("Wald") + 40],
+  ] as const) {
+    pointer(byTestId("ink-layer"), kind, x, HEIGHT, { isPrimary: true });
+  }
+  expect(marked()).toEqual(["Wald"]);
+  await settle();
+  expect([marked(), useReaderStore.getState().toastMessage !== null]).toEqual([[], true]);
 });
 
 test("recall covers marks and due words, gives none of them away, and looks at the one that was answered", async () => {

@@ -62,13 +62,18 @@ async function drag(target: Element, from: Finger, to: Finger): Promise<void> {
   await settle();
 }
 
-test("fingers turn the page, but not from a button, nor while they draw", async () => {
+test("fingers turn the page, but not from a button, nor while they select or draw", async () => {
   const text = byTestId("reader-page");
   await drag(text, [400, 300], [200, 300]);
   expect(pageNumber()).toBe(2);
   await drag(text, [200, 300], [400, 300]);
   expect(pageNumber()).toBe(1);
   await drag(headerButton("search-btn"), [400, 300], [200, 300]);
+  // Near the edge the system has gestures of its own, which are shorter.
+  await drag(text, [window.innerWidth - 9, 300], [window.innerWidth - 79, 300]);
+  getSelection()?.selectAllChildren(document.querySelector('[data-word="Wald"]')!);
+  await drag(text, [400, 300], [200, 300]);
+  getSelection()?.removeAllRanges();
   click(headerButton("ink-pen-btn"));
   await drag(text, [400, 300], [200, 300]);
   expect(pageNumber()).toBe(1);
@@ -217,4 +222,31 @@ test("while the chapters are being changed, a selected passage can become one, a
   click(byTestId("toc-add-confirm"));
   expect(useTocEditStore.getState().draft).toMatchObject([{ title: "See", rawStart: 11 }]);
   expect([isThere("toc-add-confirm"), getSelection()?.toString()]).toEqual([false, ""]);
+});
+
+test("the page is shown in its text size until it has new text, and its size is known before it is shown", () => {
+  const fontSizes = () => ["reader", "reader-probe"].map((id) => byTestId(id).style.getPropertyValue("--el-font"));
+  act(() => useBookPrefsStore.setState({ prefs: { fontSize: 24 } }));
+  expect(fontSizes()).toEqual(["20px", "24px"]);
+  const isShown = () => document.querySelector(".reader-content") !== null;
+  act(() => useBookPrefsStore.setState({ status: "loading" }));
+  expect(isShown()).toBe(false);
+  act(() => useBookPrefsStore.setState({ status: "ready" }));
+  // A correction can leave nothing of a page.
+  act(() => useReaderStore.setState({ classifiedParagraphs: [] }));
+  expect(isShown()).toBe(true);
+});
+
+test("pages that couldn't be made are made when their reader asks again", () => {
+  const requestRepagination = vi.fn(async () => {});
+  act(() =>
+    useReaderStore.setState({
+      requestRepagination,
+      paginationState: "failed",
+      currentPage: null,
+      classifiedParagraphs: [],
+    }),
+  );
+  click(byTestId("reader-layout-retry"));
+  expect(requestRepagination).toHaveBeenCalledOnce();
 });

@@ -25,8 +25,9 @@ test("the text size stays within its ends, and the track between the buttons lea
     string,
     string,
   ];
-  const [least, most] = [sizesAfter(smaller, 40), sizesAfter(larger, 40)];
-  expect([sizesAfter(smaller, 1), sizesAfter(larger, 1)]).toEqual([most - 1, most]);
+  const [least, stillLeast] = [sizesAfter(smaller, 40), sizesAfter(smaller, 1)];
+  const [most, stillMost] = [sizesAfter(larger, 40), sizesAfter(larger, 1)];
+  expect([stillLeast, stillMost]).toEqual([least, most]);
   expect([sizesAfter(".step-track-rail", 1), sizesAfter(".step-track-rail", 1)]).toEqual([least, least + 1]);
   expect(least).toBeLessThan(20);
 });

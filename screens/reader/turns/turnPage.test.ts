@@ -1,5 +1,7 @@
 // @vitest-environment happy-dom
+import type { Window as HappyWindow } from "happy-dom";
 import { beforeEach, expect, test, vi } from "vitest";
+import { useBookPrefsStore } from "#core/reader/preferences/useBookPrefsStore.ts";
 import { useReadingPrefsStore } from "#core/reader/preferences/useReadingPrefsStore.ts";
 import { openPage } from "#core/reader/testing/openPage.ts";
 import { useReaderStore } from "#core/reader/useReaderStore.ts";
@@ -19,9 +21,32 @@ beforeEach(() => {
   sheet = document.querySelector<HTMLElement>("[data-curl-host]")!;
 });
 
+const FLIP = { l: "flip", m: "flip", s: "flip" } as const;
+const SLIDE = { l: "slide", m: "slide", s: "slide" } as const;
+
+test.each([
+  ["that curls its pages", {}, "no-preference", 1],
+  ["that is to slide them", { pageTurn: SLIDE }, "no-preference", 0],
+  ["whose reader wants less motion", {}, "reduce", 0],
+])("over the page of a book %s lie %i copies while it turns", async (_which, prefs, motion, copies) => {
+  const { settings } = (window as unknown as HappyWindow).happyDOM;
+  settings.device.prefersReducedMotion = motion;
+  useReadingPrefsStore.setState((state) => ({ prefs: { ...state.prefs, pageTurn: FLIP } }));
+  useBookPrefsStore.setState({ prefs });
+  const turned = Promise.withResolvers<void>();
+  nextPage.mockReturnValue(turned.promise);
+  for (const _press of [1, 2]) turnToNextPage();
+  expect(document.querySelectorAll('[data-testid="page-curl"]')).toHaveLength(copies);
+  turned.resolve();
+  await settle();
+  settings.device.prefersReducedMotion = "no-preference";
+  useBookPrefsStore.setState({ prefs: {} });
+  nextPage.mockReset();
+});
+
 test("at the end of the book no copy of the page is left over it", async () => {
   const { prefs } = useReadingPrefsStore.getState();
-  useReadingPrefsStore.setState({ prefs: { ...prefs, pageTurn: { l: "flip", m: "flip", s: "flip" } } });
+  useReadingPrefsStore.setState({ prefs: { ...prefs, pageTurn: FLIP } });
   const turned = Promise.withResolvers<void>();
   nextPage.mockReturnValueOnce(turned.promise);
   const copies = () => document.querySelectorAll('[data-testid="page-curl"]').length;

@@ -2,6 +2,7 @@
 import { act } from "react";
 import { expect, test } from "vitest";
 import type { VocabularyEntry } from "#core/data/backend/records/vocabulary.ts";
+import { recallVocabKey } from "#core/reader/recall/recallItems.ts";
 import { useRecallStore } from "#core/reader/recall/useRecallStore.ts";
 import { openPage } from "#core/reader/testing/openPage.ts";
 import { useReaderStore } from "#core/reader/useReaderStore.ts";
@@ -31,9 +32,11 @@ test("the margin has the marked words of the page that is shown, without those t
       ({ textContent, dataset }) => textContent + (dataset.covered === undefined ? "" : " covered"),
     );
   expect(words()).toEqual(["Wald", "See"]);
-  const { begin, check, end } = useRecallStore.getState();
+  const { begin, check, end, toggleReveal } = useRecallStore.getState();
   act(() => begin("local_a"));
   expect(words()).toEqual(["Wald", "See covered"]);
+  act(() => toggleReveal(recallVocabKey(entryOf("See", past))));
+  expect(words()).toEqual(["Wald", "See"]);
   act(check);
   expect(words()).toEqual(["Wald", "See"]);
   act(end);
