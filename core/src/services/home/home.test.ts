@@ -65,6 +65,16 @@ test("what is remembered comes too late once the backend has answered", async ()
   expect(remembered).not.toHaveBeenCalled();
 });
 
+test("a shelf that is remembered empty isn't shown as long as the backend may know more", async () => {
+  vi.useFakeTimers();
+  books.loadShelf = () => new Promise(() => {});
+  books.readShelf = async () => shelfOf("");
+  const remembered = vi.fn();
+  void createShelfLoader()(asking(""), { onRemembered: remembered });
+  await vi.advanceTimersByTimeAsync(200);
+  expect(remembered).not.toHaveBeenCalled();
+});
+
 test("a new book of this computer is seen before the backend has answered", async () => {
   books.loadShelf = () => new Promise(() => {});
   books.readShelf = async () => shelfOf("new");

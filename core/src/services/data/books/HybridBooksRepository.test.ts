@@ -379,8 +379,13 @@ test("a book of this computer is read, renamed and removed without the backend e
     toc: localBook.toc,
     progress: { anchorText: "here", rawStart: 4 },
   });
+  await memory.database.run(
+    "INSERT INTO hybrid_ink (id, book_id, body, created_at, updated_at) VALUES ('m', ?, '{}', '', '')",
+    [bookId],
+  );
   await repository.remove(bookId);
   await expect(repository.loadDetail(bookId)).rejects.toMatchObject({ status: 404 });
+  expect(await memory.database.select("SELECT id FROM hybrid_ink", [])).toEqual([]);
   expect(covers.size).toBe(0);
   expect([...backend.requests, ...(await getOutbox().list())]).toEqual([]);
 });

@@ -78,6 +78,10 @@ test("words of this computer's books count wherever the account's words do", asy
     ],
   });
   expect((await page(2)).books).toMatchObject([{ bookId: "b2" }]);
+  // The longest due comes first, wherever it is from.
+  await memory.database.exec("UPDATE hybrid_vocabulary SET next_review_at = '2020-01-01T00:00:00.000Z'");
+  backend.answers["GET /api/v1/reviews/due"] = { entries: [cloudWord("Haus")], count: 1 };
+  expect(await due()).toEqual(["phare", "Haus"]);
   expect(await HybridReviewRepository.fetchStats()).toEqual({ total: 5, due: 3, mastered: 1 });
 
   backend.outage = "connection refused";

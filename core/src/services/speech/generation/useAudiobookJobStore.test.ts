@@ -168,6 +168,9 @@ test("a book's progress isn't that of another one, which the same voice speaks",
   const other = { bookId: "other", voiceId: "anna", done: 3, total: 9, sentence: "Nine.", chapter: "X", etaMs: 1 };
   for (const listener of baker.progress) listener(other);
   expect(job()).toMatchObject({ done: 0, total: 4, chapter: "I" });
+  const chapter = { chapterId: "ch-0", file: "x.wav", durationMs: 1, vtt: "", seq: 0, bytes: 1 };
+  for (const listener of baker.chapters) listener({ ...KEY, voiceId: "emil", ...chapter });
+  expect([job()?.baked, await listBookAudiobooks("b")]).toEqual([0, []]);
 });
 
 test("a paused job goes on after what is there; a file that was lost is made again and counted once", async () => {
@@ -275,7 +278,10 @@ test("parts that can't be joined to the rest of the book are made anew", async (
 test("audio that is deleted while it is made stays deleted", async () => {
   store().start("b", "anna", 0);
   await bakeUntil(1);
+  const another = { ...KEY, bookId: "other", title: "Other", rows: [], chapters: [] };
+  useAudiobookPlaybackStore.getState().loadTrack(another);
   expect(await deleteAudiobook(KEY)).toBe(1000);
+  expect(useAudiobookPlaybackStore.getState().track).toBe(another);
   expect([job(), baker.files.size, await listBookAudiobooks("b"), await chapterIds()]).toEqual([undefined, 0, [], []]);
   await bakeWhole("emil");
   await bakeWhole("anna");

@@ -189,3 +189,33 @@ test("a chapter that is gone to in silence stays silent", () => {
   player().prev();
   expect([player().activeChapterId, audio.paused]).toEqual(["ch-0", true]);
 });
+
+test("a voice that is held goes on by itself, unless it was stopped before or meanwhile", () => {
+  player().loadTrack(track());
+  player().hold();
+  player().release();
+  expect(audio.paused).toBe(true);
+
+  player().toggle(0);
+  player().hold();
+  expect([audio.paused, player().isHeld]).toEqual([true, true]);
+  player().release();
+  expect([audio.paused, player().isHeld]).toEqual([false, false]);
+
+  player().hold();
+  player().pause();
+  player().release();
+  expect(audio.paused).toBe(true);
+});
+
+test("whoever has turned away from the voice is led by it again once they let it begin elsewhere", () => {
+  player().loadTrack(track());
+  player().stray();
+  expect(player()).toMatchObject({ follow: false, hasStrayed: true });
+  player().goChapter("ch-1", true);
+  expect(player()).toMatchObject({ follow: true, hasStrayed: false });
+  // Who never wanted to be led isn't.
+  player().setFollow(false);
+  player().goChapter("ch-0", true);
+  expect(player().follow).toBe(false);
+});

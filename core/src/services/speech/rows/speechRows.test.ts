@@ -111,16 +111,16 @@ test("what belongs to a voice or an audiobook is no leftover, and nothing is as 
   expect(remove).toHaveBeenCalledOnce();
 });
 
-test("a chapter that was baked anew has its new words, and no other is read again", async () => {
+test("a chapter that was baked anew has its new words in its old place, and no other is read again", async () => {
   const key = { bookId: "b", voiceId: "anna", contentHash: "h" };
   const bake = (seq: number, durationMs: number, vtt: string) => {
     const chapter = { ...key, chapterId: `ch-${seq}`, file: `ch-${seq}.wav`, durationMs, vtt, seq, bytes: 1 };
     return appendChapter({ totalSentences: 2, rawStart: seq, chapter });
   };
-  await bake(0, 10, "eins");
-  await bake(1, 10, "zwei");
+  await bake(9, 10, "eins");
+  await bake(10, 10, "zwei");
   const known = await listAudiobookChapters(key);
-  await bake(1, 20, "drei");
+  await bake(10, 20, "drei");
   const rows = await listAudiobookChapters(key, known);
   expect(rows.map(({ vtt }) => vtt)).toEqual(["eins", "drei"]);
   expect(rows[0]).toBe(known[0]);
