@@ -2,9 +2,15 @@ import { expect, test } from "vitest";
 import type { InkMark } from "#core/data/backend/records/ink.ts";
 import { enrichText } from "#core/text/enrichment/enrichText.ts";
 import { buildPage, type Page } from "#core/text/pages/pages.ts";
-import { applyDisplayRangeToMark, nudgeRangeByAtoms, rangeEndAtPoint } from "./inkRange.ts";
+import {
+  applyDisplayRangeToMark,
+  markQuoteText,
+  nudgeRangeByAtoms,
+  pointInRects,
+  rangeEndAtPoint,
+} from "./inkRange.ts";
 import { inkWashesOfMark } from "./inkWashes.ts";
-import { decodeStroke, encodeStroke, strokeSetOf } from "./strokes.ts";
+import { decodeStroke, encodeStroke, isInkTap, strokeSetOf } from "./strokes.ts";
 
 test("a stored stroke comes back without drifting", () => {
   const origin = { x: 12.5, y: 40, unit: 35.6 };
@@ -32,6 +38,36 @@ test("the ends of a range move by words and signs, and never meet", () => {
   expect(rangeEndAtPoint(atoms, two, "start", { x: 10, y: 40 })).toBe(two);
   expect(rangeEndAtPoint(atoms, two, "start", { x: 300, y: -9 })).toEqual({ start: 0, end: 7 });
   expect(nudgeRangeByAtoms(atoms, { start: 0, end: 14 }, "end", -1)).toEqual({ start: 0, end: 8 });
+});
+
+test("a pen that hardly moves taps, and a tap is on a mark where one of its lines is", () => {
+  const moved = (distance: number, points = 2) =>
+    Array.from({ length: points }, (_, at) => ({ x: (distance * at) / (points - 1), y: 0 }));
+  expect([moved(0), moved(2), moved(100), moved(0, 500), []].map(isInkTap)).toEqual([true, true, false, false, false]);
+  const lines = [
+    { x: 100, y: 0, w: 200, h: 20 },
+    { x: 0, y: 30, w: 50, h: 20 },
+  ];
+  const taps = [
+    { x: 100, y: 20 },
+    { x: 20, y: 40 },
+    { x: 20, y: 10 },
+    { x: 200, y: 40 },
+    { x: 200, y: 25 },
+  ];
+  expect(taps.map((tap) => pointInRects(lines, tap))).toEqual([true, true, false, false, false]);
+});
+
+test("a note beside a mark quotes the sentence that the mark begins in, or its own words on another page", () => {
+  const sentences = [...enrichText("Der Regen fiel. Es war kalt.", { stored: [], manual: [] })]
+    .flat()
+    .map((sentence, sentenceIdx) => ({ ...sentence, sentenceIdx, contentHash: "h", pageNumber: 1 }));
+  const page = buildPage(1, sentences, 20);
+  expect(markQuoteText({ rawStart: 19, exact: "war" }, page)).toBe("Es war kalt.");
+  expect([
+    markQuoteText({ rawStart: 99, exact: "war" }, page),
+    markQuoteText({ rawStart: 19, exact: "war" }, null),
+  ]).toEqual(["war", "war"]);
 });
 
 test("a mark that goes on on the next page keeps its end when its beginning is moved", () => {

@@ -118,7 +118,7 @@ test.each([
   ["Roman numbers win over two headings", "Prologue\nI\nIV\nIX.\nEpilogue\n", ["I", "IV", "IX."]],
   [
     "short titles with room around them",
-    body + book("The Old House", "At Sea", "WINTER", "not a title"),
+    body + book("The Old House", "“Come Home”", "At Sea", "And Then,", "WINTER", "not a title"),
     ["The Old House", "At Sea", "WINTER"],
   ],
   [
