@@ -40,6 +40,16 @@ const asJapaneseMail = (text: string) =>
 
 test.each([
   ["UTF-8", new TextEncoder().encode(GERMAN), GERMAN],
+  [
+    "windows-1252 that was taken for Latin-1 and saved as UTF-8",
+    new TextEncoder().encode("\u0093Wir gehen\u0094, sagte sie \u0096 und ging\u0085\n"),
+    "“Wir gehen”, sagte sie – und ging…\n",
+  ],
+  [
+    "a manual as printers set it in bold, and terminals in colour",
+    new TextEncoder().encode("L\bLS\bS lists _\bf_\bi_\bl_\be_\bs.\n\u001b[1;32mls\u001b[m does.\n"),
+    "LS lists files.\nls does.\n",
+  ],
   ["UTF-8 with a mark", new TextEncoder().encode(`\ufeff${JAPANESE}`), JAPANESE],
   ["UTF-16LE with a mark", utf16(`\ufeff${JAPANESE}`, true), JAPANESE],
   ["UTF-16BE with a mark", utf16(`\ufeff${RUSSIAN}`, false), RUSSIAN],

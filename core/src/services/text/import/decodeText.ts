@@ -42,6 +42,14 @@ const ESCAPE = 0x1b;
 const SAMPLE_BYTES = 64 * 1024;
 const LEAST_WIDE_BLANKS = 0.001;
 
+const BACKSPACE = "\b";
+const ESCAPE_SIGN = "\u001b";
+/** How printers and terminals set in bold, underline or colour: a letter struck twice, or signs that say so. */
+const STRUCK_AGAIN = new RegExp(`[^\\n]${BACKSPACE}`, "gu");
+const TERMINAL_SIGNS = new RegExp(String.raw`${ESCAPE_SIGN}\[[\d;]*m`, "g");
+/** Bytes of windows-1252 that were taken for those of Latin-1 before the text was saved as UTF-8: dashes and quotation marks. */
+const MISTAKEN_BYTE = /[\u0080-\u009f]/g;
+
 /** Programs that change them in both directions leave more than one carriage return. */
 const LINE_END = /(?<!\r)\r+\n|\r/g;
 const PAGE_END = /\n\f|\f\n?/g;
@@ -60,10 +68,18 @@ export function decodeText(bytes: Uint8Array, declared?: string): string {
   const [marked, mark] = MARKS.find(([, signs]) => signs.every((byte, at) => bytes[at] === byte)) ?? ["", []];
   const body = bytes.subarray(mark.length);
   for (const encoding of possibleEncodings(body, marked, declared)) {
-    const text = decodeAs(encoding, body);
+    const text = withoutStrayControls(decodeAs(encoding, body), encoding);
     if (text !== null && isIntact(text)) return text.replace(LINE_END, "\n").replace(PAGE_END, "\n");
   }
   throw new Error("the text is in no known encoding");
+}
+
+function withoutStrayControls(text: string | null, encoding: string): string | null {
+  if (text === null) return null;
+  const plain = text.includes(BACKSPACE) ? text.replace(STRUCK_AGAIN, "") : text;
+  const read = plain.includes(ESCAPE_SIGN) ? plain.replace(TERMINAL_SIGNS, "") : plain;
+  if (encoding !== "utf-8") return read;
+  return read.replace(MISTAKEN_BYTE, (byte) => decodeBytes("windows-1252", Uint8Array.of(byte.charCodeAt(0))));
 }
 
 function* possibleEncodings(bytes: Uint8Array, marked: string, declared: string | undefined): Generator<string> {

@@ -105,6 +105,17 @@ test("the lines of a poem stay as they are, and the prose around it is joined", 
   expect(shown).toContain(SENTENCES[0]);
 });
 
+test("prose that its author broke by hand is joined, what a term means stays below it, and stars stand apart", () => {
+  const byHand =
+    "The ferry came in late, and nobody stood on the\nquay but an old man with a lamp, who had\nwaited there since the afternoon, as he did\nevery day that week.";
+  const term = "ferry\n    a boat that\n    crosses a river";
+  const lines = paragraphsOf(SENTENCES, " ").map((paragraph) => wrapped(paragraph, 58).join("\n"));
+  const shown = shownIn([...lines, byHand, term, "He left.\n* * *\nShe stayed.", ...lines].join("\n\n"));
+  expect(shown).toContain(byHand.replaceAll("\n", " "));
+  expect(shown).toContain(term);
+  expect(shown).toContain("He left.\n\n* * *\n\nShe stayed.");
+});
+
 test("the sentences of a manual are joined, though most of its lines are those of programs", () => {
   const program = "typedef struct {\n    int width;\n    int height;\n} Size;";
   const parts = paragraphsOf(SENTENCES, " ").flatMap((paragraph) => [

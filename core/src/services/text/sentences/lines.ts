@@ -20,6 +20,11 @@ export function lineBefore(text: string, lineFeed: number): string {
   return lineFeed === 0 ? "" : text.slice(text.lastIndexOf("\n", lineFeed - 1) + 1, lineFeed);
 }
 
+export function lineAfter(text: string, lineFeed: number): string {
+  const end = text.indexOf("\n", lineFeed + 1);
+  return text.slice(lineFeed + 1, end < 0 ? undefined : end);
+}
+
 export interface NextWord {
   indent: string;
   word: string;

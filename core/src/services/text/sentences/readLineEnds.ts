@@ -1,7 +1,7 @@
 import { CJK } from "#core/base/language/cjk.ts";
 import { AFTER_OPEN_HYPHEN } from "../lineText.ts";
 import { type LineEnds, lineEndsOf } from "./lineEnds.ts";
-import { endsSentence, lineBefore, wordAfter } from "./lines.ts";
+import { endsSentence, lineAfter, lineBefore, wordAfter } from "./lines.ts";
 import { lineEndAt, softLineFeeds, tornLineFeeds } from "./softLineFeeds.ts";
 
 /** Takes a place in the text and is never shown. */
@@ -14,6 +14,8 @@ const OPENING_DASH = /^\s*[-–—]\s*$/;
 /** A sentence that was torn goes on with its mark. */
 const CLOSING_MARK = /^[,.;:!?)»…]/;
 
+/** "* * *" parts two pieces of a text, also where there are no blank lines around it. */
+const ORNAMENT = /^\s*(?:(?:\*\s*){3,7}|⁂\s*)$/;
 const OPENING_MARK = /^[“‘([¿¡]$/;
 
 /** Whether a sentence that begins here is the first of its paragraph. */
@@ -25,6 +27,7 @@ export function beginsParagraph(text: string, rawStart: number): boolean {
 /** Whether a line feed of the author's own ends a paragraph. */
 export function endsParagraph(text: string, lineFeed: number, lineEnds: LineEnds): boolean {
   const { screenWidth, endParagraphs } = lineEnds;
+  if (ORNAMENT.test(lineBefore(text, lineFeed)) || ORNAMENT.test(lineAfter(text, lineFeed))) return true;
   return endParagraphs || (screenWidth > 0 && lineEndAt(text, lineFeed, lineEnds) === "of a paragraph");
 }
 

@@ -23,6 +23,9 @@ const POSSIBLE_LIST_MARK = /^(?:\(?\d{1,3}[.)]|[–—-])$/;
 const JAPANESE_SPEECH = /^[「『]/;
 /** Begins a paragraph, also after a full line. */
 const SPEECH = /^(?:[「『–—]|--)/;
+const DEEPEST_STEP = 2;
+/** Words that stand apart as in a table. Some authors put two blanks after a sentence. */
+const COLUMNS = /[^\s.!?:]\s{2,}\S|\|/;
 const GOES_ON = /^(?:[\p{Ll},]|[.;:!?)»…]+$)/u;
 
 /** The screen or sheet that a text was broken for. */
@@ -67,12 +70,13 @@ export function* softLineFeeds(text: string, screen: Screen): Generator<number> 
 function* softIn(
   text: string,
   paragraph: readonly { lineFeed: number; end: LineEnd }[],
-  { isPartial, endParagraphs }: Screen,
+  { isPartial, endParagraphs, screenWidth }: Screen,
 ): Generator<number> {
   const countOf = (...ends: LineEnd[]) => paragraph.filter(({ end }) => ends.includes(end)).length;
   const afterMark = paragraph.filter(({ lineFeed }) => /\P{L}$/u.test(lineBefore(text, lineFeed).trimEnd()));
   const hasMarks = afterMark.length > paragraph.length / 2;
   const isCapital = ({ lineFeed }: { lineFeed: number }) => isBeforeCapital(text, lineFeed);
+  const isByHand = countOf("with room in mid-sentence") > 0 && isBrokenByHand(text, paragraph, screenWidth);
   const isVerse =
     (isPartial && paragraph.filter(isCapital).length * 2 > paragraph.length) ||
     countOf("with room in mid-sentence") > countOf("full", "nearly full") ||
@@ -86,9 +90,31 @@ function* softIn(
       wasSoft &&
       end === "with room in mid-sentence" &&
       /^\p{Ll}/u.test(wordAfter(text, lineFeed)?.word ?? "");
-    wasSoft = end === "in a word" || (!isVerse && (isRest || end === "full" || end === "nearly full"));
+    const isFull = end === "full" || end === "nearly full";
+    wasSoft =
+      end === "in a word" ||
+      (isByHand
+        ? isFull || goesOnInMidSentence(text, lineFeed, screenWidth * LEAST_FILLED)
+        : !isVerse && (isRest || isFull));
     if (wasSoft) yield lineFeed;
   }
+}
+
+/** Prose whose lines its author ended about where the screen did: many sentences go on from one to the next. */
+function isBrokenByHand(text: string, paragraph: readonly { lineFeed: number }[], screenWidth: number): boolean {
+  const goingOn = paragraph.filter(({ lineFeed }) => goesOnInMidSentence(text, lineFeed));
+  const width = paragraph.reduce((sum, { lineFeed }) => sum + widthOf(lineBefore(text, lineFeed)), 0);
+  return goingOn.length * 3 > paragraph.length && width > paragraph.length * screenWidth * LEAST_FILLED;
+}
+
+/** With a small letter, or after a line as long as in prose. */
+function goesOnInMidSentence(text: string, lineFeed: number, longLine = Number.POSITIVE_INFINITY): boolean {
+  const line = lineBefore(text, lineFeed);
+  const { indent = "", word = "" } = wordAfter(text, lineFeed) ?? {};
+  // Below a term stands what it means, and programs stand in.
+  const isBelow = indent.length > indentOf(line) + DEEPEST_STEP || (indent !== "" && word === "o");
+  if (!/[\p{L},]\s*$/u.test(line) || isBelow || COLUMNS.test(line)) return false;
+  return /^[\p{Ll},;)]/u.test(word) || widthOf(line) > longLine;
 }
 
 export function isBeforeCapital(text: string, lineFeed: number): boolean {
