@@ -21,10 +21,10 @@ interface ContentSize {
 
 /** The size that pages are laid out for; not above zero until it is measured. */
 export function usePageSize(column: HTMLElement | null, page: HTMLElement | null): PageSize {
-  const { height: readerHeight } = useContentSize(column, "column");
-  const { width: readerWidth, padY } = useContentSize(page, "page");
-  const pageWidth = readerWidth - PAGE_MARGIN_X;
-  const pageHeight = readerHeight - padY - PAGE_MARGIN_Y;
+  const columnSize = useContentSize(column, "column");
+  const contentSize = useContentSize(page, "page");
+  const { pageWidth, pageHeight } = pageSizeOf(columnSize, contentSize);
+  const { padY } = contentSize;
 
   useEffect(() => {
     if (!page) return;
@@ -36,6 +36,15 @@ export function usePageSize(column: HTMLElement | null, page: HTMLElement | null
   }, [page, pageHeight, padY]);
 
   return { pageWidth, pageHeight };
+}
+
+function pageSizeOf(column: ContentSize, page: ContentSize): PageSize {
+  return { pageWidth: page.width - PAGE_MARGIN_X, pageHeight: column.height - page.padY - PAGE_MARGIN_Y };
+}
+
+/** The same for elements that don't change. */
+export function readPageSize(column: HTMLElement, page: HTMLElement): PageSize {
+  return pageSizeOf(contentSizeOf(column), contentSizeOf(page));
 }
 
 function logPageFit(page: HTMLElement, sizes: { budget: number; padY: number }): void {

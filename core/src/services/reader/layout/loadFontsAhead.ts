@@ -1,11 +1,12 @@
 import { composeFontStack, findFont } from "#core/base/registry/fontLookup.ts";
 import type { ImportedBook } from "#core/text/import/importMessages.ts";
+import { hasCjkCharacter } from "#core/text/pagination/cjkFamilies.ts";
 import { type LoadPageFonts, pageFontLoader } from "#core/text/pagination/pageFontLoader.ts";
 import { useReadingPrefsStore } from "../preferences/useReadingPrefsStore.ts";
 
 const PAGE_CHARS = 700;
 /** Most of the characters that a book uses at all. */
-export const BEGINNING_CHARS = 20_000;
+const BEGINNING_CHARS = 20_000;
 /** Some pages. */
 const DRAWN_CHARS = 2000;
 /** Whenever files have come, the browser draws all text anew, so they come seldom and many together. */
@@ -20,17 +21,17 @@ export async function loadFontsAhead(loadFonts: LoadPageFonts, text: string, sig
   }
 }
 
-/** Of a book that is about to be put on the shelf, and then opened. */
+/** For a book that is about to be put on the shelf, and then opened. */
 export async function loadFontsOfNewBook({ text, language }: ImportedBook): Promise<void> {
   const beginning = text.slice(0, BEGINNING_CHARS);
+  if (!hasCjkCharacter(beginning)) return;
   const { fontPerLanguage, fontSize } = useReadingPrefsStore.getState().prefs;
   const font = findFont(fontPerLanguage[language]);
   const sample = document.createElement("div");
-  sample.className = "reader-probe-content";
   sample.lang = language;
-  sample.style.cssText = "position: absolute; visibility: hidden; contain: strict; width: 31em;";
-  sample.style.setProperty("--el-font", `${fontSize}px`);
-  if (font) sample.style.setProperty("--font-serif", composeFontStack(font));
+  sample.style.cssText = "position: absolute; visibility: hidden; contain: strict; font-weight: 400;";
+  sample.style.fontFamily = font ? composeFontStack(font) : "var(--font-cjk)";
+  sample.style.fontSize = `${fontSize}px`;
   const loadFonts = loaderFor(sample, document.body);
   await loadFonts([beginning.slice(0, PAGE_CHARS)]);
   await loadFonts([beginning]);

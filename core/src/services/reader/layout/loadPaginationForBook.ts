@@ -20,6 +20,7 @@ import { AnchorService } from "../position/AnchorService.ts";
 import type { SavedPosition } from "../position/resolveAnchor.ts";
 import { useReaderStore } from "../useReaderStore.ts";
 import { ensureTocSet } from "./ensureTocSet.ts";
+import { stopLayoutAhead, takeLayoutAhead } from "./layoutAhead.ts";
 import { bookFontLoader } from "./loadFontsAhead.ts";
 import { findStoredText } from "./storedText.ts";
 
@@ -93,14 +94,13 @@ async function layOut(
   const { rawContent, rawApiToc, manualTocOverlay } = useReaderStore.getState();
   const chapters = { stored: rawApiToc, manual: manualTocOverlay };
   setHeadingPlaces(rawContent, chapters);
-  const { corrections, textVersion, cache, storedKey } = await findStoredText(
-    bookId,
-    contentHash,
-    chapters,
-    fromScratch,
-  );
+  const known = await findStoredText(bookId, contentHash, chapters, fromScratch);
+  const { corrections, textVersion, storedKey } = known;
   const decision = sameLayoutKey(storedKey, layoutKey) ? "stored" : storedKey ? "repaginate" : "full";
   clientLogger.info("[paginationCacheLoader] pickComputeFn", { contentHash, storedKey, layoutKey, decision });
+  if (storedKey) stopLayoutAhead();
+  const begun = takeLayoutAhead(textVersion, layoutKey, signal);
+  const { cache } = begun ?? known;
   const anchor = new AnchorService({ bookId, reader: cache, rawContent });
   const run = { cache, anchor, signal, loadFonts: bookFontLoader(pageElement) };
   const searchable = searchableBook(cache, bookId, textVersion);
@@ -122,7 +122,7 @@ async function layOut(
     }
     const startedAt = performance.now();
     const text = { rawContent, chapters, corrections, textVersion };
-    const laidOut = layOutText({ text, stored, cache, layoutKey, pageElement, signal });
+    const laidOut = begun?.pages ?? layOutText({ text, stored, cache, layoutKey, pageElement, signal });
     const { pages, isShown } = await publishPages(run, stored ? laidOut : indexMeanwhile(laidOut, searchable));
     clientLogger.info(`[${stored ? "repaginate" : "paginate"}] done`, { pageCount: pages.length });
     clientLogger.info("[compileSentences] paginate done", {
@@ -167,14 +167,17 @@ function searchableBook(cache: SentenceCache, bookId: string, textVersion: strin
 /** The pages as they come. By the time that all are there, the book can be searched. */
 async function* indexMeanwhile(pages: AsyncIterable<LaidOutPage>, book: SearchableBook): AsyncGenerator<LaidOutPage> {
   const index = isProviderRegistered("searchService") ? getSearchService().follow(book) : undefined;
+  let isWhole = false;
   try {
     for await (const page of pages) {
       yield page;
       index?.add(page.sentences);
     }
-    index?.end();
+    isWhole = true;
   } finally {
-    index?.drop();
+    // First the reader sees how many pages there are.
+    if (isWhole) setTimeout(() => index?.end());
+    else index?.drop();
   }
 }
 

@@ -14,14 +14,22 @@ export function useEffectivePrefs(): ReadingPreferences {
   return useMemo(() => ReadingPreferences.compose(global, book), [global, book]);
 }
 
-/**
- * The font chosen for the book's language, as a CSS font stack. Undefined for the stylesheet's own, which has the families
- * for Chinese, Japanese and Korean in the order of the book's language.
- */
 export function useReaderFontFamily(): string | undefined {
-  const { fontPerLanguage } = useEffectivePrefs();
+  const prefs = useEffectivePrefs();
   const language = useReaderStore((state) => state.book?.language) || "en";
   const needsCjk = useReaderStore((state) => hasCjkCharacter(state.rawContent));
+  return readerFontFamily(prefs, language, needsCjk);
+}
+
+/**
+ * The font chosen for a book's language, as a CSS font stack. Undefined for the stylesheet's own, which has the families
+ * for Chinese, Japanese and Korean in the order of the book's language.
+ */
+export function readerFontFamily(
+  { fontPerLanguage }: Pick<ReadingPreferences, "fontPerLanguage">,
+  language: string,
+  needsCjk: boolean,
+): string | undefined {
   const font = findFont(fontPerLanguage[language]);
   const marks = font?.marksFamily && !isCjkLanguage(language) ? [font.marksFamily] : [];
   if (needsCjk) return font ? [...marks, composeFontStack(font)].join(", ") : undefined;

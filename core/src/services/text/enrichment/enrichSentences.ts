@@ -13,11 +13,9 @@ export interface EnrichmentOptions {
   rawContent: string;
   chapters: ChapterSources;
   signal: AbortSignal;
-  /** Nobody waits for a page of it yet. */
-  isAhead?: boolean;
 }
 
-export type EnrichmentWorker = Pick<Worker, "postMessage" | "terminate" | "onmessage" | "onerror">;
+type EnrichmentWorker = Pick<Worker, "postMessage" | "terminate" | "onmessage" | "onerror">;
 
 function startEnrichmentWorker(): EnrichmentWorker {
   return new Worker(new URL("../../../../../workers/enrichmentWorker.ts", import.meta.url), { type: "module" });
@@ -29,7 +27,7 @@ function startEnrichmentWorker(): EnrichmentWorker {
  * ends the worker.
  */
 export async function* enrichSentences(
-  { rawContent, chapters, signal, isAhead = false }: EnrichmentOptions,
+  { rawContent, chapters, signal }: EnrichmentOptions,
   worker = startEnrichmentWorker(),
 ): AsyncGenerator<EnrichedSentence[]> {
   const startedAt = performance.now();
@@ -41,9 +39,12 @@ export async function* enrichSentences(
     const askLater = () => firstPage.promise.then(() => ask(worker, rawContent, { kind: "init", chapters }));
     const answers = answersOf(worker, askLater, signal);
     const first = signal.aborted ? undefined : firstSentencesAtOnce(rawContent, chapters);
-    if (!first || isAhead) firstPage.resolve();
-    if (first) yield first;
-    setTimeout(firstPage.resolve, FIRST_PAGE_MS);
+    if (first) {
+      yield first;
+      setTimeout(firstPage.resolve, FIRST_PAGE_MS);
+    } else {
+      firstPage.resolve();
+    }
     for await (const answer of answers) {
       if (answer.kind === "done") break;
       if (answer.kind !== "sentences") continue;

@@ -4,7 +4,6 @@ import { type EnrichedSentence, sentenceRawEnd } from "../sentences/sentences.ts
 import { enrichmentAnswerer, type FromEnrichmentWorker, type ToEnrichmentWorker } from "./enrichmentMessages.ts";
 import { enrichSentences, loadSentenceStarts } from "./enrichSentences.ts";
 import { enrichText } from "./enrichText.ts";
-import { enrichAhead, takeSentences } from "./sentencesAhead.ts";
 
 const noChapters = { stored: [], manual: [] };
 
@@ -230,23 +229,4 @@ test("a worker that dies while the first page is being shown isn't waited for", 
   await portions.next();
   worker.onerror?.({ message: "no memory" } as ErrorEvent);
   await expect(portions.next()).rejects.toThrow("no memory");
-});
-
-test("sentences made ahead are there for a text with the same chapters, and gone with a file that is taken back", async () => {
-  const { signal } = new AbortController();
-  const worker = inlineWorker();
-  enrichAhead(TEXT, [], signal, worker);
-  const received: EnrichedSentence[] = [];
-  // No other worker can be started here.
-  for await (const portion of takeSentences({ rawContent: TEXT, chapters: noChapters, signal }))
-    received.push(...portion);
-  expect(plain(received)).toEqual(plain([...enrichText(TEXT, noChapters)].flat()));
-  expect(worker.isTerminated).toBe(true);
-
-  const other = inlineWorker();
-  const leaving = new AbortController();
-  enrichAhead(TEXT, [{ title: "I", level: 1, charOffset: 3 }], leaving.signal, other);
-  expect(() => takeSentences({ rawContent: TEXT, chapters: noChapters, signal })).toThrow("Worker");
-  leaving.abort();
-  await expect.poll(() => other.isTerminated).toBe(true);
 });

@@ -74,23 +74,28 @@ export async function pageHolding(
   return undefined;
 }
 
-/** The window gets its turn between two pages, so that nothing it does waits for a book. */
+/** Ends its probe with the last page, or when nobody wants any more. */
 async function* pagesInSlices<Sentence extends EnrichedSentence>(
   source: AsyncIterable<Sentence[]> | Iterable<Sentence[]>,
   probe: PageProbe,
   signal: AbortSignal,
 ): AsyncGenerator<Sentence[]> {
   try {
-    let sliceEnd = performance.now() + SLICE_MS;
-    for await (const page of paginate(source, probe)) {
-      signal.throwIfAborted();
-      yield page;
-      if (performance.now() < sliceEnd) continue;
-      await scheduler.postTask(() => {});
-      signal.throwIfAborted();
-      sliceEnd = performance.now() + SLICE_MS;
-    }
+    yield* inSlices(paginate(source, probe), signal);
   } finally {
     probe.remove();
+  }
+}
+
+/** The window gets its turn between two pages, so that nothing it does waits for a book. */
+export async function* inSlices<Page>(pages: AsyncIterable<Page>, signal: AbortSignal): AsyncGenerator<Page> {
+  let sliceEnd = performance.now() + SLICE_MS;
+  for await (const page of pages) {
+    signal.throwIfAborted();
+    yield page;
+    if (performance.now() < sliceEnd) continue;
+    await scheduler.postTask(() => {});
+    signal.throwIfAborted();
+    sliceEnd = performance.now() + SLICE_MS;
   }
 }
