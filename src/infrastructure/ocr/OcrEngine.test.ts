@@ -21,9 +21,9 @@ let workers: FakeWorker[];
 /** They take much memory until they are closed. */
 let openImages: number;
 
-function image(): ImageBitmap {
+function image(name = ""): ImageBitmap {
   openImages += 1;
-  return { close: () => openImages-- } as unknown as ImageBitmap;
+  return { name, close: () => openImages-- } as unknown as ImageBitmap;
 }
 
 /** Reads two lines on each page. Those who know Cyrillic are surer. */
@@ -50,10 +50,14 @@ class FakeWorker {
       if (this.model === "broken") throw new Error("no such model");
       return {};
     }
+    if (request.type === "read" && this.model === "upside down") {
+      const { name } = request.image as unknown as { name: string };
+      return { line: { text: name, confidence: request.isUpsideDown ? 95 : 30 } };
+    }
     if (request.type === "read") return { line: { text: this.model, confidence: this.model === "eslav" ? 90 : 40 } };
-    const line = () => ({ image: image(), boxes: [], bbox: { x0: 0, y0: 0, x1: 9, y1: 9 } });
+    const lineAt = (y0: number) => ({ image: image(`${y0}`), bbox: { x0: 0, y0, x1: 9, y1: y0 + 9 } });
     if (request.type === "find") request.image.close();
-    return { lines: "isSample" in request && request.isSample ? [line()] : [line(), line()] };
+    return { lines: "isSample" in request && request.isSample ? [lineAt(0)] : [lineAt(0), lineAt(20)] };
   }
 
   terminate(): void {
@@ -116,6 +120,16 @@ test("one worker finds the lines; the others read them, in shares for each recog
   engine.dispose();
   await expect(opening).rejects.toThrow("disposed");
   expect(workers).toEqual([]);
+});
+
+test("a page that lies upside down is read from its end", async () => {
+  pack.set(modelFilesOf("eslav")[1]!, "upside down");
+  const session = await new OcrEngine().open(["ru"]);
+  const page = await session.recognize({} as OcrImage);
+  expect(page.map(({ text, bbox }) => [text, bbox.y0])).toEqual([
+    ["20", 0],
+    ["0", 20],
+  ]);
 });
 
 test("a pack without a language's own recognizer reads with the one it is made from", async () => {

@@ -35,9 +35,10 @@ export function pagePixels(page: OffscreenCanvas, scale: number): Pixels {
   return pixelsOf(context.getImageData(0, 0, canvas.width, canvas.height), OF_PAGES);
 }
 
-export function linePixels(line: ImageBitmap): Pixels {
+export function linePixels(line: ImageBitmap, isUpsideDown = false): Pixels {
   const width = Math.max(LEAST_LINE_WIDTH, Math.round((LINE_HEIGHT * line.width) / line.height));
   const context = contextOf(new OffscreenCanvas(width, LINE_HEIGHT));
+  if (isUpsideDown) context.setTransform(-1, 0, 0, -1, width, LINE_HEIGHT);
   context.drawImage(line, 0, 0, width, LINE_HEIGHT);
   line.close();
   const image = context.getImageData(0, 0, width, LINE_HEIGHT);
