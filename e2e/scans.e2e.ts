@@ -46,10 +46,10 @@ const CHINESE = [
   "晚上以前就要离开，所以他坐在墙上，等他的弟弟。",
 ];
 
-/** Two pages; the paragraph at the end of the first one goes on overleaf. */
+/** Two pages, of which one lay sideways in the scanner; the paragraph at the end of the first one goes on overleaf. */
 const overTwoPages = ([first = "", second = "", third = ""]: readonly string[], head: string): PrintedPage[] => [
-  { head, paragraphs: [first, second], goesOn: true },
-  { head, paragraphs: [third], isContinued: true, sheet: 1.2 },
+  { head, paragraphs: [first, second], goesOn: true, hasInitial: /\w/.test(first) },
+  { head, paragraphs: [third], isContinued: true, sheet: 1.2, isSideways: true },
 ];
 
 test.each([

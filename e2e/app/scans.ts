@@ -12,6 +12,10 @@ export interface PrintedPage {
   goesOn?: boolean;
   /** The first paragraph began on the page before. */
   isContinued?: boolean;
+  /** The first letter is large, and stands beside two lines. */
+  hasInitial?: boolean;
+  /** It lay in the scanner with its head to the right. */
+  isSideways?: boolean;
   /** How many times larger the page is than its picture. Such a page has to be drawn. */
   sheet?: number;
 }
@@ -33,7 +37,8 @@ interface Setting {
 }
 
 /** Runs in the page, so it has all it needs in itself. */
-async function draw({ paragraphs, head, goesOn, isContinued, font, number, lines }: PrintedPage & Setting) {
+async function draw(page: PrintedPage & Setting) {
+  const { paragraphs, head, goesOn, isContinued, hasInitial, isSideways, font, number, lines } = page;
   const [width, height, left, right, size, leading] = [1240, 1754, 140, 1100, 34, 50];
   const canvas = new OffscreenCanvas(width, height);
   const context = canvas.getContext("2d")!;
@@ -47,11 +52,21 @@ async function draw({ paragraphs, head, goesOn, isContinued, font, number, lines
   context.fillText(`${number}`, width / 2, height - 70);
 
   let y = 160;
-  for (const [at, paragraph] of paragraphs.entries()) {
+  let besideInitial = 0;
+  for (const [at, whole] of paragraphs.entries()) {
+    let paragraph = whole;
+    if (hasInitial && at === 0) {
+      paragraph = whole.slice(1);
+      context.font = `${3 * size}px ${font}`;
+      context.fillText(whole.charAt(0), left, y - size / 2);
+      besideInitial = context.measureText(whole.charAt(0)).width + 8;
+      context.font = `${size}px ${font}`;
+    }
     // Chinese and Japanese lines may end anywhere.
     const words = paragraph.match(/[\u2e80-\uffef]|[^\s\u2e80-\uffef]+\s*/g) ?? [];
     let line = "";
-    let x = isContinued && at === 0 ? left : left + 2 * size;
+    const startOf = (top: number) => left + (top < 160 + 2 * leading ? besideInitial : 0);
+    let x = at === 0 && (isContinued || hasInitial) ? startOf(y) : left + 2 * size;
     const put = (isLast: boolean) => {
       if (y >= 160 + lines * leading) return;
       const parts = line.trimEnd().split(" ");
@@ -63,7 +78,7 @@ async function draw({ paragraphs, head, goesOn, isContinued, font, number, lines
         x += context.measureText(part).width + gap;
       }
       y += leading;
-      x = left;
+      x = startOf(y);
       line = "";
     };
     for (const word of words) {
@@ -72,7 +87,17 @@ async function draw({ paragraphs, head, goesOn, isContinued, font, number, lines
     }
     put(true);
   }
-  const picture = await canvas.convertToBlob({ type: "image/jpeg", quality: 0.8 });
+  const sheet = isSideways ? new OffscreenCanvas(height, width) : canvas;
+  if (isSideways) {
+    const turned = sheet.getContext("2d")!;
+    turned.setTransform(0, 1, -1, 0, height, 0);
+    turned.drawImage(canvas, 0, 0);
+  }
+  const picture = await sheet.convertToBlob({ type: "image/jpeg", quality: 0.8 });
   const bytes = new Uint8Array(await picture.arrayBuffer());
-  return { width, height, jpeg: btoa(Array.from(bytes, (byte) => String.fromCharCode(byte)).join("")) };
+  return {
+    width: sheet.width,
+    height: sheet.height,
+    jpeg: btoa(Array.from(bytes, (byte) => String.fromCharCode(byte)).join("")),
+  };
 }

@@ -10,6 +10,7 @@ export interface FoundCharacter {
 /** Chinese characters aren't letters of words. */
 const LETTER = new RegExp(`[^${CJK}\\P{L}]`, "u");
 const IN_WORD = new RegExp(`[^${CJK}\\P{L}]|\\d`, "u");
+const LIKE_I = "1";
 /** Each letter that isn't clear doubles them. */
 const MOST_READINGS = 40;
 const LEAST_LIKELY = 0.002;
@@ -22,9 +23,8 @@ export function doubtsOf(line: readonly FoundCharacter[]): Doubt[] {
     else words.push([]);
   }
   return words
-    .filter((word) => word.some(({ character }) => LETTER.test(character)))
     .map((word) => ({ word: word.map(({ character }) => character).join(""), others: otherReadings(word) }))
-    .filter(({ others }) => others.length > 0);
+    .filter(({ word, others }) => others.length > 0 && (LETTER.test(word) || word === LIKE_I));
 }
 
 function otherReadings(word: readonly FoundCharacter[]): Doubt["others"] {

@@ -27,6 +27,7 @@ const BEFORE_CAPITALS = /(\p{Lu}\p{L}+)\.?\s(?=(\p{Lu}{3,}))/gu;
 const ABBREVIATION = /^[^aeiouy]+\.\s$/i;
 /** What a recognizer takes a hyphen for. */
 const LIKE_HYPHEN_END = /(?<=\p{L})[¬⸗=«»“„]$/u;
+const SPACE_BEFORE_MARK = /(?<=[\p{L}\p{P}]) (?=[!?;:](?![\p{L}\d]))/gu;
 const FULLWIDTH_PUNCTUATION: Record<string, string> = {
   ",": "，",
   ":": "：",
@@ -88,7 +89,7 @@ function isSurelySmallCapitals(word: string): boolean {
 }
 
 /** Pictures and stains are read as text too, but not with much confidence. */
-function reliableLines(page: Page): Page {
+export function reliableLines(page: Page): Page {
   const median = quantile(
     page.map(({ confidence }) => confidence),
     0.5,
@@ -151,6 +152,11 @@ function splitOcrParagraphs(page: Page): { paragraphs: string[][]; beginsNew: bo
 /** Recognizers give Chinese and Japanese texts the marks of Latin ones, and blanks where there are none. */
 export function normalizeCjkPunctuation(text: string): string {
   return text.replace(PUNCTUATION_IN_CJK, (mark) => FULLWIDTH_PUNCTUATION[mark] ?? mark).replace(BLANKS_IN_CJK, "");
+}
+
+/** Old books are set with a little space in front of these marks: "What ?" */
+export function closeMarks(text: string): string {
+  return text.replace(SPACE_BEFORE_MARK, "");
 }
 
 export function joinOcrLines(lines: readonly string[], words = bookWords(lines)): string {

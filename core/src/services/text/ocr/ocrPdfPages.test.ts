@@ -56,13 +56,18 @@ test.each([
   expect(progress.slice(-4)).toEqual(["pages 0", "pages 1", "pages 2", "pages 3"]);
 });
 
-test("a title page doesn't tell the language, the first pages together do", async () => {
+test.each([
+  ["a title page", "Les femmes savantes. Comédie de Molière en cinq actes et en vers.", 95],
+  ["a picture", "l. Ш7 ; ..i", 30],
+])("%s doesn't tell the language, the first pages together do", async (_what, title, confidence) => {
   const { fake, opened } = engine(GERMAN, 95);
   const { open } = fake;
-  const title = "Les femmes savantes. Comédie de Molière en cinq actes et en vers.";
   fake.open = async (...request) => ({
     ...(await open(...request)),
-    sample: async (image) => [line((image as unknown as { page: number }).page === 1 ? title : GERMAN.repeat(3), 95)],
+    sample: async (image) => {
+      const { page } = image as unknown as { page: number };
+      return [page === 1 ? line(title, confidence) : line(GERMAN.repeat(3), 95)];
+    },
   });
   await ocrPdfPages(fake, 3, async (page) => ({ page }) as unknown as OcrImage);
   expect(opened).toEqual(["10 × 1", "de × 1"]);

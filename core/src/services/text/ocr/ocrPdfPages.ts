@@ -1,6 +1,6 @@
 import { clientLogger } from "#core/base/logging/clientLogger.ts";
 import type { OcrProgress } from "#core/base/registry/platform.ts";
-import { assembleOcrText, joinOcrLines } from "./assembleOcrText.ts";
+import { assembleOcrText, closeMarks, joinOcrLines, reliableLines } from "./assembleOcrText.ts";
 import { detectOcrLanguage } from "./detectOcrLanguage.ts";
 import { loadKiwiGlue } from "./loadKiwiGlue.ts";
 import { meanConfidence } from "./meanConfidence.ts";
@@ -45,9 +45,12 @@ export async function ocrPdfPages(
     const startedAt = performance.now();
     onProgress({ stage: "language", page: 0, pages });
     const lines: OcrLine[] = [];
+    let found = 0;
     for (let page = 1; page <= Math.min(pages, MOST_SAMPLED_PAGES); page += 1) {
-      lines.push(...(await reader.sample(await pageImage(page))));
-      if (textOf(lines).length >= SAMPLE_CHARACTERS) break;
+      const sample = await reader.sample(await pageImage(page));
+      found += textOf(sample).length;
+      lines.push(...reliableLines(sample));
+      if (found >= SAMPLE_CHARACTERS) break;
     }
     const language = await detectOcrLanguage(textOf(lines));
     const confidence = meanConfidence(lines);
@@ -72,7 +75,9 @@ export async function ocrPdfPages(
   const recognised = await recognizeAllPages(reader, pages, pageImage, (done) =>
     onProgress({ stage: "pages", page: done, pages }),
   );
-  const text = assembleOcrText(recognised, joiner);
+  const assembled = assembleOcrText(recognised, joiner);
+  // The French put a blank there.
+  const text = language === "fr" ? assembled : closeMarks(assembled);
   if (language || readable.length === OCR_LANGUAGES.length) return text;
   // Recognizers find letters that they know in every script.
   const found = await detectOcrLanguage(text);

@@ -5,7 +5,7 @@ type Page = readonly OcrLine[];
 
 const WORD = /[\p{L}\d]+/gu;
 /** How often a word that the book doesn't have elsewhere counts as being in it. */
-const UNSEEN = 0.03;
+const UNSEEN = 0.2;
 const LEAST_COUNT = 2;
 /** A capital isn't due after it. */
 const WITHIN_SENTENCE = /[\p{Ll},;]\s$/u;
@@ -22,6 +22,8 @@ export function settleDoubts(pages: readonly Page[]): Page[] {
       const [own, rival] = [word.toLowerCase(), other.word.toLowerCase()];
       const isCapitalOnly = other.word.slice(1) === word.slice(1);
       if (own === rival && !(isWithinSentence && isCapitalOnly)) continue;
+      // Between words, it is "I".
+      if (word === "1" && !isWithinSentence) continue;
       const [times, elsewhere] =
         own === rival ? [timesWritten(other.word), timesWritten(word) - 1] : [timesOf(rival), timesOf(own) - 1];
       const its = (other.chance * times) / Math.max(elsewhere, UNSEEN);
