@@ -313,8 +313,13 @@ test("an uploaded book can be read without the backend, and a guest who leaves k
     ["b2", undefined],
     ["b1", true],
   ]);
+  // Opened again, it has the text of the account, not the one that it came with.
+  backend.outage = undefined;
+  const revised = { ...detail.book, id: "b2", userId: "guest", content: "Im Wald.", contentHash: "h9" };
+  backend.answers[`GET ${PATH}?id=b2`] = { ...detail, book: revised };
+  expect((await repository.loadDetail("b2")).book.content).toBe("Im Wald.");
   await adoptMirror({ id: "eva", isGuest: false });
-  expect(await repository.loadDetail("local_b2")).toMatchObject({ book });
+  expect((await repository.loadDetail("local_b2")).book.content).toBe("Im Wald.");
 });
 
 test("a page turned while the book is fetched counts, also when the backend hears of it before it answers", async () => {

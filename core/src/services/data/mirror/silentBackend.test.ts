@@ -62,6 +62,8 @@ test("a silent backend keeps nobody waiting longer than three seconds for what t
     () => HybridReviewRepository.submitGrade({ entryId: "w1", grade: "know" }),
     () => HybridReviewRepository.fetchDue(),
     () => HybridReviewRepository.fetchStats(),
+    () => HybridNotesRepository.listByBook("b1"),
+    () => HybridVocabularyRepository.listByBook("b1"),
     () => HybridNotesRepository.listAll({}),
     () => HybridNotesRepository.summary(),
     () => HybridVocabularyRepository.listAll(),
@@ -74,6 +76,9 @@ test("a silent backend keeps nobody waiting longer than three seconds for what t
     if (seconds > 3) slow.push([String(call), seconds]);
   }
   expect(slow).toEqual([]);
+  // What another book holds can't be known here: to say that there is nothing would be wrong.
+  const unknown = HybridNotesRepository.listByBook("never opened").catch(() => "no answer");
+  expect(await secondsOf(unknown)).toBeGreaterThan(3);
 });
 
 test("lists across books answer from here with their filters and pages", async () => {
