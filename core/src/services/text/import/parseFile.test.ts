@@ -11,6 +11,7 @@ const textAt = ({ text, toc }: ReturnType<typeof parseFile>) =>
 test.each([
   ["", epub(EPUB_2)],
   [" with its sizes in 64 bits", withWideSizes(epub(EPUB_2))],
+  [" that isn't compressed", epub(EPUB_2, 0)],
 ])("an EPUB 2%s gives its text, details, cover and chapters", (_name, bytes) => {
   const book = parseFile("x.epub", bytes);
   expect(book).toMatchObject({

@@ -31,12 +31,12 @@ export const container = (opf: string) =>
   `<container><rootfiles><rootfile full-path="${opf}"/></rootfiles></container>`;
 export const chapter = (body: string) => `<html><head><title>x</title></head><body>${body}</body></html>`;
 
-export function epub(files: Record<string, string | Uint8Array>): Uint8Array {
+export function epub(files: Record<string, string | Uint8Array>, level: 0 | 6 = 6): Uint8Array {
   const entries: Zippable = {};
   for (const [path, content] of Object.entries(files)) {
     entries[path] = typeof content === "string" ? strToU8(content) : content;
   }
-  return zipSync(entries);
+  return zipSync(entries, { level });
 }
 
 /** The same archive with its sizes in 64 bits, as some writers put them for every file. */
@@ -86,6 +86,7 @@ export const EPUB_2 = {
         <navPoint><navLabel><text>Drei</text></navLabel><content src="text/two.xhtml#three"/></navPoint>
       </navPoint>
       <navPoint><navLabel><text>Fort</text></navLabel><content src="nowhere.xhtml"/></navPoint>
+      <navPoint><navLabel><text> </text></navLabel><content src="text/two.xhtml"/></navPoint>
     </navMap></ncx>`,
   "OEBPS/text/kapitel eins.xhtml": chapter(`<h1>Eins</h1><p>${FILLER}</p>`),
   "OEBPS/text/two.xhtml": chapter(`<h1>Zwei</h1><p>${FILLER}</p><h2><a id="three"></a>Drei</h2><p>Ende.</p>`),
