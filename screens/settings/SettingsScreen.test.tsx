@@ -2,9 +2,13 @@
 import { act } from "react";
 import { Route, Routes } from "react-router";
 import { beforeEach, expect, test, vi } from "vitest";
+import { useLocaleStore } from "#core/base/locale/useLocaleStore.ts";
 import { installMemoryPlatform } from "#core/base/registry/testing/memoryPlatform.ts";
+import { installMemoryDatabase } from "#core/data/sqlite/testing/memoryBridge.ts";
 import { useUpdaterStore } from "#core/home/useUpdaterStore.ts";
-import { byTestId, click, settle } from "#design/testing/render.ts";
+import { setDefaultVoice, upsertInstalledVoice } from "#core/speech/rows/voiceRows.ts";
+import { useTtsSettingsStore } from "#core/speech/useTtsSettingsStore.ts";
+import { byTestId, click, settle, type } from "#design/testing/render.ts";
 import { showScreen } from "#screens/testing/showScreen.tsx";
 import { SettingsScreen } from "./SettingsScreen.tsx";
 
@@ -50,4 +54,23 @@ test("an update is looked for, fetched, or called off, and counts as watched onl
   act(() => shown.navigate("/"));
   await settle();
   expect(useUpdaterStore.getState().isWatched).toBe(false);
+});
+
+test("the app speaks the chosen language, and reads aloud at the chosen speed with the voices chosen for it", async () => {
+  const memory = installMemoryDatabase();
+  const voice = { lang: "de_DE", quality: "low", bytes: 1 };
+  for (const id of ["anna", "ben"]) await upsertInstalledVoice({ ...voice, id, name: id, langName: "Deutsch" });
+  await setDefaultVoice("ben", "de_DE");
+  const shown = await showScreen(screens, "/settings#voice");
+  await expect
+    .poll(() => document.querySelector("[data-testid=tts-default-voices]")?.textContent)
+    .toMatch(/^Deutschben/);
+  type(byTestId<HTMLInputElement>("tts-speed-range"), "150");
+  expect(useTtsSettingsStore.getState().defaultSpeed).toBe(1.5);
+  act(() => shown.navigate("/settings#language"));
+  click(byTestId("settings-locale-de"));
+  await expect.poll(() => useLocaleStore.getState().locale).toBe("de");
+  await expect.poll(() => byTestId("settings-nav-language").textContent).toContain("Sprache");
+  await act(() => useLocaleStore.getState().setLocale("en"));
+  memory.close();
 });

@@ -17,14 +17,18 @@ function Header() {
   );
 }
 
-test("the menu gives way to what is chosen in it, and a panel to the menu", async () => {
-  openPage("Es regnet.");
-  await showScreen(<Header />);
-  const isOpen = () => document.querySelector("[data-testid=reader-menu-dropdown]") !== null;
-  click(byTestId("round-icon-button"));
-  expect(isOpen()).toBe(true);
-  click(byTestId("notes-btn"));
-  expect([isOpen(), useReaderStore.getState().activePanel]).toEqual([false, "notes"]);
-  click(byTestId("round-icon-button"));
-  expect([isOpen(), useReaderStore.getState().activePanel]).toEqual([true, "none"]);
-});
+test.each([1280, 640])(
+  "the menu gives way to what is chosen in it, and a panel to the menu, %i wide",
+  async (width) => {
+    (window as Window & { happyDOM?: { setViewport(size: { width: number }): void } }).happyDOM!.setViewport({ width });
+    openPage("Es regnet.");
+    await showScreen(<Header />);
+    const isOpen = () => document.querySelector("[data-testid=reader-menu-dropdown]") !== null;
+    click(byTestId("round-icon-button"));
+    expect(isOpen()).toBe(true);
+    click(byTestId("notes-btn"));
+    expect([isOpen(), useReaderStore.getState().activePanel]).toEqual([false, "notes"]);
+    click(byTestId("round-icon-button"));
+    expect([isOpen(), useReaderStore.getState().activePanel]).toEqual([true, "none"]);
+  },
+);
