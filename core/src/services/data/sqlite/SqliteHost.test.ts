@@ -62,6 +62,11 @@ test("an older database keeps its rows, gains columns and loses entries of local
   ]);
   await applyClientSchema(host);
   expect(await version()).toBe(6);
+
+  // The last version but one lacks only what is newest.
+  await memory.database.exec("ALTER TABLE hybrid_vocabulary DROP COLUMN forms; PRAGMA user_version = 5");
+  await applyClientSchema(host);
+  expect(await host.queryAll("SELECT forms FROM hybrid_vocabulary")).toEqual([]);
 });
 
 test("a failed opening is tried again", async () => {

@@ -71,6 +71,9 @@ test("a place is marked once however often it is pressed, and keeps its sentence
     expect(await addBookmark("")).toBe(true);
     expect(store().bookmarks).toHaveLength(1);
     expect(current()).toBe(store().bookmarks[0]);
+    store().setBookmarks([]);
+    await loadBookmarks(bookId);
+    expect(store().bookmarks.map((bookmark) => bookmark.rawStart)).toContain(rawStart);
   }
 });
 

@@ -126,6 +126,27 @@ test("a book's change is saved for that book, though another one is opened at on
   expect(useBookPrefsStore.getState()).toMatchObject({ bookId: "b", prefs: { fontSize: 15 }, status: "ready" });
 });
 
+test("a choice for one size of window, one theme or one language leaves the others as they were", async () => {
+  for (const store of [useReadingPrefsStore, useBookPrefsStore]) {
+    await useBookPrefsStore.getState().load("a");
+    await useReadingPrefsStore.getState().load();
+    const { setPageTurn, setReaderBgColor, setFontForLanguage, removeLanguage } = store.getState();
+    setPageTurn("l", "fade");
+    setPageTurn("m", "none");
+    setReaderBgColor("dark", "#1c1a17");
+    setReaderBgColor("light", "#fffdf5");
+    for (const language of ["de", "it"]) setFontForLanguage(language, "eb-garamond");
+    removeLanguage("it");
+    expect(store.getState().prefs).toMatchObject({
+      pageTurn: { l: "fade", m: "none" },
+      readerBgColorDark: "#1c1a17",
+      readerBgColorLight: "#fffdf5",
+      fontPerLanguage: { de: "eb-garamond" },
+    });
+    expect(store.getState().prefs.fontPerLanguage).not.toHaveProperty("it");
+  }
+});
+
 test("the late settings of a book that was left don't show in the next", async () => {
   overrides = { a: { fontSize: 28 }, b: { fontSize: 15 } };
   const { load } = useBookPrefsStore.getState();

@@ -60,6 +60,12 @@ test("pages are served while the layout runs, and come back as they were from th
   );
 });
 
+test("a long book comes back whole", async () => {
+  const records = book("h", 4100, 10);
+  await newStore().commit("h", records, layout, 2, 9);
+  expect((await newStore().getRealAll("h")).map(({ sentenceIdx }) => sentenceIdx)).toEqual([...records.keys()]);
+});
+
 test("half a character, as broken files have it, takes the place of one", async () => {
   const [record] = book("h", 1, 1) as [SentenceRecord];
   const rawText = "\ud83d, then more.";

@@ -154,6 +154,15 @@ test.each([
   expect(await run(bookFile(), uploadLocalOnly)).toMatchObject({ error: null, bookId: expect.any(String) });
 });
 
+test("a book whose file is damaged says so, wherever it is kept", async () => {
+  installCannedBackend({ [`POST ${PATH}`]: { book: { id: "b1" }, first: true } });
+  const packed = Buffer.from(epub(EPUB_2, 0));
+  packed[packed.indexOf("Fuchs lief")] = "V".charCodeAt(0);
+  for (const upload of [uploadBook, uploadLocalOnly]) {
+    expect(await upload(bookFile("x.epub", packed), () => {}, t)).toMatchObject({ isDamaged: true });
+  }
+});
+
 test("a picked file is read once, before it is uploaded; nothing of it stays when it isn't", async () => {
   ImportWorker.readFiles = 0;
   readAhead(null);
