@@ -74,6 +74,13 @@ test("the chapters of an EPUB without contents are its headings, each with the n
   expect(lines(parseFile("x.epub", epub({ ...files, "contents.xhtml": toc })))).toEqual(["1", "2", "3"]);
 });
 
+test("contents that lead to the title page alone give way to the headings", () => {
+  const body = ["Der Wald", "Die Wiese", "Der Fluss"].map((title) => `<h2>${title}</h2><p>${FILLER.repeat(30)}</p>`);
+  const files = { ...EPUB_3, "1.xhtml": chapter(`<h1 id="k">Der Wald</h1>${body.join("")}`) };
+  const { toc } = parseFile("x.epub", epub(files));
+  expect(toc?.map(({ title }) => title)).toEqual(["Der Wald", "Die Wiese", "Der Fluss"]);
+});
+
 test("a book in long parts has their chapters, too", () => {
   const chapters = ["Der Wald", "Die Wiese"].map((title) => `<h3>${title}</h3><p>${FILLER.repeat(100)}</p>`).join("");
   const parts = ["Anna", "Otto", "Emma"].map((name) => `<h2>${name}</h2><p>${FILLER}</p>${chapters}`).join("");

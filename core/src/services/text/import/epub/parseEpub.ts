@@ -6,6 +6,7 @@ import { headingsToc } from "../headingsToc.ts";
 import { htmlToText, type MarkupText } from "../htmlToText.ts";
 import { NoTextFoundError } from "../importErrors.ts";
 import { joinTexts } from "../joinTexts.ts";
+import { leadsIntoText } from "../leadsIntoText.ts";
 import type { CoverImage, ParsedBook } from "../parsedBook.ts";
 import { decodeMarkup } from "../parseHtml.ts";
 import { isIntact, onceEach, unpackEntry } from "./archive.ts";
@@ -79,7 +80,7 @@ function epubToc(epub: EpubPackage, text: string, chapters: Chapter[], starts: n
     const heading = chapter.start + (chapter.anchors.get(fragment) ?? 0);
     return [{ title, level, charOffset: chapterStart(text, heading, chapter.start) }];
   });
-  if (toc.length > 0) return toc;
+  if (toc.length > 0 && leadsIntoText(toc, text)) return toc;
   const headings = chapters.flatMap((chapter, at) =>
     chapter.headings.map(({ level, charOffset }) => ({ level, charOffset: (starts[at] ?? 0) + charOffset })),
   );

@@ -20,8 +20,12 @@ const BEFORE_SPEECH = /:\s?(?:--?|[–—])$/;
 const SPEECH_START = /^["'\p{Pi}\p{Pf}„‚—–-]/u;
 const BULLET = /^[•◦▪▫‣∙●○■□➢✓]/;
 const LIST_LABEL = /^(?:[-–—*·]|\(?(?:\d{1,3}|[a-z]|[ivx]+)[.)]|[a-z\d]{1,3}(?:\.\d+)+\.?)\s/i;
-/** The end of a line in a printed table of contents: dots as far as the number of the page. */
-export const LEADERS = /(?:\s?[.·…]){4,}\s*(?=\S{1,6}$)/;
+/**
+ * The end of a line in a printed table of contents or an index: dots as far as the number of the page. An author's own, of
+ * which some put four and more, stand close together, and words follow them.
+ */
+export const LEADERS =
+  /(?:\s?[.·…]){4,}\s*(?=\p{Lu}?[.-]?\p{N}[\p{N}.,–-]{0,5}$)|(?:\s?[.·…]){6,}\s*(?=[ivxlc]{1,6}$)|(?:\s[.·…]){6,}\s*(?=\S{1,6}$)/u;
 const LONGEST_LINE = 300;
 
 /** What the end of the line before means: a new paragraph, a line of its own as in verse, or nothing. */

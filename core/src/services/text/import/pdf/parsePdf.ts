@@ -1,6 +1,7 @@
 import type { PDFDocumentProxy } from "pdfjs-dist";
 import { clientLogger } from "#core/base/logging/clientLogger.ts";
 import { LockedFileError, NoTextFoundError } from "../importErrors.ts";
+import { leadsIntoText } from "../leadsIntoText.ts";
 import type { ParsedBook } from "../parsedBook.ts";
 import { joinPdfPages } from "./joinPdfPages.ts";
 import { openPdf } from "./openPdf.ts";
@@ -32,7 +33,8 @@ export async function parsePdf(bytes: Uint8Array, { open = openPdf } = {}): Prom
     });
     const book = { text, ...(await pdfMetadata(document)) };
     if (perPage < MIN_PDF_CHARS_PER_PAGE) throw new NoTextFoundError(undefined, book);
-    return { ...book, ...(isDamaged && { isDamaged }), toc: await pdfOutlineToc(document, text, starts) };
+    const toc = await pdfOutlineToc(document, text, starts);
+    return { ...book, ...(isDamaged && { isDamaged }), toc: toc && leadsIntoText(toc, text) ? toc : undefined };
   } finally {
     await document.loadingTask.destroy();
   }

@@ -52,6 +52,18 @@ test("what stands above is read first, in whatever order a page was drawn", () =
   );
 });
 
+test("the dots that an author puts in a sentence stay, those before the number of a page are shortened", () => {
+  const sentence = [
+    "He had waited there since the afternoon....",
+    "Salí de Villamojada al ponerse el sol.... Salí",
+    "de noche, y nadie me vio.",
+  ];
+  expect(textOf(printed(sentence, 700, () => 300))).toBe(sentence.join(" "));
+  expect(
+    textOf(printed(["The Road . . . . . . . . . 7", "The Sea..................xii", "keys . . . . . . . . 142,"])),
+  ).toBe("The Road … 7\n\nThe Sea … xii\n\nkeys … 142,");
+});
+
 test("a title that was spaced out has its words back", () => {
   const title = ["C H A P T E R", " ", "O N E"].map((word, at) => ({
     ...item(word, 50 + at * 90, 700, "ltr", 80, 12),
