@@ -78,7 +78,7 @@ test("every section is sound on both papers, at full and at compact width", asyn
   expect(faults).toEqual({});
   const onDay = sections.filter((section) => !section.includes("paper="));
   const all = onDay.map((section) => `# ${section}\n${said.get(section)}\n`).join("\n");
-  await expect(all).toMatchFileSnapshot("said/gallery.yml");
+  await expect(all).toMatchFileSnapshot("said/gallery.txt");
 });
 
 test("a dialog takes the focus, keeps it and gives it back", async () => {

@@ -167,7 +167,7 @@ test.each(["light", "dark"])("every screen can be read and used by everybody, in
     await inspect(address);
   }
   expect(faults).toEqual({});
-  if (theme === "light") await expect(`${said.join("\n").trim()}\n`).toMatchFileSnapshot("said/screens.yml");
+  if (theme === "light") await expect(`${said.join("\n").trim()}\n`).toMatchFileSnapshot("said/screens.txt");
   await model.close();
   await backend.close();
 });
