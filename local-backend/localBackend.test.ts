@@ -163,17 +163,22 @@ test("a reset link opens a page here, works once and ends every session", async 
     .flatMap(({ link }) => link ?? [])
     .slice(-2);
   expect(link).toMatch(`${backend.origin}/reset-password?userId=${userId}&secret=`);
-  expect(await (await fetch(link, { headers: { "Accept-Language": "de-AT,en" } })).text()).toContain("Neues Passwort");
+  const page = await fetch(link, { headers: { "Accept-Language": "de-AT,en" } });
+  expect(await page.text()).toContain("Neues Passwort");
+  // Its address holds the secret: no other site learns it, nor can one lay itself over the page.
+  expect(page.headers.get("Referrer-Policy")).toBe("same-origin");
+  expect(page.headers.get("Content-Security-Policy")).toContain("frame-ancestors 'none'");
 
   const send = (password: string, repeated = password, address = link) =>
     fetch(address, { method: "POST", body: new URLSearchParams({ password, repeated }) });
   expect((await send("Sonne34", "Sonne43")).status).toBe(400);
+  expect(await (await send("kurz")).text()).toMatch(/at least 6 characters[\s\S]*<form/);
   vi.useFakeTimers({ toFake: ["Date"], now: Date.now() + 61 * 60_000 });
   const late = { ...Object.fromEntries(new URL(older).searchParams), password: "Sonne12" };
   expect((await anyone("POST", "/auth/recovery/reset", late)).status).toBe(400);
   vi.useRealTimers();
   expect((await send("Sonne34")).status).toBe(200);
-  expect((await send("Sonne56")).status).toBe(400);
+  expect(await (await send("Sonne56")).text()).toContain("This link has expired");
   expect((await send("Sonne56", "Sonne56", older)).status).toBe(400);
 
   expect((await client(sessionToken)("GET", "/auth/me")).status).toBe(401);
@@ -202,6 +207,12 @@ test("a provider sign-in returns to the program with a secret that works once", 
   expect(session.body).toEqual({ userId: expect.any(String), sessionToken: expect.any(String), newAccount: true });
   expect((await anyone("POST", "/auth/oauth/exchange", first.fields)).status).toBe(401);
 
+  const tooShort = await fetch(page, {
+    method: "POST",
+    body: new URLSearchParams({ email: "ida@a.test", password: "a" }),
+  });
+  // Nobody types an address twice.
+  expect(await tooShort.text()).toMatch(/at least 6 characters[\s\S]*value="ida@a.test"/);
   expect((await signIn("geraten")).status).toBe(401);
   const second = await anyone("POST", "/auth/oauth/exchange", (await signIn("nurhier")).fields);
   expect(second.body).toMatchObject({ userId: session.body.userId, newAccount: false });
@@ -547,6 +558,7 @@ test("words are reviewed on the program's own schedule and outlive their book", 
   expect(
     (await ask("PATCH", `/vocabulary/${id}/forms`, { word: "Haus", baseForm: "das Haus", forms: null })).body.entry,
   ).toMatchObject({ baseForm: "das Haus", forms: null });
+  await ask("PATCH", `/vocabulary/${id}`, { rawStart: 12 });
 
   await ask("DELETE", `/users/me/books?id=${bookId}`);
   const summary = (await ask("GET", "/vocabulary/summary?page=1&pageSize=6&time=all&q=house")).body;
@@ -555,7 +567,8 @@ test("words are reviewed on the program's own schedule and outlive their book", 
     total: 1,
     totalEntries: 2,
   });
-  expect((await ask("GET", "/vocabulary/all")).body.entries).toHaveLength(2);
+  const newestFirst = [{ word: "Baum" }, { word: "Haus", rawStart: 12 }];
+  expect((await ask("GET", "/vocabulary/all")).body.entries).toMatchObject(newestFirst);
 });
 
 test("of the words to review, those of one book or kind are given, and those that aren't due when all are wanted", async () => {

@@ -33,6 +33,12 @@ test.each([
   expect([answer.status, await answer.text()]).toEqual([200, body]);
 });
 
+test("the page runs the program's own scripts only", async () => {
+  const { headers } = await uiResponse("app://corvane/", folder, async () => "");
+  const policy = headers.get("Content-Security-Policy")?.split("; ");
+  expect(policy).toEqual(expect.arrayContaining(["script-src 'self' 'wasm-unsafe-eval'", "object-src 'none'"]));
+});
+
 test("the backend's origin can't break out of the entry page's setting", () => {
   const html = '<meta name="corvane-backend-origin" content="" />';
   expect(entryPage(html, '"><script>')).toBe('<meta name="corvane-backend-origin" content="&quot;>&lt;script>" />');

@@ -1,5 +1,4 @@
 import type { EventEmitter } from "node:events";
-import type { BrowserWindow } from "electron";
 import { afterEach, expect, test, vi } from "vitest";
 import { backendOrigin } from "../backendOrigin.ts";
 import { createMainWindow } from "./createMainWindow.ts";
@@ -12,6 +11,11 @@ vi.mock("electron", async () => {
     reload = vi.fn();
   }
   class Window extends EventEmitter {
+    readonly options: object;
+    constructor(options: object) {
+      super();
+      this.options = options;
+    }
     webContents = new Page();
     show = vi.fn();
     loadURL = vi.fn(async () => {});
@@ -24,6 +28,8 @@ vi.mock("electron", async () => {
 });
 vi.mock("../backendOrigin.ts", () => ({ backendOrigin: vi.fn() }));
 vi.mock("../log/mainLogger.ts", () => ({ mainLogger: { info() {}, warn() {}, error() {} } }));
+
+type Page = EventEmitter & { reload(): void };
 
 afterEach(() => void vi.unstubAllEnvs());
 
@@ -39,7 +45,10 @@ test.each([
 });
 
 test("the window holds on to the program's page: others stay out, and after a crash it comes back", () => {
-  const { webContents } = createMainWindow() as BrowserWindow & { webContents: EventEmitter };
+  const { webContents, options } = createMainWindow() as unknown as { webContents: Page; options: object };
+  // What a page brings in reaches no more than the bridge.
+  const webPreferences = { contextIsolation: true, nodeIntegration: false, sandbox: true };
+  expect(options).toMatchObject({ minWidth: 800, minHeight: 600, webPreferences });
   const preventDefault = vi.fn();
   webContents.emit("will-navigate", { url: "https://elsewhere.test/", preventDefault });
   expect(preventDefault).toHaveBeenCalled();
