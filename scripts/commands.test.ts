@@ -114,4 +114,6 @@ test.skipIf(process.platform === "win32")("a command ends as its program does, a
   await once(command.stdout, "data");
   command.kill();
   expect(await once(command, "exit")).toEqual([7, null]);
+  write("fails.mjs", "process.exit(3)");
+  expect(run("scripts/run.mjs", "fails.mjs").status).toBe(3);
 });

@@ -31,6 +31,16 @@ test.each<[string, Texts, string[]]>([
     { ...german, "verify.sentTo": "An {mail} gesendet." },
     ["verify.sentTo: has the placeholders (mail) where English has (email)"],
   ],
+  [
+    "a plural slot too many",
+    { ...german, "common.app": "{count|App|Apps}" },
+    ["common.app: has a plural slot for count where English has none"],
+  ],
+  [
+    "a line broken elsewhere",
+    { ...german, "verify.sentTo": "Ein Code ging\nan {email}." },
+    ["verify.sentTo: breaks its lines unlike English"],
+  ],
   ["a brace left open", { ...german, "verify.sentTo": "An {email} gesendet}." }, ["verify.sentTo: has a stray brace"]],
   [
     "a settled text altered",
