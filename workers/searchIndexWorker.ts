@@ -2,14 +2,23 @@ import { messageOf } from "#core/base/logging/messageOf.ts";
 import { SearchIndexCore } from "#core/text/search/SearchIndexCore.ts";
 import type { FromSearchIndexWorker, ToSearchIndexWorker } from "#core/text/search/searchIndexMessages.ts";
 
+/** The first search takes several times as long as the next one, so it is one that nobody waits for. */
+function rehearse(): void {
+  const sentences = ["It was late, and the old man by the sea was still waiting. ", "Nobody came.\n"];
+  const displayText = sentences.join("").repeat(50);
+  const displayEnds = Uint32Array.from({ length: 100 }, (_, at) => Math.ceil((at * displayText.length) / 100));
+  const rehearsal = new SearchIndexCore();
+  rehearsal.handle({ kind: "text", language: "en", displayText, displayEnds });
+  for (const query of ["wait", "old sea"]) rehearsal.handle({ kind: "search", query, withQuery: [], maxHits: 9 });
+}
+
+rehearse();
 const core = new SearchIndexCore();
-const post = (message: FromSearchIndexWorker, transfer: ArrayBuffer[] = []) => self.postMessage(message, { transfer });
+const post = (message: FromSearchIndexWorker) => self.postMessage(message);
 
 self.onmessage = ({ data: { requestId, ...request } }: MessageEvent<ToSearchIndexWorker>) => {
   try {
-    const answer = core.handle(request);
-    // The page would have to copy the parts of an index.
-    post({ requestId, kind: "answer", answer }, answer && "data" in answer ? [answer.data.buffer] : []);
+    post({ requestId, kind: "answer", answer: core.handle(request) });
   } catch (error) {
     post({ requestId, kind: "error", message: messageOf(error) });
   }

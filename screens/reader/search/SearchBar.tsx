@@ -58,7 +58,7 @@ export function SearchBar() {
                     <SearchResultItem
                       snippet={context}
                       matchOffsets={matchOffsets}
-                      sourceLabel={t("notes.page", { page: firstPage })}
+                      sourceLabel={t("notes.page", { page: firstPage ?? "…" })}
                       hitCount={hitCount}
                       active={position === current}
                       onSelect={() => {

@@ -3,7 +3,7 @@ import { ChatCitationJump, TocJump, TocOpen } from "#core/base/analytics/analyti
 import { trackEvent } from "#core/base/analytics/trackEvent.ts";
 import { clientLogger } from "#core/base/logging/clientLogger.ts";
 import { pageByRawOffset } from "#core/text/pages/pages.ts";
-import { isBeingLaidOut } from "./navigationActions.ts";
+import { finishedPages } from "./navigationActions.ts";
 import { useReaderStore } from "./useReaderStore.ts";
 
 /** None of these ever fails: what goes wrong is told in a toast. */
@@ -15,7 +15,7 @@ export function navigateToSentence(sentenceIdx: number): Promise<void> {
 /** The sentence is where the jump goes while pages are being laid out. */
 export async function navigateToRawOffset(rawStart: number, sentenceIdx: number): Promise<void> {
   const state = useReaderStore.getState();
-  const index = isBeingLaidOut(state) ? null : state.pageIndex;
+  const index = finishedPages(state);
   if (!index?.pages.length) {
     clientLogger.info("[navigation] pageIndex not built — fall back to sentenceIdx", { rawStart, sentenceIdx });
     return navigateToSentence(sentenceIdx);

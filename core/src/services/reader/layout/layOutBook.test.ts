@@ -72,11 +72,12 @@ beforeEach(() => {
   lastPage = Promise.withResolvers();
   madeAnew = [];
   search = [];
-  const index = { add: () => search.push("page"), end: () => search.push("end"), drop: () => {} };
   const searchService: Partial<SearchService> = {
-    follow: () => index as unknown as ReturnType<SearchService["follow"]>,
     attachToBook: async ({ bookId }: SearchableBook) => void search.push(bookId),
-    markBuilding: () => {},
+    markBuilding({ bookId }: SearchableBook) {
+      search.push(`new ${bookId}`);
+      return undefined;
+    },
     detach: () => void search.push("detached"),
   };
   setStorageProviders({
@@ -89,7 +90,7 @@ afterEach(() => {
   memory.close();
 });
 
-test("a new book opens at its reader's place as soon as that has a page, and can be searched once it has all", async () => {
+test("a new book opens at its reader's place as soon as that has a page, and can be searched", async () => {
   open("Anna");
   useReaderStore.setState({ serverAnchorText: null, serverRawStart: "Anna one. Anna".length });
   fonts.resolve();
@@ -101,11 +102,11 @@ test("a new book opens at its reader's place as soon as that has a page, and can
   lastPage.resolve();
   await first;
   expect(shown()).toEqual(["Anna one. ", "ready", 3]);
-  await expect.poll(() => search).toEqual(["page", "page", "page", "Anna", "end"]);
+  await expect.poll(() => search).toEqual(["new Anna", "Anna"]);
   expect(useReaderStore.getState().cachedLayoutKey).toEqual(layoutKey);
   // So can one that has its pages already.
   await layOut();
-  expect(search.splice(0)).toEqual(["page", "page", "page", "Anna", "end", "Anna"]);
+  expect(search.splice(0)).toEqual(["new Anna", "Anna", "Anna"]);
 
   // In another text size the place is there before its page has a number.
   lastPage = Promise.withResolvers();

@@ -3,6 +3,7 @@ import type { ImportedBook } from "#core/text/import/importMessages.ts";
 import { type LayoutKey, sameLayoutKey } from "#core/text/pages/pages.ts";
 import { hasCjkCharacter } from "#core/text/pagination/cjkFamilies.ts";
 import { inSlices, type LaidOutPage, layOutText } from "#core/text/pagination/layOutText.ts";
+import { type NewTextMemory, newTextMemory } from "#core/text/search/newTextMemory.ts";
 import { getSentenceStore } from "#core/text/search/storageProviders.ts";
 import { SentenceCache } from "#core/text/storage/SentenceCache.ts";
 import { textVersionOf } from "#core/text/storage/textVersion.ts";
@@ -13,7 +14,7 @@ import { putUnseenPage } from "./unseenPage.ts";
 /** A book that hasn't been opened by then may never be, and its sentences take memory. */
 const KEPT_MS = 60_000;
 
-interface Layout {
+interface Layout extends Pick<NewTextMemory, "tellText"> {
   /** Has the sentences of the pages that were given out, and those to come. */
   cache: SentenceCache;
   pages: AsyncIterable<LaidOutPage>;
@@ -45,9 +46,11 @@ export function layOutAhead(book: ImportedBook, signal: AbortSignal): void {
   const layoutKey = { fontSize, pageWidth, pageHeight, fontFamily };
   const stopping = new AbortController();
   const text = { rawContent, chapters, corrections: [], textVersion };
+  const newText = newTextMemory();
   const laidOut = layOutText({
     text,
     stored: undefined,
+    newText,
     cache,
     layoutKey,
     pageElement,
@@ -67,7 +70,8 @@ export function layOutAhead(book: ImportedBook, signal: AbortSignal): void {
       }
     },
   });
-  const layout: LayoutAhead = { cache, pages, textVersion, layoutKey, stopping };
+  const { tellText } = newText;
+  const layout: LayoutAhead = { cache, pages, tellText, textVersion, layoutKey, stopping };
   ahead = layout;
   signal.addEventListener("abort", stopLayoutAhead, { once: true });
   setTimeout(() => ahead === layout && stopLayoutAhead(), KEPT_MS);
@@ -87,5 +91,5 @@ export function takeLayoutAhead(textVersion: string, layoutKey: LayoutKey, signa
   }
   ahead = undefined;
   signal.addEventListener("abort", () => known.stopping.abort(), { once: true });
-  return { cache: known.cache, pages: inSlices(known.pages, signal) };
+  return { cache: known.cache, pages: inSlices(known.pages, signal), tellText: known.tellText };
 }

@@ -14,7 +14,7 @@ export async function findRelatedPassages(question: string, pageNumber: number, 
   try {
     const matches = await search.query(bookId, question);
     return matches
-      .filter(({ firstPage }) => scope === "all" || firstPage <= pageNumber)
+      .filter(({ firstPage }) => firstPage !== null && (scope === "all" || firstPage <= pageNumber))
       .slice(0, CHAT_PASSAGE_LIMIT)
       .map(({ firstPage, context }) => `(p.${firstPage}) ${context}`);
   } catch (error) {

@@ -1,5 +1,6 @@
 import { clientLogger } from "#core/base/logging/clientLogger.ts";
 import type { ChapterSources } from "../chapters/tocResolution.ts";
+import type { NewText } from "../search/SearchIndexClient.ts";
 import type { EnrichedSentence } from "../sentences/sentences.ts";
 import { type EnrichmentQuestion, type FromEnrichmentWorker, portionUnpacker } from "./enrichmentMessages.ts";
 import { firstSentencesAtOnce } from "./enrichText.ts";
@@ -12,6 +13,8 @@ const PIECE_CHARS = 1_000_000;
 export interface EnrichmentOptions {
   rawContent: string;
   chapters: ChapterSources;
+  /** Is told of all sentences as soon as they are there. */
+  newText?: NewText | undefined;
   signal: AbortSignal;
 }
 
@@ -27,17 +30,27 @@ function startEnrichmentWorker(): EnrichmentWorker {
  * ends the worker.
  */
 export async function* enrichSentences(
-  { rawContent, chapters, signal }: EnrichmentOptions,
+  { rawContent, chapters, newText, signal }: EnrichmentOptions,
   worker = startEnrichmentWorker(),
 ): AsyncGenerator<EnrichedSentence[]> {
   const startedAt = performance.now();
   const unpack = portionUnpacker(rawContent);
   const starts: number[] = [];
   let headingBreaks = 0;
+  /** Before the pages have come so far: a search doesn't wait for them. */
+  const hear = (answer: FromEnrichmentWorker): EnrichedSentence[] | "end" | undefined => {
+    if (answer.kind === "done") {
+      newText?.end();
+      return "end";
+    }
+    const sentences = answer.kind === "sentences" ? unpack(answer) : undefined;
+    if (sentences) newText?.add(sentences);
+    return sentences;
+  };
   try {
     const firstPage = Promise.withResolvers<void>();
     const askLater = () => firstPage.promise.then(() => ask(worker, rawContent, { kind: "init", chapters }));
-    const answers = answersOf(worker, askLater, signal);
+    const answers = answersOf(worker, askLater, hear, signal);
     const first = signal.aborted ? undefined : firstSentencesAtOnce(rawContent, chapters);
     if (first) {
       yield first;
@@ -45,10 +58,8 @@ export async function* enrichSentences(
     } else {
       firstPage.resolve();
     }
-    for await (const answer of answers) {
-      if (answer.kind === "done") break;
-      if (answer.kind !== "sentences") continue;
-      const sentences = unpack(answer);
+    for await (const sentences of answers) {
+      if (sentences === "end") break;
       const isGivenOut = starts.length === 0 && first !== undefined;
       for (const { rawStart } of sentences) starts.push(rawStart);
       headingBreaks += sentences.filter((sentence) => sentence.isChapterHeading).length;
@@ -56,6 +67,7 @@ export async function* enrichSentences(
     }
   } finally {
     worker.terminate();
+    newText?.drop();
   }
   // The chapters are about to be tied to them.
   latestStarts = { rawContent, starts: Promise.resolve(Uint32Array.from(starts)) };
@@ -84,22 +96,26 @@ export function loadSentenceStarts(rawContent: string, startWorker = startEnrich
 
 async function computeSentenceStarts(rawContent: string, worker: EnrichmentWorker): Promise<Uint32Array> {
   try {
-    for await (const answer of answersOf(worker, () => ask(worker, rawContent, { kind: "starts" }))) {
-      if (answer.kind === "starts") return answer.starts;
-    }
+    const hear = (answer: FromEnrichmentWorker) => (answer.kind === "starts" ? answer.starts : undefined);
+    for await (const starts of answersOf(worker, () => ask(worker, rawContent, { kind: "starts" }), hear))
+      return starts;
     throw new Error("[enrichmentClient] no answer");
   } finally {
     worker.terminate();
   }
 }
 
-/** Gives out the answers as they arrive; the caller stops listening when it has enough. A worker can die unasked. */
-function answersOf(
+/**
+ * Gives out what `hear` has made of the answers when they arrived; the caller stops listening when it has enough. A worker
+ * can die unasked.
+ */
+function answersOf<Heard>(
   worker: EnrichmentWorker,
   askIt: () => Promise<void>,
+  hear: (answer: FromEnrichmentWorker) => Heard | undefined,
   signal?: AbortSignal,
-): ReadableStream<FromEnrichmentWorker> {
-  return new ReadableStream<FromEnrichmentWorker>({
+): ReadableStream<Heard> {
+  return new ReadableStream<Heard>({
     start(controller) {
       const abort = () => controller.error(new Error("[enrichmentClient] aborted"));
       if (signal?.aborted) {
@@ -111,10 +127,11 @@ function answersOf(
         if (signal?.aborted) return;
         // The last answer. Pages are laid out for a while yet, and need the worker's memory.
         if (data.kind !== "sentences") worker.terminate();
+        const heard = hear(data);
         if (data.kind === "error") {
           controller.error(new Error(`[enrichmentClient] worker error: ${data.message}`));
-        } else {
-          controller.enqueue(data);
+        } else if (heard !== undefined) {
+          controller.enqueue(heard);
         }
       };
       worker.onerror = (event) => controller.error(new Error(deathNote(event)));

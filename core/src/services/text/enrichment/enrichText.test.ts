@@ -1,5 +1,6 @@
 import { expect, test, vi } from "vitest";
 import { sentenceStartOffsets } from "../chapters/tocResolution.ts";
+import { newTextMemory } from "../search/newTextMemory.ts";
 import { type EnrichedSentence, sentenceRawEnd } from "../sentences/sentences.ts";
 import { enrichmentAnswerer, type FromEnrichmentWorker, type ToEnrichmentWorker } from "./enrichmentMessages.ts";
 import { enrichSentences, loadSentenceStarts } from "./enrichSentences.ts";
@@ -192,9 +193,17 @@ test("what the page gets from the worker is what the worker made", async () => {
   const { signal } = new AbortController();
   const received: EnrichedSentence[] = [];
   const text = TEXT.repeat(40);
-  for await (const portion of enrichSentences({ rawContent: text, chapters: noChapters, signal }, worker)) {
-    received.push(...portion);
-  }
+  const heard: EnrichedSentence[] = [];
+  const whole = Promise.withResolvers<void>();
+  const newText = newTextMemory();
+  const portions = enrichSentences({ rawContent: text, chapters: noChapters, newText, signal }, worker);
+  received.push(...((await portions.next()).value ?? []));
+  received.push(...((await portions.next()).value ?? []));
+  newText.tellText({ add: (portion) => heard.push(...portion), end: whole.resolve, drop() {} });
+  // A search doesn't wait until the pages have come so far.
+  await whole.promise;
+  for await (const portion of portions) received.push(...portion);
+  expect(plain(heard)).toEqual(plain(received));
   expect(plain(received)).toEqual(plain([...enrichText(text, noChapters)].flat()));
   expect(worker.isTerminated).toBe(true);
   // It takes no second worker to learn where they begin.

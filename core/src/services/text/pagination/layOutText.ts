@@ -1,6 +1,7 @@
 import type { ChapterSources } from "../chapters/tocResolution.ts";
 import type { ParagraphOverride } from "../overrides/paragraphOverrides.ts";
 import type { LayoutKey, PageBoundary } from "../pages/pages.ts";
+import type { NewText } from "../search/SearchIndexClient.ts";
 import type { EnrichedSentence, SentenceRecord } from "../sentences/sentences.ts";
 import type { SentenceCache } from "../storage/SentenceCache.ts";
 import { type PageProbe, paginate } from "./paginate.ts";
@@ -22,6 +23,8 @@ interface TextLayout {
   text: BookText;
   /** The text's sentences, when they are known already. */
   stored: readonly SentenceRecord[] | undefined;
+  /** Is told of the sentences when they are made. */
+  newText?: NewText | undefined;
   cache: SentenceCache;
   layoutKey: LayoutKey;
   /** The visible page, see `StreamingDomProbe`. */
@@ -35,10 +38,10 @@ export interface LaidOutPage extends PageBoundary {
 
 /** Lays a text out. Each page is in the cache when it is given out; to store them all is up to the caller. */
 export async function* layOutText(layout: TextLayout): AsyncGenerator<LaidOutPage> {
-  const { text, stored, cache, layoutKey, pageElement, signal } = layout;
+  const { text, stored, newText, cache, layoutKey, pageElement, signal } = layout;
   if (stored) cache.markRepaginating(layoutKey);
   else cache.beginCompute(layoutKey);
-  const source = stored ? storedSentences(stored) : newSentences({ ...text, signal });
+  const source = stored ? storedSentences(stored) : newSentences({ ...text, newText, signal });
   let pageNumber = 0;
   let firstSentenceIdx = 0;
   for await (const page of pagesInSlices(source, streamingProbe(pageElement, text.rawContent.length), signal)) {

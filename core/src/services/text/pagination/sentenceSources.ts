@@ -4,6 +4,7 @@ import { enrichSentences } from "../enrichment/enrichSentences.ts";
 import { applyParagraphOverrides } from "../overrides/applyParagraphOverrides.ts";
 import { moveParagraphOverrides, type ParagraphOverride } from "../overrides/paragraphOverrides.ts";
 import { placeParagraphOverrides } from "../overrides/placeParagraphOverrides.ts";
+import type { NewText } from "../search/SearchIndexClient.ts";
 import type { EnrichedSentence, SentenceRecord } from "../sentences/sentences.ts";
 
 const SENTENCES_PER_PORTION = 1000;
@@ -12,18 +13,22 @@ interface NewSentencesOptions {
   rawContent: string;
   chapters: ChapterSources;
   corrections: readonly ParagraphOverride[];
+  newText?: NewText | undefined;
   signal: AbortSignal;
 }
 
 /** A text's sentences as they are made. A text with corrections comes in one piece, since they change what follows. */
 export async function* newSentences({
   corrections,
+  newText,
   ...options
 }: NewSentencesOptions): AsyncGenerator<EnrichedSentence[]> {
   if (corrections.length === 0) {
-    yield* enrichSentences(options);
+    yield* enrichSentences({ ...options, newText });
     return;
   }
+  // It can be searched when it has its corrections.
+  newText?.drop();
   const sentences: EnrichedSentence[] = [];
   for await (const portion of enrichSentences(options)) sentences.push(...portion);
   const placed = placeParagraphOverrides(sentences, corrections);

@@ -1,12 +1,9 @@
 import { Index, Resolver } from "flexsearch";
-import type { SentenceRecord } from "../sentences/sentences.ts";
-import { type RankedSentences, SentenceLists } from "./SentenceLists.ts";
+import type { RankedSentences, WordLists } from "./SentenceLists.ts";
 import { searchTokenizer } from "./tokenizeForSearch.ts";
-import type { WordIndex } from "./wordIndex.ts";
 
-export type IndexedSentence = Pick<SentenceRecord, "sentenceIdx" | "displayText" | "rawStart">;
-
-export interface SearchHit extends IndexedSentence {
+export interface SearchHit {
+  sentenceIdx: number;
   /** Lower ranks higher. */
   score: number;
 }
@@ -14,23 +11,18 @@ export interface SearchHit extends IndexedSentence {
 /** Sentences that hold only some of the words come after all those that hold every word. */
 const LENIENT_SCORE = 1_000_000;
 const SENTENCE_END = /(?<=[.!?…。！？])\s*/u;
-/** Written without blanks: where a word begins depends on what stands around it. */
-const UNSPACED = /[\p{Script=Han}\p{Script=Hiragana}\p{Script=Katakana}\p{Script=Thai}]/u;
 
 /** Searches one book, whose documents are its sentences. */
 export class BookSearchEngine {
   readonly #tokenize: (text: string) => string[];
-  readonly #sentences: readonly IndexedSentence[];
   /** Finds words by their beginnings. */
   readonly #forward: Index;
   /** Finds misspelt ones, too. */
   readonly #tolerant: Index;
 
-  constructor(language: string, sentences: readonly IndexedSentence[], words: WordIndex) {
+  constructor(language: string, lists: WordLists) {
     const tokenize = searchTokenizer(language);
     this.#tokenize = (query) => tokenize([query]).flat();
-    this.#sentences = sentences;
-    const lists = new SentenceLists(words);
     this.#forward = this.#indexOver((word) => lists.withBeginning(word));
     this.#tolerant = this.#indexOver((word) => lists.withMisspelt(word));
   }
@@ -40,17 +32,17 @@ export class BookSearchEngine {
     return Object.assign(new Index({ encode: this.#tokenize }), { map: { get: sentencesWith } });
   }
 
-  /** The best first. */
-  search(query: string, limit: number): SearchHit[] {
+  /** The best first. `withQuery` are the sentences that have the query in them as it was typed. */
+  search(query: string, withQuery: readonly number[], limit: number): SearchHit[] {
     let strict = this.#withAllWords(this.#tokenize(query), limit);
     if (strict.length === 0) strict = this.#withWholeSentence(query, limit);
-    if (strict.length === 0 && UNSPACED.test(query)) strict = this.#withText(query, limit);
+    if (strict.length === 0) strict = [...withQuery];
     const merged = firstOfEach([...strict, ...this.#withSomeWords(query, limit)], limit);
     const isStrict = new Set(strict);
-    return merged.flatMap((id, rank) => {
-      const sentence = this.#sentences[id];
-      return sentence ? [{ ...sentence, score: isStrict.has(id) ? rank : LENIENT_SCORE + rank }] : [];
-    });
+    return merged.map((sentenceIdx, rank) => ({
+      sentenceIdx,
+      score: isStrict.has(sentenceIdx) ? rank : LENIENT_SCORE + rank,
+    }));
   }
 
   #withAllWords([first, ...others]: string[], limit: number): number[] {
@@ -69,15 +61,6 @@ export class BookSearchEngine {
       parts.flatMap((part) => this.#withAllWords(this.#tokenize(part), limit)),
       limit,
     );
-  }
-
-  #withText(query: string, limit: number): number[] {
-    const found: number[] = [];
-    for (const [at, { displayText }] of this.#sentences.entries()) {
-      if (found.length === limit) break;
-      if (displayText.includes(query)) found.push(at);
-    }
-    return found;
   }
 
   #withSomeWords(query: string, limit: number): number[] {

@@ -1,24 +1,22 @@
 import { clientLogger } from "#core/base/logging/clientLogger.ts";
 import { loadSqliteHost } from "#core/data/sqlite/loadSqliteHost.ts";
-import type { SentenceRecord } from "../sentences/sentences.ts";
-import { type FoundSentence, foundSentence } from "./foundSentence.ts";
-import type { IndexPart } from "./indexParts.ts";
+import { sanitizeSentence } from "../sentences/sanitizeSentence.ts";
+import type { EnrichedSentence } from "../sentences/sentences.ts";
+import { type FoundSentence, foundSentences } from "./foundSentence.ts";
 import { SearchIndexStore } from "./SearchIndexStore.ts";
+import { type SearchedText, textInMemory } from "./searchedText.ts";
 import {
   type FromSearchIndexWorker,
   packSentences,
   type SearchIndexAnswers,
   type SearchIndexRequest,
+  type StoredIndex,
   type ToSearchIndexWorker,
 } from "./searchIndexMessages.ts";
 
 const DEFAULT_MAX_HITS = 200;
-const CHARS_PER_PIECE = 30_000;
-/**
- * Pages come first: by then most new texts have all of theirs, and the workers that lay out a longer one have started. One
- * more that starts with them would hold them up.
- */
-const START_AFTER_MS = 250;
+/** Written without blanks: where a word begins depends on what stands around it. */
+const UNSPACED = /[\p{Script=Han}\p{Script=Hiragana}\p{Script=Katakana}\p{Script=Thai}]/u;
 
 export type SearchIndexWorker = Pick<Worker, "postMessage" | "terminate" | "onmessage" | "onerror">;
 
@@ -27,28 +25,28 @@ export interface SearchableBook {
   /** See `textVersionOf`. */
   textVersion: string;
   language: string;
-  /** Asked when there is no index yet, and when somebody searches. */
-  sentencesProvider(): Promise<readonly SentenceRecord[]>;
+  /** As it is stored. */
+  text: SearchedText;
   /** An index is kept with its text, which may still have to be stored. */
   whenStored(): Promise<void>;
 }
 
-/** Takes the sentences of a text while they are still being made. */
-export interface NewTextIndex {
-  add(sentences: readonly SentenceRecord[]): void;
-  /** The text is whole. */
+/** A text that is being made. It can be searched as soon as it is whole. */
+export interface NewText {
+  add(sentences: readonly EnrichedSentence[]): void;
   end(): void;
-  /** Unless it has ended, the rest of the text won't come. */
+  /** Unless it has ended, the rest won't come. */
   drop(): void;
 }
 
 interface Slot extends SearchableBook {
-  /** That the worker has. */
-  sentenceCount: number;
   isReady: boolean;
   /** Settles when the book can be searched, or another one has taken its place. */
-  made: Promise<void>;
-  /** The index in the worker. There is none as long as nobody searches: a stored one takes no memory. */
+  opened: Promise<void>;
+  /** Where its index is. Without one, the worker looks through the whole text. */
+  readIndex: (() => Promise<StoredIndex>) | undefined;
+  isIndexing: boolean;
+  /** The worker can search. There is none as long as nobody does: a stored index takes no memory. */
   loaded: Promise<void> | undefined;
   /** Somebody searches, or is about to. */
   isAsked: boolean;
@@ -77,51 +75,29 @@ export class SearchIndexClient {
     return this.#active?.bookId === bookId && this.#active.isReady;
   }
 
-  /** A text that is indexed, or about to be, is left as it is. */
-  build(book: SearchableBook): Promise<void> {
-    return this.#slotOf(book)?.made ?? this.#take(book, (slot) => this.#make(slot)).made;
+  /** Settles when the book can be searched, or when another one has taken its place. */
+  open(book: SearchableBook): Promise<void> {
+    return this.#slotOf(book)?.opened ?? this.#take(book, (slot) => this.#findIndex(slot)).opened;
   }
 
-  /** Indexes a new text while its pages are laid out. Undefined when there is an index of it. */
-  follow(book: SearchableBook): NewTextIndex | undefined {
+  /** Undefined when the text is here already. */
+  openNew(book: SearchableBook): NewText | undefined {
     if (this.#slotOf(book)?.isReady) return undefined;
-    const text = Promise.withResolvers<void>();
-    const slot = this.#take(book, async (slot) => {
-      await text.promise;
-      await this.#finish(slot);
-    });
-    slot.made.catch(() => {
-      // Whoever asks for the index gets another one.
-    });
-    let waiting: SentenceRecord[] = [];
-    let waitingChars = 0;
-    let opening: ReturnType<typeof setTimeout> | undefined;
-    let isOpen = false;
-    const open = () => {
-      clearTimeout(opening);
-      if (!isOpen) this.#askFor(slot, { kind: "open", language: slot.language }).catch(text.reject);
-      isOpen = true;
+    const sentences: EnrichedSentence[] = [];
+    const whole = Promise.withResolvers<void>();
+    const slot = this.#take({ ...book, text: textInMemory(sentences) }, () => whole.promise);
+    const release = () => {
+      slot.text = book.text;
     };
-    const send = () => {
-      open();
-      this.#sendText(slot, waiting, true).catch(text.reject);
-      waiting = [];
-      waitingChars = 0;
-    };
+    slot.opened.then(book.whenStored).then(release, () => {
+      // Left half made, or not stored: then it stays in memory.
+    });
     return {
-      add: (sentences) => {
-        opening ??= setTimeout(open, START_AFTER_MS);
-        for (const sentence of sentences) {
-          waiting.push(sentence);
-          waitingChars += sentence.displayText.length;
-        }
-        if (isOpen && waitingChars > CHARS_PER_PIECE) send();
+      add(portion) {
+        for (const sentence of portion) sentences.push(sentence);
       },
-      end: () => {
-        send();
-        text.resolve();
-      },
-      drop: () => text.reject(new Error("[searchIndex] the text has been left")),
+      end: whole.resolve,
+      drop: () => whole.reject(new Error("[searchIndex] the text has been left")),
     };
   }
 
@@ -130,52 +106,88 @@ export class SearchIndexClient {
     return slot?.bookId === bookId && slot.textVersion === textVersion ? slot : undefined;
   }
 
-  #take(book: SearchableBook, make: (slot: Slot) => Promise<void>): Slot {
+  #take(book: SearchableBook, open: (slot: Slot) => Promise<void>): Slot {
     this.evict();
-    const made = Promise.resolve();
-    const slot: Slot = { ...book, sentenceCount: 0, isReady: false, made, loaded: undefined, isAsked: false };
+    const slot: Slot = {
+      ...book,
+      isReady: false,
+      opened: Promise.resolve(),
+      readIndex: undefined,
+      isIndexing: false,
+      loaded: undefined,
+      isAsked: false,
+    };
     this.#active = slot;
-    slot.made = make(slot).then(
+    slot.opened = open(slot).then(
       () => {
         slot.isReady = this.#active === slot;
       },
-      (error: unknown) => {
-        if (this.#active !== slot) return;
-        this.evict();
-        throw error;
+      () => {
+        if (this.#active === slot) this.evict();
       },
     );
     return slot;
   }
 
-  /** Loads the book's index for the searches to come. False when it has been dropped. */
+  async #findIndex(slot: Slot): Promise<void> {
+    const { textVersion } = slot;
+    try {
+      if (await this.#store.has(textVersion)) slot.readIndex = () => this.#store.read(textVersion);
+    } catch (error) {
+      // What can't be read is made anew.
+      clientLogger.report.warn("[searchIndex] store read failed", error, { textVersion });
+    }
+  }
+
+  /** Makes the index of the open book and stores it, unless it has one. */
+  async index(): Promise<void> {
+    const slot = this.#active;
+    await slot?.opened;
+    if (!slot || slot !== this.#active || slot.readIndex || slot.isIndexing) return;
+    slot.isIndexing = true;
+    const { bookId, textVersion, language } = slot;
+    try {
+      const startedAt = performance.now();
+      clientLogger.info("[searchIndex] build start", { bookId });
+      await this.#loadOnce(slot);
+      const index = await this.#askFor(slot, { kind: "index" });
+      const buildMs = Math.round(performance.now() - startedAt);
+      clientLogger.info("[searchIndex] built", { bookId, sentences: index.sentenceCount, buildMs });
+      slot.readIndex = async () => index;
+      if (!slot.isAsked) this.#rest(slot);
+      await slot.whenStored();
+      await this.#store.write(textVersion, language, index);
+      slot.readIndex = () => this.#store.read(textVersion);
+    } catch (error) {
+      if (this.#active === slot) clientLogger.report.warn("[searchIndex] no index", error, { textVersion });
+    }
+    slot.isIndexing = false;
+  }
+
+  /** For the searches to come. False when the book has been dropped. */
   async load(bookId: string): Promise<boolean> {
     const slot = this.#active;
     if (slot?.bookId !== bookId) return false;
     slot.isAsked = true;
-    await slot.made;
-    if (this.#active !== slot) return false;
-    slot.loaded ??= this.#load(slot).catch((error: unknown) => {
-      if (this.#active !== slot) return;
-      // The next search tries again.
-      slot.loaded = undefined;
-      throw error;
-    });
-    await slot.loaded;
+    // It takes a while to start, which a text that is still being made has time for.
+    this.#worker ??= this.#newWorker();
+    await slot.opened;
+    if (this.#active === slot) await this.#loadOnce(slot);
     return this.#active === slot;
   }
 
-  /** The best first. Nothing for a book whose index has been dropped. */
-  async search(bookId: string, query: string, maxHits = DEFAULT_MAX_HITS): Promise<FoundSentence[]> {
+  /** The best first. Nothing for a book that has been dropped. */
+  async search(bookId: string, typed: string, maxHits = DEFAULT_MAX_HITS): Promise<FoundSentence[]> {
     const slot = this.#active;
-    if (!slot || query.trim() === "" || !(await this.load(bookId))) return [];
-    const hits = await this.#ask({ kind: "search", query, maxHits });
-    if (!hits?.length) return [];
-    const sentences = await slot.sentencesProvider();
-    return hits.flatMap((hit) => {
-      const sentence = sentences[hit.sentenceIdx];
-      return sentence ? [foundSentence(sentence, hit)] : [];
-    });
+    // The book has its typographic signs folded, so the query needs it too.
+    const query = sanitizeSentence(typed.trim()).displayText;
+    if (!slot || query === "" || !(await this.load(bookId))) return [];
+    const withQuery = UNSPACED.test(query) ? await slot.text.sentencesWith(query, maxHits) : [];
+    const found = await this.#ask({ kind: "search", query, withQuery, maxHits });
+    if (!found?.length) return [];
+    const sentences = await slot.text.sentencesAt(found);
+    const tell = foundSentences(query);
+    return sentences.map((sentence, at) => tell(found[at] as number, sentence));
   }
 
   evict(): void {
@@ -183,84 +195,44 @@ export class SearchIndexClient {
     this.#endWorker(({ resolve }) => resolve(null));
   }
 
-  async #make(slot: Slot): Promise<void> {
-    // What can't be read is made anew.
-    const isStored = await this.#store.has(slot.textVersion).catch((error: unknown) => {
-      clientLogger.report.warn("[searchIndex] store read failed", error, { textVersion: slot.textVersion });
-      return false;
+  async #loadOnce(slot: Slot): Promise<void> {
+    slot.loaded ??= this.#load(slot).catch((error: unknown) => {
+      if (this.#active !== slot) return;
+      // The next search tries again.
+      slot.loaded = undefined;
+      throw error;
     });
-    if (isStored || this.#active !== slot) return;
-    await this.#open(slot, true);
-    await this.#finish(slot);
-  }
-
-  /** The worker has the whole new text. */
-  async #finish(slot: Slot): Promise<void> {
-    const { bookId, sentenceCount: sentences } = slot;
-    const startedAt = performance.now();
-    clientLogger.info("[searchIndex] build start", { bookId, sentences });
-    await this.#askFor(slot, { kind: "index" });
-    slot.loaded = Promise.resolve();
-    const buildMs = Math.round(performance.now() - startedAt);
-    clientLogger.info("[searchIndex] built", { bookId, sentences, buildMs });
-    void this.#keep(slot);
-  }
-
-  /** Then the worker isn't needed any more, unless somebody searches. An index that can't be stored is made again. */
-  async #keep(slot: Slot): Promise<void> {
-    const { textVersion, language, sentenceCount } = slot;
-    try {
-      await slot.whenStored();
-      await this.#store.write(textVersion, { parts: this.#newParts(slot), language, sentenceCount });
-    } catch (error) {
-      if (this.#active === slot) clientLogger.report.warn("[searchIndex] store write failed", error, { textVersion });
-    }
-    if (this.#active !== slot || slot.isAsked) return;
-    slot.loaded = undefined;
-    this.#endWorker(({ resolve }) => resolve(null));
+    await slot.loaded;
   }
 
   async #load(slot: Slot): Promise<void> {
-    const { bookId, textVersion } = slot;
-    await this.#open(slot, false);
-    const sentences = slot.sentenceCount;
-    clientLogger.info("[searchIndex] restore start", { bookId, textVersion, sentences });
+    const { bookId, textVersion, language, readIndex } = slot;
     try {
-      let sections = 0;
-      for await (const part of this.#store.read(textVersion)) {
-        await this.#askFor(slot, { kind: "import", part });
-        sections += 1;
+      const index = await readIndex?.();
+      if (index) {
+        const about = { bookId, sentences: index.sentenceCount, sections: index.parts.length };
+        clientLogger.info("[searchIndex] restore start", { ...about, textVersion });
+        await this.#askFor(slot, { kind: "import", language, ...index });
+        clientLogger.info("[searchIndex] restored", about);
+        return;
       }
-      await this.#askFor(slot, { kind: "import", part: null });
-      clientLogger.info("[searchIndex] restored", { bookId, sentences, sections });
     } catch (error) {
       if (this.#active !== slot) throw error;
       clientLogger.report.warn("[searchIndex] stored index can't be used", error, { textVersion });
-      // The next opening of the book stores another one.
-      await this.#store.remove(textVersion).catch(() => {});
-      await this.#askFor(slot, { kind: "index" });
+      slot.readIndex = undefined;
+      void this.index();
     }
+    const text = packSentences(await slot.text.all());
+    // What is asked next is answered after it.
+    this.#askFor(slot, { kind: "text", language, ...text }).catch(() => {
+      // And tells of the same failure.
+    });
   }
 
-  /** Brings the text into the worker. */
-  async #open(slot: Slot, isNew: boolean): Promise<void> {
-    const sentences = await slot.sentencesProvider();
-    slot.sentenceCount = 0;
-    await this.#askFor(slot, { kind: "open", language: slot.language });
-    await this.#sendText(slot, sentences, isNew);
-  }
-
-  async #sendText(slot: Slot, sentences: readonly SentenceRecord[], isNew: boolean): Promise<void> {
-    slot.sentenceCount += sentences.length;
-    await this.#askFor(slot, { kind: "text", isNew, ...packSentences(sentences) });
-  }
-
-  async *#newParts(slot: Slot): AsyncGenerator<IndexPart> {
-    for (;;) {
-      const part = await this.#askFor(slot, { kind: "export" });
-      if (!part) return;
-      yield part;
-    }
+  /** Nobody searches. */
+  #rest(slot: Slot): void {
+    slot.loaded = undefined;
+    this.#endWorker(({ resolve }) => resolve(null));
   }
 
   /** Fails when the book has been dropped. */

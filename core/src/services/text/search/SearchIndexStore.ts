@@ -2,6 +2,7 @@ import { clientLogger } from "#core/base/logging/clientLogger.ts";
 import type { SqliteHost } from "#core/data/sqlite/SqliteHost.ts";
 import { PAGINATION_VERSION } from "../pages/pages.ts";
 import type { IndexPart } from "./indexParts.ts";
+import type { StoredIndex } from "./searchIndexMessages.ts";
 
 /** Raise it with the way texts are tokenized and indexed. */
 const INDEXING_VERSION = 2;
@@ -11,12 +12,6 @@ const SEARCH_INDEX_VERSION = PAGINATION_VERSION * 100 + INDEXING_VERSION;
 const NUMBER_END = "/";
 /** Of a row that follows the last part, after the numbers that other keys begin with. An index without it isn't whole. */
 const END_KEY = "end";
-
-export interface SearchIndexBlob {
-  parts: AsyncIterable<IndexPart>;
-  language: string;
-  sentenceCount: number;
-}
 
 /** Keeps the search indexes of texts, as long as their sentences are kept. */
 export class SearchIndexStore {
@@ -36,31 +31,35 @@ export class SearchIndexStore {
   }
 
   /** Fails when no whole index is stored. */
-  async *read(textVersion: string): AsyncGenerator<IndexPart> {
+  async read(textVersion: string): Promise<StoredIndex> {
     const host = await this.#loadHost();
     const key = [textVersion, SEARCH_INDEX_VERSION];
-    const rows = await host.queryAll<{ name: string }>(
-      "SELECT section_key AS name FROM search_index_blobs WHERE content_hash = ? AND version = ? ORDER BY section_key",
+    const rows = await host.queryAll<{ name: string; sentenceCount: number }>(
+      `SELECT section_key AS name, sentence_count AS sentenceCount FROM search_index_blobs
+       WHERE content_hash = ? AND version = ? ORDER BY section_key`,
       key,
     );
-    if (rows.pop()?.name !== END_KEY) throw new Error("[searchIndexStore] no whole index");
+    const end = rows.pop();
+    if (end?.name !== END_KEY) throw new Error("[searchIndexStore] no whole index");
     clientLogger.info("[searchIndexStore] read hit", {
       textVersion,
       version: SEARCH_INDEX_VERSION,
       sections: rows.length,
     });
+    const parts: IndexPart[] = [];
     // One by one, so that the page has time for other things.
     for (const { name } of rows) {
       const [row] = await host.queryAll<{ data: Uint8Array<ArrayBuffer> }>(
         "SELECT CAST(section_data AS BLOB) AS data FROM search_index_blobs WHERE content_hash = ? AND version = ? AND section_key = ?",
         [...key, name],
       );
-      yield { section: name.slice(name.indexOf(NUMBER_END) + 1), data: row?.data ?? new Uint8Array() };
+      parts.push({ section: name.slice(name.indexOf(NUMBER_END) + 1), data: row?.data ?? new Uint8Array() });
     }
+    return { parts, sentenceCount: end.sentenceCount };
   }
 
-  /** Takes as long as the parts do, so nobody else is kept waiting for a transaction. */
-  async write(textVersion: string, { parts, language, sentenceCount }: SearchIndexBlob): Promise<void> {
+  /** Part by part as well, so that nobody else is kept waiting for a transaction. */
+  async write(textVersion: string, language: string, { parts, sentenceCount }: StoredIndex): Promise<void> {
     const host = await this.#loadHost();
     const createdAt = Date.now();
     let count = 0;
@@ -88,7 +87,7 @@ export class SearchIndexStore {
     };
     clientLogger.info("[searchIndexStore] write start", { textVersion, version: SEARCH_INDEX_VERSION });
     await this.remove(textVersion);
-    for await (const { section, data } of parts) {
+    for (const { section, data } of parts) {
       await insert(String(count).padStart(6, "0") + NUMBER_END + section, data);
     }
     const sections = count;

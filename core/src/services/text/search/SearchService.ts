@@ -1,10 +1,10 @@
-import { clientLogger } from "#core/base/logging/clientLogger.ts";
 import type { FoundSentence } from "./foundSentence.ts";
-import type { NewTextIndex, SearchableBook, SearchIndexClient } from "./SearchIndexClient.ts";
+import type { NewText, SearchableBook, SearchIndexClient } from "./SearchIndexClient.ts";
 
 /** A sentence of the open book that a search has found. */
 export interface SearchMatch extends FoundSentence {
-  firstPage: number;
+  /** Null until the pages are laid out. */
+  firstPage: number | null;
   hitCount: number;
   pages: number[];
 }
@@ -12,8 +12,8 @@ export interface SearchMatch extends FoundSentence {
 export interface SearchSurroundings {
   /** Whether the open book can be searched. */
   publishReady(isReady: boolean): void;
-  /** The page of a sentence in the layout of now. */
-  pageOf(sentenceIdx: number): number;
+  /** The page of a sentence in the layout of now; null while that is being made. */
+  pageOf(sentenceIdx: number): number | null;
 }
 
 /** Full-text search in the open book. */
@@ -29,40 +29,31 @@ export class SearchService {
     this.#surroundings = surroundings;
   }
 
-  /** Settles when the book can be searched, or when another one has taken its place. */
+  /** A book that has its pages. Settles when it can be searched, or when another one has taken its place. */
   async attachToBook(book: SearchableBook): Promise<void> {
-    const { bookId } = book;
-    const newest = this.#publish(false);
-    this.#attached = book;
-    try {
-      await this.#client.build(book);
-    } catch (error) {
-      clientLogger.report.warn("[searchService] index.build failed", error, { bookId });
-    }
-    if (newest === this.#newest && this.#client.isReady(bookId)) this.#publish(true);
+    await this.#open(book);
+    void this.#client.index();
   }
 
-  /** A text that is about to be attached, whose sentences are still being made. */
-  follow(book: SearchableBook): NewTextIndex | undefined {
-    return this.#client.follow(book);
+  /** A book whose text is being made: it can be searched before it has its pages. Undefined when the text is here already. */
+  markBuilding(book: SearchableBook): NewText | undefined {
+    const text = this.#client.openNew(book);
+    void this.#open(book);
+    return text;
   }
 
   detach(): void {
-    this.#publish(false);
+    this.#newest = {};
     this.#attached = undefined;
     this.#client.evict();
+    this.#surroundings.publishReady(false);
   }
 
-  /** The book gets new pages. Its index is kept: only another text needs another one. */
-  markBuilding(): void {
-    this.#publish(false);
-  }
-
-  /** The best matches first; none for a blank text. Waits for an index that is being built. */
+  /** The best matches first; none for a blank text. Waits for a text that is being made. */
   async query(bookId: string, text: string): Promise<SearchMatch[]> {
-    // The index may have been lost with its worker.
+    // It may have been lost with its worker.
     if (this.#attached?.bookId !== bookId) return [];
-    if (!this.isReady(bookId)) await this.attachToBook(this.#attached);
+    if (!this.isReady(bookId)) await this.#open(this.#attached);
     const found = await this.#client.search(bookId, text);
     return found.map((sentence) => this.#withPage(sentence));
   }
@@ -78,12 +69,17 @@ export class SearchService {
 
   #withPage(sentence: FoundSentence): SearchMatch {
     const page = this.#surroundings.pageOf(sentence.firstSentenceIdx);
-    return { ...sentence, firstPage: page, hitCount: 1, pages: [page] };
+    return { ...sentence, firstPage: page, hitCount: 1, pages: page === null ? [] : [page] };
   }
 
-  #publish(isReady: boolean): object {
-    this.#newest = {};
-    this.#surroundings.publishReady(isReady);
-    return this.#newest;
+  async #open(book: SearchableBook): Promise<void> {
+    const newest = {};
+    this.#newest = newest;
+    this.#attached = book;
+    const opened = this.#client.open(book);
+    const publish = () => this.#surroundings.publishReady(this.#client.isReady(book.bookId));
+    publish();
+    await opened;
+    if (newest === this.#newest) publish();
   }
 }

@@ -1,12 +1,21 @@
+import { patternOf } from "./patternOf.ts";
 import type { WordIndex } from "./wordIndex.ts";
 
 /** Sentences by how near to their beginning a word stands, as the full-text library has them. */
 export type RankedSentences = number[][];
 
+/** Tells in which sentences a word stands. */
+export interface WordLists {
+  /** With a word that begins so. */
+  withBeginning(beginning: string): RankedSentences | undefined;
+  /** With this word, or one that becomes it when a letter is left out or changes places with the next. The first letter holds. */
+  withMisspelt(word: string): RankedSentences | undefined;
+}
+
 const RANKS = 9;
 
-/** Tells in which sentences a word stands. The lists are made when they are asked for, so a long book is indexed in no time. */
-export class SentenceLists {
+/** Those of an index. They are made when they are asked for, so a long book is indexed in no time. */
+export class SentenceLists implements WordLists {
   readonly #index: WordIndex;
   /** The places of all words in the text, word by word. */
   readonly #places: Uint32Array;
@@ -32,18 +41,15 @@ export class SentenceLists {
     this.#starts = starts;
   }
 
-  /** With a word that begins so. */
   withBeginning(beginning: string): RankedSentences | undefined {
     const [first, end] = this.#termsFrom(beginning);
     return this.#rank([this.#places.subarray(this.#starts[first], this.#starts[end])]);
   }
 
-  /** With this word, or one that becomes it when a letter is left out or changes places with the next. The first letter holds. */
   withMisspelt(word: string): RankedSentences | undefined {
     const { terms } = this.#index;
     const meant = new Set<number>();
-    const swapped = Array.from({ length: Math.max(0, word.length - 2) }, (_, at) => withSwapped(word, at + 1));
-    for (const spelling of [word, ...swapped]) {
+    for (const spelling of [word, ...withSwappedLetters(word)]) {
       const [at] = this.#termsFrom(spelling);
       if (terms[at] === spelling) meant.add(at);
     }
@@ -104,8 +110,11 @@ function rankOf(place: number, wordCount: number): number {
   return Math.floor(((RANKS - 1) / wordCount) * place + 1);
 }
 
-function withSwapped(word: string, at: number): string {
-  return word.slice(0, at) + word.charAt(at + 1) + word.charAt(at) + word.slice(at + 2);
+function withSwappedLetters(word: string): string[] {
+  return Array.from({ length: Math.max(0, word.length - 2) }, (_, before) => {
+    const at = before + 1;
+    return word.slice(0, at) + word.charAt(at + 1) + word.charAt(at) + word.slice(at + 2);
+  });
 }
 
 /** Whether a term is the word with one letter more, anywhere but in front. */
@@ -114,4 +123,12 @@ function hasOneMore(term: string, word: string): boolean {
   let same = 0;
   while (same < word.length && term.charCodeAt(same) === word.charCodeAt(same)) same += 1;
   return term.endsWith(word.slice(same));
+}
+
+/** Finds all texts that a word's lists can name, and others as well. Case and accents are those of the word. */
+export function traceOf(word: string): RegExp {
+  const withOneMore = Array.from({ length: word.length - 1 }, (_, before) => {
+    return `${patternOf(word.slice(0, before + 1))}[^]${patternOf(word.slice(before + 1))}`;
+  });
+  return new RegExp([...[word, ...withSwappedLetters(word)].map(patternOf), ...withOneMore].join("|"));
 }

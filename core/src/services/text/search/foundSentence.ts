@@ -1,6 +1,6 @@
 import { withAuthorsMarks, withoutFillers } from "../sentences/authorsMarks.ts";
-import { type SentenceRecord, sentenceRawEnd } from "../sentences/sentences.ts";
-import type { RankedHit } from "./rankHits.ts";
+import { type EnrichedSentence, sentenceRawEnd } from "../sentences/sentences.ts";
+import { patternOf } from "./patternOf.ts";
 
 /** What a search has found, whatever page it is on. */
 export interface FoundSentence {
@@ -16,19 +16,31 @@ export interface FoundSentence {
 /** So much of the sentence stands before the match. */
 const CONTEXT_HEAD = 30;
 
-export function foundSentence(sentence: SentenceRecord, { match }: RankedHit): FoundSentence {
-  const { sentenceIdx: firstSentenceIdx, rawStart, displayText } = sentence;
-  const found = { firstSentenceIdx, rawStart, rawEnd: sentenceRawEnd(sentence) };
-  const marked = withAuthorsMarks(sentence);
-  if (!match) return { ...found, context: withoutFillers(marked), matchOffsets: [] };
-  const start = contextStart(displayText, match.start);
-  const before = (start > 0 ? "…" : "") + withoutFillers(marked.slice(start, match.start));
-  const hit = withoutFillers(marked.slice(match.start, match.end));
-  return {
-    ...found,
-    context: before + hit + withoutFillers(marked.slice(match.end)),
-    matchOffsets: [{ start: before.length, length: hit.length }],
+/** Tells what has been found for a query, sentence by sentence. */
+export function foundSentences(query: string): (firstSentenceIdx: number, sentence: EnrichedSentence) => FoundSentence {
+  const findQuery = queryFinder(query);
+  return (firstSentenceIdx, sentence) => {
+    const { rawStart, displayText } = sentence;
+    const found = { firstSentenceIdx, rawStart, rawEnd: sentenceRawEnd(sentence) };
+    const marked = withAuthorsMarks(sentence);
+    const match = findQuery(displayText);
+    if (!match) return { ...found, context: withoutFillers(marked), matchOffsets: [] };
+    const start = contextStart(displayText, match.index);
+    const end = match.index + match[0].length;
+    const before = (start > 0 ? "…" : "") + withoutFillers(marked.slice(start, match.index));
+    const hit = withoutFillers(marked.slice(match.index, end));
+    return {
+      ...found,
+      context: before + hit + withoutFillers(marked.slice(end)),
+      matchOffsets: [{ start: before.length, length: hit.length }],
+    };
   };
+}
+
+/** Finds the query as it was typed, but for case and where its lines break. */
+function queryFinder(query: string): (text: string) => RegExpExecArray | null {
+  const pattern = new RegExp(query.split(/\s+/).map(patternOf).join("\\s+"), "iu");
+  return (text) => pattern.exec(text);
 }
 
 function contextStart(text: string, matchStart: number): number {

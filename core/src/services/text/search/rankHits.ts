@@ -1,18 +1,11 @@
 import { clientLogger } from "#core/base/logging/clientLogger.ts";
 import type { SearchHit } from "./BookSearchEngine.ts";
 
-/** What the worker has found. */
-export interface RankedHit {
-  sentenceIdx: number;
-  /** Where the query stands in the display text, if it is there as it was typed. */
-  match?: { start: number; end: number };
-}
-
 /** How many places a sentence gains for each neighbour that matches too. */
 const CONSECUTIVE_BONUS = 5;
 
-/** Neighbouring sentences stay together, in the order of the book. */
-export function rankHits(hits: readonly SearchHit[], query: string): RankedHit[] {
+/** The numbers of the sentences, the best first. Neighbouring ones stay together, in the order of the book. */
+export function rankHits(hits: readonly SearchHit[]): number[] {
   const groups: SearchHit[][] = [];
   for (const hit of hits.toSorted((a, b) => a.sentenceIdx - b.sentenceIdx)) {
     const group = groups.at(-1);
@@ -29,20 +22,5 @@ export function rankHits(hits: readonly SearchHit[], query: string): RankedHit[]
     .slice(0, 3)
     .map(({ group, score }) => ({ first: group[0]?.sentenceIdx, len: group.length, score }));
   clientLogger.info("[aggregateConsecutive] top groups", { hitCount: hits.length, groupCount: groups.length, top });
-  const findQuery = queryFinder(query);
-  return ranked.flatMap(({ group }) =>
-    group.map(({ sentenceIdx, displayText }) => {
-      const match = findQuery(displayText);
-      return match
-        ? { sentenceIdx, match: { start: match.index, end: match.index + match[0].length } }
-        : { sentenceIdx };
-    }),
-  );
-}
-
-/** Finds the query as it was typed, but for case and where its lines break. */
-function queryFinder(query: string): (text: string) => RegExpExecArray | null {
-  const words = query.split(/\s+/).map((word) => word.replace(/[\\^$.*+?()[\]{}|/]/g, "\\$&"));
-  const pattern = new RegExp(words.join("\\s+"), "iu");
-  return (text) => pattern.exec(text);
+  return ranked.flatMap(({ group }) => group.map(({ sentenceIdx }) => sentenceIdx));
 }

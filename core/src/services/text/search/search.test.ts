@@ -12,12 +12,9 @@ import type { ToSearchIndexWorker } from "./searchIndexMessages.ts";
 
 const layoutKey = { fontSize: 16, pageWidth: 1, pageHeight: 1, fontFamily: "" };
 
-/** What it takes to store a new index. */
-const BUILT = ["open", "index", "export", "end"];
-
 let memory: MemoryDatabase;
 let sentenceStore: SqliteSentenceStore;
-/** What the workers were asked for, in order, but for the pieces of a text and of a stored index. */
+/** What the workers were asked for, in order. */
 let asked: (ToSearchIndexWorker["kind"] | "end")[];
 let worker: SearchIndexWorker;
 
@@ -35,8 +32,7 @@ function startWorker(): SearchIndexWorker {
     onerror: null,
     terminate: () => asked.push("end"),
     async postMessage(message: ToSearchIndexWorker) {
-      const isPiece = message.kind === "text" || message.kind === "import";
-      if (!isPiece && message.kind !== asked.at(-1)) asked.push(message.kind);
+      asked.push(message.kind);
       const { requestId } = message;
       const answering = async () => core.handle(structuredClone(message));
       const data = await answering().then(
@@ -66,12 +62,24 @@ async function book(text: string, { language = "de", textVersion = "text" } = {}
   const sentences = [...enrichText(text, { stored: [], manual: [] })].flat();
   const records = sentences.map((sentence, sentenceIdx) => ({ ...sentence, sentenceIdx, pageNumber: 1 }));
   await sentenceStore.commit(textVersion, records as SentenceRecord[], layoutKey, 1, 1);
-  const sentencesProvider = () => sentenceStore.getRealAll(textVersion);
-  return { bookId: "book", textVersion, language, sentencesProvider, whenStored: async () => {} };
+  return {
+    bookId: "book",
+    textVersion,
+    language,
+    text: {
+      all: () => sentenceStore.getRealAll(textVersion),
+      sentencesAt: (numbers: readonly number[]) => sentenceStore.getRealSentences(textVersion, numbers),
+      sentencesWith: (shown: string, limit: number) => sentenceStore.findReal(textVersion, shown, limit),
+    },
+    whenStored: async () => {},
+  };
 }
 
 /** A new index can be searched before it is stored. */
-const isStored = () => expect.poll(() => asked.at(-1)).toBe("end");
+const isStored = () =>
+  expect
+    .poll(() => memory.database.select("SELECT 1 FROM search_index_blobs WHERE section_key = 'end'", []))
+    .toHaveLength(1);
 
 const wrapped = (text: string) => text.replace(/(.{40,50}) /g, "$1\n");
 
@@ -147,16 +155,16 @@ test("an index is built once for a text, and kept as long as the text", async ()
   expect(first.states).toEqual([false, true]);
   await isStored();
   // A new layout.
-  first.service.markBuilding();
   first.layout.sentencesPerPage = 2;
   await first.service.attachToBook(text);
+  expect(first.states).toEqual([false, true, true, true]);
   expect(await first.service.query("book", "Katze")).toMatchObject([{ firstPage: 1 }]);
-  expect(asked).toEqual([...BUILT, "open", "search"]);
+  expect(asked).toEqual(["text", "index", "end", "import", "search"]);
 
   const second = newService();
   await second.service.attachToBook(text);
   expect(await second.service.query("book", "Katze")).toHaveLength(1);
-  expect(asked.slice(6)).toEqual(["open", "search"]);
+  expect(asked.slice(5)).toEqual(["import", "search"]);
 
   const corrected = await book("Der Hund schläft. Die Kuh jagt.", { textVersion: "text+1" });
   expect(await memory.database.select("SELECT content_hash FROM search_index_blobs", [])).toEqual([]);
@@ -164,65 +172,91 @@ test("an index is built once for a text, and kept as long as the text", async ()
   expect(await second.service.query("book", "Katze")).toEqual([]);
 });
 
-test("who searches while the index is made isn't kept waiting until it is stored, nor is it read back", async () => {
+test("a book that is opened again is searched without reading it whole", async () => {
+  const text = await book("天气很好。我们昨天去图书馆看书。他走了。", { language: "zh" });
+  await newService().service.attachToBook(text);
+  await isStored();
+  sentenceStore = new SqliteSentenceStore(loadSqliteHost);
+  const readAll = vi.spyOn(sentenceStore, "getRealAll");
   const { service } = newService();
-  const attaching = service.attachToBook(await book("Der Hund schläft. Die Katze jagt."));
-  expect(await service.query("book", "Katze")).toHaveLength(1);
-  await attaching;
-  await expect
-    .poll(() => memory.database.select("SELECT 1 FROM search_index_blobs WHERE section_key = 'end'", []))
-    .toHaveLength(1);
-  expect(await service.query("book", "Hund")).toHaveLength(1);
-  expect(asked.filter((kind) => kind === "open" || kind === "end")).toEqual(["open"]);
+  await service.attachToBook(text);
+  for (const query of ["书馆", "我们"]) {
+    expect(await service.query("book", query)).toMatchObject([{ firstSentenceIdx: 1, rawStart: 5 }]);
+  }
+  expect(readAll).not.toHaveBeenCalled();
 });
 
-test("a text is indexed while it is laid out, and its index is stored after it", async () => {
+test("a new text can be searched as soon as it is whole, and is indexed when it has its pages", async () => {
   const { service, states } = newService();
   const stored = Promise.withResolvers<void>();
   const text = { ...(await book("Der Hund schläft. Die Katze jagt.")), whenStored: () => stored.promise };
-  const sentences = await text.sentencesProvider();
+  const sentences = await text.text.all();
 
-  service.follow(text)?.drop();
-  const index = service.follow(text);
-  index?.add(sentences.slice(0, 1));
-  expect(await service.query("book", "Hund")).toEqual([]);
-  index?.add(sentences.slice(1));
-  index?.end();
-  index?.drop();
-  expect(states).toEqual([]);
+  service.markBuilding(text)?.drop();
+  const newText = service.markBuilding(text);
+  newText?.add(sentences.slice(0, 1));
+  const asTyped = service.query("book", "Katze");
+  newText?.add(sentences.slice(1));
+  expect(states).not.toContain(true);
+  newText?.end();
+  newText?.drop();
+  expect(await asTyped).toMatchObject([{ firstSentenceIdx: 1 }]);
+  expect(states.at(-1)).toBe(true);
+  expect(service.markBuilding(text)).toBeUndefined();
+
+  states.length = 0;
   await service.attachToBook(text);
-  expect(states).toEqual([false, true]);
-  expect(await service.query("book", "Katze")).toMatchObject([{ firstSentenceIdx: 1 }]);
-  expect(asked).toEqual(["open", "index", "search"]);
-  expect(service.follow(text)).toBeUndefined();
+  expect(states).not.toContain(false);
+  expect(await service.query("book", "Hund")).toHaveLength(1);
+  expect(asked).toEqual(["text", "search", "index", "search"]);
   stored.resolve();
-  await expect
-    .poll(() => memory.database.select("SELECT 1 FROM search_index_blobs WHERE section_key = 'end'", []))
-    .toHaveLength(1);
+  await isStored();
 });
 
-test("a text whose layout was broken off is indexed when it has its pages", async () => {
+test("a text that was left half made is searched when it has its pages", async () => {
   const { service } = newService();
   const text = await book("Der Hund schläft. Die Katze jagt.");
-  const index = service.follow(text);
-  index?.add((await text.sentencesProvider()).slice(0, 1));
-  index?.drop();
+  const newText = service.markBuilding(text);
+  newText?.add((await text.text.all()).slice(0, 1));
+  newText?.drop();
   await Promise.resolve();
   await service.attachToBook(text);
   expect(await service.query("book", "Katze")).toHaveLength(1);
 });
 
+test("while a text has no index, the answers are the same", async () => {
+  const words = "alter Alte Älteste Altar Latte Ufer rufen Brücke Brücken ein eine einer 3.5 gibt's Baum Bäume".split(
+    " ",
+  );
+  const sentences = Array.from({ length: 400 }, (_, at) =>
+    Array.from({ length: 1 + (at % 14) }, (_, place) => words[(((at * 31 + place) * 48_271) % 65_537) % words.length]),
+  );
+  const text = await book(`${sentences.map((sentence) => sentence.join(" ")).join(". ")}.`);
+  const without = newService().service;
+  const newText = without.markBuilding(text);
+  newText?.add(await text.text.all());
+  newText?.end();
+  const { service } = newService();
+  await service.attachToBook(text);
+  await isStored();
+  for (const query of ["alt", "Atlar", "Brücke Ufer", "Bruke", "e", "3.5 Bäum", "gibt", "Baum. Ein Altar."]) {
+    const found = await without.query("book", query);
+    expect(found).not.toEqual([]);
+    expect(found).toEqual(await service.query("book", query));
+  }
+});
+
 test("a text that is removed while it is indexed leaves no index", async () => {
   const { service } = newService();
-  const text = await book("Der Hund schläft.");
-  const sentencesProvider = async () => {
-    const sentences = await text.sentencesProvider();
+  const { text, ...others } = await book("Der Hund schläft.");
+  const write = vi.spyOn(SearchIndexStore.prototype, "write");
+  const all = async () => {
+    const sentences = await text.all();
     await sentenceStore.deleteAll("text");
     return sentences;
   };
-  await service.attachToBook({ ...text, sentencesProvider });
-  await isStored();
-  expect(asked).toEqual(BUILT);
+  await service.attachToBook({ ...others, text: { ...text, all } });
+  await expect.poll(() => write.mock.settledResults[0]?.type).toBe("fulfilled");
   expect(await memory.database.select("SELECT content_hash FROM search_index_blobs", [])).toEqual([]);
 });
 
@@ -237,7 +271,7 @@ test("an index that was only partly written when the program ended is made anew"
   const { service } = newService();
   await service.attachToBook(text);
   expect(await service.query("book", "Katze")).toHaveLength(1);
-  expect(asked.slice(BUILT.length, BUILT.length + 2)).toEqual(["open", "index"]);
+  expect(asked.slice(0, 5)).toEqual(["text", "index", "end", "text", "index"]);
 });
 
 test("a damaged index and a dead worker are made up for", async () => {
@@ -249,7 +283,7 @@ test("a damaged index and a dead worker are made up for", async () => {
   const { service, states } = newService();
   await service.attachToBook(text);
   expect(await service.query("book", "Katze")).toHaveLength(1);
-  expect(asked).toEqual([...BUILT, "open", "index", "search"]);
+  expect(asked.slice(3)).toEqual(["import", "text", "index", "search"]);
 
   worker.postMessage = () => worker.onerror?.call(worker as Worker, { message: "out of memory" } as ErrorEvent);
   await expect(service.query("book", "Katze")).rejects.toThrow("out of memory");
@@ -258,24 +292,18 @@ test("a damaged index and a dead worker are made up for", async () => {
   expect(states.at(-1)).toBe(true);
 });
 
-test("a book that is left, or laid out anew, while its index is being built can't be searched", async () => {
-  const text = await book("Der Hund schläft.");
-  const other = newService();
-  const indexing = other.service.attachToBook(text);
-  other.service.markBuilding();
-  await indexing;
-  expect(other.states).not.toContain(true);
-
+test("a book that is left while it is being read can't be searched", async () => {
+  const { text, ...others } = await book("Der Hund schläft.");
   const { service, states } = newService();
   const failure = Promise.withResolvers<never>();
-  const sentencesProvider = vi.fn(() => failure.promise);
-  const attaching = service.attachToBook({ ...text, textVersion: "other", sentencesProvider });
+  const all = vi.fn(() => failure.promise);
+  const attaching = service.attachToBook({ ...others, textVersion: "other", text: { ...text, all } });
   const waiting = service.query("book", "Hund");
-  await expect.poll(() => sentencesProvider).toHaveBeenCalled();
+  await expect.poll(() => all).toHaveBeenCalled();
   service.detach();
   // Nobody wants to know any more.
   failure.reject(new Error("closed"));
   await attaching;
   expect(await waiting).toEqual([]);
-  expect(states).not.toContain(true);
+  expect(states.at(-1)).toBe(false);
 });

@@ -1,61 +1,45 @@
-import type { SentenceRecord } from "../sentences/sentences.ts";
-import type { IndexedSentence } from "./BookSearchEngine.ts";
+import type { EnrichedSentence } from "../sentences/sentences.ts";
 import type { IndexPart } from "./indexParts.ts";
-import type { RankedHit } from "./rankHits.ts";
 
-/** Sentences in few pieces: thousands of records would hold up the page while they are copied. */
-export interface IndexedText {
+/** What is shown of a text. In few pieces: thousands of sentences would hold up the page while they are copied. */
+export interface ShownText {
   displayText: string;
   /** Where each sentence ends in `displayText`. */
   displayEnds: Uint32Array;
-  rawStarts: Uint32Array;
 }
 
-export function packSentences(sentences: readonly SentenceRecord[]): IndexedText {
-  const displayEnds = new Uint32Array(sentences.length);
-  const rawStarts = new Uint32Array(sentences.length);
+export function packSentences(sentences: readonly EnrichedSentence[]): ShownText {
   let end = 0;
-  for (const [at, { displayText, rawStart }] of sentences.entries()) {
-    end += displayText.length;
-    displayEnds[at] = end;
-    rawStarts[at] = rawStart;
-  }
-  return { displayText: sentences.map(({ displayText }) => displayText).join(""), displayEnds, rawStarts };
+  const displayEnds = Uint32Array.from(sentences, ({ displayText }) => (end += displayText.length));
+  return { displayText: sentences.map(({ displayText }) => displayText).join(""), displayEnds };
 }
 
-export function unpackSentences(
-  { displayText, displayEnds, rawStarts }: IndexedText,
-  firstSentenceIdx: number,
-): IndexedSentence[] {
-  return Array.from(rawStarts, (rawStart, at) => ({
-    sentenceIdx: firstSentenceIdx + at,
-    rawStart,
-    displayText: displayText.slice(displayEnds[at - 1] ?? 0, displayEnds[at]),
-  }));
+export function unpackSentences({ displayText, displayEnds }: ShownText): { displayText: string }[] {
+  return Array.from(displayEnds, (end, at) => ({ displayText: displayText.slice(displayEnds[at - 1] ?? 0, end) }));
+}
+
+/** An index as it is stored. */
+export interface StoredIndex {
+  parts: readonly IndexPart[];
+  sentenceCount: number;
 }
 
 export type SearchIndexRequest =
-  /** Comes first. */
-  | { kind: "open"; language: string }
-  /** The next piece of the text. The words of a new text are looked at as it comes. */
-  | ({ kind: "text"; isNew: boolean } & IndexedText)
-  /** The text is whole, and there is no index of it to import. */
+  /** Has no index yet. */
+  | ({ kind: "text"; language: string } & ShownText)
+  /** Asks for the index of that text. */
   | { kind: "index" }
-  | { kind: "export" }
-  /** Null after the last part. */
-  | { kind: "import"; part: IndexPart | null }
-  | { kind: "search"; query: string; maxHits: number };
+  | ({ kind: "import"; language: string } & StoredIndex)
+  /** After a text or an index. `withQuery` are the sentences that have the query in them as it was typed. */
+  | { kind: "search"; query: string; withQuery: readonly number[]; maxHits: number };
 
 /** What the worker answers to each kind. */
 export interface SearchIndexAnswers {
-  open: null;
   text: null;
-  index: null;
-  /** The next part of a new index; null after the last. */
-  export: IndexPart | null;
+  index: StoredIndex;
   import: null;
-  /** Null when the book was left meanwhile. */
-  search: RankedHit[] | null;
+  /** The numbers of the sentences found, the best first. Null when the book was left meanwhile. */
+  search: number[] | null;
 }
 
 export type ToSearchIndexWorker = SearchIndexRequest & { requestId: number };

@@ -20,7 +20,7 @@ export function searchTokenizer(language: string): (texts: readonly string[]) =>
         end += LINE_END.length + (texts[at] as string).length;
       }
       if (!isWordLike && !/[\p{L}\p{N}]/u.test(segment)) continue;
-      const term = terms.get(segment) ?? normalizeTerm(segment);
+      const term = terms.get(segment) ?? foldText(segment).slice(0, LONGEST_TERM);
       terms.set(segment, term);
       if (term) tokens[at]?.push(term);
     }
@@ -28,6 +28,6 @@ export function searchTokenizer(language: string): (texts: readonly string[]) =>
   };
 }
 
-function normalizeTerm(term: string): string {
-  return term.normalize("NFKC").toLowerCase().normalize("NFD").replace(COMBINING_MARKS, "").slice(0, LONGEST_TERM);
+export function foldText(text: string): string {
+  return text.normalize("NFKC").toLowerCase().normalize("NFD").replace(COMBINING_MARKS, "");
 }

@@ -17,41 +17,45 @@ const PIECES_AT_ONCE = 1000;
 
 /** Takes the sentences of a text in order, in as many portions as they come, and gives the index of them all. */
 export class WordIndexer {
-  readonly #language: string;
+  readonly #tokenize: (texts: readonly string[]) => string[][];
   /** What stands between two blanks, numbered as it comes. It is cut into words once, however often it comes again. */
   readonly #pieces = new Map<string, number>();
+  /** The words of each piece. */
+  readonly #wordsOf: string[][] = [];
   /** The whole text, by the numbers of its pieces. */
   readonly #text: number[] = [];
   /** Where each sentence ends in `#text`. */
   readonly #ends: number[] = [];
 
   constructor(language: string) {
-    this.#language = language;
-  }
-
-  get sentenceCount(): number {
-    return this.#ends.length;
+    this.#tokenize = searchTokenizer(language);
   }
 
   add(sentences: readonly { displayText: string }[]): void {
+    let unknown: string[] = [];
+    const learn = () => {
+      for (const words of this.#tokenize(unknown)) this.#wordsOf.push(words);
+      unknown = [];
+    };
     for (const { displayText } of sentences) {
       for (const piece of displayText.split(BLANK)) {
         let number = this.#pieces.get(piece);
         if (number === undefined) {
           number = this.#pieces.size;
           this.#pieces.set(piece, number);
+          if (unknown.push(piece) === PIECES_AT_ONCE) learn();
         }
         this.#text.push(number);
       }
       this.#ends.push(this.#text.length);
     }
+    learn();
   }
 
   finish(): WordIndex {
-    const wordsOf = this.#wordsOfPieces();
-    const terms = [...new Set(wordsOf.flat())].sort();
+    const terms = [...new Set(this.#wordsOf.flat())].sort();
     const places = new Map(terms.map((term, place) => [term, place]));
-    const placesOf = wordsOf.map((words) => words.map((word) => places.get(word) as number));
+    const placesOf = this.#wordsOf.map((words) => words.map((word) => places.get(word) as number));
     const words: number[] = [];
     let at = 0;
     const sentenceEnds = Uint32Array.from(this.#ends, (end) => {
@@ -61,15 +65,5 @@ export class WordIndexer {
       return words.length;
     });
     return { terms, words: Uint32Array.from(words), sentenceEnds };
-  }
-
-  #wordsOfPieces(): string[][] {
-    const tokenize = searchTokenizer(this.#language);
-    const pieces = [...this.#pieces.keys()];
-    const words: string[][] = [];
-    for (let start = 0; start < pieces.length; start += PIECES_AT_ONCE) {
-      words.push(...tokenize(pieces.slice(start, start + PIECES_AT_ONCE)));
-    }
-    return words;
   }
 }

@@ -81,6 +81,16 @@ export function sentencesOfPage(sentences: readonly SentenceRecord[], pageNumber
   return sentences.slice(firstFrom(pageNumber), firstFrom(pageNumber + 1));
 }
 
+/** The places of the first sentences that show a text. */
+export function sentencesWith(sentences: readonly EnrichedSentence[], shown: string, limit: number): number[] {
+  const found: number[] = [];
+  for (const [at, { displayText }] of sentences.entries()) {
+    if (found.length === limit) break;
+    if (displayText.includes(shown)) found.push(at);
+  }
+  return found;
+}
+
 export function sentenceAtRawOffset<S extends EnrichedSentence>(sentences: readonly S[], rawOffset: number): S | null {
   return sentencesInRawRange(sentences, rawOffset, rawOffset + 1)[0] ?? null;
 }

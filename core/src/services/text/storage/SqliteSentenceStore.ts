@@ -1,7 +1,7 @@
 import { loadSqliteHost } from "#core/data/sqlite/loadSqliteHost.ts";
 import type { SqlExecutor, SqliteHost, TransactionHandle } from "#core/data/sqlite/SqliteHost.ts";
 import type { LayoutKey, PageBoundary, SentenceMeta } from "../pages/pages.ts";
-import { type SentenceRecord, sentencesOfPage } from "../sentences/sentences.ts";
+import { type SentenceRecord, sentencesOfPage, sentencesWith } from "../sentences/sentences.ts";
 import {
   INSERT_SENTENCES,
   SENTENCE_COLUMNS,
@@ -13,8 +13,8 @@ import {
 } from "./sentenceRows.ts";
 import { TEXT_VERSION_SEPARATOR } from "./textVersion.ts";
 
-/** One answer of the bridge is handled in one go, so a whole book comes in several. */
-const ROWS_PER_READ = 4000;
+/** One answer of the bridge is handled in one go, so a whole book comes in many. */
+const ROWS_PER_READ = 1000;
 /** Few enough that writing them out doesn't hold up the page. */
 const ROWS_PER_WRITE = 500;
 
@@ -36,6 +36,8 @@ export class SqliteSentenceStore {
    * for the database, which may have much to write.
    */
   #whole: { textVersion: string; records: readonly SentenceRecord[] } | undefined;
+  /** Counted, to tell whether a text has changed while it was read. */
+  #writes = 0;
 
   constructor(loadHost: () => Promise<SqliteHost>) {
     this.#loadHost = loadHost;
@@ -123,24 +125,48 @@ export class SqliteSentenceStore {
   }
 
   async getRealAll(textVersion: string): Promise<SentenceRecord[]> {
-    if (this.#whole?.textVersion === textVersion) return [...this.#whole.records];
-    const host = await this.#loadHost();
-    const records = await host.transaction(async (tx) => {
-      const read: SentenceRecord[] = [];
+    for (;;) {
+      if (this.#whole?.textVersion === textVersion) return [...this.#whole.records];
+      const host = await this.#loadHost();
+      const writes = this.#writes;
+      const records: SentenceRecord[] = [];
       let part: SentenceRecord[];
       do {
+        // No transaction: a search or a page that is asked for meanwhile gets its turn.
         part = await selectSentences(
-          tx,
+          host,
           textVersion,
           `AND sentence_idx >= ? ORDER BY sentence_idx LIMIT ${ROWS_PER_READ}`,
-          [read.length],
+          [records.length],
         );
-        for (const record of part) read.push(record);
+        for (const record of part) records.push(record);
       } while (part.length === ROWS_PER_READ);
-      return read;
-    });
-    this.#whole = { textVersion, records };
-    return [...records];
+      if (writes === this.#writes) this.#whole = { textVersion, records };
+    }
+  }
+
+  /** In the order of `sentenceIdxs`. */
+  async getRealSentences(textVersion: string, sentenceIdxs: readonly number[]): Promise<SentenceRecord[]> {
+    const whole = this.#whole;
+    if (whole?.textVersion === textVersion) return sentenceIdxs.flatMap((at) => whole.records[at] ?? []);
+    const host = await this.#loadHost();
+    const records = await selectSentences(host, textVersion, "AND sentence_idx IN (SELECT value FROM json_each(?))", [
+      JSON.stringify(sentenceIdxs),
+    ]);
+    const byIdx = new Map(records.map((record) => [record.sentenceIdx, record]));
+    return sentenceIdxs.flatMap((at) => byIdx.get(at) ?? []);
+  }
+
+  /** The first sentences that show a text. */
+  async findReal(textVersion: string, shown: string, limit: number): Promise<number[]> {
+    if (this.#whole?.textVersion === textVersion) return sentencesWith(this.#whole.records, shown, limit);
+    const host = await this.#loadHost();
+    const rows = await host.queryAll<{ at: number }>(
+      `SELECT sentence_idx AS at FROM sentences_real WHERE content_hash = ? AND instr(display_text, ?)
+       ORDER BY sentence_idx LIMIT ?`,
+      [textVersion, shown, limit],
+    );
+    return rows.map(({ at }) => at);
   }
 
   async getRealRange(textVersion: string, from: number, to: number): Promise<SentenceRecord[]> {
@@ -180,8 +206,12 @@ export class SqliteSentenceStore {
   ): Promise<void> {
     this.#whole = undefined;
     const host = await this.#loadHost();
-    await host.transaction(work);
-    this.#whole = records && { textVersion, records };
+    try {
+      await host.transaction(work);
+      this.#whole = records && { textVersion, records };
+    } finally {
+      this.#writes += 1;
+    }
   }
 }
 
@@ -189,7 +219,7 @@ function selectSentences(
   executor: SqlExecutor,
   textVersion: string,
   condition: string,
-  params: number[],
+  params: (number | string)[],
 ): Promise<SentenceRecord[]> {
   return executor
     .queryAll<SentenceRow>(`SELECT ${SENTENCE_COLUMNS} FROM sentences_real WHERE content_hash = ? ${condition}`, [
