@@ -1,4 +1,4 @@
-import { patternOf } from "./patternOf.ts";
+import { hasOneMore, withSwappedLetters } from "./spellings.ts";
 import type { WordIndex } from "./wordIndex.ts";
 
 /** Sentences by how near to their beginning a word stands, as the full-text library has them. */
@@ -105,30 +105,7 @@ export class SentenceLists implements WordLists {
 }
 
 /** Of a long sentence, each rank takes a part; the first word has one for itself. */
-function rankOf(place: number, wordCount: number): number {
+export function rankOf(place: number, wordCount: number): number {
   if (place === 0 || wordCount <= RANKS) return place;
   return Math.floor(((RANKS - 1) / wordCount) * place + 1);
-}
-
-function withSwappedLetters(word: string): string[] {
-  return Array.from({ length: Math.max(0, word.length - 2) }, (_, before) => {
-    const at = before + 1;
-    return word.slice(0, at) + word.charAt(at + 1) + word.charAt(at) + word.slice(at + 2);
-  });
-}
-
-/** Whether a term is the word with one letter more, anywhere but in front. */
-function hasOneMore(term: string, word: string): boolean {
-  if (term.length !== word.length + 1) return false;
-  let same = 0;
-  while (same < word.length && term.charCodeAt(same) === word.charCodeAt(same)) same += 1;
-  return term.endsWith(word.slice(same));
-}
-
-/** Finds all texts that a word's lists can name, and others as well. Case and accents are those of the word. */
-export function traceOf(word: string): RegExp {
-  const withOneMore = Array.from({ length: word.length - 1 }, (_, before) => {
-    return `${patternOf(word.slice(0, before + 1))}[^]${patternOf(word.slice(before + 1))}`;
-  });
-  return new RegExp([...[word, ...withSwappedLetters(word)].map(patternOf), ...withOneMore].join("|"));
 }

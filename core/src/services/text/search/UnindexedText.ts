@@ -1,80 +1,62 @@
-import { type RankedSentences, SentenceLists, traceOf, type WordLists } from "./SentenceLists.ts";
-import { foldText } from "./tokenizeForSearch.ts";
+import { type RankedSentences, rankOf, type WordLists } from "./SentenceLists.ts";
+import { hasOneMore, traceOf, withSwappedLetters } from "./spellings.ts";
+import { foldText, searchTokenizer } from "./tokenizeForSearch.ts";
 import { type WordIndex, WordIndexer } from "./wordIndex.ts";
 
 interface ShownSentence {
   displayText: string;
 }
 
-const NOTHING: ShownSentence = { displayText: "" };
-/** Surely one word, whatever the language. */
-const PLAIN_WORD = /(?<=^| )[A-Za-z]+(?=[,.;!?]?(?: |$))/g;
-
 /** Finds what an index of the text would find. It looks through the whole text for each word, but is ready at once. */
 export class UnindexedText implements WordLists {
   readonly #language: string;
   readonly #sentences: readonly ShownSentence[];
+  readonly #tokenize: (texts: readonly string[]) => string[][];
+  /** As terms are compared. */
   #folded: string[] | undefined;
-  /** By the words that have been asked for. */
-  readonly #lists = new Map<string, SentenceLists>();
-  #ofAllWords: SentenceLists | undefined;
-  #index: WordIndex | undefined;
-  /** So many characters may be indexed for single words. After that it pays to index the whole text. */
-  #charsLeft: number;
+  /** Of the sentences that have been looked at more closely. */
+  readonly #terms = new Map<number, string[]>();
 
   constructor(language: string, sentences: readonly ShownSentence[]) {
     this.#language = language;
     this.#sentences = sentences;
-    this.#charsLeft = lengthOf(sentences);
-  }
-
-  withBeginning(word: string): RankedSentences | undefined {
-    return this.#listsOf(word).withBeginning(word);
-  }
-
-  withMisspelt(word: string): RankedSentences | undefined {
-    return this.#listsOf(word).withMisspelt(word);
+    this.#tokenize = searchTokenizer(language);
   }
 
   index(): WordIndex {
-    this.#index ??= this.#indexOf(this.#sentences);
-    return this.#index;
-  }
-
-  #listsOf(word: string): SentenceLists {
-    const known = this.#ofAllWords ?? this.#lists.get(word);
-    if (known) return known;
-    const sentences = this.#sentencesFor(word);
-    this.#charsLeft -= lengthOf(sentences);
-    if (this.#charsLeft < 0) {
-      this.#ofAllWords = new SentenceLists(this.index());
-      return this.#ofAllWords;
-    }
-    const lists = new SentenceLists(this.#indexOf(sentences));
-    this.#lists.set(word, lists);
-    return lists;
-  }
-
-  /** Only those that may hold it, with one and the same word in the place of most others: that is indexed in no time. */
-  #sentencesFor(word: string): ShownSentence[] {
-    this.#folded ??= this.#sentences.map(({ displayText }) => foldText(displayText));
-    const trace = traceOf(word);
-    const initial = word.charAt(0);
-    const other = initial === "a" ? "b" : "a";
-    const keepSimilar = (found: string) => (found.charAt(0).toLowerCase() === initial ? found : other);
-    return this.#folded.map((folded, at) => {
-      if (!trace.test(folded)) return NOTHING;
-      return { displayText: (this.#sentences[at] as ShownSentence).displayText.replace(PLAIN_WORD, keepSimilar) };
-    });
-  }
-
-  #indexOf(sentences: readonly ShownSentence[]): WordIndex {
     const indexer = new WordIndexer(this.#language);
-    indexer.add(sentences);
+    indexer.add(this.#sentences);
     return indexer.finish();
   }
-}
 
-function lengthOf(sentences: readonly ShownSentence[]): number {
-  return sentences.reduce((length, { displayText }) => length + displayText.length, 0);
+  withBeginning(beginning: string): RankedSentences | undefined {
+    return this.#rank(beginning, (term) => term.startsWith(beginning));
+  }
+
+  withMisspelt(word: string): RankedSentences | undefined {
+    const spellings = new Set([word, ...withSwappedLetters(word)]);
+    return this.#rank(word, (term) => spellings.has(term) || hasOneMore(term, word));
+  }
+
+  #rank(word: string, isMeant: (term: string) => boolean): RankedSentences | undefined {
+    const ranked: RankedSentences = [];
+    for (const [sentence, terms] of this.#sentencesThatMayHold(word)) {
+      const place = terms.findIndex(isMeant);
+      if (place < 0) continue;
+      const rank = rankOf(place, terms.length);
+      ranked[rank] ??= [];
+      ranked[rank].push(sentence);
+    }
+    return ranked.length > 0 ? ranked : undefined;
+  }
+
+  #sentencesThatMayHold(word: string): [number, string[]][] {
+    this.#folded ??= this.#sentences.map(({ displayText }) => foldText(displayText));
+    const trace = traceOf(word);
+    const found = [...this.#folded.keys()].filter((at) => trace.test(this.#folded?.[at] as string));
+    const unknown = found.filter((at) => !this.#terms.has(at));
+    const texts = unknown.map((at) => (this.#sentences[at] as ShownSentence).displayText);
+    for (const [at, terms] of this.#tokenize(texts).entries()) this.#terms.set(unknown[at] as number, terms);
+    return found.map((at) => [at, this.#terms.get(at) as string[]]);
+  }
 }

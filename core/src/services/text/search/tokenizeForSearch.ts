@@ -4,8 +4,28 @@ const LINE_END = "\n";
 /** An index has each beginning of a word. What is longer than this, such as a picture saved as text, isn't one. */
 const LONGEST_TERM = 64;
 
+/** In English without these, the words are plain to see. */
+const SURPRISES = /[^A-Za-z \n.,;!?()"'-]|\.[A-Za-z]|[A-Za-z]{65}/;
+const PLAIN_WORDS = /[a-z]+(?:'[a-z]+)*/g;
+
 /** Finds the words of each text as they are compared: without case and accents. For indexed texts and queries alike. */
 export function searchTokenizer(language: string): (texts: readonly string[]) => string[][] {
+  const segment = segmentingTokenizer(language);
+  return (texts) => {
+    const others: number[] = [];
+    const tokens = texts.map((text, at): string[] => {
+      if (!SURPRISES.test(text)) return text.toLowerCase().match(PLAIN_WORDS) ?? [];
+      others.push(at);
+      return [];
+    });
+    for (const [place, found] of segment(others.map((at) => texts[at] as string)).entries()) {
+      tokens[others[place] as number] = found;
+    }
+    return tokens;
+  };
+}
+
+function segmentingTokenizer(language: string): (texts: readonly string[]) => string[][] {
   const segmenter = new Intl.Segmenter(language, { granularity: "word" });
   /** By the words as they are written. Each is held once, however often it occurs. */
   const terms = new Map<string, string>();
