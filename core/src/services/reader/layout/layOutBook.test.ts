@@ -16,7 +16,6 @@ import { ReadingPreferences } from "../preferences/readingPreferences.ts";
 import { useReaderStore } from "../useReaderStore.ts";
 import { layOutAhead } from "./layoutAhead.ts";
 import { endLayout, type LayoutOptions, loadPaginationForBook } from "./loadPaginationForBook.ts";
-import { offerUnseenPages } from "./unseenPage.ts";
 
 type LayOutText = typeof import("#core/text/pagination/layOutText.ts").layOutText;
 
@@ -167,12 +166,13 @@ test("a book laid out while its file was confirmed opens with those pages, unles
   setFontLookup(desktopFontLookup);
   fonts.resolve();
   const remove = vi.fn();
-  offerUnseenPages(() => ({ element: document.createElement("div"), pageWidth: 600, pageHeight: 800, remove }));
+  const putPage = () => ({ element: document.createElement("div"), pageWidth: 600, pageHeight: 800, remove });
   const { fontSize } = ReadingPreferences.DEFAULT;
   const fontFamily = readerFontFamily(ReadingPreferences.DEFAULT, "en", false) ?? "";
   const openNew = async (id: string, pageWidth: number) => {
     const text = `${id} one. ${id} two. ${id} three.`;
-    layOutAhead({ text, contentHash: id, language: "en", toc: [], coverColor: null }, new AbortController().signal);
+    const book = { text, contentHash: id, language: "en", toc: [], coverColor: null };
+    layOutAhead(book, new AbortController().signal, putPage);
     open(id);
     useReaderStore.setState({ serverAnchorText: null, serverRawStart: null });
     const opening = layOut({ layoutKey: { fontSize, pageWidth, pageHeight: 800, fontFamily } });
@@ -186,5 +186,4 @@ test("a book laid out while its file was confirmed opens with those pages, unles
   expect(remove).toHaveBeenCalledOnce();
   lastPage = Promise.withResolvers();
   expect(await openNew("Berta", 500)).toBe(2);
-  offerUnseenPages(undefined);
 });

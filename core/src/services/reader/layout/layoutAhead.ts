@@ -9,10 +9,19 @@ import { SentenceCache } from "#core/text/storage/SentenceCache.ts";
 import { textVersionOf } from "#core/text/storage/textVersion.ts";
 import { readerFontFamily } from "../preferences/effectivePrefs.ts";
 import { useReadingPrefsStore } from "../preferences/useReadingPrefsStore.ts";
-import { putUnseenPage } from "./unseenPage.ts";
 
 /** A book that hasn't been opened by then may never be, and its sentences take memory. */
 const KEPT_MS = 60_000;
+
+/** A page of the reader that nobody sees, in the document and as large as the real one. */
+export interface UnseenPage extends Pick<LayoutKey, "pageWidth" | "pageHeight"> {
+  element: HTMLElement;
+  remove(): void;
+}
+
+export interface PageLook extends Pick<LayoutKey, "fontSize" | "fontFamily"> {
+  language: string;
+}
 
 interface Layout extends Pick<NewTextMemory, "tellText"> {
   /** Has the sentences of the pages that were given out, and those to come. */
@@ -29,13 +38,17 @@ interface LayoutAhead extends Layout {
 let ahead: LayoutAhead | undefined;
 
 /** Lays out a text that is about to become a book, until `signal` says that it won't. Nothing is stored. */
-export function layOutAhead(book: ImportedBook, signal: AbortSignal): void {
+export function layOutAhead(
+  book: ImportedBook,
+  signal: AbortSignal,
+  putPage: (look: PageLook) => UnseenPage | undefined,
+): void {
   stopLayoutAhead();
   const { text: rawContent, contentHash, language } = book;
   const { prefs } = useReadingPrefsStore.getState();
   const { fontSize } = prefs;
   const fontFamily = readerFontFamily(prefs, language, hasCjkCharacter(rawContent)) ?? "";
-  const page = signal.aborted ? undefined : putUnseenPage({ language, fontSize, fontFamily });
+  const page = signal.aborted ? undefined : putPage({ language, fontSize, fontFamily });
   if (!page) return;
 
   const { element: pageElement, pageWidth, pageHeight } = page;
