@@ -68,6 +68,7 @@ test.each([
     const damaged = readFileSync(path);
     restart();
     await expect(service.select("SELECT a FROM t", [])).rejects.toThrow("malformed");
+    expect(await service.select("SELECT a FROM t", [])).not.toEqual([]);
     const kept = await summary();
     expect(kept).toEqual({ rows: expect.any(Number), first: 1, last, name: "Ida" });
     expect(kept?.rows).toBeGreaterThan(min);

@@ -17,9 +17,9 @@ class Page extends EventEmitter {
     this.openHandler = handler;
   }
   /** Whether the window leaves for the address. */
-  leavesFor(url: string, event = "will-navigate"): boolean {
+  leavesFor(url: string, event = "will-navigate", isMainFrame = true): boolean {
     let stays = false;
-    this.emit(event, { url, isMainFrame: true, preventDefault: () => (stays = true) });
+    this.emit(event, { url, isMainFrame, preventDefault: () => (stays = true) });
     return !stays;
   }
 }
@@ -39,6 +39,8 @@ test.each([
   expect(page.leavesFor(url)).toBe(loads);
   expect(opened).toEqual(outside ? [url] : []);
   expect(page.leavesFor(url, "will-redirect")).toBe(loads);
+  // A frame inside the page finds no bridge.
+  expect(page.leavesFor(url, "will-redirect", false)).toBe(true);
 });
 
 test("no page gets a window of its own", () => {
