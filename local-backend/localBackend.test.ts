@@ -178,7 +178,7 @@ test("a reset link opens a page here, works once and ends every session", async 
   expect((await anyone("POST", "/auth/recovery/reset", late)).status).toBe(400);
   vi.useRealTimers();
   expect((await send("Sonne34")).status).toBe(200);
-  expect(await (await send("Sonne56")).text()).toContain("This link has expired");
+  expect(await (await send("Sonne56")).text()).toContain("<p>This link has expired");
   expect((await send("Sonne56", "Sonne56", older)).status).toBe(400);
 
   expect((await client(sessionToken)("GET", "/auth/me")).status).toBe(401);
@@ -586,8 +586,12 @@ test("of the words to review, those of one book or kind are given, and those tha
     (await ask("GET", `/reviews/due?${query}`)).body.entries.map(({ word }: { word: string }) => word);
   expect(await due(`bookId=${french}`)).toEqual(["arbre"]);
   expect(await due("posCategory=noun")).toEqual(["Baum", "arbre"]);
-  const { entries } = (await ask("GET", "/vocabulary/all")).body;
-  for (const { id } of entries) await ask("POST", "/reviews/grades", { entryId: id, grade: "know" });
+  const all = async () => (await ask("GET", "/vocabulary/all")).body.entries;
+  vi.useFakeTimers({ toFake: ["Date"], now: Date.now() + 60_000 });
+  const lastReviewedAt = new Date().toISOString();
+  for (const { id } of await all()) await ask("POST", "/reviews/grades", { entryId: id, grade: "know" });
+  vi.useRealTimers();
+  expect(await all()).toMatchObject([{ lastReviewedAt }, { lastReviewedAt }, { lastReviewedAt }]);
   expect([await due(""), (await due("showAll=1")).length]).toEqual([[], 3]);
 
   // What books leave behind stays apart by its language.
@@ -599,7 +603,7 @@ test("of the words to review, those of one book or kind are given, and those tha
   ]);
 });
 
-test("chapter entries, settings and dictionary keep what they are given", async () => {
+test("chapter entries, ink, settings and dictionary keep what they are given", async () => {
   const ask = await guest();
   const bookId = await addBook(ask, "Kapitel");
   const plain = { rawStart: 8, title: "Zwei", level: 1 };
@@ -608,6 +612,14 @@ test("chapter entries, settings and dictionary keep what they are given", async 
   await ask("POST", `/books/${bookId}/manual-toc`, override);
   const { entries } = (await ask("GET", `/books/${bookId}/manual-toc`)).body as { entries: ManualTocEntry[] };
   expect(entries).toMatchObject([override, { ...plain, hidden: false, kind: "manual" }]);
+
+  const marks = async () => (await ask("GET", `/books/${bookId}/ink`)).body.marks;
+  await ask("PUT", "/ink/ink-1", { bookId, kind: "circle" });
+  const [{ createdAt }] = await marks();
+  vi.useFakeTimers({ toFake: ["Date"], now: Date.now() + 60_000 });
+  await ask("PUT", "/ink/ink-1", { bookId, kind: "underline" });
+  vi.useRealTimers();
+  expect(await marks()).toMatchObject([{ kind: "underline", createdAt }]);
 
   await ask("PUT", `/books/${bookId}/settings`, { fontSize: 23, recallKinds: ["circle"] });
   const book = { id: bookId, title: "Kapitel", language: "de" };
