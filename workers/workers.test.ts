@@ -38,6 +38,15 @@ test("whoever asks for an index is answered, also when it is damaged", async () 
   expect(answerTo("import")).toEqual([{ requestId: 7, kind: "error", message: "damaged" }, { transfer: [] }]);
 });
 
+test("a question that can't be answered holds up none of the next", async () => {
+  await import("./measurementWorker.ts");
+  worker.postMessage.mockClear();
+  // Nobody has told it of a page yet.
+  for (const _question of [1, 2]) worker.onmessage({ data: { kind: "measure", paragraphs: [["Wald"]] } });
+  const error = { kind: "error", message: expect.any(String) };
+  await expect.poll(() => worker.postMessage.mock.calls).toEqual([[error], [error]]);
+});
+
 test("a scan gives its pages one by one, and a file that is none is reported", async () => {
   await import("./scanWorker.ts");
   const ask = (question: ToScanWorker["question"]) => {
