@@ -12,6 +12,7 @@ import { usePendingVerificationStore } from "./usePendingVerificationStore.ts";
 
 const pending = { userId: "u1", email: "ada@corvane.test" };
 const register = vi.fn();
+const login = vi.fn();
 const verifyEmailCode = vi.fn();
 const resendEmailCode = vi.fn();
 const resetPassword = vi.fn();
@@ -20,7 +21,7 @@ beforeEach(() => {
   register.mockReset().mockResolvedValue({ ok: true, pending });
   verifyEmailCode.mockReset().mockResolvedValue({ ok: false, status: 400, body: "{}" });
   resendEmailCode.mockReset();
-  setRepositories({ auth: { register, verifyEmailCode, resendEmailCode, resetPassword } as never });
+  setRepositories({ auth: { register, login, verifyEmailCode, resendEmailCode, resetPassword } as never });
   usePendingVerificationStore.getState().clear();
 });
 
@@ -82,7 +83,7 @@ test("a new code that can't go out yet says when it can; another address begins 
 });
 
 test("a new password is set only as it was typed twice, and leads to the sign-in", async () => {
-  resetPassword.mockResolvedValue({ ok: true });
+  resetPassword.mockResolvedValueOnce({ ok: false, status: 401, body: "{}" }).mockResolvedValue({ ok: true });
   await showScreen(<AuthCard mode="reset" userId="u1" secret="s" />);
   const send = async (password: string, repeated: string) => {
     fill({ "reset-password": password, "reset-confirm-password": repeated });
@@ -92,7 +93,28 @@ test("a new password is set only as it was typed twice, and leads to the sign-in
   await send("secret-1", "secret-2");
   expect(byTestId("auth-error-box").textContent).not.toBe("");
   expect(resetPassword).not.toHaveBeenCalled();
+  await send("secret-0", "secret-0");
+  expect(byTestId("auth-error-box").textContent).not.toBe("");
   await send("secret-1", "secret-1");
-  expect(resetPassword.mock.calls).toEqual([["u1", "s", "secret-1"]]);
+  expect(resetPassword.mock.lastCall).toEqual(["u1", "s", "secret-1"]);
   expect(byTestId("auth-notice").querySelector("a")?.getAttribute("href")).toBe("/login");
+});
+
+test("whoever signs in before the address is confirmed is asked for the code, also when they come back", async () => {
+  const guest = { label: "Guest", onGuest: () => {} };
+  const card = <AuthCard mode="login" onForgot={() => {}} onProvider={() => {}} notice="Cancelled" guest={guest} />;
+  const { rerender } = render(<MemoryRouter>{card}</MemoryRouter>);
+  login.mockResolvedValueOnce({ ok: false, status: 401, body: "{}" });
+  fill({ "login-email": pending.email, "login-password": "secret-1" });
+  submit("login-form");
+  await settle();
+  expect(byTestId("auth-error-box").textContent).not.toBe("Cancelled");
+  const body = JSON.stringify({ ...pending, pendingVerification: true });
+  login.mockResolvedValueOnce({ ok: false, status: 403, body });
+  submit("login-form");
+  await settle();
+  expect(byTestId("verify-code")).toBeTruthy();
+  rerender(null);
+  rerender(<MemoryRouter>{card}</MemoryRouter>);
+  expect(byTestId("verify-lede").textContent).toContain(pending.email);
 });

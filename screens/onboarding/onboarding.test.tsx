@@ -63,7 +63,9 @@ test("a provider gets its key, and the setup ends only once that is saved", asyn
   pick("local-ollama");
   pick("groq");
   await next();
-  type(byTestId<HTMLInputElement>("onboarding-key-input"), "gsk-1");
+  const key = byTestId<HTMLInputElement>("onboarding-key-input");
+  expect(key.type).toBe("password");
+  type(key, "gsk-1");
   disk.isFull = true;
   await next();
   expect(byTestId("wizard-header").textContent).toBe("Step 3 of 3");

@@ -7,9 +7,10 @@ import { AnchorService } from "#core/reader/position/AnchorService.ts";
 import { openPage } from "#core/reader/testing/openPage.ts";
 import { useReaderDialogs } from "#core/reader/useReaderDialogs.ts";
 import { useReaderStore } from "#core/reader/useReaderStore.ts";
-import { byTestId, press, settle, type } from "#design/testing/render.ts";
+import { byTestId, click, press, settle, type } from "#design/testing/render.ts";
 import { showScreen } from "#screens/testing/showScreen.tsx";
 import { BookmarkDialog } from "./BookmarkDialog.tsx";
+import { BookmarkList } from "./BookmarkList.tsx";
 import { ReaderBookmarkButton } from "./ReaderBookmarkButton.tsx";
 
 const create = vi.fn(async (_bookId: string, body: BookmarkCreateBody) => ({
@@ -40,7 +41,7 @@ test("a bookmark that can't be stored keeps its label, and marks the place where
   expect(create.mock.lastCall).toEqual(["local_a", body]);
 });
 
-test("the second half of a double click asks for no bookmark", async () => {
+test("the second half of a double click asks for no bookmark, and a marked page loses its own", async () => {
   openPage("Es war Nacht.");
   await showScreen(<ReaderBookmarkButton />);
   const press = (detail: number) => {
@@ -50,4 +51,27 @@ test("the second half of a double click asks for no bookmark", async () => {
   };
   expect([press(2), press(1)]).toEqual([undefined, true]);
   useReaderDialogs.getState().close("bookmark");
+  const deleteById = vi.fn(async () => {});
+  setRepositories({ bookmarks: { deleteById } as never });
+  act(() => useReaderStore.getState().addBookmark({ id: "m1", rawStart: 0 } as Bookmark));
+  press(1);
+  expect(deleteById.mock.calls).toEqual([["m1"]]);
+  expect(useReaderDialogs.getState().inputs.bookmark).toBeUndefined();
+  await settle();
+});
+
+test("the list of bookmarks marks the page's own, leads to the others, and closes behind them", async () => {
+  const page = openPage("Es war Nacht. Der Mond schien.");
+  const pages = [0, 14, 90].map((rawStart, at) => ({ pageNumber: at + 1, firstSentenceIdx: at, rawStart }));
+  const bookmarks = [90, 0].map(
+    (rawStart) => ({ id: `m${rawStart}`, bookId: "local_a", label: null, page: 9, rawStart, createdAt: "" }) as never,
+  );
+  const goToPage = vi.fn(async () => {});
+  useReaderStore.setState({ pageIndex: { pages }, bookmarks, goToPage, activePanel: "bookmarks" });
+  useReaderStore.setState({ currentPage: { ...page, rawStart: 0, rawEnd: 14 } });
+  await showScreen(<BookmarkList loading={false} bookmarks={bookmarks} />);
+  const rows = [...document.querySelectorAll<HTMLElement>("[data-instance=bookmark-item]")];
+  expect(rows.map((row) => row.querySelector("[data-active]") !== null)).toEqual([false, true]);
+  click(rows[0]!.querySelector<HTMLElement>("[data-testid=entry-row-open]")!);
+  expect([goToPage.mock.lastCall, useReaderStore.getState().activePanel]).toEqual([[3], "none"]);
 });

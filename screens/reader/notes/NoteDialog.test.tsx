@@ -158,10 +158,13 @@ test("what is typed at once is the title, and after Enter the text; with large l
   act(() => happyDOM.setViewport({ width: innerWidth }));
 });
 
-test("the Escape that ends a Chinese word leaves the note open", async () => {
+test("a note without a word isn't saved, and the Escape that ends a Chinese one leaves it open", async () => {
+  create.mockClear();
   render(<ReaderDialogs />);
   act(() => useReaderDialogs.getState().open("note", input));
   await settle();
+  press(byTestId("note-input-textarea"), "Enter", { ctrlKey: true });
+  expect(create).not.toHaveBeenCalled();
   press(byTestId("note-input-textarea"), "Escape", { isComposing: true });
   expect(byTestId("note-input-textarea")).toBeTruthy();
 });

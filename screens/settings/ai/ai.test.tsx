@@ -45,6 +45,7 @@ async function open(layout?: "desktop"): Promise<void> {
 test("a panel says that it has saved once it has, and what went wrong until then", async () => {
   await open();
   click(byTestId("llm-enable-on"));
+  expect(byTestId("model-select").textContent).toMatch(/deepseek/i);
   type(byTestId<HTMLInputElement>("api-key-input"), "sk-1");
   expect((await getTranslationConfig()).provider).toBe("none");
 
@@ -119,6 +120,16 @@ test("the models at a typed address are found and put to use", async () => {
   vi.unstubAllGlobals();
   expect(byTestId("local-runtime").textContent).toContain("vLLM");
   expect(await getTranslationConfig()).toMatchObject({ provider: "local", model: "qwen" });
+});
+
+test("each use may have a provider of its own, and the cloud may help out", async () => {
+  await saveTranslationConfig({ ...local, apiKeys: { groq: "gsk-1" } });
+  await open("desktop");
+  click(byTestId("feature-provider-chat"));
+  click(byTestId("feature-provider-chat-option-groq"));
+  click(byTestId("feature-fallback-toggle"));
+  await settle();
+  expect(await getTranslationConfig()).toMatchObject({ features: { chat: "groq" }, fallbackToCloud: true });
 });
 
 test("a connection that lacks something leads to what is missing", async () => {

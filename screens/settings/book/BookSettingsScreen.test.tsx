@@ -4,6 +4,8 @@ import { Route, Routes } from "react-router";
 import { beforeEach, expect, test, vi } from "vitest";
 import type { MetadataBody } from "#core/data/backend/records/books.ts";
 import { setRepositories } from "#core/data/repositories.ts";
+import { ReadingPreferences } from "#core/reader/preferences/readingPreferences.ts";
+import { useBookPrefsStore } from "#core/reader/preferences/useBookPrefsStore.ts";
 import { useReadingPrefsStore } from "#core/reader/preferences/useReadingPrefsStore.ts";
 import { useReaderStore } from "#core/reader/useReaderStore.ts";
 import { byTestId, click, settle, type } from "#design/testing/render.ts";
@@ -54,7 +56,7 @@ test("a title that can't be saved stays in its field, an ISBN that is none isn't
 });
 
 test("how a book is shown can be changed once it is known, and is asked for again where that has failed", async () => {
-  useReadingPrefsStore.setState({ status: "ready" });
+  useReadingPrefsStore.setState({ status: "ready", prefs: { ...ReadingPreferences.DEFAULT, readerTexture: "laid" } });
   const late = Promise.withResolvers<object>();
   const getBookSettings = vi.fn().mockReturnValueOnce(late.promise);
   setRepositories({ preferences: { getBookSettings } as never });
@@ -67,4 +69,10 @@ test("how a book is shown can be changed once it is known, and is asked for agai
   click(byTestId("error-banner").querySelector("button")!);
   await settle();
   expect(size()).toBe("27");
+  // What it doesn't change is as in all books.
+  expect(document.querySelector("[data-instance=settings-reader-texture-laid]")?.getAttribute("aria-pressed")).toBe(
+    "true",
+  );
+  click(byTestId("settings-font-picker-add"));
+  expect(useBookPrefsStore.getState().prefs).toEqual({ fontSize: 27, fontPerLanguage: { de: "eb-garamond" } });
 });

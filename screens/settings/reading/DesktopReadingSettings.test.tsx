@@ -4,6 +4,7 @@ import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { setRepositories } from "#core/data/repositories.ts";
 import { ReadingPreferences } from "#core/reader/preferences/readingPreferences.ts";
 import { useReadingPrefsStore } from "#core/reader/preferences/useReadingPrefsStore.ts";
+import { useReaderStore } from "#core/reader/useReaderStore.ts";
 import { forgetPersonalState } from "#core/session/onPersonLeaves.ts";
 import { byTestId, click } from "#design/testing/render.ts";
 import { showScreen } from "#screens/testing/showScreen.tsx";
@@ -50,4 +51,32 @@ test("the chosen ink is edited and removed, and a new one is chosen at once", as
   const last = prefs().ink.palette.at(-1);
   click(byTestId("ink-palette-remove"));
   expect([prefs().ink.palette.includes(last!), chosen()]).toEqual([false, count - 2]);
+});
+
+test("each size of window has its page turn, each language its font, and the theme may follow the hour", async () => {
+  await showScreen(<DesktopReadingSettings />);
+  click(byTestId("page-turn-m"));
+  click(byTestId("page-turn-m-option-fade"));
+  expect(prefs().pageTurn).toEqual({ ...ReadingPreferences.DEFAULT.pageTurn, m: "fade" });
+  for (const language of ["ja", "fr"]) {
+    click(byTestId("settings-add-language-btn"));
+    click(byTestId(`settings-add-language-option-${language}`));
+  }
+  const { ja } = prefs().fontPerLanguage;
+  click(byTestId("settings-add-language-btn"));
+  expect(buttons("[data-testid=settings-add-language-option-ja]")).toEqual([]);
+  click(byTestId("settings-add-language-cancel"));
+  click(byTestId("settings-font-select-fr"));
+  const other = buttons('[data-testid^="settings-font-option-fr-"][aria-pressed=false]')[0]!;
+  click(other);
+  expect([other.dataset.testid, other.isConnected]).toEqual([
+    `settings-font-option-fr-${prefs().fontPerLanguage.fr}`,
+    false,
+  ]);
+  click(byTestId("settings-font-remove-fr"));
+  expect(prefs().fontPerLanguage).toEqual({ ja });
+  click(byTestId("settings-theme-auto-toggle"));
+  expect(useReaderStore.getState().themeMode).toBe("auto");
+  click(byTestId("settings-theme-dark"));
+  expect(useReaderStore.getState()).toMatchObject({ theme: "dark", themeMode: "manual" });
 });

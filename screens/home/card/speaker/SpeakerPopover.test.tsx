@@ -65,6 +65,11 @@ test.each<[string, Partial<BookSpeaker>, string, string | undefined]>([
   expect(document.querySelector('[data-testid="audiobook-badge"]')?.textContent).toBe(badge);
 });
 
+test("nothing is spoken before there is a voice for it", () => {
+  render(<SpeakerPopover speaker={{ ...resting, voices: [], loading: true, selectedVoice: "" }} />);
+  expect(byTestId<HTMLButtonElement>("speaker-generate").disabled).toBe(true);
+});
+
 test("nothing that is clicked there opens the book", () => {
   const openBook = vi.fn();
   const generate = vi.fn();

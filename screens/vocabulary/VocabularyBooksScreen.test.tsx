@@ -1,0 +1,26 @@
+// @vitest-environment happy-dom
+import { expect, test, vi } from "vitest";
+import { setRepositories } from "#core/data/repositories.ts";
+import { byTestId, click, settle } from "#design/testing/render.ts";
+import { showScreen } from "#screens/testing/showScreen.tsx";
+import { VocabularyBooksScreen } from "./VocabularyBooksScreen.tsx";
+
+test("books whose words couldn't be counted are asked for again, and then by their language", async () => {
+  const books = ["de", "fr"].map((language) => ({ bookId: language, bookTitle: language, language, count: 3, due: 1 }));
+  const languageCounts = books.map(({ language }) => ({ language, count: 1 }));
+  const summary = vi.fn(async (query: URLSearchParams) => {
+    const found = books.filter(({ language }) => [null, language].includes(query.get("lang")));
+    return { books: found, total: found.length, totalEntries: 3, languageCounts };
+  });
+  summary.mockRejectedValueOnce(new Error("offline"));
+  setRepositories({ vocabulary: { summary } as never });
+  await showScreen(<VocabularyBooksScreen />, "/vocabulary");
+  const titles = () => [...document.querySelectorAll(".vocab-card-title")].map(({ textContent }) => textContent);
+  click(byTestId("error-banner").querySelector("button")!);
+  await settle();
+  expect(titles()).toEqual(["de", "fr"]);
+  click(byTestId("vocab-filter-lang"));
+  click(byTestId("vocab-filter-lang-option-fr"));
+  await settle();
+  expect(titles()).toEqual(["fr"]);
+});
