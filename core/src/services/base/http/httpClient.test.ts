@@ -135,6 +135,15 @@ test("identical GETs share one exchange until a write comes between", async () =
   expect(onProgress).toHaveBeenCalled();
 });
 
+test("who signs in while a GET is under way gets an answer of their own", async () => {
+  const client = new HttpClient();
+  answers = [(request, response) => reply(200, `"${request.headers.authorization}"`)(request, response)];
+  token = "anna";
+  const before = client.get("/a");
+  token = "boris";
+  expect(await Promise.all([before, client.get("/a")])).toEqual(["Bearer anna", "Bearer boris"]);
+});
+
 test("an answer that stalls half-way times out; a slow one that keeps coming does not", async () => {
   answers = [
     (_request, response) => {

@@ -189,7 +189,9 @@ test("a note of a local-only book stays where it stood in the list when it is ch
     vi.setSystemTime(Date.now() + 1000);
     ids.push((await HybridNotesRepository.create({ ...note("", text), bookId })).note.id);
   }
+  vi.setSystemTime(Date.now() + 1000);
+  const { note: changed } = await HybridNotesRepository.update(ids[0]!, { note: "ONE" });
+  expect(changed.updatedAt).toBe(new Date().toISOString());
   vi.useRealTimers();
-  await HybridNotesRepository.update(ids[0]!, { note: "ONE" });
   expect((await HybridNotesRepository.listByBook(bookId)).notes.map((listed) => listed.note)).toEqual(["ONE", "two"]);
 });

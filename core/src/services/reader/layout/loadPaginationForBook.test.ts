@@ -56,6 +56,7 @@ test("a book that is laid out already opens where the reader left it", async () 
 test.each([
   ["another font", { fontFamily: "Garamond" }, SANITIZER_VERSION],
   ["another width", { pageWidth: 500 }, SANITIZER_VERSION],
+  ["another height", { pageHeight: 700 }, SANITIZER_VERSION],
   ["an older version of the text", {}, SANITIZER_VERSION - 1],
 ])("pages that were laid out for %s are not shown", async (_name, change, sanitizer) => {
   await openStoredBook("Anna", null, sanitizer);

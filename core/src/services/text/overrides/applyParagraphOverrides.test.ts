@@ -89,6 +89,15 @@ test("two corrections may be in one paragraph by now", () => {
   expect(placed.map(({ text }) => text)).toEqual(["Er lief fort, und sie schlief."]);
 });
 
+test("a corrected heading still begins one page, and not one for each of its sentences", () => {
+  const book = [...enrichText("Before.\n\nBook One. The Sae.\n\nAfter.", { stored: [], manual: [] })]
+    .flat()
+    .map((sentence) => ({ ...sentence, isChapterHeading: sentence.rawText.startsWith("Book") }));
+  const corrected = applyParagraphOverrides(book, [correction(1, "Book One. The Sea.", book)]);
+  const headings = corrected.filter(({ isChapterHeading }) => isChapterHeading);
+  expect(headings.map(({ displayText }) => displayText.trim())).toEqual(["Book One."]);
+});
+
 test("a word after a correction is still found at its raw offset", () => {
   const corrected = applyParagraphOverrides(sentences, [correction(1, "Some information is lost. He left.")]);
   for (const word of ["Some", "mation", "lost", "left"]) {

@@ -7,6 +7,7 @@ import {
   pageByRawOffset,
   pageDisplayToRaw,
   pageParagraphTexts,
+  pagePassage,
   pageRawToDisplay,
 } from "./pages.ts";
 
@@ -45,6 +46,15 @@ test.each([
     rawStart,
     rawStart + raw.length,
   ]);
+});
+
+test.each([
+  ["He didn’t wait.", "He didn't", " The end"],
+  ["第一章。\nHe didn’t", "第一章", " wait."],
+  ["“Wait…”", '"Wait', " cooperate"],
+])("the passage %j is told as the author wrote it, from its first sign to its last", (passage, from, before) => {
+  const { displayText } = page;
+  expect(pagePassage(page, displayText.indexOf(from), displayText.indexOf(before))).toBe(passage);
 });
 
 test("offsets off the page give its nearest edge", () => {
