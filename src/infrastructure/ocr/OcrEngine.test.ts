@@ -122,7 +122,7 @@ test("one worker finds the lines; the others read them, in shares for each recog
   expect(workers).toEqual([]);
 });
 
-test("a page that lies upside down is read from its end", async () => {
+test("a page that lies upside down is read from its end, and the next one as if it did too", async () => {
   pack.set(modelFilesOf("eslav")[1]!, "upside down");
   const session = await new OcrEngine().open(["ru"]);
   const page = await session.recognize({} as OcrImage);
@@ -130,6 +130,9 @@ test("a page that lies upside down is read from its end", async () => {
     ["20", 0],
     ["0", 20],
   ]);
+  const lines = vi.spyOn(FakeWorker.prototype, "answer");
+  await session.recognize({} as OcrImage);
+  expect(lines.mock.calls.filter(([{ type }]) => type === "read")).toHaveLength(2);
 });
 
 test("a pack without a language's own recognizer reads with the one it is made from", async () => {
