@@ -6,9 +6,9 @@ vi.mock("#core/text/import/importMessages.ts", () => ({ answerImportMessage: she
 vi.mock("#core/text/import/pdf/openPdf.ts", () => ({ openPdf: shell.openPdf }));
 vi.mock("#core/text/search/SearchIndexCore.ts", () => ({
   SearchIndexCore: class {
-    handle({ kind }: { kind: string }) {
-      if (kind === "import") throw new Error("damaged");
-      return { data: new Uint8Array([1, 2]) };
+    handle({ query }: { query?: string }) {
+      if (query === "") throw new Error("nothing to search for");
+      return [query];
     }
   },
 }));
@@ -26,16 +26,14 @@ afterEach(() => {
   vi.unstubAllGlobals();
 });
 
-test("whoever asks for an index is answered, also when it is damaged", async () => {
+test("whoever asks the search is answered, also when it fails", async () => {
   await import("./searchIndexWorker.ts");
-  const answerTo = (kind: string) => {
-    worker.onmessage({ data: { requestId: 7, kind } });
-    return worker.postMessage.mock.lastCall;
+  const answerTo = (query: string) => {
+    worker.onmessage({ data: { requestId: 7, kind: "search", query } });
+    return worker.postMessage.mock.lastCall?.[0];
   };
-  // Its parts are handed over, not copied.
-  const answer = { data: new Uint8Array([1, 2]) };
-  expect(answerTo("export")).toEqual([{ requestId: 7, kind: "answer", answer }, { transfer: [answer.data.buffer] }]);
-  expect(answerTo("import")).toEqual([{ requestId: 7, kind: "error", message: "damaged" }, { transfer: [] }]);
+  expect(answerTo("Wald")).toEqual({ requestId: 7, kind: "answer", answer: ["Wald"] });
+  expect(answerTo("")).toEqual({ requestId: 7, kind: "error", message: "nothing to search for" });
 });
 
 test("a question that can't be answered holds up none of the next", async () => {
