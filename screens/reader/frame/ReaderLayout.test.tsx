@@ -13,6 +13,7 @@ import { useReadingPrefsStore } from "#core/reader/preferences/useReadingPrefsSt
 import { openPage } from "#core/reader/testing/openPage.ts";
 import { useReaderStore } from "#core/reader/useReaderStore.ts";
 import { installStudy, type Study } from "#core/study/testing/installStudy.ts";
+import { setStorageProviders } from "#core/text/search/storageProviders.ts";
 import { byTestId, click, pointer, press, settle, type } from "#design/testing/render.ts";
 import { type ShownScreen, showScreen } from "#screens/testing/showScreen.tsx";
 import { ReaderLayout } from "./ReaderLayout.tsx";
@@ -28,6 +29,7 @@ const turnBy = (pages: number) => async () =>
 beforeEach(async () => {
   for (const level of ["info", "warn", "error"] as const) vi.spyOn(console, level).mockReturnValue();
   study = await installStudy();
+  setStorageProviders({ searchService: { query: async () => [], prepare() {}, detach() {} } as never });
   setRepositories({ bookmarks: HybridBookmarksRepository, ink: HybridInkRepository, notes: HybridNotesRepository });
   Object.assign(window, { requestIdleCallback: () => 0, cancelIdleCallback() {} });
   useReadingPrefsStore.setState({ status: "ready" });
