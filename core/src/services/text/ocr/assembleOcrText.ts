@@ -38,6 +38,8 @@ const FULLWIDTH_PUNCTUATION: Record<string, string> = {
   ")": "）",
 };
 const PUNCTUATION_IN_CJK = new RegExp(`(?<=[${CJK}]\\s*)[,:;?!()]|[,:;?!()](?=\\s*[${CJK}])`, "g");
+/** "He said:" looks like the sun or a day. */
+const SAID = /(?<![\d一二三四五六七八九十今昨明次某同即每])日(?=：)/g;
 const BLANKS_IN_CJK = new RegExp(`(?<=[${CJK}])\\s+(?=[${CJK}])`, "g");
 
 /** The text of a book whose pages were recognised, in paragraphs that are parted by blank lines. */
@@ -151,7 +153,10 @@ function splitOcrParagraphs(page: Page): { paragraphs: string[][]; beginsNew: bo
 
 /** Recognizers give Chinese and Japanese texts the marks of Latin ones, and blanks where there are none. */
 export function normalizeCjkPunctuation(text: string): string {
-  return text.replace(PUNCTUATION_IN_CJK, (mark) => FULLWIDTH_PUNCTUATION[mark] ?? mark).replace(BLANKS_IN_CJK, "");
+  return text
+    .replace(PUNCTUATION_IN_CJK, (mark) => FULLWIDTH_PUNCTUATION[mark] ?? mark)
+    .replace(BLANKS_IN_CJK, "")
+    .replace(SAID, "曰");
 }
 
 /** Old books are set with a little space in front of these marks: "What ?" */
