@@ -68,6 +68,9 @@ test("without a network nobody is told to have no notes while a book of theirs w
   await memory.database.exec(`INSERT INTO hybrid_books (id, server_id, user_id, title, language, content, created_at)
     VALUES ('b1', 'b1', 'ann', 'Nebel', 'de', 'Text', 't')`);
   expect(await HybridNotesRepository.listAll({})).toMatchObject({ notes: [], total: 0 });
+  // A backend that refuses may have some all the same.
+  backend.outage = 503;
+  await expect(HybridNotesRepository.listAll({})).rejects.toMatchObject({ status: 503 });
 });
 
 test("a note that was written offline can be changed under its first id after it was sent", async () => {

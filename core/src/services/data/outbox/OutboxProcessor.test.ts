@@ -121,6 +121,18 @@ test("each start tries once what was given up, unless a later write to the same 
   expect(await attempts()).toEqual([["c", 6]]);
 });
 
+test("after hours without a network, what waits is sent within five minutes of its return", async () => {
+  await append({ noteId: "a" });
+  failures.a = new TypeError("Failed to fetch");
+  backend.outage = "connection refused";
+  await processor.drain();
+  await vi.advanceTimersByTimeAsync(3 * 3_600_000);
+  failures = {};
+  backend.outage = undefined;
+  await vi.advanceTimersByTimeAsync(5 * 60_000);
+  expect(await attempts()).toEqual([]);
+});
+
 test("what could not be sent is tried again by itself, however much is written meanwhile and whatever failed before", async () => {
   for (const noteId of ["a", "b"]) {
     await append({ noteId });

@@ -177,6 +177,19 @@ test("a place that was taken offline gives way to where the book was read on els
   await books.saveProgress(at(11));
   await sendAll();
   expect(await inAccount()).toBe(11);
+
+  // Renamed elsewhere, too, where the shelf is known here.
+  const query = { page: 1, pageSize: 20, sort: "title" } as const;
+  await books.loadShelf(query);
+  await backend.control!.setOutage("refuse");
+  await books.saveProgress(at(12));
+  await backend.control!.reset();
+  await BooksApi.rename({ action: "rename", bookId, title: "Anders" });
+  await BooksApi.saveProgress(at(15));
+  await sendAll();
+  expect(await inAccount()).toBe(15);
+  await backend.control!.setOutage("refuse");
+  expect((await books.loadShelf(query)).books).toMatchObject([{ rawStart: 15, progressRatio: 15 / 20 }]);
 });
 
 test("a book that was deleted elsewhere is gone here, with all that was written in it but its words, also without the backend", async () => {
