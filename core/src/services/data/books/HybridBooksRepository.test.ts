@@ -304,7 +304,7 @@ test("a text that has changed in the account takes the place of the one here", a
 test("a book opens at once after its upload, and what the account has of it by now follows", async () => {
   backend.answers[`POST ${PATH}`] = { book: { id: "b1", title: "Im Wald" } };
   const { title, author, language, content: text, contentHash, toc } = localBook;
-  await repository.createFromUpload({ action: "create", title, author, language, text, contentHash, toc });
+  await repository.createFromUpload({ action: "create", title, author, language, text, contentHash, toc, isbn: null });
   backend.answers[`GET ${PATH}`] = detail;
   const onLateAnswer = vi.fn();
   expect((await repository.loadDetail("b1", true, { onLateAnswer })).book.content).toBe(text);
