@@ -159,6 +159,14 @@ test.each([
   expect((await state()).books).toEqual(["local_1 ann's second 9"]);
 });
 
+test("a guest who has registered keeps their books from whoever comes next", async () => {
+  await adoptMirror(guest);
+  await adoptMirror({ ...guest, isGuest: false });
+  await fill(guest.id);
+  await adoptMirror(ben);
+  expect((await state()).books).toEqual(["local_1 guest's 9"]);
+});
+
 test("what could not be sent before a sign-out waits for its owner", async () => {
   await adoptMirror(ann);
   await fill("ann");
