@@ -106,6 +106,15 @@ test("a provider's link is good for ten minutes, also for a program that proves 
   expect(accounts.exchange(userId, secret, "verifier")).toMatchObject({ userId, newAccount: false });
 });
 
+test("each way to sign in with an address opens an account of its own", async () => {
+  const { userId } = await confirmed(ANNA, "secret");
+  const google = await accounts.vouch("google", ANNA, "another");
+  expect(google.userId).not.toBe(userId);
+  expect(await outcome(() => accounts.signIn(ANNA, "another"))).toBe(401);
+  expect(await accounts.signIn(ANNA, "secret")).toMatchObject({ userId });
+  expect((await accounts.vouch("google", ANNA, "another")).userId).toBe(google.userId);
+});
+
 test("how long a refusal takes doesn't tell whether an address has an account", async () => {
   await confirmed(ANNA, "secret");
   const work = async (address: string) => {

@@ -539,7 +539,9 @@ test("words are reviewed on the program's own schedule and outlive their book", 
   const ask = await guest();
   const bookId = await addBook(ask, "Garten");
   const word = { bookId, word: "Haus", baseForm: "Haus", language: "de", page: 2, meaning: "house", forms: ["Häuser"] };
-  const created = (await ask("POST", "/vocabulary", { ...word, nounInfo: { gender: "n" } })).body;
+  const tables = { nounInfo: { gender: "n" }, verbTable: { tenses: ["Präsens"] } };
+  const created = (await ask("POST", "/vocabulary", { ...word, ...tables })).body;
+  expect((await ask("GET", `/vocabulary?bookId=${bookId}`)).body.entries).toMatchObject([tables]);
   expect(created).toMatchObject({ first: true, entry: { ...word, nounInfo: { gender: "n" }, reviewCount: 0 } });
   expect((await ask("POST", "/vocabulary", { ...word, word: "Baum" })).body.first).toBe(false);
 

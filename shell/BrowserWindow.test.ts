@@ -135,6 +135,17 @@ test("the program decides about links that lead to other programs", async () => 
   expect(asked).toEqual(["mailto:anna@corvane.test"]);
 });
 
+test("a frame inside the page is never taken for the page", async () => {
+  const { window } = await start();
+  const navigated: string[] = [];
+  window.webContents.on("did-navigate", (_event, url: string) => navigated.push(url));
+  const navigate = (id: string, url: string) => browser.events.emit("Page.frameNavigated", { frame: { id, url } });
+  navigate("page", "https://books.test/");
+  browser.events.emit("Page.frameAttached", { frameId: "inner", parentFrameId: "page" });
+  navigate("inner", "https://inner.test/");
+  expect([window.webContents.getURL(), navigated]).toEqual(["https://books.test/", ["https://books.test/"]]);
+});
+
 test("the program hears when its last window is closed, and keeps no others than its own", async () => {
   const { BrowserWindow, open, onActivate } = await start();
   const onAllClosed = vi.fn();

@@ -53,10 +53,13 @@ test.skipIf(process.platform === "win32")(
       0o700,
       true,
     ]);
+    const preferences = join(profile, "Default", "Preferences");
+    writeFileSync(preferences, "changed since");
     rememberLook(profile, { place: [320, 180], size: [1280, 720], ground: [20, 38, 61] });
     const second = await launch("own");
     const look = ["--window-position=320,180", "--window-size=1280,720"];
     expect(second).toEqual(expect.arrayContaining(look));
+    expect(readFileSync(preferences, "utf8")).toBe("changed since");
     if (process.platform === "linux") expect(second[0]).toBe("colours Adwaita:dark");
     rememberLook(profile, { ground: [250, 249, 246] });
     expect((await launch("own"))[0]).toBe("colours ");
