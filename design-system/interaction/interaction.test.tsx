@@ -6,6 +6,7 @@ import { byTestId, pointer, press, render } from "../testing/render.ts";
 import { LongList } from "./LongList.tsx";
 import { placePopover } from "./placePopover.ts";
 import { useFloatingWindow } from "./useFloatingWindow.ts";
+import { LinkNavigatorContext, useInAppLink } from "./useInAppLink.ts";
 import { useLongPress } from "./useLongPress.ts";
 import { useOpenerFocus } from "./useOpenerFocus.ts";
 import { useOutsideDismiss } from "./useOutsideDismiss.ts";
@@ -187,6 +188,49 @@ test("a panel that took the focus gives it back to the button that opened it", (
   expect(document.activeElement?.tagName).toBe("INPUT");
   rerender(screen(false));
   expect(document.activeElement).toBe(byTestId("opener"));
+});
+
+test("a dialog that has outlived the one under it still closes with Escape", () => {
+  const dismissed: string[] = [];
+  const dialogs = (names: string[]) =>
+    names.map((name) => (
+      <ModalShell key={name} scrim="plain" onDismiss={() => dismissed.push(name)}>
+        <button type="button">{name}</button>
+      </ModalShell>
+    ));
+  const { rerender } = render(dialogs(["under", "over"]));
+  rerender(dialogs(["over"]));
+  press(document.body, "Escape");
+  expect(dismissed).toEqual(["over"]);
+});
+
+function Link() {
+  return (
+    <a data-testid="link" {...useInAppLink("/b")}>
+      b
+    </a>
+  );
+}
+
+test("a link is followed inside the program, unless it is asked for in a window of its own", () => {
+  const navigate = vi.fn();
+  render(
+    <LinkNavigatorContext value={navigate}>
+      <Link />
+    </LinkNavigatorContext>,
+  );
+  const isLeftToBrowser: boolean[] = [];
+  const browser = (event: Event) => {
+    isLeftToBrowser.push(!event.defaultPrevented);
+    event.preventDefault();
+  };
+  document.addEventListener("click", browser);
+  for (const keys of [{ ctrlKey: true }, { metaKey: true }, {}]) {
+    const click = new MouseEvent("click", { bubbles: true, cancelable: true, ...keys });
+    act(() => void byTestId("link").dispatchEvent(click));
+  }
+  document.removeEventListener("click", browser);
+  expect([isLeftToBrowser, navigate.mock.calls]).toEqual([[true, true, false], [["/b"]]]);
 });
 
 test("Tab goes round in the dialog on top", () => {

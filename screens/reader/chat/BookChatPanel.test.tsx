@@ -1,4 +1,6 @@
 // @vitest-environment happy-dom
+import { act } from "react";
+import { Route, Routes } from "react-router";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { installMemoryPlatform } from "#core/base/registry/testing/memoryPlatform.ts";
 import { installMemoryObjectStore } from "#core/base/storage/testing/memoryObjectStore.ts";
@@ -15,6 +17,7 @@ import { BookChatPanel } from "./BookChatPanel.tsx";
 /** What the model says to each question, and the whole conversation that came with it. */
 let model: Record<string, PromiseWithResolvers<Response>>;
 let sent: string[][];
+let asked: AbortSignal | null | undefined;
 let memory: MemoryDatabase;
 
 beforeEach(async () => {
@@ -26,7 +29,8 @@ beforeEach(async () => {
   const customEndpoint = "https://models.test/v1/chat/completions";
   await saveTranslationConfig({ provider: "custom", apiKeys: { custom: "k" }, model: "m", customEndpoint });
   useReaderStore.getState().setBook({ id: "local_a", title: "Die Nacht", language: "de" } as Book);
-  vi.stubGlobal("fetch", (_url: string, { body }: RequestInit) => {
+  vi.stubGlobal("fetch", (_url: string, { body, signal }: RequestInit) => {
+    asked = signal;
     const contents: string[] = JSON.parse(String(body)).messages.map(({ content }: { content: string }) => content);
     sent.push(contents.slice(1).filter((content) => !content.startsWith("The user")));
     const question = contents.at(-1) ?? "";
@@ -74,20 +78,36 @@ test("only the newest question is answered, and the conversation is there when t
   expect(sent.at(-1)).toEqual([...conversation, "Wo?"]);
 });
 
-test("an answer that was cut off is asked for again, and isn't kept", async () => {
+test("an answer that was cut off, or has no word, is asked for again, and isn't kept", async () => {
   await showScreen(<BookChatPanel />);
   await ask("Wer?");
   await answer("Wer?", "Anna.");
   await ask("Warum?");
-  await answer("Warum?", "Dar", false);
-  click(byTestId("chat-retry"));
-  await settle();
-  expect(sent.slice(1)).toEqual([
-    ["Wer?", "Anna.", "Warum?"],
-    ["Wer?", "Anna.", "Warum?"],
-  ]);
+  for (const [text, isWhole] of [
+    ["Dar", false],
+    [" ", true],
+  ] as const) {
+    await answer("Warum?", text, isWhole);
+    click(byTestId("chat-retry"));
+    await settle();
+  }
+  const asked = ["Wer?", "Anna.", "Warum?"];
+  expect(sent.slice(1)).toEqual([asked, asked, asked]);
   await answer("Warum?", "Darum.");
   const conversation = ["Wer?", "Anna.", "Warum?", "Darum."];
   expect([shown(), await stored()]).toEqual([conversation, conversation]);
   expect(document.querySelector("[data-testid=chat-retry]")).toBeNull();
+});
+
+test("a model that is still thinking when the panel closes is told to stop", async () => {
+  const screen = await showScreen(
+    <Routes>
+      <Route path="/" element={<BookChatPanel />} />
+      <Route path="*" element={null} />
+    </Routes>,
+  );
+  await ask("Wer?");
+  expect(asked?.aborted).toBe(false);
+  act(() => screen.navigate("/away"));
+  expect(asked?.aborted).toBe(true);
 });

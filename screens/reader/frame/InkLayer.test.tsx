@@ -108,6 +108,7 @@ test("the ends of a mark are moved by keys and by hand, until the page is turned
   useInkStore.setState({ marks: [markOf("Wald")] });
   await showPage();
   click(byTestId("ink-mark-hit"));
+  press(window, "ArrowRight", { altKey: true, ctrlKey: true });
   press(window, "ArrowLeft", { altKey: true, shiftKey: true });
   await settle();
   expect(marked()).toEqual(["im Wald"]);

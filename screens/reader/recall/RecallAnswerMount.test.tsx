@@ -87,4 +87,7 @@ test("the sheet shows what was read last, whatever comes late or can't be read",
   click(byTestId("recall-answer-save"));
   await settle();
   expect([answers(), useRecallStore.getState().answering?.id]).toEqual([[], "Wald"]);
+  click(byTestId("recall-answer-clear"));
+  write();
+  expect(read()).not.toBe("Wald");
 });

@@ -5,9 +5,10 @@ import type { InkMark } from "#core/data/backend/records/ink.ts";
 import { useInkStore } from "#core/reader/ink/useInkStore.ts";
 import { useRecallStore } from "#core/reader/recall/useRecallStore.ts";
 import { openPage } from "#core/reader/testing/openPage.ts";
-import { click } from "#design/testing/render.ts";
+import { byTestId, click } from "#design/testing/render.ts";
 import { showScreen } from "#screens/testing/showScreen.tsx";
 import { RecallBars } from "./RecallBars.tsx";
+import { RecallDiffLine } from "./RecallDiffLine.tsx";
 
 test("recall counts what is left, what was written and what was right, and ends when its address is left", async () => {
   openPage("Im Wald am See.");
@@ -35,4 +36,19 @@ test("recall counts what is left, what was written and what was right, and ends 
   expect(document.body.textContent).toContain("3");
   act(() => screen.navigate("/read/local_a"));
   expect(useRecallStore.getState().bookId).toBeNull();
+});
+
+test("the card of a word says what was written for it, and nothing of another's", async () => {
+  openPage("Im Wald am See.");
+  await showScreen(
+    ["Wald", "See"].map((word) => (
+      <div key={word} data-testid={word}>
+        <RecallDiffLine word={word} />
+      </div>
+    )),
+  );
+  act(() => useRecallStore.setState({ bookId: "local_a", looking: { word: "Wald", mine: "Wld" } }));
+  expect(byTestId("Wald").textContent).toContain("W");
+  expect(byTestId("See").textContent).toBe("");
+  act(() => useRecallStore.setState({ bookId: null, looking: null }));
 });
