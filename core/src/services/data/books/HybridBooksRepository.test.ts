@@ -505,6 +505,12 @@ test("the book of this computer that was opened last comes first", async () => {
   vi.useRealTimers();
 });
 
+test("the book that came last is opened by nobody but its owner", async () => {
+  const { bookId } = await createLocalOnly(localBook, "ann");
+  await adoptMirror({ id: "bob", isGuest: false });
+  await expect(repository.loadDetail(bookId)).rejects.toMatchObject({ status: 404 });
+});
+
 test("a text brought to the database ahead of its book gets into no other", async () => {
   const bring = async (text: string, hash: string) => bringTextAhead(new TextEncoder().encode(text))(hash);
   await bring("Ein anderer Text.", "h8");

@@ -133,7 +133,9 @@ test.each([
   await adoptMirror(before);
   await fill(before.id);
   if (end) {
-    await clearHybridLocalState(end);
+    const clearing = clearHybridLocalState(end);
+    expect(sessionOwnsMirror()).toBe(false);
+    await clearing;
     expect([currentOwnerId(), sessionOwnsMirror()]).toEqual(["", false]);
   }
   const adopting = adoptMirror(next);
@@ -161,10 +163,24 @@ test.each([
 
 test("a guest who has registered keeps their books from whoever comes next", async () => {
   await adoptMirror(guest);
-  await adoptMirror({ ...guest, isGuest: false });
+  // Nor is anything of theirs erased.
+  expect(await adoptMirror({ ...guest, isGuest: false })).toBe(false);
   await fill(guest.id);
   await adoptMirror(ben);
   expect((await state()).books).toEqual(["local_1 guest's 9"]);
+});
+
+test("nothing is sent for an account that has left before the mirror was theirs", async () => {
+  await adoptMirror(ann, () => false);
+  expect([currentOwnerId(), sessionOwnsMirror()]).toEqual(["ann", false]);
+});
+
+test("of somebody without books here no address is kept", async () => {
+  await adoptMirror({ ...ann, email: "ann@corvane.test" });
+  await adoptMirror(ben);
+  const accounts = await memory.database.select("SELECT * FROM mirror_owner", []);
+  expect(accounts).toHaveLength(2);
+  expect(JSON.stringify(accounts)).not.toContain("@");
 });
 
 test("what could not be sent before a sign-out waits for its owner", async () => {
