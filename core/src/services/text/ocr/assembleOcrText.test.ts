@@ -115,6 +115,13 @@ test.each([
   [["他慢慢地", "走到了"], "他慢慢地走到了"],
 ])("%j joins to %s", (lines, text) => expect(joinOcrLines(lines)).toBe(text));
 
+test("lines that run downwards get their commas and full stops", () => {
+  expect(assembleOcrText([page("话说老者正同林之洋讲话’忽", "听那边有人问道°")])).toBe(
+    "话说老者正同林之洋讲话，忽听那边有人问道。",
+  );
+  expect(assembleOcrText([page("他说‘好’就走了")])).toBe("他说‘好’就走了");
+});
+
 test("marks stand close to their words", () => {
   expect(closeMarks('"Oh ! You ?" he said ; and : left :-)')).toBe('"Oh! You?" he said; and: left:-)');
 });
