@@ -1,6 +1,10 @@
 import { messageOf } from "#core/base/logging/messageOf.ts";
 import { SearchIndexCore } from "#core/text/search/SearchIndexCore.ts";
-import type { FromSearchIndexWorker, ToSearchIndexWorker } from "#core/text/search/searchIndexMessages.ts";
+import type {
+  FromSearchIndexWorker,
+  SearchIndexAnswers,
+  ToSearchIndexWorker,
+} from "#core/text/search/searchIndexMessages.ts";
 
 /** The first search takes several times as long as the next one, so it is one that nobody waits for. */
 function rehearse(): void {
@@ -9,7 +13,11 @@ function rehearse(): void {
   const displayEnds = Uint32Array.from({ length: 100 }, (_, at) => Math.ceil((at * displayText.length) / 100));
   const rehearsal = new SearchIndexCore();
   rehearsal.handle({ kind: "text", language: "en", displayText, displayEnds });
-  for (const query of ["wait", "old sea"]) rehearsal.handle({ kind: "search", query, withQuery: [], maxHits: 9 });
+  const search = () => rehearsal.handle({ kind: "search", query: "old sea", withQuery: [], maxHits: 9 });
+  search();
+  const index = rehearsal.handle({ kind: "index" }) as SearchIndexAnswers["index"];
+  rehearsal.handle({ kind: "import", language: "en", ...index });
+  search();
 }
 
 rehearse();

@@ -42,6 +42,14 @@ test("late hits of what was typed before don't push away the newer ones", async 
   click(byTestId("search-next"));
   expect(goToPage.mock.calls).toEqual([[9], [1]]);
 
+  // Before the pages are laid out, a match leads to its sentence.
+  const goToSentence = vi.fn(async () => {});
+  useReaderStore.setState({ goToSentence });
+  act(() => useReaderStore.getState().setSearchMatches([{ ...hit, context: "im Regen", firstPage: null }], "Regen"));
+  expect(document.body.textContent).toContain("Page …");
+  click(byTestId("search-next"));
+  expect(goToSentence).toHaveBeenCalledWith(0);
+
   // A search that fails has found nothing, and nobody waits for it.
   vi.spyOn(console, "error").mockReturnValue();
   act(() => useReaderStore.getState().setSearchQuery("Wald"));

@@ -25,6 +25,8 @@ import { bookFontLoader } from "./loadFontsAhead.ts";
 import { findStoredText } from "./storedText.ts";
 
 const SMALL_PAGE_CHARS = 200;
+/** To read a long book whole takes seconds, and its reader may have come to look something up. */
+const AT_HAND_AFTER_MS = 1500;
 
 export interface LayoutOptions {
   layoutKey: LayoutKey;
@@ -110,9 +112,7 @@ async function layOut(
     await showSavedPlace(run, pages);
     applyReadyState(pages, layoutKey);
     attachSearchIndex(searchable);
-    // The next layout starts from all sentences: the store keeps them at hand.
-    await cache.getAllSentences();
-    signal.throwIfAborted();
+    setTimeout(() => signal.aborted || keepAtHand(cache), AT_HAND_AFTER_MS);
   } else {
     const stored = storedKey ? await cache.getAllSentences() : undefined;
     if (stored) await showPlaceInAdvance(stored, layoutKey, pageElement, signal);
@@ -144,6 +144,13 @@ async function layOut(
     await storing;
   }
   await ensureTocSet(rawContent, chapters, signal);
+}
+
+/** The next layout starts from all sentences, and until then no turn of a page waits for the database. */
+function keepAtHand(cache: SentenceCache): void {
+  cache.getAllSentences().catch(() => {
+    // Whoever needs them asks again.
+  });
 }
 
 function searchableBook(cache: SentenceCache, bookId: string, textVersion: string): SearchableBook {

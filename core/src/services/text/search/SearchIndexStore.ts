@@ -46,15 +46,16 @@ export class SearchIndexStore {
       version: SEARCH_INDEX_VERSION,
       sections: rows.length,
     });
-    const parts: IndexPart[] = [];
-    // One by one, so that the page has time for other things.
-    for (const { name } of rows) {
-      const [row] = await host.queryAll<{ data: Uint8Array<ArrayBuffer> }>(
-        "SELECT CAST(section_data AS BLOB) AS data FROM search_index_blobs WHERE content_hash = ? AND version = ? AND section_key = ?",
-        [...key, name],
-      );
-      parts.push({ section: name.slice(name.indexOf(NUMBER_END) + 1), data: row?.data ?? new Uint8Array() });
-    }
+    // Each by itself, so that the page has time for other things between them.
+    const parts = await Promise.all(
+      rows.map(async ({ name }): Promise<IndexPart> => {
+        const [row] = await host.queryAll<{ data: Uint8Array<ArrayBuffer> }>(
+          "SELECT CAST(section_data AS BLOB) AS data FROM search_index_blobs WHERE content_hash = ? AND version = ? AND section_key = ?",
+          [...key, name],
+        );
+        return { section: name.slice(name.indexOf(NUMBER_END) + 1), data: row?.data ?? new Uint8Array() };
+      }),
+    );
     return { parts, sentenceCount: end.sentenceCount };
   }
 
