@@ -1,0 +1,62 @@
+import { EventEmitter } from "node:events";
+import { beforeAll, expect, test, vi } from "vitest";
+import type { CorvaneBridge } from "./CorvaneBridge.ts";
+
+type Operation = (...args: unknown[]) => unknown;
+
+const shell = vi.hoisted(() => ({ bridge: {} as CorvaneBridge, asked: [] as unknown[][], sent: [] as unknown[][] }));
+const events = new EventEmitter();
+vi.mock("electron", () => ({
+  contextBridge: { exposeInMainWorld: (_name: string, bridge: CorvaneBridge) => Object.assign(shell.bridge, bridge) },
+  ipcRenderer: {
+    send: (...message: unknown[]) => shell.sent.push(message),
+    invoke: async (...request: unknown[]) => void shell.asked.push(request),
+    on: (channel: string, listener: Operation) => events.on(channel, listener),
+    removeListener: (channel: string, listener: Operation) => events.off(channel, listener),
+  },
+}));
+
+const page = new EventTarget();
+let operations: { group: string; verb: string; run: Operation }[];
+beforeAll(async () => {
+  vi.stubGlobal("addEventListener", page.addEventListener.bind(page));
+  await import("./bridge.ts");
+  operations = Object.entries(shell.bridge).flatMap(([group, verbs]) =>
+    Object.entries(verbs).map(([verb, run]) => ({ group, verb, run: run as Operation })),
+  );
+});
+
+test("each operation asks on the channel of its name, with everything that it is given", () => {
+  const requests = operations.filter(({ verb }) => !verb.startsWith("on"));
+  expect(requests.length).toBeGreaterThan(25);
+  for (const { group, verb, run } of requests) {
+    const given = Array.from({ length: run.length }, (_, at) => `${verb} ${at}`);
+    run(...given);
+    // A transaction belongs to the document that asks for it.
+    const args = verb === "txBegin" ? [expect.any(Number)] : given;
+    expect(shell.asked.at(-1)).toEqual([`${group}:${verb}`, ...args]);
+  }
+});
+
+test("whoever listens hears what is told, until they have had enough", () => {
+  const subscriptions = operations.filter(({ verb }) => verb.startsWith("on"));
+  expect(subscriptions.length).toBeGreaterThan(4);
+  for (const { group, verb, run } of subscriptions) {
+    const heard = vi.fn();
+    const stop = run(heard) as () => void;
+    const channel = `${group}:${verb[2]!.toLowerCase()}${verb.slice(3)}`;
+    events.emit(channel, {}, "news");
+    stop();
+    events.emit(channel, {}, "more");
+    expect([channel, heard.mock.calls]).toEqual([channel, [["news"]]]);
+  }
+});
+
+test("a document tells when it begins and when it ends", () => {
+  page.dispatchEvent(new Event("pagehide"));
+  const [[, token] = []] = shell.sent;
+  expect(shell.sent).toEqual([
+    ["sqlite:newLoad", token],
+    ["sqlite:endLoad", token],
+  ]);
+});
