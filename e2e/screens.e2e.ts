@@ -113,7 +113,7 @@ test.each(["light", "dark"])("every screen can be read and used by everybody, in
 
   for (const address of [...SCREENS, `/vocabulary/${bookId}`, `/books/${bookId}/settings`]) {
     await open(address);
-    await inspect(address);
+    await inspect(address.replace(bookId, "ID"));
   }
   await open("/settings#ai");
   if (!(await page.getByTestId("local-model").first().isVisible())) await page.locator(".ai-expand").first().click();
@@ -164,7 +164,7 @@ test.each(["light", "dark"])("every screen can be read and used by everybody, in
   await page.evaluate(() => localStorage.removeItem("corvane_session_token"));
   for (const address of ["/login", "/register", "/forgot-password", "/reset-password?userId=a&secret=b"]) {
     await open(address);
-    await inspect(address);
+    await inspect(address.replace(bookId, "ID"));
   }
   expect(faults).toEqual({});
   if (theme === "light") await expect(`${said.join("\n").trim()}\n`).toMatchFileSnapshot("said/screens.txt");
