@@ -121,7 +121,10 @@ async function openingTimes(title: string): Promise<OpeningTimes> {
     Array.from(document.querySelectorAll("[data-book-id]")).find((it) => it.textContent?.includes(title));
   while (document.querySelector('[data-testid="upload-modal"]') || !card()) await nextFrame();
   (card()?.querySelector("a") ?? (card() as HTMLElement)).click();
-  while (!document.querySelector(".reader-content")?.textContent) await nextFrame();
+  // The first task after a frame's own: what the frame shows is seen by then.
+  const afterFrame = () => scheduler.postTask(() => {}, { priority: "user-blocking" });
+  await afterFrame();
+  while (!document.querySelector(".reader-content")?.textContent) await nextFrame().then(afterFrame);
   times.firstPage = performance.now() - startedAt;
 
   const watchTasks = async () => {
@@ -170,7 +173,9 @@ function openAsSoonAsPicked(title: string): void {
       Array.from(document.querySelectorAll("[data-book-id]")).find((it) => it.textContent?.includes(title));
     while (find('[data-testid="upload-modal"]') || !card()) await nextFrame();
     (card()?.querySelector("a") ?? (card() as HTMLElement)).click();
-    while (!find(".reader-content")?.textContent) await nextFrame();
+    const afterFrame = () => scheduler.postTask(() => {}, { priority: "user-blocking" });
+    await afterFrame();
+    while (!find(".reader-content")?.textContent) await nextFrame().then(afterFrame);
     const shownAt = performance.now();
     const word = find(".reader-content [data-word], .reader-content p")?.textContent?.trim().split(" ")[0] ?? "";
     find('[data-instance="search-btn"]')?.click();
