@@ -23,11 +23,14 @@ test.each([
   ["Some information! Is lost. He! Left.", ["Some information! ", "Is lost. ", "He! ", "Left."]],
   ["", [""]],
 ])("the paragraph becomes %j over the same raw text", (text, displayTexts) => {
-  const corrected = applyParagraphOverrides(sentences, [correction(1, text), correction(9, "ignored")]);
+  const heading = sentences.find(({ paragraphIdx }) => paragraphIdx === 1);
+  const headed = sentences.map((sentence) => ({ ...sentence, isChapterHeading: sentence === heading }));
+  const corrected = applyParagraphOverrides(headed, [correction(1, text), correction(9, "ignored")]);
   const paragraph = corrected.filter((sentence) => sentence.paragraphIdx === 1 && sentence.rawText !== "\n");
   expect(paragraph.map((sentence) => sentence.displayText)).toEqual(displayTexts);
   expect(paragraphText(corrected, 2)).toBe("After.");
   expect(rawRanges(corrected)).toBe(rawContent);
+  expect(corrected.filter(({ isChapterHeading }) => isChapterHeading)).toEqual([paragraph[0]]);
   let displayStart = 0;
   for (const sentence of corrected) {
     expect(sentence.displayStart).toBe(displayStart);
@@ -44,7 +47,7 @@ test("a correction follows its paragraph, and lands on no other", () => {
   const [before, middle, after] = [0, 1, 2].map((paragraphIdx) => paragraphText(sentences, paragraphIdx)) as string[];
   expect(placesOf([0, before!], [2, after!])).toEqual([0, 2]);
   expect(placesOf([1, before!], [2, middle!], [3, after!])).toEqual([0, 1, 2]);
-  expect(placesOf([0, "Gone."], [1, "Gone, too."], [-1, after!])).toEqual([-1, -2, 2]);
+  expect(placesOf([0, "Gone."], [1, "* * *"], [-1, after!])).toEqual([-1, -2, 2]);
 });
 
 test("corrections of equal paragraphs each have their own", () => {
@@ -54,6 +57,13 @@ test("corrections of equal paragraphs each have their own", () => {
   const placed = placeParagraphOverrides(twice, moved).map(({ paragraphIdx }) => paragraphIdx);
   expect(placed.toSorted().map((paragraphIdx) => paragraphText(twice, paragraphIdx))).toEqual(["* * *", "* * *"]);
   expect(new Set(placed).size).toBe(2);
+
+  const placesOf = (...places: number[]) =>
+    placeParagraphOverrides(
+      twice,
+      places.map((paragraphIdx) => ({ ...correction, paragraphIdx })),
+    ).map(({ paragraphIdx }) => paragraphIdx);
+  expect([placesOf(4), placesOf(0, 1)]).toEqual([[3], [3, 1]]);
 });
 
 test.each([
@@ -71,6 +81,34 @@ test.each([
     "Il parla de la vie, dit-il. Puis il partit.",
     ["Il parla de la Vie, dit-il. Puis il partit."],
   ],
+  [
+    "has lost its line ends",
+    "A well-\nknown man.\nHe left.",
+    "A well-\nknown man.\nHe ran.",
+    "A well-known man. He left.",
+    ["A well-known man. He ran."],
+  ],
+  [
+    "is a piece of a poem",
+    "so weit,\nso still.",
+    "so weit,\nso stumm.",
+    "O Wald,\nso weit,\nso still.",
+    ["O Wald,\nso weit,\nso stumm."],
+  ],
+  [
+    "had plain marks, which the page shows as the author's",
+    '"Oh..." he siad. It rained.',
+    '"Oh..." he said. It rained.',
+    "“Oh…” he siad.\n\nIt rained.",
+    ["“Oh…” he said.", "It rained."],
+  ],
+  [
+    "stood nearest to the last of those that read like it",
+    "»Ja«, sagte er",
+    "»Nein«, sagte er",
+    "»Ja«, sagte er laut.\n\n»Ja«, sagte er leise.",
+    ["»Ja«, sagte er laut.", "»Nein«, sagte er leise."],
+  ],
   ["reads as corrected by now", "infor-\nmation", "information", "Some information.", ["Some information."]],
 ])("a correction stays when its paragraph %s", (_, originalText, text, newText, shown) => {
   const recut = [...enrichText(newText, { stored: [], manual: [] })].flat();
@@ -83,10 +121,17 @@ test.each([
 test("two corrections may be in one paragraph by now", () => {
   const recut = [...enrichText("Er ging fort, und sie blieb.", { stored: [], manual: [] })].flat();
   const placed = placeParagraphOverrides(recut, [
-    { bookId: "b", paragraphIdx: 0, originalText: "Er ging fort,", text: "Er lief fort," },
+    { bookId: "b", paragraphIdx: 0, originalText: "Er ging fort,", text: "Er lief fort, weit fort," },
     { bookId: "b", paragraphIdx: 1, originalText: "und sie blieb.", text: "und sie schlief." },
   ]);
-  expect(placed.map(({ text }) => text)).toEqual(["Er lief fort, und sie schlief."]);
+  expect(placed.map(({ text }) => text)).toEqual(["Er lief fort, weit fort, und sie schlief."]);
+});
+
+test("a text with the line ends of another system is corrected without them", () => {
+  const poem = [...enrichText("O Wald,\r\nso weit!", { stored: [], manual: [] })].flat();
+  expect(paragraphText(poem, 0)).toBe("O Wald,\nso weit!");
+  const corrected = applyParagraphOverrides(poem, [correction(0, "O Wald,\nso still!", poem)]);
+  expect(paragraphText(corrected, 0)).toBe("O Wald,\nso still!");
 });
 
 test("a corrected heading still begins one page, and not one for each of its sentences", () => {

@@ -36,7 +36,8 @@ export function recutCorrections(
   const book = letters.join("");
 
   const edits = corrections.map((correction) => {
-    const near = starts[numbers.findIndex((number) => number >= correction.paragraphIdx)] ?? 0;
+    const near =
+      starts[firstIndexWhere(numbers.length, (at) => (numbers[at] as number) >= correction.paragraphIdx)] ?? 0;
     const start = nearestPlace(book, lettersOf(correction.originalText), near);
     return start < 0 ? [] : editsOf(correction, texts, starts, start);
   });
