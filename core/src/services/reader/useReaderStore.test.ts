@@ -212,6 +212,14 @@ test("notes that arrive before their book are there when it opens", () => {
   expect(store.getState().readingNotes).toHaveLength(1);
 });
 
+test("an analysis goes with the passage it is of", () => {
+  const { setSelectedText, setAnalysisResults } = store.getState();
+  setSelectedText("Das Haus");
+  setAnalysisResults([{} as never]);
+  setSelectedText(null);
+  expect(store.getState().analysisResults).toEqual([]);
+});
+
 test("the word card stays closed while pages are laid out anew", () => {
   const { setRepaginating, setSelectedWord } = store.getState();
   setSelectedWord("Haus", { x: 1, y: 2, w: 3, h: 4 });

@@ -24,6 +24,8 @@ class FakeBaker {
   files = new Map<string, string[]>();
   progress = new Set<(event: PrebakeProgressEvent) => void>();
   chapters = new Set<(event: ChapterReadyEvent) => void>();
+  /** Sentences of each portion that can't be spoken. */
+  failed: string[] = [];
   bakes: { cancelled: boolean; next: PromiseWithResolvers<void> }[] = [];
   failure: Error | undefined;
 
@@ -63,7 +65,7 @@ class FakeBaker {
         const chapter = { chapterId, file: `${chapterId}.wav`, durationMs: 10, vtt: "WEBVTT", seq, bytes: 1000 };
         for (const listener of this.chapters) listener({ bookId, voiceId, contentHash, ...chapter });
       }
-      return { chapterCount: chapterIds.length, failed: [], bytes: 0 };
+      return { chapterCount: chapterIds.length, failed: this.failed, bytes: 0 };
     },
   };
 
@@ -149,6 +151,7 @@ test("a book's chapters can be played one by one, and at its end the audiobook i
   expect(job()).toMatchObject({ phase: "generating", done: 0, total: 4, chapter: "I", sentence: "One.", baked: 0 });
   await bakeUntil(1);
   expect(onChapter).toHaveBeenCalledTimes(1);
+  await expect.poll(() => job()).toMatchObject({ done: 2, chapter: "I", baked: 1 });
   expect(await listBookAudiobooks("b")).toMatchObject([{ status: "partial", bytes: 1000, total_sentences: 4 }]);
   await bakeUntil(99);
   expect(job()).toBeUndefined();
@@ -182,6 +185,12 @@ test("a paused job goes on after what is there; a file that was lost is made aga
   baker.files.get(Object.values(KEY).join("/"))?.shift();
   await bakeWhole();
   expect(await listBookAudiobooks("b")).toMatchObject([{ status: "ready", bytes: 3000 }]);
+});
+
+test("what can't be spoken is missing in the count, in whatever part of the book it is", async () => {
+  baker.failed = ["s"];
+  await bakeWhole();
+  expect(await listBookAudiobooks("b")).toMatchObject([{ done_sentences: 1, total_sentences: 4 }]);
 });
 
 test("a job that is given up while the next part of its text is being read makes no more of it", async () => {
