@@ -62,6 +62,9 @@ test.each([
   ["« Oui ! » : »Komm!« . . .", "«\u00A0Oui\u00A0!\u00A0»\u00A0: »Komm!«\u00A0.\u00A0.\u00A0."],
   ["1½ m², № 5 ㎏", "1½__ m², №_ 5 ㎏_"],
   ["\u3000\u3000他说——", "__他说——"],
+  ["\u00A0\u00A0 He left.", "___He left."],
+  ["\u0093Ma s\u009Cur\u0085\u0094 \u0096 oui", "“Ma sœur…__” – oui"],
+  ["\u00A0\u00A0if (x)\n y();", "\u00A0\u00A0if (x)\n y();"],
   ["a well-\nknown face", "a well-_known face"],
   ["cafe\u0301 ﬁn\u00ADal&mdash;☀️", "café final—☀️"],
 ])("%j is drawn with the author's marks, unit for unit", (rawText, drawn) => {

@@ -209,9 +209,9 @@ test("chapters without any title are known by the gaps before them, and named by
     `Winter came.\n${rain}`,
   ].join("\n");
   expect(detectToc(text, "eng").map(({ title }) => title)).toEqual([
-    "The road was long. It rained all day…",
-    "Anna, who had waited for him in the old…",
-    "Winter came. It rained all day, and…",
+    "The road was long. It rained all…",
+    "Anna, who had waited for him in…",
+    "Winter came. It rained all day…",
   ]);
 });
 

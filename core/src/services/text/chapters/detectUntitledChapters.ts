@@ -10,7 +10,7 @@ const SHORTEST_STRETCH = 1500;
 /** What is shorter and stands between two gaps is a letter or a poem. */
 const SHORTEST_CHAPTER = 2000;
 /** Up to the end of a word, without the marks behind it. */
-const FIRST_WORDS = /^.{1,40}(?<=[\p{L}\p{N}])(?![\p{L}\p{M}\p{N}])/u;
+const FIRST_WORDS = /^.{1,34}(?<=[\p{L}\p{N}])(?![\p{L}\p{M}\p{N}])/u;
 /** Tells that a title only quotes the beginning of the text. */
 export const QUOTED = "…";
 

@@ -41,9 +41,9 @@ const asJapaneseMail = (text: string) =>
 test.each([
   ["UTF-8", new TextEncoder().encode(GERMAN), GERMAN],
   [
-    "windows-1252 that was taken for Latin-1 and saved as UTF-8",
-    new TextEncoder().encode("\u0093Wir gehen\u0094, sagte sie \u0096 und ging\u0085\n"),
-    "“Wir gehen”, sagte sie – und ging…\n",
+    "UTF-8 with marks that were taken for controls",
+    new TextEncoder().encode("\u0093Wir gehen\u0094, sagte sie \u0096 und ging.\n"),
+    "\u0093Wir gehen\u0094, sagte sie \u0096 und ging.\n",
   ],
   [
     "a manual as printers set it in bold, and terminals in colour",

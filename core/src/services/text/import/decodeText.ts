@@ -47,8 +47,6 @@ const ESCAPE_SIGN = "\u001b";
 /** How printers and terminals set in bold, underline or colour: a letter struck twice, or signs that say so. */
 const STRUCK_AGAIN = new RegExp(`[^\\n]${BACKSPACE}`, "gu");
 const TERMINAL_SIGNS = new RegExp(String.raw`${ESCAPE_SIGN}\[[\d;]*m`, "g");
-/** Bytes of windows-1252 that were taken for those of Latin-1 before the text was saved as UTF-8: dashes and quotation marks. */
-const MISTAKEN_BYTE = /[\u0080-\u009f]/g;
 
 /** Programs that change them in both directions leave more than one carriage return. */
 const LINE_END = /(?<!\r)\r+\n|\r/g;
@@ -68,18 +66,17 @@ export function decodeText(bytes: Uint8Array, declared?: string): string {
   const [marked, mark] = MARKS.find(([, signs]) => signs.every((byte, at) => bytes[at] === byte)) ?? ["", []];
   const body = bytes.subarray(mark.length);
   for (const encoding of possibleEncodings(body, marked, declared)) {
-    const text = withoutStrayControls(decodeAs(encoding, body), encoding);
-    if (text !== null && isIntact(text)) return text.replace(LINE_END, "\n").replace(PAGE_END, "\n");
+    const decoded = decodeAs(encoding, body);
+    const text = decoded && asPrinted(decoded);
+    if (text !== null && isIntact(text, encoding)) return text.replace(LINE_END, "\n").replace(PAGE_END, "\n");
   }
   throw new Error("the text is in no known encoding");
 }
 
-function withoutStrayControls(text: string | null, encoding: string): string | null {
-  if (text === null) return null;
+/** As a reader at a printer or a terminal saw the text. */
+function asPrinted(text: string): string {
   const plain = text.includes(BACKSPACE) ? text.replace(STRUCK_AGAIN, "") : text;
-  const read = plain.includes(ESCAPE_SIGN) ? plain.replace(TERMINAL_SIGNS, "") : plain;
-  if (encoding !== "utf-8") return read;
-  return read.replace(MISTAKEN_BYTE, (byte) => decodeBytes("windows-1252", Uint8Array.of(byte.charCodeAt(0))));
+  return plain.includes(ESCAPE_SIGN) ? plain.replace(TERMINAL_SIGNS, "") : plain;
 }
 
 function* possibleEncodings(bytes: Uint8Array, marked: string, declared: string | undefined): Generator<string> {
@@ -138,8 +135,11 @@ function decodeAs(encoding: string, bytes: Uint8Array): string | null {
   }
 }
 
-/** One torn character in a long text is no reason to refuse it; a text full of them was read wrongly. */
-function isIntact(text: string): boolean {
+/**
+ * One torn character in a long text is no reason to refuse it; a text full of them was read wrongly. In UTF-8 there may be
+ * dashes and quotation marks that another program has taken for controls.
+ */
+function isIntact(text: string, encoding: string): boolean {
   let foreign = 0;
   let broken = 0;
   let controls = 0;
@@ -148,7 +148,11 @@ function isIntact(text: string): boolean {
     if (unit >= 0xa0) {
       foreign += 1;
       if (unit === 0xfffd) broken += 1;
-    } else if (unit >= 0x7f || (unit < 0x20 && (unit < 0x09 || unit > 0x0d))) {
+    } else if (
+      (unit > 0x7f && encoding !== "utf-8") ||
+      unit === 0x7f ||
+      (unit < 0x20 && (unit < 0x09 || unit > 0x0d))
+    ) {
       controls += 1;
     }
   }

@@ -5,11 +5,16 @@ const BLANK_BESIDE_MARK = /(?<=(?:^|\s)«) | (?=[!?:;]|\.(?!\p{N})|»(?:[\s\p{P}
 /** Tells quickly that there are none. */
 const MAY_HAVE_BLANK_BESIDE_MARK = /« | [!?:;.»]/;
 
+/** How authors indent a paragraph; in a program, whose lines stay, the second is its own. */
+const INDENT = /^\u3000+/;
+const INDENT_OF_PROSE = /^ *[\u3000\u00A0][\u3000\u00A0 ]*/;
+
 /** The sentences of a paragraph as the page draws them, which indents it itself. */
 export function drawnTexts(paragraph: readonly MarkedSentence[]): string[] {
+  const indent = paragraph.some(({ displayText }) => displayText.includes("\n")) ? INDENT : INDENT_OF_PROSE;
   return paragraph.map((sentence, at) => {
     const drawn = drawnText(sentence);
-    return at === 0 ? drawn.replace(/^\u3000+/, ({ length }) => FILLER.repeat(length)) : drawn;
+    return at === 0 ? drawn.replace(indent, ({ length }) => FILLER.repeat(length)) : drawn;
   });
 }
 

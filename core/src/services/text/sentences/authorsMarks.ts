@@ -1,4 +1,5 @@
 import { decodeHTML } from "entities";
+import { withoutMistakes } from "./mistakenMarks.ts";
 import { foldCharacters } from "./sanitizeSentence.ts";
 import { type EnrichedSentence, firstIndexWhere } from "./sentences.ts";
 
@@ -22,7 +23,7 @@ export function withAuthorsMarks(sentence: MarkedSentence, text = sentence.displ
   let marked = "";
   let end = 0;
   for (const { 0: found, index } of rawText.matchAll(MARK)) {
-    const mark = found.length > 1 ? decodeHTML(found) : found;
+    const mark = withoutMistakes(found.length > 1 ? decodeHTML(found) : found);
     let next = firstIndexWhere(displayText.length, (at) => (displayToRaw[at] as number) >= index);
     while (displayToRaw[next] === index) next += 1;
     // A reader who has corrected the text may have put another sign in its place, or something before it.

@@ -1,5 +1,6 @@
 import { decodeHTML } from "entities";
 import { CJK } from "#core/base/language/cjk.ts";
+import { withoutMistakes } from "./mistakenMarks.ts";
 
 /** What stands before a name, or in mid-sentence. */
 const ABBREVIATIONS =
@@ -53,7 +54,7 @@ const READ_AS: readonly [RegExp, string][] = [
  * was, so that offsets hold in both.
  */
 export function readPunctuation(text: string): string {
-  const decoded = text.replace(/&#?\w+;/g, (reference) =>
+  const decoded = withoutMistakes(text).replace(/&#?\w+;/g, (reference) =>
     (decodeHTML(reference).trim() || " ").charAt(0).repeat(reference.length),
   );
   const paired = decoded.replace(

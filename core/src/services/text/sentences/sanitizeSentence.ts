@@ -2,6 +2,7 @@ import { decodeHTML } from "entities";
 import { AFTER_OPEN_HYPHEN } from "../lineText.ts";
 import { identityMap } from "./identityMap.ts";
 import { type LineEnds, lineEndsOf } from "./lineEnds.ts";
+import { withoutMistakes } from "./mistakenMarks.ts";
 import { endsParagraph, readSoftLineEnds } from "./readLineEnds.ts";
 import { cutSentences } from "./segmentSentences.ts";
 
@@ -46,7 +47,7 @@ const TYPOGRAPHY: Record<string, string> = {
   "—": "-",
 };
 
-const CHANGED_CHARACTER = new RegExp(`[&${SOFT_CHARACTERS}${Object.keys(TYPOGRAPHY).join("")}]`);
+const CHANGED_CHARACTER = new RegExp(`[&\\u0080-\\u009F${SOFT_CHARACTERS}${Object.keys(TYPOGRAPHY).join("")}]`);
 
 /** Makes what the page shows of a sentence. Changes of the result need a higher `SANITIZER_VERSION`. */
 export function sanitizeSentence(rawText: string): SanitizedText {
@@ -91,9 +92,10 @@ export function sanitizeSentence(rawText: string): SanitizedText {
 
 /** How a character, with its combining marks, is shown amid a sentence. */
 export function foldCharacters(text: string): string {
-  return Array.from(text.normalize("NFKC"), (character) =>
-    SOFT_CHARACTER.test(character) ? "" : (TYPOGRAPHY[character] ?? character),
-  ).join("");
+  return Array.from(text.normalize("NFKC"), (written) => {
+    const character = withoutMistakes(written);
+    return SOFT_CHARACTER.test(character) ? "" : (TYPOGRAPHY[character] ?? character);
+  }).join("");
 }
 
 /** Most sentences in scripts with combining marks. Their map could only tell the marks from what they belong to. */
