@@ -2,6 +2,7 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { createCodec, type Frame, type Message } from "./createCodec.ts";
 import { createPageModules } from "./createPageModules.ts";
+import { preloadSource } from "./preloadSource.ts";
 
 interface Electron {
   ipcRenderer: {
@@ -58,6 +59,20 @@ afterEach(() => {
   listening.abort();
   vi.unstubAllGlobals();
   vi.restoreAllMocks();
+});
+
+test.each([
+  [location.origin, "module.exports = require('electron'); throw new Error('a slip')", [["preload-error", "a slip"]]],
+  [location.origin, "require('fs')", [["preload-error", "module not found: fs"]]],
+  ["https://elsewhere.test", "throw new Error('never run')", []],
+])("on pages of %s the preload script runs, and tells when it fails", async (origin, preload, told) => {
+  vi.spyOn(console, "error").mockReturnValue();
+  vi.stubGlobal("top", window);
+  const settings = { socketUrl: "ws://shell", preloadPath: "bridge.cjs", minWidth: 0, minHeight: 0, fetchSchemes: {} };
+  // As the browser runs it.
+  new Function(preloadSource(settings, origin, preload))();
+  await Promise.resolve();
+  expect(sent.map(([kind, error]) => [kind, (error as Error).message])).toEqual(told);
 });
 
 test("calls end with their answer, or with the main process", async () => {
