@@ -13,6 +13,8 @@ class FakeBrowser {
   readonly events = new EventEmitter();
   readonly windows = new Map<string, Bounds>();
   readonly told: string[] = [];
+  /** Where pages were sent. */
+  readonly addresses: unknown[] = [];
   readonly end = Promise.withResolvers<void>();
   readonly devTools = {
     on: (event: string, listener: (params: object, sessionId?: string) => void) => this.events.on(event, listener),
@@ -29,8 +31,9 @@ class FakeBrowser {
     if (this.windows.delete(targetId)) this.events.emit("Target.detachedFromTarget", { targetId });
   }
 
-  #answer(method: string, { targetId, windowId, bounds }: Record<string, unknown>): unknown {
+  #answer(method: string, { targetId, windowId, bounds, url }: Record<string, unknown>): unknown {
     this.told.push(method);
+    if (url) this.addresses.push(url);
     if (method === "Runtime.evaluate") return { result: { value: [2000, 0, 1000, 800] } };
     if (method === "Page.navigate") return { errorText: "net::ERR_CONNECTION_REFUSED" };
     const id = `${targetId ?? windowId}`;
@@ -133,6 +136,14 @@ test("the program decides about links that lead to other programs", async () => 
   window.webContents.on("will-navigate", ({ url }: { url: string }) => asked.push(url));
   window.webContents.report("leave", ["mailto:anna@corvane.test"]);
   expect(asked).toEqual(["mailto:anna@corvane.test"]);
+});
+
+test("the program's page always has the same address for the browser, which keeps its storage by that", async () => {
+  const { window } = await start();
+  const { registerSchemesAsPrivileged } = await import("./addresses.ts");
+  registerSchemesAsPrivileged([{ scheme: "media" }, { scheme: "app" }]);
+  await expect(window.loadURL("app://corvane/read/1")).rejects.toThrow("ERR_CONNECTION_REFUSED");
+  expect(browser.addresses).toEqual(["https://corvane.internal/read/1"]);
 });
 
 test("a frame inside the page is never taken for the page", async () => {
