@@ -102,6 +102,11 @@ test("where letters aren't clear, the other words of the book tell", () => {
   );
 });
 
+test("a word with a blank in it is joined if the book has it elsewhere", () => {
+  const text = "When may be, when maybe. W hen he may be late. A way along, along a long way.";
+  expect(assembleOcrText([page(text)])).toBe(text.replace("W hen", "When"));
+});
+
 test("what is read without confidence is left out: lines, or a whole page", () => {
   const pages = [page(["a", 95], ["b", 90], ["c", 30]), page(["d", 95], ["e", 50], ["f", 30]), page()];
   expect(assembleOcrText(pages)).toBe("a b");

@@ -7,6 +7,8 @@ const WORD = /[\p{L}\d]+/gu;
 /** How often a word that the book doesn't have elsewhere counts as being in it. */
 const UNSEEN = 0.2;
 const LEAST_COUNT = 2;
+/** "W hen": stains and wide letters are taken for blanks. */
+const WORD_BEFORE_WORD = /(?<![\p{L}'’-])([\p{Script=Latin}\p{Script=Cyrillic}]+) (?=(\p{L}+))/gu;
 /** A capital isn't due after it. */
 const WITHIN_SENTENCE = /[\p{Ll},;]\s$/u;
 
@@ -32,10 +34,18 @@ export function settleDoubts(pages: readonly Page[]): Page[] {
     return best;
   };
 
+  const joined = (text: string) =>
+    text.replace(WORD_BEFORE_WORD, (whole, start: string, end: string) => {
+      const [together, before] = [timesOf((start + end).toLowerCase()), timesOf(start.toLowerCase())];
+      const areWords = before > 1 && timesOf(end.toLowerCase()) > 1;
+      // "a long" isn't "along", though there may be nothing else that is long.
+      return together >= LEAST_COUNT && together > before && !areWords ? start : whole;
+    });
+
   return pages.map((page) =>
     page.map((line, at) => {
       const doubts = new Map(line.doubts?.map((doubt) => [doubt.word, doubt]));
-      if (doubts.size === 0) return line;
+      if (doubts.size === 0) return { ...line, text: joined(line.text) };
       // The halves of a broken word aren't words of the book.
       const isBroken = HYPHEN_END.test(line.text);
       const isRest = HYPHEN_END.test(page[at - 1]?.text ?? "");
@@ -44,7 +54,7 @@ export function settleDoubts(pages: readonly Page[]): Page[] {
         const doubt = isHalf ? undefined : doubts.get(word);
         return doubt ? settled(doubt, WITHIN_SENTENCE.test(line.text.slice(0, start))) : word;
       });
-      return { ...line, text };
+      return { ...line, text: joined(text) };
     }),
   );
 }
