@@ -117,6 +117,8 @@ test.each([
   [["FARN-", "COMBE"], "FARNCOMBE"],
   [["a tea-table, a tea-", "table"], "a tea-table, a tea-table"],
   [["Wald¬", "weg"], "Waldweg"],
+  [["It is maddening, madden—", "ing."], "It is maddening, maddening."],
+  [["He was maddening—", "so she said."], "He was maddening—so she said."],
   [["他慢慢地", "走到了"], "他慢慢地走到了"],
 ])("%j joins to %s", (lines, text) => expect(joinOcrLines(lines)).toBe(text));
 

@@ -1,5 +1,5 @@
 import { CJK } from "#core/base/language/cjk.ts";
-import { type BookWords, bookWords, HYPHEN_END, joinBrokenWord } from "../brokenWords.ts";
+import { type BookWords, bookWords, HYPHEN_END, halvesOf, joinBrokenWord } from "../brokenWords.ts";
 import { CJK_END, CJK_START, LOWER_START, quantile, SENTENCE_END } from "../lineText.ts";
 import type { OcrLine } from "./ocrEngine.ts";
 import { removeRunningHeaders } from "./removeRunningHeaders.ts";
@@ -27,6 +27,10 @@ const BEFORE_CAPITALS = /(\p{Lu}\p{L}+)\.?\s(?=(\p{Lu}{3,}))/gu;
 const ABBREVIATION = /^[^aeiouy]+\.\s$/i;
 /** What a recognizer takes a hyphen for. */
 const LIKE_HYPHEN_END = /(?<=\p{L})[¬⸗=«»“„]$/u;
+/** It stands close to both words, or to none. */
+const TIGHT_DASH_END = /\p{L}—$/u;
+/** A dash too, if the book has the word elsewhere. */
+const DASH_END = /(?<=\p{L})[¬⸗=«»“„—]$/u;
 const SPACE_BEFORE_MARK = /(?<=[\p{L}\p{P}]) (?=[!?;:](?![\p{L}\d]))/gu;
 const FULLWIDTH_PUNCTUATION: Record<string, string> = {
   ",": "，",
@@ -83,9 +87,10 @@ function withSmallCapitals(text: string): string {
     smallCapitals.add(capitals);
     return capitals;
   });
-  return whole.replace(BEFORE_CAPITALS, (title, word: string, name: string) =>
-    smallCapitals.has(name) && (MIXED_CAPITALS.test(word) || ABBREVIATION.test(title)) ? title.toUpperCase() : title,
-  );
+  return whole.replace(BEFORE_CAPITALS, (title, word: string, name: string) => {
+    const isMixed = MIXED_CAPITALS.test(word) && !LIKE_NAME.test(word);
+    return isMixed || (smallCapitals.has(name) && ABBREVIATION.test(title)) ? title.toUpperCase() : title;
+  });
 }
 
 /** "UpJoHN" can't be anything else. */
@@ -177,7 +182,11 @@ export function joinOcrLines(lines: readonly string[], words = bookWords(lines))
 /** A line with all that comes between it and the next one. */
 function lineBefore(next: string | undefined, line: string, words: BookWords): string {
   if (next === undefined) return line;
-  const text = LOWER_START.test(next) ? line.replace(LIKE_HYPHEN_END, "-") : line;
+  const [start, end] = halvesOf(line, next);
+  const isOneWord = words.counts.has(start + end) || words.counts.has(`${start}-${end}`);
+  const likeHyphen = isOneWord ? DASH_END : LIKE_HYPHEN_END;
+  const text = LOWER_START.test(next) ? line.replace(likeHyphen, "-") : line;
   if (HYPHEN_END.test(text)) return joinBrokenWord(text, next, words);
-  return CJK_END.test(text) && CJK_START.test(next) ? text : `${text} `;
+  const isClose = TIGHT_DASH_END.test(text) || (CJK_END.test(text) && CJK_START.test(next));
+  return isClose ? text : `${text} `;
 }
