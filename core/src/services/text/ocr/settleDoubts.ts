@@ -8,15 +8,20 @@ const WORD = /[\p{L}\d]+/gu;
 const UNSEEN = 0.2;
 const LEAST_COUNT = 2;
 /** "W hen": stains and wide letters are taken for blanks. */
-const WORD_BEFORE_WORD = /(?<![\p{L}'’-])([\p{Script=Latin}\p{Script=Cyrillic}]+) (?=(\p{L}+))/gu;
+const WORD_BEFORE_WORD = /(\p{L}+) (?=(\p{L}+))/gu;
+/** Korean is written with and without blanks. */
+const HANGUL = /\p{Script=Hangul}/u;
 /** A capital isn't due after it. */
 const WITHIN_SENTENCE = /[\p{Ll},;]\s$/u;
 
 /** Where letters aren't clear, the book tells by its other words: "uho" is "who", and "Upjolin" is "Upjohn". */
 export function settleDoubts(pages: readonly Page[]): Page[] {
-  const words = pages.flat().flatMap(({ text }) => text.match(WORD) ?? []);
-  const timesWritten = countOf(words);
-  const timesOf = countOf(words.map((word) => word.toLowerCase()));
+  const written = new Map<string, number>();
+  for (const { text } of pages.flat()) for (const word of text.match(WORD) ?? []) add(written, word, 1);
+  const inLowerCase = new Map<string, number>();
+  for (const [word, times] of written) add(inLowerCase, word.toLowerCase(), times);
+  const timesWritten = (word: string) => written.get(word) ?? 0;
+  const timesOf = (word: string) => inLowerCase.get(word) ?? 0;
 
   const settled = ({ word, others }: Doubt, isWithinSentence: boolean): string => {
     let [best, advantage] = [word, 1];
@@ -36,10 +41,11 @@ export function settleDoubts(pages: readonly Page[]): Page[] {
 
   const joined = (text: string) =>
     text.replace(WORD_BEFORE_WORD, (whole, start: string, end: string) => {
-      const [together, before] = [timesOf((start + end).toLowerCase()), timesOf(start.toLowerCase())];
-      const areWords = before > 1 && timesOf(end.toLowerCase()) > 1;
+      const before = timesOf(start.toLowerCase());
+      if (before > 1 && timesOf(end.toLowerCase()) > 1) return whole;
+      const together = timesOf((start + end).toLowerCase());
       // "a long" isn't "along", though there may be nothing else that is long.
-      return together >= LEAST_COUNT && together > before && !areWords ? start : whole;
+      return together >= LEAST_COUNT && together > before && !HANGUL.test(start) ? start : whole;
     });
 
   return pages.map((page) =>
@@ -59,8 +65,6 @@ export function settleDoubts(pages: readonly Page[]): Page[] {
   );
 }
 
-function countOf(words: readonly string[]): (word: string) => number {
-  const counts = new Map<string, number>();
-  for (const word of words) counts.set(word, (counts.get(word) ?? 0) + 1);
-  return (word) => counts.get(word) ?? 0;
+function add(counts: Map<string, number>, word: string, times: number): void {
+  counts.set(word, (counts.get(word) ?? 0) + times);
 }
