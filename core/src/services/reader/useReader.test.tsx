@@ -181,12 +181,14 @@ test("a book that is opened at a passage stays there, and opens without its own 
   await memory.database.exec("DROP TABLE hybrid_manual_toc");
   const goToPage = vi.fn(async () => {});
   const loadDetail = async (_id: string, _touch: boolean, { onLateAnswer }: DetailOptions) => {
-    onLateAnswer?.({ ...detailOf("local_a"), progress: { anchorText: "Neun", rawStart: 80 } as never });
-    return detailOf("local_a");
+    const detail = { ...detailOf("local_a"), progress: { anchorText: "Neun", rawStart: 80 } };
+    onLateAnswer?.(detail);
+    return detail;
   };
   setRepositories({ books: { loadDetail } as never });
   await openBook("local_a", new AbortController().signal, () => {}, 30);
-  expect(useReaderStore.getState()).toMatchObject({ book: { id: "local_a" }, serverRawStart: 30, error: null });
+  expect(useReaderStore.getState()).toMatchObject({ book: { id: "local_a" }, error: null });
+  expect(useReaderStore.getState()).toMatchObject({ serverAnchorText: null, serverRawStart: 30 });
   const pages = [0, 50].map((rawStart, at) => ({ pageNumber: at + 1, firstSentenceIdx: at, rawStart }));
   const anchorService = new AnchorService({ bookId: "local_a", reader: {} as never, rawContent: "" });
   useReaderStore.setState({ goToPage, pageIndex: { pages }, currentPage: page(0), anchorService });

@@ -116,6 +116,16 @@ test("what was typed is there again after Escape, but not after it was given up"
   store().close();
 });
 
+test("what was typed into a paragraph is there again after another one was opened", async () => {
+  store().setText("Er ging in den Regen.");
+  await store().open("b", 0);
+  expect(store().fix?.text).toBe("Erstes Kapitel.");
+  store().close();
+  await store().open("b", 1);
+  expect(store().fix?.text).toBe("Er ging in den Regen.");
+  store().close();
+});
+
 test("a corrected paragraph can be given its author's words again", async () => {
   store().setText("Er ging.");
   store().revert();
@@ -160,6 +170,10 @@ test("while a paragraph of the page is a card, its text can't be tapped or selec
   const caps = () => (["turnPage", "tapText", "selectText", "shortcuts"] as const).map(interactionAllows);
   expect(caps()).toEqual([false, false, false, true]);
   useReaderStore.getState().setCurrentPage(buildPage(2, sentences.slice(-1), 20));
+  expect(caps()).toEqual([true, true, true, true]);
+  // Another book has a paragraph of that number, too.
+  useReaderStore.getState().setBook({ id: "c" } as Book);
+  useReaderStore.getState().setCurrentPage(buildPage(1, sentences, 20));
   expect(caps()).toEqual([true, true, true, true]);
   store().close();
 });

@@ -12,7 +12,7 @@ import { installMemoryDatabase, type MemoryDatabase } from "#core/data/sqlite/te
 import { erasePersonalState, savePersonalState } from "#core/session/onPersonLeaves.ts";
 import type { Page } from "#core/text/pages/pages.ts";
 import { useReaderStore } from "../useReaderStore.ts";
-import { deleteNote, keepNoteWhenClosing, loadNotesIntoStore, saveNote } from "./bookNotes.ts";
+import { deleteNote, keepNote, keepNoteWhenClosing, loadNotesIntoStore, saveNote } from "./bookNotes.ts";
 import { groupNotesByDay } from "./groupNotesByDay.ts";
 
 const BOOK = { title: "", author: null, language: "de", contentHash: "", toc: [], isbn: null, cover: null };
@@ -121,6 +121,21 @@ test("a note that is being saved when the window closes is there once", async ()
   await loadNotesIntoStore(bookId);
   await expect.poll(() => notesShown()).toEqual(["eins"]);
   expect((await HybridNotesRepository.listByBook(bookId)).notes).toHaveLength(1);
+});
+
+test("a note whose editor closes while it is being saved is there once", async () => {
+  const saving = saveNote(passage(7), values("eins"));
+  await keepNote(passage(7), values("eins"));
+  await saving;
+  expect(notesShown()).toEqual(["eins"]);
+});
+
+test("a note is known by the id it was made with, also when it has got another one meanwhile", async () => {
+  await saveNote(passage(7), values("eins"));
+  const [note] = store().readingNotes;
+  vi.spyOn(HybridNotesRepository, "update").mockResolvedValueOnce({ note: { ...note!, id: "sent", note: "zwei" } });
+  await saveNote({ ...passage(7), existingNote: note }, values("zwei"));
+  expect(store().readingNotes).toMatchObject([{ id: note?.id, note: "zwei" }]);
 });
 
 test("whoever signs out while a note is being saved is here until it is", async () => {

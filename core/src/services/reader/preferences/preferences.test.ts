@@ -126,6 +126,14 @@ test("a book's change is saved for that book, though another one is opened at on
   expect(useBookPrefsStore.getState()).toMatchObject({ bookId: "b", prefs: { fontSize: 15 }, status: "ready" });
 });
 
+test("a book that is opened again at once shows what was just changed of it", async () => {
+  const { load, setFontSize } = useBookPrefsStore.getState();
+  await load("a");
+  setFontSize(28);
+  await load("a");
+  expect(useBookPrefsStore.getState().prefs).toEqual({ fontSize: 28 });
+});
+
 test("a choice for one size of window, one theme or one language leaves the others as they were", async () => {
   for (const store of [useReadingPrefsStore, useBookPrefsStore]) {
     await useBookPrefsStore.getState().load("a");
@@ -155,7 +163,11 @@ test("the late settings of a book that was left don't show in the next", async (
   await vi.advanceTimersByTimeAsync(0);
   const answer = release;
   release = undefined;
-  await load("b");
+  await load("a");
+  const loading = load("b");
+  expect(useBookPrefsStore.getState()).toMatchObject({ bookTitle: null, prefs: {}, status: "loading" });
+  expect(useBookPrefsStore.getState().prefs).toEqual({});
+  await loading;
   answer();
   await late;
   expect(useBookPrefsStore.getState()).toMatchObject({ bookId: "b", bookTitle: "b", prefs: { fontSize: 15 } });
@@ -191,6 +203,18 @@ test("what one person changed of a book is neither shown to the next nor saved a
   forgetPersonalState();
   await vi.advanceTimersByTimeAsync(30_000);
   expect([overrides, useBookPrefsStore.getState().prefs]).toEqual([{}, {}]);
+
+  // Nor when they leave while it is being added to what is stored.
+  isReadable = false;
+  await load("a");
+  setFontSize(28);
+  isReadable = true;
+  release = () => {};
+  await vi.advanceTimersByTimeAsync(600);
+  forgetPersonalState();
+  release();
+  await vi.advanceTimersByTimeAsync(600);
+  expect(overrides).toEqual({});
 });
 
 test("what an earlier window left is kept until it can be saved, and gives way to a newer change", async () => {
@@ -214,8 +238,9 @@ test("what an earlier window left is kept until it can be saved, and gives way t
 
 test("a cleared book follows the global preferences at once, and what it had does not come back", async () => {
   overrides = { a: { fontSize: 28 } };
-  const { load, setReaderTexture, clear } = useBookPrefsStore.getState();
+  const { load, setFontSize, setReaderTexture, clear } = useBookPrefsStore.getState();
   await load("a");
+  setFontSize(30);
   const clearing = clear();
   expect(useBookPrefsStore.getState().prefs).toEqual({});
   await clearing;
