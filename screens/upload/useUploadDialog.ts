@@ -70,7 +70,7 @@ export function useUploadDialog({ file, onSuccess }: UploadDialogOptions) {
     handleWindowDrop: (dropped: File) => pickFile(dropped, t, setSelectedFile),
 
     handleUpload() {
-      if (!selectedFile) return;
+      if (!selectedFile || isUploaded.current) return;
       let isFileToBlame = true;
       const pipeline: UploadPipeline = async (...upload) => {
         try {
