@@ -248,6 +248,15 @@ test("a cleared book follows the global preferences at once, and what it had doe
   setReaderTexture("laid");
   await savePersonalState();
   expect(overrides).toEqual({ a: { readerTexture: "laid" } });
+
+  // Also while they are still being read.
+  release = () => {};
+  const loading = load("a");
+  await vi.advanceTimersByTimeAsync(0);
+  await clear();
+  release();
+  await loading;
+  expect(useBookPrefsStore.getState().prefs).toEqual({});
 });
 
 test.each<[object | undefined, Partial<ReadingPreferences>]>([

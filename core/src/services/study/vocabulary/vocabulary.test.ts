@@ -120,6 +120,15 @@ test("entries of one lemma become the oldest of them; what the reader does meanw
   ]);
 });
 
+test("the forms of a word are asked for once, and the shared dictionary has them where the model has none", async () => {
+  study.model = { 'word "laufen"': { forms: [] } };
+  study.backend.answers["GET /api/v1/dictionary/entries"] = { entry: { word: "laufen", forms: ["lief"] } };
+  const opening = openWith(entry("1", { word: "laufen", baseForm: null }));
+  await Promise.all([opening, loadVocabularyIntoStore("b")]);
+  expect(store().vocabularyEntries).toMatchObject([{ id: "1", forms: ["lief", "laufen"] }]);
+  expect(study.asked).toHaveLength(1);
+});
+
 test("entries that can't be made one all stay", async () => {
   await study.memory.database.run(
     "CREATE TRIGGER full BEFORE UPDATE OF forms ON hybrid_vocabulary BEGIN SELECT RAISE(ABORT, 'disk full'); END",

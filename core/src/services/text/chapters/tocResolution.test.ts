@@ -5,6 +5,7 @@ import {
   lastTocIndexAtPage,
   type ManualChapter,
   resolveToc,
+  sameTocEntries,
   sentenceStartOffsets,
 } from "./tocResolution.ts";
 
@@ -38,6 +39,13 @@ test("a stored chapter can be renamed or hidden", () => {
   const changes = [manual(2, { kind: "auto_override" }), manual(12, { kind: "auto_override", hidden: true })];
   const toc = resolveToc(rawContent, starts, { stored: stored(2, 12), manual: changes });
   expect(toc.map(({ title }) => title)).toEqual(["M2"]);
+});
+
+test("a chapter that is only set deeper makes another table of contents", () => {
+  const [first, deeper] = [1, 2].map((level) =>
+    resolveToc(rawContent, starts, { stored: [], manual: [manual(4, { level })] }),
+  );
+  expect([sameTocEntries(first!, [...first!]), sameTocEntries(first!, deeper!)]).toEqual([true, false]);
 });
 
 test("a chapter begins on the same page after a correction before it has added sentences", () => {

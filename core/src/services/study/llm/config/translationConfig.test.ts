@@ -64,7 +64,7 @@ test("where the host keeps secrets, the record is there and goes from there", as
     set: async (key: string, value: string) => void secrets.set(key, value),
   };
   setPlatform({ ...platform, secureStorage });
-  await saveTranslationConfig(config);
+  void saveTranslationConfig(config);
   expect([await getTranslationConfig(), storage.size]).toEqual([config, 0]);
   await clearTranslationConfig();
   expect([...secrets.values()].join("")).toBe("");
