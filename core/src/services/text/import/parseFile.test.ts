@@ -33,6 +33,10 @@ test("an EPUB 3 is understood by the properties in its manifest", () => {
   const book = parseFile("x.epub", epub(EPUB_3));
   expect(book).toMatchObject({ title: "Wald", isbn: "978-4", cover: { data: PNG, ext: "webp" } });
   expect(textAt(book)).toEqual([["1. Der Wald", 2, "1. Der Wald"]]);
+
+  const { "contents.xhtml": contents, ...rest } = EPUB_3;
+  const opf = EPUB_3["book.opf"].replace('href="contents.xhtml" properties="nav"', 'href="nav.xhtml"');
+  expect(textAt(parseFile("x.epub", epub({ ...rest, "book.opf": opf, "nav.xhtml": contents })))).toEqual(textAt(book));
 });
 
 test("a link that leaves out a folder leads to the only file that it can mean, or nowhere", () => {
@@ -93,22 +97,30 @@ test("a book in long parts has their chapters, too", () => {
   ]);
 });
 
-test("an EPUB whose spine repeats a file and whose contents leave out a folder", () => {
+test("an EPUB whose spine repeats a file or names none, and whose contents leave out a folder", () => {
   const { "OEBPS/my book.opf": opf, "OEBPS/toc.ncx": ncx, "images/1.png": _, ...rest } = EPUB_2;
   const book = parseFile(
     "x.epub",
     epub({
       ...rest,
       "OEBPS/my book.opf": opf
-        .replace("<manifest>", '$&<item id="c3" href="TEXT/Kapitel eins.xhtml"/>')
-        .replace(/(<itemref idref="c1"\/>)/, '$1$1<itemref idref="c3"/>'),
+        .replace("<manifest>", '$&<item id="c3" href="TEXT/Kapitel eins.xhtml"/><item id="c4"/>')
+        .replace('href="text/two', 'href="/OEBPS/text/two')
+        .replace(/(<itemref idref="c1"\/>)/, '$1$1<itemref idref="c3"/><itemref idref="c4"/>'),
       "OEBPS/toc.ncx": ncx.replaceAll("text/", ""),
       "images/1.png": PNG.subarray(1),
     }),
   );
   expect(book.text.split("Eins")).toHaveLength(2);
   expect(textAt(book)?.map(([, , line]) => line)).toEqual(["Eins", "Zwei", "Drei"]);
-  expect(book.cover).toBeUndefined();
+  expect([book.cover, book.isDamaged]).toEqual([undefined, undefined]);
+});
+
+test("a page that is named as the cover isn't its picture", () => {
+  const opf = EPUB_2["OEBPS/my book.opf"].replace('content="pic"', 'content="c1"');
+  const page = chapter(`<h1>Eins</h1><p>${FILLER.repeat(4)}</p>`);
+  const files = { ...EPUB_2, "OEBPS/my book.opf": opf, "OEBPS/text/kapitel eins.xhtml": page };
+  expect(parseFile("x.epub", epub(files)).cover).toEqual({ data: PNG, ext: "png" });
 });
 
 test.each<[string, (file: Buffer, afterName: number, directoryEntry: number) => void]>([
@@ -129,8 +141,8 @@ test.each<[string, (file: Buffer, afterName: number, directoryEntry: number) => 
 });
 
 test("a book tells of a chapter that may hold other letters than were packed", () => {
-  const file = Buffer.from(epub(EPUB_3));
-  file.writeUInt32LE(0, file.lastIndexOf("1.xhtml") - 46 + 16);
+  const file = Buffer.from(epub(EPUB_2));
+  file.writeUInt32LE(0, file.lastIndexOf("OEBPS/text/kapitel eins.xhtml") - 46 + 16);
   const book = parseFile("x.epub", new Uint8Array(file));
   expect(book).toMatchObject({ text: expect.stringContaining(FILLER), isDamaged: true });
 });
@@ -227,6 +239,8 @@ test.each([
   ["<p>a</p><p>&nbsp;</p><p>\u00a0 &#160;</p><p>&nbsp;b</p>", "a\n\n&nbsp;b"],
   ["<nav hidden=''><nav>x</nav>y</nav><p class='not hidden'>a</p><img hidden>b", "a\n\nb"],
   ["<p>a</p><div hidden>b", "a\n\nb"],
+  ["<p>a</p><div hidden>x<div/>y</div><p>b</p>", "a\n\nb"],
+  ["<figure>a<figcaption>b</figcaption></figure><dl><dt>c</dt><dd>d</dd><dd>e</dd></dl>", "a\n\nb\n\nc\n\nd\n\ne"],
   ["<p style='color: red; display:none'>x</p><p class='pages'>a</p>", "a"],
   ["<body style='display: none'>a</body>", "a"],
   ["<h1>III</h1><h2>War</h2><h1>Civil War</h1><h2>1871</h2>", "III\nWar\n\nCivil War\n\n1871"],
@@ -239,8 +253,14 @@ test.each([
   ["<img alt='“S'/>o it <img alt='A map'/>was.<svg><title>Map</title></svg><noscript>x</noscript>", "“So it was."],
   ['<?xml version="1.0"?><!DOCTYPE html [ <!ENTITY a "b"> ]><p>a</p>', "a"],
   ["<p>彼は\n  走る</p><p><ruby>漢字<rp>(</rp><rt>かんじ</rt><rp>)</rp></ruby>を</p>", "彼は走る\n\n漢字を"],
+  ["<p><ruby>漢<rt>かん<rb>字<rt>じ</ruby>を<ruby>読<rt>よ</p><p>む</p>", "漢字を読\n\nむ"],
 ])("%s", (markup, text) => {
   expect(htmlToText(markup).text).toBe(text);
+});
+
+test("a mark within a paragraph stands for its beginning, also one of the older kind", () => {
+  const { anchors } = htmlToText("<p id='a'>One</p><p>Two <a name='b'>words</a> <i id='c'>more</i></p>");
+  expect(Object.fromEntries(anchors)).toEqual({ a: 0, b: 5, c: 5 });
 });
 
 test("markup that never ends is read in no time", () => {

@@ -1,6 +1,6 @@
 import { getDocument } from "pdfjs-dist/legacy/build/pdf.mjs";
 import { expect, test, vi } from "vitest";
-import { NoTextFoundError } from "../importErrors.ts";
+import { LockedFileError, NoTextFoundError } from "../importErrors.ts";
 import { FILLER, pdf } from "../testing/bookFiles.ts";
 import { parsePdf } from "./parsePdf.ts";
 
@@ -110,6 +110,19 @@ test("a scan is refused with the little that it says; so is what is no PDF", asy
   expect(refused).toBeInstanceOf(NoTextFoundError);
   expect(refused).toMatchObject({ found: { title: "Der Wald", text: expect.stringContaining("Otto") } });
   await expect(parsePdf(new TextEncoder().encode("Es war einmal"), { open })).rejects.toThrow();
+  const locked = Object.assign(new Error("No password given"), { name: "PasswordException" });
+  await expect(parsePdf(new Uint8Array(), { open: () => Promise.reject(locked) })).rejects.toThrow(LockedFileError);
+});
+
+test("chapters behind an empty page, and on one, begin where their pages do", async () => {
+  const lines = Array<[string]>(3).fill([FILLER.slice(0, 60)]);
+  const outline: [string, number][] = ["Anfang", "Schluss", "Nachwort"].map((title, at) => [title, at && at + 1]);
+  const { text, toc } = await parsePdf(pdf([lines, [], [["Es wurde Tag.", 18], ...lines], []], outline), { open });
+  expect(toc?.map(({ charOffset }) => text.slice(charOffset, charOffset + 13))).toEqual([
+    FILLER.slice(0, 13),
+    "Es wurde Tag.",
+    "",
+  ]);
 });
 
 test("the letters of a font that doesn't tell them count as no text", async () => {
@@ -120,15 +133,17 @@ test("the letters of a font that doesn't tell them count as no text", async () =
     height: 12,
     transform: [12, 0, 0, 12, 50, 700],
   };
+  const destroy = vi.fn(async () => {});
   const document = {
     numPages: 1,
     getPage: async () => ({ getTextContent: async () => ({ items: [line] }), cleanup() {} }),
     getMetadata: async () => ({ info: {} }),
-    loadingTask: { destroy: async () => {} },
+    loadingTask: { destroy },
   } as unknown as Awaited<ReturnType<typeof open>>;
   await expect(parsePdf(new Uint8Array(), { open: async () => document })).rejects.toMatchObject({
     found: { text: "" },
   });
+  expect(destroy).toHaveBeenCalledOnce();
 });
 
 type OpenedPdf = Awaited<ReturnType<typeof open>>;
@@ -147,6 +162,10 @@ test("a page that can't be read is left out, and the book tells", async () => {
   const getTextContent = () => Promise.reject(new Error("damaged"));
   const book = await parsePdf(new Uint8Array(), { open: () => openWith(1, { getTextContent }) });
   expect(book).toMatchObject({ text: FILLER.slice(0, 182), isDamaged: true });
+
+  const document = await open(pdf([[["Anfang."]], [["Ende."]]]));
+  vi.spyOn(document, "getPage").mockRejectedValue(new Error("all damaged"));
+  await expect(parsePdf(new Uint8Array(), { open: async () => document })).rejects.toThrow("all damaged");
 });
 
 test("a page that never ends ends the import", async () => {

@@ -83,13 +83,13 @@ export const EPUB_2 = {
   "OEBPS/toc.ncx": `<ncx><navMap>
       <navPoint><navLabel><text>Eins</text></navLabel><content src="text/kapitel%20eins.xhtml"/></navPoint>
       <navPoint><navLabel><text>Zwei</text></navLabel><content src="text/two.xhtml#gone"/>
-        <navPoint><navLabel><text>Drei</text></navLabel><content src="text/two.xhtml#three"/></navPoint>
+        <navPoint><navLabel><text>Drei</text></navLabel><content src="text/two.xhtml#tr%C3%A9s"/></navPoint>
       </navPoint>
       <navPoint><navLabel><text>Fort</text></navLabel><content src="nowhere.xhtml"/></navPoint>
       <navPoint><navLabel><text> </text></navLabel><content src="text/two.xhtml"/></navPoint>
     </navMap></ncx>`,
   "OEBPS/text/kapitel eins.xhtml": chapter(`<h1>Eins</h1><p>${FILLER}</p>`),
-  "OEBPS/text/two.xhtml": chapter(`<h1>Zwei</h1><p>${FILLER}</p><h2><a id="three"></a>Drei</h2><p>Ende.</p>`),
+  "OEBPS/text/two.xhtml": chapter(`<h1>Zwei</h1><p>${FILLER}</p><h2><a id="trés"></a>Drei</h2><p>Ende.</p>`),
   "images/1.png": PNG,
 };
 

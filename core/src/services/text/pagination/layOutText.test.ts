@@ -1,0 +1,67 @@
+import { beforeEach, expect, test, vi } from "vitest";
+import type { SentenceRecord } from "../sentences/sentences.ts";
+import type { SentenceCache } from "../storage/SentenceCache.ts";
+import { layOutText, pageHolding } from "./layOutText.ts";
+import type { PageProbe } from "./paginate.ts";
+
+const PAGE_SENTENCES = 4;
+const CHAPTER_SENTENCES = 10;
+const remove = vi.fn();
+const probe: PageProbe = {
+  charsAtOnce: 0,
+  async prepare() {},
+  countFitting: (sentences, start) => Math.min(PAGE_SENTENCES, sentences.length - start),
+  remove,
+};
+vi.mock("./streamingProbe.ts", () => ({ streamingProbe: () => probe }));
+
+beforeEach(() => {
+  remove.mockClear();
+  vi.stubGlobal("scheduler", { postTask: async (task: () => void) => task() });
+});
+
+const stored = Array.from({ length: 2500 }, (_, sentenceIdx) => ({
+  sentenceIdx,
+  displayText: "Es regnete. ",
+  rawStart: sentenceIdx * 12,
+  paragraphIdx: sentenceIdx,
+  isChapterHeading: sentenceIdx % CHAPTER_SENTENCES === 0,
+})) as SentenceRecord[];
+const pageElement = {} as HTMLElement;
+
+function pagesOf(signal: AbortSignal) {
+  const cache = { markRepaginating() {}, appendSentence() {} } as unknown as SentenceCache;
+  const text = { rawContent: "", chapters: { stored: [], manual: [] }, corrections: [], textVersion: "v" };
+  const layoutKey = { fontSize: 18, pageWidth: 600, pageHeight: 800, fontFamily: "" };
+  return layOutText({ text, stored, cache, layoutKey, pageElement, signal });
+}
+
+test("every sentence of a stored text is on a page, in its order", async () => {
+  const sentences: number[] = [];
+  for await (const page of pagesOf(new AbortController().signal)) {
+    expect(page.firstSentenceIdx).toBe(sentences.length);
+    sentences.push(...page.sentences.map(({ rawStart }) => rawStart / 12));
+  }
+  expect(sentences).toEqual(Array.from(stored.keys()));
+  expect(remove).toHaveBeenCalledOnce();
+});
+
+test("a book that was left gets no further page", async () => {
+  const leaving = new AbortController();
+  const pages = pagesOf(leaving.signal);
+  await pages.next();
+  leaving.abort();
+  await expect(pages.next()).rejects.toThrow("aborted");
+  expect(remove).toHaveBeenCalledOnce();
+});
+
+test.each([
+  [0, [0, 1, 2, 3]],
+  [13, [10, 11, 12, 13]],
+  [14, [14, 15, 16, 17]],
+  [2499, [2498, 2499]],
+])("the page that holds sentence %i is found from its chapter", async (sentenceIdx, expected) => {
+  const { signal } = new AbortController();
+  const page = await pageHolding(stored[sentenceIdx] as SentenceRecord, { stored, pageElement, signal });
+  expect(page?.map((sentence) => sentence.sentenceIdx)).toEqual(expected);
+});
