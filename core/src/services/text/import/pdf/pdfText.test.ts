@@ -245,6 +245,17 @@ test.each<[string, Drawn[], string]>([
     "profile Start of the shell for logins\n\nrpc Listing of protocols",
   ],
   [
+    "going on below their row with a capital",
+    [
+      ["profile", 50, 700],
+      ["Start of the shell for", 150, 700],
+      ["Unix logins", 150, 686],
+      ["rpc", 50, 672],
+      ["Listing", 150, 672],
+    ],
+    "profile Start of the shell for Unix logins\n\nrpc Listing",
+  ],
+  [
     "in Chinese",
     [
       ["姓名", 50, 700],
@@ -254,6 +265,20 @@ test.each<[string, Drawn[], string]>([
   ],
 ])("the cells of a table, %s, make up its rows", (_how, words, text) => {
   expect(textOf(drawn(...words))).toBe(text);
+});
+
+test("two columns of text that begin and end at the same height are no row of a table", () => {
+  const left: Drawn[] = [
+    ["The fox ran home", 50, 700],
+    ["and slept there.", 50, 686],
+  ];
+  const right: Drawn[] = [
+    ["He dreamt of hens", 250, 700],
+    ["and of the moon.", 250, 686],
+  ];
+  expect(textOf(drawn(...left, ...right))).toBe(
+    "The fox ran home and slept there.\n\nHe dreamt of hens and of the moon.",
+  );
 });
 
 test("the number of a note stands apart from its word", () => {
