@@ -118,7 +118,7 @@ test("chapters behind an empty page, and on one, begin where their pages do", as
   const lines = Array<[string]>(3).fill([FILLER.slice(0, 60)]);
   const outline: [string, number][] = ["Anfang", "Schluss", "Nachwort"].map((title, at) => [title, at && at + 1]);
   const { text, toc } = await parsePdf(pdf([lines, [], [["Es wurde Tag.", 18], ...lines], []], outline), { open });
-  expect(toc?.map(({ charOffset }) => text.slice(charOffset, charOffset + 13))).toEqual([
+  expect(toc?.map(({ charOffset }) => text.slice(charOffset).slice(0, 13))).toEqual([
     FILLER.slice(0, 13),
     "Es wurde Tag.",
     "",
