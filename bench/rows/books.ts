@@ -36,6 +36,7 @@ export async function* rows(): AsyncGenerator<Row> {
     const other = `Another ${name}`;
     writeFileSync(file, writeBook(other, writing, characters));
     const hasty = await UnwatchedPage.during(program, (page) => searchAtOnce(page, file, other));
+    const again = await UnwatchedPage.during(program, (page) => searchAgain(page, name));
     yield* [
       { name: `${name}: from "Upload" to its first page`, value: times.firstPage, unit: "ms", aim: first },
       { name: "  to all its pages", value: times.allPages, unit: "ms", aim: all },
@@ -46,6 +47,7 @@ export async function* rows(): AsyncGenerator<Row> {
         aim: atOnce,
       },
       { name: "  a word typed at its first page, while it is laid out", value: hasty.hits, unit: "ms", aim: search },
+      { name: "  a word typed as soon as it is opened again", value: again, unit: "ms", aim: search },
       { name: "  longest wait of the window meanwhile", value: times.longestTask, unit: "ms", aim: 50 },
       { name: "  slowest turn meanwhile", value: Math.max(...times.turns), unit: "ms", aim: 33 },
       { name: "  a turn right afterwards", value: turns.usual, unit: "ms", aim: 18.5 },
@@ -82,9 +84,16 @@ async function readBook(page: UnwatchedPage, file: string, title: string) {
 
 async function searchAtOnce(page: UnwatchedPage, file: string, title: string) {
   await openUpload(page);
+  await page.evaluate(`globalThis.searchFirstWord = ${searchFirstWord}`);
   await page.evaluate(openAsSoonAsPicked, title);
   await page.pickFile("upload-file-input", file);
   return page.evaluate<[], HastyTimes>("hastyTimes");
+}
+
+async function searchAgain(page: UnwatchedPage, title: string): Promise<number> {
+  await sleep(PATIENCE_BEFORE_UPLOAD_MS);
+  await page.evaluate(`globalThis.searchFirstWord = ${searchFirstWord}`);
+  return page.evaluate(openAndSearch, title);
 }
 
 async function turnsOf(page: UnwatchedPage): Promise<{ usual: number; slowest: number; work: number }> {
@@ -158,6 +167,34 @@ interface HastyTimes {
 
 declare global {
   var hastyTimes: Promise<HastyTimes>;
+  /** In a page that has learnt it. */
+  function searchFirstWord(): Promise<number>;
+}
+
+/** Types the first word of the page that is shown, and tells how long it takes until there are hits. */
+async function searchFirstWord(): Promise<number> {
+  const nextFrame = () => new Promise(requestAnimationFrame);
+  const find = (selector: string) => document.querySelector<HTMLElement>(selector);
+  const word = find(".reader-content [data-word], .reader-content p")?.textContent?.trim().split(" ")[0] ?? "";
+  find('[data-instance="search-btn"]')?.click();
+  while (!find('[data-testid="search-input"]')) await nextFrame();
+  const input = find('[data-testid="search-input"]');
+  const typedAt = performance.now();
+  Object.getOwnPropertyDescriptor(HTMLInputElement.prototype, "value")?.set?.call(input, word.slice(0, 8));
+  input?.dispatchEvent(new Event("input", { bubbles: true }));
+  while (!find('[data-testid="search-result-item"]')) await nextFrame();
+  return performance.now() - typedAt;
+}
+
+async function openAndSearch(title: string): Promise<number> {
+  const nextFrame = () => new Promise(requestAnimationFrame);
+  const cards = () => Array.from(document.querySelectorAll<HTMLElement>("[data-book-id]"));
+  // Another book has the same title with a word before it.
+  const card = () => cards().find((it) => it.textContent?.includes(title) && !it.textContent.includes("Another"));
+  while (!card()) await nextFrame();
+  (card()?.querySelector("a") ?? card())?.click();
+  while (!document.querySelector(".reader-content")?.textContent) await nextFrame();
+  return searchFirstWord();
 }
 
 /** Presses the button the moment there is a file, opens the book and searches for a word of its first page. */
@@ -177,15 +214,7 @@ function openAsSoonAsPicked(title: string): void {
     await afterFrame();
     while (!find(".reader-content")?.textContent) await nextFrame().then(afterFrame);
     const shownAt = performance.now();
-    const word = find(".reader-content [data-word], .reader-content p")?.textContent?.trim().split(" ")[0] ?? "";
-    find('[data-instance="search-btn"]')?.click();
-    while (!find('[data-testid="search-input"]')) await nextFrame();
-    const input = find('[data-testid="search-input"]');
-    const typedAt = performance.now();
-    Object.getOwnPropertyDescriptor(HTMLInputElement.prototype, "value")?.set?.call(input, word.slice(0, 8));
-    input?.dispatchEvent(new Event("input", { bubbles: true }));
-    while (!find('[data-testid="search-result-item"]')) await nextFrame();
-    return { firstPage: shownAt - pressedAt, hits: performance.now() - typedAt };
+    return { firstPage: shownAt - pressedAt, hits: await searchFirstWord() };
   };
   globalThis.hastyTimes = run();
 }
