@@ -7,6 +7,7 @@ import { installMemoryObjectStore } from "#core/base/storage/testing/memoryObjec
 import type { Book } from "#core/data/backend/records/books.ts";
 import { adoptMirror } from "#core/data/person/adoptMirror.ts";
 import { installMemoryDatabase, type MemoryDatabase } from "#core/data/sqlite/testing/memoryBridge.ts";
+import { openPage } from "#core/reader/testing/openPage.ts";
 import { useReaderStore } from "#core/reader/useReaderStore.ts";
 import { loadChatHistory } from "#core/study/chat/chatHistory.ts";
 import { saveTranslationConfig } from "#core/study/llm/config/translationConfig.ts";
@@ -110,4 +111,17 @@ test("a model that is still thinking when the panel closes is told to stop", asy
   expect(asked?.aborted).toBe(false);
   act(() => screen.navigate("/away"));
   expect(asked?.aborted).toBe(true);
+});
+
+test("the sentence that an answer rests on leads to its page, and isn't read as a part of the answer", async () => {
+  openPage("Es regnet. Anna kommt.");
+  const goToPage = vi.fn(async () => {});
+  useReaderStore.setState({ goToPage, activePanel: "chat" });
+  await showScreen(<BookChatPanel />);
+  await ask("Wer?");
+  await answer("Wer?", "Anna.\nCITE: Anna kommt.");
+  expect(shown()).toEqual(["Wer?", "Anna."]);
+  expect(byTestId("chat-cite").textContent).toContain("Anna kommt.");
+  click(byTestId("chat-cite"));
+  expect([goToPage.mock.calls, useReaderStore.getState().activePanel]).toEqual([[[1]], "none"]);
 });
