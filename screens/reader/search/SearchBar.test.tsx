@@ -50,6 +50,16 @@ test("late hits of what was typed before don't push away the newer ones", async 
   click(byTestId("search-next"));
   expect(goToSentence).toHaveBeenCalledWith(0);
 
+  // The pages come while a search is under way, and it is asked for once more.
+  act(() => useReaderStore.getState().setSearchQuery("Nebel"));
+  await expect.poll(() => answers.has("Nebel")).toBe(true);
+  const first = answers.get("Nebel");
+  act(() => useReaderStore.setState({ pageIndex: { pages: [] } }));
+  await expect.poll(() => answers.get("Nebel") !== first).toBe(true);
+  first?.resolve([{ ...hit, context: "im Nebel", firstPage: null }]);
+  await settle();
+  expect(document.body.textContent).toContain("im Nebel");
+
   // A search that fails has found nothing, and nobody waits for it.
   vi.spyOn(console, "error").mockReturnValue();
   act(() => useReaderStore.getState().setSearchQuery("Wald"));

@@ -62,7 +62,10 @@ function useSearchResults(query: string, isReady: boolean): void {
         const ms = Math.round(performance.now() - startedAt);
         const matchCount = matches.length;
         clientLogger.info("[SearchBar] runSearch result", { ...about, matchCount, ms, cancelled: !isNewest });
-        if (isNewest) useReaderStore.getState().setSearchMatches(matches, query);
+        const { searchQuery, searchMatchesFor, setSearchMatches } = useReaderStore.getState();
+        // Asked for anew because the pages have come: until that is answered, this will do.
+        const isAwaited = searchQuery === query && searchMatchesFor !== query;
+        if (isNewest || isAwaited) setSearchMatches(matches, query);
       });
     return () => {
       isNewest = false;
