@@ -212,6 +212,19 @@ test("what the page gets from the worker is what the worker made", async () => {
   expect(startWorker).not.toHaveBeenCalled();
 });
 
+test("a text whose chapters must be looked for loses no sentence, nor does one that is sent in pieces", async () => {
+  const chapters = { stored: [{ title: "CHAPTER I", level: 1 }], manual: [] };
+  const received: EnrichedSentence[] = [];
+  const { signal } = new AbortController();
+  for await (const portion of enrichSentences({ rawContent: TEXT, chapters, signal }, inlineWorker())) {
+    received.push(...portion);
+  }
+  expect(plain(received)).toEqual(plain([...enrichText(TEXT, chapters)].flat()));
+
+  const long = "Es regnete den ganzen Tag.\n".repeat(40_000);
+  expect(await loadSentenceStarts(long, inlineWorker)).toEqual(sentenceStartOffsets(long));
+});
+
 test("where sentences begin is asked again after a worker has died", async () => {
   const dying = inlineWorker();
   dying.postMessage = () => dying.onerror?.({ message: "no memory" } as ErrorEvent);
@@ -223,10 +236,12 @@ test("where sentences begin is asked again after a worker has died", async () =>
 test("an aborted run ends at once and delivers nothing more", async () => {
   const worker = inlineWorker();
   const run = new AbortController();
-  const portions = enrichSentences({ rawContent: TEXT, chapters: noChapters, signal: run.signal }, worker);
+  const newText = { add() {}, end: vi.fn(), drop: vi.fn() };
+  const portions = enrichSentences({ rawContent: TEXT, chapters: noChapters, newText, signal: run.signal }, worker);
   await portions.next();
   run.abort();
   await expect(portions.next()).rejects.toThrow("[enrichmentClient] aborted");
+  expect([newText.end, newText.drop].map(({ mock }) => mock.calls.length)).toEqual([0, 1]);
   expect(worker.isTerminated).toBe(true);
 });
 

@@ -222,6 +222,11 @@ test("HTML gives its text, title and author, in the encoding that it declares", 
     Uint8Array.from(markup, (character) => character.charCodeAt(0)),
   );
   expect(book).toEqual({ text: "ąę", title: "B & C", author: "O'Neil", declaredLanguage: "pl" });
+  const xml = Buffer.from(
+    `<?xml version="1.0" encoding="iso-8859-2"?><meta name=author content='Ann "A" Fox'>\xb1`,
+    "latin1",
+  );
+  expect(parseFile("a.html", xml)).toMatchObject({ text: "ą", author: 'Ann "A" Fox' });
 });
 
 test.each([
@@ -234,6 +239,8 @@ test.each([
   ["<script src='a.js'/><p>Kept</p><script>gone</script>", "Kept"],
   ["a <!-- <p>no</p> > --> b <img alt='x > y'> c", "a b c"],
   ['1 < 2 > 0 &amp; <p title="open>3</p>', "1 < 2 > 0 &amp;\n\n3"],
+  ["a <![CDATA[b < c]]> d", "a b < c d"],
+  ["<p>a</p><noscript><p>b</p>", "a\n\nb"],
   ["<pre>one\n  <b>two</b> three</pre>", "one\n\u00a0\u00a0two three"],
   ["<table><tr><td>a</td><td>b</td></tr></table>", "a b"],
   ["<p>a</p><p>&nbsp;</p><p>\u00a0 &#160;</p><p>&nbsp;b</p>", "a\n\n&nbsp;b"],

@@ -37,3 +37,15 @@ test("one that isn't needed is disposed of once it has loaded", async () => {
   await read();
   expect(engines).toHaveLength(2);
 });
+
+test("a document that nobody wants any more is left at once, whatever is being read", async () => {
+  const stopping = new AbortController();
+  const dispose = vi.fn();
+  const open = vi.fn(() => new Promise<OcrSession>(() => {}));
+  setOcrEngineFactory(async () => ({ open, dispose, firstPass: ["en"], languages: async () => ["en"] }));
+  const reading = ocrPdfDocument(new Blob(), undefined, stopping.signal);
+  await expect.poll(() => open.mock.calls.length).toBe(1);
+  stopping.abort();
+  await expect(reading).rejects.toThrow("aborted");
+  expect(dispose).toHaveBeenCalledOnce();
+});

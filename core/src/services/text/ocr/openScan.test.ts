@@ -1,4 +1,4 @@
-import { afterEach, expect, test, vi } from "vitest";
+import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { openScan } from "./openScan.ts";
 
 afterEach(() => {
@@ -6,8 +6,9 @@ afterEach(() => {
   vi.unstubAllGlobals();
 });
 
-test("a scan that never answers is given up, and its worker ends", async () => {
-  const terminate = vi.fn();
+const terminate = vi.fn();
+beforeEach(() => {
+  terminate.mockClear();
   vi.stubGlobal(
     "Worker",
     class {
@@ -15,6 +16,16 @@ test("a scan that never answers is given up, and its worker ends", async () => {
       postMessage() {}
     },
   );
+});
+
+test("the worker of a scan that nobody wants any more ends at once", () => {
+  const stopping = new AbortController();
+  void openScan(new Blob(), stopping.signal);
+  stopping.abort();
+  expect(terminate).toHaveBeenCalledOnce();
+});
+
+test("a scan that never answers is given up, and its worker ends", async () => {
   vi.useFakeTimers();
   const opened = expect(openScan(new Blob())).rejects.toThrow("doesn't answer");
   await vi.advanceTimersByTimeAsync(120_000);

@@ -78,6 +78,8 @@ test("a sentence that is taller than a page, so that none fits, is one that the 
   drawn.countFitting.mockReturnValueOnce(0);
   expect(await probe.countFitting(sentences, 0, false)).toBe(0);
   expect(worker.terminate).not.toHaveBeenCalled();
+  probe.remove();
+  expect(worker.terminate).toHaveBeenCalledOnce();
 });
 
 test.each([

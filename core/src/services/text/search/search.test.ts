@@ -137,6 +137,22 @@ test("the part of a long sentence before the match is cut", async () => {
     context: "…sah der alte Fischer ein Schiff am Horizont.",
     matchOffsets: [{ start: 26 }],
   });
+  const [near] = await service.query("book", "kalten");
+  expect(near).toMatchObject({ context: expect.stringMatching(/^An einem kalten/), matchOffsets: [{ start: 9 }] });
+});
+
+test("of a sentence without blanks, too, the part before the match is cut", async () => {
+  const { service } = newService();
+  await service.attachToBook(await book(`${"他慢慢地走到了港口，".repeat(6)}看见了一条船。`, { language: "zh" }));
+  const [match] = await service.query("book", "看见");
+  expect(match?.context).toBe(`…${"他慢慢地走到了港口，".repeat(3)}看见了一条船。`);
+});
+
+test("a book whose text has been corrected is searched as it is now", async () => {
+  const { service } = newService();
+  await service.attachToBook(await book("Der Hund schläft."));
+  await service.attachToBook(await book("Die Katze schläft.", { textVersion: "corrected" }));
+  expect(await service.query("book", "Katze")).toHaveLength(1);
 });
 
 test("words in a long book are found by their beginnings, misspelt and together", async () => {
@@ -272,6 +288,7 @@ test("an index that was only partly written when the program ended is made anew"
   await service.attachToBook(text);
   expect(await service.query("book", "Katze")).toHaveLength(1);
   expect(asked.slice(0, 5)).toEqual(["text", "index", "end", "text", "index"]);
+  await isStored();
 });
 
 test("a damaged index and a dead worker are made up for", async () => {

@@ -1,0 +1,26 @@
+import type { PDFDocumentProxy } from "pdfjs-dist";
+import { expect, test } from "vitest";
+import { pdfOutlineToc } from "./pdfOutline.ts";
+
+test("chapters are found by the name, the object or the number of their page; one without a page keeps its title", async () => {
+  const pages = ["Erster Teil\n\nEs regnete.\n\n", "Das Haus\n\nEs schneite.\n\n", "Der Wald\n\nEs stürmte."];
+  const text = pages.join("");
+  const starts = pages.map((page) => text.indexOf(page));
+  const object = (page: number) => ({ num: page, gen: 0 });
+  const outline = [
+    { title: "Erster Teil", dest: "part", items: [{ title: "Das Haus", dest: [object(1)], items: [] }] },
+    { title: "Der Wald", dest: [2], items: [] },
+    { title: "Fort", dest: null, items: [] },
+  ];
+  const document = {
+    getOutline: async () => outline,
+    getDestination: async (name: string) => (name === "part" ? [object(0)] : null),
+    getPageIndex: async ({ num }: { num: number }) => num,
+  } as unknown as PDFDocumentProxy;
+  expect(await pdfOutlineToc(document, text, starts)).toEqual([
+    { title: "Erster Teil", level: 1, charOffset: starts[0] },
+    { title: "Das Haus", level: 2, charOffset: starts[1] },
+    { title: "Der Wald", level: 1, charOffset: starts[2] },
+    { title: "Fort", level: 1 },
+  ]);
+});

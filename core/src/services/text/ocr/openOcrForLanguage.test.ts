@@ -1,0 +1,23 @@
+import { expect, test, vi } from "vitest";
+import { type OcrSession, setOcrEngineFactory } from "./ocrEngine.ts";
+import { canReadLanguage, openOcrForLanguage } from "./openOcrForLanguage.ts";
+
+test("a recognizer that can't be loaded is tried again, one that is there stays", async () => {
+  const dispose = vi.fn();
+  const session = { ready: async () => {} } as OcrSession;
+  const open = vi.fn(async () => session).mockRejectedValueOnce(new Error("offline"));
+  setOcrEngineFactory(async () => ({ open, dispose, firstPass: ["en"], languages: async () => ["en", "zh-Hans"] }));
+  await expect(openOcrForLanguage("de")).rejects.toThrow("offline");
+  expect(dispose).toHaveBeenCalledOnce();
+  expect([await openOcrForLanguage("de-AT"), await openOcrForLanguage("de")]).toEqual([session, session]);
+  expect(open.mock.calls).toEqual([[["de"]], [["de"]]]);
+  expect(dispose).toHaveBeenCalledOnce();
+});
+
+test("whether a language can be read is asked again after a failure", async () => {
+  setOcrEngineFactory(() => Promise.reject(new Error("offline")));
+  await expect(canReadLanguage("en")).rejects.toThrow("offline");
+  const languages = async () => ["en", "zh-Hans"] as const;
+  setOcrEngineFactory(async () => ({ open: vi.fn(), dispose() {}, firstPass: ["en"], languages }));
+  expect(await Promise.all(["en-GB", "zh-TW", "fr"].map(canReadLanguage))).toEqual([true, true, false]);
+});

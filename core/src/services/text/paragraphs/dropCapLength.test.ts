@@ -1,0 +1,14 @@
+import { expect, test } from "vitest";
+import { dropCapLength } from "./dropCapLength.ts";
+
+test.each([
+  ["It was late when the ferry came in.", 1],
+  ["“Who is there?” asked the old man.", 2],
+  ["« Qui est là ? » demanda le vieil homme.", 3],
+  ["E\u0301tonné, il regarda autour de lui.", 2],
+  ["1912 was a cold year for all of them.", 0],
+  ["كان الوقت متأخرا عندما وصلت العبارة إلى الميناء.", 0],
+  ["BY ANNA FOX", 0],
+])("the initial of %j takes %i units", (text, length) => {
+  expect(dropCapLength(text)).toBe(length);
+});
