@@ -1,4 +1,4 @@
-import { spawn } from "node:child_process";
+import { type ChildProcess, spawn } from "node:child_process";
 import { once } from "node:events";
 import { mkdtempSync, rmSync, writeFileSync } from "node:fs";
 import { tmpdir } from "node:os";
@@ -6,11 +6,16 @@ import { join } from "node:path";
 import { afterEach, beforeEach, expect, test } from "vitest";
 
 let folder: string;
+const programs: ChildProcess[] = [];
 beforeEach(() => {
   folder = mkdtempSync(join(tmpdir(), "run-"));
   writeFileSync(join(folder, "package.json"), '{ "name": "small", "main": "main.mjs" }');
 });
-afterEach(() => rmSync(folder, { recursive: true, force: true, maxRetries: 20 }));
+afterEach(() => {
+  // One that didn't end has failed its test.
+  for (const program of programs.splice(0)) program.kill("SIGKILL");
+  rmSync(folder, { recursive: true, force: true, maxRetries: 20 });
+});
 
 /** Ends when it is told to, like a browser, or with `ends`. */
 function browser(ends = ""): string {
@@ -30,6 +35,7 @@ function run(script: string, browserPath = browser()) {
     env: { ...process.env, SHELL_BROWSER: browserPath },
     stdio: ["ignore", "pipe", "pipe", "ipc"],
   });
+  programs.push(program);
   let said = "";
   for (const stream of [program.stdout, program.stderr]) {
     stream?.setEncoding("utf8").on("data", (text: string) => {
