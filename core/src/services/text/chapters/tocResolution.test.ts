@@ -39,6 +39,12 @@ test("a stored chapter can be renamed or hidden", () => {
   const changes = [manual(2, { kind: "auto_override" }), manual(12, { kind: "auto_override", hidden: true })];
   const toc = resolveToc(rawContent, starts, { stored: stored(2, 12), manual: changes });
   expect(toc.map(({ title }) => title)).toEqual(["M2"]);
+  // One without a place is known by its title.
+  const unplaced = {
+    stored: [{ title: "M5", level: 1 }],
+    manual: [manual(5, { kind: "auto_override", hidden: true })],
+  };
+  expect(resolveToc(rawContent, starts, unplaced)).toEqual([]);
 });
 
 test("a chapter that is only set deeper makes another table of contents", () => {
@@ -118,7 +124,8 @@ test.each([
 
 test("the editor lists every chapter once", () => {
   const own = { id: "m1", ...manual(4) };
-  const toc = resolveToc(rawContent, starts, { stored: stored(2), manual: [own] });
+  const entries = [...stored(2), { title: "line 7.", level: 1 }];
+  const toc = resolveToc(rawContent, starts, { stored: entries, manual: [own] });
   expect(
     buildTocEditorRows(starts, toc, [own]).map(({ key, persistedId, rawStart, auto }) => [
       key,
@@ -129,5 +136,6 @@ test("the editor lists every chapter once", () => {
   ).toEqual([
     ["auto_0", null, offsetOf(2), true],
     ["m1", "m1", offsetOf(4), false],
+    ["auto_2", null, offsetOf(7), true],
   ]);
 });

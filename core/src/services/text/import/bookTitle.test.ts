@@ -4,6 +4,7 @@ import { cleanBookTitle, resolveBookTitle } from "./bookTitle.ts";
 test.each([
   ["a.epub", " \tIm\u200b \n Wald ", "", "Im Wald"],
   ["my_book-final.epub", "1984", "", "my book final"],
+  ["Der%20Wald.txt", undefined, "", "Der Wald"],
   ["100%.tar.gz", undefined, "", "100%.tar"],
   ["_.txt", undefined, "***\n\n  Erste Zeile \nZweite", "Erste Zeile"],
   ["_.txt", undefined, "***", "Untitled"],

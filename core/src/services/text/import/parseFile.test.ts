@@ -223,10 +223,10 @@ test("HTML gives its text, title and author, in the encoding that it declares", 
   );
   expect(book).toEqual({ text: "ąę", title: "B & C", author: "O'Neil", declaredLanguage: "pl" });
   const xml = Buffer.from(
-    `<?xml version="1.0" encoding="iso-8859-2"?><meta name=author content='Ann "A" Fox'>\xb1`,
+    `<?xml version="1.0" encoding="koi8-u"?><meta name=author content='Ann "A" Fox'>\xa7`,
     "latin1",
   );
-  expect(parseFile("a.html", xml)).toMatchObject({ text: "ą", author: 'Ann "A" Fox' });
+  expect(parseFile("a.html", xml)).toMatchObject({ text: "ї", author: 'Ann "A" Fox' });
 });
 
 test.each([

@@ -225,6 +225,8 @@ test("a new text can be searched as soon as it is whole, and is indexed when it 
   expect(states).not.toContain(false);
   expect(await service.query("book", "Hund")).toHaveLength(1);
   expect(asked).toEqual(["text", "search", "index", "search"]);
+  await new Promise((resolve) => setTimeout(resolve));
+  expect(await memory.database.select("SELECT 1 FROM search_index_blobs", [])).toEqual([]);
   stored.resolve();
   await isStored();
 });

@@ -136,3 +136,19 @@ test("what is left of a sentence where a page of the printed book ended goes on 
     "He had waited there since the afternoon, with his lamp and without a coat, for the\nferry that\nnever came in.";
   expect(shownIn([...lines, torn, ...lines].join("\n"))).toContain("without a coat, for the ferry that never came in.");
 });
+
+test("a rule and what it parts stay lines of their own among wrapped prose; a date doesn't begin a list", () => {
+  const prose = paragraphsOf(SENTENCES, " ").map((paragraph) => wrapped(paragraph, 70).join("\n"));
+  const full = (end: string) =>
+    `${"He had waited there, with his lamp and his coat, since the day and ".slice(0, 69 - end.length)} ${end}`;
+  const rule = "-".repeat(70);
+  const parted = `${full("the end")}\n${rule}\nof the log.`;
+  const shown = shownIn(
+    [...prose, parted, `${full("until May")}\n3. Nobody came.`, `${full("the har\u00AD")}\nbour.`, ...prose].join(
+      "\n\n",
+    ),
+  );
+  expect(shown).toContain(parted);
+  expect(shown).toContain("until May 3. Nobody came.");
+  expect(shown).toContain("the harbour.");
+});
