@@ -9,6 +9,8 @@ import { WebRequest } from "./WebRequest.ts";
 type Paused = Partial<Omit<Protocol.Fetch.requestPausedPayload, "request">> & { url: string; method?: string };
 
 const SERVER = "https://books.test";
+/** Its name ends like the web addresses of the program's own schemes. */
+const OFFICE_SERVER = "https://models.office.internal";
 const allowAll = { "access-control-allow-origin": ["ui://test"] };
 
 registerSchemesAsPrivileged([{ scheme: "ui" }, { scheme: "files" }, { scheme: "nobody" }]);
@@ -26,10 +28,13 @@ new Requests(browser as unknown as DevTools, webRequest, {
   pageAddress: () => "ui://test/",
   allowsNavigation: (_frame, url, redirected) => !redirected && url.startsWith("ui://"),
 });
-webRequest.onHeadersReceived({ urls: [`${SERVER}/*`] }, ({ url, method, responseHeaders }, callback) => {
-  if (method === "OPTIONS") callback({ statusLine: "HTTP/1.1 204 No Content", responseHeaders: allowAll });
-  else callback(url.endsWith("/ads") ? { cancel: true } : { responseHeaders: { ...responseHeaders, ...allowAll } });
-});
+webRequest.onHeadersReceived(
+  { urls: [`${SERVER}/*`, `${OFFICE_SERVER}/*`] },
+  ({ url, method, responseHeaders }, callback) => {
+    if (method === "OPTIONS") callback({ statusLine: "HTTP/1.1 204 No Content", responseHeaders: allowAll });
+    else callback(url.endsWith("/ads") ? { cancel: true } : { responseHeaders: { ...responseHeaders, ...allowAll } });
+  },
+);
 
 const answered = { url: expect.stringMatching(/^http:\/\/127\.0\.0\.1:\d+/) };
 const set = (value: string) => ({ name: "Set-Cookie", value });
@@ -47,6 +52,7 @@ test.each<[string, Paused, string, object]>([
   ["what nobody answers", { url: "nobody://a/b" }, "failRequest", { errorReason: "AddressUnreachable" }],
   ["a server of no interest", { url: "https://books-test/" }, "continueRequest", { interceptResponse: false }],
   ["a server with a hook", { url: `${SERVER}/a` }, "continueRequest", { interceptResponse: true }],
+  ["a server of an office", { url: `${OFFICE_SERVER}/a` }, "continueRequest", { interceptResponse: true }],
   ["a pre-flight", { url: `${SERVER}/a`, method: "OPTIONS" }, "fulfillRequest", { responseHeaders: [admitted] }],
   [
     "a refused answer",

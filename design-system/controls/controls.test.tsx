@@ -58,6 +58,21 @@ test.each([
   expect(document.activeElement === byTestId("page-indicator")).toBe(calls.length === 0);
 });
 
+test("the page number that was once left with Escape doesn't take the focus at the next page", () => {
+  const reader = (page: number) => (
+    <>
+      <PageIndicator currentPage={page} totalPages={90} onGoToPage={vi.fn()} inputTestId="jump" />
+      <input data-testid="search" />
+    </>
+  );
+  const { rerender } = render(reader(7));
+  click(byTestId("page-indicator"));
+  press(byTestId("jump"), "Escape");
+  byTestId("search").focus();
+  rerender(reader(8));
+  expect(document.activeElement).toBe(byTestId("search"));
+});
+
 test.each([
   ["  New ", "Enter", [["New"]]],
   ["   ", "Enter", []],

@@ -39,6 +39,16 @@ test.each([
   expect(patience).toHaveBeenCalledWith(30_000);
 });
 
+test("a manifest that has moved is found, in whatever way its host says so", async () => {
+  const ways = [301, 302, 303, 307, 308];
+  answer = () => {
+    const status = ways.shift();
+    return status ? Response.redirect(`https://updates.test/${status}`, status) : Response.json(manifest);
+  };
+  expect(await check()).toEqual(manifest);
+  expect(fetched.at(-1)).toBe("https://updates.test/308");
+});
+
 test.each<[string, () => void, string]>([
   ["an empty setting", () => vi.stubEnv("CORVANE_UPDATE_BASE", ""), "Invalid URL"],
   ["a system without updates", () => vi.spyOn(process, "arch", "get").mockReturnValue("mips"), "win32-mips"],

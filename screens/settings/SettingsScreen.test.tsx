@@ -26,8 +26,11 @@ test("the address names the section, and the way back leads out of the settings"
   act(() => shown.navigate("/settings#language"));
   const active = () => document.querySelector("[data-testid^=settings-nav-][aria-current]")?.textContent;
   expect(active()).toContain("Language");
+  byTestId("settings-page").scrollTop = 500;
   click(byTestId("settings-nav-updater"));
   expect(active()).toContain("Updates");
+  // Not as far down as the one before was read.
+  expect(byTestId("settings-page").scrollTop).toBe(0);
   act(() => (shown.navigate as (by: unknown) => void)(-1));
   await settle();
   expect(document.querySelector("[data-testid=settings-page]")).toBeNull();

@@ -51,6 +51,13 @@ test("the user's menu goes by its button, by Escape, by a press beside it, and w
   expect(shown.address).toBe("/settings");
 });
 
+test("the arrow keys walk through the user's menu as soon as it is open", async () => {
+  await showScreen(screens, "/voices");
+  click(byTestId("user-menu-btn"));
+  press(document.activeElement!, "ArrowDown");
+  expect(document.activeElement).toBe(document.querySelector("[role=menuitem]"));
+});
+
 test("a book can be added from every screen: its dialog opens at Home, and not again on the way back", async () => {
   const shown = await showScreen(screens, "/settings");
   click(byTestId("home-upload-btn"));

@@ -86,7 +86,10 @@ test("each known form of each verb is asked for until it is typed, and a part of
   // Whoever types the word doesn't want to see its forms.
   click(byTestId("spell-input-gehen"));
   expect(document.querySelector("[data-testid=verb-drill-table]")).toBeNull();
+  const chosen = () => document.querySelector("[data-testid^=verb-mode-][aria-pressed=true]")?.textContent;
+  expect(chosen()).toBe("Infinitive");
   click(byTestId("verb-mode-conjugation"));
+  expect(chosen()).toBe("Conjugation");
   const fields = (verb: string) => {
     click(byTestId(`verb-expand-${verb}`));
     return [...document.querySelectorAll<HTMLInputElement>(".verb-input")];

@@ -140,16 +140,15 @@ function ShownShelf() {
   return <ShelfPanel shelf={useBookShelf()} onUpload={() => {}} />;
 }
 
-test.each<[string, Partial<Shelf>, boolean, boolean]>([
-  ["that has no books", {}, true, false],
-  ["of which a filter shows none", { languageCounts: [{ language: "de", count: 3 }] }, false, true],
-  ["that couldn't be loaded", { trouble: "failed" }, false, false],
-])("a shelf %s is told from the others", async (_which, answer, isEmpty, hasNoHits) => {
+const someGerman = { languageCounts: [{ language: "de", count: 3 }] };
+
+test.each<[string, string, Partial<Shelf>, RegExp]>([
+  ["that has no books", "?lang=fr", {}, /Upload/],
+  ["of which a filter shows none", "?lang=fr", someGerman, /^No matches for the current filter/],
+  ["on which a search finds none", "?q=wald", someGerman, /^“wald” — nothing on your shelf/],
+  ["that couldn't be loaded", "?lang=fr", { trouble: "failed" }, /^$/],
+])("a shelf %s is told from the others", async (_which, search, answer, text) => {
   loadShelf.mockResolvedValue({ ...shelfOf(), ...answer });
-  await showScreen(<ShownShelf />, "/?lang=fr");
-  const grid = document.querySelector(".home-grid")!;
-  expect([
-    grid.querySelector("[data-testid=empty-shelf]") !== null,
-    grid.textContent?.includes("Try a different"),
-  ]).toEqual([isEmpty, hasNoHits]);
+  await showScreen(<ShownShelf />, `/${search}`);
+  expect(document.querySelector(".home-grid")?.textContent).toMatch(text);
 });
