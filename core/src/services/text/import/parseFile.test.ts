@@ -3,7 +3,17 @@ import { expect, test } from "vitest";
 import { htmlToText } from "./htmlToText.ts";
 import { LockedFileError, UnpackedTooLargeError } from "./importErrors.ts";
 import { parseFile } from "./parseFile.ts";
-import { chapter, container, EPUB_2, EPUB_3, epub, FILLER, PNG, withWideSizes } from "./testing/bookFiles.ts";
+import {
+  chapter,
+  container,
+  EPUB_2,
+  EPUB_3,
+  epub,
+  FILLER,
+  PNG,
+  withSizesBehind,
+  withWideSizes,
+} from "./testing/bookFiles.ts";
 
 const textAt = ({ text, toc }: ReturnType<typeof parseFile>) =>
   toc?.map(({ title, level, charOffset }) => [title, level, text.slice(charOffset).split("\n")[0]]);
@@ -149,6 +159,7 @@ test("a book tells of a chapter that may hold other letters than were packed", (
 
 test.each<[string, (file: Buffer) => Uint8Array]>([
   ["without its directory", (file) => file.subarray(0, file.lastIndexOf("META-INF/container.xml") - 46)],
+  ["with its sizes behind each file, and without its directory", withSizesBehind],
   ["after the header of an answer", (file) => Buffer.concat([Buffer.from("HTTP/1.1 200 OK\r\n\r\n"), file])],
   [
     "whose paths are written in other ways",

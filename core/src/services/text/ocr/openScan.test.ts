@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
-import { openScan } from "./openScan.ts";
+import { openScan, type ToScanWorker } from "./openScan.ts";
 
 afterEach(() => {
   vi.useRealTimers();
@@ -31,4 +31,21 @@ test("a scan that never answers is given up, and its worker ends", async () => {
   await vi.advanceTimersByTimeAsync(120_000);
   await opened;
   expect(terminate).toHaveBeenCalledOnce();
+});
+
+test("a scan whose pages are read slowly still gives the next one", async () => {
+  vi.stubGlobal(
+    "Worker",
+    class {
+      postMessage({ question, port }: ToScanWorker) {
+        port.postMessage("file" in question ? 3 : `page ${question.page}`);
+      }
+      terminate() {}
+    },
+  );
+  vi.useFakeTimers({ toFake: ["setTimeout", "clearTimeout"] });
+  const scan = await openScan(new Blob());
+  await vi.advanceTimersByTimeAsync(120_000);
+  expect([scan.pages, await scan.pageImage(2)]).toEqual([3, "page 2"]);
+  scan.close();
 });

@@ -43,7 +43,10 @@ test("pages are served while the layout runs, and come back as they were from th
   cache.beginCompute(layout);
   const secondPage = cache.awaitPage(2);
   const sixth = cache.awaitSentence(5);
-  for (const record of records.slice(0, 7)) cache.appendSentence(record);
+  for (const record of records.slice(0, 5)) cache.appendSentence(record);
+  // A page is given out once it is whole.
+  await new Promise((resolve) => setTimeout(resolve));
+  for (const record of records.slice(5, 7)) cache.appendSentence(record);
   const built = await secondPage;
   expect((await sixth).pageNumber).toBe(2);
   expect(built).toMatchObject({ pageNumber: 2, rawStart: records[3]?.rawStart, layoutFontSize: 18 });
@@ -125,11 +128,15 @@ test("a new layout changes the pages of the stored sentences, also when these ar
 test("sentences count only for the same chapters and corrections, and only the last version stays", async () => {
   const hash = "0cc175b9c0f1b6a831c399e269772661";
   const chapters = { stored: [{ title: "One", level: 1, charOffset: 20 }], manual: [] };
+  const ownChapter = { rawStart: 20, title: "Own", level: 1, hidden: false, kind: "manual" as const };
   const corrections = [{ paragraphIdx: 0, text: "Corrected." }];
   const versions = [
     textVersionOf(hash, { stored: [], manual: [] }, []),
     textVersionOf(hash, { stored: [], manual: [] }, corrections),
     textVersionOf(hash, chapters, []),
+    textVersionOf(hash, chapters, [{ paragraphIdx: 0, text: "Corrected again." }]),
+    textVersionOf(hash, { stored: [], manual: [ownChapter] }, []),
+    textVersionOf(hash, { stored: [], manual: [{ ...ownChapter, rawStart: 50 }] }, []),
     textVersionOf(hash, chapters, corrections),
   ];
   const store = newStore();
@@ -137,9 +144,11 @@ test("sentences count only for the same chapters and corrections, and only the l
     expect(await store.hasReal(version)).toBe(false);
     await store.commit(version, book(version, 2, 1), layout, 2, 9);
   }
-  expect(await Promise.all(versions.map((version) => store.hasReal(version)))).toEqual([false, false, false, true]);
+  const latest = versions.at(-1) as string;
+  const kept = await Promise.all(versions.map((version) => store.hasReal(version)));
+  expect(versions.filter((_, at) => kept[at])).toEqual([latest]);
   await store.deleteAll(hash);
-  expect(await store.hasReal(versions[3] as string)).toBe(false);
+  expect(await store.hasReal(latest)).toBe(false);
 });
 
 async function addBook(contentHash: string): Promise<string> {
@@ -185,9 +194,12 @@ test("pages from before a paragraph was corrected are not taken for the new ones
   expect(await new SentenceCache(store, before).init(meta)).toEqual(layout);
 });
 
-test("pages stored under older rules are dropped", async () => {
+test.each([
+  ["sentences", SANITIZER_VERSION - 1, PAGINATION_VERSION],
+  ["pages", SANITIZER_VERSION, PAGINATION_VERSION - 1],
+])("what was stored under older rules for %s is dropped", async (_what, sanitizerVersion, paginationVersion) => {
   const store = newStore();
-  await store.commit("h", book("h", 2, 1), layout, 2, 8);
+  await store.commit("h", book("h", 2, 1), layout, sanitizerVersion, paginationVersion);
   const cache = new SentenceCache(store, "h");
   await cache.init();
   expect(cache.state()).toBe("building");

@@ -98,11 +98,13 @@ test("a last sentence without its full stop stays, also with a footnote under it
     ["Der Fuchs lief durch den Wald und suchte den Weg"],
     ["nach Hause zu seinem Bau, wo seine Jungen warteten"],
     ["und hungrig waren, denn der Winter war lang und"],
-    ["1 So steht es in der ersten Ausgabe.", 9],
+    ["1. So steht es in der ersten Ausgabe.", 9],
+    ["2. Er dauerte bis zum April.", 9],
   ];
   const { text } = await parsePdf(pdf([lines]), { open });
   expect(text).toContain("Der Fuchs lief durch den Wald");
   expect(text).toContain("der Winter war lang und");
+  expect(text).toMatch(/1\. So steht es.*\s+2\. Er dauerte/);
 });
 
 test("a scan is refused with the little that it says; so is what is no PDF", async () => {

@@ -288,6 +288,10 @@ test("the number of a note stands apart from its word", () => {
   expect(textOf(words)).toBe("my³ friend, in 1801");
 });
 
+test("Chinese that was set character by character has no blanks", () => {
+  expect(textOf([item("他 慢 慢 地 走 了。", 50, 700, "ltr", 120, 12)])).toBe("他慢慢地走了。");
+});
+
 test("radicals are read as the characters that they look like", () => {
   expect(textOf([item("⼥⼦⻅⻋⻢，⼀⽣不忘。", 50, 700, "ltr", 120, 12)])).toBe("女子见车马，一生不忘。");
 });

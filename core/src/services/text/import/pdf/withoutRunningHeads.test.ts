@@ -26,6 +26,7 @@ test.each([
   ["numbers of years", ["1801 The harbour froze", "1802 A ship was lost", "1803 Peace"], true],
   ["short chapters", ["Kapitel 18", "Kapitel 19", "Kapitel 20"], true],
   ["Roman numbers above poems", ["XVIII", "XIX", "XX"], true],
+  ["words that two pages begin with", ["»Ja.«", "»Ja.«", "»Wer?«", "»Ich.«", "»Gut.«"], true],
   ["notes", ["3 Ebd., S. 34.", "4 Ebd., S. 35.", "5 Ebd., S. 36."], false],
   ["notes that begin like a page number", ["11 The first edition has “ship”", "12 Lost at sea", "13 See above"], false],
 ])("%s stay", (_what, edges, isTop) => {

@@ -61,6 +61,26 @@ export function withWideSizes(archive: Uint8Array): Uint8Array {
   return new Uint8Array(Buffer.concat([...parts, file.subarray(end)]));
 }
 
+/** The same archive as a program writes it that learns the sizes last, cut off where its directory begins. */
+export function withSizesBehind(archive: Uint8Array): Uint8Array {
+  const file = Buffer.from(archive);
+  const parts: Buffer[] = [];
+  let at = 0;
+  while (file.readUInt32LE(at) === 0x04034b50) {
+    const start = at + 30 + file.readUInt16LE(at + 26) + file.readUInt16LE(at + 28);
+    const end = start + file.readUInt32LE(at + 18);
+    const header = Buffer.from(file.subarray(at, start));
+    const sizes = Buffer.alloc(16);
+    sizes.writeUInt32LE(0x08074b50);
+    header.copy(sizes, 4, 14, 26);
+    header.fill(0, 14, 26);
+    header.writeUInt16LE(8, 6);
+    parts.push(header, file.subarray(start, end), sizes);
+    at = end;
+  }
+  return new Uint8Array(Buffer.concat([...parts, file.subarray(at, at + 46)]));
+}
+
 export const EPUB_2 = {
   "META-INF/container.xml": container("OEBPS/my%20book.opf"),
   "OEBPS/my book.opf": `<?xml version="1.0"?>
