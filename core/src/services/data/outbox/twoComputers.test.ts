@@ -7,6 +7,7 @@ import { BooksApi } from "../backend/BooksApi.ts";
 import { InkApi } from "../backend/InkApi.ts";
 import { ManualTocApi } from "../backend/ManualTocApi.ts";
 import { NotesApi } from "../backend/NotesApi.ts";
+import { ReviewApi } from "../backend/ReviewApi.ts";
 import type { InkMarkBody } from "../backend/records/ink.ts";
 import type { Bookmark, Note, NoteUpdateBody } from "../backend/records/notes.ts";
 import { VocabularyApi } from "../backend/VocabularyApi.ts";
@@ -190,6 +191,25 @@ test("a place that was taken offline gives way to where the book was read on els
   expect(await inAccount()).toBe(15);
   await backend.control!.setOutage("refuse");
   expect((await books.loadShelf(query)).books).toMatchObject([{ rawStart: 15, progressRatio: 15 / 20 }]);
+});
+
+test("a grade whose answer was lost counts once", async () => {
+  const { id } = (
+    await VocabularyApi.create({
+      bookId,
+      word: "Regen",
+      baseForm: null,
+      language: "de",
+      page: 1,
+      meaning: "rain",
+      forms: null,
+    })
+  ).entry;
+  backend.control!.answerNext({ path: "*", method: "POST", lose: true });
+  await review.submitGrade({ entryId: id, grade: "know" });
+  expect(await getOutbox().list()).toHaveLength(1);
+  await sendAll();
+  expect((await ReviewApi.fetchDue({ showAll: "1" })).entries).toMatchObject([{ id, reviewCount: 1 }]);
 });
 
 test("a book that was deleted elsewhere is gone here, with all that was written in it but its words, also without the backend", async () => {

@@ -168,6 +168,14 @@ test("the grade of a word that was deleted elsewhere is nobody's trouble, and is
   expect(await getOutbox().list()).toMatchObject([{ op: "submitGrade", payload: { entryId: "Haus" } }]);
 });
 
+test("a grade that is refused is told, and not kept to be sent again", async () => {
+  backend.answers["GET /api/v1/auth/me"] = { user: { id: "ann" } };
+  backend.answers["POST /api/v1/reviews/grades"] = new Response("{}", { status: 422 });
+  const grading = HybridReviewRepository.submitGrade({ entryId: "Haus", grade: "know" });
+  await expect(grading).rejects.toMatchObject({ status: 422 });
+  expect(await getOutbox().list()).toEqual([]);
+});
+
 test("a word that was learned elsewhere isn't due here without the backend", async () => {
   await memory.database.exec(`INSERT INTO hybrid_books (id, server_id, user_id, title, language, content, created_at)
     VALUES ('b1', 'b1', 'ann', 'Nebel', 'de', 'Text', 't')`);
