@@ -126,6 +126,12 @@ test("an EPUB whose spine repeats a file or names none, and whose contents leave
   expect([book.cover, book.isDamaged]).toEqual([undefined, undefined]);
 });
 
+test("a number that ends a chapter isn't that of the next one", () => {
+  const numbered = chapter(`<h1>Eins</h1><p>${FILLER}</p><p>12</p>`);
+  const book = parseFile("x.epub", epub({ ...EPUB_2, "OEBPS/text/kapitel eins.xhtml": numbered }));
+  expect(textAt(book)?.map(([, , line]) => line)).toEqual(["Eins", "Zwei", "Drei"]);
+});
+
 test("a page that is named as the cover isn't its picture", () => {
   const opf = EPUB_2["OEBPS/my book.opf"].replace('content="pic"', 'content="c1"');
   const page = chapter(`<h1>Eins</h1><p>${FILLER.repeat(4)}</p>`);
@@ -194,6 +200,8 @@ test("the contents of a web page are its chapters, not what its title page and p
   );
   const titlesOf = (body: string) => parseFile("x.html", strToU8(body)).toc?.map(({ title }) => title);
   expect(titlesOf(titlePage + chapters.join(""))).toEqual(["-I- Perdido", "-II- Guiado", "-III- Adiós"]);
+  const licence = `<h2>Licence</h2><p>${FILLER}</p><p>*** START OF THE PROJECT GUTENBERG EBOOK MARIANELA ***</p>`;
+  expect(titlesOf(licence + chapters.join(""))).toEqual(["-I- Perdido", "-II- Guiado", "-III- Adiós"]);
   expect(titlesOf(`${titlePage}<p>${FILLER.repeat(40)}</p>`)).toBeUndefined();
 });
 

@@ -44,7 +44,7 @@ const place = (picture: number, matrix: number[]): Operation[] => [
 ];
 
 /** A page of 600 × 900 points. Drawn anew it is 2000 × 3000 pixels large. */
-async function sizeOfImage(pictures: object[], operations: Operation[], rotate = 0): Promise<string> {
+async function sizeOfImage(pictures: object[], operations: Operation[], rotate = 0, isOwn = true): Promise<string> {
   const page = {
     pageNumber: 1,
     rotate,
@@ -55,14 +55,15 @@ async function sizeOfImage(pictures: object[], operations: Operation[], rotate =
     }),
     objs: {
       get: (name: string, use: (picture: unknown) => void) => use(pictures[Number(name.slice(4))]),
-      delete: () => true,
+      delete: () => isOwn,
     },
     getViewport: ({ scale }: { scale: number }) => ({ width: 600 * scale, height: 900 * scale }),
     render: () => ({ promise: Promise.resolve() }),
-    cleanup() {},
+    cleanup: vi.fn(),
   };
   const document = { getPage: async () => page } as unknown as PDFDocumentProxy;
   const { width, height } = (await pdfPageImage(document, 1)) as ImageBitmap;
+  expect(page.cleanup).toHaveBeenCalledOnce();
   return `${width} x ${height}`;
 }
 
@@ -98,4 +99,17 @@ test.each<[string, Operation[], string]>([
   ],
 ])("a page of a picture and more: %s", async (_what, operations, size) => {
   expect(await sizeOfImage([SCAN], operations)).toBe(size);
+});
+
+test("a picture that other pages show too stays with the PDF reader", async () => {
+  const close = vi.fn();
+  const frame = { width: 4, height: 6, bitmap: { ...FRAME, close } };
+  const copied = vi.spyOn(globalThis, "createImageBitmap");
+  for (const isOwn of [false, true]) {
+    await sizeOfImage([frame], place(0, FULL), 0, isOwn);
+    expect(close).toHaveBeenCalledTimes(isOwn ? 1 : 0);
+    copied.mockClear();
+    await sizeOfImage([SCAN], place(0, FULL), 0, isOwn);
+    expect(copied).toHaveBeenCalledTimes(isOwn ? 0 : 1);
+  }
 });
