@@ -116,13 +116,15 @@ test("what was typed is there again after Escape, but not after it was given up"
   store().close();
 });
 
-test("what was typed into a paragraph is there again after another one was opened", async () => {
+test("what was typed into two paragraphs is there again in each", async () => {
   store().setText("Er ging in den Regen.");
   await store().open("b", 0);
   expect(store().fix?.text).toBe("Erstes Kapitel.");
-  store().close();
+  store().setText("Kapitel eins.");
   await store().open("b", 1);
   expect(store().fix?.text).toBe("Er ging in den Regen.");
+  await store().open("b", 0);
+  expect(store().fix?.text).toBe("Kapitel eins.");
   store().close();
 });
 

@@ -27,8 +27,8 @@ export interface ParagraphFix {
 
 interface ParagraphFixState {
   fix: ParagraphFix | null;
-  /** The last one that was left without a decision. It goes on when its paragraph is opened again. */
-  left: ParagraphFix | null;
+  /** Those that were left without a decision. Each goes on when its paragraph is opened again. */
+  left: readonly ParagraphFix[];
   isSaving: boolean;
   /** After a save, while the book gets its new pages. */
   isRebuilding: boolean;
@@ -47,7 +47,7 @@ interface ParagraphFixState {
 /** The paragraph whose text is being corrected. */
 export const useParagraphFixStore = create<ParagraphFixState>((set, get) => ({
   fix: null,
-  left: null,
+  left: [],
   isSaving: false,
   isRebuilding: false,
   async open(bookId, paragraphIdx) {
@@ -57,13 +57,13 @@ export const useParagraphFixStore = create<ParagraphFixState>((set, get) => ({
     // Another one may still be open, on a page that was left.
     get().leave();
     const { left } = get();
-    const isSame = left?.bookId === bookId && left.paragraphIdx === paragraphIdx;
-    set(isSame ? { fix: { ...fix, text: left.text }, left: null } : { fix });
+    const begun = left.find((it) => isSameParagraph(it, fix));
+    set({ fix: begun ? { ...fix, text: begun.text } : fix, left: left.filter((it) => it !== begun) });
   },
   setText: (text) => set(({ fix }) => ({ fix: fix && { ...fix, text } })),
   revert: () => set(({ fix }) => ({ fix: fix && { ...fix, text: fix.originalText } })),
   close: () => set({ fix: null }),
-  leave: () => set(({ fix, left }) => ({ fix: null, left: fix ?? left })),
+  leave: () => set(({ fix, left }) => ({ fix: null, left: fix ? [...left, fix] : left })),
   async save() {
     const { fix, isSaving } = get();
     if (!fix || isSaving) return;
@@ -82,6 +82,10 @@ export const useParagraphFixStore = create<ParagraphFixState>((set, get) => ({
     else showReaderToast("toast.fixSaveFailed");
   },
 }));
+
+/** Paragraphs are numbered anew with each layout. */
+const isSameParagraph = (a: ParagraphFix, b: ParagraphFix) =>
+  a.bookId === b.bookId && a.paragraphIdx === b.paragraphIdx && a.originalText === b.originalText;
 
 async function openParagraphFix(bookId: string, paragraphIdx: number): Promise<ParagraphFix | null> {
   // Between two layouts the sentences may still be those from before the last correction.
@@ -159,4 +163,4 @@ function paragraphOnPage(fix: ParagraphFix | null, { book, currentPage }: Reader
   return isOnPage ? fix.paragraphIdx : null;
 }
 
-onPersonLeaves({ forget: () => useParagraphFixStore.setState({ fix: null, left: null }) });
+onPersonLeaves({ forget: () => useParagraphFixStore.setState({ fix: null, left: [] }) });
