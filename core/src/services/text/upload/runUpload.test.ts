@@ -244,6 +244,19 @@ test("a book whose file is damaged says so, wherever it is kept", async () => {
   }
 });
 
+test("what would unpack to more than the memory holds is refused, as is a file that is too large", async () => {
+  const bomb = Buffer.from(epub({ ...EPUB_2, filler: "" }));
+  bomb.writeUInt32LE(2 ** 31, bomb.lastIndexOf("filler") - 46 + 24);
+  expect((await run(bookFile("bomb.epub", bomb), uploadLocalOnly)).error).toBe("File size must be under 100MB");
+  const large = Object.defineProperty(bookFile(), "size", { value: MAX_UPLOAD_BYTES + 1 });
+  expect((await run(large, uploadLocalOnly)).error).toBe("Upload failed");
+  expect(tracked.at(-1)).toEqual(["upload-blocked", expect.objectContaining({ reason: "too-large" })]);
+});
+
+test("a text that begins with many blank lines is no empty one", async () => {
+  expect((await run(bookFile("late.txt", "\n".repeat(70_000) + TEXT), uploadLocalOnly)).error).toBeNull();
+});
+
 test("a picked file is read once, before it is uploaded; nothing of it stays when it isn't", async () => {
   ImportWorker.readFiles = 0;
   readAhead(null);
@@ -419,6 +432,9 @@ test("a book of the catalog keeps its title and author and loses the licence aro
   const refusing = vi.fn(() => Promise.reject(refusal));
   expect(await addCatalogToLibrary(book, refusing, onRefused)).toBeNull();
   expect(refusing.mock.lastCall).toContainEqual({ title: "1984_b: A-Z", author: "Fuchs, Anna", cover });
+  const backend = installCannedBackend({ [`POST ${PATH}`]: { book: { id: "b1" } } });
+  expect(await addCatalogToLibrary(book)).toMatchObject({ bookId: "b1" });
+  expect(backend.requests.at(-1)?.[1]).toMatchObject({ author: "Fuchs, Anna", coverExt: "png" });
   expect(onRefused).toHaveBeenCalledExactlyOnceWith(refusal);
 
   fetchCatalogBytes.mockResolvedValue(null);
