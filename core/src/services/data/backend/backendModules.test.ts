@@ -6,6 +6,7 @@ import { LibraryApi } from "./LibraryApi.ts";
 import { ManualTocApi } from "./ManualTocApi.ts";
 import { NotesApi } from "./NotesApi.ts";
 import { ReviewApi } from "./ReviewApi.ts";
+import type { UploadCreateBody } from "./records/books.ts";
 import { type CannedBackend, installCannedBackend } from "./testing/cannedBackend.ts";
 import { VocabularyApi } from "./VocabularyApi.ts";
 
@@ -67,7 +68,7 @@ test("a refused sign-in ends no session, a refused change of the account does", 
   expect(expired).toHaveBeenCalledOnce();
 });
 
-test("relative covers of a shelf become absolute", async () => {
+test("relative covers become absolute, on the shelf and of a single book", async () => {
   backend.answers[`GET ${books}`] = {
     books: [{ coverUrl: "/covers/1.png" }, { coverUrl: "https://cdn.test/2.png" }, {}],
   };
@@ -77,6 +78,9 @@ test("relative covers of a shelf become absolute", async () => {
     { coverUrl: "https://cdn.test/2.png" },
     {},
   ]);
+  for (const method of ["GET", "POST"]) backend.answers[`${method} ${books}`] = { book: { coverUrl: "/covers/1.png" } };
+  const single = await Promise.all([BooksApi.loadDetail("b1"), BooksApi.createFromUpload({} as UploadCreateBody)]);
+  expect(single.map(({ book }) => book)).toEqual(Array(2).fill(shelf.books[0]));
 });
 
 test("a catalog text that isn't there is null, a failing catalog is a failure after one attempt", async () => {

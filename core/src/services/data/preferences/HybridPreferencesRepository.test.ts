@@ -71,6 +71,8 @@ test("a book's settings: the backend's, unless newer ones or their clearing wait
   backend.outage = undefined;
   expect(await repository.getBookSettings("b1")).toEqual(settings(23));
 
+  backend.answers[`PUT ${SETTINGS}`] = undefined;
+  await getOutboxProcessor().drain();
   backend.outage = 503;
   await repository.deleteBookSettings("b1");
   await getOutboxProcessor().drain();

@@ -179,11 +179,15 @@ test("a grade that is refused is told, and not kept to be sent again", async () 
 test("a word that was learned elsewhere isn't due here without the backend", async () => {
   await memory.database.exec(`INSERT INTO hybrid_books (id, server_id, user_id, title, language, content, created_at)
     VALUES ('b1', 'b1', 'ann', 'Nebel', 'de', 'Text', 't')`);
-  const words = [cloudWord("Haus", { nextReviewAt: "2999-01-01T00:00:00.000Z" }), cloudWord("Baum")];
+  backend.answers["GET /api/v1/reviews/due"] = { entries: [cloudWord("Haus"), cloudWord("Baum")], count: 2 };
+  await due();
+  const learned = { lastReviewedAt: "2998-01-01T00:00:00.000Z", nextReviewAt: "2999-01-01T00:00:00.000Z" };
+  const words = [cloudWord("Haus", learned), cloudWord("Baum")];
   backend.answers["GET /api/v1/vocabulary"] = { entries: words, total: 2 };
   await HybridVocabularyRepository.listByBook("b1");
   backend.outage = "connection refused";
   expect((await HybridVocabularyRepository.summary()).books).toMatchObject([{ bookId: "b1", count: 2, due: 1 }]);
+  expect(await due()).toEqual(["Baum"]);
 });
 
 test("words of this computer's books that are known by heart count among the mastered", async () => {

@@ -2,7 +2,7 @@ import { expect, test, vi } from "vitest";
 import type { Note } from "#core/data/backend/records/notes.ts";
 import { enrichText } from "#core/text/enrichment/enrichText.ts";
 import { buildPage, type Page } from "#core/text/pages/pages.ts";
-import { notesOnPage } from "./notePages.ts";
+import { notesOnPage, resolveNotePage } from "./notePages.ts";
 import { noteSegments } from "./noteSegments.ts";
 
 test("notes that overlap print no word twice", () => {
@@ -33,4 +33,9 @@ test("a note is on the page that its passage begins on, and on no other", () => 
   const written = { startOffset: null, page: 2 } as Note;
   const page = { pageNumber: 2, rawStart: 20, rawEnd: 40 } as Page;
   expect(notesOnPage([...notes, written], page)).toEqual([notes[2], notes[3], written]);
+  // Also on the first words of the book.
+  const first = { pageNumber: 1, rawStart: 0, rawEnd: 20 } as Page;
+  expect(notesOnPage([...notes, written], first)).toEqual([notes[0], notes[1]]);
+  const pages = [first, page].map(({ pageNumber, rawStart }) => ({ pageNumber, rawStart, firstSentenceIdx: 0 }));
+  expect([...notes, written].map((note) => resolveNotePage(note, { pages }))).toEqual([1, 1, 2, 2, 2, null]);
 });

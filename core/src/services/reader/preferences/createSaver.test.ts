@@ -1,5 +1,5 @@
 import { expect, test, vi } from "vitest";
-import { createSaver } from "./createSaver.ts";
+import { createSaver, SAVE_DEBOUNCE_MS } from "./createSaver.ts";
 
 test("of changes in quick succession the last is saved, and never before the save under way has ended", async () => {
   vi.useFakeTimers();
@@ -12,8 +12,11 @@ test("of changes in quick succession the last is saved, and never before the sav
       log.push(`${name} ends`);
     });
   change("first");
+  await vi.advanceTimersByTimeAsync(SAVE_DEBOUNCE_MS - 1);
   change("second");
-  await vi.advanceTimersByTimeAsync(1000);
+  await vi.advanceTimersByTimeAsync(SAVE_DEBOUNCE_MS - 1);
+  expect(log).toEqual([]);
+  await vi.advanceTimersByTimeAsync(1);
   change("third");
   const saved = saver.flush();
   await vi.runAllTimersAsync();

@@ -325,6 +325,8 @@ test("the palette of the pens has room for some colours, and always keeps one", 
   while (palette().length < INK_PALETTE_MAX) addPaletteColor();
   expect(new Set(palette()).size).toBe(INK_PALETTE_MAX);
   expect(addPaletteColor()).toBeNull();
+  // Nor do more come from another computer.
+  expect(ReadingPreferences.fromRaw({ ink: { palette: [...palette(), "#123456"] } }).ink.palette).toEqual(palette());
   const [first, , ...others] = palette();
   editPaletteColor(1, "#123456");
   expect(palette()).toEqual([first, "#123456", ...others]);

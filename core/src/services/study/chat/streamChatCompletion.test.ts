@@ -68,7 +68,7 @@ test("only the wait for an answer's beginning has a limit", async () => {
   const answers = [Promise.resolve(new Response("data: [DONE]\n\n")), new Promise(() => {})];
   vi.stubGlobal("fetch", (_url: string, { signal }: { signal: AbortSignal }) => answers[signals.push(signal) - 1]);
   await streamChatCompletion(messages, openai, { onDelta() {} });
-  void streamChatCompletion(messages, openai, { onDelta() {} });
+  void streamChatCompletion(messages, openai, { onDelta() {}, signal: new AbortController().signal });
   vi.advanceTimersByTime(30_000);
   expect(signals.map(({ aborted }) => aborted)).toEqual([false, true]);
   vi.useRealTimers();

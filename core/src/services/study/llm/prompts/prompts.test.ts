@@ -43,17 +43,19 @@ test("a word's answer is asked for in the reader's language and read field by fi
 
 const word = { word: "Kopf", base: "der der Kopf", pos: "propn", meaning: "head" };
 
-test.each([{ sentences: [{ words: [word] }] }, [{ words: [word] }], { foo: "x", bar: [{ words: [word] }] }])(
-  "an analysis is found in %j",
-  async (answer) => {
-    server.answer(/./, JSON.stringify(answer));
-    const { sentences } = await llmAnalyze("Der Kopf. Er tut weh.", "de", "en", config);
-    expect(sentences).toEqual([
-      { originalText: "", translation: "", structure: "", words: [{ ...word, base: "der Kopf", posCategory: "noun" }] },
-    ]);
-    expect(prompt()).toMatch(/EXACTLY 2 object.*\n1\. Der Kopf\.\n2\. Er tut weh\.$/s);
-  },
-);
+test.each([
+  { sentences: [{ words: [word] }] },
+  [{ words: [word] }],
+  { foo: "x", bar: [{ words: [word] }] },
+  { answer: { sentences: [{ words: [word] }] } },
+])("an analysis is found in %j", async (answer) => {
+  server.answer(/./, JSON.stringify(answer));
+  const { sentences } = await llmAnalyze("Der Kopf.\n\nEr tut weh.", "de", "en", config);
+  expect(sentences).toEqual([
+    { originalText: "", translation: "", structure: "", words: [{ ...word, base: "der Kopf", posCategory: "noun" }] },
+  ]);
+  expect(prompt()).toMatch(/EXACTLY 2 object.*\n1\. Der Kopf\.\n2\. Er tut weh\.$/s);
+});
 
 test("an analysis without sentences fails with what came instead", async () => {
   server.answer(/./, '{"error": "a|b"}');
