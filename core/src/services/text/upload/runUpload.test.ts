@@ -4,6 +4,7 @@ import { HttpError } from "#core/base/http/HttpError.ts";
 import { loadMessages, tWithMessages } from "#core/base/locale/messages.ts";
 import type { Translate } from "#core/base/locale/translate.ts";
 import { platform, setPlatform } from "#core/base/registry/platform.ts";
+import { isDiskFull } from "#core/base/storage/isDiskFull.ts";
 import type { CatalogBook } from "#core/data/backend/records/catalog.ts";
 import { installCannedBackend } from "#core/data/backend/testing/cannedBackend.ts";
 import { createLocalOnly } from "#core/data/books/createLocalOnly.ts";
@@ -242,6 +243,12 @@ test("a book whose file is damaged says so, wherever it is kept", async () => {
   for (const upload of [uploadBook, uploadLocalOnly]) {
     expect(await upload(bookFile("x.epub", packed), () => {}, t)).toMatchObject({ isDamaged: true });
   }
+});
+
+test("a backend whose disk is full is told from one that fails", async () => {
+  const createFromUpload = () => Promise.reject(new HttpError(507, "{}", PATH));
+  setRepositories({ books: { ...HybridBooksRepository, createFromUpload } });
+  await expect(uploadBook(bookFile(), () => {}, t)).rejects.toSatisfy(isDiskFull);
 });
 
 test("what would unpack to more than the memory holds is refused, as is a file that is too large", async () => {
