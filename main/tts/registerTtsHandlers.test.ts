@@ -74,6 +74,19 @@ test("at the start what has no row is removed, until something is made", async (
   rmSync(media, { recursive: true });
 });
 
+test("the audio of a book that gets another id at the start is kept", async () => {
+  vi.resetModules();
+  (await import("./registerTtsHandlers.ts")).registerTtsHandlers();
+  const audio = (bookId: string) => join(media, "audiobooks", bookId, VOICE, "h", "ch-0.wav");
+  mkdirSync(dirname(audio("local_b")), { recursive: true });
+  writeFileSync(audio("local_b"), "");
+  const cleaning = ask("tts:removeLeftovers", [], [{ bookId: "local_b", voiceId: VOICE, contentHash: "h" }]);
+  await ask("tts:renameBook", "local_b", "b");
+  await cleaning;
+  expect(existsSync(audio("b"))).toBe(true);
+  rmSync(media, { recursive: true });
+});
+
 function openPage() {
   const events: [channel: string, payload: Record<string, unknown>][] = [];
   const webContents = new EventEmitter() as WebContents;

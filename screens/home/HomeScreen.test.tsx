@@ -61,3 +61,23 @@ test("the upload dialog leaves when the new book stands on the shelf, or when th
   await act(() => new Promise((resolve) => setTimeout(resolve, 300)));
   expect(isOpen()).toBe(false);
 });
+
+test("a file that is dropped on the notes opens the dialog, which then takes files itself, and leads to the shelf", async () => {
+  setRepositories({ books: { loadShelf: async () => shelfOf("a"), readShelf: async () => undefined } as never });
+  await showScreen(<HomeScreen />, "/?tab=notes");
+  const drag = (kind: string) =>
+    act(() => {
+      const dataTransfer = { types: ["Files"], files: [new File([], "a.txt")] };
+      window.dispatchEvent(Object.assign(new Event(kind, { cancelable: true }), { dataTransfer }));
+    });
+  const isDropAsked = () => document.querySelector("[data-testid=drop-veil]") !== null;
+  drag("dragenter");
+  expect([isDropAsked(), isOpen()]).toEqual([true, false]);
+  drag("drop");
+  drag("dragenter");
+  expect([isDropAsked(), isOpen()]).toEqual([false, true]);
+  expect(books()).toBe(0);
+  act(() => uploaded());
+  await settle();
+  expect(books()).toBe(1);
+});

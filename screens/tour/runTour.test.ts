@@ -2,11 +2,15 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { platform, setPlatform } from "#core/base/registry/platform.ts";
 import { installMemoryPlatform } from "#core/base/registry/testing/memoryPlatform.ts";
+import type { Book } from "#core/data/backend/records/books.ts";
 import { loadShelfPage } from "#core/home/bookshelf.ts";
 import { tourToken } from "#core/home/tour/tourScript.ts";
 import { readTourState, saveTourState } from "#core/home/tour/tourState.ts";
 import { TOUR_STEPS, type TourStep } from "#core/home/tour/tourSteps.ts";
-import { markDemoWord } from "./readerScripts.ts";
+import { useReaderStore } from "#core/reader/useReaderStore.ts";
+import type { ResolvedTocEntry } from "#core/text/chapters/tocResolution.ts";
+import type { Page } from "#core/text/pages/pages.ts";
+import { markDemoWord, showLookupStep } from "./readerScripts.ts";
 import { advanceTour, jumpToStepRoute } from "./runTour.ts";
 import { uploadStarterBook } from "./starterBook.ts";
 import { tourBeat, tourType } from "./tourDriver.ts";
@@ -81,6 +85,31 @@ test("the tour marks a word, but takes none out that is marked", async () => {
     await marking;
     expect(pressed, button).toHaveBeenCalledTimes(presses);
   }
+});
+
+test("the tour turns to the first chapter of its book, however long each turn takes", async () => {
+  const TURN_MS = 3000;
+  const turnTo = (pageNumber: number) => useReaderStore.setState({ currentPage: { pageNumber } as Page });
+  platform.storage.set("corvane-tour-starter-book", "kafka");
+  useReaderStore.setState({
+    book: { id: "kafka" } as Book,
+    toc: [{ rawStart: 20 } as ResolvedTocEntry],
+    pageIndex: {
+      pages: [0, 10, 20, 30].map((rawStart, at) => ({ pageNumber: at + 1, firstSentenceIdx: at, rawStart })),
+    },
+    paginationState: "ready",
+  });
+  turnTo(1);
+  document.body.innerHTML = `<div data-tour-target="content"><div data-testid="reader-page">
+    <p class="reader-content"><span data-word="Als">Als</span></p></div></div><button data-testid="next-page-btn"></button>`;
+  document.querySelector("button")!.addEventListener("click", () => {
+    const next = useReaderStore.getState().currentPage!.pageNumber + 1;
+    setTimeout(() => turnTo(next), TURN_MS);
+  });
+  const showing = showLookupStep(tourToken());
+  await vi.runAllTimersAsync();
+  await showing;
+  expect(useReaderStore.getState().currentPage?.pageNumber).toBe(3);
 });
 
 test("the tour types no further where somebody else does", async () => {

@@ -9,7 +9,7 @@ import { adoptMirror } from "#core/data/person/adoptMirror.ts";
 import { installMemoryDatabase, type MemoryDatabase } from "#core/data/sqlite/testing/memoryBridge.ts";
 import { openPage } from "#core/reader/testing/openPage.ts";
 import { useReaderStore } from "#core/reader/useReaderStore.ts";
-import { loadChatHistory } from "#core/study/chat/chatHistory.ts";
+import { appendChatMessage, loadChatHistory, newChatTurn } from "#core/study/chat/chatHistory.ts";
 import { saveTranslationConfig } from "#core/study/llm/config/translationConfig.ts";
 import { byTestId, click, settle, type } from "#design/testing/render.ts";
 import { showScreen } from "#screens/testing/showScreen.tsx";
@@ -100,6 +100,27 @@ test("an answer that was cut off, or has no word, is asked for again, and isn't 
   expect(document.querySelector("[data-testid=chat-retry]")).toBeNull();
 });
 
+test.each([
+  ["was read before", false],
+  ["is read with the question", true],
+])("what is asked before the conversation so far is there stands below it, once, if that %s", async (_when, isLate) => {
+  await appendChatMessage("local_a", newChatTurn("user", "Wer?"), 0);
+  const select = memory.database.select.bind(memory.database);
+  const loading = Promise.withResolvers<void>();
+  vi.spyOn(memory.database, "select").mockImplementation(async (sql, params) => {
+    const rows = select(sql, params);
+    if (!sql.includes("hybrid_chat_messages")) return rows;
+    await loading.promise;
+    return isLate ? select(sql, params) : rows;
+  });
+  await showScreen(<BookChatPanel />);
+  await ask("Warum?");
+  expect(shown()).toEqual(["Warum?", ""]);
+  loading.resolve();
+  await answer("Warum?", "Darum.");
+  expect(shown()).toEqual(["Wer?", "Warum?", "Darum."]);
+});
+
 test("a model that is still thinking when the panel closes is told to stop", async () => {
   const screen = await showScreen(
     <Routes>
@@ -124,4 +145,20 @@ test("the sentence that an answer rests on leads to its page, and isn't read as 
   expect(byTestId("chat-cite").textContent).toContain("Anna kommt.");
   click(byTestId("chat-cite"));
   expect([goToPage.mock.calls, useReaderStore.getState().activePanel]).toEqual([[[1]], "none"]);
+});
+
+test("a sentence that is still looked for when the next answer comes takes nothing from that one", async () => {
+  openPage("Es regnet. Anna kommt.");
+  const { sentenceReader } = useReaderStore.getState();
+  const sentences = await sentenceReader!.getAllSentences();
+  const late = Promise.withResolvers<typeof sentences>();
+  vi.spyOn(sentenceReader!, "getAllSentences").mockReturnValueOnce(late.promise);
+  await showScreen(<BookChatPanel />);
+  await ask("Wer?");
+  await answer("Wer?", "Anna.\nCITE: Anna kommt.");
+  await ask("Und das Wetter?");
+  await answer("Und das Wetter?", "Regen.\nCITE: Es regnet.");
+  await act(async () => late.resolve(sentences));
+  const cited = [...document.querySelectorAll("[data-testid=chat-cite]")].map(({ textContent }) => textContent);
+  expect(cited).toEqual([expect.stringContaining("Anna kommt."), expect.stringContaining("Es regnet.")]);
 });

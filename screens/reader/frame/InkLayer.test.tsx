@@ -136,6 +136,27 @@ test("the ends of a mark are moved by keys and by hand, until the page is turned
   expect(useInkStore.getState().selectedId).toBeNull();
 });
 
+test("of a mark that goes on overleaf only its start is moved here", async () => {
+  const rawEnd = TEXT.length + 50;
+  useInkStore.setState({ marks: [{ ...markOf("am See."), rawEnd }] });
+  await showPage();
+  click(byTestId("ink-mark-hit"));
+  expect(document.querySelector("[data-testid=ink-handle-end]")).toBeNull();
+  const range = () => useInkStore.getState().marks.map((mark) => [TEXT.slice(mark.rawStart), mark.rawEnd]);
+  put.mockClear();
+  press(window, "ArrowLeft", { altKey: true });
+  await settle();
+  expect(put).not.toHaveBeenCalled();
+  press(window, "ArrowRight", { altKey: true, shiftKey: true });
+  await settle();
+  expect(range()).toEqual([["See.", rawEnd]]);
+  pointer(byTestId("ink-handle-start"), "pointerdown", TEXT.lastIndexOf("See") * WIDTH, 5);
+  pointer(window, "pointermove", xOf("Wald") + 1, 5);
+  pointer(window, "pointerup", 0, 0);
+  await settle();
+  expect(range()).toEqual([["Wald, am See.", rawEnd]]);
+});
+
 test("a tap on a mark is about the word below it, one on a handle makes it longer, one elsewhere lets go", async () => {
   useInkStore.setState({ marks: [markOf("im Wald")] });
   await showPage();

@@ -3,13 +3,18 @@ import { act } from "react";
 import { MemoryRouter } from "react-router";
 import { beforeAll, beforeEach, expect, test, vi } from "vitest";
 import { loadMessages } from "#core/base/locale/messages.ts";
+import { useT } from "#core/base/locale/translate.ts";
 import { createLogger, setLogger } from "#core/base/logging/clientLogger.ts";
 import { installSecureDisk } from "#core/base/registry/testing/secureDisk.ts";
 import { useReaderStore } from "#core/reader/useReaderStore.ts";
+import type { CapabilityTestRun } from "#core/study/llm/capability/useCapabilityTest.ts";
 import { getTranslationConfig, saveTranslationConfig } from "#core/study/llm/config/translationConfig.ts";
+import { llmError, llmHttpError } from "#core/study/llm/failures/llmErrors.ts";
 import { DEFAULT_TRANSLATION_CONFIG, type TranslationConfig } from "#core/study/llm/types.ts";
+import { CapabilityTest } from "#design/onboarding/CapabilityTest.tsx";
 import { byTestId, click, render, settle, type } from "#design/testing/render.ts";
 import { changeMainProvider, connectCloudProvider, modelOf, providersOffered } from "./aiConfig.ts";
+import { capabilityTestProps } from "./capabilityTexts.ts";
 import { TranslationSettings } from "./TranslationSettings.tsx";
 
 const ADDRESS = "http://127.0.0.1:11434/v1/chat/completions";
@@ -173,4 +178,25 @@ test("an address serves the provider that it was typed for, and no other", () =>
   expect(providersOffered(local, "chat")).toEqual(vendors);
   expect(providersOffered({ ...local, provider: "custom" }, "chat")).toEqual([...vendors, "custom"]);
   expect(providersOffered({ ...local, provider: "groq" }, "lookup")).toEqual(vendors);
+});
+
+function ModelTest({ run }: { run: CapabilityTestRun }) {
+  return <CapabilityTest {...capabilityTestProps(useT(), "chat", run)} />;
+}
+
+test.each([
+  ["that isn't there", llmError("LLM_UNREACHABLE", 0, ADDRESS, ""), "Nothing answered at this endpoint"],
+  ["that refuses", llmHttpError(404, ADDRESS, '{"error":"no model qwen"}'), '"no model qwen"'],
+])("the test of a model %s says why, and that the rest wasn't asked", (_which, { message }, reason) => {
+  const skipped = { state: "skip", verdict: "notRun" } as const;
+  const failed = { state: "fail", verdict: "unreachable", ms: 12, failure: message } as const;
+  const run = { state: "fail" as const, probes: [failed, skipped, skipped], run: async () => {} };
+  render(<ModelTest run={run} />);
+  const texts = (testId: string) =>
+    [...document.querySelectorAll(`[data-testid=${testId}]`)].map(({ textContent }) => textContent);
+  expect(texts("capability-detail")).toEqual([expect.stringContaining(reason), "Not run", "Not run"]);
+  expect([texts("capability-verdict"), texts("capability-timing")]).toEqual([
+    ["No reply", "", ""],
+    ["12 ms", "—", "—"],
+  ]);
 });
