@@ -45,8 +45,11 @@ test("an EPUB 3 is understood by the properties in its manifest", () => {
   expect(textAt(book)).toEqual([["1. Der Wald", 2, "1. Der Wald"]]);
 
   const { "contents.xhtml": contents, ...rest } = EPUB_3;
-  const opf = EPUB_3["book.opf"].replace('href="contents.xhtml" properties="nav"', 'href="nav.xhtml"');
-  expect(textAt(parseFile("x.epub", epub({ ...rest, "book.opf": opf, "nav.xhtml": contents })))).toEqual(textAt(book));
+  const opf = EPUB_3["book.opf"]
+    .replace('href="contents.xhtml" properties="nav"', 'href="nav.xhtml"')
+    .replace("urn:isbn:", "ISBN: ");
+  const older = parseFile("x.epub", epub({ ...rest, "book.opf": opf, "nav.xhtml": contents }));
+  expect([older.isbn, textAt(older)]).toEqual(["978-4", textAt(book)]);
 });
 
 test("a link that leaves out a folder leads to the only file that it can mean, or nowhere", () => {
@@ -261,7 +264,7 @@ test.each([
   ["a <![CDATA[b < c]]> d", "a b < c d"],
   ["<p>a</p><noscript><p>b</p>", "a\n\nb"],
   ["<pre>one\n  <b>two</b> three</pre>", "one\n\u00a0\u00a0two three"],
-  ["<table><tr><td>a</td><td>b</td></tr></table>", "a b"],
+  ["<table><tr><th>a</th><th>b</th></tr><tr><td>c</td><td>d</td></tr></table>", "a b\n\nc d"],
   ["<p>a</p><p>&nbsp;</p><p>\u00a0 &#160;</p><p>&nbsp;b</p>", "a\n\n&nbsp;b"],
   ["<nav hidden=''><nav>x</nav>y</nav><p class='not hidden'>a</p><img hidden>b", "a\n\nb"],
   ["<p>a</p><div hidden>b", "a\n\nb"],
@@ -275,7 +278,10 @@ test.each([
     "3. Kapitel\nDas Haus\n\n10. Files\n\n10.1. Binaries",
   ],
   ["<div class='page-numbered'>a</div>", "a"],
-  ["<p>The <span class='pagenum'>[7]</span>se<span epub:type='pagebreak'>8</span>a</p>", "The sea"],
+  [
+    "<p>The <span class='pagenum'>[7]</span>se<span epub:type='pagebreak'>8</span>a<i role='doc-pagebreak'>9</i></p>",
+    "The sea",
+  ],
   ["<img alt='“S'/>o it <img alt='A map'/>was.<svg><title>Map</title></svg><noscript>x</noscript>", "“So it was."],
   ['<?xml version="1.0"?><!DOCTYPE html [ <!ENTITY a "b"> ]><p>a</p>', "a"],
   ["<p>彼は\n  走る</p><p><ruby>漢字<rp>(</rp><rt>かんじ</rt><rp>)</rp></ruby>を</p>", "彼は走る\n\n漢字を"],

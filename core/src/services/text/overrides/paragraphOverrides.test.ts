@@ -24,5 +24,9 @@ test("corrections change places, but not one that was saved again meanwhile", as
     [3, "newer 3", "old 3"],
     [4, "new 3", "old 3"],
   ]);
+
+  const [first] = await loadParagraphOverrides("b");
+  await moveParagraphOverrides([first!], [{ ...first!, paragraphIdx: 3 }]);
+  expect(await stored()).toContainEqual([3, "newer 3", "old 3"]);
   memory.close();
 });

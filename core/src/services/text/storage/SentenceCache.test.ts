@@ -80,6 +80,15 @@ test("a text that is stored anew while it is read is read again", async () => {
   expect(await store.getRealAll("h")).toHaveLength(9);
 });
 
+test("the pages of a book are its own, whichever was read last", async () => {
+  const store = newStore();
+  for (const hash of ["one", "two"]) await store.commit(hash, book(hash, 9, 3), layout, 2, 9);
+  const hashesOf = (sentences: readonly SentenceRecord[]) => [...new Set(sentences.map((it) => it.contentHash))];
+  expect(hashesOf(await store.getRealByPage("one", 2))).toEqual(["one"]);
+  expect(hashesOf(await store.getRealRange("one", 2, 5))).toEqual(["one"]);
+  expect(hashesOf(await store.getRealAll("one"))).toEqual(["one"]);
+});
+
 test("half a character, as broken files have it, takes the place of one", async () => {
   const [record] = book("h", 1, 1) as [SentenceRecord];
   const rawText = "\ud83d, then more.";

@@ -288,6 +288,11 @@ test("the number of a note stands apart from its word", () => {
   expect(textOf(words)).toBe("my³ friend, in 1801");
 });
 
+test("each item of a list is a paragraph, also below a full line", () => {
+  const items = ["• a hen that he had found in the night", "• an egg, which he didn't mean to share"];
+  expect(textOf(printed(items)).split("\n\n")).toEqual(items);
+});
+
 test("Chinese that was set character by character has no blanks", () => {
   expect(textOf([item("他 慢 慢 地 走 了。", 50, 700, "ltr", 120, 12)])).toBe("他慢慢地走了。");
 });
