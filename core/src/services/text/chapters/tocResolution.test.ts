@@ -73,6 +73,14 @@ test("pages break before chapters, once where stored ones crowd, and always befo
   expect(breaksOf({ stored: [{ title: "past the end", level: 1, charOffset: 99_999 }], manual: [] })).toEqual([19]);
 });
 
+test("of chapters that are a few long sentences apart, only the first begins a page", () => {
+  const text = Array.from({ length: 12 }, (_, line) => `Line ${line} ${"goes on and ".repeat(20)}ends.\n`).join("");
+  const textStarts = sentenceStartOffsets(text);
+  const chapters = [5, 7, 10].map((at) => ({ title: `S${at}`, level: 1, charOffset: textStarts[at]! }));
+  const begins = chapterBreakTest(text, { stored: chapters, manual: [] });
+  expect([...textStarts.keys()].filter((at) => begins(at, textStarts[at + 1] ?? text.length))).toEqual([5, 10]);
+});
+
 test("a list of chapters at a book's end is not spread over pages", () => {
   const titles = Array.from({ length: 20 }, (_, at) => `Kapitel ${at}. In dem es regnet. Und nicht aufhört.`);
   const chapters = titles
