@@ -95,7 +95,7 @@ async function textsAhead() {
 }
 
 test("a file becomes a book of this computer", async () => {
-  const { bookId, marks } = await run(bookFile(), uploadLocalOnly);
+  const { bookId, marks } = await run(bookFile("im_wald-final.TXT"), uploadLocalOnly);
   expect(marks).toEqual([5, 30, 60, 90, 100, 0]);
   expect(await storedBooks()).toEqual([
     {
