@@ -6,6 +6,7 @@ import { createLocalOnly } from "#core/data/books/createLocalOnly.ts";
 import { setRepositories } from "#core/data/repositories.ts";
 import { installMemoryDatabase, type MemoryDatabase } from "#core/data/sqlite/testing/memoryBridge.ts";
 import type { Page } from "#core/text/pages/pages.ts";
+import type { PageMemCache } from "#core/text/storage/PageMemCache.ts";
 import type { ReadingPosition } from "../readerState.ts";
 import { openPage } from "../testing/openPage.ts";
 import { useReaderStore } from "../useReaderStore.ts";
@@ -13,6 +14,7 @@ import {
   addBookmark,
   bookmarkPage,
   deleteBookmark,
+  goToBookmark,
   loadBookmarks,
   readerPlace,
   selectCurrentBookmark,
@@ -88,11 +90,14 @@ test("a bookmark marks its own page, at any text size", async () => {
   expect(current()).toBeUndefined();
   showPage(5, 50);
   expect(current()).toBeDefined();
-  expect(
-    bookmarkPage(store().bookmarks[0]!, {
-      pages: [0, 150, 200].map((rawStart, at) => ({ pageNumber: at + 1, firstSentenceIdx: at, rawStart })),
-    }),
-  ).toBe(3);
+  const pages = [0, 50, 100, 150, 200].map((rawStart, at) => ({ pageNumber: at + 1, firstSentenceIdx: at, rawStart }));
+  const awaitPage = vi.fn(() => new Promise<Page>(() => {}));
+  useReaderStore.setState({
+    pageIndex: { pages },
+    sentenceReader: { awaitPage } as Partial<PageMemCache> as PageMemCache,
+  });
+  goToBookmark(store().bookmarks[0]!);
+  expect(awaitPage).toHaveBeenCalledWith(5);
 
   // One from before places were kept goes by its words.
   store().setBookmarks([{ ...store().bookmarks[0]!, rawStart: null }]);

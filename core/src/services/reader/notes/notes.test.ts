@@ -207,6 +207,13 @@ test("what can't be saved stays in the editor, and a toast says so", async () =>
   });
 });
 
+test("a note that can't be deleted stays on the page, and a toast says so", async () => {
+  await saveNote(passage(1), values("eins"));
+  vi.spyOn(HybridNotesRepository, "deleteById").mockRejectedValueOnce(new Error("full disk"));
+  await deleteNote(store().readingNotes[0]?.id ?? "");
+  expect([notesShown(), store().toastMessage]).toEqual([["eins"], expect.any(String)]);
+});
+
 test("notes are grouped by the reader's own days", () => {
   const at = (...time: [hour: number, minute: number]) =>
     new Date(2027, 0, time[0] < 12 ? 2 : 1, ...time).toISOString();

@@ -56,6 +56,9 @@ test.each([
   await anchor.setByRestoreState(text, rawStart);
   expect(anchor.current().sentenceIdx).toBe(sentenceIdx);
   expect(saved).toHaveLength(saves);
+  // Where nothing was found, the place that is stored stays.
+  await anchor.save();
+  expect(saved).toHaveLength(saves + Number(sentenceIdx >= 0));
 });
 
 test("pages turned during the first layout aren't taken back when it ends", async () => {

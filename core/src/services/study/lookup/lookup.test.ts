@@ -30,20 +30,21 @@ afterEach(() => {
 
 test("a word is explained by the model once, and from this computer in any other sentence", async () => {
   const answer = { word: "ging", base: "gehen", pos: "V", meaning: "to go", contextTranslation: "He went." };
-  const verbTable = { tenses: ["Präsens"], conjugation: [["gehe", "gehst"]], perfekt: "ist gegangen" };
-  study.model = { 'Word: "ging"': answer, Conjugate: verbTable };
+  const verbTable = { tenses: ["Präsens"], conjugation: [["gehe", "gehst", "geht", "gehen"]], perfekt: "ist gegangen" };
+  const conjugation = 'verb "gehen"';
+  study.model = { 'Word: "ging"': answer, [conjugation]: verbTable };
   study.backend.answers = { "POST /api/v1/dictionary/entries": {}, "PATCH /api/v1/dictionary/entries/forms": {} };
   await tap("ging", "Er ging.");
   expect(card().lookupResult).toMatchObject({ posCategory: "verb", sourceSentence: "Er ging." });
   await expect.poll(() => study.backend.requests.at(-1)?.[0]).toContain("/forms");
   expect(card().lookupResult).toMatchObject({ contextTranslation: "He went.", verbTable });
-  expect(study.backend.requests.at(-1)?.[1]).toMatchObject({ forms: ["gehe", "gehst", "ist", "gegangen"] });
+  expect(study.backend.requests.at(-1)?.[1]).toMatchObject({ forms: ["gehe", "gehst", "geht", "ist", "gegangen"] });
 
-  study.model.Conjugate = {};
+  study.model[conjugation] = {};
   await tap("Ging", "Wohin ging sie?");
   const shared = { word: "Ging", base: "gehen", pos: "V", posCategory: "verb", meaning: "to go", verbTable };
   expect(card().lookupResult).toEqual({ ...shared, sourceSentence: "Wohin ging sie?" });
-  await expect.poll(() => study.asked).toEqual(['Word: "ging"', "Conjugate", "Conjugate"]);
+  await expect.poll(() => study.asked).toEqual(['Word: "ging"', conjugation, conjugation]);
 });
 
 test("the readers' common dictionary spares the model", async () => {
@@ -82,6 +83,8 @@ test("a verb that was looked up is conjugated by the model once", async () => {
   study.model = { Conjugate: verbTable };
   for (let times = 0; times < 2; times += 1) expect(await loadVerbTable("ging", "de", "en")).toEqual(verbTable);
   expect(study.asked).toEqual(["Conjugate"]);
+  // One that is remembered nowhere, too.
+  expect(await loadVerbTable("geht", "de", "en")).toEqual(verbTable);
 });
 
 test("a common entry without a meaning doesn't keep the model from being asked", async () => {
@@ -165,6 +168,7 @@ test.each(["answer", "failure"])(
     study.model['Word: "Dach"'] = () => Promise.reject(new Error("in time"));
     await tap("Dach");
     expect(card()).toMatchObject({ selectedWord: null, toastMessage: expect.stringContaining("unavailable") });
+    expect(study.asked.join()).not.toContain("Conjugate");
   },
 );
 

@@ -234,7 +234,8 @@ test("all words of a book are marked, however many pages their list has", async 
   study.backend.answers[`GET ${PATH}`] = () => {
     const asked = new URLSearchParams(study.backend.requests.at(-1)?.[0].split("?")[1]);
     const [page, size] = [Number(asked.get("page")), Number(asked.get("pageSize"))];
-    return { entries: all.slice((page - 1) * size, page * size), total: all.length };
+    // One was deleted since they were counted.
+    return { entries: all.slice((page - 1) * size, page * size), total: all.length + 1 };
   };
   await loadVocabularyIntoStore("b");
   expect(store().vocabularyEntries).toHaveLength(150);
