@@ -7,7 +7,13 @@ import { createMainWindow } from "./window/createMainWindow.ts";
 
 const listenersBefore = process.listeners("uncaughtException");
 const profile = mkdtempSync(join(tmpdir(), "main-"));
-const shell = vi.hoisted(() => ({ app: undefined as unknown as EventEmitter, isFirst: true, quits: 0, channels: 0 }));
+const shell = vi.hoisted(() => ({
+  app: undefined as unknown as EventEmitter,
+  isFirst: true,
+  quits: 0,
+  channels: 0,
+  windows: [] as object[],
+}));
 vi.mock("electron", async () => {
   const { EventEmitter } = await import("node:events");
   shell.app = Object.assign(new EventEmitter(), {
@@ -24,7 +30,7 @@ vi.mock("electron", async () => {
   const hear = () => void shell.channels++;
   return {
     app: shell.app,
-    BrowserWindow: { getAllWindows: () => [] },
+    BrowserWindow: { getAllWindows: () => shell.windows },
     ipcMain: { handle: hear, on: hear },
     protocol: { registerSchemesAsPrivileged() {}, handle() {} },
     session: { defaultSession: { on() {}, webRequest: { onHeadersReceived() {} } } },
@@ -36,7 +42,7 @@ vi.mock("./window/createMainWindow.ts", () => ({ createMainWindow: vi.fn() }));
 
 beforeEach(() => {
   vi.resetModules();
-  Object.assign(shell, { isFirst: true, quits: 0, channels: 0 });
+  Object.assign(shell, { isFirst: true, quits: 0, channels: 0, windows: [] });
   shell.app?.removeAllListeners();
   vi.mocked(createMainWindow).mockReset();
 });
@@ -65,6 +71,9 @@ test.each<[NodeJS.Platform, number]>([
   expect(channelsBefore).toBeGreaterThan(20);
   shell.app.emit("window-all-closed");
   expect(shell.quits).toBe(quits);
+  shell.app.emit("activate");
+  expect(createMainWindow).toHaveBeenCalledTimes(2);
+  shell.windows = [{}];
   shell.app.emit("activate");
   expect(createMainWindow).toHaveBeenCalledTimes(2);
 });

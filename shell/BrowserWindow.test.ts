@@ -157,6 +157,33 @@ test("a frame inside the page is never taken for the page", async () => {
   expect([window.webContents.getURL(), navigated]).toEqual(["https://books.test/", ["https://books.test/"]]);
 });
 
+test("what the page complains of reaches the program as seriously as it was meant, with its place", async () => {
+  const { window } = await start();
+  const heard: unknown[] = [];
+  window.webContents.on("console-message", ({ level, message, lineNumber }) => {
+    heard.push([level, message, lineNumber]);
+  });
+  const callFrames = [{ url: "https://books.test/a.js", lineNumber: 4 }];
+  for (const type of ["log", "debug", "warning", "error"]) {
+    const args = [
+      { type: "string", value: "page" },
+      { type: "number", value: 7, description: "7" },
+    ];
+    browser.events.emit("Runtime.consoleAPICalled", { type, args, stackTrace: { callFrames } });
+  }
+  const exception = { type: "object", description: "Error: broken" };
+  browser.events.emit("Runtime.exceptionThrown", { exceptionDetails: { text: "Uncaught", exception, lineNumber: 0 } });
+  browser.events.emit("Log.entryAdded", { entry: { level: "warning", text: "slow" } });
+  expect(heard).toEqual([
+    ["info", "page 7", 5],
+    ["debug", "page 7", 5],
+    ["warning", "page 7", 5],
+    ["error", "page 7", 5],
+    ["error", "Uncaught Error: broken", 1],
+    ["warning", "slow", 1],
+  ]);
+});
+
 test("the program hears when its last window is closed, and keeps no others than its own", async () => {
   const { BrowserWindow, open, onActivate } = await start();
   const onAllClosed = vi.fn();

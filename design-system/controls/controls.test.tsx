@@ -9,6 +9,7 @@ import { FolioPager } from "./FolioPager.tsx";
 import { IconDropdown } from "./IconDropdown.tsx";
 import { PageIndicator } from "./PageIndicator.tsx";
 import { SegmentedControl } from "./SegmentedControl.tsx";
+import { UnderlineInput } from "./UnderlineInput.tsx";
 
 test("a busy button ignores clicks", () => {
   const onClick = vi.fn();
@@ -177,4 +178,29 @@ test.each([
   render(<FolioPager page={page} totalPages={3} prevLabel="" nextLabel="" {...steps} />);
   for (const way of ["prev", "next"]) click(byTestId(`folio-${way}`));
   expect(went).toEqual(ways);
+});
+
+test("the keys that end the composition of a character neither answer, nor save, nor give up", () => {
+  const calls: string[] = [];
+  const call = (name: string) => () => calls.push(name);
+  render(
+    <>
+      <UnderlineInput value="猫" onChange={vi.fn()} onEnter={call("answer")} />
+      <CountedTextarea
+        value="猫"
+        maxLength={9}
+        onChange={vi.fn()}
+        onSubmit={call("save")}
+        onCancel={call("give up")}
+        testId="note"
+      />
+    </>,
+  );
+  for (const isComposing of [true, false]) {
+    press(document.querySelector("input")!, "Enter", { isComposing });
+    press(byTestId("note"), "Enter", { isComposing });
+    press(byTestId("note"), "Enter", { isComposing, ctrlKey: true });
+    press(byTestId("note"), "Escape", { isComposing });
+  }
+  expect(calls).toEqual(["answer", "save", "give up"]);
 });

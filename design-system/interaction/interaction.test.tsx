@@ -1,16 +1,20 @@
 // @vitest-environment happy-dom
-import { act } from "react";
+import { act, useState } from "react";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { ModalShell } from "../dialogs/ModalShell.tsx";
 import { byTestId, pointer, press, render } from "../testing/render.ts";
 import { LongList } from "./LongList.tsx";
 import { placePopover } from "./placePopover.ts";
+import { useDelayedValue } from "./useDelayedValue.ts";
+import { useEscapeKey } from "./useEscapeKey.ts";
 import { useFloatingWindow } from "./useFloatingWindow.ts";
 import { LinkNavigatorContext, useInAppLink } from "./useInAppLink.ts";
 import { useLongPress } from "./useLongPress.ts";
 import { useOpenerFocus } from "./useOpenerFocus.ts";
 import { useOutsideDismiss } from "./useOutsideDismiss.ts";
+import { usePopoverPlacement } from "./usePopoverPlacement.ts";
 import { useSheetDrag } from "./useSheetDrag.ts";
+import { useSwipe } from "./useSwipe.ts";
 
 beforeEach(() => vi.useFakeTimers());
 afterEach(() => vi.useRealTimers());
@@ -237,6 +241,7 @@ test("Tab goes round in the dialog on top", () => {
   const dialog = (name: string) => (
     <ModalShell>
       <button type="button" data-testid={`${name}-first`} />
+      <button type="button" data-testid={`${name}-middle`} />
       <button type="button" data-testid={`${name}-last`} />
     </ModalShell>
   );
@@ -258,7 +263,7 @@ test("Tab goes round in the dialog on top", () => {
       {dialog("upper")}
     </>,
   );
-  expect(tab("lower-last", false)).toBe("upper-first");
+  expect([tab("lower-last", false), tab("upper-middle", false)]).toEqual(["upper-first", "upper-middle"]);
 });
 
 function FloatingWindow() {
@@ -310,4 +315,128 @@ test("a dialog is dismissed by a press beside it, but not by the second half of 
   expect(onDismiss).not.toHaveBeenCalled();
   clickOn(byTestId("modal-shell"), 1);
   expect(onDismiss).toHaveBeenCalledOnce();
+});
+
+function SwipedPage({ onSwipe }: { onSwipe: (way: string) => void }) {
+  const [page, setPage] = useState<HTMLElement | null>(null);
+  useSwipe(page, { onSwipeLeft: () => onSwipe("left"), onSwipeRight: () => onSwipe("right") });
+  return (
+    <div ref={setPage} data-testid="page">
+      <p data-testid="text">Text</p>
+      <button type="button" data-testid="button" />
+    </div>
+  );
+}
+
+test.each<[string, string, [number, number], [number, number], string[]]>([
+  ["to the left", "text", [300, 100], [250, 110], ["left"]],
+  ["to the right", "text", [300, 100], [350, 110], ["right"]],
+  ["that is too short", "text", [300, 100], [251, 100], []],
+  ["that goes down", "text", [300, 100], [360, 200], []],
+  ["from the edge", "text", [24, 100], [100, 100], []],
+  ["from the edge that is meant", "text", [24, 100], [124, 100], ["right"]],
+  ["on a button", "button", [300, 100], [100, 100], []],
+])("a swipe %s", (_what, on, from, to, swipes) => {
+  const seen: string[] = [];
+  render(<SwipedPage onSwipe={(way) => seen.push(way)} />);
+  const touch = (kind: string, [clientX, clientY]: [number, number]) => {
+    const touches = [{ clientX, clientY }];
+    const event = Object.assign(new Event(kind, { bubbles: true }), { touches, changedTouches: touches });
+    act(() => void byTestId(on).dispatchEvent(event));
+  };
+  touch("touchstart", from);
+  touch("touchend", to);
+  expect(seen).toEqual(swipes);
+});
+
+test("a swipe that selects text turns no page", () => {
+  const onSwipe = vi.fn();
+  render(<SwipedPage onSwipe={onSwipe} />);
+  document.getSelection()!.selectAllChildren(byTestId("text"));
+  for (const [kind, clientX] of [
+    ["touchstart", 300],
+    ["touchend", 100],
+  ] as const) {
+    const touches = [{ clientX, clientY: 100 }];
+    const event = Object.assign(new Event(kind, { bubbles: true }), { touches, changedTouches: touches });
+    act(() => void byTestId("text").dispatchEvent(event));
+  }
+  document.getSelection()!.removeAllRanges();
+  expect(onSwipe).not.toHaveBeenCalled();
+});
+
+function Delayed({ input }: { input: string | null }) {
+  const { value, pending } = useDelayedValue(input, 300);
+  return <p data-testid="delayed">{JSON.stringify([value, pending])}</p>;
+}
+
+test("a value that is held back isn't shown any more once there is another, or none", () => {
+  const { rerender } = render(<Delayed input="a" />);
+  const shownAfter = (ms: number, input: string | null) => {
+    rerender(<Delayed input={input} />);
+    act(() => void vi.advanceTimersByTime(ms));
+    return JSON.parse(byTestId("delayed").textContent!);
+  };
+  expect(shownAfter(200, "a")).toEqual([null, true]);
+  expect(shownAfter(200, "b")).toEqual([null, true]);
+  expect(shownAfter(100, "b")).toEqual(["b", false]);
+  expect(shownAfter(0, null)).toEqual([null, false]);
+});
+
+function Overlay({ onEscape }: { onEscape: () => void }) {
+  useEscapeKey(onEscape, { capture: true });
+  return null;
+}
+
+test("what takes Escape before anything else leaves it to the input method while a character is composed", () => {
+  const dismissed: string[] = [];
+  render(
+    <ModalShell onDismiss={() => dismissed.push("dialog")}>
+      <Overlay onEscape={() => dismissed.push("overlay")} />
+    </ModalShell>,
+  );
+  press(document.body, "Escape", { isComposing: true });
+  press(document.body, "Escape");
+  expect(dismissed).toEqual(["overlay"]);
+});
+
+function PlacedPopover({ onDismiss }: { onDismiss: () => void }) {
+  const { popoverRef } = usePopoverPlacement({ x: 100, y: 100 }, onDismiss);
+  return (
+    <div ref={popoverRef}>
+      <button type="button" data-testid="in-popover" />
+    </div>
+  );
+}
+
+test("a popover outlives the press that opens it, goes with the next one or when Tab leaves it, and hears no more then", () => {
+  const onDismiss = vi.fn();
+  const page = (isOpen: boolean) => (
+    <>
+      <button type="button" data-testid="beside" />
+      {isOpen && <PlacedPopover onDismiss={onDismiss} />}
+    </>
+  );
+  const { rerender } = render(page(true));
+  pointer(byTestId("beside"), "pointerdown", 0, 0);
+  act(() => void vi.advanceTimersByTime(100));
+  const tab = (from: string, to: string) => {
+    byTestId(from).focus();
+    press(byTestId(from), "Tab");
+    byTestId(to).focus();
+    act(() => void vi.advanceTimersByTime(0));
+  };
+  tab("in-popover", "in-popover");
+  tab("beside", "beside");
+  expect(onDismiss).not.toHaveBeenCalled();
+  tab("in-popover", "beside");
+  expect(onDismiss).toHaveBeenCalledTimes(1);
+  pointer(byTestId("beside"), "pointerdown", 0, 0);
+  expect(onDismiss).toHaveBeenCalledTimes(2);
+  rerender(page(false));
+  rerender(page(true));
+  rerender(page(false));
+  act(() => void vi.advanceTimersByTime(100));
+  pointer(byTestId("beside"), "pointerdown", 0, 0);
+  expect(onDismiss).toHaveBeenCalledTimes(2);
 });

@@ -4,8 +4,10 @@ import { expect, test, vi } from "vitest";
 import { splitMatches } from "../foundations/splitMatches.ts";
 import { byTestId, press, render } from "../testing/render.ts";
 import { ChatComposer, ChatList } from "./Chat.tsx";
+import { ParagraphFixPanel } from "./ParagraphFixEditor.tsx";
 import { SearchField } from "./SearchOverlay.tsx";
 import { TocJumpRow } from "./TocJumpRow.tsx";
+import { TocRowRenameInput } from "./TocRow.tsx";
 
 test.each([
   ["no offsets", [], ["Ein Traum"]],
@@ -86,4 +88,24 @@ test("a conversation follows its end unless one has scrolled back, until the nex
   element.scrollTop = 100;
   act(() => void element.dispatchEvent(new Event("scroll")));
   expect([topAfter("q1", "Er ging"), topAfter("q2", "")]).toEqual([100, 900]);
+});
+
+test("a chapter's new name and a corrected paragraph outlast the keys that end the composition of a character", () => {
+  const calls: unknown[] = [];
+  const none = () => {};
+  const texts = { title: "", cancelLabel: "", saveLabel: "" };
+  const onEscape = () => calls.push("fix given up");
+  render(
+    <>
+      <TocRowRenameInput testId="name" value="第一章" onChange={none} onEnd={(isGivenUp) => calls.push(isGivenUp)} />
+      <ParagraphFixPanel {...texts} text="猫" onTextChange={none} onClose={none} onSave={none} onEscape={onEscape} />
+    </>,
+  );
+  for (const isComposing of [true, false]) {
+    for (const key of ["a", "Enter", "Escape"]) {
+      press(byTestId("name"), key, { isComposing });
+      press(byTestId("paragraph-fix-textarea"), key, { isComposing });
+    }
+  }
+  expect(calls).toEqual([false, true, "fix given up"]);
 });

@@ -1,13 +1,11 @@
 import { expect, test } from "vitest";
 import { cancelWork, runAlone } from "./runAlone.ts";
 
-test("work that is cancelled has ended by then, and no other book's", async () => {
+test("work that is cancelled has ended by then, and no other book's; what comes next waits for that", async () => {
   const ended: string[] = [];
-  const stop = new AbortController();
   const workOn = (bookId: string) =>
     runAlone({ bookId }, async (signal) => {
-      const either = AbortSignal.any([signal, stop.signal]);
-      await new Promise((resolve) => either.addEventListener("abort", resolve));
+      await new Promise((resolve) => signal.addEventListener("abort", resolve));
       await new Promise((resolve) => setTimeout(resolve));
       ended.push(bookId);
     });
@@ -15,6 +13,7 @@ test("work that is cancelled has ended by then, and no other book's", async () =
   await new Promise((resolve) => setTimeout(resolve));
   await cancelWork({ bookId: "a" });
   expect(ended).toEqual(["a"]);
-  stop.abort();
+  await runAlone({ bookId: "b" }, async () => void ended.push("next"));
+  expect(ended).toEqual(["a", "b", "next"]);
   await Promise.all(works);
 });

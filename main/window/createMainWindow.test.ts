@@ -1,6 +1,7 @@
 import type { EventEmitter } from "node:events";
 import { afterEach, expect, test, vi } from "vitest";
 import { backendOrigin } from "../backendOrigin.ts";
+import { mainLogger } from "../log/mainLogger.ts";
 import { createMainWindow } from "./createMainWindow.ts";
 
 const shell = vi.hoisted(() => ({ headless: false }));
@@ -27,7 +28,7 @@ vi.mock("electron", async () => {
   };
 });
 vi.mock("../backendOrigin.ts", () => ({ backendOrigin: vi.fn() }));
-vi.mock("../log/mainLogger.ts", () => ({ mainLogger: { info() {}, warn() {}, error() {} } }));
+vi.mock("../log/mainLogger.ts", () => ({ mainLogger: { info: vi.fn(), warn() {}, error() {} } }));
 
 type Page = EventEmitter & { reload(): void };
 
@@ -64,4 +65,12 @@ test("a page of the development server comes when the backend's address is known
   expect(loadURL).not.toHaveBeenCalled();
   found.resolve("http://127.0.0.1:31850");
   await expect.poll(() => vi.mocked(loadURL).mock.calls).toEqual([["http://127.0.0.1:5173/"]]);
+});
+
+test("the log tells how the program was started, but no link of a sign-in, which holds its secret", () => {
+  process.argv.push("--a-switch", "corvane-test://oauth?userId=u&secret=s");
+  createMainWindow();
+  process.argv.splice(-2);
+  const logged = JSON.stringify(vi.mocked(mainLogger.info).mock.calls);
+  expect([logged.includes("--a-switch"), logged.includes("secret=s")]).toEqual([true, false]);
 });
