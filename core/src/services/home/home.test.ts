@@ -150,6 +150,15 @@ test("a refused edit takes back its own fields, not those of a later one", async
   answers[2]!(true);
   await isbn;
   expect(shown).toMatchObject({ book: { title: "Neu", publisher: "Q" }, status: "ready" });
+
+  // Saved, though nothing more can be had of it: it can be changed again.
+  books.loadDetail = () => Promise.reject(new TypeError("Failed to fetch"));
+  const offline = edits.apply({ isbn: "979" });
+  await expect.poll(() => answers.length).toBe(4);
+  answers[3]!(true);
+  expect(await offline).toBe(true);
+  void edits.apply({ title: "Neuer" });
+  expect(shown).toMatchObject({ book: { title: "Neuer", isbn13: "979" }, status: "ready" });
 });
 
 test("notes are asked for by what was chosen, and by nothing else", async () => {

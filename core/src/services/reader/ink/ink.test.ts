@@ -4,10 +4,12 @@ import { enrichText } from "#core/text/enrichment/enrichText.ts";
 import { buildPage, type Page } from "#core/text/pages/pages.ts";
 import {
   applyDisplayRangeToMark,
+  endsOnPage,
   markQuoteText,
   nudgeRangeByAtoms,
   pointInRects,
   rangeEndAtPoint,
+  touchesPage,
 } from "./inkRange.ts";
 import { inkWashesOfMark } from "./inkWashes.ts";
 import { decodeStroke, encodeStroke, isInkTap, strokeSetOf } from "./strokes.ts";
@@ -79,6 +81,14 @@ test("a mark that goes on on the next page keeps its end when its beginning is m
   const moved = applyDisplayRangeToMark(mark, page, { start: 0, end: page.displayText.length });
   // What it says stays, too: only a part of that is here.
   expect(moved).toEqual({ rawStart: 0, rawEnd: 22, exact: mark.exact });
+  // One that ends with the page, or begins with the next, is on that page alone.
+  const next = buildPage(2, sentences.slice(1), 20);
+  const whole = [page, next].map(({ rawStart, rawEnd }) => ({ ...mark, rawStart, rawEnd }));
+  expect(whole.map((it) => [touchesPage(it, page), touchesPage(it, next)])).toEqual([
+    [true, false],
+    [false, true],
+  ]);
+  expect(endsOnPage(whole[0]!, page)).toEqual({ start: true, end: true });
 });
 
 test("a highlight over the end of the page shows its first part there, and joins its lines", () => {

@@ -31,8 +31,11 @@ test.each([
   ["one that hardly reaches the second word", line([0, 22], [86, 24]), gesture("underline", 0)],
   ["a loop around a word", loop(100, 10, 38, 16), gesture("circle", 1)],
   ["a small loop beside the middle of a word", loop(118, 12, 13, 9), gesture("circle", 1)],
+  ["a small loop that hardly touches a word", loop(205, 12, 13, 9), null],
+  ["a loop around a word that reaches into the next line", loop(100, 20, 38, 25), gesture("circle", 1)],
   ["a loop over two lines", loop(100, 25, 70, 30), gesture("circle", 1, 4)],
   ["a stroke to a word further down", line([30, 10], [100, 100]), { ...gesture("link", 0), start2: 100, end2: 105 }],
+  ["one that leads from a word to no other", line([30, 100], [30, 170]), null],
   ["a steep one that stays on a word", line([0, 0], [8, 18]), null],
   ["a single point", line([30, 10]), null],
 ])("%s", (_name, points, expected) => {

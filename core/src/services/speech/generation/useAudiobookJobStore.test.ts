@@ -171,6 +171,9 @@ test("a book's progress isn't that of another one, which the same voice speaks",
   const other = { bookId: "other", voiceId: "anna", done: 3, total: 9, sentence: "Nine.", chapter: "X", etaMs: 1 };
   for (const listener of baker.progress) listener(other);
   expect(job()).toMatchObject({ done: 0, total: 4, chapter: "I" });
+  // The last report has no words: those before it stay.
+  for (const listener of baker.progress) listener({ ...other, bookId: "b", chapter: "", sentence: "" });
+  expect(job()).toMatchObject({ done: 3, chapter: "I", sentence: "One." });
   const chapter = { chapterId: "ch-0", file: "x.wav", durationMs: 1, vtt: "", seq: 0, bytes: 1 };
   for (const listener of baker.chapters) listener({ ...KEY, voiceId: "emil", ...chapter });
   expect([job()?.baked, await listBookAudiobooks("b")]).toEqual([0, []]);
@@ -204,7 +207,14 @@ test("a job that is given up while the next part of its text is being read makes
   await isBaking();
   baker.step();
   await expect.poll(() => asked.mock.calls.flat()).toContain(1);
-  const ended = endAudiobookJob("b");
+  // Another voice had taken its place by then.
+  store().start("b", "emil", 0);
+  let isOver = false;
+  const ended = endAudiobookJob("b").then(() => {
+    isOver = true;
+  });
+  for (let turn = 0; turn < 5; turn += 1) await new Promise((resolve) => setTimeout(resolve));
+  expect(isOver).toBe(false);
   reading.resolve();
   for (let turn = 0; turn < 5; turn += 1) await new Promise((resolve) => setTimeout(resolve));
   expect(baker.bakes).toHaveLength(1);

@@ -158,8 +158,9 @@ test("another voice goes on with the word that was being spoken, or waits where 
 
 test("seeking is seen at once, also while nothing plays", () => {
   player().loadTrack(track());
+  player().goChapter("ch-0", false, 4);
   player().seekFraction(0.5);
-  expect(player().currentTime).toBe(0);
+  expect(audio.currentTime).toBe(4);
   player()._onTime(0, 60);
   player().seekFraction(1.5);
   expect(player().currentTime).toBe(60);

@@ -81,7 +81,9 @@ test("only audio of one's own books is listed, also of cloud books that were not
   for (const bookId of ["local_1", "local_2", "c1", "c2", "c3"]) {
     await markAudiobookStatus({ bookId, voiceId: "v", contentHash: "h" }, "partial", 1, 2);
   }
-  await memory.database.run("INSERT INTO tts_audio VALUES ('c1', 'v', 'h', 'ch-0', 0, 0, 'ch-0.wav', 1, '')", []);
+  for (const hash of ["h", "older"]) {
+    await memory.database.run("INSERT INTO tts_audio VALUES ('c1', 'v', ?, 'ch-0', 0, 0, 'ch-0.wav', 1, '')", [hash]);
+  }
   const found = (await listAudiobooks()).sort((a, b) => a.bookId.localeCompare(b.bookId));
   expect(found.map(({ title, chapters }) => [title, chapters])).toEqual([
     ["Title c1", 1],

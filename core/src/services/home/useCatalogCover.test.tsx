@@ -1,0 +1,24 @@
+// @vitest-environment happy-dom
+import { expect, test, vi } from "vitest";
+import type { CatalogBook } from "#core/data/backend/records/catalog.ts";
+import { render, settle } from "#design/testing/render.ts";
+import { catalogCoverResolver, useCatalogCover } from "./catalogCovers.ts";
+
+let shown: string | null;
+function Card({ book }: { book: CatalogBook }) {
+  shown = useCatalogCover(book).coverUrl;
+  return null;
+}
+
+test("a card has the picture of its own book, whichever arrives first", async () => {
+  const pictures = { a: Promise.withResolvers<string>(), b: Promise.withResolvers<string>() };
+  vi.spyOn(catalogCoverResolver(), "resolve").mockImplementation(({ id }) => pictures[id as "a" | "b"].promise);
+  const [first, second] = ["a", "b"].map((id) => ({ id }) as CatalogBook) as [CatalogBook, CatalogBook];
+  const { rerender } = render(<Card book={first} />);
+  rerender(<Card book={second} />);
+  for (const id of ["b", "a"] as const) {
+    pictures[id].resolve(`${id}.jpg`);
+    await settle();
+  }
+  expect(shown).toBe("b.jpg");
+});
