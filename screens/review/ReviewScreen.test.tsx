@@ -74,6 +74,21 @@ test("all words of a book are reviewed on request, one part of speech at a time,
   expect(shown.address).toBe("/vocabulary/b");
 });
 
+test("a round ends when its last word is known, with how often each grade was given, and another may follow", async () => {
+  fetchDue.mockResolvedValue(dueWords("eins"));
+  await showScreen(<ReviewScreen />, "/review");
+  for (const grade of ["dont-know", "dont-know", "fuzzy"]) {
+    press(byTestId("flashcard-view").querySelector("[tabindex]")!, " ");
+    click(byTestId(`review-grade-${grade}`));
+    await cardLeaves();
+  }
+  expect(submitGrade.mock.calls.map(([{ grade }]) => grade)).toEqual(["dont_know", "dont_know", "fuzzy"]);
+  expect(byTestId("review-complete").textContent?.match(/\d+/g)).toEqual(["0", "1", "2"]);
+  click([...byTestId("review-complete").querySelectorAll("button")].at(-1)!);
+  await settle();
+  expect(texts("flashcard-view")).toHaveLength(1);
+});
+
 test("where nothing is due, all words can be reviewed", async () => {
   fetchDue.mockResolvedValueOnce(dueWords());
   await showScreen(<ReviewScreen />, "/review");

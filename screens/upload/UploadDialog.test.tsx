@@ -9,7 +9,7 @@ import { installMemoryDatabase, type MemoryDatabase } from "#core/data/sqlite/te
 import { useAuthStore } from "#core/session/useAuthStore.ts";
 import { ImportWorker } from "#core/text/upload/testing/ImportWorker.ts";
 import { useUploadJobStore } from "#core/text/upload/useUploadJobStore.ts";
-import { byTestId, click, settle } from "#design/testing/render.ts";
+import { byTestId, click, press, settle } from "#design/testing/render.ts";
 import { showScreen } from "#screens/testing/showScreen.tsx";
 import { UploadDialog } from "./UploadDialog.tsx";
 
@@ -62,9 +62,15 @@ test("a book that the account can't take now is still there to be put on this co
   await pick("Wald.txt");
   expect(dialog()).not.toContain(".docx");
   expect(document.activeElement).toBe(startButton());
-  backend.outage = "connection refused";
-  await start();
-  expect(dialog()).toContain("Wald.txt");
+  for (const [outage, said] of [
+    [507, "no room left on the disk"],
+    ["connection refused", "Network error"],
+  ] as const) {
+    backend.outage = outage;
+    await start();
+    expect(dialog()).toContain("Wald.txt");
+    expect(byTestId("upload-notices").textContent).toContain(said);
+  }
   expect(byTestId("upload-notices").dataset.tone).toBe("error");
   expect(onSuccess).not.toHaveBeenCalled();
 
@@ -76,11 +82,14 @@ test("a book that the account can't take now is still there to be put on this co
 test("a file that is dropped during an upload takes nothing's place, and a refused one can be mended and chosen again", async () => {
   const answer = Promise.withResolvers<Response>();
   backend.answers[`POST ${BOOKS}`] = () => answer.promise;
-  const screen = <UploadDialog onClose={() => {}} onSuccess={onSuccess} />;
+  const onClose = vi.fn();
+  const screen = <UploadDialog onClose={onClose} onSuccess={onSuccess} />;
   await showScreen(screen);
   await pick("Wald.txt");
   click(startButton());
   await settle();
+  press(document.body, "Escape");
+  expect(onClose).not.toHaveBeenCalled();
   const drop = Object.assign(new Event("drop"), {
     dataTransfer: { types: ["Files"], files: [new File(["x"], "See.txt")] },
   });
@@ -93,7 +102,26 @@ test("a file that is dropped during an upload takes nothing's place, and a refus
   expect(dialog()).not.toContain("Wald.txt");
   await pick("Wald.txt");
   expect(dialog()).toContain("Wald.txt");
+  press(document.body, "Escape");
+  expect(onClose).toHaveBeenCalledOnce();
   document.body.replaceChildren();
   await showScreen(screen);
   expect(useUploadJobStore.getState().error).toBeNull();
+});
+
+test("a file can be dropped into the dialog and taken out again, and a book that is there already is no failure", async () => {
+  backend.answers[`POST ${BOOKS}`] = new Response("{}", { status: 409 });
+  await showScreen(<UploadDialog onClose={() => {}} onSuccess={onSuccess} />);
+  const drop = () => {
+    const dataTransfer = { types: ["Files"], files: [new File([TEXT], "Wald.txt")] };
+    const event = Object.assign(new Event("drop", { bubbles: true, cancelable: true }), { dataTransfer });
+    act(() => void byTestId("drop-surface").dispatchEvent(event));
+  };
+  drop();
+  expect(dialog()).toContain("Wald.txt");
+  click(byTestId("drop-surface").querySelector("button")!);
+  expect(dialog()).not.toContain("Wald.txt");
+  drop();
+  await start();
+  expect([byTestId("upload-notices").dataset.tone, onSuccess.mock.calls]).toEqual(["warn", []]);
 });

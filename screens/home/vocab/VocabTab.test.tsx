@@ -44,9 +44,32 @@ test("of two filters the later one's books are shown, a page of them at a time, 
   expect(document.querySelector("main")?.textContent).toContain("Nebel");
   expect(document.querySelector("main")?.textContent).not.toContain("Mer");
   expect(byTestId("book-card-recall").textContent).toContain("2");
+  // Of its four words, one is due.
+  expect(document.querySelector<HTMLElement>("[data-book-id]")?.style.getPropertyValue("--progress")).toBe("75%");
   click(byTestId("pagination-page-2"));
   await answer("page=2", "Zweites");
   expect(document.querySelector("main")?.textContent).toContain("Zweites");
+  click(byTestId("vocab-review-cta"));
+  expect(screen.address).toBe("/review");
+});
+
+test("words on their way aren't said to be missing, and each leads to its book, unless that is gone", async () => {
+  const words = Promise.withResolvers<object>();
+  listAll.mockReturnValue(words.promise);
+  const screen = await showScreen(<VocabTab />, "/?lang=de");
+  await answer("lang=de", "Nebel");
+  click(byTestId("vocab-view"));
+  await settle();
+  expect(byTestId("vocabulary-list").textContent).toBe("");
+  const inBook = { ...wordOf("Wälder", "Nebel"), bookId: "Nebel", baseForm: "Wald" };
+  words.resolve({ entries: [inBook, wordOf("See", null), { ...wordOf("mer", "Mer"), language: "fr" }] });
+  await settle();
+  const [forest, lake, ...others] = document.querySelectorAll<HTMLElement>("[data-testid=vocab-item-open]");
+  expect([forest?.textContent, others]).toEqual([expect.stringMatching(/^Wald/), []]);
+  click(lake!);
+  expect(screen.address).toBe("/?lang=de");
+  click(forest!);
+  expect(screen.address).toBe("/vocabulary/Nebel");
 });
 
 test("nobody is told to have no words when their list can't be had", async () => {
