@@ -3,11 +3,16 @@ import { act } from "react";
 import { MemoryRouter } from "react-router";
 import { beforeEach, expect, test, vi } from "vitest";
 import { pagePlatform, setPlatform } from "#core/base/registry/platform.ts";
+import { installMemoryPlatform } from "#core/base/registry/testing/memoryPlatform.ts";
 import { setRepositories } from "#core/data/repositories.ts";
+import { currentTourStepKey } from "#core/home/tour/tourState.ts";
 import { useAuthStore } from "#core/session/useAuthStore.ts";
 import { byTestId, click, render, settle, type } from "#design/testing/render.ts";
 import { showScreen } from "#screens/testing/showScreen.tsx";
 import { AuthCard } from "./AuthCard.tsx";
+import { ForgotPasswordScreen } from "./ForgotPasswordScreen.tsx";
+import { LoginScreen } from "./LoginScreen.tsx";
+import { ResetPasswordScreen } from "./ResetPasswordScreen.tsx";
 import { usePendingVerificationStore } from "./usePendingVerificationStore.ts";
 
 const pending = { userId: "u1", email: "ada@corvane.test" };
@@ -16,12 +21,16 @@ const login = vi.fn();
 const verifyEmailCode = vi.fn();
 const resendEmailCode = vi.fn();
 const resetPassword = vi.fn();
+const requestPasswordRecovery = vi.fn();
+const startGuestSession = vi.fn();
 
 beforeEach(() => {
   register.mockReset().mockResolvedValue({ ok: true, pending });
   verifyEmailCode.mockReset().mockResolvedValue({ ok: false, status: 400, body: "{}" });
   resendEmailCode.mockReset();
-  setRepositories({ auth: { register, login, verifyEmailCode, resendEmailCode, resetPassword } as never });
+  const recovery = { requestPasswordRecovery, resetPassword };
+  const auth = { register, login, verifyEmailCode, resendEmailCode, startGuestSession, ...recovery };
+  setRepositories({ auth: auth as never });
   usePendingVerificationStore.getState().clear();
 });
 
@@ -54,7 +63,7 @@ test("an account is asked for once, with the password that was typed twice, and 
 test("a confirmed address isn't asked about again", async () => {
   const navigate = vi.fn();
   setPlatform({ ...pagePlatform, navigate });
-  vi.spyOn(useAuthStore.getState(), "sessionChanged").mockResolvedValue();
+  const sessionChanged = vi.spyOn(useAuthStore.getState(), "sessionChanged").mockResolvedValue();
   verifyEmailCode.mockResolvedValue({ ok: true });
   usePendingVerificationStore.getState().start(pending);
   const card = <AuthCard mode="register" onProvider={() => {}} />;
@@ -62,7 +71,7 @@ test("a confirmed address isn't asked about again", async () => {
   fill({ "verify-code": "123456" });
   submit("verify-email-form");
   await settle();
-  expect(navigate).toHaveBeenCalledWith("/");
+  expect([sessionChanged.mock.calls.length, navigate.mock.calls]).toEqual([1, [["/"]]]);
   shown.rerender(null);
   await showScreen(card);
   expect(byTestId<HTMLInputElement>("register-email").value).toBe("");
@@ -104,6 +113,7 @@ test("whoever signs in before the address is confirmed is asked for the code, al
   const guest = { label: "Guest", onGuest: () => {} };
   const card = <AuthCard mode="login" onForgot={() => {}} onProvider={() => {}} notice="Cancelled" guest={guest} />;
   const { rerender } = render(<MemoryRouter>{card}</MemoryRouter>);
+  expect(byTestId("auth-error-box").textContent).toBe("Cancelled");
   login.mockResolvedValueOnce({ ok: false, status: 401, body: "{}" });
   fill({ "login-email": pending.email, "login-password": "secret-1" });
   submit("login-form");
@@ -117,4 +127,39 @@ test("whoever signs in before the address is confirmed is asked for the code, al
   rerender(null);
   rerender(<MemoryRouter>{card}</MemoryRouter>);
   expect(byTestId("verify-lede").textContent).toContain(pending.email);
+});
+
+test("a forgotten password is asked for by mail, whose link leads to where a new one is set", async () => {
+  requestPasswordRecovery.mockRejectedValueOnce(new Error("offline")).mockResolvedValue(undefined);
+  await showScreen(<ForgotPasswordScreen />);
+  fill({ "forgot-email": pending.email });
+  submit("forgot-password-form");
+  await settle();
+  expect(byTestId("auth-error-box").textContent).not.toBe("");
+  submit("forgot-password-form");
+  await settle();
+  expect(byTestId("auth-notice")).toBeTruthy();
+  expect(requestPasswordRecovery.mock.lastCall).toEqual([pending.email, expect.stringMatching(/\/reset-password$/)]);
+
+  document.body.replaceChildren();
+  resetPassword.mockResolvedValue({ ok: true });
+  await showScreen(<ResetPasswordScreen />, "/reset-password?userId=u2&secret=s2");
+  fill({ "reset-password": "secret-1", "reset-confirm-password": "secret-1" });
+  submit("reset-password-fields");
+  await settle();
+  expect(resetPassword.mock.lastCall).toEqual(["u2", "s2", "secret-1"]);
+});
+
+test("a guest who isn't let in learns why, and is shown around once they are", async () => {
+  const platform = installMemoryPlatform();
+  vi.spyOn(useAuthStore.getState(), "sessionChanged").mockResolvedValue();
+  startGuestSession.mockResolvedValueOnce({ ok: false, status: 500, body: "{}" }).mockResolvedValue({ ok: true });
+  await showScreen(<LoginScreen />);
+  click(byTestId("login-guest"));
+  click(byTestId("guest-dialog-start"));
+  await settle();
+  expect([byTestId("auth-error-box").textContent, platform.visited]).toEqual([expect.stringMatching(/./), []]);
+  click(byTestId("guest-dialog-start"));
+  await settle();
+  expect([currentTourStepKey(), platform.visited]).toEqual(["shelf", ["/"]]);
 });

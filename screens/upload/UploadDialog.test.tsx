@@ -124,4 +124,8 @@ test("a file can be dropped into the dialog and taken out again, and a book that
   drop();
   await start();
   expect([byTestId("upload-notices").dataset.tone, onSuccess.mock.calls]).toEqual(["warn", []]);
+  document.body.replaceChildren();
+  await showScreen(<UploadDialog file={new File([TEXT], "See.txt")} onClose={() => {}} onSuccess={onSuccess} />);
+  expect(dialog()).toContain("See.txt");
+  expect(document.querySelector("[data-testid=upload-notices]")).toBeNull();
 });

@@ -126,6 +126,12 @@ test("whoever refreshes the shelf is told when the account can't be reached", as
   loadShelf.mockResolvedValue(shelfOf("a"));
   await act(() => shelf.retry());
   expect(shelf.failed).toBe(false);
+  loadShelf.mockRejectedValueOnce(new Error("not asked for"));
+  await act(() => shelf.loadBooks(true));
+  expect(shelf.failed).toBe(false);
+  loadShelf.mockReturnValue(new Promise(() => {}));
+  act(() => void shelf.loadBooks());
+  expect(shelf.refreshing).toBe(true);
 });
 
 test("the address says which books are asked for, and a new one leads back to the first of all", async () => {

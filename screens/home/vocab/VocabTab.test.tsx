@@ -79,7 +79,7 @@ test("nobody is told to have no words when their list can't be had", async () =>
   summaries[Object.keys(summaries)[0]!]!.reject(new TypeError("Failed to fetch"));
   await settle();
   expect(shown()).toContain("Network error");
-  expect(shown()).not.toMatch(/No vocabulary|0 words/);
+  expect(shown()).not.toMatch(/No vocabulary|\b0\b/);
   click(byTestId("error-banner").querySelector("button")!);
   await answer("", "Nebel");
   expect(shown()).toContain("Nebel");

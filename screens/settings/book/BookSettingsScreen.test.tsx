@@ -53,6 +53,11 @@ test("a title that can't be saved stays in its field, an ISBN that is none isn't
   expect([field("title").value, field("isbn").value]).toEqual(["Titel b", ""]);
   await write("author", "Berta");
   expect(updateMetadata.mock.lastCall).toEqual([{ action: "metadata", bookId: "b", author: "Berta" }]);
+  // A book may be nobody's, but has a title.
+  await write("author", " ");
+  await write("title", " ");
+  expect(updateMetadata.mock.lastCall).toEqual([{ action: "metadata", bookId: "b", author: null }]);
+  expect(field("title").value).toBe("Titel b");
 });
 
 test("how a book is shown can be changed once it is known, and is asked for again where that has failed", async () => {
