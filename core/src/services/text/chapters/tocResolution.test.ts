@@ -69,7 +69,7 @@ test("pages break before chapters, once where stored ones crowd, and always befo
     return Array.from(starts.keys()).filter((idx) => begins(idx, starts[idx + 1] ?? rawContent.length));
   };
   expect(breaksOf({ stored: stored(0, 2, 4, 12, 13), manual: [] })).toEqual([12]);
-  expect(breaksOf({ stored: stored(12), manual: [manual(3), manual(0)] })).toEqual([3, 12]);
+  expect(breaksOf({ stored: stored(12), manual: [manual(9), manual(0)] })).toEqual([9, 12]);
   expect(breaksOf({ stored: [{ title: "past the end", level: 1, charOffset: 99_999 }], manual: [] })).toEqual([19]);
 });
 
@@ -81,12 +81,12 @@ test("of chapters that are a few long sentences apart, only the first begins a p
   expect([...textStarts.keys()].filter((at) => begins(at, textStarts[at + 1] ?? text.length))).toEqual([5, 10]);
 });
 
-test("a list of chapters at a book's end is not spread over pages", () => {
-  const titles = Array.from({ length: 20 }, (_, at) => `Kapitel ${at}. In dem es regnet. Und nicht aufhört.`);
+test("lists of chapters at a book's beginning and end are not spread over pages", () => {
+  const titles = Array.from({ length: 10 }, (_, at) => `Kapitel ${at}. In dem es regnet. Und nicht aufhört.`);
   const chapters = titles
     .map((title) => `${title}\n\nEs regnete.\n\nEr ging. Sie blieb. Es regnete weiter.\n\n`)
     .join("");
-  const text = `${chapters}Inhalt des Bandes\n\n${titles.join("\n")}`;
+  const text = `${titles.join("\n")}\n\n${chapters}Inhalt des Bandes\n\n${titles.join("\n")}`;
   const offsets = [...text.matchAll(/Kapitel/g)].map(({ index }) => index);
   const begins = chapterBreakTest(text, {
     stored: offsets.map((charOffset) => ({ title: "", level: 1, charOffset })),
@@ -94,7 +94,7 @@ test("a list of chapters at a book's end is not spread over pages", () => {
   });
   const textStarts = sentenceStartOffsets(text);
   const breaks = [...textStarts].filter((_, idx) => begins(idx, textStarts[idx + 1] ?? text.length));
-  expect(breaks).toEqual(offsets.slice(1, 21));
+  expect(breaks).toEqual(offsets.slice(10, 21));
 });
 
 test("sections that are shorter than a page, and a chapter right below the title of its part, begin none", () => {
@@ -119,13 +119,24 @@ test.each([
 ])("the sections of a chapter %s", (_name, length, pages) => {
   const section = (title: string, times: number) => `${title}\n\n${"It rained. ".repeat(times)}\n\n`;
   const chapter = section("Chapter", 600) + section("Section", 600) + section("Section", length);
-  const text = `Book\n\n${chapter}${chapter}`;
+  const text = `Book\n\nPart\n\n${chapter}Part\n\n${chapter}`;
   const textStarts = sentenceStartOffsets(text);
-  const stored = [...text.matchAll(/Chapter|Section/g)].map(({ 0: title, index }) => ({
+  const stored = [...text.matchAll(/Part|Chapter|Section/g)].map(({ 0: title, index }) => ({
     title,
-    level: title === "Chapter" ? 1 : 2,
+    level: ["Part", "Chapter", "Section"].indexOf(title),
     charOffset: index,
   }));
+  const begins = chapterBreakTest(text, { stored, manual: [] });
+  expect([...textStarts].filter((_, idx) => begins(idx, textStarts[idx + 1] ?? text.length))).toHaveLength(pages);
+});
+
+test.each([
+  ["of a Chinese book need fewer signs to begin pages", "天一直在下雨。", [130, 130, 130, 130, 130, 130, 130, 130], 7],
+  ["begin none when many are a few lines", "It rained. ", [600, 25, 600, 25, 600, 25], 0],
+])("chapters %s", (_name, sentence, lengths, pages) => {
+  const text = lengths.map((length, at) => `§ ${at}\n\n${sentence.repeat(length)}\n\n`).join("");
+  const textStarts = sentenceStartOffsets(text);
+  const stored = [...text.matchAll(/§/g)].map(({ index }) => ({ title: "", level: 1, charOffset: index }));
   const begins = chapterBreakTest(text, { stored, manual: [] });
   expect([...textStarts].filter((_, idx) => begins(idx, textStarts[idx + 1] ?? text.length))).toHaveLength(pages);
 });

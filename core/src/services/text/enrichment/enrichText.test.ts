@@ -4,7 +4,7 @@ import { newTextMemory } from "../search/newTextMemory.ts";
 import { type EnrichedSentence, sentenceRawEnd } from "../sentences/sentences.ts";
 import { enrichmentAnswerer, type FromEnrichmentWorker, type ToEnrichmentWorker } from "./enrichmentMessages.ts";
 import { enrichSentences, loadSentenceStarts } from "./enrichSentences.ts";
-import { enrichText } from "./enrichText.ts";
+import { enrichText, firstSentencesAtOnce } from "./enrichText.ts";
 
 const noChapters = { stored: [], manual: [] };
 
@@ -43,7 +43,16 @@ test("a heading opens a line, is never the first sentence, and follows the book'
       .flatMap((sentence) => (sentence.isChapterHeading ? sentence.rawText.trim() : []));
   const charOffset = TEXT.indexOf("第一章");
   expect(headings(noChapters)).toEqual(["CHAPTER I"]);
-  const lines = ["Start", "Chapter the Last", "Partons !", "Part of him ran.", "Part 2. He ran", "PART TWO", "Partly"];
+  const lines = [
+    "Start",
+    "Chapter the Last",
+    "Partons !",
+    "Wind\npart the reeds",
+    "Part of him ran.",
+    "Part 2. He ran",
+    "PART TWO",
+    "Partly",
+  ];
   expect(
     [...enrichText(lines.join("\n\nHe sat down.\n\n"), noChapters)]
       .flat()
@@ -56,6 +65,36 @@ test("a heading opens a line, is never the first sentence, and follows the book'
     "A first word.",
   );
   expect(headings({ stored: [], manual })).toContain("A first word.");
+});
+
+test.each([
+  [
+    "text in the line of the one before",
+    "Start\n\nPart the First. It rained.\n\nChapter 2",
+    ["Part the First.", "Chapter 2"],
+  ],
+  ["nothing but a blank line between them", "Start\n\nPart 1\n\nChapter 1\n\nIt rained.", ["Part 1"]],
+])("headings with %s", (_name, text, headings) => {
+  const sentences = [...enrichText(text, noChapters)].flat();
+  expect(sentences.flatMap((one) => (one.isChapterHeading ? one.displayText.trim() : []))).toEqual(headings);
+});
+
+test("where the chapters are listed, no other line begins one", () => {
+  const titles = ["One", "Two", "Three"];
+  const text = titles.map((title) => `${title}\n\n${"It rained. ".repeat(30)}\n\nPart 2\n\nHe left.\n\n`).join("");
+  const stored = titles.map((title) => ({ title, level: 1, charOffset: text.indexOf(title) }));
+  const sentences = [...enrichText(text, { stored, manual: [] })].flat();
+  expect(sentences.flatMap((one) => (one.isChapterHeading ? one.displayText.trim() : []))).toEqual(["Two", "Three"]);
+});
+
+test("the page's own thread only makes a beginning that is soon made", () => {
+  const unplaced = { stored: [{ title: "CHAPTER I", level: 1 }], manual: [] };
+  const unbroken = "It rained. ".repeat(4000);
+  expect(firstSentencesAtOnce(TEXT, noChapters)).toHaveLength([...enrichText(TEXT, noChapters)].flat().length);
+  expect([firstSentencesAtOnce(TEXT, unplaced), firstSentencesAtOnce(unbroken, noChapters)]).toEqual([
+    undefined,
+    undefined,
+  ]);
 });
 
 test("a printed table of contents stays together", () => {
@@ -192,7 +231,7 @@ test("what the page gets from the worker is what the worker made", async () => {
   const worker = inlineWorker();
   const { signal } = new AbortController();
   const received: EnrichedSentence[] = [];
-  const text = TEXT.repeat(40);
+  const text = TEXT.repeat(100);
   const heard: EnrichedSentence[] = [];
   const whole = Promise.withResolvers<void>();
   const newText = newTextMemory();
@@ -202,10 +241,10 @@ test("what the page gets from the worker is what the worker made", async () => {
   newText.tellText({ add: (portion) => heard.push(...portion), end: whole.resolve, drop() {} });
   // A search doesn't wait until the pages have come so far.
   await whole.promise;
+  expect(worker.isTerminated).toBe(true);
   for await (const portion of portions) received.push(...portion);
   expect(plain(heard)).toEqual(plain(received));
   expect(plain(received)).toEqual(plain([...enrichText(text, noChapters)].flat()));
-  expect(worker.isTerminated).toBe(true);
   // It takes no second worker to learn where they begin.
   const startWorker = vi.fn();
   expect(await loadSentenceStarts(text, startWorker)).toEqual(sentenceStartOffsets(text));
@@ -240,6 +279,7 @@ test("an aborted run ends at once and delivers nothing more", async () => {
   const portions = enrichSentences({ rawContent: TEXT, chapters: noChapters, newText, signal: run.signal }, worker);
   await portions.next();
   run.abort();
+  worker.onmessage?.({ data: { kind: "done" } } as MessageEvent);
   await expect(portions.next()).rejects.toThrow("[enrichmentClient] aborted");
   expect([newText.end, newText.drop].map(({ mock }) => mock.calls.length)).toEqual([0, 1]);
   expect(worker.isTerminated).toBe(true);

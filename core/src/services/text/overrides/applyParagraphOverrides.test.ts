@@ -182,6 +182,12 @@ test("a paragraph too long to be compared whole is aligned around what changed",
   expect([map[2999], map[3000], map[3005], map.at(-1)]).toEqual([2999, 3000, 3003, oldText.length - 1]);
 });
 
+test("of a long paragraph that was written anew, what stands before and behind keeps its place", () => {
+  const around = (middle: string) => `${"a".repeat(100)}${middle}${"z".repeat(100)}`;
+  const map = alignDisplayToSource(around("o".repeat(4000)), around("n".repeat(2000)));
+  expect([99, 100, 1100, 2100, 2199].map((at) => map[at])).toEqual([99, 100, 2100, 4100, 4199]);
+});
+
 test.each<[QuickFixKind, string, string, number | undefined]>([
   ["joinHyphen", "infor-\nmation, well-\n known", "information, well-\n known", 1],
   ["strayPageNumber", "the end 42\nof 12345 and 7", "the end\nof 12345 and", 2],
