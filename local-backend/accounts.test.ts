@@ -79,6 +79,16 @@ test("nobody's mailbox is filled with reset links", async () => {
   expect(mails).toHaveLength(5);
 });
 
+test("the page for a new password opens for an hour", async () => {
+  await confirmed(ANNA, "secret");
+  accounts.requestReset(ANNA, PAGE);
+  const { userId = "", secret = "" } = Object.fromEntries(new URL(mails.at(-1)!.link!).searchParams);
+  passMinutes(59);
+  expect(accounts.canReset(userId, secret)).toBe(true);
+  passMinutes(1);
+  expect(accounts.canReset(userId, secret)).toBe(false);
+});
+
 test("a password has six characters wherever one is chosen, and an account has an address", async () => {
   await confirmed(ANNA, "secret");
   const choose = async (password: string) => {
@@ -112,7 +122,10 @@ test("each way to sign in with an address opens an account of its own", async ()
   expect(google.userId).not.toBe(userId);
   expect(await outcome(() => accounts.signIn(ANNA, "another"))).toBe(401);
   expect(await accounts.signIn(ANNA, "secret")).toMatchObject({ userId });
-  expect((await accounts.vouch("google", ANNA, "another")).userId).toBe(google.userId);
+  // However often: only wrong passwords are counted.
+  for (let time = 1; time <= 11; time++) {
+    expect((await accounts.vouch("google", ANNA, "another")).userId).toBe(google.userId);
+  }
 });
 
 test("how long a refusal takes doesn't tell whether an address has an account", async () => {

@@ -1,6 +1,6 @@
 import { spawn } from "node:child_process";
 import { once } from "node:events";
-import { mkdtempSync, readFileSync, rmSync, statSync, writeFileSync } from "node:fs";
+import { mkdtempSync, readdirSync, readFileSync, rmSync, statSync, writeFileSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { createInterface } from "node:readline";
@@ -68,6 +68,16 @@ test("a database that can't be opened makes room for another one", async () => {
   const backend = await startLocalBackend({ dataDir });
   expect(await ask(backend, "/auth/guest", {})).toMatchObject({ sessionToken: expect.any(String) });
   await backend.close();
+});
+
+test("a database that is whole is never mended, whatever else keeps it from opening", () => {
+  const db = openDatabase(dataDir);
+  db.exec("DROP INDEX sessions_by_user; ALTER TABLE sessions RENAME COLUMN user_id TO owner");
+  db.close();
+  const files = readdirSync(dataDir);
+  expect(() => openDatabase(dataDir)).toThrow("user_id");
+  expect(readdirSync(dataDir)).toEqual(files);
+  expect(console.error).not.toHaveBeenCalled();
 });
 
 test("the accounts are for nobody else's eyes, and what is accepted is on the disk", () => {

@@ -380,6 +380,7 @@ test("a create that is repeated under its request id gives the first result and 
   const repeated = await ask("POST", "/notes", noteFor(bookId, "einmal"), id);
   expect(await ask("POST", "/notes", noteFor(bookId, "einmal"), id)).toEqual(repeated);
   expect((await ask("GET", `/books/${bookId}/notes`)).body.notes).toEqual([repeated.body.note]);
+  expect((await ask("POST", `/books/${bookId}/bookmarks`, { page: 4 }, id)).body.bookmark).toMatchObject({ page: 4 });
 
   const other = await guest();
   const theirs = await addBook(other, "Echo");
@@ -393,6 +394,7 @@ test("one account sees and changes nothing of another", async () => {
   overviews.push("/preferences/reading");
   const read = (ask: typeof mine, paths: string[]) => Promise.all(paths.map(async (path) => ask("GET", path)));
   const nothing = await read(theirs, overviews);
+  expect(new Set((await read(anyone, overviews)).map(({ status }) => status))).toEqual(new Set([401]));
 
   const bookId = await addBook(mine, "Tagebuch");
   const word = { bookId, word: "Nacht", baseForm: null, language: "de", page: 1, meaning: "night", forms: null };
@@ -536,7 +538,9 @@ test("notes across books are searched, filtered and counted", async () => {
 });
 
 test("words are reviewed on the program's own schedule and outlive their book", async () => {
-  const ask = await guest();
+  const [ask, other] = [await guest(), await guest()];
+  const theirs = { bookId: await addBook(other, "Garten"), word: "Beet", language: "de", meaning: "bed" };
+  expect((await other("POST", "/vocabulary", theirs)).body.first).toBe(true);
   const bookId = await addBook(ask, "Garten");
   const word = { bookId, word: "Haus", baseForm: "Haus", language: "de", page: 2, meaning: "house", forms: ["Häuser"] };
   const tables = { nounInfo: { gender: "n" }, verbTable: { tenses: ["Präsens"] } };
