@@ -1,7 +1,8 @@
 import { EventEmitter } from "node:events";
-import { mkdtempSync, rmSync } from "node:fs";
+import { mkdtempSync, rmSync, writeFileSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
+import { Script } from "node:vm";
 import type { BrowserWindowConstructorOptions } from "electron";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import type { Protocol } from "./browser/DevTools.ts";
@@ -15,6 +16,9 @@ class FakeBrowser {
   readonly told: string[] = [];
   /** Where pages were sent. */
   readonly addresses: unknown[] = [];
+  /** What runs before each document. */
+  readonly scripts: string[] = [];
+  navigationError = "net::ERR_CONNECTION_REFUSED";
   readonly end = Promise.withResolvers<void>();
   readonly devTools = {
     on: (event: string, listener: (params: object, sessionId?: string) => void) => this.events.on(event, listener),
@@ -31,11 +35,12 @@ class FakeBrowser {
     if (this.windows.delete(targetId)) this.events.emit("Target.detachedFromTarget", { targetId });
   }
 
-  #answer(method: string, { targetId, windowId, bounds, url }: Record<string, unknown>): unknown {
+  #answer(method: string, { targetId, windowId, bounds, url, source }: Record<string, unknown>): unknown {
     this.told.push(method);
     if (url) this.addresses.push(url);
+    if (source) this.scripts.push(`${source}`);
     if (method === "Runtime.evaluate") return { result: { value: [2000, 0, 1000, 800] } };
-    if (method === "Page.navigate") return { errorText: "net::ERR_CONNECTION_REFUSED" };
+    if (method === "Page.navigate") return { errorText: this.navigationError };
     const id = `${targetId ?? windowId}`;
     if (method === "Target.closeTarget") this.close(id);
     if (method === "Browser.setWindowBounds") Object.assign(this.windows.get(id)!, bounds);
@@ -138,6 +143,57 @@ test("the program decides about links that lead to other programs", async () => 
   expect(asked).toEqual(["mailto:anna@corvane.test"]);
 });
 
+test("the program goes to its own page without asking, which everybody else and every redirect needs its leave for", async () => {
+  const { window } = await start();
+  const page = "https://books.test/";
+  for (const way of ["will-navigate", "will-redirect"]) {
+    window.webContents.on(way, (event: Event) => event.preventDefault());
+  }
+  // The browser calls it that when another page was asked for meanwhile.
+  browser.navigationError = "net::ERR_ABORTED";
+  await window.loadURL(page);
+  const allows = (redirected: boolean) => window.webContents.allowsNavigation(page, redirected);
+  expect([allows(false), allows(true)]).toEqual([true, false]);
+  browser.events.emit("Page.frameNavigated", { frame: { id: "page", url: page } });
+  expect(allows(false)).toBe(false);
+});
+
+test("each document has one script of the program's before it, and the shell's own part also where that is broken", async () => {
+  const preload = join(profile, "preload.js");
+  writeFileSync(preload, "let a = ;");
+  const { window } = await start({ webPreferences: { preload } });
+  browser.navigationError = "";
+  const onError = vi.fn();
+  window.webContents.on("preload-error", onError);
+  await window.loadURL("https://books.test/");
+  expect(onError).toHaveBeenCalledOnce();
+  expect(new Script(browser.scripts.at(-1)!)).toBeDefined();
+  const removal = "Page.removeScriptToEvaluateOnNewDocument";
+  expect(browser.told).not.toContain(removal);
+  await window.loadURL("https://books.test/other");
+  expect(browser.told).toContain(removal);
+});
+
+test("a window's blank page is none of the program's, and the back button doesn't lead there", async () => {
+  const { window } = await start();
+  const heard: string[] = [];
+  for (const event of ["dom-ready", "first-paint", "did-finish-load"]) {
+    window.webContents.on(event, () => heard.push(event));
+  }
+  const visit = (url: string) => {
+    browser.told.length = 0;
+    browser.events.emit("Page.frameNavigated", { frame: { id: "page", url } });
+    browser.events.emit("Page.domContentEventFired", {});
+    for (const name of ["init", "firstPaint"]) browser.events.emit("Page.lifecycleEvent", { name });
+    browser.events.emit("Page.loadEventFired", {});
+    return browser.told.includes("Page.resetNavigationHistory");
+  };
+  visit("data:Corvane,");
+  expect(heard).toEqual([]);
+  expect([visit("https://books.test/"), heard]).toEqual([true, ["dom-ready", "first-paint", "did-finish-load"]]);
+  expect(visit("https://books.test/other")).toBe(false);
+});
+
 test("the program's page always has the same address for the browser, which keeps its storage by that", async () => {
   const { window } = await start();
   const { registerSchemesAsPrivileged } = await import("./addresses.ts");
@@ -168,6 +224,7 @@ test("what the page complains of reaches the program as seriously as it was mean
     const args = [
       { type: "string", value: "page" },
       { type: "number", value: 7, description: "7" },
+      { type: "object", description: "Array(1)", objectId: "1" },
     ];
     browser.events.emit("Runtime.consoleAPICalled", { type, args, stackTrace: { callFrames } });
   }
@@ -175,13 +232,15 @@ test("what the page complains of reaches the program as seriously as it was mean
   browser.events.emit("Runtime.exceptionThrown", { exceptionDetails: { text: "Uncaught", exception, lineNumber: 0 } });
   browser.events.emit("Log.entryAdded", { entry: { level: "warning", text: "slow" } });
   expect(heard).toEqual([
-    ["info", "page 7", 5],
-    ["debug", "page 7", 5],
-    ["warning", "page 7", 5],
-    ["error", "page 7", 5],
+    ["info", "page 7 Array(1)", 5],
+    ["debug", "page 7 Array(1)", 5],
+    ["warning", "page 7 Array(1)", 5],
+    ["error", "page 7 Array(1)", 5],
     ["error", "Uncaught Error: broken", 1],
     ["warning", "slow", 1],
   ]);
+  // The browser would keep them for ever.
+  expect(browser.told.filter((method) => method === "Runtime.releaseObject")).toHaveLength(4);
 });
 
 test("the program hears when its last window is closed, and keeps no others than its own", async () => {

@@ -22,9 +22,9 @@ protocol.handle("files", ({ url, headers }) => {
   return new Response(`${url} for ${headers.get("referer")}`, { headers: policy });
 });
 
-const browser = Object.assign(new EventEmitter(), { tell() {}, send: vi.fn(async () => ({})) });
+const browser = Object.assign(new EventEmitter(), { tell: vi.fn(), send: vi.fn(async () => ({})) });
 const webRequest = new WebRequest(() => {});
-new Requests(browser as unknown as DevTools, webRequest, {
+const requests = new Requests(browser as unknown as DevTools, webRequest, {
   pageAddress: () => "ui://test/",
   allowsNavigation: (_frame, url, redirected) => !redirected && url.startsWith("ui://"),
 });
@@ -73,6 +73,17 @@ test.each<[string, Paused, string, object]>([
   browser.emit("Fetch.requestPaused", { ...about, request });
   await expect.poll(() => browser.send.mock.calls).toHaveLength(1);
   expect(browser.send).toHaveBeenCalledWith(`Fetch.${command}`, expect.objectContaining(params));
+});
+
+test("the browser holds what the program answers, what its hook wants to see, and every page", () => {
+  requests.intercept("ui://test/");
+  const [command, { patterns }] = browser.tell.mock.lastCall as [string, { patterns: Protocol.Fetch.RequestPattern[] }];
+  expect(command).toBe("Fetch.enable");
+  const held = patterns.map(({ urlPattern, resourceType }) => [urlPattern, resourceType]);
+  for (const pattern of ["https://test.internal/*", `${SERVER}/*`, `${OFFICE_SERVER}/*`]) {
+    expect(held).toContainEqual([pattern, undefined]);
+  }
+  expect(held).toContainEqual(["*", "Document"]);
 });
 
 test("a request that the page has given up meanwhile harms nobody", async () => {

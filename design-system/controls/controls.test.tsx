@@ -1,8 +1,9 @@
 // @vitest-environment happy-dom
 import { act } from "react";
 import { expect, test, vi } from "vitest";
+import { ModalShell } from "../dialogs/ModalShell.tsx";
 import { Button } from "../foundations/Button.tsx";
-import { byTestId, click, press, render, type } from "../testing/render.ts";
+import { byTestId, click, pointer, press, render, type } from "../testing/render.ts";
 import { CountedTextarea } from "./CountedTextarea.tsx";
 import { EditableTitle } from "./EditableTitle.tsx";
 import { FolioPager } from "./FolioPager.tsx";
@@ -57,6 +58,17 @@ test.each([
   expect(byTestId("page-indicator").textContent).toBe("7 / 90");
   // Whoever goes to a page wants to read there.
   expect(document.activeElement === byTestId("page-indicator")).toBe(calls.length === 0);
+});
+
+test("the page field outlasts a composition, and goes without a jump when it is left by a press elsewhere", () => {
+  const onGoToPage = vi.fn();
+  render(<PageIndicator currentPage={7} totalPages={90} onGoToPage={onGoToPage} inputTestId="jump" />);
+  click(byTestId("page-indicator"));
+  type(byTestId<HTMLInputElement>("jump"), "12");
+  press(byTestId("jump"), "Enter", { isComposing: true });
+  act(() => byTestId("jump").blur());
+  expect(byTestId("page-indicator").textContent).toBe("7 / 90");
+  expect(onGoToPage).not.toHaveBeenCalled();
 });
 
 test("the page number that was once left with Escape doesn't take the focus at the next page", () => {
@@ -115,6 +127,24 @@ test("a title is changed once, though its field loses the focus too, and the nex
   rerender(<EditableTitle title="New" onCommit={onCommit} testId="title" />);
   click(byTestId("title"));
   expect(byTestId<HTMLInputElement>("title").value).toBe("New");
+  // A press elsewhere keeps what was typed.
+  type(byTestId<HTMLInputElement>("title"), "Newer");
+  act(() => byTestId("title").blur());
+  expect(onCommit.mock.lastCall).toEqual(["Newer"]);
+});
+
+test("the Escape that gives up a new title leaves the dialog around it open", () => {
+  const onDismiss = vi.fn();
+  render(
+    <ModalShell onDismiss={onDismiss}>
+      <EditableTitle title="Old" onCommit={vi.fn()} testId="title" />
+    </ModalShell>,
+  );
+  click(byTestId("title"));
+  press(byTestId("title"), "Escape");
+  expect(onDismiss).not.toHaveBeenCalled();
+  press(byTestId("title"), "Escape");
+  expect(onDismiss).toHaveBeenCalledOnce();
 });
 
 test("a text area counts once it fills up", () => {
@@ -155,6 +185,13 @@ test("the arrow keys go round in the list of a dropdown, and its button has the 
   expect(keys.map(walk)).toEqual(["All", "Français", "Deutsch", "Français", "All", "All", "Français"]);
   click(byTestId("language-option-Français"));
   expect(document.activeElement).toBe(byTestId("language"));
+  // Whoever has gone on to a field types there.
+  click(byTestId("language"));
+  const field = document.body.appendChild(document.createElement("input"));
+  field.focus();
+  pointer(field, "pointerdown", 0, 0);
+  expect(document.querySelector('[data-testid="language-menu"]')).toBeNull();
+  expect(document.activeElement).toBe(field);
 });
 
 test("the arrow keys choose among segments, of which Tab stops at the chosen one", () => {

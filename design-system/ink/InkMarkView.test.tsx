@@ -27,12 +27,62 @@ test("a mark over two lines has its handles where it begins and ends, and its ba
   expect(all("ink-note")).toEqual([]);
 });
 
+test("a mark that goes on from one page to another has only the handles of its ends here, and a link has none", () => {
+  const none = () => {};
+  const labels = { note: "Note", lookUp: "Look up", remove: "Remove" };
+  const actions = { onColor: none, onHandleDown: none, onDelete: none, labels };
+  const handles = (kind: InkMarkViewProps["mark"], start: boolean, end: boolean) => {
+    const selection = { ends: { start, end }, pick: [], colors: [], ...actions };
+    rerender(<InkMarkView {...(mark as InkMarkViewProps)} mark={kind} selection={selection} />);
+    return ["start", "end"].filter((end) => all(`ink-handle-${end}`).length > 0);
+  };
+  const { rerender } = show({});
+  expect(handles("circle", true, false)).toEqual(["start"]);
+  expect(handles("circle", false, true)).toEqual(["end"]);
+  expect(handles("link", true, true)).toEqual([]);
+});
+
+test("a circle over three lines is open where it goes on", () => {
+  show({ rects: [first, last, { ...last, y: 70 }] });
+  expect(new Set(all("ink-mark-loop").map((loop) => loop.innerHTML)).size).toBe(3);
+});
+
+test("what is pressed on a mark doesn't turn the page under it", () => {
+  const done: string[] = [];
+  const note = (what: string) => () => void done.push(what);
+  const onPage = vi.fn();
+  document.body.addEventListener("click", onPage);
+  const labels = { note: "Note", lookUp: "Look up", remove: "Remove" };
+  const actions = { onColor: note("color"), onHandleDown: note("handle"), onDelete: note("delete"), labels };
+  show({
+    onSelect: note("select"),
+    selection: { ends: { start: true, end: true }, pick: [], colors: [], ...actions, onLookup: note("look up") },
+    recall: {
+      hidden: false,
+      answer: "",
+      onReveal: note("reveal"),
+      onLook: note("look"),
+      onEye: note("cover"),
+      labels: { cover: "Answer", look: "Look", show: "Show", hide: "Hide" },
+    },
+  });
+  expect(byTestId("ink-mark-eye").title).toBe("Hide");
+  for (const part of ["ink-mark-hit", "ink-lookup", "ink-delete", "ink-mark-look", "ink-mark-eye"]) {
+    click(byTestId(part));
+  }
+  document.body.removeEventListener("click", onPage);
+  expect(done).toEqual(["select", "look up", "delete", "look", "cover"]);
+  expect(onPage).not.toHaveBeenCalled();
+});
+
 test("a covered mark shows what was answered once, and is uncovered by a click that the page doesn't get", () => {
   const onReveal = vi.fn();
   const onPage = vi.fn();
   document.body.addEventListener("click", onPage, { once: true });
   const labels = { cover: "Answer", look: "Look", show: "Show", hide: "Hide" };
-  show({ recall: { hidden: true, answer: "Wald", onReveal, labels } });
+  show({ mark: "vocab", recall: { hidden: true, answer: "Wald", onReveal, labels } });
+  // A word of the vocabulary is no mark that could be edited.
+  expect(all("ink-mark-hit")).toEqual([]);
   expect(all("ink-mark-cover").map(({ textContent }) => textContent)).toEqual(["Wald", ""]);
   expect(all("ink-mark-eye")).toEqual([]);
   click(all("ink-mark-cover")[1]!);

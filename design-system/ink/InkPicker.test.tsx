@@ -18,6 +18,9 @@ test("a colour that was made grey has the chosen hue when it gets colour again",
     pointer(field, "pointerdown", x, y);
     return byTestId("ink-hex").textContent;
   };
+  field.hasPointerCapture = () => false;
+  pointer(field, "pointermove", 100, 100);
+  expect(byTestId("ink-hex").textContent).toBe("#ff0000");
   expect(pick(100, 100)).toBe("#ffffff");
   type(byTestId<HTMLInputElement>("ink-hue"), "120");
   // A press beside the field counts as one at its edge.

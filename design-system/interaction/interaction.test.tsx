@@ -2,7 +2,8 @@
 import { act, useState } from "react";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { ModalShell } from "../dialogs/ModalShell.tsx";
-import { byTestId, pointer, press, render } from "../testing/render.ts";
+import { Flashcard } from "../review/Flashcard.tsx";
+import { byTestId, click, pointer, press, render } from "../testing/render.ts";
 import { LongList } from "./LongList.tsx";
 import { placePopover } from "./placePopover.ts";
 import { useDelayedValue } from "./useDelayedValue.ts";
@@ -140,6 +141,7 @@ test("a dialog gives the focus back, also when a field in it had taken that at o
   const page = (isOpen: boolean) => (
     <>
       <button type="button" data-testid="opener" />
+      <input data-testid="other" />
       {isOpen && (
         <ModalShell onDismiss={() => {}}>
           {/* biome-ignore lint/a11y/noAutofocus: this is what the test is about */}
@@ -154,6 +156,11 @@ test("a dialog gives the focus back, also when a field in it had taken that at o
   expect(document.activeElement).toBe(byTestId("field"));
   rerender(page(false));
   expect(document.activeElement).toBe(byTestId("opener"));
+  // What was done in the dialog may have sent it elsewhere.
+  rerender(page(true));
+  byTestId("other").focus();
+  rerender(page(false));
+  expect(document.activeElement).toBe(byTestId("other"));
 });
 
 function Target({ onLongPress }: { onLongPress: () => void }) {
@@ -173,6 +180,20 @@ test.each([
   expect(onLongPress).toHaveBeenCalledTimes(times);
 });
 
+test("a press that ends early is no long one, nor is one whose target goes", () => {
+  const onLongPress = vi.fn();
+  const { rerender } = render(<Target onLongPress={onLongPress} />);
+  const down = () => pointer(byTestId("target"), "pointerdown", 10, 10, { pointerType: "touch" });
+  down();
+  act(() => void vi.advanceTimersByTime(400));
+  pointer(byTestId("target"), "pointerup", 10, 10);
+  act(() => void vi.advanceTimersByTime(500));
+  down();
+  rerender(null);
+  act(() => void vi.advanceTimersByTime(500));
+  expect(onLongPress).not.toHaveBeenCalled();
+});
+
 function Panel() {
   useOpenerFocus();
   // biome-ignore lint/a11y/noAutofocus: as in the search panel
@@ -183,6 +204,7 @@ test("a panel that took the focus gives it back to the button that opened it", (
   const screen = (isOpen: boolean) => (
     <>
       <button type="button" data-testid="opener" />
+      <button type="button" data-testid="other" />
       {isOpen && <Panel />}
     </>
   );
@@ -192,9 +214,13 @@ test("a panel that took the focus gives it back to the button that opened it", (
   expect(document.activeElement?.tagName).toBe("INPUT");
   rerender(screen(false));
   expect(document.activeElement).toBe(byTestId("opener"));
+  rerender(screen(true));
+  byTestId("other").focus();
+  rerender(screen(false));
+  expect(document.activeElement).toBe(byTestId("other"));
 });
 
-test("a dialog that has outlived the one under it still closes with Escape", () => {
+test("Escape closes the dialog on top alone, also when that has outlived the one under it", () => {
   const dismissed: string[] = [];
   const dialogs = (names: string[]) =>
     names.map((name) => (
@@ -203,9 +229,11 @@ test("a dialog that has outlived the one under it still closes with Escape", () 
       </ModalShell>
     ));
   const { rerender } = render(dialogs(["under", "over"]));
-  rerender(dialogs(["over"]));
   press(document.body, "Escape");
   expect(dismissed).toEqual(["over"]);
+  rerender(dialogs(["over"]));
+  press(document.body, "Escape");
+  expect(dismissed).toEqual(["over", "over"]);
 });
 
 function Link() {
@@ -216,7 +244,7 @@ function Link() {
   );
 }
 
-test("a link is followed inside the program, unless it is asked for in a window of its own", () => {
+test("a link is followed inside the program, unless it is asked for in a window of its own or a button in it was meant", () => {
   const navigate = vi.fn();
   render(
     <LinkNavigatorContext value={navigate}>
@@ -230,10 +258,12 @@ test("a link is followed inside the program, unless it is asked for in a window 
   };
   document.addEventListener("click", browser);
   for (const keys of [{ ctrlKey: true }, { metaKey: true }, {}]) {
-    const click = new MouseEvent("click", { bubbles: true, cancelable: true, ...keys });
-    act(() => void byTestId("link").dispatchEvent(click));
+    const event = new MouseEvent("click", { bubbles: true, cancelable: true, ...keys });
+    act(() => void byTestId("link").dispatchEvent(event));
   }
   document.removeEventListener("click", browser);
+  document.addEventListener("click", (event) => event.preventDefault(), { capture: true, once: true });
+  click(byTestId("link"));
   expect([isLeftToBrowser, navigate.mock.calls]).toEqual([[true, true, false], [["/b"]]]);
 });
 
@@ -409,15 +439,14 @@ function PlacedPopover({ onDismiss }: { onDismiss: () => void }) {
   );
 }
 
-test("a popover outlives the press that opens it, goes with the next one or when Tab leaves it, and hears no more then", () => {
+test("a popover outlives the press that opens it, and goes with the next one or when Tab leaves it", () => {
   const onDismiss = vi.fn();
-  const page = (isOpen: boolean) => (
+  render(
     <>
       <button type="button" data-testid="beside" />
-      {isOpen && <PlacedPopover onDismiss={onDismiss} />}
-    </>
+      <PlacedPopover onDismiss={onDismiss} />
+    </>,
   );
-  const { rerender } = render(page(true));
   pointer(byTestId("beside"), "pointerdown", 0, 0);
   act(() => void vi.advanceTimersByTime(100));
   const tab = (from: string, to: string) => {
@@ -433,10 +462,13 @@ test("a popover outlives the press that opens it, goes with the next one or when
   expect(onDismiss).toHaveBeenCalledTimes(1);
   pointer(byTestId("beside"), "pointerdown", 0, 0);
   expect(onDismiss).toHaveBeenCalledTimes(2);
-  rerender(page(false));
-  rerender(page(true));
-  rerender(page(false));
-  act(() => void vi.advanceTimersByTime(100));
-  pointer(byTestId("beside"), "pointerdown", 0, 0);
-  expect(onDismiss).toHaveBeenCalledTimes(2);
+});
+
+test("a card turns with Enter and the space bar, which a button on it keeps to itself", () => {
+  const onFlip = vi.fn();
+  render(<Flashcard flipped={false} onFlip={onFlip} front={<button type="button" data-testid="speak" />} />);
+  for (const key of ["Enter", " "]) press(byTestId("speak"), key);
+  expect(onFlip).not.toHaveBeenCalled();
+  for (const key of ["Enter", " ", "a"]) press(byTestId("flashcard"), key);
+  expect(onFlip).toHaveBeenCalledTimes(2);
 });

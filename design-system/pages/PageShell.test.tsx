@@ -5,7 +5,7 @@ import { byTestId, click, pointer, press, render, settle } from "../testing/rend
 import { PageShell } from "./PageShell.tsx";
 
 function Shelf() {
-  const [books, setBooks] = useState(["a", "b", "c", "d", "e"]);
+  const [books, setBooks] = useState(["first", "a", "b", "c", "d", "e"]);
   const remove = (book: string) => {
     // As in a browser, what goes away loses the focus first.
     byTestId(book).blur();
@@ -28,17 +28,32 @@ function Shelf() {
 
 test("when something is deleted by key, its neighbour has the focus; not by mouse, nor for a field that was filled in", async () => {
   render(<Shelf />);
-  const focusAfter = async (removed: string, use: (element: HTMLElement) => void) => {
+  const focusAfter = async (removed: string, use: (element: HTMLElement) => void, next?: string) => {
     const element = byTestId(removed);
     element.focus();
     use(element);
     click(element);
+    if (next) byTestId(next).focus();
     await settle();
     return (document.activeElement as HTMLElement).dataset.testid;
   };
   const byKey = (element: HTMLElement) => press(element, "Enter");
+  expect(await focusAfter("first", byKey, "d")).toBe("d");
   expect(await focusAfter("e", byKey)).toBeUndefined();
   expect(await focusAfter("b", byKey)).toBe("c");
   expect(await focusAfter("d", byKey)).toBe("c");
   expect(await focusAfter("a", (element) => pointer(element, "pointerdown", 0, 0))).toBeUndefined();
+});
+
+test("a key that is held down presses a button once, and goes on typing in a field", () => {
+  render(<Shelf />);
+  const isLeftToBrowser = (book: string, repeat: boolean) => {
+    const event = new KeyboardEvent("keydown", { key: "Enter", repeat, bubbles: true, cancelable: true });
+    return byTestId(book).dispatchEvent(event);
+  };
+  expect([isLeftToBrowser("a", false), isLeftToBrowser("a", true), isLeftToBrowser("e", true)]).toEqual([
+    true,
+    false,
+    true,
+  ]);
 });

@@ -2,11 +2,12 @@
 import { act } from "react";
 import { expect, test, vi } from "vitest";
 import { splitMatches } from "../foundations/splitMatches.ts";
-import { byTestId, press, render } from "../testing/render.ts";
+import { byTestId, click, press, render } from "../testing/render.ts";
 import { ChatComposer, ChatList } from "./Chat.tsx";
 import { ParagraphFixPanel } from "./ParagraphFixEditor.tsx";
 import { SearchField } from "./SearchOverlay.tsx";
-import { TocJumpRow } from "./TocJumpRow.tsx";
+import { SelectionToolbar } from "./SelectionToolbar.tsx";
+import { PageJumpText, TocJumpRow } from "./TocJumpRow.tsx";
 import { TocRowRenameInput } from "./TocRow.tsx";
 
 test.each([
@@ -62,6 +63,8 @@ test("the search field steps with Enter and closes with Escape, but not while a 
     for (const key of ["Enter", "a", "Escape"]) press(byTestId("search-input"), key, { isComposing });
   }
   expect(calls).toEqual(["next", "close"]);
+  for (const button of ["prev", "next", "close"]) click(byTestId(`search-${button}`));
+  expect(calls.slice(2)).toEqual(["prev", "next", "close"]);
 });
 
 test("a line of the contents has the keys of a button", () => {
@@ -108,4 +111,21 @@ test("a chapter's new name and a corrected paragraph outlast the keys that end t
     }
   }
   expect(calls).toEqual([false, true, "fix given up"]);
+});
+
+test("what lies over the text leaves the selection alone, and a printed page number turns to its page only", () => {
+  const calls: string[] = [];
+  render(
+    // biome-ignore lint/a11y/noStaticElementInteractions: stands for the page
+    // biome-ignore lint/a11y/useKeyWithClickEvents: stands for the page
+    <div onClick={() => calls.push("page")}>
+      <SelectionToolbar />
+      <PageJumpText label="S. 12" onJump={() => calls.push("jump")} />
+    </div>,
+  );
+  const pressed = new MouseEvent("mousedown", { bubbles: true, cancelable: true });
+  byTestId("selection-toolbar").dispatchEvent(pressed);
+  expect(pressed.defaultPrevented).toBe(true);
+  click(document.querySelector<HTMLElement>(".page-jump-text")!);
+  expect(calls).toEqual(["jump"]);
 });

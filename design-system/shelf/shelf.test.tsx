@@ -61,3 +61,20 @@ test("the narrow toolbar keeps its search open until it is left empty", () => {
   expect(queryTestId("bookshelf-search")).toBeNull();
   expect(queryTestId("bookshelf-search-toggle")).not.toBeNull();
 });
+
+test("a closed search that still narrows the shelf shows it, and a shelf that is being refreshed isn't asked again", () => {
+  const onRefresh = vi.fn();
+  const toolbar = (value: string, spinning: boolean) => (
+    <ShelfToolbar
+      compact
+      search={{ value, onChange: vi.fn(), placeholder: "" }}
+      refresh={{ onRefresh, title: "", spinning }}
+    />
+  );
+  const { rerender } = render(toolbar("Emma", true));
+  click(byTestId("bookshelf-refresh"));
+  expect([byTestId("bookshelf-search-toggle").dataset.on, onRefresh.mock.calls.length]).toEqual(["", 0]);
+  rerender(toolbar("", false));
+  click(byTestId("bookshelf-refresh"));
+  expect([byTestId("bookshelf-search-toggle").dataset.on, onRefresh.mock.calls.length]).toEqual([undefined, 1]);
+});
