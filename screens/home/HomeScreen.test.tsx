@@ -46,7 +46,7 @@ test("the upload dialog leaves when the new book stands on the shelf, or when th
     losePatience = run;
     return 0;
   }) as typeof setTimeout);
-  await showScreen(<HomeScreen />);
+  const shown = await showScreen(<HomeScreen />, "/?lang=en");
   const upload = async () => {
     act(() => document.querySelector<HTMLElement>('[data-testid="home-upload-btn"]')?.click());
     act(() => void useUploadJobStore.getState().begin());
@@ -62,6 +62,8 @@ test("the upload dialog leaves when the new book stands on the shelf, or when th
   expect([isOpen(), books()]).toEqual([true, 1]);
   await act(async () => answer.resolve(shelfOf("new", "a")));
   expect([isOpen(), books()]).toEqual([false, 2]);
+  // No filter hides the new book.
+  expect(shown.address).toBe("/");
 
   await settle();
   loadShelf.mockReturnValue(new Promise(() => {}));

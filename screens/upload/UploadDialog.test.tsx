@@ -76,6 +76,8 @@ test("a book that the account can't take now is still there to be put on this co
 
   click(byTestId("upload-dest-local"));
   await start();
+  // The dialog stays until the shelf shows the book.
+  await start();
   expect(onSuccess.mock.calls).toEqual([[expect.objectContaining({ bookId: expect.stringMatching(/^local_/) })]]);
 });
 

@@ -57,10 +57,12 @@ afterEach(() => vi.useRealTimers());
 test("a shelf that was shown offline catches up when the line is back", async () => {
   loadShelf.mockResolvedValue({ ...shelfOf(), trouble: "offline" });
   await open();
-  const before = loadShelf.mock.calls.length;
-  act(() => void window.dispatchEvent(new Event("online")));
-  await settle();
-  expect(loadShelf).toHaveBeenCalledTimes(before + 1);
+  for (const sign of ["online", "focus"]) {
+    const before = loadShelf.mock.calls.length;
+    act(() => void window.dispatchEvent(new Event(sign)));
+    await settle();
+    expect(loadShelf, sign).toHaveBeenCalledTimes(before + 1);
+  }
 });
 
 test("the books of a search that is over don't push away those of the next", async () => {
@@ -91,14 +93,42 @@ test("the last book of the last page takes its page with it; one that can't be d
   expect(address).not.toContain("page=2");
 });
 
+test("a deleted book leaves at once, and another takes its place when there is one", async () => {
+  await open();
+  const next = Promise.withResolvers<Shelf>();
+  loadShelf.mockReturnValue(next.promise);
+  await act(() => shelf.handleDelete("a"));
+  expect([titles(), shelf.total]).toEqual([["b"], 1]);
+  await act(async () => next.resolve(shelfOf("b", "c")));
+  expect(titles()).toEqual(["b", "c"]);
+});
+
+test("nothing is asked for before it is known who reads, and what can't be had is told from what is shown offline", async () => {
+  useAuthStore.setState({ user: null });
+  await open();
+  expect([loadShelf.mock.calls, shelf.loading]).toEqual([[], true]);
+  act(() => useAuthStore.setState({ user: { id: "ann" } as never }));
+  await settle();
+  expect([titles(), shelf.loading]).toEqual([["a", "b"], false]);
+  for (const trouble of ["failed", "offline"] as const) {
+    loadShelf.mockResolvedValue({ ...shelfOf("a"), trouble });
+    await act(() => shelf.loadBooks());
+    expect(shelf.failed, trouble).toBe(trouble === "failed");
+  }
+});
+
 test("a book keeps its title until the new one is stored", async () => {
   await open();
   rename.mockRejectedValueOnce(new Error("refused"));
-  await act(() => shelf.handleRename("b", "Neu"));
+  await act(() => shelf.handleRename("b", " Neu "));
   expect([titles(), shelf.refused?.failure]).toEqual([["a", "b"], "home.renameFailed"]);
   act(() => shelf.refused?.onRetry());
   await settle();
   expect([titles(), shelf.refused]).toEqual([["a", "Neu"], null]);
+  rename.mockRejectedValueOnce(new Error("refused"));
+  await act(() => shelf.handleRename("b", "Neuer"));
+  await act(() => shelf.loadBooks());
+  expect(shelf.refused).toBeNull();
 });
 
 test("a new book, and one that has become ready, are shown without being asked for", async () => {
@@ -116,6 +146,9 @@ test("a new book, and one that has become ready, are shown without being asked f
   act(() => void vi.advanceTimersByTime(10_000));
   await settle();
   expect(shelf.books[0]?.status).toBeUndefined();
+  loadShelf.mockClear();
+  act(() => void vi.advanceTimersByTime(10_000));
+  expect(loadShelf).not.toHaveBeenCalled();
 });
 
 test("whoever refreshes the shelf is told when the account can't be reached", async () => {
@@ -135,8 +168,9 @@ test("whoever refreshes the shelf is told when the account can't be reached", as
 });
 
 test("the address says which books are asked for, and a new one leads back to the first of all", async () => {
-  await open("?store=local&lang=de&page=2");
-  expect(loadShelf.mock.lastCall?.[0]).toMatchObject({ store: "local", lang: "de", page: 2 });
+  await open("?store=local&lang=de&page=2&sort=progress");
+  const asked = { store: "local", lang: "de", page: 2, sort: "progress" };
+  expect(loadShelf.mock.lastCall?.[0]).toMatchObject(asked);
   act(() => shelf.showNewest());
   await settle();
   expect([address, loadShelf.mock.lastCall?.[0]]).toEqual(["", expect.objectContaining({ store: undefined, page: 1 })]);

@@ -58,6 +58,15 @@ test("a title that can't be saved stays in its field, an ISBN that is none isn't
   await write("title", " ");
   expect(updateMetadata.mock.lastCall).toEqual([{ action: "metadata", bookId: "b", author: null }]);
   expect(field("title").value).toBe("Titel b");
+  for (const [select, language] of [
+    ["book-meta-language", "fr"],
+    ["book-settings-hero-language", "it"],
+  ] as const) {
+    byTestId<HTMLSelectElement>(select).value = language;
+    act(() => void byTestId(select).dispatchEvent(new Event("change", { bubbles: true })));
+    await settle();
+    expect(updateMetadata.mock.lastCall).toEqual([{ action: "metadata", bookId: "b", language }]);
+  }
 });
 
 test("how a book is shown can be changed once it is known, and is asked for again where that has failed", async () => {
@@ -79,5 +88,10 @@ test("how a book is shown can be changed once it is known, and is asked for agai
     "true",
   );
   click(byTestId("settings-font-picker-add"));
-  expect(useBookPrefsStore.getState().prefs).toEqual({ fontSize: 27, fontPerLanguage: { de: "eb-garamond" } });
+  const prefs = () => useBookPrefsStore.getState().prefs;
+  expect(prefs()).toEqual({ fontSize: 27, fontPerLanguage: { de: "eb-garamond" } });
+  click(byTestId("settings-font-remove-de"));
+  expect(prefs().fontPerLanguage?.de).toBeUndefined();
+  click(byTestId("settings-book-scope-reset"));
+  expect(prefs()).toEqual({});
 });
