@@ -114,6 +114,8 @@ test("an account that couldn't be deleted is asked about again, and nobody is si
   setRepositories({ auth: { deleteAccount } as never });
   render(<DangerZone />);
   click(byTestId("settings-delete-account"));
+  click(byTestId("confirm-action-cancel"));
+  click(byTestId("settings-delete-account"));
   expect(deleteAccount).not.toHaveBeenCalled();
   for (const times of [1, 2]) {
     click(byTestId("settings-confirm-delete"));

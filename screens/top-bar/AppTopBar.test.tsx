@@ -1,15 +1,18 @@
 // @vitest-environment happy-dom
 import { act } from "react";
 import { Route, Routes } from "react-router";
-import { beforeEach, expect, test } from "vitest";
+import { beforeEach, expect, test, vi } from "vitest";
 import { installMemoryPlatform } from "#core/base/registry/testing/memoryPlatform.ts";
 import { useHomeTabStore } from "#core/home/useHomeTabStore.ts";
-import { byTestId, click, pointer, press } from "#design/testing/render.ts";
+import { useAuthStore } from "#core/session/useAuthStore.ts";
+import { byTestId, click, pointer, press, settle } from "#design/testing/render.ts";
 import { showScreen } from "#screens/testing/showScreen.tsx";
 import { AppTopBar } from "./AppTopBar.tsx";
 import { useAskedUpload } from "./askedUpload.ts";
 import { useHomeTab } from "./homeTabs.ts";
 import { UserMenuSurface } from "./user-menu/UserMenuSurface.tsx";
+
+type HappyWindow = Window & { happyDOM: { setViewport(size: { width: number }): void } };
 
 beforeEach(() => void installMemoryPlatform());
 
@@ -49,6 +52,31 @@ test("the user's menu goes by its button, by Escape, by a press beside it, and w
     expect(isOpen(), way).toBe(false);
   }
   expect(shown.address).toBe("/settings");
+});
+
+test("whoever signs out in the menu is signed out, in a narrow window too, where the tabs are in its sheet", async () => {
+  const logout = vi.fn(async () => {});
+  useAuthStore.setState({ logout });
+  await showScreen(screens, "/voices");
+  click(byTestId("user-menu-btn"));
+  click(byTestId("user-menu-signout"));
+  expect(logout).toHaveBeenCalledOnce();
+
+  const { happyDOM, innerWidth } = window as unknown as HappyWindow;
+  act(() => happyDOM.setViewport({ width: 640 }));
+  const onSwitch = vi.fn();
+  await showScreen(<AppTopBar active="shelf" onSwitch={onSwitch} renderUserMenuSurface={() => null} />);
+  const sheetButtons = document.querySelectorAll<HTMLElement>("[data-instance=user-sheet-btn]");
+  const sheetButton = [...sheetButtons].at(-1)!;
+  click(sheetButton);
+  click(byTestId("home-tab-notes"));
+  expect(onSwitch.mock.calls).toEqual([["notes"]]);
+  click(sheetButton);
+  for (const _press of [1, 2]) click(byTestId("user-sheet-signout"));
+  expect(logout).toHaveBeenCalledTimes(2);
+  await settle();
+  expect(document.querySelector("[data-testid=user-sheet]")).toBeNull();
+  act(() => happyDOM.setViewport({ width: innerWidth }));
 });
 
 test("the arrow keys walk through the user's menu as soon as it is open", async () => {

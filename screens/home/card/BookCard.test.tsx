@@ -8,7 +8,7 @@ import { setApiOrigin } from "#core/base/registry/apiOrigin.ts";
 import { setFontLookup } from "#core/base/registry/fontLookup.ts";
 import type { ShelfBook } from "#core/data/books/HybridBooksRepository.ts";
 import { LinkNavigatorContext } from "#design/interaction/useInAppLink.ts";
-import { byTestId, click, pointer, render, settle } from "#design/testing/render.ts";
+import { byTestId, click, pointer, press, render, settle, type } from "#design/testing/render.ts";
 import { desktopFontLookup } from "#src/adapters/desktopFontLookup.ts";
 import { BookCard } from "./BookCard.tsx";
 
@@ -91,11 +91,11 @@ test("the card of a book's words leads to them and has its acts in place of a de
 test("in a narrow window a long press opens a menu in place of the book, and its delete asks once more", () => {
   vi.useFakeTimers();
   vi.stubGlobal("innerWidth", 500);
-  const [onDelete, opened] = [vi.fn(() => true), vi.fn()];
+  const [onDelete, onRename, opened] = [vi.fn(() => true), vi.fn(), vi.fn()];
   render(
     <MemoryRouter>
       <LinkNavigatorContext value={opened}>
-        <BookCard book={book} onDelete={onDelete} onRename={() => {}} />
+        <BookCard book={book} onDelete={onDelete} onRename={onRename} />
       </LinkNavigatorContext>
     </MemoryRouter>,
   );
@@ -106,6 +106,12 @@ test("in a narrow window a long press opens a menu in place of the book, and its
     pointer(title, "pointerup", 5, 5, { pointerType: "touch" });
     click(title);
   };
+  tap(600);
+  click(byTestId("menu-rename"));
+  const field = byTestId("editable-title").querySelector("input")!;
+  type(field, "Im Moor");
+  press(field, "Enter");
+  expect(onRename.mock.calls).toEqual([["b/1", "Im Moor"]]);
   tap(600);
   expect(opened).not.toHaveBeenCalled();
   click(byTestId("menu-delete"));
