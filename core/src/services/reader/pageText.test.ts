@@ -1,6 +1,7 @@
 import { expect, test } from "vitest";
 import {
   buildClassifiedParagraphsFromSentences,
+  emptiedParagraphs,
   type ParagraphType,
 } from "#core/text/paragraphs/classifiedParagraphs.ts";
 import { isWordToken, splitWordTokens } from "#core/text/paragraphs/wordTokens.ts";
@@ -54,6 +55,11 @@ test("sentences become paragraphs; a blank one is left out but counts in the off
     },
     { ...common, display: "Ende.", drawn: "Ende.", pageDisplayStart: 28, paragraphIdx: 7 },
   ]);
+});
+
+test("a paragraph is empty when a correction has left no word of it", () => {
+  const emptied = { ...sentenceOf("Weg.", 4), displayText: "" };
+  expect(emptiedParagraphs([sentenceOf("Es war.", 3), emptied, sentenceOf("\n", 5)])).toEqual([4]);
 });
 
 test.each([

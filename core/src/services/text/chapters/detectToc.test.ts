@@ -114,6 +114,11 @@ test.each([
     book("Introduction", "Chapter 1", "Conclusion", "Chapter 2", "Chapter 3", "Appendix A. Keys", "Afterword"),
     ["Introduction", "Chapter 1", "Chapter 2", "Chapter 3", "Appendix A. Keys", "Afterword"],
   ],
+  [
+    "numbers before several appendices",
+    book("I", "II", "III", "Appendix A. Keys", "Appendix B. Names", "Appendix C. Maps"),
+    ["I", "II", "III", "Appendix A. Keys", "Appendix B. Names", "Appendix C. Maps"],
+  ],
   ["Chinese numbers", "一\n你\n 十二\n好\n二十三\n", ["一", "十二", "二十三"]],
   ["Roman numbers win over two headings", "Prologue\nI\nIV\nIX.\nEpilogue\n", ["I", "IV", "IX."]],
   [
@@ -147,6 +152,12 @@ test.each([
   ["nothing", "", []],
 ])("%s", (_name, text, titles) => {
   expect(detectToc(text, "eng").map((entry) => entry.title)).toEqual(titles);
+});
+
+test("stories that each begin with a first chapter keep them all", () => {
+  const titles = ["Chapter 1", "Chapter 1", "Chapter 1", "Chapter 2"];
+  const text = book(...titles).replaceAll(body, body.repeat(8));
+  expect(detectToc(text, "eng").map(({ title }) => title)).toEqual(titles);
 });
 
 test("chapters stand once in the table of contents when they are printed in one", () => {

@@ -1,5 +1,8 @@
 import { expect, test } from "vitest";
+import { enrichText } from "../enrichment/enrichText.ts";
+import { buildClassifiedParagraphsFromSentences } from "../paragraphs/classifiedParagraphs.ts";
 import { headingShare, setHeadingPlaces } from "./headingPlaces.ts";
+import type { ManualChapter } from "./tocResolution.ts";
 
 const CONTENTS = "I. The Road\nII. The River\nIII. The Sea\n\n";
 const CHAPTERS = ["I.\n\nThe Road", "II.\n\nThe River", "III.\n\nThe Sea"];
@@ -10,14 +13,14 @@ function shareOf(line: string, from = CONTENTS.length): number | undefined {
   return headingShare(start, start + line.length);
 }
 
-function open(chapters: readonly string[]): void {
+function open(chapters: readonly string[], manual: readonly ManualChapter[] = []): void {
   const stored = chapters.map((heading) => ({
     title: heading.replace("\n\n", " "),
     sentenceIndex: 0,
     level: 0,
     charOffset: BOOK.indexOf(heading, CONTENTS.length),
   }));
-  setHeadingPlaces(BOOK, { stored, manual: [] });
+  setHeadingPlaces(BOOK, { stored, manual });
 }
 
 test("a chapter's number and the title below it are headings, and the lines of the printed contents none", () => {
@@ -26,9 +29,24 @@ test("a chapter's number and the title below it are headings, and the lines of t
   expect(shareOf("II. The River", 0)).toBe(0);
 });
 
+test("a chapter that the reader has added between two others has a heading too", () => {
+  const rawStart = BOOK.indexOf("They walked on.");
+  open(CHAPTERS, [{ rawStart, title: "They walked on", level: 1, hidden: false, kind: "manual" }]);
+  expect(["I.", "They walked on", "II.", "III."].map((line) => shareOf(line))).toEqual([1, 1, 1, 1]);
+});
+
 test("nothing is known of a book with fewer chapters", () => {
   open(CHAPTERS.slice(0, 2));
   expect(shareOf("The River")).toBeUndefined();
+});
+
+test("a paragraph that begins with the title of its chapter is text", () => {
+  const titles = ["He left", "She stayed", "It rained"];
+  const text = titles.map((title) => `${title} for days on end, and nobody in the village knew why.\n\n`).join("");
+  const stored = titles.map((title) => ({ title, level: 1, charOffset: text.indexOf(title) }));
+  setHeadingPlaces(text, { stored, manual: [] });
+  const paragraphs = buildClassifiedParagraphsFromSentences([...enrichText(text, { stored: [], manual: [] })].flat());
+  expect(paragraphs.map(({ type }) => type)).toEqual(["normal", "normal", "normal"]);
 });
 
 test("a chapter that is named by its first words has no heading", () => {

@@ -6,6 +6,7 @@ import {
   indexTextNodes,
   mergeLineRects,
   rangeToRawRange,
+  rawRangeRects,
   selectionToRawRange,
   subTextSpan,
 } from "./pageGeometry.ts";
@@ -51,17 +52,32 @@ test("a triple click selects the paragraph, as the page has it", () => {
   expect(select(second?.lastChild as Node, 0, document.body, 1)).toEqual(["A coop word.", "A co\u00ADop word."]);
   expect(select(second?.lastChild as Node, 1, second?.lastChild as Node, 2)).toBeNull();
   expect(select(first as Node, 0, document.body, 1)?.[0]).toBe("Wait… he said.\nA coop word.");
+  root.setAttribute("data-overlay", "sentence-analysis");
+  expect(select(first?.firstChild as Node, 0, first?.firstChild as Node, 4)).toBeNull();
+});
+
+test("what is marked on another page leaves no trace, also where this one begins with an initial", () => {
+  document.body.innerHTML = '<div class="reader-content"><p><span class="el-drop-cap">A</span> coop word.</p></div>';
+  const root = document.querySelector(".reader-content") as Element;
+  const second = buildPage(
+    2,
+    page.sentences.filter(({ paragraphIdx }) => paragraphIdx === 1),
+    18,
+  );
+  const rectsOf = (start: number, end: number) => rawRangeRects(root, second, start, end, { left: 0, top: 0 });
+  expect(rectsOf(second.rawStart, second.rawEnd)).not.toEqual([]);
+  expect([rectsOf(0, 4), rectsOf(second.rawEnd, second.rawEnd + 4)]).toEqual([[], []]);
 });
 
 test("rectangles are joined line by line", () => {
   const rects = [
     { x: 40, y: 2, w: 20, h: 10 },
-    { x: 0, y: 20, w: 30, h: 12 },
+    { x: 0, y: 12, w: 30, h: 12 },
     { x: 0, y: 0, w: 30, h: 12 },
   ];
   expect(mergeLineRects(rects)).toEqual([
     { x: 0, y: 0, w: 60, h: 12 },
-    { x: 0, y: 20, w: 30, h: 12 },
+    { x: 0, y: 12, w: 30, h: 12 },
   ]);
 });
 
@@ -69,6 +85,7 @@ test.each([
   ["he said", [], [5, 12]],
   ["he  said so", [{ word: "he" }, { word: "said" }], [5, 12]],
   ["he then", [{ word: "he" }, { word: "then" }], [5, 13]],
+  ["he Wait", [{ word: "he" }, { word: "Wait" }], [5, 13]],
   ["gone", [{ word: "gone" }], [0, 13]],
 ])("the span of %j", (subText, words, [start, end]) => {
   expect(subTextSpan("Wait he said.", subText, words)).toEqual({ start, end });

@@ -75,10 +75,10 @@ test("what a hyphen at a line's end stands for is told by how the book writes th
       .replace(/(?<=\p{L}{3})(?=\p{L}{3,}\n)/gu, "-\n");
   const text = [
     ...paragraphsOf(SENTENCES, " ").map((paragraph) => broken(paragraph).replace(/(-\n\p{L}+)\n/gu, "$1 ")),
-    "A well-known man came in through the front-\nand the back-\ndoor of the INSTI-\nTUTE, as well-\nknown as he was by the qu\u2010\nay.",
+    "A well-known man came in through the front-\nand the back-\ndoor of the INSTI-\nTUTE, as well-\nknown as he was by the qu\u2010\nay. Well-\nknown men are.",
   ].join("\n\n");
   expect(shownIn(text)).toContain(
-    "A well-known man came in through the front- and the backdoor of the INSTITUTE, as well-\nknown as he was by the quay.",
+    "A well-known man came in through the front- and the backdoor of the INSTITUTE, as well-\nknown as he was by the quay. Well-\nknown men are.",
   );
   expect(shownIn(text)).toContain(SENTENCES[0]);
 });

@@ -1,5 +1,6 @@
 import { expect, test } from "vitest";
 import { lineEndsOf } from "./lineEnds.ts";
+import { beginsParagraph } from "./readLineEnds.ts";
 import { segmentSentences } from "./segmentSentences.ts";
 
 const PROSE =
@@ -107,4 +108,11 @@ test("a text without full stops is cut at blanks", () => {
   expect(sentences.join("")).toBe(text);
   expect(Math.max(...sentences.map(({ length }) => length))).toBeLessThanOrEqual(5500);
   expect(sentences.slice(0, 3).every((sentence) => sentence.endsWith(" "))).toBe(true);
+});
+
+test("a long text has the sentences of its lines, and its first one begins a paragraph", () => {
+  const line = "It rained.\n";
+  const text = line.repeat(6000);
+  expect(new Set(segmentSentences(text))).toEqual(new Set([line]));
+  expect([0, 3].map((rawStart) => beginsParagraph("It rained.", rawStart))).toEqual([true, false]);
 });

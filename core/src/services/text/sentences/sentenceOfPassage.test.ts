@@ -17,6 +17,7 @@ test("the context of a word in a very long sentence is what stands around it, in
   for (const word of ["wort0", "wort200", "wort299"]) {
     const context = sentenceContaining(sentence, word) ?? "";
     expect(context.length).toBeLessThanOrEqual(500);
+    expect(context.length).toBeGreaterThan(450);
     expect(` ${sentence} `).toContain(` ${context} `);
     expect(context.split(" ")).toContain(word);
   }
