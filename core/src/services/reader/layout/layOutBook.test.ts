@@ -16,6 +16,7 @@ import { ReadingPreferences } from "../preferences/readingPreferences.ts";
 import { useReaderStore } from "../useReaderStore.ts";
 import { layOutAhead } from "./layoutAhead.ts";
 import { endLayout, type LayoutOptions, loadPaginationForBook } from "./loadPaginationForBook.ts";
+import { selectReadyTotalPages } from "./selectPagesReady.ts";
 
 type LayOutText = typeof import("#core/text/pagination/layOutText.ts").layOutText;
 
@@ -103,6 +104,8 @@ test("a new book opens at its reader's place as soon as that has a page, and can
   expect(shown()).toEqual(["Anna one. ", "ready", 3]);
   await expect.poll(() => search).toEqual(["new Anna", "Anna"]);
   expect(useReaderStore.getState().cachedLayoutKey).toEqual(layoutKey);
+  // No number of pages is shown for a size that they don't have.
+  expect([20, 30].map((fontSize) => selectReadyTotalPages(fontSize)(useReaderStore.getState()))).toEqual([3, 0]);
   // So can one that has its pages already.
   await layOut();
   expect(search.splice(0)).toEqual(["new Anna", "Anna", "Anna"]);

@@ -26,6 +26,7 @@ beforeEach(() => {
 test("answers wait for the next time until they have been checked", () => {
   answer("a", " morgen ");
   answer("b", "Morgenn");
+  expect(store()).toMatchObject({ lookId: "b", lookStart: 6 });
   expect(Object.values(recallAnswers(store())).map(isExact)).toEqual([true, false]);
   store().done();
   expect(store().bookId).toBeNull();
@@ -33,6 +34,9 @@ test("answers wait for the next time until they have been checked", () => {
   expect(Object.keys(recallAnswers(store()))).toEqual(["a", "b"]);
 
   store().check();
+  // The page is drawn anew meanwhile.
+  store().begin("b1");
+  expect(store().checking).toBe(true);
   store().done();
   store().begin("b1");
   expect([recallAnswers(store()), recallRevealed(store())]).toEqual([{}, {}]);

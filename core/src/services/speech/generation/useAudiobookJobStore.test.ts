@@ -6,6 +6,7 @@ import type {
   PrebakeSentence,
   TtsBridge,
 } from "#bridge/CorvaneBridge.ts";
+import { installMemoryPlatform } from "#core/base/registry/testing/memoryPlatform.ts";
 import type { BookDetail } from "#core/data/backend/records/books.ts";
 import type { HybridBooksRepository } from "#core/data/books/HybridBooksRepository.ts";
 import { setRepositories } from "#core/data/repositories.ts";
@@ -14,6 +15,7 @@ import { forgetPersonalState } from "#core/session/onPersonLeaves.ts";
 import { useAudiobookPlaybackStore } from "../playback/useAudiobookPlaybackStore.ts";
 import { listAudiobookChapters, listBookAudiobooks } from "../rows/audiobookRows.ts";
 import { useDamagedVoicesStore } from "../useDamagedVoicesStore.ts";
+import { removeVoiceCascade } from "../voices/removeVoice.ts";
 import { audioHash } from "./audioHash.ts";
 import { deleteAudiobook, deleteBookAudiobooks } from "./deleteAudiobook.ts";
 import { createPrebakeWorker, type ToPrebakeWorker } from "./prebakeText.ts";
@@ -292,6 +294,22 @@ test("parts that can't be joined to the rest of the book are made anew", async (
   const rows = await listAudiobookChapters(KEY);
   expect(rows.map((row) => row.raw_start)).toEqual([0, 11, 19]);
   expect(baker.files.get(Object.values(KEY).join("/"))).toEqual(["ch-0", "ch-1", "ch-2"]);
+});
+
+test("a voice that is removed takes its own audio with it, also what is being made, and no other's", async () => {
+  installMemoryPlatform();
+  await bakeWhole("emil");
+  await memory.database.exec(
+    `INSERT INTO hybrid_books (id, user_id, server_id, title, language, content, created_at)
+     VALUES ('b', 'ann', 'b', 'Book', 'en', '', 't')`,
+  );
+  store().start("b", "anna", 0);
+  await bakeUntil(1);
+  baker.bridge.removeVoice = vi.fn(async () => {});
+  await removeVoiceCascade("anna");
+  expect([job(), (await listBookAudiobooks("b")).map((row) => row.voice_id)]).toEqual([undefined, ["emil"]]);
+  expect([...baker.files.keys()]).toEqual([["b", "emil", KEY.contentHash].join("/")]);
+  expect(baker.bridge.removeVoice).toHaveBeenCalledExactlyOnceWith("anna");
 });
 
 test("audio that is deleted while it is made stays deleted", async () => {

@@ -21,7 +21,9 @@ test("a damaged voice speaks again once it is installed anew; until then it is n
     installVoice: () => downloads.shift()!.promise,
     onInstallProgress: (listener) => {
       tell = listener;
-      return () => {};
+      return () => {
+        tell = () => {};
+      };
     },
   };
   (globalThis as { corvane?: Partial<CorvaneBridge> }).corvane!.tts = tts as TtsBridge;
@@ -36,6 +38,7 @@ test("a damaged voice speaks again once it is installed anew; until then it is n
   expect(shown()).toEqual({ anna: { done: 70, total: 100 } });
   first!.reject(new Error("no answer"));
   await expect(failing).rejects.toThrow("no answer");
+  tell({ voiceId: "anna", done: 70, total: 100 });
   expect([shown(), isDamaged()]).toEqual([{}, true]);
 
   const installing = useVoiceInstallStore.getState().install(ANNA);

@@ -106,6 +106,8 @@ test("of a cloud book everybody finds their own conversation; a book of this com
   await talk("Bert's");
   expect(await contents("b1")).toEqual(["Bert's"]);
   expect(await contents("local_b2")).toEqual(["Anna's", "Bert's"]);
+  await memory.database.exec("UPDATE hybrid_chat_messages SET deleted = 1 WHERE book_id = 'local_b2'");
+  expect(await contents("local_b2")).toEqual([]);
   await clearHybridLocalState("account-deleted");
   await adoptMirror({ id: "bert", isGuest: false });
   expect(await contents("b1")).toEqual([]);
