@@ -84,6 +84,8 @@ async function start(options: BrowserWindowConstructorOptions = {}) {
 test("a window opens in its size in the middle of the screen, and the next time it is there at once, in its colour", async () => {
   const first = await start({ show: false });
   await expect.poll(first.bounds).toMatchObject({ left: 2050, top: 100, width: 900, height: 600 });
+  // The browser holds each new page until then.
+  expect(browser.told).toContain("Runtime.runIfWaitingForDebugger");
   expect(browser.told).not.toContain("Emulation.setDefaultBackgroundColorOverride");
   first.window.webContents.report("hidden", [true, [20, 38, 61]]);
 
@@ -198,8 +200,11 @@ test("the program's page always has the same address for the browser, which keep
   const { window } = await start();
   const { registerSchemesAsPrivileged } = await import("./addresses.ts");
   registerSchemesAsPrivileged([{ scheme: "media" }, { scheme: "app" }]);
+  browser.told.length = 0;
   await expect(window.loadURL("app://corvane/read/1")).rejects.toThrow("ERR_CONNECTION_REFUSED");
   expect(browser.addresses).toEqual(["https://corvane.internal/read/1"]);
+  // Otherwise they would go to the network.
+  expect(browser.told).toContain("Fetch.enable");
 });
 
 test("a frame inside the page is never taken for the page", async () => {
@@ -211,6 +216,11 @@ test("a frame inside the page is never taken for the page", async () => {
   browser.events.emit("Page.frameAttached", { frameId: "inner", parentFrameId: "page" });
   navigate("inner", "https://inner.test/");
   expect([window.webContents.getURL(), navigated]).toEqual(["https://books.test/", ["https://books.test/"]]);
+  window.webContents.on("will-navigate", (event: Event) => event.preventDefault());
+  const request = { url: "https://inner.test/next", method: "GET", headers: {} };
+  browser.told.length = 0;
+  browser.events.emit("Fetch.requestPaused", { requestId: "1", frameId: "inner", resourceType: "Document", request });
+  expect(browser.told).toEqual(["Fetch.continueRequest"]);
 });
 
 test("what the page complains of reaches the program as seriously as it was meant, with its place", async () => {

@@ -1,4 +1,4 @@
-import { mkdtempSync } from "node:fs";
+import { mkdirSync, mkdtempSync, writeFileSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { expect, test } from "vitest";
@@ -7,6 +7,10 @@ import { type Launch, takeInstanceLock } from "./instanceLock.ts";
 test("only the first start on a folder runs, and hears once of each later one", async () => {
   const folder = mkdtempSync(join(tmpdir(), "instance-"));
   const heard: string[] = [];
+  // Of a start that nobody heard, and of one that a power cut has ended.
+  mkdirSync(join(folder, "launches"));
+  writeFileSync(join(folder, "launches", "1.json"), JSON.stringify({ argv: ["old"], workingDirectory: folder }));
+  writeFileSync(join(folder, "launches", "2.json"), "{");
   const start = (name: string) => {
     const launch: Launch = { argv: [name], workingDirectory: folder };
     return takeInstanceLock(folder, launch, ({ argv }) => heard.push(`${name} hears ${argv}`));
@@ -17,4 +21,10 @@ test("only the first start on a folder runs, and hears once of each later one", 
     await expect.poll(() => heard.at(-1)).toBe(`first hears ${later}`);
   }
   expect(heard).toEqual(["first hears second", "first hears third"]);
+});
+
+test("a lock that can't be read is no sign of another start, which this one would leave everything to", () => {
+  const folder = mkdtempSync(join(tmpdir(), "instance-"));
+  writeFileSync(join(folder, "instance.lock"), "no database ".repeat(100));
+  expect(() => takeInstanceLock(folder, { argv: [], workingDirectory: folder }, () => {})).toThrow("not a database");
 });

@@ -18,6 +18,7 @@ setPageScheme("ui://test/");
 protocol.handle("ui", () => new Response());
 protocol.handle("files", ({ url, headers }) => {
   if (url.endsWith("/broken")) throw new Error("broken");
+  if (url.endsWith("/gone")) return new Response("gone", { status: 404, headers: { "Cache-Control": "max-age=60" } });
   const policy = { "Content-Security-Policy": "script-src 'self'" };
   return new Response(`${url} for ${headers.get("referer")}`, { headers: policy });
 });
@@ -80,7 +81,8 @@ test("the browser holds what the program answers, what its hook wants to see, an
   const [command, { patterns }] = browser.tell.mock.lastCall as [string, { patterns: Protocol.Fetch.RequestPattern[] }];
   expect(command).toBe("Fetch.enable");
   const held = patterns.map(({ urlPattern, resourceType }) => [urlPattern, resourceType]);
-  for (const pattern of ["https://test.internal/*", `${SERVER}/*`, `${OFFICE_SERVER}/*`]) {
+  const schemes = ["files://*", "https://files.*.internal/*"];
+  for (const pattern of ["https://test.internal/*", ...schemes, `${SERVER}/*`, `${OFFICE_SERVER}/*`]) {
     expect(held).toContainEqual([pattern, undefined]);
   }
   expect(held).toContainEqual(["*", "Document"]);
@@ -100,6 +102,8 @@ test("a scheme's answers are for this program's page alone", async () => {
   expect(await answer.text()).toBe("files://a/b?c for ui://test/read");
   expect(answer.headers.get("content-security-policy")).toBe("script-src https://files.a.internal");
   expect(answer.headers.get("cache-control")).toBe("no-store");
+  const gone = await fetch((await answerAddress("files", "files://a/gone")) ?? "");
+  expect([gone.status, gone.headers.get("cache-control")]).toEqual([404, "max-age=60"]);
   // Others of this computer don't know the secret.
   expect((await fetch(address.replace(/(:\d+\/)[^/]+/, "$1guess"))).status).toBe(404);
   await expect(fetch((await answerAddress("files", "files://a/broken")) ?? "")).rejects.toThrow("fetch failed");
