@@ -114,6 +114,7 @@ test.each([
 ])("after %f s %j is lit in %j", (seconds, word, sentence) => {
   act(() => useAudiobookPlaybackStore.getState()._onTime(seconds, 8));
   expect([lit("el-word-hi"), lit("el-sent-hi")]).toEqual([word, sentence]);
+  expect([audio.bookElapsedSec, audio.bookTotalSec]).toEqual([Math.floor(seconds), 8]);
 });
 
 test("a word's card silences the book until it is closed", async () => {

@@ -30,6 +30,10 @@ test("a bookmark that can't be stored keeps its label, and marks the place where
   anchor.hydrate("Es war Nacht.", 0, 0);
   const label = byTestId<HTMLInputElement>("bookmark-label-input");
   type(label, "Mond");
+  // This one ends a Chinese word.
+  press(label, "Enter", { isComposing: true });
+  await settle();
+  expect(create).not.toHaveBeenCalled();
   create.mockRejectedValueOnce(new Error("disk full"));
   press(label, "Enter");
   await settle();

@@ -32,6 +32,33 @@ test("a chapter gets no empty name, and its old one back when the new one is giv
   expect([rename("Drei", "Escape"), rename(" ", "Enter"), rename("Vier", "Enter")]).toEqual(["Zwei", "Zwei", "Vier"]);
 });
 
+test("chapters stand as in the text, and the reader's own go down to the third level and up again", async () => {
+  openPage("Eins. Zwei. Drei.");
+  await showScreen(<TocEditRows />);
+  act(() => {
+    const { enter, addFromSelection } = useTocEditStore.getState();
+    enter([]);
+    addFromSelection(12, "Drei");
+    addFromSelection(0, "Eins");
+    addFromSelection(6, "Zwei");
+  });
+  const all = (testId: string) => [...document.querySelectorAll<HTMLElement>(`[data-testid=${testId}]`)];
+  expect(all("toc-entry-label").map(({ textContent }) => textContent)).toEqual(["Eins", "Zwei", "Drei"]);
+  click(all("toc-entry-indent")[1]!);
+  const levelAfter = (step: "indent" | "outdent") => {
+    click(all(`toc-entry-${step}`)[2]!);
+    const isAtEnd = all(`toc-entry-${step}`)[2]!.dataset.end === "true";
+    return [useTocEditStore.getState().draft.find(({ title }) => title === "Drei")?.level, isAtEnd];
+  };
+  const levels = (["indent", "indent", "outdent", "outdent"] as const).map(levelAfter);
+  expect(levels).toEqual([
+    [2, false],
+    [3, true],
+    [2, false],
+    [1, true],
+  ]);
+});
+
 test("what was changed of the chapters and not saved goes with the reader's screen", async () => {
   const { rerender } = render(<TocEditBar />);
   act(() => useTocEditStore.getState().enter([]));

@@ -76,6 +76,16 @@ test("a word is spoken until it is pressed again, or its card closes", async () 
   expect(speech.stop).toHaveBeenCalledTimes(2);
 });
 
+test("the sentence of a word is explained in the place of its card", async () => {
+  study.model.Haus = noun("Haus", "house");
+  await showScreen(<WordPopoverHost />);
+  await tap("Haus", 21);
+  click(byTestId("analyse-sentence-btn"));
+  const { selectedWord, selectedText } = useReaderStore.getState();
+  expect([selectedWord, selectedText]).toEqual([null, "Ein Haus brennt."]);
+  await settle();
+});
+
 test("in recall, the card doesn't tell the covered words of its sentence until the answers are checked", async () => {
   study.model.Haus = noun("Haus", "house");
   await showScreen(<WordPopoverHost />);
