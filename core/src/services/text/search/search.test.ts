@@ -143,9 +143,9 @@ test("the part of a long sentence before the match is cut", async () => {
 
 test("of a sentence without blanks, too, the part before the match is cut", async () => {
   const { service } = newService();
-  await service.attachToBook(await book(`${"他慢慢地走到了港口，".repeat(6)}看见了一条船。`, { language: "zh" }));
+  await service.attachToBook(await book(`${"他慢慢地走到了港口，".repeat(6)}看见了 Anna 的船。`, { language: "zh" }));
   const [match] = await service.query("book", "看见");
-  expect(match?.context).toBe(`…${"他慢慢地走到了港口，".repeat(3)}看见了一条船。`);
+  expect(match?.context).toBe(`…${"他慢慢地走到了港口，".repeat(3)}看见了 Anna 的船。`);
 });
 
 test("a book whose text has been corrected is searched as it is now", async () => {
@@ -240,6 +240,17 @@ test("a text that was left half made is searched when it has its pages", async (
   await Promise.resolve();
   await service.attachToBook(text);
   expect(await service.query("book", "Katze")).toHaveLength(1);
+});
+
+test("a text that is given up after another book was opened doesn't close that one's search", async () => {
+  const { service, states } = newService();
+  const text = await book("Der Hund schläft.");
+  const left = service.markBuilding({ ...text, bookId: "left" });
+  await service.attachToBook(text);
+  left?.drop();
+  await new Promise((resolve) => setTimeout(resolve));
+  expect([states.at(-1), service.isReady("book")]).toEqual([true, true]);
+  await isStored();
 });
 
 test("while a text has no index, the answers are the same", async () => {

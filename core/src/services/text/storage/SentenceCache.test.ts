@@ -68,6 +68,7 @@ test("a long book comes back whole", async () => {
   await newStore().commit("h", records, layout, 2, 9);
   const found = [4000, 2, 30];
   expect((await newStore().getRealSentences("h", found)).map(({ sentenceIdx }) => sentenceIdx)).toEqual(found);
+  expect((await newStore().getRealRange("h", 2, 5)).map(({ sentenceIdx }) => sentenceIdx)).toEqual([2, 3, 4]);
   expect((await newStore().getRealAll("h")).map(({ sentenceIdx }) => sentenceIdx)).toEqual([...records.keys()]);
 });
 
@@ -132,6 +133,12 @@ test("a new layout changes the pages of the stored sentences, also when these ar
     expect(await cache.getCurrentLayoutKey()).toEqual(wide);
     expect((await newStore().getRealByPage("h", 2)).map((sentence) => sentence.sentenceIdx)).toEqual([5, 6, 7, 8]);
   }
+});
+
+test("a new layout with more sentences than are stored stores them all", async () => {
+  await newStore().commit("h", book("h", 9, 3), layout, 2, 9);
+  await newStore().bulkUpdatePageNumber("h", book("h", 12, 3), layout, 2, 9);
+  expect(await newStore().getRealAll("h")).toHaveLength(12);
 });
 
 test("sentences count only for the same chapters and corrections, and only the last version stays", async () => {
