@@ -1,6 +1,7 @@
 // @vitest-environment happy-dom
 import { act } from "react";
 import { expect, test, vi } from "vitest";
+import { DialogFooter } from "../dialogs/DialogFooter.tsx";
 import { ModalShell } from "../dialogs/ModalShell.tsx";
 import { Button } from "../foundations/Button.tsx";
 import { byTestId, click, pointer, press, render, type } from "../testing/render.ts";
@@ -71,6 +72,12 @@ test("the page field outlasts a composition, and goes without a jump when it is 
   expect(onGoToPage).not.toHaveBeenCalled();
 });
 
+test("as long as the pages aren't known, none can be asked for", () => {
+  render(<PageIndicator currentPage={0} totalPages={0} onGoToPage={vi.fn()} inputTestId="jump" />);
+  click(byTestId("page-indicator"));
+  expect(byTestId("page-indicator").textContent).toBe("— / —");
+});
+
 test("the page number that was once left with Escape doesn't take the focus at the next page", () => {
   const reader = (page: number) => (
     <>
@@ -103,6 +110,7 @@ test.each([
   );
   click(byTestId("title"));
   const input = byTestId<HTMLInputElement>("title");
+  click(input);
   type(input, typed);
   press(input, "Enter", { isComposing: true });
   expect(byTestId("title").tagName).toBe("INPUT");
@@ -145,6 +153,17 @@ test("the Escape that gives up a new title leaves the dialog around it open", ()
   expect(onDismiss).not.toHaveBeenCalled();
   press(byTestId("title"), "Escape");
   expect(onDismiss).toHaveBeenCalledOnce();
+});
+
+test("a dialog can't be confirmed before it is ready", () => {
+  const onCta = vi.fn();
+  const footer = (ready: boolean) => <DialogFooter cancelLabel="Cancel" ctaLabel="Add" onCta={onCta} ready={ready} />;
+  const { rerender } = render(footer(false));
+  click(byTestId("dialog-cta"));
+  expect(onCta).not.toHaveBeenCalled();
+  rerender(footer(true));
+  click(byTestId("dialog-cta"));
+  expect(onCta).toHaveBeenCalledOnce();
 });
 
 test("a text area counts once it fills up", () => {
@@ -197,12 +216,14 @@ test("the arrow keys go round in the list of a dropdown, and its button has the 
 test("the arrow keys choose among segments, of which Tab stops at the chosen one", () => {
   const onChange = vi.fn();
   const options = ["a", "b", "c"].map((id) => ({ id, label: id }));
-  render(<SegmentedControl options={options} value="c" onChange={onChange} testIdPrefix="mode" />);
+  const { rerender } = render(<SegmentedControl options={options} value="c" onChange={onChange} testIdPrefix="mode" />);
   const stops = () => options.filter(({ id }) => byTestId(`mode-${id}`).tabIndex === 0).map(({ id }) => id);
   expect(stops()).toEqual(["c"]);
   byTestId("mode-c").focus();
   for (const key of ["ArrowRight", "ArrowRight", "a"]) press(document.activeElement!, key);
   expect(onChange.mock.calls).toEqual([["a"], ["b"]]);
+  rerender(<SegmentedControl options={options} value={null} onChange={onChange} testIdPrefix="mode" />);
+  expect(stops()).toEqual(["a"]);
 });
 
 test.each([
@@ -212,9 +233,11 @@ test.each([
 ])("page %i of three leads to %j", (page, ways) => {
   const went: string[] = [];
   const steps = { onPrev: () => went.push("prev"), onNext: () => went.push("next") };
-  render(<FolioPager page={page} totalPages={3} prevLabel="" nextLabel="" {...steps} />);
+  const { rerender } = render(<FolioPager page={page} totalPages={3} prevLabel="" nextLabel="" {...steps} />);
   for (const way of ["prev", "next"]) click(byTestId(`folio-${way}`));
   expect(went).toEqual(ways);
+  rerender(<FolioPager page={1} totalPages={1} prevLabel="" nextLabel="" {...steps} />);
+  expect(byTestId("folio-pager").textContent).toBe("");
 });
 
 test("the keys that end the composition of a character neither answer, nor save, nor give up", () => {

@@ -50,6 +50,8 @@ test("a sheet whose pull is taken over by the system goes back to its place", ()
   const handle = byTestId("handle");
   handle.setPointerCapture = vi.fn();
   pointer(handle, "pointerdown", 0, 0);
+  pointer(handle, "pointermove", 0, -50);
+  expect(byTestId("card").style.getPropertyValue("--sheet-drag")).toBe("0px");
   pointer(handle, "pointermove", 0, 50);
   pointer(handle, "pointercancel", 0, 50);
   expect(byTestId("card").dataset.dragging).toBeUndefined();
@@ -66,6 +68,8 @@ test("a long list that was scrolled and becomes short shows all it has", () => {
   const { rerender } = render(list(1000));
   vi.spyOn(document.querySelector("ul")!, "getBoundingClientRect").mockReturnValue({ top: -10_000 } as DOMRect);
   act(() => void window.dispatchEvent(new Event("scroll")));
+  const drawnItems = [...document.querySelectorAll("li")].map(({ textContent }) => textContent);
+  expect(drawnItems).toEqual(expect.arrayContaining(["500", "540"]));
   // It can be scrolled as far as if all of it were drawn.
   const spaces = [...document.querySelectorAll<HTMLElement>("li[aria-hidden]")].map(({ style }) => style.height);
   const drawn = document.querySelectorAll("li:not([aria-hidden])").length;
@@ -163,8 +167,19 @@ test("a dialog gives the focus back, also when a field in it had taken that at o
   expect(document.activeElement).toBe(byTestId("other"));
 });
 
-function Target({ onLongPress }: { onLongPress: () => void }) {
-  return <div data-testid="target" {...useLongPress({ onLongPress }).handlers} />;
+function Target({
+  onLongPress,
+  onClick,
+  enabled,
+}: {
+  onLongPress: () => void;
+  onClick?: () => void;
+  enabled?: boolean;
+}) {
+  const { handlers, didFire } = useLongPress({ onLongPress, enabled });
+  // biome-ignore lint/a11y/noStaticElementInteractions: as a word on the page
+  // biome-ignore lint/a11y/useKeyWithClickEvents: as a word on the page
+  return <div data-testid="target" {...handlers} onClick={() => didFire() || onClick?.()} />;
 }
 
 test.each([
@@ -178,6 +193,24 @@ test.each([
   pointer(byTestId("target"), "pointermove", 10 + move, 10);
   act(() => vi.advanceTimersByTime(500));
   expect(onLongPress).toHaveBeenCalledTimes(times);
+});
+
+test("the click that ends a long press is none", () => {
+  const [onLongPress, onClick] = [vi.fn(), vi.fn()];
+  const { rerender } = render(<Target onLongPress={onLongPress} onClick={onClick} />);
+  const pressFor = (ms: number) => {
+    pointer(byTestId("target"), "pointerdown", 10, 10, { pointerType: "touch" });
+    act(() => void vi.advanceTimersByTime(ms));
+    pointer(byTestId("target"), "pointerup", 10, 10);
+    click(byTestId("target"));
+    return [onLongPress.mock.calls.length, onClick.mock.calls.length];
+  };
+  expect([pressFor(500), pressFor(100)]).toEqual([
+    [1, 0],
+    [1, 1],
+  ]);
+  rerender(<Target onLongPress={onLongPress} enabled={false} />);
+  expect(pressFor(500)[0]).toBe(1);
 });
 
 test("a press that ends early is no long one, nor is one whose target goes", () => {
@@ -273,6 +306,7 @@ test("Tab goes round in the dialog on top", () => {
       <button type="button" data-testid={`${name}-first`} />
       <button type="button" data-testid={`${name}-middle`} />
       <button type="button" data-testid={`${name}-last`} />
+      <button type="button" disabled />
     </ModalShell>
   );
   const { rerender } = render(dialog("lower"));
@@ -323,7 +357,9 @@ test("a window is dragged and resized until the release, stays in reach and keep
   expect(mouse(document, "mousemove", 160, 70)).toBe("150,60,300,200");
   expect(mouse(document, "mousemove", 9999, -50)).toBe(`${window.innerWidth - 100},0,300,200`);
   mouse(document, "mousemove", 60, 20);
+  expect(document.body.style.userSelect).toBe("none");
   mouse(document, "mouseup", 60, 20);
+  expect(document.body.style.userSelect).toBe("");
   expect(mouse(document, "mousemove", 500, 500)).toBe("50,10,300,200");
   mouse(byTestId("grip"), "mousedown", 350, 210);
   expect(mouse(document, "mousemove", 450, 310)).toBe("50,10,400,300");

@@ -5,6 +5,7 @@ import { splitMatches } from "../foundations/splitMatches.ts";
 import { byTestId, click, press, render } from "../testing/render.ts";
 import { ChatComposer, ChatList } from "./Chat.tsx";
 import { ParagraphFixPanel } from "./ParagraphFixEditor.tsx";
+import { ReaderMenuItem, ReaderMenuSurface } from "./ReaderMenuSurface.tsx";
 import { SearchField } from "./SearchOverlay.tsx";
 import { SelectionToolbar } from "./SelectionToolbar.tsx";
 import { PageJumpText, TocJumpRow } from "./TocJumpRow.tsx";
@@ -42,6 +43,8 @@ test.each([
       inputTestId="input"
     />,
   );
+  // A chat is opened to ask something.
+  expect(document.activeElement).toBe(byTestId("input"));
   press(byTestId("input"), key, init);
   expect(onSubmit).toHaveBeenCalledTimes(times);
 });
@@ -128,4 +131,22 @@ test("what lies over the text leaves the selection alone, and a printed page num
   expect(pressed.defaultPrevented).toBe(true);
   click(document.querySelector<HTMLElement>(".page-jump-text")!);
   expect(calls).toEqual(["jump"]);
+});
+
+test("the arrow keys walk through a menu as soon as it is open, but not away from a field in it", () => {
+  const items = ["toc", "notes"].map((name) => (
+    <ReaderMenuItem key={name} testId={name} icon="list" label={name} onClick={vi.fn()} />
+  ));
+  render(
+    <ReaderMenuSurface testId="menu" footer={<input data-testid="field" />}>
+      {items}
+    </ReaderMenuSurface>,
+  );
+  const focusAfter = (key: string) => {
+    press(document.activeElement!, key);
+    return (document.activeElement as HTMLElement).dataset.testid;
+  };
+  expect(["ArrowDown", "ArrowDown", "Home"].map(focusAfter)).toEqual(["toc", "notes", "toc"]);
+  byTestId("field").focus();
+  expect(focusAfter("Home")).toBe("field");
 });

@@ -66,3 +66,8 @@ test("a step points at the first of its targets that is there", () => {
   expect(byTestId("tour-frame").style.getPropertyValue("--tour-l")).toBe("615px");
   expect(byTestId("tour-spot").style.getPropertyValue("--spot-l")).toBe("494px");
 });
+
+test("where nothing is there to point at, no light falls on the page", () => {
+  render(<TourBubble target="missing" title="Tap a word" />);
+  expect(document.querySelector('[data-testid="tour-spot"]')).toBeNull();
+});
