@@ -68,7 +68,7 @@ afterEach(() => server.closeAllConnections());
 afterAll(() => void server.close());
 
 test("a GET outlives two passing failures, pausing longer each time", async () => {
-  answers = [reply(503), reply(503), reply(200, '{"ok":1}')];
+  answers = [reply(503), reply(429), reply(200, '{"ok":1}')];
   expect(await new HttpClient().get("/api/v1/reviews/due")).toEqual({ ok: 1 });
   const [first, second, third] = requests.map((request) => request.at) as [number, number, number];
   expect(second - first).toBeGreaterThanOrEqual(195);
@@ -133,6 +133,34 @@ test("identical GETs share one exchange until a write comes between", async () =
   expect(await Promise.all([...all, afterWrite, joined])).toEqual(["GET", "GET", "GET", "POST", "GET", "GET"]);
   expect(requests.map((request) => request.line).sort()).toEqual(["GET /a", "GET /a", "GET /a", "POST /b"]);
   expect(onProgress).toHaveBeenCalled();
+});
+
+test("a GET that is answered after a write leaves the newer one to be joined, but not by who asks anew", async () => {
+  const client = new HttpClient();
+  const held: (() => void)[] = [];
+  const hold: Answer = (...exchange) => held.push(() => reply(200)(...exchange));
+  answers = [hold, reply(200), hold, reply(200)];
+  const older = client.get("/a");
+  await expect.poll(() => held).toHaveLength(1);
+  await client.post("/b");
+  const newer = client.get("/a");
+  await expect.poll(() => held).toHaveLength(2);
+  held[0]?.();
+  await older;
+  const others = [client.get("/a"), client.get("/a", { fresh: true })];
+  held[1]?.();
+  await Promise.all([newer, ...others]);
+  expect(requests.map(({ line }) => line)).toEqual(["GET /a", "POST /b", "GET /a", "GET /a"]);
+});
+
+test("a request that its caller gives up is no failure", async () => {
+  answers = [() => {}];
+  const caller = new AbortController();
+  const asking = new HttpClient().get("/api/v1/notes", { signal: caller.signal });
+  await expect.poll(() => requests).toHaveLength(1);
+  caller.abort();
+  await expect(asking).rejects.toThrow("aborted");
+  expect([requests.length, tracked]).toEqual([1, []]);
 });
 
 test("who signs in while a GET is under way gets an answer of their own", async () => {

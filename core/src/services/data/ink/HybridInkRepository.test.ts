@@ -101,6 +101,16 @@ test("an erased mark that is put back is there again", async () => {
   expect(await listed()).toEqual(expect.arrayContaining([["k1", body.color]]));
 });
 
+test("an erased mark that is put back while the backend hears of it stays", async () => {
+  await listed();
+  backend.answers["PUT /api/v1/ink/k1"] = undefined;
+  backend.answers["DELETE /api/v1/ink/k1"] = () => repository.put("k1", body);
+  await repository.deleteById("k1");
+  await getOutboxProcessor().drain();
+  const marks = await memory.database.select("SELECT id, deleted FROM hybrid_ink WHERE id = 'k1'", []);
+  expect(marks).toEqual([{ id: "k1", deleted: 0 }]);
+});
+
 test("a mark that is deleted while it is being sent doesn't come back with the next list", async () => {
   backend.answers["PUT /api/v1/ink/k3"] = () => repository.deleteById("k3");
   backend.answers["DELETE /api/v1/ink/k3"] = new Response("{}", { status: 503 });
