@@ -2,12 +2,14 @@
 import { act } from "react";
 import { MemoryRouter } from "react-router";
 import { beforeEach, expect, test, vi } from "vitest";
+import { tWithMessages } from "#core/base/locale/messages.ts";
 import { pagePlatform, setPlatform } from "#core/base/registry/platform.ts";
 import { installMemoryPlatform } from "#core/base/registry/testing/memoryPlatform.ts";
 import { setRepositories } from "#core/data/repositories.ts";
 import { currentTourStepKey } from "#core/home/tour/tourState.ts";
 import { useAuthStore } from "#core/session/useAuthStore.ts";
 import { byTestId, click, render, settle, type } from "#design/testing/render.ts";
+import type { MainKey } from "#locales/catalogs.ts";
 import { showScreen } from "#screens/testing/showScreen.tsx";
 import { AuthCard } from "./AuthCard.tsx";
 import { ForgotPasswordScreen } from "./ForgotPasswordScreen.tsx";
@@ -58,6 +60,27 @@ test("an account is asked for once, with the password that was typed twice, and 
   await settle();
   expect(verifyEmailCode.mock.calls).toEqual([["u1", "123456"]]);
   expect(byTestId("auth-error-box").textContent).not.toBe("");
+});
+
+test.each<[number, string, MainKey, MainKey]>([
+  [409, "{}", "register.emailTaken", "verify.wrongCode"],
+  [400, '{"error":"This address is registered already"}', "register.emailTaken", "verify.wrongCode"],
+  [429, "{}", "verify.registerTooMany", "verify.tooMany"],
+  [500, "{}", "register.failed", "verify.wrongCode"],
+])("an account and a code that are refused with %i %s say why", async (status, body, account, code) => {
+  register.mockResolvedValueOnce({ ok: false, status, body });
+  verifyEmailCode.mockResolvedValueOnce({ ok: false, status, body });
+  await showScreen(<AuthCard mode="register" onProvider={() => {}} />);
+  const password = { "register-password": "secret-1", "register-confirm-password": "secret-1" };
+  fill({ "register-username": "ada", "register-email": pending.email, ...password });
+  submit("register-form");
+  await settle();
+  expect(byTestId("auth-error-box").textContent).toBe(tWithMessages("en", account));
+  act(() => usePendingVerificationStore.getState().start(pending));
+  fill({ "verify-code": "123456" });
+  submit("verify-email-form");
+  await settle();
+  expect(byTestId("auth-error-box").textContent).toBe(tWithMessages("en", code));
 });
 
 test("a confirmed address isn't asked about again", async () => {

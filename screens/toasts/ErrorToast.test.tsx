@@ -1,7 +1,10 @@
 // @vitest-environment happy-dom
+import { act } from "react";
 import { beforeAll, expect, test } from "vitest";
 import { loadMessages } from "#core/base/locale/messages.ts";
 import { createLogger, setLogger } from "#core/base/logging/clientLogger.ts";
+import { installMemoryPlatform } from "#core/base/registry/testing/memoryPlatform.ts";
+import { useReaderDialogs } from "#core/reader/useReaderDialogs.ts";
 import { useReaderStore } from "#core/reader/useReaderStore.ts";
 import { byTestId, click, render } from "#design/testing/render.ts";
 import { ErrorToast } from "./ErrorToast.tsx";
@@ -33,4 +36,18 @@ test("what goes wrong at the second try is told, too", () => {
   render(<ErrorToast />);
   click(byTestId("toast-action"));
   expect(byTestId("error-toast").textContent).toContain("Again.");
+});
+
+test("whoever lacks a model is led to the settings, but not out of a book", () => {
+  const platform = installMemoryPlatform();
+  render(<ErrorToast />);
+  const setUp = (requestRepagination: (() => void) | null) => {
+    useReaderStore.setState({ requestRepagination } as never);
+    act(() => useReaderStore.getState().setToastMessage("No model.", "error", "setup-ai"));
+    click(byTestId("toast-action"));
+    return [platform.visited.length, useReaderDialogs.getState().inputs.aiSettings];
+  };
+  expect(setUp(() => {})).toEqual([0, true]);
+  useReaderDialogs.getState().closeAll();
+  expect(setUp(null)).toEqual([1, undefined]);
 });

@@ -109,3 +109,28 @@ test("each known form of each verb is asked for until it is typed, and a part of
   click(byTestId("spell-btn-verb"));
   expect(fields("gehen")).toHaveLength(2);
 });
+
+test("a noun that is asked for shows its article and meaning, not itself, until it is typed; a verb's table opens and closes", async () => {
+  const noun = { baseForm: "der Wald", nounInfo: { gender: "der", plural: "Wälder" } };
+  words = [wordOf("Wald", "noun", noun), wordOf("gehen", "verb", { verbTable: tableOf("gehe", "gehst") })];
+  await open("/vocabulary/b");
+  const card = () => byTestId("vocab-card-Wald").textContent;
+  expect(card()).toMatch(/der.*Wald.*Wälder/);
+  click(byTestId("spell-btn-noun"));
+  expect(card()).toMatch(/der.*m Wald/);
+  expect(card()?.replace("m Wald", "")).not.toMatch(/Wald|Wälder/);
+  const field = byTestId<HTMLInputElement>("spell-input-Wald");
+  type(field, "Wald");
+  // It ends a word of an input method, not the answer.
+  press(field, "Enter", { isComposing: true });
+  expect(field.isConnected).toBe(true);
+  press(field, "Enter");
+  expect(card()).toMatch(/der.*Wald.*Wälder/);
+
+  const hasTable = () => document.querySelector("[data-testid=verb-drill-table]") !== null;
+  const shownAfterPress = [1, 2].map(() => {
+    click(byTestId("verb-expand-gehen"));
+    return hasTable();
+  });
+  expect(shownAfterPress).toEqual([true, false]);
+});

@@ -14,6 +14,9 @@ beforeEach(() => {
   vi.spyOn(console, "error").mockReturnValue();
 });
 
+const copied = (key: string) =>
+  inObjectStore({ database: "corvane-storage", store: "copy" }, "readonly", (store) => store.get(key));
+
 /** Starts the page, which stores something at once, and tells what it has when its copy has been looked at. */
 async function begin(atOnce: Record<string, string | null>): Promise<Record<string, string>> {
   vi.resetModules();
@@ -36,6 +39,17 @@ test("what the page has lost comes back each time, whatever it stores as it begi
     expect(await begin({ [SESSION_TOKEN_KEY]: null, locale: "en" })).toEqual(stored);
     expect(reload).toHaveBeenCalledTimes(times);
   }
+  localStorage.clear();
+  expect(await begin({ [SESSION_TOKEN_KEY]: "Ida's" })).toEqual(stored);
+});
+
+test("a page that has lost nothing doesn't begin anew", async () => {
+  await begin({ [SESSION_TOKEN_KEY]: "Ida's" });
+  reload.mockClear();
+  await begin({});
+  // By then the copy has been looked at, if it is.
+  for (let look = 0; look < 5; look += 1) await copied(SESSION_TOKEN_KEY);
+  expect(reload).not.toHaveBeenCalled();
 });
 
 test("whoever signs in on a page that has lost its storage never gets what was another's", async () => {
@@ -46,9 +60,6 @@ test("whoever signs in on a page that has lost its storage never gets what was a
     expect(await begin(stored)).toEqual(stored);
   }
 });
-
-const copied = (key: string) =>
-  inObjectStore({ database: "corvane-storage", store: "copy" }, "readonly", (store) => store.get(key));
 
 test("what was removed doesn't come back, and what couldn't be copied is copied with the next change", async () => {
   await begin({ [SESSION_TOKEN_KEY]: "Ida's" });

@@ -37,7 +37,9 @@ async function answer(query: string, ...titles: string[]): Promise<void> {
 }
 
 test("of two filters the later one's books are shown, a page of them at a time, with what there is to recall", async () => {
-  const screen = await showScreen(<VocabTab />, "/?lang=fr");
+  const screen = await showScreen(<VocabTab />, "/?lang=fr&q=mer&time=week");
+  const [asked] = Object.keys(summaries).map((query) => Object.fromEntries(new URLSearchParams(query)));
+  expect(asked).toMatchObject({ lang: "fr", q: "mer", time: "week", page: "1" });
   act(() => screen.navigate("/?lang=de"));
   await answer("lang=de", "Nebel");
   await answer("lang=fr", "Mer");
@@ -74,7 +76,7 @@ test("words on their way aren't said to be missing, and each leads to its book, 
 
 test("nobody is told to have no words when their list can't be had", async () => {
   vi.spyOn(console, "error").mockReturnValue();
-  await showScreen(<VocabTab />);
+  const screen = await showScreen(<VocabTab />);
   const shown = () => document.querySelector("main")?.textContent;
   summaries[Object.keys(summaries)[0]!]!.reject(new TypeError("Failed to fetch"));
   await settle();
@@ -82,6 +84,10 @@ test("nobody is told to have no words when their list can't be had", async () =>
   expect(shown()).not.toMatch(/No vocabulary|\b0\b/);
   click(byTestId("error-banner").querySelector("button")!);
   await answer("", "Nebel");
+  expect(shown()).toContain("Nebel");
+  act(() => screen.navigate("/?page=2"));
+  summaries[Object.keys(summaries).at(-1)!]!.reject(new TypeError("Failed to fetch"));
+  await settle();
   expect(shown()).toContain("Nebel");
 });
 

@@ -113,7 +113,11 @@ test("the models at a typed address are found and put to use", async () => {
     state: "running",
     timeoutMs: 1,
     latencyMs: 1,
-    models: [{ id: "qwen", chat: true }],
+    models: [
+      { id: "qwen", chat: true },
+      { id: "embedder", chat: false },
+      { id: "gemma", chat: true },
+    ],
   };
   const discover = async (baseUrl?: string) => (baseUrl ? [{ ...running, baseUrl }] : []);
   vi.stubGlobal("corvane", { localLlm: { discover } });
@@ -125,6 +129,20 @@ test("the models at a typed address are found and put to use", async () => {
   vi.unstubAllGlobals();
   expect(byTestId("local-runtime").textContent).toContain("vLLM");
   expect(await getTranslationConfig()).toMatchObject({ provider: "local", model: "qwen" });
+  const models = () => [...document.querySelectorAll<HTMLElement>("[data-testid=local-model]")];
+  /** Whichever are chosen, and whichever are said to be used for something. */
+  const marked = () => ["[data-selected]", ":has(.u-tag)"].map((mark) => models().map((model) => model.matches(mark)));
+  const onlyFirst = [true, false, false];
+  expect(marked()).toEqual([onlyFirst, onlyFirst]);
+  for (const [at, chosen] of [
+    [1, "qwen"],
+    [2, "gemma"],
+  ] as const) {
+    click(models()[at]!);
+    await settle();
+    expect((await getTranslationConfig()).model).toBe(chosen);
+  }
+  expect(marked()).toEqual([onlyFirst.toReversed(), onlyFirst.toReversed()]);
 });
 
 test("each use may have a provider of its own, and the cloud may help out", async () => {
