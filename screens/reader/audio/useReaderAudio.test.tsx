@@ -114,7 +114,9 @@ test.each([
 ])("after %f s %j is lit in %j", (seconds, word, sentence) => {
   act(() => useAudiobookPlaybackStore.getState()._onTime(seconds, 8));
   expect([lit("el-word-hi"), lit("el-sent-hi")]).toEqual([word, sentence]);
+  expect(audio.sentence).toBe(sentence && `${sentence}.`);
   expect([audio.bookElapsedSec, audio.bookTotalSec]).toEqual([Math.floor(seconds), 8]);
+  expect([audio.canPrev, audio.canNext]).toEqual([false, false]);
 });
 
 test("a word's card silences the book until it is closed", async () => {
@@ -196,6 +198,18 @@ test("a selected passage is spoken from its first word, if it is of the book tha
   const { track } = useAudiobookPlaybackStore.getState();
   act(() => useAudiobookPlaybackStore.setState({ track: track && { ...track, bookId: "other" } }));
   expect(button()).toBeNull();
+});
+
+test("a double click on a word leads the voice there, which stays silent if it was", async () => {
+  const doubleClick = (word: string) =>
+    act(async () => {
+      document.querySelector(`[data-word=${word}]`)!.dispatchEvent(new MouseEvent("dblclick", { bubbles: true }));
+    });
+  await doubleClick("ging");
+  expect([element.currentTime, element.paused]).toEqual([4, true]);
+  await act(async () => audio.toggle());
+  await doubleClick("kalt");
+  expect([element.currentTime, element.paused]).toEqual([2, false]);
 });
 
 test("the player opens for a voice that was started elsewhere, has the speed of the settings, and ends it", async () => {

@@ -132,7 +132,11 @@ test("the ends of a mark are moved by keys and by hand, until the page is turned
   act(() => setCurrentPage(currentPage));
   const [mark] = useInkStore.getState().marks;
   act(() => useInkStore.setState({ marks: [{ ...mark!, rawEnd: TEXT.length + 50 }] }));
-  act(() => setCurrentPage({ ...currentPage!, pageNumber: 2 }));
+  // In another text size the same words are on another page.
+  const relaidPage = { ...currentPage!, layoutFontSize: 99 };
+  act(() => setCurrentPage({ ...relaidPage, pageNumber: 3 }));
+  expect(useInkStore.getState().selectedId).not.toBeNull();
+  act(() => setCurrentPage({ ...relaidPage, pageNumber: 2 }));
   expect(useInkStore.getState().selectedId).toBeNull();
 });
 
@@ -265,6 +269,11 @@ test("recall covers marks and due words, gives none of them away, and looks at t
   // Nobody can explain it: what was written is told all the same.
   expect(useReaderStore.getState().toastMessage).toContain("Sea");
   expect(covers().map(({ dataset }) => dataset.mark)).toEqual(["circle"]);
+  const { check, coverAgain } = useRecallStore.getState();
+  act(check);
+  expect(covers()).toEqual([]);
+  act(coverAgain);
+  expect(covers()).not.toEqual([]);
 
   act(() => useReaderStore.setState(({ book }) => ({ book: { ...book!, id: "local_b" } })));
   expect(covers()).toEqual([]);

@@ -102,6 +102,17 @@ test("a finger that takes the page by its edge turns it once, and nothing else d
   expect(pageNumber()).toBe(2);
 });
 
+test("a click on a word explains it, unless it ends a selection", async () => {
+  const word = document.querySelector<HTMLElement>('[data-word="Wald"]')!;
+  click(word);
+  expect(store().selectedWord).toBe("Wald");
+  getSelection()?.selectAllChildren(word);
+  click(word);
+  expect(store().selectedWord).toBeNull();
+  getSelection()?.removeAllRanges();
+  await settle();
+});
+
 test("the word under a resting pointer isn't pointed at until the pointer moves", () => {
   const reader = byTestId("reader");
   const rests = () => reader.hasAttribute("data-pointer-rests");

@@ -27,6 +27,9 @@ beforeEach(() => {
 function write(): void {
   const sheet = byTestId("ink-pad-sheet").querySelector("svg")!;
   for (const [kind, x] of [
+    // A tap writes nothing.
+    ["pointerdown", 1],
+    ["pointerup", 1],
     ["pointerdown", 5],
     ["pointermove", 9],
     ["pointerup", 9],
