@@ -72,6 +72,21 @@ test.each([
     ["CHAPTER I The Beginning", "CHAPTER II", "CHAPTER III"],
   ],
   [
+    "text right below its heading",
+    "CHAPTER I\nThe rain had not stopped for days and nobody in the whole town went\nout.\nCHAPTER II\nit stopped.\nCHAPTER III",
+    ["CHAPTER I", "CHAPTER II", "CHAPTER III"],
+  ],
+  [
+    "titles in a text with one blank line everywhere",
+    ["", "The Old House\n\n", "At Sea\n\n", "Winter\n\n"].map((title) => `${title}${body.repeat(20)}\n`).join(""),
+    ["The Old House", "At Sea", "Winter"],
+  ],
+  [
+    "the titles of chapters below those of their parts",
+    book("Part 1\n\nChapter 1\n\nThe Road", "Chapter 2\n\nThe Sea", "Part 2\n\nChapter 3\n\nHome"),
+    ["Part 1", "Chapter 1 The Road", "Chapter 2 The Sea", "Part 2", "Chapter 3 Home"],
+  ],
+  [
     "a line that only begins like a heading",
     "Chapter 1\n\nHe had told them everything about it in the\nchapter before this one, and again in\n\nChapter 2\n\nChapter 3",
     ["Chapter 1", "Chapter 2", "Chapter 3"],

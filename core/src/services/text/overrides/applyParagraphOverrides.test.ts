@@ -127,6 +127,12 @@ test("two corrections may be in one paragraph by now", () => {
   expect(placed.map(({ text }) => text)).toEqual(["Er lief fort, weit fort, und sie schlief."]);
 });
 
+test("a correction of a paragraph that shows nothing changes nothing", () => {
+  const emptied = sentences.map((one) => ({ ...one, displayText: one.paragraphIdx === 1 ? "" : one.displayText }));
+  const corrected = applyParagraphOverrides(emptied, [{ paragraphIdx: 1, text: "New.", originalText: "" }]);
+  expect(corrected.map(({ displayText }) => displayText)).toEqual(emptied.map(({ displayText }) => displayText));
+});
+
 test("a text with the line ends of another system is corrected without them", () => {
   const poem = [...enrichText("O Wald,\r\nso weit!", { stored: [], manual: [] })].flat();
   expect(paragraphText(poem, 0)).toBe("O Wald,\nso weit!");

@@ -1,6 +1,11 @@
 import { expect, test } from "vitest";
 import { installMemoryDatabase } from "#core/data/sqlite/testing/memoryBridge.ts";
-import { loadParagraphOverrides, moveParagraphOverrides, upsertParagraphOverride } from "./paragraphOverrides.ts";
+import {
+  deleteParagraphOverride,
+  loadParagraphOverrides,
+  moveParagraphOverrides,
+  upsertParagraphOverride,
+} from "./paragraphOverrides.ts";
 
 test("corrections change places, but not one that was saved again meanwhile", async () => {
   const memory = installMemoryDatabase();
@@ -28,5 +33,17 @@ test("corrections change places, but not one that was saved again meanwhile", as
   const [first] = await loadParagraphOverrides("b");
   await moveParagraphOverrides([first!], [{ ...first!, paragraphIdx: 3 }]);
   expect(await stored()).toContainEqual([3, "newer 3", "old 3"]);
+  memory.close();
+});
+
+test("a correction that is taken back leaves the others, and those of other books", async () => {
+  const memory = installMemoryDatabase();
+  for (const bookId of ["b", "c"]) {
+    for (const at of [1, 2]) await upsertParagraphOverride(bookId, at, `new ${at}`, `old ${at}`);
+  }
+  await deleteParagraphOverride("b", 1);
+  const placesIn = async (bookId: string) =>
+    (await loadParagraphOverrides(bookId)).map(({ paragraphIdx }) => paragraphIdx);
+  expect([await placesIn("b"), await placesIn("c")]).toEqual([[2], [1, 2]]);
   memory.close();
 });

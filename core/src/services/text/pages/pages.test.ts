@@ -70,7 +70,7 @@ test("offsets off the page give its nearest edge", () => {
 
 test.each([
   ["its context, word for word", { word: "behind", context: "Left behind" }, "Left"],
-  ["three words of its context", { context: "And then he didn't wait at all" }, "He didn’t"],
+  ["three words of its context", { context: "And then he didn’t wait at all, the fool" }, "He didn’t"],
   ["itself, when its context has little in common", { word: "end", context: "He never came" }, "end"],
   ["the word near its page", { word: "WAIT", hintPage: 2 }, "Wait"],
   ["the word anywhere", { word: "left", hintPage: 9 }, "Left"],

@@ -29,3 +29,14 @@ test.each([
   const paragraphs = [["a"], ["b", "c", "d", "e"], ["f"]];
   expect(fillPages({ paragraphs, beginning }, page, prepare)).toEqual(pages);
 });
+
+test("only the first line of a paragraph is indented, not that of a page which goes on with it", () => {
+  const indented: (readonly number[])[] = [];
+  const watched: PrepareParagraph = (sentences) => (from, indents, room) => {
+    indented.push(indents);
+    return prepare(sentences)(from, indents, room);
+  };
+  const beginning = { height: 0, indents: [], initialHeight: 0 };
+  fillPages({ paragraphs: [["a"], ["b", "c", "d"]], beginning }, page, watched);
+  expect(indented).toEqual([[], [1], []]);
+});

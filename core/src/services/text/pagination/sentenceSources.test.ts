@@ -2,7 +2,8 @@ import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { installMemoryDatabase, type MemoryDatabase } from "#core/data/sqlite/testing/memoryBridge.ts";
 import { enrichmentAnswerer } from "../enrichment/enrichmentMessages.ts";
 import { loadParagraphOverrides, upsertParagraphOverride } from "../overrides/paragraphOverrides.ts";
-import { newSentences } from "./sentenceSources.ts";
+import type { SentenceRecord } from "../sentences/sentences.ts";
+import { newSentences, storedSentences } from "./sentenceSources.ts";
 
 let memory: MemoryDatabase;
 beforeEach(() => {
@@ -52,4 +53,10 @@ test("a text that can't be cut into sentences is a failure, and none that is wai
   const left = paragraphsOf("Eins.", leaving.signal);
   leaving.abort();
   await expect(left).rejects.toThrow("aborted");
+});
+
+test("stored sentences come in portions, to the last one", () => {
+  const records = Array.from({ length: 2001 }, (_, sentenceIdx) => ({ sentenceIdx }) as SentenceRecord);
+  expect([...storedSentences(records)].flat()).toEqual(records);
+  expect([...storedSentences(records, 1500)].flat()).toEqual(records.slice(1500));
 });
