@@ -1,10 +1,11 @@
+import { createHash } from "node:crypto";
 import { beforeAll, expect, test } from "vitest";
 import german from "#locales/main/de.ts";
 import japanese from "#locales/main/ja.ts";
 import korean from "#locales/main/ko.ts";
 import russian from "#locales/main/ru.ts";
 import chinese from "#locales/main/zh.ts";
-import { openBook } from "./app/reader.ts";
+import { openBook, pageCount } from "./app/reader.ts";
 import { startWithBooks } from "./startWithBooks.ts";
 
 let shelf: Awaited<ReturnType<typeof startWithBooks>>;
@@ -44,35 +45,59 @@ function bookOf(catalog: Catalog, end: string, rounds = 1): string {
   return book;
 }
 
-interface ReadPages {
-  texts: string[];
-  /** How far each page's text reaches below its frame. */
-  overflows: number[];
-  /** How much of its frame each page fills, but for those that a new chapter has cut short. */
-  filled: number[];
+interface ReadPage {
+  text: string;
+  /** How far it can be scrolled. */
+  overflow: number;
+  /** Below its last line. */
+  room: number;
+  /** What its first sentence would have taken on the page before. Nothing but a heading begins a page without need. */
+  needed: number;
 }
 
-/** Turns through the whole book, in the page itself: from outside each turn would take many times as long. */
-async function readAllPages(): Promise<ReadPages> {
+/**
+ * Turns through the whole book, in the page itself: from outside each turn would take many times as long. Gets the lengths
+ * of the sentences that the pages begin with.
+ */
+async function readAllPages(firstSentences: readonly number[]): Promise<ReadPage[]> {
   const indicator = () => document.querySelector('[data-testid="page-indicator"]')?.textContent ?? "";
   const until = async (holds: () => boolean) => {
     // After the frame, not in it: there the page still gets its place.
     while (!holds()) await new Promise((resolve) => requestAnimationFrame(() => setTimeout(resolve)));
   };
-  await until(() => /^\d+ \/ \d+$/.test(indicator()));
-  const count = Number(indicator().split(" / ")[1]);
-  const read: ReadPages = { texts: [], overflows: [], filled: [] };
-  for (let page = 1; ; page += 1) {
-    await until(() => indicator() === `${page} / ${count}`);
+  const px = (length: string) => Number.parseFloat(length);
+  const firstLines = (content: HTMLElement, length: number) => {
+    const range = document.createRange();
+    const walker = document.createTreeWalker(content, NodeFilter.SHOW_TEXT);
+    const first = walker.nextNode() as Text;
+    let [node, end] = [first, length];
+    while (end > node.length) {
+      end -= node.length;
+      node = walker.nextNode() as Text;
+    }
+    range.setStart(first, 0);
+    range.setEnd(node, end);
+    const { height } = range.getBoundingClientRect();
+    return Math.ceil(height / px(getComputedStyle(content).lineHeight));
+  };
+
+  const read: ReadPage[] = [];
+  for (const [at, firstSentence] of firstSentences.entries()) {
+    await until(() => indicator() === `${at + 1} / ${firstSentences.length}`);
     const sheet = document.querySelector('[data-testid="reader-page"]') as HTMLElement;
     const content = sheet.querySelector(".reader-content") as HTMLElement;
-    read.texts.push(content.textContent);
-    read.overflows.push(sheet.scrollHeight - sheet.clientHeight);
-    if (content.firstElementChild?.matches(".el-chapter-head")) read.filled.pop();
-    if (page < count) read.filled.push(content.offsetHeight / Number.parseFloat(getComputedStyle(sheet).height));
-    if (page === count) return read;
+    const [first, last] = [content.firstElementChild, content.lastElementChild] as HTMLElement[];
+    const lineHeight = px(getComputedStyle(content).lineHeight);
+    const bottom = (last as HTMLElement).getBoundingClientRect().bottom - content.getBoundingClientRect().top;
+    read.push({
+      text: content.textContent,
+      overflow: sheet.scrollHeight - sheet.clientHeight,
+      room: px(getComputedStyle(sheet).height) - bottom,
+      needed: first?.matches("h2") ? Number.POSITIVE_INFINITY : firstLines(content, firstSentence) * lineHeight,
+    });
     document.body.dispatchEvent(new KeyboardEvent("keydown", { key: "ArrowRight", bubbles: true }));
   }
+  return read;
 }
 
 const withoutSpaces = (text: string) => text.replace(/\s+/g, "");
@@ -83,27 +108,56 @@ interface PageFormat {
   fontSize: number;
 }
 
-/** Gives the texts of the pages. */
+/** Gives the texts of the pages. `correct` gives each paragraph as the reader has corrected it. */
 async function expectWholePages(
   language: string,
   text: string,
   { width, height, fontSize }: PageFormat,
+  correct = (paragraph: string, _at: number) => paragraph,
 ): Promise<string[]> {
   const { program } = shelf;
   await program.page.setViewportSize({ width, height });
   const title = `${language}-${text.length}-${fontSize}`;
-  await openBook(program, shelf.addLocalBook(title, text, { fontSize }, language));
+  const bookId = shelf.addLocalBook(title, text, { fontSize }, language);
+  const paragraphs = text.split("\n\n");
+  const corrections = paragraphs.map((originalText, at) => ({ originalText, text: correct(originalText, at) }));
+  shelf.correctParagraphs(
+    bookId,
+    corrections.filter((paragraph) => paragraph.text !== paragraph.originalText),
+  );
+  await openBook(program, bookId);
   expect(await program.page.locator(".rh-title").textContent()).toBe(title);
-  const read = await program.page.evaluate(readAllPages);
+  const read = await program.page.evaluate(readAllPages, await firstSentences(text, fontSize));
   const context = `${width} × ${height}, ${fontSize} px`;
   expect(
-    read.overflows.filter((overflow) => overflow > 0),
+    read.filter(({ overflow, room }) => overflow > 0 || room < -1),
     context,
   ).toEqual([]);
-  expect(Math.min(...read.filled), context).toBeGreaterThan(0.7);
+  const early = read.filter(({ room }, at) => room > (read[at + 1]?.needed ?? Number.POSITIVE_INFINITY));
+  // Lines of words are measured a pixel narrower than they are, so here and there a page has room for one more.
+  expect(early.length / read.length, context).toBeLessThanOrEqual(/ja|zh/.test(language) ? 0 : 0.12);
   // Behind an ellipsis stand two characters that nobody sees.
-  expect(withoutSpaces(read.texts.join("").replaceAll("\u200C", "")) === withoutSpaces(text), context).toBe(true);
-  return read.texts;
+  const shown = read.map((page) => page.text);
+  const expected = corrections.map((paragraph) => paragraph.text).join("");
+  expect(withoutSpaces(shown.join("").replaceAll("\u200C", "")) === withoutSpaces(expected), context).toBe(true);
+  return shown;
+}
+
+/** How long the sentence is that each page of a text begins with, once all pages are stored. */
+async function firstSentences(text: string, fontSize: number): Promise<number[]> {
+  const count = await pageCount(shelf.program);
+  const database = shelf.program.database();
+  const isStored = database.prepare("SELECT 1 FROM sentence_meta WHERE content_hash LIKE ? AND font_size = ?").pluck();
+  const hash = `${createHash("md5").update(text).digest("hex")}%`;
+  await expect.poll(() => isStored.get(hash, fontSize)).toBe(1);
+  const sentences = database
+    .prepare(
+      "SELECT page_number AS page, display_text AS text FROM sentences_real WHERE content_hash LIKE ? ORDER BY sentence_idx",
+    )
+    .all(hash) as { page: number; text: string }[];
+  const pages = [...Map.groupBy(sentences, ({ page }) => page).values()];
+  expect(pages).toHaveLength(count);
+  return pages.map(([first]) => (first?.text ?? "").trimEnd().length);
 }
 
 const hindi = sentencesOf("बारिश हो रही थी और बूढ़ा मछुआरा समुद्र के किनारे अकेला बैठा था");
@@ -122,6 +176,15 @@ test.each([
   await expectWholePages(language, text, { width: 1280, height: 800, fontSize: 20 });
   await expectWholePages(language, text, { width: 760, height: 640, fontSize: 15 });
   await expectWholePages(language, text, { width: 1000, height: 900, fontSize: 27 });
+});
+
+test("so does one whose paragraphs the reader has corrected", async () => {
+  const isWhole = (paragraph: string) => !paragraph.includes("\n") && paragraph.length > 60;
+  await expectWholePages("de", bookOf(german, "."), { width: 1280, height: 800, fontSize: 18 }, (paragraph, at) =>
+    isWhole(paragraph)
+      ? ([`Neu. ${paragraph} ${paragraph}`, paragraph.slice(0, 50), "", paragraph][at % 4] as string)
+      : paragraph,
+  );
 });
 
 const wrapLines = (text: string) => text.replace(/.{1,70} /g, "$&\n");

@@ -41,5 +41,13 @@ export async function startWithBooks(env?: Record<string, string>) {
       database.close();
       return id;
     },
+
+    /** Corrects paragraphs of a book that isn't open. */
+    correctParagraphs(bookId: string, corrections: readonly { originalText: string; text: string }[]): void {
+      const database = new Database(join(program.profile, "corvane.db"));
+      const insert = database.prepare("INSERT INTO paragraph_overrides VALUES (?, ?, ?, ?, '')");
+      for (const [at, { originalText, text }] of corrections.entries()) insert.run(bookId, at, text, originalText);
+      database.close();
+    },
   };
 }

@@ -35,10 +35,10 @@ test("both sources make one table of contents, in text order", () => {
   ]);
 });
 
-test("a stored chapter can be renamed or hidden", () => {
-  const changes = [manual(2, { kind: "auto_override" }), manual(12, { kind: "auto_override", hidden: true })];
+test("a stored chapter can be renamed, set deeper or hidden", () => {
+  const changes = [manual(2, { kind: "auto_override", level: 2 }), manual(12, { kind: "auto_override", hidden: true })];
   const toc = resolveToc(rawContent, starts, { stored: stored(2, 12), manual: changes });
-  expect(toc.map(({ title }) => title)).toEqual(["M2"]);
+  expect(toc.map(({ title, level }) => [title, level])).toEqual([["M2", 2]]);
   // One without a place is known by its title.
   const unplaced = {
     stored: [{ title: "M5", level: 1 }],

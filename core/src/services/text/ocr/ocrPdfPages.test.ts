@@ -73,6 +73,15 @@ test.each([
   expect(opened).toEqual(["10 × 1", "de × 1"]);
 });
 
+test.each([
+  ["French keeps the blank before its marks", "Les femmes savantes ! Où vont-elles, et pourquoi donc ?", " ?"],
+  ["German loses it", "Der alte Mann ging langsam zum Hafen ! Wohin wollte er denn ?", "denn?"],
+])("%s", async (_what, text, end) => {
+  const { fake } = engine(text, 95);
+  const book = await ocrPdfPages(fake, 1, async () => ({ page: 1 }) as unknown as OcrImage);
+  expect(book).toContain(`${end} a.`);
+});
+
 /** What a recognizer makes of Russian when it only knows other letters. */
 const NONSENSE =
   "CTapHK MeWIeHHO 川eJ K IpHCTaHH, IOTOMy YTO XOTeJI yBHIeTb KOpa6Jb. MbI 6bIIH paIbI, YTO OH IpHeJI K HaM.";

@@ -33,12 +33,12 @@ function workerThat(answer: (message: ToMeasurementWorker) => FromMeasurementWor
   return worker;
 }
 
-async function pagesWith(worker: MeasurementWorker): Promise<number[]> {
+async function pagesWith(worker: MeasurementWorker, text = sentences): Promise<number[]> {
   const probe = new WorkerProbe(drawn as unknown as StreamingDomProbe, () => worker);
-  await probe.prepare(sentences);
+  await probe.prepare(text);
   const pages: number[] = [];
-  for (let start = 0; start < sentences.length; start += pages.at(-1) as number) {
-    pages.push(await probe.countFitting(sentences, start, start > 0));
+  for (let start = 0; start < text.length; start += pages.at(-1) as number) {
+    pages.push(await probe.countFitting(text, start, start > 0));
   }
   return pages;
 }
@@ -69,6 +69,16 @@ test("a page that the worker is not certain of is drawn, and the next one is ask
   );
   expect(await pagesWith(worker)).toEqual([4, 4, 4]);
   expect(worker.terminate).not.toHaveBeenCalled();
+});
+
+test.each([
+  ["one page after another", [null], 1],
+  ["every other page", [DRAWN, null], 0],
+])("a worker that leaves %s to be drawn is given up %i times", async (_name, pages, timesGivenUp) => {
+  const worker = workerThat(({ kind }) => (kind === "init" ? ready : { kind: "measured", pages }));
+  const text = Array.from({ length: 20 }, () => sentences.map((sentence) => ({ ...sentence }))).flat();
+  expect(await pagesWith(worker, text)).toEqual(Array(text.length / DRAWN).fill(DRAWN));
+  expect(worker.terminate).toHaveBeenCalledTimes(timesGivenUp);
 });
 
 test("a sentence that is taller than a page, so that none fits, is one that the worker got right", async () => {
@@ -115,6 +125,21 @@ test("a chapter that can't be read ahead is drawn, as are all after it", async (
   });
   expect(await probe.countFitting(chapters, 1, false)).toBe(DRAWN);
   expect(worker.terminate).toHaveBeenCalledOnce();
+});
+
+test("a chapter whose end wasn't known yet is asked about once more", async () => {
+  const worker = workerThat((message) => {
+    if (message.kind === "init") return ready;
+    const text = "paragraphs" in message ? message.paragraphs.flat() : [];
+    const first = text[0]?.includes("entence 0 ") ? DRAWN - 1 : DRAWN;
+    return { kind: "measured", pages: [first, DRAWN, DRAWN, DRAWN].slice(0, Math.ceil((text.length + 1) / DRAWN)) };
+  });
+  const probe = new WorkerProbe(drawn as unknown as StreamingDomProbe, () => worker);
+  const pages: number[] = [];
+  for await (const page of paginate([chapters.slice(0, 15), chapters.slice(15)], probe)) pages.push(page.length);
+  expect(pages).toEqual([4, 4, 4, 1, 4, 4, 4, 1, 4, 4, 4, 1]);
+  // Two that begin a chapter and three others, for proof.
+  expect(drawn.countFitting).toHaveBeenCalledTimes(5);
 });
 
 test("the next chapter is asked about before the answer to the last question is through", async () => {
