@@ -1,10 +1,11 @@
 // @vitest-environment happy-dom
 import { act } from "react";
-import { afterEach, beforeEach, expect, test } from "vitest";
+import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { installMemoryDatabase, type MemoryDatabase } from "#core/data/sqlite/testing/memoryBridge.ts";
+import { HybridManualTocRepository } from "#core/data/toc/HybridManualTocRepository.ts";
 import { useTocEditStore } from "#core/reader/contents/useTocEditStore.ts";
 import { openPage } from "#core/reader/testing/openPage.ts";
-import { byTestId, click, press, render, type } from "#design/testing/render.ts";
+import { byTestId, click, press, render, settle, type } from "#design/testing/render.ts";
 import { showScreen } from "#screens/testing/showScreen.tsx";
 import { TocEditBar } from "./TocEditBar.tsx";
 import { TocEditRows } from "./TocEditRows.tsx";
@@ -50,6 +51,10 @@ test("chapters stand as in the text, and the reader's own go down to the third l
     const isAtEnd = all(`toc-entry-${step}`)[2]!.dataset.end === "true";
     return [useTocEditStore.getState().draft.find(({ title }) => title === "Drei")?.level, isAtEnd];
   };
+  // Whatever was added can be taken away again.
+  click(all("toc-entry-delete")[0]!);
+  expect(all("toc-entry-label").map(({ textContent }) => textContent)).toEqual(["Zwei", "Drei"]);
+  act(() => useTocEditStore.getState().addFromSelection(0, "Eins"));
   const levels = (["indent", "indent", "outdent", "outdent"] as const).map(levelAfter);
   expect(levels).toEqual([
     [2, false],
@@ -57,6 +62,24 @@ test("chapters stand as in the text, and the reader's own go down to the third l
     [2, false],
     [1, true],
   ]);
+});
+
+test.each([
+  ["gives up", "toc-cancel-btn", []],
+  ["stores", "toc-save-btn", ["Zwei"]],
+])("one button %s what was changed of the chapters", async (_what, button, stored) => {
+  vi.spyOn(console, "info").mockReturnValue();
+  const create = vi.spyOn(HybridManualTocRepository, "create").mockResolvedValue({ id: "c1" } as never);
+  openPage("Eins. Zwei.");
+  await showScreen(<TocEditBar />);
+  act(() => {
+    useTocEditStore.getState().enter([]);
+    useTocEditStore.getState().addFromSelection(6, "Zwei");
+  });
+  click(byTestId(button));
+  await settle();
+  expect(create.mock.calls.map(([{ title }]) => title)).toEqual(stored);
+  expect(useTocEditStore.getState().editMode).toBe(false);
 });
 
 test("what was changed of the chapters and not saved goes with the reader's screen", async () => {

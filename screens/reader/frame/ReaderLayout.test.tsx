@@ -2,15 +2,19 @@
 import { act } from "react";
 import { Route, Routes } from "react-router";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import type { Note } from "#core/data/backend/records/notes.ts";
 import { HybridBookmarksRepository } from "#core/data/bookmarks/HybridBookmarksRepository.ts";
 import { HybridInkRepository } from "#core/data/ink/HybridInkRepository.ts";
 import { HybridNotesRepository } from "#core/data/notes/HybridNotesRepository.ts";
 import { setRepositories } from "#core/data/repositories.ts";
 import { useTocEditStore } from "#core/reader/contents/useTocEditStore.ts";
+import { useParagraphFixStore } from "#core/reader/fix/useParagraphFixStore.ts";
+import { useInkStore } from "#core/reader/ink/useInkStore.ts";
 import { AnchorService } from "#core/reader/position/AnchorService.ts";
 import { useBookPrefsStore } from "#core/reader/preferences/useBookPrefsStore.ts";
 import { useReadingPrefsStore } from "#core/reader/preferences/useReadingPrefsStore.ts";
 import { openPage } from "#core/reader/testing/openPage.ts";
+import { useReaderDialogs } from "#core/reader/useReaderDialogs.ts";
 import { useReaderStore } from "#core/reader/useReaderStore.ts";
 import { installStudy, type Study } from "#core/study/testing/installStudy.ts";
 import { setStorageProviders } from "#core/text/search/storageProviders.ts";
@@ -102,6 +106,70 @@ test("a finger that takes the page by its edge turns it once, and nothing else d
   expect(pageNumber()).toBe(2);
 });
 
+test("keys and buttons turn the page to their own side, and a typed number leads to its page", async () => {
+  const jumpToPage = vi.fn(async () => {});
+  act(() => useReaderStore.setState({ jumpToPage }));
+  const shownAfter = [];
+  for (const turn of [
+    () => press(window, "ArrowRight"),
+    () => click(headerButton("next-page-btn")),
+    () => press(window, "ArrowLeft"),
+    () => click(headerButton("prev-page-btn")),
+  ]) {
+    turn();
+    await settle();
+    shownAfter.push(pageNumber());
+  }
+  expect(shownAfter).toEqual([2, 3, 2, 1]);
+  click(headerButton("page-indicator"));
+  type(byTestId<HTMLInputElement>("page-input"), "7");
+  press(byTestId("page-input"), "Enter");
+  expect(jumpToPage.mock.calls).toEqual([[7]]);
+  // Whoever goes on by the keyboard goes on from the page.
+  expect(document.activeElement).toBe(byTestId("reader-area"));
+});
+
+test("one Escape closes all that was opened about the page's words", () => {
+  act(() => {
+    store().setSelectedWord("Wald", { x: 0, y: 0, w: 1, h: 1 });
+    store().setSelectedText("Im Wald am See.");
+    store().setPOSHighlight({ text: "Im Wald am See.", tokens: [], paragraphIndex: 0 });
+    useInkStore.getState().select("m1");
+    const fix = { bookId: "local_a", paragraphIdx: 9, text: "Im Wald", originalText: "Im Wald." };
+    useParagraphFixStore.setState({ fix });
+  });
+  press(window, "Escape");
+  expect(store()).toMatchObject({ selectedWord: null, selectedText: null, posHighlight: null });
+  expect([useInkStore.getState().selectedId, useParagraphFixStore.getState().fix]).toEqual([null, null]);
+});
+
+test("the header's buttons change the light, and the size of this book's text", async () => {
+  const themes = [1, 2].map(() => {
+    click(headerButton("reader-theme-toggle"));
+    return store().theme;
+  });
+  expect(themes).toEqual(["dark", "light"]);
+  const getBookSettings = async () => ({ prefs: {}, book: { title: "", language: "de" } });
+  setRepositories({ preferences: { getBookSettings, putBookSettings: async () => {} } as never });
+  await act(() => useBookPrefsStore.getState().load("local_a"));
+  click(headerButton("font-slider-increase"));
+  expect(useBookPrefsStore.getState().prefs).toEqual({ fontSize: 21 });
+});
+
+test("a click on a noted passage opens its note, unless it ends a selection", async () => {
+  const note = { id: "n1", startOffset: 3, endOffset: 7, highlightedText: "Wald", color: "green", createdAt: "" };
+  act(() => store().setReadingNotes([note as Note]));
+  const passage = document.querySelector<HTMLElement>("[data-note-text]")!;
+  const opened = () => useReaderDialogs.getState().inputs.note;
+  getSelection()?.selectAllChildren(passage);
+  click(passage);
+  expect(opened()).toBeUndefined();
+  getSelection()?.removeAllRanges();
+  click(passage);
+  expect(opened()).toMatchObject({ text: "Wald", existingNote: note });
+  await settle();
+});
+
 test("a click on a word explains it, unless it ends a selection", async () => {
   const word = document.querySelector<HTMLElement>('[data-word="Wald"]')!;
   click(word);
@@ -123,7 +191,7 @@ test("the word under a resting pointer isn't pointed at until the pointer moves"
   expect(rests()).toBe(false);
 });
 
-test("each turn is seen, and a book that is opened begins neither with the last one's turn nor with its dialog", async () => {
+test("each turn is seen, and a book that is opened begins without the last one's turn, dialog and player", async () => {
   const turn = () => byTestId("reader-page").dataset.turn;
   const turns: (string | undefined)[] = [turn()];
   for (const key of ["PageDown", "PageDown", "PageUp"]) {
@@ -135,11 +203,14 @@ test("each turn is seen, and a book that is opened begins neither with the last 
   const dialog = () => document.querySelector("[data-testid=bookmark-dialog]");
   click(headerButton("add-bookmark-btn"));
   await expect.poll(dialog).not.toBeNull();
+  const player = () => document.querySelector("[data-testid=audio-dock]");
+  click(byTestId("listen-btn"));
+  expect(player()).not.toBeNull();
   click(headerButton("reader-back-btn"));
   expect(shown.address).toBe("/");
   act(() => shown.navigate("/read"));
   await settle();
-  expect([turn(), dialog()]).toEqual([undefined, null]);
+  expect([turn(), dialog(), player()]).toEqual([undefined, null, null]);
 });
 
 test("a bookmark on the first words of a book is seen there, and taken away again", async () => {
@@ -216,6 +287,7 @@ test("a paragraph is corrected in its place; Escape keeps what was typed, Cancel
   click(byTestId("paragraph-fix-cancel"));
   expect((await correct()).value).toBe(before);
   press(window, "ArrowRight");
+  await drag(byTestId("reader-page"), [400, 300], [200, 300]);
   expect(pageNumber()).toBe(1);
   click(byTestId("paragraph-fix-close"));
 });
@@ -232,6 +304,9 @@ test("while the chapters are being changed, a selected passage can become one, a
   act(() => useTocEditStore.getState().enter([]));
   select();
   expect([isThere("note-btn"), isThere("toc-add-confirm")]).toEqual([false, true]);
+  click(byTestId("toc-add-dismiss"));
+  expect([isThere("toc-add-confirm"), useTocEditStore.getState().draft]).toEqual([false, []]);
+  select();
   click(byTestId("toc-add-confirm"));
   expect(useTocEditStore.getState().draft).toMatchObject([{ title: "See", rawStart: 11 }]);
   expect([isThere("toc-add-confirm"), getSelection()?.toString()]).toEqual([false, ""]);

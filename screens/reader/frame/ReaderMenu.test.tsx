@@ -1,7 +1,8 @@
 // @vitest-environment happy-dom
-import { useState } from "react";
+import { act, useState } from "react";
 import { expect, test } from "vitest";
 import { openPage } from "#core/reader/testing/openPage.ts";
+import { useReaderDialogs } from "#core/reader/useReaderDialogs.ts";
 import { useReaderStore } from "#core/reader/useReaderStore.ts";
 import { byTestId, click } from "#design/testing/render.ts";
 import { showScreen } from "#screens/testing/showScreen.tsx";
@@ -32,3 +33,27 @@ test.each([1280, 640])(
     expect([isOpen(), useReaderStore.getState().activePanel]).toEqual([true, "none"]);
   },
 );
+
+test("each row of the menu opens what it names, and its foot changes the light", async () => {
+  (window as Window & { happyDOM?: { setViewport(size: { width: number }): void } }).happyDOM!.setViewport({
+    width: 1280,
+  });
+  openPage("Es regnet.");
+  await showScreen(<Header />);
+  const press = (row: string) => {
+    click(byTestId("round-icon-button"));
+    click(byTestId(row));
+  };
+  const openedBy = (row: string) => {
+    press(row);
+    const { inputs, closeAll } = useReaderDialogs.getState();
+    act(closeAll);
+    return [useReaderStore.getState().activePanel, ...Object.keys(inputs)].join(" ");
+  };
+  const rows = ["toc-btn", "bookmarks-btn", "vocabulary-btn", "notes-btn", "chat-btn", "reader-ai-settings-btn"];
+  expect(rows.map(openedBy)).toEqual(["none toc", "bookmarks", "vocabulary", "notes", "chat", "none aiSettings"]);
+  press("theme-chip-dark");
+  expect(useReaderStore.getState().theme).toBe("dark");
+  click(byTestId("theme-chip-light"));
+  expect(useReaderStore.getState().theme).toBe("light");
+});

@@ -3,6 +3,7 @@ import { act } from "react";
 import { beforeEach, expect, test, vi } from "vitest";
 import type { Bookmark, Note } from "#core/data/backend/records/notes.ts";
 import type { VocabularyEntry } from "#core/data/backend/records/vocabulary.ts";
+import { setRepositories } from "#core/data/repositories.ts";
 import type { ReaderPanel } from "#core/reader/readerState.ts";
 import { openPage } from "#core/reader/testing/openPage.ts";
 import { useReaderStore } from "#core/reader/useReaderStore.ts";
@@ -41,6 +42,26 @@ test.each<[ReaderPanel, string, number]>([
   click(byTestId(entry));
   expect(goToPage.mock.calls).toEqual([[page]]);
   expect(useReaderStore.getState().activePanel).toBe("none");
+});
+
+test.each<[ReaderPanel, string, "bookmarks" | "readingNotes" | "vocabularyEntries"]>([
+  ["bookmarks", "bookmark-delete-btn", "bookmarks"],
+  ["notes", "note-delete-btn", "readingNotes"],
+  ["vocabulary", "vocab-delete-btn", "vocabularyEntries"],
+])("what is deleted in the %s is gone from the book", async (panel, button, list) => {
+  const deleteById = vi.fn(async (_id: string) => {});
+  const repository = { deleteById } as never;
+  setRepositories({ bookmarks: repository, notes: repository, vocabulary: repository });
+  await showScreen(<ReaderSidePanel />);
+  act(() => useReaderStore.setState({ activePanel: panel }));
+  const buttons = () => document.querySelectorAll<HTMLElement>(`[data-testid=${button}]`);
+  await expect.poll(buttons).toHaveLength(1);
+  // Notes and words ask once more.
+  for (let presses = 0; presses < 2 && buttons().length > 0; presses += 1) {
+    click(buttons()[0]!);
+    await settle();
+  }
+  expect([deleteById.mock.calls.length, useReaderStore.getState()[list]]).toEqual([1, []]);
 });
 
 test.each<[ReaderPanel, ReaderPanel]>([

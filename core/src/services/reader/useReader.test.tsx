@@ -176,26 +176,29 @@ test("the place of a late answer is gone to, also when that comes while the book
   expect(useReaderStore.getState().anchorService?.rawStart()).toBe(80);
 });
 
-test("a book that is opened at a passage stays there, and opens without its own chapters if need be", async () => {
-  vi.spyOn(console, "warn").mockReturnValue();
-  await memory.database.exec("DROP TABLE hybrid_manual_toc");
-  const goToPage = vi.fn(async () => {});
-  const loadDetail = async (_id: string, _touch: boolean, { onLateAnswer }: DetailOptions) => {
-    const detail = { ...detailOf("local_a"), progress: { anchorText: "Neun", rawStart: 80 } };
-    onLateAnswer?.(detail);
-    return detail;
-  };
-  setRepositories({ books: { loadDetail } as never });
-  await openBook("local_a", new AbortController().signal, () => {}, 30);
-  expect(useReaderStore.getState()).toMatchObject({ book: { id: "local_a" }, error: null });
-  expect(useReaderStore.getState()).toMatchObject({ serverAnchorText: null, serverRawStart: 30 });
-  const pages = [0, 50].map((rawStart, at) => ({ pageNumber: at + 1, firstSentenceIdx: at, rawStart }));
-  const anchorService = new AnchorService({ bookId: "local_a", reader: {} as never, rawContent: "" });
-  useReaderStore.setState({ goToPage, pageIndex: { pages }, currentPage: page(0), anchorService });
-  useReaderStore.setState({ paginationState: "ready" });
-  await settle();
-  expect(goToPage).not.toHaveBeenCalled();
-});
+test.each([30, 0])(
+  "a book that is opened at place %i stays there, and opens without its own chapters if need be",
+  async (place) => {
+    vi.spyOn(console, "warn").mockReturnValue();
+    await memory.database.exec("DROP TABLE hybrid_manual_toc");
+    const goToPage = vi.fn(async () => {});
+    const loadDetail = async (_id: string, _touch: boolean, { onLateAnswer }: DetailOptions) => {
+      const detailAt = (rawStart: number) => ({ ...detailOf("local_a"), progress: { anchorText: "Neun", rawStart } });
+      onLateAnswer?.(detailAt(80));
+      return detailAt(5);
+    };
+    setRepositories({ books: { loadDetail } as never });
+    await openBook("local_a", new AbortController().signal, () => {}, place);
+    expect(useReaderStore.getState()).toMatchObject({ book: { id: "local_a" }, error: null });
+    expect(useReaderStore.getState()).toMatchObject({ serverAnchorText: null, serverRawStart: place });
+    const pages = [0, 50].map((rawStart, at) => ({ pageNumber: at + 1, firstSentenceIdx: at, rawStart }));
+    const anchorService = new AnchorService({ bookId: "local_a", reader: {} as never, rawContent: "" });
+    useReaderStore.setState({ goToPage, pageIndex: { pages }, currentPage: page(0), anchorService });
+    useReaderStore.setState({ paginationState: "ready" });
+    await settle();
+    expect(goToPage).not.toHaveBeenCalled();
+  },
+);
 
 /** A page of two sentences. */
 const page = (first: number) => {
@@ -259,6 +262,30 @@ test("each page that is turned to is saved, whoever turns it", async () => {
   act(() => useReaderStore.setState({ currentPage: page(2) }));
   await settle();
   expect(saveProgress.mock.calls.map(([{ rawStart }]) => rawStart)).toEqual([20]);
+});
+
+test("in a book so long that writing a place takes its time the last one is written before the window closes", async () => {
+  vi.useFakeTimers();
+  vi.spyOn(getOutboxProcessor(), "trigger").mockReturnValue();
+  const saveProgress = vi.fn((_body: ProgressBody) => new Promise<void>((resolve) => setTimeout(resolve, 100)));
+  setRepositories({ books: { saveProgress } as never });
+  useReaderStore.setState({ rawContent: "x".repeat(2_000_000) });
+  render(<Keeper />);
+  const anchor = new AnchorService({ bookId: "local_a", reader: {} as never, rawContent: "x".repeat(100) });
+  anchor.hydrate("Null", 0, 0);
+  const saved = () => saveProgress.mock.calls.map(([{ rawStart }]) => rawStart);
+  void keepPlace(anchor, page(2));
+  await vi.advanceTimersByTimeAsync(200);
+  void keepPlace(anchor, page(4));
+  await vi.advanceTimersByTimeAsync(200);
+  // The database has its rest.
+  expect(saved()).toEqual([20]);
+  vi.spyOn(document, "visibilityState", "get").mockReturnValue("hidden");
+  document.dispatchEvent(new Event("visibilitychange"));
+  await vi.advanceTimersByTimeAsync(1);
+  expect(saved()).toEqual([20, 40]);
+  await vi.runAllTimersAsync();
+  vi.useRealTimers();
 });
 
 function Records({ load }: { load: (bookId: string) => void }) {

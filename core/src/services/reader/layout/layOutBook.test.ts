@@ -25,6 +25,9 @@ const askForFonts = vi.fn(() => fonts.promise);
 vi.mock("./loadFontsAhead.ts", () => ({ bookFontLoader: () => askForFonts }));
 /** The last page of a book comes then. */
 let lastPage: PromiseWithResolvers<void>;
+/** So is the reader's place in another text size. */
+let placeFound: Promise<void>;
+const findPlace = vi.fn(() => placeFound);
 /** Whether the sentences were made anew, by layout. */
 let madeAnew: boolean[];
 // Nothing is drawn here, so nothing can be measured: each sentence gets a page.
@@ -42,7 +45,10 @@ vi.mock("#core/text/pagination/layOutText.ts", () => ({
       yield { pageNumber: at + 1, firstSentenceIdx: at, rawStart: sentence.rawStart, sentences: [record] };
     }
   },
-  pageHolding: async (sentence: SentenceRecord) => [sentence],
+  async pageHolding(sentence: SentenceRecord) {
+    await findPlace();
+    return [sentence];
+  },
   inSlices: <Page>(pages: AsyncIterable<Page>) => pages,
 }));
 
@@ -70,6 +76,7 @@ beforeEach(() => {
   fonts = Promise.withResolvers();
   askForFonts.mockClear();
   lastPage = Promise.withResolvers();
+  placeFound = Promise.resolve();
   madeAnew = [];
   search = [];
   const searchService: Partial<SearchService> = {
@@ -152,6 +159,26 @@ test("of two text sizes chosen in a row the last one is shown, though the first 
   await first;
   const { paragraphsFontSize, cachedLayoutKey } = useReaderStore.getState();
   expect([paragraphsFontSize, cachedLayoutKey?.fontSize]).toEqual([40, 40]);
+});
+
+test("a page that is turned to while its book gets another text size isn't taken back", async () => {
+  open("Anna");
+  useReaderStore.setState({ serverAnchorText: null, serverRawStart: "Anna one. Anna two. Anna".length });
+  fonts.resolve();
+  lastPage.resolve();
+  await layOut();
+  expect(shown()[0]).toBe("Anna three.");
+  const found = Promise.withResolvers<void>();
+  placeFound = found.promise;
+  lastPage = Promise.withResolvers();
+  const layout = layOut({ layoutKey: { ...layoutKey, fontSize: 30 } });
+  await expect.poll(() => findPlace).toHaveBeenCalled();
+  await useReaderStore.getState().goToPage(1);
+  found.resolve();
+  await expect.poll(() => madeAnew).toHaveLength(2);
+  expect(shown()[0]).toBe("Anna one. ");
+  lastPage.resolve();
+  await layout;
 });
 
 test("a book that is left while its fonts load doesn't show up in the next", async () => {

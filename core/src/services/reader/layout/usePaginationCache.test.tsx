@@ -72,6 +72,9 @@ test("a book is laid out at once, as soon as its place and its text size are kno
   expect(laidOut()).toEqual([]);
   act(() => useBookPrefsStore.setState({ status: "ready" }));
   expect(laidOut()).toEqual(["Berta 640"]);
+  act(() => useBookPrefsStore.setState({ prefs: { fontSize: 23 } }));
+  await act(() => vi.runAllTimersAsync());
+  expect(laidOut()).toEqual(["Berta 640"]);
   rerender(null);
   expect(laidOut()).toEqual(["the end"]);
 });
