@@ -1,12 +1,24 @@
 // @vitest-environment happy-dom
 import { afterAll, beforeAll, expect, test, vi } from "vitest";
+import { getApiOrigin } from "#core/base/registry/apiOrigin.ts";
+import { getCoverService } from "#core/base/registry/coverService.ts";
+import { defaultFontId, findFont } from "#core/base/registry/fontLookup.ts";
+import { requireHostLlmTransport } from "#core/base/registry/hostLlmTransport.ts";
+import { platform } from "#core/base/registry/platform.ts";
+import { sessionProvider } from "#core/base/registry/sessionProvider.ts";
+import { getSource } from "#core/base/registry/source.ts";
+import { installMemoryObjectStore } from "#core/base/storage/testing/memoryObjectStore.ts";
 import { cleanAfterBook } from "#core/data/books/onBookRemoved.ts";
 import { getOutboxProcessor } from "#core/data/outbox/OutboxProcessor.ts";
+import { getBooksRepository } from "#core/data/repositories.ts";
 import { getSqliteHost } from "#core/data/sqlite/SqliteHost.ts";
 import { installMemoryDatabase, type MemoryDatabase } from "#core/data/sqlite/testing/memoryBridge.ts";
 import { useReaderStore } from "#core/reader/useReaderStore.ts";
 import { erasePersonalState } from "#core/session/onPersonLeaves.ts";
+import { createOcrEngine } from "#core/text/ocr/ocrEngine.ts";
+import { isProviderRegistered } from "#core/text/search/storageProviders.ts";
 import { getSqliteSentenceStore } from "#core/text/storage/SqliteSentenceStore.ts";
+import { SESSION_TOKEN_KEY } from "./adapters/desktopSessionProvider.ts";
 
 const done = vi.hoisted(() => [] as string[]);
 vi.mock("#core/speech/generation/deleteAudiobook.ts", () => ({
@@ -19,11 +31,25 @@ getSqliteSentenceStore().deleteUnused = async () => void done.push("pages delete
 getOutboxProcessor().trigger = () => void done.push("writes sent");
 
 let memory: MemoryDatabase;
+const tracked: unknown[] = [];
 
 beforeAll(async () => {
   memory = installMemoryDatabase();
   document.head.innerHTML = '<meta name="corvane-backend-origin" content="https://books.test">';
   localStorage.setItem("corvane-translation-config", "sealed keys");
+  localStorage.setItem(SESSION_TOKEN_KEY, "Ida's");
+  installMemoryObjectStore();
+  vi.stubGlobal("fetch", async () => new Response());
+  for (const name of [
+    "ANALYTICS_HOST",
+    "ANALYTICS_SITE_ID",
+    "ANALYTICS_INTEGRITY",
+    "COVER_SEARCH_HOST",
+    "COVER_PICTURE_HOST",
+  ]) {
+    vi.stubEnv(`VITE_${name}`, "https://build.test");
+  }
+  window.umami = { track: (name) => void tracked.push(name), identify() {} };
   vi.useFakeTimers({ toFake: ["setTimeout"] });
   const { localeReady } = await import("./boot.ts");
   vi.advanceTimersByTime(10_000);
@@ -31,6 +57,23 @@ beforeAll(async () => {
   await localeReady;
 });
 afterAll(() => memory.close());
+
+test("the core finds everything that it needs of its host", async () => {
+  expect([getApiOrigin(), getSource(), platform.installed]).toEqual(["https://books.test", "desktop", true]);
+  expect(sessionProvider.authorization()).toBe("Bearer Ida's");
+  expect(getBooksRepository().remove).toBeDefined();
+  expect(findFont(defaultFontId())?.displayName).toBe("EB Garamond");
+  expect(getCoverService()?.search).toBe("https://build.test/search.json");
+  for (const provider of ["sentenceStore", "searchService", "dictCache"] as const) {
+    expect(isProviderRegistered(provider)).toBe(true);
+  }
+  expect(requireHostLlmTransport()).toBeDefined();
+  expect((await createOcrEngine()).dispose).toBeDefined();
+  // Otherwise a full disk would sign the reader out.
+  await expect.poll(() => localStorage.getItem("corvane-storage-copied")).toBe("1");
+  useReaderStore.setState({ activePanel: "notes" });
+  expect(tracked).toEqual(expect.arrayContaining(["app-open", "panel-view"]));
+});
 
 test("a start sends what waits, and removes what an earlier one has left", async () => {
   await expect.poll(() => done.toSorted()).toEqual(["leftovers removed", "writes sent"]);
