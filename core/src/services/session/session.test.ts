@@ -5,6 +5,7 @@ import { sessionProvider, setSessionProvider } from "#core/base/registry/session
 import { setSource } from "#core/base/registry/source.ts";
 import { installMemoryPlatform } from "#core/base/registry/testing/memoryPlatform.ts";
 import { AuthApi, HttpAuthRepository } from "#core/data/backend/AuthApi.ts";
+import { HybridBookmarksRepository } from "#core/data/bookmarks/HybridBookmarksRepository.ts";
 import { HybridBooksRepository } from "#core/data/books/HybridBooksRepository.ts";
 import { currentOwnerId, onMirrorAdopted, sessionOwnsMirror } from "#core/data/mirror/owner.ts";
 import { getOutbox, Outbox } from "#core/data/outbox/Outbox.ts";
@@ -16,6 +17,7 @@ import { installMemoryDatabase, type MemoryDatabase } from "#core/data/sqlite/te
 import { clearTranslationConfig } from "#core/study/llm/config/translationConfig.ts";
 import { desktopSessionProvider } from "#src/adapters/desktopSessionProvider.ts";
 import { deleteUserAccount } from "./deleteUserAccount.ts";
+import { keptForNextStart } from "./keptForNextStart.ts";
 import { onPersonLeaves } from "./onPersonLeaves.ts";
 import { forgetPreviousPerson, useAuthStore } from "./useAuthStore.ts";
 
@@ -259,6 +261,39 @@ test("what a reader made last is sent, however long it takes to be stored, befor
   expect(lines()).toEqual(["DELETE /api/v1/notes/n1", "POST /api/v1/auth/logout"]);
 });
 
+test("what waits for its first answer when its maker signs out is sent again before their session ends", async () => {
+  await signIn("t1");
+  const BOOKMARK = "POST /api/v1/books/b1/bookmarks";
+  const answers = backend;
+  backend = (request) => {
+    if (request.line !== BOOKMARK) return answers(request);
+    const isFirst = lines().filter((line) => line === BOOKMARK).length === 1;
+    return isFirst ? silence.promise : { body: { bookmark: { id: "m1", userId: "u1", createdAt: "" } } };
+  };
+  const creating = HybridBookmarksRepository.create("b1", { page: 1 });
+  await expect.poll(lines).toContain(BOOKMARK);
+  const signedOut = useAuthStore.getState().logout();
+  for (let turn = 0; turn < 20; turn++) await new Promise((resolve) => setImmediate(resolve));
+  silence.resolve({ status: 503, body: {} });
+  await Promise.all([signedOut, creating]);
+  const writes = lines().filter((line) => line.startsWith("POST"));
+  expect(writes).toEqual([BOOKMARK, BOOKMARK, "POST /api/v1/auth/logout"]);
+});
+
+test("what somebody couldn't finish waits for them alone, and goes with their account", async () => {
+  const unfinished = keptForNextStart("corvane-unfinished", {});
+  await signIn("t1");
+  unfinished.write({ note: "half a" });
+  await useAuthStore.getState().logout();
+  await signIn("t2");
+  expect(unfinished.read()).toEqual({});
+  await signIn("t1");
+  expect(unfinished.read()).toEqual({ note: "half a" });
+  await deleteUserAccount();
+  await signIn("t1");
+  expect(unfinished.read()).toEqual({});
+});
+
 test("whoever is refused while the mirror is being made theirs isn't let in after all", async () => {
   const stop = onMirrorAdopted(() => useAuthStore.getState().handleUnauthorized());
   await signIn("t1");
@@ -336,6 +371,10 @@ test("one name is saved once", async () => {
   expect(useAuthStore.getState().user).toMatchObject({ nickname: "Ada L.", username: "Ada L." });
   backend = () => ({ status: 422, body: {} });
   await expect(updateNickname("!")).rejects.toMatchObject({ status: 422 });
+  expect(who().user).toBe("Ada L.");
+  restart();
+  backend = () => "no network";
+  await useAuthStore.getState().fetchUser();
   expect(who().user).toBe("Ada L.");
 });
 

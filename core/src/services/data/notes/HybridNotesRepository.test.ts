@@ -95,6 +95,32 @@ const shown: Note = {
 };
 const changed = { note: "zwei", title: "", color: "yellow" } as const;
 
+test("without the account its notes are found here, the newest first, but no deleted one, nor any of a deleted book", async () => {
+  const backend = installCannedBackend();
+  await memory.database.exec(`INSERT INTO hybrid_books (id, server_id, user_id, title, language, content, created_at, deleted)
+    VALUES ('b1', 'b1', 'ann', 'Nebel', 'de', '', '', 0), ('local_a', NULL, 'ann', 'Mer', 'fr', '', '', 1)`);
+  const notes: Partial<Note>[] = [
+    { id: "old", createdAt: "2026-01-01T00:00:00.000Z", highlightedText: "Wald" },
+    { id: "deleted", createdAt: "2026-01-02T00:00:00.000Z" },
+    { id: "new", createdAt: "2026-01-03T00:00:00.000Z", title: "Zu Haus" },
+  ];
+  backend.answers["GET /api/v1/books/b1/notes"] = { notes: notes.map((note) => ({ ...shown, ...note })) };
+  await HybridNotesRepository.listByBook("b1");
+  await HybridNotesRepository.create({ ...shown, bookId: "local_a" });
+  backend.outage = "connection refused";
+  await HybridNotesRepository.deleteById("deleted");
+  const found = async (q: string) => {
+    const { notes, total, totalAll } = await HybridNotesRepository.listAll({ q });
+    return [notes.map(({ id }) => id), total, totalAll];
+  };
+  expect(await found("")).toEqual([["new", "old"], 2, 2]);
+  expect(await found("nebel")).toEqual([["new", "old"], 2, 2]);
+  expect(await found("wald")).toEqual([["old"], 1, 2]);
+  expect(await found("haus")).toEqual([["new"], 1, 2]);
+  const { books } = await HybridNotesRepository.summary();
+  expect(books).toMatchObject([{ bookId: "b1", count: 2, latest: "2026-01-03T00:00:00.000Z" }]);
+});
+
 test("a note that another computer has coloured keeps its colour, also when the screen hasn't heard of it", async () => {
   const backend = installCannedBackend();
   for (const color of ["yellow", "green"]) {
