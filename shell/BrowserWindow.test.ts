@@ -19,11 +19,17 @@ class FakeBrowser {
   /** What runs before each document. */
   readonly scripts: string[] = [];
   navigationError = "net::ERR_CONNECTION_REFUSED";
+  /** The sessions whose page was loaded anew. */
+  readonly reloaded: unknown[] = [];
+  isSlowToClose = false;
   readonly end = Promise.withResolvers<void>();
   readonly devTools = {
     on: (event: string, listener: (params: object, sessionId?: string) => void) => this.events.on(event, listener),
     send: async (method: string, params: Record<string, unknown> = {}) => this.#answer(method, params),
-    tell: (method: string, params: Record<string, unknown> = {}) => void this.#answer(method, params),
+    tell: (method: string, params: Record<string, unknown> = {}, sessionId?: string) => {
+      if (method === "Page.reload") this.reloaded.push(sessionId);
+      this.#answer(method, params);
+    },
   };
 
   open(targetId: string, url = "data:Corvane,"): void {
@@ -42,7 +48,7 @@ class FakeBrowser {
     if (method === "Runtime.evaluate") return { result: { value: [2000, 0, 1000, 800] } };
     if (method === "Page.navigate") return { errorText: this.navigationError };
     const id = `${targetId ?? windowId}`;
-    if (method === "Target.closeTarget") this.close(id);
+    if (method === "Target.closeTarget" && !this.isSlowToClose) this.close(id);
     if (method === "Browser.setWindowBounds") Object.assign(this.windows.get(id)!, bounds);
     return { windowId: id, bounds: this.windows.get(id) };
   }
@@ -135,6 +141,28 @@ test("a window is ready to be shown when it has something to show, or has waited
   expect(onReady).not.toHaveBeenCalled();
   vi.advanceTimersByTime(2000);
   expect(onReady).toHaveBeenCalled();
+});
+
+test("a page is loaded anew in its own window, and windows that are told to close are waited for", async () => {
+  const { window, open } = await start();
+  open();
+  browser.open("second");
+  window.webContents.reload();
+  await expect.poll(() => browser.reloaded).toEqual(["first"]);
+
+  const { closeWindows, runningBrowser } = await import("./host.ts");
+  const running = (await runningBrowser())!;
+  browser.isSlowToClose = true;
+  const onClosed = vi.fn();
+  const closing = closeWindows(running).then(onClosed);
+  expect(browser.told.filter((method) => method === "Target.closeTarget")).toHaveLength(2);
+  browser.close("second");
+  await new Promise((resolve) => setImmediate(resolve));
+  expect(onClosed).not.toHaveBeenCalled();
+  browser.close("first");
+  await closing;
+  // There is nothing left to wait for.
+  await closeWindows(running);
 });
 
 test("the program decides about links that lead to other programs", async () => {

@@ -1,7 +1,7 @@
 import { once } from "node:events";
 import { expect, test } from "vitest";
 import { WebSocket } from "ws";
-import { openChannel } from "./ipcMain.ts";
+import { allMessagesTaken, ipcMain, openChannel } from "./ipcMain.ts";
 
 test("a window's channel is for its own page: neither for another that has the address, nor for one that guesses it", async () => {
   const webOrigin = "https://corvane.internal";
@@ -18,4 +18,38 @@ test("a window's channel is for its own page: neither for another that has the a
   expect(await connect(socketUrl, webOrigin)).toBe("open");
   expect(await connect(socketUrl, "https://elsewhere.test")).toContain("401");
   expect(await connect(socketUrl.replace(/[^/]+$/, "guess"), webOrigin)).toContain("401");
+});
+
+test("after a reload the new document hears what the program tells, and the last words of both are taken up", async () => {
+  const webOrigin = "https://corvane.internal";
+  const eventDetails = () => ({ from: "the page" });
+  const channel = await openChannel({ webOrigin, connected() {}, eventDetails, report() {} });
+  const said: unknown[] = [];
+  ipcMain.on("note", (event, word) => said.push([event.from, word]));
+  const heard: string[] = [];
+  const openDocument = async (name: string) => {
+    const socket = new WebSocket(channel.socketUrl, { origin: webOrigin });
+    socket.on("message", (data) => heard.push(`${name} hears ${data}`));
+    await once(socket, "open");
+    return socket;
+  };
+  const documents = [await openDocument("first"), await openDocument("second")];
+  channel.send("news", 7);
+  await expect.poll(() => heard).toEqual(['second hears [["event","news",7]]']);
+
+  let isTaken = false;
+  const taken = allMessagesTaken().then(() => {
+    isTaken = true;
+  });
+  for (const [at, document] of documents.entries()) {
+    expect(isTaken).toBe(false);
+    document.send(JSON.stringify([["send", "note", at]]));
+    document.close();
+    await once(document, "close");
+  }
+  await taken;
+  expect(said).toEqual([
+    ["the page", 0],
+    ["the page", 1],
+  ]);
 });

@@ -178,6 +178,24 @@ test("a small change is on the disk a second later, where a power cut can't take
   rmSync(folder, { recursive: true });
 });
 
+test("the write-ahead log is left alone while a transaction lasts, and settled after its end", async () => {
+  vi.useFakeTimers();
+  const folder = mkdtempSync(join(tmpdir(), "corvane-sqlite-"));
+  const path = join(folder, "corvane.db");
+  const error = vi.fn();
+  const stored = new SqliteService(() => path, { info() {}, error });
+  await stored.exec("CREATE TABLE t (a TEXT)");
+  await stored.run("INSERT INTO t VALUES (?)", ["a".repeat(8_000_000)]);
+  const id = await stored.txBegin(0);
+  vi.advanceTimersByTime(1000);
+  expect([statSync(path).size < 8_000_000, error.mock.calls]).toEqual([true, []]);
+  stored.txCommit(id);
+  vi.advanceTimersByTime(1000);
+  expect(statSync(path).size).toBeGreaterThan(8_000_000);
+  stored.close();
+  rmSync(folder, { recursive: true });
+});
+
 test("values come back as they went in", async () => {
   await service.exec("CREATE TABLE kinds (i INTEGER, r REAL, t TEXT, n TEXT, b BLOB)");
   await service.run("INSERT INTO kinds VALUES (?, ?, ?, ?, ?)", [7, 2.5, 7, null, new Uint8Array([1, 2])]);
