@@ -68,6 +68,8 @@ test.each([
   ["no answer", new TypeError("Failed to fetch"), undefined, ["a", "b", "c"], 0],
   ["a time-out", new Error("Request timed out after 10000ms: /x"), undefined, ["a", "b", "c"], 0],
   ["503", refusal(503), undefined, ["a", "b", "c"], 0],
+  ["408", refusal(408), undefined, ["a", "b", "c"], 0],
+  ["429", refusal(429), undefined, ["a", "b", "c"], 0],
   ["500", refusal(500), undefined, ["a", "b", "c"], 0],
   ["401", refusal(401), undefined, ["a", "b", "c"], 1],
   ["422", refusal(422), undefined, ["a", "b", "c"], 1],

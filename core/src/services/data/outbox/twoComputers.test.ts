@@ -1,4 +1,4 @@
-import { afterEach, beforeEach, expect, test } from "vitest";
+import { afterEach, beforeEach, expect, onTestFinished, test, vi } from "vitest";
 import { createLogger, setLogger } from "#core/base/logging/clientLogger.ts";
 import { installMemoryPlatform } from "#core/base/registry/testing/memoryPlatform.ts";
 import { type LocalBackend, startLocalBackend } from "../../../../../local-backend/startLocalBackend.ts";
@@ -14,6 +14,7 @@ import { VocabularyApi } from "../backend/VocabularyApi.ts";
 import { HybridBookmarksRepository as bookmarks } from "../bookmarks/HybridBookmarksRepository.ts";
 import { HybridBooksRepository as books } from "../books/HybridBooksRepository.ts";
 import { HybridInkRepository as ink } from "../ink/HybridInkRepository.ts";
+import { onAccountNews } from "../mirror/accountNews.ts";
 import { HybridNotesRepository as notes } from "../notes/HybridNotesRepository.ts";
 import { registerOutboxHandlers } from "../registerOutboxHandlers.ts";
 import { HybridReviewRepository as review } from "../review/HybridReviewRepository.ts";
@@ -333,12 +334,16 @@ test.each<[string, NoteUpdateBody | "deleted", Partial<NoteUpdateBody> | "delete
 ])("a note changed elsewhere gets %s here", async (_what, there, here, expected) => {
   const place = { bookId, page: 1, highlightedText: "Regen", startOffset: 0, endOffset: 5 };
   const { note } = await notes.create({ ...place, title: "", note: "eins", color: "yellow" });
+  const onNews = vi.fn();
+  onTestFinished(onAccountNews(onNews));
   await (there === "deleted" ? NotesApi.deleteById(note.id) : NotesApi.update(note.id, there));
   if (here === "deleted") await notes.deleteById(note.id);
   else await notes.update(note.id, { note: note.note, title: note.title, color: note.color, ...here }, note);
   await sendAll();
   expect(textsOf((await NotesApi.listByBook(bookId)).notes)).toEqual(expected);
   expect(textsOf((await notes.listByBook(bookId)).notes)).toEqual(expected);
+  // The screen still shows what it was here.
+  expect(onNews.mock.calls).toEqual(there === "deleted" || expected.length === 0 ? [] : [[bookId]]);
 });
 
 test("what waits for a word that was deleted elsewhere holds up nothing and brings nothing back", async () => {

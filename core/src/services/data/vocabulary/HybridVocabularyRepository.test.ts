@@ -214,6 +214,9 @@ test("words of a local-only book stay here and are due for their owner only", as
   await HybridVocabularyRepository.deleteById(mistake.id);
   expect((await HybridVocabularyRepository.listByBook("local_a")).entries).toEqual([entry]);
   expect((await HybridVocabularyRepository.listAll()).entries).toMatchObject([{ id: entry.id }]);
+  await memory.database.run("UPDATE hybrid_books SET deleted = 1 WHERE id = 'local_a'", []);
+  expect((await HybridVocabularyRepository.listAll()).entries).toEqual([]);
+  await memory.database.run("UPDATE hybrid_books SET deleted = 0", []);
 
   outage = "refuses";
   const due = async (query = {}) => (await HybridReviewRepository.fetchDue(query)).entries.map((due) => due.word);
@@ -228,6 +231,26 @@ test("words of a local-only book stay here and are due for their owner only", as
   ]);
   expect(await getOutbox().list()).toEqual([]);
   expect(requests.filter((request) => !request.startsWith("GET"))).toEqual([]);
+});
+
+test("of many words the newest that are known here are shown while the others are on their way", async () => {
+  await memory.database.exec(`INSERT INTO hybrid_books (id, user_id, title, language, content, created_at)
+    VALUES ('local_a', 'ann', 'A', 'de', 'Text', 't')`);
+  vi.useFakeTimers({ toFake: ["Date"] });
+  for (let n = 1; n <= 101; n++) {
+    vi.setSystemTime(Date.now() + 1000);
+    await HybridVocabularyRepository.create(word(`w${n}`, "local_a"));
+  }
+  vi.useRealTimers();
+  const answer = Promise.withResolvers<void>();
+  vi.stubGlobal("fetch", (url: string, init: RequestInit) => answer.promise.then(() => backend(url, init)));
+  const onNewest = vi.fn();
+  const listing = HybridVocabularyRepository.listAll(onNewest);
+  await expect.poll(() => onNewest.mock.calls.length).toBe(1);
+  const [newest] = onNewest.mock.calls[0] as [{ word: string }[]];
+  expect([newest.length, newest[0]?.word, newest.at(-1)?.word]).toEqual([100, "w101", "w2"]);
+  answer.resolve();
+  expect((await listing).entries).toHaveLength(101);
 });
 
 test("the due list is answered from its last snapshot without the backend", async () => {
