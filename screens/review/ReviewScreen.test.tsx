@@ -107,3 +107,23 @@ test("a dictated word is spoken again by the key that would reload the window", 
   act(() => void document.querySelector("input")!.dispatchEvent(reload));
   expect([reload.defaultPrevented, speech.speak.mock.lastCall?.[0]]).toEqual([true, "eins"]);
 });
+
+test("a word is asked for in its dictionary form, and who writes another one sees the right one", async () => {
+  const verbTable = { tenses: ["Präsens"], conjugation: [["gehe", "gehst"]] };
+  const verb = { id: "1", word: "ging", baseForm: "gehen", language: "de", meaning: "to go", posCategory: "verb" };
+  fetchDue.mockResolvedValue({ entries: [{ ...verb, verbTable }], count: 1 });
+  await showScreen(<ReviewScreen />, "/review");
+  press(byTestId("flashcard-view").querySelector("[tabindex]")!, " ");
+  expect(byTestId("flashcard-verb-table").textContent).toContain("gehst");
+  const corrections = ["drill", "dictation"].flatMap((mode) =>
+    ["gehen", "ging"].map((answer) => {
+      click(byTestId(`review-mode-${mode === "drill" ? "flashcard" : "drill"}`));
+      click(byTestId(`review-mode-${mode}`));
+      const field = document.querySelector("input")!;
+      type(field, answer);
+      press(field, "Enter");
+      return document.querySelector(".review-answer-expected")?.textContent;
+    }),
+  );
+  expect(corrections).toEqual([undefined, "gehen", undefined, "gehen"]);
+});

@@ -2,6 +2,7 @@
 import { Route, Routes } from "react-router";
 import { beforeEach, expect, test, vi } from "vitest";
 import { setRepositories } from "#core/data/repositories.ts";
+import { setStorageProviders } from "#core/text/search/storageProviders.ts";
 import { byTestId, click, press, settle, type } from "#design/testing/render.ts";
 import { showScreen } from "#screens/testing/showScreen.tsx";
 import { VocabularyBookScreen } from "./VocabularyBookScreen.tsx";
@@ -133,4 +134,54 @@ test("a noun that is asked for shows its article and meaning, not itself, until 
     return hasTable();
   });
   expect(shownAfterPress).toEqual([true, false]);
+});
+
+test("a verb that was marked without its forms gets them as soon as they are known, if anybody knows them", async () => {
+  const known = Promise.withResolvers<object | null>();
+  const looked = vi.fn((word: string) => (word === "gehen" ? known.promise : Promise.reject(new Error("disk"))));
+  setStorageProviders({ dictCache: { get: looked } as never });
+  vi.spyOn(console, "error").mockReturnValue();
+  words = [wordOf("ging", "verb", { baseForm: "gehen" }), wordOf("stehen", "verb")];
+  await open("/vocabulary/b");
+  click(byTestId("verb-expand-ging"));
+  const shownFor = () =>
+    ["vocab-verb-table-skeleton", "verb-drill-table"].map(
+      (id) => document.querySelector(`[data-testid=${id}]`) !== null,
+    );
+  expect(shownFor()).toEqual([true, false]);
+  known.resolve({ meaning: "to go", verbTable: tableOf("gehe", "gehst") });
+  await settle();
+  expect(shownFor()).toEqual([false, true]);
+  expect(byTestId("verb-drill-table").textContent).toContain("gehst");
+  // Nobody is kept waiting for what can't be had.
+  click(byTestId("verb-expand-stehen"));
+  await settle();
+  expect(shownFor()).toEqual([false, false]);
+});
+
+test("each word says when it is due, and how well it is known", async () => {
+  const inDays = (days: number) => new Date(Date.now() + (days - 0.5) * 86_400_000).toISOString();
+  words = [-3, 1, 3, 9].map((days) => wordOf(`w${days}`, "other", { nextReviewAt: inDays(days) }));
+  await open("/vocabulary/b");
+  const said = words.map(({ id }) => {
+    const card = byTestId(`vocab-card-${id}`).querySelector<HTMLElement>(".vocab-word-card")!;
+    return [card.querySelector(".vocab-word-due")?.textContent, card.dataset.strength];
+  });
+  expect(said).toEqual([
+    ["Due today", "1"],
+    ["Tomorrow", "2"],
+    ["In 3 days", "2"],
+    ["In 9 days", "4"],
+  ]);
+});
+
+test("a book's words are printed with the tables of its verbs, and reviewed on their own", async () => {
+  const print = vi.fn(() => document.querySelectorAll("[data-testid=verb-drill-table]").length);
+  vi.stubGlobal("print", print);
+  words = ["geh", "steh"].map((stem) => wordOf(`${stem}en`, "verb", { verbTable: tableOf(`${stem}e`) }));
+  await open("/vocabulary/b%2F1");
+  click(byTestId("vocab-print-btn"));
+  await expect.poll(() => print.mock.results.map(({ value }) => value)).toEqual([2]);
+  expect(byTestId("review-book-btn").getAttribute("href")).toBe("/review?bookId=b%2F1");
+  vi.unstubAllGlobals();
 });

@@ -24,3 +24,25 @@ test("books whose words couldn't be counted are asked for again, and then by the
   await settle();
   expect(titles()).toEqual(["fr"]);
 });
+
+test("a book says how many of its words are due, and leads to them, unless it was deleted", async () => {
+  const books = [
+    { bookId: "a", bookTitle: "Nebel", language: "de", count: 4, due: 1 },
+    { bookId: "b", bookTitle: "Regen", language: "de", count: 4, due: 0 },
+    { bookId: null, bookTitle: null, language: "fr", count: 4, due: 4 },
+  ];
+  const summary = async () => ({ books, total: 3, totalEntries: 12, languageCounts: [] });
+  setRepositories({ vocabulary: { summary } as never });
+  await showScreen(<VocabularyBooksScreen />, "/vocabulary");
+  const cards = Array.from(document.querySelectorAll<HTMLElement>("[data-testid=vocab-book-card]"), (card) => [
+    card.getAttribute("href"),
+    ...[".vocab-card-title", ".vocab-card-due", ".vocab-card-count"].map(
+      (part) => card.querySelector(part)?.textContent,
+    ),
+  ]);
+  expect(cards).toEqual([
+    ["/vocabulary/a", "Nebel", expect.stringContaining("1"), expect.stringContaining("75%")],
+    ["/vocabulary/b", "Regen", "caught up", expect.stringContaining("100%")],
+    [null, "Book deleted", expect.stringContaining("4"), expect.stringContaining("0%")],
+  ]);
+});

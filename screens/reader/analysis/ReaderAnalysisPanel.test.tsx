@@ -30,6 +30,9 @@ test("an analysed sentence reads as it is written, and tells more of its structu
     setAnalysisLoading(true);
   });
   expect(document.querySelector("[aria-busy=true]")).not.toBeNull();
+  // The model is one of this computer.
+  expect(document.querySelector("[data-instance=llm-slow-hint]")).toBeNull();
+  await expect.poll(() => act(async () => document.querySelector("[data-instance=llm-slow-hint]"))).not.toBeNull();
   act(() => setAnalysisResults([sentence]));
   // Each word carries the name of its part of speech.
   expect(document.querySelector(".sentence-analysis-words")?.textContent?.replaceAll("VERB", "")).toBe(
@@ -44,6 +47,8 @@ test("an analysed sentence reads as it is written, and tells more of its structu
   expect(useReaderStore.getState().selectedWord).toBe("ging");
   act(() => setAnalysisResults([]));
   expect(byTestId("sentence-analysis").textContent).toContain("No analysis results");
+  click(byTestId("back-to-reader"));
+  expect(document.querySelector("[data-testid=sentence-analysis]")).toBeNull();
 });
 
 test("a colour of the legend is switched off and on again", async () => {

@@ -32,8 +32,10 @@ test("a bookmark that can't be stored keeps its label, and marks the place where
   type(label, "Mond");
   // This one ends a Chinese word.
   press(label, "Enter", { isComposing: true });
+  click(byTestId("bookmark-cancel-btn"));
   await settle();
-  expect(create).not.toHaveBeenCalled();
+  expect([create.mock.calls.length, close.mock.calls.length]).toEqual([0, 1]);
+  close.mockClear();
   create.mockRejectedValueOnce(new Error("disk full"));
   press(label, "Enter");
   await settle();

@@ -10,6 +10,7 @@ import { installMemoryDatabase, type MemoryDatabase } from "#core/data/sqlite/te
 import { openPage } from "#core/reader/testing/openPage.ts";
 import { useReaderStore } from "#core/reader/useReaderStore.ts";
 import { appendChatMessage, loadChatHistory, newChatTurn } from "#core/study/chat/chatHistory.ts";
+import { useChatPassageStore } from "#core/study/chat/useChatPassageStore.ts";
 import { saveTranslationConfig } from "#core/study/llm/config/translationConfig.ts";
 import { byTestId, click, settle, type } from "#design/testing/render.ts";
 import { showScreen } from "#screens/testing/showScreen.tsx";
@@ -18,11 +19,13 @@ import { BookChatPanel } from "./BookChatPanel.tsx";
 /** What the model says to each question, and the whole conversation that came with it. */
 let model: Record<string, PromiseWithResolvers<Response>>;
 let sent: string[][];
+/** What came with each question of the book. */
+let contexts: string[];
 let asked: AbortSignal | null | undefined;
 let memory: MemoryDatabase;
 
 beforeEach(async () => {
-  [model, sent] = [{}, []];
+  [model, sent, contexts] = [{}, [], []];
   memory = installMemoryDatabase();
   installMemoryPlatform();
   installMemoryObjectStore();
@@ -33,6 +36,7 @@ beforeEach(async () => {
   vi.stubGlobal("fetch", (_url: string, { body, signal }: RequestInit) => {
     asked = signal;
     const contents: string[] = JSON.parse(String(body)).messages.map(({ content }: { content: string }) => content);
+    contexts.push(contents.filter((content) => content.startsWith("The user")).join());
     sent.push(contents.slice(1).filter((content) => !content.startsWith("The user")));
     const question = contents.at(-1) ?? "";
     model[question] = Promise.withResolvers();
@@ -161,4 +165,36 @@ test("a sentence that is still looked for when the next answer comes takes nothi
   await act(async () => late.resolve(sentences));
   const cited = [...document.querySelectorAll("[data-testid=chat-cite]")].map(({ textContent }) => textContent);
   expect(cited).toEqual([expect.stringContaining("Anna kommt."), expect.stringContaining("Es regnet.")]);
+});
+
+test("what is asked about can be changed: the page, the passage that was selected last, the whole book", async () => {
+  useChatPassageStore.getState().setPassage("local_a", "Es war Nacht.");
+  await showScreen(<BookChatPanel />);
+  const scopes = [0, 1, 2, 3].map((presses) => {
+    if (presses > 0) click(byTestId("chat-scope-change"));
+    return byTestId("chat-scope").textContent;
+  });
+  expect([new Set(scopes).size, scopes[3]]).toEqual([3, scopes[0]]);
+  click(byTestId("chat-scope-change"));
+  await ask("Wann?");
+  expect(contexts.at(-1)).toContain("Es war Nacht.");
+});
+
+test("a question that fails is told, and no answer is waited for any more", async () => {
+  vi.spyOn(console, "error").mockReturnValue();
+  await showScreen(<BookChatPanel />);
+  await ask("Wer?");
+  model["Wer?"]?.resolve(new Response("{}", { status: 401 }));
+  await settle();
+  expect(shown()).toEqual(["Wer?"]);
+  expect(useReaderStore.getState().toastMessage).toContain("key");
+});
+
+test("without a model that can chat the panel leads to the settings", async () => {
+  const { visited } = installMemoryPlatform();
+  await saveTranslationConfig({ provider: "none", apiKeys: {}, model: "" });
+  await showScreen(<BookChatPanel />);
+  expect(document.querySelector("[data-testid=chat-input]")).toBeNull();
+  click(byTestId("chat-unavailable").parentElement!.querySelector("button")!);
+  expect(visited).toEqual(["/settings#ai"]);
 });

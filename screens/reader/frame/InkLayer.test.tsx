@@ -205,6 +205,10 @@ test("the pen selects what it taps, draws in the colour of its tool, and leaves 
   const { ink } = useReadingPrefsStore.getState().prefs;
   expect(useInkStore.getState().marks[1]).toMatchObject({ exact: "See", color: ink.highlighter });
   expect(ink.highlighter).not.toBe(ink.pen);
+  click(byTestId("ink-bar-color-1"));
+  expect(useReadingPrefsStore.getState().prefs.ink).toMatchObject({ highlighter: ink.palette[1], pen: ink.pen });
+  click(byTestId("ink-bar-done"));
+  expect(document.querySelector("[data-testid=ink-bar]")).toBeNull();
 });
 
 test("a change of ink that can't be saved is taken back, and told", async () => {

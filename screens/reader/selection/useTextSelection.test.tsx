@@ -6,7 +6,9 @@ import { useReadingPrefsStore } from "#core/reader/preferences/useReadingPrefsSt
 import { openPage } from "#core/reader/testing/openPage.ts";
 import { setInteractionMode } from "#core/reader/useInteractionModeStore.ts";
 import { useReaderStore } from "#core/reader/useReaderStore.ts";
+import { chatPassageFor } from "#core/study/chat/useChatPassageStore.ts";
 import { showScreen } from "#screens/testing/showScreen.tsx";
+import { ChatPassage } from "../chat/ChatPassage.ts";
 import { ReaderPageParagraphs } from "../frame/ReaderPageParagraphs.tsx";
 import { type PendingPassage, useTextSelection } from "./useTextSelection.ts";
 
@@ -33,12 +35,15 @@ test("a selected passage is offered until its page is turned, and never while th
     <>
       <ReaderPageParagraphs />
       <Selection />
+      <ChatPassage />
     </>,
   );
   select("Wald");
   expect(passage).toMatchObject({ text: "Wald", rawRange: { rawStart: 3, rawEnd: 7 } });
   act(() => useReaderStore.getState().setCurrentPage({ ...page, pageNumber: 2 }));
   expect(passage).toBeNull();
+  // It can still be asked about.
+  expect(chatPassageFor("local_a")).toBe("Wald");
   setInteractionMode("ink", "test");
   select("See");
   expect(passage).toBeNull();

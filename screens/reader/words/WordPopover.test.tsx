@@ -59,8 +59,61 @@ test("the card shows the word that was tapped last, whatever is explained first"
   late.resolve(noun("Haus", "house"));
   await settle();
   expect(byTestId("word-popover").textContent).toContain("lake");
+  // While the next one is being explained, nothing is said of the last.
+  study.model = { 'Word: "brennt"': () => new Promise(() => {}) };
+  await tap("brennt", 26);
+  expect(document.querySelector("[data-testid=word-popover]")).toBeNull();
+  await tap("See", 12);
   click(byTestId("word-popover-close"));
   expect(document.querySelector("[data-testid=word-popover]")).toBeNull();
+});
+
+test("a word that is marked from an analysis is that of the analysed sentence", async () => {
+  study.model.Haus = noun("Haus", "house");
+  await showScreen(<WordPopoverHost />);
+  act(() => useReaderStore.getState().setSelectedText("Ein Haus brennt."));
+  act(() => void openWordCard("Haus", { x: 0, y: 0, w: 9, h: 9 }));
+  await settle();
+  click(byTestId("mark-vocab-btn"));
+  await settle();
+  expect(await words()).toEqual([{ word: "Haus", raw_start: 21 }]);
+});
+
+test("a card has a noun's article and plural, and a verb's dictionary form and conjugation", async () => {
+  const verbTable = { tenses: ["Präsens", "Präteritum"], conjugation: [["brenne"], ["brannte"]] };
+  study.model = {
+    'Word: "Haus"': { ...noun("das Haus", "house"), nounInfo: { gender: "das", plural: "Häuser" } },
+    'Word: "brennt"': { base: "brennen", meaning: "to burn", pos: "verb" },
+    Conjugate: verbTable,
+  };
+  await showScreen(<WordPopoverHost />);
+  await tap("Haus", 21);
+  expect(byTestId("word-card-title-row").textContent).toBe("dasHaus");
+  expect(byTestId("word-popover").textContent).toContain("Häuser");
+  await tap("brennt", 26);
+  expect(byTestId("word-card-title-row").textContent).toBe("brenntbrennen");
+  await expect.poll(() => act(async () => byTestId("word-popover").textContent)).toContain("brannte");
+});
+
+test("where the system speaks through the page, a word is spoken by a voice of its language, and silent with its card", async () => {
+  const speak = vi.fn();
+  const cancel = vi.fn();
+  const voices = ["en-GB", "de-AT"].map((lang) => ({ lang }));
+  vi.stubGlobal("speechSynthesis", { speak, cancel, getVoices: () => voices });
+  vi.stubGlobal("SpeechSynthesisUtterance", class {});
+  study.model.Haus = noun("Haus", "house");
+  await showScreen(<WordPopoverHost />);
+  await tap("Haus", 21);
+  const isSpeaking = () => byTestId("tts-button").dataset.speaking === "true";
+  click(byTestId("tts-button"));
+  const [utterance] = speak.mock.lastCall!;
+  expect([utterance.lang, utterance.voice, isSpeaking()]).toEqual(["de-DE", voices[1], true]);
+  act(() => utterance.onend());
+  expect(isSpeaking()).toBe(false);
+  click(byTestId("tts-button"));
+  expect(cancel).not.toHaveBeenCalled();
+  click(byTestId("word-popover-close"));
+  expect(cancel).toHaveBeenCalledOnce();
 });
 
 test("a word is spoken until it is pressed again, or its card closes", async () => {

@@ -93,6 +93,8 @@ const BOOK = {
 const KEY = { bookId: "b", voiceId: "anna", contentHash: audioHash(BOOK.book) };
 
 let memory: MemoryDatabase;
+/** Each holds the text of a whole book. */
+let openTexts: number;
 let baker: FakeBaker;
 let detail: BookDetail;
 const store = () => useAudiobookJobStore.getState();
@@ -104,6 +106,7 @@ beforeEach(() => {
   baker = new FakeBaker();
   (globalThis as { corvane?: Partial<CorvaneBridge> }).corvane!.tts = baker.bridge as TtsBridge;
   detail = BOOK;
+  openTexts = 0;
   setRepositories({ books: { loadDetail: async () => detail } as unknown as typeof HybridBooksRepository });
   vi.stubGlobal(
     "Worker",
@@ -118,7 +121,12 @@ beforeEach(() => {
             : { ...this.#answer(message), portions: BOOK.toc.length };
         queueMicrotask(() => this.onmessage?.({ data }));
       }
-      terminate() {}
+      constructor() {
+        openTexts += 1;
+      }
+      terminate() {
+        openTexts -= 1;
+      }
     },
   );
 });
@@ -156,7 +164,8 @@ test("a book's chapters can be played one by one, and at its end the audiobook i
   await expect.poll(() => job()).toMatchObject({ done: 2, chapter: "I", baked: 1 });
   expect(await listBookAudiobooks("b")).toMatchObject([{ status: "partial", bytes: 1000, total_sentences: 4 }]);
   await bakeUntil(99);
-  expect(job()).toBeUndefined();
+  expect([job(), onChapter.mock.calls.length]).toEqual([undefined, 4]);
+  expect([openTexts, baker.progress.size, baker.chapters.size]).toEqual([0, 0, 0]);
   expect(await listBookAudiobooks("b")).toMatchObject([{ status: "ready", bytes: 3000, done_sentences: 4 }]);
   const rows = await listAudiobookChapters(KEY);
   expect(await listAudiobookChapters(KEY, rows)).toEqual(rows);
@@ -323,7 +332,10 @@ test("audio that is deleted while it is made stays deleted", async () => {
   await bakeWhole("emil");
   await bakeWhole("anna");
   useAudiobookPlaybackStore.getState().loadTrack({ ...KEY, title: "Book", rows: [], chapters: [] });
+  store().start("b", "jan", 0);
+  await bakeUntil(1);
   await deleteBookAudiobooks("b");
+  expect(job()).toBeUndefined();
   expect([baker.files.size, await listBookAudiobooks("b")]).toEqual([0, []]);
   expect(useAudiobookPlaybackStore.getState().track).toBeNull();
 });

@@ -177,10 +177,18 @@ test("only a refusal that nobody caused is an error, and a file that failed is l
   audio.refusal = new DOMException("no", "NotSupportedError");
   player().toggle(0);
   await expect.poll(() => player().error).toBe("play-failed");
+  player()._onPlay(true);
   player()._onError("audio-error");
+  expect(player().isPlaying).toBe(false);
   audio.refusal = undefined;
   player().toggle(0);
   expect([player().error, audio.sources.length, player().isPlaying]).toEqual([null, 2, true]);
+
+  // So is the file of an element that has taken the last one's place.
+  const next = new FakeAudio();
+  player().attach(next as unknown as HTMLAudioElement);
+  player().toggle(0);
+  expect([next.sources.length, next.paused]).toEqual([1, false]);
 });
 
 test("a chapter that is gone to in silence stays silent", () => {

@@ -54,6 +54,32 @@ test("some words of a sentence have the whole of it analysed, and only the newes
   expect(store().toastMessage).toContain("AI");
 });
 
+test("what is still heard of an analysis that was closed, or asked for once more, changes nothing", async () => {
+  const answers = [Promise.withResolvers(), Promise.withResolvers()];
+  const waiting = answers.values();
+  study.model = { "1. Sie ging fort.": () => waiting.next().value?.promise };
+  const closed = analyzeSelection("ging");
+  dismissAnalysis();
+  const asked = analyzeSelection("ging");
+  await expect.poll(() => study.asked).toHaveLength(2);
+  answers[0]!.reject(new Error("too late"));
+  await closed;
+  expect(store()).toMatchObject({ selectedText: "Sie ging fort.", analysisLoading: true, toastMessage: null });
+  dismissAnalysis();
+  answers[1]!.reject(new Error("too late"));
+  await asked;
+  expect(store().toastMessage).toBeNull();
+});
+
+test("a sentence is explained and coloured in the language of its book", async () => {
+  study.model = { "these French": analysisOf("She left."), "this French": { tokens: [{ word: "Sie", pos: "PRON" }] } };
+  useReaderStore.setState(({ book }) => ({ book: { ...book!, language: "fr" } }));
+  await analyzeSelection("ging");
+  expect(store().analysisResults).toMatchObject([{ translation: "She left." }]);
+  await posSelection("ging");
+  expect(store().posHighlight?.tokens).toHaveLength(1);
+});
+
 test("a word that other sentences hold as well has its own one analysed and coloured", async () => {
   study.model = {
     "1. Die Nacht": analysisOf("The night was cold."),
@@ -68,7 +94,7 @@ test("a word that other sentences hold as well has its own one analysed and colo
 
 test("an analysis that was begun beforehand is asked for once", async () => {
   study.model = { "1. Er kam.": analysisOf("He came.") };
-  await prefetchAnalysis(" Er kam.\n", "de", "en");
+  for (let times = 0; times < 2; times += 1) await prefetchAnalysis(" Er kam.\n", "de", "en");
   await analyzeSelection("Er kam");
   expect(store().analysisResults).toMatchObject([{ translation: "He came." }]);
   expect(study.asked).toHaveLength(1);

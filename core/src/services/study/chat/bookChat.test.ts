@@ -39,7 +39,7 @@ beforeEach(async () => {
     model: "m",
     customEndpoint: server.openAiEndpoint,
   });
-  useReaderStore.getState().setBook({ id: "b1", title: "Die Nacht", language: "de", content: "" } as Book);
+  useReaderStore.getState().setBook({ id: "b1", title: "La nuit", language: "fr", content: "" } as Book);
   useReaderStore.setState({
     currentPage: {
       pageNumber: 5,
@@ -60,7 +60,7 @@ async function askedWith(scope: ChatScope, history: ChatTurn[] = [], passage: st
   server.answer("Warum?", "Darum.");
   await sendBookChatTurn({ question: "Warum?", history, scope, passage, onDelta() {} });
   const [system, ...others] = server.requests.at(-1)?.body.messages ?? [];
-  expect(system?.content).toMatch(/"Die Nacht", written in German.*Reply in English/);
+  expect(system?.content).toMatch(/"La nuit", written in French.*Reply in English/);
   expect(others.pop()).toEqual({ role: "user", content: "Warum?" });
   return others.map(({ content }) => content);
 }
@@ -83,6 +83,9 @@ test("the model is given the page and what was read before it, or the selected p
     "Related passages from what the user has already read:\n\n(p.5) …\n\n(p.1) …\n\n(p.2) …\n\n(p.3) …",
   );
   expect((await askedWith("all"))[1]).toMatch(/^Related passages from the book:\n\n\(p\.6\)/);
+  vi.spyOn(console, "warn").mockReturnValue();
+  searchService.query = async () => Promise.reject(new Error("worker died"));
+  expect(await askedWith("all")).toEqual([page]);
   setStorageProviders({});
 });
 

@@ -48,9 +48,13 @@ test("a word is explained by the model once, and from this computer in any other
 });
 
 test("the readers' common dictionary spares the model", async () => {
-  const entry = { word: "Haus", posCategory: "NOUN", baseForm: "Haus", meaning: "house", nounInfo: { gender: "das" } };
+  const entry = {
+    ...{ word: "Haus", posCategory: "NOUN", baseForm: "Haus", meaning: "house", nounInfo: { gender: "das" } },
+    forms: ["Hauses"],
+  };
   study.backend.answers = { "GET /api/v1/dictionary/entries": { entry } };
-  expect(await lookupWord("Haus", "de", "en")).toMatchObject({ posCategory: "noun", base: "Haus", meaning: "house" });
+  const explained = { posCategory: "noun", base: "Haus", meaning: "house", forms: ["Hauses"] };
+  expect(await lookupWord("Haus", "de", "en")).toMatchObject(explained);
   // From then on it is known here.
   study.backend.answers = {};
   await expect.poll(() => getDictCache().get("Haus", "de", "en")).toMatchObject({ meaning: "house" });
@@ -105,6 +109,14 @@ test("offline, a model of this computer is asked, and none in the cloud", async 
   vi.useFakeTimers({ toFake: ["setTimeout"] });
   expect(await lookupWord("Tor", "de", "en")).toMatchObject({ meaning: "gate" });
   vi.useRealTimers();
+  // Until it answers again.
+  const silent = study.backend.answers;
+  study.backend.answers = { "GET /api/v1/dictionary/entries": { entry: { word: "Wald", meaning: "forest" } } };
+  study.model['Word: "'] = { meaning: "by the model" };
+  await lookupWord("See", "de", "en");
+  expect(await lookupWord("Wald", "de", "en")).toMatchObject({ meaning: "forest" });
+  study.backend.answers = silent;
+  await lookupWord("Berg", "de", "en");
   const customEndpoint = "https://models.test/v1/chat/completions";
   await saveTranslationConfig({ provider: "custom", apiKeys: { custom: "k" }, model: "m", customEndpoint });
   await expect(lookupWord("Baum", "de", "en")).rejects.toThrow("Failed to fetch");
@@ -171,6 +183,16 @@ test.each(["answer", "failure"])(
     expect(study.asked.join()).not.toContain("Conjugate");
   },
 );
+
+test("a word is looked up in the language of its book, and not while the pages are laid out anew", async () => {
+  study.model = { French: { meaning: "water" } };
+  card().setBook({ id: "f", language: "fr", content: "" } as Book);
+  await tap("eau");
+  expect([card().lookupResult?.meaning, study.asked]).toEqual(["water", ["French"]]);
+  card().setRepaginating(true);
+  await tap("pain");
+  expect(study.asked).toHaveLength(1);
+});
 
 test("a noun that was stored with its article is shown without", async () => {
   const stored = { word: "eau", base: "l’eau", pos: "", posCategory: "noun", meaning: "water" };

@@ -76,7 +76,7 @@ test("a word is marked with its article, its place and the paragraph around it",
 
 test("without a model a word is marked with the forms that are known", async () => {
   await clearTranslationConfig();
-  await markWordIntoStore(buildMarkPayload("Tische", TABLE, "de", null));
+  await markWordIntoStore(buildMarkPayload("Tische", { ...TABLE, nounInfo: { gender: "der" } }, "de", null));
   // Should asking for more forms fail unhandled, the test run does, too.
   expect([...store().markedWordsMap.keys()]).toEqual(["tische", "tisch"]);
 });
@@ -96,7 +96,8 @@ test("a marked word is known in all its forms, unless it was taken out before th
   expect(store().vocabularyEntries).toEqual([]);
   study.backend.answers[`POST ${PATH}`] = new Response("{}", { status: 422 });
   await markWordIntoStore(payload);
-  expect(store()).toMatchObject({ vocabularyEntries: [], toastMessage: "Failed to mark word" });
+  expect(store()).toMatchObject({ vocabularyEntries: [], vocabularyLoading: false });
+  expect(store().toastMessage).toBe("Failed to mark word");
 
   study.backend.answers[`POST ${PATH}`] = (body: object) => ({ entry: entry("new", body) });
   await markWordIntoStore(payload);
@@ -135,6 +136,12 @@ test("the forms of a word are asked for once, and the shared dictionary has them
   await Promise.all([opening, loadVocabularyIntoStore("b")]);
   expect(store().vocabularyEntries).toMatchObject([{ id: "1", forms: ["lief", "laufen"] }]);
   expect(study.asked.filter((words) => words === 'word "laufen"')).toHaveLength(1);
+  // What is marked later on another computer is put in order when the book is opened again.
+  await openWith(
+    entry("1", { word: "laufen", baseForm: null, forms: ["laufen"] }),
+    entry("2", { word: "ging", baseForm: "gehen", forms: ["ging"] }),
+  );
+  expect(store().vocabularyEntries.map(({ word }) => word)).toEqual(["laufen", "gehen"]);
 });
 
 test("entries that can't be made one all stay", async () => {
@@ -184,13 +191,29 @@ test("the list of all words is loaded when it is opened, and keeps what couldn't
   words().setView("books");
   expect(words().loading).toBe(false);
   words().setView("words");
+  expect(words().loading).toBe(true);
   await expect.poll(() => words().entries).toHaveLength(1);
+  expect(words().loading).toBe(false);
   await study.memory.database.exec("ALTER TABLE outbox RENAME TO gone");
   await words().remove("1");
   expect(words().entries).toHaveLength(1);
   await study.memory.database.exec("ALTER TABLE gone RENAME TO outbox");
   await words().remove("1");
   expect(words().entries).toEqual([]);
+  forgetPersonalState();
+});
+
+test("a long list begins with its newest words, and one that is loaded anew doesn't shrink to them", async () => {
+  const [newest, older] = [entry("2", { word: "Haus" }), entry("1", { word: "Baum" })];
+  const shown: number[] = [];
+  const listAll = async (show: (entries: object[]) => void) => {
+    show([newest]);
+    shown.push(useVocabWordsStore.getState().entries.length);
+    return { entries: [newest, older] };
+  };
+  setRepositories({ vocabulary: { listAll } as never });
+  for (let times = 0; times < 2; times += 1) await useVocabWordsStore.getState().load();
+  expect(shown).toEqual([1, 2]);
   forgetPersonalState();
 });
 

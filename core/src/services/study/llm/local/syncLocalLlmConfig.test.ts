@@ -3,6 +3,7 @@ import { installMemoryPlatform } from "#core/base/registry/testing/memoryPlatfor
 import { installMemoryObjectStore } from "#core/base/storage/testing/memoryObjectStore.ts";
 import { getTranslationConfig, saveTranslationConfig } from "../config/translationConfig.ts";
 import { DEFAULT_TRANSLATION_CONFIG, type TranslationConfig } from "../types.ts";
+import { findLocalRuntimes } from "./findLocalRuntimes.ts";
 import type { LocalRuntime } from "./localLlm.ts";
 import { applyFoundLocalModel } from "./localModels.ts";
 import { syncLocalLlmConfig } from "./syncLocalLlmConfig.ts";
@@ -55,6 +56,16 @@ test.each<[string, Partial<TranslationConfig>, ReturnType<typeof runtime>[], Par
   await saveTranslationConfig({ ...DEFAULT_TRANSLATION_CONFIG, ...config });
   await syncLocalLlmConfig();
   expect(await getTranslationConfig()).toMatchObject(expected);
+});
+
+test("a model's runtime is listed once, also when its address was typed", async () => {
+  running = [runtime("a", "x"), runtime("b", "y"), runtime(TYPED, "z")];
+  const addresses = async (modelKey: string) => (await findLocalRuntimes(modelKey)).map(({ baseUrl }) => baseUrl);
+  expect(await Promise.all(["", "b|y", `${TYPED}|z`].map(addresses))).toEqual([
+    ["a", "b"],
+    ["a", "b"],
+    [TYPED, "a", "b"],
+  ]);
 });
 
 test("what is found while a cloud provider is chosen changes nothing", () => {

@@ -39,6 +39,10 @@ test("a word's answer is asked for in the reader's language and read field by fi
   expect(raw).toEqual([expect.stringContaining('"Noun"')]);
   expect(prompt()).toContain("der/die/das");
   expect(prompt()).toContain("Chinese (Traditional)");
+
+  // Some leave the gender outside.
+  server.answer(/./, '{"pos": "noun", "meaning": "head", "gender": "der", "plural": "Köpfe"}');
+  expect((await llmLookup("Kopf", "de", "en", config)).result).toMatchObject({ nounInfo: result.nounInfo });
 });
 
 const word = { word: "Kopf", base: "der der Kopf", pos: "propn", meaning: "head" };
