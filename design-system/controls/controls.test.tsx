@@ -9,6 +9,7 @@ import { CountedTextarea } from "./CountedTextarea.tsx";
 import { EditableTitle } from "./EditableTitle.tsx";
 import { FolioPager } from "./FolioPager.tsx";
 import { IconDropdown } from "./IconDropdown.tsx";
+import { LocaleSwitcher } from "./LocaleSwitcher.tsx";
 import { PageIndicator } from "./PageIndicator.tsx";
 import { SegmentedControl } from "./SegmentedControl.tsx";
 import { UnderlineInput } from "./UnderlineInput.tsx";
@@ -189,6 +190,28 @@ test("a dropdown marks a filter and closes after a choice", () => {
   click(byTestId("language-option-de"));
   expect(onChange.mock.calls).toEqual([["de"]]);
   expect(document.querySelector('[data-testid="language-menu"]')).toBeNull();
+});
+
+test("the language of the interface stands on its button, and another is chosen from the list", () => {
+  const onChange = vi.fn();
+  const options = [
+    { id: "en", label: "English" },
+    { id: "de", label: "Deutsch" },
+    { id: "ja", label: "日本語" },
+  ];
+  render(<LocaleSwitcher current="de" options={options} onChange={onChange} />);
+  const trigger = byTestId("locale-switcher-trigger");
+  expect(trigger.textContent).toBe("Deutsch");
+  click(trigger);
+  const rows = [...document.querySelectorAll<HTMLElement>("[role=option]")];
+  expect(rows.map((row) => `${row.textContent} ${row.getAttribute("aria-selected")}`)).toEqual([
+    "English false",
+    "Deutsch true",
+    "日本語 false",
+  ]);
+  click(rows[2]!);
+  expect(onChange.mock.calls).toEqual([["ja"]]);
+  expect([document.querySelector("[role=option]"), document.activeElement]).toEqual([null, trigger]);
 });
 
 test("the arrow keys go round in the list of a dropdown, and its button has the focus again after a choice", () => {

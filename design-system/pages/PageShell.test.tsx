@@ -1,7 +1,8 @@
 // @vitest-environment happy-dom
 import { useState } from "react";
-import { expect, test } from "vitest";
+import { expect, test, vi } from "vitest";
 import { byTestId, click, pointer, press, render, settle } from "../testing/render.ts";
+import { EmptyState } from "./EmptyState.tsx";
 import { PageShell } from "./PageShell.tsx";
 
 function Shelf() {
@@ -56,4 +57,12 @@ test("a key that is held down presses a button once, and goes on typing in a fie
     false,
     true,
   ]);
+});
+
+test("an empty page says why, and offers a way on", () => {
+  const onCta = vi.fn();
+  render(<EmptyState title="No books" body="Bring one." cta="Upload" onCta={onCta} />);
+  expect(byTestId("empty-state").textContent).toBe("No booksBring one.Upload");
+  click(byTestId("empty-state-cta"));
+  expect(onCta).toHaveBeenCalledOnce();
 });

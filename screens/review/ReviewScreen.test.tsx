@@ -89,10 +89,14 @@ test("a round ends when its last word is known, with how often each grade was gi
   expect(texts("flashcard-view")).toHaveLength(1);
 });
 
-test("where nothing is due, all words can be reviewed", async () => {
-  fetchDue.mockResolvedValueOnce(dueWords());
+test("where nothing is due, all words can be reviewed, if there are any", async () => {
+  fetchDue.mockResolvedValue(dueWords());
+  await showScreen(<ReviewScreen />, "/review?showAll=1");
+  const [noWords] = texts("review-empty");
   await showScreen(<ReviewScreen />, "/review");
-  click(byTestId("review-empty").querySelector("button")!);
+  expect(texts("review-empty").at(-1)).not.toContain(noWords);
+  fetchDue.mockResolvedValue(dueWords("eins", "zwei"));
+  click([...document.querySelectorAll<HTMLElement>("[data-testid=review-empty] button")].at(-1)!);
   await settle();
   expect(fetchDue.mock.lastCall).toEqual([{ showAll: "1" }]);
   expect(texts("flashcard-view")).toHaveLength(2);

@@ -97,6 +97,13 @@ test("marks that come when another book is open don't show in it", async () => {
   expect(shown()).toEqual([]);
 });
 
+test("marks stay on the page when their list can't be read anew", async () => {
+  await store().addMark(mark("a"));
+  setRepositories({ ink: { ...HybridInkRepository, listByBook: failing } });
+  await store().load(bookId);
+  expect(shown()).toEqual([`a ${RED}`]);
+});
+
 test("what comes from another computer while its pad is open doesn't pass for wiped out", async () => {
   await store().addMark(mark("a"));
   store().openPad("a", { x: 0, y: 0, w: 1, h: 1 });
