@@ -1,4 +1,5 @@
 import { type ComponentProps, type MouseEvent, type ReactNode, useId } from "react";
+import { flagAttr } from "../foundations/markup.ts";
 import { useModalFocus } from "../interaction/useModalFocus.ts";
 import { DialogTitleContext } from "./dialogTitle.ts";
 
@@ -10,6 +11,8 @@ export interface ScrimProps {
 export interface ModalShellProps extends ScrimProps {
   dock?: "bottom" | "sheet";
   scrim?: "plain" | "upload" | "sheet" | "black";
+  /** Leaves what lies behind unblurred: without a graphics card, to blur it takes 45 ms of each frame. */
+  clear?: boolean;
 }
 
 /** A click on the scrim itself, not on what it carries. The second one of a double click still meant what opened it. */
@@ -19,9 +22,16 @@ export function dismissOnScrim(onDismiss: (() => void) | undefined) {
   };
 }
 
-export function ModalShell({ onDismiss, dock, scrim = "upload", children }: ModalShellProps) {
+export function ModalShell({ onDismiss, dock, scrim = "upload", clear, children }: ModalShellProps) {
   return (
-    <Scrim onDismiss={onDismiss} onEscape={onDismiss} data-testid="modal-shell" data-scrim={scrim} data-dock={dock}>
+    <Scrim
+      onDismiss={onDismiss}
+      onEscape={onDismiss}
+      data-testid="modal-shell"
+      data-scrim={scrim}
+      data-clear={flagAttr(clear)}
+      data-dock={dock}
+    >
       {children}
     </Scrim>
   );

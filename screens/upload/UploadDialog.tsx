@@ -43,7 +43,8 @@ export function UploadDialog({ file, onClose, onSuccess }: UploadDialogProps) {
   // Closing the dialog would only hide a running upload.
   const onDismiss = uploading ? undefined : onClose;
   return (
-    <ModalShell scrim="upload" dock={compact ? "sheet" : undefined} onDismiss={onDismiss}>
+    // Whoever has picked a file is about to open the book.
+    <ModalShell scrim="upload" clear={selectedFile !== null} dock={compact ? "sheet" : undefined} onDismiss={onDismiss}>
       <UploadModal
         testId="upload-modal"
         tourKey="upload"

@@ -67,8 +67,10 @@ export function useBookShelf() {
     async ({ silent = false, insist = false, ...options }: LoadOptions = {}) => {
       const asked = latestQuery.current;
       clientLogger.info("[useBookShelf] runLoad start", { silent, query: asked });
+      // The upload dialog lies over the shelf until the new book is there.
+      const isSeen = !silent && !options.hasNewBook;
+      if (isSeen) setRunning((count) => count + 1);
       if (!silent) {
-        setRunning((count) => count + 1);
         setFailed(false);
         setRefused(null);
       }
@@ -87,7 +89,7 @@ export function useBookShelf() {
         if (!silent || insist) setFailed(true);
         setSettled(true);
       } finally {
-        if (!silent) setRunning((count) => count - 1);
+        if (isSeen) setRunning((count) => count - 1);
         clientLogger.info("[useBookShelf] runLoad done", { silent });
       }
     },
