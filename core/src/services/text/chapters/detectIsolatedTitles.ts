@@ -17,37 +17,49 @@ export function detectIsolatedTitles(index: LineIndex): Line[] {
   return covered < (index.lines.at(-1)?.charOffset ?? 0) * LEAST_COVERED_SHARE ? [] : titles;
 }
 
-function isolatedTitles({ lines, inTocBlock }: LineIndex): Line[] {
+function isolatedTitles(index: LineIndex): Line[] {
+  const { lines, hasBlankLines, isSetApart, inTocBlock } = index;
   const bodyStart = findBodyRun(lines, 0, lines.length);
   if (bodyStart === null) return [];
   const titles: { line: Line; hasMoreRoom: boolean }[] = [];
   for (const [at, line] of lines.entries()) {
     if (at < bodyStart + BODY_RUN_LINES || line.text === "" || line.text.length > HEADING_MAX_CHARS) continue;
     const before = blankLines(lines, at, -1);
-    if (before < 1 || blankLines(lines, at, 1) < 1 || !isHeadingLike(line.text, before >= 3) || inTocBlock(line))
-      continue;
+    if (before < 1 || blankLines(lines, at, 1) < 1 || inTocBlock(line)) continue;
+    const isApart = isSetApart(line);
+    const isBetweenParagraphs = !hasBlankLines && !/[.…]$/.test(line.text) && !isInVerse(lines, at);
+    if (!isHeadingLike(line.text, before >= 3 || isBetweenParagraphs || isApart)) continue;
     if (findBodyRun(lines, at + 1, Math.min(lines.length, at + BODY_WITHIN_LINES)) === null) continue;
-    titles.push({ line, hasMoreRoom: before > 1 });
+    titles.push({ line, hasMoreRoom: before > 1 || isApart });
   }
   const withMoreRoom = titles.filter(({ hasMoreRoom }) => hasMoreRoom).map(({ line }) => line);
   // Some texts have one blank line everywhere.
   if (withMoreRoom.length === 0) {
     const isText = titles.length * SHORTEST_CHAPTERS > (lines.at(-1)?.charOffset ?? 0);
-    return isText ? [] : [...titleAbove(lines, bodyStart), ...titles.map(({ line }) => line)];
+    return isText ? [] : [...titleAbove(index, bodyStart), ...titles.map(({ line }) => line)];
   }
   // Where most titles have no full stop, a line with one is a sentence between two parts of a chapter.
   const withoutStop = withMoreRoom.filter(({ text }) => !/[.…]$/.test(text));
   const chapters = withoutStop.length > withMoreRoom.length / 2 ? withoutStop : withMoreRoom;
-  return [...titleAbove(lines, bodyStart), ...chapters];
+  return [...titleAbove(index, bodyStart), ...chapters];
 }
 
 /** The title of the first chapter, among the lines of the title page. */
-function titleAbove(lines: readonly Line[], bodyStart: number): Line[] {
+function titleAbove({ lines, hasBlankLines, isSetApart }: LineIndex, bodyStart: number): Line[] {
   const text = lines.findIndex((line, at) => at >= bodyStart && line.text.length > HEADING_MAX_CHARS);
   const at = nextText(lines, text, -1);
   const title = lines[at];
   if (!title || at >= bodyStart + BODY_RUN_LINES || !standsAlone(lines, at)) return [];
-  return isHeadingLike(title.text, blankLines(lines, at, -1) >= 3) ? [title] : [];
+  const isApart = blankLines(lines, at, -1) >= 3 || !hasBlankLines || isSetApart(title);
+  return isHeadingLike(title.text, isApart) ? [title] : [];
+}
+
+/** Where paragraphs follow one another without blank lines, those of a poem or a letter may stand alone. */
+function isInVerse(lines: readonly Line[], at: number): boolean {
+  return ([1, -1] as const).some((step) => {
+    const next = nextText(lines, at, step);
+    return standsAlone(lines, next) && (lines[next]?.text.length ?? 0) <= HEADING_MAX_CHARS;
+  });
 }
 
 /** Where, before `bound`, a few lines close together hold enough to be running text. */
@@ -77,8 +89,8 @@ function isHeadingLike(text: string, isStronglyIsolated: boolean): boolean {
   if (letters.every(isUpper)) return true;
   if (!isUpper(letters[0])) return false;
 
-  if (/[.?!…]$/.test(text)) return isStronglyIsolated && /[.…]$/.test(text);
   if (isStronglyIsolated) return true;
+  if (/[.?!…]$/.test(text)) return false;
   const words = text.split(/\s+/);
   // "The harbour. From a drawing" belongs to a picture.
   if (/[.!?]\s/.test(text)) return false;

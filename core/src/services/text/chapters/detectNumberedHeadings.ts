@@ -9,8 +9,6 @@ const LEAST_COUNTING_SHARE = 0.85;
 const MAX_INTERRUPTING_SHARE = 0.1;
 /** Items of a list follow one another, chapters have text between them. */
 const MAX_ITEMS_SHARE = 0.3;
-/** Where each line is a paragraph there may be fewer. */
-const LEAST_BLANK_LINES = 0.05;
 /** What counts within less of the text is a list. */
 const LEAST_COVERED_SHARE = 0.1;
 
@@ -21,9 +19,9 @@ const CJK_DIGITS = "一二三四五六七八九十";
 /** "7", "VII.", "-VII-", "— 7 —", "[ 7 ]", "#7" */
 export const NUMBER_ALONE =
   /^([-–—*[(<~=#§•·【〔]*) ?(\d{1,3}|[IVXLCDM]{1,9}|[ivxlc]{1,7}|[一二三四五六七八九十]{1,4})[.)]* ?[-–—*\])>~=#•·】〕]*$/;
-/** "VII. A storm at sea", not the first sentences of a paragraph. */
+/** "VII. A storm at sea", "七、海", not the first sentences of a paragraph. */
 const NUMBER_WITH_TITLE =
-  /^()(\d{1,3}|[IVXLCDM]{1,9})(?:[.):、]|\s?[—–-]|\s(?=\p{Lo}))\s*["«“„¿¡]*[\p{Lu}\p{Lo}](?:\P{Ll}{1,100}|(?!.*[.!?…]\s+\p{Lu}).{1,100})$/u;
+  /^()(\d{1,3}|[IVXLCDM]{1,9}|[一二三四五六七八九十]{1,4})(?:[.):、．]|\s?[—–-]|\s(?=\p{Lo}))\s*["«“„¿¡]*(?:\p{Lo}|[\p{Lu}\p{Lo}](?:\P{Ll}{1,100}|(?!.*\p{L}{3}[.!?…]\s+\p{Lu}).{1,100}))$/u;
 
 /** Tells quickly of most lines that they have none. */
 const BEFORE_NUMBER = /^[-【〔–—*[(<~=#§•·\dIVXLCDMivxlc一二三四五六七八九十]/;
@@ -69,8 +67,7 @@ export function detectNumberedHeadings(index: LineIndex): NumberedHeadings {
   return { parts: parts.length > 1 ? parts : [], chapters: chapters.map(({ line }) => line) };
 }
 
-function* numberedLines({ lines, inTocBlock }: LineIndex): Generator<NumberedLine> {
-  const hasBlankLines = lines.filter(({ text }) => text === "").length > lines.length * LEAST_BLANK_LINES;
+function* numberedLines({ lines, hasBlankLines, inTocBlock }: LineIndex): Generator<NumberedLine> {
   for (const [at, line] of lines.entries()) {
     const text = FULL_WIDTH_START.test(line.text) ? line.text.normalize("NFKC") : line.text;
     if (!BEFORE_NUMBER.test(text)) continue;

@@ -24,8 +24,8 @@ test.each([
   ],
   [
     "spa",
-    ["Capítulo primero", "CAPÍTULO 3", "SEGUNDA PARTE", "capítulo 4"],
-    ["Capítulo primero", "CAPÍTULO 3", "SEGUNDA PARTE"],
+    ["Capítulo primero", "CAPÍTULO 3", "SEGUNDA PARTE", "capítulo 4", "Capítulo decimotercero"],
+    ["Capítulo primero", "CAPÍTULO 3", "SEGUNDA PARTE", "Capítulo decimotercero"],
   ],
   [
     "rus",
@@ -33,12 +33,19 @@ test.each([
     ["ЧАСТЬ ПЕРВАЯ.", "Глава 1", "ГЛАВА 2", "Глава двадцать первая"],
   ],
   ["cmn", ["第一章 归来", "第二章", "第三章归来", "第３回", "尾声"], ["第一章 归来", "第二章", "尾声"]],
+  ["cmn", ["一、归来", "二、夜", "三、远行"], ["一、归来", "二、夜", "三、远行"]],
   ["cmn", ["卷一", "第一章", "卷二 水", "第一章"], ["卷一", "第一章", "卷二 水", "第一章"]],
   ["hun", ["1. fejezet", "Második fejezet", "3. nap"], ["1. fejezet", "Második fejezet"]],
   ["ita", ["Cap. I", "CAP. 2.", "Cap. terzo"], ["Cap. I", "CAP. 2."]],
   ["jpn", ["第一話", "第１２章", "あとがき"], ["第一話", "第１２章", "あとがき"]],
   ["kor", ["제3장", "12장", "에필로그"], ["제3장", "12장", "에필로그"]],
-  [undefined, ["Chapitre 3", "第三章", "CHAPTER III", "Chapter 3"], ["Chapitre 3", "第三章", "CHAPTER III"]],
+  [undefined, ["Chapitre 3", "第三章", "Kapitola 3", "Preface"], ["Chapitre 3", "第三章", "Kapitola 3"]],
+  // Finnish, taken for a language of the Philippines.
+  [
+    "ilo",
+    ["Ensimmäinen luku", "Toinen luku", "Yhdestoista luku."],
+    ["Ensimmäinen luku", "Toinen luku", "Yhdestoista luku."],
+  ],
   ["afr", ["CHAPTER I", "CHAPTER II", "CHAPTER III", "Chapter 4"], ["CHAPTER I", "CHAPTER II", "CHAPTER III"]],
 ])("headings of a text in %s", (iso3, lines, titles) => {
   const text = book(...lines);
@@ -140,6 +147,19 @@ test.each([
     "short titles with room around them",
     body + book("The Old House", "“Come Home”", "At Sea", "And Then,", "WINTER", "not a title"),
     ["The Old House", "At Sea", "WINTER"],
+  ],
+  [
+    "titles in italics or bold type",
+    book("_Chapter 1._", "=CHAPTER II=", "_Chapter_ 3", "**Chapter 4**"),
+    ["Chapter 1.", "CHAPTER II", "Chapter 4"],
+  ],
+  [
+    "titles that alone have blank lines around them, not the lines of a song",
+    `${book("What the doctor said", "Fire!", "Home again", "We sing,\n\nall day\n\nand all night").replaceAll("\n\n\n", "\n\n")}`.replaceAll(
+      body,
+      body.replaceAll("\n", " ").repeat(3) + `\n${body}`.repeat(4),
+    ),
+    ["What the doctor said", "Fire!", "Home again"],
   ],
   [
     "a sentence with room around it",

@@ -46,18 +46,31 @@ export function resolveBookToc(
   rawContent: string,
   fileToc: readonly TocEntry[] | null | undefined,
   iso3: string | null | undefined,
+  setApart?: readonly number[],
 ): TocEntry[] {
-  return fileToc?.length ? [...fileToc] : detectToc(rawContent, iso3);
+  return fileToc?.length ? [...fileToc] : detectToc(rawContent, iso3, setApart);
 }
 
-/** Finds chapter headings in a plain text, in text order. `iso3` is the text's ISO 639-3 code, if known. */
-export function detectToc(rawContent: string, iso3: string | null | undefined): TocEntry[] {
-  const index = buildLineIndex(rawContent, tocMarkerPatterns());
+/**
+ * Finds chapter headings in a plain text, in text order. `iso3` is the text's ISO 639-3 code, if known; `setApart` tells
+ * where lines begin that its file shows like titles.
+ */
+export function detectToc(
+  rawContent: string,
+  iso3: string | null | undefined,
+  setApart: readonly number[] = [],
+): TocEntry[] {
+  const index = buildLineIndex(rawContent, tocMarkerPatterns(), setApart);
   const marked = detectMarkedHeadings(index);
   if (marked.length > 0) return marked;
-  const patterns = patternSetFor(iso3);
-
+  let patterns = patternSetFor(iso3);
   let entries = scanKeywordHeadings(index, patterns, index.inTocBlock);
+  if (iso3 && entries.length < MIN_KEYWORD_HEADINGS) {
+    // Languages that few people speak are taken for others.
+    const ofAnyLanguage = patternSetFor(undefined);
+    const inAnyLanguage = scanKeywordHeadings(index, ofAnyLanguage, index.inTocBlock);
+    if (inAnyLanguage.length >= MIN_KEYWORD_HEADINGS) [patterns, entries] = [ofAnyLanguage, inAnyLanguage];
+  }
   if (entries.length === 0 && index.hasTocBlocks) entries = scanKeywordHeadings(index, patterns, () => false);
   const underlined = detectUnderlinedHeadings(index);
   if (underlined.length > entries.length) return underlined;
@@ -156,7 +169,7 @@ function isSubtitle(text: string, patterns: PatternSet): boolean {
   return (
     text.length <= SUBTITLE_MAX_CHARS &&
     /^\p{Lu}/u.test(text) &&
-    !/[.!?]\s|[,;:]$/.test(text) &&
+    !/\p{L}{3}[.!?]\s|[,;:]$/u.test(text) &&
     !NUMBERED_TITLE.test(text) &&
     classifyHeadingLine(text, patterns) === null
   );

@@ -12,7 +12,7 @@ const COUNTING_WORDS: Record<string, CountingWords> = {
     chapters: "chapter canto act letter stave",
     numbers:
       "one two three four five six seven eight nine ten eleven twelve first second third fourth fifth sixth seventh " +
-      "eighth ninth tenth last",
+      String.raw`eighth ninth tenth eleventh twelfth last \p{L}+(?:teen|ty)(?:th)? \p{L}+tieth`,
   },
   deu: {
     volumes: "buch teil theil band abteilung",
@@ -27,12 +27,15 @@ const COUNTING_WORDS: Record<string, CountingWords> = {
   spa: {
     volumes: "parte libro tomo",
     chapters: "cap[íi]tulo acto canto jornada carta",
-    numbers: String.raw`primer[oa]? segund[oa] tercer[oa]? (?:cuart|quint|sext|s[ée]ptim|octav|noven|d[ée]cim|[úu]ltim)[oa] \p{L}+[ée]simo`,
+    numbers:
+      "uno dos tres cuatro cinco seis siete ocho nueve diez " +
+      String.raw`\p{L}*primer[oa]? \p{L}*segund[oa] \p{L}*tercer[oa]? \p{L}+[ée]sim[oa] ` +
+      String.raw`\p{L}*(?:cuart|quint|sext|s[ée]ptim|octav|noven|d[ée]cim|[úu]ltim)[oa]`,
   },
   ita: {
     volumes: "parte libro volume tomo",
     chapters: "capitolo atto canto",
-    numbers: String.raw`(?:prim|second|terz|quart|quint|sest|settim|ottav|non|decim|ultim|\p{L}+esim)[oa]`,
+    numbers: String.raw`(?:prim|second|terz|quart|quint|sest|settim|ottav|non|\p{L}*decim|ultim|\p{L}+esim)[oa]`,
   },
   por: {
     volumes: "parte livro tomo volume",
@@ -57,17 +60,19 @@ const COUNTING_WORDS: Record<string, CountingWords> = {
   pol: {
     volumes: "część księga tom",
     chapters: "rozdział akt",
-    numbers: "(?:pierwsz|czwart|piąt|szóst|siódm|ósm|dziewiąt|dziesiąt)[ya] drugi drugą? druga trzeci trzecia",
+    numbers:
+      "(?:pierwsz|czwart|piąt|szóst|siódm|ósm|dziewiąt|dziesiąt|\\p{L}+nast)[ya] drugi druga trzeci trzecia ostatni",
   },
   ces: {
     volumes: "část díl kniha",
     chapters: "kapitola dějství jednání",
-    numbers: "první druh[áýé] třetí (?:čtvrt|pát|šest|sedm|osm|devát|desát)[áýé]",
+    numbers: "první druh[áýé] třetí (?:čtvrt|pát|šest|sedm|osm|devát|desát|\\p{L}+náct)[áýé]",
   },
   swe: {
-    volumes: "del(?:en)? bok(?:en)?",
+    // Danish is taken for Swedish.
+    volumes: "del(?:en)? bok(?:en)? bog",
     chapters: "kapitel kapitlet akten?",
-    numbers: String.raw`första andra tredje \p{L}+[dt]e`,
+    numbers: String.raw`första andra andet anden tredje \p{L}+[dt]e`,
   },
   dan: { volumes: "del bog", chapters: "kapitel akt", numbers: String.raw`første anden andet tredje \p{L}+[dt]e` },
   nob: {
@@ -75,7 +80,11 @@ const COUNTING_WORDS: Record<string, CountingWords> = {
     chapters: "kapittel kapitel akt",
     numbers: String.raw`første annen annet tredje \p{L}+[dt]e`,
   },
-  fin: { volumes: "osa kirja", chapters: "luku näytös runo", numbers: String.raw`ensimm[äa]inen toinen \p{L}+s` },
+  fin: {
+    volumes: "osa kirja",
+    chapters: "luku näytös runo",
+    numbers: String.raw`ensimm[äa]inen toinen \p{L}+s \p{L}+toista`,
+  },
   hun: { volumes: "rész könyv kötet", chapters: "fejezet felvonás", numbers: String.raw`első \p{L}+[aoöe]dik` },
   tur: { volumes: "kısım cilt kitap", chapters: "bölüm perde", numbers: String.raw`\p{L}+[ıiuü]nc[ıiuü]` },
   ell: {
@@ -88,10 +97,10 @@ const COUNTING_WORDS: Record<string, CountingWords> = {
 /** "第 1 章" */
 const CHAPTERS_BY_CHARACTER: Record<string, RegExp> = {
   cmn: /^第 \d{1,3} 章(?=\s|$)/u,
-  jpn: /^第 \d{1,3} 章(?=\s|$)/u,
+  jpn: /^第(?: \d{1,3} 章|[一二三四五六七八九十百\d]+[回節篇])(?=\s|$)/u,
 };
 /** "第一回女魁星北斗垂景象": a book that leaves out the blank before the title does so everywhere. */
-export const JOINED_TITLE = /^第[一二三四五六七八九十百千零〇两\d]{1,7}[章回节節][^\s。，、；：！？]{2,30}$/u;
+export const JOINED_TITLE = /^第[一二三四五六七八九十百千零〇两\d]{1,7}[章回节節][^\s。，、；：！？]{1,30}$/u;
 
 /** "卷一", "巻の一" */
 const VOLUMES_BY_CHARACTER: Record<string, RegExp> = {
@@ -126,6 +135,7 @@ function patternsFor(iso3: string, kind: "volumes" | "chapters"): RegExp[] {
   if (!words) return [];
   const anyOf = (list: string) => `(?:${list.replaceAll(" ", "|")})`;
   const unit = anyOf(words[kind]);
+  const capitalized = words[kind].replace(/(?<=^| )\p{L}/gu, (letter) => letter.toUpperCase());
   const number = String.raw`(?:\p{L}+[\s-])?${anyOf(words.numbers)}`;
   return [
     // "BOOK THE FIRST" or "Erstes Buch"
@@ -134,5 +144,6 @@ function patternsFor(iso3: string, kind: "volumes" | "chapters"): RegExp[] {
     new RegExp(String.raw`^\d{1,3}(?:\.|\p{Ll}{1,2}|-\p{Ll}{1,2})?\s*${unit}${END}`, "iu"),
     // The tables of some languages know "Глава 7" but not "ГЛАВА 7".
     new RegExp(String.raw`^${unit.toUpperCase()}\s+(?:[IVXLCDM]+|\d+)${END}`, "u"),
+    new RegExp(String.raw`^${anyOf(capitalized)}\s+(?:[IVXLCDM]+|\d+)\.?$`, "u"),
   ];
 }

@@ -1,5 +1,5 @@
 export interface Line {
-  /** Trimmed and without the numbers of notes; empty for a blank line. */
+  /** Trimmed, without the numbers of notes and the marks of bold and italic lines; empty for a blank line. */
   text: string;
   /** Leading white space, in UTF-16 units. */
   indent: number;
@@ -11,16 +11,27 @@ export interface Line {
 export interface LineIndex {
   lines: Line[];
   hasTocBlocks: boolean;
+  /** Whether blank lines part its paragraphs, and not only what stands apart from these. */
+  hasBlankLines: boolean;
+  /** Whether the file shows the line like a title. */
+  isSetApart: (line: Line) => boolean;
   /** Whether the line belongs to a printed table of contents. */
   inTocBlock: (line: Line) => boolean;
 }
 
 const NOTE_NUMBER = /(?<=[\p{L}\p{N}])\[\d{1,3}\]/gu;
+/** "_Chapter 3_", "=CHAPTER III.=" */
+const EMPHASIZED = /^([_=+~]|\*{1,3})(?=[^\s*])([^_=+~*]*\p{L}[^_=+~*]*)\1$/u;
 /** This many blank lines end a printed table of contents. */
 const TOC_BLOCK_BLANKS = 3;
 const LONGEST_TITLE = 200;
 /** "Índice general de la obra" */
 const LONGEST_MARKER = 60;
+/** What a screen has broken has shorter lines. */
+const WIDEST_SCREEN = 170;
+const LEAST_LONG_SHARE = 0.3;
+/** For each line with text, where paragraphs have several lines or only one. */
+const [LEAST_BLANK_LINES, LEAST_BLANKS_PER_PARAGRAPH] = [0.05, 0.5];
 /** "* * *", "-----" */
 const SEPARATOR_LINE = /^(?:[^\p{L}\p{N}\s]\s*){3,}$/u;
 /** No entry of a list is as long, not even one that tells what its chapter is about. */
@@ -78,10 +89,30 @@ function isTitleAgain(text: string, title: readonly string[]): boolean {
   return withoutNumber(words).join(" ") === withoutNumber(title).join(" ");
 }
 
-export function buildLineIndex(rawContent: string, tocMarkers: readonly RegExp[]): LineIndex {
+export function buildLineIndex(
+  rawContent: string,
+  tocMarkers: readonly RegExp[],
+  setApart: readonly number[] = [],
+): LineIndex {
   const lines = stripGutenbergFrame(rawContent);
   const printedToc = findTocBlocks(lines, tocMarkers);
-  return { lines, hasTocBlocks: printedToc.size > 0, inTocBlock: (line) => printedToc.has(line) };
+  const places = new Set(setApart);
+  return {
+    lines,
+    hasTocBlocks: printedToc.size > 0,
+    hasBlankLines: haveBlankLines(lines),
+    isSetApart: ({ charOffset }) => places.has(charOffset),
+    inTocBlock: (line) => printedToc.has(line),
+  };
+}
+
+function haveBlankLines(lines: readonly Line[]): boolean {
+  const lengthOf = (some: readonly Line[]) => some.reduce((length, { text }) => length + text.length, 0);
+  const filled = lines.filter(({ text }) => text !== "");
+  const long = filled.filter(({ text }) => text.length > WIDEST_SCREEN);
+  const areParagraphs = lengthOf(long) > lengthOf(filled) * LEAST_LONG_SHARE;
+  const least = areParagraphs ? LEAST_BLANKS_PER_PARAGRAPH : LEAST_BLANK_LINES;
+  return lines.length - filled.length > filled.length * least;
 }
 
 function stripGutenbergFrame(rawContent: string): Line[] {
@@ -97,8 +128,8 @@ function stripGutenbergFrame(rawContent: string): Line[] {
       }
     }
     const indent = line.length - line.trimStart().length;
-    const text = line.includes("[") ? line.replace(NOTE_NUMBER, "") : line;
-    lines.push({ text: text.trim(), indent, charOffset: lineStart + indent });
+    const text = (line.includes("[") ? line.replace(NOTE_NUMBER, "") : line).trim();
+    lines.push({ text: text.replace(EMPHASIZED, "$2"), indent, charOffset: lineStart + indent });
     lineStart += line.length + 1;
   }
   return lines;

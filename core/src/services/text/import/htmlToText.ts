@@ -21,12 +21,19 @@ const LINE_END_IN_CJK = new RegExp(`(?<=[${CJK}])[ \\t\\r]*\\n[ \\t\\r\\n]*(?=[$
 /** A picture of the first letter of a chapter. */
 const INITIAL = /^["'\p{Pi}]?\p{Lu}$/u;
 
+/** How titles are set where they are no headings by name. */
+const BOLD = /^(?:b|strong|big)$/;
+const SAYS_TITLE = /(?:^|[\s_-])(?:c|ctr|cent(?:er|re)\w*|chap\w*|\w*title\w*|head\w*)(?:[\s_-]|$)/i;
+const LONGEST_TITLE = 100;
+
 /** Stands in a paragraph that is only there to keep others apart. */
 const NOTHING_BUT_BLANKS = /^(?:[\s\u00a0]|&nbsp;|&#160;|&#xa0;)+$/i;
 
 export interface MarkupText {
   text: string;
   headings: Heading[];
+  /** Where short paragraphs begin that are centred or bold. */
+  setApart: number[];
   /** Where in the text the elements with an id begin. */
   anchors: Map<string, number>;
 }
@@ -41,6 +48,11 @@ export interface Heading {
 export function htmlToText(markup: string, withHidden = false): MarkupText {
   const anchors = new Map<string, number>();
   const headings: Heading[] = [];
+  const setApart: number[] = [];
+  /** How many elements around the text make it bold, or centre it. */
+  let emphasis = 0;
+  let isCentred = false;
+  let isAllApart = false;
   let waitingIds: string[] = [];
   let waitingHeading = 0;
   let text = "";
@@ -59,6 +71,9 @@ export function htmlToText(markup: string, withHidden = false): MarkupText {
     lineBreaks = Math.min(PARAGRAPH_BREAK, lineBreaks + count);
     hasBlank = false;
   };
+  const endParagraph = () => {
+    if (isAllApart && paragraph !== "" && paragraph.length <= LONGEST_TITLE) setApart.push(paragraphStart);
+  };
   const append = (source: string) => {
     const joined = source.includes("\n") ? source.replace(LINE_END_IN_CJK, "") : source;
     const line = joined.replace(WHITE_SPACE, " ");
@@ -69,10 +84,13 @@ export function htmlToText(markup: string, withHidden = false): MarkupText {
     const gap = text === "" ? "" : lineBreaks > 0 ? "\n".repeat(lineBreaks) : hasBlank ? " " : "";
     text += gap;
     paragraph += gap;
-    if (lineBreaks === PARAGRAPH_BREAK) {
+    if (text === gap || lineBreaks === PARAGRAPH_BREAK) {
+      endParagraph();
+      isAllApart = true;
       paragraphStart = text.length;
       paragraph = "";
     }
+    isAllApart &&= isCentred || emphasis > 0;
     for (const id of waitingIds) anchors.set(id, text.length);
     waitingIds = [];
     if (waitingHeading > 0) headings.push({ level: waitingHeading, charOffset: text.length });
@@ -112,8 +130,11 @@ export function htmlToText(markup: string, withHidden = false): MarkupText {
     else if (name === "ruby" || name === "rb") isReading = false;
     else if (name === "br") breakLine(1);
     else if (name === "td" || name === "th") hasBlank = true;
+    else if (BOLD.test(name)) emphasis = Math.max(0, emphasis + (isClosing ? -1 : 1));
     else if (BLOCKS.has(name)) {
       breakLine(PARAGRAPH_BREAK);
+      if (name === "center") emphasis = Math.max(0, emphasis + (isClosing ? -1 : 1));
+      isCentred = !isClosing && isSetApart(token);
       isReading = false;
       if (name === "pre") isPreformatted = !isClosing;
       if (/^h\d$/.test(name)) {
@@ -134,9 +155,15 @@ export function htmlToText(markup: string, withHidden = false): MarkupText {
     else anchors.set(id, paragraphStart);
   }
   // An element that never ends hides nothing: that would be the rest of the document. Nor does one around everything.
-  return !withHidden && (hidden || text === "")
-    ? htmlToText(markup, true)
-    : { text: text.trimEnd(), anchors, headings };
+  if (!withHidden && (hidden || text === "")) return htmlToText(markup, true);
+  endParagraph();
+  return { text: text.trimEnd(), anchors, headings, setApart };
+}
+
+function isSetApart(tag: Tag): boolean {
+  if (tag.attributes === "") return false;
+  const says = (attribute: string, pattern: RegExp) => pattern.test(attributeOf(tag, attribute) ?? "");
+  return says("align", /center/i) || says("style", /center|bold/i) || says("class", SAYS_TITLE);
 }
 
 /** Plain blanks go where a line begins. */

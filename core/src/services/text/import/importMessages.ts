@@ -58,10 +58,10 @@ async function readFile(file: File): Promise<ParsedBook> {
   return fileExtensionOf(file.name) === ".pdf" ? parsePdf(bytes) : parseFile(file.name, bytes);
 }
 
-function describeBook(parsed: ParsedBook, finish: (stage: ImportStage) => void): ImportedBook {
+function describeBook({ setApart, ...parsed }: ParsedBook, finish: (stage: ImportStage) => void): ImportedBook {
   const { text } = parsed;
   const iso3 = detectIso3(text, parsed.declaredLanguage);
-  const found = hasTooManyLines(text) ? (parsed.toc ?? []) : resolveBookToc(text, parsed.toc, iso3);
+  const found = hasTooManyLines(text) ? (parsed.toc ?? []) : resolveBookToc(text, parsed.toc, iso3, setApart);
   // Titles found in the text of a web page still hold its character references.
   const toc = found.map((entry) => ({ ...entry, title: decodeHTML(entry.title) }));
   finish("described");

@@ -236,6 +236,16 @@ test("lines of plain text that hold nothing but blanks are empty", () => {
   expect(parseFile("a.txt", strToU8("a\n \n  b\n\u00a0\n\u3000\n"))).toEqual({ text: "a\n\n  b\n\n\n" });
 });
 
+test("HTML without headings tells which lines are set like them", () => {
+  const { text, setApart } = parseFile(
+    "a.html",
+    new TextEncoder().encode(
+      "<b>One</b><p>A <b>dark</b> night.<p align=center><i>Two</i></p><p>It <center>Three</center><div class='chapter-title'>Four</div>",
+    ),
+  );
+  expect(setApart?.map((offset) => text.slice(offset).split("\n")[0])).toEqual(["One", "Two", "Three", "Four"]);
+});
+
 test("HTML gives its text, title and author, in the encoding that it declares", () => {
   const markup = `<HTML class=x lang="pl"><head><meta charset="iso-8859-2"><title lang=pl>\n B &amp; C </title>
     <META NAME="author" content="O'Neil"></head><body><p>\xb1\xea</p></body></html>`;
@@ -243,7 +253,7 @@ test("HTML gives its text, title and author, in the encoding that it declares", 
     "A.HTM",
     Uint8Array.from(markup, (character) => character.charCodeAt(0)),
   );
-  expect(book).toEqual({ text: "ąę", title: "B & C", author: "O'Neil", declaredLanguage: "pl" });
+  expect(book).toEqual({ text: "ąę", title: "B & C", author: "O'Neil", declaredLanguage: "pl", setApart: [] });
   const xml = Buffer.from(
     `<?xml version="1.0" encoding="koi8-u"?><meta name=author content='Ann "A" Fox'>\xa7`,
     "latin1",

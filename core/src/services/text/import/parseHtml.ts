@@ -8,10 +8,11 @@ const DECLARATION_BYTES = 1024;
 
 export function parseHtml(bytes: Uint8Array): ParsedBook {
   const markup = decodeMarkup(bytes);
-  const { text, headings } = htmlToText(markup);
+  const { text, headings, setApart } = htmlToText(markup);
   return {
     text,
     toc: headingsToc(text, headings),
+    setApart,
     title: htmlTitle(markup),
     author: htmlAuthor(markup),
     declaredLanguage: /<html\s[^<>]*?\blang\s*=\s*["']?([\w-]+)/i.exec(markup)?.[1],

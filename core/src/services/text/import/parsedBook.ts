@@ -16,6 +16,8 @@ export interface ParsedBook {
   /** As the file declares it: a language tag, or anything else. */
   declaredLanguage?: string;
   toc?: TocEntry[];
+  /** Without a table of contents: where paragraphs begin that are set like titles. */
+  setApart?: number[];
   /** Whether text may be missing, since the file couldn't be read in all places. */
   isDamaged?: boolean;
   cover?: CoverImage;

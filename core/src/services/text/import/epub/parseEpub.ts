@@ -40,6 +40,7 @@ export function parseEpub(bytes: Uint8Array): ParsedBook {
     ...(isDamaged && { isDamaged }),
     cover: epubCover(epub),
     toc: epubToc(epub, text, chapters, starts),
+    setApart: chapters.flatMap(({ setApart }, at) => setApart.map((offset) => (starts[at] ?? 0) + offset)),
     ...epub.metadata,
   };
 }
