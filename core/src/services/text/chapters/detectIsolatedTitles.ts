@@ -30,7 +30,13 @@ function isolatedTitles(index: LineIndex): Line[] {
     const isBetweenParagraphs = !hasBlankLines && !/[.…]$/.test(line.text) && !isInVerse(lines, at);
     if (!isHeadingLike(line.text, before >= 3 || isBetweenParagraphs || isApart)) continue;
     if (findBodyRun(lines, at + 1, Math.min(lines.length, at + BODY_WITHIN_LINES)) === null) continue;
-    titles.push({ line, hasMoreRoom: before > 1 || isApart });
+    // The first chapter of a part stands right below its title.
+    const above = titles.at(-1);
+    const isBelowPart =
+      above?.hasMoreRoom === true &&
+      above.line === lines[at - before - 1] &&
+      !isShortAndAlone(lines, nextText(lines, at, 1));
+    titles.push({ line, hasMoreRoom: before > 1 || isApart || isBelowPart });
   }
   const withMoreRoom = titles.filter(({ hasMoreRoom }) => hasMoreRoom).map(({ line }) => line);
   // Some texts have one blank line everywhere.
@@ -56,10 +62,11 @@ function titleAbove({ lines, hasBlankLines, isSetApart }: LineIndex, bodyStart: 
 
 /** Where paragraphs follow one another without blank lines, those of a poem or a letter may stand alone. */
 function isInVerse(lines: readonly Line[], at: number): boolean {
-  return ([1, -1] as const).some((step) => {
-    const next = nextText(lines, at, step);
-    return standsAlone(lines, next) && (lines[next]?.text.length ?? 0) <= HEADING_MAX_CHARS;
-  });
+  return ([1, -1] as const).some((step) => isShortAndAlone(lines, nextText(lines, at, step)));
+}
+
+function isShortAndAlone(lines: readonly Line[], at: number): boolean {
+  return standsAlone(lines, at) && (lines[at]?.text.length ?? 0) <= HEADING_MAX_CHARS;
 }
 
 /** Where, before `bound`, a few lines close together hold enough to be running text. */

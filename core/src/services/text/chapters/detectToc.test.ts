@@ -203,6 +203,15 @@ test("chapters stand once in the table of contents when they are printed in one"
   );
 });
 
+test.each(["", "Contents\n\n"])("titles that lead to a page are no chapters: %j", (heading) => {
+  const titles = ["I. Anna's Journal", "II. Anna's Journal", "III. The Sea", "IV. Home"];
+  const list = titles.map((title, at) => `${title.padEnd(60)}${at * 20 + 3}\n`).join("");
+  const text = heading + list + book(...titles);
+  expect(detectToc(text, "eng").map(({ charOffset }) => charOffset)).toEqual(
+    titles.map((title) => text.indexOf(`\n${title}\n`) + 1),
+  );
+});
+
 test.each([
   [
     "has a line below its heading",

@@ -22,6 +22,7 @@ import { looksLikeTitle, mentionsChapter } from "./headings.ts";
 import { APPENDIX, JOINED_TITLE } from "./headingsInWords.ts";
 import { buildLineIndex, type Line, type LineIndex, standsAlone, titleAt } from "./lineIndex.ts";
 import { withTitlesBelow } from "./titlesBelow.ts";
+import { withoutPrintedList } from "./withoutPrintedList.ts";
 
 export const VOLUME = 0;
 export const CHAPTER = 1;
@@ -86,7 +87,11 @@ export function detectToc(
     if (others.length > 0) entries = inTextOrder([...entries.filter(isKept), ...others]);
   }
   const isHeadingLine = (text: string) => classifyHeadingLine(text, patterns) !== null;
-  return withFrontMatter(withTitlesBelow(dropNearDuplicates(entries), index.lines, isHeadingLine), index, CHAPTER);
+  return withFrontMatter(
+    withoutPrintedList(withTitlesBelow(dropNearDuplicates(entries), index.lines, isHeadingLine)),
+    index,
+    CHAPTER,
+  );
 }
 
 /** Chapters that are known by something else than a word like "Chapter", at last by the room around them. */

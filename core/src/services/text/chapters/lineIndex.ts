@@ -40,6 +40,7 @@ const SHORTEST_TEXT_LINE = 50;
 const MOST_LINES_OF_TITLE = 3;
 /** Where a printed table of contents names the page; not the number in "Chapter 7". */
 const PAGE_NUMBER = /(?:[\s.·…_]*[.·…_]{2,}\s*|\s{2,}|(?<=\S\s+\S+)\s)\d{1,3}$/;
+const LEADS_TO_PAGE = /(?:[.·…_]{3,}|\s{3})\s*\d{1,3}$/;
 /** "第 1 章", "1장" */
 const COUNTED_IN_CJK = /^[第제]?\s*(\d{1,3})\s*[章장화회]\.?/;
 const CHAPTER_NUMBER = /^(?:\d{1,3}|[ivxlc]+|[一二三四五六七八九十]+)$/;
@@ -86,7 +87,10 @@ function isTitleAgain(text: string, title: readonly string[]): boolean {
   if (words.length === 0) return false;
   const isBeginning = words.length <= title.length && words.every((word, at) => word === title[at]);
   if (isBeginning) return words.length === title.length || CHAPTER_NUMBER.test(words.at(-1) ?? "");
-  return withoutNumber(words).join(" ") === withoutNumber(title).join(" ");
+  const [own, listed] = [withoutNumber(words), withoutNumber(title)];
+  // "II. Jonathan's Journal" may be listed below "I. Jonathan's Journal".
+  const [number, listedNumber] = [words[words.length - own.length - 1], title[title.length - listed.length - 1]];
+  return (!number || !listedNumber || number === listedNumber) && own.join(" ") === listed.join(" ");
 }
 
 export function buildLineIndex(
@@ -160,7 +164,7 @@ function tocBlockEnd(lines: readonly Line[], from: number): number {
     // The first chapter begins where its title comes again. A line may also stand below the word "Contents".
     if ((isSeparator && titles > 0) || isTitleAgain(text, firstTitle)) return at;
     if (firstTitle.length === 0) firstTitle = titleWords(text);
-    running = text.length < SHORTEST_TEXT_LINE ? 0 : running + text.length;
+    running = text.length < SHORTEST_TEXT_LINE || LEADS_TO_PAGE.test(text) ? 0 : running + text.length;
     if (running === 0 && text !== "" && !isSeparator) titles += 1;
     // A list that the file has lost is followed by the book itself.
     if (running > LONGEST_ENTRY && titles <= MOST_LINES_OF_TITLE) return from;

@@ -98,7 +98,8 @@ export function isHeadingParagraph(paragraph: readonly EnrichedSentence[], text:
   const beginsChapter = paragraph[0]?.isChapterHeading ?? false;
   const first = paragraph.find(({ displayText }) => displayText.trim() !== "") as EnrichedSentence;
   if (first.paragraphIdx === 0 && looksLikeBookTitle(text)) return true;
-  const share = headingShare(first.rawStart, first.rawStart + text.trim().length);
+  const start = first.rawStart + first.displayText.length - first.displayText.trimStart().length;
+  const share = headingShare(start, start + text.trim().length);
   if (share !== undefined && !beginsChapter) return share > (looksLikeTitle(text) ? 0 : LEAST_HEADING_SHARE);
   if (beginsChapter && (isHeading(text) || (share ?? 0) > LEAST_HEADING_SHARE)) return true;
   return looksLikeTitle(text) && (beginsChapter || isHeading(text) || beginsLikeChapter(text));
