@@ -161,7 +161,7 @@ test("a verb that was marked without its forms gets them as soon as they are kno
 
 test("each word says when it is due, and how well it is known", async () => {
   const inDays = (days: number) => new Date(Date.now() + (days - 0.5) * 86_400_000).toISOString();
-  words = [-3, 1, 3, 9].map((days) => wordOf(`w${days}`, "other", { nextReviewAt: inDays(days) }));
+  words = [-3, 1, 3, 9].map((days) => wordOf(`w${days}`, "other", { baseForm: null, nextReviewAt: inDays(days) }));
   await open("/vocabulary/b");
   const said = words.map(({ id }) => {
     const card = byTestId(`vocab-card-${id}`).querySelector<HTMLElement>(".vocab-word-card")!;
@@ -183,5 +183,10 @@ test("a book's words are printed with the tables of its verbs, and reviewed on t
   click(byTestId("vocab-print-btn"));
   await expect.poll(() => print.mock.results.map(({ value }) => value)).toEqual([2]);
   expect(byTestId("review-book-btn").getAttribute("href")).toBe("/review?bookId=b%2F1");
+  const isEmpty = () => document.querySelector(".vocab-book-empty") !== null;
+  expect(isEmpty()).toBe(false);
+  words = [];
+  await open("/vocabulary/c");
+  expect([isEmpty(), document.querySelectorAll("[data-testid=vocab-print-btn]").length]).toEqual([true, 1]);
   vi.unstubAllGlobals();
 });

@@ -30,6 +30,8 @@ test("a book says how many of its words are due, and leads to them, unless it wa
     { bookId: "a", bookTitle: "Nebel", language: "de", count: 4, due: 1 },
     { bookId: "b", bookTitle: "Regen", language: "de", count: 4, due: 0 },
     { bookId: null, bookTitle: null, language: "fr", count: 4, due: 4 },
+    // Not every backend counts those that are due.
+    { bookId: "c", bookTitle: "Wind", language: "de", count: 4 },
   ];
   const summary = async () => ({ books, total: 3, totalEntries: 12, languageCounts: [] });
   setRepositories({ vocabulary: { summary } as never });
@@ -44,5 +46,7 @@ test("a book says how many of its words are due, and leads to them, unless it wa
     ["/vocabulary/a", "Nebel", expect.stringContaining("1"), expect.stringContaining("75%")],
     ["/vocabulary/b", "Regen", "caught up", expect.stringContaining("100%")],
     [null, "Book deleted", expect.stringContaining("4"), expect.stringContaining("0%")],
+    ["/vocabulary/c", "Wind", undefined, expect.not.stringContaining("%")],
   ]);
+  expect(document.body.textContent).not.toMatch(/Review \d/);
 });

@@ -1,6 +1,7 @@
 // @vitest-environment happy-dom
 import { act } from "react";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { posLabel } from "#core/data/vocabulary/partsOfSpeech.ts";
 import type { AnalyzedSentence } from "#core/reader/readerState.ts";
 import { openPage } from "#core/reader/testing/openPage.ts";
 import { useReaderStore } from "#core/reader/useReaderStore.ts";
@@ -62,4 +63,9 @@ test("a colour of the legend is switched off and on again", async () => {
     return verbs().getAttribute("aria-pressed");
   });
   expect(states).toEqual(["true", "false", "true"]);
+  // The parts of speech are named as in the book's own language.
+  act(() => useReaderStore.setState(({ book }) => ({ book: { ...book!, language: "fr" } })));
+  expect(document.querySelector("[data-testid=poslegend] button")?.textContent).toBe(
+    posLabel("noun", "fr").abbreviation,
+  );
 });

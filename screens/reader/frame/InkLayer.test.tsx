@@ -169,6 +169,8 @@ test("a tap on a mark is about the word below it, one on a handle makes it longe
     act(() => void byTestId("ink-mark-hit").dispatchEvent(new MouseEvent("click", at)));
   };
   const selected = () => useInkStore.getState().selectedId !== null;
+  const { currentPage, setCurrentPage } = useReaderStore.getState();
+  act(() => setCurrentPage({ ...currentPage!, pageNumber: 2 }));
   tapMark("Wald");
   pointer(byTestId("ink-handle-end"), "pointerdown", xOf(","), 5);
   pointer(window, "pointerup", xOf(","), 5);

@@ -16,6 +16,7 @@ import { useReadingPrefsStore } from "#core/reader/preferences/useReadingPrefsSt
 import { openPage } from "#core/reader/testing/openPage.ts";
 import { useReaderDialogs } from "#core/reader/useReaderDialogs.ts";
 import { useReaderStore } from "#core/reader/useReaderStore.ts";
+import { useAudiobookPlaybackStore } from "#core/speech/playback/useAudiobookPlaybackStore.ts";
 import { installStudy, type Study } from "#core/study/testing/installStudy.ts";
 import { setStorageProviders } from "#core/text/search/storageProviders.ts";
 import { byTestId, click, pointer, press, settle, type } from "#design/testing/render.ts";
@@ -129,6 +130,24 @@ test("keys and buttons turn the page to their own side, and a typed number leads
   expect(document.activeElement).toBe(byTestId("reader-area"));
 });
 
+test("the search gives the focus back to the button that opened it, and the player's button says what is heard", () => {
+  const button = headerButton("search-btn");
+  button.focus();
+  click(button);
+  expect(document.activeElement).toBe(byTestId("search-input"));
+  press(byTestId("search-input"), "Escape");
+  expect(document.activeElement).toBe(button);
+
+  const said = () => byTestId("listen-btn").textContent;
+  const states = [said()];
+  click(byTestId("listen-btn"));
+  states.push(said());
+  act(() => useAudiobookPlaybackStore.setState({ isPlaying: true }));
+  states.push(said());
+  act(() => useAudiobookPlaybackStore.setState({ isPlaying: false }));
+  expect(states).toEqual(["Listen", "Paused", "Reading aloud"]);
+});
+
 test("one Escape closes all that was opened about the page's words", () => {
   act(() => {
     store().setSelectedWord("Wald", { x: 0, y: 0, w: 1, h: 1 });
@@ -157,8 +176,8 @@ test("the header's buttons change the light, and the size of this book's text", 
 });
 
 test("a click on a noted passage opens its note, unless it ends a selection", async () => {
-  const note = { id: "n1", startOffset: 3, endOffset: 7, highlightedText: "Wald", color: "green", createdAt: "" };
-  act(() => store().setReadingNotes([note as Note]));
+  const note = { id: "n1", startOffset: 3, endOffset: 7, highlightedText: "Wald", color: "green" } as Note;
+  act(() => store().setReadingNotes([{ ...note, createdAt: "2026-01-01T00:00:00.000Z" }]));
   const passage = document.querySelector<HTMLElement>("[data-note-text]")!;
   const opened = () => useReaderDialogs.getState().inputs.note;
   getSelection()?.selectAllChildren(passage);
@@ -167,7 +186,14 @@ test("a click on a noted passage opens its note, unless it ends a selection", as
   getSelection()?.removeAllRanges();
   click(passage);
   expect(opened()).toMatchObject({ text: "Wald", existingNote: note });
-  await settle();
+  await expect.poll(() => act(async () => document.querySelector("[data-testid=note-input]"))).not.toBeNull();
+  // A double click was about the word.
+  act(() => {
+    getSelection()?.selectAllChildren(passage);
+    document.dispatchEvent(new Event("selectionchange"));
+  });
+  expect(opened()).toBeUndefined();
+  getSelection()?.removeAllRanges();
 });
 
 test("a click on a word explains it, unless it ends a selection", async () => {

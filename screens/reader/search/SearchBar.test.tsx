@@ -34,6 +34,7 @@ test("late hits of what was typed before don't push away the newer ones", async 
     await settle();
   }
   expect(document.body.textContent).toContain("im Regen");
+  expect(byTestId("search-match-count").textContent).toBe("1/2");
 
   // Before the first comes the last.
   const goToPage = vi.fn(async () => {});
@@ -68,4 +69,9 @@ test("late hits of what was typed before don't push away the newer ones", async 
   answers.get("Wald")!.reject(new Error("worker died"));
   await settle();
   expect(byTestId("search-empty").textContent).toContain("Wald");
+
+  // What is chosen is shown, and not the list any more.
+  act(() => useReaderStore.getState().setSearchMatches([{ ...hit, context: "im Wald", firstPage: 4 }], "Wald"));
+  click(byTestId("search-result-item").querySelector("button") ?? byTestId("search-result-item"));
+  expect([goToPage.mock.lastCall, useReaderStore.getState().searchOpen]).toEqual([[4], false]);
 });

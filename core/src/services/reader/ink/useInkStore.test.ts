@@ -154,6 +154,8 @@ test("of two quick changes the first one's answer doesn't undo the second", asyn
 
 test("a deleted mark can be had back under its own id until the pen is put away", async () => {
   await store().addMark(mark("a"));
+  // Whoever draws one may want to do something with it.
+  expect(store().selectedId).toBe("a");
   await store().removeMark("a");
   // A second press brings no second one.
   expect(await Promise.all([store().undoDelete(), store().undoDelete()])).toEqual([true, false]);

@@ -53,6 +53,7 @@ test("a book that is laid out already opens where the reader left it", async () 
   await openStoredBook("Anna", "Anna one. Anna".length);
   await loadPaginationForBook({ layoutKey, pageElement });
   expect(shown()).toEqual({ paginationState: "ready", totalPages: 3, text: "Anna two. ", repaginating: false });
+  expect(useReaderStore.getState().anchorService?.rawStart()).toBe("Anna one. Anna".length);
 });
 
 test.each([

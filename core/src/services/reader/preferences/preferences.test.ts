@@ -3,7 +3,7 @@ import { installMemoryPlatform } from "#core/base/registry/testing/memoryPlatfor
 import type { BookOverrides } from "#core/data/backend/records/preferences.ts";
 import { setRepositories } from "#core/data/repositories.ts";
 import { forgetPersonalState, savePersonalState } from "#core/session/onPersonLeaves.ts";
-import { compactFontSizeOf } from "./fontSizes.ts";
+import { compactFontSizeOf, defaultReaderFontSize, settingsFontSize } from "./fontSizes.ts";
 import { INK_PALETTE_MAX, ReadingPreferences } from "./readingPreferences.ts";
 import { useBookPrefsStore } from "./useBookPrefsStore.ts";
 import { useReadingPrefsStore } from "./useReadingPrefsStore.ts";
@@ -76,9 +76,14 @@ test("what was loaded for one person never reaches the next", async () => {
   const loading = useReadingPrefsStore.getState().load();
   await vi.advanceTimersByTimeAsync(0);
   forgetPersonalState();
-  release();
-  await loading;
   expect(useReadingPrefsStore.getState()).toMatchObject({ status: "idle", prefs: ReadingPreferences.DEFAULT });
+  const answer = release;
+  release = undefined;
+  stored = ReadingPreferences.fromRaw({ fontSize: 15 });
+  await useReadingPrefsStore.getState().load();
+  answer();
+  await loading;
+  expect(useReadingPrefsStore.getState()).toMatchObject({ status: "ready", prefs: stored });
 });
 
 test("nor does what another computer has changed for them", async () => {
@@ -317,6 +322,12 @@ test.each([
   [32, 27],
 ])("desktop size %d is %d on the compact layout", (desktop, compact) => {
   expect(compactFontSizeOf(desktop)).toBe(compact);
+});
+
+test("who has chosen no size reads in that of the window, and the settings show a step of their own scale", () => {
+  expect([false, true].map(defaultReaderFontSize)).toEqual([20, 17]);
+  expect([false, true].map((compact) => settingsFontSize(28, true, compact))).toEqual([20, 18]);
+  expect(settingsFontSize(28, false, true)).toBe(28);
 });
 
 test("the palette of the pens has room for some colours, and always keeps one", () => {

@@ -88,6 +88,9 @@ test("the player says why there is nothing to hear, and what can be done", async
 
   act(() => setJob("generating"));
   expect([...said(), notice.baked]).toEqual(["Generating I · 1 / 3 sentences", "reader-notice-pause", 33]);
+  // Another voice may be chosen meanwhile.
+  act(() => speaker.selectVoice("anna"));
+  expect(speaker.phase).toBe("generating");
   act(() => notice.action?.onClick());
   expect(speaker).toMatchObject({ phase: "paused", progress: { done: 1 } });
   expect(said()).toEqual(["Generation paused · 1 / 3 sentences", "reader-notice-resume"]);

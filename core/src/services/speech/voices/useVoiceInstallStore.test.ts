@@ -15,7 +15,7 @@ afterEach(() => memory.close());
 
 test("a damaged voice speaks again once it is installed anew; until then it is no more than on its way", async () => {
   const shown = () => useVoiceInstallStore.getState().progress;
-  const downloads = [Promise.withResolvers<never>(), Promise.withResolvers<never>()];
+  const downloads = [1, 2, 3].map(() => Promise.withResolvers<never>());
   let tell: (event: VoiceInstallProgress) => void = () => {};
   const tts: Partial<TtsBridge> = {
     installVoice: () => downloads.shift()!.promise,
@@ -42,8 +42,10 @@ test("a damaged voice speaks again once it is installed anew; until then it is n
   expect([shown(), isDamaged()]).toEqual([{}, true]);
 
   const installing = useVoiceInstallStore.getState().install(ANNA);
+  void useVoiceInstallStore.getState().install({ ...ANNA, id: "berta" });
+  expect(Object.keys(shown())).toEqual(["anna", "berta"]);
   second!.resolve({ id: "anna", name: "Anna", lang: "de", langName: "", quality: "low", bytes: 100 } as never);
   await installing;
-  expect([shown(), isDamaged()]).toEqual([{}, false]);
+  expect([Object.keys(shown()), isDamaged()]).toEqual([["berta"], false]);
   expect((await listInstalledVoices()).map(({ voice_id }) => voice_id)).toEqual(["anna"]);
 });

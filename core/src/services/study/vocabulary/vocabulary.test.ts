@@ -70,6 +70,7 @@ test("a word is marked with its article, its place and the paragraph around it",
   // From an analysis it comes without a place.
   const analysed = buildMarkPayload("der", TABLE, "de", page, { passage: "Der Tisch stand da." }).extra;
   expect(analysed).toMatchObject({ rawStart, context });
+  expect(buildMarkPayload("der", TABLE, "de", page, { passage: "Der Tisch" }).extra).toMatchObject({ rawStart });
   const water = { ...TABLE, base: "eau", nounInfo: { gender: "l'" } };
   expect(buildMarkPayload("eau", water, "fr", null).baseForm).toBe("l'eau");
 });

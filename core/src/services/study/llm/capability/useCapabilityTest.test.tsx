@@ -31,6 +31,8 @@ test("a second press doesn't test a model twice, and its verdict is remembered",
   expect(modelTest.state).toBe("testing");
   await act(() => runs);
   expect([modelTest.state, capabilityVerdictOf(config.model), study.asked.length]).toEqual(["ok", "ok", 3]);
+  await act(() => modelTest.run());
+  expect(study.asked).toHaveLength(6);
   study.memory.close();
   vi.unstubAllGlobals();
 });

@@ -3,7 +3,7 @@ import { platform, setPlatform } from "#core/base/registry/platform.ts";
 import { installMemoryPlatform } from "#core/base/registry/testing/memoryPlatform.ts";
 import { installMemoryObjectStore } from "#core/base/storage/testing/memoryObjectStore.ts";
 import type { TranslationConfig } from "../types.ts";
-import { looksPlausible } from "./apiKeys.ts";
+import { looksPlausible, withApiKey } from "./apiKeys.ts";
 import { clearTranslationConfig, getTranslationConfig, saveTranslationConfig } from "./translationConfig.ts";
 
 const RECORD = "corvane-translation-config";
@@ -50,6 +50,10 @@ test("keys lie sealed on disk, and the newest save wins", async () => {
   expect(await getTranslationConfig()).toEqual({ ...config, model: "gpt-4.1" });
   storage.set(RECORD, JSON.stringify({ ...onDisk(), sealedKeys: { v: 1, iv: "AAAA", ct: "AAAA" } }));
   expect(await getTranslationConfig()).toEqual({ ...config, model: "gpt-4.1", apiKeys: {} });
+});
+
+test("a provider's new key leaves those of the others", () => {
+  expect(withApiKey(config, "groq", "g").apiKeys).toEqual({ openai: "sk-one", groq: "g" });
 });
 
 test("a clearing goes after a save that is still sealing", async () => {
