@@ -39,7 +39,7 @@ function Reader() {
   audio = useReaderAudio("b");
   const { currentPage, classifiedParagraphs } = useReaderStore();
   return (
-    <div data-testid="reader-page">
+    <div data-testid="reader-page" data-curl-host="">
       <ReaderParagraphs paragraphs={classifiedParagraphs} page={currentPage} />
     </div>
   );
@@ -254,6 +254,28 @@ test("audio of an older version of the program keeps the parts that it was made 
   act(() => useAudiobookJobStore.setState({ jobs: { b: { phase: "paused" } as PrebakeJob } }));
   await expect.poll(() => act(async () => chapters()?.length)).toBe(1);
   act(() => useAudiobookJobStore.setState({ jobs: {} }));
+});
+
+test("on a page that is longer than the window the voice takes the text along, unless its reader has scrolled away", async () => {
+  const tops: Record<string, number> = { kam: 150 };
+  vi.spyOn(Element.prototype, "getBoundingClientRect").mockImplementation(function (this: Element) {
+    return new DOMRect(0, tops[this.textContent] ?? 0, 10, this.hasAttribute("data-curl-host") ? 100 : 20);
+  });
+  const scroll = vi.spyOn(Element.prototype, "scrollIntoView").mockReturnValue();
+  const hear = (seconds: number) =>
+    act(async () => {
+      element.currentTime = seconds;
+      useAudiobookPlaybackStore.getState()._onTime(seconds, 8);
+    });
+  await act(async () => audio.toggle());
+  await hear(6.5);
+  await hear(7.5);
+  const shown = () => scroll.mock.contexts.map((word) => (word as Element).textContent);
+  expect(shown()).toEqual(["kam"]);
+  tops.Sie = -50;
+  await hear(6.5);
+  expect(shown()).toEqual(["kam"]);
+  vi.restoreAllMocks();
 });
 
 test("the page follows the voice, but not from under a paragraph that is being corrected", async () => {

@@ -109,9 +109,11 @@ test("the ends of a mark are moved by keys and by hand, until the page is turned
   await showPage();
   click(byTestId("ink-mark-hit"));
   press(window, "ArrowRight", { altKey: true, ctrlKey: true });
-  press(window, "ArrowLeft", { altKey: true, shiftKey: true });
+  // The browser would go back to the page before.
+  const key = new KeyboardEvent("keydown", { key: "ArrowLeft", altKey: true, shiftKey: true, cancelable: true });
+  act(() => void window.dispatchEvent(key));
   await settle();
-  expect(marked()).toEqual(["im Wald"]);
+  expect([marked(), key.defaultPrevented]).toEqual([["im Wald"], true]);
 
   const drag = (to: string, end: "pointerup" | "pointercancel") => {
     pointer(byTestId("ink-handle-end"), "pointerdown", xOf(","), 5);

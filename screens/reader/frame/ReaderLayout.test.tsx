@@ -18,6 +18,7 @@ import { useReaderDialogs } from "#core/reader/useReaderDialogs.ts";
 import { useReaderStore } from "#core/reader/useReaderStore.ts";
 import { useAudiobookPlaybackStore } from "#core/speech/playback/useAudiobookPlaybackStore.ts";
 import { installStudy, type Study } from "#core/study/testing/installStudy.ts";
+import { enrichmentAnswerer } from "#core/text/enrichment/enrichmentMessages.ts";
 import { setStorageProviders } from "#core/text/search/storageProviders.ts";
 import { byTestId, click, pointer, press, settle, type } from "#design/testing/render.ts";
 import { type ShownScreen, showScreen } from "#screens/testing/showScreen.tsx";
@@ -316,6 +317,24 @@ test("a paragraph is corrected in its place; Escape keeps what was typed, Cancel
   await drag(byTestId("reader-page"), [400, 300], [200, 300]);
   expect(pageNumber()).toBe(1);
   click(byTestId("paragraph-fix-close"));
+});
+
+test("the list of chapters gives way to the book when they are to be changed", async () => {
+  vi.stubGlobal(
+    "Worker",
+    class {
+      onmessage?: (message: object) => void;
+      postMessage = enrichmentAnswerer((data) => this.onmessage?.({ data }));
+      terminate() {}
+    },
+  );
+  act(() => useReaderDialogs.getState().open("toc", true));
+  const panel = () => document.querySelector("[data-testid=toc-panel]");
+  await expect.poll(() => act(async () => panel())).not.toBeNull();
+  click(byTestId("toc-edit-btn"));
+  await expect.poll(() => act(async () => useTocEditStore.getState().editMode)).toBe(true);
+  expect(panel()).toBeNull();
+  vi.unstubAllGlobals();
 });
 
 test("while the chapters are being changed, a selected passage can become one, and nothing else", async () => {

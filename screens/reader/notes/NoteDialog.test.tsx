@@ -172,6 +172,7 @@ test("a note without a word isn't saved, and the Escape that ends a Chinese one 
   render(<ReaderDialogs />);
   act(() => useReaderDialogs.getState().open("note", input));
   await settle();
+  type(byTestId<HTMLTextAreaElement>("note-input-textarea"), "  ");
   press(byTestId("note-input-textarea"), "Enter", { ctrlKey: true });
   expect(create).not.toHaveBeenCalled();
   press(byTestId("note-input-textarea"), "Escape", { isComposing: true });

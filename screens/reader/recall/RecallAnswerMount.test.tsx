@@ -70,6 +70,10 @@ test("what was written by hand is no answer once its card was closed, also if an
   click(byTestId("recall-answer-save"));
   await answer(1, "Meer.");
   expect(answers()).toEqual(["See: Meer"]);
+  // It can be changed.
+  await openCard("See");
+  click(byTestId("recall-answer-mode-type"));
+  expect(byTestId<HTMLInputElement>("recall-answer-input").value).toBe("Meer");
 });
 
 test("the sheet shows what was read last, whatever comes late or can't be read", async () => {

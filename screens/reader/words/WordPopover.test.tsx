@@ -93,6 +93,12 @@ test("a card has a noun's article and plural, and a verb's dictionary form and c
   await tap("brennt", 26);
   expect(byTestId("word-card-title-row").textContent).toBe("brenntbrennen");
   await expect.poll(() => act(async () => byTestId("word-popover").textContent)).toContain("brannte");
+
+  // The article is that of the book's language.
+  act(() => useReaderStore.setState(({ book }) => ({ book: { ...book!, language: "fr" } })));
+  study.model = { 'Word: "See"': { ...noun("mer", "sea"), nounInfo: { gender: "f" } } };
+  await tap("See", 12);
+  expect(byTestId("word-card-title-row").textContent).toBe("lamer");
 });
 
 test("where the system speaks through the page, a word is spoken by a voice of its language, and silent with its card", async () => {

@@ -342,6 +342,17 @@ test("a panel that is asked for once more closes", () => {
   expect(panels).toEqual(["notes", "chat", "none"]);
 });
 
+test("a dialog that is opened over a note being written leaves that open, and goes alone", () => {
+  const { open, close, closeAll } = useReaderDialogs.getState();
+  const opened = () => Object.keys(useReaderDialogs.getState().inputs);
+  open("note", { text: "im Wald", position: { x: 0, y: 0 } });
+  open("aiSettings", true);
+  expect(opened()).toEqual(["note", "aiSettings"]);
+  close("aiSettings");
+  expect(opened()).toEqual(["note"]);
+  closeAll();
+});
+
 test("whoever comes next finds nothing that was open, begun or answered", () => {
   installMemoryPlatform();
   useReaderDialogs.getState().open("bookmark", true);

@@ -321,6 +321,15 @@ test("a voice that is removed takes its own audio with it, also what is being ma
   expect(baker.bridge.removeVoice).toHaveBeenCalledExactlyOnceWith("anna");
 });
 
+test("audio whose files can't be deleted is still listed, and can be deleted again", async () => {
+  await bakeWhole();
+  const remove = vi.spyOn(baker.bridge, "deleteAudiobook").mockRejectedValueOnce(new Error("in use"));
+  await expect(deleteAudiobook(KEY)).rejects.toThrow("in use");
+  expect(await listBookAudiobooks("b")).toHaveLength(1);
+  await deleteAudiobook(KEY);
+  expect([remove.mock.calls.length, await listBookAudiobooks("b")]).toEqual([2, []]);
+});
+
 test("audio that is deleted while it is made stays deleted", async () => {
   store().start("b", "anna", 0);
   await bakeUntil(1);
