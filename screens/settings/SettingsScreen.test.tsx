@@ -12,7 +12,10 @@ import { byTestId, click, settle, type } from "#design/testing/render.ts";
 import { showScreen } from "#screens/testing/showScreen.tsx";
 import { SettingsScreen } from "./SettingsScreen.tsx";
 
-beforeEach(() => void installMemoryPlatform());
+let visited: string[];
+beforeEach(() => {
+  visited = installMemoryPlatform().visited;
+});
 
 const screens = (
   <Routes>
@@ -44,6 +47,7 @@ test("an update is looked for, fetched, or called off, and counts as watched onl
   await settle();
   expect(useUpdaterStore.getState().isWatched).toBe(true);
   const update = { version: "2.0.0" } as never;
+  const said: string[] = [];
   for (const state of [
     { kind: "idle" },
     { kind: "available", update },
@@ -51,8 +55,10 @@ test("an update is looked for, fetched, or called off, and counts as watched onl
     { kind: "error", message: "offline" },
   ] as const) {
     act(() => useUpdaterStore.setState({ state }));
+    said.push(byTestId("settings-section-updater").querySelector("[role=status]")!.textContent);
     click(byTestId("updater-button"));
   }
+  expect(said).toEqual(["", expect.stringContaining("2.0.0"), expect.stringMatching(/2\.0\.0.* 7%$/), "offline"]);
   expect(Object.values(actions).map(({ mock }) => mock.calls)).toEqual([[[], []], [[update]], [[]]]);
   act(() => shown.navigate("/"));
   await settle();
@@ -75,5 +81,10 @@ test("the app speaks the chosen language, and reads aloud at the chosen speed wi
   await expect.poll(() => useLocaleStore.getState().locale).toBe("de");
   await expect.poll(() => byTestId("settings-nav-language").textContent).toContain("Sprache");
   await act(() => useLocaleStore.getState().setLocale("en"));
+  click(byTestId("settings-language-add"));
+  expect(visited).toEqual(["/settings#reading"]);
+  act(() => shown.navigate("/settings#voice"));
+  click(byTestId("voices-manage-link"));
+  expect(shown.address).toBe("/voices");
   memory.close();
 });

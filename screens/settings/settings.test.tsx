@@ -126,14 +126,31 @@ test("an account that couldn't be deleted is asked about again, and nobody is si
   expect(useAuthStore.getState().user?.id).toBe("ann");
 });
 
-test("a name that wasn't saved stays in its field", async () => {
-  useAuthStore.setState({ updateNickname: () => Promise.reject(new Error("offline")) });
+test("a name that has changed is saved by Enter or by leaving its field, and stays in there until it is", async () => {
+  const updateNickname = vi.fn<(name: string) => Promise<void>>().mockRejectedValueOnce(new Error("offline"));
+  useAuthStore.setState({ updateNickname });
   render(<NicknameRow name="Ada" />);
-  click(byTestId("settings-nickname-edit"));
-  type(byTestId<HTMLInputElement>("settings-nickname-input"), "Ada L.");
-  click(byTestId("settings-nickname-edit"));
+  const field = () => document.querySelector<HTMLInputElement>("[data-testid=settings-nickname-input]");
+  const edit = (name: string) => {
+    click(byTestId("settings-nickname-edit"));
+    type(field()!, name);
+  };
+  edit("Ada ");
+  press(field()!, "Enter");
   await settle();
-  expect(byTestId<HTMLInputElement>("settings-nickname-input").value).toBe("Ada L.");
-  press(byTestId("settings-nickname-input"), "Escape");
-  expect(byTestId("settings-nickname-display").textContent).toBe("Ada");
+  expect([field(), updateNickname.mock.calls]).toEqual([null, []]);
+
+  edit("Ada L.");
+  press(field()!, "Enter", { isComposing: true });
+  expect(updateNickname).not.toHaveBeenCalled();
+  press(field()!, "Enter");
+  await settle();
+  expect(field()?.value).toBe("Ada L.");
+  act(() => field()!.blur());
+  await settle();
+  expect([field(), updateNickname.mock.calls]).toEqual([null, [["Ada L."], ["Ada L."]]]);
+
+  edit("Eda");
+  press(field()!, "Escape");
+  expect([byTestId("settings-nickname-display").textContent, updateNickname.mock.calls.length]).toEqual(["Ada", 2]);
 });

@@ -72,6 +72,35 @@ test("a panel says that it has saved once it has, and what went wrong until then
   });
 });
 
+test("a key can be pasted and looked at, another model of its provider chosen, and all of it turned off", async () => {
+  vi.stubGlobal("navigator", { clipboard: { readText: async () => " sk-2\n" } });
+  await open();
+  click(byTestId("llm-enable-on"));
+  const key = byTestId<HTMLInputElement>("api-key-input");
+  const [paste, eye] = [".kf-paste", ".kf-eye"].map((button) => document.querySelector<HTMLElement>(button)!);
+  click(paste!);
+  await settle();
+  vi.unstubAllGlobals();
+  const types = [1, 2].map(() => {
+    click(eye!);
+    return key.type;
+  });
+  expect([key.value, types]).toEqual(["sk-2", ["text", "password"]]);
+  click(byTestId("model-select"));
+  const other = document.querySelector<HTMLElement>('[data-testid^="model-select-option-"][aria-selected=false]')!;
+  click(other);
+  expect(byTestId("model-select").textContent).toBe(other.textContent);
+
+  vi.useFakeTimers({ toFake: ["setTimeout", "clearTimeout"], shouldAdvanceTime: true });
+  click(byTestId("llm-enable-off"));
+  click(byTestId("llm-save-btn"));
+  await settle();
+  expect([byTestId("llm-save-btn").textContent, (await getTranslationConfig()).provider]).toEqual([" Saved", "none"]);
+  act(() => void vi.advanceTimersByTime(2000));
+  expect(byTestId("llm-save-btn").textContent).toBe("Save");
+  vi.useRealTimers();
+});
+
 test("an address that is none isn't saved: its field asks for it", async () => {
   await saveTranslationConfig({ ...DEFAULT_TRANSLATION_CONFIG, provider: "custom" });
   await open();
@@ -148,10 +177,17 @@ test("the models at a typed address are found and put to use", async () => {
 test("each use may have a provider of its own, and the cloud may help out", async () => {
   await saveTranslationConfig({ ...local, apiKeys: { groq: "gsk-1" } });
   await open("desktop");
+  const places = () => Array.from(document.querySelectorAll<HTMLElement>(".fp-tag"), ({ dataset }) => dataset.tone);
+  const lacksChat = () => document.querySelector("[data-testid=chat-unavailable-hint]") !== null;
+  expect([places(), lacksChat()]).toEqual([["local", "local", "local"], true]);
   click(byTestId("feature-provider-chat"));
-  click(byTestId("feature-provider-chat-option-groq"));
-  click(byTestId("feature-fallback-toggle"));
+  // Both before anything is drawn anew.
+  act(() => {
+    byTestId("feature-provider-chat-option-groq").click();
+    byTestId("feature-fallback-toggle").click();
+  });
   await settle();
+  expect([places(), lacksChat()]).toEqual([["local", "local", "local", "cloud"], false]);
   expect(await getTranslationConfig()).toMatchObject({ features: { chat: "groq" }, fallbackToCloud: true });
 });
 

@@ -2,28 +2,44 @@
 import { act } from "react";
 import { Route, Routes } from "react-router";
 import { beforeEach, expect, test, vi } from "vitest";
+import { setApiOrigin } from "#core/base/registry/apiOrigin.ts";
 import type { MetadataBody } from "#core/data/backend/records/books.ts";
 import { setRepositories } from "#core/data/repositories.ts";
 import { ReadingPreferences } from "#core/reader/preferences/readingPreferences.ts";
 import { useBookPrefsStore } from "#core/reader/preferences/useBookPrefsStore.ts";
 import { useReadingPrefsStore } from "#core/reader/preferences/useReadingPrefsStore.ts";
 import { useReaderStore } from "#core/reader/useReaderStore.ts";
-import { byTestId, click, settle, type } from "#design/testing/render.ts";
+import { byTestId, click, press, settle, type } from "#design/testing/render.ts";
 import { showScreen } from "#screens/testing/showScreen.tsx";
 import { BookSettingsRoute } from "./BookSettingsScreen.tsx";
 
+const ISBN = "9783161484100";
 const updateMetadata = vi.fn<(body: MetadataBody) => Promise<void>>();
 
 beforeEach(() => {
+  setApiOrigin("https://backend.test");
   updateMetadata.mockReset().mockResolvedValue();
   const loadDetail = async (id: string) => ({
-    book: { id, title: `Titel ${id}`, author: "Anna", language: "de" },
+    book: {
+      id,
+      title: `Titel ${id}`,
+      author: "Anna",
+      language: "de",
+      coverUrl: "/covers/a.png",
+      isbn13: id === "a" ? ISBN : null,
+    },
     toc: [],
   });
   const getBookSettings = async (id: string) => ({ prefs: {}, book: { id, title: id, language: "de" } });
   setRepositories({ books: { loadDetail, updateMetadata } as never, preferences: { getBookSettings } as never });
 });
 
+const bookSettings = (
+  <Routes>
+    <Route path="/books/:bookId/settings" element={<BookSettingsRoute />} />
+    <Route path="*" element={<p />} />
+  </Routes>
+);
 const field = (name: string) => byTestId<HTMLInputElement>(`book-meta-${name}`);
 async function write(name: string, text: string): Promise<void> {
   act(() => field(name).focus());
@@ -34,14 +50,12 @@ async function write(name: string, text: string): Promise<void> {
 
 test("a book that can't be loaded says so", async () => {
   setRepositories({ books: { loadDetail: () => Promise.reject(new Error("offline")) } as never });
-  const route = <Route path="/books/:bookId/settings" element={<BookSettingsRoute />} />;
-  await showScreen(<Routes>{route}</Routes>, "/books/a/settings");
+  await showScreen(bookSettings, "/books/a/settings");
   expect(document.querySelector("main")?.textContent).not.toBe("");
 });
 
 test("a title that can't be saved stays in its field, an ISBN that is none isn't sent, and neither reaches the next book", async () => {
-  const route = <Route path="/books/:bookId/settings" element={<BookSettingsRoute />} />;
-  const screen = await showScreen(<Routes>{route}</Routes>, "/books/a/settings");
+  const screen = await showScreen(bookSettings, "/books/a/settings");
   updateMetadata.mockRejectedValueOnce(new Error("offline"));
   await write("title", "Neu");
   expect([field("title").value, useReaderStore.getState().toastMessage]).toEqual(["Neu", expect.any(String)]);
@@ -69,13 +83,53 @@ test("a title that can't be saved stays in its field, an ISBN that is none isn't
   }
 });
 
+test("what is written on the cover is saved when its field is left, by Enter too, and only what has changed", async () => {
+  await showScreen(bookSettings, "/books/a/settings");
+  const [title, author] = [
+    document.querySelector<HTMLInputElement>(".book-hero-input-title")!,
+    byTestId<HTMLInputElement>("book-settings-hero-author-input"),
+  ];
+  for (const [input, text] of [
+    [title, "Neu"],
+    [author, " Anna "],
+    [author, "Berta"],
+    [field("isbn"), ""],
+  ] as const) {
+    act(() => input.focus());
+    type(input, text);
+    press(input, "Enter", { isComposing: true });
+    expect(document.activeElement).toBe(input);
+    press(input, "Enter");
+    expect(document.activeElement).not.toBe(input);
+    await settle();
+  }
+  const changes = [{ title: "Neu" }, { author: "Berta" }, { isbn: null }];
+  expect(updateMetadata.mock.calls).toEqual(changes.map((change) => [{ action: "metadata", bookId: "a", ...change }]));
+
+  act(() => void byTestId("book-hero-photo").dispatchEvent(new Event("error")));
+  expect(byTestId("book-settings-hero-cover").textContent).toBe("T");
+});
+
+test.each([
+  ["where its reader came from", 1, "/vocabulary"],
+  ["to the shelf, when that was nowhere", 0, "/"],
+])("the way back from a book's settings leads %s", async (_where, idx, address) => {
+  const shown = await showScreen(bookSettings, "/vocabulary");
+  act(() => shown.navigate("/books/a/settings"));
+  await settle();
+  history.replaceState({ idx }, "");
+  click(byTestId("settings-mobile-back"));
+  await settle();
+  expect(shown.address).toBe(address);
+});
+
 test("how a book is shown can be changed once it is known, and is asked for again where that has failed", async () => {
-  useReadingPrefsStore.setState({ status: "ready", prefs: { ...ReadingPreferences.DEFAULT, readerTexture: "laid" } });
+  const ofAllBooks = { ...ReadingPreferences.DEFAULT, readerTexture: "laid", readerBgColorLight: "#f5efe2" };
+  useReadingPrefsStore.setState({ status: "ready", prefs: ofAllBooks });
   const late = Promise.withResolvers<object>();
   const getBookSettings = vi.fn().mockReturnValueOnce(late.promise);
   setRepositories({ preferences: { getBookSettings } as never });
-  const route = <Route path="/books/:bookId/settings" element={<BookSettingsRoute />} />;
-  await showScreen(<Routes>{route}</Routes>, "/books/a/settings");
+  await showScreen(bookSettings, "/books/a/settings");
   const size = () => document.querySelector<HTMLInputElement>("[data-testid=settings-font-size-range]")?.value;
   expect(size()).toBeUndefined();
   await act(async () => late.reject(new Error("offline")));
@@ -87,11 +141,22 @@ test("how a book is shown can be changed once it is known, and is asked for agai
   expect(document.querySelector("[data-instance=settings-reader-texture-laid]")?.getAttribute("aria-pressed")).toBe(
     "true",
   );
-  click(byTestId("settings-font-picker-add"));
+  // Here a colour is given back that was chosen here.
+  expect(document.querySelector("[data-testid=settings-reader-bg-color-light-reset]")).toBeNull();
   const prefs = () => useBookPrefsStore.getState().prefs;
-  expect(prefs()).toEqual({ fontSize: 27, fontPerLanguage: { de: "eb-garamond" } });
+  type(byTestId<HTMLInputElement>("settings-font-size-range"), "25");
+  const covered = () => ofAllBooks.recallKinds.map((kind) => byTestId<HTMLInputElement>(`recall-kind-${kind}`).checked);
+  expect(covered()).not.toContain(false);
+  click(byTestId(`recall-kind-${ofAllBooks.recallKinds[0]}`));
+  expect([prefs(), covered()[0]]).toEqual([{ fontSize: 25, recallKinds: ofAllBooks.recallKinds.slice(1) }, false]);
+  click(byTestId("settings-font-picker-add"));
+  expect(prefs().fontPerLanguage).toEqual({ de: "eb-garamond" });
+  click(byTestId("settings-font-select-de"));
+  const other = document.querySelector<HTMLElement>('[data-testid^="settings-font-option-de-"][aria-pressed=false]')!;
+  click(other);
+  expect(other.dataset.testid).toBe(`settings-font-option-de-${prefs().fontPerLanguage?.de}`);
   click(byTestId("settings-font-remove-de"));
   expect(prefs().fontPerLanguage?.de).toBeUndefined();
   click(byTestId("settings-book-scope-reset"));
-  expect(prefs()).toEqual({});
+  expect([prefs(), document.querySelector("[data-testid=settings-book-scope-reset]")]).toEqual([{}, null]);
 });

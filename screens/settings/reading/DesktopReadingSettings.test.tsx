@@ -6,7 +6,7 @@ import { ReadingPreferences } from "#core/reader/preferences/readingPreferences.
 import { useReadingPrefsStore } from "#core/reader/preferences/useReadingPrefsStore.ts";
 import { useReaderStore } from "#core/reader/useReaderStore.ts";
 import { forgetPersonalState } from "#core/session/onPersonLeaves.ts";
-import { byTestId, click } from "#design/testing/render.ts";
+import { byTestId, click, type } from "#design/testing/render.ts";
 import { showScreen } from "#screens/testing/showScreen.tsx";
 import { DesktopReadingSettings } from "./DesktopReadingSettings.tsx";
 
@@ -27,10 +27,16 @@ test("paper, texture and fonts are chosen, and given back", async () => {
   expect(prefs().readerTexture).not.toBeNull();
   click(byTestId("settings-reader-texture-none"));
   expect(prefs().readerTexture).toBeNull();
-  click(buttons('[data-testid^="settings-reader-bg-color-dark"]')[0]!);
-  expect([prefs().readerBgColorDark, prefs().readerBgColorLight]).toEqual([expect.stringMatching(/^#/), null]);
-  click(byTestId("settings-reader-bg-color-dark-reset"));
-  expect(prefs().readerBgColorDark).toBeNull();
+  const colors = () => [prefs().readerBgColorLight, prefs().readerBgColorDark];
+  for (const [theme, chosen] of [
+    ["light", [expect.stringMatching(/^#f/), null]],
+    ["dark", [null, expect.stringMatching(/^#1/)]],
+  ] as const) {
+    click(buttons(`[data-testid^="settings-reader-bg-color-${theme}"]`)[0]!);
+    expect(colors()).toEqual(chosen);
+    click(byTestId(`settings-reader-bg-color-${theme}-reset`));
+    expect(colors()).toEqual([null, null]);
+  }
 
   click(byTestId("settings-add-language-btn"));
   click(byTestId("settings-add-language-option-ja"));
@@ -51,6 +57,21 @@ test("the chosen ink is edited and removed, and a new one is chosen at once", as
   const last = prefs().ink.palette.at(-1);
   click(byTestId("ink-palette-remove"));
   expect([prefs().ink.palette.includes(last!), chosen()]).toEqual([false, count - 2]);
+  type(byTestId<HTMLInputElement>("ink-hue"), "120");
+  expect(prefs().ink.palette).toEqual([
+    ...ReadingPreferences.DEFAULT.ink.palette.slice(0, count - 2),
+    expect.any(String),
+  ]);
+  expect(ReadingPreferences.DEFAULT.ink.palette).not.toContain(prefs().ink.palette.at(-1));
+});
+
+test("there is always an ink, and never more than there is room for", async () => {
+  await showScreen(<DesktopReadingSettings />);
+  const pressWhileThere = (button: string) => {
+    for (let press = 0; press < 99 && buttons(`[data-testid=${button}]`)[0]; press++) click(byTestId(button));
+    return prefs().ink.palette.length;
+  };
+  expect([pressWhileThere("ink-palette-add"), pressWhileThere("ink-palette-remove")]).toEqual([10, 1]);
 });
 
 test("each size of window has its page turn, each language its font, and the theme may follow the hour", async () => {
@@ -75,8 +96,12 @@ test("each size of window has its page turn, each language its font, and the the
   ]);
   click(byTestId("settings-font-remove-fr"));
   expect(prefs().fontPerLanguage).toEqual({ ja });
-  click(byTestId("settings-theme-auto-toggle"));
-  expect(useReaderStore.getState().themeMode).toBe("auto");
+  click(byTestId("settings-font-picker-toggle"));
+  expect(buttons("[data-testid=settings-font-picker-panel]")).toEqual([]);
+  for (const mode of ["auto", "manual", "auto"]) {
+    click(byTestId("settings-theme-auto-toggle"));
+    expect(useReaderStore.getState().themeMode).toBe(mode);
+  }
   click(byTestId("settings-theme-dark"));
   expect(useReaderStore.getState()).toMatchObject({ theme: "dark", themeMode: "manual" });
 });

@@ -1,0 +1,88 @@
+// @vitest-environment happy-dom
+import { act } from "react";
+import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { installSecureDisk } from "#core/base/registry/testing/secureDisk.ts";
+import { getTranslationConfig } from "#core/study/llm/config/translationConfig.ts";
+import { byTestId, click, press, settle } from "#design/testing/render.ts";
+import { showScreen } from "#screens/testing/showScreen.tsx";
+import { TranslationSettings } from "./TranslationSettings.tsx";
+
+const ollama = {
+  ...{ baseUrl: "http://127.0.0.1:11434", runtime: "Ollama", state: "running", latencyMs: 7, timeoutMs: 800 },
+  models: [
+    { id: "qwen", chat: true, sizeBytes: 4_700_000_000 },
+    { id: "gemma", chat: true, sizeBytes: 815_000_000 },
+  ],
+};
+const lmStudio = {
+  ...{ baseUrl: "http://127.0.0.1:1234", runtime: "LM Studio", state: "unreachable", latencyMs: 0, timeoutMs: 2000 },
+  models: [],
+};
+const discover = vi.fn();
+const verify = vi.fn();
+
+beforeEach(() => {
+  installSecureDisk();
+  discover.mockReset().mockResolvedValue([ollama, lmStudio]);
+  verify.mockReset();
+  vi.stubGlobal("corvane", { localLlm: { discover, verify } });
+});
+afterEach(() => void vi.unstubAllGlobals());
+
+const runtime = (name: string) =>
+  [...document.querySelectorAll<HTMLElement>("[data-testid=local-runtime]")].find(({ textContent }) =>
+    textContent.includes(name),
+  )!;
+const result = () => document.querySelector<HTMLElement>("[data-testid=local-llm-test-result]");
+
+test("a model of this computer is tried out, and what came of it is shown until the next try or look", async () => {
+  await showScreen(<TranslationSettings layout="desktop" />);
+  click([...document.querySelectorAll<HTMLElement>("[data-testid=local-model]")][1]!);
+  const button = byTestId<HTMLButtonElement>("local-llm-test");
+  for (const answer of [
+    { ok: true, latencyMs: 1234, sourceText: "Es regnet.", translation: "It is raining." },
+    { ok: false, latencyMs: 2000, sourceText: "Es regnet.", translation: "" },
+  ]) {
+    const trial = Promise.withResolvers<object>();
+    verify.mockReturnValueOnce(trial.promise);
+    click(button);
+    expect([button.disabled, button.textContent, result()]).toEqual([true, "Testing…", null]);
+    await act(async () => trial.resolve(answer));
+    expect([button.disabled, result()?.textContent.includes("Failed")]).toEqual([false, !answer.ok]);
+    expect(result()?.textContent).toContain(answer.translation);
+    expect(byTestId("local-llm-test-latency").textContent).toBe(`${(answer.latencyMs / 1000).toFixed(1)}s`);
+  }
+  expect(verify.mock.lastCall?.slice(0, 2)).toEqual([ollama.baseUrl, "gemma"]);
+
+  discover.mockResolvedValue([lmStudio]);
+  click([...document.querySelectorAll("button")].find(({ textContent }) => textContent === "Scan again")!);
+  await settle();
+  expect([result(), byTestId("local-runtimes").textContent]).toEqual([null, expect.stringContaining("Start Ollama")]);
+});
+
+test("the first runtime that answers is open, another one opens in its place and says what is wrong with it", async () => {
+  await showScreen(<TranslationSettings layout="desktop" />);
+  expect(byTestId("local-runtimes").textContent).toContain("1 of 2 running · last scan just now");
+  const open = () => [ollama, lmStudio].map((each) => runtime(each.runtime).matches("[data-open]"));
+  const toggle = (name: string) => click(runtime(name).querySelector<HTMLElement>("[aria-expanded]")!);
+  expect([open(), runtime("Ollama").textContent]).toEqual([[true, false], expect.stringMatching(/4\.7 GB.*815 MB/)]);
+  click([...runtime("LM Studio").querySelectorAll("button")].find(({ textContent }) => textContent === "Test")!);
+  expect([open(), verify.mock.calls]).toEqual([[false, true], []]);
+  expect(runtime("LM Studio").textContent).toMatch(/^Unreachable.*1234.*2/);
+  toggle("LM Studio");
+  expect(open()).toEqual([false, false]);
+  toggle("Ollama");
+  press(runtime("Ollama").querySelectorAll("[data-testid=local-model]")[1]!, "Enter");
+  await settle();
+  expect((await getTranslationConfig()).model).toBe("gemma");
+});
+
+test("how one model did in its test says nothing about another", async () => {
+  await showScreen(<TranslationSettings layout="desktop" />);
+  const state = () => byTestId("capability-test").dataset.state;
+  click(byTestId("capability-run"));
+  await settle();
+  expect(state()).toBe("fail");
+  click([...document.querySelectorAll<HTMLElement>("[data-testid=local-model]")][1]!);
+  expect(state()).toBe("idle");
+});
