@@ -3,7 +3,9 @@ import { act } from "react";
 import { MemoryRouter } from "react-router";
 import { beforeEach, expect, test, vi } from "vitest";
 import { tWithMessages } from "#core/base/locale/messages.ts";
+import { setApiOrigin } from "#core/base/registry/apiOrigin.ts";
 import { pagePlatform, setPlatform } from "#core/base/registry/platform.ts";
+import { setSource } from "#core/base/registry/source.ts";
 import { installMemoryPlatform } from "#core/base/registry/testing/memoryPlatform.ts";
 import { setRepositories } from "#core/data/repositories.ts";
 import { currentTourStepKey } from "#core/home/tour/tourState.ts";
@@ -14,6 +16,7 @@ import { showScreen } from "#screens/testing/showScreen.tsx";
 import { AuthCard } from "./AuthCard.tsx";
 import { ForgotPasswordScreen } from "./ForgotPasswordScreen.tsx";
 import { LoginScreen } from "./LoginScreen.tsx";
+import { RegisterScreen } from "./RegisterScreen.tsx";
 import { ResetPasswordScreen } from "./ResetPasswordScreen.tsx";
 import { usePendingVerificationStore } from "./usePendingVerificationStore.ts";
 
@@ -51,6 +54,8 @@ test("an account is asked for once, with the password that was typed twice, and 
   expect(register).not.toHaveBeenCalled();
   fill({ "register-confirm-password": "secret-1" });
   submit("register-form");
+  // What was wrong before is mended as far as anybody knows.
+  expect(document.querySelector("[data-testid=auth-error-box]")).toBeNull();
   submit("register-form");
   await settle();
   expect(register.mock.calls).toEqual([["ada", pending.email, "secret-1"]]);
@@ -83,6 +88,50 @@ test.each<[number, string, MainKey, MainKey]>([
   expect(byTestId("auth-error-box").textContent).toBe(tWithMessages("en", code));
 });
 
+test("whoever has no network is told so by every form", async () => {
+  for (const request of [register, login, verifyEmailCode])
+    request.mockReset().mockRejectedValue(new TypeError("offline"));
+  const message = tWithMessages("en", "login.networkError");
+  const password = { "register-password": "secret-1", "register-confirm-password": "secret-1" };
+  for (const [screen, form, fields] of [
+    [<LoginScreen key="login" />, "login-form", { "login-email": pending.email, "login-password": "secret-1" }],
+    [
+      <RegisterScreen key="register" />,
+      "register-form",
+      { "register-username": "ada", "register-email": pending.email, ...password },
+    ],
+    [<LoginScreen key="verify" />, "verify-email-form", { "verify-code": "1234567" }],
+  ] as const) {
+    if (form === "verify-email-form") usePendingVerificationStore.getState().start(pending);
+    document.body.replaceChildren();
+    await showScreen(screen);
+    fill(fields);
+    submit(form);
+    await settle();
+    expect(byTestId("auth-error-box").textContent, form).toBe(message);
+  }
+  expect([login.mock.lastCall, verifyEmailCode.mock.lastCall]).toEqual([
+    [pending.email, "secret-1"],
+    ["u1", "123456"],
+  ]);
+});
+
+test("both account screens lead to the provider in the system's browser", async () => {
+  const start = vi.fn(async () => {});
+  vi.stubGlobal("corvane", { oauth: { start } });
+  setApiOrigin("https://backend.test");
+  setSource("desktop");
+  for (const screen of [<LoginScreen key="login" />, <RegisterScreen key="register" />]) {
+    document.body.replaceChildren();
+    await showScreen(screen);
+    click(byTestId("auth-provider-google"));
+    await settle();
+  }
+  const address = expect.stringMatching(/^https:\/\/backend\.test\/.*google/);
+  expect(start.mock.calls).toEqual([[address], [address]]);
+  vi.unstubAllGlobals();
+});
+
 test("a confirmed address isn't asked about again", async () => {
   const navigate = vi.fn();
   setPlatform({ ...pagePlatform, navigate });
@@ -103,7 +152,11 @@ test("a confirmed address isn't asked about again", async () => {
 test("a new code that can't go out yet says when it can; another address begins anew", async () => {
   await showScreen(<AuthCard mode="register" onProvider={() => {}} />);
   act(() => usePendingVerificationStore.getState().start(pending));
-  resendEmailCode.mockResolvedValueOnce(42).mockRejectedValueOnce(new Error("offline"));
+  resendEmailCode.mockResolvedValueOnce(0).mockResolvedValueOnce(42).mockRejectedValueOnce(new Error("offline"));
+  const [sentAgain] = tWithMessages("en", "verify.resentTo").split("{email}");
+  click(byTestId("verify-resend"));
+  await settle();
+  expect(byTestId("verify-lede").textContent).toBe(`${sentAgain}${pending.email}.`);
   click(byTestId("verify-resend"));
   await settle();
   expect(byTestId("verify-lede").textContent).toContain("42");

@@ -2,6 +2,7 @@ import { beforeEach, expect, test, vi } from "vitest";
 import { installMemoryPlatform, type MemoryPlatform } from "#core/base/registry/testing/memoryPlatform.ts";
 import { setRepositories } from "#core/data/repositories.ts";
 import { currentTourStepKey } from "#core/home/tour/tourState.ts";
+import { signInVerifier } from "#core/session/oauth/signInVerifier.ts";
 import { useAuthStore } from "#core/session/useAuthStore.ts";
 import { exchangeOAuthReturn } from "./exchangeOAuthReturn.ts";
 
@@ -25,4 +26,6 @@ test.each([
   else exchangeOAuthToken.mockResolvedValueOnce(answer);
   expect(await exchangeOAuthReturn("u1", "s", (key) => key)).toBe(message);
   expect([platform.visited, currentTourStepKey()]).toEqual([message === null ? ["/"] : [], tourStep]);
+  // The link alone, which others may have read, is worth nothing.
+  expect(exchangeOAuthToken.mock.lastCall).toEqual(["u1", "s", signInVerifier()]);
 });

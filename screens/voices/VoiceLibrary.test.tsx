@@ -1,7 +1,7 @@
 // @vitest-environment happy-dom
 import { act } from "react";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
-import type { CorvaneBridge } from "#bridge/CorvaneBridge.ts";
+import type { CorvaneBridge, VoiceInstallProgress } from "#bridge/CorvaneBridge.ts";
 import { getSqliteHost } from "#core/data/sqlite/SqliteHost.ts";
 import { installMemoryDatabase, type MemoryDatabase } from "#core/data/sqlite/testing/memoryBridge.ts";
 import { useAudiobookJobStore } from "#core/speech/generation/useAudiobookJobStore.ts";
@@ -11,13 +11,20 @@ import { VoiceLibrary } from "./VoiceLibrary.tsx";
 
 const voiceOf = (id: string) => ({ id, name: id, lang: "de_DE", langName: "Deutsch", quality: "low" });
 const installVoice = vi.fn(async (id: string) => ({ ...voiceOf(id), bytes: 1 }));
+const deleteAudiobook = vi.fn(async () => {});
 const removeVoice = vi.fn(async (_id: string) => {});
 const listCatalog = vi.fn(async () => ["anna", "ben"].map((id) => ({ ...voiceOf(id), files: [{ size: 1 }] })));
 
+const previewVoice = vi.fn(async () => new Uint8Array());
+let onProgress: (event: VoiceInstallProgress) => void;
 let memory: MemoryDatabase;
 
 beforeEach(async () => {
-  const tts = { listCatalog, installVoice, removeVoice, onInstallProgress: () => () => {}, deleteAudiobook() {} };
+  const onInstallProgress = (listener: typeof onProgress) => {
+    onProgress = listener;
+    return () => {};
+  };
+  const tts = { listCatalog, installVoice, removeVoice, previewVoice, onInstallProgress, deleteAudiobook };
   memory = installMemoryDatabase();
   Object.assign((globalThis as { corvane?: Partial<CorvaneBridge> }).corvane!, { tts });
   await getSqliteHost();
@@ -43,6 +50,45 @@ test("a voice that didn't arrive says why until it is tried again, and the one t
   await settle();
   const chosen = ["anna", "ben"].map((voice) => buttonOf(voice, "default").getAttribute("aria-pressed"));
   expect(chosen).toEqual(["false", "true"]);
+});
+
+test("a voice on its way says how far it has come, and one that turns out to be damaged can be installed again", async () => {
+  const playing = vi.fn(async () => {});
+  class Speaker {
+    onended = () => {};
+    play = () => playing().then(() => this.onended());
+  }
+  vi.stubGlobal("Audio", Speaker);
+  const arriving = Promise.withResolvers<Awaited<ReturnType<typeof installVoice>>>();
+  installVoice.mockReturnValueOnce(arriving.promise);
+  await showScreen(<VoiceLibrary tourTarget="" />);
+  click(buttonOf("anna", "install"));
+  for (const voiceId of ["anna", "ben"])
+    act(() => onProgress({ voiceId, done: voiceId === "anna" ? 3 : 9, total: 12 }));
+  expect(buttonOf("anna", "progress").textContent).toBe("25%");
+  arriving.resolve({ ...voiceOf("anna"), bytes: 1 });
+  await settle();
+
+  /** What is said above the voices and on the card, and whether the voice can still be chosen. */
+  const heard = async () => {
+    click(buttonOf("anna", "preview"));
+    expect(buttonOf("anna", "preview").getAttribute("aria-busy")).toBe("true");
+    await settle();
+    expect(buttonOf("anna", "preview").getAttribute("aria-busy")).toBeNull();
+    const card = byTestId("voice-card-anna");
+    return [has("voices-error"), card.querySelector("[data-error]") !== null, buttonOf("anna", "default") !== null];
+  };
+  playing.mockRejectedValueOnce(new Error("no loudspeaker"));
+  expect([await heard(), await heard()]).toEqual([
+    [true, false, true],
+    [false, false, true],
+  ]);
+  previewVoice.mockRejectedValueOnce(new Error("no model")).mockRejectedValueOnce(new Error("no model"));
+  expect(await heard()).toEqual([true, true, false]);
+  click(buttonOf("anna", "install"));
+  await settle();
+  expect(await heard()).toEqual([false, false, true]);
+  vi.unstubAllGlobals();
 });
 
 test("a full disk is named as such", async () => {
@@ -120,6 +166,35 @@ test("an audiobook tells how far its own voice has come, and can be deleted once
   await settle();
   expect(cards().map(([, button]) => button)).toEqual(["audiobook-delete", "audiobook-delete"]);
   useAudiobookJobStore.setState({ jobs: {} });
+  const remove = async () => {
+    click(byTestId("audiobook-delete"));
+    click(byTestId("audiobook-delete-confirm"));
+    await settle();
+    return cards();
+  };
+  deleteAudiobook.mockRejectedValueOnce(new Error("in use"));
+  // It is asked about anew.
+  expect((await remove()).map(([, button]) => button)).toEqual(["audiobook-delete", "audiobook-delete"]);
+  expect(await remove()).toHaveLength(1);
+});
+
+test("an audiobook is paused and goes on after the chapters that it has", async () => {
+  const [start, pause] = [vi.fn(), vi.fn()];
+  await memory.database.run(
+    "INSERT INTO hybrid_books (id, user_id, server_id, title, language, content, created_at) VALUES ('b', '', 's', 'T', 'de', '', '')",
+    [],
+  );
+  await memory.database.run("INSERT INTO tts_audiobooks VALUES ('b', 'anna', 'h', 'partial', 1, 8, 0, '1')", []);
+  await memory.database.run("INSERT INTO tts_audio VALUES ('b', 'anna', 'h', 'c', 0, 0, 'f', 1, '')", []);
+  const job = { bookId: "b", voiceId: "anna", done: 2, total: 8, chapter: "I", sentence: "Es war", baked: 1 };
+  useAudiobookJobStore.setState({ start, pause, jobs: { b: { ...job, phase: "generating" } as never } });
+  await showScreen(<VoiceLibrary tourTarget="" />);
+  click(byTestId("audiobook-bake"));
+  expect([pause.mock.calls, start.mock.calls]).toEqual([[["b"]], []]);
+  act(() => useAudiobookJobStore.setState({ jobs: {} }));
+  await settle();
+  click(byTestId("audiobook-bake"));
+  expect(start.mock.calls).toEqual([["b", "anna", 1]]);
 });
 
 test("the language stays in view when its last voice goes", async () => {
