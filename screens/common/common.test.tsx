@@ -1,8 +1,11 @@
 // @vitest-environment happy-dom
 import { expect, test, vi } from "vitest";
+import { PageShell } from "#design/pages/PageShell.tsx";
 import { byTestId, click, render, settle } from "#design/testing/render.ts";
 import { showScreen } from "#screens/testing/showScreen.tsx";
+import { downloadBlob } from "./downloadBlob.ts";
 import { UrlPager } from "./Pager.tsx";
+import { nearestSpeedIndex, PLAYBACK_SPEEDS } from "./playbackSpeeds.ts";
 import { useBusyAction } from "./useBusyAction.ts";
 
 test.each([
@@ -12,6 +15,49 @@ test.each([
 ])("at %s a list of %i, twelve on a page, is shown at %s", async (address, total, shownAt) => {
   const shown = await showScreen(<UrlPager total={total} defaultPageSize={12} />, address);
   expect(shown.address).toBe(shownAt);
+});
+
+test("the pager leads on and back, ends where its list does, and each page begins at its top", async () => {
+  const list = (
+    <PageShell>
+      <UrlPager total={30} defaultPageSize={12} />
+    </PageShell>
+  );
+  const shown = await showScreen(list);
+  const press = async (way: string) => {
+    byTestId("page-shell").scrollTop = 900;
+    click(byTestId(`pagination-${way}`));
+    await settle();
+    return [shown.address, byTestId("page-shell").scrollTop];
+  };
+  expect(await press("prev")).toEqual(["/", 900]);
+  expect([await press("next"), await press("next"), await press("next")]).toEqual([
+    ["/?page=2", 0],
+    ["/?page=3", 0],
+    ["/?page=3", 900],
+  ]);
+  expect(await press("prev")).toEqual(["/?page=2", 0]);
+});
+
+test("a file that was handed over takes no more room in the page", () => {
+  const [handed, released] = [vi.spyOn(HTMLAnchorElement.prototype, "click").mockReturnValue(), vi.fn()];
+  vi.spyOn(URL, "createObjectURL").mockReturnValue("blob:1");
+  vi.spyOn(URL, "revokeObjectURL").mockImplementation(released);
+  downloadBlob(new Blob(["a"]), "words.csv");
+  expect([handed.mock.contexts[0], released.mock.calls]).toEqual([
+    expect.objectContaining({ href: "blob:1", download: "words.csv" }),
+    [["blob:1"]],
+  ]);
+  vi.restoreAllMocks();
+});
+
+test.each([
+  [0.1, 0.75],
+  [1.125, 1],
+  [1.2, 1.25],
+  [9, 2],
+])("a speed of %f is shown as %f", (speed, shown) => {
+  expect(PLAYBACK_SPEEDS[nearestSpeedIndex(speed)]).toBe(shown);
 });
 
 const action = vi.fn<() => Promise<void>>();

@@ -13,10 +13,10 @@ import { showScreen } from "#screens/testing/showScreen.tsx";
 import { ASKED_UPLOAD } from "#screens/top-bar/askedUpload.ts";
 import { HomeScreen } from "./HomeScreen.tsx";
 
-let uploaded = () => {};
+let dialog: { file?: File; onSuccess: () => void; onClose: () => void };
 vi.mock("#screens/upload/UploadModalHost.tsx", () => ({
-  UploadModalHost({ open, onSuccess }: { open: boolean; onSuccess: () => void }) {
-    uploaded = onSuccess;
+  UploadModalHost({ open, ...props }: { open: boolean } & typeof dialog) {
+    dialog = props;
     return open && <div data-testid="upload-modal" />;
   },
 }));
@@ -55,7 +55,7 @@ test("the upload dialog leaves when the new book stands on the shelf, or when th
     act(() => void useUploadJobStore.getState().begin());
     expect(isOpen()).toBe(true);
     act(() => {
-      uploaded();
+      dialog.onSuccess();
       useUploadJobStore.getState().end();
     });
     await settle();
@@ -92,7 +92,11 @@ test("a file that is dropped on the notes opens the dialog, which then takes fil
   drag("dragenter");
   expect([isDropAsked(), isOpen()]).toEqual([false, true]);
   expect(books()).toBe(0);
-  act(() => uploaded());
+  expect(dialog.file?.name).toBe("a.txt");
+  act(() => dialog.onClose());
+  expect(isOpen()).toBe(false);
+  drag("drop");
+  act(() => dialog.onSuccess());
   await settle();
   expect(books()).toBe(1);
 });

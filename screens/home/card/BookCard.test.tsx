@@ -134,33 +134,45 @@ test("whoever leaves the delete button has not asked for a deletion", () => {
   );
   hover();
   click(byTestId("book-delete-btn"));
+  const leave = () =>
+    act(
+      () => void document.querySelector("[data-book-id]")!.dispatchEvent(new MouseEvent("mouseout", { bubbles: true })),
+    );
+  // What was asked stays until it is answered.
+  leave();
   act(() => void byTestId("book-delete-btn").dispatchEvent(new FocusEvent("focusout", { bubbles: true })));
+  expect(document.querySelector("[data-testid=book-delete-btn]")).toBeNull();
+  hover();
   click(byTestId("book-delete-btn"));
   click(byTestId("book-delete-cancel"));
   click(byTestId("book-delete-btn"));
   expect(onDelete).not.toHaveBeenCalled();
 });
 
-test.each<[string, Partial<ShelfBook>]>([
-  ["is being worked on", { status: "processing" }],
-  ["could not be read", { status: "error" }],
-  ["is out of reach", { outOfReach: true }],
-])("a book that %s can't be opened", (_what, state) => {
+test.each<[string, Partial<ShelfBook>, string]>([
+  ["is being worked on", { status: "processing" }, "Processing..."],
+  ["could not be read", { status: "error" }, "Processing failed"],
+  ["is out of reach", { outOfReach: true }, "Unreachable"],
+])("a book that %s says so and can't be opened", (_what, state, said) => {
   render(
     <MemoryRouter>
       <BookCard book={{ ...book, ...state }} onDelete={() => true} onRename={() => {}} />
     </MemoryRouter>,
   );
   expect(document.querySelector("a.book-card-link")).toBeNull();
+  expect(byTestId("book-info").textContent).toContain(said);
 });
 
 test("a cover that can't be loaded gives way to one of our own", () => {
-  render(
+  const card = (coverUrl: string) => (
     <MemoryRouter>
-      <BookCard book={{ ...book, coverUrl: "https://x.test/a.png" }} onDelete={() => true} onRename={() => {}} />
-    </MemoryRouter>,
+      <BookCard book={{ ...book, coverUrl }} onDelete={() => true} onRename={() => {}} />
+    </MemoryRouter>
   );
+  const { rerender } = render(card("https://x.test/a.png"));
   expect(document.querySelector("[data-testid=generated-cover-art]")).toBeNull();
   act(() => void byTestId("book-card-cover-image").dispatchEvent(new Event("error")));
   expect(byTestId("generated-cover-art").textContent).toContain("Im Wald");
+  rerender(card("https://x.test/b.png"));
+  expect(byTestId<HTMLImageElement>("book-card-cover-image").src).toBe("https://x.test/b.png");
 });

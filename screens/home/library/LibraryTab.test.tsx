@@ -14,6 +14,7 @@ import { useReaderStore } from "#core/reader/useReaderStore.ts";
 import { useAuthStore } from "#core/session/useAuthStore.ts";
 import { ImportWorker } from "#core/text/upload/testing/ImportWorker.ts";
 import { byTestId, click, settle, type } from "#design/testing/render.ts";
+import type { MainKey } from "#locales/catalogs.ts";
 import { showScreen } from "#screens/testing/showScreen.tsx";
 import { LibraryTab } from "./LibraryTab.tsx";
 
@@ -51,6 +52,13 @@ test("a late answer to what was typed before doesn't push away the books asked f
   await settle();
   expect(document.body.textContent).toContain("Am See");
   expect(document.body.textContent).not.toContain("Im Wald");
+  expect(byTestId("page-toolbar").textContent).toContain("1 result");
+
+  await ask("moor");
+  answers.moor?.resolve(pageOf());
+  await settle();
+  expect(document.querySelector("main")?.textContent).toContain(tWithMessages("en", "library.noResults"));
+  expect(byTestId("page-toolbar").textContent).not.toContain("result");
 });
 
 test("a search that failed can be tried again, and so can a book that didn't come, of which only its reader hears", async () => {
@@ -103,7 +111,20 @@ test("a book that is wanted on this computer only goes nowhere else", async () =
   const buttons = [...document.querySelectorAll<HTMLButtonElement>("[data-testid=library-add-btn]")];
   // The second one has no text to be read.
   expect(buttons.map(({ disabled }) => disabled)).toEqual([false, true]);
+  backend.answers["POST /api/v1/users/me/books"] = new Response("{}", { status: 409 });
+  const isTold = async (why: MainKey) => {
+    click(buttons[0]!);
+    await act(async () => {
+      await expect.poll(() => useReaderStore.getState().toastMessage).toBe(tWithMessages("en", why));
+    });
+  };
+  await isTold("upload.duplicate");
+  backend.requests.length = 0;
   click(byTestId("library-local-only-toggle"));
+  const refusal = "BEGIN SELECT RAISE(ABORT, 'database or disk is full'); END";
+  await memory.database.run(`CREATE TRIGGER full BEFORE INSERT ON hybrid_books ${refusal}`, []);
+  await isTold("upload.errors.diskFull");
+  await memory.database.run("DROP TRIGGER full", []);
   click(buttons[0]!);
   const address = async () => {
     await settle();

@@ -1,12 +1,13 @@
 // @vitest-environment happy-dom
 import { act } from "react";
-import { beforeEach, expect, test } from "vitest";
+import { beforeEach, expect, test, vi } from "vitest";
 import type { NoteWithBook } from "#core/data/backend/records/notes.ts";
 import { setRepositories } from "#core/data/repositories.ts";
 import { byTestId, click, settle } from "#design/testing/render.ts";
 import { showScreen } from "#screens/testing/showScreen.tsx";
 import { NotesTab } from "./NotesTab.tsx";
 
+type NotesPage = { notes: NoteWithBook[]; total: number; totalAll: number; languageCounts?: object[] };
 type HappyWindow = Window & { happyDOM: { setViewport(size: { width: number }): void } };
 
 const noteOf = (note: string, more: Partial<NoteWithBook> = {}) =>
@@ -24,21 +25,22 @@ const noteOf = (note: string, more: Partial<NoteWithBook> = {}) =>
   }) as NoteWithBook;
 
 /** By the query. */
-let answers: Record<string, PromiseWithResolvers<{ notes: NoteWithBook[]; total: number; totalAll: number }>>;
+let answers: Record<string, PromiseWithResolvers<NotesPage>>;
 const answer = async (query: string, ...notes: NoteWithBook[]) => {
   const key = Object.keys(answers).find((asked) => asked.includes(query));
   answers[key ?? ""]?.resolve({ notes, total: 30, totalAll: 30 });
   await settle();
 };
 
+const listAll = (params: URLSearchParams) => {
+  answers[`${params}`] = Promise.withResolvers();
+  return answers[`${params}`]!.promise;
+};
+const german = { bookId: "b", bookTitle: "Nebel", count: 3, language: "de", latest: "2025-03-01" };
+
 beforeEach(() => {
   answers = {};
-  const listAll = (params: URLSearchParams) => {
-    answers[`${params}`] = Promise.withResolvers();
-    return answers[`${params}`]!.promise;
-  };
-  const books = [{ bookId: "b", bookTitle: "Nebel", count: 3, language: "de", latest: "2025-03-01" }];
-  setRepositories({ notes: { listAll, summary: async () => ({ books }) } as never });
+  setRepositories({ notes: { listAll, summary: async () => ({ books: [german] }) } as never });
 });
 
 test("of two searches the later one is shown, each hit leads to its passage, and the next page is asked for", async () => {
@@ -53,6 +55,58 @@ test("of two searches the later one is shown, each hit leads to its passage, and
   click(byTestId("pagination-page-2"));
   await answer("page=2", noteOf("Zweite"));
   expect(byTestId("note-card").textContent).toContain("Zweite");
+});
+
+test("each filter of the notes is asked for, and only somebody without any is told so", async () => {
+  const shown = await showScreen(<NotesTab />);
+  Object.values(answers)[0]?.resolve({
+    notes: [],
+    total: 0,
+    totalAll: 9,
+    languageCounts: [{ language: "de", count: 9 }],
+  });
+  await settle();
+  expect(byTestId("note-wall")).toBeTruthy();
+  const choose = async (filter: string, option: string) => {
+    click(byTestId(`notes-filter-${filter}`));
+    click(byTestId(`notes-filter-${filter}-option-${option}`));
+    await settle();
+    return Object.fromEntries(new URLSearchParams(Object.keys(answers).at(-1)));
+  };
+  expect(await choose("time", "week")).toMatchObject({ time: "week" });
+  // A list of what is looked for, no notebooks.
+  expect(byTestId("notes-shelf-body")).toBeTruthy();
+  expect(await choose("lang", "de")).toMatchObject({ time: "week", lang: "de" });
+  answers = {};
+  act(() => shown.navigate("/"));
+  click(byTestId("notes-axis-year"));
+  expect(shown.address).toBe("/?axis=year");
+  Object.values(answers)[0]?.resolve({ notes: [], total: 0, totalAll: 0 });
+  await settle();
+  expect(byTestId("empty-state")).toBeTruthy();
+});
+
+test("notebooks that couldn't be loaded, and one that couldn't be opened, are asked for again", async () => {
+  const summary = vi
+    .fn()
+    .mockRejectedValueOnce(new Error("offline"))
+    .mockResolvedValue({ books: [german] });
+  setRepositories({ notes: { listAll, summary } as never });
+  await showScreen(<NotesTab />);
+  const retry = async () => {
+    click(byTestId("error-banner").querySelector("button")!);
+    await settle();
+  };
+  await retry();
+  click(byTestId("note-volume"));
+  // A notebook of a language holds all its notes, whenever they were written.
+  const asked = Object.keys(answers).find((query) => query.includes("pageSize=500"))!;
+  expect(asked).toContain("lang=de");
+  answers[asked]!.reject(new Error("offline"));
+  await settle();
+  await retry();
+  await answer("pageSize=500", noteOf("alt", { createdAt: "2024-12-31T00:00:00.000Z", note: " ", title: "Titel" }));
+  expect(document.querySelector(".note-book-entry")?.textContent).toContain("altTitel");
 });
 
 test("notes that couldn't be loaded are loaded when their writer asks again", async () => {
@@ -77,6 +131,12 @@ test("the notebook of a year holds the notes of that year, each leaf the next tw
   click(rows[1]!);
   expect(texts(".note-book-quote")).toEqual(["eins", "zwei"]);
   click(rows[2]!);
+  expect(texts(".note-book-quote")).toEqual(["drei"]);
+  const step = (way: string) => document.querySelector<HTMLButtonElement>(`.note-book-pager [data-dir=${way}]`)!;
+  expect(step("right").disabled).toBe(true);
+  click(step("left"));
+  expect([texts(".note-book-quote"), step("left").disabled]).toEqual([["eins", "zwei"], true]);
+  click(step("right"));
   expect(texts(".note-book-quote")).toEqual(["drei"]);
   click(byTestId("note-book-back"));
   expect(byTestId("note-wall")).toBeTruthy();
@@ -103,5 +163,8 @@ test("in a narrow window a notebook is leafed through by swipes, from its index 
   };
   const way = [-99, -99, -99, 99, 99, 99].map(swipe);
   expect(way).toEqual(["eins,zwei", "drei", "drei", "eins,zwei", "index", "index"]);
+  swipe(-99);
+  click(byTestId("note-book-index-btn"));
+  expect(document.querySelector(".note-book-quote")).toBeNull();
   act(() => happyDOM.setViewport({ width: innerWidth }));
 });

@@ -8,7 +8,7 @@ import type { Shelf } from "#core/data/books/HybridBooksRepository.ts";
 import { setRepositories } from "#core/data/repositories.ts";
 import { useAuthStore } from "#core/session/useAuthStore.ts";
 import { useUploadJobStore } from "#core/text/upload/useUploadJobStore.ts";
-import { render, settle } from "#design/testing/render.ts";
+import { byTestId, click, render, settle, type } from "#design/testing/render.ts";
 import { showScreen } from "#screens/testing/showScreen.tsx";
 import { useRouterUrlLocation } from "#src/adapters/useRouterUrlLocation.ts";
 import { ShelfPanel } from "./ShelfPanel.tsx";
@@ -110,6 +110,10 @@ test("nothing is asked for before it is known who reads, and what can't be had i
   act(() => useAuthStore.setState({ user: { id: "ann" } as never }));
   await settle();
   expect([titles(), shelf.loading]).toEqual([["a", "b"], false]);
+  loadShelf.mockResolvedValue(shelfOf("c"));
+  act(() => useAuthStore.setState({ user: { id: "ben" } as never }));
+  await settle();
+  expect(titles()).toEqual(["c"]);
   for (const trouble of ["failed", "offline"] as const) {
     loadShelf.mockResolvedValue({ ...shelfOf("a"), trouble });
     await act(() => shelf.loadBooks());
@@ -131,6 +135,19 @@ test("a book keeps its title until the new one is stored", async () => {
   expect(shelf.refused).toBeNull();
 });
 
+test("the shelf is shown as it was last when the account takes its time", async () => {
+  vi.useFakeTimers({ toFake: ["setTimeout", "clearTimeout"], shouldAdvanceTime: true });
+  const answer = Promise.withResolvers<Shelf>();
+  loadShelf.mockReturnValue(answer.promise);
+  setRepositories({ books: { loadShelf, readShelf: async () => shelfOf("old") } as never });
+  await open();
+  act(() => void vi.advanceTimersByTime(150));
+  await settle();
+  expect([titles(), shelf.refreshing]).toEqual([["old"], true]);
+  await act(async () => answer.resolve(shelfOf("new", "old")));
+  expect([titles(), shelf.refreshing]).toEqual([["new", "old"], false]);
+});
+
 test("a new book, and one that has become ready, are shown without being asked for", async () => {
   await open();
   loadShelf.mockResolvedValue({
@@ -138,8 +155,15 @@ test("a new book, and one that has become ready, are shown without being asked f
     books: [{ ...shelfOf("c").books[0]!, status: "processing" }],
   });
   vi.useFakeTimers({ toFake: ["setInterval", "clearInterval"] });
-  act(() => useUploadJobStore.setState({ uploading: true }));
-  act(() => useUploadJobStore.setState({ uploading: false }));
+  const upload = (end: Partial<ReturnType<typeof useUploadJobStore.getState>>) => {
+    act(() => useUploadJobStore.setState({ uploading: true }));
+    act(() => useUploadJobStore.setState({ uploading: false, ...end }));
+  };
+  loadShelf.mockClear();
+  upload({ error: "refused" });
+  upload({ error: null, duplicate: "there already" });
+  expect(loadShelf).not.toHaveBeenCalled();
+  upload({ duplicate: null });
   await settle();
   expect(shelf.books).toMatchObject([{ id: "c", status: "processing" }]);
   loadShelf.mockResolvedValue(shelfOf("c"));
@@ -159,6 +183,10 @@ test("whoever refreshes the shelf is told when the account can't be reached", as
   loadShelf.mockResolvedValue(shelfOf("a"));
   await act(() => shelf.retry());
   expect(shelf.failed).toBe(false);
+  loadShelf.mockRejectedValueOnce(new Error("damaged"));
+  await act(() => shelf.refresh());
+  expect([shelf.failed, titles()]).toEqual([true, ["a"]]);
+  await act(() => shelf.retry());
   loadShelf.mockRejectedValueOnce(new Error("not asked for"));
   await act(() => shelf.loadBooks(true));
   expect(shelf.failed).toBe(false);
@@ -176,9 +204,48 @@ test("the address says which books are asked for, and a new one leads back to th
   expect([address, loadShelf.mock.lastCall?.[0]]).toEqual(["", expect.objectContaining({ store: undefined, page: 1 })]);
 });
 
+test.each(["?page=2", "?q=wald", "?lang=de", "?store=local"])("a new book is led to from %s", async (search) => {
+  await open(search);
+  act(() => shelf.showNewest());
+  await settle();
+  expect(address).toBe("");
+});
+
+const onUpload = vi.fn();
 function ShownShelf() {
-  return <ShelfPanel shelf={useBookShelf()} onUpload={() => {}} />;
+  return <ShelfPanel shelf={useBookShelf()} onUpload={onUpload} />;
 }
+
+test("each control above the shelf is taken up by it and by the address", async () => {
+  const languageCounts = ["de", "xx"].map((language) => ({ language, count: 3 }));
+  loadShelf.mockResolvedValue({ ...shelfOf(), languageCounts });
+  const shown = await showScreen(<ShownShelf />);
+  const asked = async (use: () => void) => {
+    use();
+    await settle();
+    return loadShelf.mock.lastCall?.[0];
+  };
+  expect(await asked(() => click(byTestId("bookshelf-store-local")))).toMatchObject({ store: "local" });
+  expect(await asked(() => click(byTestId("bookshelf-sort-progress")))).toMatchObject({ sort: "progress" });
+  click(byTestId("bookshelf-filter-lang"));
+  // There is no name for the other one.
+  expect(byTestId("bookshelf-filter-lang-menu").textContent).toBe("All languages6German3");
+  expect(await asked(() => click(byTestId("bookshelf-filter-lang-option-de")))).toMatchObject({ lang: "de" });
+  expect(await asked(() => type(byTestId<HTMLInputElement>("bookshelf-search"), "see"))).toMatchObject({ q: "see" });
+  expect(Object.fromEntries(new URLSearchParams(shown.address.slice(2)))).toEqual({
+    ...{ store: "local", sort: "progress", lang: "de", q: "see" },
+  });
+  loadShelf.mockClear();
+  await asked(() => click(byTestId("bookshelf-refresh")));
+  expect(loadShelf).toHaveBeenCalledOnce();
+});
+
+test("an empty shelf leads to the upload", async () => {
+  loadShelf.mockResolvedValue(shelfOf());
+  await showScreen(<ShownShelf />);
+  click(byTestId("empty-state-cta"));
+  expect(onUpload).toHaveBeenCalledOnce();
+});
 
 const someGerman = { languageCounts: [{ language: "de", count: 3 }] };
 
@@ -191,4 +258,5 @@ test.each<[string, string, Partial<Shelf>, RegExp]>([
   loadShelf.mockResolvedValue({ ...shelfOf(), ...answer });
   await showScreen(<ShownShelf />, `/${search}`);
   expect(document.querySelector(".home-grid")?.textContent).toMatch(text);
+  expect(byTestId("page-toolbar").textContent.includes("0 Books")).toBe(answer.trouble === undefined);
 });

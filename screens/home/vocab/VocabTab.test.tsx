@@ -51,8 +51,25 @@ test("of two filters the later one's books are shown, a page of them at a time, 
   click(byTestId("pagination-page-2"));
   await answer("page=2", "Zweites");
   expect(document.querySelector("main")?.textContent).toContain("Zweites");
+  click(byTestId("vocab-filter-time"));
+  click(byTestId("vocab-filter-time-option-month"));
+  await settle();
+  expect(Object.keys(summaries).at(-1)).toContain("time=month");
+  click(byTestId("book-card-recall"));
+  expect(screen.address).toBe("/read/Zweites?recall=1");
+  act(() => screen.navigate("/"));
   click(byTestId("vocab-review-cta"));
   expect(screen.address).toBe("/review");
+});
+
+test("words that were looked at last are there at once, those of the chosen time", async () => {
+  useVocabWordsStore.setState({ view: "words" });
+  const today = { ...wordOf("Moor", null), createdAt: new Date().toISOString() };
+  listAll.mockResolvedValue({ entries: [wordOf("Wald", null), today] });
+  await showScreen(<VocabTab />, "/?time=week");
+  await answer("", "Nebel");
+  const words = document.querySelectorAll("[data-testid=vocab-item]");
+  expect([words.length, words[0]?.textContent]).toEqual([1, expect.stringContaining("Moor")]);
 });
 
 test("words on their way aren't said to be missing, and each leads to its book, unless that is gone", async () => {
@@ -103,6 +120,14 @@ test("a word that can't be deleted stays in the list, and one whose book is gone
     for (let press = 0; press < 2; press++) click(byTestId("vocab-delete-btn"));
     await settle();
   };
+  // Asked long ago is not asked.
+  vi.useFakeTimers({ toFake: ["setTimeout", "clearTimeout"] });
+  for (let press = 0; press < 2; press++) {
+    click(byTestId("vocab-delete-btn"));
+    act(() => void vi.advanceTimersByTime(3000));
+  }
+  vi.useRealTimers();
+  expect(deleteById).not.toHaveBeenCalled();
   deleteById.mockRejectedValueOnce(new Error("disk full"));
   await remove();
   expect(items()).toHaveLength(2);

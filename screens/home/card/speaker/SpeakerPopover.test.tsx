@@ -2,7 +2,7 @@
 import { beforeAll, expect, test, vi } from "vitest";
 import { loadMessages } from "#core/base/locale/messages.ts";
 import type { BookSpeaker } from "#core/speech/speaker/useBookSpeaker.ts";
-import { byTestId, click, render } from "#design/testing/render.ts";
+import { byTestId, click, pointer, press, render } from "#design/testing/render.ts";
 import { AudiobookBadge, SpeakerButton } from "./SpeakerButton.tsx";
 import { SpeakerPopover } from "./SpeakerPopover.tsx";
 
@@ -68,6 +68,40 @@ test.each<[string, Partial<BookSpeaker>, string, string | undefined]>([
 test("nothing is spoken before there is a voice for it", () => {
   render(<SpeakerPopover speaker={{ ...resting, voices: [], loading: true, selectedVoice: "" }} />);
   expect(byTestId<HTMLButtonElement>("speaker-generate").disabled).toBe(true);
+});
+
+test.each<[string, Partial<BookSpeaker>, keyof BookSpeaker, unknown[]]>([
+  ["speaker-voice-ben", {}, "selectVoice", ["ben"]],
+  ["speaker-pause", { phase: "generating" }, "pause", []],
+  ["speaker-cancel", { phase: "generating" }, "cancel", []],
+  ["speaker-collapse", { phase: "generating" }, "collapse", []],
+  ["speaker-resume", { phase: "paused" }, "generate", ["anna"]],
+  ["speaker-cancel", { phase: "paused" }, "cancel", []],
+  ["speaker-retry", { phase: "error" }, "generate", ["anna"]],
+  ["speaker-regenerate", { ready: true }, "generate", ["anna"]],
+  ["speaker-delete", { partial: true }, "deleteAudio", []],
+])("%s of audio with %j does %s", (button, state, action, args) => {
+  const done = vi.fn(async () => 0);
+  const voices = [anna, { ...anna, voice_id: "ben" }];
+  render(<SpeakerPopover speaker={{ ...resting, voices, ...state, [action]: done }} />);
+  click(byTestId(button));
+  expect(done.mock.lastCall?.slice(0, args.length)).toEqual(args);
+});
+
+test("the popover goes by a press elsewhere and by Escape, but its own button's press is left to that", () => {
+  const collapse = vi.fn();
+  const speaker = { ...resting, collapse };
+  render(
+    <div data-speaker-open="">
+      <SpeakerButton speaker={speaker} />
+      <SpeakerPopover speaker={speaker} />
+    </div>,
+  );
+  pointer(byTestId("book-speaker"), "pointerdown", 0, 0);
+  expect(collapse).not.toHaveBeenCalled();
+  pointer(document.body, "pointerdown", 0, 0);
+  press(document.body, "Escape");
+  expect(collapse).toHaveBeenCalledTimes(2);
 });
 
 test("nothing that is clicked there opens the book", () => {
