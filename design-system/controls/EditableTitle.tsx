@@ -37,7 +37,6 @@ export function EditableTitle({ title, onCommit, editLabel, className, testId, w
   const finish = (commit: boolean, byKey: boolean) => {
     if (byKey) display.returnFocus();
     const changed = changedText(draft, title);
-    setDraft(title);
     setEditing(false);
     if (commit && changed !== null) onCommit(changed);
   };

@@ -1,12 +1,19 @@
 // @vitest-environment happy-dom
-import { act } from "react";
+import { act, type ReactElement } from "react";
 import { expect, test, vi } from "vitest";
 import { DialogFooter } from "../dialogs/DialogFooter.tsx";
 import { ModalShell } from "../dialogs/ModalShell.tsx";
 import { Button } from "../foundations/Button.tsx";
+import { RoundIconButton } from "../foundations/RoundIconButton.tsx";
+import { PageHeading } from "../pages/PageHeading.tsx";
+import { FloatingBarButton } from "../reader/FloatingBar.tsx";
+import { LibraryAddBtn } from "../shelf/LibraryCard.tsx";
+import { ShelfToolbar } from "../shelf/ShelfToolbar.tsx";
 import { byTestId, click, pointer, press, render, type } from "../testing/render.ts";
 import { CountedTextarea } from "./CountedTextarea.tsx";
 import { EditableTitle } from "./EditableTitle.tsx";
+import { EntryRow } from "./EntryRow.tsx";
+import { ExpandableText } from "./ExpandableText.tsx";
 import { FolioPager } from "./FolioPager.tsx";
 import { IconDropdown } from "./IconDropdown.tsx";
 import { LocaleSwitcher } from "./LocaleSwitcher.tsx";
@@ -14,24 +21,43 @@ import { PageIndicator } from "./PageIndicator.tsx";
 import { SegmentedControl } from "./SegmentedControl.tsx";
 import { UnderlineInput } from "./UnderlineInput.tsx";
 
-test("a busy button ignores clicks", () => {
-  const onClick = vi.fn();
-  const { rerender } = render(
-    <Button data-testid="save" busy onClick={onClick}>
-      Save
-    </Button>,
-  );
-  click(byTestId("save"));
-  expect(byTestId("save").getAttribute("aria-busy")).toBe("true");
-  expect(onClick).not.toHaveBeenCalled();
+const SEARCH = { value: "", onChange: () => {}, placeholder: "" };
 
-  rerender(
-    <Button data-testid="save" onClick={onClick}>
-      Save
-    </Button>,
-  );
-  click(byTestId("save"));
+test.each<[string, (busy: boolean, onClick: () => void) => ReactElement]>([
+  ["button", (busy, onClick) => <Button {...{ busy, onClick }} />],
+  ["round button", (busy, onClick) => <RoundIconButton iconUrl="" ariaLabel="" {...{ busy, onClick }} />],
+  ["button over the page", (busy, onClick) => <FloatingBarButton {...{ busy, onClick }} />],
+  ["button of the catalog", (busy, onClick) => <LibraryAddBtn label="" busy={busy} onAdd={onClick} />],
+])("a busy %s ignores clicks", (_which, element) => {
+  const onClick = vi.fn();
+  const { rerender } = render(element(true, onClick));
+  const button = document.querySelector("button")!;
+  click(button);
+  expect([button.getAttribute("aria-busy"), onClick.mock.calls]).toEqual(["true", []]);
+  rerender(element(false, onClick));
+  click(button);
   expect(onClick).toHaveBeenCalledOnce();
+});
+
+test.each<[string, string, (onUse: () => void) => ReactElement]>([
+  ["a bookmark", "a", (onUse) => <EntryRow title="" action={{ icon: null, label: "", onClick: onUse, testId: "a" }} />],
+  ["a heading", "page-heading-back", (onUse) => <PageHeading title="" onBack={onUse} />],
+  ["a heading", "page-action-print", (onUse) => <PageHeading title="" actions={[{ label: "Print", go: onUse }]} />],
+  ["the narrow shelf", "bookshelf-upload", (onUse) => <ShelfToolbar compact search={{ ...SEARCH, onAdd: onUse }} />],
+])("the button that %s has beside it (%s) does what it is there for", (_what, testId, element) => {
+  const onUse = vi.fn();
+  render(element(onUse));
+  click(byTestId(testId));
+  expect(onUse).toHaveBeenCalledOnce();
+});
+
+test("a long text opens and closes", () => {
+  render(<ExpandableText text="Short" expandedText="All of it" moreLabel="More" lessLabel="Less" />);
+  const shown = [1, 2].map(() => {
+    click(document.querySelector("button")!);
+    return byTestId("expandable-text").textContent;
+  });
+  expect(shown).toEqual(["All of itLess", "ShortMore"]);
 });
 
 test("a button can be a link", () => {
@@ -54,8 +80,11 @@ test.each([
   const onGoToPage = vi.fn();
   render(<PageIndicator currentPage={7} totalPages={90} onGoToPage={onGoToPage} inputTestId="jump" />);
   click(byTestId("page-indicator"));
-  type(byTestId<HTMLInputElement>("jump"), typed);
-  press(byTestId("jump"), key);
+  const input = byTestId<HTMLInputElement>("jump");
+  // What is typed takes the place of the number.
+  expect([input.selectionStart, input.selectionEnd]).toEqual([0, 1]);
+  type(input, typed);
+  press(input, key);
   expect(onGoToPage.mock.calls).toEqual(calls);
   expect(byTestId("page-indicator").textContent).toBe("7 / 90");
   // Whoever goes to a page wants to read there.
@@ -283,7 +312,8 @@ test("the keys that end the composition of a character neither answer, nor save,
     press(document.querySelector("input")!, "Enter", { isComposing });
     press(byTestId("note"), "Enter", { isComposing });
     press(byTestId("note"), "Enter", { isComposing, ctrlKey: true });
+    press(byTestId("note"), "Enter", { isComposing, metaKey: true });
     press(byTestId("note"), "Escape", { isComposing });
   }
-  expect(calls).toEqual(["answer", "save", "give up"]);
+  expect(calls).toEqual(["answer", "save", "save", "give up"]);
 });

@@ -26,3 +26,10 @@ test("a colour that was made grey has the chosen hue when it gets colour again",
   // A press beside the field counts as one at its edge.
   expect([pick(999, 100), pick(300, 150)]).toEqual(["#00ff00", "#008000"]);
 });
+
+test("another ink that is chosen beside the picker brings its own hue", () => {
+  const picker = (ink: string) => <InkPicker ink={ink} onColor={vi.fn()} sample="Wald" hueLabel="Hue" />;
+  const { rerender } = render(picker("#00ff00"));
+  rerender(picker("#0000ff"));
+  expect(byTestId<HTMLInputElement>("ink-hue").value).toBe("240");
+});

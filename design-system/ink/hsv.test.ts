@@ -9,3 +9,7 @@ test("a text that is no colour counts as black", () => {
   expect(hexToHsv("#FFF")).toEqual({ h: 0, s: 0, v: 0 });
   expect(hsvToHex({ h: 120, s: 1, v: 1 })).toBe("#00ff00");
 });
+
+test("the hue of a pink lies beyond all others, not before them", () => {
+  expect(hexToHsv("#ff0080").h).toBeCloseTo(330, 0);
+});

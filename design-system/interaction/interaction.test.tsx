@@ -4,6 +4,7 @@ import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { ModalShell } from "../dialogs/ModalShell.tsx";
 import { Flashcard } from "../review/Flashcard.tsx";
 import { byTestId, click, pointer, press, render } from "../testing/render.ts";
+import { AnchoredLayer } from "./AnchoredLayer.tsx";
 import { LongList } from "./LongList.tsx";
 import { placePopover } from "./placePopover.ts";
 import { useDelayedValue } from "./useDelayedValue.ts";
@@ -86,6 +87,20 @@ test.each([
   ["at the left edge", { x: 0, y: 400 }, { x: 112, y: 400, flipped: false }],
 ])("a popover %s", (_place, point, placement) => {
   expect(placePopover(point, { width: 200, height: 100 }, { width: 1000, height: 800 })).toEqual(placement);
+});
+
+test.each([
+  ["around its point", undefined, [50, 500, 990], ["112px", "500px", `${window.innerWidth - 112}px`]],
+  ["from its corner on", "corner", [50, 500, 990], ["50px", "500px", `${window.innerWidth - 212}px`]],
+] as const)("a layer that stands %s never leaves the window sideways", (_how, align, points, places) => {
+  vi.spyOn(HTMLElement.prototype, "offsetWidth", "get").mockReturnValue(200);
+  const { rerender } = render(null);
+  const placed = points.map((x) => {
+    rerender(<AnchoredLayer key={x} x={x} y={100} align={align} />);
+    return byTestId("anchored-layer").style.getPropertyValue("--anchor-x");
+  });
+  vi.restoreAllMocks();
+  expect(placed).toEqual(places);
 });
 
 function Popover({ onDismiss }: { onDismiss: () => void }) {
@@ -222,9 +237,17 @@ test("a press that ends early is no long one, nor is one whose target goes", () 
   pointer(byTestId("target"), "pointerup", 10, 10);
   act(() => void vi.advanceTimersByTime(500));
   down();
-  rerender(null);
+  // The finger scrolls.
+  pointer(byTestId("target"), "pointercancel", 10, 10);
   act(() => void vi.advanceTimersByTime(500));
   expect(onLongPress).not.toHaveBeenCalled();
+  for (const _finger of [1, 2]) down();
+  act(() => void vi.advanceTimersByTime(500));
+  expect(onLongPress).toHaveBeenCalledOnce();
+  down();
+  rerender(null);
+  act(() => void vi.advanceTimersByTime(500));
+  expect(onLongPress).toHaveBeenCalledOnce();
 });
 
 function Panel() {
@@ -456,14 +479,18 @@ function Overlay({ onEscape }: { onEscape: () => void }) {
 
 test("what takes Escape before anything else leaves it to the input method while a character is composed", () => {
   const dismissed: string[] = [];
-  render(
+  const dialog = (hasOverlay: boolean) => (
     <ModalShell onDismiss={() => dismissed.push("dialog")}>
-      <Overlay onEscape={() => dismissed.push("overlay")} />
-    </ModalShell>,
+      {hasOverlay && <Overlay onEscape={() => dismissed.push("overlay")} />}
+    </ModalShell>
   );
+  const { rerender } = render(dialog(true));
   press(document.body, "Escape", { isComposing: true });
   press(document.body, "Escape");
   expect(dismissed).toEqual(["overlay"]);
+  rerender(dialog(false));
+  press(document.body, "Escape");
+  expect(dismissed).toEqual(["overlay", "dialog"]);
 });
 
 function PlacedPopover({ onDismiss }: { onDismiss: () => void }) {

@@ -1,4 +1,4 @@
-import type { ReactNode } from "react";
+import { type ReactNode, useLayoutEffect, useRef } from "react";
 import { flagAttr, mergeClassNames } from "../foundations/markup.ts";
 
 export interface WizardFooterProps {
@@ -39,14 +39,17 @@ export function WizardCard({
   children,
   ...footer
 }: WizardCardProps) {
+  const scroll = useRef<HTMLDivElement>(null);
+  // biome-ignore lint/correctness/useExhaustiveDependencies: each step begins at its top
+  useLayoutEffect(() => scroll.current?.scrollTo(0, 0), [step]);
+
   return (
     <div data-testid="wizard-card" className="onb-stage" data-wide={flagAttr(wide)}>
       <div data-instance={testId} className={mergeClassNames("onb-card", className)}>
         <div className="onb-head">
           <WizardHeader step={step} total={total} label={stepLabel} />
         </div>
-        {/* Each step begins at its top. */}
-        <div key={step} className="onb-scroll">
+        <div ref={scroll} className="onb-scroll">
           <div className="onb-step">
             {title && (
               <div className="onb-heading">

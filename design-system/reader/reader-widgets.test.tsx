@@ -2,11 +2,12 @@
 import { act } from "react";
 import { expect, test, vi } from "vitest";
 import { splitMatches } from "../foundations/splitMatches.ts";
+import { SpellingStage } from "../review/SpellingStage.tsx";
 import { byTestId, click, press, render } from "../testing/render.ts";
 import { ChatComposer, ChatList } from "./Chat.tsx";
 import { ParagraphFixPanel } from "./ParagraphFixEditor.tsx";
 import { ReaderMenuItem, ReaderMenuSurface } from "./ReaderMenuSurface.tsx";
-import { SearchField } from "./SearchOverlay.tsx";
+import { SearchField, SearchResultItem } from "./SearchOverlay.tsx";
 import { SelectionToolbar } from "./SelectionToolbar.tsx";
 import { PageJumpText, TocJumpRow } from "./TocJumpRow.tsx";
 import { TocRowRenameInput } from "./TocRow.tsx";
@@ -149,4 +150,35 @@ test("the arrow keys walk through a menu as soon as it is open, but not away fro
   expect(["ArrowDown", "ArrowDown", "Home"].map(focusAfter)).toEqual(["toc", "notes", "toc"]);
   byTestId("field").focus();
   expect(focusAfter("Home")).toBe("field");
+});
+
+test("whoever leaves a menu is back at the button that opened it", () => {
+  const page = (isOpen: boolean) => (
+    <>
+      <button type="button" data-testid="opener" />
+      {isOpen && <ReaderMenuSurface testId="menu">{null}</ReaderMenuSurface>}
+    </>
+  );
+  const { rerender } = render(page(false));
+  byTestId("opener").focus();
+  rerender(page(true));
+  expect(document.activeElement).toBe(byTestId("menu"));
+  rerender(page(false));
+  expect(document.activeElement).toBe(byTestId("opener"));
+});
+
+test("a passage says how often it was hit, when that was more than once", () => {
+  const hits = (hitCount: number) => (
+    <SearchResultItem {...{ snippet: "", sourceLabel: "p. 3", hitCount, onSelect() {} }} />
+  );
+  const { rerender } = render(hits(1));
+  expect(byTestId("search-result-item").textContent).toBe("p. 3");
+  rerender(hits(2));
+  expect(byTestId("search-result-item").textContent).toBe("p. 3×2");
+});
+
+test("a word that is spelled shows the letters that were typed, and no more", () => {
+  const none = { prompt: "", checkLabel: "", onCheck() {} };
+  render(<SpellingStage {...none} word="Wald" typedCount={2} showSlots />);
+  expect(document.body.textContent).toBe("Wa");
 });

@@ -15,17 +15,27 @@ const before: TranslationConfig = {
   features: { chat: "custom" },
 };
 const runtimes = [
-  { baseUrl: "http://127.0.0.1:11434", runtime: "Ollama", state: "running", models: [{ id: "qwen", chat: true }] },
+  {
+    baseUrl: "http://127.0.0.1:11434",
+    runtime: "Ollama",
+    state: "running",
+    models: [
+      { id: "embedder", chat: false },
+      { id: "qwen", chat: true },
+    ],
+  },
   { baseUrl: "http://127.0.0.1:8080", runtime: "llama.cpp", state: "notfound", models: [] },
 ];
 
 let disk: ReturnType<typeof installSecureDisk>;
 const onDone = vi.fn();
+const discover = vi.fn(async () => runtimes);
 
 beforeEach(async () => {
   onDone.mockClear();
   vi.spyOn(console, "error").mockReturnValue();
-  vi.stubGlobal("corvane", { localLlm: { discover: async () => runtimes } });
+  discover.mockClear();
+  vi.stubGlobal("corvane", { localLlm: { discover } });
   disk = installSecureDisk();
   await loadMessages("en");
   await saveTranslationConfig(before);
@@ -80,6 +90,24 @@ test("a provider gets its key, and the setup ends only once that is saved", asyn
     model: "llama-3.3-70b-versatile",
     features: {},
   });
+});
+
+test("the address of a model can be changed and is no secret, and each step begins at its top", async () => {
+  pick("local-ollama");
+  document.querySelector(".onb-scroll")!.scrollTop = 300;
+  await next();
+  expect(document.querySelector(".onb-scroll")!.scrollTop).toBe(0);
+  const address = byTestId<HTMLInputElement>("onboarding-key-input");
+  expect([address.type, address.value]).toEqual(["text", "http://127.0.0.1:11434/v1/chat/completions"]);
+  type(address, "http://192.168.1.20:11434/v1/chat/completions");
+  click(byTestId("wizard-back"));
+  expect(byTestId("wizard-header").textContent).toBe("Step 2 of 3");
+  await next();
+  await next();
+  const customEndpoint = "http://192.168.1.20:11434/v1/chat/completions";
+  expect(await getTranslationConfig()).toMatchObject({ apiKeys: { openai: "o" }, customEndpoint, model: "qwen" });
+  // Another look would put the model that it finds in the typed one's place.
+  expect(discover).toHaveBeenCalledOnce();
 });
 
 test("whoever skips keeps what was there", async () => {

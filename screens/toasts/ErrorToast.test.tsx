@@ -30,6 +30,15 @@ test("the toast of a page that could not be loaded asks for it again and goes", 
   expect([asked, byTestId("error-toast").textContent]).toEqual([[7], ""]);
 });
 
+test("a toast says what stands behind its message, and goes when it is closed", () => {
+  useReaderStore.getState().setToastMessage("No answer.\nmodel not found\n(404)", "error");
+  render(<ErrorToast />);
+  const texts = Array.from(byTestId("toast").querySelectorAll("p"), ({ textContent }) => textContent);
+  expect(texts).toEqual(["No answer.", "model not found\n(404)"]);
+  click(byTestId("toast-dismiss"));
+  expect(byTestId("error-toast").textContent).toBe("");
+});
+
 test("what goes wrong at the second try is told, too", () => {
   useReaderStore.setState({ goToPage: async () => useReaderStore.getState().setToastMessage("Again.") });
   useReaderStore.getState().reportPageLoadFailed("[test]", new Error("no page"), 7);

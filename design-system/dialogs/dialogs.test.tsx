@@ -1,0 +1,66 @@
+// @vitest-environment happy-dom
+import type { ReactElement } from "react";
+import { expect, test, vi } from "vitest";
+import { GradeRow } from "../pages/GradeRow.tsx";
+import { SwatchLegend } from "../settings/SwatchLegend.tsx";
+import { byTestId, click, press, render } from "../testing/render.ts";
+import { DropPicked } from "../upload/DropContent.tsx";
+import { ActionSheet, ActionSheetCancel, ActionSheetScrim } from "./ActionSheet.tsx";
+import { SlidePanel } from "./SlidePanel.tsx";
+
+test("the arrow keys walk through a sheet of actions, which goes by Escape, its last button and a press beside it", () => {
+  const [onDismiss, rename] = [vi.fn(), vi.fn()];
+  const settings = (className: string) => (
+    <a href="/a" role="menuitem" className={className}>
+      Settings
+    </a>
+  );
+  const items = [
+    { label: "Rename", go: rename },
+    { label: "Settings", render: settings },
+  ];
+  render(
+    <ActionSheetScrim testId="scrim" onDismiss={onDismiss}>
+      <ActionSheet items={items} />
+      <ActionSheetCancel label="Cancel" onCancel={onDismiss} />
+    </ActionSheetScrim>,
+  );
+  const walk = ["ArrowDown", "ArrowDown", "ArrowDown"].map((key) => {
+    const list = byTestId("action-sheet");
+    press(list.contains(document.activeElement) ? document.activeElement! : list, key);
+    return document.activeElement?.tagName;
+  });
+  expect(walk).toEqual(["BUTTON", "A", "BUTTON"]);
+  click(byTestId("action-rename"));
+  expect([rename.mock.calls.length, onDismiss.mock.calls.length]).toEqual([1, 0]);
+  press(document.body, "Escape");
+  click(byTestId("action-sheet-cancel"));
+  click(byTestId("scrim"));
+  expect(onDismiss).toHaveBeenCalledTimes(3);
+});
+
+test.each<[string, (onUse: () => void) => ReactElement]>([
+  [
+    "panel beside the text",
+    (onUse) => (
+      <SlidePanel>
+        <button type="button" onClick={onUse} />
+      </SlidePanel>
+    ),
+  ],
+  ["row of grades", (onUse) => <GradeRow grades={[{ tone: "good", label: "Good", onSelect: onUse }]} />],
+  [
+    "legend",
+    (onUse) => <SwatchLegend items={[{ id: "a", color: "red", label: "A", enabled: true }]} onToggle={onUse} />,
+  ],
+  ["chosen file", (onUse) => <DropPicked name="a.txt" sizeLabel="" changeLabel="Change" onClear={onUse} />],
+])("what is pressed in a %s isn't pressed on what lies under it", (_what, element) => {
+  const [onUse, onPage] = [vi.fn(), vi.fn()];
+  render(
+    // biome-ignore lint/a11y/noStaticElementInteractions: stands for the page
+    // biome-ignore lint/a11y/useKeyWithClickEvents: stands for the page
+    <div onClick={onPage}>{element(onUse)}</div>,
+  );
+  click(document.querySelector("button")!);
+  expect([onUse.mock.calls.length, onPage.mock.calls.length]).toEqual([1, 0]);
+});
