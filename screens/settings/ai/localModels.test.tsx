@@ -2,7 +2,7 @@
 import { act } from "react";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { installSecureDisk } from "#core/base/registry/testing/secureDisk.ts";
-import { getTranslationConfig } from "#core/study/llm/config/translationConfig.ts";
+import { getTranslationConfig, saveTranslationConfig } from "#core/study/llm/config/translationConfig.ts";
 import { byTestId, click, press, settle } from "#design/testing/render.ts";
 import { showScreen } from "#screens/testing/showScreen.tsx";
 import { TranslationSettings } from "./TranslationSettings.tsx";
@@ -36,6 +36,8 @@ const runtime = (name: string) =>
 const result = () => document.querySelector<HTMLElement>("[data-testid=local-llm-test-result]");
 
 test("a model of this computer is tried out, and what came of it is shown until the next try or look", async () => {
+  // Also while another provider is in use.
+  await saveTranslationConfig({ provider: "groq", model: "", apiKeys: { groq: "gsk-1" } });
   await showScreen(<TranslationSettings layout="desktop" />);
   click([...document.querySelectorAll<HTMLElement>("[data-testid=local-model]")][1]!);
   const button = byTestId<HTMLButtonElement>("local-llm-test");
@@ -54,10 +56,20 @@ test("a model of this computer is tried out, and what came of it is shown until 
   }
   expect(verify.mock.lastCall?.slice(0, 2)).toEqual([ollama.baseUrl, "gemma"]);
 
+  // It was none of the other runtime.
+  click(runtime("LM Studio").querySelector<HTMLElement>("[aria-expanded]")!);
+  expect(result()).toBeNull();
+  click(runtime("Ollama").querySelector<HTMLElement>("[aria-expanded]")!);
+  expect(result()).not.toBeNull();
+
+  const scanAgain = async () => {
+    click([...document.querySelectorAll("button")].find(({ textContent }) => textContent === "Scan again")!);
+    await settle();
+    return byTestId("local-runtimes").textContent;
+  };
+  expect([await scanAgain(), result()]).toEqual([expect.stringContaining("Ollama"), null]);
   discover.mockResolvedValue([lmStudio]);
-  click([...document.querySelectorAll("button")].find(({ textContent }) => textContent === "Scan again")!);
-  await settle();
-  expect([result(), byTestId("local-runtimes").textContent]).toEqual([null, expect.stringContaining("Start Ollama")]);
+  expect(await scanAgain()).toContain("Start Ollama or LM Studio");
 });
 
 test("the first runtime that answers is open, another one opens in its place and says what is wrong with it", async () => {

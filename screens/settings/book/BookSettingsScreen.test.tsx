@@ -125,10 +125,11 @@ test.each([
 
 test("how a book is shown can be changed once it is known, and is asked for again where that has failed", async () => {
   const ofAllBooks = { ...ReadingPreferences.DEFAULT, readerTexture: "laid", readerBgColorLight: "#f5efe2" };
-  useReadingPrefsStore.setState({ status: "ready", prefs: ofAllBooks });
+  useReadingPrefsStore.setState({ status: "error" });
   const late = Promise.withResolvers<object>();
   const getBookSettings = vi.fn().mockReturnValueOnce(late.promise);
-  setRepositories({ preferences: { getBookSettings } as never });
+  const getReadingPrefs = async () => ({ prefs: ofAllBooks });
+  setRepositories({ preferences: { getBookSettings, getReadingPrefs } as never });
   await showScreen(bookSettings, "/books/a/settings");
   const size = () => document.querySelector<HTMLInputElement>("[data-testid=settings-font-size-range]")?.value;
   expect(size()).toBeUndefined();

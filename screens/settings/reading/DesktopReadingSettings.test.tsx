@@ -69,9 +69,10 @@ test("there is always an ink, and never more than there is room for", async () =
   await showScreen(<DesktopReadingSettings />);
   const pressWhileThere = (button: string) => {
     for (let press = 0; press < 99 && buttons(`[data-testid=${button}]`)[0]; press++) click(byTestId(button));
-    return prefs().ink.palette.length;
+    return [prefs().ink.palette.length, buttons(`[data-testid=${button}]`)];
   };
-  expect([pressWhileThere("ink-palette-add"), pressWhileThere("ink-palette-remove")]).toEqual([10, 1]);
+  expect(pressWhileThere("ink-palette-add")).toEqual([10, []]);
+  expect(pressWhileThere("ink-palette-remove")).toEqual([1, []]);
 });
 
 test("each size of window has its page turn, each language its font, and the theme may follow the hour", async () => {
