@@ -1,9 +1,9 @@
 // @vitest-environment happy-dom
 import { beforeEach, expect, test, vi } from "vitest";
-import { byTestId, render } from "../testing/render.ts";
-import { dispatchSyntheticClick } from "./pageDriver.ts";
+import { byTestId, render, settle } from "../testing/render.ts";
+import { dispatchSyntheticClick, findVisible, showTapRipple } from "./pageDriver.ts";
 import { placeTourBubble, spotlightBox } from "./placeTourBubble.ts";
-import { TourBubble } from "./TourBubble.tsx";
+import { TourBubble, type TourBubbleProps } from "./TourBubble.tsx";
 
 const FRAME = { fw: 1000, fh: 800 };
 
@@ -70,4 +70,79 @@ test("a step points at the first of its targets that is there", () => {
 test("where nothing is there to point at, no light falls on the page", () => {
   render(<TourBubble target="missing" title="Tap a word" />);
   expect(document.querySelector('[data-testid="tour-spot"]')).toBeNull();
+});
+
+test("while the next step is on its way, the light stays where it was; a dialog needs none", () => {
+  boxes.set("shelf", new DOMRect(50, 60, 900, 700));
+  const tour = (props: Partial<TourBubbleProps>) => (
+    <>
+      <span data-tour-target="shelf" />
+      <span data-tour-target="dialog" />
+      <TourBubble target="shelf" title="Your shelf" {...props} />
+    </>
+  );
+  const { rerender } = render(tour({}));
+  const shown = (props: Partial<TourBubbleProps>) => {
+    rerender(tour(props));
+    const left = document.querySelector<HTMLElement>("[data-testid=tour-spot]")?.style.getPropertyValue("--spot-l");
+    return [left, byTestId("tour-frame").hasAttribute("data-unplaced")];
+  };
+  expect(shown({ target: "missing", waiting: true })).toEqual(["44px", true]);
+  expect(shown({})).toEqual(["44px", false]);
+  expect(shown({ target: "missing", fallback: [{ target: "dialog", side: "left", modal: true }] })[0]).toBeUndefined();
+});
+
+test("the card follows what it points at, also when that has no box of its own", async () => {
+  boxes.set("wrapper", new DOMRect());
+  boxes.set("button", new DOMRect(500, 300, 100, 40));
+  render(
+    <>
+      <div data-tour-target="wrapper">
+        <button type="button" data-tour-target="button" />
+      </div>
+      <TourBubble target="wrapper" title="Upload" />
+    </>,
+  );
+  const left = () => byTestId("tour-spot").style.getPropertyValue("--spot-l");
+  expect(left()).toBe("494px");
+  boxes.set("button", new DOMRect(600, 300, 100, 40));
+  document.body.append(document.createElement("p"));
+  await settle();
+  expect(left()).toBe("594px");
+});
+
+test.each([
+  ["at the top", 60, { top: "auto", bottom: "15px" }],
+  ["at the bottom", 700, { top: "50px", bottom: "auto" }],
+])("in a narrow window the card leaves a target %s free", (_where, y, place) => {
+  boxes.set("target", new DOMRect(10, y, 300, 40));
+  render(
+    <>
+      <span data-tour-target="target" />
+      <TourBubble mob target="target" title="Upload" />
+    </>,
+  );
+  const { style } = byTestId("tour-frame");
+  expect({ top: style.getPropertyValue("--tour-t"), bottom: style.getPropertyValue("--tour-b") }).toEqual(place);
+});
+
+test("a hand presses only what can be seen, and leaves no trace of it", () => {
+  for (const [place, y] of Object.entries({ above: -50, in: 300, below: innerHeight }))
+    boxes.set(place, new DOMRect(0, y, 9, 9));
+  render(
+    <>
+      <div data-testid="tour-bubble">
+        <i data-tour-target="in" />
+      </div>
+      {["above", "below", "in"].map((place) => (
+        <b key={place} data-tour-target={place} />
+      ))}
+    </>,
+  );
+  expect(findVisible("i, b")).toBe(document.querySelector("b[data-tour-target=in]"));
+  Object.assign(document, { elementFromPoint: () => null });
+  showTapRipple({ x: 1, y: 1 });
+  const ripple = document.querySelector(".tour-tap");
+  ripple?.dispatchEvent(new Event("animationend"));
+  expect([ripple === null, document.querySelector(".tour-tap")]).toEqual([false, null]);
 });

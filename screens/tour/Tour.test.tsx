@@ -4,6 +4,8 @@ import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { installMemoryPlatform } from "#core/base/registry/testing/memoryPlatform.ts";
 import { bumpTourEpoch, registerTourReset } from "#core/home/tour/tourScript.ts";
 import { readTourState, saveTourState } from "#core/home/tour/tourState.ts";
+import { useReaderDialogs } from "#core/reader/useReaderDialogs.ts";
+import { useReaderStore } from "#core/reader/useReaderStore.ts";
 import { useAuthStore } from "#core/session/useAuthStore.ts";
 import { byTestId, click, press, settle } from "#design/testing/render.ts";
 import { showScreen } from "#screens/testing/showScreen.tsx";
@@ -31,12 +33,19 @@ test("the way back closes what the step has opened, and ends at the first step",
   const reset = vi.fn();
   registerTourReset({ reset });
   await showTour("discover");
+  const opened = { activePanel: "notes", searchOpen: true, selectedWord: { word: "Wald" }, selectedText: {} };
+  act(() => useReaderStore.setState(opened as never));
+  act(() => useReaderDialogs.getState().open("aiSettings", true));
   for (const _press of [1, 2]) {
     click(document.querySelector<HTMLElement>(".tour-back") ?? document.body);
     await settle();
     expect(readTourState().at).toBe("shelf");
   }
   expect(reset).toHaveBeenCalled();
+  expect(useReaderStore.getState()).toMatchObject({
+    ...{ activePanel: "none", searchOpen: false, selectedWord: null, selectedText: null },
+  });
+  expect(useReaderDialogs.getState().inputs).toEqual({});
 });
 
 test("a tour is over for whoever skips it, and nobody sees one before the sign-in", async () => {

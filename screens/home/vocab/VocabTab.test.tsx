@@ -47,6 +47,7 @@ test("of two filters the later one's books are shown, a page of them at a time, 
   expect(document.querySelector("main")?.textContent).not.toContain("Mer");
   expect(byTestId("book-card-recall").textContent).toContain("2");
   // Of its four words, one is due.
+  expect(byTestId("book-card-vocab").textContent).toMatch(/\D1$/);
   expect(document.querySelector<HTMLElement>("[data-book-id]")?.style.getPropertyValue("--progress")).toBe("75%");
   click(byTestId("pagination-page-2"));
   await answer("page=2", "Zweites");

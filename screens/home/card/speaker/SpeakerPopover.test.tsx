@@ -1,6 +1,7 @@
 // @vitest-environment happy-dom
 import { beforeAll, expect, test, vi } from "vitest";
 import { loadMessages } from "#core/base/locale/messages.ts";
+import { installMemoryPlatform } from "#core/base/registry/testing/memoryPlatform.ts";
 import type { BookSpeaker } from "#core/speech/speaker/useBookSpeaker.ts";
 import { byTestId, click, pointer, press, render } from "#design/testing/render.ts";
 import { AudiobookBadge, SpeakerButton } from "./SpeakerButton.tsx";
@@ -86,6 +87,13 @@ test.each<[string, Partial<BookSpeaker>, keyof BookSpeaker, unknown[]]>([
   render(<SpeakerPopover speaker={{ ...resting, voices, ...state, [action]: done }} />);
   click(byTestId(button));
   expect(done.mock.lastCall?.slice(0, args.length)).toEqual(args);
+});
+
+test("whoever lacks a voice is led to them", () => {
+  const { visited } = installMemoryPlatform();
+  render(<SpeakerPopover speaker={{ ...resting, voices: [] }} />);
+  click(byTestId("speaker-voices"));
+  expect(visited).toEqual(["/voices"]);
 });
 
 test("the popover goes by a press elsewhere and by Escape, but its own button's press is left to that", () => {
