@@ -12,6 +12,8 @@ import { useRouterUrlLocation } from "#src/adapters/useRouterUrlLocation.ts";
 export interface ShownScreen {
   /** Path and query, as the screen has changed them. */
   address: string;
+  /** The place on the screen that the address names. */
+  hash: string;
   navigate: (to: string) => void;
 }
 
@@ -20,7 +22,7 @@ export async function showScreen(screen: ReactNode, address = "/"): Promise<Show
   setFontLookup(desktopFontLookup);
   setUrlLocationHook(useRouterUrlLocation);
   await loadMessages("en");
-  const shown: ShownScreen = { address, navigate: () => {} };
+  const shown: ShownScreen = { address, hash: "", navigate: () => {} };
   render(
     <MemoryRouter initialEntries={[address]}>
       <Address shown={shown} />
@@ -32,10 +34,10 @@ export async function showScreen(screen: ReactNode, address = "/"): Promise<Show
 }
 
 function Address({ shown }: { shown: ShownScreen }) {
-  const { pathname, search } = useLocation();
+  const { pathname, search, hash } = useLocation();
   const navigate = useNavigate();
   useEffect(() => {
-    Object.assign(shown, { address: pathname + search, navigate });
+    Object.assign(shown, { address: pathname + search, hash, navigate });
   });
   return null;
 }

@@ -86,9 +86,7 @@ test("the arrow keys walk through the user's menu as soon as it is open", async 
   expect(document.activeElement).toBe(document.querySelector("[role=menuitem]"));
 });
 
-test("the bar leads home and to the voices, and to a newer version only when there is one", async () => {
-  const check = vi.fn().mockResolvedValueOnce({ available: false }).mockResolvedValue({ available: true });
-  vi.stubGlobal("corvane", { updater: { check } });
+test("the bar leads home and to the voices, and to no newer version where none is known", async () => {
   const shown = await showScreen(screens, "/settings");
   const press = (selector: string) => {
     click(document.querySelector<HTMLElement>(selector)!);
@@ -96,7 +94,6 @@ test("the bar leads home and to the voices, and to a newer version only when the
   };
   expect(document.querySelector("[data-instance=sidebar-update-indicator]")).toBeNull();
   expect([press("[data-instance=nav-voices]"), press("[data-testid=brand-strip]")]).toEqual(["/voices", "/"]);
-  vi.unstubAllGlobals();
 });
 
 test("a book can be added from every screen: its dialog opens at Home, and not again on the way back", async () => {

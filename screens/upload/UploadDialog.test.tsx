@@ -118,14 +118,22 @@ test("a file can be dropped into the dialog and taken out again, and a book that
   backend.answers[`POST ${BOOKS}`] = new Response("{}", { status: 409 });
   await showScreen(<UploadDialog onClose={() => {}} onSuccess={onSuccess} />);
   const surface = byTestId("drop-surface");
-  const drag = (kind: string) => {
-    const dataTransfer = { types: ["Files"], files: [new File([TEXT], "Wald.txt")] };
+  const drag = (kind: string, name = "Wald.txt", on: EventTarget = surface) => {
+    const dataTransfer = { types: ["Files"], files: [new File([TEXT], name)] };
     const event = Object.assign(new Event(kind, { bubbles: true, cancelable: true }), { dataTransfer });
-    act(() => void surface.dispatchEvent(event));
+    act(() => void on.dispatchEvent(event));
     return surface.dataset.active;
   };
+  drag("dragenter");
+  expect(drag("drop", "Wald.docx")).toBeUndefined();
   // The surface says that it takes the file, and nothing else does.
-  expect(["dragenter", "dragleave", "dragover", "drop"].map(drag)).toEqual(["true", undefined, "true", undefined]);
+  drag("dragenter", "Wald.txt", window);
+  expect(["dragenter", "dragleave", "dragover", "drop"].map((kind) => drag(kind))).toEqual([
+    "true",
+    undefined,
+    "true",
+    undefined,
+  ]);
   expect([dialog(), document.querySelector("[data-testid=drop-veil]")]).toEqual([
     expect.stringContaining("Wald.txt0.1 KB"),
     null,
