@@ -52,7 +52,7 @@ export interface SentenceMeta {
 }
 
 /** Raise the first with the rules of `sanitizeSentence`, the second with those of sentences and pages. */
-export const SANITIZER_VERSION = 4;
+export const SANITIZER_VERSION = 5;
 export const PAGINATION_VERSION = 21;
 
 export function isCurrentPaginationCache(meta: SentenceMeta): boolean {

@@ -107,5 +107,5 @@ export function isHeadingParagraph(paragraph: readonly EnrichedSentence[], text:
 
 function looksLikeBookTitle(text: string): boolean {
   const title = text.trim();
-  return title.length > 0 && title.length <= BOOK_TITLE_MAX_CHARS && !/[.!?。！]$/.test(title);
+  return title.length > 0 && title.length <= BOOK_TITLE_MAX_CHARS && !/[.,;!?。！，]$/.test(title);
 }

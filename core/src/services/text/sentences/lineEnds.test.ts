@@ -152,3 +152,10 @@ test("a rule and what it parts stay lines of their own among wrapped prose; a da
   expect(shown).toContain("until May 3. Nobody came.");
   expect(shown).toContain("the harbour.");
 });
+
+test("a line may end early to keep a name with its title", () => {
+  const prose = paragraphsOf(SENTENCES, " ").map((paragraph) => wrapped(paragraph, 70).join("\n"));
+  const kept =
+    "He had waited there, with a lamp and no coat, for the ferry of\nM. Boulanger, who came in with the last boat of that day and with\nDr. Hill.";
+  expect(shownIn([...prose, kept, ...prose].join("\n\n"))).toContain(kept.replaceAll("\n", " "));
+});

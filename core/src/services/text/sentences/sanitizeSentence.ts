@@ -2,7 +2,7 @@ import { decodeHTML } from "entities";
 import { AFTER_OPEN_HYPHEN } from "../lineText.ts";
 import { identityMap } from "./identityMap.ts";
 import { type LineEnds, lineEndsOf } from "./lineEnds.ts";
-import { withoutMistakes } from "./mistakenMarks.ts";
+import { MISTAKEN_LETTERS, withoutMistakenLetters, withoutMistakes } from "./mistakenMarks.ts";
 import { endsParagraph, readSoftLineEnds } from "./readLineEnds.ts";
 import { cutSentences } from "./segmentSentences.ts";
 
@@ -47,12 +47,15 @@ const TYPOGRAPHY: Record<string, string> = {
   "—": "-",
 };
 
-const CHANGED_CHARACTER = new RegExp(`[&\\u0080-\\u009F${SOFT_CHARACTERS}${Object.keys(TYPOGRAPHY).join("")}]`);
+const CHANGED_CHARACTER = new RegExp(
+  `[&\\u0080-\\u009F${MISTAKEN_LETTERS}${SOFT_CHARACTERS}${Object.keys(TYPOGRAPHY).join("")}]`,
+);
 
 /** Makes what the page shows of a sentence. Changes of the result need a higher `SANITIZER_VERSION`. */
-export function sanitizeSentence(rawText: string): SanitizedText {
-  if (PLAIN_TEXT.test(rawText)) return { displayText: rawText, displayToRaw: identityMap(rawText.length) };
+export function sanitizeSentence(written: string): SanitizedText {
+  if (PLAIN_TEXT.test(written)) return { displayText: written, displayToRaw: identityMap(written.length) };
 
+  const rawText = withoutMistakenLetters(written);
   const middleStart = rawText.length - rawText.trimStart().length;
   const middleEnd = Math.max(middleStart, rawText.trimEnd().length);
   let displayText = "";

@@ -19,6 +19,9 @@ const RULE = /^([-=*~_#+^])\1{3,}$/;
 const LIST_MARK = /^(?:[*•·▪◦‣]|\d+(?:\.\d+)+\.)$/;
 /** What may mark an item, but stands within sentences as well. */
 const POSSIBLE_LIST_MARK = /^(?:\(?\d{1,3}[.)]|[–—-])$/;
+/** Stays in one line with the name behind it. */
+const SHORTENED_TITLE = /^(?:[DM]|\p{Lu}\p{Ll}{1,2})\.$/u;
+const NAME_CHARS = 9;
 /** Isn't indented. */
 const JAPANESE_SPEECH = /^[「『]/;
 /** Begins a paragraph, also after a full line. */
@@ -169,7 +172,8 @@ export function lineEndAt(text: string, lineFeed: number, screen: Screen): LineE
   // A paragraph that no screen broke stands among others.
   if (width > screen.screenWidth + LONGEST_OVERHANG) return "of a sentence, or beside a list or a rule";
   const tolerance = screen.endParagraphs ? 0 : UNEVENNESS;
-  const hasRoom = width + 1 + widthOf(next.word) <= screen.screenWidth - tolerance;
+  const needed = widthOf(next.word) + (SHORTENED_TITLE.test(next.word) && !isWhole() ? NAME_CHARS : 0);
+  const hasRoom = width + 1 + needed <= screen.screenWidth - tolerance;
   // After a line of speech or a heading the next one isn't indented further. Verse is.
   const isAtIndent = next.indent !== "" && next.indent.length <= (screen.paragraphIndent ?? 0);
   if (isAtIndent && (hasRoom || isWhole())) return "of a paragraph";
