@@ -187,6 +187,18 @@ test("so does one whose paragraphs the reader has corrected", async () => {
   );
 });
 
+test.each([
+  [
+    "whose chapters are a paragraph each",
+    "de",
+    (text: string) => text.replace(/\n+(?!Chapter|\n)(?<!Chapter \d+\n+)/g, " "),
+  ],
+  ["on small pages", "de", (text: string) => text],
+])("so does one %s", async (_name, language, write) => {
+  const text = write(bookOf(german, "."));
+  await expectWholePages(language, text, { width: 900, height: 420, fontSize: 19 });
+});
+
 const wrapLines = (text: string) => text.replace(/.{1,70} /g, "$&\n");
 
 test.each([
