@@ -1,13 +1,15 @@
-import { scrypt } from "node:crypto";
+import { randomInt, scrypt } from "node:crypto";
 import type { HTTPException } from "hono/http-exception";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { type Accounts, openAccounts, type PendingVerification, type Session } from "./accounts.ts";
 import { openDatabase } from "./database.ts";
 import type { Mail } from "./mail.ts";
 
-vi.mock("node:crypto", async (original) =>
-  (await import("./testing/cheapHashes.ts")).withCheapHashes(await original()),
-);
+vi.mock("node:crypto", async (original) => {
+  const crypto = await original<typeof import("node:crypto")>();
+  const { withCheapHashes } = await import("./testing/cheapHashes.ts");
+  return { ...withCheapHashes(crypto), randomInt: vi.fn(crypto.randomInt) };
+});
 
 const ANNA = "anna@corvane.test";
 const MINUTE = 60_000;
@@ -41,16 +43,23 @@ async function confirmed(address: string, password: string): Promise<Session> {
 }
 
 test("of two sign-ups with an address the later one counts, and its code for a quarter of an hour", async () => {
-  await accounts.register("Anna", ANNA, "first password");
+  vi.mocked(randomInt).mockReturnValueOnce(7 as never);
+  const first = await accounts.register("Anna", ANNA, "first password");
+  expect(lastCode()).toBe("000007");
   const { userId } = await accounts.register("Anna", ANNA, "second password");
   const pending = (await accounts.signIn(` ${ANNA.toUpperCase()}`, "second password")) as PendingVerification;
   expect(pending).toEqual({ pendingVerification: true, userId, email: ANNA });
   expect(await outcome(() => accounts.signIn(ANNA, "first password"))).toBe(401);
   passMinutes(15);
   expect(await outcome(() => accounts.verifyCode(userId, lastCode()))).toBe(400);
-  accounts.resendCode(userId);
+  const [code, otherCode] = [userId, first.userId].map((id) => {
+    accounts.resendCode(id);
+    return lastCode();
+  }) as [string, string];
   passMinutes(14);
-  expect(accounts.verifyCode(userId, lastCode()).userId).toBe(userId);
+  expect(accounts.verifyCode(userId, code).userId).toBe(userId);
+  // Nothing is left of the other one.
+  expect(await outcome(() => accounts.verifyCode(first.userId, otherCode))).toBe(400);
 });
 
 test.each<[string, number, number, () => unknown]>([

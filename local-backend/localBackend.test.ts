@@ -104,10 +104,13 @@ test("an account opens with the code that was sent, and a wrong one is refused f
     emailVerified: true,
   });
   expect((await anyone("POST", "/auth/register", anna)).status).toBe(409);
-  expect(await anyone("POST", "/auth/login", { ...anna, password: "Regen78" })).toEqual({
-    status: 401,
-    body: { error: "This password doesn’t belong to this address." },
-  });
+  const refusals = ["en", "de-AT"].map((language) =>
+    anyone("POST", "/auth/login", { ...anna, password: "Regen78" }, { "Accept-Language": language }),
+  );
+  expect(await Promise.all(refusals)).toEqual([
+    { status: 401, body: { error: "This password doesn’t belong to this address." } },
+    { status: 401, body: { error: "Dieses Passwort gehört nicht zu dieser Adresse." } },
+  ]);
 
   const login = await anyone("POST", "/auth/login", anna);
   const ask = client(login.body.sessionToken);
@@ -351,7 +354,7 @@ test("the shelf pages, filters, sorts and counts without the texts", async () =>
   expect([picture.headers.get("Content-Type"), await picture.text()]).toEqual(["image/png", "image"]);
 
   const detail = (await ask("GET", `/users/me/books?id=${zola}&touch=1`)).body;
-  expect(detail.book.content).toBe("Zola. Es war einmal.");
+  expect(detail.book).toMatchObject({ content: "Zola. Es war einmal.", publisher: null, subjects: null });
   expect(detail.progress).toEqual({ anchorText: "Es war", rawStart: 6 });
 });
 
@@ -405,6 +408,7 @@ test("one account sees and changes nothing of another", async () => {
   const { entry } = (await mine("POST", "/vocabulary", word)).body;
   const toc = (await mine("POST", `/books/${bookId}/manual-toc`, chapter)).body.entry;
   await mine("PUT", "/ink/ink-1", mark);
+  await mine("PUT", "/ink/ink-2", { ...mark, kind: "highlight" });
   await mine("PUT", "/preferences/reading", { fontSize: 23 });
   await mine("PUT", `/books/${bookId}/settings`, { fontSize: 24 });
   const ofBook = ["notes", "bookmarks", "manual-toc", "ink", "settings"].map((what) => `/books/${bookId}/${what}`);
@@ -429,14 +433,20 @@ test("one account sees and changes nothing of another", async () => {
   for (const [method, path, body] of foreign) {
     expect([method, path, (await theirs(method, path, body)).status]).toEqual([method, path, 404]);
   }
-  const paths = [`/notes/${note.id}`, `/bookmarks/${bookmark.id}`, `/vocabulary/${entry.id}`, "/ink/ink-1"];
+  const paths = [
+    `/notes/${note.id}`,
+    `/bookmarks/${bookmark.id}`,
+    `/vocabulary/${entry.id}`,
+    "/ink/ink-1",
+    "/ink/ink-2",
+  ];
   paths.push(`/users/me/books?id=${bookId}`, `/books/${bookId}/manual-toc/${toc.id}`);
   for (const path of paths) expect((await theirs("DELETE", path)).status).toBe(204);
   expect(await read(theirs, overviews)).toEqual(nothing);
   expect(await read(mine, [...overviews, ...ofBook])).toEqual(written);
   expect(written[overviews.indexOf("/preferences/reading")]?.body).toEqual({ prefs: { fontSize: 23 } });
   expect(written[overviews.indexOf("/recall/books")]?.body.books).toEqual([
-    { bookId, circle: 1, underline: 0, highlight: 0, recallKinds: null },
+    { bookId, circle: 1, underline: 0, highlight: 1, recallKinds: null },
   ]);
 
   for (const path of paths.toReversed()) await mine("DELETE", path);
@@ -466,7 +476,7 @@ test("every list comes page by page, and notes and words as far back as is asked
     vi.useRealTimers();
     return bookId;
   };
-  const last = await write("Alt", 40);
+  const last = await write("Alt", 100);
   await write("Neuer", 10);
   await write("Neu", 0);
   await ask("POST", "/vocabulary", { bookId: last, word: "Noch eins", language: "de", meaning: "another" });
@@ -485,6 +495,8 @@ test("every list comes page by page, and notes and words as far back as is asked
   for (const [time, found] of Object.entries({
     week: ["Neu"],
     month: ["Neu", "Neuer"],
+    quarter: ["Neu", "Neuer"],
+    year: ["Neu", "Neuer", "Alt"],
     all: ["Neu", "Neuer", "Alt"],
   })) {
     expect(await list("/notes?lang=all&", "note", `time=${time}`)).toEqual([found, found.length]);
@@ -520,8 +532,11 @@ test("notes across books are searched, filtered and counted", async () => {
   for (const text of ["Möwe", "Deich"]) await ask("POST", "/notes", noteFor(german, text));
   const { note } = (await ask("POST", "/notes", noteFor(french, "phare"))).body;
   await ask("PUT", `/notes/${note.id}`, { note: "phare", title: "Licht", color: "green" });
+  vi.useFakeTimers({ toFake: ["Date"], now: Date.now() + 60_000 });
+  const updatedAt = new Date().toISOString();
   await ask("PUT", `/notes/${note.id}`, { note: "le phare" });
-  const kept = { note: "le phare", title: "Licht", color: "green" };
+  vi.useRealTimers();
+  const kept = { note: "le phare", title: "Licht", color: "green", createdAt: note.createdAt, updatedAt };
   expect((await ask("GET", `/books/${french}/notes`)).body.notes).toMatchObject([kept]);
 
   const list = async (query: string) => {
@@ -643,6 +658,10 @@ test("chapter entries, ink, settings and dictionary keep what they are given", a
   const isbn = "9783161484100";
   expect(found).toMatchObject({ title: "Abschnitte", author: "Ida", isbn13: isbn, publisher: expect.any(String) });
   expect(found.publishedYear).toBeLessThan(2027);
+  expect(found.isbnSource).toBe("manual");
+  await ask("PUT", "/users/me/books", { action: "metadata", bookId, isbn: "" });
+  const withoutIsbn = { author: "Ida", isbn: null, isbn13: null, isbnSource: null, publisher: null };
+  expect((await ask("GET", `/users/me/books?id=${bookId}`)).body.book).toMatchObject(withoutIsbn);
 
   const key = { word: "Haus", language: "de", targetLang: "en" };
   await ask("POST", "/dictionary/entries", { ...key, meaning: "hose", pos: "noun" });

@@ -33,5 +33,13 @@ test("as a process: says where it listens, shows codes, avoids a taken port and 
   server.stdin.end();
   expect(await ended).toEqual([0, null]);
   await neighbour.close();
+
+  // The program starts it with a channel, and no terminal.
+  const args = [join(import.meta.dirname, "server.ts"), `--data-dir=${dataDir}`];
+  const child = spawn(process.execPath, args, { stdio: ["ignore", "pipe", "inherit", "ipc"] });
+  const childEnded = once(child, "exit");
+  await once(child.stdout!, "data");
+  child.disconnect();
+  expect(await childEnded).toEqual([0, null]);
   rmSync(dataDir, { recursive: true });
 });
