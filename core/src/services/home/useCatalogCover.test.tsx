@@ -12,9 +12,15 @@ function Card({ book }: { book: CatalogBook }) {
 
 test("a card has the picture of its own book, whichever arrives first", async () => {
   const pictures = { a: Promise.withResolvers<string>(), b: Promise.withResolvers<string>() };
-  vi.spyOn(catalogCoverResolver(), "resolve").mockImplementation(({ id }) => pictures[id as "a" | "b"].promise);
+  vi.spyOn(catalogCoverResolver(), "resolve").mockImplementation(
+    async ({ id }) => pictures[id as "a" | "b"]?.promise ?? `${id}.jpg`,
+  );
   const [first, second] = ["a", "b"].map((id) => ({ id }) as CatalogBook) as [CatalogBook, CatalogBook];
-  const { rerender } = render(<Card book={first} />);
+  const { rerender } = render(<Card book={{ id: "c" } as CatalogBook} />);
+  await settle();
+  expect(shown).toBe("c.jpg");
+  rerender(<Card book={first} />);
+  expect(shown).toBeNull();
   rerender(<Card book={second} />);
   for (const id of ["b", "a"] as const) {
     pictures[id].resolve(`${id}.jpg`);

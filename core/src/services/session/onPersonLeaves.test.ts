@@ -66,6 +66,8 @@ test("a store that fails keeps no other from saving, forgetting or erasing", asy
     forget: () => done.push("forgotten"),
     erase: async () => done.push("erased"),
   });
+  // A screen that has closed.
+  onPersonLeaves({ save: async () => done.push("closed") })();
   const isSaved = savePersonalState();
   expect(done).toEqual(["kept", "saved"]);
   await isSaved;

@@ -28,7 +28,10 @@ test("an installed program shows three steps more", () => {
 });
 
 test("a new account gets its tour whoever had one before; a damaged record is none; the next person inherits none", () => {
-  saveTourState({ done: true });
+  forgetPersonalState();
+  expect(readTourState()).toEqual({});
+  saveTourState({ at: "notes", done: true });
+  expect(currentTourStepKey()).toBeNull();
   queueTour();
   expect(currentTourStepKey()).toBe("shelf");
   forgetPersonalState();
