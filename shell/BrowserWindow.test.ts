@@ -21,6 +21,7 @@ class FakeBrowser {
   navigationError = "net::ERR_CONNECTION_REFUSED";
   /** The sessions whose page was loaded anew. */
   readonly reloaded: unknown[] = [];
+  readonly permissions: unknown[] = [];
   isSlowToClose = false;
   readonly end = Promise.withResolvers<void>();
   readonly devTools = {
@@ -28,6 +29,7 @@ class FakeBrowser {
     send: async (method: string, params: Record<string, unknown> = {}) => this.#answer(method, params),
     tell: (method: string, params: Record<string, unknown> = {}, sessionId?: string) => {
       if (method === "Page.reload") this.reloaded.push(sessionId);
+      if (method === "Browser.setPermission") this.permissions.push(params);
       this.#answer(method, params);
     },
   };
@@ -71,8 +73,8 @@ afterEach(() => {
   rmSync(profile, { recursive: true });
 });
 
-/** Starts the program on the profile, with a window that the browser opens at once. */
-async function start(options: BrowserWindowConstructorOptions = {}) {
+/** Starts the program on the profile, with a window that the browser opens at once, or before it is asked for. */
+async function start(options: BrowserWindowConstructorOptions = {}, isAhead = false) {
   vi.resetModules();
   browser = new FakeBrowser();
   launch.furtherWindows = 0;
@@ -82,8 +84,9 @@ async function start(options: BrowserWindowConstructorOptions = {}) {
   const onActivate = vi.fn();
   await startBrowser({ name: "Corvane", executable: "", profile, headless: false, switches: [], onActivate });
   const open = () => new BrowserWindow({ width: 900, height: 600, minWidth: 500, minHeight: 400, ...options });
+  if (isAhead) browser.open("first");
   const window = open();
-  browser.open("first");
+  if (!isAhead) browser.open("first");
   return { BrowserWindow, window, open, onActivate, bounds: () => browser.windows.get("first") };
 }
 
@@ -101,6 +104,12 @@ test("a window opens in its size in the middle of the screen, and the next time 
   expect(browser.told).not.toContain("Runtime.evaluate");
   second.window.show();
   await expect.poll(second.bounds).toMatchObject({ left: 2050, top: 100 });
+});
+
+test("the window that the browser opens while the program gets ready becomes its first", async () => {
+  const { bounds } = await start({}, true);
+  await expect.poll(bounds).toMatchObject({ left: 2050, top: 100, width: 900, height: 600 });
+  expect(launch.furtherWindows).toBe(0);
 });
 
 test("a window that is brought forward comes back from the task bar, and stays as large as it was made", async () => {
@@ -231,6 +240,9 @@ test("the program's page always has the same address for the browser, which keep
   browser.told.length = 0;
   await expect(window.loadURL("app://corvane/read/1")).rejects.toThrow("ERR_CONNECTION_REFUSED");
   expect(browser.addresses).toEqual(["https://corvane.internal/read/1"]);
+  // It may read what was copied, such as a key.
+  const permission = { permission: { name: "clipboard-read" }, setting: "granted" };
+  expect(browser.permissions).toEqual([{ ...permission, origin: "https://corvane.internal" }]);
   // Otherwise they would go to the network.
   expect(browser.told).toContain("Fetch.enable");
 });

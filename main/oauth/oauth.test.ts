@@ -114,6 +114,11 @@ test("a link comes by an event or with a second start, which otherwise only brin
   shell.listeners.get("second-instance")!({}, ["corvane"]);
   const forward = ["restore", "focus"];
   expect(calls).toEqual([...forward, ["oauth:return", links[0]], ...forward, ["oauth:return", links[1]], ...forward]);
+  // A window that fills the screen stays as large.
+  calls.length = 0;
+  Object.assign(shell.windows[0] as object, { isMinimized: () => false });
+  shell.listeners.get("second-instance")!({}, ["corvane"]);
+  expect(calls).toEqual(["focus"]);
 });
 
 test("only web addresses go to the system browser, those of a sign-in with a state of their own", async () => {

@@ -93,7 +93,7 @@ test("an event reaches every listener that is still there, also after one that f
   vi.stubGlobal("reportError", reported);
   electron.ipcRenderer.on("news", gone!);
   electron.ipcRenderer.on("news", stays!);
-  electron.ipcRenderer.removeListener("news", gone);
+  for (const _time of [1, 2]) electron.ipcRenderer.removeListener("news", gone);
   electron.ipcRenderer.on("broken", () => {
     throw new Error("mine alone");
   });
