@@ -83,6 +83,17 @@ test("relative covers become absolute, on the shelf and of a single book", async
   expect(single.map(({ book }) => book)).toEqual(Array(2).fill(shelf.books[0]));
 });
 
+test("a long book has a minute for its way to the account", async () => {
+  vi.useFakeTimers();
+  const answer = Promise.withResolvers<object>();
+  backend.answers[`POST ${books}`] = () => answer.promise;
+  const uploading = BooksApi.createFromUpload({} as UploadCreateBody);
+  await vi.advanceTimersByTimeAsync(59_000);
+  answer.resolve({ first: true });
+  expect(await uploading).toEqual({ first: true });
+  vi.useRealTimers();
+});
+
 test("a catalog text that isn't there is null, a failing catalog is a failure after one attempt", async () => {
   backend.answers[CATALOG_TEXT] = new Response("Grüße");
   expect(await LibraryApi.fetchCatalogBytes("g1")).toBe("Grüße");

@@ -547,10 +547,13 @@ test("the book of this computer that was opened last comes first", async () => {
   vi.useRealTimers();
 });
 
-test("the book that came last is opened by nobody but its owner", async () => {
+test("the book that came last is opened by nobody but its owner, and not after it was removed", async () => {
   const { bookId } = await createLocalOnly(localBook, "ann");
   await adoptMirror({ id: "bob", isGuest: false });
   await expect(repository.loadDetail(bookId)).rejects.toMatchObject({ status: 404 });
+  const removed = await createLocalOnly(localBook, "bob");
+  await repository.remove(removed.bookId);
+  await expect(repository.loadDetail(removed.bookId)).rejects.toMatchObject({ status: 404 });
 });
 
 test("a text brought to the database ahead of its book gets into no other", async () => {
@@ -561,6 +564,12 @@ test("a text brought to the database ahead of its book gets into no other", asyn
   const later = await createLocalOnly(localBook, "ann");
   const texts = [other, own, later].map(async ({ bookId }) => (await repository.loadDetail(bookId)).book.content);
   expect(await Promise.all(texts)).toEqual([localBook.content, "Ein anderer Text.", localBook.content]);
+
+  // One that didn't arrive goes with its book.
+  vi.spyOn(memory.database, "run").mockRejectedValueOnce(new Error("the disk is full"));
+  await bring(localBook.content, localBook.contentHash);
+  const { bookId } = await createLocalOnly(localBook, "ann");
+  expect((await repository.loadDetail(bookId)).book.content).toBe(localBook.content);
 });
 
 test("whatever lies beside a book on this computer goes with it, wherever the book is kept", async () => {

@@ -213,6 +213,24 @@ test("a grade whose answer was lost counts once", async () => {
   expect((await ReviewApi.fetchDue({ showAll: "1" })).entries).toMatchObject([{ id, reviewCount: 1 }]);
 });
 
+test("the grades of a word that the account doesn't have yet, or that it calls by another name, all count", async () => {
+  const word = { bookId, word: "Regen", baseForm: null, language: "de", page: 1, meaning: "rain", forms: null };
+  backend.control!.answerNext({ path: "*/vocabulary", method: "POST", status: 503, times: 3 });
+  const { id } = (await vocabulary.create(word)).entry;
+  await review.submitGrade({ entryId: id, grade: "know" });
+  await backend.control!.reset();
+  await sendAll();
+  const counted = async () =>
+    (await ReviewApi.fetchDue({ showAll: "1" })).entries.map(({ reviewCount }) => reviewCount);
+  expect(await counted()).toEqual([1]);
+
+  await backend.control!.setOutage("refuse");
+  await review.submitGrade({ entryId: id, grade: "know" });
+  await backend.control!.reset();
+  await sendAll();
+  expect(await counted()).toEqual([2]);
+});
+
 test("a book that was deleted elsewhere is gone here, with all that was written in it but its words, also without the backend", async () => {
   const word = { word: "Regen", baseForm: null, language: "de", page: 1, meaning: "rain", forms: null };
   await vocabulary.create({ ...word, bookId });
@@ -290,6 +308,15 @@ test("a chapter that is deleted stays away, also when another computer was cut o
   await chapters.deleteById(bookId, shown!.id);
   await sendAll();
   expect(await chaptersOf()).toEqual([]);
+});
+
+test("a chapter that somebody changes elsewhere while it is deleted here stays as they have it", async () => {
+  const { id } = await chapters.create({ bookId, rawStart: 5, title: "eins", level: 1 });
+  // They have still to delete the old one.
+  await ManualTocApi.create({ bookId, rawStart: 5, title: "zwei", level: 1 });
+  await chapters.deleteById(bookId, id);
+  await sendAll();
+  expect(await chaptersOf()).toEqual([["zwei", 1]]);
 });
 
 test("a place that both computers mark has one bookmark, unless more is written on the second", async () => {

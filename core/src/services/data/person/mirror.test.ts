@@ -100,7 +100,7 @@ const takenOver = {
   rest: ["0 0 0 0 1"],
 };
 
-test("the files of a guest's audiobooks go with their books", async () => {
+test("the marks and the audiobooks of a guest go with their books", async () => {
   const renamed: string[][] = [];
   const page = globalThis as { corvane?: Partial<CorvaneBridge> };
   page.corvane!.tts = { renameBook: async (...ids: string[]) => void renamed.push(ids) } as unknown as TtsBridge;
@@ -108,6 +108,8 @@ test("the files of a guest's audiobooks go with their books", async () => {
   await fill(guest.id);
   await clearHybridLocalState();
   expect(renamed).toEqual([["c1", "local_c1"]]);
+  const marks = await memory.database.select("SELECT body ->> '$.bookId' AS book FROM hybrid_ink ORDER BY book", []);
+  expect(marks).toContainEqual({ book: "local_c1" });
 });
 
 test.each([
@@ -260,6 +262,8 @@ test("what this computer keeps for the books of an account goes with a deleted o
     storage.set("corvane-account-shelf", JSON.stringify({ userId: "ann", cards: [{ id: "c1" }] }));
     expect(cleaned).toEqual([]);
     await clearHybridLocalState(end);
+    // Their titles are nobody else's business.
+    expect(storage.has("corvane-account-shelf")).toBe(false);
   }
   expect(cleaned).toEqual(["c1"]);
 });

@@ -73,6 +73,15 @@ test("a book's settings: the backend's, unless newer ones or their clearing wait
   backend.outage = undefined;
   expect(await repository.getBookSettings("b1")).toEqual(settings(23));
 
+  // Changed once more while the backend puts its answer together.
+  backend.answers[`GET ${SETTINGS}`] = () =>
+    repository.putBookSettings("b1", { fontSize: 25 }).then(() => settings(18));
+  backend.answers[`PUT ${SETTINGS}`] = undefined;
+  await getOutboxProcessor().drain();
+  backend.answers[`PUT ${SETTINGS}`] = new Response("{}", { status: 503 });
+  expect(await repository.getBookSettings("b1")).toEqual(settings(25));
+  backend.answers[`GET ${SETTINGS}`] = settings(18);
+
   backend.answers[`PUT ${SETTINGS}`] = undefined;
   await getOutboxProcessor().drain();
   backend.outage = 503;

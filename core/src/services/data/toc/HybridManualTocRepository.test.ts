@@ -37,7 +37,7 @@ beforeEach(async () => {
       return { entry };
     },
     ...Object.fromEntries(
-      ["t1", "t2"].map((deleted) => [
+      ["t1", "t2", "t3", "t4", "t5"].map((deleted) => [
         `DELETE ${PATH}/${deleted}`,
         () => {
           entries = entries.filter(({ id }) => id !== deleted);
@@ -72,6 +72,24 @@ test("a changed entry takes the old one's place with all it had", async () => {
   expect(await repository.listByBook("b1")).toEqual([{ ...hiddenChapter, id: "t2", title: "Zwei" }]);
   await repository.update("b1", "t2", {});
   expect(writes()).toHaveLength(2);
+});
+
+test("an entry is changed and deleted under the id by which a screen has shown it, however often it got another", async () => {
+  for (const title of ["Zwei", "Drei"]) {
+    await repository.update("b1", "t1", { title });
+    await getOutboxProcessor().drain();
+  }
+  expect(entries).toMatchObject([{ title: "Drei" }]);
+
+  backend.outage = "connection refused";
+  const { id } = await repository.create({ bookId: "b1", rawStart: 3, title: "Vorwort", level: 1 });
+  const titles = (await repository.listByBook("b1")).map(({ title }) => title);
+  expect(titles).toEqual(["Vorwort", "Drei"]);
+  backend.outage = undefined;
+  await getOutboxProcessor().drain();
+  await repository.update("b1", id, { title: "Zuvor" });
+  await getOutboxProcessor().drain();
+  expect(entries).toMatchObject([{ title: "Drei" }, { title: "Zuvor" }]);
 });
 
 test("changed offline, the old entry is deleted after the new one was accepted", async () => {
@@ -116,6 +134,15 @@ test("one that is made where another stands takes its place, also where that wai
   await getOutboxProcessor().drain();
   expect(entries).toMatchObject([{ title: "Drei" }]);
   expect(await repository.listByBook("b1")).toEqual(entries);
+
+  // The very same.
+  const [{ id, ...last }] = (await repository.listByBook("b1")) as [ManualTocEntry];
+  backend.outage = "connection refused";
+  await repository.deleteById("b1", id);
+  await repository.create({ bookId: "b1", ...last });
+  backend.outage = undefined;
+  await getOutboxProcessor().drain();
+  expect(entries).toMatchObject([last]);
 });
 
 test("a change that an earlier version of the program has queued is merged with the account's", async () => {
