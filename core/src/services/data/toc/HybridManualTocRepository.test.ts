@@ -81,15 +81,19 @@ test("an entry is changed and deleted under the id by which a screen has shown i
   }
   expect(entries).toMatchObject([{ title: "Drei" }]);
 
-  backend.outage = "connection refused";
+  const accept = backend.answers[`POST ${PATH}`];
+  backend.answers[`POST ${PATH}`] = new Response("{}", { status: 503 });
   const { id } = await repository.create({ bookId: "b1", rawStart: 3, title: "Vorwort", level: 1 });
-  const titles = (await repository.listByBook("b1")).map(({ title }) => title);
-  expect(titles).toEqual(["Vorwort", "Drei"]);
-  backend.outage = undefined;
+  backend.answers[`POST ${PATH}`] = accept;
   await getOutboxProcessor().drain();
   await repository.update("b1", id, { title: "Zuvor" });
   await getOutboxProcessor().drain();
   expect(entries).toMatchObject([{ title: "Drei" }, { title: "Zuvor" }]);
+
+  // One that the account doesn't have yet stands in its place, too.
+  backend.answers[`POST ${PATH}`] = new Response("{}", { status: 503 });
+  await repository.create({ bookId: "b1", rawStart: 1, title: "Motto", level: 1 });
+  expect((await repository.listByBook("b1")).map(({ title }) => title)).toEqual(["Motto", "Zuvor", "Drei"]);
 });
 
 test("changed offline, the old entry is deleted after the new one was accepted", async () => {
