@@ -126,8 +126,11 @@ test("a link from elsewhere opens the upload dialog, the tour closes it, and a s
   expect([isOpen(), books()]).toEqual([true, 0]);
   act(() => resetTourScene());
   expect(isOpen()).toBe(false);
+  // On whichever tab one is.
+  act(() => (shown.navigate as NavigateFunction)("/?tab=library"));
   loadShelf.mockResolvedValue(shelfOf("a"));
   click(byTestId("home-error-banner").querySelector("button")!);
   await settle();
+  act(() => (shown.navigate as NavigateFunction)("/?tab=shelf"));
   expect(books()).toBe(1);
 });

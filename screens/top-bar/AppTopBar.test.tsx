@@ -10,6 +10,7 @@ import { showScreen } from "#screens/testing/showScreen.tsx";
 import { AppTopBar } from "./AppTopBar.tsx";
 import { useAskedUpload } from "./askedUpload.ts";
 import { useHomeTab } from "./homeTabs.ts";
+import { UserMenu } from "./user-menu/UserMenu.tsx";
 import { UserMenuSurface } from "./user-menu/UserMenuSurface.tsx";
 
 type HappyWindow = Window & { happyDOM: { setViewport(size: { width: number }): void } };
@@ -77,6 +78,19 @@ test("whoever signs out in the menu is signed out, in a narrow window too, where
   await settle();
   expect(document.querySelector("[data-testid=user-sheet]")).toBeNull();
   act(() => happyDOM.setViewport({ width: innerWidth }));
+});
+
+test("a menu that nobody else opens and closes does so itself", async () => {
+  const onOpenChange = vi.fn();
+  await showScreen(<UserMenu onOpenChange={onOpenChange} />);
+  const opened = [1, 2].map(() => {
+    click(byTestId("user-menu-btn"));
+    return byTestId("user-menu-btn").getAttribute("aria-expanded");
+  });
+  expect([opened, onOpenChange.mock.calls]).toEqual([
+    ["true", "false"],
+    [[true], [false]],
+  ]);
 });
 
 test("the arrow keys walk through the user's menu as soon as it is open", async () => {

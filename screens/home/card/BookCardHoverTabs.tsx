@@ -35,10 +35,7 @@ export function BookCardHoverTabs({ bookId, armed, onDelete, onDisarm }: BookCar
           data-confirming={flagAttr(armed)}
           title={label}
           aria-label={label}
-          onClick={(event) => {
-            keepCardClosed(event);
-            onDelete();
-          }}
+          onClick={onDelete}
           onBlur={onDisarm}
         >
           <Icon name="trash-2" size={15} />

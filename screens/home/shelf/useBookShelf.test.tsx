@@ -180,6 +180,17 @@ test("whoever refreshes the shelf is told when the account can't be reached", as
   loadShelf.mockResolvedValue({ ...shelfOf("a"), trouble: "offline" });
   await act(() => shelf.refresh());
   expect([titles(), shelf.failed, shelf.refreshing]).toEqual([["a"], true, false]);
+  // Once it can be reached, nothing has to be pressed.
+  loadShelf.mockResolvedValue(shelfOf("a"));
+  act(() => void window.dispatchEvent(new Event("online")));
+  await settle();
+  expect(shelf.failed).toBe(false);
+  const slow = Promise.withResolvers<Shelf>();
+  loadShelf.mockReturnValueOnce(slow.promise);
+  act(() => void shelf.refresh());
+  expect(shelf.refreshing).toBe(true);
+  await act(async () => slow.resolve(shelfOf("a")));
+  expect(shelf.refreshing).toBe(false);
   loadShelf.mockResolvedValue(shelfOf("a"));
   await act(() => shelf.retry());
   expect(shelf.failed).toBe(false);

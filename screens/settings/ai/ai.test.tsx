@@ -2,7 +2,7 @@
 import { act } from "react";
 import { MemoryRouter } from "react-router";
 import { beforeAll, beforeEach, expect, test, vi } from "vitest";
-import { loadMessages } from "#core/base/locale/messages.ts";
+import { loadMessages, tWithMessages } from "#core/base/locale/messages.ts";
 import { useT } from "#core/base/locale/translate.ts";
 import { createLogger, setLogger } from "#core/base/logging/clientLogger.ts";
 import { installSecureDisk } from "#core/base/registry/testing/secureDisk.ts";
@@ -253,4 +253,26 @@ test.each([
     ["No reply", "", ""],
     ["12 ms", "—", "—"],
   ]);
+});
+
+test("the test of a model says of each case how it was answered, and how fast", () => {
+  const cases = [
+    { state: "pass", verdict: "good", ms: 1234 },
+    { state: "fail", verdict: "weak", ms: 999 },
+    { state: "pass", verdict: "good", ms: 1000 },
+  ] as const;
+  render(<ModelTest run={{ state: "weak", probes: cases, run: async () => {} }} />);
+  const probes = [...document.querySelectorAll("[data-testid=capability-probe]")];
+  const part = (name: string) =>
+    probes.map((probe) => probe.querySelector(`[data-testid=capability-${name}]`)?.textContent);
+  expect([part("verdict"), part("timing")]).toEqual([
+    ["Good", "Weak", "Good"],
+    ["1.2 s", "999 ms", "1.0 s"],
+  ]);
+  const texts = [
+    "settings.probeDetailLookupGood",
+    "settings.probeDetailAnalysisWeak",
+    "settings.probeDetailChatGood",
+  ] as const;
+  expect(part("detail")).toEqual(texts.map((text) => tWithMessages("en", text)));
 });

@@ -94,6 +94,7 @@ test("what is written on the cover is saved when its field is left, by Enter too
     [author, " Anna "],
     [author, "Berta"],
     [field("isbn"), ""],
+    [field("isbn"), "978-0-306-40615-7"],
   ] as const) {
     act(() => input.focus());
     type(input, text);
@@ -103,7 +104,7 @@ test("what is written on the cover is saved when its field is left, by Enter too
     expect(document.activeElement).not.toBe(input);
     await settle();
   }
-  const changes = [{ title: "Neu" }, { author: "Berta" }, { isbn: null }];
+  const changes = [{ title: "Neu" }, { author: "Berta" }, { isbn: null }, { isbn: "978-0-306-40615-7" }];
   expect(updateMetadata.mock.calls).toEqual(changes.map((change) => [{ action: "metadata", bookId: "a", ...change }]));
 
   act(() => void byTestId("book-hero-photo").dispatchEvent(new Event("error")));
