@@ -169,6 +169,7 @@ test("a title is changed once, though its field loses the focus too, and the nex
   type(byTestId<HTMLInputElement>("title"), "Newer");
   act(() => byTestId("title").blur());
   expect(onCommit.mock.lastCall).toEqual(["Newer"]);
+  expect(document.activeElement).toBe(document.body);
 });
 
 test("the Escape that gives up a new title leaves the dialog around it open", () => {

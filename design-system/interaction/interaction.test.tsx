@@ -43,6 +43,8 @@ test.each([
   expect(byTestId("card").style.getPropertyValue("--sheet-drag")).toBe(`${distance}px`);
   pointer(handle, "pointerup", 0, 100 + distance);
   expect(onDismiss).toHaveBeenCalledTimes(times);
+  // Without a press, the pointer only passes.
+  pointer(handle, "pointermove", 0, 500);
   expect(byTestId("card").dataset.dragging).toBeUndefined();
 });
 
@@ -385,9 +387,11 @@ test("a window is dragged and resized until the release, stays in reach and keep
   expect(document.body.style.userSelect).toBe("");
   expect(mouse(document, "mousemove", 500, 500)).toBe("50,10,300,200");
   mouse(byTestId("grip"), "mousedown", 350, 210);
+  expect(document.body.style.cursor).toBe("nwse-resize");
   expect(mouse(document, "mousemove", 450, 310)).toBe("50,10,400,300");
   expect(mouse(document, "mousemove", 60, 20)).toBe("50,10,200,100");
   mouse(document, "mouseup", 60, 20);
+  expect(document.body.style.cursor).toBe("");
 });
 
 test("a dialog is dismissed by a press beside it, but not by the second half of the double click that opened it", () => {
@@ -534,4 +538,8 @@ test("a card turns with Enter and the space bar, which a button on it keeps to i
   expect(onFlip).not.toHaveBeenCalled();
   for (const key of ["Enter", " ", "a"]) press(byTestId("flashcard"), key);
   expect(onFlip).toHaveBeenCalledTimes(2);
+  // The space bar would scroll as well.
+  const space = new KeyboardEvent("keydown", { key: " ", bubbles: true, cancelable: true });
+  act(() => void byTestId("flashcard").dispatchEvent(space));
+  expect(space.defaultPrevented).toBe(true);
 });

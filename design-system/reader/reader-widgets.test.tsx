@@ -108,6 +108,9 @@ test("a chapter's new name and a corrected paragraph outlast the keys that end t
       <ParagraphFixPanel {...texts} text="猫" onTextChange={none} onClose={none} onSave={none} onEscape={onEscape} />
     </>,
   );
+  // What is typed takes the old name's place.
+  const { selectionStart, selectionEnd } = byTestId<HTMLInputElement>("name");
+  expect([selectionStart, selectionEnd]).toEqual([0, 3]);
   for (const isComposing of [true, false]) {
     for (const key of ["a", "Enter", "Escape"]) {
       press(byTestId("name"), key, { isComposing });
