@@ -1,10 +1,14 @@
 import { expect, test } from "vitest";
+import type { TocEntry } from "#core/data/backend/records/books.ts";
 import { detectToc, resolveBookToc } from "./detectToc.ts";
 
 const body = "The rain had not stopped for days.\nNobody went out any more.\nThe streets were empty and grey.\n";
 
 /** Each heading on a line of its own, between blank lines and above running text. */
 const book = (...headings: string[]) => headings.map((heading) => `\n\n\n${heading}\n\n${body}`).join("");
+
+/** The titles, those of parts with a slash. */
+const outlineOf = (toc: readonly TocEntry[]) => toc.map(({ title, level }) => (level === 0 ? `${title} /` : title));
 
 test.each([
   [
@@ -54,6 +58,24 @@ test.each([
   for (const { title, charOffset = -1 } of toc) expect(text.slice(charOffset, charOffset + title.length)).toBe(title);
 });
 
+test.each([
+  ["ita", "PARTE PRIMA", "Capitolo secondo"],
+  ["por", "Livro segundo", "Capítulo primeiro"],
+  ["nld", "Eerste deel", "Hoofdstuk twee"],
+  ["ukr", "Частина перша", "Розділ другий"],
+  ["pol", "Część druga", "Rozdział pierwszy"],
+  ["ces", "Díl druhý", "Kapitola první"],
+  ["swe", "Andra delen", "Första kapitlet"],
+  ["dan", "Anden del", "Første kapitel"],
+  ["nob", "Annen del", "Første kapittel"],
+  ["fin", "Toinen osa", "Ensimmäinen luku"],
+  ["hun", "Második rész", "Harmadik fejezet"],
+  ["tur", "İkinci kitap", "Birinci bölüm"],
+  ["ell", "Μέρος Β' Δεύτερο", "Κεφάλαιο Α' Πρώτο"],
+])("parts and chapters that are counted in words in %s", (iso3, part, chapter) => {
+  expect(outlineOf(detectToc(book(part, chapter), iso3))).toEqual([`${part} /`, chapter]);
+});
+
 test("offsets count the whole text, and what stands around the book itself is left out", () => {
   const text = `Chapter 0\n*** START OF THE BOOK ***\r\n  Chapter 1\r\n\n${body}Chapter 2\n\n${body}Chapter 3\n*** END OF IT\nChapter 9`;
   expect(detectToc(text, "eng")).toEqual(
@@ -91,7 +113,7 @@ test.each([
   [
     "the titles of chapters below those of their parts",
     book("Part 1\n\nChapter 1\n\nThe Road", "Chapter 2\n\nThe Sea", "Part 2\n\nChapter 3\n\nHome"),
-    ["Part 1", "Chapter 1 The Road", "Chapter 2 The Sea", "Part 2", "Chapter 3 Home"],
+    ["Part 1 /", "Chapter 1 The Road", "Chapter 2 The Sea", "Part 2 /", "Chapter 3 Home"],
   ],
   [
     "a line that only begins like a heading",
@@ -104,12 +126,27 @@ test.each([
   [
     "numbers that begin anew in each part, below its title",
     book("Anna", "I", "II", "Otto", "I", "II").replaceAll(`Anna\n\n${body}`, "Anna").replace(`Otto\n\n${body}`, "Otto"),
-    ["Anna", "I", "II", "Otto", "I", "II"],
+    ["Anna /", "I", "II", "Otto /", "I", "II"],
+  ],
+  [
+    "numbers that begin anew below the last words of the part before",
+    `He slept.${book("I", "II")}He slept.${book("I", "II")}He slept.${book("I", "II")}`,
+    ["I", "II", "I", "II", "I", "II"],
+  ],
+  [
+    "numbers below short lines of text",
+    `He slept${book("I")}\nNobody came${book("II")}\nIt rained${book("III")}`,
+    ["I", "II", "III"],
+  ],
+  [
+    "titles right below numbers",
+    book("I\nThe Road", "II\nThe Sea", "III\nHome"),
+    ["I The Road", "II The Sea", "III Home"],
   ],
   [
     "parts and chapters that are numbered in two ways",
     `— I —${book("[ 1 ]", "[ 2 ]")}\n\n— II —${book("[ 3 ]", "[ 4 ]", "M.")}`,
-    ["— I —", "[ 1 ]", "[ 2 ]", "— II —", "[ 3 ]", "[ 4 ]"],
+    ["— I — /", "[ 1 ]", "[ 2 ]", "— II — /", "[ 3 ]", "[ 4 ]"],
   ],
   [
     "numbers with titles, not a list",
@@ -141,7 +178,7 @@ test.each([
     book("I", "II", "III", "Appendix A. Keys", "Appendix B. Names", "Appendix C. Maps"),
     ["I", "II", "III", "Appendix A. Keys", "Appendix B. Names", "Appendix C. Maps"],
   ],
-  ["Chinese numbers", "一\n你\n 十二\n好\n二十三\n", ["一", "十二", "二十三"]],
+  ["Chinese numbers", "九\n你\n 十\n好\n十二\n我\n二十三\n", ["九", "十", "十二", "二十三"]],
   ["Roman numbers win over two headings", "Prologue\nI\nIV\nIX.\nEpilogue\n", ["I", "IV", "IX."]],
   [
     "short titles with room around them",
@@ -186,7 +223,7 @@ test.each([
   ],
   ["nothing", "", []],
 ])("%s", (_name, text, titles) => {
-  expect(detectToc(text, "eng").map((entry) => entry.title)).toEqual(titles);
+  expect(outlineOf(detectToc(text, "eng"))).toEqual(titles);
 });
 
 test("stories that each begin with a first chapter keep them all", () => {
@@ -238,7 +275,8 @@ test("the numbered sections of a manual stand below its chapters, and lists don'
     "1.2 Rights",
     "Chapter 2. Users",
     "2.1 Groups",
-    "2.1.1 Root",
+    `1.3 ${"users and files ".repeat(9)}`,
+    "2.1.1 Of the user who may read and write all files in all\nfolders",
   ];
   expect(detectToc(contents + book(...headings), "eng").map(({ title, level }) => [title, level])).toEqual([
     ["Chapter 1. Files", 1],
@@ -246,7 +284,7 @@ test("the numbered sections of a manual stand below its chapters, and lists don'
     ["1.2 Rights", 2],
     ["Chapter 2. Users", 1],
     ["2.1 Groups", 2],
-    ["2.1.1 Root", 3],
+    ["2.1.1 Of the user who may read and write all files in all folders", 3],
   ]);
 });
 
@@ -309,6 +347,7 @@ test("a manual in plain text has lines of signs below its headings, or signs bef
     heading("2 Users", "*"),
     "### Rights",
     "Name\n--",
+    "10 20\n-----",
   ];
   expect(detectToc(book(...headings), "eng").map(({ title, level }) => [title, level])).toEqual([
     ["1 Files", 1],
@@ -331,11 +370,12 @@ test("the headings of a manual page stand at the margin", () => {
 test("a Japanese text marks its headings itself", () => {
   const text =
     "（例）［＃５字下げ］一［＃「一」は中見出し］\n［＃２字下げ］上　先生《せんせい》［＃「上　先生」は大見出し］\n" +
-    "［＃５字下げ］一［＃「一」は中見出し］\n　私は行った。\n［＃中見出し］二　私［＃中見出し終わり］　雨。";
+    "［＃５字下げ］一［＃「一」は中見出し］\n　私は行った。\n［＃中見出し］二　私［＃中見出し終わり］　雨。\n夜［＃「夜」は小見出し］";
   expect(detectToc(text, "jpn").map(({ title, level }) => [title, level])).toEqual([
     ["上　先生", 0],
     ["一", 1],
     ["二　私", 1],
+    ["夜", 2],
   ]);
 });
 

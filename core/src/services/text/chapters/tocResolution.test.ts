@@ -132,6 +132,7 @@ test.each([
 
 test.each([
   ["of a Chinese book need fewer signs to begin pages", "天一直在下雨。", [130, 130, 130, 130, 130, 130, 130, 130], 7],
+  ["begin pages though some of them leave one half empty", "It rained. ", [600, 600, 600, 60, 600, 60], 5],
   ["begin none when many are a few lines", "It rained. ", [600, 25, 600, 25, 600, 25], 0],
 ])("chapters %s", (_name, sentence, lengths, pages) => {
   const text = lengths.map((length, at) => `§ ${at}\n\n${sentence.repeat(length)}\n\n`).join("");

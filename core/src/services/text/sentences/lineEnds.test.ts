@@ -1,4 +1,5 @@
 import { expect, test } from "vitest";
+import { beginsParagraph } from "./readLineEnds.ts";
 import { splitSentences } from "./sanitizeSentence.ts";
 
 const SENTENCES = [
@@ -84,8 +85,18 @@ test("what a hyphen at a line's end stands for is told by how the book writes th
 });
 
 test("what stood in italics and has a line of its own is part of its sentence", () => {
-  const paragraph = SENTENCES.join(" ").replace(" old man ", "\nold man\n");
+  const paragraph = SENTENCES.join(" ").replace(" old man ", "\nold man\n").replace(" lamp. ", "\nlamp\n. ");
   expect(shownIn(Array(40).fill(paragraph).join("\n\n"))).toContain(SENTENCES[0]);
+});
+
+test.each([
+  ["blank lines", "\n\n"],
+  ["nothing else than lines", "\n"],
+])("where paragraphs are told by %s, a page may begin with one or in its midst", (_name, between) => {
+  const text = paragraphsOf(SENTENCES, " ").join(between);
+  const paragraph = text.indexOf(`${between}${SENTENCES[2]} ${SENTENCES[3]}`) + between.length;
+  const places = [0, paragraph, paragraph + (SENTENCES[2]?.length ?? 0) + 1];
+  expect(places.map((rawStart) => beginsParagraph(text, rawStart))).toEqual([true, true, false]);
 });
 
 test("a licence that was wrapped behind unbroken paragraphs is joined, a poem among them isn't", () => {
@@ -135,6 +146,17 @@ test("what is left of a sentence where a page of the printed book ended goes on 
   const torn =
     "He had waited there since the afternoon, with his lamp and without a coat, for the\nferry that\nnever came in.";
   expect(shownIn([...lines, torn, ...lines].join("\n"))).toContain("without a coat, for the ferry that never came in.");
+});
+
+test("among wrapped prose, a paragraph on a single line, verse and a list are told from what the screen ended", () => {
+  const prose = paragraphsOf(SENTENCES, " ").map((paragraph) => wrapped(paragraph, 70).join("\n"));
+  const onOneLine = `${SENTENCES.join(" ")}\nHe left.`;
+  const verse = "    O rose, thou art sick!\n    The invisible worm\nHe closed the book.";
+  const list = "He had these with him, as on each of the days before, in his old sack.\n– a lamp.";
+  const shown = shownIn([...prose, onOneLine, verse, list, ...prose].join("\n\n"));
+  expect(shown).toContain("soon upon the lamp.\nHe left.");
+  expect(shown).toContain("worm\n\nHe closed the book.");
+  expect(shown).toContain("in his old sack.\n- a lamp.");
 });
 
 test("a rule and what it parts stay lines of their own among wrapped prose; a date doesn't begin a list", () => {

@@ -21,7 +21,9 @@ const OPENING_MARK = /^[“‘([¿¡]$/;
 /** Whether a sentence that begins here is the first of its paragraph. */
 export function beginsParagraph(text: string, rawStart: number): boolean {
   if (rawStart === 0) return true;
-  return text.charAt(rawStart - 1) === "\n" && endsParagraph(text, rawStart - 1, lineEndsOf(text));
+  const lineFeed = rawStart - 1;
+  if (text.charAt(lineFeed) !== "\n") return false;
+  return lineBefore(text, lineFeed).trim() === "" || endsParagraph(text, lineFeed, lineEndsOf(text));
 }
 
 /** Whether a line feed of the author's own ends a paragraph. */
