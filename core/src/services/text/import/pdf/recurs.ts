@@ -18,8 +18,20 @@ const NOTE = /\p{L}.*\.$/u;
 const ROMAN_ALONE = /^[IVXLC]+\.?$/;
 
 /** Whether another page has the same line again, with the number of that page or with a half that has changed. */
-export function recurs(edge: EdgeLine, other: EdgeLine | undefined): boolean {
-  if (!other) return false;
+export function recurs(edge: EdgeLine, other: EdgeLine): boolean {
+  const isSame = isSameLine(edge, other);
+  if (isSame !== undefined) return isSame;
+  const otherNumbers = pageNumbersOf(other);
+  const isNumbered = pageNumbersOf(edge).some(({ shift, isLast }) =>
+    // Notes and chapters count as well, but at the beginning of the line.
+    otherNumbers.some((number) => number.shift === shift && (number.isLast || isLast)),
+  );
+  const [text, otherText] = [edge.line.text, other.line.text];
+  return isNumbered || (edge.isTop && (sharesBeginning(text, otherText) || sharesEnd(text, otherText)));
+}
+
+/** Whether two pages have the same line but for their number. Undefined where more than that differs. */
+export function isSameLine(edge: EdgeLine, other: EdgeLine): boolean | undefined {
   const [text, otherText] = [edge.line.text, other.line.text];
   if (text === otherText) return /[\p{L}\p{N}]/u.test(text);
   const otherParts = otherText.split(NUMBER);
@@ -32,13 +44,7 @@ export function recurs(edge: EdgeLine, other: EdgeLine | undefined): boolean {
     });
   // Chapters may be as short as a page.
   const isTitle = edge.isTop && isChapterLabel(text) && (ROMAN_ALONE.test(text) || beginsLikeChapter(text));
-  if (countsPages) return !isTitle && !NOTE.test(text);
-  const otherNumbers = pageNumbersOf(other);
-  const isNumbered = pageNumbersOf(edge).some(({ shift, isLast }) =>
-    // Notes and chapters count as well, but at the beginning of the line.
-    otherNumbers.some((number) => number.shift === shift && (number.isLast || isLast)),
-  );
-  return isNumbered || (edge.isTop && (sharesBeginning(text, otherText) || sharesEnd(text, otherText)));
+  return countsPages ? !isTitle && !NOTE.test(text) : undefined;
 }
 
 const sharesEnd = (text: string, other: string) => sharesBeginning(reversed(text), reversed(other));

@@ -9,16 +9,19 @@ const BODIES = [
   ["Da sahen sie ein Licht. Alte", "Leute wohnten dort, denen", "das Feuer ausging."],
 ];
 
+/** An empty text leaves room. */
 const pageOf = (texts: readonly string[]) =>
-  texts.map((text, at): PdfLine => {
+  texts.flatMap((text, at): PdfLine[] => {
     const place = at * 14;
-    return { text, start: 50, end: 300, position: place, size: 12, height: place, isRow: false };
+    return text === "" ? [] : [{ text, start: 50, end: 300, position: place, size: 12, height: place, isRow: false }];
   });
 const textsOf = (pages: PdfLine[][]) => withoutRunningHeads(pages).map((lines) => lines.map(({ text }) => text));
 
 /** What is left of the lines above or below the text of some pages. */
 function shownOf(edges: readonly string[], isTop: boolean): string[] {
-  const pages = edges.map((edge, page) => (isTop ? [edge, ...(BODIES[page] ?? [])] : [...(BODIES[page] ?? []), edge]));
+  const pages = edges.map((edge, page) =>
+    isTop ? [edge, "", ...(BODIES[page] ?? [])] : [...(BODIES[page] ?? []), "", edge],
+  );
   return textsOf(pages.map(pageOf)).flatMap((texts) => texts.filter((text) => edges.includes(text)));
 }
 
@@ -46,6 +49,22 @@ test.each([
   ["numbers between strokes", ["– 9 –", "– 10 –", "– 11 –"], false],
 ])("%s: running heads go", (_what, edges, isTop) => {
   expect(shownOf(edges, isTop)).toEqual(edges.filter((edge) => edge === "Es regnete."));
+});
+
+test("a program that goes on at the top of the pages stays", () => {
+  const program = [10, 20, 30, 40].map((line) => [
+    `${line} print letter ${line}`,
+    `${line + 1} print letter ${line + 1}`,
+  ]);
+  const pages = program.map((lines, page) => [...lines, ...(BODIES[page] ?? [])]);
+  expect(textsOf(pages.map(pageOf))).toEqual(pages);
+});
+
+test("the number of a chapter goes from the heads of its pages, as does the title that a chapter's start interrupts", () => {
+  const heads = ["Der Wald", "II", "Der Wald", "II", "", "", "Der Wald", "", "", "III", "Der Wald", "III"];
+  const bodyOf = (page: number) => [...(BODIES[page % 4] ?? []), `Seite ${page}.`];
+  const pages = heads.map((head, page) => pageOf([head, "", ...bodyOf(page), "", `${page + 9}`]));
+  expect(textsOf(pages)).toEqual(heads.map((_, page) => bodyOf(page)));
 });
 
 test("pages that say the same keep their text, but not their numbers", () => {

@@ -1,7 +1,7 @@
 import { quantile } from "../../lineText.ts";
 import { isChapterLabel } from "../chapterStart.ts";
 import type { PdfLine } from "./pdfLines.ts";
-import { type EdgeLine, pageNumbersOf, recurs } from "./recurs.ts";
+import { type EdgeLine, isSameLine, pageNumbersOf, recurs } from "./recurs.ts";
 
 /** Heads of left and right pages may differ. */
 const NEIGHBOURS = [-1, 1, -2, 2];
@@ -15,6 +15,11 @@ const LONGEST_HEAD = 200;
 const TITLE_SIZE = 1.15;
 /** Of the lines at one place. Those of the text resemble one another by chance. */
 const RUNNING_SHARE = 0.5;
+/** In steps from line to line: heads stand apart from the text. */
+const HEAD_GAP = 1.2;
+/** Of the pages from the first to the last that have a line there. Tables and programs continue on fewer. */
+const PAGES_SHARE = 0.3;
+const FEWEST_PAGES = [3, 5] as const;
 const NUMBER_ALONE = /^[^\p{L}\p{N}]*(?:\d+|[ivxlc]+)[^\p{L}\p{N}]*$/u;
 
 /**
@@ -32,6 +37,7 @@ export function withoutRunningHeads(pages: readonly PdfLine[][]): PdfLine[][] {
     shown ??= countEach(lines.map(lettersOf));
     return shown.get(letters) ?? 0;
   };
+  const step = quantile(pages.flatMap(stepsOf), 0.5);
   const dropped = new Map<PdfLine, EdgeLine>();
   /** By how much the printed page numbers are ahead of the pages. */
   const shifts = new Set<number>();
@@ -47,23 +53,29 @@ export function withoutRunningHeads(pages: readonly PdfLine[][]): PdfLine[][] {
     });
   const clear = (place: EdgeLine[]) => {
     const byPage = new Map(place.map((edge) => [edge.page, edge]));
+    const neighboursOf = ({ page }: EdgeLine) => NEIGHBOURS.flatMap((distance) => byPage.get(page + distance) ?? []);
+    const hasSameLine = (edge: EdgeLine) => neighboursOf(edge).some((other) => isSameLine(edge, other));
+    const timesHere = countEach(place.map(({ line }) => lettersOf(line)));
+    const textsHere = countEach(place.map(({ line }) => line.text));
+    const isRepeated = ({ line }: EdgeLine) => lettersOf(line) !== "" && (textsHere.get(line.text) ?? 0) > 1;
     const recurring = new Set(
       place.filter(
         (edge) =>
-          !isNumberedTitle(edge) && NEIGHBOURS.some((distance) => recurs(edge, byPage.get(edge.page + distance))),
+          (isRepeated(edge) || !isNumberedTitle(edge)) && neighboursOf(edge).some((other) => recurs(edge, other)),
       ),
     );
     if (recurring.size === 0 || recurring.size < place.length * RUNNING_SHARE) return;
+    const isOnMostPages = place.filter(hasSameLine).length >= Math.max(FEWEST_PAGES[0], pages.length * RUNNING_SHARE);
+    const areNumbers = place.every(({ line }) => NUMBER_ALONE.test(line.text));
+    if (!areNumbers && !isOnMostPages && !standsApart(place, pages, step)) return;
     const numbers = [...recurring].flatMap(pageNumbersOf);
     for (const [shift, times] of countEach(numbers.map(({ shift }) => shift))) if (times > 1) shifts.add(shift);
     const labels = countEach([...recurring].map(labelOf));
-    const timesHere = countEach(place.map(({ line }) => lettersOf(line)));
     const isTitleOfText = (letters: string) => timesShown(letters) > (timesHere.get(letters) ?? 0);
     for (const edge of place) {
       const isLabelled = labelOf(edge) !== undefined && labels.has(labelOf(edge));
-      if (recurring.has(edge) || hasPageNumber(edge) || isLabelled || isTitleOfText(lettersOf(edge.line))) {
-        dropped.set(edge.line, edge);
-      }
+      const isKnown = isRepeated(edge) || (edge.isTop && isTitleOfText(lettersOf(edge.line)));
+      if (recurring.has(edge) || hasPageNumber(edge) || isLabelled || isKnown) dropped.set(edge.line, edge);
     }
   };
 
@@ -100,6 +112,32 @@ function edgeLine(
     if (!edge || (isTop ? line.height < edge.height : line.height > edge.height)) edge = line;
   }
   return edge;
+}
+
+/** Whether the lines at one place are no part of the text. Programs and captions may all begin alike as well. */
+function standsApart(place: readonly EdgeLine[], pages: readonly PdfLine[][], step: number): boolean {
+  const numbers = place.map(({ page }) => page);
+  const span = Math.max(...numbers) - Math.min(...numbers) + 1;
+  const [fewest, enough] = FEWEST_PAGES;
+  if (place.length < Math.min(enough, Math.max(fewest, pages.length - 1)) || place.length < PAGES_SHARE * span) {
+    return false;
+  }
+  const gaps = place.map(({ line, page }) => gapBeside(line, pages[page] ?? []));
+  return quantile(gaps, 0.5) >= HEAD_GAP * step;
+}
+
+/** From line to line. */
+function stepsOf(page: readonly PdfLine[]): number[] {
+  return page.slice(1).flatMap(({ position }, at) => Math.max(0, position - (page[at]?.position ?? 0)) || []);
+}
+
+/** How far the nearest line above or below one is. */
+function gapBeside(line: PdfLine, page: readonly PdfLine[]): number {
+  const distances = page.map(({ height }) => Math.abs(height - line.height));
+  return distances.reduce(
+    (least, distance) => (distance > line.size / 2 ? Math.min(least, distance) : least),
+    Number.POSITIVE_INFINITY,
+  );
 }
 
 /** The lines that stand at the same height. */
