@@ -1,6 +1,15 @@
 import { type BookWords, bookWords, HYPHEN_END, joinBrokenWord } from "../../brokenWords.ts";
 import { CJK_END, CJK_START, LOWER_START, quantile, SENTENCE_END } from "../../lineText.ts";
-import { hasLeaders, isFirstLine, LEADERS, LINE_BREAK, lineEndBefore, PARAGRAPH_BREAK, SOFT } from "./lineEndBefore.ts";
+import {
+  hasLeaders,
+  isFirstLine,
+  LEADERS,
+  LINE_BREAK,
+  lineEndBefore,
+  PARAGRAPH_BREAK,
+  SAME_INDENT,
+  SOFT,
+} from "./lineEndBefore.ts";
 import type { PdfLine } from "./pdfLines.ts";
 import { type PlacedLine, placeInColumns } from "./placeInColumns.ts";
 
@@ -21,6 +30,9 @@ const NOTE_SIZE_CHANGE = 0.05;
 const LEAST_LOST_HYPHENS = 0.02;
 /** Of all lines. */
 const LEAST_INDENTS = 0.03;
+const LEAST_COMMON = 0.6;
+const SAME_SPACING = 0.1;
+const LEAST_USUAL = 0.1;
 
 /**
  * The lines of a document joined to paragraphs, which are parted by blank lines, and where in the text each page
@@ -33,19 +45,17 @@ export function joinPdfPages(pages: readonly PdfLine[][]): { text: string; start
   );
   const endingEarly = lines.filter(({ lostHyphen }) => lostHyphen);
   const losesHyphens = endingEarly.length > Math.max(brokenWords.length, lines.length * LEAST_LOST_HYPHENS);
-  const spacings = pages.map((page) =>
-    quantile(
-      page.slice(1).map(({ position }, at) => position - (page[at]?.position ?? 0)),
-      0.5,
-    ),
-  );
+  const spacings = spacingsOf(pages);
   const textSize = quantile(
     lines.map(({ size }) => size),
     0.5,
   );
   /** Then a full line is followed by the rest of its paragraph, wherever that stands. */
-  const hasIndents = lines.filter((line, at) => isFirstLine(line, lines[at + 1])).length > lines.length * LEAST_INDENTS;
-  const goesOnAfter = (line: PlacedLine | undefined) => hasIndents && line !== undefined && line.room < line.size;
+  const firstLines = lines.filter((line, at) => isFirstLine(line, lines[at + 1]));
+  const hasIndents = firstLines.length > lines.length * LEAST_INDENTS;
+  const usualIndent = hasIndents ? commonIndent(firstLines) : undefined;
+  const goesOnAfter = (line: PlacedLine | undefined) =>
+    line !== undefined && line.room < line.size && (hasIndents || !SENTENCE_END.test(line.text));
   const words = bookWords(lines.map(({ text }) => text));
   const starts: number[] = [];
   const paragraphs: string[] = [];
@@ -84,7 +94,7 @@ export function joinPdfPages(pages: readonly PdfLine[][]): { text: string; start
   };
 
   for (const [at, line] of lines.entries()) {
-    const type = { spacing: spacings[line.page] ?? 0, size: textSize };
+    const type = { spacing: spacings[line.page] ?? 0, size: textSize, indent: usualIndent };
     const lineEnd = open.lines.length > 0 ? lineEndBefore(line, lines[at + 1], open, type) : SOFT;
     if (lineEnd === PARAGRAPH_BREAK) endParagraph(line);
     if (lineEnd === LINE_BREAK) open.isSetInLines = true;
@@ -102,6 +112,25 @@ export function joinPdfPages(pages: readonly PdfLine[][]): { text: string; start
   else close(textOf(open), ...notes);
   while (starts.length < pages.length) starts.push(offset - PARAGRAPH_BREAK.length);
   return { text: paragraphs.join(PARAGRAPH_BREAK), starts };
+}
+
+/** Undefined where most lines that stand out do so by different widths, as the items of lists do. */
+function commonIndent(lines: readonly PlacedLine[]): number | undefined {
+  const indents = lines.map(({ indent, size }) => indent / size);
+  const common = quantile(indents, 0.5);
+  const same = indents.filter((indent) => Math.abs(indent - common) < SAME_INDENT);
+  return same.length > lines.length * LEAST_COMMON ? common : undefined;
+}
+
+/** From line to line, of each page. Where most paragraphs are a line long, those between them don't count. */
+function spacingsOf(pages: readonly PdfLine[][]): number[] {
+  const steps = pages.map((page) => page.slice(1).map(({ position }, at) => position - (page[at]?.position ?? 0)));
+  const usual = quantile(steps.flat(), 0.5);
+  return steps.map((own) => {
+    const isUsual =
+      own.filter((step) => Math.abs(step - usual) < SAME_SPACING * usual).length >= own.length * LEAST_USUAL;
+    return isUsual ? Math.min(usual, quantile(own, 0.5)) : quantile(own, 0.5);
+  });
 }
 
 const isOfSize = (line: PlacedLine | undefined, size: number) =>

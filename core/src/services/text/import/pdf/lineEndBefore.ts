@@ -5,6 +5,7 @@ import { FLUSH_FACTOR, type PlacedLine } from "./placeInColumns.ts";
 
 /** Much of this is a matter of taste in typesetting: the factors are multiples of the height of the letters. */
 const INDENT_FACTOR = 0.8;
+export const SAME_INDENT = 0.2;
 const SHORT_LINE_FACTOR = 2;
 const SIZE_CHANGE = 0.15;
 const WIDE_SPACING = 1.4;
@@ -17,6 +18,8 @@ export const SOFT = "";
 
 /** "She said:—" */
 const BEFORE_SPEECH = /:\s?(?:--?|[–—])$/;
+/** "If you don’t—" */
+const BROKEN_OFF = /[–—]["'\p{Pe}\p{Pf}\p{Pi}]*$/u;
 const SPEECH_START = /^["'\p{Pi}\p{Pf}„‚—–-]/u;
 const BULLET = /^[•◦▪▫‣∙●○■□➢✓]/;
 const LIST_LABEL = /^(?:[-–—*·]|\(?(?:\d{1,3}|[a-z]|[ivx]+)[.)]|[a-z\d]{1,3}(?:\.\d+)+\.?)\s/i;
@@ -28,12 +31,20 @@ export const LEADERS =
   /(?:\s?[.·…]){4,}\s*(?=\p{Lu}?[.-]?\p{N}[\p{N}.,–-]{0,5}$)|(?:\s?[.·…]){6,}\s*(?=[ivxlc]{1,6}$)|(?:\s[.·…]){6,}\s*(?=\S{1,6}$)/u;
 const LONGEST_LINE = 300;
 
+/** What most lines of a page have in common. */
+export interface PageType {
+  spacing: number;
+  size: number;
+  /** Of the first lines of paragraphs, where they have one: in heights of a letter. */
+  indent: number | undefined;
+}
+
 /** What the end of the line before means: a new paragraph, a line of its own as in verse, or nothing. */
 export function lineEndBefore(
   line: PlacedLine,
   next: PlacedLine | undefined,
   { isSetInLines, lines: paragraph }: { isSetInLines: boolean; lines: readonly PlacedLine[] },
-  type: { spacing: number; size: number },
+  type: PageType,
 ): string {
   const [first = line, before = first] = [paragraph[0], paragraph.at(-1)];
   const { size } = before;
@@ -59,6 +70,8 @@ export function lineEndBefore(
   // The last entry of the contents.
   if (before.isRow && line.page > before.page && /\d$/.test(before.text)) return PARAGRAPH_BREAK;
 
+  const byIndent = lineEndByIndent(line, before, type, paragraph.length === 1);
+  if (byIndent !== undefined) return byIndent;
   const endedSentence = SENTENCE_END.test(before.text) || BEFORE_SPEECH.test(before.text);
   const shift = line.indent - before.indent;
   const isShifted = Math.abs(shift) > INDENT_FACTOR * size;
@@ -81,6 +94,28 @@ export function lineEndBefore(
   if (paragraph.length === 1) return endedSentence && shift > 0 !== isListed ? PARAGRAPH_BREAK : SOFT;
   const standsOut = next?.page === line.page && (line.indent - next.indent) * Math.sign(shift) > INDENT_FACTOR * size;
   return endedSentence || standsOut ? PARAGRAPH_BREAK : SOFT;
+}
+
+/** What the first lines of paragraphs tell in a book that indents them all alike. */
+function lineEndByIndent(
+  line: PlacedLine,
+  before: PlacedLine,
+  type: PageType,
+  isSecondLine: boolean,
+): string | undefined {
+  if (type.indent === undefined) return undefined;
+  const isAt = (place: number, { indent }: PlacedLine) => Math.abs(indent - place) < SAME_INDENT * before.size;
+  const firstIndent = type.indent * before.size;
+  const wasFirst = isAt(firstIndent, before);
+  if (isAt(firstIndent, line)) {
+    const brokeOff = BROKEN_OFF.test(before.text);
+    const isNext = wasFirst ? isSecondLine && (brokeOff || SENTENCE_END.test(before.text)) : brokeOff;
+    return isNext ? PARAGRAPH_BREAK : undefined;
+  }
+  // "M. Leroux" and a dash within a sentence are no items of a list.
+  const goesOn = isAt(0, line) && (wasFirst || isAt(0, before)) && before.room < SHORT_LINE_FACTOR * before.size;
+  const isEntry = LIST_LABEL.test(line.text) && /\d$/.test(before.text);
+  return goesOn && !isEntry ? SOFT : undefined;
 }
 
 /** "CHAPTER", and "ONE" below it. */

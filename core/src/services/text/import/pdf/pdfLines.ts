@@ -22,8 +22,10 @@ export interface PdfLine {
 }
 
 const BLANK_IN_CJK = new RegExp(`(?<=[${CJK}]) (?=[${CJK}])`, "g");
-/** In heights of a letter. The blanks of justified lines are narrower. */
+/** In heights of a letter. The blanks of justified lines are narrower, or all as wide. */
 const CELL_GAP = 1.2;
+const EVEN_GAPS = 1.2;
+const FEWEST_GAPS = 4;
 /** In heights of a letter. The numbers of notes stand a little higher, but close to a word. */
 const HEIGHT_CHANGE = 0.2;
 const NOTE_NUMBER = /^\d{1,3}$/;
@@ -105,12 +107,20 @@ function isOtherLine(item: TextItem, next: TextItem | undefined, afterNext: Text
 }
 
 function cellsOf(parts: readonly TextItem[]): TextItem[][] {
+  if (isSpacedOut(parts)) return [[...parts]];
   const cells: TextItem[][] = [[]];
   for (const part of parts) {
     if (isWideBlank(part)) cells.push([]);
     else cells.at(-1)?.push(part);
   }
   return cells;
+}
+
+/** Whether a line of few words was stretched to the width of its column. */
+function isSpacedOut(parts: readonly TextItem[]): boolean {
+  const blanks = parts.filter(({ str }) => str === " ").map(({ width }) => width);
+  const isWhole = parts.every(({ str }) => str === " " || !str.includes(" "));
+  return isWhole && blanks.length >= FEWEST_GAPS && Math.max(...blanks) < EVEN_GAPS * Math.min(...blanks);
 }
 
 function textOfCell(cell: readonly TextItem[]): string {

@@ -185,6 +185,70 @@ test("speech of a line each keeps its paragraphs where the lines are full", () =
   ]);
 });
 
+test.each([
+  [
+    "an initial and a dash go on with their sentence",
+    [
+      "  Les bonheurs pleuvaient depuis sur cette grande maison.",
+      "M. Leroux l’avait achetée; – on ne sait à quel prix; et il",
+      "– comme tous – n’en parlait pas.",
+    ],
+  ],
+  [
+    "one of a single line",
+    [
+      "  He shook his constraint from him, and was silent again.",
+      "  Then the other one laughed, and they went up together to",
+      "see the tower.",
+    ],
+  ],
+  [
+    "one that broke off",
+    [
+      "  She said that everything there begins with an M—",
+      "  Nobody had asked her, and so she went on to tell them",
+      "about the well.",
+    ],
+  ],
+  [
+    "one that ends with a quote apart",
+    [
+      "  « Il est sans doute mort depuis longtemps, dit-elle. »",
+      "  La porte s’ouvrit, et un homme entra, suivi de son chien",
+      "noir.",
+    ],
+  ],
+])("paragraphs are told by their indents: %s", (_which, lines) => {
+  const paragraphs = lines.join(" ").trim().split(/ {3}/);
+  expect(textOf(indented(lines)).split("\n\n")).toEqual(paragraphs);
+});
+
+test("lines of few long words are no rows of a table", () => {
+  const stretched = (line: string, y: number) =>
+    line
+      .split(" ")
+      .flatMap((word, at, { length }) => [
+        { ...item(word, 50 + at * 60, y, "ltr", 40, 12), hasEOL: at === length - 1 },
+        ...(at < length - 1 ? [{ ...item(" ", 90 + at * 60, y, "ltr", 20, 0), hasEOL: false }] : []),
+      ]);
+  const lines = [
+    "Donaudampfschiffahrt und Eisenbahnbau sind Vergangenheit,",
+    "Kutschen und Postpferde aber stehen überall.",
+  ];
+  const drawn = lines.flatMap((line, at) => stretched(line, 700 - at * 14));
+  expect(textOf(drawn)).toBe(lines.join(" "));
+});
+
+test("paragraphs of a line each stay apart where nothing but the room between them tells", () => {
+  const lines = ["Es war einmal ein Fuchs.", "Er war alt, und", "grau.", "Niemand besuchte ihn.", "So blieb es."];
+  const tops = [700, 676, 662, 638, 614];
+  const page = lines.flatMap((line, at) => printed([line], tops[at], () => 300));
+  const prose = printed(Array(9).fill("und dann lief er durch den Wald und suchte den Weg"), 700, () => 300);
+  expect(textOf(prose, page)).toContain(
+    "Es war einmal ein Fuchs.\n\nEr war alt, und grau.\n\nNiemand besuchte ihn.\n\nSo blieb es.",
+  );
+});
+
 test("a paragraph goes on overleaf after a full line, also where that ended a sentence above a note", () => {
   const lines = [
     "  Der Fuchs lief durch den Wald und suchte den langen Weg",

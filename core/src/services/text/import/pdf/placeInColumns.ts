@@ -24,7 +24,7 @@ const HYPHEN_WIDTH = [0.1, 0.45] as const;
 
 /** Nearly all lines of verse begin with a capital, and most end within a sentence. In prose that happens by chance. */
 const VERSE_LINE = /^["'\p{Pi}\p{Pf}\p{Ps}\p{Pd}]*\p{Lu}/u;
-const VERSE_SHARE = 0.95;
+const VERSE_SHARE = 0.9;
 const SHORTEST_VERSE = 10;
 const FULL_STOP_END = /\p{STerm}\P{L}*$/u;
 const MOST_FULL_STOPS = 0.5;
