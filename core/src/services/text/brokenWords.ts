@@ -4,6 +4,11 @@ import { AFTER_OPEN_HYPHEN } from "./lineText.ts";
 export const HYPHEN_END = /\p{L}[-\u00AD\u2010]$/u;
 const WORD = /\p{L}+(?:[-\u2010]\p{L}+)*/gu;
 const LONGEST_WORD = 100;
+const CHAIN_END = /\p{L}-\p{L}+-$/u;
+const CHAIN_START = /^\p{L}+-\p{L}/u;
+/** "en" and "to" mean "and" or "or" in some languages, and end words of others. They are frequent where they do. */
+const SHORT_LINK = 2;
+const LINK_SHARE = 0.0005;
 
 /** What the words of a book tell about those at its line ends. */
 export interface BookWords {
@@ -11,6 +16,8 @@ export interface BookWords {
   counts: ReadonlyMap<string, number>;
   /** "self-" and "-looking": what its compounds begin and end with. */
   halves: ReadonlySet<string>;
+  /** Of all words together. */
+  total: number;
   /** Whether lines end within words at all. */
   breaksWords: boolean;
   /** Whether the breaks have a hyphen of their own. */
@@ -39,7 +46,8 @@ export function bookWords(lines: readonly string[]): BookWords {
   const broken = ends.filter(([start, end]) => counts.has(start + end)).length;
   const compounds = ends.filter(([start, end]) => counts.has(`${start}-${end}`)).length;
   const marksBreaks = lines.some((line) => HYPHEN_END.test(line) && line.endsWith("\u2010"));
-  return { counts, halves, breaksWords: broken >= compounds, marksBreaks };
+  const total = [...counts.values()].reduce((sum, count) => sum + count, 0);
+  return { counts, halves, total, breaksWords: broken >= compounds, marksBreaks };
 }
 
 /** A line that ends with a hyphen, ready for the next one. The book tells by how it writes the word elsewhere. */
@@ -52,14 +60,27 @@ export function joinBrokenWord(before: string, next: string, words: BookWords): 
   const timesOf = (word: string) => words.counts.get(word) ?? 0;
   const [unbroken, compound] = [timesOf(start + end), timesOf(`${start}-${end}`)];
   if (unbroken !== compound) return unbroken > compound ? whole : before;
-  if (AFTER_OPEN_HYPHEN.test(next)) return `${before} `;
+  // "eau-de-vie": what has a hyphen is seldom broken anywhere else.
+  if (CHAIN_END.test(before.slice(-LONGEST_WORD)) || CHAIN_START.test(next.slice(0, LONGEST_WORD))) return before;
+  const isLink = end.length > SHORT_LINK || timesOf(end) >= words.total * LINK_SHARE;
+  if (isLink && AFTER_OPEN_HYPHEN.test(next)) return `${before} `;
   if (words.marksBreaks) return before.endsWith("\u2010") ? whole : before;
 
   const areWords = timesOf(start) > 0 && timesOf(end) > 0;
   // "USB-stick", but "IMPOR-TANT".
   if (/\p{Lu}{2}.$/u.test(before)) return /^\p{Lu}{2}/u.test(next) && !areWords ? whole : before;
-  const isCompound = areWords && (words.halves.has(`${start}-`) || words.halves.has(`-${end}`));
+  const isCompound = words.halves.has(`-${end}`)
+    ? areWords || !endsWords(end, words)
+    : areWords && words.halves.has(`${start}-`);
   return words.breaksWords && !isCompound ? whole : before;
+}
+
+/** "Portez-vous": no word ends with "vous" but compounds. */
+function endsWords(end: string, { counts }: BookWords): boolean {
+  for (const word of counts.keys()) {
+    if (word.length > end.length && word.endsWith(end) && word.at(-end.length - 1) !== "-") return true;
+  }
+  return false;
 }
 
 /** The letters at the end of a line, before its hyphen, and those at the beginning of the next one. */

@@ -24,6 +24,7 @@ interface Paragraph {
 const newParagraph = (): Paragraph => ({ text: "", lastLine: "", isSetInLines: false, lines: [] });
 const textOf = ({ text, lastLine }: Paragraph) => text + lastLine;
 
+const NOTE_START = /^[⁰¹²³⁴-⁹\d*†‡§]/u;
 /** Of the height of the letters. */
 const NOTE_SIZE_CHANGE = 0.05;
 /** Fewer lines than this end a little early by chance. */
@@ -50,6 +51,7 @@ export function joinPdfPages(pages: readonly PdfLine[][]): { text: string; start
     lines.map(({ size }) => size),
     0.5,
   );
+  const isSmall = ({ size }: PlacedLine) => size < textSize * (1 - NOTE_SIZE_CHANGE);
   /** Then a full line is followed by the rest of its paragraph, wherever that stands. */
   const firstLines = lines.filter((line, at) => isFirstLine(line, lines[at + 1]));
   const hasIndents = firstLines.length > lines.length * LEAST_INDENTS;
@@ -64,39 +66,46 @@ export function joinPdfPages(pages: readonly PdfLine[][]): { text: string; start
   /** What the notes at the foot of a page cut in two. They follow once it has come to its end. */
   let interrupted: Paragraph | undefined;
   let notes: string[] = [];
+  /** A note that goes on among those of the next page. */
+  let cutNote: Paragraph | undefined;
 
   const close = (...texts: string[]) => {
     paragraphs.push(...texts);
     offset += texts.reduce((length, text) => length + text.length + PARAGRAPH_BREAK.length, 0);
   };
-  const endParagraph = (line: PlacedLine) => {
-    if (interrupted) {
-      notes.push(textOf(open));
-      const isRest =
-        LOWER_START.test(line.text) || (goesOnAfter(interrupted.lines.at(-1)) && line.indent < line.size / 2);
-      if (isRest && isElsewhere(line, interrupted)) {
-        open = interrupted;
-        interrupted = undefined;
-        return;
-      }
+  /** Whether a line belongs to the paragraph that the notes above it have interrupted. */
+  const isRest = (line: PlacedLine, { lines: above }: Paragraph) =>
+    LOWER_START.test(line.text) || (goesOnAfter(above.at(-1)) && line.indent < line.size / 2);
+  const endParagraph = (line: PlacedLine, at: number) => {
+    const ended = open;
+    const last = ended.lines.at(-1);
+    const isCutNote = last !== undefined && isSmall(last) && goesOnOverleaf(ended, lines, at, isSmall);
+    if (isCutNote) cutNote = ended;
+    else if (interrupted) notes.push(textOf(ended));
+    if (interrupted && isRest(line, interrupted) && isElsewhere(line, interrupted)) {
+      open = interrupted;
+      interrupted = undefined;
+      return;
     }
-    const isNote = line.size < textSize * (1 - NOTE_SIZE_CHANGE);
-    const last = open.lines.at(-1);
-    const isCut = isOfSize(last, textSize) && (!SENTENCE_END.test(open.lastLine) || goesOnAfter(last));
-    if (isNote && (interrupted || isCut)) {
-      interrupted ??= open;
+    const isCut = isOfSize(last, textSize) && (!SENTENCE_END.test(ended.lastLine) || goesOnAfter(last));
+    if (isSmall(line) && (interrupted || isCut)) {
+      interrupted ??= ended;
     } else {
-      close(textOf(interrupted ?? open), ...notes);
+      close(...[interrupted ?? ended].filter((whole) => whole !== cutNote).map(textOf), ...notes);
       interrupted = undefined;
       notes = [];
     }
     open = newParagraph();
+    if (cutNote && isSmall(line)) {
+      open = cutNote;
+      cutNote = undefined;
+    }
   };
 
   for (const [at, line] of lines.entries()) {
     const type = { spacing: spacings[line.page] ?? 0, size: textSize, indent: usualIndent };
     const lineEnd = open.lines.length > 0 ? lineEndBefore(line, lines[at + 1], open, type) : SOFT;
-    if (lineEnd === PARAGRAPH_BREAK) endParagraph(line);
+    if (lineEnd === PARAGRAPH_BREAK) endParagraph(line, at);
     if (lineEnd === LINE_BREAK) open.isSetInLines = true;
     open.text +=
       lineEnd === LINE_BREAK
@@ -131,6 +140,27 @@ function spacingsOf(pages: readonly PdfLine[][]): number[] {
       own.filter((step) => Math.abs(step - usual) < SAME_SPACING * usual).length >= own.length * LEAST_USUAL;
     return isUsual ? Math.min(usual, quantile(own, 0.5)) : quantile(own, 0.5);
   });
+}
+
+/**
+ * Whether a note that ends with its page goes on overleaf. `at` is the place of the next line. The notes there stand at
+ * the foot as well, and the first one lacks a number.
+ */
+function goesOnOverleaf(
+  { lines: note, lastLine }: Paragraph,
+  lines: readonly PlacedLine[],
+  at: number,
+  isSmall: (line: PlacedLine) => boolean,
+): boolean {
+  const [first, last, next] = [note[0], note.at(-1), lines[at]];
+  if (!first || !last || !next || next.page !== last.page + 1 || last.room > last.size) return false;
+  let end = at;
+  while (lines[end]?.page === next.page) end += 1;
+  let foot = end;
+  while (foot > at && isSmall(lines[foot - 1] as PlacedLine)) foot -= 1;
+  const rest = lines[foot];
+  if (foot === at || foot === end || !rest || NOTE_START.test(rest.text)) return false;
+  return NOTE_START.test(first.text) || !SENTENCE_END.test(lastLine);
 }
 
 const isOfSize = (line: PlacedLine | undefined, size: number) =>

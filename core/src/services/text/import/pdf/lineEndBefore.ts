@@ -22,6 +22,7 @@ const BEFORE_SPEECH = /:\s?(?:--?|[–—])$/;
 const BROKEN_OFF = /[–—]["'\p{Pe}\p{Pf}\p{Pi}]*$/u;
 const SPEECH_START = /^["'\p{Pi}\p{Pf}„‚—–-]/u;
 const BULLET = /^[•◦▪▫‣∙●○■□➢✓]/;
+const NOTE_LABEL = /^(?:[⁰¹²³⁴-⁹]{1,3}|\d{1,3}(?=\s))/u;
 const LIST_LABEL = /^(?:[-–—*·]|\(?(?:\d{1,3}|[a-z]|[ivx]+)[.)]|[a-z\d]{1,3}(?:\.\d+)+\.?)\s/i;
 /**
  * The end of a line in a printed table of contents or an index: dots as far as the number of the page. An author's own, of
@@ -70,6 +71,7 @@ export function lineEndBefore(
   // The last entry of the contents.
   if (before.isRow && line.page > before.page && /\d$/.test(before.text)) return PARAGRAPH_BREAK;
 
+  if (size < type.size && isNextNote(line, first)) return PARAGRAPH_BREAK;
   const byIndent = lineEndByIndent(line, before, type, paragraph.length === 1);
   if (byIndent !== undefined) return byIndent;
   const endedSentence = SENTENCE_END.test(before.text) || BEFORE_SPEECH.test(before.text);
@@ -91,9 +93,16 @@ export function lineEndBefore(
   }
   // The first line of a paragraph may stand out to either side, and the second one goes back.
   const isListed = BULLET.test(first.text) || LIST_LABEL.test(first.text);
-  if (paragraph.length === 1) return endedSentence && shift > 0 !== isListed ? PARAGRAPH_BREAK : SOFT;
+  const isNote = size < type.size && NOTE_LABEL.test(first.text);
+  if (paragraph.length === 1) return endedSentence && !isNote && shift > 0 !== isListed ? PARAGRAPH_BREAK : SOFT;
   const standsOut = next?.page === line.page && (line.indent - next.indent) * Math.sign(shift) > INDENT_FACTOR * size;
   return endedSentence || standsOut ? PARAGRAPH_BREAK : SOFT;
+}
+
+/** "5 In the first edition", below "4 Ibid." */
+function isNextNote({ text }: PlacedLine, first: PlacedLine): boolean {
+  const [number, last] = [text, first.text].map((start) => Number(NOTE_LABEL.exec(start)?.[0].normalize("NFKC")));
+  return number !== undefined && last !== undefined && number === last + 1;
 }
 
 /** What the first lines of paragraphs tell in a book that indents them all alike. */

@@ -126,7 +126,8 @@ function isSpacedOut(parts: readonly TextItem[]): boolean {
 function textOfCell(cell: readonly TextItem[]): string {
   const source = cell.map((item, at) => {
     const { str } = item;
-    const isNote = NOTE_NUMBER.test(str) && [cell[at - 1], cell[at + 1]].some((other) => isRaised(item, other));
+    const beside = [cell[at - 1], cell[at - 2], cell[at + 1]];
+    const isNote = NOTE_NUMBER.test(str) && beside.some((other) => isRaised(item, other));
     const word = isNote ? raised(str) : SPACED_OUT.test(str) ? str.replaceAll(" ", "") : str;
     return isDrawnOver(cell[at - 1], cell[at]) ? ` ${word}` : word;
   });

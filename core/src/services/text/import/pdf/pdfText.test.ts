@@ -265,6 +265,30 @@ test("a paragraph goes on overleaf after a full line, also where that ended a se
   ]);
 });
 
+test("a note that goes on overleaf is one, and the next one is another", () => {
+  const page = (line: string, notes: string[]) => [
+    ...indented([`  ${line}`, ...Array(4).fill("und suchte seinen Bau, in dem die Jungen schliefen und warteten,")]),
+    ...notes.map((note, at) => item(note, 50, 600 - at * 10, "ltr", 300, 9)),
+  ];
+  const first = page("Der Fuchs lief am Abend durch den Wald, der voll Schnee lag,", [
+    "1 In der ersten Ausgabe.",
+    "2 Der Wald lag an der Grenze, und wer ihn sah, der",
+  ]);
+  const second = page("Am Morgen lief er wieder, als der Schnee geschmolzen war,", [
+    "vergaß ihn nicht. So schrieb es Anna.",
+    "3 Vgl. S. 5.",
+  ]);
+  expect(
+    textOf(first, second)
+      .split("\n\n")
+      .filter((text) => !text.includes("Bau")),
+  ).toEqual([
+    "1 In der ersten Ausgabe.",
+    "2 Der Wald lag an der Grenze, und wer ihn sah, der vergaß ihn nicht. So schrieb es Anna.",
+    "3 Vgl. S. 5.",
+  ]);
+});
+
 type Drawn = [text: string, x: number, y: number];
 /** Words as the PDF reader gives them: with a wide blank between those of one line that stand apart. */
 const drawn = (...words: Drawn[]) =>
@@ -350,6 +374,8 @@ test("the number of a note stands apart from its word", () => {
   const word = (text: string, x: number) => ({ ...item(text, x, 700, "ltr", text.length * 6, 12), hasEOL: false });
   const words = [word("my", 50), small("3", 62), word(" friend, in ", 66), word("1801", 138)];
   expect(textOf(words)).toBe("my³ friend, in 1801");
+  const blank = { ...item(" ", 62, 700, "ltr", 2, 0), hasEOL: false };
+  expect(textOf([word("my", 50), blank, small("3", 64), word(" friend", 68)])).toBe("my ³ friend");
 });
 
 test("each item of a list is a paragraph, also below a full line", () => {
