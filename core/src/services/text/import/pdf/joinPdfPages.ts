@@ -1,15 +1,7 @@
-import { type BookWords, bookWords, HYPHEN_END, joinBrokenWord } from "../../brokenWords.ts";
-import { CJK_END, CJK_START, LOWER_START, quantile, SENTENCE_END } from "../../lineText.ts";
-import {
-  hasLeaders,
-  isFirstLine,
-  LEADERS,
-  LINE_BREAK,
-  lineEndBefore,
-  PARAGRAPH_BREAK,
-  SAME_INDENT,
-  SOFT,
-} from "./lineEndBefore.ts";
+import { HYPHEN_END, joinBrokenWord } from "../../brokenWords.ts";
+import { CJK_END, CJK_START, LOWER_START, SENTENCE_END } from "../../lineText.ts";
+import { type BookStyle, bookStyle } from "./bookStyle.ts";
+import { hasLeaders, LEADERS, LINE_BREAK, lineEndBefore, PARAGRAPH_BREAK, SOFT } from "./lineEndBefore.ts";
 import type { PdfLine } from "./pdfLines.ts";
 import { type PlacedLine, placeInColumns } from "./placeInColumns.ts";
 
@@ -27,13 +19,6 @@ const textOf = ({ text, lastLine }: Paragraph) => text + lastLine;
 const NOTE_START = /^[⁰¹²³⁴-⁹\d*†‡§]/u;
 /** Of the height of the letters. */
 const NOTE_SIZE_CHANGE = 0.05;
-/** Fewer lines than this end a little early by chance. */
-const LEAST_LOST_HYPHENS = 0.02;
-/** Of all lines. */
-const LEAST_INDENTS = 0.03;
-const LEAST_COMMON = 0.6;
-const SAME_SPACING = 0.1;
-const LEAST_USUAL = 0.1;
 
 /**
  * The lines of a document joined to paragraphs, which are parted by blank lines, and where in the text each page
@@ -41,24 +26,11 @@ const LEAST_USUAL = 0.1;
  */
 export function joinPdfPages(pages: readonly PdfLine[][]): { text: string; starts: number[] } {
   const lines = placeInColumns(pages);
-  const brokenWords = lines.filter(
-    ({ text }, at) => HYPHEN_END.test(text) && LOWER_START.test(lines[at + 1]?.text ?? ""),
-  );
-  const endingEarly = lines.filter(({ lostHyphen }) => lostHyphen);
-  const losesHyphens = endingEarly.length > Math.max(brokenWords.length, lines.length * LEAST_LOST_HYPHENS);
-  const spacings = spacingsOf(pages);
-  const textSize = quantile(
-    lines.map(({ size }) => size),
-    0.5,
-  );
-  const isSmall = ({ size }: PlacedLine) => size < textSize * (1 - NOTE_SIZE_CHANGE);
+  const style = bookStyle(lines, pages);
+  const isSmall = ({ size }: PlacedLine) => size < style.size * (1 - NOTE_SIZE_CHANGE);
   /** Then a full line is followed by the rest of its paragraph, wherever that stands. */
-  const firstLines = lines.filter((line, at) => isFirstLine(line, lines[at + 1]));
-  const hasIndents = firstLines.length > lines.length * LEAST_INDENTS;
-  const usualIndent = hasIndents ? commonIndent(firstLines) : undefined;
   const goesOnAfter = (line: PlacedLine | undefined) =>
-    line !== undefined && line.room < line.size && (hasIndents || !SENTENCE_END.test(line.text));
-  const words = bookWords(lines.map(({ text }) => text));
+    line !== undefined && line.room < line.size && (style.hasIndents || !SENTENCE_END.test(line.text));
   const starts: number[] = [];
   const paragraphs: string[] = [];
   let offset = 0;
@@ -87,7 +59,7 @@ export function joinPdfPages(pages: readonly PdfLine[][]): { text: string; start
       interrupted = undefined;
       return;
     }
-    const isCut = isOfSize(last, textSize) && (!SENTENCE_END.test(ended.lastLine) || goesOnAfter(last));
+    const isCut = isOfSize(last, style.size) && (!SENTENCE_END.test(ended.lastLine) || goesOnAfter(last));
     if (isSmall(line) && (interrupted || isCut)) {
       interrupted ??= ended;
     } else {
@@ -103,43 +75,23 @@ export function joinPdfPages(pages: readonly PdfLine[][]): { text: string; start
   };
 
   for (const [at, line] of lines.entries()) {
-    const type = { spacing: spacings[line.page] ?? 0, size: textSize, indent: usualIndent };
-    const lineEnd = open.lines.length > 0 ? lineEndBefore(line, lines[at + 1], open, type) : SOFT;
+    const lineEnd = open.lines.length > 0 ? lineEndBefore(line, lines[at + 1], open, style) : SOFT;
     if (lineEnd === PARAGRAPH_BREAK) endParagraph(line, at);
     if (lineEnd === LINE_BREAK) open.isSetInLines = true;
     open.text +=
       lineEnd === LINE_BREAK
         ? open.lastLine + LINE_BREAK
-        : openEnd(open.lastLine, line.text, words, losesHyphens && open.lines.at(-1)?.lostHyphen);
+        : openEnd(open.lastLine, line.text, style, style.losesHyphens && open.lines.at(-1)?.lostHyphen);
     open.lastLine = "";
     while (starts.length <= line.page) starts.push(offset + textOf(interrupted ?? open).length);
     // On pages of another width the dots would only fill lines.
-    open.lastLine = hasLeaders(line) ? line.text.replace(LEADERS, " … ") : textOfLine(line, words);
+    open.lastLine = hasLeaders(line) ? line.text.replace(LEADERS, " … ") : textOfLine(line, style);
     open.lines.push(line);
   }
   if (interrupted) close(textOf(interrupted), ...notes, textOf(open));
   else close(textOf(open), ...notes);
   while (starts.length < pages.length) starts.push(offset - PARAGRAPH_BREAK.length);
   return { text: paragraphs.join(PARAGRAPH_BREAK), starts };
-}
-
-/** Undefined where most lines that stand out do so by different widths, as the items of lists do. */
-function commonIndent(lines: readonly PlacedLine[]): number | undefined {
-  const indents = lines.map(({ indent, size }) => indent / size);
-  const common = quantile(indents, 0.5);
-  const same = indents.filter((indent) => Math.abs(indent - common) < SAME_INDENT);
-  return same.length > lines.length * LEAST_COMMON ? common : undefined;
-}
-
-/** From line to line, of each page. Where most paragraphs are a line long, those between them don't count. */
-function spacingsOf(pages: readonly PdfLine[][]): number[] {
-  const steps = pages.map((page) => page.slice(1).map(({ position }, at) => position - (page[at]?.position ?? 0)));
-  const usual = quantile(steps.flat(), 0.5);
-  return steps.map((own) => {
-    const isUsual =
-      own.filter((step) => Math.abs(step - usual) < SAME_SPACING * usual).length >= own.length * LEAST_USUAL;
-    return isUsual ? Math.min(usual, quantile(own, 0.5)) : quantile(own, 0.5);
-  });
 }
 
 /**
@@ -172,14 +124,17 @@ function isElsewhere(line: PlacedLine, { lines }: Paragraph): boolean {
   return isOfSize(last, line.size) && last !== undefined && (line.page > last.page || line.position < last.position);
 }
 
-function textOfLine({ text, cells }: PlacedLine, words: BookWords): string {
-  const joined = cells?.map((lines) => lines.reduce((before, line) => openEnd(before, line, words) + line, ""));
+function textOfLine({ text, cells }: PlacedLine, style: BookStyle): string {
+  const joined = cells?.map((lines) => lines.reduce((before, line) => openEnd(before, line, style) + line, ""));
   return joined?.join(" ") ?? text;
 }
 
 /** The last line of a paragraph, ready for the next one. */
-function openEnd(before: string, line: string, words: BookWords, lostHyphen = false): string {
+function openEnd(before: string, line: string, { words, hasTightDashes }: BookStyle, lostHyphen = false): string {
   if (before === "" || (lostHyphen && LOWER_START.test(line))) return before;
   if (HYPHEN_END.test(before)) return joinBrokenWord(before, line, words);
-  return CJK_END.test(before) && CJK_START.test(line) ? before : `${before} `;
+  const isTight =
+    (CJK_END.test(before) && CJK_START.test(line)) ||
+    (hasTightDashes && /\p{L}—$/u.test(before) && /^\p{L}/u.test(line));
+  return isTight ? before : `${before} `;
 }

@@ -1,11 +1,10 @@
 import { HYPHEN_END } from "../../brokenWords.ts";
 import { CJK_START, LOWER_START, SENTENCE_END } from "../../lineText.ts";
 import { isChapterLabel } from "../chapterStart.ts";
-import { FLUSH_FACTOR, type PlacedLine } from "./placeInColumns.ts";
+import type { BookStyle } from "./bookStyle.ts";
+import { FLUSH_FACTOR, INDENT_FACTOR, isFirstLine, type PlacedLine, SAME_INDENT } from "./placeInColumns.ts";
 
 /** Much of this is a matter of taste in typesetting: the factors are multiples of the height of the letters. */
-const INDENT_FACTOR = 0.8;
-export const SAME_INDENT = 0.2;
 const SHORT_LINE_FACTOR = 2;
 const SIZE_CHANGE = 0.15;
 const WIDE_SPACING = 1.4;
@@ -32,35 +31,27 @@ export const LEADERS =
   /(?:\s?[.·…]){4,}\s*(?=\p{Lu}?[.-]?\p{N}[\p{N}.,–-]{0,5}$)|(?:\s?[.·…]){6,}\s*(?=[ivxlc]{1,6}$)|(?:\s[.·…]){6,}\s*(?=\S{1,6}$)/u;
 const LONGEST_LINE = 300;
 
-/** What most lines of a page have in common. */
-export interface PageType {
-  spacing: number;
-  size: number;
-  /** Of the first lines of paragraphs, where they have one: in heights of a letter. */
-  indent: number | undefined;
-}
-
 /** What the end of the line before means: a new paragraph, a line of its own as in verse, or nothing. */
 export function lineEndBefore(
   line: PlacedLine,
   next: PlacedLine | undefined,
   { isSetInLines, lines: paragraph }: { isSetInLines: boolean; lines: readonly PlacedLine[] },
-  type: PageType,
+  style: BookStyle,
 ): string {
   const [first = line, before = first] = [paragraph[0], paragraph.at(-1)];
   const { size } = before;
   const isCut = line.page > before.page && !SENTENCE_END.test(before.text);
   if ((before.cells || line.cells) && !isCut) return PARAGRAPH_BREAK;
-  const isTitle = Math.min(line.size, size) > (1 + SIZE_CHANGE) * type.size;
+  const isTitle = Math.min(line.size, size) > (1 + SIZE_CHANGE) * style.size;
   const step = line.page === before.page ? line.position - before.position : 0;
-  if (step > 0 && step < LABEL_SPACING * line.size && line.size > (1 + SIZE_CHANGE) * type.size) {
+  if (step > 0 && step < LABEL_SPACING * line.size && line.size > (1 + SIZE_CHANGE) * style.size) {
     if (isChapterLabel(before.text)) return LINE_BREAK;
     const [isFirst, isSecond] = [1, 2].map((count) => paragraph.length === count && paragraph.every(isInCapitals));
     if (isFirst && isInCapitals(line) && next && next.size === line.size) return SOFT;
     if (isSecond && first.size < size) return LINE_BREAK;
   }
   if (Math.abs(line.size - size) > SIZE_CHANGE * size) return PARAGRAPH_BREAK;
-  if (step > WIDE_SPACING * type.spacing * Math.max(1, size / type.size)) return PARAGRAPH_BREAK;
+  if (step > WIDE_SPACING * (style.spacings[line.page] ?? 0) * Math.max(1, size / style.size)) return PARAGRAPH_BREAK;
   if (hasLeaders(before) || BULLET.test(line.text)) return PARAGRAPH_BREAK;
   // Titles are cut where it looks best.
   if (isTitle) return LIST_LABEL.test(line.text) || line.page !== before.page ? PARAGRAPH_BREAK : SOFT;
@@ -71,8 +62,8 @@ export function lineEndBefore(
   // The last entry of the contents.
   if (before.isRow && line.page > before.page && /\d$/.test(before.text)) return PARAGRAPH_BREAK;
 
-  if (size < type.size && isNextNote(line, first)) return PARAGRAPH_BREAK;
-  const byIndent = lineEndByIndent(line, before, type, paragraph.length === 1);
+  if (size < style.size && isNextNote(line, first)) return PARAGRAPH_BREAK;
+  const byIndent = lineEndByIndent(line, before, style, paragraph.length === 1);
   if (byIndent !== undefined) return byIndent;
   const endedSentence = SENTENCE_END.test(before.text) || BEFORE_SPEECH.test(before.text);
   const shift = line.indent - before.indent;
@@ -93,7 +84,7 @@ export function lineEndBefore(
   }
   // The first line of a paragraph may stand out to either side, and the second one goes back.
   const isListed = BULLET.test(first.text) || LIST_LABEL.test(first.text);
-  const isNote = size < type.size && NOTE_LABEL.test(first.text);
+  const isNote = size < style.size && NOTE_LABEL.test(first.text);
   if (paragraph.length === 1) return endedSentence && !isNote && shift > 0 !== isListed ? PARAGRAPH_BREAK : SOFT;
   const standsOut = next?.page === line.page && (line.indent - next.indent) * Math.sign(shift) > INDENT_FACTOR * size;
   return endedSentence || standsOut ? PARAGRAPH_BREAK : SOFT;
@@ -109,12 +100,12 @@ function isNextNote({ text }: PlacedLine, first: PlacedLine): boolean {
 function lineEndByIndent(
   line: PlacedLine,
   before: PlacedLine,
-  type: PageType,
+  style: BookStyle,
   isSecondLine: boolean,
 ): string | undefined {
-  if (type.indent === undefined) return undefined;
+  if (style.indent === undefined) return undefined;
   const isAt = (place: number, { indent }: PlacedLine) => Math.abs(indent - place) < SAME_INDENT * before.size;
-  const firstIndent = type.indent * before.size;
+  const firstIndent = style.indent * before.size;
   const wasFirst = isAt(firstIndent, before);
   if (isAt(firstIndent, line)) {
     const brokeOff = BROKEN_OFF.test(before.text);
@@ -129,9 +120,6 @@ function lineEndByIndent(
 
 /** "CHAPTER", and "ONE" below it. */
 const isInCapitals = ({ text }: PlacedLine) => /^\p{Lu}{2,}(?:[ -]\p{Lu}{2,})?$/u.test(text);
-
-export const isFirstLine = (line: PlacedLine, next: PlacedLine | undefined) =>
-  next?.page === line.page && line.indent - next.indent > INDENT_FACTOR * line.size;
 
 export const hasLeaders = ({ text }: PlacedLine) => text.length < LONGEST_LINE && LEADERS.test(text);
 

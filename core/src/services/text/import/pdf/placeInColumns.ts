@@ -12,8 +12,10 @@ export interface PlacedLine extends PdfLine {
   isVerse: boolean;
 }
 
-/** In heights of a letter: lines that differ by less end at the same place. */
+/** In heights of a letter: lines that differ by less end at the same place, or begin there, or are not indented. */
 export const FLUSH_FACTOR = 0.05;
+export const SAME_INDENT = 0.2;
+export const INDENT_FACTOR = 0.8;
 const EDGE_QUANTILE = 0.1;
 /** As many lines that end at the same place show where a column ends. */
 const FLUSH_LINES = 3;
@@ -28,6 +30,9 @@ const VERSE_SHARE = 0.9;
 const SHORTEST_VERSE = 10;
 const FULL_STOP_END = /\p{STerm}\P{L}*$/u;
 const MOST_FULL_STOPS = 0.5;
+
+export const isFirstLine = (line: PlacedLine, next: PlacedLine | undefined) =>
+  next?.page === line.page && line.indent - next.indent > INDENT_FACTOR * line.size;
 
 /** Left and right pages have other margins, and a page may have several columns. */
 export function placeInColumns(pages: readonly PdfLine[][]): PlacedLine[] {

@@ -1,0 +1,67 @@
+import { type BookWords, bookWords, HYPHEN_END } from "../../brokenWords.ts";
+import { LOWER_START, quantile } from "../../lineText.ts";
+import type { PdfLine } from "./pdfLines.ts";
+import { isFirstLine, type PlacedLine, SAME_INDENT } from "./placeInColumns.ts";
+
+/** Fewer lines than this end a little early by chance. */
+const LEAST_LOST_HYPHENS = 0.02;
+/** Of all lines, of those that stand out, and of the lines of a page. */
+const LEAST_INDENTS = 0.03;
+const LEAST_COMMON = 0.6;
+const LEAST_USUAL = 0.1;
+const SAME_SPACING = 0.1;
+
+/** How a document is set. */
+export interface BookStyle {
+  words: BookWords;
+  size: number;
+  /** From line to line, of each page. */
+  spacings: readonly number[];
+  /** Whether paragraphs begin with an indent, and of how many heights of a letter where it is always the same. */
+  hasIndents: boolean;
+  indent: number | undefined;
+  losesHyphens: boolean;
+  /** "The sea—or so he said": no blank belongs beside a dash. */
+  hasTightDashes: boolean;
+}
+
+export function bookStyle(lines: readonly PlacedLine[], pages: readonly PdfLine[][]): BookStyle {
+  const brokenWords = lines.filter(
+    ({ text }, at) => HYPHEN_END.test(text) && LOWER_START.test(lines[at + 1]?.text ?? ""),
+  );
+  const endingEarly = lines.filter(({ lostHyphen }) => lostHyphen);
+  const firstLines = lines.filter((line, at) => isFirstLine(line, lines[at + 1]));
+  const hasIndents = firstLines.length > lines.length * LEAST_INDENTS;
+  const countOf = (pattern: RegExp) => lines.filter(({ text }) => pattern.test(text)).length;
+  return {
+    words: bookWords(lines.map(({ text }) => text)),
+    size: quantile(
+      lines.map(({ size }) => size),
+      0.5,
+    ),
+    spacings: spacingsOf(pages),
+    hasIndents,
+    indent: hasIndents ? commonIndent(firstLines) : undefined,
+    losesHyphens: endingEarly.length > Math.max(brokenWords.length, lines.length * LEAST_LOST_HYPHENS),
+    hasTightDashes: countOf(/\p{L}—\p{L}/u) > countOf(/\p{L}— \p{L}|\p{L} —/u),
+  };
+}
+
+/** Undefined where most lines that stand out do so by different widths, as the items of lists do. */
+function commonIndent(lines: readonly PlacedLine[]): number | undefined {
+  const indents = lines.map(({ indent, size }) => indent / size);
+  const common = quantile(indents, 0.5);
+  const same = indents.filter((indent) => Math.abs(indent - common) < SAME_INDENT);
+  return same.length > lines.length * LEAST_COMMON ? common : undefined;
+}
+
+/** Where most paragraphs of a page are a line long, the room between them doesn't count. */
+function spacingsOf(pages: readonly PdfLine[][]): number[] {
+  const steps = pages.map((page) => page.slice(1).map(({ position }, at) => position - (page[at]?.position ?? 0)));
+  const usual = quantile(steps.flat(), 0.5);
+  return steps.map((own) => {
+    const isUsual = (step: number) => Math.abs(step - usual) < SAME_SPACING * usual;
+    const spacing = quantile(own, 0.5);
+    return own.filter(isUsual).length < own.length * LEAST_USUAL ? spacing : Math.min(usual, spacing);
+  });
+}
