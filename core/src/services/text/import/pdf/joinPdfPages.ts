@@ -4,6 +4,7 @@ import { type BookStyle, bookStyle } from "./bookStyle.ts";
 import { hasLeaders, LEADERS, LINE_BREAK, lineEndBefore, PARAGRAPH_BREAK, SOFT } from "./lineEndBefore.ts";
 import type { PdfLine } from "./pdfLines.ts";
 import { type PlacedLine, placeInColumns } from "./placeInColumns.ts";
+import { BETWEEN_CELLS } from "./tableRows.ts";
 
 interface Paragraph {
   /** All but the last line. To look at this one in the whole text would copy that for each line. */
@@ -126,7 +127,7 @@ function isElsewhere(line: PlacedLine, { lines }: Paragraph): boolean {
 
 function textOfLine({ text, cells }: PlacedLine, style: BookStyle): string {
   const joined = cells?.map((lines) => lines.reduce((before, line) => openEnd(before, line, style) + line, ""));
-  return joined?.join(" ") ?? text;
+  return joined?.join(BETWEEN_CELLS) ?? text;
 }
 
 /** The last line of a paragraph, ready for the next one. */

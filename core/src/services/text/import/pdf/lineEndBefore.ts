@@ -21,7 +21,9 @@ const BEFORE_SPEECH = /:\s?(?:--?|[–—])$/;
 const BROKEN_OFF = /[–—]["'\p{Pe}\p{Pf}\p{Pi}]*$/u;
 const SPEECH_START = /^["'\p{Pi}\p{Pf}„‚—–-]/u;
 const BULLET = /^[•◦▪▫‣∙●○■□➢✓]/;
+const RAISED_START = /^[⁰¹²³⁴-⁹]/;
 const NOTE_LABEL = /^(?:[⁰¹²³⁴-⁹]{1,3}|\d{1,3}(?=\s))/u;
+const SECTION_NUMBER = /^(?:\d+\.){2,}\d/;
 const LIST_LABEL = /^(?:[-–—*·]|\(?(?:\d{1,3}|[a-z]|[ivx]+)[.)]|[a-z\d]{1,3}(?:\.\d+)+\.?)\s/i;
 /**
  * The end of a line in a printed table of contents or an index: dots as far as the number of the page. An author's own, of
@@ -62,7 +64,9 @@ export function lineEndBefore(
   // The last entry of the contents.
   if (before.isRow && line.page > before.page && /\d$/.test(before.text)) return PARAGRAPH_BREAK;
 
-  if (size < style.size && isNextNote(line, first)) return PARAGRAPH_BREAK;
+  if (size < style.size && isNextNote(line, before, first)) {
+    return RAISED_START.test(line.text) || SENTENCE_END.test(before.text) ? PARAGRAPH_BREAK : LINE_BREAK;
+  }
   const byIndent = lineEndByIndent(line, before, style, paragraph.length === 1);
   if (byIndent !== undefined) return byIndent;
   const endedSentence = SENTENCE_END.test(before.text) || BEFORE_SPEECH.test(before.text);
@@ -90,10 +94,10 @@ export function lineEndBefore(
   return endedSentence || standsOut ? PARAGRAPH_BREAK : SOFT;
 }
 
-/** "5 In the first edition", below "4 Ibid." */
-function isNextNote({ text }: PlacedLine, first: PlacedLine): boolean {
-  const [number, last] = [text, first.text].map((start) => Number(NOTE_LABEL.exec(start)?.[0].normalize("NFKC")));
-  return number !== undefined && last !== undefined && number === last + 1;
+/** "5 In the first edition", below "4 Ibid." or the rest of that; also the lines of a program with their numbers. */
+function isNextNote({ text }: PlacedLine, ...above: PlacedLine[]): boolean {
+  const numberOf = (line: string) => Number(NOTE_LABEL.exec(line)?.[0].normalize("NFKC"));
+  return above.some((line) => numberOf(text) === numberOf(line.text) + 1);
 }
 
 /** What the first lines of paragraphs tell in a book that indents them all alike. */
@@ -114,7 +118,7 @@ function lineEndByIndent(
   }
   // "M. Leroux" and a dash within a sentence are no items of a list.
   const goesOn = isAt(0, line) && (wasFirst || isAt(0, before)) && before.room < SHORT_LINE_FACTOR * before.size;
-  const isEntry = LIST_LABEL.test(line.text) && /\d$/.test(before.text);
+  const isEntry = LIST_LABEL.test(line.text) && (/\d$/.test(before.text) || SECTION_NUMBER.test(line.text));
   return goesOn && !isEntry ? SOFT : undefined;
 }
 
@@ -136,7 +140,7 @@ function stoppedShort(
   if (before.room <= needed) return false;
   // Text beside a picture has an edge of its own.
   return (
-    (before.isRow && line.isRow) ||
+    before.isRow ||
     ![line, beforeThat].some((other) => other && Math.abs(other.end - before.end) < FLUSH_FACTOR * before.size)
   );
 }

@@ -15,15 +15,22 @@ export interface PdfLine {
   height: number;
   /** Whether its words stand apart as in a table. */
   isRow: boolean;
-  /** Where the second group of words begins in such a line. */
-  secondCell?: number;
-  /** The printed lines of each cell, for a row of a table that has several. */
+  /** The words that stand a little apart, where there are several such groups. */
+  groups?: Words[];
+  /** The printed lines of each cell, for a row of a table in which some have several. */
   cells?: string[][];
+}
+
+export interface Words {
+  text: string;
+  start: number;
+  end: number;
 }
 
 const BLANK_IN_CJK = new RegExp(`(?<=[${CJK}]) (?=[${CJK}])`, "g");
 /** In heights of a letter. The blanks of justified lines are narrower, or all as wide. */
 const CELL_GAP = 1.2;
+const GROUP_GAP = 0.5;
 const EVEN_GAPS = 1.2;
 const FEWEST_GAPS = 4;
 /** In heights of a letter. The numbers of notes stand a little higher, but close to a word. */
@@ -68,11 +75,15 @@ function linesOf(items: readonly TextItem[], rightToLeft: boolean): PdfLine[] {
   for (const [at, item] of items.entries()) {
     parts.push(item);
     if (!item.hasEOL && at < items.length - 1 && !isOtherLine(item, items[at + 1], items[at + 2])) continue;
-    const cells = cellsOf(inWritingOrder(parts, rightToLeft)).filter((cell) => cell.some(isWord));
-    const text = cells.map(textOfCell).join(" ");
+    const drawn = inWritingOrder(parts, rightToLeft);
+    const groups = groupsOf(drawn).map(
+      (group): Words => ({ text: textOfGroup(group), ...measure(group, rightToLeft) }),
+    );
+    const text = groups.map((group) => group.text).join(" ");
     if (text !== "") {
-      const secondCell = cells[1] && measure(cells[1].filter(isWord), rightToLeft).start;
-      lines.push({ text, isRow: cells.length > 1, secondCell, ...measure(parts.filter(isWord), rightToLeft) });
+      const line = measure(parts, rightToLeft);
+      const isRow = groups.some(({ start }, at) => start - (groups[at - 1]?.end ?? start) > CELL_GAP * line.size);
+      lines.push({ text, isRow, ...(groups.length > 1 && { groups }), ...line });
     }
     parts = [];
   }
@@ -94,7 +105,6 @@ const isRaised = (item: TextItem, other: TextItem | undefined) =>
 const raised = (digits: string) => digits.replace(/\d/g, (digit) => "⁰¹²³⁴⁵⁶⁷⁸⁹".charAt(Number(digit)));
 
 const isWord = ({ str }: TextItem) => str.trim() !== "";
-const isWideBlank = ({ str, width, transform }: TextItem) => str === " " && width > CELL_GAP * transform[0];
 
 /** Cells of a table may stand at any height beside one another, as may a line of text and the foot of the page. */
 function isOtherLine(item: TextItem, next: TextItem | undefined, afterNext: TextItem | undefined): boolean {
@@ -106,14 +116,14 @@ function isOtherLine(item: TextItem, next: TextItem | undefined, afterNext: Text
   return isApart && Math.abs(other.transform[5] - item.transform[5]) > HEIGHT_CHANGE * size;
 }
 
-function cellsOf(parts: readonly TextItem[]): TextItem[][] {
+function groupsOf(parts: readonly TextItem[]): TextItem[][] {
   if (isSpacedOut(parts)) return [[...parts]];
-  const cells: TextItem[][] = [[]];
+  const groups: TextItem[][] = [[]];
   for (const part of parts) {
-    if (isWideBlank(part)) cells.push([]);
-    else cells.at(-1)?.push(part);
+    if (part.str === " " && part.width > GROUP_GAP * part.transform[0]) groups.push([]);
+    else groups.at(-1)?.push(part);
   }
-  return cells;
+  return groups.filter((group) => group.some(isWord));
 }
 
 /** Whether a line of few words was stretched to the width of its column. */
@@ -123,13 +133,13 @@ function isSpacedOut(parts: readonly TextItem[]): boolean {
   return isWhole && blanks.length >= FEWEST_GAPS && Math.max(...blanks) < EVEN_GAPS * Math.min(...blanks);
 }
 
-function textOfCell(cell: readonly TextItem[]): string {
-  const source = cell.map((item, at) => {
+function textOfGroup(group: readonly TextItem[]): string {
+  const source = group.map((item, at) => {
     const { str } = item;
-    const beside = [cell[at - 1], cell[at - 2], cell[at + 1]];
+    const beside = [group[at - 1], group[at - 2], group[at + 1]];
     const isNote = NOTE_NUMBER.test(str) && beside.some((other) => isRaised(item, other));
     const word = isNote ? raised(str) : SPACED_OUT.test(str) ? str.replaceAll(" ", "") : str;
-    return isDrawnOver(cell[at - 1], cell[at]) ? ` ${word}` : word;
+    return isDrawnOver(group[at - 1], group[at]) ? ` ${word}` : word;
   });
   return foldForms(source.join("")).replace(/\s+/g, " ").replace(BLANK_IN_CJK, "").trim();
 }
@@ -150,7 +160,7 @@ function inWritingOrder(parts: readonly TextItem[], rightToLeft: boolean): reado
 }
 
 function measure(parts: readonly TextItem[], rightToLeft: boolean): Omit<PdfLine, "text" | "isRow"> {
-  const boxes = parts.map(({ transform, width, height, dir, str }) => {
+  const boxes = parts.filter(isWord).map(({ transform, width, height, dir, str }) => {
     const [, , , , x = 0, y = 0] = transform as number[];
     // Columns of Chinese and Japanese run downwards, from right to left.
     if (dir === "ttb")

@@ -121,7 +121,7 @@ test("the rows of a table stay apart", () => {
   ].map(row);
   const line = "So viele Tiere hatte der Fuchs in einer Nacht gezählt.";
   const prose = printed([line, line, line], 640);
-  expect(textOf([...rows.flat(), ...prose])).toMatch(/^Huhn drei\n+Gans zwei\n+Ente eine\n/);
+  expect(textOf([...rows.flat(), ...prose])).toMatch(/^Huhn\u2003drei\n+Gans\u2003zwei\n+Ente\u2003eine\n/);
 });
 
 test("a page full of scattered letters is read in no time", () => {
@@ -319,7 +319,7 @@ test.each<[string, Drawn[], string]>([
       ["1801", 200, 650],
       ["Sold", 300, 650],
     ],
-    "The Mary Ann of Whitby 1794 Lost off Norway with all hands\n\nHope 1801 Sold",
+    "The Mary Ann of Whitby | 1794 | Lost off Norway with all hands\n\nHope | 1801 | Sold",
   ],
   [
     "going on below their row",
@@ -330,7 +330,7 @@ test.each<[string, Drawn[], string]>([
       ["rpc", 50, 672],
       ["Listing of protocols", 150, 672],
     ],
-    "profile Start of the shell for logins\n\nrpc Listing of protocols",
+    "profile | Start of the shell for logins\n\nrpc | Listing of protocols",
   ],
   [
     "going on below their row with a capital",
@@ -341,7 +341,31 @@ test.each<[string, Drawn[], string]>([
       ["rpc", 50, 672],
       ["Listing", 150, 672],
     ],
-    "profile Start of the shell for Unix logins\n\nrpc Listing",
+    "profile | Start of the shell for Unix logins\n\nrpc | Listing",
+  ],
+  [
+    "closer together than those of the next row",
+    [
+      ["Ship", 50, 700],
+      ["Year", 140, 700],
+      ["The Good Hope", 50, 686],
+      ["1794", 140, 686],
+      ["Elise", 50, 672],
+      ["1801", 140, 672],
+    ],
+    "Ship | Year\nThe Good Hope | 1794\nElise | 1801",
+  ],
+  [
+    "which are titles and pages",
+    [
+      ["The Harbour", 50, 700],
+      ["7", 240, 700],
+      ["The Ship", 50, 686],
+      ["12", 240, 686],
+      ["The Sea", 50, 672],
+      ["40", 240, 672],
+    ],
+    "The Harbour 7\nThe Ship 12\nThe Sea 40",
   ],
   [
     "in Chinese",
@@ -352,7 +376,7 @@ test.each<[string, Drawn[], string]>([
     "姓名 年龄",
   ],
 ])("the cells of a table, %s, make up its rows", (_how, words, text) => {
-  expect(textOf(drawn(...words))).toBe(text);
+  expect(textOf(drawn(...words)).replaceAll("\u2003", " | ")).toBe(text);
 });
 
 test("two columns of text that begin and end at the same height are no row of a table", () => {

@@ -1,21 +1,29 @@
-import type { PdfLine } from "./pdfLines.ts";
+import type { PdfLine, Words } from "./pdfLines.ts";
 
+/** A wide blank, which nobody reads aloud or takes for a mark of the author. */
+export const BETWEEN_CELLS = "\u2003";
 /** In heights of a letter. */
 const LINE_STEP = 1.6;
 const SAME_PLACE = 0.6;
 const ROW_GAP = 4;
+const CELL_GAP = 1.2;
 /** Longer ones are columns of text. */
 const MOST_CELL_LINES = 12;
 const MOST_CELLS = 20;
 /** More lines than this that all begin with a capital are verse beside the name of its speaker. */
 const VERSE_LINES = 2;
 
+/** From one cell to the next. */
+type Gap = [start: number, end: number];
+
 /**
  * The lines with each row of a table as one. Its cells are drawn one after the other, which would make a paragraph of
  * every line of theirs.
  */
-export function withWholeRows(lines: readonly PdfLine[]): PdfLine[] {
-  const rows: PdfLine[] = [];
+export function withWholeRows(drawn: readonly PdfLine[]): PdfLine[] {
+  const lines = withNarrowRows(drawn);
+  /** The printed lines of each row. Any other line is alone. */
+  const rows: PdfLine[][] = [];
   for (let at = 0; at < lines.length; ) {
     const [line, cells] = [lines[at] as PdfLine, rowAt(lines, at)];
     const after = at + cells.reduce((sum, cell) => sum + cell.length, 0);
@@ -23,24 +31,28 @@ export function withWholeRows(lines: readonly PdfLine[]): PdfLine[] {
     const isInTable = () =>
       line.isRow ||
       isNear(rows.at(-1), line) ||
-      isNear(lines[after], lines[after - 1] ?? line) ||
+      isNear(
+        [lines[after]].flatMap((next) => next ?? []),
+        lines[after - 1] ?? line,
+      ) ||
       rowAt(lines, after).length > 1;
     const isRow = (cells.length > 1 || (line.isRow && after > at + 1)) && isInTable();
-    rows.push(isRow ? asOneLine(cells) : line);
+    rows.push(isRow ? cells.flat() : [line]);
     at = isRow ? after : at + 1;
   }
-  return rows;
+  return tablesOf(rows).flatMap(withCellsApart);
 }
 
-const isNear = (row: PdfLine | undefined, line: PdfLine) =>
-  row?.isRow === true && Math.abs(line.position - row.position) < ROW_GAP * row.size;
+const isRow = (row: readonly PdfLine[]) => row.length > 1 || row[0]?.isRow === true;
+const isNear = (row: readonly PdfLine[] | undefined, line: PdfLine) =>
+  row !== undefined && isRow(row) && Math.abs(line.position - extentOf(row)[1]) < ROW_GAP * line.size;
 
 /** The cells of the row that begins with a line, each with its lines; only the first one when there is no row. */
 function rowAt(lines: readonly PdfLine[], at: number): PdfLine[][] {
   const first = cellAt(lines, at);
   const [line] = first;
   if (!line) return [];
-  const edge = line.secondCell ?? Math.max(...first.map(({ end }) => end));
+  const edge = secondCell(line) ?? Math.max(...first.map(({ end }) => end));
   const cells = [first];
   let next = at + first.length;
   while (cells.length < MOST_CELLS) {
@@ -49,14 +61,19 @@ function rowAt(lines: readonly PdfLine[], at: number): PdfLine[][] {
     if (!begin || begin.start <= edge - SAME_PLACE * line.size || !isBeside(cell, cells.flat(), line.isRow)) break;
     // A row of its own, further to the right.
     if (line.isRow && begin.isRow && begin.position > extentOf(cells.flat())[1]) break;
-    const isRest = line.isRow && Math.abs(begin.start - edge) < SAME_PLACE * line.size;
-    if (isRest && begin.position > line.position) cells.push([...(cells.pop() ?? []), ...cell]);
-    else cells.push(cell);
+    cells.push(cell);
     next += cell.length;
   }
   const others = cells.flat().slice(first.length);
   const isVerse = others.length > VERSE_LINES && others.every(({ text }) => /^\P{L}*\p{Lu}/u.test(text));
   return isVerse ? [first] : cells;
+}
+
+/** Where the second cell of a row begins. A number may stand a little apart from its title. */
+function secondCell(line: PdfLine): number | undefined {
+  if (!line.isRow) return undefined;
+  const gaps = gapsOf(line);
+  return (gaps.find(([start, end]) => end - start > CELL_GAP * line.size) ?? gaps[0])?.[1];
 }
 
 /** Lines below one another. */
@@ -88,13 +105,118 @@ function extentOf(lines: readonly PdfLine[]): [top: number, bottom: number] {
   return [Math.min(...positions), Math.max(...positions)];
 }
 
-function asOneLine(cells: PdfLine[][]): PdfLine {
-  const lines = cells.flat();
-  const texts = cells.map((cell) => cell.map(({ text }) => text));
+/** The lines with those as rows whose words stand apart only a little, but just where those of other rows do. */
+function withNarrowRows(lines: readonly PdfLine[]): PdfLine[] {
+  const known = lines.map((line, at) =>
+    !line.isRow && [-1, 1].every((step) => isAligned(line, lines[at + step])) ? { ...line, isRow: true } : line,
+  );
+  const compare = (at: number, step: number) => {
+    const line = known[at];
+    if (!line?.groups || line.isRow) return;
+    // The lines between may be the rest of a cell.
+    for (let other = at + step; other !== at + step * MOST_CELL_LINES; other += step) {
+      const row = known[other];
+      if (!row || !isNear([{ ...row, isRow: true }], line)) return;
+      if (!row.isRow) continue;
+      if (isAligned(line, row)) known[at] = { ...line, isRow: true };
+      return;
+    }
+  };
+  for (let at = 1; at < known.length; at += 1) compare(at, -1);
+  for (let at = known.length - 2; at >= 0; at -= 1) compare(at, 1);
+  return known;
+}
+
+/** Whether the words of a line stand apart only where those of another do. */
+function isAligned(line: PdfLine, other: PdfLine | undefined): boolean {
+  if (!line.groups || !other?.groups || !isNear([{ ...other, isRow: true }], line)) return false;
+  const gaps = gapsOf(other);
+  // The words behind the gap reach into the next column. Otherwise they are the rest of a cell.
+  return gapsOf(line).every(([start, end], at) =>
+    gaps.some((gap) => start < gap[1] && gap[0] < end && (line.groups?.[at + 1]?.end ?? 0) > gap[1]),
+  );
+}
+
+const gapsOf = ({ groups = [] }: PdfLine) => gapsBetween(groups);
+const gapsBetween = (words: readonly { start: number; end: number }[]) =>
+  words.slice(1).map(({ start }, at): Gap => [words[at]?.end ?? start, start]);
+
+/** Rows below one another with a gap at the same place. What else there is stands alone. */
+function tablesOf(rows: readonly PdfLine[][]): PdfLine[][][] {
+  const tables: PdfLine[][][] = [];
+  for (const row of rows) {
+    const before = tables.at(-1)?.at(-1);
+    const [line] = row;
+    if (before && line && isRow(row) && isNear(before, line) && shareGap(before, row)) tables.at(-1)?.push(row);
+    else tables.push([row]);
+  }
+  return tables;
+}
+
+function shareGap(row: readonly PdfLine[], other: readonly PdfLine[]): boolean {
+  const gaps = gapsBetween(columnsOf(other));
+  return gapsBetween(columnsOf(row)).some((gap) => gaps.some((one) => gap[0] < one[1] && one[0] < gap[1]));
+}
+
+const wordsOf = (line: PdfLine): readonly Words[] => (line.isRow && line.groups) || [line];
+
+/** Where the words of some lines stand, seen from above. */
+function columnsOf(lines: readonly PdfLine[]): { start: number; end: number }[] {
+  const columns: { start: number; end: number }[] = [];
+  for (const { start, end } of lines.flatMap(wordsOf).sort((a, b) => a.start - b.start)) {
+    const last = columns.at(-1);
+    if (last && start < last.end) last.end = Math.max(last.end, end);
+    else columns.push({ start, end });
+  }
+  return columns;
+}
+
+function withCellsApart(rows: readonly PdfLine[][]): PdfLine[] {
+  if (rows.length === 1 && rows[0]?.length === 1) return rows[0];
+  const gaps = gapsBetween(columnsOf(rows.flat()));
+  const cells = rows.map((row) => cellsOf(row, gaps));
+  const isWrapped = cells.flat().some((cell) => cell.length > 1);
+  const between = listsPages(cells) ? " " : BETWEEN_CELLS;
+  return rows.map((row, at) => asOneLine(row, cells[at] ?? [], isWrapped, between));
+}
+
+/** A printed table of contents is text with numbers behind it that only grow. */
+function listsPages(rows: readonly string[][][]): boolean {
+  const pages = rows.map((cells) => Number(cells.at(-1)?.join()));
+  return rows.length > 2 && pages.every((page, at) => page >= (pages[at - 1] ?? 1));
+}
+
+/** The printed lines of each cell. `gaps` are those between the columns of the table. */
+function cellsOf(row: readonly PdfLine[], gaps: readonly Gap[]): string[][] {
+  const cells: { start: number; end: number; lines: string[] }[] = [];
+  for (const line of row.toSorted((a, b) => a.position - b.position)) {
+    const parts: Words[] = [];
+    for (const words of wordsOf(line)) {
+      const before = parts.at(-1);
+      const isApart =
+        !before ||
+        words.start - before.end > CELL_GAP * line.size ||
+        gaps.some(([start, end]) => before.end <= start && end <= words.start);
+      if (isApart) parts.push({ ...words });
+      else Object.assign(before, { text: `${before.text} ${words.text}`, end: words.end });
+    }
+    for (const { text, start, end } of parts) {
+      const cell = cells.find((other) => start < other.end && other.start < end);
+      if (cell) {
+        cell.lines.push(text);
+        cell.start = Math.min(cell.start, start);
+        cell.end = Math.max(cell.end, end);
+      } else cells.push({ start, end, lines: [text] });
+    }
+  }
+  return cells.sort((a, b) => a.start - b.start).map(({ lines }) => lines);
+}
+
+function asOneLine(lines: readonly PdfLine[], cells: string[][], isWrapped: boolean, between: string): PdfLine {
   return {
     ...(lines[0] as PdfLine),
-    text: texts.flat().join(" "),
-    cells: texts,
+    text: cells.flat().join(between),
+    ...(isWrapped && { cells }),
     isRow: true,
     start: Math.min(...lines.map(({ start }) => start)),
     end: Math.max(...lines.map(({ end }) => end)),
