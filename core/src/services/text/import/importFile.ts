@@ -68,6 +68,7 @@ export async function importFile(
   onOcrProgress?: (progress: OcrProgress) => void,
   signal?: AbortSignal,
 ): Promise<ImportedBook> {
+  signal?.throwIfAborted();
   const reading = ahead?.file === file ? ahead : startReading(file);
   if (reading === ahead) ahead = undefined;
   const { stopping } = reading;

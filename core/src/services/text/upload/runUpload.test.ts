@@ -408,6 +408,11 @@ test("an upload that is cancelled while its file is read leaves nothing behind",
   await expect.poll(textsAhead).toEqual([]);
   expect(tracked.map(([name]) => name)).toEqual(["upload-start"]);
 
+  // The reading may not even have begun.
+  const early = run(bookFile(), uploadLocalOnly);
+  useUploadJobStore.getState().cancel();
+  expect(await early).toMatchObject({ error: null, bookId: undefined });
+
   endless.mockRestore();
   expect(await run(bookFile(), uploadLocalOnly)).toMatchObject({ error: null, bookId: expect.any(String) });
 });
