@@ -72,7 +72,7 @@ test("a long list that was scrolled and becomes short shows all it has", () => {
   vi.spyOn(document.querySelector("ul")!, "getBoundingClientRect").mockReturnValue({ top: -10_000 } as DOMRect);
   act(() => void window.dispatchEvent(new Event("scroll")));
   const drawnItems = [...document.querySelectorAll("li")].map(({ textContent }) => textContent);
-  expect(drawnItems).toEqual(expect.arrayContaining(["500", "540"]));
+  expect(drawnItems).toEqual(expect.arrayContaining(["480", "500", "540"]));
   // It can be scrolled as far as if all of it were drawn.
   const spaces = [...document.querySelectorAll<HTMLElement>("li[aria-hidden]")].map(({ style }) => style.height);
   const drawn = document.querySelectorAll("li:not([aria-hidden])").length;
@@ -497,14 +497,21 @@ test("what takes Escape before anything else leaves it to the input method while
   expect(dismissed).toEqual(["overlay", "dialog"]);
 });
 
-function PlacedPopover({ onDismiss }: { onDismiss: () => void }) {
-  const { popoverRef } = usePopoverPlacement({ x: 100, y: 100 }, onDismiss);
+function PlacedPopover({ x = 100, onDismiss }: { x?: number; onDismiss: () => void }) {
+  const { popoverRef, adjustedPos } = usePopoverPlacement({ x, y: 100 }, onDismiss);
   return (
-    <div ref={popoverRef}>
+    <div ref={popoverRef} data-testid="placed" data-x={adjustedPos.x}>
       <button type="button" data-testid="in-popover" />
     </div>
   );
 }
+
+test("a popover follows the word that it is about", () => {
+  const onDismiss = vi.fn();
+  const { rerender } = render(<PlacedPopover onDismiss={onDismiss} />);
+  rerender(<PlacedPopover x={300} onDismiss={onDismiss} />);
+  expect(byTestId("placed").dataset.x).toBe("300");
+});
 
 test("a popover outlives the press that opens it, and goes with the next one or when Tab leaves it", () => {
   const onDismiss = vi.fn();

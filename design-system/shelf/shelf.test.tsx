@@ -2,7 +2,7 @@
 import { act } from "react";
 import { expect, test, vi } from "vitest";
 import { byTestId, click, render, type } from "../testing/render.ts";
-import { BookCardInfo, type BookCardInfoProps } from "./BookCardInfo.tsx";
+import { BookCardActs, BookCardInfo, type BookCardInfoProps } from "./BookCardInfo.tsx";
 import { ShelfToolbar } from "./ShelfToolbar.tsx";
 
 const queryTestId = (testId: string) => document.querySelector<HTMLElement>(`[data-testid="${testId}"]`);
@@ -40,6 +40,8 @@ test("a button on a card doesn't open the book", () => {
   click(byTestId("book-card-vocab"));
   expect(review).toHaveBeenCalledOnce();
   expect(openBook).not.toHaveBeenCalled();
+  render(<BookCardActs vocab={{ ...acts.vocab, count: 0 }} />);
+  expect([...document.querySelectorAll("[data-testid=book-card-vocab]")].at(-1)?.textContent).toBe("Review words");
 });
 
 test("the narrow toolbar keeps its search open until it is left empty", () => {

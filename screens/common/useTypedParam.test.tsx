@@ -33,4 +33,12 @@ test("a search that is taken out of the address leaves its field, too, and comes
     await settle();
   }
   expect(typed()).toBe("see");
+  // Of what is typed fast, the address takes up the last.
+  act(() => {
+    for (const text of ["m", "mo", "moor"]) type(document.querySelector("input")!, text);
+  });
+  await settle();
+  act(() => void navigate("/?q=mo"));
+  await settle();
+  expect(typed()).toBe("mo");
 });

@@ -118,7 +118,7 @@ test("an account that couldn't be deleted is asked about again, and nobody is si
   click(byTestId("settings-delete-account"));
   expect(deleteAccount).not.toHaveBeenCalled();
   for (const times of [1, 2]) {
-    click(byTestId("settings-confirm-delete"));
+    for (const _press of [1, 2]) click(byTestId("settings-confirm-delete"));
     await settle();
     expect(deleteAccount).toHaveBeenCalledTimes(times);
   }

@@ -46,8 +46,10 @@ test("a voice that didn't arrive says why until it is tried again, and the one t
     await settle();
   }
   expect(has("voices-error")).toBe(false);
-  click(buttonOf("ben", "default"));
-  await settle();
+  for (const voice of ["anna", "ben"]) {
+    click(buttonOf(voice, "default"));
+    await settle();
+  }
   const chosen = ["anna", "ben"].map((voice) => buttonOf(voice, "default").getAttribute("aria-pressed"));
   expect(chosen).toEqual(["false", "true"]);
 });

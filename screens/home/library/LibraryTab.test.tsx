@@ -54,7 +54,9 @@ test("a late answer to what was typed before doesn't push away the books asked f
   expect(document.body.textContent).not.toContain("Im Wald");
   expect(byTestId("page-toolbar").textContent).toContain("1 result");
 
+  for (const text of ["m", "mo"]) type(byTestId<HTMLInputElement>("library-search-input"), text);
   await ask("moor");
+  expect(Object.keys(answers)).toEqual(["wald", "see", "moor"]);
   answers.moor?.resolve(pageOf());
   await settle();
   expect(document.querySelector("main")?.textContent).toContain(tWithMessages("en", "library.noResults"));
@@ -84,7 +86,7 @@ test("a search that failed can be tried again, and so can a book that didn't com
   setRepositories({ library: { fetchCatalogBytes } as never });
   const buttons = [...document.querySelectorAll<HTMLButtonElement>("[data-testid=library-add-btn]")];
   for (const _press of [1, 2]) click(buttons[0]!);
-  expect([fetchCatalogBytes.mock.calls.length, buttons[1]!.disabled]).toEqual([1, true]);
+  expect([fetchCatalogBytes.mock.calls.length, ...buttons.map(({ disabled }) => disabled)]).toEqual([1, false, true]);
   text.resolve(null);
   await settle();
   expect(useReaderStore.getState().toastMessage).toContain("failed");

@@ -45,9 +45,11 @@ beforeEach(() => {
 
 test("of two searches the later one is shown, each hit leads to its passage, and the next page is asked for", async () => {
   const shown = await showScreen(<NotesTab />, "/?q=wald");
-  act(() => shown.navigate("/?q=see"));
+  for (const text of ["moor", "see"]) act(() => shown.navigate(`/?q=${text}`));
   await answer("q=see", noteOf("Am See"));
   await answer("q=wald", noteOf("Im Wald"));
+  answers[Object.keys(answers).find((query) => query.includes("q=moor"))!]!.reject(new Error("offline"));
+  await settle();
   const cards = [...document.querySelectorAll("[data-testid=note-card]")];
   expect(cards.map((card) => card.getAttribute("href"))).toEqual(["/read/b?page=4&at=70"]);
   expect(cards[0]?.textContent).toContain("Am See");
@@ -61,12 +63,12 @@ test("each filter of the notes is asked for, and only somebody without any is to
   const shown = await showScreen(<NotesTab />);
   Object.values(answers)[0]?.resolve({
     notes: [],
-    total: 0,
-    totalAll: 9,
+    total: 30,
+    totalAll: 30,
     languageCounts: [{ language: "de", count: 9 }],
   });
   await settle();
-  expect(byTestId("note-wall")).toBeTruthy();
+  expect([byTestId("note-wall"), byTestId("pagination-page-3")]).toHaveLength(2);
   const choose = async (filter: string, option: string) => {
     click(byTestId(`notes-filter-${filter}`));
     click(byTestId(`notes-filter-${filter}-option-${option}`));
@@ -115,6 +117,7 @@ test("notes that couldn't be loaded are loaded when their writer asks again", as
   await settle();
   answers = {};
   click(byTestId("error-banner").querySelector("button")!);
+  expect(document.querySelector("[data-testid=error-banner]")).toBeNull();
   await answer("q=wald", noteOf("Im Wald"));
   expect(byTestId("note-card").textContent).toContain("Im Wald");
 });
@@ -130,8 +133,10 @@ test("the notebook of a year holds the notes of that year, each leaf the next tw
   const rows = document.querySelectorAll<HTMLElement>("[data-testid=note-book-row]");
   click(rows[1]!);
   expect(texts(".note-book-quote")).toEqual(["eins", "zwei"]);
+  const current = () => texts("[data-current] .note-book-idx-title");
+  expect(current()).toEqual(["eins", "zwei"]);
   click(rows[2]!);
-  expect(texts(".note-book-quote")).toEqual(["drei"]);
+  expect([texts(".note-book-quote"), texts(".note-book-entry-num"), current()]).toEqual([["drei"], ["03"], ["drei"]]);
   const step = (way: string) => document.querySelector<HTMLButtonElement>(`.note-book-pager [data-dir=${way}]`)!;
   expect(step("right").disabled).toBe(true);
   click(step("left"));
@@ -139,6 +144,11 @@ test("the notebook of a year holds the notes of that year, each leaf the next tw
   click(step("right"));
   expect(texts(".note-book-quote")).toEqual(["drei"]);
   click(byTestId("note-book-back"));
+  expect(byTestId("note-wall")).toBeTruthy();
+  // Among languages there is no such notebook.
+  click(byTestId("note-volume"));
+  click(byTestId("notes-axis-lang"));
+  await settle();
   expect(byTestId("note-wall")).toBeTruthy();
 });
 

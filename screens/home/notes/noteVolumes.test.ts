@@ -5,13 +5,13 @@ import { groupNotebooks, notebookStats, notebookTitle } from "./noteVolumes.ts";
 const book = (language: string, year: string | undefined, noteCount: number): NoteVolumeBook => {
   return { bookId: language + year, bookTitle: "", language, year, noteCount };
 };
-const books = [book("de", "2023", 2), book("fr", "2025", 3), book("de", "2024", 4), book("", undefined, 1)];
+const books = [book("de", "2024", 4), book("fr", "2025", 3), book("de", "2023", 2), book("", undefined, 1)];
 
 test("volumes stand in the order in which their books come, years the other way round", () => {
   const volumes = (axis: "lang" | "year") =>
     groupNotebooks(books, axis).map(({ key, noteCount }) => `${key}: ${noteCount}`);
   expect(volumes("lang")).toEqual(["de: 6", "fr: 3", ": 1"]);
-  expect(volumes("year")).toEqual([": 1", "2024: 4", "2025: 3", "2023: 2"]);
+  expect(volumes("year")).toEqual([": 1", "2023: 2", "2025: 3", "2024: 4"]);
 });
 
 test("a cover tells what is inside", () => {

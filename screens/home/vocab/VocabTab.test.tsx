@@ -63,11 +63,12 @@ test("of two filters the later one's books are shown, a page of them at a time, 
   expect(screen.address).toBe("/review");
 });
 
-test("words that were looked at last are there at once, those of the chosen time", async () => {
+test("words that were looked at last are there at once, those that are looked for", async () => {
   useVocabWordsStore.setState({ view: "words" });
-  const today = { ...wordOf("Moor", null), createdAt: new Date().toISOString() };
-  listAll.mockResolvedValue({ entries: [wordOf("Wald", null), today] });
-  await showScreen(<VocabTab />, "/?time=week");
+  const createdAt = new Date().toISOString();
+  const today = ["Moor", "See"].map((word) => ({ ...wordOf(word, null), createdAt }));
+  listAll.mockResolvedValue({ entries: [wordOf("Moos", null), ...today] });
+  await showScreen(<VocabTab />, "/?time=week&q=moo");
   await answer("", "Nebel");
   const words = document.querySelectorAll("[data-testid=vocab-item]");
   expect([words.length, words[0]?.textContent]).toEqual([1, expect.stringContaining("Moor")]);

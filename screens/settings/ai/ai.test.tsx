@@ -151,7 +151,8 @@ test("the models at a typed address are found and put to use", async () => {
   const discover = async (baseUrl?: string) => (baseUrl ? [{ ...running, baseUrl }] : []);
   vi.stubGlobal("corvane", { localLlm: { discover } });
   await open("desktop");
-  click(byTestId("local-runtimes").parentElement!.querySelector<HTMLElement>(".ai-manual button")!);
+  // It closes and opens.
+  for (const _press of [1, 2, 3]) click(document.querySelector<HTMLElement>(".ai-manual button")!);
   type(byTestId<HTMLInputElement>("local-endpoint-input"), " http://192.168.1.20:8000 ");
   click(byTestId("local-endpoint-add"));
   await settle();
@@ -188,7 +189,15 @@ test("each use may have a provider of its own, and the cloud may help out", asyn
   });
   await settle();
   expect([places(), lacksChat()]).toEqual([["local", "local", "local", "cloud"], false]);
-  expect(await getTranslationConfig()).toMatchObject({ features: { chat: "groq" }, fallbackToCloud: true });
+  click(byTestId("feature-provider-pos"));
+  click(byTestId("feature-provider-pos-option-openai"));
+  expect(await getTranslationConfig()).toMatchObject({
+    features: { chat: "groq", pos: "openai" },
+    fallbackToCloud: true,
+  });
+  click(byTestId("feature-fallback-toggle"));
+  await settle();
+  expect((await getTranslationConfig()).fallbackToCloud).toBe(false);
 });
 
 test("a connection that lacks something leads to what is missing", async () => {

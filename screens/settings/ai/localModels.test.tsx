@@ -1,5 +1,6 @@
 // @vitest-environment happy-dom
 import { act } from "react";
+import { Route, Routes } from "react-router";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { installSecureDisk } from "#core/base/registry/testing/secureDisk.ts";
 import { getTranslationConfig, saveTranslationConfig } from "#core/study/llm/config/translationConfig.ts";
@@ -87,6 +88,17 @@ test("the first runtime that answers is open, another one opens in its place and
   press(runtime("Ollama").querySelectorAll("[data-testid=local-model]")[1]!, "Enter");
   await settle();
   expect((await getTranslationConfig()).model).toBe("gemma");
+});
+
+test("what is found once the settings are closed changes nothing", async () => {
+  const found = Promise.withResolvers<object[]>();
+  discover.mockReturnValue(found.promise);
+  const settings = <Route path="/settings" element={<TranslationSettings layout="desktop" />} />;
+  const shown = await showScreen(<Routes>{settings}</Routes>, "/settings");
+  act(() => shown.navigate("/"));
+  await act(async () => found.resolve([ollama]));
+  await settle();
+  expect((await getTranslationConfig()).provider).toBe("none");
 });
 
 test("how one model did in its test says nothing about another", async () => {

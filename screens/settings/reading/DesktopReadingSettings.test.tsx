@@ -57,12 +57,14 @@ test("the chosen ink is edited and removed, and a new one is chosen at once", as
   const last = prefs().ink.palette.at(-1);
   click(byTestId("ink-palette-remove"));
   expect([prefs().ink.palette.includes(last!), chosen()]).toEqual([false, count - 2]);
+  click(byTestId("ink-palette-color-1"));
+  click(byTestId("ink-palette-remove"));
+  expect(chosen()).toBe(0);
+  const before = prefs().ink.palette;
+  click(byTestId("ink-palette-color-1"));
   type(byTestId<HTMLInputElement>("ink-hue"), "120");
-  expect(prefs().ink.palette).toEqual([
-    ...ReadingPreferences.DEFAULT.ink.palette.slice(0, count - 2),
-    expect.any(String),
-  ]);
-  expect(ReadingPreferences.DEFAULT.ink.palette).not.toContain(prefs().ink.palette.at(-1));
+  expect(prefs().ink.palette).toEqual(before.with(1, expect.any(String)));
+  expect(before).not.toContain(prefs().ink.palette[1]);
 });
 
 test("there is always an ink, and never more than there is room for", async () => {
