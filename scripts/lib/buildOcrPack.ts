@@ -7,7 +7,13 @@ import { dirname, join } from "node:path";
 import { build, defaultClientConditions } from "vite";
 import { OCR_ASSET_VERSION } from "../../core/src/services/text/ocr/ocrAssetBase.ts";
 import { OCR_LANGUAGES, type OcrLanguage } from "../../core/src/services/text/ocr/ocrLanguages.ts";
-import { LANGUAGES_FILE, MANIFEST, type OcrManifest, WORKER_SCRIPT } from "../../src/infrastructure/ocr/packFiles.ts";
+import {
+  LANGUAGES_FILE,
+  MANIFEST,
+  type OcrManifest,
+  WORDS_FOLDER,
+  WORKER_SCRIPT,
+} from "../../src/infrastructure/ocr/packFiles.ts";
 import { modelFilesOf, recognizersFor } from "../../src/infrastructure/ocr/paddleModels.ts";
 import { ROOT } from "./node24.mjs";
 
@@ -101,6 +107,7 @@ rmSync(PACK, { recursive: true, force: true });
 add(WORKER_SCRIPT, await bundleWorker());
 add(`ort/${RUNTIME}.mjs`, readFileSync(join(PACKAGES, "onnxruntime-web", "dist", `${RUNTIME}.mjs`)));
 add(`ort/${RUNTIME}.wasm`, readFileSync(join(PACKAGES, "onnxruntime-web", "dist", `${RUNTIME}.wasm`)), "by content");
+addFolder(join(ROOT, "src", "infrastructure", "ocr", "words"), WORDS_FOLDER);
 
 const models = process.env.CORVANE_OCR_MODELS;
 if (models) {

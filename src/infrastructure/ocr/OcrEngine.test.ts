@@ -122,6 +122,12 @@ test("one worker finds the lines; the others read them, in shares for each recog
   expect(workers).toEqual([]);
 });
 
+test("the words of a language come from the pack, if it has them", async () => {
+  pack.set("words/en.txt", "an and\nbee\n");
+  const engine = new OcrEngine();
+  expect([await engine.wordsOf("en"), await engine.wordsOf("fr")]).toEqual([new Set(["an", "and", "bee"]), new Set()]);
+});
+
 test("a page that lies upside down is read from its end, and the next one as if it did too", async () => {
   pack.set(modelFilesOf("eslav")[1]!, "upside down");
   const session = await new OcrEngine().open(["ru"]);

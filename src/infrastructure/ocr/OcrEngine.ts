@@ -4,7 +4,7 @@ import { OCR_LANGUAGES, type OcrLanguage } from "#core/text/ocr/ocrLanguages.ts"
 import { OcrAssets } from "./OcrAssets.ts";
 import { OcrWorkerPool } from "./OcrWorkerPool.ts";
 import { ocrSession } from "./ocrSession.ts";
-import { LANGUAGES_FILE, WORKER_SCRIPT } from "./packFiles.ts";
+import { LANGUAGES_FILE, WORDS_FOLDER, WORKER_SCRIPT } from "./packFiles.ts";
 import { baseRecognizerOf, modelFilesOf, recognizersFor } from "./paddleModels.ts";
 import type { OcrModel } from "./workerMessages.ts";
 import { workAside } from "./workOnFile.ts";
@@ -25,6 +25,13 @@ export class OcrEngine implements Engine {
   async languages(): Promise<readonly OcrLanguage[]> {
     const [file] = await this.assets.get([LANGUAGES_FILE]);
     return JSON.parse((await file?.text()) ?? "[]");
+  }
+
+  async wordsOf(language: OcrLanguage): Promise<ReadonlySet<string>> {
+    const path = `${WORDS_FOLDER}/${language}.txt`;
+    const manifest = await this.assets.manifestOf();
+    const [file] = manifest[path] ? await this.assets.get([path]) : [];
+    return new Set((await file?.text())?.match(/\S+/g));
   }
 
   async open(

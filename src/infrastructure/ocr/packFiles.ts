@@ -14,3 +14,5 @@ export const BLOB_FOLDER = "../blob/";
 export const WORKER_SCRIPT = "worker/paddleWorker.js";
 /** A list of the languages whose letters the pack's dictionaries hold. */
 export const LANGUAGES_FILE = "languages.json";
+/** The words of languages, as far as they are known, in a file for each: "en.txt". */
+export const WORDS_FOLDER = "words";

@@ -114,6 +114,25 @@ test("where letters aren't clear, the other words of the book tell", () => {
   );
 });
 
+test("what isn't a word is settled by the words of the language, but no name is", () => {
+  const others: [word: string, other: string, chance: number][] = [
+    ["wiudow", "window", 0.1],
+    ["thupper", "supper", 0.001],
+    ["Takiny", "Taking", 0.2],
+    ["Stowe", "Stone", 0.05],
+    ["Upyohn", "upon", 0.5],
+    ["hare", "have", 0.5],
+    ["gwine", "going", 0.5],
+  ];
+  const text = "The wiudow, a thupper. Takiny it. Stowe came, so Upyohn had a hare. He was gwine, gwine.";
+  const [line] = page(text) as [OcrLine];
+  const doubts = others.map(([word, other, chance]) => ({ word, others: [{ word: other, chance }] }));
+  const language = new Set(["window", "supper", "taking", "stone", "upon", "hare", "have", "going"]);
+  expect(assembleOcrText([[{ ...line, doubts }]], undefined, language)).toBe(
+    text.replace("wiudow", "window").replace("Takiny", "Taking"),
+  );
+});
+
 test("a word with a blank in it is joined if the book has it elsewhere", () => {
   const text = "When may be, when maybe. W hen he may be late. A way along, along a long way.";
   expect(assembleOcrText([page(text)])).toBe(text.replace("W hen", "When"));

@@ -49,14 +49,21 @@ const RAISED_COMMA = /(?<=[\p{L}」』》])’/gu;
 const SAID = /(?<![\d一二三四五六七八九十今昨明次某同即每])日(?=：)/g;
 const BLANKS_IN_CJK = new RegExp(`(?<=[${CJK}])\\s+(?=[${CJK}])`, "g");
 
-/** The text of a book whose pages were recognised, in paragraphs that are parted by blank lines. */
-export function assembleOcrText(pages: readonly Page[], joinLines: LineJoiner = joinOcrLines): string {
+/**
+ * The text of a book whose pages were recognised, in paragraphs that are parted by blank lines. The words of its language
+ * help where letters aren't clear.
+ */
+export function assembleOcrText(
+  pages: readonly Page[],
+  joinLines: LineJoiner = joinOcrLines,
+  language?: ReadonlySet<string>,
+): string {
   const paragraphs: string[][] = [];
   /** The last one so far, which may go on. */
   let open: string[] = [];
-  for (const column of removeRunningHeaders(settleDoubts(pages.map(reliableLines)).flatMap(facingPages)).flatMap(
-    columnsOf,
-  )) {
+  for (const column of removeRunningHeaders(
+    settleDoubts(pages.map(reliableLines), language).flatMap(facingPages),
+  ).flatMap(columnsOf)) {
     const { paragraphs: found, beginsNew } = splitOcrParagraphs(column);
     if (found.length === 0) continue;
     if (beginsNew || SENTENCE_END.test(open.at(-1) ?? "")) {

@@ -51,6 +51,8 @@ export interface OcrEngine {
   readonly firstPass: readonly OcrLanguage[];
   /** The languages that the models of this build can read. */
   languages: () => Promise<readonly OcrLanguage[]>;
+  /** The words of a language, in lower case; none if this build doesn't know them. */
+  wordsOf: (language: OcrLanguage) => Promise<ReadonlySet<string>>;
   /** With several languages, the recognizer that is surest of an image reads it. `parallel` is how many workers read. */
   open: (
     languages: readonly OcrLanguage[],

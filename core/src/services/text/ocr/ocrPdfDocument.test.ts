@@ -8,7 +8,7 @@ beforeEach(() => {
   setOcrEngineFactory(async () => {
     const engine = { open: vi.fn(async () => ({}) as OcrSession), dispose: vi.fn() };
     engines.push(engine);
-    return { ...engine, firstPass: ["en", "fr"], languages: async () => ["en", "zh-Hans"] };
+    return { ...engine, wordsOf: vi.fn(), firstPass: ["en", "fr"], languages: async () => ["en", "zh-Hans"] };
   });
 });
 
@@ -42,7 +42,13 @@ test("a document that nobody wants any more is left at once, whatever is being r
   const stopping = new AbortController();
   const dispose = vi.fn();
   const open = vi.fn(() => new Promise<OcrSession>(() => {}));
-  setOcrEngineFactory(async () => ({ open, dispose, firstPass: ["en"], languages: async () => ["en"] }));
+  setOcrEngineFactory(async () => ({
+    open,
+    dispose,
+    wordsOf: vi.fn(),
+    firstPass: ["en"],
+    languages: async () => ["en"],
+  }));
   const reading = ocrPdfDocument(new Blob(), undefined, stopping.signal);
   await expect.poll(() => open.mock.calls.length).toBe(1);
   stopping.abort();

@@ -20,6 +20,7 @@ function engine(text: string, confidence: number, readable: readonly OcrLanguage
   const fake: OcrEngine = {
     firstPass: GENERAL,
     languages: async () => readable,
+    wordsOf: async (language) => new Set(language === "en" ? ["gate"] : []),
     open: async (languages, parallel = 1) => {
       opened.push(`${languages.length > 1 ? languages.length : languages[0]} × ${parallel}`);
       return {
@@ -96,4 +97,16 @@ test.each([
   const { fake } = engine(text, confidence, ["en", "zh-Hans"]);
   const reading = ocrPdfPages(fake, 1, async () => ({ page: 1 }) as unknown as OcrImage);
   expect(await reading.catch(({ name }) => name)).toBe(result);
+});
+
+test("the words of the book's language settle what isn't clear", async () => {
+  const { fake } = engine(ENGLISH, 95);
+  const { open } = fake;
+  fake.open = async (...request) => ({
+    ...(await open(...request)),
+    recognize: async () => [
+      { ...line("At the gute.", 95), doubts: [{ word: "gute", others: [{ word: "gate", chance: 0.4 }] }] },
+    ],
+  });
+  expect(await ocrPdfPages(fake, 1, async () => ({}) as OcrImage)).toBe("At the gate.");
 });

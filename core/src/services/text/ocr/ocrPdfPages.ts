@@ -70,12 +70,13 @@ export async function ocrPdfPages(
   if (language && !readable.includes(language)) throw new UnknownLanguageError(language);
   if (language) reader = await open([language]);
   const joiner = language === "ko" ? await loadKiwiGlue() : joinOcrLines;
+  const words = language && (await engine.wordsOf(language));
 
   onProgress({ stage: "pages", page: 0, pages });
   const recognised = await recognizeAllPages(reader, pages, pageImage, (done) =>
     onProgress({ stage: "pages", page: done, pages }),
   );
-  const assembled = assembleOcrText(recognised, joiner);
+  const assembled = assembleOcrText(recognised, joiner, words);
   // The French put a blank there.
   const text = language === "fr" ? assembled : closeMarks(assembled);
   if (language || readable.length === OCR_LANGUAGES.length) return text;

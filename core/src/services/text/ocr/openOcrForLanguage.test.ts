@@ -6,7 +6,13 @@ test("a recognizer that can't be loaded is tried again, one that is there stays"
   const dispose = vi.fn();
   const session = { ready: async () => {} } as OcrSession;
   const open = vi.fn(async () => session).mockRejectedValueOnce(new Error("offline"));
-  setOcrEngineFactory(async () => ({ open, dispose, firstPass: ["en"], languages: async () => ["en", "zh-Hans"] }));
+  setOcrEngineFactory(async () => ({
+    open,
+    dispose,
+    wordsOf: vi.fn(),
+    firstPass: ["en"],
+    languages: async () => ["en", "zh-Hans"],
+  }));
   await expect(openOcrForLanguage("de")).rejects.toThrow("offline");
   expect(dispose).toHaveBeenCalledOnce();
   expect([await openOcrForLanguage("de-AT"), await openOcrForLanguage("de")]).toEqual([session, session]);
@@ -18,6 +24,6 @@ test("whether a language can be read is asked again after a failure", async () =
   setOcrEngineFactory(() => Promise.reject(new Error("offline")));
   await expect(canReadLanguage("en")).rejects.toThrow("offline");
   const languages = async () => ["en", "zh-Hans"] as const;
-  setOcrEngineFactory(async () => ({ open: vi.fn(), dispose() {}, firstPass: ["en"], languages }));
+  setOcrEngineFactory(async () => ({ open: vi.fn(), dispose() {}, wordsOf: vi.fn(), firstPass: ["en"], languages }));
   expect(await Promise.all(["en-GB", "zh-TW", "fr"].map(canReadLanguage))).toEqual([true, true, false]);
 });

@@ -7,6 +7,8 @@ const WORD = /[\p{L}\d]+/gu;
 /** How often a word that the book doesn't have elsewhere counts as being in it. */
 const UNSEEN = 0.2;
 const LEAST_COUNT = 2;
+/** Of another reading that is a word, in comparison with one that isn't. Small capitals and names are often read wrongly. */
+const LIKELY_WORD = { capital: 0.1, small: 0.01 };
 /** "W hen": stains and wide letters are taken for blanks. */
 const WORD_BEFORE_WORD = /(\p{L}+) (?=(\p{L}+))/gu;
 /** Korean is written with and without blanks. */
@@ -14,8 +16,11 @@ const HANGUL = /\p{Script=Hangul}/u;
 /** A capital isn't due after it. */
 const WITHIN_SENTENCE = /[\p{Ll},;]\s$/u;
 
-/** Where letters aren't clear, the book tells by its other words: "uho" is "who", and "Upjolin" is "Upjohn". */
-export function settleDoubts(pages: readonly Page[]): Page[] {
+/**
+ * Where letters aren't clear, the book tells by its other words: "uho" is "who", and "Upjolin" is "Upjohn". Of what isn't
+ * a word at all, the language's own words tell, if they are given: "winninqly" is "winningly".
+ */
+export function settleDoubts(pages: readonly Page[], language: ReadonlySet<string> = new Set()): Page[] {
   const written = new Map<string, number>();
   for (const { text } of pages.flat()) for (const word of text.match(WORD) ?? []) add(written, word, 1);
   const inLowerCase = new Map<string, number>();
@@ -36,7 +41,16 @@ export function settleDoubts(pages: readonly Page[]): Page[] {
       const its = (other.chance * times) / Math.max(elsewhere, UNSEEN);
       if (times >= LEAST_COUNT && its > advantage) [best, advantage] = [other.word, its];
     }
-    return best;
+    return best === word ? wordOfLanguage({ word, others }, isWithinSentence) : best;
+  };
+
+  const wordOfLanguage = ({ word, others }: Doubt, isWithinSentence: boolean): string => {
+    const own = word.toLowerCase();
+    const isCapital = own !== word;
+    // Names may be like no other word, and a capital within a sentence tells of one.
+    if (language.has(own) || timesOf(own) > 1 || (isCapital && isWithinSentence)) return word;
+    const least = isCapital ? LIKELY_WORD.capital : LIKELY_WORD.small;
+    return others.find((other) => other.chance >= least && language.has(other.word.toLowerCase()))?.word ?? word;
   };
 
   const joined = (text: string) =>
