@@ -10,6 +10,9 @@ const SHORTEST_CHAPTERS = 1500;
 /** Of the text. What lies closer together is its title page. */
 const LEAST_COVERED_SHARE = 0.1;
 
+/** Some scripts have no capitals, but their titles have no marks either. */
+const WITHOUT_CAPITALS = /^[\p{Lo}\p{Lm}\p{M}\p{N}\s・〔〕]*\p{Lo}[\p{Lo}\p{Lm}\p{M}\p{N}\s・〔〕]*$/u;
+
 /** Short lines with a capital and free space around them, each followed by running text. */
 export function detectIsolatedTitles(index: LineIndex): Line[] {
   const titles = isolatedTitles(index);
@@ -92,6 +95,7 @@ function isHeadingLike(text: string, isStronglyIsolated: boolean): boolean {
 
   const letters = text.match(/\p{L}/gu) ?? [];
   if (letters.length < Math.max(2, Math.floor(text.length / 2))) return false;
+  if (isStronglyIsolated && WITHOUT_CAPITALS.test(text)) return true;
   const isUpper = (letter: string | undefined) => /^\p{Lu}/u.test(letter ?? "");
   if (letters.every(isUpper)) return true;
   if (!isUpper(letters[0])) return false;

@@ -23,6 +23,12 @@ export const NUMBER_ALONE =
 const NUMBER_WITH_TITLE =
   /^()(\d{1,3}|[IVXLCDM]{1,9}|[一二三四五六七八九十]{1,4})(?:[.):、．]|\s?[—–-]|\s(?=\p{Lo}))\s*["«“„¿¡]*(?:\p{Lo}|[\p{Lu}\p{Lo}](?:\P{Ll}{1,100}|(?!.*\p{L}{3}[.!?…]\s+\p{Lu}).{1,100}))$/u;
 
+/** "ADVENTURE II. THE LEAGUE": a word of the book's own. */
+const OWN_WORD_WITH_NUMBER = /^(\p{Lu}\p{L}+) (\d{1,3}|[IVXLC]{1,7})(?:$|[.:]|\s?[—–-])/u;
+const LONGEST_WITH_WORD = 100;
+/** What is numbered beside the text. */
+const NO_CHAPTER =
+  /^(?:fig|figure|figura|table|tab|tabelle|tableau|tabla|abb|abbildung|bild|plate|page|seite|note|рис|рисунок|таблица)$/i;
 /** Tells quickly of most lines that they have none. */
 const BEFORE_NUMBER = /^[-【〔–—*[(<~=#§•·\dIVXLCDMivxlc一二三四五六七八九十]/;
 /** "（１）", "Ⅱ" */
@@ -65,6 +71,18 @@ export function detectNumberedHeadings(index: LineIndex): NumberedHeadings {
     return NUMBER_ALONE.test(line.text) || (value === 1 && looksLikeTitle(line.text)) ? [line] : [];
   });
   return { parts: parts.length > 1 ? parts : [], chapters: chapters.map(({ line }) => line) };
+}
+
+/** Chapters that the book has a word of its own for: "ADVENTURE II. THE LEAGUE". */
+export function detectOwnWordHeadings({ lines, inTocBlock }: LineIndex): Line[] {
+  const numbered = lines.flatMap((line, at) => {
+    if (line.text.length > LONGEST_WITH_WORD || !standsAlone(lines, at) || inTocBlock(line)) return [];
+    const [, word, number = ""] = OWN_WORD_WITH_NUMBER.exec(line.text) ?? [];
+    if (!word || NO_CHAPTER.test(word)) return [];
+    return { line, at, value: numberOf(number) ?? 0, way: word.toLowerCase(), isAlone: false };
+  });
+  const series = Array.from(Map.groupBy(numbered, ({ way }) => way).values(), (found) => seriesIn(found, lines));
+  return series.reduce((longest, one) => (one.length > longest.length ? one : longest), []).map(({ line }) => line);
 }
 
 function* numberedLines({ lines, hasBlankLines, inTocBlock }: LineIndex): Generator<NumberedLine> {

@@ -199,6 +199,18 @@ test.each([
     ["What the doctor said", "Fire!", "Home again"],
   ],
   [
+    "a word of the book's own with a number",
+    ["I", "II", "III"]
+      .map((number) => book(`ADVENTURE ${number}. The lamp, the sea and what lay behind it`, "Figure 2"))
+      .join(""),
+    ["I", "II", "III"].map((number) => `ADVENTURE ${number}. The lamp, the sea and what lay behind it`),
+  ],
+  [
+    "titles without capitals",
+    body + book("この頃", "「だって」", "雨の日", "灯が消えた。", "帰る家"),
+    ["この頃", "雨の日", "帰る家"],
+  ],
+  [
     "a sentence with room around it",
     body + book("The Old House", "At Sea", "I will cut your face.", "WINTER"),
     ["The Old House", "At Sea", "WINTER"],
@@ -311,6 +323,12 @@ test("chapters without any title are known by the gaps before them, and named by
 test.each([
   ["Chapter 1\n\nThe Road", "Chapter 1 The Road"],
   ["Chapter 1\n\nMr. Hill.", "Chapter 1 Mr. Hill."],
+  ["Chapter 1\n\nWe sailed away,\nAnd never came back.", "Chapter 1"],
+  ["Chapter 1\n\nWhoever sails away may come back,\nor may not.\n—A SAILOR", "Chapter 1"],
+  [
+    "Chapter 1\nTHE ROAD THAT LEADS TO THE SEA, THE SEA ITSELF, AND THOSE WHO COME BACK",
+    "Chapter 1 THE ROAD THAT LEADS TO THE SEA, THE SEA ITSELF, AND THOSE WHO COME BACK",
+  ],
   [
     "Chapter 1[12].\n\n_Of the road that leads to the sea, of the sea itself,\nand of those who come back._",
     "Chapter 1. Of the road that leads to the sea, of the sea itself, and of those who come back.",

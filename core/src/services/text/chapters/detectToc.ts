@@ -13,7 +13,7 @@ import { detectIsolatedTitles } from "./detectIsolatedTitles.ts";
 import { detectListedTitles } from "./detectListedTitles.ts";
 import { detectMarginHeadings } from "./detectMarginHeadings.ts";
 import { detectMarkedHeadings } from "./detectMarkedHeadings.ts";
-import { detectNumberedHeadings } from "./detectNumberedHeadings.ts";
+import { detectNumberedHeadings, detectOwnWordHeadings } from "./detectNumberedHeadings.ts";
 import { detectSections } from "./detectSections.ts";
 import { detectUnderlinedHeadings } from "./detectUnderlinedHeadings.ts";
 import { detectUntitledChapters } from "./detectUntitledChapters.ts";
@@ -105,6 +105,8 @@ function detectUnnamedChapters(index: LineIndex, byRoom: boolean): TocEntry[] {
   const atMargin = detectMarginHeadings(index);
   if (atMargin.length > 0) return asEntries(atMargin, CHAPTER);
   const isolated = byRoom ? detectIsolatedTitles(index) : [];
+  const withOwnWord = detectOwnWordHeadings(index);
+  if (withOwnWord.length >= Math.max(FEWEST_CHAPTERS, isolated.length)) return asEntries(withOwnWord, CHAPTER);
   if (isolated.length >= FEWEST_CHAPTERS) return asEntries(isolated, CHAPTER);
   return detectUntitledChapters(index).map((chapter) => ({ ...chapter, level: CHAPTER }));
 }
