@@ -244,6 +244,35 @@ test("stories that each begin with a first chapter keep them all", () => {
   expect(detectToc(text, "eng").map(({ title }) => title)).toEqual(titles);
 });
 
+test("a printed table of contents ends where the text begins, also where chapters have numbers alone", () => {
+  const paragraph = "The rain had not stopped for days, nobody went out any more, and the streets were empty. ".repeat(
+    6,
+  );
+  const text = `Contents\n\nChapter 1: Road\n\nChapter 2: Sea\n\nChapter 3: Home\n\n${["1", "2", "3"].map((number) => `${number}\n\n${paragraph}\n\n`).join("")}`;
+  expect(detectToc(text, "eng").map(({ title }) => title)).toEqual(["1", "2", "3"]);
+});
+
+test("untitled chapters among others keep the titles of these", () => {
+  const rain = "It rained all day, and nobody came.\n".repeat(1000);
+  const text = [`The Road\nIt was long.\n${rain}`, `Winter came.\n${rain}`, `Home\nShe got up.\n${rain}`].join("\n\n");
+  expect(detectToc(text, "eng").map(({ title }) => title)).toEqual([
+    "The Road",
+    "Winter came. It rained all day…",
+    "Home",
+  ]);
+});
+
+test("an act that is named above each of its scenes gives one heading with these", () => {
+  const text = book("ACT I\nSCENE I", "ACT I\nSCENE II", "ACT II\nSCENE I", "ACT II\nSCENE II");
+  expect(detectToc(text, "eng")).toEqual(
+    ["ACT I SCENE I", "ACT I SCENE II", "ACT II SCENE I", "ACT II SCENE II"].map((title) => ({
+      title,
+      level: 1,
+      charOffset: text.indexOf(`${title.replace(" SCENE", "\nSCENE")}\n`),
+    })),
+  );
+});
+
 test("chapters stand once in the table of contents when they are printed in one", () => {
   const titles = ["Chapter 1", "Chapter 2", "Chapter 3"];
   const text = `Contents\n${titles.join("\n")}\n\n${titles.map((title) => `${title}\n\n${body}`).join("\n\n")}`;

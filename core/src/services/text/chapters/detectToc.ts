@@ -29,6 +29,8 @@ export const CHAPTER = 1;
 
 const SUBTITLE_MAX_CHARS = 60;
 const DUPLICATE_TITLE_GAP = 500;
+/** Line feeds between two headings above the same text. */
+const LABEL_GAP = 6;
 /** A longer line that stops in mid-sentence is running text, and the next one goes on with it. */
 const TITLE_MAX_CHARS = 40;
 const MID_SENTENCE = /[\p{Ll},]$/u;
@@ -72,7 +74,6 @@ export function detectToc(
     const inAnyLanguage = scanKeywordHeadings(index, ofAnyLanguage, index.inTocBlock);
     if (inAnyLanguage.length >= MIN_KEYWORD_HEADINGS) [patterns, entries] = [ofAnyLanguage, inAnyLanguage];
   }
-  if (entries.length === 0 && index.hasTocBlocks) entries = scanKeywordHeadings(index, patterns, () => false);
   const underlined = detectUnderlinedHeadings(index);
   if (underlined.length > entries.length) return underlined;
   const sections = detectSections(index, entries);
@@ -86,9 +87,11 @@ export function detectToc(
       entry.level === VOLUME || isBetweenParagraphs(index.lines, lineAt(index, entry));
     if (others.length > 0) entries = inTextOrder([...entries.filter(isKept), ...others]);
   }
+  // What is printed in a table of contents is better than nothing.
+  if (entries.length === 0 && index.hasTocBlocks) entries = scanKeywordHeadings(index, patterns, () => false);
   const isHeadingLine = (text: string) => classifyHeadingLine(text, patterns) !== null;
   return withFrontMatter(
-    withoutPrintedList(withTitlesBelow(dropNearDuplicates(entries), index.lines, isHeadingLine)),
+    withRepeatedLabels(withoutPrintedList(withTitlesBelow(dropNearDuplicates(entries), index.lines, isHeadingLine))),
     index,
     CHAPTER,
   );
@@ -180,6 +183,22 @@ function isSubtitle(text: string, patterns: PatternSet): boolean {
     !NUMBERED_TITLE.test(text) &&
     classifyHeadingLine(text, patterns) === null
   );
+}
+
+/** A play may say "ACT I" anew above each of its scenes, which gives one heading with these. */
+function withRepeatedLabels(entries: readonly TocEntry[]): TocEntry[] {
+  const isLabel = ({ title, charOffset = 0 }: TocEntry, at: number) =>
+    (entries[at + 1]?.charOffset ?? Number.POSITIVE_INFINITY) - charOffset <= title.length + LABEL_GAP;
+  const labels = entries.filter(isLabel).map(({ title }) => title);
+  const isRepeated = (entry: TocEntry, at: number) =>
+    isLabel(entry, at) && labels.indexOf(entry.title) !== labels.lastIndexOf(entry.title);
+  return entries.flatMap((entry, at) => {
+    const label = entries[at - 1];
+    if (isRepeated(entry, at)) return [];
+    return label && isRepeated(label, at - 1)
+      ? [{ ...entry, title: `${label.title} ${entry.title}`, charOffset: label.charOffset }]
+      : [entry];
+  });
 }
 
 function dropNearDuplicates(entries: readonly TocEntry[]): TocEntry[] {

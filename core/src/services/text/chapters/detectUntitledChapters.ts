@@ -1,5 +1,6 @@
 import type { TocEntry } from "#core/data/backend/records/books.ts";
 import { endsSentence } from "../sentences/lines.ts";
+import { looksLikeTitle } from "./headings.ts";
 import { type Line, type LineIndex, nextText } from "./lineIndex.ts";
 
 const FEWEST_CHAPTERS = 3;
@@ -31,8 +32,12 @@ export function detectUntitledChapters({ lines }: LineIndex): Omit<TocEntry, "le
   const chapters = found.findLast(({ length }) => length * 2 >= (found[0]?.length ?? 0)) ?? [];
   if (chapters.length < FEWEST_CHAPTERS) return [];
   return chapters.flatMap((line) => {
+    const next = lines[lines.indexOf(line) + 1]?.text ?? "";
+    if (looksLikeTitle(line.text) && !/[.!?…]$/.test(line.text) && /^\P{L}*[\p{Lu}\p{Lo}]/u.test(next)) {
+      return { title: line.text, charOffset: line.charOffset };
+    }
     // What stands in italics may have a line of its own.
-    const text = `${line.text} ${lines[lines.indexOf(line) + 1]?.text}`;
+    const text = `${line.text} ${next}`;
     const words = FIRST_WORDS.exec(text)?.[0];
     return words ? { title: words + QUOTED, charOffset: line.charOffset } : [];
   });

@@ -29,6 +29,20 @@ test("a chapter's number and the title below it are headings, and the lines of t
   expect(shareOf("II. The River", 0)).toBe(0);
 });
 
+test("a title is a heading below the number that the file's table of contents leaves out, or counts in another way", () => {
+  const text = ["The Road", "The River", "The Sea"]
+    .map((title, at) => `Chapter ${at + 1}\n\n${title}\n\nThey walked on.\n\n`)
+    .join("");
+  const stored = ["1. The Road", "The River", "III. The Sea"].map((title, at) => ({
+    title,
+    level: 1,
+    charOffset: text.indexOf(`Chapter ${at + 1}`),
+  }));
+  setHeadingPlaces(text, { stored, manual: [] });
+  const share = (line: string) => headingShare(text.indexOf(line), text.indexOf(line) + line.length);
+  expect(["Chapter 1", "The Road", "The River", "The Sea", "They walked on."].map(share)).toEqual([1, 1, 1, 1, 0]);
+});
+
 test("a chapter that the reader has added between two others has a heading too", () => {
   const rawStart = BOOK.indexOf("They walked on.");
   open(CHAPTERS, [{ rawStart, title: "They walked on", level: 1, hidden: false, kind: "manual" }]);
@@ -51,8 +65,11 @@ test("a paragraph that begins with the title of its chapter is text", () => {
 
 test("a chapter that is named by its first words has no heading", () => {
   const chapters = ["They came…", "They saw…", "They went…"];
-  const text = chapters.map((title) => `${title.replace("…", ".")}\n\nIt rained.\n\n`).join("");
+  const text = chapters.map((title) => `${title.replace("…", " !")}\n\n${"It rained. ".repeat(9)}\n\n`).join("");
   const stored = chapters.map((title) => ({ title, level: 1, charOffset: text.indexOf(title.slice(0, -1)) }));
   setHeadingPlaces(text, { stored, manual: [] });
-  expect(headingShare(0, "They came.".length)).toBe(0);
+  const sentences = [...enrichText(text, { stored, manual: [] })].flat();
+  expect(sentences.filter(({ isChapterHeading }) => isChapterHeading)).toHaveLength(2);
+  const later = buildClassifiedParagraphsFromSentences(sentences).slice(1);
+  expect(later.map(({ type }) => type)).toEqual(Array(5).fill("normal"));
 });

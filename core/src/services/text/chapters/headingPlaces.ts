@@ -8,6 +8,10 @@ const LETTERS = /[\p{L}\p{N}]/gu;
 /** Blanks, line feeds, marks and the numbers of notes may differ between a title and the text. */
 const OTHERS = /(?:(?<=[\p{L}\p{N}])\[\d+\]|[^\p{L}\p{N}]){0,200}/uy;
 
+/** "Chapter 3" may stand above the title, in a line of its own or in two. */
+const MOST_LINES = 3;
+const LONGEST_HEADING = 300;
+const NUMBER = /^(?:\d+|[IVXLC]+)[.:)]\s+/;
 const ELLIPSIS = /^(?:…|\.{3})/;
 
 /** From where a chapter's heading stands in the raw text to where its title ends. */
@@ -45,8 +49,28 @@ export function headingShare(rawStart: number, rawEnd: number): number | undefin
   return (Math.min(place.end, rawEnd) - Math.max(place.start, rawStart)) / (rawEnd - rawStart);
 }
 
-/** The number of a chapter and its title may stand in two paragraphs. */
+/** Whether a chapter without a title begins in a stretch of the raw text: its first words aren't one. */
+export function beginsUntitled(rawStart: number, rawEnd: number): boolean {
+  return places?.some(({ start, end }) => start === end && start >= rawStart && start < rawEnd) ?? false;
+}
+
+/**
+ * Where a chapter's heading ends. Its number and its title may stand in two paragraphs, and a file's table of contents may
+ * name one of them alone.
+ */
 function titleEnd(rawContent: string, start: number, title: string): number {
+  if (title.endsWith(QUOTED)) {
+    const end = matchEnd(rawContent, start, title);
+    return ELLIPSIS.test(rawContent.slice(end, end + 3)) ? end : start;
+  }
+  const above = [...rawContent.slice(start, start + LONGEST_HEADING).matchAll(/\S.*/g)].slice(0, MOST_LINES);
+  const titles = [title, title.replace(NUMBER, "")].map(lettersIn);
+  const own = above.find(([line]) => titles.includes(lettersIn(line)));
+  const end = own ? start + own.index + own[0].length : matchEnd(rawContent, start, title);
+  return Math.max(end, start + 1);
+}
+
+function matchEnd(rawContent: string, start: number, title: string): number {
   let end = start;
   for (const [letter] of title.matchAll(LETTERS)) {
     OTHERS.lastIndex = end;
@@ -54,6 +78,7 @@ function titleEnd(rawContent: string, start: number, title: string): number {
     if (rawContent.charAt(next).toLowerCase() !== letter.toLowerCase()) break;
     end = next + 1;
   }
-  if (title.endsWith(QUOTED) && !ELLIPSIS.test(rawContent.slice(end, end + 3))) return start;
-  return Math.max(end, start + 1);
+  return end;
 }
+
+const lettersIn = (text: string) => text.match(LETTERS)?.join("").toLowerCase() ?? "";

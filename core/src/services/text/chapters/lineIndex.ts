@@ -1,3 +1,5 @@
+import { endsSentence } from "../sentences/lines.ts";
+
 export interface Line {
   /** Trimmed, without the numbers of notes and the marks of bold and italic lines; empty for a blank line. */
   text: string;
@@ -41,6 +43,8 @@ const MOST_LINES_OF_TITLE = 3;
 /** Where a printed table of contents names the page; not the number in "Chapter 7". */
 const PAGE_NUMBER = /(?:[\s.·…_]*[.·…_]{2,}\s*|\s{2,}|(?<=\S\s+\S+)\s)\d{1,3}$/;
 const LEADS_TO_PAGE = /(?:[.·…_]{3,}|\s{3})\s*\d{1,3}$/;
+/** The beginning or the end of an entry that tells what its chapter is about. */
+const MAY_BE_ENTRY = /^(?:\p{L}+\s+)?(?:\d|[IVXLC]+(?!\p{L}))|\d$/u;
 /** "第 1 章", "1장" */
 const COUNTED_IN_CJK = /^[第제]?\s*(\d{1,3})\s*[章장화회]\.?/;
 const CHAPTER_NUMBER = /^(?:\d{1,3}|[ivxlc]+|[一二三四五六七八九十]+)$/;
@@ -158,6 +162,7 @@ function tocBlockEnd(lines: readonly Line[], from: number): number {
   let firstTitle: string[] = [];
   let titles = 0;
   let running = 0;
+  let paragraph = 0;
   for (let at = from; at < lines.length; at += 1) {
     const text = lines[at]?.text ?? "";
     const isSeparator = SEPARATOR_LINE.test(text);
@@ -168,8 +173,19 @@ function tocBlockEnd(lines: readonly Line[], from: number): number {
     if (running === 0 && text !== "" && !isSeparator) titles += 1;
     // A list that the file has lost is followed by the book itself.
     if (running > LONGEST_ENTRY && titles <= MOST_LINES_OF_TITLE) return from;
+    paragraph = text === "" || MAY_BE_ENTRY.test(text) ? 0 : paragraph + text.length;
+    if (paragraph > LONGEST_ENTRY) return headingAbove(lines, at, from);
     blanks = text === "" ? blanks + 1 : 0;
     if (blanks === TOC_BLOCK_BLANKS) return at - TOC_BLOCK_BLANKS + 1;
   }
   return lines.length;
+}
+
+/** The last short line that ends no sentence, above running text. */
+function headingAbove(lines: readonly Line[], text: number, from: number): number {
+  for (let at = text; at > from; at -= 1) {
+    const line = lines[at]?.text ?? "";
+    if (line !== "" && line.length < SHORTEST_TEXT_LINE && standsAlone(lines, at) && !endsSentence(line)) return at;
+  }
+  return from;
 }
