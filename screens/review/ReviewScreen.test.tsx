@@ -1,6 +1,8 @@
 // @vitest-environment happy-dom
+import type { Window as HappyWindow } from "happy-dom";
 import { act } from "react";
 import { beforeEach, expect, test, vi } from "vitest";
+import { HttpError } from "#core/base/http/HttpError.ts";
 import { platform, setPlatform } from "#core/base/registry/platform.ts";
 import type { GradeBody } from "#core/data/backend/records/vocabulary.ts";
 import { setRepositories } from "#core/data/repositories.ts";
@@ -32,19 +34,27 @@ test("a word is typed, checked and graded, and the next one takes its place with
   expect(fetchDue.mock.calls).toEqual([[{ bookId: "b" }]]);
   click(byTestId("review-mode-drill"));
   const [first] = document.querySelectorAll("input");
+  expect(document.activeElement).toBe(first);
   type(first!, "eins");
   press(first!, "Enter");
   expect(texts("review-grade-know")).toHaveLength(1);
   click(byTestId("review-grade-know"));
   await cardLeaves();
   expect(submitGrade.mock.calls).toEqual([[{ entryId: "eins", grade: "know" }]]);
+  expect(byTestId("review-progress").textContent).toBe("1/3");
+  const bar = document.querySelector<HTMLElement>(".hairline-progress-fill")!;
+  expect(Number.parseInt(bar.style.getPropertyValue("--progress"), 10)).toBe(33);
   expect(texts("flashcard-view")).toEqual([expect.stringContaining("m drei"), expect.stringContaining("m zwei")]);
   expect([...document.querySelectorAll("input")].map(({ value }) => value)).toEqual(["", ""]);
 });
 
-test("what can't be loaded is loaded at the second try, and a grade that isn't saved is told", async () => {
+test("what can't be loaded is loaded at another try, and a grade that isn't saved is told", async () => {
+  fetchDue.mockRejectedValueOnce(new HttpError(403, '{"error":"No more words today"}', ""));
   fetchDue.mockRejectedValueOnce(new Error("offline"));
   await showScreen(<ReviewScreen />, "/review");
+  expect(byTestId("review-error").textContent).toContain("No more words today");
+  click([...byTestId("review-error").querySelectorAll("button")].at(-1)!);
+  await settle();
   expect(byTestId("review-error").textContent).toContain("Network error. Please try again.");
   click([...byTestId("review-error").querySelectorAll("button")].at(-1)!);
   await settle();
@@ -78,7 +88,10 @@ test("a round ends when its last word is known, with how often each grade was gi
   fetchDue.mockResolvedValue(dueWords("eins"));
   await showScreen(<ReviewScreen />, "/review");
   for (const grade of ["dont-know", "dont-know", "fuzzy"]) {
-    press(byTestId("flashcard-view").querySelector("[tabindex]")!, " ");
+    // The keyboard goes on from the new card.
+    const card = byTestId("flashcard-view").querySelector("[tabindex]")!;
+    if (submitGrade.mock.calls.length > 0) expect(document.activeElement).toBe(card);
+    press(card, " ");
     click(byTestId(`review-grade-${grade}`));
     await cardLeaves();
   }
@@ -100,6 +113,16 @@ test("where nothing is due, all words can be reviewed, if there are any", async 
   await settle();
   expect(fetchDue.mock.lastCall).toEqual([{ showAll: "1" }]);
   expect(texts("flashcard-view")).toHaveLength(2);
+});
+
+test("in a small window there is one card at a time, and another way to answer begins in its field", async () => {
+  const { happyDOM, innerWidth } = window as unknown as HappyWindow;
+  happyDOM.setViewport({ width: 640 });
+  await showScreen(<ReviewScreen />, "/review");
+  expect(texts("flashcard-view")).toHaveLength(1);
+  click(byTestId("review-mode-drill"));
+  expect(document.activeElement).toBe(document.querySelector("input"));
+  happyDOM.setViewport({ width: innerWidth });
 });
 
 test("a dictated word is spoken again by the key that would reload the window", async () => {

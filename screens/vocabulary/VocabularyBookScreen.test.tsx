@@ -134,6 +134,9 @@ test("a noun that is asked for shows its article and meaning, not itself, until 
     return hasTable();
   });
   expect(shownAfterPress).toEqual([true, false]);
+  // Whoever wants to be rid of a verb doesn't want to see its forms.
+  click(deleteButtonOf("gehen"));
+  expect(hasTable()).toBe(false);
 });
 
 test("a verb that was marked without its forms gets them as soon as they are known, if anybody knows them", async () => {
@@ -149,10 +152,10 @@ test("a verb that was marked without its forms gets them as soon as they are kno
       (id) => document.querySelector(`[data-testid=${id}]`) !== null,
     );
   expect(shownFor()).toEqual([true, false]);
-  known.resolve({ meaning: "to go", verbTable: tableOf("gehe", "gehst") });
+  known.resolve({ meaning: "to go", verbTable: { ...tableOf("gehe", "gehst"), perfekt: "ist gegangen" } });
   await settle();
   expect(shownFor()).toEqual([false, true]);
-  expect(byTestId("verb-drill-table").textContent).toContain("gehst");
+  expect(byTestId("verb-drill-table").textContent).toMatch(/gehst.*ist gegangen/);
   // Nobody is kept waiting for what can't be had.
   click(byTestId("verb-expand-stehen"));
   await settle();

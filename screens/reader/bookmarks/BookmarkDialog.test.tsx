@@ -17,7 +17,9 @@ const create = vi.fn(async (_bookId: string, body: BookmarkCreateBody) => ({
   bookmark: { id: "m1", ...body } as Bookmark,
 }));
 
-beforeEach(() => setRepositories({ bookmarks: { create } as never }));
+const listByBook = vi.fn(async (_bookId: string) => ({ bookmarks: [] }));
+
+beforeEach(() => setRepositories({ bookmarks: { create, listByBook } as never }));
 
 test("a bookmark that can't be stored keeps its label, and marks the place where it was begun", async () => {
   const { currentPage } = { currentPage: openPage("Es war Nacht. Der Mond schien.") };
@@ -26,6 +28,8 @@ test("a bookmark that can't be stored keeps its label, and marks the place where
   useReaderStore.getState().setAnchorService(anchor);
   const close = vi.fn();
   await showScreen(<BookmarkDialog close={close} />);
+  // Another computer may have marked the page.
+  expect(listByBook.mock.calls).toEqual([["local_a"]]);
   useReaderStore.setState({ currentPage: { ...currentPage, pageNumber: 2 } });
   anchor.hydrate("Es war Nacht.", 0, 0);
   const label = byTestId<HTMLInputElement>("bookmark-label-input");
@@ -70,7 +74,15 @@ test("the list of bookmarks marks the page's own, leads to the others, and close
   const page = openPage("Es war Nacht. Der Mond schien.");
   const pages = [0, 14, 90].map((rawStart, at) => ({ pageNumber: at + 1, firstSentenceIdx: at, rawStart }));
   const bookmarks = [90, 0].map(
-    (rawStart) => ({ id: `m${rawStart}`, bookId: "local_a", label: null, page: 9, rawStart, createdAt: "" }) as never,
+    (rawStart) =>
+      ({
+        id: `m${rawStart}`,
+        bookId: "local_a",
+        label: rawStart ? "Mond" : null,
+        page: 9,
+        rawStart,
+        createdAt: "",
+      }) as never,
   );
   const goToPage = vi.fn(async () => {});
   useReaderStore.setState({ pageIndex: { pages }, bookmarks, goToPage, activePanel: "bookmarks" });
@@ -78,6 +90,10 @@ test("the list of bookmarks marks the page's own, leads to the others, and close
   await showScreen(<BookmarkList loading={false} bookmarks={bookmarks} />);
   const rows = [...document.querySelectorAll<HTMLElement>("[data-instance=bookmark-item]")];
   expect(rows.map((row) => row.querySelector("[data-active]") !== null)).toEqual([false, true]);
+  expect(rows.map((row) => row.textContent)).toEqual([
+    expect.stringContaining("Mond"),
+    expect.stringContaining("Page 1"),
+  ]);
   click(rows[0]!.querySelector<HTMLElement>("[data-testid=entry-row-open]")!);
   expect([goToPage.mock.lastCall, useReaderStore.getState().activePanel]).toEqual([[3], "none"]);
 });

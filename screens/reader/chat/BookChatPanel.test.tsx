@@ -66,6 +66,7 @@ const stored = async () => (await loadChatHistory("local_a")).map(({ content }) 
 test("only the newest question is answered, and the conversation is there when the panel opens again", async () => {
   await showScreen(<BookChatPanel />);
   for (const question of ["  ", "Warum?", "Wann?", "Wer?"]) await ask(question);
+  expect(byTestId<HTMLTextAreaElement>("chat-input").value).toBe("");
   await answer("Warum?", "Darum.");
   model["Wann?"]?.reject(new Error("too late"));
   await settle();
@@ -88,16 +89,18 @@ test("an answer that was cut off, or has no word, is asked for again, and isn't 
   await ask("Wer?");
   await answer("Wer?", "Anna.");
   await ask("Warum?");
-  for (const [text, isWhole] of [
-    ["Dar", false],
-    [" ", true],
+  for (const [text, isWhole, seen] of [
+    ["Dar", false, ["Dar"]],
+    ["", false, []],
+    [" ", true, []],
   ] as const) {
     await answer("Warum?", text, isWhole);
+    expect(shown()).toEqual(["Wer?", "Anna.", "Warum?", ...seen]);
     click(byTestId("chat-retry"));
     await settle();
   }
   const asked = ["Wer?", "Anna.", "Warum?"];
-  expect(sent.slice(1)).toEqual([asked, asked, asked]);
+  expect(sent.slice(1)).toEqual([asked, asked, asked, asked]);
   await answer("Warum?", "Darum.");
   const conversation = ["Wer?", "Anna.", "Warum?", "Darum."];
   expect([shown(), await stored()]).toEqual([conversation, conversation]);

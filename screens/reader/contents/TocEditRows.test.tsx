@@ -64,6 +64,18 @@ test("chapters stand as in the text, and the reader's own go down to the third l
   ]);
 });
 
+test("a chapter that was found by the program is hidden and shown again, but not taken out", async () => {
+  openPage("Eins. Zwei.");
+  await showScreen(<TocEditRows />);
+  const found = { key: "a", persistedId: null, rawStart: 0, title: "Eins", level: 1, auto: true, hidden: false };
+  act(() => useTocEditStore.getState().enter([found]));
+  const isHidden = [1, 2].map(() => {
+    click(byTestId("toc-entry-hide"));
+    return useTocEditStore.getState().draft[0]?.hidden;
+  });
+  expect([isHidden, document.querySelector("[data-testid=toc-entry-delete]")]).toEqual([[true, false], null]);
+});
+
 test.each([
   ["gives up", "toc-cancel-btn", []],
   ["stores", "toc-save-btn", ["Zwei"]],

@@ -215,6 +215,19 @@ test("the pen selects what it taps, draws in the colour of its tool, and leaves 
   expect(document.querySelector("[data-testid=ink-bar]")).toBeNull();
 });
 
+test("what was written beside a mark opens from its badge and from its bar", async () => {
+  const pad = { v: 1 as const, strokes: [{ pts: [1, 1, 2, 2] }] };
+  useInkStore.setState({ marks: [{ ...markOf("Wald"), pad }] });
+  await showPage();
+  const opened = () => useInkStore.getState().padId;
+  click(byTestId("ink-mark-badge"));
+  expect(opened()).toBe(markOf("Wald").id);
+  act(() => useInkStore.getState().closePad());
+  click(byTestId("ink-mark-hit"));
+  click(byTestId("ink-note"));
+  expect(opened()).toBe(markOf("Wald").id);
+});
+
 test("a change of ink that can't be saved is taken back, and told", async () => {
   useInkStore.setState({ marks: [markOf("Wald")] });
   await showPage();
@@ -267,6 +280,12 @@ test("recall covers marks and due words, gives none of them away, and looks at t
   await showPage();
   const covers = () => [...document.querySelectorAll<HTMLElement>('[data-testid="ink-mark-cover"]')];
   expect(covers().map(({ dataset }) => dataset.mark)).toEqual(["circle", "vocab", "vocab"]);
+  // One can be looked under, and covered again.
+  const coveredAfterLook = [1, 2].map(() => {
+    click(byTestId("ink-mark-eye"));
+    return covers().length;
+  });
+  expect(coveredAfterLook).toEqual([2, 3]);
 
   click(covers()[2]!);
   expect(byTestId("recall-answer-context").textContent).toBe("Am …, im …, am .");
@@ -279,7 +298,12 @@ test("recall covers marks and due words, gives none of them away, and looks at t
   expect(covers().map(({ dataset }) => dataset.mark)).toEqual(["circle"]);
   const { check, coverAgain } = useRecallStore.getState();
   act(check);
+  await settle();
   expect(covers()).toEqual([]);
+  useReaderStore.getState().setToastMessage(null);
+  click(byTestId("ink-mark-look"));
+  await settle();
+  expect(useReaderStore.getState().toastMessage).toContain("Sea");
   act(coverAgain);
   expect(covers()).not.toEqual([]);
 

@@ -19,6 +19,7 @@ import { useReaderStore } from "#core/reader/useReaderStore.ts";
 import { useAudiobookPlaybackStore } from "#core/speech/playback/useAudiobookPlaybackStore.ts";
 import { installStudy, type Study } from "#core/study/testing/installStudy.ts";
 import { enrichmentAnswerer } from "#core/text/enrichment/enrichmentMessages.ts";
+import { loadParagraphOverrides } from "#core/text/overrides/paragraphOverrides.ts";
 import { setStorageProviders } from "#core/text/search/storageProviders.ts";
 import { byTestId, click, pointer, press, settle, type } from "#design/testing/render.ts";
 import { type ShownScreen, showScreen } from "#screens/testing/showScreen.tsx";
@@ -188,11 +189,18 @@ test("a click on a noted passage opens its note, unless it ends a selection", as
   click(passage);
   expect(opened()).toMatchObject({ text: "Wald", existingNote: note });
   await expect.poll(() => act(async () => document.querySelector("[data-testid=note-input]"))).not.toBeNull();
-  // A double click was about the word.
-  act(() => {
-    getSelection()?.selectAllChildren(passage);
-    document.dispatchEvent(new Event("selectionchange"));
-  });
+  const select = () =>
+    act(() => {
+      getSelection()?.selectAllChildren(passage);
+      document.dispatchEvent(new Event("selectionchange"));
+    });
+  const text = () => byTestId<HTMLTextAreaElement>("note-input-textarea");
+  type(text(), "begun");
+  select();
+  expect(text().value).toBe("begun");
+  // Unless something was written, a double click was about the word.
+  type(text(), "");
+  select();
   expect(opened()).toBeUndefined();
   getSelection()?.removeAllRanges();
 });
@@ -292,6 +300,25 @@ test("what is opened takes the place of what was open, and the search of a secon
   expect(store()).toMatchObject({ activePanel: "none", searchOpen: true });
 });
 
+test("a correction is stored and the pages follow, which a notice tells", async () => {
+  act(() => store().setCurrentPage(openPage("Es war kalt. Es regnete.\n\nIm Wald  am See.")));
+  act(() => {
+    getSelection()?.selectAllChildren(document.querySelector('[data-word="Wald"]')!);
+    document.dispatchEvent(new Event("selectionchange"));
+  });
+  click(byTestId("fix-text-btn"));
+  await settle();
+  const field = byTestId<HTMLTextAreaElement>("paragraph-fix-textarea");
+  expect(field.value).toBe("Im Wald  am See.");
+  click(byTestId("quick-fix-collapseSpaces"));
+  expect(field.value).toBe("Im Wald am See.");
+  const notice = () => document.querySelector(".el-fixed-notice");
+  expect(notice()).toBeNull();
+  click(byTestId("paragraph-fix-save"));
+  await expect.poll(() => act(async () => notice())).not.toBeNull();
+  expect(await loadParagraphOverrides("local_a")).toMatchObject([{ paragraphIdx: 1, text: "Im Wald am See." }]);
+});
+
 test("a paragraph is corrected in its place; Escape keeps what was typed, Cancel doesn't", async () => {
   const correct = async () => {
     act(() => {
@@ -328,12 +355,24 @@ test("the list of chapters gives way to the book when they are to be changed", a
       terminate() {}
     },
   );
-  act(() => useReaderDialogs.getState().open("toc", true));
   const panel = () => document.querySelector("[data-testid=toc-panel]");
-  await expect.poll(() => act(async () => panel())).not.toBeNull();
-  click(byTestId("toc-edit-btn"));
-  await expect.poll(() => act(async () => useTocEditStore.getState().editMode)).toBe(true);
-  expect(panel()).toBeNull();
+  const openContents = async () => {
+    headerButton("reader-menu-btn").focus();
+    click(headerButton("reader-menu-btn"));
+    click(byTestId("toc-btn"));
+    await expect.poll(() => act(async () => panel())).not.toBeNull();
+  };
+  await openContents();
+  press(document.body, "Escape");
+  expect([panel(), document.activeElement]).toEqual([null, headerButton("reader-menu-btn")]);
+  // A book without chapters offers it twice.
+  for (const button of ["[data-testid=toc-edit-btn]", "[data-testid=empty-state] button"]) {
+    await openContents();
+    click(document.querySelector<HTMLElement>(button)!);
+    await expect.poll(() => act(async () => useTocEditStore.getState().editMode)).toBe(true);
+    expect(panel()).toBeNull();
+    act(() => useTocEditStore.getState().reset());
+  }
   vi.unstubAllGlobals();
 });
 

@@ -90,6 +90,9 @@ test("a word has its chapter, and its page in the newest layout, whatever is sti
   await settle();
   await act(async () => late.resolve(onPage(9)));
   expect(byTestId("vocab-item-chapter").textContent).toBe("Nacht");
+  // The list stays while another word is being marked.
+  act(() => useReaderStore.getState().setVocabularyLoading(true));
+  expect(byTestId("vocab-item")).toBeTruthy();
   click(byTestId("vocab-item-open"));
   expect(goToPage.mock.calls).toEqual([[2]]);
 });

@@ -94,3 +94,13 @@ test("of two notes by hand the one that can't be saved is told, and can be saved
   await settle();
   expect(strokesSaved().at(-1)).toEqual(["m1", 2]);
 });
+
+test("a note by hand that is wiped out is gone, and no empty one is left", async () => {
+  const pad = { v: 1 as const, strokes: [{ pts: [1, 1, 2, 2] }] };
+  useInkStore.setState({ marks: [{ ...markOf("m1"), pad }] });
+  await showScreen(<InkPadMount />);
+  click(byTestId("ink-pad-clear"));
+  click(byTestId("ink-pad-done"));
+  await settle();
+  expect(put.mock.calls.map(([, body]) => body.pad)).toEqual([null]);
+});

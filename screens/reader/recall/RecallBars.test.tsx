@@ -5,6 +5,7 @@ import type { InkMark } from "#core/data/backend/records/ink.ts";
 import { useInkStore } from "#core/reader/ink/useInkStore.ts";
 import { useRecallStore } from "#core/reader/recall/useRecallStore.ts";
 import { openPage } from "#core/reader/testing/openPage.ts";
+import { useReaderStore } from "#core/reader/useReaderStore.ts";
 import { byTestId, click } from "#design/testing/render.ts";
 import { showScreen } from "#screens/testing/showScreen.tsx";
 import { RecallBars } from "./RecallBars.tsx";
@@ -29,12 +30,21 @@ test("recall counts what is left, what was written and what was right, and ends 
   expect(document.body.textContent).toContain("2");
   act(() => useRecallStore.getState().check());
   expect(document.body.textContent).toMatch(/1\D+2/);
+  const isChecking = [1, 2].map(() => {
+    click(byTestId("recall-bar-done"));
+    return useRecallStore.getState().checking;
+  });
+  expect(isChecking).toEqual([false, true]);
   click(document.querySelector<HTMLElement>('[title="Leave recall"]')!);
   expect([screen.address, useRecallStore.getState().bookId]).toEqual(["/read/local_a", null]);
   // A round that was checked isn't gone on with.
   act(() => screen.navigate("/read/local_a?recall=1"));
   expect(document.body.textContent).toContain("3");
   act(() => screen.navigate("/read/local_a"));
+  expect(useRecallStore.getState().bookId).toBeNull();
+  // Answers in Russian have no place to be written.
+  act(() => useReaderStore.setState(({ book }) => ({ book: { ...book!, language: "ru" } })));
+  act(() => screen.navigate("/read/local_a?recall=1"));
   expect(useRecallStore.getState().bookId).toBeNull();
 });
 

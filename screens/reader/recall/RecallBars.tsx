@@ -34,8 +34,7 @@ function ShownBar() {
     );
   }
   if (compact && (isWordOpen || isInk)) return null;
-  const left = total - written;
-  const countLeft = left > 0 ? t("reader.recall.left", { count: left }) : t("reader.recall.allSeen");
+  const countLeft = total > 0 ? t("reader.recall.left", { count: total }) : t("reader.recall.allSeen");
   return (
     <RecallBar
       label={t(checking ? "reader.recall.check" : "reader.recall.label")}

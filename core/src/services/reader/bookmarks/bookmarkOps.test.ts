@@ -79,6 +79,13 @@ test("a place is marked once however often it is pressed, and keeps its sentence
   }
 });
 
+test("a bookmark keeps the beginning of a long sentence", () => {
+  openPage(`${"und dann ".repeat(100)}.`, bookId);
+  const anchorService = { current: () => ({ text: "" }), rawStart: () => 0 } as ReadingPosition;
+  useReaderStore.setState({ anchorService });
+  expect(readerPlace().anchorText).toHaveLength(200);
+});
+
 test("a bookmark marks its own page, at any text size", async () => {
   showPage(3);
   const place = readerPlace();

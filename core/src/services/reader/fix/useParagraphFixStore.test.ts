@@ -58,6 +58,26 @@ test("a correction is stored before its card closes, and the pages follow", asyn
   expect(requestRepagination).toHaveBeenCalledOnce();
 });
 
+test("of two corrections in a row the second one's notice stays for as long as it takes to be read", async () => {
+  vi.useFakeTimers({ toFake: ["setTimeout"] });
+  const undo = () => store().undo("b", 1);
+  newPages.resolve();
+  const first = undo();
+  await vi.waitFor(() => expect(store().isRebuilding).toBe(true));
+  await vi.advanceTimersByTimeAsync(1500);
+  expect(store().isRebuilding).toBe(true);
+  const second = undo();
+  const rebuilt = vi.fn(async () => {});
+  useReaderStore.setState({ requestRepagination: rebuilt });
+  await vi.waitFor(() => expect(rebuilt).toHaveBeenCalled());
+  await vi.advanceTimersByTimeAsync(1500);
+  expect(store().isRebuilding).toBe(true);
+  await vi.advanceTimersByTimeAsync(1500);
+  await Promise.all([first, second]);
+  expect(store().isRebuilding).toBe(false);
+  vi.useRealTimers();
+});
+
 test("a correction that is stored after its book was left lays out no other", async () => {
   store().setText("Er ging in den Regen.");
   const saving = store().save();

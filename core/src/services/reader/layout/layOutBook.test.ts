@@ -237,9 +237,9 @@ test("a book laid out while its file was confirmed opens with those pages, unles
   const putPage = () => ({ element: document.createElement("div"), pageWidth: 600, pageHeight: 800, remove });
   const { fontSize } = ReadingPreferences.DEFAULT;
   const fontFamily = readerFontFamily(ReadingPreferences.DEFAULT, "en", false) ?? "";
-  const openNew = async (id: string, pageWidth: number) => {
-    const text = `${id} one. ${id} two. ${id} three.`;
-    const book = { text, contentHash: id, language: "en", toc: [], coverColor: null };
+  const openNew = async (id: string, pageWidth: number, confirmed = id) => {
+    const text = `${confirmed} one. ${confirmed} two. ${confirmed} three.`;
+    const book = { text, contentHash: confirmed, language: "en", toc: [], coverColor: null };
     layOutAhead(book, new AbortController().signal, putPage);
     open(id);
     useReaderStore.setState({ serverAnchorText: null, serverRawStart: null });
@@ -254,4 +254,7 @@ test("a book laid out while its file was confirmed opens with those pages, unles
   expect(remove).toHaveBeenCalledOnce();
   lastPage = Promise.withResolvers();
   expect(await openNew("Berta", 500)).toBe(2);
+  // Its reader may open another one first.
+  lastPage = Promise.withResolvers();
+  expect(await openNew("Carla", 600, "Dora")).toBe(2);
 });

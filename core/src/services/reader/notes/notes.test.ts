@@ -14,6 +14,7 @@ import type { Page } from "#core/text/pages/pages.ts";
 import { useReaderStore } from "../useReaderStore.ts";
 import { deleteNote, keepNote, keepNoteWhenClosing, loadNotesIntoStore, saveNote } from "./bookNotes.ts";
 import { groupNotesByDay } from "./groupNotesByDay.ts";
+import { noteColorVar } from "./noteColors.ts";
 
 const BOOK = { title: "", author: null, language: "de", contentHash: "", toc: [], isbn: null, cover: null };
 let memory: MemoryDatabase;
@@ -212,6 +213,14 @@ test("a note that can't be deleted stays on the page, and a toast says so", asyn
   vi.spyOn(HybridNotesRepository, "deleteById").mockRejectedValueOnce(new Error("full disk"));
   await deleteNote(store().readingNotes[0]?.id ?? "");
   expect([notesShown(), store().toastMessage]).toEqual([["eins"], expect.any(String)]);
+});
+
+test("a note in a colour of a later version has the usual one", () => {
+  expect(["blue", "violet", "toString"].map(noteColorVar)).toEqual([
+    "var(--accent-note-blue)",
+    "var(--accent-note-yellow)",
+    "var(--accent-note-yellow)",
+  ]);
 });
 
 test("notes are grouped by the reader's own days", () => {

@@ -79,6 +79,9 @@ test("the best voice of the language speaks until another is chosen, also when t
 
 test("the player says why there is nothing to hear, and what can be done", async () => {
   const said = () => [notice.text, notice.action?.testId];
+  act(() => root.render(<Speaker />));
+  // Nobody knows yet whether there are voices.
+  expect(said()).toEqual(["", undefined]);
   await show();
   expect(said()).toEqual(["No voice installed for German yet", "reader-notice-voices"]);
   await install("anna", "de_DE", "low");

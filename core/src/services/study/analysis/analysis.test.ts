@@ -59,6 +59,7 @@ test("what is still heard of an analysis that was closed, or asked for once more
   const waiting = answers.values();
   study.model = { "1. Sie ging fort.": () => waiting.next().value?.promise };
   const closed = analyzeSelection("ging");
+  await expect.poll(() => study.asked).toHaveLength(1);
   dismissAnalysis();
   const asked = analyzeSelection("ging");
   await expect.poll(() => study.asked).toHaveLength(2);

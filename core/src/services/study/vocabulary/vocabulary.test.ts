@@ -128,6 +128,8 @@ test("entries of one lemma become the oldest of them; what the reader does meanw
     { id: "5", word: "l'eau" },
     { id: "new", word: "Tisch" },
   ]);
+  const kept = await study.memory.database.select("SELECT id FROM hybrid_vocabulary WHERE deleted = 0 ORDER BY id", []);
+  expect(kept.map(({ id }) => id)).toEqual(["1", "3", "5", "new"]);
 });
 
 test("the forms of a word are asked for once, and the shared dictionary has them where the model has none", async () => {

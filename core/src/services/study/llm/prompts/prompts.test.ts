@@ -58,7 +58,7 @@ test.each([
   expect(sentences).toEqual([
     { originalText: "", translation: "", structure: "", words: [{ ...word, base: "der Kopf", posCategory: "noun" }] },
   ]);
-  expect(prompt()).toMatch(/EXACTLY 2 object.*\n1\. Der Kopf\.\n2\. Er tut weh\.$/s);
+  expect(prompt()).toMatch(/these German .*EXACTLY 2 object.*into English.*\n1\. Der Kopf\.\n2\. Er tut weh\.$/s);
 });
 
 test("an analysis without sentences fails with what came instead", async () => {
