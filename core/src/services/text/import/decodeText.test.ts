@@ -53,6 +53,7 @@ test.each([
   ["UTF-8 with a mark", new TextEncoder().encode(`\ufeff${JAPANESE}`), JAPANESE],
   ["UTF-16LE with a mark", utf16(`\ufeff${JAPANESE}`, true), JAPANESE],
   ["UTF-16BE with a mark", utf16(`\ufeff${RUSSIAN}`, false), RUSSIAN],
+  ["a line of Chinese in UTF-16BE with a mark", utf16("\ufeff他说，这是我们的城市。", false), "他说，这是我们的城市。"],
   ["UTF-16LE", utf16(GERMAN, true), GERMAN],
   ["UTF-16BE", utf16(RUSSIAN, false), RUSSIAN],
   ["Chinese in UTF-16LE", utf16(SIMPLIFIED, true), SIMPLIFIED],

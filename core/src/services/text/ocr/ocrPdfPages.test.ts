@@ -63,15 +63,20 @@ test.each([
 ])("%s doesn't tell the language, the first pages together do", async (_what, title, confidence) => {
   const { fake, opened } = engine(GERMAN, 95);
   const { open } = fake;
+  const sampled: number[] = [];
   fake.open = async (...request) => ({
     ...(await open(...request)),
     sample: async (image) => {
       const { page } = image as unknown as { page: number };
-      return [page === 1 ? line(title, confidence) : line(GERMAN.repeat(3), 95)];
+      sampled.push(page);
+      return [page === 1 ? line(title, confidence) : line(GERMAN.repeat(4), 95)];
     },
   });
   await ocrPdfPages(fake, 3, async (page) => ({ page }) as unknown as OcrImage);
-  expect(opened).toEqual(["10 × 1", "de × 1"]);
+  expect([opened, sampled]).toEqual([
+    ["10 × 1", "de × 1"],
+    [1, 2],
+  ]);
 });
 
 test.each([

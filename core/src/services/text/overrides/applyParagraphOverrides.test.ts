@@ -178,7 +178,14 @@ test("a correction made of plain marks still shows the author's", () => {
   const marked = [...enrichText("“Oh…” he siad.", { stored: [], manual: [] })].flat();
   const older = { bookId: "b", paragraphIdx: 0, text: '"Oh..." he said.', originalText: '"Oh..." he siad.' };
   expect(placeParagraphOverrides(marked, [older])).toEqual([older]);
-  expect(paragraphText(applyParagraphOverrides(marked, [older]), 0)).toBe("“Oh…” he said.");
+  const corrected = applyParagraphOverrides(marked, [older]);
+  expect(paragraphText(corrected, 0)).toBe("“Oh…” he said.");
+  const asShown = { ...older, text: "“Oh…” he said.", originalText: "“Oh…” he siad." };
+  for (const one of [older, asShown]) {
+    const plain = applyParagraphOverrides(marked, [one]).map(({ displayText }) => displayText);
+    // It is searched and looked up by its plain marks.
+    expect(plain.join("")).toBe('"Oh..." he said.');
+  }
 });
 
 test("a paragraph too long to be compared whole is aligned around what changed", () => {

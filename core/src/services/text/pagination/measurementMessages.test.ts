@@ -1,7 +1,7 @@
 import { expect, test } from "vitest";
 import { fillPages, type PrepareParagraph } from "./measurementMessages.ts";
 
-const page = { availableHeight: 35, lineHeight: 10, indent: 1, paragraphSpacing: 2 };
+const page = { availableHeight: 33, lineHeight: 10, indent: 1, paragraphSpacing: 2 };
 
 /** A sentence takes as many lines as it has characters. */
 const prepare: PrepareParagraph = (sentences) => (from, _indents, room) => {
@@ -12,7 +12,7 @@ const prepare: PrepareParagraph = (sentences) => (from, _indents, room) => {
 test.each([
   ["pages are filled to the last line", [["a", "b", "c", "d", "e"]], [3, 2]],
   ["a page goes on with the next paragraph", [["aa"], ["b", "c"], ["d"]], [2, 2]],
-  ["the space between paragraphs takes room too", [["a"], ["b"], ["c"], ["d"]], [3, 1]],
+  ["the space between paragraphs takes room too", [["a"], ["b"], ["c"], ["d"]], [2, 2]],
   ["a sentence stays whole", [["a", "bb", "cc", "d"]], [2, 2]],
   ["one taller than the page has a page of its own", [["a", "bbbbb", "c"]], [1, 1, 1]],
   ["what shows nothing stays with what it follows", [["aaa", ""], [""], ["b"]], [3, 1]],
@@ -22,7 +22,7 @@ test.each([
 });
 
 test.each([
-  ["headings take room on the first page only", { height: 12, indents: [], initialHeight: 0 }, [2, 3, 1]],
+  ["headings take room on the first page only", { height: 11, indents: [], initialHeight: 0 }, [2, 3, 1]],
   ["below them there may be none for a sentence", { height: 30, indents: [], initialHeight: 0 }, [0, 3, 3]],
   ["an initial takes room below the text beside it", { height: 0, indents: [5, 5], initialHeight: 20 }, [2, 3, 1]],
 ])("%s", (_name, beginning, pages) => {
