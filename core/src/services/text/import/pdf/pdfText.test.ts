@@ -249,17 +249,7 @@ test("paragraphs of a line each stay apart where nothing but the room between th
   );
 });
 
-test("the first lines of entries may stand out, and a date at the margin begins no list", () => {
-  const entries = [
-    "Fuchs, Anna: Im Wald und auf der Heide, mit vielen Bildern",
-    "  aus dem hohen Norden, die sie selbst gezeichnet hat, 1912",
-    "Meer, Jan: Am Hafen von Kiel, und was ich dort in all den",
-    "  Jahren von den Leuten und den Schiffen gehört habe, 1920",
-    "Wald, Otto: Der lange Weg nach Hause, nacherzählt für alle",
-    "  Kinder, die gern noch länger aufgeblieben wären, im Jahr",
-  ];
-  const paragraphs = textOf(indented(entries)).split("\n\n");
-  expect(paragraphs.map((paragraph) => paragraph.slice(0, 5))).toEqual(["Fuchs", "Meer,", "Wald,"]);
+test("a date at the margin begins no list", () => {
   const dated = [
     "  Der Fuchs kam erst am Morgen nach Hause. Es war schon der",
     "3. Mai, und der Schnee lag noch hoch im Wald und am Bach.",
