@@ -19,6 +19,7 @@ test("books whose words couldn't be counted are asked for again, and then by the
   click(byTestId("error-banner").querySelector("button")!);
   await settle();
   expect(titles()).toEqual(["de", "fr"]);
+  expect(document.querySelector("[data-testid=error-banner]")).toBeNull();
   click(byTestId("vocab-filter-lang"));
   click(byTestId("vocab-filter-lang-option-fr"));
   await settle();

@@ -11,6 +11,7 @@ import { loadAllNotes, loadNoteVolumeBooks } from "./allNotes.ts";
 import { type BookMetadataState, createEdits } from "./bookMetadata.ts";
 import { createShelfLoader, deleteBook, renameBook } from "./bookshelf.ts";
 import { CoverResolverChain, OpenLibraryCoverResolver, OwnCoverResolver, openLibraryQuery } from "./catalogCovers.ts";
+import { thisComputerLabelKey } from "./thisComputer.ts";
 import { userDisplayName, userInitial } from "./userDisplay.ts";
 
 type BooksRepository = typeof HybridBooksRepository;
@@ -218,4 +219,12 @@ test.each([
   [null, "?", "?"],
 ])("%o is called %s", (user, name, initial) => {
   expect([userDisplayName(user), userInitial(user)]).toEqual([name, initial]);
+});
+
+test.each([
+  ["Mozilla/5.0 (Macintosh; Intel Mac OS X 10_15_7)", "upload.dest.thisMac"],
+  ["Mozilla/5.0 (Windows NT 10.0; Win64; x64)", "upload.dest.thisPc"],
+  ["Mozilla/5.0 (X11; Linux x86_64)", "upload.dest.thisComputer"],
+])("this computer is called what its reader calls it: %s", (userAgent, key) => {
+  expect(thisComputerLabelKey(userAgent)).toBe(key);
 });

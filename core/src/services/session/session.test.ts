@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { httpClient } from "#core/base/http/httpClient.ts";
 import { setApiOrigin } from "#core/base/registry/apiOrigin.ts";
+import { platform, setPlatform } from "#core/base/registry/platform.ts";
 import { sessionProvider, setSessionProvider } from "#core/base/registry/sessionProvider.ts";
 import { setSource } from "#core/base/registry/source.ts";
 import { installMemoryPlatform } from "#core/base/registry/testing/memoryPlatform.ts";
@@ -455,7 +456,18 @@ function refusal(status: number, body: unknown) {
   return { ok: false, status, body: JSON.stringify(body) };
 }
 
-test("a mailed recovery link opens in a browser", async () => {
-  await AuthApi.requestPasswordRecovery(ada.email, "app://corvane/reset-password").catch(() => undefined);
-  expect(requests[0]?.body).toEqual({ email: ada.email, redirectUrl: "https://api.corvane.test/reset-password" });
+test("a mailed recovery link opens in a browser, and leads to the UI only where that is a web page", async () => {
+  const page = "https://corvane.test/reset-password";
+  for (const [address, installed] of [
+    ["app://corvane/reset-password", true],
+    [page, true],
+    [page, false],
+  ] as const) {
+    setPlatform({ ...platform, installed });
+    await AuthApi.requestPasswordRecovery(ada.email, address).catch(() => undefined);
+  }
+  const onBackend = "https://api.corvane.test/reset-password";
+  expect(requests.map(({ body }) => body)).toEqual(
+    [onBackend, onBackend, page].map((redirectUrl) => ({ email: ada.email, redirectUrl })),
+  );
 });

@@ -70,7 +70,8 @@ test("a book is laid out at once, as soon as its place and its text size are kno
     findPlace();
   });
   expect(laidOut()).toEqual([]);
-  act(() => useBookPrefsStore.setState({ status: "ready" }));
+  // It can be read without them, too.
+  act(() => useBookPrefsStore.setState({ status: "error" }));
   expect(laidOut()).toEqual(["Berta 640"]);
   act(() => useBookPrefsStore.setState({ prefs: { fontSize: 23 } }));
   await act(() => vi.runAllTimersAsync());
