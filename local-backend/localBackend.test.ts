@@ -310,7 +310,7 @@ test("the shelf pages, filters, sorts and counts without the texts", async () =>
   expect((await ask("GET", "/users/me/books?page=1&pageSize=12&sort=recent")).body).toEqual(empty);
 
   const first = await ask("POST", "/users/me/books", upload("Äpfel"));
-  expect(first.body.first).toBe(true);
+  expect(first.body).toMatchObject({ first: true, book: { coverUrl: null } });
   const image = Buffer.from("image").toString("base64");
   const cover = { language: "fr", cover: image, coverMime: "image/png", coverColor: "#2a4f6b" };
   const zola = await addBook(ask, "Zola", cover);
@@ -356,6 +356,10 @@ test("the shelf pages, filters, sorts and counts without the texts", async () =>
   const detail = (await ask("GET", `/users/me/books?id=${zola}&touch=1`)).body;
   expect(detail.book).toMatchObject({ content: "Zola. Es war einmal.", publisher: null, subjects: null });
   expect(detail.progress).toEqual({ anchorText: "Es war", rawStart: 6 });
+  vi.useFakeTimers({ toFake: ["Date"], now: Date.now() + 60_000 });
+  await ask("GET", `/users/me/books?id=${first.body.book.id}&touch=1`);
+  vi.useRealTimers();
+  expect(await list("page=1&pageSize=1&sort=recent")).toEqual([["Äpfel"], 3]);
 });
 
 test("a closing page saves its position without a session, and nothing else", async () => {

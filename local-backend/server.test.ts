@@ -27,8 +27,16 @@ test("as a process: says where it listens, shows codes, avoids a taken port and 
   expect(origin).not.toBe(neighbour.origin);
 
   const body = JSON.stringify({ username: "Ida", email: "ida@example.org", password: "Morgen5" });
-  await fetch(`${origin}/api/v1/auth/register`, { method: "POST", body });
-  expect((await lines.next()).value).toMatch(/^Code for ida@example\.org: \d{6}$/);
+  const post = (path: string, fields: string) =>
+    fetch(`${origin}/api/v1/auth/${path}`, { method: "POST", body: fields });
+  const { userId } = await (await post("register", body)).json();
+  const code = String((await lines.next()).value);
+  expect(code).toMatch(/^Code for ida@example\.org: \d{6}$/);
+  await post("register/verify", JSON.stringify({ userId, code: code.slice(-6) }));
+  await post("recovery", body);
+  expect((await lines.next()).value).toMatch(
+    `Link for ida@example.org to set a new password: ${origin}/reset-password?`,
+  );
 
   server.stdin.end();
   expect(await ended).toEqual([0, null]);

@@ -19,6 +19,8 @@ class FakeBrowser {
   /** What runs before each document. */
   readonly scripts: string[] = [];
   navigationError = "net::ERR_CONNECTION_REFUSED";
+  /** Until then no script is confirmed. */
+  isReady = Promise.resolve();
   /** The sessions whose page was loaded anew. */
   readonly reloaded: unknown[] = [];
   readonly permissions: unknown[] = [];
@@ -26,7 +28,11 @@ class FakeBrowser {
   readonly end = Promise.withResolvers<void>();
   readonly devTools = {
     on: (event: string, listener: (params: object, sessionId?: string) => void) => this.events.on(event, listener),
-    send: async (method: string, params: Record<string, unknown> = {}) => this.#answer(method, params),
+    send: async (method: string, params: Record<string, unknown> = {}) => {
+      const answer = this.#answer(method, params);
+      if (method === "Page.addScriptToEvaluateOnNewDocument") await this.isReady;
+      return answer;
+    },
     tell: (method: string, params: Record<string, unknown> = {}, sessionId?: string) => {
       if (method === "Page.reload") this.reloaded.push(sessionId);
       if (method === "Browser.setPermission") this.permissions.push(params);
@@ -209,8 +215,16 @@ test("each document has one script of the program's before it, and the shell's o
   expect(new Script(browser.scripts.at(-1)!)).toBeDefined();
   const removal = "Page.removeScriptToEvaluateOnNewDocument";
   expect(browser.told).not.toContain(removal);
-  await window.loadURL("https://books.test/other");
-  expect(browser.told).toContain(removal);
+
+  const confirmed = Promise.withResolvers<void>();
+  browser.isReady = confirmed.promise;
+  const loading = window.loadURL("https://books.test/other");
+  await expect.poll(() => browser.told).toContain(removal);
+  await new Promise((resolve) => setImmediate(resolve));
+  expect(browser.addresses).toEqual(["https://books.test/"]);
+  confirmed.resolve();
+  await loading;
+  expect(browser.addresses.at(-1)).toBe("https://books.test/other");
 });
 
 test("a window's blank page is none of the program's, and the back button doesn't lead there", async () => {
@@ -245,6 +259,12 @@ test("the program's page always has the same address for the browser, which keep
   expect(browser.permissions).toEqual([{ ...permission, origin: "https://corvane.internal" }]);
   // Otherwise they would go to the network.
   expect(browser.told).toContain("Fetch.enable");
+
+  // What it lets its page ask may be known later.
+  const { defaultSession } = await import("./session.ts");
+  browser.told.length = 0;
+  defaultSession.webRequest.onHeadersReceived({ urls: ["https://books.test/*"] }, () => {});
+  expect(browser.told).toEqual(["Fetch.enable"]);
 });
 
 test("a frame inside the page is never taken for the page", async () => {

@@ -10,7 +10,8 @@ import {
 } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
-import { afterEach, beforeEach, expect, test } from "vitest";
+import Database from "better-sqlite3";
+import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { SqliteService } from "./SqliteService.ts";
 
 const PAGE = 4096;
@@ -98,6 +99,17 @@ test("what was written last is kept as it was, also beside what is lost", async 
   expect(await service.select(parts, [])).toEqual([{ n: ROWS }]);
   expect((await summary())?.rows).toBeLessThan(ROWS);
   expect(await service.select("SELECT * FROM other", [])).toEqual([]);
+});
+
+test("a full disk only delays the mending", async () => {
+  overwrite(60 * PAGE, 63 * PAGE);
+  restart();
+  await expect(service.select("SELECT a FROM t", [])).rejects.toThrow("malformed");
+  vi.spyOn(Database.prototype, "exec").mockImplementationOnce(() => {
+    throw new Database.SqliteError("the disk is full", "SQLITE_FULL");
+  });
+  await expect(summary()).rejects.toThrow("the disk is full");
+  expect((await summary())?.rows).toBeGreaterThan(ROWS - 200);
 });
 
 test("a file that is no database makes room for one, also when the program ends in between", async () => {

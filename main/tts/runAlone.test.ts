@@ -17,3 +17,18 @@ test("work that is cancelled has ended by then, and no other book's; what comes 
   expect(ended).toEqual(["a", "b", "next"]);
   await Promise.all(works);
 });
+
+test("whoever needs a voice waits until nobody is at its files any more", async () => {
+  const done: string[] = [];
+  const removal = runAlone({ voiceId: "anna" }, async () => {
+    await new Promise((resolve) => setTimeout(resolve));
+    done.push("removed");
+  });
+  const bake = { bookId: "a", contentHash: "h" };
+  await Promise.all([
+    runAlone({ ...bake, voiceId: "anna" }, async () => done.push("baked")),
+    runAlone({ ...bake, voiceId: "ben" }, async () => done.push("baked by ben")),
+  ]);
+  await removal;
+  expect(done).toEqual(["baked by ben", "removed", "baked"]);
+});
