@@ -188,15 +188,10 @@ test("so does one whose paragraphs the reader has corrected", async () => {
 });
 
 test.each([
-  [
-    "whose chapters are a paragraph each",
-    "de",
-    (text: string) => text.replace(/\n+(?!Chapter|\n)(?<!Chapter \d+\n+)/g, " "),
-  ],
-  ["on small pages", "de", (text: string) => text],
-])("so does one %s", async (_name, language, write) => {
-  const text = write(bookOf(german, "."));
-  await expectWholePages(language, text, { width: 900, height: 420, fontSize: 19 });
+  ["that is a single paragraph", (text: string) => text.replace(/\n+/g, " ")],
+  ["on small pages", (text: string) => text],
+])("so does one %s", async (_name, write) => {
+  await expectWholePages("de", write(bookOf(german, ".")), { width: 900, height: 420, fontSize: 19 });
 });
 
 const wrapLines = (text: string) => text.replace(/.{1,70} /g, "$&\n");

@@ -70,6 +70,57 @@ test("a link that leaves out a folder leads to the only file that it can mean, o
   expect(parseFile("x.epub", epub(files)).toc?.map(({ title }) => title)).toEqual(["Eins und mehr"]);
 });
 
+const PARTS: readonly [title: string, chapters: readonly string[]][] = [
+  ["Anna", ["Wald", "Wiese"]],
+  ["Otto", ["Fluss"]],
+  ["Ende", []],
+];
+
+test.each<[string, string, (title: string, src: string, below: string) => string]>([
+  [
+    "for older readers, in two languages",
+    "toc.ncx",
+    (title, src, below) =>
+      `<navPoint><navLabel><text>${title}</text></navLabel><navLabel><text>${title} (en)</text></navLabel>
+         <content src="${src}"/>${below}</navPoint>`,
+  ],
+  [
+    "of an EPUB 3",
+    "nav.xhtml",
+    (title, src, below) => `<li><a href="${src}">${title}</a>${below && `<ol>${below}</ol>`}</li>`,
+  ],
+])("contents %s set chapters below their parts, and go back to these", (_kind, path, entry) => {
+  const titles = PARTS.flatMap(([part, chapters]) => [part, ...chapters]);
+  const point = (title: string, below = "") => entry(title, `1.xhtml#${title}`, below);
+  const points = PARTS.map(([part, chapters]) => point(part, chapters.map((title) => point(title)).join(""))).join("");
+  const files = {
+    "META-INF/container.xml": container("x.opf"),
+    "x.opf": `<package><metadata/><manifest><item id="a" href="1.xhtml" media-type="application/xhtml+xml"/>
+      <item id="ncx" href="toc.ncx" media-type="application/x-dtbncx+xml"/>
+      <item id="nav" href="nav.xhtml" media-type="application/xhtml+xml" properties="nav"/></manifest>
+      <spine toc="ncx"><itemref idref="a"/></spine></package>`,
+    "1.xhtml": chapter(titles.map((title) => `<h2 id="${title}">${title}</h2><p>${FILLER}</p>`).join("")),
+    [path]:
+      path === "toc.ncx" ? `<ncx><navMap>${points}</navMap></ncx>` : `<nav epub:type="toc"><ol>${points}</ol></nav>`,
+  };
+  expect(textAt(parseFile("x.epub", epub(files)))).toEqual(
+    PARTS.flatMap(([part, chapters]) => [[part, 1, part], ...chapters.map((title) => [title, 2, title])]),
+  );
+});
+
+test("of several pictures, the one that is called so is the cover", () => {
+  const { "OEBPS/my book.opf": opf } = EPUB_2;
+  const others =
+    '<item id="map" href="map.png" media-type="image/png"/><item id="x" href="Cover.gif" media-type="image/gif"/>';
+  const files = {
+    ...EPUB_2,
+    "OEBPS/my book.opf": opf.replace('content="pic"', 'content="gone"').replace("</manifest>", `${others}$&`),
+    "OEBPS/map.png": PNG,
+    "OEBPS/Cover.gif": PNG,
+  };
+  expect(parseFile("x.epub", epub(files)).cover).toEqual({ data: PNG, ext: "gif" });
+});
+
 test("a title in the contents that was set in two lines keeps its words apart", () => {
   const contents = EPUB_3["contents.xhtml"].replace("Der <i>Wald</i>", "Der<br/>Wald");
   const { toc } = parseFile("x.epub", epub({ ...EPUB_3, "contents.xhtml": contents }));
