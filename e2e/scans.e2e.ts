@@ -69,6 +69,8 @@ test.each([
     expect(book?.language).toBe(language);
     const paragraphs = book?.content.split("\n\n") ?? [];
     expect(paragraphs).toHaveLength(2);
+    // With its initial, which stands beside several lines.
+    expect(book?.content.slice(0, 7)).toBe(first?.slice(0, 7));
     expect(errorRate(book?.content ?? "", `${first}\n\n${second}${blank}${third}`)).toBeLessThan(0.06);
   },
   PATIENCE_MS,

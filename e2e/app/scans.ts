@@ -57,10 +57,15 @@ async function draw(page: PrintedPage & Setting) {
     let paragraph = whole;
     if (hasInitial && at === 0) {
       paragraph = whole.slice(1);
-      context.font = `${3 * size}px ${font}`;
-      context.fillText(whole.charAt(0), left, y - size / 2);
+      // From the top of the first line's capitals to the foot of the second line's.
+      const { actualBoundingBoxAscent, actualBoundingBoxDescent: foot } = context.measureText("H");
+      const capital = actualBoundingBoxAscent + foot;
+      context.font = `${(size * (capital + leading)) / capital}px ${font}`;
+      context.textBaseline = "alphabetic";
+      context.fillText(whole.charAt(0), left, y + leading + foot);
       besideInitial = context.measureText(whole.charAt(0)).width + 8;
       context.font = `${size}px ${font}`;
+      context.textBaseline = "top";
     }
     // Chinese and Japanese lines may end anywhere.
     const words = paragraph.match(/[\u2e80-\uffef]|[^\s\u2e80-\uffef]+\s*/g) ?? [];
