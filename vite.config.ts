@@ -45,6 +45,27 @@ function servePackageFolders(): Plugin {
   };
 }
 
+/**
+ * The reader's code is loaded before anybody wants it. With this mark a browser also compiles it then, in the background, and
+ * not piece by piece while somebody waits for a book. What the start waits for must go without.
+ */
+function compileReaderAhead(): Plugin {
+  return {
+    name: "compile-reader-ahead",
+    generateBundle: {
+      // The mark has to be the first line of all.
+      order: "post",
+      handler(_, bundle) {
+        for (const file of Object.values(bundle)) {
+          if (file.type === "chunk" && file.name === "ReaderScreen") {
+            file.code = `//# allFunctionsCalledOnLoad\n${file.code}`;
+          }
+        }
+      },
+    },
+  };
+}
+
 interface FontDeclaration {
   value: string;
   cloneAfter(changes: { prop: string; value: string }): void;
@@ -70,7 +91,7 @@ const fontFaces = {
 
 /** The UI: one page with its workers, served by the shell from `dist`. */
 export default defineConfig({
-  plugins: [react(), servePackageFolders()],
+  plugins: [react(), servePackageFolders(), compileReaderAhead()],
   build: {
     outDir: "dist",
     target: "chrome130",
