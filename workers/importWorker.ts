@@ -2,14 +2,22 @@ import { answerImportMessage, type ToImportWorker } from "#core/text/import/impo
 
 /** A worker that has waited so long has been started ahead of its file. */
 const REHEARSAL_AFTER_MS = 100;
-const REHEARSED = `<h1>Chapter 1</h1>${"<p>It was late, and the old man by the sea was still waiting.</p>\n".repeat(50)}`;
+/** The first million characters take twice as long as those after them, so they are ones that nobody waits for. */
+const REHEARSALS = 20;
+const REHEARSED = `<h1>Chapter 1</h1>${"<p>It was late, and the old man by the sea was still waiting.</p>\n".repeat(1000)}`;
 
-// The first text takes several times as long as the next one, so it is one that nobody waits for.
-const rehearsal = setTimeout(() => {
-  void answerImportMessage({ kind: "file", file: new File([REHEARSED], "rehearsal.html") }, () => {});
-}, REHEARSAL_AFTER_MS);
+let hasFile = false;
+setTimeout(rehearse, REHEARSAL_AFTER_MS);
+
+async function rehearse(): Promise<void> {
+  for (let left = REHEARSALS; left > 0 && !hasFile; left -= 1) {
+    await answerImportMessage({ kind: "file", file: new File([REHEARSED], "rehearsal.html") }, () => {});
+    // The reader's file may have come.
+    await new Promise((resolve) => setTimeout(resolve));
+  }
+}
 
 self.onmessage = ({ data }: MessageEvent<ToImportWorker>) => {
-  clearTimeout(rehearsal);
+  hasFile = true;
   void answerImportMessage(data, (answer, transfer = []) => self.postMessage(answer, { transfer }));
 };

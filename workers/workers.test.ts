@@ -61,14 +61,12 @@ test("a scan gives its pages one by one, and a file that is none is reported", a
   await expect.poll(ask({ page: 2 })).toEqual([[{ page: 2 }, [{ page: 2 }]]]);
 });
 
-test("a worker that is started ahead of its file rehearses, and one that has a file begins with that", async () => {
+test("a worker that is started ahead of its file rehearses until there is one", async () => {
   vi.useFakeTimers({ toFake: ["setTimeout", "clearTimeout"] });
   await import("./importWorker.ts");
-  vi.advanceTimersByTime(1000);
+  await vi.advanceTimersByTimeAsync(100);
   expect(shell.answerImport).toHaveBeenCalledTimes(1);
-  vi.resetModules();
-  await import("./importWorker.ts");
   worker.onmessage({ data: "the reader's file" });
-  vi.advanceTimersByTime(1000);
+  await vi.advanceTimersByTimeAsync(1000);
   expect(shell.answerImport.mock.calls.slice(1)).toEqual([["the reader's file", expect.any(Function)]]);
 });
