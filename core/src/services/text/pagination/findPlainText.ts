@@ -1,7 +1,4 @@
-import {
-  buildClassifiedParagraphsFromSentences,
-  type ClassifiedParagraph,
-} from "../paragraphs/classifiedParagraphs.ts";
+import { type ClassifiedParagraph, classifyParagraphs } from "../paragraphs/classifiedParagraphs.ts";
 import { drawnTexts } from "../paragraphs/drawnText.ts";
 import { dropCapLength } from "../paragraphs/dropCapLength.ts";
 import type { EnrichedSentence } from "../sentences/sentences.ts";
@@ -25,17 +22,25 @@ export function findPlainText(
   { indent, lineHeight }: PageMetrics,
   block: HTMLElement,
 ): FoundText | undefined {
-  const all = buildClassifiedParagraphsFromSentences(sentences);
-  const first = all.findIndex(({ type }) => type !== "heading");
-  const text = all[first];
-  if (!text) return undefined;
   const startOf = ({ paragraphIdx }: ClassifiedParagraph) =>
     sentences.findIndex((sentence) => sentence.paragraphIdx === paragraphIdx);
-  const nextHeading = all.find(({ type }, at) => at > first && type === "heading");
+  const headings: ClassifiedParagraph[] = [];
+  let text: ClassifiedParagraph | undefined;
+  let end = sentences.length;
+  for (const paragraph of classifyParagraphs(sentences)) {
+    if (paragraph.type !== "heading") {
+      text ??= paragraph;
+    } else if (!text) {
+      headings.push(paragraph);
+    } else {
+      end = startOf(paragraph);
+      break;
+    }
+  }
+  if (!text) return undefined;
   const start = startOf(text);
-  const end = nextHeading ? startOf(nextHeading) : sentences.length;
   const paragraphs = measuredTexts(sentences.slice(start, end));
-  if (first === 0) {
+  if (headings.length === 0) {
     const beginning = { height: 0, indents: isContinued ? [] : [indent], initialHeight: 0 };
     return { start, end, paragraphs, beginning };
   }
@@ -48,7 +53,7 @@ export function findPlainText(
     start,
     end,
     paragraphs,
-    beginning: drawBeginning(block, all.slice(0, first), text, initialLength, lineHeight),
+    beginning: drawBeginning(block, headings, text, initialLength, lineHeight),
   };
 }
 

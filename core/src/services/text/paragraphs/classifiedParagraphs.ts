@@ -52,8 +52,18 @@ export function buildClassifiedParagraphsFromSentences(
   highlightIndex: number | null = null,
   highlightTokens = 0,
 ): ClassifiedParagraph[] {
+  return [...classifyParagraphs(sentences, highlightIndex, highlightTokens)];
+}
+
+/** The same one by one, for who may not want them all. */
+export function* classifyParagraphs(
+  sentences: readonly EnrichedSentence[],
+  highlightIndex: number | null = null,
+  highlightTokens = 0,
+): Generator<ClassifiedParagraph> {
   const highlightType = highlightTokens === 0 ? "pos-loading" : "pos-active";
-  const paragraphs: ClassifiedParagraph[] = [];
+  let count = 0;
+  let prevIsHeading = false;
   let pageDisplayStart = 0;
   for (let first = 0; first < sentences.length; ) {
     const { paragraphIdx = 0 } = sentences[first] ?? {};
@@ -62,21 +72,22 @@ export function buildClassifiedParagraphsFromSentences(
     const ofParagraph = sentences.slice(first, next);
     const display = ofParagraph.map(({ displayText }) => displayText).join("");
     if (display.trim() !== "") {
-      const isHighlighted = paragraphs.length === highlightIndex;
+      const isHighlighted = count === highlightIndex;
       const isHeading = isHeadingParagraph(ofParagraph, display);
-      paragraphs.push({
+      yield {
         type: isHeading ? "heading" : isHighlighted ? highlightType : "normal",
         display,
         drawn: drawnTexts(ofParagraph).join(""),
         pageDisplayStart,
-        prevIsHeading: paragraphs.at(-1)?.type === "heading",
+        prevIsHeading,
         paragraphIdx,
-      });
+      };
+      count += 1;
+      prevIsHeading = isHeading;
     }
     pageDisplayStart += display.length;
     first = next;
   }
-  return paragraphs;
 }
 
 /** The paragraphs that a correction has left without a word. */

@@ -1,7 +1,7 @@
 import { decodeHTML } from "entities";
 import { withoutMistakes } from "./mistakenMarks.ts";
 import { foldCharacters } from "./sanitizeSentence.ts";
-import { type EnrichedSentence, firstIndexWhere } from "./sentences.ts";
+import type { EnrichedSentence } from "./sentences.ts";
 
 /**
  * Signs and blanks that a printer has and a keyboard hasn't, or the name of one: "&mdash;". Between words, a blank that ends
@@ -22,19 +22,32 @@ export function withAuthorsMarks(sentence: MarkedSentence, text = sentence.displ
   if (rawText.startsWith(displayText)) return text;
   let marked = "";
   let end = 0;
+  let next = 0;
   for (const { 0: found, index } of rawText.matchAll(MARK)) {
-    const mark = withoutMistakes(found.length > 1 ? decodeHTML(found) : found);
-    let next = firstIndexWhere(displayText.length, (at) => (displayToRaw[at] as number) >= index);
-    while (displayToRaw[next] === index) next += 1;
+    const { mark, plain } = readMark(found);
+    if (plain === mark || plain.length < mark.length) continue;
+    while ((displayToRaw[next] as number) <= index) next += 1;
     // A reader who has corrected the text may have put another sign in its place, or something before it.
-    const plain = foldCharacters(mark);
     const start = next - plain.length;
-    if (plain === mark || plain.length < mark.length || start < end) continue;
+    if (start < end) continue;
     if (displayToRaw[start] !== index || !displayText.startsWith(plain, start)) continue;
     marked += text.slice(end, start) + mark + FILLER.repeat(plain.length - mark.length);
     end = next;
   }
   return marked + text.slice(end);
+}
+
+/** A book has few different ones, and thousands of each. */
+const knownMarks = new Map<string, { mark: string; plain: string }>();
+
+function readMark(found: string): { mark: string; plain: string } {
+  let known = knownMarks.get(found);
+  if (!known) {
+    const mark = withoutMistakes(found.length > 1 ? decodeHTML(found) : found);
+    known = { mark, plain: foldCharacters(mark) };
+    knownMarks.set(found, known);
+  }
+  return known;
 }
 
 export function withoutFillers(marked: string): string {
