@@ -151,8 +151,11 @@ test("the models at a typed address are found and put to use", async () => {
   const discover = async (baseUrl?: string) => (baseUrl ? [{ ...running, baseUrl }] : []);
   vi.stubGlobal("corvane", { localLlm: { discover } });
   await open("desktop");
-  // It closes and opens.
-  for (const _press of [1, 2, 3]) click(document.querySelector<HTMLElement>(".ai-manual button")!);
+  const isAsked = [1, 2, 3].map(() => {
+    click(document.querySelector<HTMLElement>(".ai-manual button")!);
+    return document.querySelector("[data-testid=local-endpoint-input]") !== null;
+  });
+  expect(isAsked).toEqual([true, false, true]);
   type(byTestId<HTMLInputElement>("local-endpoint-input"), " http://192.168.1.20:8000 ");
   click(byTestId("local-endpoint-add"));
   await settle();
