@@ -115,7 +115,7 @@ test("in a narrow window a long press opens a menu in place of the book, and its
   tap(600);
   expect(opened).not.toHaveBeenCalled();
   click(byTestId("menu-delete"));
-  expect(onDelete).not.toHaveBeenCalled();
+  expect([onDelete.mock.calls, byTestId("menu-delete").textContent]).toEqual([[], "Click again to delete"]);
   click(byTestId("menu-delete"));
   expect(onDelete).toHaveBeenCalledOnce();
   expect(document.querySelector("[data-testid=menu-delete]")).toBeNull();

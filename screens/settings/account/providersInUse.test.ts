@@ -12,6 +12,6 @@ test.each([
   ["another one for the chat", { provider: "openai", features: { chat: "groq" } }, [openai, groq, anthropic]],
   ["the chat only", { provider: "none", features: { chat: "anthropic" } }, [anthropic, unused]],
 ])("%s", (_name, config, rows) => {
-  const apiKeys = { openai: "sk-openai", anthropic: "sk-ant" };
+  const apiKeys = { openai: "sk-openai", anthropic: "sk-ant", kimi: "" };
   expect(providersInUse({ apiKeys, model: "gpt-4o", ...config })).toEqual(rows);
 });

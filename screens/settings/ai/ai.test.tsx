@@ -243,7 +243,9 @@ test("an address serves the provider that it was typed for, and no other", () =>
   expect(providersOffered(local, "lookup")).toEqual([...vendors, "local"]);
   expect(providersOffered(local, "chat")).toEqual(vendors);
   expect(providersOffered({ ...local, provider: "custom" }, "chat")).toEqual([...vendors, "custom"]);
-  expect(providersOffered({ ...local, provider: "groq" }, "lookup")).toEqual(vendors);
+  for (const without of [{ provider: "groq" }, { provider: "custom", customEndpoint: "" }]) {
+    expect(providersOffered({ ...local, ...without }, "lookup")).toEqual(vendors);
+  }
 });
 
 function ModelTest({ run }: { run: CapabilityTestRun }) {
