@@ -149,6 +149,8 @@ test.each([
   expect(byTestId("title").textContent).toBe("Old");
   expect(document.activeElement).toBe(byTestId("title"));
   expect(onCard).not.toHaveBeenCalled();
+  click(byTestId("title"));
+  expect(byTestId<HTMLInputElement>("title").value).toBe("Old");
 });
 
 test("a title is changed once, though its field loses the focus too, and the next time from its new text", () => {

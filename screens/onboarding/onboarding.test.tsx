@@ -74,6 +74,8 @@ test("a model of this computer is chosen, and the keys stay", async () => {
 test("a provider gets its key, and the setup ends only once that is saved", async () => {
   pick("local-ollama");
   pick("groq");
+  const chosen = document.querySelectorAll<HTMLElement>("[data-provider][aria-pressed=true]");
+  expect(Array.from(chosen, ({ dataset }) => dataset.provider)).toEqual(["groq"]);
   await next();
   const key = byTestId<HTMLInputElement>("onboarding-key-input");
   expect(key.type).toBe("password");

@@ -55,6 +55,10 @@ test("a key is gone when it is said to be: not while it is still on the disk", a
   await settle();
   expect(byTestId("manage-key-openai").textContent).toBe("OpenAI · gpt-4oSet up");
   expect((await getTranslationConfig()).apiKeys).toEqual({ openai: "", groq: "gsk-2" });
+  click(byTestId("manage-key-remove"));
+  click(byTestId("manage-key-remove-confirm"));
+  await settle();
+  expect((await getTranslationConfig()).apiKeys).toEqual({ openai: "", groq: "" });
 });
 
 test("settings that could not be loaded are loaded when their reader asks again", async () => {

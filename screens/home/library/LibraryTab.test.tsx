@@ -61,6 +61,9 @@ test("a late answer to what was typed before doesn't push away the books asked f
   await settle();
   expect(document.querySelector("main")?.textContent).toContain(tWithMessages("en", "library.noResults"));
   expect(byTestId("page-toolbar").textContent).not.toContain("result");
+  // Blanks are nothing to look for.
+  type(byTestId<HTMLInputElement>("library-search-input"), "  ");
+  expect(document.querySelector("[data-testid=library-loading]")).toBeNull();
 });
 
 test("a search that failed can be tried again, and so can a book that didn't come, of which only its reader hears", async () => {

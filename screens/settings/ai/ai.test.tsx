@@ -160,6 +160,7 @@ test("the models at a typed address are found and put to use", async () => {
   click(byTestId("local-endpoint-add"));
   await settle();
   vi.unstubAllGlobals();
+  expect(document.querySelector("[data-testid=local-endpoint-input]")).toBeNull();
   expect(byTestId("local-runtime").textContent).toContain("vLLM");
   expect(await getTranslationConfig()).toMatchObject({ provider: "local", model: "qwen" });
   const models = () => [...document.querySelectorAll<HTMLElement>("[data-testid=local-model]")];
@@ -243,6 +244,8 @@ test("an address serves the provider that it was typed for, and no other", () =>
   expect(providersOffered(local, "lookup")).toEqual([...vendors, "local"]);
   expect(providersOffered(local, "chat")).toEqual(vendors);
   expect(providersOffered({ ...local, provider: "custom" }, "chat")).toEqual([...vendors, "custom"]);
+  // A choice that was made stays to be seen.
+  expect(providersOffered({ ...local, features: { chat: "custom" } }, "chat")).toEqual([...vendors, "custom"]);
   for (const without of [{ provider: "groq" }, { provider: "custom", customEndpoint: "" }]) {
     expect(providersOffered({ ...local, ...without }, "lookup")).toEqual(vendors);
   }

@@ -81,7 +81,7 @@ test("the first runtime that answers is open, another one opens in its place and
   expect([open(), runtime("Ollama").textContent]).toEqual([[true, false], expect.stringMatching(/4\.7 GB.*815 MB/)]);
   click([...runtime("LM Studio").querySelectorAll("button")].find(({ textContent }) => textContent === "Test")!);
   expect([open(), verify.mock.calls]).toEqual([[false, true], []]);
-  expect(runtime("LM Studio").textContent).toMatch(/^Unreachable.*1234.*2/);
+  expect(runtime("LM Studio").textContent).toMatch(/^Unreachable.*1234.*within 2 s/);
   toggle("LM Studio");
   expect(open()).toEqual([false, false]);
   toggle("Ollama");

@@ -126,7 +126,8 @@ test.each([
 
 test("how a book is shown can be changed once it is known, and is asked for again where that has failed", async () => {
   const ofAllBooks = { ...ReadingPreferences.DEFAULT, readerTexture: "laid", readerBgColorLight: "#f5efe2" };
-  useReadingPrefsStore.setState({ status: "error" });
+  Object.assign(ofAllBooks, { fontSize: 24, fontSizeIsDefault: false });
+  useReadingPrefsStore.setState({ status: "ready", prefs: ofAllBooks });
   const late = Promise.withResolvers<object>();
   const getBookSettings = vi.fn().mockReturnValueOnce(late.promise);
   const getReadingPrefs = async () => ({ prefs: ofAllBooks });
@@ -135,10 +136,11 @@ test("how a book is shown can be changed once it is known, and is asked for agai
   const size = () => document.querySelector<HTMLInputElement>("[data-testid=settings-font-size-range]")?.value;
   expect(size()).toBeUndefined();
   await act(async () => late.reject(new Error("offline")));
+  act(() => useReadingPrefsStore.setState({ status: "error" }));
   getBookSettings.mockResolvedValue({ prefs: { fontSize: 27 }, book: { id: "a", title: "a", language: "de" } });
   click(byTestId("error-banner").querySelector("button")!);
   await settle();
-  expect(size()).toBe("27");
+  expect([size(), getBookSettings.mock.lastCall]).toEqual(["27", ["a"]]);
   // What it doesn't change is as in all books.
   expect(document.querySelector("[data-instance=settings-reader-texture-laid]")?.getAttribute("aria-pressed")).toBe(
     "true",
@@ -160,5 +162,9 @@ test("how a book is shown can be changed once it is known, and is asked for agai
   click(byTestId("settings-font-remove-de"));
   expect(prefs().fontPerLanguage?.de).toBeUndefined();
   click(byTestId("settings-book-scope-reset"));
-  expect([prefs(), document.querySelector("[data-testid=settings-book-scope-reset]")]).toEqual([{}, null]);
+  expect([prefs(), size(), document.querySelector("[data-testid=settings-book-scope-reset]")]).toEqual([
+    {},
+    "24",
+    null,
+  ]);
 });
