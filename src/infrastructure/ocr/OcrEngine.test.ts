@@ -149,6 +149,8 @@ test("a pack without a language's own recognizer reads with the one it is made f
   await expect(new OcrEngine().open(["ru"])).rejects.toThrow(
     "OCR asset failed integrity check: models/recognition/multi/eslav",
   );
+  await new OcrEngine().open(["ru", "ko"]);
+  await expect.poll(() => workers.map(({ model }) => model)).toContain("koreanpatched");
 });
 
 test("a model that can't be loaded is told to who waits for it, and to who reads", async () => {

@@ -169,7 +169,7 @@ test("an EPUB whose spine repeats a file or names none, and whose contents leave
       ...rest,
       "OEBPS/my book.opf": opf
         .replace("<manifest>", '$&<item id="c3" href="TEXT/Kapitel eins.xhtml"/><item id="c4"/>')
-        .replace('href="text/two', 'href="/OEBPS/text/two')
+        .replace('href="text/two', 'href="/OEBPS/./text//two')
         .replace(/(<itemref idref="c1"\/>)/, '$1$1<itemref idref="c3"/><itemref idref="c4"/>'),
       "OEBPS/toc.ncx": ncx.replaceAll("text/", ""),
       "images/1.png": PNG.subarray(1),
@@ -314,6 +314,8 @@ test("HTML gives its text, title and author, in the encoding that it declares", 
 
 test.each([
   ["<p>One</p><p>Two</p>", "One\n\nTwo"],
+  ["<H1>One</H1><P>Two<BR>Three", "One\n\nTwo\nThree"],
+  ["<p>10<i>&nbsp;</i>km</p>", "10&nbsp;km"],
   ["<h1>CHAPTER I</h1>It was", "CHAPTER I\n\nIt was"],
   ["<div>Intro<ul><li>a</li><li>b</li></ul></div>end", "Intro\n\na\n\nb\n\nend"],
   ["<p>a\n   <b>bold</b>\tword<br/>\n next</p>", "a bold word\nnext"],

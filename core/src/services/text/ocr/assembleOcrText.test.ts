@@ -84,6 +84,12 @@ test("running titles and page numbers go; years and titles of chapters stay", ()
   );
 });
 
+test("a title with the number of its page goes, at whichever end that stands", () => {
+  const heads = ["THE ROAD 11", "12 A FOX", "AT HOME 13", "14 THE SEA"];
+  const text = assembleOcrText(heads.map((head, at) => page(head, `on day ${"abcd"[at]} they sailed`)));
+  expect(text).toBe("on day a they sailed on day b they sailed on day c they sailed on day d they sailed");
+});
+
 test("small capitals, which are read as a mixture, become capitals; names and plurals stay", () => {
   const text = "VON MACDONALD met Mrs. UpJoHN, VoN and MacDonald. Yes. UPJOHN and Mr. NO have DVDs. MacDonald went.";
   expect(assembleOcrText([page(text)])).toBe(

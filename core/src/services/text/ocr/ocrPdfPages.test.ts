@@ -1,4 +1,5 @@
 import { expect, test } from "vitest";
+import type { OcrProgress } from "#core/base/registry/platform.ts";
 import type { OcrEngine, OcrImage, OcrLine } from "./ocrEngine.ts";
 import { OCR_LANGUAGES, type OcrLanguage } from "./ocrLanguages.ts";
 import { ocrPdfPages } from "./ocrPdfPages.ts";
@@ -21,7 +22,8 @@ function engine(text: string, confidence: number, readable: readonly OcrLanguage
     firstPass: GENERAL,
     languages: async () => readable,
     wordsOf: async (language) => new Set(language === "en" ? ["gate"] : []),
-    open: async (languages, parallel = 1) => {
+    open: async (languages, parallel = 1, onDownload) => {
+      onDownload?.({ received: 5, total: 9 });
       opened.push(`${languages.length > 1 ? languages.length : languages[0]} × ${parallel}`);
       return {
         parallel,
@@ -50,8 +52,14 @@ test.each([
 ])("%s", async (_what, text, confidence, sessions) => {
   const { fake, opened } = engine(text, confidence);
   const progress: string[] = [];
+  const downloads = new Set<string>();
   const pageImage = async (page: number) => ({ page }) as unknown as OcrImage;
-  const book = await ocrPdfPages(fake, 3, pageImage, ({ stage, page }) => progress.push(`${stage} ${page}`), 2);
+  const tell = ({ stage, page, download }: OcrProgress) => {
+    progress.push(`${stage} ${page}`);
+    if (download) downloads.add(`${stage} ${download.received} of ${download.total}`);
+  };
+  const book = await ocrPdfPages(fake, 3, pageImage, tell, 2);
+  expect([...downloads]).toEqual(["loading 5 of 9"]);
   expect(opened).toEqual(sessions);
   expect(book).toBe([`${text} a.`, `${text} b.`, `${text} c.`].join("\n\n"));
   expect(progress.slice(-4)).toEqual(["pages 0", "pages 1", "pages 2", "pages 3"]);
