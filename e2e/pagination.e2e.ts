@@ -188,10 +188,14 @@ test("so does one whose paragraphs the reader has corrected", async () => {
 });
 
 test.each([
-  ["that is a single paragraph", (text: string) => text.replace(/\n+/g, " ")],
-  ["on small pages", (text: string) => text],
-])("so does one %s", async (_name, write) => {
-  await expectWholePages("de", write(bookOf(german, ".")), { width: 900, height: 420, fontSize: 19 });
+  [
+    "that is a single paragraph",
+    { width: 1280, height: 1000, fontSize: 14 },
+    (text: string) => text.replace(/\n+/g, " "),
+  ],
+  ["on small pages", { width: 900, height: 420, fontSize: 19 }, (text: string) => text],
+])("so does one %s", async (_name, format, write) => {
+  await expectWholePages("de", write(bookOf(german, ".")), format);
 });
 
 const wrapLines = (text: string) => text.replace(/.{1,70} /g, "$&\n");

@@ -43,6 +43,22 @@ test("a correction follows its paragraph to another place in the book, and is fo
   expect(await loadParagraphOverrides("b")).toMatchObject([{ paragraphIdx: 1, text: "ZWEI." }]);
 });
 
+test("who waits to search a new text is told to wait no longer when it has corrections", async () => {
+  stubWorker(enrichmentAnswerer);
+  const { signal } = new AbortController();
+  const calls = async () => {
+    const newText = { add: vi.fn(), end: vi.fn(), drop: vi.fn() };
+    const corrections = await loadParagraphOverrides("b");
+    const options = { rawContent: "Eins.", chapters: { stored: [], manual: [] }, corrections, newText, signal };
+    for await (const _portion of newSentences(options));
+    return [newText.end, newText.drop].map(({ mock }) => mock.calls.length > 0);
+  };
+  // Once it has ended there is nothing left to drop.
+  expect(await calls()).toEqual([true, true]);
+  await upsertParagraphOverride("b", 0, "EINS.", "Eins.");
+  expect(await calls()).toEqual([false, true]);
+});
+
 test("a text that can't be cut into sentences is a failure, and none that is waited for", async () => {
   stubWorker((post) => ({ kind }) => {
     if (kind === "init") post({ kind: "error", message: "broken" });
