@@ -8,7 +8,8 @@ const LEVELS = "大中小";
 const MARKS = /［＃[^］]*］|《[^》]*》|｜/g;
 const IN_LEGEND = /^（例）/;
 
-export function detectMarkedHeadings({ lines }: LineIndex): TocEntry[] {
+export function detectMarkedHeadings(rawContent: string, { lines }: LineIndex): TocEntry[] {
+  if (!rawContent.includes("見出し］")) return [];
   return lines.flatMap(({ text, charOffset }) => {
     const rank = text.includes("見出し］") && !IN_LEGEND.test(text) ? HEADING_MARK.exec(text) : null;
     if (!rank) return [];

@@ -1,3 +1,4 @@
+import { ISO3_TO_APP_LANGUAGE } from "#core/base/language/detectLanguage.ts";
 import type { TocEntry } from "#core/data/backend/records/books.ts";
 import { endsSentence } from "../sentences/lines.ts";
 import {
@@ -64,11 +65,11 @@ export function detectToc(
   setApart: readonly number[] = [],
 ): TocEntry[] {
   const index = buildLineIndex(rawContent, tocMarkerPatterns(), setApart);
-  const marked = detectMarkedHeadings(index);
+  const marked = detectMarkedHeadings(rawContent, index);
   if (marked.length > 0) return marked;
   let patterns = patternSetFor(iso3);
   let entries = scanKeywordHeadings(index, patterns, index.inTocBlock);
-  if (iso3 && entries.length < MIN_KEYWORD_HEADINGS) {
+  if (iso3 && entries.length < MIN_KEYWORD_HEADINGS && !Object.hasOwn(ISO3_TO_APP_LANGUAGE, iso3)) {
     // Languages that few people speak are taken for others.
     const ofAnyLanguage = patternSetFor(undefined);
     const inAnyLanguage = scanKeywordHeadings(index, ofAnyLanguage, index.inTocBlock);

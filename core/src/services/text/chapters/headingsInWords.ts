@@ -12,7 +12,7 @@ const COUNTING_WORDS: Record<string, CountingWords> = {
     chapters: "chapter canto act letter stave",
     numbers:
       "one two three four five six seven eight nine ten eleven twelve first second third fourth fifth sixth seventh " +
-      String.raw`eighth ninth tenth eleventh twelfth last \p{L}+(?:teen|ty)(?:th)? \p{L}+tieth`,
+      String.raw`eighth ninth tenth eleventh twelfth last \p{L}{3,4}(?:teen(?:th)?|ty|tieth)`,
   },
   deu: {
     volumes: "buch teil theil band abteilung",
@@ -29,8 +29,7 @@ const COUNTING_WORDS: Record<string, CountingWords> = {
     chapters: "cap[íi]tulo acto canto jornada carta",
     numbers:
       "uno dos tres cuatro cinco seis siete ocho nueve diez " +
-      String.raw`\p{L}*primer[oa]? \p{L}*segund[oa] \p{L}*tercer[oa]? \p{L}+[ée]sim[oa] ` +
-      String.raw`\p{L}*(?:cuart|quint|sext|s[ée]ptim|octav|noven|d[ée]cim|[úu]ltim)[oa]`,
+      String.raw`\p{L}*(?:primer[oa]?|segund[oa]|tercer[oa]?|(?:cuart|quint|sext|s[ée]ptim|octav|noven|d[ée]cim|[úu]ltim|[ée]sim)[oa])`,
   },
   ita: {
     volumes: "parte libro volume tomo",

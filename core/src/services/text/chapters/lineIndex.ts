@@ -22,6 +22,7 @@ export interface LineIndex {
 }
 
 const NOTE_NUMBER = /(?<=[\p{L}\p{N}])\[\d{1,3}\]/gu;
+const EMPHASIS = "_=+~*";
 /** "_Chapter 3_", "=CHAPTER III.=" */
 const EMPHASIZED = /^([_=+~]|\*{1,3})(?=[^\s*])([^_=+~*]*\p{L}[^_=+~*]*)\1$/u;
 /** This many blank lines end a printed table of contents. */
@@ -115,12 +116,14 @@ export function buildLineIndex(
 }
 
 function haveBlankLines(lines: readonly Line[]): boolean {
-  const lengthOf = (some: readonly Line[]) => some.reduce((length, { text }) => length + text.length, 0);
-  const filled = lines.filter(({ text }) => text !== "");
-  const long = filled.filter(({ text }) => text.length > WIDEST_SCREEN);
-  const areParagraphs = lengthOf(long) > lengthOf(filled) * LEAST_LONG_SHARE;
-  const least = areParagraphs ? LEAST_BLANKS_PER_PARAGRAPH : LEAST_BLANK_LINES;
-  return lines.length - filled.length > filled.length * least;
+  let [filled, chars, charsInLong] = [0, 0, 0];
+  for (const { text } of lines) {
+    if (text !== "") filled += 1;
+    chars += text.length;
+    if (text.length > WIDEST_SCREEN) charsInLong += text.length;
+  }
+  const areParagraphs = charsInLong > chars * LEAST_LONG_SHARE;
+  return lines.length - filled > filled * (areParagraphs ? LEAST_BLANKS_PER_PARAGRAPH : LEAST_BLANK_LINES);
 }
 
 function stripGutenbergFrame(rawContent: string): Line[] {
@@ -137,7 +140,11 @@ function stripGutenbergFrame(rawContent: string): Line[] {
     }
     const indent = line.length - line.trimStart().length;
     const text = (line.includes("[") ? line.replace(NOTE_NUMBER, "") : line).trim();
-    lines.push({ text: text.replace(EMPHASIZED, "$2"), indent, charOffset: lineStart + indent });
+    lines.push({
+      text: EMPHASIS.includes(text.charAt(0)) ? text.replace(EMPHASIZED, "$2") : text,
+      indent,
+      charOffset: lineStart + indent,
+    });
     lineStart += line.length + 1;
   }
   return lines;
