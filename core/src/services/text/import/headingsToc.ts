@@ -37,8 +37,8 @@ export function headingsToc(text: string, all: readonly Heading[]): TocEntry[] |
 function titledHeadings(text: string, headings: readonly Heading[]): TitledHeading[] {
   const bookStart = text.search(GUTENBERG_START);
   const titled: TitledHeading[] = [];
-  for (const { level, charOffset } of headings.filter((heading) => heading.charOffset > bookStart)) {
-    const lineEnd = text.indexOf("\n\n", charOffset);
+  for (const { level, charOffset, end: titleEnd } of headings.filter((heading) => heading.charOffset > bookStart)) {
+    const lineEnd = text.indexOf("\n\n", Math.max(charOffset, titleEnd));
     const end = lineEnd < 0 ? text.length : lineEnd + 2;
     const title = plainLine(text.slice(charOffset, end)) ?? "";
     const before = titled.at(-1);

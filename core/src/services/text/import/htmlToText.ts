@@ -42,6 +42,8 @@ export interface Heading {
   /** 1 to 6, as in the elements' names. */
   level: number;
   charOffset: number;
+  /** Its lines may stand as far apart as paragraphs. */
+  end: number;
 }
 
 /** The text of a document, its paragraphs parted by blank lines. Character references stay as they are. */
@@ -55,6 +57,7 @@ export function htmlToText(markup: string, withHidden = false): MarkupText {
   let isAllApart = false;
   let waitingIds: string[] = [];
   let waitingHeading = 0;
+  let isInHeading = false;
   let text = "";
   let paragraphStart = 0;
   /** What `text` has from there on. To cut it out would copy all of a long text, and once for each heading. */
@@ -93,7 +96,7 @@ export function htmlToText(markup: string, withHidden = false): MarkupText {
     isAllApart &&= isCentred || emphasis > 0;
     for (const id of waitingIds) anchors.set(id, text.length);
     waitingIds = [];
-    if (waitingHeading > 0) headings.push({ level: waitingHeading, charOffset: text.length });
+    if (waitingHeading > 0) headings.push({ level: waitingHeading, charOffset: text.length, end: 0 });
     waitingHeading = 0;
     lineBreaks = 0;
     hasBlank = words.endsWith(" ");
@@ -139,7 +142,10 @@ export function htmlToText(markup: string, withHidden = false): MarkupText {
       if (name === "pre") isPreformatted = !isClosing;
       if (/^h\d$/.test(name)) {
         // The number of a chapter and its title are one heading.
-        const isTitle = headings.at(-1)?.charOffset === paragraphStart && isChapterLabel(paragraph);
+        const heading = headings.at(-1);
+        if (isClosing && isInHeading && waitingHeading === 0 && heading) heading.end = text.length;
+        isInHeading = !isClosing;
+        const isTitle = heading?.charOffset === paragraphStart && isChapterLabel(paragraph);
         if (isTitle && !isClosing) lineBreaks = 1;
         else waitingHeading = isClosing ? 0 : Number(name.charAt(1));
       }

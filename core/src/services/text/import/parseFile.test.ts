@@ -287,6 +287,13 @@ test("lines of plain text that hold nothing but blanks are empty", () => {
   expect(parseFile("a.txt", strToU8("a\n \n  b\n\u00a0\n\u3000\n"))).toEqual({ text: "a\n\n  b\n\n\n" });
 });
 
+test("a heading of HTML goes on behind blank lines, and ends with its element", () => {
+  const paragraph = `<p>${"The rain had not stopped for days. ".repeat(60)}</p>`;
+  const chapter = (number: string) => `<h2>${number}<br/><br/>The<br/>Road</h2>${paragraph}</h2>${paragraph}`;
+  const { toc } = parseFile("a.html", new TextEncoder().encode(["I", "II", "III"].map(chapter).join("")));
+  expect(toc?.map(({ title }) => title)).toEqual(["I The Road", "II The Road", "III The Road"]);
+});
+
 test("HTML without headings tells which lines are set like them", () => {
   const { text, setApart } = parseFile(
     "a.html",

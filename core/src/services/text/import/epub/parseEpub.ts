@@ -83,7 +83,10 @@ function epubToc(epub: EpubPackage, text: string, chapters: Chapter[], starts: n
   });
   if (toc.length > 0 && leadsIntoText(toc, text)) return toc;
   const headings = chapters.flatMap((chapter, at) =>
-    chapter.headings.map(({ level, charOffset }) => ({ level, charOffset: (starts[at] ?? 0) + charOffset })),
+    chapter.headings.map(({ level, charOffset, end }) => {
+      const start = starts[at] ?? 0;
+      return { level, charOffset: start + charOffset, end: start + end };
+    }),
   );
   return headingsToc(text, headings);
 }
