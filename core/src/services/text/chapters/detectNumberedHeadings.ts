@@ -1,7 +1,7 @@
 import { looksLikeTitle } from "./headings.ts";
 import { type Line, type LineIndex, nextText, standsAlone } from "./lineIndex.ts";
 
-/** Numbers indented less than this, but indented, are part of the text; a centred heading is further in. */
+/** Numbers indented less than this, but indented, are part of the text around them; a centred heading is further in. */
 const MAX_NUMBER_INDENT = 20;
 const FEWEST_CHAPTERS = 3;
 const LEAST_COUNTING_SHARE = 0.85;
@@ -94,7 +94,7 @@ function* numberedLines({ lines, hasBlankLines, inTocBlock }: LineIndex): Genera
     const [, mark = "", number = ""] = found ?? [];
     const value = number === "" || inTocBlock(line) ? null : numberOf(number);
     if (value === null || value > HIGHEST_NUMBER) continue;
-    const isCentredOrFlush = line.indent === 0 || line.indent >= MAX_NUMBER_INDENT;
+    const isCentredOrFlush = line.indent === 0 || line.indent >= MAX_NUMBER_INDENT || standsAlone(lines, at);
     const script = [/\d/, /[A-Z]/, /[a-z]/].findIndex((letters) => letters.test(number));
     const isAlone = alone !== null;
     if (isCentredOrFlush || script < 0 || !isAlone) yield { line, at, value, way: `${mark}${script}`, isAlone };

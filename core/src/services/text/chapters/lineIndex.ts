@@ -23,8 +23,8 @@ export interface LineIndex {
 
 const NOTE_NUMBER = /(?<=[\p{L}\p{N}])\[\d{1,3}\]/gu;
 const EMPHASIS = "_=+~*";
-/** "_Chapter 3_", "=CHAPTER III.=" */
-const EMPHASIZED = /^([_=+~]|\*{1,3})(?=[^\s*])([^_=+~*]*\p{L}[^_=+~*]*)\1$/u;
+/** "_Chapter 3_", "=CHAPTER III.=", "* PART ONE *" */
+const EMPHASIZED = /^([_=+~]|\*{1,3})\s*([^_=+~*]*\p{L}[^_=+~*]*?)\s*\1$/u;
 /** This many blank lines end a printed table of contents. */
 const TOC_BLOCK_BLANKS = 3;
 const LONGEST_TITLE = 200;

@@ -97,6 +97,17 @@ test("the page's own thread only makes a beginning that is soon made", () => {
   ]);
 });
 
+test("a motto below the title of a part leaves the chapters of a short novel their pages", () => {
+  const chapter = "The rain had not stopped for days, and nobody went out any more.\n\n".repeat(100);
+  const headings = ["PART ONE", "CHAPTER I", "CHAPTER II", "CHAPTER III"];
+  const text = headings
+    .map((title, at) => `${title}\n\n${at === 0 ? "For Anna.\n\nIn winter.\n\n" : chapter}`)
+    .join("");
+  const stored = headings.map((title) => ({ title, level: 1, charOffset: text.indexOf(`${title}\n`) }));
+  const starts = [...enrichText(text, { stored, manual: [] })].flat().filter((sentence) => sentence.isChapterHeading);
+  expect(starts.map(({ displayText }) => displayText)).toEqual(headings.slice(1));
+});
+
 test("a printed table of contents stays together", () => {
   const led = ["One", "Two"].map((title, at) => `Chapter ${at + 1}: ${title} ${".".repeat(40)} ${at + 7}`).join("\n\n");
   expect([...enrichText(`Contents\n\n${led}`, noChapters)].flat().some((sentence) => sentence.isChapterHeading)).toBe(
