@@ -283,6 +283,35 @@ test("audio of an older version of the program keeps the parts that it was made 
   act(() => useAudiobookJobStore.setState({ jobs: {} }));
 });
 
+test("a voice that was stopped in another chapter waits there until its reader turns a page", async () => {
+  const second = TEXT.indexOf("Sie");
+  const key = { bookId: "b", voiceId: "carl", contentHash: audioHash({ content: TEXT }) };
+  for (const [seq, rawStart] of [0, second].entries()) {
+    const chapter = { ...key, chapterId: `ch-${seq}`, file: `${seq}.wav`, durationMs: 8000, vtt: "", seq, bytes: 1 };
+    await appendChapter({ totalSentences: 4, rawStart, chapter });
+  }
+  await markAudiobookStatus(key, "ready", 4, 4);
+  const { currentPage, setCurrentPage } = useReaderStore.getState();
+  const show = (rawStart: number, rawEnd: number) =>
+    act(async () => setCurrentPage({ ...currentPage!, rawStart, rawEnd }));
+  await show(0, second);
+  act(() => useBookVoiceStore.setState({ byBook: { b: "carl" } }));
+  const player = useAudiobookPlaybackStore.getState;
+  await expect.poll(() => act(async () => player().track?.chapters.length)).toBe(2);
+  await act(async () => player().goChapter("ch-1", false));
+  const active = [];
+  // The first is the same page in a new layout.
+  for (const [rawStart, rawEnd] of [
+    [0, second - 5],
+    [second, TEXT.length],
+    [0, second],
+  ] as const) {
+    await show(rawStart, rawEnd);
+    active.push(player().activeChapterId);
+  }
+  expect(active).toEqual(["ch-1", "ch-1", "ch-0"]);
+});
+
 test("on a page that is longer than the window the voice takes the text along, unless its reader has scrolled away", async () => {
   const tops: Record<string, number> = { kam: 150 };
   vi.spyOn(Element.prototype, "getBoundingClientRect").mockImplementation(function (this: Element) {

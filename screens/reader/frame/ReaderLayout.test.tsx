@@ -19,7 +19,8 @@ import { useReaderStore } from "#core/reader/useReaderStore.ts";
 import { useAudiobookPlaybackStore } from "#core/speech/playback/useAudiobookPlaybackStore.ts";
 import { installStudy, type Study } from "#core/study/testing/installStudy.ts";
 import { enrichmentAnswerer } from "#core/text/enrichment/enrichmentMessages.ts";
-import { loadParagraphOverrides } from "#core/text/overrides/paragraphOverrides.ts";
+import { loadParagraphOverrides, upsertParagraphOverride } from "#core/text/overrides/paragraphOverrides.ts";
+import { buildPage } from "#core/text/pages/pages.ts";
 import { setStorageProviders } from "#core/text/search/storageProviders.ts";
 import { byTestId, click, pointer, press, settle, type } from "#design/testing/render.ts";
 import { type ShownScreen, showScreen } from "#screens/testing/showScreen.tsx";
@@ -407,6 +408,24 @@ test("the page is shown in its text size until it has new text, and its size is 
   // A correction can leave nothing of a page.
   act(() => useReaderStore.setState({ classifiedParagraphs: [] }));
   expect(isShown()).toBe(true);
+});
+
+test("a paragraph of which a correction has left nothing is brought back from the margin", async () => {
+  const { sentences } = openPage("Es war kalt.\n\nEs regnete.\n\nIm Wald am See.");
+  await upsertParagraphOverride("local_a", 1, "", "Es regnete.");
+  const corrected = sentences.map((it) => (it.paragraphIdx === 1 ? { ...it, displayText: "" } : it));
+  act(() => store().setCurrentPage(buildPage(1, corrected, 20)));
+  expect(document.querySelectorAll("[data-instance=undo-fix-btn]")).toHaveLength(1);
+  click(headerButton("undo-fix-btn"));
+  await expect.poll(() => act(() => loadParagraphOverrides("local_a"))).toEqual([]);
+});
+
+test("whoever waits for the pages sees how many are made, as soon as that is known", () => {
+  const percent = () => document.querySelector<HTMLElement>("[data-testid=pagination-progress]")?.dataset.percent;
+  act(() => useReaderStore.setState({ paginationState: "building", currentPage: null, classifiedParagraphs: [] }));
+  expect(document.querySelector(".pagination-progress")).toBeNull();
+  act(() => store().setCompileProgress({ percent: 40 } as never));
+  expect(percent()).toBe("40");
 });
 
 test("pages that couldn't be made are made when their reader asks again", () => {

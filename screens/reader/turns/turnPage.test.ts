@@ -68,7 +68,8 @@ test("a page that is longer than the window is read back to its top before the p
   expect(tops[0]).toBe(160);
   expect(tops[1]).toBeLessThanOrEqual(0);
   expect(prevPage).not.toHaveBeenCalled();
-  sheet.scrollTop = 0;
+  // Half a line isn't worth a press.
+  sheet.scrollTop = 15;
   turnToPrevPage();
   expect(prevPage).toHaveBeenCalledOnce();
 });

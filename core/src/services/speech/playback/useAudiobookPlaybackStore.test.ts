@@ -97,6 +97,10 @@ test("playing runs on into the next chapter, and waits at one that is not baked"
   player().handleEnded();
   expect(player()).toMatchObject({ activeChapterId: "ch-2", isPlaying: false });
   expect(audio.sources).toHaveLength(2);
+  // At the end of the book it stays there.
+  player()._onTime(10, 10);
+  player().handleEnded();
+  expect(player()).toMatchObject({ activeChapterId: "ch-2", currentTime: 10 });
 });
 
 test("a chapter without a file becomes the active one and changes nothing else", () => {
