@@ -29,24 +29,25 @@ export function bookWords(lines: readonly string[]): BookWords {
   const halves = new Set<string>();
   const ends: ReturnType<typeof halvesOf>[] = [];
   let isBroken = false;
+  let total = 0;
   for (const [at, line] of lines.entries()) {
     const words = line.match(WORD) ?? [];
     // The halves of broken words are none.
     if (isBroken) words.shift();
     isBroken = HYPHEN_END.test(line);
     if (isBroken) ends.push(halvesOf(words.pop() + line.slice(-1), lines[at + 1] ?? ""));
+    total += words.length;
     for (const written of words) {
-      const word = written.replaceAll("\u2010", "-").toLowerCase();
+      const word = (written.includes("\u2010") ? written.replaceAll("\u2010", "-") : written).toLowerCase();
       counts.set(word, (counts.get(word) ?? 0) + 1);
       // A German one goes on with a capital.
-      if (!/-\p{Ll}/u.test(written)) continue;
+      if (!word.includes("-") || !/-\p{Ll}/u.test(written)) continue;
       halves.add(word.slice(0, word.indexOf("-") + 1)).add(word.slice(word.lastIndexOf("-")));
     }
   }
   const broken = ends.filter(([start, end]) => counts.has(start + end)).length;
   const compounds = ends.filter(([start, end]) => counts.has(`${start}-${end}`)).length;
   const marksBreaks = lines.some((line) => HYPHEN_END.test(line) && line.endsWith("\u2010"));
-  const total = [...counts.values()].reduce((sum, count) => sum + count, 0);
   return { counts, halves, total, breaksWords: broken >= compounds, marksBreaks };
 }
 

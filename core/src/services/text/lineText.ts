@@ -9,5 +9,6 @@ export const CJK_START = new RegExp(`^[${CJK}]`);
 export const AFTER_OPEN_HYPHEN = /^(?:und|oder|bis|bzw|and|or|to|en|of|et|ou)(?!\p{L})/u;
 
 export function quantile(values: readonly number[], share: number): number {
-  return values.toSorted((a, b) => a - b)[Math.floor(share * (values.length - 1))] ?? 0;
+  // An array of numbers alone is sorted many times faster.
+  return Float64Array.from(values).sort()[Math.floor(share * (values.length - 1))] ?? 0;
 }

@@ -32,7 +32,8 @@ export function bookStyle(lines: readonly PlacedLine[], pages: readonly PdfLine[
   const endingEarly = lines.filter(({ lostHyphen }) => lostHyphen);
   const firstLines = lines.filter((line, at) => isFirstLine(line, lines[at + 1]));
   const hasIndents = firstLines.length > lines.length * LEAST_INDENTS;
-  const countOf = (pattern: RegExp) => lines.filter(({ text }) => pattern.test(text)).length;
+  const dashed = lines.filter(({ text }) => text.includes("—"));
+  const countOf = (pattern: RegExp) => dashed.filter(({ text }) => pattern.test(text)).length;
   return {
     words: bookWords(lines.map(({ text }) => text)),
     size: quantile(

@@ -27,6 +27,8 @@ export interface Words {
   end: number;
 }
 
+/** Nearly all lines of most books. */
+const PLAIN = /^(?:[!-~\u00a1-\u02ff\u0400-\u04ff\u2010-\u201f]| (?! ))*$/;
 const BLANK_IN_CJK = new RegExp(`(?<=[${CJK}]) (?=[${CJK}])`, "g");
 /** In heights of a letter. The blanks of justified lines are narrower, or all as wide. */
 const CELL_GAP = 1.2;
@@ -75,19 +77,20 @@ function linesOf(items: readonly TextItem[], rightToLeft: boolean): PdfLine[] {
   for (const [at, item] of items.entries()) {
     parts.push(item);
     if (!item.hasEOL && at < items.length - 1 && !isOtherLine(item, items[at + 1], items[at + 2])) continue;
-    const drawn = inWritingOrder(parts, rightToLeft);
-    const groups = groupsOf(drawn).map(
-      (group): Words => ({ text: textOfGroup(group), ...measure(group, rightToLeft) }),
-    );
-    const text = groups.map((group) => group.text).join(" ");
-    if (text !== "") {
-      const line = measure(parts, rightToLeft);
-      const isRow = groups.some(({ start }, at) => start - (groups[at - 1]?.end ?? start) > CELL_GAP * line.size);
-      lines.push({ text, isRow, ...(groups.length > 1 && { groups }), ...line });
-    }
+    const line = lineOf(groupsOf(inWritingOrder(parts, rightToLeft)), rightToLeft);
+    if (line && line.text !== "") lines.push(line);
     parts = [];
   }
   return lines;
+}
+
+function lineOf(drawn: readonly TextItem[][], rightToLeft: boolean): PdfLine | undefined {
+  const groups = drawn.map((group) => ({ text: textOfGroup(group), ...measure(group, rightToLeft), isRow: false }));
+  if (groups.length < 2) return groups[0];
+  const text = groups.map((group) => group.text).join(" ");
+  const line = measure(drawn.flat(), rightToLeft);
+  const isRow = groups.some(({ start }, at) => start - (groups[at - 1]?.end ?? start) > CELL_GAP * line.size);
+  return { text, isRow, groups, ...line };
 }
 
 /** Words that reach into one another don't belong together. Single letters may, as in a logotype. */
@@ -141,7 +144,9 @@ function textOfGroup(group: readonly TextItem[]): string {
     const word = isNote ? raised(str) : SPACED_OUT.test(str) ? str.replaceAll(" ", "") : str;
     return isDrawnOver(group[at - 1], group[at]) ? ` ${word}` : word;
   });
-  return foldForms(source.join("")).replace(/\s+/g, " ").replace(BLANK_IN_CJK, "").trim();
+  const text = source.join("");
+  if (PLAIN.test(text)) return text.trim();
+  return foldForms(text).replace(/\s+/g, " ").replace(BLANK_IN_CJK, "").trim();
 }
 
 /**

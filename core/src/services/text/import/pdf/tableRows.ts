@@ -144,18 +144,15 @@ const gapsBetween = (words: readonly { start: number; end: number }[]) =>
 /** Rows below one another with a gap at the same place. What else there is stands alone. */
 function tablesOf(rows: readonly PdfLine[][]): PdfLine[][][] {
   const tables: PdfLine[][][] = [];
+  let gapsBefore: readonly Gap[] = [];
   for (const row of rows) {
-    const before = tables.at(-1)?.at(-1);
-    const [line] = row;
-    if (before && line && isRow(row) && isNear(before, line) && shareGap(before, row)) tables.at(-1)?.push(row);
+    const gaps = isRow(row) ? gapsBetween(columnsOf(row)) : [];
+    const isNext = gaps.some((gap) => gapsBefore.some((one) => gap[0] < one[1] && one[0] < gap[1]));
+    if (isNext && isNear(tables.at(-1)?.at(-1), row[0] as PdfLine)) tables.at(-1)?.push(row);
     else tables.push([row]);
+    gapsBefore = gaps;
   }
   return tables;
-}
-
-function shareGap(row: readonly PdfLine[], other: readonly PdfLine[]): boolean {
-  const gaps = gapsBetween(columnsOf(other));
-  return gapsBetween(columnsOf(row)).some((gap) => gaps.some((one) => gap[0] < one[1] && one[0] < gap[1]));
 }
 
 const wordsOf = (line: PdfLine): readonly Words[] => (line.isRow && line.groups) || [line];

@@ -55,9 +55,8 @@ export function withoutRunningHeads(pages: readonly PdfLine[][]): PdfLine[][] {
     const byPage = new Map(place.map((edge) => [edge.page, edge]));
     const neighboursOf = ({ page }: EdgeLine) => NEIGHBOURS.flatMap((distance) => byPage.get(page + distance) ?? []);
     const hasSameLine = (edge: EdgeLine) => neighboursOf(edge).some((other) => isSameLine(edge, other));
-    const timesHere = countEach(place.map(({ line }) => lettersOf(line)));
     const textsHere = countEach(place.map(({ line }) => line.text));
-    const isRepeated = ({ line }: EdgeLine) => lettersOf(line) !== "" && (textsHere.get(line.text) ?? 0) > 1;
+    const isRepeated = ({ line }: EdgeLine) => (textsHere.get(line.text) ?? 0) > 1 && /\p{L}/u.test(line.text);
     const recurring = new Set(
       place.filter(
         (edge) =>
@@ -71,11 +70,13 @@ export function withoutRunningHeads(pages: readonly PdfLine[][]): PdfLine[][] {
     const numbers = [...recurring].flatMap(pageNumbersOf);
     for (const [shift, times] of countEach(numbers.map(({ shift }) => shift))) if (times > 1) shifts.add(shift);
     const labels = countEach([...recurring].map(labelOf));
-    const isTitleOfText = (letters: string) => timesShown(letters) > (timesHere.get(letters) ?? 0);
+    const isLabelled = (edge: EdgeLine) => labelOf(edge) !== undefined && labels.has(labelOf(edge));
+    const timesHere = countEach(place.map(({ line }) => lettersOf(line)));
+    const isTitleOfText = ({ line, isTop }: EdgeLine) =>
+      isTop && timesShown(lettersOf(line)) > (timesHere.get(lettersOf(line)) ?? 0);
+    const isHead = [hasPageNumber, isRepeated, isLabelled, isTitleOfText];
     for (const edge of place) {
-      const isLabelled = labelOf(edge) !== undefined && labels.has(labelOf(edge));
-      const isKnown = isRepeated(edge) || (edge.isTop && isTitleOfText(lettersOf(edge.line)));
-      if (recurring.has(edge) || hasPageNumber(edge) || isLabelled || isKnown) dropped.set(edge.line, edge);
+      if (recurring.has(edge) || isHead.some((tells) => tells(edge))) dropped.set(edge.line, edge);
     }
   };
 
