@@ -35,6 +35,8 @@ const CELL_GAP = 1.2;
 const GROUP_GAP = 0.5;
 const EVEN_GAPS = 1.2;
 const FEWEST_GAPS = 4;
+/** More are no row of a table. */
+const MOST_GROUPS = 30;
 /** In heights of a letter. The numbers of notes stand a little higher, but close to a word. */
 const HEIGHT_CHANGE = 0.2;
 const NOTE_NUMBER = /^\d{1,3}$/;
@@ -84,7 +86,8 @@ function linesOf(items: readonly TextItem[], rightToLeft: boolean): PdfLine[] {
   return lines;
 }
 
-function lineOf(drawn: readonly TextItem[][], rightToLeft: boolean): PdfLine | undefined {
+function lineOf(apart: readonly TextItem[][], rightToLeft: boolean): PdfLine | undefined {
+  const drawn = apart.length > MOST_GROUPS ? [apart.flat()] : apart;
   const groups = drawn.map((group) => ({ text: textOfGroup(group), ...measure(group, rightToLeft), isRow: false }));
   if (groups.length < 2) return groups[0];
   const text = groups.map((group) => group.text).join(" ");
@@ -131,9 +134,10 @@ function groupsOf(parts: readonly TextItem[]): TextItem[][] {
 
 /** Whether a line of few words was stretched to the width of its column. */
 function isSpacedOut(parts: readonly TextItem[]): boolean {
-  const blanks = parts.filter(({ str }) => str === " ").map(({ width }) => width);
+  const blanks = parts.flatMap(({ str, width }) => (str === " " ? width : [])).sort((a, b) => a - b);
+  const [narrowest = 0, widest = 0] = [blanks[0], blanks.at(-1)];
   const isWhole = parts.every(({ str }) => str === " " || !str.includes(" "));
-  return isWhole && blanks.length >= FEWEST_GAPS && Math.max(...blanks) < EVEN_GAPS * Math.min(...blanks);
+  return isWhole && blanks.length >= FEWEST_GAPS && widest < EVEN_GAPS * narrowest;
 }
 
 function textOfGroup(group: readonly TextItem[]): string {

@@ -134,6 +134,14 @@ test("a page full of scattered letters is read in no time", () => {
   expect(process.cpuUsage(before).user / 1000).toBeLessThan(2000);
 });
 
+test("a line without end is read as one", () => {
+  const words = Array.from({ length: 200_000 }, (_, at) => ({
+    ...item(at % 2 ? " " : "ab", at * 12, 700, "ltr", 12, 12),
+    hasEOL: false,
+  }));
+  expect(pdfLines({ items: words, styles: {}, lang: null })).toHaveLength(1);
+});
+
 test("the lines of a title stay together, below the number of the chapter; titles with numbers of their own don't", () => {
   const title = (str: string, y: number, size: number) => item(str, 50, y, "ltr", (str.length * size) / 2, size);
   const titles = [

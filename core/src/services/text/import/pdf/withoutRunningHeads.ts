@@ -117,8 +117,8 @@ function edgeLine(
 
 /** Whether the lines at one place are no part of the text. Programs and captions may all begin alike as well. */
 function standsApart(place: readonly EdgeLine[], pages: readonly PdfLine[][], step: number): boolean {
-  const numbers = place.map(({ page }) => page);
-  const span = Math.max(...numbers) - Math.min(...numbers) + 1;
+  const numbers = place.map(({ page }) => page).sort((a, b) => a - b);
+  const span = (numbers.at(-1) ?? 0) - (numbers[0] ?? 0) + 1;
   const [fewest, enough] = FEWEST_PAGES;
   if (place.length < Math.min(enough, Math.max(fewest, pages.length - 1)) || place.length < PAGES_SHARE * span) {
     return false;
