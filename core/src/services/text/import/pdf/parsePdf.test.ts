@@ -174,6 +174,7 @@ test("a page that can't be read is left out, and the book tells", async () => {
 
 test("a page that never ends ends the import", async () => {
   const document = await openWith(2, { getTextContent: () => new Promise(() => {}) });
+  vi.spyOn(document.loadingTask, "destroy").mockReturnValue(new Promise(() => {}));
   vi.useFakeTimers({ toFake: ["setTimeout", "clearTimeout"] });
   try {
     const parsed = expect(parsePdf(new Uint8Array(), { open: async () => document })).rejects.toThrow("doesn't end");

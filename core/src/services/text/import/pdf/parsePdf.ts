@@ -6,7 +6,7 @@ import type { ParsedBook } from "../parsedBook.ts";
 import { joinPdfPages } from "./joinPdfPages.ts";
 import { openPdf } from "./openPdf.ts";
 import { pdfOutlineToc } from "./pdfOutline.ts";
-import { readPages } from "./readPages.ts";
+import { EndlessPageError, readPages } from "./readPages.ts";
 import { withoutRunningHeads } from "./withoutRunningHeads.ts";
 
 /** A document with less is a scan, whatever its text layer holds. */
@@ -20,6 +20,7 @@ export async function parsePdf(bytes: Uint8Array, { open = openPdf } = {}): Prom
     const isLocked = error instanceof Error && error.name === "PasswordException";
     throw isLocked ? new LockedFileError("the PDF needs a password") : error;
   });
+  let isBusy = false;
   try {
     const { pages, isDamaged, isEmpty } = await readPages(document);
     if (isEmpty) throw new NoTextFoundError();
@@ -35,8 +36,13 @@ export async function parsePdf(bytes: Uint8Array, { open = openPdf } = {}): Prom
     if (perPage < MIN_PDF_CHARS_PER_PAGE) throw new NoTextFoundError(undefined, book);
     const toc = await pdfOutlineToc(document, text, starts);
     return { ...book, ...(isDamaged && { isDamaged }), toc: toc && leadsIntoText(toc, text) ? toc : undefined };
+  } catch (error) {
+    isBusy = error instanceof EndlessPageError;
+    throw error;
   } finally {
-    await document.loadingTask.destroy();
+    const closing = document.loadingTask.destroy();
+    // The reader only answers once it has read what it was asked for.
+    if (!isBusy) await closing;
   }
 }
 

@@ -40,7 +40,7 @@ export async function readPages(document: PDFDocumentProxy): Promise<PdfPages> {
   return { pages, isDamaged: failures.length > 0, isEmpty: false };
 }
 
-class EndlessPageError extends Error {
+export class EndlessPageError extends Error {
   override readonly name = "EndlessPageError";
 }
 
