@@ -175,6 +175,20 @@ test("a rule and what it parts stay lines of their own among wrapped prose; a da
   expect(shown).toContain("the harbour.");
 });
 
+test("a book without any line end has a paragraph for each speaker", () => {
+  const talk = "He came in. -Who is it? she asked. -Nobody -he said-. Sleep. “You?” “Yes.” She slept. ";
+  const paragraphs = [
+    "He came in. ",
+    "-Who is it? she asked. ",
+    "-Nobody -he said-. Sleep. “You?” ",
+    "“Yes.” She slept. ",
+  ];
+  const shown = splitSentences(talk.repeat(200))
+    .slice(0, 20)
+    .map(({ rawText, endsParagraph }) => rawText + (endsParagraph ? "¶" : ""));
+  expect(shown.join("").split("¶").slice(0, 3)).toEqual(paragraphs.slice(0, 3));
+});
+
 test("a line may end early to keep a name with its title", () => {
   const prose = paragraphsOf(SENTENCES, " ").map((paragraph) => wrapped(paragraph, 70).join("\n"));
   const kept =

@@ -49,6 +49,8 @@ const KOREAN_LINE_END = /^[가-힣]\n[^\S\n]*[가-힣]/;
 
 /** What the line ends of a text stand for. */
 export interface LineEnds extends Screen {
+  /** Whether a book has lost all its line ends, so that only speech tells where a paragraph begins. */
+  isOneLine?: boolean;
   /** Whether sentences go on over line ends, though no screen put them there. */
   hasTornSentences?: boolean;
   /** Whether words stand close to both sides of a dash, so that a line may end between them without a blank. */
@@ -72,7 +74,13 @@ let latest: { text: string; lineEnds: LineEnds } | undefined;
 /** Kept for the book asked for last: everything that shows or reads it asks. */
 export function lineEndsOf(text: string): LineEnds {
   if (text.length < SHORTEST_BOOK) return findLineEnds(text);
-  if (latest?.text !== text) latest = { text, lineEnds: findLineEnds(sampleOf(text)) };
+  if (latest?.text !== text) {
+    const isOneLine = !text.trimEnd().includes("\n");
+    latest = {
+      text,
+      lineEnds: isOneLine ? { screenWidth: 0, endParagraphs: false, isOneLine } : findLineEnds(sampleOf(text)),
+    };
+  }
   return latest.lineEnds;
 }
 

@@ -33,6 +33,9 @@ const PLAIN_TEXT = new RegExp(`^[${PLAIN}]*$`);
 const PLAIN_RUN = new RegExp(`[${PLAIN}]+(?!\\p{M})`, "uy");
 const CHAR_REFERENCE_PATTERN = /&(?:#x?[0-9a-f]+|[a-z][a-z0-9]*);?/iy;
 const CLUSTER = /.\p{M}*/suy;
+const SPEECH_DASH = /^[-–—]+\s?[¿¡«"“…]*\p{Lu}/u;
+const OPENING_QUOTE = /^["“«„]/;
+const CLOSING_QUOTE = /["”»“]\s*$/;
 const BLANK_LINE = /^[^\S\r\n]*\n$/;
 
 const TYPOGRAPHY: Record<string, string> = {
@@ -128,7 +131,8 @@ export function splitSentences(rawContent: string, lineEnds: LineEnds = lineEnds
       : sanitizeSentence(text);
     return { rawText, ...shown, endsLine: readText.endsWith("\n"), endsParagraph: false };
   });
-  fixParagraphBreaks(sentences, rawContent, lineEnds);
+  if (lineEnds.isOneLine) breakBeforeSpeech(sentences);
+  else fixParagraphBreaks(sentences, rawContent, lineEnds);
   return sentences;
 }
 
@@ -138,6 +142,15 @@ function withHyphenatedBreaks(readText: string, rawText: string): string {
   return readText.replace(/(?<=\p{L}-\u200B*) (\u200B*)(?=\p{L})/gu, (blank, _, at: number) =>
     AFTER_OPEN_HYPHEN.test(readText.slice(at + blank.length)) ? blank : rawText.charAt(at) + blank.slice(1),
   );
+}
+
+/** Each speaker has a paragraph of his own. */
+function breakBeforeSpeech(sentences: readonly SanitizedSentence[]): void {
+  for (const [at, sentence] of sentences.entries()) {
+    const next = sentences[at + 1]?.rawText ?? "";
+    const isAnswer = OPENING_QUOTE.test(next) && CLOSING_QUOTE.test(sentence.rawText);
+    sentence.endsParagraph = isAnswer || SPEECH_DASH.test(next);
+  }
 }
 
 /** Ends paragraphs and takes their line feeds, with blank lines, out of the display texts; other line feeds stay. */
