@@ -56,7 +56,7 @@ test.each<[string, (at: number) => string]>([
     for (const write of SETTINGS) {
       const text = front(chapters) + headings.map((it, at) => write(it, paragraphsOf(at))).join("");
       const found = detectToc(text, "eng");
-      expect(found.map(({ title }) => title)).toEqual(chapters);
+      expect(found.map(({ title, level }) => [title, level])).toEqual(chapters.map((title) => [title, 1]));
       const places = found.map(({ charOffset = 0 }) => text.slice(charOffset).split("\n")[0]);
       expect(places).toEqual(headings.map((it) => it.split("\n")[0]));
     }

@@ -37,8 +37,11 @@ test("both sources make one table of contents, in text order", () => {
 
 test("a stored chapter can be renamed, set deeper or hidden", () => {
   const changes = [manual(2, { kind: "auto_override", level: 2 }), manual(12, { kind: "auto_override", hidden: true })];
-  const toc = resolveToc(rawContent, starts, { stored: stored(2, 12), manual: changes });
-  expect(toc.map(({ title, level }) => [title, level])).toEqual([["M2", 2]]);
+  const toc = resolveToc(rawContent, starts, { stored: stored(2, 7, 12), manual: changes });
+  expect(toc.map(({ title, level }) => [title, level])).toEqual([
+    ["M2", 2],
+    ["S7", 1],
+  ]);
   // One without a place is known by its title.
   const unplaced = {
     stored: [{ title: "M5", level: 1 }],

@@ -44,15 +44,50 @@ function paragraphsIn(text: string): string[] {
 const joined = (lines: readonly string[]) =>
   lines.reduce((text, line, at) => text + (at % 3 === 2 ? " " : "\n") + line);
 
-test.each<[string, (paragraph: string) => string, string]>([
-  ["blank lines", (paragraph) => wrapped(paragraph, 72).join("\n"), "\n\n"],
-  ["their indent", (paragraph) => `    ${wrapped(paragraph, 68).join("\n")}`, "\n"],
+const LANGUAGES = {
+  English: SENTENCES,
+  German: [
+    "Die Fähre kam spät, und auf dem Kai stand niemand als ein alter Mann mit einer Lampe und einem Hund.",
+    "Er hatte dort seit dem Nachmittag gewartet.",
+    "»Wen suchen Sie?«, fragte der Kapitän, als er sein Boot festgemacht und nach den Tauen gesehen hatte.",
+    "Niemand antwortete.",
+    "Dann begann der Regen, erst auf dem Wasser und auf den Dächern dahinter, und bald auf der Lampe.",
+  ],
+  French: [
+    "Le bac arriva tard, et il n’y avait sur le quai personne qu’un vieil homme avec une lampe et un chien.",
+    "Il attendait là depuis l’après-midi.",
+    "« Qui cherchez-vous ? » demanda le capitaine, quand il eut attaché son bateau et regardé les cordes.",
+    "Personne ne répondit.",
+    "Puis la pluie se mit à tomber, d’abord sur l’eau et sur les toits derrière elle, et bientôt sur la lampe.",
+  ],
+  Russian: [
+    "Паром пришёл поздно, и на причале не было никого, кроме старика с лампой и старой собаки у его ног.",
+    "Он ждал там с самого полудня.",
+    "«Кого вы ищете?» — спросил капитан, когда привязал свою лодку и посмотрел, хорошо ли лежат канаты.",
+    "Никто не ответил.",
+    "Потом начался дождь, сначала на воде и на крышах за ней, а вскоре он пошёл и над лампой старика.",
+  ],
+};
+
+test.each<[string, (paragraph: string, width: number) => string, string]>([
+  ["blank lines", (paragraph, width) => wrapped(paragraph, width).join("\n"), "\n\n"],
+  ["their indent", (paragraph, width) => `    ${wrapped(paragraph, width - 4).join("\n")}`, "\n"],
   ["their indent, where words were made whole", (paragraph) => `   ${joined(wrapped(paragraph, 60))}`, "\n"],
-  ["their end, with a blank after each line", (paragraph) => wrapped(paragraph, 68).join(" \n"), " \n"],
   ["nothing else than lines", (paragraph) => paragraph, "\n"],
 ])("paragraphs are told by %s", (_name, write, between) => {
+  for (const [language, sentences] of Object.entries(LANGUAGES)) {
+    const paragraphs = paragraphsOf(sentences, " ");
+    for (const width of [60, 68, 72, 80]) {
+      const text = paragraphs.map((paragraph) => write(paragraph, width)).join(between);
+      expect(paragraphsIn(text), `${language}, ${width} letters`).toEqual(paragraphs);
+    }
+  }
+});
+
+test("paragraphs are told by their end, also with a blank after each line", () => {
   const paragraphs = paragraphsOf(SENTENCES, " ");
-  expect(paragraphsIn(paragraphs.map(write).join(between))).toEqual(paragraphs);
+  const text = paragraphs.map((paragraph) => wrapped(paragraph, 68).join(" \n")).join(" \n");
+  expect(paragraphsIn(text)).toEqual(paragraphs);
 });
 
 test.each([
