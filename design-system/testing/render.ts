@@ -29,6 +29,15 @@ export function settle(): Promise<void> {
   });
 }
 
+type HappyWindow = Window & { happyDOM: { setViewport(size: { width: number }): void } };
+
+/** Makes the window narrower or wider until the returned function is called. */
+export function setWindowWidth(width: number): () => void {
+  const { happyDOM, innerWidth } = window as unknown as HappyWindow;
+  act(() => happyDOM.setViewport({ width }));
+  return () => act(() => happyDOM.setViewport({ width: innerWidth }));
+}
+
 export function byTestId<E extends HTMLElement = HTMLElement>(testId: string): E {
   const element = document.querySelector<E>(`[data-testid="${testId}"]`);
   if (element === null) throw new Error(`nothing with the test id ${testId} in ${document.body.innerHTML}`);

@@ -5,15 +5,13 @@ import { beforeEach, expect, test, vi } from "vitest";
 import { installMemoryPlatform } from "#core/base/registry/testing/memoryPlatform.ts";
 import { useHomeTabStore } from "#core/home/useHomeTabStore.ts";
 import { useAuthStore } from "#core/session/useAuthStore.ts";
-import { byTestId, click, pointer, press, settle } from "#design/testing/render.ts";
+import { byTestId, click, pointer, press, settle, setWindowWidth } from "#design/testing/render.ts";
 import { showScreen } from "#screens/testing/showScreen.tsx";
 import { AppTopBar } from "./AppTopBar.tsx";
 import { useAskedUpload } from "./askedUpload.ts";
 import { useHomeTab } from "./homeTabs.ts";
 import { UserMenu } from "./user-menu/UserMenu.tsx";
 import { UserMenuSurface } from "./user-menu/UserMenuSurface.tsx";
-
-type HappyWindow = Window & { happyDOM: { setViewport(size: { width: number }): void } };
 
 beforeEach(() => void installMemoryPlatform());
 
@@ -63,8 +61,7 @@ test("whoever signs out in the menu is signed out, in a narrow window too, where
   click(byTestId("user-menu-signout"));
   expect(logout).toHaveBeenCalledOnce();
 
-  const { happyDOM, innerWidth } = window as unknown as HappyWindow;
-  act(() => happyDOM.setViewport({ width: 640 }));
+  const widen = setWindowWidth(640);
   const onSwitch = vi.fn();
   await showScreen(<AppTopBar active="shelf" onSwitch={onSwitch} renderUserMenuSurface={() => null} />);
   const sheetButtons = document.querySelectorAll<HTMLElement>("[data-instance=user-sheet-btn]");
@@ -77,7 +74,7 @@ test("whoever signs out in the menu is signed out, in a narrow window too, where
   expect(logout).toHaveBeenCalledTimes(2);
   await settle();
   expect(document.querySelector("[data-testid=user-sheet]")).toBeNull();
-  act(() => happyDOM.setViewport({ width: innerWidth }));
+  widen();
 });
 
 test("a menu that nobody else opens and closes does so itself", async () => {

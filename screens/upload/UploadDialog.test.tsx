@@ -12,7 +12,7 @@ import { useAuthStore } from "#core/session/useAuthStore.ts";
 import { EPUB_2, epub } from "#core/text/import/testing/bookFiles.ts";
 import { ImportWorker } from "#core/text/upload/testing/ImportWorker.ts";
 import { useUploadJobStore } from "#core/text/upload/useUploadJobStore.ts";
-import { byTestId, click, press, settle } from "#design/testing/render.ts";
+import { byTestId, click, pointer, press, settle, setWindowWidth } from "#design/testing/render.ts";
 import { showScreen } from "#screens/testing/showScreen.tsx";
 import { UploadDialog } from "./UploadDialog.tsx";
 
@@ -228,4 +228,16 @@ test("a book whose reading was called off can be put on the shelf after all", as
   held.resolve();
   await start();
   expect(onSuccess).toHaveBeenCalledOnce();
+});
+
+test("in a narrow window the dialog is a sheet that can be pulled away", async () => {
+  const widen = setWindowWidth(640);
+  const onClose = vi.fn();
+  await showScreen(<UploadDialog onClose={onClose} onSuccess={onSuccess} />);
+  const grabber = byTestId("sheet-grabber");
+  grabber.setPointerCapture = vi.fn();
+  pointer(grabber, "pointerdown", 0, 100);
+  pointer(grabber, "pointerup", 0, 300);
+  expect(onClose).toHaveBeenCalledOnce();
+  widen();
 });

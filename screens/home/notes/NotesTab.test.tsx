@@ -3,12 +3,11 @@ import { act } from "react";
 import { beforeEach, expect, test, vi } from "vitest";
 import type { NoteWithBook } from "#core/data/backend/records/notes.ts";
 import { setRepositories } from "#core/data/repositories.ts";
-import { byTestId, click, settle } from "#design/testing/render.ts";
+import { byTestId, click, settle, setWindowWidth } from "#design/testing/render.ts";
 import { showScreen } from "#screens/testing/showScreen.tsx";
 import { NotesTab } from "./NotesTab.tsx";
 
 type NotesPage = { notes: NoteWithBook[]; total: number; totalAll: number; languageCounts?: object[] };
-type HappyWindow = Window & { happyDOM: { setViewport(size: { width: number }): void } };
 
 const noteOf = (note: string, more: Partial<NoteWithBook> = {}) =>
   ({
@@ -153,8 +152,7 @@ test("the notebook of a year holds the notes of that year, each leaf the next tw
 });
 
 test("in a narrow window a notebook is leafed through by swipes, from its index to its last leaf and back", async () => {
-  const { happyDOM, innerWidth } = window as unknown as HappyWindow;
-  act(() => happyDOM.setViewport({ width: 640 }));
+  const widen = setWindowWidth(640);
   await showScreen(<NotesTab />);
   click(byTestId("note-volume"));
   await answer("pageSize=500", ...["eins", "zwei", "drei"].map((text) => noteOf(text)));
@@ -176,5 +174,5 @@ test("in a narrow window a notebook is leafed through by swipes, from its index 
   swipe(-99);
   click(byTestId("note-book-index-btn"));
   expect(document.querySelector(".note-book-quote")).toBeNull();
-  act(() => happyDOM.setViewport({ width: innerWidth }));
+  widen();
 });
