@@ -153,10 +153,12 @@ test("a new code that can't go out yet says when it can; another address begins 
   await showScreen(<AuthCard mode="register" onProvider={() => {}} />);
   act(() => usePendingVerificationStore.getState().start(pending));
   resendEmailCode.mockResolvedValueOnce(0).mockResolvedValueOnce(42).mockRejectedValueOnce(new Error("offline"));
-  const [sentAgain] = tWithMessages("en", "verify.resentTo").split("{email}");
+  const isTold = (text: MainKey) =>
+    expect(byTestId("verify-lede").textContent).toBe(tWithMessages("en", text).replace("{email}", pending.email));
+  isTold("verify.sentTo");
   click(byTestId("verify-resend"));
   await settle();
-  expect(byTestId("verify-lede").textContent).toBe(`${sentAgain}${pending.email}.`);
+  isTold("verify.resentTo");
   click(byTestId("verify-resend"));
   await settle();
   expect(byTestId("verify-lede").textContent).toContain("42");

@@ -28,6 +28,8 @@ test("the pager leads on and back, ends where its list does, and each page begin
     byTestId("page-shell").scrollTop = 900;
     click(byTestId(`pagination-${way}`));
     await settle();
+    const page = document.querySelector("[aria-current=page]")?.textContent;
+    expect(page).toBe(new URLSearchParams(shown.address.slice(2)).get("page") ?? "1");
     return [shown.address, byTestId("page-shell").scrollTop];
   };
   expect(await press("prev")).toEqual(["/", 900]);

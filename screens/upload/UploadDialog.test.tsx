@@ -138,11 +138,13 @@ test("a file can be dropped into the dialog and taken out again, and a book that
     expect.stringContaining("Wald.txt0.1 KB"),
     null,
   ]);
+  const openPicker = vi.spyOn(byTestId("upload-file-input"), "click").mockReturnValue();
+  click(surface);
   click(surface.querySelector("button")!);
   expect(dialog()).not.toContain("Wald.txt");
+  expect(openPicker).not.toHaveBeenCalled();
   // What was pressed is gone: the keys go on from here, to the choice of another file.
   expect(document.activeElement).toBe(surface);
-  const openPicker = vi.spyOn(byTestId("upload-file-input"), "click").mockReturnValue();
   press(surface, "Enter");
   click(surface);
   expect(openPicker).toHaveBeenCalledTimes(2);

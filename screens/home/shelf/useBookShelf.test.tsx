@@ -148,6 +148,19 @@ test("the shelf is shown as it was last when the account takes its time", async 
   expect([titles(), shelf.refreshing]).toEqual([["new", "old"], false]);
 });
 
+test("nobody is told that nothing was found before that is known", async () => {
+  loadShelf.mockResolvedValue(shelfOf());
+  await open("?q=wald");
+  expect(shelf.loading).toBe(false);
+  const answer = Promise.withResolvers<Shelf>();
+  loadShelf.mockReturnValue(answer.promise);
+  act(() => navigate("/?q=see"));
+  await settle();
+  expect([shelf.loading, shelf.refreshing]).toEqual([true, false]);
+  await act(async () => answer.resolve(shelfOf()));
+  expect(shelf.loading).toBe(false);
+});
+
 test("a new book, and one that has become ready, are shown without being asked for", async () => {
   await open();
   loadShelf.mockResolvedValue({
