@@ -70,7 +70,8 @@ test("a long list that was scrolled and becomes short shows all it has", () => {
   );
   const { rerender } = render(list(1000));
   vi.spyOn(document.querySelector("ul")!, "getBoundingClientRect").mockReturnValue({ top: -10_000 } as DOMRect);
-  act(() => void window.dispatchEvent(new Event("scroll")));
+  // Whatever scrolls keeps the event to itself.
+  act(() => void document.querySelector("ul")!.dispatchEvent(new Event("scroll")));
   const drawnItems = [...document.querySelectorAll("li")].map(({ textContent }) => textContent);
   expect(drawnItems).toEqual(expect.arrayContaining(["480", "500", "540"]));
   // It can be scrolled as far as if all of it were drawn.

@@ -3,6 +3,7 @@ import { act } from "react";
 import { MemoryRouter } from "react-router";
 import { beforeEach, expect, test, vi } from "vitest";
 import { tWithMessages } from "#core/base/locale/messages.ts";
+import { useLocaleStore } from "#core/base/locale/useLocaleStore.ts";
 import { setApiOrigin } from "#core/base/registry/apiOrigin.ts";
 import { pagePlatform, setPlatform } from "#core/base/registry/platform.ts";
 import { setSource } from "#core/base/registry/source.ts";
@@ -94,7 +95,7 @@ test("whoever has no network is told so by every form", async () => {
   const message = tWithMessages("en", "login.networkError");
   const password = { "register-password": "secret-1", "register-confirm-password": "secret-1" };
   for (const [screen, form, fields] of [
-    [<LoginScreen key="login" />, "login-form", { "login-email": pending.email, "login-password": "secret-1" }],
+    [<LoginScreen key="login" />, "login-form", { "login-email": pending.email, "login-password": " secret 1 " }],
     [
       <RegisterScreen key="register" />,
       "register-form",
@@ -111,9 +112,20 @@ test("whoever has no network is told so by every form", async () => {
     expect(byTestId("auth-error-box").textContent, form).toBe(message);
   }
   expect([login.mock.lastCall, verifyEmailCode.mock.lastCall]).toEqual([
-    [pending.email, "secret-1"],
+    // Blanks of a password are part of it.
+    [pending.email, " secret 1 "],
     ["u1", "123456"],
   ]);
+});
+
+test("the sign-in leads to a new password and to other languages", async () => {
+  const shown = await showScreen(<LoginScreen />);
+  click(byTestId("login-to-forgot"));
+  expect(shown.address).toBe("/forgot-password");
+  click(byTestId("locale-switcher-trigger"));
+  click(byTestId("locale-option-de"));
+  await expect.poll(() => useLocaleStore.getState().locale).toBe("de");
+  await act(() => useLocaleStore.getState().setLocale("en"));
 });
 
 test("both account screens lead to the provider in the system's browser", async () => {

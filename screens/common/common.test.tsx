@@ -4,8 +4,9 @@ import { PageShell } from "#design/pages/PageShell.tsx";
 import { byTestId, click, render, settle } from "#design/testing/render.ts";
 import { showScreen } from "#screens/testing/showScreen.tsx";
 import { downloadBlob } from "./downloadBlob.ts";
+import { isEditableTarget } from "./isEditableTarget.ts";
 import { UrlPager } from "./Pager.tsx";
-import { nearestSpeedIndex, PLAYBACK_SPEEDS } from "./playbackSpeeds.ts";
+import { nearestSpeedIndex, PLAYBACK_SPEEDS, speedLabel } from "./playbackSpeeds.ts";
 import { useBusyAction } from "./useBusyAction.ts";
 
 test.each([
@@ -58,8 +59,14 @@ test.each([
   [1.125, 1],
   [1.2, 1.25],
   [9, 2],
-])("a speed of %f is shown as %f", (speed, shown) => {
-  expect(PLAYBACK_SPEEDS[nearestSpeedIndex(speed)]).toBe(shown);
+])("of the speeds, %f is nearest to %f", (speed, nearest) => {
+  expect(PLAYBACK_SPEEDS[nearestSpeedIndex(speed)]).toBe(nearest);
+  expect(speedLabel(1.5)).toBe("1.5×");
+});
+
+test("keys belong to the text that is written, wherever that is", () => {
+  const isEditable = (tag: string) => isEditableTarget(document.createElement(tag));
+  expect(["input", "textarea", "button"].map(isEditable)).toEqual([true, true, false]);
 });
 
 const action = vi.fn<() => Promise<void>>();

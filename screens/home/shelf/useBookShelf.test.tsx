@@ -148,6 +148,16 @@ test("the shelf is shown as it was last when the account takes its time", async 
   expect([titles(), shelf.refreshing]).toEqual([["new", "old"], false]);
 });
 
+test("a new book is there before the account has answered", async () => {
+  await open();
+  loadShelf.mockReturnValue(new Promise(() => {}));
+  setRepositories({ books: { loadShelf, readShelf: async () => shelfOf("new", "a", "b") } as never });
+  act(() => useUploadJobStore.setState({ uploading: true }));
+  act(() => useUploadJobStore.setState({ uploading: false }));
+  await settle();
+  expect(titles()).toEqual(["new", "a", "b"]);
+});
+
 test("nobody is told that nothing was found before that is known", async () => {
   loadShelf.mockResolvedValue(shelfOf());
   await open("?q=wald");

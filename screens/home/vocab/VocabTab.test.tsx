@@ -32,7 +32,7 @@ beforeEach(() => {
 
 async function answer(query: string, ...titles: string[]): Promise<void> {
   const asked = Object.keys(summaries).find((key) => key.includes(query)) ?? "";
-  summaries[asked]?.resolve({ books: titles.map(bookOf), total: 9, languageCounts: [] });
+  summaries[asked]?.resolve({ books: titles.map(bookOf), total: 9, languageCounts: [{ language: "de", count: 9 }] });
   await settle();
 }
 
@@ -52,6 +52,10 @@ test("of two filters the later one's books are shown, a page of them at a time, 
   click(byTestId("pagination-page-2"));
   await answer("page=2", "Zweites");
   expect(document.querySelector("main")?.textContent).toContain("Zweites");
+  click(byTestId("vocab-filter-lang"));
+  click(byTestId("vocab-filter-lang-option-de"));
+  await settle();
+  expect(screen.address).toContain("lang=de");
   click(byTestId("vocab-filter-time"));
   click(byTestId("vocab-filter-time-option-month"));
   await settle();
