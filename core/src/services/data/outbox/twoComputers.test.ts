@@ -194,6 +194,17 @@ test("a place that was taken offline gives way to where the book was read on els
   expect((await books.loadShelf(query)).books).toMatchObject([{ rawStart: 15, progressRatio: 15 / 20 }]);
 });
 
+test("whoever turns several pages offline goes on from the last, though the book was opened elsewhere before", async () => {
+  const at = (rawStart: number) => ({ action: "saveProgress", bookId, anchorText: "", progress: 0, rawStart }) as const;
+  await BooksApi.saveProgress(at(3));
+  await books.loadDetail(bookId);
+  await backend.control!.setOutage("refuse");
+  for (const place of [4, 5, 6]) await books.saveProgress(at(place));
+  await backend.control!.reset();
+  await sendAll();
+  expect((await BooksApi.loadDetail(bookId)).progress?.rawStart).toBe(6);
+});
+
 test("a grade whose answer was lost counts once", async () => {
   const { id } = (
     await VocabularyApi.create({

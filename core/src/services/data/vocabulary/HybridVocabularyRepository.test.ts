@@ -118,6 +118,9 @@ test("a word marked, changed and graded offline arrives once, with its change", 
 test("the words of every page that was seen are there without the backend", async () => {
   for (const text of ["Haus", "Baum", "Wald"]) await HybridVocabularyRepository.create(word(text));
   for (const page of [1, 2]) await HybridVocabularyRepository.listByBook("b1", page, 2);
+  outage = "no connection";
+  expect(await listed()).toEqual({ words: ["Haus", "Baum", "Wald"], total: 3 });
+  outage = "none";
   // One of the second page that is about to be deleted isn't counted on the first either.
   vi.stubGlobal("fetch", (url: string, init: RequestInit) =>
     init.method === "GET" ? backend(url, init) : Promise.reject(new TypeError("Failed to fetch")),
