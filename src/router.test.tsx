@@ -41,6 +41,16 @@ test("without a session only what leads in is shown", async () => {
   expect(load).not.toHaveBeenCalled();
 });
 
+test("whatever is shown, the window hears of sign-ins that come back, and says what has gone wrong", async () => {
+  const onReturn = vi.fn(() => () => {});
+  vi.stubGlobal("corvane", { oauth: { onReturn, pending: async () => null } });
+  await open("/login");
+  expect(onReturn).toHaveBeenCalled();
+  act(() => useReaderStore.getState().setToastMessage("The disk is full", "error"));
+  expect(document.body.textContent).toContain("The disk is full");
+  vi.unstubAllGlobals();
+});
+
 test("the window has its reader's colours and keeps standing around a broken screen", async () => {
   vi.spyOn(console, "error").mockReturnValue();
   useAuthStore.setState({ user: { id: "ida" } as AuthUser });
