@@ -71,6 +71,7 @@ test.each([
   ],
   ["At noon a letter came.", "a", { before: "At noon ", hit: "a", after: " letter came." }],
   ["猫と犬", "と", { before: "猫", hit: "と", after: "犬" }],
+  ["Ein Landregen ist Regen.", "regen", { before: "Ein Landregen ist ", hit: "Regen", after: "." }],
   ["İzmir'de Ayla bekledi.", "ayla", { before: "İzmir'de ", hit: "Ayla", after: " bekledi." }],
 ])("the window around a hit, row %#", (text, hit, snippet) => {
   expect(searchSnippet(text, hit)).toEqual(snippet);

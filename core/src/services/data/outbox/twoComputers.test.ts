@@ -1,3 +1,4 @@
+import { isDeepStrictEqual } from "node:util";
 import { afterEach, beforeEach, expect, onTestFinished, test, vi } from "vitest";
 import { createLogger, setLogger } from "#core/base/logging/clientLogger.ts";
 import { installMemoryPlatform } from "#core/base/registry/testing/memoryPlatform.ts";
@@ -73,7 +74,10 @@ const wider = { rawEnd: 9, exact: "Regen f" };
 test.each<[string, Partial<InkMarkBody> | "deleted", Partial<InkMarkBody>, Partial<InkMarkBody>[]]>([
   ["another colour", { pad: pad(1, 2) }, { color: "#000000" }, [{ pad: pad(1, 2), color: "#000000" }]],
   ["another range", { color: "#000000" }, wider, [{ ...wider, color: "#000000" }]],
+  ["another end", { rawStart: 0, exact: "Der Regen" }, wider, [{ ...wider, rawStart: 3 }]],
   ["other writing", { pad: pad(1, 2) }, { pad: pad(1, 3) }, [{ pad: pad(1, 2, 3) }]],
+  ["more writing than was wiped out there", { pad: null }, { pad: pad(1, 3) }, [{ pad: pad(3) }]],
+  ["no writing", { pad: null, color: "#000000" }, { pad: null }, [{ pad: null, color: "#000000" }]],
   ["another colour", "deleted", { color: "#000000" }, []],
   ["other writing", "deleted", { pad: pad(1, 3) }, [{ pad: pad(1, 3) }]],
 ])("a mark changed elsewhere gets %s here", async (_what, there, here, expected) => {
@@ -82,10 +86,15 @@ test.each<[string, Partial<InkMarkBody> | "deleted", Partial<InkMarkBody>, Parti
   await sendAll();
   await (there === "deleted" ? InkApi.deleteById("m1") : InkApi.put("m1", { ...drawn, ...there }));
   // Also when this computer has heard of it by now, and its screen hasn't.
-  if (there !== "deleted" && here.color) await ink.listByBook(bookId);
+  const isKnown = there !== "deleted" && here.color !== undefined;
+  if (isKnown) await ink.listByBook(bookId);
+  const onNews = vi.fn();
+  onTestFinished(onAccountNews(onNews));
   await ink.put("m1", { ...drawn, ...here }, shown);
   await sendAll();
   const marks = expected.map((fields) => ({ ...drawn, ...fields }));
+  const isAsShown = isKnown || isDeepStrictEqual(marks, [{ ...drawn, ...here }]);
+  expect(onNews.mock.calls).toEqual(isAsShown ? [] : [[bookId]]);
   expect((await InkApi.listByBook(bookId)).marks).toMatchObject(marks);
   await backend.control!.setOutage("refuse");
   expect((await ink.listByBook(bookId)).marks).toMatchObject(marks);
