@@ -1,5 +1,6 @@
 // @vitest-environment happy-dom
 import { expect, test, vi } from "vitest";
+import { hasOwnGesture } from "../interaction/useSwipe.ts";
 import { byTestId, click, render } from "../testing/render.ts";
 import { InkMarkView, type InkMarkViewProps } from "./InkMarkView.tsx";
 
@@ -67,6 +68,12 @@ test("what is pressed on a mark doesn't turn the page under it", () => {
     },
   });
   expect(byTestId("ink-mark-eye").title).toBe("Hide");
+  // Pages are turned through a mark.
+  expect(["ink-mark-hit", "ink-mark-look", "ink-mark-bar"].map((part) => hasOwnGesture(byTestId(part)))).toEqual([
+    false,
+    false,
+    true,
+  ]);
   for (const part of ["ink-mark-hit", "ink-lookup", "ink-delete", "ink-mark-look", "ink-mark-eye"]) {
     click(byTestId(part));
   }

@@ -1,8 +1,13 @@
 // @vitest-environment happy-dom
-import { act } from "react";
+import { act, type ReactElement } from "react";
 import { expect, test, vi } from "vitest";
+import { SlidePanel } from "../dialogs/SlidePanel.tsx";
 import { splitMatches } from "../foundations/splitMatches.ts";
+import { AnchoredLayer } from "../interaction/AnchoredLayer.tsx";
+import { DragLayer } from "../interaction/DragLayer.tsx";
+import { hasOwnGesture } from "../interaction/useSwipe.ts";
 import { SpellingStage } from "../review/SpellingStage.tsx";
+import { SwatchLegend } from "../settings/SwatchLegend.tsx";
 import { byTestId, click, press, render } from "../testing/render.ts";
 import { ChatComposer, ChatList } from "./Chat.tsx";
 import { ParagraphFixPanel } from "./ParagraphFixEditor.tsx";
@@ -11,6 +16,7 @@ import { SearchField, SearchResultItem } from "./SearchOverlay.tsx";
 import { SelectionToolbar } from "./SelectionToolbar.tsx";
 import { PageJumpText, TocJumpRow } from "./TocJumpRow.tsx";
 import { TocRowRenameInput } from "./TocRow.tsx";
+import { TocStageBar } from "./TocStageBar.tsx";
 
 test.each([
   ["no offsets", [], ["Ein Traum"]],
@@ -184,4 +190,20 @@ test("a word that is spelled shows the letters that were typed, and no more", ()
   const none = { prompt: "", checkLabel: "", onCheck() {} };
   render(<SpellingStage {...none} word="Wald" typedCount={2} showSlots />);
   expect(document.body.textContent).toBe("Wa");
+});
+
+const none = () => {};
+const texts = { title: "", cancelLabel: "", saveLabel: "", quote: "", confirmLabel: "" };
+test.each<[string, ReactElement]>([
+  ["panel", <SlidePanel key="" />],
+  ["floating window", <DragLayer key="" />],
+  ["card at a word", <AnchoredLayer key="" />],
+  ["bar for a selection", <SelectionToolbar key="" />],
+  ["bar for a chapter", <TocStageBar key="" {...texts} onConfirm={none} onCancel={none} />],
+  ["correction", <ParagraphFixPanel key="" {...texts} text="" onTextChange={none} onClose={none} onSave={none} />],
+  ["legend", <SwatchLegend key="" items={[]} onToggle={none} />],
+  ["printed page number", <PageJumpText key="" label="S. 12" onJump={none} />],
+])("a swipe over a %s turns no page", (_what, element) => {
+  render(element);
+  expect(hasOwnGesture(document.querySelector("[data-testid], .page-jump-text"))).toBe(true);
 });
