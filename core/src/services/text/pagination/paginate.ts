@@ -43,7 +43,7 @@ export async function* paginate<Sentence extends EnrichedSentence>(
       for await (const page of pagesOf(stretch.sentences, isWhole, previousParagraph, probe)) {
         taken += page.length;
         previousParagraph = page.at(-1)?.paragraphIdx;
-        pageChars = Math.max(pageChars * 0.9, textLength(page) * 1.1);
+        pageChars = Math.max(pageChars * 0.98, textLength(page) * 1.1);
         yield page;
       }
       const isAllKnown = start + stretch.sentences.length === waiting.length;
