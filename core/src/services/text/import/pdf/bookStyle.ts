@@ -10,6 +10,8 @@ const LEAST_INDENTS = 0.03;
 const LEAST_COMMON = 0.6;
 const LEAST_USUAL = 0.1;
 const SAME_SPACING = 0.1;
+/** Of the height of the letters. */
+export const SAME_SIZE = 0.05;
 
 /** How a document is set. */
 export interface BookStyle {
@@ -24,6 +26,9 @@ export interface BookStyle {
   /** "The sea—or so he said": no blank belongs beside a dash. */
   hasTightDashes: boolean;
 }
+
+/** Set in smaller letters than the text, as notes are. */
+export const isSmall = ({ size }: PlacedLine, style: BookStyle): boolean => size < style.size * (1 - SAME_SIZE);
 
 export function bookStyle(lines: readonly PlacedLine[], pages: readonly PdfLine[][]): BookStyle {
   const brokenWords = lines.filter(

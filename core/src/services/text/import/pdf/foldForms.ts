@@ -15,5 +15,12 @@ const FOLDED = new RegExp(`[${VERTICAL_FORMS}\\u2e80-\\u2fdf\\uf900-\\ufaff]`, "
  * the same, which no dictionary has. Each becomes the ordinary one.
  */
 export function foldForms(text: string): string {
-  return text.replace(FOLDED, (form) => FORMS.get(form) ?? form.normalize("NFKC"));
+  return text.replace(FOLDED, (form) => FORMS.get(form) ?? (form === DOOR ? form : form.normalize("NFKC")));
 }
+
+const DOOR = "\u2f3e";
+const SIMPLIFIED = /[们这说门见长车东马]/;
+
+/** The radical of the door is another character in simplified Chinese. Only a whole text tells. */
+export const foldDoors = (text: string): string =>
+  text.includes(DOOR) ? text.replaceAll(DOOR, SIMPLIFIED.test(text) ? "户" : "戶") : text;

@@ -1,6 +1,7 @@
-import { HYPHEN_END, joinBrokenWord } from "../../brokenWords.ts";
+import { type BookWords, HYPHEN_END, joinBrokenWord } from "../../brokenWords.ts";
 import { CJK_END, CJK_START, LOWER_START, SENTENCE_END } from "../../lineText.ts";
-import { type BookStyle, bookStyle } from "./bookStyle.ts";
+import { type BookStyle, bookStyle, isSmall, SAME_SIZE } from "./bookStyle.ts";
+import { foldDoors } from "./foldForms.ts";
 import { hasLeaders, LEADERS, LINE_BREAK, lineEndBefore, PARAGRAPH_BREAK, SOFT } from "./lineEndBefore.ts";
 import type { PdfLine } from "./pdfLines.ts";
 import { type PlacedLine, placeInColumns } from "./placeInColumns.ts";
@@ -18,8 +19,6 @@ const newParagraph = (): Paragraph => ({ text: "", lastLine: "", isSetInLines: f
 const textOf = ({ text, lastLine }: Paragraph) => text + lastLine;
 
 const NOTE_START = /^[⁰¹²³⁴-⁹\d*†‡§]/u;
-/** Of the height of the letters. */
-const NOTE_SIZE_CHANGE = 0.05;
 
 /**
  * The lines of a document joined to paragraphs, which are parted by blank lines, and where in the text each page
@@ -28,7 +27,6 @@ const NOTE_SIZE_CHANGE = 0.05;
 export function joinPdfPages(pages: readonly PdfLine[][]): { text: string; starts: number[] } {
   const lines = placeInColumns(pages);
   const style = bookStyle(lines, pages);
-  const isSmall = ({ size }: PlacedLine) => size < style.size * (1 - NOTE_SIZE_CHANGE);
   /** Then a full line is followed by the rest of its paragraph, wherever that stands. */
   const goesOnAfter = (line: PlacedLine | undefined) =>
     line !== undefined && line.room < line.size && (style.hasIndents || !SENTENCE_END.test(line.text));
@@ -52,7 +50,7 @@ export function joinPdfPages(pages: readonly PdfLine[][]): { text: string; start
   const endParagraph = (line: PlacedLine, at: number) => {
     const ended = open;
     const last = ended.lines.at(-1);
-    const isCutNote = last !== undefined && isSmall(last) && goesOnOverleaf(ended, lines, at, isSmall);
+    const isCutNote = last !== undefined && isSmall(last, style) && goesOnOverleaf(ended, lines, at, style);
     if (isCutNote) cutNote = ended;
     else if (interrupted) notes.push(textOf(ended));
     if (interrupted && isRest(line, interrupted) && isElsewhere(line, interrupted)) {
@@ -61,7 +59,7 @@ export function joinPdfPages(pages: readonly PdfLine[][]): { text: string; start
       return;
     }
     const isCut = isOfSize(last, style.size) && (!SENTENCE_END.test(ended.lastLine) || goesOnAfter(last));
-    if (isSmall(line) && (interrupted || isCut)) {
+    if (isSmall(line, style) && (interrupted || isCut)) {
       interrupted ??= ended;
     } else {
       close(...[interrupted ?? ended].filter((whole) => whole !== cutNote).map(textOf), ...notes);
@@ -69,7 +67,7 @@ export function joinPdfPages(pages: readonly PdfLine[][]): { text: string; start
       notes = [];
     }
     open = newParagraph();
-    if (cutNote && isSmall(line)) {
+    if (cutNote && isSmall(line, style)) {
       open = cutNote;
       cutNote = undefined;
     }
@@ -92,7 +90,7 @@ export function joinPdfPages(pages: readonly PdfLine[][]): { text: string; start
   if (interrupted) close(textOf(interrupted), ...notes, textOf(open));
   else close(textOf(open), ...notes);
   while (starts.length < pages.length) starts.push(offset - PARAGRAPH_BREAK.length);
-  return { text: paragraphs.join(PARAGRAPH_BREAK), starts };
+  return { text: foldDoors(paragraphs.join(PARAGRAPH_BREAK)), starts };
 }
 
 /**
@@ -103,21 +101,23 @@ function goesOnOverleaf(
   { lines: note, lastLine }: Paragraph,
   lines: readonly PlacedLine[],
   at: number,
-  isSmall: (line: PlacedLine) => boolean,
+  style: BookStyle,
 ): boolean {
   const [first, last, next] = [note[0], note.at(-1), lines[at]];
-  if (!first || !last || !next || next.page !== last.page + 1 || last.room > last.size) return false;
+  if (!first || !last || next?.page !== last.page + 1) return false;
   let end = at;
   while (lines[end]?.page === next.page) end += 1;
   let foot = end;
-  while (foot > at && isSmall(lines[foot - 1] as PlacedLine)) foot -= 1;
+  while (foot > at && isSmall(lines[foot - 1] as PlacedLine, style)) foot -= 1;
   const rest = lines[foot];
   if (foot === at || foot === end || !rest || NOTE_START.test(rest.text)) return false;
+  const [word = ""] = rest.text.split(" ", 1);
+  if (last.room > ((word.length + 1) * (last.end - last.start)) / last.text.length + last.size) return false;
   return NOTE_START.test(first.text) || !SENTENCE_END.test(lastLine);
 }
 
 const isOfSize = (line: PlacedLine | undefined, size: number) =>
-  line !== undefined && Math.abs(line.size - size) <= NOTE_SIZE_CHANGE * size;
+  line !== undefined && Math.abs(line.size - size) <= SAME_SIZE * size;
 
 /** Whether a line stands in another column than the one that a paragraph stopped in, or on another page. */
 function isElsewhere(line: PlacedLine, { lines }: Paragraph): boolean {
@@ -125,9 +125,18 @@ function isElsewhere(line: PlacedLine, { lines }: Paragraph): boolean {
   return isOfSize(last, line.size) && last !== undefined && (line.page > last.page || line.position < last.position);
 }
 
-function textOfLine({ text, cells }: PlacedLine, style: BookStyle): string {
+function textOfLine({ text, cells, initial }: PlacedLine, style: BookStyle): string {
+  if (initial !== undefined) return withInitial(initial, text, style.words);
   const joined = cells?.map((lines) => lines.reduce((before, line) => openEnd(before, line, style) + line, ""));
   return joined?.join(BETWEEN_CELLS) ?? text;
+}
+
+/** "O" and "nce", but "A" and "man". */
+function withInitial(initial: string, text: string, { counts }: BookWords): string {
+  const [word = ""] = /^\p{L}+/u.exec(text.toLowerCase()) ?? [];
+  const letter = initial.replace(/\P{L}/gu, "").toLowerCase();
+  const areWords = counts.has(letter) && counts.has(word) && !counts.has(letter + word);
+  return areWords ? `${initial} ${text}` : initial + text;
 }
 
 /** The last line of a paragraph, ready for the next one. */

@@ -1,7 +1,7 @@
 import { HYPHEN_END } from "../../brokenWords.ts";
 import { CJK_START, LOWER_START, SENTENCE_END } from "../../lineText.ts";
 import { isChapterLabel } from "../chapterStart.ts";
-import type { BookStyle } from "./bookStyle.ts";
+import { type BookStyle, isSmall } from "./bookStyle.ts";
 import { FLUSH_FACTOR, INDENT_FACTOR, isFirstLine, type PlacedLine, SAME_INDENT } from "./placeInColumns.ts";
 
 /** Much of this is a matter of taste in typesetting: the factors are multiples of the height of the letters. */
@@ -22,7 +22,7 @@ const BROKEN_OFF = /[–—]["'\p{Pe}\p{Pf}\p{Pi}]*$/u;
 const SPEECH_START = /^["'\p{Pi}\p{Pf}„‚—–-]/u;
 const BULLET = /^[•◦▪▫‣∙●○■□➢✓]/;
 const RAISED_START = /^[⁰¹²³⁴-⁹]/;
-const NOTE_LABEL = /^(?:[⁰¹²³⁴-⁹]{1,3}|\d{1,3}(?=\s))/u;
+const NOTE_LABEL = /^(?:[⁰¹²³⁴-⁹]{1,3}|\d{1,3}(?=\.?\s))/u;
 const SECTION_NUMBER = /^(?:\d+\.){2,}\d/;
 const LIST_LABEL = /^(?:[-–—*·]|\(?(?:\d{1,3}|[a-z]|[ivx]+)[.)]|[a-z\d]{1,3}(?:\.\d+)+\.?)\s/i;
 /**
@@ -43,7 +43,7 @@ export function lineEndBefore(
   const [first = line, before = first] = [paragraph[0], paragraph.at(-1)];
   const { size } = before;
   const isCut = line.page > before.page && !SENTENCE_END.test(before.text);
-  if ((before.cells || line.cells) && !isCut) return PARAGRAPH_BREAK;
+  if ((before.cells && line.cells) || ((before.cells || line.cells) && !isCut)) return PARAGRAPH_BREAK;
   const isTitle = Math.min(line.size, size) > (1 + SIZE_CHANGE) * style.size;
   const step = line.page === before.page ? line.position - before.position : 0;
   if (step > 0 && step < LABEL_SPACING * line.size && line.size > (1 + SIZE_CHANGE) * style.size) {
@@ -53,6 +53,8 @@ export function lineEndBefore(
     if (isSecond && first.size < size) return LINE_BREAK;
   }
   if (Math.abs(line.size - size) > SIZE_CHANGE * size) return PARAGRAPH_BREAK;
+  // After the notes of the page before.
+  if (line.page > before.page && isSmall(before, style) && !isSmall(line, style)) return PARAGRAPH_BREAK;
   if (step > WIDE_SPACING * (style.spacings[line.page] ?? 0) * Math.max(1, size / style.size)) return PARAGRAPH_BREAK;
   if (hasLeaders(before) || BULLET.test(line.text)) return PARAGRAPH_BREAK;
   // Titles are cut where it looks best.
@@ -64,8 +66,9 @@ export function lineEndBefore(
   // The last entry of the contents.
   if (before.isRow && line.page > before.page && /\d$/.test(before.text)) return PARAGRAPH_BREAK;
 
-  if (size < style.size && isNextNote(line, before, first)) {
-    return RAISED_START.test(line.text) || SENTENCE_END.test(before.text) ? PARAGRAPH_BREAK : LINE_BREAK;
+  if (isSmall(line, style) && isNextNote(line, before, first)) {
+    const isNote = RAISED_START.test(line.text) || Math.abs(line.indent - before.indent) > SAME_INDENT * size;
+    return isNote || SENTENCE_END.test(before.text) ? PARAGRAPH_BREAK : LINE_BREAK;
   }
   const byIndent = lineEndByIndent(line, before, style, paragraph.length === 1);
   if (byIndent !== undefined) return byIndent;
@@ -88,7 +91,7 @@ export function lineEndBefore(
   }
   // The first line of a paragraph may stand out to either side, and the second one goes back.
   const isListed = BULLET.test(first.text) || LIST_LABEL.test(first.text);
-  const isNote = size < style.size && NOTE_LABEL.test(first.text);
+  const isNote = isSmall(line, style) && NOTE_LABEL.test(first.text);
   if (paragraph.length === 1) return endedSentence && !isNote && shift > 0 !== isListed ? PARAGRAPH_BREAK : SOFT;
   const standsOut = next?.page === line.page && (line.indent - next.indent) * Math.sign(shift) > INDENT_FACTOR * size;
   return endedSentence || standsOut ? PARAGRAPH_BREAK : SOFT;

@@ -3,6 +3,7 @@ import { CJK } from "#core/base/language/cjk.ts";
 import { foldForms } from "./foldForms.ts";
 import { inReadingOrder } from "./inReadingOrder.ts";
 import { withWholeRows } from "./tableRows.ts";
+import { withInitials } from "./withInitials.ts";
 
 /** A line as it stands on the page, measured along the writing direction; `position` grows from line to line. */
 export interface PdfLine {
@@ -13,6 +14,8 @@ export interface PdfLine {
   size: number;
   /** How far down the page it stands, whatever its direction. */
   height: number;
+  /** The large letter before it. */
+  initial?: string;
   /** Whether its words stand apart as in a table. */
   isRow: boolean;
   /** The words that stand a little apart, where there are several such groups. */
@@ -47,7 +50,7 @@ const SPACED_OUT = /^\p{L}(?: \p{L}){2,}$/u;
 /** The lines of a page in reading order. */
 export function pdfLines({ items }: TextContent): PdfLine[] {
   const texts = items.filter((item): item is TextItem => "str" in item);
-  return inReadingOrder(withWholeRows(linesOf(asColumns(texts), isRightToLeft(texts))));
+  return inReadingOrder(withWholeRows(withInitials(linesOf(asColumns(texts), isRightToLeft(texts)))));
 }
 
 function isRightToLeft(items: readonly TextItem[]): boolean {

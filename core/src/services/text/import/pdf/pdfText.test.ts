@@ -305,6 +305,27 @@ test("a note that goes on overleaf is one, and the next one is another", () => {
   ]);
 });
 
+test.each([
+  ["O", "nce upon a time there was a fox who", "Once upon a time there was a fox who"],
+  ["A", "man had seen him there, and told the", "A man had seen him there, and told the"],
+])("the large letter %s goes with its words, though it was drawn before the title", (letter, first, joined) => {
+  const beside = ["lived in a wood, which he had never", "left. What else there was he had"].map((line, at) =>
+    item(line, 80, 626 - at * 14, "ltr", 270, 12),
+  );
+  const rest = printed(["heard from a man, who had been to a", "town."], 598, (line) => (line === "town." ? 30 : 300));
+  const page = [
+    item(letter, 50, 612, "ltr", 28, 40),
+    item("THE FIRST PART", 140, 690, "ltr", 120, 16),
+    item(first, 80, 640, "ltr", 270, 12),
+    ...beside,
+    ...rest,
+  ];
+  expect(textOf(page).split("\n\n")).toEqual([
+    "THE FIRST PART",
+    `${joined} lived in a wood, which he had never left. What else there was he had heard from a man, who had been to a town.`,
+  ]);
+});
+
 type Drawn = [text: string, x: number, y: number];
 /** Words as the PDF reader gives them: with a wide blank between those of one line that stand apart. */
 const drawn = (...words: Drawn[]) =>
@@ -429,4 +450,6 @@ test("Chinese that was set character by character has no blanks", () => {
 
 test("radicals are read as the characters that they look like", () => {
   expect(textOf([item("⼥⼦⻅⻋⻢，⼀⽣不忘。", 50, 700, "ltr", 120, 12)])).toBe("女子见车马，一生不忘。");
+  expect(textOf([item("⾨⼾", 50, 700, "ltr", 24, 12)])).toBe("門戶");
+  expect(textOf([item("这⼀⼾", 50, 700, "ltr", 36, 12)])).toBe("这一户");
 });
