@@ -188,10 +188,12 @@ test("among wrapped prose, a paragraph on a single line, verse and a list are to
   const onOneLine = `${SENTENCES.join(" ")}\nHe left.`;
   const verse = "    O rose, thou art sick!\n    The invisible worm\nHe closed the book.";
   const list = "He had these with him, as on each of the days before, in his old sack.\n– a lamp.";
-  const shown = shownIn([...prose, onOneLine, verse, list, ...prose].join("\n\n"));
+  const items = "He had these with him, as on each of the days before, in his sack, and\n• a coat.";
+  const shown = shownIn([...prose, onOneLine, verse, list, items, ...prose].join("\n\n"));
   expect(shown).toContain("soon upon the lamp.\nHe left.");
   expect(shown).toContain("worm\n\nHe closed the book.");
   expect(shown).toContain("in his old sack.\n- a lamp.");
+  expect(shown).toContain("in his sack, and\n• a coat.");
 });
 
 test("a rule and what it parts stay lines of their own among wrapped prose; a date doesn't begin a list", () => {
