@@ -40,7 +40,7 @@ const READ_AS: readonly [RegExp, string][] = [
   // A sentence that begins with a number: "He left. 19 people stayed."
   [/(?=\d)(?<=(?:\p{L}{4}\.|[!?])["”’»)]{0,3}[^\S\n])\d(?:[\d.,]*\d)?(?=[.,]?[^\S\n]+\p{Ll})/gu, "A"],
   // "Who is it? -Nobody."
-  [/(?<=[.!?…]["”»)]{0,2}[^\S\n])[-–—](?=[^\S\n]?[¿¡«"“]*\p{Lu}(?!\.))/gu, "A"],
+  [/(?=[-–—])(?<=[.!?…]["”»)]{0,2}[^\S\n])[-–—](?=[^\S\n]?[¿¡«"“]*\p{Lu}(?!\.))/gu, "A"],
   // « Oui ! »
   [/(?<!\s)[^\S\n]+(?=[»”›]+(?:[\s,.;:!?)—–-]|$))/g, ")"],
   // Without a blank before it, an opening mark passes for a closing one.
