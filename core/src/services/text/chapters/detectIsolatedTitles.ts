@@ -30,8 +30,9 @@ function isolatedTitles(index: LineIndex): Line[] {
     const before = blankLines(lines, at, -1);
     if (before < 1 || blankLines(lines, at, 1) < 1 || inTocBlock(line)) continue;
     const isApart = isSetApart(line);
-    const isBetweenParagraphs = !hasBlankLines && !/[.…]$/.test(line.text) && !isInVerse(lines, at);
-    if (!isHeadingLike(line.text, before >= 3 || isBetweenParagraphs || isApart)) continue;
+    const hasRoom = before === 2 || !hasBlankLines;
+    const isAlone = before >= 3 || isApart || (hasRoom && !/[.…]$/.test(line.text) && !isInVerse(lines, at));
+    if (!isHeadingLike(line.text, isAlone)) continue;
     if (findBodyRun(lines, at + 1, Math.min(lines.length, at + BODY_WITHIN_LINES)) === null) continue;
     // The first chapter of a part stands right below its title.
     const above = titles.at(-1);

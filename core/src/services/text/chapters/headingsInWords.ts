@@ -22,7 +22,7 @@ const COUNTING_WORDS: Record<string, CountingWords> = {
   fra: {
     volumes: "partie livre tome volume",
     chapters: "chapitre acte chant lettre",
-    numbers: String.raw`premier première seconde? unique dernière? \p{L}+i[èe]me`,
+    numbers: String.raw`premier premi[èe]re seconde? unique dernier derni[èe]re \p{L}+i[èe]me`,
   },
   spa: {
     volumes: "parte libro tomo",
