@@ -202,6 +202,7 @@ test("a dialog can't be confirmed before it is ready", () => {
 test("a text area counts once it fills up", () => {
   const shown = (length: number) => {
     rerender(<CountedTextarea value={"x".repeat(length)} maxLength={500} onChange={vi.fn()} countTestId="count" />);
+    expect(document.querySelector("textarea")?.maxLength).toBe(500);
     const count = document.querySelector<HTMLElement>('[data-testid="count"]');
     return count && [count.textContent, count.dataset.atLimit];
   };

@@ -31,6 +31,7 @@ const requestPasswordRecovery = vi.fn();
 const startGuestSession = vi.fn();
 
 beforeEach(() => {
+  startGuestSession.mockReset();
   register.mockReset().mockResolvedValue({ ok: true, pending });
   verifyEmailCode.mockReset().mockResolvedValue({ ok: false, status: 400, body: "{}" });
   resendEmailCode.mockReset();
@@ -83,6 +84,7 @@ test.each<[number, string, MainKey, MainKey]>([
   await settle();
   expect(byTestId("auth-error-box").textContent).toBe(tWithMessages("en", account));
   act(() => usePendingVerificationStore.getState().start(pending));
+  expect(document.activeElement).toBe(byTestId("verify-code"));
   fill({ "verify-code": "123456" });
   submit("verify-email-form");
   await settle();
@@ -249,7 +251,8 @@ test("a guest who isn't let in learns why, and is shown around once they are", a
   click(byTestId("guest-dialog-start"));
   await settle();
   expect([byTestId("auth-error-box").textContent, platform.visited]).toEqual([expect.stringMatching(/./), []]);
-  click(byTestId("guest-dialog-start"));
+  for (const _press of [1, 2]) click(byTestId("guest-dialog-start"));
   await settle();
   expect([currentTourStepKey(), platform.visited]).toEqual(["shelf", ["/"]]);
+  expect(startGuestSession).toHaveBeenCalledTimes(2);
 });

@@ -126,6 +126,9 @@ test("a file can be dropped into the dialog and taken out again, and a book that
   };
   drag("dragenter");
   expect(drag("drop", "Wald.docx")).toBeUndefined();
+  drag("drop", "Wald.docx", window);
+  expect(dialog()).toContain(".docx");
+  expect(document.querySelector(".drop-file-name")).toBeNull();
   // The surface says that it takes the file, and nothing else does.
   drag("dragenter", "Wald.txt", window);
   expect(["dragenter", "dragleave", "dragover", "drop"].map((kind) => drag(kind))).toEqual([

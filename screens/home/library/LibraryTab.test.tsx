@@ -55,6 +55,7 @@ test("a late answer to what was typed before doesn't push away the books asked f
   expect(byTestId("page-toolbar").textContent).toContain("1 result");
 
   for (const text of ["m", "mo"]) type(byTestId<HTMLInputElement>("library-search-input"), text);
+  expect(document.body.textContent).not.toContain("Am See");
   await ask("moor");
   expect(Object.keys(answers)).toEqual(["wald", "see", "moor"]);
   answers.moor?.resolve(pageOf());

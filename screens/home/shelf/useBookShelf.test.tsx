@@ -24,7 +24,7 @@ let address: string;
 let navigate: (to: string) => void;
 const loadShelf = vi.fn<(query: ShelfQuery) => Promise<Shelf>>();
 const remove = vi.fn<(id: string) => Promise<void>>();
-const rename = vi.fn(async () => {});
+const rename = vi.fn(async (_body: unknown) => {});
 
 function ShelfScreen() {
   shelf = useBookShelf();
@@ -129,6 +129,7 @@ test("a book keeps its title until the new one is stored", async () => {
   act(() => shelf.refused?.onRetry());
   await settle();
   expect([titles(), shelf.refused]).toEqual([["a", "Neu"], null]);
+  expect(rename.mock.lastCall).toEqual([{ action: "rename", bookId: "b", title: "Neu" }]);
   rename.mockRejectedValueOnce(new Error("refused"));
   await act(() => shelf.handleRename("b", "Neuer"));
   await act(() => shelf.loadBooks());

@@ -2,6 +2,7 @@
 import { act } from "react";
 import { Route, Routes } from "react-router";
 import { beforeEach, expect, test, vi } from "vitest";
+import { tWithMessages } from "#core/base/locale/messages.ts";
 import { setApiOrigin } from "#core/base/registry/apiOrigin.ts";
 import type { MetadataBody } from "#core/data/backend/records/books.ts";
 import { setRepositories } from "#core/data/repositories.ts";
@@ -61,6 +62,7 @@ test("a title that can't be saved stays in its field, an ISBN that is none isn't
   expect([field("title").value, useReaderStore.getState().toastMessage]).toEqual(["Neu", expect.any(String)]);
   await write("isbn", "123");
   expect([updateMetadata.mock.calls.length, field("isbn").dataset.valid]).toEqual([1, "false"]);
+  expect(document.body.textContent).toContain(tWithMessages("en", "settings.book.isbnInvalid"));
 
   act(() => screen.navigate("/books/b/settings"));
   await settle();
