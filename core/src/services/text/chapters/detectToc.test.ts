@@ -18,8 +18,8 @@ test.each([
   ],
   [
     "fra",
-    ["Livre premier", "CHAPITRE PREMIER.", "Chapitre 2", "Tome 2 (1857)", "Épilogue"],
-    ["Livre premier", "CHAPITRE PREMIER.", "Chapitre 2", "Épilogue"],
+    ["Livre premier", "CHAPITRE PREMIER.", "LETTRE PREMIERE", "Chapitre 2", "Tome 2 (1857)", "Épilogue"],
+    ["Livre premier", "CHAPITRE PREMIER.", "LETTRE PREMIERE", "Chapitre 2", "Épilogue"],
   ],
   [
     "deu",
@@ -204,6 +204,14 @@ test.each([
       .map((number) => book(`ADVENTURE ${number}. The lamp, the sea and what lay behind it`, "Figure 2"))
       .join(""),
     ["I", "II", "III"].map((number) => `ADVENTURE ${number}. The lamp, the sea and what lay behind it`),
+  ],
+  [
+    "titles with a little more room than paragraphs, not the lines of a song",
+    (body + book("HANDS, and what they did", "Paper pills", "O rose,\n\nthou art sick", "Mother, at home")).replaceAll(
+      "\n\n\n\n",
+      "\n\n\n",
+    ),
+    ["HANDS, and what they did", "Paper pills", "Mother, at home"],
   ],
   [
     "titles without capitals",
