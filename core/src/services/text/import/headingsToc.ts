@@ -2,6 +2,7 @@ import type { TocEntry } from "#core/data/backend/records/books.ts";
 import { tocMarkerPatterns } from "../chapters/chapterPatterns.ts";
 import { NUMBER_ALONE } from "../chapters/detectNumberedHeadings.ts";
 import { beginsLikeChapter } from "../chapters/headings.ts";
+import { isChapterLabel } from "./chapterStart.ts";
 import type { Heading } from "./htmlToText.ts";
 import { plainLine } from "./markup.ts";
 
@@ -21,8 +22,12 @@ const GUTENBERG_START = /\*{3}\s*START OF/;
 type TitledHeading = Heading & { title: string; end: number };
 
 /** The chapters of a book whose file has no table of contents: the highest headings of which there are several. */
-export function headingsToc(text: string, all: readonly Heading[]): TocEntry[] | undefined {
-  const headings = withoutTitlePage(titledHeadings(text, all));
+export function headingsToc(
+  text: string,
+  all: readonly Heading[],
+  setApart: readonly number[],
+): TocEntry[] | undefined {
+  const headings = withoutTitlePage(titledHeadings(text, all, setApart));
   const top = LEVELS.find((level) => headings.filter((heading) => heading.level === level).length >= FEWEST_CHAPTERS);
   if (top === undefined) return undefined;
   const downTo = (lowest: number) => headings.filter(({ level }) => level >= top && level <= lowest);
@@ -33,13 +38,21 @@ export function headingsToc(text: string, all: readonly Heading[]): TocEntry[] |
   return chapters?.map(({ title, level, charOffset }) => ({ title, level: level - top + 1, charOffset }));
 }
 
-/** The number of a chapter takes the title below it. */
-function titledHeadings(text: string, headings: readonly Heading[]): TitledHeading[] {
+/** The number of a chapter takes the title below it, which may be no heading but look like one. */
+function titledHeadings(text: string, headings: readonly Heading[], setApart: readonly number[]): TitledHeading[] {
+  const places = new Set(headings.map(({ charOffset }) => charOffset));
+  const likeTitles = new Set(setApart.filter((offset) => !places.has(offset)));
+  const endOfParagraph = (from: number) => {
+    const lineEnd = text.indexOf("\n\n", from);
+    return lineEnd < 0 ? text.length : lineEnd + 2;
+  };
   const bookStart = text.search(GUTENBERG_START);
   const titled: TitledHeading[] = [];
   for (const { level, charOffset, end: titleEnd } of headings.filter((heading) => heading.charOffset > bookStart)) {
-    const lineEnd = text.indexOf("\n\n", Math.max(charOffset, titleEnd));
-    const end = lineEnd < 0 ? text.length : lineEnd + 2;
+    const ownEnd = endOfParagraph(Math.max(charOffset, titleEnd));
+    const isNumbered = likeTitles.has(ownEnd) && isChapterLabel(plainLine(text.slice(charOffset, ownEnd)) ?? "");
+    const below = isNumbered ? endOfParagraph(ownEnd) : ownEnd;
+    const end = /\p{L}{2}/u.test(text.slice(ownEnd, below)) ? below : ownEnd;
     const title = plainLine(text.slice(charOffset, end)) ?? "";
     const before = titled.at(-1);
     if (before?.end === charOffset && NUMBER_ALONE.test(before.title)) {

@@ -294,6 +294,23 @@ test("a heading of HTML goes on behind blank lines, and ends with its element", 
   expect(toc?.map(({ title }) => title)).toEqual(["I The Road", "II The Road", "III The Road"]);
 });
 
+test("the title of a chapter may stand below its heading, set like one", () => {
+  const paragraph = `<p>${"The rain had not stopped for days. ".repeat(60)}</p>`;
+  const chapter = (number: string) => `<h2>CHAPTER ${number}</h2><p class="c"><i>The Road</i></p>${paragraph}`;
+  const { toc } = parseFile(
+    "a.html",
+    new TextEncoder().encode(
+      `${["I", "II", "III"].map(chapter).join("")}<h2>NOTE</h2><p class="c">* * *</p>${paragraph}`,
+    ),
+  );
+  expect(toc?.map(({ title }) => title)).toEqual([
+    "CHAPTER I The Road",
+    "CHAPTER II The Road",
+    "CHAPTER III The Road",
+    "NOTE",
+  ]);
+});
+
 test("HTML without headings tells which lines are set like them", () => {
   const { text, setApart } = parseFile(
     "a.html",

@@ -11,7 +11,7 @@ export function parseHtml(bytes: Uint8Array): ParsedBook {
   const { text, headings, setApart } = htmlToText(markup);
   return {
     text,
-    toc: headingsToc(text, headings),
+    toc: headingsToc(text, headings, setApart),
     setApart,
     title: htmlTitle(markup),
     author: htmlAuthor(markup),

@@ -40,7 +40,7 @@ export function parseEpub(bytes: Uint8Array): ParsedBook {
     ...(isDamaged && { isDamaged }),
     cover: epubCover(epub),
     toc: epubToc(epub, text, chapters, starts),
-    setApart: chapters.flatMap(({ setApart }, at) => setApart.map((offset) => (starts[at] ?? 0) + offset)),
+    setApart: setApartIn(chapters, starts),
     ...epub.metadata,
   };
 }
@@ -88,8 +88,11 @@ function epubToc(epub: EpubPackage, text: string, chapters: Chapter[], starts: n
       return { level, charOffset: start + charOffset, end: start + end };
     }),
   );
-  return headingsToc(text, headings);
+  return headingsToc(text, headings, setApartIn(chapters, starts));
 }
+
+const setApartIn = (chapters: readonly Chapter[], starts: readonly number[]): number[] =>
+  chapters.flatMap(({ setApart }, at) => setApart.map((offset) => (starts[at] ?? 0) + offset));
 
 /** The name of a file with the folders around it, the most first. */
 function tailsOf(path: string): string[] {
