@@ -137,6 +137,7 @@ test("a name that has changed is saved by Enter or by leaving its field, and sta
   const field = () => document.querySelector<HTMLInputElement>("[data-testid=settings-nickname-input]");
   const edit = (name: string) => {
     click(byTestId("settings-nickname-edit"));
+    expect(field()?.value).toBe("Ada");
     type(field()!, name);
   };
   edit("Ada ");

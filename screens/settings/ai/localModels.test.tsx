@@ -90,6 +90,16 @@ test("the first runtime that answers is open, another one opens in its place and
   expect((await getTranslationConfig()).model).toBe("gemma");
 });
 
+test("the model in use is the one that is marked, and stays in use, whichever comes first", async () => {
+  const customEndpoint = `${ollama.baseUrl}/v1/chat/completions`;
+  await saveTranslationConfig({ provider: "local", model: "gemma", apiKeys: {}, customEndpoint });
+  await showScreen(<TranslationSettings layout="desktop" />);
+  await settle();
+  const models = [...document.querySelectorAll("[data-testid=local-model]")];
+  expect(models.map((model) => model.matches("[data-selected]"))).toEqual([false, true]);
+  expect((await getTranslationConfig()).model).toBe("gemma");
+});
+
 test("what is found once the settings are closed changes nothing", async () => {
   const found = Promise.withResolvers<object[]>();
   discover.mockReturnValue(found.promise);
