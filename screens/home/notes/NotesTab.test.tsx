@@ -54,6 +54,7 @@ test("of two searches the later one is shown, each hit leads to its passage, and
   expect(cards[0]?.textContent).toContain("Am See");
 
   click(byTestId("pagination-page-2"));
+  expect(byTestId("note-card").textContent).toContain("Am See");
   await answer("page=2", noteOf("Zweite"));
   expect(byTestId("note-card").textContent).toContain("Zweite");
 });
