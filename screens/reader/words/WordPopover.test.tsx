@@ -23,9 +23,12 @@ afterEach(() => {
 });
 
 const noun = (base: string, meaning: string) => ({ base, meaning, pos: "noun", posCategory: "noun" });
-const tap = async (word: string, rawStart: number) => {
-  act(() => void openWordCard(word, { x: 0, y: 0, w: 9, h: 9, rawStart }, "Ein Haus brennt."));
-  await settle();
+const open = (word: string, rawStart: number, sentence = "Ein Haus brennt.") =>
+  act(() => void openWordCard(word, { x: 0, y: 0, w: 9, h: 9, rawStart }, sentence));
+/** Resolves once the word is explained. */
+const tap = async (...word: Parameters<typeof open>) => {
+  open(...word);
+  await expect.poll(() => act(async () => document.querySelector("[data-testid=word-card-skeleton]"))).toBeNull();
 };
 const words = () => study.memory.database.select("SELECT word, raw_start FROM hybrid_vocabulary WHERE deleted = 0", []);
 const marked = () => useReaderStore.getState().vocabularyEntries.map(({ word }) => word);
@@ -53,15 +56,16 @@ test("the card shows the word that was tapped last, whatever is explained first"
   const late = Promise.withResolvers<unknown>();
   Object.assign(study.model, { Haus: () => late.promise, See: noun("See", "lake") });
   await showScreen(<WordPopoverHost />);
-  await tap("Haus", 4);
-  act(() => void openWordCard("See", { x: 0, y: 0, w: 9, h: 9, rawStart: 12 }, "Am See."));
+  open("Haus", 4);
   await settle();
+  await tap("See", 12, "Am See.");
   late.resolve(noun("Haus", "house"));
   await settle();
   expect(byTestId("word-popover").textContent).toContain("lake");
   // While the next one is being explained, nothing is said of the last.
   study.model = { 'Word: "brennt"': () => new Promise(() => {}) };
-  await tap("brennt", 26);
+  open("brennt", 26);
+  await settle();
   expect(document.querySelector("[data-testid=word-popover]")).toBeNull();
   await tap("See", 12);
   click(byTestId("word-popover-close"));

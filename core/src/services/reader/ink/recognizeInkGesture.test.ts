@@ -32,6 +32,7 @@ test.each([
   ["a loop around a word", loop(100, 10, 38, 16), gesture("circle", 1)],
   ["a small loop beside the middle of a word", loop(118, 12, 13, 9), gesture("circle", 1)],
   ["a small loop that hardly touches a word", loop(205, 12, 13, 9), null],
+  ["a small loop below the last line", loop(30, 136, 13, 9), null],
   ["a loop around a word that reaches into the next line", loop(100, 20, 38, 25), gesture("circle", 1)],
   ["a loop over two lines", loop(100, 25, 70, 30), gesture("circle", 1, 4)],
   ["a stroke to a word further down", line([30, 10], [100, 100]), { ...gesture("link", 0), start2: 100, end2: 105 }],
