@@ -1,5 +1,5 @@
 import { once } from "node:events";
-import { readdirSync, writeFileSync } from "node:fs";
+import { readdirSync, readFileSync, writeFileSync } from "node:fs";
 import { createServer } from "node:http";
 import type { AddressInfo } from "node:net";
 import { join } from "node:path";
@@ -157,6 +157,13 @@ test("a second start hands over its arguments and ends", async () => {
   await program.page.evaluate(() => 0);
   const [code] = await once(program.launch("open-this"), "exit");
   expect({ code, argument: await launched }).toEqual({ code: 0, argument: "open-this" });
+});
+
+test("a program that ends hears its page out", async () => {
+  await program.page.evaluate(() => addEventListener("pagehide", () => bridge.note("last words")));
+  await program.quit();
+  expect(readFileSync(join(program.profile, "received.json"), "utf8")).toContain("last words");
+  await program.start();
 });
 
 test("after a kill the browser ends by itself, and the page's storage is still there", async () => {

@@ -1,3 +1,4 @@
+import { writeFileSync } from "node:fs";
 import { readFile } from "node:fs/promises";
 import { extname, join } from "node:path";
 import { app, BrowserWindow, ipcMain, protocol, session, shell } from "electron";
@@ -25,6 +26,7 @@ ipcMain.handle("fail", () => {
 });
 
 if (app.requestSingleInstanceLock()) {
+  app.on("will-quit", () => writeFileSync(join(app.getPath("userData"), "received.json"), JSON.stringify(received)));
   app.on("second-instance", (_event, argv) =>
     BrowserWindow.getAllWindows()[0]?.webContents.send("launched", argv.at(-1)),
   );
