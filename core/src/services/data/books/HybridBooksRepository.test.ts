@@ -544,6 +544,14 @@ test("the book of this computer that was opened last comes first", async () => {
   vi.setSystemTime(Date.now() + 1000);
   await repository.loadDetail(newer.bookId, true);
   expect(await order()).toEqual([newer.bookId, older.bookId, oldest.bookId]);
+
+  // Looking at its details is no reading.
+  const last = await createLocalOnly(localBook, "ann");
+  vi.setSystemTime(Date.now() + 1000);
+  await repository.loadDetail(newer.bookId, true);
+  vi.setSystemTime(Date.now() + 1000);
+  for (const { bookId } of [last, oldest]) await repository.loadDetail(bookId);
+  expect(await order()).toEqual([newer.bookId, last.bookId, older.bookId, oldest.bookId]);
   vi.useRealTimers();
 });
 

@@ -150,6 +150,19 @@ test("what could not be sent is tried again by itself, however much is written m
   }
 });
 
+test("what fails after an earlier failure was got over before its time is tried again, too", async () => {
+  for (const noteId of ["a", "b"]) {
+    await append({ noteId });
+    failures = { [noteId]: new TypeError("Failed to fetch") };
+    await processor.drain();
+    failures = {};
+    if (noteId === "a") await processor.drain();
+  }
+  sent = [];
+  await vi.advanceTimersByTimeAsync(5000);
+  await expect.poll(() => sent).toEqual(["b"]);
+});
+
 test("what gets no answer goes last, and what is written meanwhile doesn't wait for it", async () => {
   await append({ noteId: "a" }, { noteId: "a", text: "later change of a" }, { noteId: "b" }, { noteId: "c" });
   failures = { a: new TypeError("Failed to fetch"), b: new TypeError("Failed to fetch") };

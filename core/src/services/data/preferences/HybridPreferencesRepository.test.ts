@@ -64,7 +64,11 @@ test("reading preferences: the backend's, unless newer ones wait to be sent", as
 });
 
 test("a book's settings: the backend's, unless newer ones or their clearing wait to be sent", async () => {
-  expect(await repository.getBookSettings("b1")).toEqual(settings(18));
+  // Changed on another computer, and back.
+  for (const fontSize of [18, 20, 18]) {
+    backend.answers[`GET ${SETTINGS}`] = settings(fontSize);
+    expect(await repository.getBookSettings("b1")).toEqual(settings(fontSize));
+  }
   backend.outage = 503;
   await repository.putBookSettings("b1", { fontSize: 23 });
   await getOutboxProcessor().drain();
