@@ -1,7 +1,7 @@
 import { HYPHEN_END } from "../../brokenWords.ts";
 import { CJK_START, LOWER_START, SENTENCE_END } from "../../lineText.ts";
 import { isChapterLabel } from "../chapterStart.ts";
-import { type BookStyle, isSmall } from "./bookStyle.ts";
+import { type BookStyle, isSmall, SAME_SIZE } from "./bookStyle.ts";
 import { FLUSH_FACTOR, INDENT_FACTOR, isFirstLine, type PlacedLine, SAME_INDENT } from "./placeInColumns.ts";
 
 /** Much of this is a matter of taste in typesetting: the factors are multiples of the height of the letters. */
@@ -53,6 +53,9 @@ export function lineEndBefore(
     if (isSecond && first.size < size) return LINE_BREAK;
   }
   if (Math.abs(line.size - size) > SIZE_CHANGE * size) return PARAGRAPH_BREAK;
+  // A title that is hardly larger than the text.
+  const isLarge = (one: PlacedLine) => one.size > (1 + SAME_SIZE) * style.size;
+  if (isLarge(line) && !isLarge(before) && SENTENCE_END.test(before.text)) return PARAGRAPH_BREAK;
   // After the notes of the page before.
   if (line.page > before.page && isSmall(before, style) && !isSmall(line, style)) return PARAGRAPH_BREAK;
   if (step > WIDE_SPACING * (style.spacings[line.page] ?? 0) * Math.max(1, size / style.size)) return PARAGRAPH_BREAK;

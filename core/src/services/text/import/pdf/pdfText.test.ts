@@ -142,6 +142,16 @@ test("a line without end is read as one", () => {
   expect(pdfLines({ items: words, styles: {}, lang: null })).toHaveLength(1);
 });
 
+test("a title that is hardly larger than the text begins anew overleaf", () => {
+  const end = indented([
+    "  The Mouse had changed his mind, and he was coming back to",
+    "finish his story, which was a long one, and quite a sad one.",
+  ]);
+  const title = item("The Rabbit Sends in a Little Bill", 50, 700, "ltr", 290, 13);
+  const start = indented(["  It was the White Rabbit, who was trotting slowly back and", "looking about."], 670);
+  expect(textOf(end, [title, ...start]).split("\n\n")[1]).toBe("The Rabbit Sends in a Little Bill");
+});
+
 test("the lines of a title stay together, below the number of the chapter; titles with numbers of their own don't", () => {
   const title = (str: string, y: number, size: number) => item(str, 50, y, "ltr", (str.length * size) / 2, size);
   const titles = [
