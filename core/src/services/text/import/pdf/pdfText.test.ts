@@ -440,6 +440,30 @@ test("two columns of text that begin and end at the same height are no row of a 
   );
 });
 
+test("nor are those that were drawn line by line across the page", () => {
+  const left = [
+    "The fox ran home through the wood,",
+    "and he slept there until the sun",
+    "was high over the old trees, when",
+    "somebody knocked at his door, as",
+    "if it were the end of the world,",
+    "and he got up.",
+  ];
+  const right = [
+    "He had dreamt of hens and of the",
+    "moon, which was a large egg that",
+    "nobody could reach, though he had",
+    "tried to, night after night, for",
+    "as long as he could remember, or",
+    "so it seemed.",
+  ];
+  const rows = left.flatMap((line, at): Drawn[] => [
+    [line, 50, 700 - at * 14],
+    [right[at] ?? "", 300, 700 - at * 14],
+  ]);
+  expect(textOf(drawn(...rows)).split("\n\n")).toEqual([left.join(" "), right.join(" ")]);
+});
+
 test("the number of a note stands apart from its word", () => {
   const small = (text: string, x: number) => ({ ...item(text, x, 704, "ltr", 4, 8), hasEOL: false });
   const word = (text: string, x: number) => ({ ...item(text, x, 700, "ltr", text.length * 6, 12), hasEOL: false });

@@ -1,3 +1,4 @@
+import { LOWER_START } from "../../lineText.ts";
 import type { PdfLine, Words } from "./pdfLines.ts";
 
 /** A wide blank, which nobody reads aloud or takes for a mark of the author. */
@@ -10,6 +11,10 @@ const CELL_GAP = 1.2;
 /** Longer ones are columns of text. */
 const MOST_CELL_LINES = 12;
 const MOST_CELLS = 20;
+/** Cells are shorter, and don't go on in the next row. */
+const FEWEST_TEXT_LINES = 6;
+const TEXT_LENGTH = 25;
+const LOWER_SHARE = 0.4;
 /** More lines than this that all begin with a capital are verse beside the name of its speaker. */
 const VERSE_LINES = 2;
 
@@ -171,10 +176,33 @@ function columnsOf(lines: readonly PdfLine[]): { start: number; end: number }[] 
 function withCellsApart(rows: readonly PdfLine[][]): PdfLine[] {
   if (rows.length === 1 && rows[0]?.length === 1) return rows[0];
   const gaps = gapsBetween(columnsOf(rows.flat()));
+  const columns = gaps.length === 1 ? textColumns(rows, gaps[0] as Gap) : [];
+  if (columns.length > 0) return columns;
   const cells = rows.map((row) => cellsOf(row, gaps));
   const isWrapped = cells.flat().some((cell) => cell.length > 1);
   const between = listsPages(cells) ? " " : BETWEEN_CELLS;
   return rows.map((row, at) => asOneLine(row, cells[at] ?? [], isWrapped, between));
+}
+
+/** Two columns of text that were drawn line by line across the page, one below the other; none where it is a table. */
+function textColumns(rows: readonly PdfLine[][], [, edge]: Gap): PdfLine[] {
+  if (rows.length < FEWEST_TEXT_LINES || rows.some((row) => row.length > 1)) return [];
+  const columns = [true, false].map((isLeft) =>
+    rows.flat().flatMap((line): PdfLine[] => {
+      const words = wordsOf(line).filter(({ start }) => start < edge === isLeft);
+      const [first, last] = [words[0], words.at(-1)];
+      const text = words.map((group) => group.text).join(" ");
+      return first && last
+        ? [{ ...line, text, start: first.start, end: last.end, isRow: false, groups: undefined }]
+        : [];
+    }),
+  );
+  const isText = columns.every(
+    (lines) =>
+      lines.reduce((sum, { text }) => sum + text.length, 0) > lines.length * TEXT_LENGTH &&
+      lines.filter(({ text }) => LOWER_START.test(text)).length > lines.length * LOWER_SHARE,
+  );
+  return isText ? columns.flat() : [];
 }
 
 /** A printed table of contents is text with numbers behind it that only grow. */
