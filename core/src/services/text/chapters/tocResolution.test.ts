@@ -50,11 +50,11 @@ test("a stored chapter can be renamed, set deeper or hidden", () => {
   expect(resolveToc(rawContent, starts, unplaced)).toEqual([]);
 });
 
-test("a chapter that is only set deeper makes another table of contents", () => {
-  const [first, deeper] = [1, 2].map((level) =>
-    resolveToc(rawContent, starts, { stored: [], manual: [manual(4, { level })] }),
-  );
-  expect([sameTocEntries(first!, [...first!]), sameTocEntries(first!, deeper!)]).toEqual([true, false]);
+test("a chapter that is only set deeper, renamed or moved makes another table of contents", () => {
+  const tocOf = (line: number, patch = {}) =>
+    resolveToc(rawContent, starts, { stored: [], manual: [manual(line, { title: "M", ...patch })] });
+  const others = [tocOf(4), tocOf(4, { level: 2 }), tocOf(4, { title: "N" }), tocOf(5), []];
+  expect(others.map((other) => sameTocEntries(tocOf(4), other))).toEqual([true, false, false, false, false]);
 });
 
 test("a chapter begins on the same page after a correction before it has added sentences", () => {

@@ -39,7 +39,7 @@ function pagesOf(signal: AbortSignal) {
 test("every sentence of a stored text is on a page, in its order", async () => {
   const sentences: number[] = [];
   for await (const page of pagesOf(new AbortController().signal)) {
-    expect(page.firstSentenceIdx).toBe(sentences.length);
+    expect(page).toMatchObject({ firstSentenceIdx: sentences.length, rawStart: sentences.length * 12 });
     sentences.push(...page.sentences.map(({ rawStart }) => rawStart / 12));
   }
   expect(sentences).toEqual(Array.from(stored.keys()));
