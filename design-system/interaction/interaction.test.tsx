@@ -336,6 +336,9 @@ test("Tab goes round in the dialog on top", () => {
     </ModalShell>
   );
   const { rerender } = render(dialog("lower"));
+  // The dialog itself has the focus at first.
+  press(document.activeElement!, "Tab", { shiftKey: true });
+  expect(document.activeElement).toBe(byTestId("lower-last"));
   const tab = (from: string, shiftKey: boolean) => {
     byTestId(from).focus();
     press(byTestId(from), "Tab", { shiftKey });

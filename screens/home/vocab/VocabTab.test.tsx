@@ -53,9 +53,9 @@ test("of two filters the later one's books are shown, a page of them at a time, 
   await answer("page=2", "Zweites");
   expect(document.querySelector("main")?.textContent).toContain("Zweites");
   click(byTestId("vocab-filter-lang"));
-  click(byTestId("vocab-filter-lang-option-de"));
+  click(byTestId("vocab-filter-lang-option-all"));
   await settle();
-  expect(screen.address).toContain("lang=de");
+  expect(screen.address).not.toContain("lang=de");
   click(byTestId("vocab-filter-time"));
   click(byTestId("vocab-filter-time-option-month"));
   await settle();
