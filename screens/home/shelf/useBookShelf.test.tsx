@@ -188,6 +188,8 @@ test("a new book, and one that has become ready, are shown without being asked f
   upload({ error: null, duplicate: "there already" });
   expect(loadShelf).not.toHaveBeenCalled();
   upload({ duplicate: null });
+  // Nobody sees it under the upload dialog, which would have to be drawn anew with it.
+  expect(shelf.refreshing).toBe(false);
   await settle();
   expect(shelf.books).toMatchObject([{ id: "c", status: "processing" }]);
   loadShelf.mockResolvedValue(shelfOf("c"));
