@@ -7,12 +7,16 @@ import { useAuthStore } from "#core/session/useAuthStore.ts";
 import { desktopSessionProvider, SESSION_TOKEN_KEY } from "./adapters/desktopSessionProvider.ts";
 
 const done = vi.hoisted(() => [] as string[]);
+const screenCode = vi.hoisted(() => Promise.withResolvers<void>());
 vi.mock("./boot.ts", () => ({ localeReady: Promise.resolve() }));
 vi.mock("./router.tsx", async () => {
   const { createMemoryRouter } = await import("react-router");
   return {
     appRouter: createMemoryRouter([{ path: "*", element: "the shelf" }]),
-    loadScreenAhead: (path: string) => done.push(`${path} loaded ahead`),
+    loadScreenAhead(path: string) {
+      done.push(`${path} loaded ahead`);
+      return screenCode.promise;
+    },
   };
 });
 vi.mock("#design/foundations/loadFonts.ts", () => ({ loadFonts: async () => {} }));
@@ -30,6 +34,8 @@ test("a start shows the program and asks who is there; each new reader finds the
   setSessionProvider(desktopSessionProvider);
   useAuthStore.setState({ user: null, fetchUser: async () => void done.push("asked who is there") });
   await act(async () => import("./main.tsx"));
+  expect(document.body.textContent).toBe("");
+  screenCode.resolve();
   await vi.waitFor(() => expect(document.body.textContent).toBe("the shelf"));
   expect(document.documentElement.dataset.theme).toBe("dark");
   expect(done.splice(0)).toEqual(["/ loaded ahead", "asked who is there"]);

@@ -20,8 +20,10 @@ injectAnalyticsScript();
 
 const root = document.getElementById("root");
 if (!root) throw new Error("desktop: #root element missing from index");
+// With its code still on the way, a screen would be empty for 300 ms; see `lazyComponent`.
+const screenReady = sessionProvider.authorization() ? loadScreenAhead(location.pathname) : undefined;
 // Not awaited here: the screens import parts of this file's own bundle, which would wait for each other.
-void Promise.all([localeReady, loadFonts()]).then(() => {
+void Promise.all([localeReady, loadFonts(), screenReady]).then(() => {
   createRoot(root).render(
     <>
       <RouterProvider router={appRouter} />
@@ -36,6 +38,5 @@ useAuthStore.subscribe(({ user }, { user: before }) => {
   void import("#core/study/llm/local/syncLocalLlmConfig.ts").then(({ syncLocalLlmConfig }) => syncLocalLlmConfig());
 });
 
-// All of this is on its way while the texts and the fonts are read.
-if (sessionProvider.authorization()) loadScreenAhead(location.pathname);
+// On its way while the texts and the fonts are read.
 void useAuthStore.getState().fetchUser();

@@ -75,9 +75,9 @@ function screen(path: string, Guard: Guard, Screen: ComponentType | LazyComponen
 const lazyScreenAt = (address: string): LazyComponent<object> | undefined =>
   matchRoutes(screens, address)?.[0]?.route.handle;
 
-/** Has the code of the screen at an address there before it is drawn. */
-export function loadScreenAhead(address: string): void {
-  lazyScreenAt(address)?.loadAhead();
+/** Has the code of the screen at an address there before it is drawn. Settles when it is. */
+export async function loadScreenAhead(address: string): Promise<void> {
+  await lazyScreenAt(address)?.loadAhead();
 }
 
 /** Whether a link to an address can show its screen at once. */

@@ -1,8 +1,8 @@
 import { type ComponentType, createElement, lazy, useState } from "react";
 
 export type LazyComponent<Props> = ComponentType<Props> & {
-  /** Reads the module before anybody sees the component. A failure shows when it is drawn. */
-  loadAhead: () => void;
+  /** Reads the module before anybody sees the component. Never fails: that shows when the component is drawn. */
+  loadAhead: () => Promise<void>;
   isLoaded: () => boolean;
 };
 
@@ -24,7 +24,11 @@ export function lazyComponent<Name extends string, Props extends object>(
   const source: Source<Props> = { later: lazy(read) as unknown as ComponentType<Props> };
   const draw = (props: Props) => createElement(FromSource<Props>, { source, props });
   return Object.assign(draw, {
-    loadAhead: () => void read().catch(() => {}),
+    loadAhead: () =>
+      read().then(
+        () => {},
+        () => {},
+      ),
     isLoaded: () => source.loaded !== undefined,
   });
 }
