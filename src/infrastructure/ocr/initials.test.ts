@@ -1,5 +1,6 @@
-import { expect, test } from "vitest";
-import { findInitial } from "./initials.ts";
+import { afterEach, expect, test, vi } from "vitest";
+import { findInitial, shrinkInitials } from "./initials.ts";
+import type { StraightBox } from "./straightPages.ts";
 
 /** Black on white, each character a pixel. */
 function picture(...rows: string[]): ImageData {
@@ -33,3 +34,28 @@ test("an initial is found with its quotation mark and the letter after it, not t
 test("there is none on empty paper", () => {
   expect(findInitial(picture("....", "....", "....", "...."))).toBeUndefined();
 });
+
+afterEach(() => vi.unstubAllGlobals());
+
+test.each([
+  ["a letter beside two lines", 1, true],
+  ["one that begins below the line", 9, false],
+])("%s is drawn anew in front of the first: %s", (_what, top, isInitial) => {
+  // Lines are eight pixels high; the third one shows where the column begins.
+  const [first, second, third] = [line(40, 4), line(40, 16), line(20, 28)];
+  const rows = Array.from({ length: 32 }, (_, y) =>
+    y >= top && y < top + 20 ? `.......###${".".repeat(40)}` : ".".repeat(50),
+  );
+  class Page {
+    getContext = () => ({ drawImage() {}, fillRect() {}, getImageData: () => picture(...rows) });
+  }
+  vi.stubGlobal("OffscreenCanvas", Page);
+  const [begins] = shrinkInitials(new OffscreenCanvas(1, 1), [first, second, third]);
+  expect(begins!.x < first.x).toBe(isInitial);
+});
+
+/** It lies straight. */
+function line(x: number, y: number): StraightBox {
+  const box = { x, y, width: 100, height: 8 };
+  return { ...box, slope: 0, region: { ...box, x: x + 50, y: y + 4 } };
+}

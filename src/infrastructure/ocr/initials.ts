@@ -1,12 +1,13 @@
 import { contextOf } from "./contextOf.ts";
 import type { StraightBox } from "./straightPages.ts";
 import { takeConnected } from "./textRegions.ts";
+import type { Box } from "./workerMessages.ts";
 
 // All in heights of a line.
 /** What is less wide is a letter, or a part of one. */
 const LEAST_TEXT = 3;
 const LEAST_INDENT = 1.2;
-const LEAST_INITIAL = 1.5;
+const LEAST_INITIAL = 1.8;
 const LARGEST_INITIAL = 8;
 /** How far an initial may reach beyond the lines beside it. */
 const WIDE_LETTER = 1.5;
@@ -16,6 +17,9 @@ const LINE_DISTANCE = 2.5;
 const CAPITAL = 0.75;
 const RAISED = 0.12;
 const GAP = 0.08;
+
+/** How far the pixels of a letter are mixed to find it. */
+const SOFT = 0.04;
 
 /** Enough to get past an initial, and to find where lines begin. Other columns have some too. */
 const LINES_AROUND = 16;
@@ -88,8 +92,9 @@ function shrinkInitial(
   const y = Math.max(0, Math.round(top + line.region.y - middleY + line.slope * (left - middleX)));
   const [width, tall] = [Math.round(right - left), Math.round(bottom - top)];
   const context = contextOf(canvas);
-  const found = findInitial(context.getImageData(x, y, width, tall));
-  if (!found || heightOf(found) < LEAST_INITIAL * height) return undefined;
+  const found = findInitial(softPixels(canvas, { x, y, width, height: tall }, height * SOFT));
+  // What begins below the middle of the line is of the next one.
+  if (!found || found.top > height || heightOf(found) < LEAST_INITIAL * height) return undefined;
 
   const [inkWidth, inkHeight] = [found.right - found.left, heightOf(found)];
   const letter = new OffscreenCanvas(inkWidth, inkHeight);
@@ -107,6 +112,14 @@ function shrinkInitial(
     inkHeight * scale,
   );
   return { start, end: left + found.right };
+}
+
+/** Grain would tie letters to those of the next line. */
+function softPixels(canvas: OffscreenCanvas, { x, y, width, height }: Box, blur: number): ImageData {
+  const context = contextOf(new OffscreenCanvas(width, height));
+  context.filter = `blur(${blur}px)`;
+  context.drawImage(canvas, -x, -y);
+  return context.getImageData(0, 0, width, height);
 }
 
 function startingAt(box: StraightBox, x: number): StraightBox {
