@@ -139,6 +139,12 @@ test("what isn't a word is settled by the words of the language, but no name is"
   );
 });
 
+test("a name in small capitals is the one that the book has more often, a number isn't", () => {
+  const [line] = page("UPJOHN to UPJOHN, UPJOHN, UrJOHN, URSULA. XVII, XVII, XVII, XVIX.") as [OcrLine];
+  const doubts = ["UrJOHN", "URSULA", "XVIX"].map((word) => ({ word, others: [{ word: `${word}s`, chance: 0.5 }] }));
+  expect(assembleOcrText([[{ ...line, doubts }]])).toBe(line.text.replace("UrJOHN", "UPJOHN"));
+});
+
 test("a word with a blank in it is joined if the book has it elsewhere", () => {
   const text = "When may be, when maybe. W hen he may be late. A way along, along a long way.";
   expect(assembleOcrText([page(text)])).toBe(text.replace("W hen", "When"));

@@ -9,6 +9,13 @@ const UNSEEN = 0.2;
 const LEAST_COUNT = 2;
 /** Of another reading that is a word, in comparison with one that isn't. Small capitals and names are often read wrongly. */
 const LIKELY_WORD = { capital: 0.1, small: 0.01 };
+/** Small capitals are read worst: "UrJOHN". What has only a few letters is like too many others. */
+const CAPITALS = /^(?=.{4})\p{L}*\p{Lu}\p{L}*\p{Lu}\p{L}*$/u;
+const ROMAN_NUMBER = /^[IVXLCDM]+$/;
+/** Than a word that is taken for it, a name has to be in the book. */
+const MORE_OFTEN = 3;
+/** The share of its letters that may differ. */
+const MISREAD = 1 / 3;
 /** "W hen": stains and wide letters are taken for blanks. */
 const WORD_BEFORE_WORD = /(\p{L}+) (?=(\p{L}+))/gu;
 /** Korean is written with and without blanks. */
@@ -28,6 +35,7 @@ export function settleDoubts(pages: readonly Page[], language: ReadonlySet<strin
   const timesWritten = (word: string) => written.get(word) ?? 0;
   const timesOf = (word: string) => inLowerCase.get(word) ?? 0;
 
+  const names = namesIn(written);
   const settled = ({ word, others }: Doubt, isWithinSentence: boolean): string => {
     let [best, advantage] = [word, 1];
     for (const other of others) {
@@ -41,7 +49,15 @@ export function settleDoubts(pages: readonly Page[], language: ReadonlySet<strin
       const its = (other.chance * times) / Math.max(elsewhere, UNSEEN);
       if (times >= LEAST_COUNT && its > advantage) [best, advantage] = [other.word, its];
     }
-    return best === word ? wordOfLanguage({ word, others }, isWithinSentence) : best;
+    if (best !== word) return best;
+    return nameLike(word) ?? wordOfLanguage({ word, others }, isWithinSentence);
+  };
+
+  const nameLike = (word: string): string | undefined => {
+    if (!CAPITALS.test(word) || language.has(word.toLowerCase())) return undefined;
+    const capitals = word.toUpperCase();
+    const least = MORE_OFTEN * (names.get(capitals) ?? 0);
+    return [...names].find(([name, times]) => times >= least && isLike(name, capitals))?.[0];
   };
 
   const wordOfLanguage = ({ word, others }: Doubt, isWithinSentence: boolean): string => {
@@ -77,6 +93,18 @@ export function settleDoubts(pages: readonly Page[], language: ReadonlySet<strin
       return { ...line, text: joined(text) };
     }),
   );
+}
+
+/** What is set in capitals, with how often it is there. */
+function namesIn(written: ReadonlyMap<string, number>): Map<string, number> {
+  const names = new Map<string, number>();
+  for (const [word, times] of written) if (CAPITALS.test(word)) add(names, word.toUpperCase(), times);
+  return names;
+}
+
+function isLike(name: string, word: string): boolean {
+  if (name.length !== word.length || ROMAN_NUMBER.test(word)) return false;
+  return [...name].filter((letter, at) => letter !== word[at]).length <= MISREAD * name.length;
 }
 
 function add(counts: Map<string, number>, word: string, times: number): void {
