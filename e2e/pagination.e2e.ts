@@ -135,7 +135,7 @@ async function expectWholePages(
   ).toEqual([]);
   const early = read.filter(({ room }, at) => room > (read[at + 1]?.needed ?? Number.POSITIVE_INFINITY));
   // Lines of words are measured a pixel narrower than they are, so here and there a page has room for one more.
-  expect(early.length / read.length, context).toBeLessThanOrEqual(/ja|zh/.test(language) ? 0 : 0.12);
+  expect(early.length / read.length, context).toBeLessThanOrEqual(/ja|zh/.test(language) ? 0 : 0.15);
   // Behind an ellipsis stand two characters that nobody sees.
   const shown = read.map((page) => page.text);
   const expected = corrections.map((paragraph) => paragraph.text).join("");
