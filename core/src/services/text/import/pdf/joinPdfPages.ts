@@ -37,8 +37,8 @@ export function joinPdfPages(pages: readonly PdfLine[][]): { text: string; start
   /** What the notes at the foot of a page cut in two. They follow once it has come to its end. */
   let interrupted: Paragraph | undefined;
   let notes: string[] = [];
-  /** A note that goes on among those of the next page. */
-  let cutNote: Paragraph | undefined;
+  /** A note that goes on among those of the next page, and at which line. */
+  let cutNote: { note: Paragraph; restAt: number } | undefined;
 
   const close = (...texts: string[]) => {
     paragraphs.push(...texts);
@@ -50,10 +50,12 @@ export function joinPdfPages(pages: readonly PdfLine[][]): { text: string; start
   const endParagraph = (line: PlacedLine, at: number) => {
     const ended = open;
     const last = ended.lines.at(-1);
-    const isCutNote = last !== undefined && isSmall(last, style) && goesOnOverleaf(ended, lines, at, style);
-    if (isCutNote) cutNote = ended;
+    const takenUp = cutNote?.restAt === at ? cutNote.note : undefined;
+    if (takenUp) cutNote = undefined;
+    const restAt = last && isSmall(last, style) ? restOverleaf(ended, lines, at, style) : undefined;
+    if (restAt !== undefined) cutNote = { note: ended, restAt };
     else if (interrupted) notes.push(textOf(ended));
-    if (interrupted && isRest(line, interrupted) && isElsewhere(line, interrupted)) {
+    if (!takenUp && interrupted && isRest(line, interrupted) && isElsewhere(line, interrupted)) {
       open = interrupted;
       interrupted = undefined;
       return;
@@ -62,19 +64,17 @@ export function joinPdfPages(pages: readonly PdfLine[][]): { text: string; start
     if (isSmall(line, style) && (interrupted || isCut)) {
       interrupted ??= ended;
     } else {
-      close(...[interrupted ?? ended].filter((whole) => whole !== cutNote).map(textOf), ...notes);
+      close(...[interrupted ?? ended].filter((whole) => whole !== cutNote?.note).map(textOf), ...notes);
       interrupted = undefined;
       notes = [];
     }
-    open = newParagraph();
-    if (cutNote && isSmall(line, style)) {
-      open = cutNote;
-      cutNote = undefined;
-    }
+    open = takenUp ?? newParagraph();
   };
 
   for (const [at, line] of lines.entries()) {
-    const lineEnd = open.lines.length > 0 ? lineEndBefore(line, lines[at + 1], open, style) : SOFT;
+    const isFirst = open.lines.length === 0;
+    const beginsNew = cutNote?.restAt === at;
+    const lineEnd = beginsNew ? PARAGRAPH_BREAK : isFirst ? SOFT : lineEndBefore(line, lines[at + 1], open, style);
     if (lineEnd === PARAGRAPH_BREAK) endParagraph(line, at);
     if (lineEnd === LINE_BREAK) open.isSetInLines = true;
     open.text +=
@@ -94,26 +94,26 @@ export function joinPdfPages(pages: readonly PdfLine[][]): { text: string; start
 }
 
 /**
- * Whether a note that ends with its page goes on overleaf. `at` is the place of the next line. The notes there stand at
- * the foot as well, and the first one lacks a number.
+ * The place of the line that a note goes on with which ends with its page, if any. `at` is that of the next line. The
+ * notes overleaf stand at the foot as well, and the first one lacks a number.
  */
-function goesOnOverleaf(
+function restOverleaf(
   { lines: note, lastLine }: Paragraph,
   lines: readonly PlacedLine[],
   at: number,
   style: BookStyle,
-): boolean {
+): number | undefined {
   const [first, last, next] = [note[0], note.at(-1), lines[at]];
-  if (!first || !last || next?.page !== last.page + 1) return false;
+  if (!first || !last || next?.page !== last.page + 1) return undefined;
   let end = at;
   while (lines[end]?.page === next.page) end += 1;
   let foot = end;
   while (foot > at && isSmall(lines[foot - 1] as PlacedLine, style)) foot -= 1;
   const rest = lines[foot];
-  if (foot === at || foot === end || !rest || NOTE_START.test(rest.text)) return false;
+  if (foot === at || foot === end || !rest || NOTE_START.test(rest.text)) return undefined;
   const [word = ""] = rest.text.split(" ", 1);
-  if (last.room > ((word.length + 1) * (last.end - last.start)) / last.text.length + last.size) return false;
-  return NOTE_START.test(first.text) || !SENTENCE_END.test(lastLine);
+  if (last.room > ((word.length + 1) * (last.end - last.start)) / last.text.length + last.size) return undefined;
+  return NOTE_START.test(first.text) || !SENTENCE_END.test(lastLine) ? foot : undefined;
 }
 
 const isOfSize = (line: PlacedLine | undefined, size: number) =>
