@@ -41,7 +41,10 @@ export function WizardCard({
 }: WizardCardProps) {
   const scroll = useRef<HTMLDivElement>(null);
   // biome-ignore lint/correctness/useExhaustiveDependencies: each step begins at its top
-  useLayoutEffect(() => scroll.current?.scrollTo(0, 0), [step]);
+  useLayoutEffect(() => {
+    // Newer browsers give a promise here, which would pass for the effect's end.
+    void scroll.current?.scrollTo(0, 0);
+  }, [step]);
 
   return (
     <div data-testid="wizard-card" className="onb-stage" data-wide={flagAttr(wide)}>
