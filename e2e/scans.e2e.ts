@@ -98,16 +98,18 @@ test(
     const { program } = shelf;
     const { page } = program;
     const workers = () => page.workers().length;
-    const before = [workers(), storedBooks().length];
+    const [workersBefore, booksBefore] = [workers(), storedBooks().length];
     const pages = Array.from({ length: 30 }, () => ({ paragraphs: ENGLISH }));
     await pickFile(program, "scan.pdf", await scan(program, "'EB Garamond'", pages));
     await confirmUpload(program);
     const progress = page.locator('[data-instance="upload-ocr-progress"]');
     await progress.waitFor({ timeout: PATIENCE_MS });
-    expect(workers()).toBeGreaterThan(before[0] ?? 0);
+    expect(workers()).toBeGreaterThan(workersBefore);
     await program.click("upload-modal-close");
     await page.getByTestId("dialog-cta").waitFor();
-    await expect.poll(() => [workers(), storedBooks().length], { timeout: 30_000 }).toEqual(before);
+    // One that an earlier upload has left may end meanwhile, too.
+    await expect.poll(workers).toBeLessThanOrEqual(workersBefore);
+    expect(storedBooks()).toHaveLength(booksBefore);
 
     await upload(program, "harbour.txt", ENGLISH.join("\n\n"));
     await expect.poll(() => storedBooks().at(-1)?.content).toBe(ENGLISH.join("\n\n"));
