@@ -122,6 +122,14 @@ test("a note that is stored while the next one is being changed leaves that one'
   expect(byTestId<HTMLTextAreaElement>("note-input-textarea").value).toBe("drei");
 });
 
+test("a book isn't said to have no notes before they have been looked for", () => {
+  const actions = { onSaveNote: async () => true, onDeleteNote: () => {}, onGoToPage: () => {} };
+  const { rerender } = render(<NotesList loading notes={[]} {...actions} />);
+  expect(document.querySelector("[data-testid=empty-state]")).toBeNull();
+  rerender(<NotesList notes={[]} {...actions} />);
+  expect(byTestId("empty-state").textContent).toContain("notes");
+});
+
 test("in the list of notes, too, what can't be saved stays in its box", async () => {
   const actions = { onSaveNote: async () => false, onDeleteNote: () => {}, onGoToPage: () => {} };
   const withoutText = { ...listed, id: "n2", note: "", highlightedText: "im Wald" };

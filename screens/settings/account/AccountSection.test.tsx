@@ -31,3 +31,10 @@ test("each row of an account leads where it says, and its keys can be left again
   click(row("Sign out"));
   expect(logout).toHaveBeenCalledOnce();
 });
+
+test.each([true, false])("an address is called verified once it is: %s", async (emailVerified) => {
+  useAuthStore.setState({ user: { id: "ann", email: "ann@example.com", emailVerified } as never });
+  await showScreen(<AccountSection />);
+  expect(byTestId("settings-account-email").textContent).toBe("ann@example.com");
+  expect(document.querySelectorAll("[data-testid=settings-account-verified]")).toHaveLength(emailVerified ? 1 : 0);
+});
