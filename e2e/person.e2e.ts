@@ -89,8 +89,13 @@ test("what was half written is there when its reader comes back: after a sign-ou
   };
   await change("zwei");
   await send("POST", backend, "/api/v1/auth/logout", undefined, await token());
-  // The place that is saved meets the refusal.
-  await goToPage(program, 2);
+  // Whatever is sent next meets the refusal, at the latest the place of the page that is turned to.
+  const isOut = () =>
+    program.page.evaluate(() => {
+      document.querySelector<HTMLElement>('[data-instance="next-page-btn"]')?.click();
+      return document.querySelector('[data-testid="login-form"]') !== null;
+    });
+  await expect.poll(isOut).toBe(true);
   await signIn(program, ANNA);
   await openBook(program, bookId);
   await expect.poll(notes).toEqual(["zwei"]);

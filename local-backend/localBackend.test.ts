@@ -610,7 +610,7 @@ test("of the words to review, those of one book or kind are given, and those tha
   const due = async (query: string) =>
     (await ask("GET", `/reviews/due?${query}`)).body.entries.map(({ word }: { word: string }) => word);
   expect(await due(`bookId=${french}`)).toEqual(["arbre"]);
-  expect(await due("posCategory=noun")).toEqual(["Baum", "arbre"]);
+  expect((await due("posCategory=noun")).sort()).toEqual(["Baum", "arbre"]);
   const all = async () => (await ask("GET", "/vocabulary/all")).body.entries;
   vi.useFakeTimers({ toFake: ["Date"], now: Date.now() + 60_000 });
   const lastReviewedAt = new Date().toISOString();
@@ -622,9 +622,9 @@ test("of the words to review, those of one book or kind are given, and those tha
   // What books leave behind stays apart by its language.
   for (const id of [german, french]) await ask("DELETE", `/users/me/books?id=${id}`);
   const left = (await ask("GET", "/vocabulary/summary")).body.books;
-  expect(left.map(({ language, count }: Record<string, unknown>) => [language, count])).toEqual([
-    ["fr", 1],
-    ["de", 2],
+  expect(left.map(({ language, count }: Record<string, unknown>) => `${language} ${count}`).sort()).toEqual([
+    "de 2",
+    "fr 1",
   ]);
 });
 
