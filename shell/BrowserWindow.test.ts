@@ -239,12 +239,13 @@ test("a window's blank page is none of the program's, and the back button doesn'
     browser.events.emit("Page.domContentEventFired", {});
     for (const name of ["init", "firstPaint"]) browser.events.emit("Page.lifecycleEvent", { name });
     browser.events.emit("Page.loadEventFired", {});
-    return browser.told.includes("Page.resetNavigationHistory");
+    return browser.told.filter((method) => method === "Page.resetNavigationHistory").length;
   };
   visit("data:Corvane,");
   expect(heard).toEqual([]);
-  expect([visit("https://books.test/"), heard]).toEqual([true, ["dom-ready", "first-paint", "did-finish-load"]]);
-  expect(visit("https://books.test/other")).toBe(false);
+  // The second time when it is loaded: until then it may be on its way to another address, and nothing is forgotten.
+  expect([visit("https://books.test/"), heard]).toEqual([2, ["dom-ready", "first-paint", "did-finish-load"]]);
+  expect(visit("https://books.test/other")).toBe(0);
 });
 
 test("the program's page always has the same address for the browser, which keeps its storage by that", async () => {

@@ -29,11 +29,17 @@ export function forwardPageEvents(page: EventEmitter, frames: FrameTree, devTool
     // Of changes within the document only `navigatedWithinDocument` tells every time.
     if (!isBlankPage(url) && !/sameDocument/i.test(navigationType)) navigationStarts(frames.get(frameId), url, false);
   });
+  /** The back button must not lead out of the program, to the blank page of a new window. */
+  let isFirstPage = false;
+  const forgetBlankPage = () => {
+    if (isFirstPage) devTools.tell("Page.resetNavigationHistory", undefined, sessionId);
+  };
   on("Page.frameNavigated", ({ frame: { id, url, urlFragment = "" } }) => {
     const frame = frames.get(id);
-    // The back button must not lead out of the program.
-    const isFirst = !frame.url || isBlankPage(frame.url);
-    if (frame === frames.main && isFirst) devTools.tell("Page.resetNavigationHistory", undefined, sessionId);
+    if (frame === frames.main) {
+      isFirstPage = !frame.url || isBlankPage(frame.url);
+      forgetBlankPage();
+    }
     frame.url = fromWeb(url + urlFragment);
     // DevTools doesn't tell the status; where nothing answers there is an error page and `did-fail-load`.
     const status = [200, "OK"];
@@ -53,7 +59,11 @@ export function forwardPageEvents(page: EventEmitter, frames: FrameTree, devTool
     if (frames.main.url && !isBlankPage(frames.main.url)) emitEvent(page, event);
   };
   on("Page.domContentEventFired", () => ofProgram("dom-ready"));
-  on("Page.loadEventFired", () => ofProgram("did-finish-load"));
+  on("Page.loadEventFired", () => {
+    // While the page was already on its way to another address, nothing was forgotten.
+    forgetBlankPage();
+    ofProgram("did-finish-load");
+  });
   on("Page.lifecycleEvent", ({ name }) => {
     if (name === "firstPaint") ofProgram("first-paint");
   });
