@@ -1,5 +1,4 @@
 // @vitest-environment happy-dom
-import type { Window as HappyWindow } from "happy-dom";
 import { act } from "react";
 import { beforeEach, expect, test, vi } from "vitest";
 import { HttpError } from "#core/base/http/HttpError.ts";
@@ -9,7 +8,7 @@ import { setRepositories } from "#core/data/repositories.ts";
 import type { DueQuery } from "#core/data/review/HybridReviewRepository.ts";
 import { useReaderStore } from "#core/reader/useReaderStore.ts";
 import { CARD_EXIT_MS } from "#core/study/review/reviewSession.ts";
-import { byTestId, click, press, settle, type } from "#design/testing/render.ts";
+import { byTestId, click, press, settle, setWindowWidth, type } from "#design/testing/render.ts";
 import { showScreen } from "#screens/testing/showScreen.tsx";
 import { ReviewScreen } from "./ReviewScreen.tsx";
 
@@ -116,13 +115,12 @@ test("where nothing is due, all words can be reviewed, if there are any", async 
 });
 
 test("in a small window there is one card at a time, and another way to answer begins in its field", async () => {
-  const { happyDOM, innerWidth } = window as unknown as HappyWindow;
-  happyDOM.setViewport({ width: 640 });
+  const restoreWidth = setWindowWidth(640);
   await showScreen(<ReviewScreen />, "/review");
   expect(texts("flashcard-view")).toHaveLength(1);
   click(byTestId("review-mode-drill"));
   expect(document.activeElement).toBe(document.querySelector("input"));
-  happyDOM.setViewport({ width: innerWidth });
+  restoreWidth();
 });
 
 test("a dictated word is spoken again by the key that would reload the window", async () => {

@@ -18,7 +18,7 @@ import { useReaderDialogs } from "#core/reader/useReaderDialogs.ts";
 import { useReaderStore } from "#core/reader/useReaderStore.ts";
 import { useAudiobookPlaybackStore } from "#core/speech/playback/useAudiobookPlaybackStore.ts";
 import { installStudy, type Study } from "#core/study/testing/installStudy.ts";
-import { enrichmentAnswerer } from "#core/text/enrichment/enrichmentMessages.ts";
+import { enrichHere } from "#core/text/enrichment/testing/enrichHere.ts";
 import { loadParagraphOverrides, upsertParagraphOverride } from "#core/text/overrides/paragraphOverrides.ts";
 import { buildPage } from "#core/text/pages/pages.ts";
 import { setStorageProviders } from "#core/text/search/storageProviders.ts";
@@ -348,14 +348,7 @@ test("a paragraph is corrected in its place; Escape keeps what was typed, Cancel
 });
 
 test("the list of chapters gives way to the book when they are to be changed", async () => {
-  vi.stubGlobal(
-    "Worker",
-    class {
-      onmessage?: (message: object) => void;
-      postMessage = enrichmentAnswerer((data) => this.onmessage?.({ data }));
-      terminate() {}
-    },
-  );
+  enrichHere();
   const panel = () => document.querySelector("[data-testid=toc-panel]");
   const openContents = async () => {
     headerButton("reader-menu-btn").focus();

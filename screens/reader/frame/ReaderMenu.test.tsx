@@ -4,7 +4,7 @@ import { expect, test } from "vitest";
 import { openPage } from "#core/reader/testing/openPage.ts";
 import { useReaderDialogs } from "#core/reader/useReaderDialogs.ts";
 import { useReaderStore } from "#core/reader/useReaderStore.ts";
-import { byTestId, click } from "#design/testing/render.ts";
+import { byTestId, click, setWindowWidth } from "#design/testing/render.ts";
 import { showScreen } from "#screens/testing/showScreen.tsx";
 import { HeaderMenuContext, type HeaderMenuState } from "../header/useHeaderMenu.ts";
 import { ReaderMenu } from "./ReaderMenu.tsx";
@@ -21,7 +21,7 @@ function Header() {
 test.each([1280, 640])(
   "the menu gives way to what is chosen in it, and a panel to the menu, %i wide",
   async (width) => {
-    (window as Window & { happyDOM?: { setViewport(size: { width: number }): void } }).happyDOM!.setViewport({ width });
+    setWindowWidth(width);
     openPage("Es regnet.");
     await showScreen(<Header />);
     const isOpen = () => document.querySelector("[data-testid=reader-menu-dropdown]") !== null;
@@ -35,9 +35,7 @@ test.each([1280, 640])(
 );
 
 test("each row of the menu opens what it names, and its foot changes the light", async () => {
-  (window as Window & { happyDOM?: { setViewport(size: { width: number }): void } }).happyDOM!.setViewport({
-    width: 1280,
-  });
+  setWindowWidth(1280);
   openPage("Es regnet.");
   await showScreen(<Header />);
   const press = (row: string) => {

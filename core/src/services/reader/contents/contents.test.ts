@@ -4,7 +4,7 @@ import type { Book } from "#core/data/backend/records/books.ts";
 import { createLocalOnly } from "#core/data/books/createLocalOnly.ts";
 import { installMemoryDatabase, type MemoryDatabase } from "#core/data/sqlite/testing/memoryBridge.ts";
 import { buildTocEditorRows, resolveToc, sentenceStartOffsets } from "#core/text/chapters/tocResolution.ts";
-import { enrichmentAnswerer } from "#core/text/enrichment/enrichmentMessages.ts";
+import { enrichHere } from "#core/text/enrichment/testing/enrichHere.ts";
 import { loadManualTocOverlay } from "../useReader.ts";
 import { useReaderStore } from "../useReaderStore.ts";
 import { enterTocEdit, saveTocEdit } from "./manualTocEdits.ts";
@@ -123,14 +123,7 @@ test("when saving fails nothing is lost, and saving again does the rest", async 
 });
 
 test("the chapters of one book are never changed in the editor of another", async () => {
-  vi.stubGlobal(
-    "Worker",
-    class {
-      onmessage?: (message: object) => void;
-      postMessage = enrichmentAnswerer((data) => this.onmessage?.({ data }));
-      terminate() {}
-    },
-  );
+  enrichHere();
   await enterTocEdit();
   expect(editor()).toMatchObject({ editMode: true, draft: [] });
   editor().reset();

@@ -1,5 +1,5 @@
 import { afterEach, expect, test, vi } from "vitest";
-import { enrichmentAnswerer } from "#core/text/enrichment/enrichmentMessages.ts";
+import { enrichHere } from "#core/text/enrichment/testing/enrichHere.ts";
 import { useReaderStore } from "../useReaderStore.ts";
 import { ensureTocSet } from "./ensureTocSet.ts";
 
@@ -7,14 +7,7 @@ afterEach(() => void vi.unstubAllGlobals());
 
 test("a book has its chapters, but none of one that was left while they were looked for", async () => {
   vi.spyOn(console, "info").mockReturnValue();
-  vi.stubGlobal(
-    "Worker",
-    class {
-      onmessage?: (message: object) => void;
-      postMessage = enrichmentAnswerer((data) => this.onmessage?.({ data }));
-      terminate() {}
-    },
-  );
+  enrichHere();
   const titles = () => useReaderStore.getState().toc.map(({ title }) => title);
   const chapters = { stored: [{ title: "Eins", level: 1, charOffset: 0 }], manual: [] };
   const leaving = new AbortController();

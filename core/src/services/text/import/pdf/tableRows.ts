@@ -36,10 +36,7 @@ export function withWholeRows(drawn: readonly PdfLine[]): PdfLine[] {
     const isInTable = () =>
       line.isRow ||
       isNear(rows.at(-1), line) ||
-      isNear(
-        [lines[after]].flatMap((next) => next ?? []),
-        lines[after - 1] ?? line,
-      ) ||
+      isNear(lines.slice(after, after + 1), lines[after - 1] ?? line) ||
       rowAt(lines, after).length > 1;
     const isRow = (cells.length > 1 || (line.isRow && after > at + 1)) && isInTable();
     rows.push(isRow ? cells.flat() : [line]);
@@ -50,7 +47,8 @@ export function withWholeRows(drawn: readonly PdfLine[]): PdfLine[] {
 
 const isRow = (row: readonly PdfLine[]) => row.length > 1 || row[0]?.isRow === true;
 const isNear = (row: readonly PdfLine[] | undefined, line: PdfLine) =>
-  row !== undefined && isRow(row) && Math.abs(line.position - extentOf(row)[1]) < ROW_GAP * line.size;
+  row !== undefined && isRow(row) && isWithinGap(extentOf(row)[1], line);
+const isWithinGap = (position: number, line: PdfLine) => Math.abs(line.position - position) < ROW_GAP * line.size;
 
 /** The cells of the row that begins with a line, each with its lines; only the first one when there is no row. */
 function rowAt(lines: readonly PdfLine[], at: number): PdfLine[][] {
@@ -121,7 +119,7 @@ function withNarrowRows(lines: readonly PdfLine[]): PdfLine[] {
     // The lines between may be the rest of a cell.
     for (let other = at + step; other !== at + step * MOST_CELL_LINES; other += step) {
       const row = known[other];
-      if (!row || !isNear([{ ...row, isRow: true }], line)) return;
+      if (!row || !isWithinGap(row.position, line)) return;
       if (!row.isRow) continue;
       if (isAligned(line, row)) known[at] = { ...line, isRow: true };
       return;
@@ -134,7 +132,7 @@ function withNarrowRows(lines: readonly PdfLine[]): PdfLine[] {
 
 /** Whether the words of a line stand apart only where those of another do. */
 function isAligned(line: PdfLine, other: PdfLine | undefined): boolean {
-  if (!line.groups || !other?.groups || !isNear([{ ...other, isRow: true }], line)) return false;
+  if (!line.groups || !other?.groups || !isWithinGap(other.position, line)) return false;
   const gaps = gapsOf(other);
   // The words behind the gap reach into the next column. Otherwise they are the rest of a cell.
   return gapsOf(line).every(([start, end], at) =>
