@@ -24,8 +24,7 @@ const NOT_WORD = String.raw`[^\p{L}\p{N}_]`;
 const WORD_BOUNDARY = `(?:(?<=${WORD})(?!${WORD})|(?<!${WORD})(?=${WORD}))`;
 
 const CASE_INSENSITIVE_LANGS = new Set(CHAPTER_KEYWORD_DATA.caseInsensitiveLangs);
-const CHAPTER_KEYWORDS = compileTable(CHAPTER_KEYWORD_DATA.chapterKeywords);
-const VOLUME_KEYWORDS = compileTable(CHAPTER_KEYWORD_DATA.volumeKeywords);
+const { chapterKeywords, volumeKeywords } = CHAPTER_KEYWORD_DATA;
 
 export const UNIVERSAL_PATTERNS = [
   ...CHAPTER_KEYWORD_DATA.universalPatterns.map((text) => new RegExp(text, "u")),
@@ -35,21 +34,21 @@ export const UNIVERSAL_PATTERNS = [
 
 /** Patterns are tested on trimmed lines and match at their start. A code without a row has none. */
 export const chapterPatternsFor = (iso3: string): RegExp[] => [
-  ...(CHAPTER_KEYWORDS.get(iso3) ?? []),
+  ...keywordPatterns(chapterKeywords, iso3),
   ...chaptersInWords(iso3),
 ];
 export const volumePatternsFor = (iso3: string): RegExp[] => [
-  ...(VOLUME_KEYWORDS.get(iso3) ?? []),
+  ...keywordPatterns(volumeKeywords, iso3),
   ...volumesInWords(iso3),
 ];
 
 /** For texts of unknown language: plain keywords of 80 languages would match too much, so they are left out. */
 export const allChapterFragments = (): RegExp[] => [
-  ...fragmentsOf(CHAPTER_KEYWORDS),
+  ...fragmentsOf(chapterKeywords),
   ...LANGUAGES_COUNTING_IN_WORDS.flatMap(chaptersInWords),
 ];
 export const allVolumeFragments = (): RegExp[] => [
-  ...fragmentsOf(VOLUME_KEYWORDS),
+  ...fragmentsOf(volumeKeywords),
   ...LANGUAGES_COUNTING_IN_WORDS.flatMap(volumesInWords),
 ];
 
@@ -73,13 +72,11 @@ export function joinPatterns(patterns: readonly RegExp[]): RegExp[] {
   });
 }
 
-function compileTable(table: Record<string, readonly KeywordEntry[]>): Map<string, RegExp[]> {
-  return new Map(
-    Object.entries(table).map(([iso3, entries]) => {
-      const flags = CASE_INSENSITIVE_LANGS.has(iso3) ? "iu" : "u";
-      return [iso3, entries.map((entry) => buildPattern(expandEntry(entry), flags))];
-    }),
-  );
+type KeywordTable = Record<string, readonly KeywordEntry[]>;
+
+function keywordPatterns(table: KeywordTable, iso3: string): RegExp[] {
+  const flags = CASE_INSENSITIVE_LANGS.has(iso3) ? "iu" : "u";
+  return (table[iso3] ?? []).map((entry) => buildPattern(expandEntry(entry), flags));
 }
 
 function expandEntry(entry: KeywordEntry): string {
@@ -99,7 +96,8 @@ function buildPattern(text: string, flags: string): RegExp {
   return new RegExp(`^${unicodeText}${REGEX_METACHARS.test(text) ? "" : KEYWORD_END}`, flags);
 }
 
-function fragmentsOf(table: Map<string, RegExp[]>): RegExp[] {
-  const fragments = [...table.values()].flat().filter((pattern) => !pattern.source.endsWith(KEYWORD_END));
+function fragmentsOf(table: KeywordTable): RegExp[] {
+  const patterns = Object.keys(table).flatMap((iso3) => keywordPatterns(table, iso3));
+  const fragments = patterns.filter((pattern) => !pattern.source.endsWith(KEYWORD_END));
   return [...new Map(fragments.map((pattern) => [String(pattern), pattern])).values()];
 }

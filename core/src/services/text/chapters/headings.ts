@@ -13,9 +13,8 @@ const MENTIONED_CHAPTER = /^\p{L}+\s+(?:\d+|[IVXLC]+)\s+\p{Ll}|^제?\d.*다\.$/u
 /** A printed table of contents leads the eye to the number of the page. */
 const LEADERS = /(?:\s?[.·…]){4,}\s*\d*$/;
 
-const CHAPTER_LINES = joinPatterns(
-  Object.keys(ISO3_TO_APP_LANGUAGE).flatMap((iso3) => [...volumePatternsFor(iso3), ...chapterPatternsFor(iso3)]),
-);
+/** How chapters begin in any language. Made when it is first asked for, since it takes as long as a page of the book. */
+let chapterLines: RegExp[] | undefined;
 /** Speech, or the end of a sentence; after a number a full stop is none. */
 const RUNNING_TEXT = /^["'«»„「『-]|(?<![\dIVXLCDM])[.。।۔]$|[,;:，；：、]$|[.!?。！？]["'«»」』]$/;
 
@@ -38,6 +37,9 @@ export function looksLikeTitle(displayText: string): boolean {
 
 /** Whether a line begins as those of chapters do, in any language that books are read in. */
 export function beginsLikeChapter(displayText: string): boolean {
+  chapterLines ??= joinPatterns(
+    Object.keys(ISO3_TO_APP_LANGUAGE).flatMap((iso3) => [...volumePatternsFor(iso3), ...chapterPatternsFor(iso3)]),
+  );
   const text = displayText.trim();
-  return CHAPTER_LINES.some((pattern) => pattern.test(text));
+  return chapterLines.some((pattern) => pattern.test(text));
 }
