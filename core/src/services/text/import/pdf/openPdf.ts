@@ -6,9 +6,9 @@ const MOST_PIXELS = 2 ** 27;
 
 /**
  * Opens a document, in a worker: reading one and drawing its pages may take long. The reader has a worker of its own
- * there, which ends with that one.
+ * there, which ends with that one. Pictures of more than `mostPixels` are left out.
  */
-export async function openPdf(bytes: Uint8Array): Promise<PDFDocumentProxy> {
+export async function openPdf(bytes: Uint8Array, mostPixels = MOST_PIXELS): Promise<PDFDocumentProxy> {
   const [{ getDocument, GlobalWorkerOptions }, { default: workerUrl }] = await Promise.all([
     import("pdfjs-dist"),
     import("pdfjs-dist/build/pdf.worker.min.mjs?url"),
@@ -18,7 +18,7 @@ export async function openPdf(bytes: Uint8Array): Promise<PDFDocumentProxy> {
   const { fonts } = globalThis as unknown as { fonts: FontFaceSet };
   const ownerDocument = { fonts, createElement: () => new OffscreenCanvas(1, 1) } as unknown as HTMLDocument;
   const options = {
-    maxImageSize: MOST_PIXELS,
+    maxImageSize: mostPixels,
     cMapPacked: true,
     useWorkerFetch: true,
     ownerDocument,

@@ -172,15 +172,21 @@ test("a page that can't be read is left out, and the book tells", async () => {
   await expect(parsePdf(new Uint8Array(), { open: async () => document })).rejects.toThrow("all damaged");
 });
 
-test("a page that never ends ends the import", async () => {
-  const document = await openWith(2, { getTextContent: () => new Promise(() => {}) });
+test.each([
+  ["text", { getTextContent: () => new Promise<never>(() => {}) }],
+  ["drawing", { getOperatorList: () => new Promise<never>(() => {}) }],
+])("a page whose %s never ends ends the import", async (_what, change) => {
+  const document = await openWith(1, change);
   vi.spyOn(document.loadingTask, "destroy").mockReturnValue(new Promise(() => {}));
   vi.useFakeTimers({ toFake: ["setTimeout", "clearTimeout"] });
   try {
-    const parsed = expect(parsePdf(new Uint8Array(), { open: async () => document })).rejects.toThrow("doesn't end");
-    await expect.poll(() => document.getPage).toHaveBeenCalledWith(2);
-    await vi.advanceTimersByTimeAsync(60_000);
-    await parsed;
+    const given = vi.fn();
+    parsePdf(new Uint8Array(), { open: async () => document }).catch(given);
+    const refused = async () => {
+      await vi.advanceTimersByTimeAsync(60_000);
+      return given.mock.lastCall?.[0]?.message;
+    };
+    await expect.poll(refused).toContain("doesn't end");
   } finally {
     vi.useRealTimers();
   }

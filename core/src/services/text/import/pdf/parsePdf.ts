@@ -6,16 +6,16 @@ import type { ParsedBook } from "../parsedBook.ts";
 import { joinPdfPages } from "./joinPdfPages.ts";
 import { openPdf } from "./openPdf.ts";
 import { pdfOutlineToc } from "./pdfOutline.ts";
-import { EndlessPageError, readPages } from "./readPages.ts";
+import { EndlessPageError, MIN_PDF_CHARS_PER_PAGE, readPages } from "./readPages.ts";
 import { withoutRunningHeads } from "./withoutRunningHeads.ts";
 
-/** A document with less is a scan, whatever its text layer holds. */
-const MIN_PDF_CHARS_PER_PAGE = 50;
 /** Some fonts don't tell which letters they draw: blanks and others then come out as characters without a meaning. */
 const MEANINGLESS = /(?!\s)[\p{Cc}\p{Co}\p{Cn}\uFFFD]/gu;
 const MOST_MEANINGLESS = 0.05;
 
-export async function parsePdf(bytes: Uint8Array, { open = openPdf } = {}): Promise<ParsedBook> {
+const withoutPictures = (bytes: Uint8Array) => openPdf(bytes, 0);
+
+export async function parsePdf(bytes: Uint8Array, { open = withoutPictures } = {}): Promise<ParsedBook> {
   const document = await open(bytes).catch((error: unknown) => {
     const isLocked = error instanceof Error && error.name === "PasswordException";
     throw isLocked ? new LockedFileError("the PDF needs a password") : error;

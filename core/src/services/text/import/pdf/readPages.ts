@@ -1,10 +1,13 @@
 import type { PDFDocumentProxy, PDFPageProxy } from "pdfjs-dist";
-import type { TextContent } from "pdfjs-dist/types/src/display/api";
 import { clientLogger } from "#core/base/logging/clientLogger.ts";
 import { type PdfLine, pdfLines } from "./pdfLines.ts";
 
 /** Most take a few milliseconds. */
 const LONGEST_PAGE_MS = 10_000;
+/** What goes through all that a page draws takes longer than its text does, up to 25 times for a map of a million lines. */
+const LONGEST_DRAWING = { least: 4000, times: 30, most: 20_000 };
+/** A page with less is a picture, whatever its text layer holds. */
+export const MIN_PDF_CHARS_PER_PAGE = 50;
 /** A document that begins with so many empty pages has no others. */
 const EMPTY_PAGES = 100;
 const MOST_LOGGED = 20;
@@ -21,10 +24,18 @@ export interface PdfPages {
 export async function readPages(document: PDFDocumentProxy): Promise<PdfPages> {
   const pages: PdfLine[][] = [];
   const failures: unknown[] = [];
+  let isEmpty = true;
   for (let number = 1; number <= document.numPages; number += 1) {
     try {
       const page = await document.getPage(number);
-      pages.push(pdfLines(await readText(page)));
+      const startedAt = performance.now();
+      const lines = pdfLines(await endsWithin(LONGEST_PAGE_MS, page.getTextContent()));
+      if (lines.reduce((sum, { text }) => sum + text.length, 0) < MIN_PDF_CHARS_PER_PAGE) {
+        const { least, times, most } = LONGEST_DRAWING;
+        const longest = Math.min(most, least + times * (performance.now() - startedAt));
+        isEmpty &&= !(await endsWithin(longest, showsSomething(page)));
+      } else isEmpty = false;
+      pages.push(lines);
       page.cleanup();
     } catch (err) {
       if (err instanceof EndlessPageError) throw err;
@@ -32,9 +43,7 @@ export async function readPages(document: PDFDocumentProxy): Promise<PdfPages> {
       pages.push([]);
       if (failures.length <= MOST_LOGGED) clientLogger.warn("pdf page read failed", err, { page: number });
     }
-    if (number === EMPTY_PAGES && pages.every(({ length }) => length === 0) && (await showNothing(document))) {
-      return { pages, isDamaged: failures.length > 0, isEmpty: true };
-    }
+    if (isEmpty && number === EMPTY_PAGES) return { pages, isDamaged: failures.length > 0, isEmpty };
   }
   if (failures.length > 0 && failures.length === pages.length) throw failures[0];
   return { pages, isDamaged: failures.length > 0, isEmpty: false };
@@ -44,24 +53,19 @@ export class EndlessPageError extends Error {
   override readonly name = "EndlessPageError";
 }
 
-/** Pages may draw others in themselves without end, or unpack to more than the memory holds. */
-function readText(page: PDFPageProxy): Promise<TextContent> {
+/** Pages may draw others in themselves over and over, or unpack to more than the memory holds. */
+function endsWithin<Result>(ms: number, reading: Promise<Result>): Promise<Result> {
   const { promise: late, reject } = Promise.withResolvers<never>();
-  const timer = setTimeout(() => reject(new EndlessPageError("a page of the PDF doesn't end")), LONGEST_PAGE_MS);
-  return Promise.race([page.getTextContent(), late]).finally(() => clearTimeout(timer));
+  const timer = setTimeout(() => reject(new EndlessPageError("a page of the PDF doesn't end")), ms);
+  return Promise.race([reading, late]).finally(() => clearTimeout(timer));
 }
 
-/** Tells by the first pages, up to one that shows something. */
-async function showNothing(document: PDFDocumentProxy): Promise<boolean> {
+/** Pictures aren't loaded here. What is left of them is that something was to be moved into its place. */
+async function showsSomething(page: PDFPageProxy): Promise<boolean> {
   const { OPS } = await import("pdfjs-dist");
   const shows = new Set(
-    Object.entries(OPS).flatMap(([name, code]) => (/^(?:paint|show|shading|const)/.test(name) ? code : [])),
+    Object.entries(OPS).flatMap(([name, code]) => (/^(?:transform|paint|show|shading|const)/.test(name) ? code : [])),
   );
-  for (let number = 1; number <= EMPTY_PAGES; number += 1) {
-    const page = await document.getPage(number);
-    const { fnArray } = await page.getOperatorList();
-    page.cleanup();
-    if (fnArray.some((operator) => shows.has(operator))) return false;
-  }
-  return true;
+  const { fnArray } = await page.getOperatorList();
+  return fnArray.some((operator) => shows.has(operator));
 }
