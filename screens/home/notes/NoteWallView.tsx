@@ -6,23 +6,15 @@ import { useCompact } from "#design/foundations/sizeClass.ts";
 import { noteNumber } from "#design/notes/NoteLeaf.tsx";
 import { NoteVolume } from "#design/notes/NoteVolume.tsx";
 import { LoadFailed } from "../../common/LoadFailed.tsx";
-import { UrlPager } from "../../common/Pager.tsx";
 import { NoteVolumeNotebook } from "./NoteVolumeNotebook.tsx";
 import { groupNotebooks, type NotesAxis, notebookStats, notebookTitle, volumeName } from "./noteVolumes.ts";
 import { useLoaded } from "./useLoaded.ts";
 
-export const NOTES_TAB_PAGE_SIZE = 12;
 const COMPACT_SCALE = 0.56;
 const PLACEHOLDERS = ["one", "two", "three", "four"];
 
-interface NoteWallViewProps {
-  axis: NotesAxis;
-  /** How many notes there are. */
-  total: number;
-}
-
 /** The notebooks, or the one that was opened. */
-export function NoteWallView({ axis, total }: NoteWallViewProps) {
+export function NoteWallView({ axis }: { axis: NotesAxis }) {
   const [openKey, setOpenKey] = useState<string | null>(null);
   const { answer: books, hasFailed, retry } = useLoaded("loadNoteVolumeBooks", loadNoteVolumeBooks, null);
   if (openKey !== null) {
@@ -30,12 +22,7 @@ export function NoteWallView({ axis, total }: NoteWallViewProps) {
   }
   if (hasFailed) return <LoadFailed onRetry={retry} />;
   if (!books) return <NoteWallSkeleton />;
-  return (
-    <>
-      <NoteWall books={books} axis={axis} onOpen={setOpenKey} />
-      <UrlPager total={total} defaultPageSize={NOTES_TAB_PAGE_SIZE} />
-    </>
-  );
+  return <NoteWall books={books} axis={axis} onOpen={setOpenKey} />;
 }
 
 interface NoteWallProps {

@@ -68,7 +68,8 @@ test("each filter of the notes is asked for, and only somebody without any is to
     languageCounts: [{ language: "de", count: 9 }],
   });
   await settle();
-  expect([byTestId("note-wall"), byTestId("pagination-page-3")]).toHaveLength(2);
+  // The wall holds all notebooks: there is nothing to turn.
+  expect(byTestId("note-wall").parentElement?.querySelector("[data-testid=pagination]")).toBeNull();
   const choose = async (filter: string, option: string) => {
     click(byTestId(`notes-filter-${filter}`));
     click(byTestId(`notes-filter-${filter}-option-${option}`));
