@@ -139,6 +139,30 @@ test("what isn't a word is settled by the words of the language, but no name is"
   );
 });
 
+test("a long word that is none is the same everywhere, also where a line breaks it", () => {
+  const lines = page(
+    "A writing-table. A uriting-",
+    "table. The uriting was princi pal, or inquir",
+    "ing.",
+    "She had hars.",
+  );
+  const doubts = [
+    { word: "uriting", others: [{ word: "writing", chance: 0.2 }] },
+    { word: "hars", others: [{ word: "bars", chance: 0.2 }] },
+  ];
+  const language = new Set(["writing", "table", "principal", "inquiring", "bars"]);
+  expect(assembleOcrText([lines.map((line) => ({ ...line, doubts }))], undefined, language)).toBe(
+    "A writing-table. A writing-table. The writing was principal, or inquiring. She had bars.",
+  );
+});
+
+test("names that look like usual ones are in small capitals, and lonely letters may be marks", () => {
+  const [line] = page("LILY, LILY, LILY, and Lily. Lily spoke.J Go l") as [OcrLine];
+  const doubtful = (word: string, other: string) => ({ word, others: [{ word: other, chance: 0.5 }] });
+  const doubts = [doubtful("Lily", "LiLy"), doubtful("J", "]"), doubtful("l", "!")];
+  expect(assembleOcrText([[{ ...line, doubts }]])).toBe("LILY, LILY, LILY, and LILY. LILY spoke.] Go !");
+});
+
 test("a name in small capitals is the one that the book has more often, a number isn't", () => {
   const [line] = page("UPJOHN to UPJOHN, UPJOHN, UrJOHN, URSULA. XVII, XVII, XVII, XVIX.") as [OcrLine];
   const doubts = ["UrJOHN", "URSULA", "XVIX"].map((word) => ({ word, others: [{ word: `${word}s`, chance: 0.5 }] }));

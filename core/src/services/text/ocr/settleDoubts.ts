@@ -7,8 +7,10 @@ const WORD = /[\p{L}\d]+/gu;
 /** How often a word that the book doesn't have elsewhere counts as being in it. */
 const UNSEEN = 0.2;
 const LEAST_COUNT = 2;
-/** Of another reading that is a word, in comparison with one that isn't. Small capitals and names are often read wrongly. */
-const LIKELY_WORD = { capital: 0.1, small: 0.01 };
+/** Of another reading, in comparison with the one that was taken. */
+const LIKELY = 0.1;
+/** Of one that is a word, beside one that isn't. Small capitals and names are often read wrongly. */
+const LIKELY_WORD = { capital: LIKELY, small: 0.01 };
 /** Small capitals are read worst: "UrJOHN". What has only a few letters is like too many others. */
 const CAPITALS = /^(?=.{4})\p{L}*\p{Lu}\p{L}*\p{Lu}\p{L}*$/u;
 const ROMAN_NUMBER = /^[IVXLCDM]+$/;
@@ -18,8 +20,16 @@ const MORE_OFTEN = 3;
 const MISREAD = 1 / 3;
 /** "W hen": stains and wide letters are taken for blanks. */
 const WORD_BEFORE_WORD = /(\p{L}+) (?=(\p{L}+))/gu;
+const FIRST_WORD = /^\p{L}+/u;
+/** With its hyphen or without. */
+const LAST_WORD = /\p{L}+(?=[-\u00AD\u2010]?$)/u;
 /** Korean is written with and without blanks. */
 const HANGUL = /\p{Script=Hangul}/u;
+/** Alone, they are brackets and exclamation marks: "Stay.J Go l" */
+const LIKE_MARK = /^[JjLl]$/;
+const MARK = /^\p{P}$/u;
+/** Shorter ones are like too many others. */
+const LONG_WORD = /^\p{Ll}{6,}$/u;
 /** A capital isn't due after it. */
 const WITHIN_SENTENCE = /[\p{Ll},;]\s$/u;
 
@@ -35,8 +45,17 @@ export function settleDoubts(pages: readonly Page[], language: ReadonlySet<strin
   const timesWritten = (word: string) => written.get(word) ?? 0;
   const timesOf = (word: string) => inLowerCase.get(word) ?? 0;
 
+  const isWord = (word: string) => timesOf(word.toLowerCase()) > 1 || language.has(word.toLowerCase());
+  const isBrokenWord = (start: string, end: string) =>
+    !(isWord(start) && isWord(end)) &&
+    LONG_WORD.test(start.toLowerCase() + end) &&
+    language.has(start.toLowerCase() + end);
+
   const names = namesIn(written);
+  const misread = misreadWords(pages, language);
   const settled = ({ word, others }: Doubt, isWithinSentence: boolean): string => {
+    const mark = LIKE_MARK.test(word) && others.find((other) => other.chance >= LIKELY && MARK.test(other.word));
+    if (mark) return mark.word;
     let [best, advantage] = [word, 1];
     for (const other of others) {
       const [own, rival] = [word.toLowerCase(), other.word.toLowerCase()];
@@ -50,14 +69,20 @@ export function settleDoubts(pages: readonly Page[], language: ReadonlySet<strin
       if (times >= LEAST_COUNT && its > advantage) [best, advantage] = [other.word, its];
     }
     if (best !== word) return best;
-    return nameLike(word) ?? wordOfLanguage({ word, others }, isWithinSentence);
+    return nameLike({ word, others }) ?? wordOfLanguage({ word, others }, isWithinSentence);
   };
 
-  const nameLike = (word: string): string | undefined => {
-    if (!CAPITALS.test(word) || language.has(word.toLowerCase())) return undefined;
-    const capitals = word.toUpperCase();
-    const least = MORE_OFTEN * (names.get(capitals) ?? 0);
-    return [...names].find(([name, times]) => times >= least && isLike(name, capitals))?.[0];
+  const nameLike = ({ word, others }: Doubt): string | undefined => {
+    const likely = others.filter(({ chance }) => chance >= LIKELY).map((other) => other.word);
+    for (const reading of [word, ...likely].filter((it) => CAPITALS.test(it))) {
+      const capitals = reading.toUpperCase();
+      const own = names.get(capitals) ?? 1;
+      if (reading !== word && capitals === word.toUpperCase() && timesWritten(capitals) >= LEAST_COUNT) return capitals;
+      if (language.has(reading.toLowerCase())) continue;
+      const like = [...names].filter(([name, times]) => times >= MORE_OFTEN * own && isLike(name, capitals));
+      if (like.length > 0) return like.reduce((most, it) => (it[1] > most[1] ? it : most))[0];
+    }
+    return undefined;
   };
 
   const wordOfLanguage = ({ word, others }: Doubt, isWithinSentence: boolean): string => {
@@ -72,6 +97,7 @@ export function settleDoubts(pages: readonly Page[], language: ReadonlySet<strin
   const joined = (text: string) =>
     text.replace(WORD_BEFORE_WORD, (whole, start: string, end: string) => {
       const before = timesOf(start.toLowerCase());
+      if (isBrokenWord(start, end)) return start;
       if (before > 1 && timesOf(end.toLowerCase()) > 1) return whole;
       const together = timesOf((start + end).toLowerCase());
       // "a long" isn't "along", though there may be nothing else that is long.
@@ -81,18 +107,35 @@ export function settleDoubts(pages: readonly Page[], language: ReadonlySet<strin
   return pages.map((page) =>
     page.map((line, at) => {
       const doubts = new Map(line.doubts?.map((doubt) => [doubt.word, doubt]));
-      if (doubts.size === 0) return { ...line, text: joined(line.text) };
+      const next = FIRST_WORD.exec(page[at + 1]?.text ?? "")?.[0] ?? "";
+      const last = LAST_WORD.exec(line.text)?.[0];
+      const before = page[at - 1]?.text ?? "";
       // The halves of a broken word aren't words of the book.
       const isBroken = HYPHEN_END.test(line.text);
-      const isRest = HYPHEN_END.test(page[at - 1]?.text ?? "");
+      const isRest = HYPHEN_END.test(before);
       const text = line.text.replace(WORD, (word, start: number) => {
-        const isHalf = (isRest && start === 0) || (isBroken && start + word.length === line.text.length - 1);
-        const doubt = isHalf ? undefined : doubts.get(word);
-        return doubt ? settled(doubt, WITHIN_SENTENCE.test(line.text.slice(0, start))) : word;
+        const isFirstHalf = isBroken && start + word.length === line.text.length - 1;
+        const isSecondHalf = isRest && start === 0;
+        const whole = (isSecondHalf ? LAST_WORD.exec(before)?.[0] : "") + word + (isFirstHalf ? next : "");
+        const other = language.has(whole.toLowerCase()) ? undefined : misread.get(word);
+        const doubt = isFirstHalf || isSecondHalf ? undefined : doubts.get(word);
+        return other ?? (doubt ? settled(doubt, WITHIN_SENTENCE.test(line.text.slice(0, start))) : word);
       });
-      return { ...line, text: joined(text) };
+      // Its hyphen may have been missed.
+      return { ...line, text: joined(text) + (!isBroken && last && isBrokenWord(last, next) ? "\u00AD" : "") };
     }),
   );
+}
+
+/** Long words that are none, with what they are. Where one of them is clear, it still is what it is elsewhere. */
+function misreadWords(pages: readonly Page[], language: ReadonlySet<string>): Map<string, string> {
+  const misread = new Map<string, string>();
+  for (const { word, others } of pages.flat().flatMap(({ doubts = [] }) => doubts)) {
+    if (!LONG_WORD.test(word) || language.has(word)) continue;
+    const other = others.find((it) => it.chance >= LIKELY && language.has(it.word));
+    if (other) misread.set(word, other.word);
+  }
+  return misread;
 }
 
 /** What is set in capitals, with how often it is there. */
