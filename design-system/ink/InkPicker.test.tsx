@@ -12,19 +12,18 @@ function Picker() {
 test("a colour that was made grey has the chosen hue when it gets colour again", () => {
   render(<Picker />);
   const field = byTestId("ink-field");
-  field.setPointerCapture = vi.fn();
   vi.spyOn(field, "getBoundingClientRect").mockReturnValue(new DOMRect(100, 100, 200, 100));
-  const pick = (x: number, y: number) => {
-    pointer(field, "pointerdown", x, y);
+  const colourAfter = (kind: string, x: number, y: number, target: Element = document.body) => {
+    pointer(target, kind, x, y);
     return byTestId("ink-hex").textContent;
   };
-  field.hasPointerCapture = () => false;
-  pointer(field, "pointermove", 100, 100);
-  expect(byTestId("ink-hex").textContent).toBe("#ff0000");
-  expect(pick(100, 100)).toBe("#ffffff");
+  expect(colourAfter("pointermove", 100, 100, field)).toBe("#ff0000");
+  expect(colourAfter("pointerdown", 100, 100, field)).toBe("#ffffff");
   type(byTestId<HTMLInputElement>("ink-hue"), "120");
-  // A press beside the field counts as one at its edge.
-  expect([pick(999, 100), pick(300, 150)]).toEqual(["#00ff00", "#008000"]);
+  // Beside the field the pointer counts as one at its edge.
+  expect([colourAfter("pointermove", 999, 100), colourAfter("pointermove", 300, 150)]).toEqual(["#00ff00", "#008000"]);
+  pointer(document.body, "pointerup", 300, 150);
+  expect(colourAfter("pointermove", 100, 100, field)).toBe("#008000");
 });
 
 test("another ink that is chosen beside the picker brings its own hue", () => {

@@ -63,10 +63,28 @@ export function type(input: HTMLInputElement | HTMLTextAreaElement, value: strin
   });
 }
 
+/** Who has caught a pointer hears of it wherever it goes, until it is released. */
+const captors = new Map<number, Element>();
+if (globalThis.Element) {
+  Element.prototype.setPointerCapture = function (pointerId) {
+    captors.set(pointerId, this);
+  };
+  Element.prototype.hasPointerCapture = function (pointerId) {
+    return captors.get(pointerId) === this;
+  };
+}
+
 export function pointer(element: EventTarget, kind: string, x: number, y: number, init: PointerEventInit = {}): void {
-  act(() => {
-    element.dispatchEvent(
-      new PointerEvent(kind, { clientX: x, clientY: y, bubbles: true, cancelable: true, pointerId: 1, ...init }),
-    );
+  const event = new PointerEvent(kind, {
+    clientX: x,
+    clientY: y,
+    bubbles: true,
+    cancelable: true,
+    pointerId: 1,
+    ...init,
   });
+  if (kind === "pointerdown") captors.delete(event.pointerId);
+  const target = captors.get(event.pointerId) ?? element;
+  act(() => void target.dispatchEvent(event));
+  if (kind === "pointerup" || kind === "pointercancel") captors.delete(event.pointerId);
 }

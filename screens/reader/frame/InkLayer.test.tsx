@@ -52,7 +52,6 @@ beforeEach(() => {
     const to = displayOffsetOfPoint(root, this.endContainer, this.endOffset);
     return [new DOMRect(from * WIDTH, 0, (to - from) * WIDTH, HEIGHT)] as unknown as DOMRectList;
   });
-  Element.prototype.setPointerCapture = () => {};
   setRepositories({ ink: { put, deleteById } as never });
   useReadingPrefsStore.setState({ status: "ready" });
   useBookPrefsStore.setState({ status: "ready" });
@@ -86,14 +85,19 @@ test("a stroke marks the words that it was drawn under, unless the page was turn
   const draw = (word: string, onTheWay = () => {}) => {
     const [left, right] = [xOf(word), xOf(word) + word.length * WIDTH];
     pointer(layer, "pointerdown", left, HEIGHT, { isPrimary: true });
-    // A hand that rests on the screen draws nothing.
-    pointer(layer, "pointerdown", 0, 300, { isPrimary: false, pointerId: 2 });
-    pointer(layer, "pointermove", 0, 300, { isPrimary: false, pointerId: 2 });
+    // A hand that rests on the screen draws nothing, and the pen may leave the page.
+    for (const kind of ["pointerdown", "pointermove", "pointerup"]) {
+      pointer(layer, kind, 0, 300, { isPrimary: false, pointerId: 2 });
+    }
     act(onTheWay);
-    pointer(layer, "pointermove", right, HEIGHT, { isPrimary: true });
-    pointer(layer, "pointerup", right, HEIGHT, { isPrimary: true });
+    pointer(document.body, "pointermove", right, HEIGHT, { isPrimary: true });
+    const line = document.querySelector(".ink-live path")?.getAttribute("d");
+    pointer(document.body, "pointerup", right, HEIGHT, { isPrimary: true });
+    return line;
   };
-  draw("Wald");
+  // The line is seen while it is drawn, and then gives way to the mark.
+  expect(draw("Wald")).toBe("M110.0 20.0 L150.0 20.0");
+  expect(document.querySelector(".ink-live path")?.getAttribute("d")).toBe("");
   await settle();
   expect(marked()).toEqual(["Wald"]);
   draw("See", () => {
@@ -180,6 +184,14 @@ test("a tap on a mark is about the word below it, one on a handle makes it longe
   expect([marked(), selected()]).toEqual([["im Wald,"], true]);
   click(byTestId("ink-lookup"));
   expect([useReaderStore.getState().selectedWord, selected()]).toEqual(["Wald", false]);
+  // What was tapped may not belong to the mark any more.
+  tapMark("Wald");
+  for (const _word of [",", "Wald"]) {
+    press(window, "ArrowLeft", { altKey: true });
+    await settle();
+  }
+  click(byTestId("ink-lookup"));
+  expect([marked(), useReaderStore.getState().selectedWord]).toEqual([["im"], "im"]);
   tapMark("im");
   pointer(document.querySelector(".reader-content")!, "pointerdown", 0, 0);
   expect(selected()).toBe(false);

@@ -56,6 +56,15 @@ afterEach(() => study.memory.close());
 
 const headerButton = (name: string) => document.querySelector<HTMLElement>(`[data-instance="${name}"]`)!;
 
+const note = {
+  id: "n1",
+  startOffset: 3,
+  endOffset: 7,
+  highlightedText: "Wald",
+  color: "green",
+  createdAt: "2026-01-01T00:00:00.000Z",
+} as Note;
+
 type Finger = [x: number, y: number];
 
 function touch(target: Element, type: string, ...fingers: Finger[]): void {
@@ -179,8 +188,7 @@ test("the header's buttons change the light, and the size of this book's text", 
 });
 
 test("a click on a noted passage opens its note, unless it ends a selection", async () => {
-  const note = { id: "n1", startOffset: 3, endOffset: 7, highlightedText: "Wald", color: "green" } as Note;
-  act(() => store().setReadingNotes([{ ...note, createdAt: "2026-01-01T00:00:00.000Z" }]));
+  act(() => store().setReadingNotes([note]));
   const passage = document.querySelector<HTMLElement>("[data-note-text]")!;
   const opened = () => useReaderDialogs.getState().inputs.note;
   getSelection()?.selectAllChildren(passage);
@@ -215,6 +223,15 @@ test("a click on a word explains it, unless it ends a selection", async () => {
   expect(store().selectedWord).toBeNull();
   getSelection()?.removeAllRanges();
   await settle();
+});
+
+test("where nobody explains a book's language its words and noted passages are only read", () => {
+  act(() => {
+    useReaderStore.setState(({ book }) => ({ book: { ...book!, language: "ru" } }));
+    store().setReadingNotes([note]);
+  });
+  for (const text of ['[data-word="See"]', "[data-note-text]"]) click(document.querySelector<HTMLElement>(text)!);
+  expect([store().selectedWord, useReaderDialogs.getState().inputs.note]).toEqual([null, undefined]);
 });
 
 test("the word under a resting pointer isn't pointed at until the pointer moves", () => {

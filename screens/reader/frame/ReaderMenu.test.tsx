@@ -50,8 +50,14 @@ test("each row of the menu opens what it names, and its foot changes the light",
   };
   const rows = ["toc-btn", "bookmarks-btn", "vocabulary-btn", "notes-btn", "chat-btn", "reader-ai-settings-btn"];
   expect(rows.map(openedBy)).toEqual(["none toc", "bookmarks", "vocabulary", "notes", "chat", "none aiSettings"]);
+  const light = () => {
+    const said = [...document.querySelectorAll("[role=menuitemradio]")].map((chip) =>
+      chip.getAttribute("aria-checked"),
+    );
+    return [useReaderStore.getState().theme, ...said];
+  };
   press("theme-chip-dark");
-  expect(useReaderStore.getState().theme).toBe("dark");
+  expect(light()).toEqual(["dark", "false", "true"]);
   click(byTestId("theme-chip-light"));
-  expect(useReaderStore.getState().theme).toBe("light");
+  expect(light()).toEqual(["light", "true", "false"]);
 });

@@ -44,6 +44,19 @@ test.each<[ReaderPanel, string, number]>([
   expect(useReaderStore.getState().activePanel).toBe("none");
 });
 
+test("a note leads nowhere until its page is known", async () => {
+  const { pageIndex } = useReaderStore.getState();
+  useReaderStore.setState({ pageIndex: null, activePanel: "notes" });
+  await showScreen(<ReaderSidePanel />);
+  await expect.poll(() => document.querySelector("[data-testid=notes-list-item]")).not.toBeNull();
+  click(byTestId("notes-list-item-open"));
+  expect([goToPage.mock.calls, useReaderStore.getState().activePanel]).toEqual([[], "notes"]);
+  const page = () => document.querySelector("[data-testid=notes-list-item-location]")?.textContent;
+  expect(page()).toBeUndefined();
+  act(() => useReaderStore.setState({ pageIndex }));
+  expect(page()).toBe("Page 3");
+});
+
 test.each<[ReaderPanel, string, "bookmarks" | "readingNotes" | "vocabularyEntries"]>([
   ["bookmarks", "bookmark-delete-btn", "bookmarks"],
   ["notes", "note-delete-btn", "readingNotes"],

@@ -21,29 +21,38 @@ beforeEach(() => {
   setRepositories({ ink: { put } as never });
   openPage("Im Wald.");
   useInkStore.setState({ marks: [markOf("m1"), markOf("m2")], padId: "m1", padAnchor: ANCHOR });
-  Element.prototype.setPointerCapture = () => {};
 });
+
+const STROKE = "M8.0 8.0 L16.0 8.0 L800.0 8.0";
 
 function write(): void {
   const sheet = byTestId("ink-pad-sheet").querySelector("svg")!;
-  for (const [kind, x] of [
-    // A tap writes nothing.
-    ["pointerdown", 1],
-    ["pointerup", 1],
-    ["pointerdown", 5],
-    ["pointermove", 9],
-    ["pointerup", 9],
-  ] as const)
-    pointer(sheet, kind, x, 5, { isPrimary: true });
+  const pen = { isPrimary: true };
+  // A tap writes nothing.
+  pointer(sheet, "pointerdown", 1, 5, pen);
+  pointer(sheet, "pointerup", 1, 5, pen);
+  pointer(sheet, "pointerdown", 8, 8, pen);
+  pointer(sheet, "pointermove", 16, 8, pen);
+  // Nor does the hand that rests on the sheet.
+  pointer(sheet, "pointerdown", 50, 50, { isPrimary: false, pointerId: 2 });
+  pointer(sheet, "pointermove", 60, 60, { isPrimary: false, pointerId: 2 });
+  // The pen may leave the sheet before it is lifted.
+  pointer(document.body, "pointermove", 800, 8, pen);
+  pointer(document.body, "pointerup", 800, 8, pen);
 }
 
+/** The lines on the open sheet. */
+const drawn = () =>
+  [...document.querySelectorAll("[data-testid=ink-pad-sheet] path")].map((path) => path.getAttribute("d"));
 const strokesSaved = () => put.mock.calls.map(([id, { pad }]) => [id, pad?.strokes.length]);
 
 test("what was written beside a mark is saved when another one's sheet takes its place, and not when it is given up", async () => {
   await showScreen(<InkPadMount />);
   write();
+  expect(drawn()).toEqual([STROKE]);
   act(() => useInkStore.getState().openPad("m2", ANCHOR));
   await settle();
+  expect(drawn()).toEqual([]);
   expect(strokesSaved()).toEqual([["m1", 1]]);
   write();
   click(byTestId("ink-pad-cancel"));
@@ -79,6 +88,7 @@ test("of two notes by hand the one that can't be saved is told, and can be saved
   click(byTestId("ink-pad-done"));
   await settle();
   act(() => useInkStore.getState().openPad("m1", ANCHOR));
+  expect(drawn()).toEqual([STROKE]);
   write();
   put.mockRejectedValueOnce(new Error("disk full"));
   click(byTestId("ink-pad-done"));

@@ -27,7 +27,6 @@ beforeEach(async () => {
   readings = [];
   vi.spyOn(console, "error").mockReturnValue();
   setOcrEngineFactory(async () => engine as OcrEngine);
-  Element.prototype.setPointerCapture = () => {};
   openPage("Im Wald am See.");
   useRecallStore.setState(useRecallStore.getInitialState());
   useRecallStore.getState().begin("local_a");

@@ -1,28 +1,38 @@
 // @vitest-environment happy-dom
-import { useState } from "react";
-import { beforeEach, expect, test, vi } from "vitest";
+import { act, useState } from "react";
+import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { useReadingPrefsStore } from "#core/reader/preferences/useReadingPrefsStore.ts";
 import { openPage } from "#core/reader/testing/openPage.ts";
 import { useReaderStore } from "#core/reader/useReaderStore.ts";
 import { byTestId, render } from "#design/testing/render.ts";
+import { turnToNextPage, turnToPrevPage } from "./turnPage.ts";
 import { usePageTurns } from "./usePageTurns.ts";
 import { useReaderTurnStore } from "./useReaderTurnStore.ts";
 
 const PAGE_WIDTH = 400;
 
-/** A book whose pages lie flat as soon as they are let go. */
+/** What the curl does with its copies of the pages. They lie flat as soon as they are let go. */
+const curl = { pages: [] as string[], x: 0, isGone: false, staysOpen: false };
 vi.mock("./flipBook.ts", () => ({
-  openFlipBook() {
+  FLIP_MS: 20,
+  openFlipBook(_element: HTMLElement, { pages }: { pages: HTMLElement[] }) {
+    Object.assign(curl, { pages: pages.map(({ textContent }) => textContent), isGone: false });
     let tell = (_event: { data: string }) => {};
+    const lieFlat = () => curl.staysOpen || tell({ data: "read" });
     return {
       on: (_event: string, listener: typeof tell) => {
         tell = listener;
       },
-      userStop: () => tell({ data: "read" }),
+      userStop: lieFlat,
+      flipNext: lieFlat,
       render: { render() {} },
       startUserTouch() {},
-      userMove() {},
-      destroy() {},
+      userMove: ({ x }: { x: number }) => {
+        curl.x = x;
+      },
+      destroy: () => {
+        curl.isGone = true;
+      },
     };
   },
 }));
@@ -30,9 +40,10 @@ vi.mock("./flipBook.ts", () => ({
 function Reader() {
   const [reader, setReader] = useState<HTMLElement | null>(null);
   usePageTurns(reader);
+  const page = useReaderStore((state) => state.currentPage);
   return (
     <div ref={setReader} data-testid="reader">
-      <div data-curl-host="">Im Wald.</div>
+      <div data-curl-host="">Page {page?.pageNumber}</div>
     </div>
   );
 }
@@ -45,11 +56,15 @@ beforeEach(() => {
   Object.defineProperty(document, "timeline", { value: { currentTime: 0 }, configurable: true });
   const page = openPage("Im Wald.");
   const turnBy = (step: number) => async () =>
-    useReaderStore.setState({ currentPage: { ...page, pageNumber: (shownPage() ?? 0) + step } });
+    act(() => useReaderStore.setState({ currentPage: { ...page, pageNumber: (shownPage() ?? 0) + step } }));
   useReaderStore.setState({ currentPage: { ...page, pageNumber: 5 }, nextPage: turnBy(1), prevPage: turnBy(-1) });
   const { prefs } = useReadingPrefsStore.getState();
   useReadingPrefsStore.setState({ prefs: { ...prefs, pageTurn: { l: "flip", m: "flip", s: "flip" } } });
+  Object.assign(curl, { pages: [], staysOpen: false });
 });
+afterEach(() => vi.useRealTimers());
+
+const copies = () => document.querySelectorAll("[data-testid=page-curl]").length;
 
 function touch(kind: string, ...fingers: number[]): void {
   const touches = fingers.map((clientX) => ({ clientX, clientY: 50 }));
@@ -65,15 +80,14 @@ test.each([
   render(<Reader />);
   touch("touchstart", from);
   touch("touchmove", to);
-  expect(byTestId("page-curl")).toBeTruthy();
+  expect(copies()).toBe(1);
   touch("touchend");
-  await expect.poll(() => document.querySelector("[data-testid=page-curl]")).toBeNull();
+  await expect.poll(copies).toBe(0);
   expect([shownPage(), useReaderTurnStore.getState().turn]).toEqual([page, turn]);
 });
 
 test("two fingers take no page, nor does one that moves only a little", () => {
   render(<Reader />);
-  const copies = () => document.querySelectorAll("[data-testid=page-curl]").length;
   touch("touchstart", 390, 300);
   touch("touchmove", 150, 100);
   touch("touchend");
@@ -82,4 +96,40 @@ test("two fingers take no page, nor does one that moves only a little", () => {
   expect(copies()).toBe(0);
   touch("touchmove", 150);
   expect(copies()).toBe(1);
+});
+
+test.each([
+  ["forward by its edge", 390, 250, ["Page 5", "Page 6"], 250],
+  ["back where it is folded", 10, 150, ["Page 4", "Page 5"], 2 * 150 - PAGE_WIDTH],
+])("a finger holds the page %s", async (_which, from, to, pages, x) => {
+  render(<Reader />);
+  touch("touchstart", from);
+  touch("touchmove", 200);
+  await expect.poll(() => curl.pages).toEqual(pages);
+  touch("touchmove", to);
+  expect(curl.x).toBe(x);
+});
+
+test.each([
+  ["next", turnToNextPage, ["Page 5", "Page 6"]],
+  ["prev", turnToPrevPage, ["Page 4", "Page 5"]],
+])("a key turns the page by itself: %s", async (turn, press, pages) => {
+  render(<Reader />);
+  press();
+  expect(copies()).toBe(1);
+  await expect.poll(copies).toBe(0);
+  expect([curl.pages, curl.isGone, useReaderTurnStore.getState().turn]).toEqual([pages, true, turn]);
+});
+
+test("a copy that never comes to lie doesn't stay over the page", async () => {
+  vi.useFakeTimers({ toFake: ["setTimeout", "clearTimeout"] });
+  curl.staysOpen = true;
+  render(<Reader />);
+  turnToNextPage();
+  const copiesInTheEnd = async () => {
+    await vi.runAllTimersAsync();
+    return copies();
+  };
+  await expect.poll(copiesInTheEnd).toBe(0);
+  expect(curl.pages).toHaveLength(2);
 });
