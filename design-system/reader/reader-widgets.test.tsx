@@ -13,7 +13,7 @@ import { ChatComposer, ChatList } from "./Chat.tsx";
 import { ParagraphFixPanel } from "./ParagraphFixEditor.tsx";
 import { ReaderMenuItem, ReaderMenuSurface } from "./ReaderMenuSurface.tsx";
 import { SearchField, SearchResultItem } from "./SearchOverlay.tsx";
-import { SelectionToolbar } from "./SelectionToolbar.tsx";
+import { SelectionToolbar, SelectionToolbarButton } from "./SelectionToolbar.tsx";
 import { PageJumpText, TocJumpRow } from "./TocJumpRow.tsx";
 import { TocRowRenameInput } from "./TocRow.tsx";
 import { TocStageBar } from "./TocStageBar.tsx";
@@ -141,6 +141,19 @@ test("what lies over the text leaves the selection alone, and a printed page num
   expect(pressed.defaultPrevented).toBe(true);
   click(document.querySelector<HTMLElement>(".page-jump-text")!);
   expect(calls).toEqual(["jump"]);
+});
+
+test("a button for a selection that shows its icon alone has its name all the same", () => {
+  const button = (small: boolean) => <SelectionToolbarButton testId="note" label="Note" small={small} />;
+  const { rerender } = render(button(false));
+  const names = () => [
+    byTestId("note").textContent,
+    byTestId("note").title,
+    byTestId("note").getAttribute("aria-label"),
+  ];
+  expect(names()).toEqual(["Note", "", null]);
+  rerender(button(true));
+  expect(names()).toEqual(["", "Note", "Note"]);
 });
 
 test("the arrow keys walk through a menu as soon as it is open, but not away from a field in it", () => {

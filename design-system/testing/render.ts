@@ -1,6 +1,6 @@
 import { act, type ReactNode } from "react";
 import { createRoot, type Root } from "react-dom/client";
-import { afterEach } from "vitest";
+import { afterEach, vi } from "vitest";
 
 Object.assign(globalThis, { IS_REACT_ACT_ENVIRONMENT: true });
 
@@ -36,6 +36,32 @@ export function setWindowWidth(width: number): () => void {
   const { happyDOM, innerWidth } = window as unknown as HappyWindow;
   act(() => happyDOM.setViewport({ width }));
   return () => act(() => happyDOM.setViewport({ width: innerWidth }));
+}
+
+/**
+ * Observers of sizes are told of what they begin to observe, as by a browser, and again when the returned function is
+ * called. Lasts until globals are no longer stubbed.
+ */
+export function observeSizes(): () => void {
+  const observing = new Set<() => void>();
+  vi.stubGlobal(
+    "ResizeObserver",
+    class {
+      readonly observe: () => void;
+      readonly disconnect: () => void;
+      constructor(tell: () => void) {
+        this.observe = () => {
+          observing.add(tell);
+          queueMicrotask(tell);
+        };
+        this.disconnect = () => observing.delete(tell);
+      }
+    },
+  );
+  return () =>
+    act(() => {
+      for (const tell of observing) tell();
+    });
 }
 
 export function byTestId<E extends HTMLElement = HTMLElement>(testId: string): E {

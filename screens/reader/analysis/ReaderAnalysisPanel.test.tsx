@@ -8,6 +8,7 @@ import { useReaderStore } from "#core/reader/useReaderStore.ts";
 import { installStudy, type Study } from "#core/study/testing/installStudy.ts";
 import { byTestId, click } from "#design/testing/render.ts";
 import { showScreen } from "#screens/testing/showScreen.tsx";
+import { ReaderParagraphs } from "../page-text/ReaderParagraphs.tsx";
 import { PosLegend } from "./PosLegend.tsx";
 import { ReaderAnalysisPanel } from "./ReaderAnalysisPanel.tsx";
 
@@ -52,17 +53,28 @@ test("an analysed sentence reads as it is written, and tells more of its structu
   expect(document.querySelector("[data-testid=sentence-analysis]")).toBeNull();
 });
 
-test("a colour of the legend is switched off and on again", async () => {
+test("a colour of the legend is switched off and on again on the page", async () => {
   openPage("Er ging.");
-  await showScreen(<PosLegend />);
+  await showScreen(
+    <>
+      <PosLegend />
+      <ReaderParagraphs paragraphs={[]} />
+    </>,
+  );
   expect(document.querySelector("[data-testid=poslegend]")).toBeNull();
   act(() => useReaderStore.getState().setPOSHighlight({ text: "Er ging.", tokens: [], paragraphIndex: 0 }));
   const verbs = () => document.querySelectorAll<HTMLElement>("[data-testid=poslegend] button")[1]!;
   const states = [0, 1, 2].map((presses) => {
     if (presses > 0) click(verbs());
-    return verbs().getAttribute("aria-pressed");
+    const { style } = document.querySelector<HTMLElement>(".reader-content")!;
+    const shown = ["noun", "verb"].map((category) => style.getPropertyValue(`--shown-${category}`));
+    return [verbs().getAttribute("aria-pressed"), ...shown];
   });
-  expect(states).toEqual(["true", "false", "true"]);
+  expect(states).toEqual([
+    ["true", "", ""],
+    ["false", "", "currentcolor"],
+    ["true", "", ""],
+  ]);
   // The parts of speech are named as in the book's own language.
   act(() => useReaderStore.setState(({ book }) => ({ book: { ...book!, language: "fr" } })));
   expect(document.querySelector("[data-testid=poslegend] button")?.textContent).toBe(

@@ -12,7 +12,7 @@ import { openPage } from "#core/reader/testing/openPage.ts";
 import { setInteractionMode } from "#core/reader/useInteractionModeStore.ts";
 import { useReaderStore } from "#core/reader/useReaderStore.ts";
 import { displayOffsetOfPoint } from "#core/text/pages/pageGeometry.ts";
-import { byTestId, click, pointer, press, settle, type } from "#design/testing/render.ts";
+import { byTestId, click, observeSizes, pointer, press, settle, type } from "#design/testing/render.ts";
 import { showScreen } from "#screens/testing/showScreen.tsx";
 import { InkBarMount, InkUndoMount } from "../ink/InkTools.tsx";
 import { RecallAnswerMount } from "../recall/RecallAnswerMount.tsx";
@@ -225,6 +225,26 @@ test("the pen selects what it taps, draws in the colour of its tool, and leaves 
   expect(useReadingPrefsStore.getState().prefs.ink).toMatchObject({ highlighter: ink.palette[1], pen: ink.pen });
   click(byTestId("ink-bar-done"));
   expect(document.querySelector("[data-testid=ink-bar]")).toBeNull();
+});
+
+test("marks stay on their words when the lines move", async () => {
+  const lines = { top: 0 };
+  vi.spyOn(Range.prototype, "getClientRects").mockImplementation(
+    () => [new DOMRect(0, lines.top, 40, HEIGHT)] as unknown as DOMRectList,
+  );
+  const moveLines = observeSizes();
+  useInkStore.setState({ marks: [markOf("Wald")] });
+  // The marks of a book may come before its page.
+  const { currentPage, setCurrentPage } = useReaderStore.getState();
+  setCurrentPage(null);
+  await showPage();
+  act(() => setCurrentPage(currentPage));
+  const top = () => byTestId("ink-mark-hit").style.getPropertyValue("--ink-y");
+  expect(top()).toBe("0px");
+  lines.top = 70;
+  moveLines();
+  expect(top()).toBe("70px");
+  vi.unstubAllGlobals();
 });
 
 test("what was written beside a mark opens from its badge and from its bar", async () => {

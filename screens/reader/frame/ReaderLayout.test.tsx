@@ -328,8 +328,10 @@ test("a correction is stored and the pages follow, which a notice tells", async 
   await settle();
   const field = byTestId<HTMLTextAreaElement>("paragraph-fix-textarea");
   expect(field.value).toBe("Im Wald  am See.");
+  const length = () => document.querySelector(".el-fix-diff")?.textContent;
+  expect(length()).toBe("16 characters");
   click(byTestId("quick-fix-collapseSpaces"));
-  expect(field.value).toBe("Im Wald am See.");
+  expect([field.value, length()]).toEqual(["Im Wald am See.", "15 characters"]);
   const notice = () => document.querySelector(".el-fixed-notice");
   expect(notice()).toBeNull();
   click(byTestId("paragraph-fix-save"));

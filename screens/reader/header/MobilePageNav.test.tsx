@@ -37,5 +37,14 @@ test("the bar below the page turns it both ways, and gives its room to a keyboar
   expect(isShown()).toBe(false);
   resize(innerHeight);
   expect(isShown()).toBe(true);
+  // A page's number is typed into the bar itself, and whoever types nothing has made the window smaller.
+  click(document.querySelector<HTMLElement>("[data-instance=page-indicator-mobile]")!);
+  byTestId("page-input-mobile").focus();
+  resize(innerHeight - 300);
+  expect(isShown()).toBe(true);
+  (document.activeElement as HTMLElement).blur();
+  resize(innerHeight);
+  resize(innerHeight - 300);
+  expect(isShown()).toBe(true);
   vi.unstubAllGlobals();
 });

@@ -3,7 +3,7 @@ import { act, useState } from "react";
 import { expect, test, vi } from "vitest";
 import { openPage } from "#core/reader/testing/openPage.ts";
 import { useReaderStore } from "#core/reader/useReaderStore.ts";
-import { byTestId, render, settle } from "#design/testing/render.ts";
+import { byTestId, observeSizes, render, settle } from "#design/testing/render.ts";
 import { useFramedPage } from "./useFramedPage.ts";
 
 function Sheet() {
@@ -13,17 +13,7 @@ function Sheet() {
 }
 
 test("a page that is turned to is read from its top; one that is laid out anew stays where it was scrolled", async () => {
-  // Tells the size of what begins to be observed, as a browser does.
-  vi.stubGlobal(
-    "ResizeObserver",
-    class {
-      observe: () => void;
-      disconnect() {}
-      constructor(tell: () => void) {
-        this.observe = () => queueMicrotask(tell);
-      }
-    },
-  );
+  observeSizes();
   const page = openPage("Im Wald.");
   render(<Sheet />);
   await settle();

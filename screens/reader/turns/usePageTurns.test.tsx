@@ -5,6 +5,7 @@ import { useReadingPrefsStore } from "#core/reader/preferences/useReadingPrefsSt
 import { openPage } from "#core/reader/testing/openPage.ts";
 import { useReaderStore } from "#core/reader/useReaderStore.ts";
 import { byTestId, render } from "#design/testing/render.ts";
+import type { Point } from "./flipBook.ts";
 import { turnToNextPage, turnToPrevPage } from "./turnPage.ts";
 import { usePageTurns } from "./usePageTurns.ts";
 import { useReaderTurnStore } from "./useReaderTurnStore.ts";
@@ -12,7 +13,7 @@ import { useReaderTurnStore } from "./useReaderTurnStore.ts";
 const PAGE_WIDTH = 400;
 
 /** What the curl does with its copies of the pages. They lie flat as soon as they are let go. */
-const curl = { pages: [] as string[], x: 0, isGone: false, staysOpen: false };
+const curl = { pages: [] as string[], held: {} as Point, isGone: false, staysOpen: false };
 vi.mock("./flipBook.ts", () => ({
   FLIP_MS: 20,
   openFlipBook(_element: HTMLElement, { pages }: { pages: HTMLElement[] }) {
@@ -27,8 +28,8 @@ vi.mock("./flipBook.ts", () => ({
       flipNext: lieFlat,
       render: { render() {} },
       startUserTouch() {},
-      userMove: ({ x }: { x: number }) => {
-        curl.x = x;
+      userMove: (point: Point) => {
+        curl.held = point;
       },
       destroy: () => {
         curl.isGone = true;
@@ -107,7 +108,7 @@ test.each([
   touch("touchmove", 200);
   await expect.poll(() => curl.pages).toEqual(pages);
   touch("touchmove", to);
-  expect(curl.x).toBe(x);
+  expect(curl.held).toEqual({ x, y: 50 });
 });
 
 test.each([

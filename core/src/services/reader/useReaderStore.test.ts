@@ -227,6 +227,14 @@ test("an analysis goes with the passage it is of", () => {
   expect(store.getState().analysisResults).toEqual([]);
 });
 
+test("another word's card begins without what the last one meant", () => {
+  const { setSelectedWord, setLookupResult } = store.getState();
+  setSelectedWord("Haus");
+  setLookupResult({ word: "Haus", meaning: "house" } as never);
+  setSelectedWord("Baum");
+  expect(store.getState()).toMatchObject({ selectedWord: "Baum", lookupResult: null });
+});
+
 test("the word card stays closed while pages are laid out anew", () => {
   const { setRepaginating, setSelectedWord } = store.getState();
   setSelectedWord("Haus", { x: 1, y: 2, w: 3, h: 4 });

@@ -4,7 +4,7 @@ import { expect, test, vi } from "vitest";
 import { platform, setPlatform } from "#core/base/registry/platform.ts";
 import type { Note } from "#core/data/backend/records/notes.ts";
 import { openPage } from "#core/reader/testing/openPage.ts";
-import { byTestId, click, press, settle } from "#design/testing/render.ts";
+import { byTestId, click, observeSizes, press, settle } from "#design/testing/render.ts";
 import { showScreen } from "#screens/testing/showScreen.tsx";
 import { NoteShareButton } from "./NoteShareButton.tsx";
 import { renderShareCardPng } from "./renderShareCardPng.ts";
@@ -21,6 +21,24 @@ const note = {
   color: "yellow",
   createdAt: "2026-01-02T10:00:00.000Z",
 } as Note;
+
+test("a card that is wider than the window is shown smaller", async () => {
+  observeSizes();
+  const width = vi.spyOn(HTMLElement.prototype, "clientWidth", "get");
+  openPage("Im Wald.");
+  await showScreen(<NoteShareButton note={note} />);
+  const zoomAt = async (frameWidth: number) => {
+    width.mockReturnValue(frameWidth);
+    click(byTestId("note-share-btn"));
+    await settle();
+    const zoom = (byTestId("share-card-preview").firstElementChild as HTMLElement).style.getPropertyValue("zoom");
+    press(document.body, "Escape");
+    return zoom;
+  };
+  expect([await zoomAt(450), await zoomAt(1200)]).toEqual(["0.5", "1"]);
+  width.mockRestore();
+  vi.unstubAllGlobals();
+});
 
 test("a note's card is shared in the form that is shown; what can't be drawn or copied is told, and tried again", async () => {
   openPage("Im Wald.");
