@@ -21,6 +21,12 @@ vi.mock("#screens/upload/UploadModalHost.tsx", () => ({
   },
 }));
 
+const loadAhead = vi.fn();
+vi.mock("#screens/LazyReaderScreen.ts", () => ({
+  LazyReaderScreen: { loadAhead: () => loadAhead() },
+  LazyReaderRehearsal: () => <div data-testid="rehearsal" />,
+}));
+
 const shelfOf = (...ids: string[]) => {
   const books = ids.map((id) => ({ id, title: id, language: "en", progressRatio: 0 }));
   return { books, total: ids.length, languageCounts: [{ language: "en", count: ids.length }] } as unknown as Shelf;
@@ -75,6 +81,31 @@ test("the upload dialog leaves when the new book stands on the shelf, or when th
   act(() => losePatience());
   expect(isOpen()).toBe(false);
   timers.mockRestore();
+});
+
+test("the reader is got ready once the books are there and nothing else is to be done", async () => {
+  let becomeIdle: (() => void) | undefined;
+  vi.stubGlobal("requestIdleCallback", (run: () => void) => {
+    becomeIdle = run;
+    return 7;
+  });
+  const cancelled = vi.fn();
+  vi.stubGlobal("cancelIdleCallback", cancelled);
+  const answer = Promise.withResolvers<Shelf>();
+  setRepositories({ books: { loadShelf: () => answer.promise, readShelf: async () => undefined } as never });
+  const isReady = () => [loadAhead.mock.calls.length, document.querySelectorAll("[data-testid=rehearsal]").length];
+  const shown = await showScreen(
+    <Routes>
+      <Route path="/" element={<HomeScreen />} />
+    </Routes>,
+  );
+  expect(becomeIdle).toBeUndefined();
+  await act(async () => answer.resolve(shelfOf("a")));
+  expect(isReady()).toEqual([0, 0]);
+  act(() => becomeIdle?.());
+  expect(isReady()).toEqual([1, 1]);
+  act(() => shown.navigate("/settings"));
+  expect(cancelled).toHaveBeenCalledWith(7);
 });
 
 test("a file that is dropped on the notes opens the dialog, which then takes files itself, and leads to the shelf", async () => {

@@ -262,8 +262,13 @@ test("each control above the shelf is taken up by it and by the address", async 
     await settle();
     return loadShelf.mock.lastCall?.[0];
   };
-  expect(await asked(() => click(byTestId("bookshelf-store-local")))).toMatchObject({ store: "local" });
-  expect(await asked(() => click(byTestId("bookshelf-sort-progress")))).toMatchObject({ sort: "progress" });
+  for (const store of ["cloud", "all", "local"]) {
+    const wanted = store === "all" ? undefined : store;
+    expect((await asked(() => click(byTestId(`bookshelf-store-${store}`))))?.store).toBe(wanted);
+  }
+  for (const sort of ["progress", "recent", "progress"]) {
+    expect(await asked(() => click(byTestId(`bookshelf-sort-${sort}`)))).toMatchObject({ sort });
+  }
   click(byTestId("bookshelf-filter-lang"));
   // There is no name for the other one.
   expect(byTestId("bookshelf-filter-lang-menu").textContent).toBe("All languages6German3");
