@@ -28,12 +28,14 @@ class FakeBrowser {
   readonly end = Promise.withResolvers<void>();
   readonly devTools = {
     on: (event: string, listener: (params: object, sessionId?: string) => void) => this.events.on(event, listener),
-    send: async (method: string, params: Record<string, unknown> = {}) => {
+    send: async (method: string, params: Record<string, unknown> = {}, sessionId?: string) => {
+      refuseWithoutPage(method, sessionId);
       const answer = this.#answer(method, params);
       if (method === "Page.addScriptToEvaluateOnNewDocument") await this.isReady;
       return answer;
     },
     tell: (method: string, params: Record<string, unknown> = {}, sessionId?: string) => {
+      refuseWithoutPage(method, sessionId);
       if (method === "Page.reload") this.reloaded.push(sessionId);
       if (method === "Browser.setPermission") this.permissions.push(params);
       this.#answer(method, params);
@@ -60,6 +62,12 @@ class FakeBrowser {
     if (method === "Browser.setWindowBounds") Object.assign(this.windows.get(id)!, bounds);
     return { windowId: id, bounds: this.windows.get(id) };
   }
+}
+
+/** As a browser does: each page has a session of its own. */
+function refuseWithoutPage(method: string, sessionId: string | undefined): void {
+  const isOfPage = /^(Page|Runtime|Log|Inspector|Emulation)\./.test(method);
+  if (isOfPage && !sessionId) throw new Error(`'${method}' wasn't found`);
 }
 
 let browser: FakeBrowser;
@@ -277,6 +285,11 @@ test("a frame inside the page is never taken for the page", async () => {
   browser.events.emit("Page.frameAttached", { frameId: "inner", parentFrameId: "page" });
   navigate("inner", "https://inner.test/");
   expect([window.webContents.getURL(), navigated]).toEqual(["https://books.test/", ["https://books.test/"]]);
+  // What the page asks is answered to it.
+  expect(window.webContents.eventDetails()).toMatchObject({
+    sender: window.webContents,
+    senderFrame: { url: "https://books.test/" },
+  });
   window.webContents.on("will-navigate", (event: Event) => event.preventDefault());
   const request = { url: "https://inner.test/next", method: "GET", headers: {} };
   browser.told.length = 0;

@@ -43,6 +43,8 @@ test("links of the program's scheme start it where it lies now", () => {
   expect(entry()).toContain('\nExec="/old/node" "run.ts" %u\nMimeType=x-scheme-handler/corvane;\n');
   expect(claimScheme("corvane", "Corvane", ["/100% $new/node", "run.ts"])).toBe(true);
   expect(entry()).toContain('\nExec="/100%% \\$new/node" "run.ts" %u\n');
+  vi.spyOn(process, "platform", "get").mockReturnValue("darwin");
+  expect(claimScheme("corvane", "Corvane", ["/new/node"])).toBe(false);
 });
 
 test("downloads go where the desktop's user wants them", () => {

@@ -33,6 +33,7 @@ webRequest.onHeadersReceived(
   { urls: [`${SERVER}/*`, `${OFFICE_SERVER}/*`] },
   ({ url, method, responseHeaders }, callback) => {
     if (method === "OPTIONS") callback({ statusLine: "HTTP/1.1 204 No Content", responseHeaders: allowAll });
+    else if (url.endsWith("/mended")) callback({ statusLine: "HTTP/1.1 200 OK" });
     else callback(url.endsWith("/ads") ? { cancel: true } : { responseHeaders: { ...responseHeaders, ...allowAll } });
   },
 );
@@ -66,6 +67,12 @@ test.each<[string, Paused, string, object]>([
     { url: `${SERVER}/a`, responseStatusCode: 404, responseHeaders: [set("a"), set("b")] },
     "continueResponse",
     { responseCode: 404, responseHeaders: [set("a"), set("b"), admitted] },
+  ],
+  [
+    "an answer that the hook gives another status",
+    { url: `${SERVER}/mended`, responseStatusCode: 404, responseHeaders: [set("a")] },
+    "continueResponse",
+    { responseCode: 200, responseHeaders: [set("a")] },
   ],
 ])("%s is let through, answered or refused", async (_what, { url, method = "GET", ...paused }, command, params) => {
   browser.send.mockClear();

@@ -1,0 +1,88 @@
+import { once } from "node:events";
+import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { WebSocket } from "ws";
+
+const browser = vi.hoisted(() => ({ running: undefined as unknown }));
+vi.mock("./host.ts", async (original) => ({
+  ...(await original<object>()),
+  runningBrowser: () => browser.running,
+  closeWindows: async () => {},
+}));
+
+const exit = vi.spyOn(process, "exit").mockReturnValue(undefined as never);
+let told: string[];
+let app: typeof import("./app.ts").app;
+
+beforeEach(async () => {
+  vi.resetModules();
+  exit.mockClear();
+  browser.running = undefined;
+  told = [];
+  ({ app } = await import("./app.ts"));
+  for (const event of ["before-quit", "will-quit", "quit"]) app.on(event, () => told.push(event));
+});
+afterEach(() => vi.useRealTimers());
+
+/** A browser that ends when `end` is called. */
+function startBrowser() {
+  const { promise: ended, resolve: end } = Promise.withResolvers<void>();
+  const [tell, kill] = [vi.fn(), vi.fn(() => end())];
+  browser.running = Promise.resolve({ devTools: { tell }, process: { kill }, ended });
+  return { tell, kill, end };
+}
+
+test("a program ends once, with its last window, unless it means to go on without one", async () => {
+  const goesOn = () => void told.push("goes on");
+  app.on("window-all-closed", goesOn);
+  app.windowsClosed();
+  expect(told).toEqual(["goes on"]);
+  app.off("window-all-closed", goesOn);
+  app.windowsClosed();
+  app.quit();
+  app.on("window-all-closed", goesOn);
+  app.windowsClosed();
+  await expect.poll(() => exit.mock.calls).toHaveLength(1);
+  expect(told).toEqual(["goes on", "before-quit", "will-quit", "quit"]);
+});
+
+test("the last words of a page are taken up before the program's data are closed", async () => {
+  const { ipcMain, openChannel } = await import("./ipcMain.ts");
+  ipcMain.on("note", (_event, word) => told.push(word));
+  const webOrigin = "https://corvane.internal";
+  const sender = { webOrigin, connected() {}, eventDetails: () => ({}), report() {} };
+  const page = new WebSocket((await openChannel(sender)).socketUrl, { origin: webOrigin });
+  await once(page, "open");
+  const { tell, kill, end } = startBrowser();
+  app.quit();
+  await expect.poll(() => tell.mock.calls).toEqual([["Browser.close"]]);
+  end();
+  for (let turn = 0; turn < 20; turn++) await new Promise((resolve) => setImmediate(resolve));
+  page.send(JSON.stringify([["send", "note", "last words"]]));
+  page.close();
+  await expect.poll(() => exit.mock.calls).toHaveLength(1);
+  expect(told).toEqual(["before-quit", "last words", "will-quit", "quit"]);
+  expect(kill).not.toHaveBeenCalled();
+});
+
+test("a browser that doesn't end doesn't keep the program from it", async () => {
+  vi.useFakeTimers({ toFake: ["setTimeout", "clearTimeout"] });
+  const { kill } = startBrowser();
+  app.quit();
+  await vi.advanceTimersByTimeAsync(4000);
+  expect([kill.mock.calls, exit.mock.calls]).toEqual([[], []]);
+  await vi.advanceTimersByTimeAsync(1000);
+  expect(kill.mock.calls).toEqual([["SIGKILL"]]);
+  vi.useRealTimers();
+  await expect.poll(() => exit.mock.calls).toHaveLength(1);
+});
+
+test("the browser is started with the switches of the program and its user, but for those that the shell takes itself", async () => {
+  const given = process.argv;
+  process.argv = ["node", "program", "--user-data-dir=/data", "--headless", "--remote-debugging-port=9", "--mute", "a"];
+  vi.resetModules();
+  const { browserSwitches, commandLine } = await import("./commandLine.ts");
+  process.argv = given;
+  commandLine.appendSwitch("js-flags", "--single-threaded");
+  expect([commandLine.getSwitchValue("user-data-dir"), commandLine.hasSwitch("headless")]).toEqual(["/data", true]);
+  expect(browserSwitches()).toEqual(["--remote-debugging-port=9", "--mute", "--js-flags=--single-threaded"]);
+});
