@@ -11,7 +11,9 @@ const shell = vi.hoisted(() => ({
   app: undefined as unknown as EventEmitter,
   isFirst: true,
   quits: 0,
-  channels: 0,
+  /** The names of all that is answered or listened to. */
+  heard: [] as string[],
+  asked: [] as string[],
   windows: [] as object[],
 }));
 vi.mock("electron", async () => {
@@ -27,13 +29,22 @@ vi.mock("electron", async () => {
     whenReady: async () => {},
     quit: () => void shell.quits++,
   });
-  const hear = () => void shell.channels++;
+  const hear = (name: string) => void shell.heard.push(name);
+  const ask = async (channel: string) => void shell.asked.push(channel);
   return {
     app: shell.app,
     BrowserWindow: { getAllWindows: () => shell.windows },
     ipcMain: { handle: hear, on: hear },
-    protocol: { registerSchemesAsPrivileged() {}, handle() {} },
-    session: { defaultSession: { on() {}, webRequest: { onHeadersReceived() {} } } },
+    protocol: { registerSchemesAsPrivileged() {}, handle: hear },
+    session: {
+      defaultSession: { on: hear, webRequest: { onHeadersReceived: ({ urls }: { urls: string[] }) => urls.map(hear) } },
+    },
+    ipcRenderer: { send: ask, invoke: ask, on() {} },
+    contextBridge: {
+      exposeInMainWorld(_name: string, bridge: Record<string, Record<string, () => unknown>>) {
+        for (const operations of Object.values(bridge)) for (const ask of Object.values(operations)) ask();
+      },
+    },
   };
 });
 vi.mock("./backendOrigin.ts", () => ({ backendOrigin: async () => "https://books.test" }));
@@ -42,7 +53,7 @@ vi.mock("./window/createMainWindow.ts", () => ({ createMainWindow: vi.fn() }));
 
 beforeEach(() => {
   vi.resetModules();
-  Object.assign(shell, { isFirst: true, quits: 0, channels: 0, windows: [] });
+  Object.assign(shell, { isFirst: true, quits: 0, heard: [], asked: [], windows: [] });
   shell.app?.removeAllListeners();
   vi.mocked(createMainWindow).mockReset();
 });
@@ -59,16 +70,18 @@ test.each<[NodeJS.Platform, number]>([
   ["darwin", 0],
 ])("on %s, closing the last window ends the program %i times", async (system, quits) => {
   vi.spyOn(process, "platform", "get").mockReturnValue(system);
-  let channelsBefore = 0;
+  let heardBefore: string[] = [];
   vi.mocked(createMainWindow).mockImplementationOnce(() => {
-    channelsBefore = shell.channels;
+    heardBefore = [...shell.heard];
     return undefined as never;
   });
   await import("./main.ts");
   await expect.poll(() => vi.mocked(createMainWindow).mock.calls.length).toBe(1);
   // The page may ask as soon as it is there.
-  expect(channelsBefore).toBe(shell.channels);
-  expect(channelsBefore).toBeGreaterThan(20);
+  vi.stubGlobal("addEventListener", (_event: string, listener: () => void) => listener());
+  await import("#bridge/bridge.ts");
+  expect(heardBefore).toEqual(expect.arrayContaining([...shell.asked, "media", "app", "will-download"]));
+  await expect.poll(() => shell.heard).toContain("https://books.test/*");
   shell.app.emit("window-all-closed");
   expect(shell.quits).toBe(quits);
   shell.app.emit("activate");

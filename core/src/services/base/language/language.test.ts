@@ -40,6 +40,7 @@ test.each([
   ["what the file declares", english.repeat(9), "de-AT", "de"],
   ["what the file declares with three letters", english.repeat(9), "ger", "de"],
   ["a declaration in another script", korean.repeat(9), "en", "ko"],
+  ["English that is declared Japanese", english.repeat(9), "ja", "en"],
   ["a declaration of no book language", german.repeat(9), "sv", "de"],
   ["a declaration that is none", german.repeat(9), "German!", "de"],
 ])("%s", (_name, text, declared, language) => {

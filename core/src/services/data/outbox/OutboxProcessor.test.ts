@@ -179,6 +179,14 @@ test("what gets no answer goes last, and what is written meanwhile doesn't wait 
   sent = [];
   await processor.drain();
   expect(sent).toEqual(["d", "a", "e", "a", "b"]);
+
+  // Once it has got through, it has its place in the order again.
+  failures = {};
+  await processor.drain();
+  await append({ noteId: "a", text: "last change of a" }, { noteId: "f" });
+  sent = [];
+  await processor.drain();
+  expect(sent.slice(0, 2)).toEqual(["a", "f"]);
 });
 
 test("triggers during a drain cause one more, which sends what was added meanwhile", async () => {
