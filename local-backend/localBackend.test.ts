@@ -92,6 +92,7 @@ test("an account opens with the code that was sent, and a wrong one is refused f
   expect(statuses).toEqual([400, 400, 400, 400, 400, 429]);
   const { body: wait } = await anyone("POST", "/auth/register/resend", { userId: pending.userId });
   expect(wait.retryAfter).toBeGreaterThan(0);
+  expect((await anyone("POST", "/auth/register/resend", { userId: "nobody" })).body).toEqual({ retryAfter: 0 });
 
   const { body: again } = await anyone("POST", "/auth/register", anna);
   const verified = await anyone("POST", "/auth/register/verify", { userId: again.userId, code: lastCode() });
@@ -511,7 +512,8 @@ test("every list comes page by page, and notes and words as far back as is asked
 test("nothing is stored that is of the wrong kind or size", async () => {
   const ask = await guest();
   const bookId = await addBook(ask, "Maß");
-  const note = noteFor(bookId, "x".repeat(200_000));
+  const longest = "x".repeat(200_000);
+  const note = { ...noteFor(bookId, longest), title: longest, highlightedText: longest };
   const word = { bookId, word: "Maß", language: "de", meaning: "measure" };
   const faulty: [string, unknown][] = [
     ["/notes", [note]],
@@ -521,12 +523,13 @@ test("nothing is stored that is of the wrong kind or size", async () => {
     ["/notes", { ...note, color: "black" }],
     ["/vocabulary", { ...word, word: "x".repeat(1001) }],
     ["/vocabulary", { ...word, forms: "Maße" }],
-    ["/vocabulary", { ...word, forms: ["x".repeat(200_000)] }],
+    ["/vocabulary", { ...word, forms: [longest] }],
     ["/vocabulary", { bookId, language: "de", meaning: "measure" }],
   ];
   for (const [path, body] of faulty) expect((await ask("POST", path, body)).status).toBe(400);
-  expect((await ask("POST", "/notes", note)).status).toBe(200);
-  expect((await ask("POST", "/vocabulary", word)).status).toBe(200);
+  const { body: kept } = await ask("POST", "/notes", note);
+  expect((await ask("PUT", `/notes/${kept.note.id}`, note)).body.note).toMatchObject(note);
+  expect((await ask("POST", "/vocabulary", { ...word, meaning: longest, context: longest })).status).toBe(200);
 });
 
 test("notes across books are searched, filtered and counted", async () => {

@@ -1,5 +1,6 @@
-import { spawn } from "node:child_process";
+import { type ChildProcess, spawn } from "node:child_process";
 import { createHash } from "node:crypto";
+import { EventEmitter } from "node:events";
 import { existsSync, mkdirSync, mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from "node:fs";
 import { createServer } from "node:http";
 import type { AddressInfo } from "node:net";
@@ -27,6 +28,15 @@ vi.mock("electron", () => ({
     handle: (channel: string, handler: (event: unknown) => Promise<unknown>) => shell.handlers.set(channel, handler),
   },
 }));
+vi.mock("node:child_process", async (original) => {
+  const system = await original<typeof import("node:child_process")>();
+  // The tool that unpacks a bundle is there on one system only.
+  const execFile = (_tool: string, [, , folder]: string[], done: () => void) => {
+    mkdirSync(join(folder!, "Corvane.app"));
+    done();
+  };
+  return { ...system, execFile, spawn: vi.fn(system.spawn) };
+});
 
 const PROGRAM = Buffer.from(`#!/bin/bash\necho new >> "$STARTED"\nexit\n${"the new program".repeat(10_000)}`);
 const digest = createHash("sha512").update(PROGRAM).digest("hex").toUpperCase();
@@ -161,6 +171,28 @@ test.each([
   if (operation === "download") await ask("check");
   await expect(ask(operation)).rejects.toThrow(message);
   await expect(ask("install")).rejects.toThrow("updater: download before install");
+});
+
+test("on a Mac the whole bundle is replaced, and opened again", async () => {
+  const system = vi.spyOn(process, "platform", "get").mockReturnValue("darwin");
+  const { execPath } = process;
+  process.execPath = "/Applications/Corvane.app/Contents/MacOS/Corvane";
+  vi.mocked(spawn).mockImplementationOnce(() => {
+    const child = Object.assign(new EventEmitter(), { unref() {} });
+    setImmediate(() => child.emit("spawn"));
+    return child as unknown as ChildProcess;
+  });
+  await ask("check");
+  await ask("download");
+  const [folder = ""] = downloads();
+  await ask("install");
+  const [, [, pid, ...paths] = []] = vi.mocked(spawn).mock.lastCall!;
+  expect(pid).toBe(`${process.pid}`);
+  expect(paths).toEqual([join(temporary, folder, "Corvane.app"), "/Applications/Corvane.app", "/usr/bin/open"]);
+  expect(shell.quits).toBe(1);
+  await ask("check");
+  process.execPath = execPath;
+  system.mockReturnValue("linux");
 });
 
 test.runIf(existsSync("/bin/bash"))("an update is installed when the running program has ended", async () => {

@@ -74,6 +74,7 @@ const wider = { rawEnd: 9, exact: "Regen f" };
 test.each<[string, Partial<InkMarkBody> | "deleted", Partial<InkMarkBody>, Partial<InkMarkBody>[]]>([
   ["another colour", { pad: pad(1, 2) }, { color: "#000000" }, [{ pad: pad(1, 2), color: "#000000" }]],
   ["another range", { color: "#000000" }, wider, [{ ...wider, color: "#000000" }]],
+  ["another colour than range", wider, { color: "#000000" }, [{ ...wider, color: "#000000" }]],
   ["another end", { rawStart: 0, exact: "Der Regen" }, wider, [{ ...wider, rawStart: 3 }]],
   ["other writing", { pad: pad(1, 2) }, { pad: pad(1, 3) }, [{ pad: pad(1, 2, 3) }]],
   ["more writing than was wiped out there", { pad: null }, { pad: pad(1, 3) }, [{ pad: pad(3) }]],

@@ -13,7 +13,7 @@ import { markAudiobookStatus } from "../rows/audiobookRows.ts";
 import { upsertInstalledVoice } from "../rows/voiceRows.ts";
 import { useBookVoiceStore } from "../useBookVoiceStore.ts";
 import { useDamagedVoicesStore } from "../useDamagedVoicesStore.ts";
-import { type BookSpeaker, useBookSpeaker } from "./useBookSpeaker.ts";
+import { type BookSpeaker, speakerState, useBookSpeaker } from "./useBookSpeaker.ts";
 import { type ReaderAudioNotice, useReaderAudioNotice } from "./useReaderAudioNotice.ts";
 
 let memory: MemoryDatabase;
@@ -143,4 +143,18 @@ test("deleted audio is gone from the book at once", async () => {
   expect(await act(() => speaker.deleteAudio())).toBe(2000);
   expect(deleteAudiobook).toHaveBeenCalledWith("b", "anna", "h");
   await until(() => !speaker.ready);
+});
+
+test("a book's card tells in one word how far its voice is", () => {
+  const audio = { ready: false, partial: false };
+  const states: Partial<BookSpeaker>[] = [
+    { ...audio, phase: "idle" },
+    { ...audio, phase: "idle", partial: true },
+    { ...audio, phase: "error", partial: true },
+    { ...audio, phase: "generating", partial: true },
+    { ...audio, phase: "paused" },
+    { ...audio, phase: "idle", ready: true },
+  ];
+  const words = states.map((state) => speakerState(state as BookSpeaker));
+  expect(words).toEqual(["idle", "partial", "partial", "generating", "paused", "ready"]);
 });
