@@ -1,4 +1,4 @@
-import { NUMBER_ALONE } from "./detectNumberedHeadings.ts";
+import { isNumberAlone } from "./detectNumberedHeadings.ts";
 import { type Line, type LineIndex, nextText, titleWords, withoutNumber } from "./lineIndex.ts";
 
 const TITLE_MAX_CHARS = 120;
@@ -21,7 +21,7 @@ export function detectListedTitles({ lines, inTocBlock }: LineIndex): Line[] {
     if (count === 0) return [];
     waiting.set(title, count - 1);
     const above = lines[nextText(lines, at, -1)];
-    return above && NUMBER_ALONE.test(above.text) ? [{ ...above, text: `${above.text} ${line.text}` }] : [line];
+    return above && isNumberAlone(above.text) ? [{ ...above, text: `${above.text} ${line.text}` }] : [line];
   });
   return found.length >= listed * LEAST_FOUND_SHARE ? found : [];
 }

@@ -15,10 +15,21 @@ const LEAST_COVERED_SHARE = 0.1;
 const ROMAN_VALUES: Record<string, number> = { I: 1, V: 5, X: 10, L: 50, C: 100, D: 500, M: 1000 };
 const HIGHEST_NUMBER = 999;
 const CJK_DIGITS = "一二三四五六七八九十";
+/** How the parts of a story in three parts are counted. */
+const CJK_THIRDS = "上中下";
+const UNITS =
+  "one two three four five six seven eight nine ten eleven twelve thirteen fourteen fifteen sixteen seventeen eighteen nineteen";
+const TENS = "twenty thirty forty fifty sixty seventy eighty ninety";
+/** "One", "TWENTY-ONE" */
+const IN_WORDS = new RegExp(
+  `^(?!$)(?:(${TENS.replaceAll(" ", "|")})(?:[- ](?=o|t|f|s|e|n)|$))?(${UNITS.replaceAll(" ", "|")})?$`,
+  "i",
+);
+const LONGEST_IN_WORDS = 13;
 
 /** "7", "VII.", "-VII-", "— 7 —", "[ 7 ]", "#7" */
-export const NUMBER_ALONE =
-  /^([-–—*[(<~=#§•·【〔]*) ?(\d{1,3}|[IVXLCDM]{1,9}|[ivxlc]{1,7}|[一二三四五六七八九十]{1,4})[.)]* ?[-–—*\])>~=#•·】〕]*$/;
+const NUMBER_ALONE =
+  /^([-–—*[(<~=#§•·【〔]*) ?(\d{1,3}|[IVXLCDM]{1,9}|[ivxlc]{1,7}|[一二三四五六七八九十]{1,4}|[上中下])[.)]* ?[-–—*\])>~=#•·】〕]*$/;
 /** "VII. A storm at sea", "七、海", not the first sentences of a paragraph. */
 const NUMBER_WITH_TITLE =
   /^()(\d{1,3}|[IVXLCDM]{1,9}|[一二三四五六七八九十]{1,4})(?:[.):、．]|\s?[—–-]|\s(?=\p{Lo}))\s*["«“„¿¡]*(?:\p{Lo}|[\p{Lu}\p{Lo}](?:\P{Ll}{1,100}|(?!.*\p{L}{3}[.!?…]\s+\p{Lu}).{1,100}))$/u;
@@ -30,7 +41,7 @@ const LONGEST_WITH_WORD = 100;
 const NO_CHAPTER =
   /^(?:fig|figure|figura|table|tab|tabelle|tableau|tabla|abb|abbildung|bild|plate|page|seite|note|рис|рисунок|таблица)$/i;
 /** Tells quickly of most lines that they have none. */
-const BEFORE_NUMBER = /^[-【〔–—*[(<~=#§•·\dIVXLCDMivxlc一二三四五六七八九十]/;
+const BEFORE_NUMBER = /^[-【〔–—*[(<~=#§•·\dIVXLCDMivxlc一二三四五六七八九十上中下]/;
 /** "（１）", "Ⅱ" */
 const FULL_WIDTH_START = /^[（［０-９Ⅰ-Ⅻ]/;
 
@@ -68,10 +79,12 @@ export function detectNumberedHeadings(index: LineIndex): NumberedHeadings {
     const above = nextText(lines, at, -1);
     const line = lines[above];
     if (!line || !standsAlone(lines, above)) return [];
-    return NUMBER_ALONE.test(line.text) || (value === 1 && looksLikeTitle(line.text)) ? [line] : [];
+    return isNumberAlone(line.text) || (value === 1 && looksLikeTitle(line.text)) ? [line] : [];
   });
   return { parts: parts.length > 1 ? parts : [], chapters: chapters.map(({ line }) => line) };
 }
+
+export const isNumberAlone = (text: string): boolean => NUMBER_ALONE.test(text) || valueInWords(text) !== null;
 
 /** Chapters that the book has a word of its own for: "ADVENTURE II. THE LEAGUE". */
 export function detectOwnWordHeadings({ lines, inTocBlock }: LineIndex): Line[] {
@@ -88,14 +101,16 @@ export function detectOwnWordHeadings({ lines, inTocBlock }: LineIndex): Line[] 
 function* numberedLines({ lines, hasBlankLines, inTocBlock }: LineIndex): Generator<NumberedLine> {
   for (const [at, line] of lines.entries()) {
     const text = FULL_WIDTH_START.test(line.text) ? line.text.normalize("NFKC") : line.text;
-    if (!BEFORE_NUMBER.test(text)) continue;
+    const inWords = !hasBlankLines || standsAlone(lines, at) ? valueInWords(text) : null;
+    if (inWords !== null) yield { line, at, value: inWords, way: "words", isAlone: true };
+    if (inWords !== null || !BEFORE_NUMBER.test(text)) continue;
     const alone = NUMBER_ALONE.exec(text);
     const found = alone ?? (!hasBlankLines || standsAlone(lines, at) ? NUMBER_WITH_TITLE.exec(text) : null);
     const [, mark = "", number = ""] = found ?? [];
     const value = number === "" || inTocBlock(line) ? null : numberOf(number);
     if (value === null || value > HIGHEST_NUMBER) continue;
     const isCentredOrFlush = line.indent === 0 || line.indent >= MAX_NUMBER_INDENT || standsAlone(lines, at);
-    const script = [/\d/, /[A-Z]/, /[a-z]/].findIndex((letters) => letters.test(number));
+    const script = [/\d/, /[A-Z]/, /[a-z]/, /[上中下]/].findIndex((letters) => letters.test(number));
     const isAlone = alone !== null;
     if (isCentredOrFlush || script < 0 || !isAlone) yield { line, at, value, way: `${mark}${script}`, isAlone };
   }
@@ -108,7 +123,7 @@ function seriesIn(all: readonly NumberedLine[], lines: readonly Line[]): Numbere
   const [first, last] = [series[0], series.at(-1)];
   const covered = (last?.line.charOffset ?? 0) - (first?.line.charOffset ?? 0);
   const interrupting = found.filter(({ at }) => /^\p{Ll}/u.test(lines[nextText(lines, at, 1)]?.text ?? ""));
-  const items = series.filter(({ at, line }) => places.has(nextText(lines, at, 1)) && !NUMBER_ALONE.test(line.text));
+  const items = series.filter(({ at, line }) => places.has(nextText(lines, at, 1)) && !isNumberAlone(line.text));
   const areChapters =
     series.length >= found.length * LEAST_COUNTING_SHARE &&
     interrupting.length <= found.length * MAX_INTERRUPTING_SHARE &&
@@ -155,6 +170,12 @@ export function numberOf(number: string): number | null {
   return /[a-z]/i.test(number) ? romanValue(number.toUpperCase()) : cjkNumeralValue(number);
 }
 
+function valueInWords(text: string): number | null {
+  const [, ten, unit] = (text.length <= LONGEST_IN_WORDS && IN_WORDS.exec(text)) || [];
+  const countOf = (words: string, word = "") => words.split(" ").indexOf(word.toLowerCase()) + 1;
+  return ten || unit ? (ten ? (countOf(TENS, ten) + 1) * 10 : 0) + countOf(UNITS, unit) : null;
+}
+
 function romanValue(numeral: string): number {
   const values = Array.from(numeral, (letter) => ROMAN_VALUES[letter] ?? 0);
   return values.reduce((sum, value, at) => (value < (values[at + 1] ?? 0) ? sum - value : sum + value), 0);
@@ -162,6 +183,7 @@ function romanValue(numeral: string): number {
 
 /** Values up to 99: 七, 十二, 二十, 二十三. */
 function cjkNumeralValue(numeral: string): number | null {
+  if (CJK_THIRDS.includes(numeral)) return CJK_THIRDS.indexOf(numeral) + 1;
   const parts = /^([一二三四五六七八九])?(十)?([一二三四五六七八九])?$/.exec(numeral);
   if (!parts) return null;
   const [, before, ten, after] = parts;

@@ -37,12 +37,16 @@ test.each([
     ["ЧАСТЬ ПЕРВАЯ.", "Глава 1", "ГЛАВА 2", "Глава двадцать первая"],
   ],
   ["cmn", ["第一章 归来", "第二章", "第三章归来", "第３回", "尾声"], ["第一章 归来", "第二章", "尾声"]],
+  ["cmn", ["第八十回 归来", "第八十—回 夜", "第八十二回 远行"], ["第八十回 归来", "第八十—回 夜", "第八十二回 远行"]],
   ["cmn", ["一、归来", "二、夜", "三、远行"], ["一、归来", "二、夜", "三、远行"]],
   ["cmn", ["卷一", "第一章", "卷二 水", "第一章"], ["卷一", "第一章", "卷二 水", "第一章"]],
   ["hun", ["1. fejezet", "Második fejezet", "3. nap"], ["1. fejezet", "Második fejezet"]],
   ["ita", ["Cap. I", "CAP. 2.", "Cap. terzo"], ["Cap. I", "CAP. 2."]],
   ["jpn", ["第一話", "第１２章", "あとがき"], ["第一話", "第１２章", "あとがき"]],
+  ["jpn", ["上", "中", "下"], ["上", "中", "下"]],
   ["kor", ["제3장", "12장", "에필로그"], ["제3장", "12장", "에필로그"]],
+  ["kor", ["제 1 장", "제 2 장", "제 3 장"], ["제 1 장", "제 2 장", "제 3 장"]],
+  ["rus", ["ОТ АВТОРА.", "I", "II", "III", "ЭПИЛОГ"], ["ОТ АВТОРА.", "I", "II", "III", "ЭПИЛОГ"]],
   [undefined, ["Chapitre 3", "第三章", "Kapitola 3", "Preface"], ["Chapitre 3", "第三章", "Kapitola 3"]],
   // Finnish, taken for a language of the Philippines.
   [
@@ -174,6 +178,16 @@ test.each([
     ["Introduction", "Chapter 1", "Chapter 2", "Chapter 3", "Appendix A. Keys", "Afterword"],
   ],
   [
+    "numbers in words between a prologue and an epilogue",
+    book("Prologue", "One", "Two", "Twenty-One", "Epilogue"),
+    ["Prologue", "One", "Two", "Twenty-One", "Epilogue"],
+  ],
+  [
+    "numbers in words above titles",
+    book("ONE\n\nThe Old House", "TWO\n\nAt Sea", "THREE\n\nHome"),
+    ["ONE The Old House", "TWO At Sea", "THREE Home"],
+  ],
+  [
     "numbers before several appendices",
     book("I", "II", "III", "Appendix A. Keys", "Appendix B. Names", "Appendix C. Maps"),
     ["I", "II", "III", "Appendix A. Keys", "Appendix B. Names", "Appendix C. Maps"],
@@ -244,6 +258,21 @@ test.each([
   ["nothing", "", []],
 ])("%s", (_name, text, titles) => {
   expect(outlineOf(detectToc(text, "eng"))).toEqual(titles);
+});
+
+test("a chapter that the printed table of contents names otherwise", () => {
+  const titles = Array.from("abcdefghijk", (letter, at) => `${at + 1}\n\nThe ${letter}${letter} house`);
+  const list = titles.map((title) => title.replace("\n\n", " ").replace("cc house", "old home")).join("\n");
+  const toc = detectToc(`Contents\n\n${list}\n\n\n\n${book(...titles)}`, "eng");
+  expect(toc.map(({ title }) => title)).toEqual(titles.map((title) => title.replace("\n\n", " ")));
+});
+
+test("the first short sentences of Chinese chapters are no titles", () => {
+  const titles = ["第一章 归来", "第二章 夜", "第三章 远行"];
+  const text = titles
+    .map((title) => `${title}\n\n雨下了好几天。\n\n${"没有人出门，街上空空的。\n\n".repeat(9)}`)
+    .join("\n");
+  expect(detectToc(text, "cmn").map(({ title }) => title)).toEqual(titles);
 });
 
 test("stories that each begin with a first chapter keep them all", () => {

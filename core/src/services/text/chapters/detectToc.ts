@@ -18,7 +18,7 @@ import { detectNumberedHeadings, detectOwnWordHeadings } from "./detectNumberedH
 import { detectSections } from "./detectSections.ts";
 import { detectUnderlinedHeadings } from "./detectUnderlinedHeadings.ts";
 import { detectUntitledChapters } from "./detectUntitledChapters.ts";
-import { withFrontMatter } from "./frontMatter.ts";
+import { isFrontOrBackMatter, withFrontMatter } from "./frontMatter.ts";
 import { looksLikeTitle, mentionsChapter } from "./headings.ts";
 import { APPENDIX, JOINED_TITLE } from "./headingsInWords.ts";
 import { buildLineIndex, type Line, type LineIndex, standsAlone, titleAt } from "./lineIndex.ts";
@@ -78,7 +78,9 @@ export function detectToc(
   const underlined = detectUnderlinedHeadings(index);
   if (underlined.length > entries.length) return underlined;
   const sections = detectSections(index, entries);
-  const chapters = entries.filter(({ title, level }) => level === CHAPTER && !APPENDIX.test(title));
+  const chapters = entries.filter(
+    ({ title, level }) => level === CHAPTER && !APPENDIX.test(title) && !isFrontOrBackMatter(title),
+  );
   if (sections.length > 0) {
     entries = inTextOrder([...entries, ...sections]);
   } else if (chapters.length < MIN_KEYWORD_HEADINGS) {
@@ -104,7 +106,10 @@ function detectUnnamedChapters(index: LineIndex, byRoom: boolean): TocEntry[] {
   if (joined.length >= FEWEST_CHAPTERS) return asEntries(joined, CHAPTER);
   const listed = detectListedTitles(index);
   const { parts, chapters } = detectNumberedHeadings(index);
-  if (listed.length >= Math.max(FEWEST_CHAPTERS, chapters.length * 0.9)) return asEntries(listed, CHAPTER);
+  if (listed.length >= Math.max(FEWEST_CHAPTERS, chapters.length * 0.9)) {
+    // Some have another title in the list.
+    return inTextOrder([...asEntries(listed, CHAPTER), ...asEntries(chapters, CHAPTER)]);
+  }
   if (chapters.length > 0) return [...asEntries(parts, VOLUME), ...asEntries(chapters, CHAPTER)];
   const atMargin = detectMarginHeadings(index);
   if (atMargin.length > 0) return asEntries(atMargin, CHAPTER);

@@ -3,13 +3,19 @@ import { type LineIndex, nextText, standsAlone } from "./lineIndex.ts";
 
 const FEWEST_CHAPTERS = 3;
 const BEFORE_CHAPTERS =
-  "preface|foreword|introduction|vorwort|vorrede|einleitung|préface|avant-propos|prefacio|prólogo|introducción|prefazione|" +
-  "introduzione|prefácio|introdução|voorwoord|inleiding|förord|inledning|предисловие|введение|вступление";
+  "preface|foreword|prologue|introduction|acknowledge?ments|author['’]s note|vorwort|vorrede|vorbemerkung|einleitung|prolog|préface|avant-propos|" +
+  "prefacio|prólogo|introducción|prefazione|prologo|introduzione|prefácio|introdução|voorwoord|voorrede|voorbericht|inleiding|" +
+  "proloog|förord|inledning|przedmowa|wstęp|предисловие|вместо предисловия|введение|вступление|пролог|от автора|передмова|" +
+  "前言|自?序文?|はしがき|まえがき|はじめに|머리말|서문";
 const AFTER_CHAPTERS =
-  "afterword|conclusion|postscript|nachwort|schluss|postface|epílogo|conclusión|conclusione|postfazione|conclusão|posfácio|" +
-  "nawoord|efterord|заключение|послесловие";
+  "afterword|epilogue|conclusion|postscript|acknowledge?ments|about the author|author['’]s note|notes?|nachwort|schluss|epilog|anmerkungen|postface|épilogue|notas|" +
+  "epílogo|conclusión|postfazione|epilogo|conclusione|conclusão|posfácio|nawoord|naschrift|epiloog|efterord|zakończenie|posłowie|" +
+  "заключение|послесловие|эпилог|епілог|примечания|后记|後記|おわりに|후기";
 const LONGEST = 20;
-const [FRONT, BACK] = [BEFORE_CHAPTERS, AFTER_CHAPTERS].map((words) => new RegExp(`^(?:${words})\\.?$`, "iu"));
+const FRONT = new RegExp(`^(?:${BEFORE_CHAPTERS})\\.?$`, "iu");
+const BACK = new RegExp(`^(?:${AFTER_CHAPTERS})\\.?$`, "iu");
+
+export const isFrontOrBackMatter = (title: string): boolean => FRONT.test(title) || BACK.test(title);
 
 /** Adds what has no number and stands before the first chapter, or behind the beginning of the last one. */
 export function withFrontMatter(
@@ -19,10 +25,10 @@ export function withFrontMatter(
 ): TocEntry[] {
   if (chapters.length < FEWEST_CHAPTERS) return [...chapters];
   const [first = 0, last = 0] = [chapters[0]?.charOffset, chapters.at(-1)?.charOffset];
-  const found = (from: number, to: number, title: RegExp | undefined) =>
+  const found = (from: number, to: number, title: RegExp) =>
     lines.flatMap((line, at) => {
       const { text, charOffset } = line;
-      if (charOffset <= from || charOffset >= to || text.length > LONGEST || !title?.test(text)) return [];
+      if (charOffset <= from || charOffset >= to || text.length > LONGEST || !title.test(text)) return [];
       // "Conclusion" may be the title of the last chapter.
       const isTitle = standsAlone(lines, at) && lines[nextText(lines, at, -1)]?.charOffset !== from;
       return isTitle && !inTocBlock(line) ? { title: text, level, charOffset } : [];

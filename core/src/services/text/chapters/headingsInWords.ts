@@ -85,7 +85,7 @@ const COUNTING_WORDS: Record<string, CountingWords> = {
     numbers: String.raw`ensimm[äa]inen toinen \p{L}+s \p{L}+toista`,
   },
   hun: { volumes: "rész könyv kötet", chapters: "fejezet felvonás", numbers: String.raw`első \p{L}+[aoöe]dik` },
-  tur: { volumes: "kısım cilt kitap", chapters: "bölüm perde", numbers: String.raw`\p{L}+[ıiuü]nc[ıiuü]` },
+  tur: { volumes: "kısım cilt kitap", chapters: "bölüm perde", numbers: String.raw`\p{L}+[ıiİuü]nc[ıiİuü]` },
   ell: {
     volumes: "μέρος μερος βιβλίον? βιβλιον? τόμος τομος",
     chapters: "κεφάλαιον? κεφαλαιον?",
@@ -93,9 +93,11 @@ const COUNTING_WORDS: Record<string, CountingWords> = {
   },
 };
 
-/** "第 1 章", "正文 第一章 归来", "【第一章】归来" */
+/** "第 1 章", "正文 第一章 归来", "【第一章】归来", "제 1 장" */
 const CHAPTERS_BY_CHARACTER: Record<string, RegExp> = {
-  cmn: /^(?:第 \d{1,3} 章|(?:正文\s*|【)第[一二三四五六七八九十百千零〇两\d]+[章回节節])(?=[\s：:】]|$)/u,
+  // Many files have a dash in place of 一.
+  cmn: /^(?:第 \d{1,3} 章|(?:正文\s*|【)?第[一二三四五六七八九十百千零〇两\d—]+[章回节節])(?=[\s：:】]|$)/u,
+  kor: /^제 \d{1,3} ?[장화회](?=[\s.:]|$)/u,
   jpn: /^(?:第 \d{1,3} 章|第[一二三四五六七八九十百\d]+[回節篇]|[其そ]の[一二三四五六七八九十]{1,3})(?=\s|$)/u,
 };
 /** "第一回女魁星北斗垂景象": a book that leaves out the blank before the title does so everywhere. */
@@ -105,6 +107,7 @@ export const JOINED_TITLE = /^第[一二三四五六七八九十百千零〇两\
 const VOLUMES_BY_CHARACTER: Record<string, RegExp> = {
   cmn: /^卷[一二三四五六七八九十百上中下\d]+(?=\s|$)/u,
   jpn: /^巻の?[一二三四五六七八九十百上中下\d]+(?=\s|$)/u,
+  kor: /^제 \d{1,2} ?[부권](?=[\s.:]|$)/u,
 };
 
 const END = String.raw`(?=\s*(?:[.;—–-]|:\s*\S|$))`;

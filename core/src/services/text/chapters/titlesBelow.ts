@@ -1,6 +1,6 @@
 import type { TocEntry } from "#core/data/backend/records/books.ts";
 import { firstIndexWhere } from "../sentences/sentences.ts";
-import { NUMBER_ALONE } from "./detectNumberedHeadings.ts";
+import { isNumberAlone } from "./detectNumberedHeadings.ts";
 import { type Line, nextText, titleAt, titleWords } from "./lineIndex.ts";
 
 const FEWEST_TITLES = 3;
@@ -11,8 +11,9 @@ const WIDEST_SCREEN = 100;
 const LONGEST_VERSE = 50;
 /** "Chapter 7", "Erstes Kapitel", "第七章" */
 const MOST_WORDS_WITH_NUMBER = 2;
-/** One sentence at most; "D. Gloria." is none. */
-const TITLE = /^["'«“„‘¿¡_]*[\p{Lu}\p{Lo}\p{N}](?!.*(?:\p{L}{4}|\P{L})[.!?…]\s.*[.!?…]["'”»]*$)(?!.*[,;:]$)/u;
+/** One sentence at most, and in Chinese or Japanese none; "D. Gloria." is none either. */
+const TITLE =
+  /^["'«“„‘¿¡_]*[\p{Lu}\p{Lo}\p{N}](?!.*(?:\p{L}{4}|\P{L})[.!?…]\s.*[.!?…]["'”»]*$)(?!.*(?:[,;:，；：、」』]$|。|[！？…]”$))/u;
 
 /** Gives chapters that are known by a number alone the titles that stand below it, if nearly all have one. */
 export function withTitlesBelow(
@@ -28,7 +29,7 @@ export function withTitlesBelow(
     const { title, charOffset: place = 0 } = entry;
     const at = firstIndexWhere(lines.length, (line) => (lines[line] as Line).charOffset >= place);
     const isNumber =
-      NUMBER_ALONE.test(title) || (titleWords(title).length <= MOST_WORDS_WITH_NUMBER && isHeadingLine(title));
+      isNumberAlone(title) || (titleWords(title).length <= MOST_WORDS_WITH_NUMBER && isHeadingLine(title));
     const heading = lines[at]?.text ?? "";
     // Where the title stands in the next line, it was found with the number.
     if (entry.level > 0 && title !== heading && title.startsWith(`${heading} `)) titled += 1;

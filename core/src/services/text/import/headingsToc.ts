@@ -1,6 +1,6 @@
 import type { TocEntry } from "#core/data/backend/records/books.ts";
 import { tocMarkerPatterns } from "../chapters/chapterPatterns.ts";
-import { NUMBER_ALONE } from "../chapters/detectNumberedHeadings.ts";
+import { isNumberAlone } from "../chapters/detectNumberedHeadings.ts";
 import { beginsLikeChapter } from "../chapters/headings.ts";
 import { isChapterLabel } from "./chapterStart.ts";
 import type { Heading } from "./htmlToText.ts";
@@ -55,7 +55,7 @@ function titledHeadings(text: string, headings: readonly Heading[], setApart: re
     const end = /\p{L}{2}/u.test(text.slice(ownEnd, below)) ? below : ownEnd;
     const title = plainLine(text.slice(charOffset, end)) ?? "";
     const before = titled.at(-1);
-    if (before?.end === charOffset && NUMBER_ALONE.test(before.title)) {
+    if (before?.end === charOffset && isNumberAlone(before.title)) {
       titled[titled.length - 1] = { ...before, title: `${before.title} ${title}`, end };
     } else {
       titled.push({ level, charOffset, title, end });
