@@ -121,7 +121,16 @@ test("what a hyphen at a line's end stands for is told by how the book writes th
 
 test("what stood in italics and has a line of its own is part of its sentence", () => {
   const paragraph = SENTENCES.join(" ").replace(" old man ", "\nold man\n").replace(" lamp. ", "\nlamp\n. ");
-  expect(shownIn(Array(40).fill(paragraph).join("\n\n"))).toContain(SENTENCES[0]);
+  const title = "It was called:\nHome\n, or\nAway\n.";
+  const shown = shownIn(Array(40).fill(`${paragraph}\n${title}`).join("\n\n"));
+  expect(shown).toContain(SENTENCES[0]);
+  expect(shown).toContain("It was called: Home, or Away.");
+});
+
+test("among indented paragraphs, a line at the margin is the rest of one", () => {
+  const paragraphs = Array<string>(40).fill(LANGUAGES.German.join(" "));
+  const torn = paragraphs.map((paragraph, at) => (at % 8 === 0 ? paragraph.replace(" Hund", "\nHund") : paragraph));
+  expect(paragraphsIn(torn.map((paragraph) => `      ${paragraph}`).join("\n"))).toEqual(paragraphs);
 });
 
 test.each([

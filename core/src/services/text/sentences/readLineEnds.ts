@@ -60,7 +60,8 @@ export function readSoftLineEnds(text: string, lineEnds: LineEnds): string {
 export function isCuttingPoint(text: string, lineFeed: number, lineEnds: LineEnds): boolean {
   const { screenWidth, hasTornSentences } = lineEnds;
   const line = lineBefore(text, lineFeed);
-  if (hasTornSentences) return line.trim() === "" || (lineEnds.endParagraphs && endsSentence(line));
+  if (hasTornSentences)
+    return line.trim() === "" || (lineEnds.endParagraphs && /[^\s:]\s*$/.test(line) && endsSentence(line));
   const screen = screenWidth === 0 ? { screenWidth: Number.POSITIVE_INFINITY, endParagraphs: false } : lineEnds;
   const end = lineEndAt(text, lineFeed, screen);
   return screenWidth === 0 ? end !== "in a word" : end === "of a paragraph";

@@ -30,6 +30,7 @@ const DEEPEST_STEP = 2;
 /** Words that stand apart as in a table. Some authors put two blanks after a sentence. */
 const COLUMNS = /[^\s.!?:]\s{2,}\S|\|/;
 const GOES_ON = /^(?:[\p{Ll},]|[.;:!?)»…]+$)/u;
+const GOES_ON_WITH_MARK = /^(?:,|(?!\.{2})[.;:!?)»…]+$)/;
 
 /** The screen or sheet that a text was broken for. */
 export interface Screen {
@@ -134,29 +135,36 @@ export function* tornLineFeeds(text: string, endParagraphs: boolean): Generator<
   for (const lineFeed of [...lineFeedsOf(text), text.length]) {
     const line = lineBefore(text, lineFeed);
     longest = Math.max(longest, line.length);
-    const isTorn = endParagraphs
-      ? !endsSentence(line) && goesOn(text, lineFeed)
-      : wordAfter(text, lineFeed) !== undefined;
+    const isTorn = endParagraphs ? goesOn(text, lineFeed, line) : wordAfter(text, lineFeed) !== undefined;
     if (line.trim() !== "" && isTorn) {
       torn.push(lineFeed);
       continue;
     }
-    if (longest >= SHORTEST_PARAGRAPH) yield* torn;
+    // No line of verse begins with a comma.
+    if (longest >= SHORTEST_PARAGRAPH || torn.some((at) => beginsWith(GOES_ON_WITH_MARK, text, at))) yield* torn;
     torn = [];
     longest = 0;
   }
 }
 
 /** Whether the next line goes on with a sentence, or is a piece of one that the line after it goes on with. */
-function goesOn(text: string, lineFeed: number): boolean {
+function goesOn(text: string, lineFeed: number, line: string): boolean {
+  if (endsSentence(line)) return line.trimEnd().endsWith(":") && isPieceBefore(GOES_ON_WITH_MARK, text, lineFeed);
   const next = wordAfter(text, lineFeed);
-  if (!next) return false;
-  if (GOES_ON.test(next.word)) return true;
+  // What was left of a paragraph where a page of the printed book ended, among others that stand in.
+  const isRest = next?.indent === "" && indentOf(line) > DEEPEST_STEP && line.trim().length > LONGEST_FRAGMENT;
+  return isRest || beginsWith(GOES_ON, text, lineFeed) || isPieceBefore(GOES_ON, text, lineFeed);
+}
+
+function isPieceBefore(rest: RegExp, text: string, lineFeed: number): boolean {
   const nextFeed = text.indexOf("\n", lineFeed + 1);
   const length = nextFeed - lineFeed;
-  if (nextFeed < 0 || length > LONGEST_FRAGMENT || endsSentence(text.slice(lineFeed + 1, nextFeed))) return false;
-  return GOES_ON.test(wordAfter(text, nextFeed)?.word ?? "");
+  if (nextFeed < 0 || length > LONGEST_FRAGMENT || !wordAfter(text, lineFeed)) return false;
+  return !endsSentence(text.slice(lineFeed + 1, nextFeed)) && beginsWith(rest, text, nextFeed);
 }
+
+const beginsWith = (start: RegExp, text: string, lineFeed: number): boolean =>
+  start.test(wordAfter(text, lineFeed)?.word ?? "");
 
 export function lineEndAt(text: string, lineFeed: number, screen: Screen): LineEnd {
   const line = lineBefore(text, lineFeed);
