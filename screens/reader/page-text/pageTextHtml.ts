@@ -4,7 +4,7 @@ import { type MarkedWordsMap, markedEntryOf } from "#core/data/vocabulary/wordFo
 import { noteSegments } from "#core/reader/notes/noteSegments.ts";
 import { type Page, pageDisplayToRaw } from "#core/text/pages/pages.ts";
 import type { ClassifiedParagraph } from "#core/text/paragraphs/classifiedParagraphs.ts";
-import { dropCapLength } from "#core/text/paragraphs/dropCapLength.ts";
+import { dropCapLength, isInitialSmall } from "#core/text/paragraphs/dropCapLength.ts";
 import { isWordToken, splitWordTokens } from "#core/text/paragraphs/wordTokens.ts";
 import type { ColouredWord } from "./colouredWords.ts";
 
@@ -44,6 +44,7 @@ export function pageTextHtml(paragraph: ParagraphText, text: PageText): string {
       drawn: drawn.slice(start, end),
       pageDisplayStart: pageDisplayStart + start,
       initialLength: start === 0 ? initialLength : 0,
+      isInitialSmall: isInitialSmall(display),
       colours,
     };
     html += segment.note ? notedPassage(segment.note, passage, text) : tappableText(passage, text, false);
@@ -55,6 +56,7 @@ export function pageTextHtml(paragraph: ParagraphText, text: PageText): string {
 type Passage = Omit<ParagraphText, "dropCap"> & {
   /** How much of the passage is set as an initial. */
   initialLength: number;
+  isInitialSmall: boolean;
 };
 
 function notedPassage({ id, color }: Note, passage: Passage, text: PageText): string {
@@ -76,8 +78,9 @@ function tappableText(passage: Passage, text: PageText, markedOnly: boolean): st
     if (end < initialLength) continue;
     const initial = start < initialLength ? initialLength : 0;
     const shown =
-      (initial > 0 ? `<span class="el-drop-cap">${escapeHtml(drawn.slice(0, initial))}</span>` : "") +
-      escapeHtml(drawn.slice(Math.max(start, initial), end));
+      (initial > 0
+        ? `<span class="el-drop-cap"${passage.isInitialSmall ? ' data-small=""' : ""}>${escapeHtml(drawn.slice(0, initial))}</span>`
+        : "") + escapeHtml(drawn.slice(Math.max(start, initial), end));
     const isWord = text.hasWords && isWordToken(token);
     const at = pageDisplayStart + start;
     const colour = isWord ? colours?.find((word) => word.start <= at && at < word.end)?.category : undefined;

@@ -8,7 +8,8 @@ import { type Page, pageDisplayToRaw, pagePassage, pageRawToDisplay } from "./pa
  */
 
 const CONTENT_CLASS = "reader-content";
-const INITIAL_CLASS = "el-drop-cap";
+/** One that is larger than the text, and floats beside it. */
+const INITIAL = ".el-drop-cap:not([data-small])";
 
 export interface TextNodeEntry {
   node: Text;
@@ -144,14 +145,14 @@ function lineRectsOf(range: Range, origin: Origin): Rect[] {
 }
 
 function initialsOf(root: Element, index: readonly TextNodeEntry[]): TextNodeEntry[] {
-  const initials = Array.from(root.querySelectorAll(`.${INITIAL_CLASS}`));
+  const initials = Array.from(root.querySelectorAll(INITIAL));
   return index.filter(({ node }) => initials.some((initial) => initial.contains(node)));
 }
 
 /** An initial floats beside its text: a browser selects the word or the paragraph without it. */
 function withInitial(root: Element, displayStart: number): number {
   const before = indexTextNodes(root).find(({ node, at }) => at + node.length === displayStart);
-  return before?.node.parentElement?.closest(`.${INITIAL_CLASS}`) ? before.at : displayStart;
+  return before?.node.parentElement?.closest(INITIAL) ? before.at : displayStart;
 }
 
 /** A range that begins or ends in other text than the page's has none. */

@@ -1,5 +1,5 @@
 import type { ClassifiedParagraph } from "../paragraphs/classifiedParagraphs.ts";
-import { dropCapLength } from "../paragraphs/dropCapLength.ts";
+import { dropCapLength, isInitialSmall } from "../paragraphs/dropCapLength.ts";
 import { measuredText } from "./measuredText.ts";
 
 /** As the page's own component draws it, in `screens/reader/page-text/`. */
@@ -13,6 +13,7 @@ export function drawParagraph(paragraph: ClassifiedParagraph, isContinued: boole
     initialLength = dropCapLength(display);
     const initial = document.createElement("span");
     initial.className = "el-drop-cap";
+    if (isInitialSmall(display)) initial.dataset.small = "";
     initial.textContent = drawn.slice(0, initialLength);
     if (initialLength > 0) element.append(initial);
   } else if (type !== "heading" && !isContinued) {

@@ -3,7 +3,7 @@ import type { EnrichedSentence } from "../sentences/sentences.ts";
 import { type PageProbe, paginate } from "./paginate.ts";
 
 const PAGE_LINES = 3;
-const HEADING_LINES: Record<string, number> = { Epilogue: 1, Preface: 0.5 };
+const HEADING_LINES: Record<string, number> = { Epilogue: 1, Preface: 0.5, KING: 1, "Ann:": 1 };
 
 /** Each character is a line, but for a heading's; "#" begins a chapter, "|" ends a paragraph, "_" shows nothing. */
 function sentencesOf(text: string): EnrichedSentence[] {
@@ -57,6 +57,8 @@ test.each([
   ["a chapter begins a new page", "#a b| #c| #d e", ["a b", "c", "d e"]],
   ["a heading in its midst isn't parted from its text", "a b| Epilogue| c d", ["a b", "Epilogue c d"]],
   ["nor is one below another", "a| Epilogue| Epilogue| c d", ["a", "Epilogue Epilogue c", "…d"]],
+  ["nor a title that isn't listed", "a b| KING| c d", ["a b", "KING c d"]],
+  ["nor a speaker's name", "a b| Ann: c d", ["a b", "Ann: c d"]],
   ["unless there is nothing else", "aaa| Epilogue| bbb", ["aaa", "Epilogue", "bbb"]],
   ["or they are a list", `a| ${"Preface| ".repeat(6)}b c`, [`a${" Preface".repeat(4)}`, "Preface Preface b c"]],
   ["what shows nothing stays with what it follows", "_ aaaa _ _ b c c _| d", ["_ aaaa _ _", "…b c c _", "d"]],

@@ -4,6 +4,10 @@ import type { EnrichedSentence } from "../sentences/sentences.ts";
 const FIRST_GUESS_CHARS = 1500;
 /** "Part One", "Chapter 1", "The Road" */
 const MOST_HEADINGS_TOGETHER = 3;
+/** A speaker's name before his words: "HAMLET:", "Lady Ann." */
+const SPEAKER = /^\p{Lu}[\p{L} ]{1,24}[.:]$/u;
+/** "THE KING" above a letter of his: a title that no table of contents lists. */
+const TITLE_IN_CAPITALS = /^(?=.*\p{Lu}{2})\P{Ll}{2,59}[^\p{Ll}.,!?"”»]$/u;
 
 /** Tells what fits on a page, for one layout. */
 export interface PageProbe {
@@ -88,17 +92,21 @@ async function* pagesOf<Sentence extends EnrichedSentence>(
   }
 }
 
-/** Headings go to the page of the text below them, unless they have the page to themselves or are a long list. */
+/** What leads on to a text goes to its page: headings, unless they have the page to themselves or are a long list. */
 function beforeLastHeading(sentences: readonly EnrichedSentence[], start: number, pageEnd: number): number {
   let end = pageEnd;
   for (let headings = 0; headings <= MOST_HEADINGS_TOGETHER; headings += 1) {
     const last = sentences.slice(start, end).findLast(isShown);
     const next = sentences[end];
-    if (!last || last.paragraphIdx === next?.paragraphIdx) return end;
+    if (!last) return end;
     const first = sentences.findIndex(({ paragraphIdx }, at) => at >= start && paragraphIdx === last.paragraphIdx);
     const paragraph = sentences.slice(first, end);
-    const isHeading = isHeadingParagraph(paragraph, paragraph.map(({ displayText }) => displayText).join(""));
-    if (!isHeading || !sentences.slice(start, first).some(isShown)) return end;
+    const text = paragraph.map(({ displayText }) => displayText).join("");
+    const leadsOn =
+      last.paragraphIdx === next?.paragraphIdx
+        ? SPEAKER.test(text.trim())
+        : TITLE_IN_CAPITALS.test(text.trim()) || isHeadingParagraph(paragraph, text);
+    if (!leadsOn || !sentences.slice(start, first).some(isShown)) return end;
     end = first;
   }
   return pageEnd;

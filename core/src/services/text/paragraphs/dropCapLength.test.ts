@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { dropCapLength } from "./dropCapLength.ts";
+import { dropCapLength, isInitialSmall } from "./dropCapLength.ts";
 
 test.each([
   ["It was late when the ferry came in.", 1],
@@ -11,4 +11,16 @@ test.each([
   ["BY ANNA FOX", 0],
 ])("the initial of %j takes %i units", (text, length) => {
   expect(dropCapLength(text)).toBe(length);
+});
+
+test("a single line and a speaker's name have a small initial", () => {
+  const paragraph = "It was late when the ferry came in, and nobody stood on the quay but an old man.";
+  const texts = [
+    "By Anna Fox.",
+    "天下大事，分久必合。\n",
+    paragraph,
+    "HANNA:\nWho is there?",
+    "O rose,\nthou art sick!",
+  ];
+  expect(texts.map(isInitialSmall)).toEqual([true, true, false, true, false]);
 });
