@@ -1,5 +1,5 @@
 import type { ClassifiedParagraph } from "../paragraphs/classifiedParagraphs.ts";
-import { dropCapLength, isInitialSmall } from "../paragraphs/dropCapLength.ts";
+import { largeInitialLength } from "../paragraphs/dropCapLength.ts";
 import { measuredText } from "./measuredText.ts";
 
 /** As the page's own component draws it, in `screens/reader/page-text/`. */
@@ -10,10 +10,9 @@ export function drawParagraph(paragraph: ClassifiedParagraph, isContinued: boole
   element.dir = "auto";
   let initialLength = 0;
   if (type !== "heading" && prevIsHeading) {
-    initialLength = dropCapLength(display);
+    initialLength = largeInitialLength(display);
     const initial = document.createElement("span");
     initial.className = "el-drop-cap";
-    if (isInitialSmall(display)) initial.dataset.small = "";
     initial.textContent = drawn.slice(0, initialLength);
     if (initialLength > 0) element.append(initial);
   } else if (type !== "heading" && !isContinued) {

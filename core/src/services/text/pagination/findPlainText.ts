@@ -1,6 +1,6 @@
 import { type ClassifiedParagraph, classifyParagraphs } from "../paragraphs/classifiedParagraphs.ts";
 import { drawnTexts } from "../paragraphs/drawnText.ts";
-import { dropCapLength } from "../paragraphs/dropCapLength.ts";
+import { largeInitialLength } from "../paragraphs/dropCapLength.ts";
 import type { EnrichedSentence } from "../sentences/sentences.ts";
 import { drawBeginning } from "./drawBeginning.ts";
 import { measuredText } from "./measuredText.ts";
@@ -45,7 +45,7 @@ export function findPlainText(
     return { start, end, paragraphs, beginning };
   }
 
-  const initialLength = dropCapLength(text.display);
+  const initialLength = largeInitialLength(text.display);
   const [opening = "", ...following] = paragraphs[0] ?? [];
   if (initialLength > opening.length) return undefined;
   paragraphs[0] = [opening.slice(initialLength), ...following];

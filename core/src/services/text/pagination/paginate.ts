@@ -7,7 +7,7 @@ const MOST_HEADINGS_TOGETHER = 3;
 /** A speaker's name before his words: "HAMLET:", "Lady Ann." */
 const SPEAKER = /^\p{Lu}[\p{L} ]{1,24}[.:]$/u;
 /** "THE KING" above a letter of his: a title that no table of contents lists. */
-const TITLE_IN_CAPITALS = /^(?=.*\p{Lu}{2})\P{Ll}{2,59}[^\p{Ll}.,!?"”»]$/u;
+const TITLE_IN_CAPITALS = /^(?=.*\p{Lu}{2})[^\p{Ll}\p{Lo}]{2,59}[^\p{Ll}\p{Lo}.,!?"”»]$/u;
 
 /** Tells what fits on a page, for one layout. */
 export interface PageProbe {

@@ -26,3 +26,6 @@ export function isInitialSmall(text: string): boolean {
   const [firstLine = "", ...others] = text.trim().split("\n");
   return others.length === 0 ? widthOf(firstLine) < SHORTEST_LINE : firstLine.endsWith(":");
 }
+
+/** As `dropCapLength`, but 0 for one that leaves the lines as they are. */
+export const largeInitialLength = (text: string): number => (isInitialSmall(text) ? 0 : dropCapLength(text));

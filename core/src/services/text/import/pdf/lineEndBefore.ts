@@ -1,5 +1,5 @@
 import { HYPHEN_END } from "../../brokenWords.ts";
-import { CJK_START, LOWER_START, SENTENCE_END } from "../../lineText.ts";
+import { CJK_END, CJK_START, LOWER_START, SENTENCE_END } from "../../lineText.ts";
 import { isChapterLabel } from "../chapterStart.ts";
 import { type BookStyle, isSmall, SAME_SIZE } from "./bookStyle.ts";
 import { FLUSH_FACTOR, INDENT_FACTOR, isFirstLine, type PlacedLine, SAME_INDENT } from "./placeInColumns.ts";
@@ -7,7 +7,11 @@ import { FLUSH_FACTOR, INDENT_FACTOR, isFirstLine, type PlacedLine, SAME_INDENT 
 /** Much of this is a matter of taste in typesetting: the factors are multiples of the height of the letters. */
 const SHORT_LINE_FACTOR = 2;
 const SIZE_CHANGE = 0.15;
+/** At the end of a line that wasn't stretched among others that were. */
+const LEAST_ROOM = 0.6;
 const WIDE_SPACING = 1.4;
+/** With more room than this, no word had to be broken. */
+const LONGEST_SYLLABLE = 5;
 /** The number of a chapter stands well above its title. */
 const LABEL_SPACING = 8;
 
@@ -20,6 +24,7 @@ const BEFORE_SPEECH = /:\s?(?:--?|[–—])$/;
 /** "If you don’t—" */
 const BROKEN_OFF = /[–—]["'\p{Pe}\p{Pf}\p{Pi}]*$/u;
 const SPEECH_START = /^["'\p{Pi}\p{Pf}„‚—–-]/u;
+const CAPITAL_START = /^["'\p{Pi}\p{Pf}„‚—–-]*\p{Lu}/u;
 const BULLET = /^[•◦▪▫‣∙●○■□➢✓]/;
 const RAISED_START = /^[⁰¹²³⁴-⁹]/;
 const NOTE_LABEL = /^(?:[⁰¹²³⁴-⁹]{1,3}|\d{1,3}(?=\.?\s))/u;
@@ -32,6 +37,8 @@ const LIST_LABEL = /^(?:[-–—*·]|\(?(?:\d{1,3}|[a-z]|[ivx]+)[.)]|[a-z\d]{1,3
 export const LEADERS =
   /(?:\s?[.·…]){4,}\s*(?=\p{Lu}?[.-]?\p{N}[\p{N}.,–-]{0,5}$)|(?:\s?[.·…]){6,}\s*(?=[ivxlc]{1,6}$)|(?:\s[.·…]){6,}\s*(?=\S{1,6}$)/u;
 const LONGEST_LINE = 300;
+/** Beside another one. */
+const FEWEST_FLUSH = 2;
 
 /** What the end of the line before means: a new paragraph, a line of its own as in verse, or nothing. */
 export function lineEndBefore(
@@ -64,7 +71,8 @@ export function lineEndBefore(
   if (isTitle) return LIST_LABEL.test(line.text) || line.page !== before.page ? PARAGRAPH_BREAK : SOFT;
 
   if (before.isVerse && line.isVerse) return LOWER_START.test(line.text) ? SOFT : LINE_BREAK;
-  if (HYPHEN_END.test(before.text) && LOWER_START.test(line.text)) return SOFT;
+  const breaksWord = HYPHEN_END.test(before.text) && before.room < LONGEST_SYLLABLE * size;
+  if (breaksWord && LOWER_START.test(line.text)) return SOFT;
   if (before.isRow && line.isRow) return LIST_LABEL.test(line.text) ? PARAGRAPH_BREAK : LINE_BREAK;
   // The last entry of the contents.
   if (before.isRow && line.page > before.page && /\d$/.test(before.text)) return PARAGRAPH_BREAK;
@@ -82,7 +90,7 @@ export function lineEndBefore(
   if (LIST_LABEL.test(line.text) && (endedSentence || (isShifted && !isOnMargin) || hasLeaders(line))) {
     return PARAGRAPH_BREAK;
   }
-  if (stoppedShort(before, line, paragraph.at(-2), endedSentence)) {
+  if (stoppedShort(before, line, [...paragraph.slice(-3, -1), line, next], endedSentence)) {
     const isVerse = isSetInLines || (!endedSentence && line.page === before.page);
     const goesOn = isVerse && !LIST_LABEL.test(line.text) && line.room > SHORT_LINE_FACTOR * size;
     return goesOn ? LINE_BREAK : PARAGRAPH_BREAK;
@@ -137,16 +145,21 @@ export const hasLeaders = ({ text }: PlacedLine) => text.length < LONGEST_LINE &
 function stoppedShort(
   before: PlacedLine,
   line: PlacedLine,
-  beforeThat: PlacedLine | undefined,
+  neighbours: readonly (PlacedLine | undefined)[],
   endedSentence: boolean,
 ): boolean {
   const [word = ""] = CJK_START.test(line.text) ? [line.text.slice(0, 2)] : line.text.split(" ", 1);
   const unitWidth = (line.end - line.start) / line.text.length;
   const needed = (word.length + 1) * unitWidth + (endedSentence ? 0 : SHORT_LINE_FACTOR * before.size);
-  if (before.room <= needed) return false;
-  // Text beside a picture has an edge of its own.
-  return (
-    before.isRow ||
-    ![line, beforeThat].some((other) => other && Math.abs(other.end - before.end) < FLUSH_FACTOR * before.size)
+  const isWide = CJK_END.test(before.text) || CJK_START.test(line.text);
+  // What was stretched fills its line, but for the last one of a paragraph and for verse, of which the next line is short, too.
+  const [isShort, isNextShort] = [before, line].map(({ room }) => room > LEAST_ROOM * before.size);
+  const isAuthors = before.isJustified && !isWide && isShort && (isNextShort || CAPITAL_START.test(line.text));
+  if (before.room <= needed && (!isAuthors || hasLeaders(line))) return false;
+  // Text beside a picture has an edge of its own. Two lines of verse may end alike by chance.
+  const near = neighbours.filter(
+    (other) => other && Math.abs(other.start - before.start) < SHORT_LINE_FACTOR * before.size,
   );
+  const flush = near.filter((other) => other && Math.abs(other.end - before.end) < FLUSH_FACTOR * before.size);
+  return before.isRow || flush.length < Math.min(FEWEST_FLUSH, near.length || 1);
 }

@@ -98,6 +98,30 @@ test("full lines of verse stay lines", () => {
   expect(textOf(printed(verse))).toBe(verse.join("\n"));
 });
 
+test("in a justified book, verse keeps its lines, however long they are and whether or not some end alike", () => {
+  const prose = Array.from({ length: 24 }, (_, at) => `das Meer lag still und grau vor ihm, Zeile ${at}, und`);
+  const page = printed([...prose, "sagte:"], 700, (line) => (line === "sagte:" ? 40 : 300));
+  const verse = [
+    "o rosa mía, que en la noche",
+    "callada y sola te despiertas,",
+    "y miras cómo el mar derroche",
+    "de luz las olas",
+  ];
+  const width = (line: string) => (line.startsWith("de luz") ? 120 : line.startsWith("callada") ? 256 : 250);
+  const poem = printed(verse, 700 - page.length * 14, width).map((line) => ({
+    ...line,
+    transform: [12, 0, 0, 12, 64, line.transform[5] as number],
+  }));
+  expect(textOf(page, page, [...page, ...poem])).toMatch(new RegExp(`${verse.join("\n")}$`));
+  expect(
+    textOf(
+      page,
+      page,
+      printed(verse, 700, (line) => width(line) - 60),
+    ),
+  ).toMatch(new RegExp(`${verse.join("\n")}$`));
+});
+
 test("a sentence goes on over the notes at the foot of a page, which follow its paragraph", () => {
   const first = printed(["Der Fuchs lief durch den Wald und suchte", "den Weg nach Hause, den er am Morgen"]);
   const note = printed(["1 In den Wald."], 600).map((line) => ({ ...line, height: 9 }));

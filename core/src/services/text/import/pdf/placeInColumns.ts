@@ -9,6 +9,8 @@ export interface PlacedLine extends PdfLine {
   room: number;
   /** Soft hyphens don't arrive here: in justified text the line seems to end before the others. */
   lostHyphen: boolean;
+  /** Whether most lines around it fill the column: then one that doesn't was ended by its author. */
+  isJustified: boolean;
   isVerse: boolean;
 }
 
@@ -29,14 +31,23 @@ const VERSE_LINE = /^["'\p{Pi}\p{Pf}\p{Ps}\p{Pd}]*\p{Lu}/u;
 const VERSE_SHARE = 0.9;
 const SHORTEST_VERSE = 10;
 const FULL_STOP_END = /\p{STerm}\P{L}*$/u;
-const MOST_FULL_STOPS = 0.5;
+const MOST_FULL_STOPS = 0.7;
 
 export const isFirstLine = (line: PlacedLine, next: PlacedLine | undefined) =>
   next?.page === line.page && line.indent - next.indent > INDENT_FACTOR * line.size;
 
 /** Left and right pages have other margins, and a page may have several columns. */
 export function placeInColumns(pages: readonly PdfLine[][]): PlacedLine[] {
-  const columns = pages.flatMap((lines, page) => columnsOf(lines).map((column) => ({ page, lines: column })));
+  const columns = pages.flatMap((lines, page) =>
+    columnsOf(lines).map((column, _, { length }) => ({
+      page,
+      lines: column,
+      isOnlyOne: length === 1,
+      justifiedEnd: commonEnd(column),
+    })),
+  );
+  const justifiedLines = columns.flatMap(({ lines, justifiedEnd }) => (Number.isNaN(justifiedEnd) ? [] : lines));
+  const isBookJustified = justifiedLines.length * 2 > pages.flat().length;
   const edges = columns.map(({ lines }) => ({
     left: quantile(
       lines.map(({ start }) => start),
@@ -51,17 +62,19 @@ export function placeInColumns(pages: readonly PdfLine[][]): PlacedLine[] {
     columns.flatMap(({ lines }, at) => lines.map(() => (edges[at]?.right ?? 0) - (edges[at]?.left ?? 0))),
     0.5,
   );
-  return columns.flatMap(({ page, lines }, at) => {
+  return columns.flatMap(({ page, lines, isOnlyOne, justifiedEnd }, at) => {
     const { left = 0, right = 0 } = edges[at] ?? {};
     const flush = lines.filter(({ end, size }) => Math.abs(end - right) < FLUSH_FACTOR * size);
-    const justifiedEnd = commonEnd(lines);
-    const isVerse =
-      Number.isNaN(justifiedEnd) && looksLikeVerse(lines.map(({ text }) => text).filter((text) => /\p{L}/u.test(text)));
-    const edge = flush.length < FLUSH_LINES ? Math.max(right, left + usualWidth) : right;
+    const isRagged = Number.isNaN(justifiedEnd);
+    const isJustified = !isRagged && lines.length >= SHORTEST_VERSE;
+    const isVerse = isRagged && looksLikeVerse(lines.map(({ text }) => text).filter((text) => /\p{L}/u.test(text)));
+    // In a justified book a whole page that isn't is one of verse.
+    const isNarrow = isRagged && isBookJustified && isOnlyOne;
+    const edge = flush.length < FLUSH_LINES || isNarrow ? Math.max(right, left + usualWidth) : right;
     return lines.map((line) => {
       const missing = (justifiedEnd - line.end) / line.size;
       const lostHyphen = missing > HYPHEN_WIDTH[0] && missing < HYPHEN_WIDTH[1] && /\p{Ll}$/u.test(line.text);
-      return { ...line, page, indent: line.start - left, room: edge - line.end, lostHyphen, isVerse };
+      return { ...line, page, indent: line.start - left, room: edge - line.end, lostHyphen, isJustified, isVerse };
     });
   });
 }
