@@ -133,6 +133,18 @@ test("a dictated word is spoken again by the key that would reload the window", 
   expect([reload.defaultPrevented, speech.speak.mock.lastCall?.[0]]).toEqual([true, "eins"]);
 });
 
+test("a noun's card says its article and its book, and on its back what it means, also where it was met", async () => {
+  const noun = { id: "1", word: "Hunde", baseForm: "der Hund", language: "de", meaning: "dog", posCategory: "noun" };
+  const met = { context: "Zwei Hunde bellten.", contextTranslation: "Two dogs barked.", bookTitle: "Nebel" };
+  const entry = { ...noun, ...met, nounInfo: { gender: "der", plural: "Hunde" } };
+  fetchDue.mockResolvedValue({ entries: [entry], count: 1 });
+  await showScreen(<ReviewScreen />, "/review");
+  const card = byTestId("flashcard");
+  expect(card.textContent).toBe("nounNebelderHundClick to flip");
+  click(card);
+  expect(card.textContent).toBe("nounNebelderHunddogZwei Hunde bellten.Two dogs barked.");
+});
+
 test("a word is asked for in its dictionary form, and who writes another one sees the right one", async () => {
   const verbTable = { tenses: ["Präsens"], conjugation: [["gehe", "gehst"]] };
   const verb = { id: "1", word: "ging", baseForm: "gehen", language: "de", meaning: "to go", posCategory: "verb" };

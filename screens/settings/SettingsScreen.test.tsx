@@ -6,9 +6,10 @@ import { useLocaleStore } from "#core/base/locale/useLocaleStore.ts";
 import { installMemoryPlatform } from "#core/base/registry/testing/memoryPlatform.ts";
 import { installMemoryDatabase } from "#core/data/sqlite/testing/memoryBridge.ts";
 import { useUpdaterStore } from "#core/home/useUpdaterStore.ts";
+import { useReadingPrefsStore } from "#core/reader/preferences/useReadingPrefsStore.ts";
 import { setDefaultVoice, upsertInstalledVoice } from "#core/speech/rows/voiceRows.ts";
 import { useTtsSettingsStore } from "#core/speech/useTtsSettingsStore.ts";
-import { byTestId, click, settle, type } from "#design/testing/render.ts";
+import { byTestId, click, settle, setWindowWidth, type } from "#design/testing/render.ts";
 import { showScreen } from "#screens/testing/showScreen.tsx";
 import { SettingsScreen } from "./SettingsScreen.tsx";
 
@@ -37,6 +38,24 @@ test("the address names the section, and the way back leads out of the settings"
   act(() => (shown.navigate as (by: unknown) => void)(-1));
   await settle();
   expect(document.querySelector("[data-testid=settings-page]")).toBeNull();
+});
+
+test("a small window has room for the settings, not for all that is said about them", async () => {
+  useReadingPrefsStore.setState({ status: "ready" });
+  const shown = await showScreen(screens, "/settings#reading");
+  await expect.poll(() => document.querySelector("[data-testid=settings-font-size-range]")).not.toBeNull();
+  const isThere = () =>
+    ["section-header", "font-picker-list", "settings-font-size-range"].map(
+      (part) => document.querySelector(`[data-testid=${part}]`) !== null,
+    );
+  expect(isThere()).toEqual([true, true, true]);
+  const restoreWidth = setWindowWidth(640);
+  expect(isThere()).toEqual([false, false, true]);
+  act(() => shown.navigate("/settings#language"));
+  const german = () => byTestId("settings-reading-languages").querySelector("[lang=de]")?.parentElement?.textContent;
+  await expect.poll(german).toBe("DeutschFull");
+  restoreWidth();
+  expect(german()).toBe("DeutschLookup · Analysis · ColoringFull");
 });
 
 test("an update is looked for, fetched, or called off, and counts as watched only while it is seen", async () => {

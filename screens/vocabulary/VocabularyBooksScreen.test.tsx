@@ -51,3 +51,36 @@ test("a book says how many of its words are due, and leads to them, unless it wa
   ]);
   expect(document.body.textContent).not.toMatch(/Review \d/);
 });
+
+test("whoever has no words is told so, not that they couldn't be counted", async () => {
+  const summary = vi.fn().mockRejectedValueOnce(new Error("offline"));
+  summary.mockResolvedValue({ books: [], total: 0, totalEntries: 0, languageCounts: [] });
+  setRepositories({ vocabulary: { summary } as never });
+  await showScreen(<VocabularyBooksScreen />, "/vocabulary");
+  expect(document.querySelector(".vocab-empty")).toBeNull();
+  click(byTestId("error-banner").querySelector("button")!);
+  await settle();
+  expect([document.querySelector("[data-testid=error-banner]"), document.querySelector(".vocab-empty")]).toEqual([
+    null,
+    expect.anything(),
+  ]);
+});
+
+test("the address says which page of the books is shown, and of which time", async () => {
+  const summary = vi.fn(async (query: URLSearchParams) => {
+    const name = `page ${query.get("page")}`;
+    const books = [{ bookId: name, bookTitle: name, language: "de", count: 3, due: 1 }];
+    return { books, total: 13, totalEntries: 39, languageCounts: [] };
+  });
+  setRepositories({ vocabulary: { summary } as never });
+  const shown = await showScreen(<VocabularyBooksScreen />, "/vocabulary?page=2&time=week&q=nebel");
+  expect(summary.mock.lastCall?.[0].toString()).toBe("page=2&pageSize=6&time=week&q=nebel");
+  expect(byTestId("pagination").querySelector("[aria-current]")?.textContent).toBe("2");
+  expect(document.querySelector(".vocab-stats")?.textContent).toMatch(/3 .*13 /);
+  click(byTestId("pagination-next"));
+  await settle();
+  expect([shown.address, document.querySelector(".vocab-card-title")?.textContent]).toEqual([
+    expect.stringContaining("page=3"),
+    "page 3",
+  ]);
+});

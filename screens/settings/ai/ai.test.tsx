@@ -12,7 +12,7 @@ import { getTranslationConfig, saveTranslationConfig } from "#core/study/llm/con
 import { llmError, llmHttpError } from "#core/study/llm/failures/llmErrors.ts";
 import { DEFAULT_TRANSLATION_CONFIG, type TranslationConfig } from "#core/study/llm/types.ts";
 import { CapabilityTest } from "#design/onboarding/CapabilityTest.tsx";
-import { byTestId, click, render, settle, type } from "#design/testing/render.ts";
+import { byTestId, click, render, settle, setWindowWidth, type } from "#design/testing/render.ts";
 import { changeMainProvider, connectCloudProvider, modelOf, providersOffered } from "./aiConfig.ts";
 import { capabilityTestProps } from "./capabilityTexts.ts";
 import { TranslationSettings } from "./TranslationSettings.tsx";
@@ -49,8 +49,10 @@ async function open(layout?: "desktop"): Promise<void> {
 
 test("a panel says that it has saved once it has, and what went wrong until then", async () => {
   await open();
+  const isOn = () => byTestId("llm-enable-on").getAttribute("aria-checked");
+  expect(isOn()).toBe("false");
   click(byTestId("llm-enable-on"));
-  expect(byTestId("model-select").textContent).toMatch(/deepseek/i);
+  expect([isOn(), byTestId("model-select").textContent]).toEqual(["true", expect.stringMatching(/deepseek/i)]);
   type(byTestId<HTMLInputElement>("api-key-input"), "sk-1");
   expect((await getTranslationConfig()).provider).toBe("none");
 
@@ -134,6 +136,44 @@ test("the page shows a provider as connected only while its key is on the disk",
   // "Replace" asks for another one.
   click(byTestId("cloud-row-groq").querySelector("button")!);
   expect(await connect()).toContain("••••2345");
+});
+
+test("each connected provider shows its own model, and gets another key without the others losing theirs", async () => {
+  const apiKeys = { deepseek: "sk-d-1111", openai: "sk-o-2222" };
+  await saveTranslationConfig({ provider: "deepseek", apiKeys, model: "deepseek-v4-pro" });
+  await open("desktop");
+  const row = (provider: string) => byTestId(`cloud-row-${provider}`);
+  expect(byTestId("cloud-providers").textContent).toContain("2 connected");
+  expect(row("deepseek").textContent).toMatch(/^DeepSeek•+1111deepseek-v4-pro/);
+  expect(row("openai").textContent).toMatch(/^OpenAI•+2222gpt-4o-mini/);
+  click(row("openai").querySelector("button")!);
+  const field = byTestId<HTMLInputElement>("cloud-input-openai");
+  expect([field.value, field.getAttribute("aria-label"), row("deepseek").querySelector("input")]).toEqual([
+    "",
+    "OpenAI: sk-...",
+    null,
+  ]);
+  type(field, "sk-o-3333");
+  act(() => field.closest("form")?.requestSubmit());
+  await settle();
+  expect(row("openai").textContent).toContain("3333");
+  expect((await getTranslationConfig()).apiKeys).toEqual({ ...apiKeys, openai: "sk-o-3333" });
+});
+
+test("in a small window the provider is chosen from a list, which says what speaks for each", async () => {
+  const restoreWidth = setWindowWidth(640);
+  await open();
+  click(byTestId("llm-enable-on"));
+  const picker = () => document.querySelector("[data-instance=provider-selector-field]")?.textContent;
+  expect(picker()).toMatch(/DeepSeek.*Strong at German grammar$/);
+  click(byTestId("provider-selector"));
+  const names = Array.from(document.querySelectorAll("[role=option]"), ({ textContent }) => textContent);
+  expect(names.filter((name) => name?.includes("·"))).toEqual(["DeepSeek · Recommended", "Local model · On-device"]);
+  click(byTestId("provider-selector-option-openai"));
+  expect(picker()).toMatch(/OpenAI.*cheap and fast$/);
+  // Where each of them hands out keys.
+  expect(byTestId("api-help-pop").textContent).toContain("Groqconsole.groq.com (free)");
+  restoreWidth();
 });
 
 test("the models at a typed address are found and put to use", async () => {

@@ -12,7 +12,7 @@ const ollama = {
   ...{ baseUrl: "http://127.0.0.1:11434", runtime: "Ollama", state: "running", latencyMs: 7, timeoutMs: 800 },
   models: [
     { id: "qwen", chat: true, sizeBytes: 4_700_000_000 },
-    { id: "gemma", chat: true, sizeBytes: 815_000_000 },
+    { id: "gemma", chat: true, sizeBytes: 815_000_000, thinking: true },
   ],
 };
 const lmStudio = {
@@ -78,7 +78,10 @@ test("the first runtime that answers is open, another one opens in its place and
   expect(byTestId("local-runtimes").textContent).toContain("1 of 2 running · last scan just now");
   const open = () => [ollama, lmStudio].map((each) => runtime(each.runtime).matches("[data-open]"));
   const toggle = (name: string) => click(runtime(name).querySelector<HTMLElement>("[aria-expanded]")!);
-  expect([open(), runtime("Ollama").textContent]).toEqual([[true, false], expect.stringMatching(/4\.7 GB.*815 MB/)]);
+  expect([open(), runtime("Ollama").textContent]).toEqual([
+    [true, false],
+    expect.stringMatching(/4\.7 GB.*thinking.*815 MB/i),
+  ]);
   click([...runtime("LM Studio").querySelectorAll("button")].find(({ textContent }) => textContent === "Test")!);
   expect([open(), verify.mock.calls]).toEqual([[false, true], []]);
   expect(runtime("LM Studio").textContent).toMatch(/^Unreachable.*1234.*within 2 s/);

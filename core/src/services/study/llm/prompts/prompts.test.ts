@@ -73,9 +73,40 @@ test("verbs, forms, parts of speech and a question of the reader's own", async (
   server.answer("Conjugate", "{}");
   expect(await llmConjugate("falar", "pt", config)).toBeUndefined();
   server.answer("Morphology", '{"forms": ["geht", 1, "ging"]}');
-  expect(await llmLookupForms("gehen", "de", config)).toEqual(["geht", "ging"]);
+  expect(await llmLookupForms("der Gang", "de", config)).toEqual(["geht", "ging"]);
+  expect(prompt()).toContain('German word "Gang"');
   server.answer("Tokenize", '{"tokens": [{"word": "Er", "pos": "PRON"}]}');
   expect(await llmTokenize("Er", "de", config)).toEqual({ tokens: [{ word: "Er", posCategory: "pronoun" }] });
   server.answer("Why?", "Because {x}.");
   expect(await askAboutSentence("Why?", "Er geht.", "en", config)).toBe("Because {x}.");
+});
+
+test.each([
+  ["it", '"perfekt": "ha/è + participio passato"'],
+  ["ru", undefined],
+  ["en", '"Past Participle"'],
+])(
+  "a verb of the language %s is asked for with the form of its past that is learned by itself: %s",
+  async (language, past) => {
+    server.answer("Conjugate", "{}");
+    await llmConjugate("x", language, config);
+    expect(/"(perfekt": "[^"]*|Past Participle)"/.exec(prompt() ?? "")?.[0]).toBe(past);
+  },
+);
+
+test.each([
+  ["fr", ["Elisions", "Contractions"]],
+  ["es", ["Contractions"]],
+  ["de", []],
+])("words that the language %s writes as one are explained as %j", async (language, kinds) => {
+  const named = () => prompt()?.match(/Elisions|Contractions/g) ?? [];
+  server.answer(/./, '{"word": "x", "meaning": "m", "translation": "t"}');
+  for (const ask of [
+    () => llmLookup("x", language, "en", config),
+    () => llmTokenize("x", language, config),
+    () => llmAnalyze("x", language, "en", config),
+  ]) {
+    await ask();
+    expect(named()).toEqual(kinds);
+  }
 });
