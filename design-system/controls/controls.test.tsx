@@ -217,8 +217,12 @@ test("a dropdown marks a filter and closes after a choice", () => {
     { value: "de", label: "Deutsch" },
     { value: "fr", label: "Français" },
   ];
-  render(<IconDropdown testId="language" label="Language" options={options} value="fr" onChange={onChange} />);
-  expect([byTestId("language").dataset.active, byTestId("language").textContent]).toEqual(["", "Français▾"]);
+  const list = (value: string) => <IconDropdown testId="language" label="Language" {...{ options, value, onChange }} />;
+  const { rerender } = render(list("all"));
+  const marked = () => [byTestId("language").dataset.active, byTestId("language").getAttribute("aria-label")];
+  expect(marked()).toEqual([undefined, "Language: All"]);
+  rerender(list("fr"));
+  expect([...marked(), byTestId("language").textContent]).toEqual(["", "Language: Français", "Français▾"]);
   click(byTestId("language"));
   click(byTestId("language-option-de"));
   expect(onChange.mock.calls).toEqual([["de"]]);

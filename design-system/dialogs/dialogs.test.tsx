@@ -7,6 +7,7 @@ import { byTestId, click, press, render } from "../testing/render.ts";
 import { DropPicked } from "../upload/DropContent.tsx";
 import { ActionSheet, ActionSheetCancel, ActionSheetScrim } from "./ActionSheet.tsx";
 import { SlidePanel } from "./SlidePanel.tsx";
+import { Toast } from "./Toast.tsx";
 
 test("the arrow keys walk through a sheet of actions, which goes by Escape, its last button and a press beside it", () => {
   const [onDismiss, rename] = [vi.fn(), vi.fn()];
@@ -37,6 +38,25 @@ test("the arrow keys walk through a sheet of actions, which goes by Escape, its 
   click(byTestId("action-sheet-cancel"));
   click(byTestId("scrim"));
   expect(onDismiss).toHaveBeenCalledTimes(3);
+});
+
+test("a toast says what has happened and what can be done about it, and interrupts only for a failure", () => {
+  const [onDismiss, onAction] = [vi.fn(), vi.fn()];
+  const toast = (tone?: "error") => (
+    <Toast
+      {...{ message: "Not saved\nThe disk\nis full", tone, dismissLabel: "Dismiss", onDismiss }}
+      action={{ label: "Retry", onAction }}
+    />
+  );
+  const { rerender } = render(toast());
+  const texts = () => Array.from(byTestId("toast").querySelectorAll("p"), ({ textContent }) => textContent);
+  expect([byTestId("toast").role, texts()]).toEqual(["status", ["Not saved", "The disk\nis full"]]);
+  rerender(toast("error"));
+  expect(byTestId("toast").role).toBe("alert");
+  click(byTestId("toast-action"));
+  expect([onAction.mock.calls.length, onDismiss.mock.calls.length]).toEqual([1, 0]);
+  click(document.querySelector("[aria-label=Dismiss]")!);
+  expect(onDismiss).toHaveBeenCalledOnce();
 });
 
 test.each<[string, (onUse: () => void) => ReactElement]>([

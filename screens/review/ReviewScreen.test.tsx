@@ -133,6 +133,16 @@ test("a dictated word is spoken again by the key that would reload the window", 
   expect([reload.defaultPrevented, speech.speak.mock.lastCall?.[0]]).toEqual([true, "eins"]);
 });
 
+test("a card that leaves doesn't take the keyboard from the other one", async () => {
+  await showScreen(<ReviewScreen />, "/review");
+  const [first, second] = document.querySelectorAll<HTMLElement>("[data-testid=flashcard]");
+  click(first!);
+  act(() => second!.focus());
+  click(byTestId("review-grade-know"));
+  await cardLeaves();
+  expect([texts("flashcard")[0], document.activeElement]).toEqual([expect.stringContaining("drei"), second]);
+});
+
 test("a noun's card says its article and its book, and on its back what it means, also where it was met", async () => {
   const noun = { id: "1", word: "Hunde", baseForm: "der Hund", language: "de", meaning: "dog", posCategory: "noun" };
   const met = { context: "Zwei Hunde bellten.", contextTranslation: "Two dogs barked.", bookTitle: "Nebel" };

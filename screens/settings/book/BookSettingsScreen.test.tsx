@@ -10,7 +10,7 @@ import { ReadingPreferences } from "#core/reader/preferences/readingPreferences.
 import { useBookPrefsStore } from "#core/reader/preferences/useBookPrefsStore.ts";
 import { useReadingPrefsStore } from "#core/reader/preferences/useReadingPrefsStore.ts";
 import { useReaderStore } from "#core/reader/useReaderStore.ts";
-import { byTestId, click, press, settle, type } from "#design/testing/render.ts";
+import { byTestId, click, press, settle, setWindowWidth, type } from "#design/testing/render.ts";
 import { showScreen } from "#screens/testing/showScreen.tsx";
 import { BookSettingsRoute } from "./BookSettingsScreen.tsx";
 
@@ -149,6 +149,10 @@ test("how a book is shown can be changed once it is known, and is asked for agai
   );
   // Here a colour is given back that was chosen here.
   expect(document.querySelector("[data-testid=settings-reader-bg-color-light-reset]")).toBeNull();
+  // It has its own font and paper in a small window, too.
+  const restoreWidth = setWindowWidth(640);
+  for (const part of ["book-font-picker", "texture-swatch"]) expect(byTestId(part)).toBeTruthy();
+  restoreWidth();
   const prefs = () => useBookPrefsStore.getState().prefs;
   type(byTestId<HTMLInputElement>("settings-font-size-range"), "25");
   const covered = () => ofAllBooks.recallKinds.map((kind) => byTestId<HTMLInputElement>(`recall-kind-${kind}`).checked);

@@ -59,7 +59,7 @@ export function parseAnthropicStreamLine(event: string): StreamEvent {
   const { type, delta } = parsed(dataOf(event) ?? "");
   if (type === "message_stop") return "end";
   const { type: kind, text } = fieldsOf(delta);
-  return kind === "text_delta" ? { text: contentText(text) } : undefined;
+  return type === "content_block_delta" && kind === "text_delta" ? { text: contentText(text) } : undefined;
 }
 
 function dataOf(event: string): string | undefined {

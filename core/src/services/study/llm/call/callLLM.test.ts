@@ -67,6 +67,7 @@ test.each([
     { body: '{"choices": [{"message": {"content": [{"type": "thinking"}, {"type": "text", "text": "house"}]}}]}' },
     "house",
   ],
+  [{ body: '{"message": "new prices", "choices": [{"message": {"content": "house"}}]}' }, "house"],
   [{ body: '{"choices": [{"message": {"content": {"a": 1}}}]}' }, ""],
   [{ body: "<html>another program</html>" }, ""],
 ])("of %j, only what is said to the reader counts", async (reply, said) => {
