@@ -53,11 +53,15 @@ test.each<[string, string, (onUse: () => void) => ReactElement]>([
 
 test("a long text opens and closes", () => {
   render(<ExpandableText text="Short" expandedText="All of it" moreLabel="More" lessLabel="Less" />);
+  const button = document.querySelector("button")!;
   const shown = [1, 2].map(() => {
-    click(document.querySelector("button")!);
-    return byTestId("expandable-text").textContent;
+    click(button);
+    return [byTestId("expandable-text").textContent, button.getAttribute("aria-expanded")];
   });
-  expect(shown).toEqual(["All of itLess", "ShortMore"]);
+  expect(shown).toEqual([
+    ["All of itLess", "true"],
+    ["ShortMore", "false"],
+  ]);
 });
 
 test("a button can be a link", () => {

@@ -45,6 +45,8 @@ test("a word is typed, checked and graded, and the next one takes its place with
   expect(Number.parseInt(bar.style.getPropertyValue("--progress"), 10)).toBe(33);
   expect(texts("flashcard-view")).toEqual([expect.stringContaining("m drei"), expect.stringContaining("m zwei")]);
   expect([...document.querySelectorAll("input")].map(({ value }) => value)).toEqual(["", ""]);
+  click(document.querySelector<HTMLElement>(".corvane-fc-check")!);
+  expect(texts("review-grade-know")).toHaveLength(1);
 });
 
 test("what can't be loaded is loaded at another try, and a grade that isn't saved is told", async () => {
@@ -70,8 +72,11 @@ test("what can't be loaded is loaded at another try, and a grade that isn't save
 test("all words of a book are reviewed on request, one part of speech at a time, and the way back leads to them", async () => {
   const shown = await showScreen(<ReviewScreen />, "/review?bookId=b&showAll=1");
   for (const filter of ["noun", "showall"]) {
-    click(document.querySelector<HTMLElement>(`[data-instance="review-filter-${filter}"]`)!);
+    const chip = document.querySelector<HTMLElement>(`[data-instance="review-filter-${filter}"]`)!;
+    const isOn = chip.getAttribute("aria-pressed") === "true";
+    click(chip);
     await settle();
+    expect(chip.getAttribute("aria-pressed")).toBe(String(!isOn));
   }
   const asked = { bookId: "b", showAll: "1" };
   expect(fetchDue.mock.calls).toEqual([
@@ -96,6 +101,10 @@ test("a round ends when its last word is known, with how often each grade was gi
   }
   expect(submitGrade.mock.calls.map(([{ grade }]) => grade)).toEqual(["dont_know", "dont_know", "fuzzy"]);
   expect(byTestId("review-complete").textContent?.match(/\d+/g)).toEqual(["0", "1", "2"]);
+  // The bar is full, however often the word came back.
+  expect(document.querySelector<HTMLElement>(".hairline-progress-fill")?.style.getPropertyValue("--progress")).toBe(
+    "100%",
+  );
   click([...byTestId("review-complete").querySelectorAll("button")].at(-1)!);
   await settle();
   expect(texts("flashcard-view")).toHaveLength(1);
@@ -120,6 +129,11 @@ test("in a small window there is one card at a time, and another way to answer b
   expect(texts("flashcard-view")).toHaveLength(1);
   click(byTestId("review-mode-drill"));
   expect(document.activeElement).toBe(document.querySelector("input"));
+  click(byTestId("review-mode-dictation"));
+  const buttons = () => Array.from(byTestId("answer-cards").querySelectorAll("button"), (button) => button.textContent);
+  expect(buttons()).toEqual(["Replay", "Check"]);
+  click(byTestId("answer-cards").querySelectorAll("button")[1]!);
+  expect([buttons(), texts("review-grade-know").length]).toEqual([[], 1]);
   restoreWidth();
 });
 

@@ -93,8 +93,9 @@ test("the app speaks the chosen language, and reads aloud at the chosen speed wi
   await expect
     .poll(() => document.querySelector("[data-testid=tts-default-voices]")?.textContent)
     .toMatch(/^Deutschben/);
-  type(byTestId<HTMLInputElement>("tts-speed-range"), "150");
-  expect(useTtsSettingsStore.getState().defaultSpeed).toBe(1.5);
+  const speed = byTestId<HTMLInputElement>("tts-speed-range");
+  type(speed, "150");
+  expect([useTtsSettingsStore.getState().defaultSpeed, speed.getAttribute("aria-valuetext")]).toEqual([1.5, "1.5×"]);
   act(() => shown.navigate("/settings#language"));
   click(byTestId("settings-locale-de"));
   await expect.poll(() => useLocaleStore.getState().locale).toBe("de");

@@ -11,14 +11,14 @@ test("a word leads to its place, and goes at the second press on its own button"
     <VocabularyDrawerList
       loading={false}
       entries={entries}
-      source={({ word }) => (word === "Wald" ? { label: "Nebel" } : null)}
+      source={({ word }) => (word === "Wald" ? { label: "Nebel", gone: true } : null)}
       onOpen={onOpen}
       onDelete={onDelete}
     />,
     "/",
   );
   const rows = [...document.querySelectorAll<HTMLElement>("[data-testid=vocab-item]")];
-  expect(rows.map(({ textContent }) => textContent?.includes("Nebel"))).toEqual([false, true]);
+  expect(rows.map((row) => row.querySelector("[data-gone]")?.textContent)).toEqual([undefined, "Nebel"]);
   const buttons = (row: number) => [...(rows[row]?.querySelectorAll("button") ?? [])];
   click(buttons(1)[0]!);
   expect(onOpen.mock.calls).toEqual([[entries[1]]]);

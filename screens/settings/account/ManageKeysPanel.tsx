@@ -72,9 +72,9 @@ function RemoveKeyButton({ provider, onRemoved }: { provider: string; onRemoved:
   const [busy, setBusy] = useState(false);
   const remove = async () => {
     setBusy(true);
-    const isRemoved = await saveTranslationConfig(withApiKey(await getTranslationConfig(), provider, ""));
+    await saveTranslationConfig(withApiKey(await getTranslationConfig(), provider, ""));
     setBusy(false);
-    if (isRemoved) onRemoved();
+    onRemoved();
   };
   if (!armed) {
     return (

@@ -224,7 +224,8 @@ test("each use may have a provider of its own, and the cloud may help out", asyn
   await open("desktop");
   const places = () => Array.from(document.querySelectorAll<HTMLElement>(".fp-tag"), ({ dataset }) => dataset.tone);
   const lacksChat = () => document.querySelector("[data-testid=chat-unavailable-hint]") !== null;
-  expect([places(), lacksChat()]).toEqual([["local", "local", "local"], true]);
+  const chosen = (use: string) => byTestId(`feature-provider-${use}`).textContent;
+  expect([places(), lacksChat(), chosen("chat")]).toEqual([["local", "local", "local"], true, "Follow the default"]);
   click(byTestId("feature-provider-chat"));
   // Both before anything is drawn anew.
   act(() => {
@@ -232,7 +233,7 @@ test("each use may have a provider of its own, and the cloud may help out", asyn
     byTestId("feature-fallback-toggle").click();
   });
   await settle();
-  expect([places(), lacksChat()]).toEqual([["local", "local", "local", "cloud"], false]);
+  expect([places(), lacksChat(), chosen("chat")]).toEqual([["local", "local", "local", "cloud"], false, "Groq"]);
   click(byTestId("feature-provider-pos"));
   click(byTestId("feature-provider-pos-option-openai"));
   expect(await getTranslationConfig()).toMatchObject({

@@ -115,7 +115,12 @@ test("of a cloud book everybody finds their own conversation; a book of this com
   await adoptMirror({ id: "bert", isGuest: false });
   expect(await contents("b1")).toEqual([]);
   await adoptMirror({ id: "anna", isGuest: false });
-  expect(await contents("b1")).toEqual(["Anna's"]);
+  await appendChatMessage("b1", newChatTurn("assistant", "To Anna"), null);
+  const kept = { id: expect.any(String), complete: true };
+  expect(await loadChatHistory("b1")).toEqual([
+    { ...kept, role: "user", content: "Anna's" },
+    { ...kept, role: "assistant", content: "To Anna" },
+  ]);
 });
 
 test("an answer's last line may quote the book", async () => {

@@ -245,8 +245,8 @@ test("a word that was marked elsewhere is answered from this computer, in the la
   const marked = entry("1", { word: "Tisch", baseForm: "der Tisch", meaning: "table", forms: ["tisch"] });
   await openWith(marked);
   await expect.poll(() => getDictCache().get("tisch", "de", "en")).toMatchObject({ meaning: "table" });
-  const unexplained = entry("2", { word: "Bett", meaning: "", forms: ["bett"] });
-  await openWith(unexplained, entry("3", { word: "Stuhl", meaning: "chair", forms: ["stuhl"] }));
+  const unexplained = entry("1", { word: "Bett", meaning: "", forms: ["bett"] });
+  await openWith(unexplained, entry("2", { word: "Stuhl", meaning: "chair", forms: ["stuhl"] }));
   await expect.poll(() => getDictCache().get("stuhl", "de", "en")).toMatchObject({ meaning: "chair" });
   expect(await getDictCache().get("bett", "de", "en")).toBeNull();
   store().setTargetLanguage("fr");

@@ -131,6 +131,16 @@ test.each([
   expect(server.requests.map(({ path }) => path)).toEqual(Array(probes).fill("/v1/models"));
 });
 
+test("a use with a cloud provider of its own keeps it, and a model that was renamed goes by its new name", async () => {
+  const apiKeys = { openai: "o", deepseek: "d" };
+  const features = { lookup: "deepseek" };
+  await saveTranslationConfig({ provider: "openai", apiKeys, model: "gpt-4o", features, fallbackToCloud: true });
+  expect((await requireLLM("lookup")).provider).toBe("deepseek");
+  server.answer("Haus", "house");
+  await ask({ provider: "deepseek", apiKeys, model: "deepseek-chat" });
+  expect(sent()[0]?.body).toMatchObject({ model: "deepseek-v4-flash", thinking: { type: "disabled" } });
+});
+
 test.each([
   ['Sure! {"a": [1]} Anything else?', { a: [1] }],
   ['[{"a": 1}, {"a": 2', [{ a: 1 }, { a: 2 }]],

@@ -49,6 +49,12 @@ test.each<[Error, LlmFeature, string, string | undefined, string]>([
   expect(llmFailureReason(error)).toBe(reason);
 });
 
+test("of a provider that has much to say, the reader is shown the beginning", async () => {
+  vi.spyOn(clientLogger.report, "error").mockReturnValue();
+  await reportLlmFailure(llmHttpError(418, endpoint, said("tea ".repeat(1000))), "pos");
+  expect(useReaderStore.getState().toastMessage?.length).toBeLessThan(350);
+});
+
 test("a failure of a setting that can't work is shown, not reported", async () => {
   const report = vi.spyOn(clientLogger.report, "error").mockReturnValue();
   await saveTranslationConfig({ provider: "openai", apiKeys: { openai: "short" }, model: "m" });
