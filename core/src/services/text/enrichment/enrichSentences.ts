@@ -2,64 +2,52 @@ import { clientLogger } from "#core/base/logging/clientLogger.ts";
 import type { ChapterSources } from "../chapters/tocResolution.ts";
 import type { NewText } from "../search/SearchIndexClient.ts";
 import type { EnrichedSentence } from "../sentences/sentences.ts";
-import { type EnrichmentQuestion, type FromEnrichmentWorker, portionUnpacker } from "./enrichmentMessages.ts";
+import { type FromEnrichmentWorker, portionUnpacker } from "./enrichmentMessages.ts";
+import { answersOf, ask, type EnrichmentWorker, startEnrichmentWorker } from "./enrichmentWorkers.ts";
 import { firstSentencesAtOnce } from "./enrichText.ts";
+import { takeSentencesAhead } from "./sentencesAhead.ts";
 
 /** To copy a long text for the worker holds up the window. By then it shows the page that the first portion has brought. */
 const FIRST_PAGE_MS = 20;
-/** Copied in some milliseconds. */
-const PIECE_CHARS = 1_000_000;
 
 export interface EnrichmentOptions {
   rawContent: string;
   chapters: ChapterSources;
+  /** See `textVersionOf`. */
+  textVersion: string;
   /** Is told of all sentences as soon as they are there. */
   newText?: NewText | undefined;
   signal: AbortSignal;
 }
 
-type EnrichmentWorker = Pick<Worker, "postMessage" | "terminate" | "onmessage" | "onerror">;
-
-function startEnrichmentWorker(): EnrichmentWorker {
-  return new Worker(new URL("../../../../../workers/enrichmentWorker.ts", import.meta.url), { type: "module" });
-}
-
 /**
  * A book's sentences in portions, each given out as soon as a worker has made it, so that pages can be laid out long
- * before the whole book is through. The first portion is made right here while the worker starts. Leaving the loop early
- * ends the worker.
+ * before the whole book is through. When the worker has to be started, the first portion is made right here meanwhile.
+ * Leaving the loop early ends the worker.
  */
 export async function* enrichSentences(
-  { rawContent, chapters, newText, signal }: EnrichmentOptions,
-  worker = startEnrichmentWorker(),
+  { rawContent, chapters, textVersion, newText, signal }: EnrichmentOptions,
+  startWorker = startEnrichmentWorker,
 ): AsyncGenerator<EnrichedSentence[]> {
   const startedAt = performance.now();
-  const unpack = portionUnpacker(rawContent);
+  const known = takeSentencesAhead(textVersion);
+  const worker = known?.worker ?? startWorker();
+  const firstPage = Promise.withResolvers<void>();
+  const askLater = () => firstPage.promise.then(() => ask(worker, rawContent, { kind: "init", chapters }));
   const starts: number[] = [];
   let headingBreaks = 0;
-  /** Before the pages have come so far: a search doesn't wait for them. */
-  const hear = (answer: FromEnrichmentWorker): EnrichedSentence[] | "end" | undefined => {
-    if (answer.kind === "done") {
-      newText?.end();
-      return "end";
-    }
-    const sentences = answer.kind === "sentences" ? unpack(answer) : undefined;
-    if (sentences) newText?.add(sentences);
-    return sentences;
-  };
   try {
-    const firstPage = Promise.withResolvers<void>();
-    const askLater = () => firstPage.promise.then(() => ask(worker, rawContent, { kind: "init", chapters }));
-    const answers = answersOf(worker, askLater, hear, signal);
-    const first = signal.aborted ? undefined : firstSentencesAtOnce(rawContent, chapters);
+    const portions = (known?.answers ?? answersOf(worker, askLater)).pipeThrough(unpacking(rawContent, newText), {
+      signal,
+    });
+    const first = known || signal.aborted ? undefined : firstSentencesAtOnce(rawContent, chapters);
     if (first) {
       yield first;
       setTimeout(firstPage.resolve, FIRST_PAGE_MS);
     } else {
       firstPage.resolve();
     }
-    for await (const sentences of answers) {
-      if (sentences === "end") break;
+    for await (const sentences of portions) {
       const isGivenOut = starts.length === 0 && first !== undefined;
       for (const { rawStart } of sentences) starts.push(rawStart);
       headingBreaks += sentences.filter((sentence) => sentence.isChapterHeading).length;
@@ -79,6 +67,30 @@ export async function* enrichSentences(
   });
 }
 
+function unpacking(
+  rawContent: string,
+  newText: NewText | undefined,
+): TransformStream<FromEnrichmentWorker, EnrichedSentence[]> {
+  const unpack = portionUnpacker(rawContent);
+  return new TransformStream(
+    {
+      transform(answer, portions) {
+        if (answer.kind === "sentences") {
+          const sentences = unpack(answer);
+          newText?.add(sentences);
+          portions.enqueue(sentences);
+        } else {
+          newText?.end();
+          portions.terminate();
+        }
+      },
+    },
+    undefined,
+    // Before the pages have come so far: a search doesn't wait for them.
+    { highWaterMark: Number.POSITIVE_INFINITY },
+  );
+}
+
 let latestStarts: { rawContent: string; starts: Promise<Uint32Array> } | undefined;
 
 /** The raw offset at which each sentence of a text begins, kept for the text asked for last. */
@@ -96,63 +108,11 @@ export function loadSentenceStarts(rawContent: string, startWorker = startEnrich
 
 async function computeSentenceStarts(rawContent: string, worker: EnrichmentWorker): Promise<Uint32Array> {
   try {
-    const hear = (answer: FromEnrichmentWorker) => (answer.kind === "starts" ? answer.starts : undefined);
-    for await (const starts of answersOf(worker, () => ask(worker, rawContent, { kind: "starts" }), hear))
-      return starts;
+    for await (const answer of answersOf(worker, () => ask(worker, rawContent, { kind: "starts" }))) {
+      if (answer.kind === "starts") return answer.starts;
+    }
     throw new Error("[enrichmentClient] no answer");
   } finally {
     worker.terminate();
   }
-}
-
-/**
- * Gives out what `hear` has made of the answers when they arrived; the caller stops listening when it has enough. A worker
- * can die unasked.
- */
-function answersOf<Heard>(
-  worker: EnrichmentWorker,
-  askIt: () => Promise<void>,
-  hear: (answer: FromEnrichmentWorker) => Heard | undefined,
-  signal?: AbortSignal,
-): ReadableStream<Heard> {
-  return new ReadableStream<Heard>({
-    start(controller) {
-      const abort = () => controller.error(new Error("[enrichmentClient] aborted"));
-      if (signal?.aborted) {
-        abort();
-        return;
-      }
-      signal?.addEventListener("abort", abort, { once: true });
-      worker.onmessage = ({ data }: MessageEvent<FromEnrichmentWorker>) => {
-        if (signal?.aborted) return;
-        // The last answer. Pages are laid out for a while yet, and need the worker's memory.
-        if (data.kind !== "sentences") worker.terminate();
-        const heard = hear(data);
-        if (data.kind === "error") {
-          controller.error(new Error(`[enrichmentClient] worker error: ${data.message}`));
-        } else if (heard !== undefined) {
-          controller.enqueue(heard);
-        }
-      };
-      worker.onerror = (event) => controller.error(new Error(deathNote(event)));
-      askIt().catch((error: unknown) => controller.error(error));
-    },
-    cancel() {
-      worker.onmessage = null;
-    },
-  });
-}
-
-/** The window gets its turn between the pieces of a long text. */
-async function ask(worker: EnrichmentWorker, rawContent: string, question: EnrichmentQuestion): Promise<void> {
-  for (let start = 0; start < rawContent.length; start += PIECE_CHARS) {
-    if (start > 0) await new Promise((resolve) => setTimeout(resolve));
-    worker.postMessage({ kind: "text", piece: rawContent.slice(start, start + PIECE_CHARS) });
-  }
-  worker.postMessage(question);
-}
-
-function deathNote({ message, filename, lineno, colno, error }: ErrorEvent): string {
-  const stack = error instanceof Error && error.stack ? `\n${error.stack}` : "";
-  return `[enrichmentClient] worker died: ${message || "unknown"} (at ${filename}:${lineno}:${colno})${stack}`;
 }

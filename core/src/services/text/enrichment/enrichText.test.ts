@@ -5,6 +5,7 @@ import { type EnrichedSentence, sentenceRawEnd } from "../sentences/sentences.ts
 import { enrichmentAnswerer, type FromEnrichmentWorker, type ToEnrichmentWorker } from "./enrichmentMessages.ts";
 import { enrichSentences, loadSentenceStarts } from "./enrichSentences.ts";
 import { enrichText, firstSentencesAtOnce } from "./enrichText.ts";
+import { keepSentencesAhead } from "./sentencesAhead.ts";
 
 const noChapters = { stored: [], manual: [] };
 
@@ -222,6 +223,8 @@ test("Korean words that a screen broke are whole again", () => {
   expect(shown.join("")).toBe(text);
 });
 
+const textVersion = "t";
+
 function inlineWorker() {
   const worker = {
     isTerminated: false,
@@ -246,7 +249,8 @@ test("what the page gets from the worker is what the worker made", async () => {
   const heard: EnrichedSentence[] = [];
   const whole = Promise.withResolvers<void>();
   const newText = newTextMemory();
-  const portions = enrichSentences({ rawContent: text, chapters: noChapters, newText, signal }, worker);
+  const book = { rawContent: text, chapters: noChapters, textVersion };
+  const portions = enrichSentences({ ...book, newText, signal }, () => worker);
   received.push(...((await portions.next()).value ?? []));
   received.push(...((await portions.next()).value ?? []));
   newText.tellText({ add: (portion) => heard.push(...portion), end: whole.resolve, drop() {} });
@@ -266,7 +270,7 @@ test("a text whose chapters must be looked for loses no sentence, nor does one t
   const chapters = { stored: [{ title: "CHAPTER I", level: 1 }], manual: [] };
   const received: EnrichedSentence[] = [];
   const { signal } = new AbortController();
-  for await (const portion of enrichSentences({ rawContent: TEXT, chapters, signal }, inlineWorker())) {
+  for await (const portion of enrichSentences({ rawContent: TEXT, chapters, textVersion, signal }, inlineWorker)) {
     received.push(...portion);
   }
   expect(plain(received)).toEqual(plain([...enrichText(TEXT, chapters)].flat()));
@@ -287,11 +291,12 @@ test("an aborted run ends at once and delivers nothing more", async () => {
   const worker = inlineWorker();
   const run = new AbortController();
   const newText = { add() {}, end: vi.fn(), drop: vi.fn() };
-  const portions = enrichSentences({ rawContent: TEXT, chapters: noChapters, newText, signal: run.signal }, worker);
+  const book = { rawContent: TEXT, chapters: noChapters, textVersion };
+  const portions = enrichSentences({ ...book, newText, signal: run.signal }, () => worker);
   await portions.next();
   run.abort();
   worker.onmessage?.({ data: { kind: "done" } } as MessageEvent);
-  await expect(portions.next()).rejects.toThrow("[enrichmentClient] aborted");
+  await expect(portions.next()).rejects.toThrow("aborted");
   expect([newText.end, newText.drop].map(({ mock }) => mock.calls.length)).toEqual([0, 1]);
   expect(worker.isTerminated).toBe(true);
 });
@@ -300,8 +305,34 @@ test("a worker that dies while the first page is being shown isn't waited for", 
   const worker = inlineWorker();
   worker.postMessage = () => {};
   const { signal } = new AbortController();
-  const portions = enrichSentences({ rawContent: TEXT, chapters: noChapters, signal }, worker);
+  const portions = enrichSentences({ rawContent: TEXT, chapters: noChapters, textVersion, signal }, () => worker);
   await portions.next();
   worker.onerror?.({ message: "no memory" } as ErrorEvent);
   await expect(portions.next()).rejects.toThrow("no memory");
+});
+
+test("the sentences that followed a book's import are taken when it is opened, but for another one or a dropped one", async () => {
+  const told = () => {
+    const reader = new AbortController();
+    const worker = inlineWorker();
+    keepSentencesAhead(textVersion, worker, reader.signal);
+    worker.postMessage({ kind: "text", piece: TEXT });
+    worker.postMessage({ kind: "init", chapters: noChapters });
+    return reader;
+  };
+  const open = async (version: string) => {
+    const startWorker = vi.fn(inlineWorker);
+    const { signal } = new AbortController();
+    const book = { rawContent: TEXT, chapters: noChapters, textVersion: version };
+    const received: EnrichedSentence[] = [];
+    for await (const portion of enrichSentences({ ...book, signal }, startWorker)) received.push(...portion);
+    expect(plain(received)).toEqual(plain([...enrichText(TEXT, noChapters)].flat()));
+    return startWorker.mock.calls.length;
+  };
+  told();
+  expect([await open(textVersion), await open(textVersion)]).toEqual([0, 1]);
+  told();
+  expect(await open("another")).toBe(1);
+  told().abort();
+  expect(await open(textVersion)).toBe(1);
 });

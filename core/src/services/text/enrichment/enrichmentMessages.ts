@@ -33,21 +33,17 @@ interface PackedSentence {
   mapStart?: number;
 }
 
+type Post = (answer: FromEnrichmentWorker, transfer?: ArrayBuffer[]) => void;
+
 /** The worker's whole work: gives what takes its messages. A question is answered with one message or more. */
-export function enrichmentAnswerer(
-  post: (answer: FromEnrichmentWorker, transfer?: ArrayBuffer[]) => void,
-): (message: ToEnrichmentWorker) => void {
+export function enrichmentAnswerer(post: Post): (message: ToEnrichmentWorker) => void {
   let rawContent = "";
   return (message) => {
     try {
       if (message.kind === "text") {
         rawContent += message.piece;
       } else if (message.kind === "init") {
-        for (const sentences of enrichText(rawContent, message.chapters)) {
-          const portion = packSentences(sentences);
-          post({ kind: "sentences", ...portion }, [portion.maps.buffer]);
-        }
-        post({ kind: "done" });
+        postSentences(rawContent, message.chapters, post);
       } else if (message.kind === "starts") {
         const starts = sentenceStartOffsets(rawContent);
         post({ kind: "starts", starts }, [starts.buffer]);
@@ -56,6 +52,14 @@ export function enrichmentAnswerer(
       post({ kind: "error", message: messageOf(error) });
     }
   };
+}
+
+export function postSentences(rawContent: string, chapters: ChapterSources, post: Post): void {
+  for (const sentences of enrichText(rawContent, chapters)) {
+    const portion = packSentences(sentences);
+    post({ kind: "sentences", ...portion }, [portion.maps.buffer]);
+  }
+  post({ kind: "done" });
 }
 
 function packSentences(sentences: readonly EnrichedSentence[]): PackedPortion {

@@ -1,5 +1,7 @@
 import type { OcrProgress } from "#core/base/registry/platform.ts";
 import { bringTextAhead, forgetTextAhead } from "#core/data/books/textAhead.ts";
+import { keepSentencesAhead } from "../enrichment/sentencesAhead.ts";
+import { textVersionOf } from "../storage/textVersion.ts";
 import { fileExtensionOf } from "./fileTypes.ts";
 import { NoTextFoundError, reviveImportError } from "./importErrors.ts";
 import type { FromImportWorker, ImportedBook, ImportStage, ToImportWorker } from "./importMessages.ts";
@@ -124,7 +126,7 @@ function startImportWorker(): Worker {
   return worker;
 }
 
-/** The worker ends with its book, or when it is told to stop. */
+/** The worker ends with its book's sentences, or when it is told to stop. */
 function readInWorker(
   worker: Worker,
   message: ToImportWorker,
@@ -136,8 +138,12 @@ function readInWorker(
     worker.onmessage = ({ data }: MessageEvent<FromImportWorker>) => {
       if (data.kind === "stage") onStage(data.stage);
       else if (data.kind === "text") nameText = bringTextAhead(data.bytes);
-      else if (data.kind === "done") resolve(nameText(data.book.contentHash).then(() => data.book));
-      else reject(reviveImportError(data));
+      else if (data.kind === "error") reject(reviveImportError(data));
+      else {
+        const { contentHash, toc } = data.book;
+        keepSentencesAhead(textVersionOf(contentHash, { stored: toc, manual: [] }, []), worker, signal);
+        resolve(nameText(contentHash).then(() => data.book));
+      }
     };
     worker.onerror = ({ message: reason }) => reject(new Error(`import worker died: ${reason || "unknown"}`));
     signal.throwIfAborted();
@@ -146,5 +152,8 @@ function readInWorker(
       reject(signal.reason);
     });
     worker.postMessage(message);
-  }).finally(() => worker.terminate());
+  }).catch((error: unknown) => {
+    worker.terminate();
+    throw error;
+  });
 }

@@ -3,6 +3,7 @@ import { bookLanguageOf, detectIso3 } from "#core/base/language/detectLanguage.t
 import type { TocEntry } from "#core/data/backend/records/books.ts";
 import { coverColorFromText } from "#core/data/books/coverColorFromText.ts";
 import { resolveBookToc } from "../chapters/detectToc.ts";
+import { type FromEnrichmentWorker, postSentences } from "../enrichment/enrichmentMessages.ts";
 import { computeContentHash } from "./computeContentHash.ts";
 import { fileExtensionOf } from "./fileTypes.ts";
 import { EmptyTextError, NoTextFoundError, type PostedError } from "./importErrors.ts";
@@ -17,6 +18,7 @@ export type FromImportWorker =
   | { kind: "stage"; stage: ImportStage }
   /** The text as it is stored, while the rest is still being found out. */
   | { kind: "text"; bytes: Uint8Array<ArrayBuffer> }
+  /** The text's sentences follow, told as the enrichment worker tells them. */
   | { kind: "done"; book: ImportedBook }
   | ({ kind: "error" } & PostedError);
 
@@ -36,7 +38,7 @@ const MOST_LINES = 3_000_000;
 /** The worker's whole work. */
 export async function answerImportMessage(
   message: ToImportWorker,
-  post: (answer: FromImportWorker, transfer?: ArrayBuffer[]) => void,
+  post: (answer: FromImportWorker | FromEnrichmentWorker, transfer?: ArrayBuffer[]) => void,
 ): Promise<void> {
   try {
     const parsed = message.kind === "parsed" ? message.parsed : await readFile(message.file);
@@ -47,6 +49,7 @@ export async function answerImportMessage(
     post({ kind: "text", bytes }, [bytes.buffer]);
     const book = describeBook(parsed, finish);
     post({ kind: "done", book }, book.cover ? [book.cover.data.buffer as ArrayBuffer] : []);
+    postSentences(book.text, { stored: book.toc, manual: [] }, post);
   } catch (error) {
     const { name, message: text } = error instanceof Error ? error : new Error(String(error));
     post({ kind: "error", name, message: text, found: error instanceof NoTextFoundError ? error.found : undefined });

@@ -28,7 +28,8 @@ const stubWorker = (answerer: typeof enrichmentAnswerer) =>
 async function paragraphsOf(rawContent: string, signal = new AbortController().signal): Promise<string[]> {
   const corrections = await loadParagraphOverrides("b");
   const texts: string[] = [];
-  for await (const portion of newSentences({ rawContent, chapters: { stored: [], manual: [] }, corrections, signal })) {
+  const text = { rawContent, chapters: { stored: [], manual: [] }, corrections, textVersion: "t" };
+  for await (const portion of newSentences({ ...text, signal })) {
     texts.push(...portion.map(({ displayText }) => displayText.trim()));
   }
   return texts.filter(Boolean);
@@ -49,8 +50,8 @@ test("who waits to search a new text is told to wait no longer when it has corre
   const calls = async () => {
     const newText = { add: vi.fn(), end: vi.fn(), drop: vi.fn() };
     const corrections = await loadParagraphOverrides("b");
-    const options = { rawContent: "Eins.", chapters: { stored: [], manual: [] }, corrections, newText, signal };
-    for await (const _portion of newSentences(options));
+    const text = { rawContent: "Eins.", chapters: { stored: [], manual: [] }, corrections, textVersion: "t" };
+    for await (const _portion of newSentences({ ...text, newText, signal }));
     return [newText.end, newText.drop].map(({ mock }) => mock.calls.length > 0);
   };
   // Once it has ended there is nothing left to drop.

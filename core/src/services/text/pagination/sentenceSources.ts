@@ -13,6 +13,7 @@ interface NewSentencesOptions {
   rawContent: string;
   chapters: ChapterSources;
   corrections: readonly ParagraphOverride[];
+  textVersion: string;
   newText?: NewText | undefined;
   signal: AbortSignal;
 }
