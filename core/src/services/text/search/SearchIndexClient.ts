@@ -15,6 +15,8 @@ import {
 } from "./searchIndexMessages.ts";
 
 const DEFAULT_MAX_HITS = 200;
+/** Who opens a book to look something up would wait for its index, and finds the same without one. */
+const INDEX_AFTER_MS = 1500;
 /** Written without blanks: where a word begins depends on what stands around it. */
 const UNSPACED = /[\p{Script=Han}\p{Script=Hiragana}\p{Script=Katakana}\p{Script=Thai}]/u;
 
@@ -57,18 +59,22 @@ interface Pending {
   reject: (error: Error) => void;
 }
 
+const waitForFirstSearch = () => new Promise<void>((resolve) => setTimeout(resolve, INDEX_AFTER_MS));
+
 /** Looks after the index of one book: the stored one, or else a new one, which is then stored. */
 export class SearchIndexClient {
   readonly #store: SearchIndexStore;
   readonly #startWorker: () => SearchIndexWorker;
+  readonly #waitToIndex: () => Promise<void>;
   #worker: SearchIndexWorker | undefined;
   #active: Slot | undefined;
   #lastRequestId = 0;
   readonly #pending = new Map<number, Pending>();
 
-  constructor(store: SearchIndexStore, startWorker: () => SearchIndexWorker) {
+  constructor(store: SearchIndexStore, startWorker: () => SearchIndexWorker, waitToIndex = waitForFirstSearch) {
     this.#store = store;
     this.#startWorker = startWorker;
+    this.#waitToIndex = waitToIndex;
   }
 
   isReady(bookId: string): boolean {
@@ -86,6 +92,8 @@ export class SearchIndexClient {
     const sentences: EnrichedSentence[] = [];
     const whole = Promise.withResolvers<void>();
     const slot = this.#take({ ...book, text: textInMemory(sentences) }, () => whole.promise);
+    // It takes a while to start, and has an index to make in any case.
+    this.#worker ??= this.#newWorker();
     const release = () => {
       slot.text = book.text;
     };
@@ -143,6 +151,7 @@ export class SearchIndexClient {
   async index(): Promise<void> {
     const slot = this.#active;
     await slot?.opened;
+    await this.#waitToIndex();
     if (!slot || slot !== this.#active || slot.readIndex || slot.isIndexing) return;
     slot.isIndexing = true;
     const { bookId, textVersion, language } = slot;

@@ -50,7 +50,7 @@ function startWorker(): SearchIndexWorker {
 function newService(sentencesPerPage = 2) {
   const states: boolean[] = [];
   const layout = { sentencesPerPage };
-  const client = new SearchIndexClient(new SearchIndexStore(loadSqliteHost), startWorker);
+  const client = new SearchIndexClient(new SearchIndexStore(loadSqliteHost), startWorker, async () => {});
   const service = new SearchService(client, {
     publishReady: (isReady) => states.push(isReady),
     pageOf: (sentenceIdx) => Math.floor(sentenceIdx / layout.sentencesPerPage) + 1,
@@ -210,6 +210,7 @@ test("a new text can be searched as soon as it is whole, and is indexed when it 
 
   service.markBuilding(text)?.drop();
   const newText = service.markBuilding(text);
+  expect(asked.splice(0)).toEqual(["end"]);
   newText?.add(sentences.slice(0, 1));
   const asTyped = service.query("book", "Katze");
   newText?.add(sentences.slice(1));
