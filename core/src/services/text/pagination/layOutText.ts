@@ -84,20 +84,24 @@ async function* pagesInSlices<Sentence extends EnrichedSentence>(
   signal: AbortSignal,
 ): AsyncGenerator<Sentence[]> {
   try {
-    yield* inSlices(paginate(source, probe), signal);
+    yield* inSlices(paginate(source, probe), signal, "background");
   } finally {
     probe.remove();
   }
 }
 
 /** The window gets its turn between two pages, so that nothing it does waits for a book. */
-export async function* inSlices<Page>(pages: AsyncIterable<Page>, signal: AbortSignal): AsyncGenerator<Page> {
+export async function* inSlices<Page>(
+  pages: AsyncIterable<Page>,
+  signal: AbortSignal,
+  priority: TaskPriority = "user-visible",
+): AsyncGenerator<Page> {
   let sliceEnd = performance.now() + SLICE_MS;
   for await (const page of pages) {
     signal.throwIfAborted();
     yield page;
     if (performance.now() < sliceEnd) continue;
-    await scheduler.postTask(() => {});
+    await scheduler.postTask(() => {}, { priority });
     signal.throwIfAborted();
     sliceEnd = performance.now() + SLICE_MS;
   }
