@@ -4,14 +4,19 @@ import { answerImportMessage, type ToImportWorker } from "#core/text/import/impo
 const REHEARSAL_AFTER_MS = 100;
 /** The first million characters take twice as long as those after them, so they are ones that nobody waits for. */
 const REHEARSALS = 20;
-const REHEARSED = `<h1>Chapter 1</h1>${"<p>It was late, and the old man by the sea was still waiting.</p>\n".repeat(1000)}`;
+/** Letters, quotes and dashes as books have them: for plain ones alone, the browser would prepare other code. */
+const PARAGRAPH = "“It was late,” he said—and the old man by the sea was still waiting… Nobody’s café was open.";
+const REHEARSED = [
+  new File([`<h1>Chapter 1</h1>${`<p>${PARAGRAPH}</p>\n`.repeat(1000)}`], "rehearsal.html"),
+  new File([`Chapter 1\n\n${`${PARAGRAPH}\n\n`.repeat(1000)}`], "rehearsal.txt"),
+];
 
 let hasFile = false;
 setTimeout(rehearse, REHEARSAL_AFTER_MS);
 
 async function rehearse(): Promise<void> {
   for (let left = REHEARSALS; left > 0 && !hasFile; left -= 1) {
-    await answerImportMessage({ kind: "file", file: new File([REHEARSED], "rehearsal.html") }, () => {});
+    await answerImportMessage({ kind: "file", file: REHEARSED[left % 2] as File }, () => {});
     // The reader's file may have come.
     await new Promise((resolve) => setTimeout(resolve));
   }
