@@ -227,7 +227,8 @@ test.each<[string, (file: Buffer) => Uint8Array]>([
   ],
 ])("an EPUB %s is read all the same", (_name, change) => {
   const file = Buffer.from(epub(EPUB_2));
-  expect(textAt(parseFile("x.epub", new Uint8Array(change(file))))).toEqual(textAt(parseFile("x.epub", file)));
+  const book = parseFile("x.epub", new Uint8Array(change(file)));
+  expect([textAt(book), book.isDamaged]).toEqual([textAt(parseFile("x.epub", file)), undefined]);
 });
 
 test("an EPUB with encrypted chapters is locked, one with encrypted fonts isn't", () => {

@@ -24,6 +24,9 @@ test("whether a language can be read is asked again after a failure", async () =
   setOcrEngineFactory(() => Promise.reject(new Error("offline")));
   await expect(canReadLanguage("en")).rejects.toThrow("offline");
   const languages = async () => ["en", "zh-Hans"] as const;
-  setOcrEngineFactory(async () => ({ open: vi.fn(), dispose() {}, wordsOf: vi.fn(), firstPass: ["en"], languages }));
+  const dispose = vi.fn();
+  setOcrEngineFactory(async () => ({ open: vi.fn(), dispose, wordsOf: vi.fn(), firstPass: ["en"], languages }));
   expect(await Promise.all(["en-GB", "zh-TW", "fr"].map(canReadLanguage))).toEqual([true, true, false]);
+  // Nothing was read with it.
+  expect(dispose).toHaveBeenCalledOnce();
 });

@@ -78,6 +78,16 @@ test.each([
   expect(locateByContext(records, saved)).toBe(rawContent.indexOf(raw));
 });
 
+test("a word that the book has often is the one near its page", () => {
+  const often = [...enrichText("He left. ".repeat(20), { stored: [], manual: [] })]
+    .flat()
+    .map((sentence, sentenceIdx) => ({ ...sentence, contentHash: "h", sentenceIdx, pageNumber: sentenceIdx + 1 }));
+  const pageOf = (hintPage: number) =>
+    notePageOf({ rawStart: locateByContext(often, { word: "left", hintPage }), page: 0 }, often);
+  // A page before or after it, in another layout.
+  expect([12, 2, 90].map(pageOf)).toEqual([10, 1, 1]);
+});
+
 test("what can't be found has no place", () => {
   expect(locateByContext(records, { word: "nowhere", context: "not a word" })).toBeNull();
   expect(notePageOf({ rawStart: 3, page: 7 }, records)).toBe(1);

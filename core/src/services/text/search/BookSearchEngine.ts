@@ -37,9 +37,9 @@ export class BookSearchEngine {
     let strict = this.#withAllWords(this.#tokenize(query), limit);
     if (strict.length === 0) strict = this.#withWholeSentence(query, limit);
     if (strict.length === 0) strict = [...withQuery];
-    const merged = firstOfEach([...strict, ...this.#withSomeWords(query, limit)], limit);
     const isStrict = new Set(strict);
-    return merged.map((sentenceIdx, rank) => ({
+    const found = new Set([...strict, ...this.#withSomeWords(query, limit)]);
+    return [...found].slice(0, limit).map((sentenceIdx, rank) => ({
       sentenceIdx,
       score: isStrict.has(sentenceIdx) ? rank : LENIENT_SCORE + rank,
     }));
@@ -57,10 +57,7 @@ export class BookSearchEngine {
   #withWholeSentence(query: string, limit: number): number[] {
     const parts = query.split(SENTENCE_END).filter((part) => part.trim() !== "");
     if (parts.length < 2) return [];
-    return firstOfEach(
-      parts.flatMap((part) => this.#withAllWords(this.#tokenize(part), limit)),
-      limit,
-    );
+    return parts.flatMap((part) => this.#withAllWords(this.#tokenize(part), limit));
   }
 
   #withSomeWords(query: string, limit: number): number[] {
@@ -68,8 +65,4 @@ export class BookSearchEngine {
       (index) => index.search(query, { limit, suggest: true }) as number[],
     );
   }
-}
-
-function firstOfEach(ids: readonly number[], limit: number): number[] {
-  return [...new Set(ids)].slice(0, limit);
 }

@@ -128,7 +128,7 @@ export class SearchIndexClient {
     this.#active = slot;
     slot.opened = open(slot).then(
       () => {
-        slot.isReady = this.#active === slot;
+        slot.isReady = true;
       },
       () => {
         if (this.#active === slot) this.evict();
@@ -193,7 +193,7 @@ export class SearchIndexClient {
     if (!slot || query === "" || !(await this.load(bookId))) return [];
     const withQuery = UNSPACED.test(query) ? await slot.text.sentencesWith(query, maxHits) : [];
     const found = await this.#ask({ kind: "search", query, withQuery, maxHits });
-    if (!found?.length) return [];
+    if (!found) return [];
     const sentences = await slot.text.sentencesAt(found);
     const tell = foundSentences(query);
     return sentences.map((sentence, at) => tell(found[at] as number, sentence));

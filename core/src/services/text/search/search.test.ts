@@ -95,6 +95,7 @@ test.each([
   ["Japanese", "ja", "図書館で本", "図書館で本"],
   ["Korean without its particle", "ko", "도서관", "도서관"],
   ["Russian", "ru", "ПОГОДА БЫЛА", "погода была"],
+  ["a question with its mark", "ru", "правда?", "Правда?"],
 ])("finds %s", async (_, language, query, marked) => {
   const german = "Nachts ging Karl über die alte Brücke nach Hause und sah das Licht der Laterne am anderen Ufer. ";
   const texts: Record<string, string> = {
@@ -103,7 +104,7 @@ test.each([
     zh: "天气很好。我们昨天去图书馆看书。他走了。",
     ja: "いい天気でした。昨日は図書館で本を読みました。",
     ko: "날씨가 좋았습니다. 우리는 도서관에서 책을 읽었습니다.",
-    ru: "Он ушёл. Вчера погода была хорошая.",
+    ru: "Он ушёл. Вчера погода была хорошая. Правда?",
   };
   const { service } = newService();
   await service.attachToBook(await book(texts[language] as string, { language }));
@@ -120,8 +121,10 @@ test("sentences with all words come first, and neighbours stay together", async 
   await service.attachToBook(
     await book("Der Hund schläft. Die Katze jagt. Ein Hund und eine Katze spielen. Der Wind weht. Der Hund bellt."),
   );
-  const found = await service.query("book", " Katze Hund ");
-  expect(found.map(({ firstSentenceIdx }) => firstSentenceIdx)).toEqual([0, 1, 2, 4]);
+  const placesOf = async (query: string) =>
+    (await service.query("book", query)).map(({ firstSentenceIdx }) => firstSentenceIdx);
+  expect(await placesOf(" Katze Hund ")).toEqual([0, 1, 2, 4]);
+  for (const query of ["Hund bellt", "bellt Hund"]) expect(await placesOf(query)).toEqual([4, 0, 2]);
   expect(await service.query("book", "Wind weht")).toMatchObject([{ firstSentenceIdx: 3, firstPage: 2, pages: [2] }]);
   expect(await service.query("book", "  ")).toEqual([]);
   expect(await service.query("other", "Hund")).toEqual([]);
@@ -290,19 +293,47 @@ test("a text that is removed while it is indexed leaves no index", async () => {
   expect(await memory.database.select("SELECT content_hash FROM search_index_blobs", [])).toEqual([]);
 });
 
-test("an index that was only partly written when the program ended is made anew", async () => {
+test.each([
+  [
+    "was only partly written when the program ended",
+    "DELETE FROM search_index_blobs WHERE rowid IN (SELECT MAX(rowid) FROM search_index_blobs)",
+  ],
+  ["was made by an older version of the program", "UPDATE search_index_blobs SET version = version - 1"],
+])("an index that %s is made anew", async (_which, change) => {
   const text = await book("Der Hund schläft. Die Katze jagt.");
   await newService().service.attachToBook(text);
   await isStored();
-  await memory.database.run(
-    "DELETE FROM search_index_blobs WHERE rowid IN (SELECT MAX(rowid) FROM search_index_blobs)",
-    [],
-  );
+  const stored = () => memory.database.select("SELECT version, section_key FROM search_index_blobs ORDER BY 2", []);
+  const before = await stored();
+  await memory.database.run(change, []);
   const { service } = newService();
   await service.attachToBook(text);
   expect(await service.query("book", "Katze")).toHaveLength(1);
   expect(asked.slice(0, 5)).toEqual(["text", "index", "end", "text", "index"]);
+  await expect.poll(stored).toEqual(before);
+});
+
+test("a text that couldn't be read is read again for the next search", async () => {
+  vi.spyOn(console, "warn").mockReturnValue();
+  const { text, ...others } = await book("Der Hund schläft.");
+  const all = vi.fn(text.all).mockRejectedValueOnce(new Error("busy"));
+  const { service } = newService();
+  await service.attachToBook({ ...others, text: { ...text, all } });
+  await expect.poll(() => all.mock.settledResults[0]?.type).toBe("rejected");
+  expect(await service.query("book", "Hund")).toHaveLength(1);
+});
+
+test("whoever leaves the book while it is searched gets nothing, and no failure", async () => {
+  const { service } = newService();
+  await service.attachToBook(await book("Der Hund schläft."));
   await isStored();
+  await service.query("book", "Hund");
+  const asking = Promise.withResolvers<void>();
+  worker.postMessage = () => asking.resolve();
+  const found = service.query("book", "Hund");
+  await asking.promise;
+  service.detach();
+  expect(await found).toEqual([]);
 });
 
 test("a damaged index and a dead worker are made up for", async () => {

@@ -7,6 +7,7 @@ test.each([
   ["a \uFB01n", "a fin", [0, 1, 2, 2, 3]],
   ["a&amp;b", "a&b", [0, 1, 6]],
   ["a&#x41;b", "aAb", [0, 1, 7]],
+  ["Q&amp A", "Q& A", [0, 1, 5, 6]],
   ["a&nosuch;b", "a&nosuch;b", [...Array(10).keys()]],
   ["co\u00ADop", "coop", [0, 1, 3, 4]],
   ["\u00A0a\u00A0b\u00A0", "\u00A0a b\u00A0", [0, 1, 2, 3, 4]],

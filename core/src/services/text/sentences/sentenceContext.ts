@@ -66,11 +66,7 @@ export function longestTokenRun<S>(
   for (let a = 0; a < tokens.length; a += 1) {
     for (let b = 0; b < sentenceTokens.length; b += 1) {
       let length = 0;
-      while (
-        a + length < tokens.length &&
-        b + length < sentenceTokens.length &&
-        tokens[a + length]?.text === sentenceTokens[b + length]?.text
-      ) {
+      while (b + length < sentenceTokens.length && tokens[a + length]?.text === sentenceTokens[b + length]?.text) {
         length += 1;
       }
       if (length > (best?.length ?? 0)) {

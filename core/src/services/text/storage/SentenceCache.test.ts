@@ -243,7 +243,11 @@ test("the pages around the current one are fetched nearest first, and forgotten 
   expect(fetched).toEqual([4, 2, 5, 1, 6, 7, 8, 9, 10, 11, 12, 13]);
   await pages.getPage(13);
   expect(fetched).toHaveLength(12);
+  turnTo(4);
+  await expect.poll(() => fetched.slice(12)).toEqual([3, 14]);
+  // The last one has none after it.
   turnTo(30);
+  await expect.poll(() => fetched.slice(14)).toEqual([29, 28, 27, 26, 25, 24, 23, 22, 21, 20]);
   await pages.getPage(13);
   expect(fetched.at(-1)).toBe(13);
   cache.markRepaginating(layout);

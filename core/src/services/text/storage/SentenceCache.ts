@@ -58,9 +58,7 @@ export class SentenceCache implements SentenceReader {
   markRepaginating(layoutKey: LayoutKey): void {
     this.#layoutKey = layoutKey;
     this.#onlyPagesChange = true;
-    if (this.#state === "building") return;
-    this.#building = [];
-    this.#changeState("building");
+    if (this.#state === "ready") this.#changeState("building");
   }
 
   appendSentence(sentence: SentenceRecord): void {
