@@ -1,6 +1,7 @@
 import { act, type ReactNode } from "react";
 import { createRoot, type Root } from "react-dom/client";
-import { afterEach, vi } from "vitest";
+import { afterEach, expect, vi } from "vitest";
+import { takeLeftovers } from "./leftovers.ts";
 
 Object.assign(globalThis, { IS_REACT_ACT_ENVIRONMENT: true });
 
@@ -11,6 +12,7 @@ afterEach(() => {
     for (const root of roots.splice(0)) root.unmount();
   });
   document.body.replaceChildren();
+  expect(takeLeftovers(), "what was begun on the page and didn't end with it").toEqual([]);
 });
 
 /** Renders into the document until the test ends. The same call with another node renders it anew. */

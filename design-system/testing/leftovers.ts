@@ -1,0 +1,58 @@
+/** What components have begun and not ended, with the place where they began it. */
+const begun = new Map<string | object, string>();
+
+/** Gives and forgets what is left. Once everything rendered is gone, there should be nothing. */
+export function takeLeftovers(): string[] {
+  const left = [...begun.values()];
+  begun.clear();
+  return left;
+}
+
+/** Modules listen for as long as the program runs, and so do some packages: only what React calls of ours has to end. */
+function begin(key: string | object, what: string): void {
+  const [caller = "", ...outer] = new Error().stack?.split("\n").slice(3) ?? [];
+  if (caller.includes("node_modules") || !outer.some((line) => line.includes("react-dom"))) return;
+  begun.set(key, `${what} ${caller.trim()}`);
+}
+
+const listenerIds = new WeakMap<object, number>();
+let lastId = 0;
+function keyOf(kind: string, listener: object, options?: boolean | EventListenerOptions): string {
+  if (!listenerIds.has(listener)) listenerIds.set(listener, ++lastId);
+  const isCapturing = typeof options === "object" ? options.capture : options;
+  return `${kind} ${listenerIds.get(listener)} ${!!isCapturing}`;
+}
+
+function watchListeners(target: EventTarget): void {
+  const { addEventListener, removeEventListener } = target;
+  target.addEventListener = (kind, listener, options) => {
+    const { once, signal } = typeof options === "object" ? options : {};
+    if (listener && !once) {
+      const key = keyOf(kind, listener, options);
+      begin(key, kind);
+      signal?.addEventListener("abort", () => begun.delete(key));
+    }
+    addEventListener.call(target, kind, listener, options);
+  };
+  target.removeEventListener = (kind, listener, options) => {
+    if (listener) begun.delete(keyOf(kind, listener, options));
+    removeEventListener.call(target, kind, listener, options);
+  };
+}
+
+function watchObservers({ prototype }: { prototype: ResizeObserver | MutationObserver | IntersectionObserver }): void {
+  const { observe, disconnect } = prototype;
+  prototype.observe = function (target: Element, options?: object) {
+    if (target !== document.documentElement) begin(this, "observer");
+    observe.call(this, target, options);
+  };
+  prototype.disconnect = function () {
+    begun.delete(this);
+    disconnect.call(this);
+  };
+}
+
+if (globalThis.window) {
+  for (const target of [window, document]) watchListeners(target);
+  for (const observer of [ResizeObserver, MutationObserver, IntersectionObserver]) watchObservers(observer);
+}
