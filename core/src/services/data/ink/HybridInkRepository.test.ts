@@ -104,11 +104,15 @@ test("an erased mark that is put back is there again", async () => {
 test("an erased mark that is put back while the backend hears of it stays", async () => {
   await listed();
   backend.answers["PUT /api/v1/ink/k1"] = undefined;
-  backend.answers["DELETE /api/v1/ink/k1"] = () => repository.put("k1", body);
+  backend.answers["DELETE /api/v1/ink/k1"] = () => {
+    backend.answers[LIST] = { marks: [] };
+    return repository.put("k1", body);
+  };
   await repository.deleteById("k1");
   await getOutboxProcessor().drain();
   const marks = await memory.database.select("SELECT id, deleted FROM hybrid_ink WHERE id = 'k1'", []);
   expect(marks).toEqual([{ id: "k1", deleted: 0 }]);
+  expect(backend.requests.at(-1)).toEqual(["PUT /api/v1/ink/k1", body]);
 });
 
 test("a mark that is deleted while it is being sent doesn't come back with the next list", async () => {

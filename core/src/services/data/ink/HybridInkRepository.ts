@@ -38,7 +38,10 @@ export const HybridInkRepository = {
     const inCloud = !isLocalOnlyId(body.bookId);
     const now = new Date().toISOString();
     const mark = await changeThroughOutbox({ id: body.bookId }, async (tx, queue) => {
-      const [row] = await tx.queryAll<{ body: string }>("SELECT body FROM hybrid_ink WHERE id = ?", [id]);
+      const [row] = await tx.queryAll<{ body: string; deleted: number }>(
+        "SELECT body, deleted FROM hybrid_ink WHERE id = ?",
+        [id],
+      );
       const stored = row && markFromRow(row);
       const createdAt = stored?.createdAt ?? now;
       const drawn: InkMark = { ...body, id, createdAt, updatedAt: now };
@@ -55,7 +58,10 @@ export const HybridInkRepository = {
         [id],
       );
       // What the account has is what the first of them began with, or has sent.
-      await queue(inkWrites.put, unsent ? JSON.parse(unsent.payload) : { id, ...(stored && { seen: stored }) });
+      await queue(inkWrites.put, {
+        ...(unsent ? JSON.parse(unsent.payload) : { id, ...(stored && { seen: stored }) }),
+        ...(row?.deleted && { isPutBack: true }),
+      });
       return saved;
     });
     return { mark };

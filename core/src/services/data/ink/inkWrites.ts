@@ -18,6 +18,8 @@ interface InkPut extends InkWrite {
   seen?: InkMark;
   /** What this computer has sent of it since. While the account has just that, nobody else has changed it. */
   sent?: InkMarkBody;
+  /** It was deleted here before: when the account lacks it, that is why. */
+  isPutBack?: boolean;
 }
 
 const ofMark = { domain: "ink", table: "hybrid_ink", rowId: ({ id }: InkWrite) => id };
@@ -25,7 +27,7 @@ const ofMark = { domain: "ink", table: "hybrid_ink", rowId: ({ id }: InkWrite) =
 const put: QueuedWrite<InkPut> = {
   ...ofMark,
   op: "put",
-  async send({ id, seen, sent }) {
+  async send({ id, seen, sent, isPutBack }) {
     const row = await findRow(id);
     // An earlier one has sent what there was.
     if (!row?.dirty || row.deleted) return;
@@ -34,7 +36,7 @@ const put: QueuedWrite<InkPut> = {
     const theirs = seen && (await findMark(seen.bookId, id));
     checkSession();
     const isOwn = sent && theirs && editedFields(sent, bodyOf(theirs)).length === 0;
-    const merged = mergeInk(mark, isOwn ? theirs : seen, theirs);
+    const merged = mergeInk(mark, isOwn || (isPutBack && !theirs) ? theirs : seen, theirs);
     const host = await loadSqliteHost();
     if (!merged) {
       await host.run("DELETE FROM hybrid_ink WHERE id = ? AND rev = ?", [id, row.rev]);

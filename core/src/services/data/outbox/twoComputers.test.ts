@@ -115,6 +115,19 @@ test("handwriting that is wiped out while it is on its way doesn't come back as 
   expect((await InkApi.listByBook(bookId)).marks).toMatchObject([drawn]);
 });
 
+test("a mark that is erased here and put back keeps what is written beside it elsewhere meanwhile", async () => {
+  const drawn = { ...mark, bookId };
+  await ink.put("m1", drawn);
+  await sendAll();
+  await backend.control!.setOutage("refuse");
+  await ink.deleteById("m1");
+  await ink.put("m1", drawn);
+  await backend.control!.reset();
+  await InkApi.put("m1", { ...drawn, pad: pad(1) });
+  await sendAll();
+  expect((await InkApi.listByBook(bookId)).marks).toMatchObject([{ ...drawn, pad: pad(1) }]);
+});
+
 test("a note that was deleted elsewhere while somebody writes on it here is there again with what they wrote", async () => {
   const place = { bookId, page: 1, highlightedText: "Regen", startOffset: 0, endOffset: 5 };
   const { note: shown } = await notes.create({ ...place, title: "", note: "eins", color: "yellow" });
