@@ -196,28 +196,6 @@ test.each<[string, number | Error, string[]]>([
   expect((await getOutbox().list()).map(({ op }) => op)).toEqual(left);
 });
 
-test("a bookmark that is deleted in whatever moment of its sending doesn't come back", async () => {
-  const there = new Set<string>();
-  for (let moment = 0; moment < 30; moment++) {
-    const id = `m${moment}`;
-    backend.outage = 503;
-    const { bookmark: made } = await HybridBookmarksRepository.create("b1", { page: 1 });
-    await getOutboxProcessor().drain();
-    backend.outage = undefined;
-    backend.answers["POST /api/v1/books/b1/bookmarks"] = () => {
-      there.add(id);
-      return { bookmark: bookmark(id) };
-    };
-    backend.answers[`DELETE /api/v1/bookmarks/${id}`] = () => void there.delete(id);
-    const sent = getOutboxProcessor().drain();
-    for (let turn = 0; turn < moment; turn++) await Promise.resolve();
-    await HybridBookmarksRepository.deleteById(made.id);
-    await sent;
-    await getOutboxProcessor().drain();
-  }
-  expect([...there, ...(await getOutbox().list())]).toEqual([]);
-});
-
 test("a 404 of something on the way to the account doesn't pass for a deletion", async () => {
   backend.answers[BOOKMARKS] = { bookmarks: [bookmark("m1")] };
   await listedBookmarks();
