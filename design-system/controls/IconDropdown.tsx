@@ -110,6 +110,7 @@ interface IconDropdownTriggerProps {
   /** Null shows the icon alone. */
   value: ReactNode;
   active?: boolean;
+  /** Left out by a button without a list. */
   expanded?: boolean;
   onToggle: () => void;
 }
@@ -132,8 +133,9 @@ function IconDropdownTrigger({
       className="corvane-tap icon-dropdown-trigger corvane-ia"
       data-active={flagAttr(active)}
       aria-label={typeof value === "string" && value !== label ? `${label}: ${value}` : label}
-      aria-haspopup="listbox"
-      aria-expanded={expanded}
+      {...(expanded === undefined
+        ? { "aria-pressed": active }
+        : { "aria-haspopup": "listbox", "aria-expanded": expanded })}
       style={cssVars({ "--icon": iconCssUrl(icon) })}
       onClick={onToggle}
     >

@@ -45,6 +45,7 @@ export function RoundIconButton({
       data-paper={usePaper()}
       className={mergeClassNames("round-icon-button corvane-ia corvane-ia-icon", className)}
       aria-label={ariaLabel}
+      aria-pressed={active}
       aria-busy={busy || undefined}
       title={title}
       disabled={disabled}

@@ -109,6 +109,7 @@ function NoteBookIndex({ indexLabel, index }: NoteBookProps) {
             data-testid="note-book-row"
             className="note-book-row corvane-ia"
             data-current={flagAttr(current)}
+            aria-current={current || undefined}
             onClick={onGo}
           >
             <span className="note-book-idx-num">{num}</span>

@@ -7,7 +7,16 @@ Object.assign(globalThis, { IS_REACT_ACT_ENVIRONMENT: true });
 
 const roots: Root[] = [];
 
+/** What looks chosen or open, and doesn't say so to those who can't see it. */
+function unspokenStates(): string[] {
+  const looks = ["active", "current", "expanded", "open", "selected"].map((state) => `[data-${state}=""]`).join();
+  const says = ["checked", "current", "expanded", "pressed", "selected"].map((state) => `[aria-${state}]`).join();
+  const buttons = document.querySelectorAll(`:is(a, button):is(${looks}):not(${says})`);
+  return Array.from(buttons, ({ outerHTML }) => outerHTML);
+}
+
 afterEach(() => {
+  expect(unspokenStates()).toEqual([]);
   act(() => {
     for (const root of roots.splice(0)) root.unmount();
   });

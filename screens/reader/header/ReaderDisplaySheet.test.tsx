@@ -26,7 +26,7 @@ test("the compact header's sheet changes the light and closes", async () => {
   for (const theme of ["dark", "light"] as const) {
     click(byTestId(`theme-chip-${theme}`));
     expect(useReaderStore.getState().theme).toBe(theme);
-    const chosen = document.querySelectorAll<HTMLElement>("[data-on][aria-pressed=true]");
+    const chosen = document.querySelectorAll<HTMLElement>("[data-testid^=theme-chip][aria-pressed=true]");
     expect(Array.from(chosen, ({ dataset }) => dataset.testid)).toEqual([`theme-chip-${theme}`]);
   }
   click(byTestId("reader-display-done"));

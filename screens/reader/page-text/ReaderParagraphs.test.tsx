@@ -81,6 +81,24 @@ test("a paragraph has one initial, also where a note parts its text", () => {
   expect(Array.from(container.querySelectorAll(".el-drop-cap"), ({ textContent }) => textContent)).toEqual(["“É"]);
 });
 
+test("a word of one letter that is the initial is a word all the same, and what is copied has no fillers", () => {
+  useReaderStore
+    .getState()
+    .setCurrentPage(openPage("A day… passed in the house by the sea, and nobody came.\n\nDrei."));
+  const { classifiedParagraphs, currentPage: page } = useReaderStore.getState();
+  act(() => root.render(<ReaderParagraphs paragraphs={classifiedParagraphs} page={page} />));
+  expect(words()[0]?.textContent).toBe("A");
+
+  const paragraph = container.querySelector("p")!;
+  const copied = (text: string) => {
+    vi.spyOn(window, "getSelection").mockReturnValue({ toString: () => text } as Selection);
+    const event = new ClipboardEvent("copy", { bubbles: true, cancelable: true, clipboardData: new DataTransfer() });
+    paragraph.dispatchEvent(event);
+    return event.defaultPrevented && event.clipboardData?.getData("text/plain");
+  };
+  expect([copied(paragraph.textContent), copied("day")]).toEqual([expect.stringMatching(/^A day… passed/), false]);
+});
+
 test("a tap on a word looks it up; inside a noted passage only a marked one does", () => {
   showPage("en");
   tap(words('[data-word="Don\'t"]')[0]);

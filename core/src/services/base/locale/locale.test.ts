@@ -24,6 +24,7 @@ const COUNTS = [0, 1, 2, 5, 11, 12, 21, "1 234"];
 test.each<[UiLocale, string]>([
   ["en", "0 words, 1 word, 2 words, 5 words, 11 words, 12 words, 21 words, 1 234 words"],
   ["fr", "0 mot, 1 mot, 2 mots, 5 mots, 11 mots, 12 mots, 21 mots, 1 234 mots"],
+  ["pt", "0 palavra, 1 palavra, 2 palavras, 5 palavras, 11 palavras, 12 palavras, 21 palavras, 1 234 palavras"],
   ["ru", "0 слов, 1 слово, 2 слова, 5 слов, 11 слов, 12 слов, 21 слово, 1 234 слова"],
   ["ja", "0 語, 1 語, 2 語, 5 語, 11 語, 12 語, 21 語, 1 234 語"],
 ])("words are counted in %s: %s", async (locale, texts) => {

@@ -24,12 +24,12 @@ const manual = (line: number, patch: Partial<ManualChapter> = {}): ManualChapter
 });
 
 test("both sources make one table of contents, in text order", () => {
-  const entries = [...stored(2, 12), { title: "line 7.", level: 1 }, { title: "nowhere", level: 1 }];
+  const entries = [...stored(2, 12), { title: " line 7.", level: 1 }, { title: "nowhere", level: 1 }];
   const toc = resolveToc(rawContent, starts, { stored: entries, manual: [manual(12), manual(4)] });
   expect(toc.map(({ title, sentenceIndex }) => [title, sentenceIndex])).toEqual([
     ["S2", 2],
     ["M4", 4],
-    ["line 7.", 7],
+    [" line 7.", 7],
     ["S12", 12],
     ["nowhere", 15],
   ]);
