@@ -113,6 +113,17 @@ test.each([
   expect([audio.canPrev, audio.canNext]).toEqual([false, false]);
 });
 
+test("each word is lit when it is spoken, though the player tells its time more seldom", async () => {
+  await act(async () => audio.toggle());
+  for (const [seconds, word] of [
+    [1.5, "war"],
+    [2.5, "kalt"],
+  ] as const) {
+    element.currentTime = seconds;
+    await expect.poll(() => act(async () => lit("el-word-hi"))).toBe(word);
+  }
+});
+
 test("a word's card silences the book until it is closed", async () => {
   const { setSelectedWord } = useReaderStore.getState();
   await act(async () => setSelectedWord("kalt"));

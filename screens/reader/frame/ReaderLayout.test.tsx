@@ -389,6 +389,27 @@ test("the list of chapters gives way to the book when they are to be changed", a
   vi.unstubAllGlobals();
 });
 
+test("each button for a selected passage does with it what it says, and then it isn't selected any more", async () => {
+  // What is asked of the model takes its time.
+  study.model.Wald = () => new Promise(() => {});
+  const pressed = async (button: string) => {
+    act(() => {
+      getSelection()?.selectAllChildren(document.querySelector('[data-word="Wald"]')!);
+      document.dispatchEvent(new Event("selectionchange"));
+    });
+    click(byTestId(button));
+    await settle();
+    expect(getSelection()?.toString()).toBe("");
+  };
+  await pressed("analyze-btn");
+  expect(store().selectedText).toBe("Im Wald am See.");
+  await pressed("color-pos-btn");
+  expect(store().posHighlight).toMatchObject({ text: "Im Wald am See." });
+  await pressed("note-btn");
+  const rawRange = { rawStart: 3, rawEnd: 7 };
+  expect(useReaderDialogs.getState().inputs.note).toMatchObject({ text: "Wald", rawRange });
+});
+
 test("while the chapters are being changed, a selected passage can become one, and nothing else", async () => {
   const select = () =>
     act(() => {

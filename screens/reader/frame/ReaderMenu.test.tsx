@@ -25,9 +25,11 @@ test.each([1280, 640])(
     openPage("Es regnet.");
     await showScreen(<Header />);
     const isOpen = () => document.querySelector("[data-testid=reader-menu-dropdown]") !== null;
+    const isMarked = () => byTestId("round-icon-button").dataset.on !== undefined;
     click(byTestId("round-icon-button"));
-    expect(isOpen()).toBe(true);
+    expect([isOpen(), isMarked()]).toEqual([true, true]);
     click(byTestId("notes-btn"));
+    expect(isMarked()).toBe(false);
     expect([isOpen(), useReaderStore.getState().activePanel]).toEqual([false, "notes"]);
     click(byTestId("round-icon-button"));
     expect([isOpen(), useReaderStore.getState().activePanel]).toEqual([true, "none"]);

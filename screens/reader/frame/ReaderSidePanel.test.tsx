@@ -44,7 +44,7 @@ test.each<[ReaderPanel, string, number]>([
   expect(useReaderStore.getState().activePanel).toBe("none");
 });
 
-test("a note leads nowhere until its page is known", async () => {
+test("a note leads nowhere until its page is known, which its editor tells, too", async () => {
   const { pageIndex } = useReaderStore.getState();
   useReaderStore.setState({ pageIndex: null, activePanel: "notes" });
   await showScreen(<ReaderSidePanel />);
@@ -55,6 +55,8 @@ test("a note leads nowhere until its page is known", async () => {
   expect(page()).toBeUndefined();
   act(() => useReaderStore.setState({ pageIndex }));
   expect(page()).toBe("Page 3");
+  click(byTestId("note-edit-btn"));
+  expect(byTestId("note-page-label").textContent).toBe("p. 3");
 });
 
 test.each<[ReaderPanel, string, "bookmarks" | "readingNotes" | "vocabularyEntries"]>([

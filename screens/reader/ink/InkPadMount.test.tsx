@@ -39,6 +39,8 @@ function write(): void {
   // The pen may leave the sheet before it is lifted.
   pointer(document.body, "pointermove", 800, 8, pen);
   pointer(document.body, "pointerup", 800, 8, pen);
+  // Above the paper it draws nothing.
+  pointer(sheet, "pointermove", 100, 100, pen);
 }
 
 /** The lines on the open sheet. */

@@ -7,6 +7,7 @@ import { openPage } from "#core/reader/testing/openPage.ts";
 import { setInteractionMode } from "#core/reader/useInteractionModeStore.ts";
 import { useReaderStore } from "#core/reader/useReaderStore.ts";
 import { chatPassageFor } from "#core/study/chat/useChatPassageStore.ts";
+import { observeSizes } from "#design/testing/render.ts";
 import { showScreen } from "#screens/testing/showScreen.tsx";
 import { ChatPassage } from "../chat/ChatPassage.ts";
 import { ReaderPageParagraphs } from "../frame/ReaderPageParagraphs.tsx";
@@ -27,6 +28,7 @@ const select = (word: string) =>
 
 test("a selected passage is offered until its page is turned, and never while the pen is up", async () => {
   vi.spyOn(console, "info").mockReturnValue();
+  observeSizes();
   useReadingPrefsStore.setState({ status: "ready" });
   useBookPrefsStore.setState({ status: "ready" });
   const page = openPage("Im Wald am See.");
@@ -44,8 +46,11 @@ test("a selected passage is offered until its page is turned, and never while th
   expect(passage).toBeNull();
   // It can still be asked about.
   expect(chatPassageFor("local_a")).toBe("Wald");
+  // In a new layout the page may have the same text, of which that is still selected.
+  await expect.poll(() => act(async () => passage)).toMatchObject({ text: "Wald" });
   setInteractionMode("ink", "test");
   select("See");
   expect(passage).toBeNull();
   setInteractionMode("reading", "test");
+  vi.unstubAllGlobals();
 });

@@ -77,12 +77,13 @@ test.each([
   ["from the right, let go before the middle, leaves it", 390, 250, 5, ""],
   ["from the left past the middle turns it back", 10, 250, 4, "prev"],
   ["from the left, let go before the middle, leaves it", 10, 150, 5, ""],
-])("a finger that takes the page %s", async (_which, from, to, page, turn) => {
+  ["from the right, and is taken over by the system, leaves it", 390, 250, 5, "", "touchcancel"],
+])("a finger that takes the page %s", async (_which, from, to, page, turn, end = "touchend") => {
   render(<Reader />);
   touch("touchstart", from);
   touch("touchmove", to);
   expect(copies()).toBe(1);
-  touch("touchend");
+  touch(end);
   await expect.poll(copies).toBe(0);
   expect([shownPage(), useReaderTurnStore.getState().turn]).toEqual([page, turn]);
 });

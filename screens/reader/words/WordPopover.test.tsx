@@ -121,6 +121,9 @@ test("where the system speaks through the page, a word is spoken by a voice of i
   act(() => utterance.onend());
   expect(isSpeaking()).toBe(false);
   click(byTestId("tts-button"));
+  act(() => speak.mock.lastCall![0].onerror({ error: "network" }));
+  expect(isSpeaking()).toBe(false);
+  click(byTestId("tts-button"));
   expect(cancel).not.toHaveBeenCalled();
   click(byTestId("word-popover-close"));
   expect(cancel).toHaveBeenCalledOnce();

@@ -227,6 +227,17 @@ test("an analysis goes with the passage it is of", () => {
   expect(store.getState().analysisResults).toEqual([]);
 });
 
+test("what a list has brought already isn't there twice when its creation is answered", () => {
+  const { addBookmark, addReadingNote, addVocabularyEntry } = store.getState();
+  for (const createdAt of ["list", "answer"]) {
+    for (const add of [addBookmark, addReadingNote, addVocabularyEntry])
+      add({ id: "a", word: "Haus", createdAt } as never);
+  }
+  const { bookmarks, readingNotes, vocabularyEntries } = store.getState();
+  const kept = [bookmarks, readingNotes, vocabularyEntries].map((items) => items.map(({ createdAt }) => createdAt));
+  expect(kept).toEqual([["answer"], ["answer"], ["answer"]]);
+});
+
 test("another word's card begins without what the last one meant", () => {
   const { setSelectedWord, setLookupResult } = store.getState();
   setSelectedWord("Haus");

@@ -152,7 +152,7 @@ test("of two quick changes the first one's answer doesn't undo the second", asyn
   await second;
 });
 
-test("a deleted mark can be had back under its own id until the pen is put away", async () => {
+test("a deleted mark can be had back under its own id until one turns to something else", async () => {
   await store().addMark(mark("a"));
   // Whoever draws one may want to do something with it.
   expect(store().selectedId).toBe("a");
@@ -163,9 +163,16 @@ test("a deleted mark can be had back under its own id until the pen is put away"
   expect((await HybridInkRepository.listByBook(bookId)).marks).toHaveLength(1);
 
   setInteractionMode("ink", "test");
-  await store().removeMark("a");
-  setInteractionMode("reading", "test");
-  expect(await store().undoDelete()).toBe(false);
+  for (const turnToSomethingElse of [
+    () => store().select(null),
+    () => store().openPad("a", { x: 0, y: 0, w: 1, h: 1 }),
+    () => setInteractionMode("reading", "test"),
+  ]) {
+    await store().addMark(mark("b"));
+    await store().removeMark("b");
+    turnToSomethingElse();
+    expect(await store().undoDelete()).toBe(false);
+  }
 });
 
 test("a note may be as large as the backend takes it, and not a byte larger", async () => {
@@ -182,6 +189,8 @@ test("a note may be as large as the backend takes it, and not a byte larger", as
   expect(await store().savePad("a", padOf(room + 2))).toBe("tooLarge");
   expect(store().marks[0]?.pad).toEqual(padOf(room));
   expect(store(), "it can be shortened").toMatchObject({ padId: "a", unsavedPad: padOf(room + 2) });
+  store().openPad("b", { x: 0, y: 0, w: 1, h: 1 });
+  expect(store(), "it isn't another mark's").toMatchObject({ padId: "b", unsavedPad: null });
 });
 
 test("whoever signs in next finds the pen put away, and nothing of the ink", async () => {
