@@ -69,11 +69,16 @@ test("a chapter that was found by the program is hidden and shown again, but not
   await showScreen(<TocEditRows />);
   const found = { key: "a", persistedId: null, rawStart: 0, title: "Eins", level: 1, auto: true, hidden: false };
   act(() => useTocEditStore.getState().enter([found]));
-  const isHidden = [1, 2].map(() => {
+  const states = [1, 2].map(() => {
     click(byTestId("toc-entry-hide"));
-    return useTocEditStore.getState().draft[0]?.hidden;
+    const said = document.querySelector(".toc-editing-note")?.textContent;
+    return [useTocEditStore.getState().draft[0]?.hidden, byTestId("toc-entry-hide").title, said];
   });
-  expect([isHidden, document.querySelector("[data-testid=toc-entry-delete]")]).toEqual([[true, false], null]);
+  expect(states).toEqual([
+    [true, "Restore", "0 added, 1 hidden, 0 edited — not saved yet."],
+    [false, "Hide from contents", "No changes yet."],
+  ]);
+  expect(document.querySelector("[data-testid=toc-entry-delete]")).toBeNull();
 });
 
 test.each([

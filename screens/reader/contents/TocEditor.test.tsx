@@ -20,8 +20,9 @@ test("the chapter being read is marked among all of them, and each leads to its 
   readPage(150);
   await act(async () => void render(<TocEditor />));
   const rows = () => [...document.querySelectorAll<HTMLElement>("[data-testid=toc-entry]")];
-  const marked = () => rows().flatMap((row, at) => (row.hasAttribute("data-active") ? [at] : []));
+  const marked = () => rows().flatMap((row, at) => (row.matches("[data-active][aria-current=true]") ? [at] : []));
   expect([rows().length, marked()]).toEqual([200, [149]]);
+  expect(rows()[149]!.textContent).toBe("Kapitel 149150");
   act(() => readPage(1));
   expect(marked()).toEqual([0]);
   click(rows()[3]!);

@@ -155,6 +155,21 @@ test("a card without an anchor floats below the passage, within the window", () 
   expect(open(5000, 50)[0]).toBe(`${window.innerWidth - 356 - 8}px`);
 });
 
+test("a card is taken from its place by its head, as large as it was", () => {
+  const place = vi.spyOn(Element.prototype, "getBoundingClientRect").mockReturnValue(new DOMRect(200, 100, 340, 260));
+  render(<NoteDialog input={input} close={() => {}} />);
+  const mouse = (target: EventTarget, kind: string, clientX: number, clientY: number) =>
+    act(() => void target.dispatchEvent(new MouseEvent(kind, { clientX, clientY, bubbles: true, cancelable: true })));
+  const box = () => ["x", "y", "w", "h"].map((side) => byTestId("drag-layer").style.getPropertyValue(`--drag-${side}`));
+  expect(document.querySelector(".el-note-mount")).not.toBeNull();
+  mouse(byTestId("note-running-head"), "mousedown", 210, 110);
+  mouse(document, "mousemove", 260, 130);
+  mouse(document, "mouseup", 260, 130);
+  expect(document.querySelector(".el-note-mount")).toBeNull();
+  expect(box()).toEqual(["250px", "120px", "340px", "260px"]);
+  place.mockRestore();
+});
+
 test("what is typed at once is the title, and after Enter the text; with large letters there is only the text", async () => {
   const openNote = async () => {
     const shown = render(<ReaderDialogs />);
@@ -189,9 +204,10 @@ test("a note without a word isn't saved, and the Escape that ends a Chinese one 
   type(byTestId<HTMLInputElement>("note-title-input"), "Regen");
   press(byTestId("note-input-textarea"), "Enter");
   expect(create).not.toHaveBeenCalled();
+  click(byTestId("color-blue"));
   press(byTestId("note-input-textarea"), "Enter", { ctrlKey: true });
   await settle();
-  expect(create.mock.calls.map(([note]) => note)).toEqual([expect.objectContaining({ title: "Regen" })]);
+  expect(create.mock.calls.map(([note]) => note)).toEqual([expect.objectContaining({ title: "Regen", color: "blue" })]);
 });
 
 test("a note that is being saved while its reader is signed out isn't kept twice", async () => {
