@@ -54,9 +54,10 @@ async function ask(question: string): Promise<void> {
   await settle();
 }
 
+const pieceOf = (text: string) => `data: ${JSON.stringify({ choices: [{ delta: { content: text } }] })}\n\n`;
+
 async function answer(question: string, text: string, isWhole = true): Promise<void> {
-  const piece = `data: ${JSON.stringify({ choices: [{ delta: { content: text } }] })}\n\n`;
-  model[question]?.resolve(new Response(piece + (isWhole ? "data: [DONE]\n\n" : "")));
+  model[question]?.resolve(new Response(pieceOf(text) + (isWhole ? "data: [DONE]\n\n" : "")));
   await settle();
 }
 
@@ -82,6 +83,24 @@ test("only the newest question is answered, and the conversation is there when t
   expect(shown()).toEqual(conversation);
   await ask("Wo?");
   expect(sent.at(-1)).toEqual([...conversation, "Wo?"]);
+});
+
+test("an answer is read as it arrives, but never the line that quotes the book", async () => {
+  await showScreen(<BookChatPanel />);
+  await ask("Wer?");
+  const { readable, writable } = new TransformStream<Uint8Array, Uint8Array>();
+  model["Wer?"]?.resolve(new Response(readable));
+  const pieces = writable.getWriter();
+  for (const [piece, seen] of [
+    ["An", "An"],
+    ["na.\nC", "Anna."],
+    ["ITE: Anna kommt.", "Anna."],
+  ] as const) {
+    await pieces.write(new TextEncoder().encode(pieceOf(piece)));
+    await settle();
+    await expect.poll(() => act(async () => shown())).toEqual(["Wer?", seen]);
+  }
+  expect(await stored()).toEqual(["Wer?"]);
 });
 
 test("an answer that was cut off, or has no word, is asked for again, and isn't kept", async () => {

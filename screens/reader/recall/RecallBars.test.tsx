@@ -5,8 +5,9 @@ import type { InkMark } from "#core/data/backend/records/ink.ts";
 import { useInkStore } from "#core/reader/ink/useInkStore.ts";
 import { useRecallStore } from "#core/reader/recall/useRecallStore.ts";
 import { openPage } from "#core/reader/testing/openPage.ts";
+import { setInteractionMode } from "#core/reader/useInteractionModeStore.ts";
 import { useReaderStore } from "#core/reader/useReaderStore.ts";
-import { byTestId, click } from "#design/testing/render.ts";
+import { byTestId, click, setWindowWidth } from "#design/testing/render.ts";
 import { showScreen } from "#screens/testing/showScreen.tsx";
 import { RecallBars } from "./RecallBars.tsx";
 import { RecallDiffLine } from "./RecallDiffLine.tsx";
@@ -46,6 +47,26 @@ test("recall counts what is left, what was written and what was right, and ends 
   act(() => useReaderStore.setState(({ book }) => ({ book: { ...book!, language: "ru" } })));
   act(() => screen.navigate("/read/local_a?recall=1"));
   expect(useRecallStore.getState().bookId).toBeNull();
+});
+
+test("in a small window the bar gives its room to the card of a word and to the pens", async () => {
+  openPage("Im Wald am See.");
+  const restoreWidth = setWindowWidth(640);
+  await showScreen(<RecallBars />, "/read/local_a?recall=1");
+  const isShown = () => document.querySelector("[data-testid=recall-bar]") !== null;
+  const { setSelectedWord } = useReaderStore.getState();
+  const shown = [
+    () => {},
+    () => setSelectedWord("Wald"),
+    () => setSelectedWord(null),
+    () => setInteractionMode("ink", "test"),
+    () => setInteractionMode("reading", "test"),
+  ].map((change) => {
+    act(change);
+    return isShown();
+  });
+  expect(shown).toEqual([true, false, true, false, true]);
+  restoreWidth();
 });
 
 test("the card of a word says what was written for it, and nothing of another's", async () => {
