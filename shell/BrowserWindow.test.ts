@@ -285,6 +285,17 @@ test("a frame inside the page is never taken for the page", async () => {
   browser.events.emit("Page.frameAttached", { frameId: "inner", parentFrameId: "page" });
   navigate("inner", "https://inner.test/");
   expect([window.webContents.getURL(), navigated]).toEqual(["https://books.test/", ["https://books.test/"]]);
+  // A new document speaks before the browser tells of it, and only its origin is known.
+  const addressAfter = (origin: string) => {
+    window.webContents.connected(origin);
+    return window.webContents.getURL();
+  };
+  navigate("page", "https://books.test/read");
+  expect(["https://books.test", "https://other.test", "https://books.test"].map(addressAfter)).toEqual([
+    "https://books.test/read",
+    "https://other.test/",
+    "https://books.test/",
+  ]);
   // What the page asks is answered to it.
   expect(window.webContents.eventDetails()).toMatchObject({
     sender: window.webContents,

@@ -1,7 +1,7 @@
 import { mkdirSync, mkdtempSync, writeFileSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
-import { expect, test } from "vitest";
+import { expect, test, vi } from "vitest";
 import { type Launch, takeInstanceLock } from "./instanceLock.ts";
 
 test("only the first start on a folder runs, and hears once of each later one", async () => {
@@ -16,11 +16,16 @@ test("only the first start on a folder runs, and hears once of each later one", 
     return takeInstanceLock(folder, launch, ({ argv }) => heard.push(`${name} hears ${argv}`));
   };
   expect(start("first")).toBe(true);
-  for (const later of ["second", "third"]) {
+  expect(start("second")).toBe(false);
+  await expect.poll(() => heard).toEqual(["first hears second"]);
+  // Two at once.
+  vi.useFakeTimers({ toFake: ["Date"] });
+  for (const [at, later] of ["third", "fourth"].entries()) {
+    vi.setSystemTime(at);
     expect(start(later)).toBe(false);
-    await expect.poll(() => heard.at(-1)).toBe(`first hears ${later}`);
   }
-  expect(heard).toEqual(["first hears second", "first hears third"]);
+  vi.useRealTimers();
+  await expect.poll(() => heard.slice(1).sort()).toEqual(["first hears fourth", "first hears third"]);
 });
 
 test("a lock that can't be read is no sign of another start, which this one would leave everything to", () => {

@@ -21,7 +21,7 @@ import { useSwipe } from "./useSwipe.ts";
 beforeEach(() => vi.useFakeTimers());
 afterEach(() => vi.useRealTimers());
 
-function Sheet({ onDismiss }: { onDismiss: () => void }) {
+function Sheet({ onDismiss }: { onDismiss?: () => void }) {
   const { handleProps, cardProps } = useSheetDrag(onDismiss);
   return (
     <div data-testid="card" {...cardProps}>
@@ -57,6 +57,14 @@ test("a sheet whose pull is taken over by the system goes back to its place", ()
   expect(byTestId("card").style.getPropertyValue("--sheet-drag")).toBe("0px");
   pointer(handle, "pointermove", 0, 50);
   pointer(handle, "pointercancel", 0, 50);
+  expect(byTestId("card").dataset.dragging).toBeUndefined();
+});
+
+test("a sheet that can't be closed now can't be pulled either", () => {
+  render(<Sheet />);
+  byTestId("handle").setPointerCapture = vi.fn();
+  pointer(byTestId("handle"), "pointerdown", 0, 0);
+  pointer(byTestId("handle"), "pointermove", 0, 50);
   expect(byTestId("card").dataset.dragging).toBeUndefined();
 });
 

@@ -37,9 +37,11 @@ test("a button on a card doesn't open the book", () => {
       <BookCardInfo {...CARD} acts={acts} />
     </div>,
   );
-  click(byTestId("book-card-vocab"));
+  const press = new MouseEvent("click", { bubbles: true, cancelable: true });
+  act(() => void byTestId("book-card-vocab").dispatchEvent(press));
   expect(review).toHaveBeenCalledOnce();
-  expect(openBook).not.toHaveBeenCalled();
+  // Neither the program nor the browser follows the link.
+  expect([openBook.mock.calls, press.defaultPrevented]).toEqual([[], true]);
   render(<BookCardActs vocab={{ ...acts.vocab, count: 0 }} />);
   expect([...document.querySelectorAll("[data-testid=book-card-vocab]")].at(-1)?.textContent).toBe("Review words");
 });

@@ -57,6 +57,22 @@ test("a card deletes its book at the second press", () => {
   expect(deleted).toEqual(["b/1"]);
 });
 
+test("whoever goes through a card by key finds its tabs, for as long as the focus is in it", () => {
+  render(
+    <MemoryRouter>
+      <BookCard book={book} onDelete={() => true} onRename={() => {}} />
+    </MemoryRouter>,
+  );
+  const hasTabs = () => document.querySelector("[data-testid=book-settings-btn]") !== null;
+  const link = document.querySelector<HTMLElement>(".book-card-link")!;
+  act(() => link.focus());
+  expect(hasTabs()).toBe(true);
+  act(() => byTestId("book-settings-btn").focus());
+  expect(hasTabs()).toBe(true);
+  act(() => byTestId("book-settings-btn").blur());
+  expect(hasTabs()).toBe(false);
+});
+
 test("a book that couldn't be deleted can be deleted again", async () => {
   const onDelete = vi.fn(async () => false);
   render(
