@@ -45,6 +45,12 @@ test("a program ends once, with its last window, unless it means to go on withou
   expect(told).toEqual(["goes on", "before-quit", "will-quit", "quit"]);
 });
 
+test("a program that runs on without a window is told when its user wants one", () => {
+  app.on("activate", () => told.push("activate"));
+  app.activate();
+  expect(told).toEqual(["activate"]);
+});
+
 test("the last words of a page are taken up before the program's data are closed", async () => {
   const { ipcMain, openChannel } = await import("./ipcMain.ts");
   ipcMain.on("note", (_event, word) => told.push(word));

@@ -1,4 +1,4 @@
-import { mkdirSync, mkdtempSync, writeFileSync } from "node:fs";
+import { mkdirSync, mkdtempSync, readdirSync, writeFileSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { expect, test, vi } from "vitest";
@@ -11,11 +11,14 @@ test("only the first start on a folder runs, and hears once of each later one", 
   mkdirSync(join(folder, "launches"));
   writeFileSync(join(folder, "launches", "1.json"), JSON.stringify({ argv: ["old"], workingDirectory: folder }));
   writeFileSync(join(folder, "launches", "2.json"), "{");
+  // Of one that is still writing.
+  writeFileSync(join(folder, "launches", "3"), "{");
   const start = (name: string) => {
     const launch: Launch = { argv: [name], workingDirectory: folder };
     return takeInstanceLock(folder, launch, ({ argv }) => heard.push(`${name} hears ${argv}`));
   };
   expect(start("first")).toBe(true);
+  expect(readdirSync(join(folder, "launches"))).toEqual(["3"]);
   expect(start("second")).toBe(false);
   await expect.poll(() => heard).toEqual(["first hears second"]);
   // Two at once.

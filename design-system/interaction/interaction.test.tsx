@@ -114,8 +114,8 @@ test.each([
   expect(placed).toEqual(places);
 });
 
-function Popover({ onDismiss }: { onDismiss: () => void }) {
-  const ref = useOutsideDismiss(onDismiss, { open: true, ignore: "[data-drop-layer]" });
+function Popover({ onDismiss, open = true }: { onDismiss: () => void; open?: boolean }) {
+  const ref = useOutsideDismiss(onDismiss, { open, ignore: "[data-drop-layer]" });
   return (
     <>
       <div ref={ref} data-testid="inside" />
@@ -128,7 +128,11 @@ function Popover({ onDismiss }: { onDismiss: () => void }) {
 
 test("a popover is dismissed by a press outside of it", () => {
   const onDismiss = vi.fn();
-  render(<Popover onDismiss={onDismiss} />);
+  const { rerender } = render(<Popover onDismiss={onDismiss} open={false} />);
+  // What is closed leaves presses and Escape to others.
+  pointer(byTestId("outside"), "pointerdown", 0, 0);
+  press(document.body, "Escape");
+  rerender(<Popover onDismiss={onDismiss} />);
   for (const place of ["inside", "ignored", "tour-bubble"]) pointer(byTestId(place), "pointerdown", 0, 0);
   expect(onDismiss).not.toHaveBeenCalled();
   pointer(byTestId("outside"), "pointerdown", 0, 0);

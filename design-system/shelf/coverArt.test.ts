@@ -36,6 +36,8 @@ test("only a colour gets into the style", () => {
 test.each([
   ["#808080", "#afa49d"],
   ["#c0f0c0", "#b4e4c6"],
+  ["#c04060", "#c88c84"],
+  ["#4060c0", "#8c84c8"],
 ])("the companion of %s is %s", (color, companion) => {
   expect(companionColor(color)).toBe(companion);
 });
@@ -52,9 +54,11 @@ test.each([
 });
 
 test.each([
-  ["Die Verwandlung", 5.66],
-  ["戦争と平和", 1],
-  ["入門Kubernetes実践", 5.59],
-])("%s fits by its longest word", (title, ems) => {
-  expect(coverTitleVars(title)["--gca-ct-word"]).toBe(ems);
+  ["Die Verwandlung", 5.66, undefined, undefined],
+  ["戦争と平和", 1, undefined, undefined],
+  ["入門Kubernetes実践", 5.59, "0px", undefined],
+  ["한국어 문법", 3.42, undefined, "keep-all"],
+])("%s fits by its longest word, which isn't torn apart", (title, ems, tracking, wordBreak) => {
+  const vars = coverTitleVars(title);
+  expect([vars["--gca-ct-word"], vars["--gca-ct-track"], vars["--gca-ct-break"]]).toEqual([ems, tracking, wordBreak]);
 });

@@ -162,9 +162,9 @@ test("a file can be dropped into the dialog and taken out again, and a book that
 
 test("an upload says how far it has come, and can be called off until its book is being stored", async () => {
   const { begin, progress, end } = useUploadJobStore.getState();
-  const file = new File([new Uint8Array(3 * 1024 * 1024)], "Scan.pdf");
+  const file = new File([new Uint8Array(1024 * 1024)], "Scan.pdf");
   await showScreen(<UploadDialog file={file} onClose={() => {}} onSuccess={onSuccess} />);
-  expect(dialog()).toContain("Scan.pdf3.0 MB");
+  expect(dialog()).toContain("Scan.pdf1.0 MB");
   vi.useFakeTimers({ toFake: ["setTimeout", "clearTimeout"] });
   act(() => void begin());
   act(() => void vi.advanceTimersByTime(150));

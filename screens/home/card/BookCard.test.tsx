@@ -142,10 +142,12 @@ test("in a narrow window a long press opens a menu in place of the book, and its
 });
 
 test("whoever leaves the delete button has not asked for a deletion", () => {
-  const onDelete = vi.fn(() => true);
+  const [onDelete, opened] = [vi.fn(() => true), vi.fn()];
   render(
     <MemoryRouter>
-      <BookCard book={book} onDelete={onDelete} onRename={() => {}} />
+      <LinkNavigatorContext value={opened}>
+        <BookCard book={book} onDelete={onDelete} onRename={() => {}} />
+      </LinkNavigatorContext>
     </MemoryRouter>,
   );
   hover();
@@ -162,7 +164,7 @@ test("whoever leaves the delete button has not asked for a deletion", () => {
   click(byTestId("book-delete-btn"));
   click(byTestId("book-delete-cancel"));
   click(byTestId("book-delete-btn"));
-  expect(onDelete).not.toHaveBeenCalled();
+  expect([onDelete.mock.calls, opened.mock.calls]).toEqual([[], []]);
 });
 
 test.each<[string, Partial<ShelfBook>, string]>([
