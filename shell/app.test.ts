@@ -1,4 +1,5 @@
 import { once } from "node:events";
+import { join, resolve } from "node:path";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { WebSocket } from "ws";
 
@@ -43,6 +44,21 @@ test("a program ends once, with its last window, unless it means to go on withou
   app.windowsClosed();
   await expect.poll(() => exit.mock.calls).toHaveLength(1);
   expect(told).toEqual(["goes on", "before-quit", "will-quit", "quit"]);
+});
+
+test("a program's data lie under the name that its users know, or where they say", () => {
+  app.setPath("appData", "/home/anna");
+  app.describe({ name: "corvane" });
+  expect([app.getName(), app.getPath("userData")]).toEqual(["corvane", join("/home/anna", "corvane")]);
+  app.describe({ productName: "Corvane", version: "1.2.3" });
+  expect([app.getName(), app.getVersion(), app.getPath("userData")]).toEqual([
+    "Corvane",
+    "1.2.3",
+    join("/home/anna", "Corvane"),
+  ]);
+  app.commandLine.appendSwitch("user-data-dir", "/data");
+  app.describe({});
+  expect(app.getPath("userData")).toBe(resolve("/data"));
 });
 
 test("a program that runs on without a window is told when its user wants one", () => {

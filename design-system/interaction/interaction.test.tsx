@@ -215,6 +215,8 @@ function Target({
 test.each([
   ["a wobble of 9 px", { move: 9 }, 1],
   ["a move of 11 px", { move: 11 }, 0],
+  ["the left mouse button", { pointerType: "mouse", button: 0 }, 1],
+  ["the wheel", { pointerType: "mouse", button: 1 }, 0],
   ["the right mouse button", { pointerType: "mouse", button: 2 }, 0],
 ])("long press with %s", (_what, { move = 0, ...init }: PointerEventInit & { move?: number }, times) => {
   const onLongPress = vi.fn();

@@ -198,5 +198,7 @@ test("an empty shelf gets the tour's book through the dialog, once, and the next
   await vi.runAllTimersAsync();
   await opening;
   expect(pressed).toEqual(["upload-modal-close", "/read/kafka"]);
+  // The book that was read last is the reader's own choice.
+  expect(loadShelfPage).toHaveBeenLastCalledWith({ page: 1, pageSize: 1, sort: "recent" });
   expect(platform.storage.get("corvane-tour-starter-book")).toBe("kafka");
 });

@@ -157,9 +157,11 @@ test("the shell learns of a window that is too small, or out of sight", async ()
 test("what is fetched from a scheme of the program's goes to the address that stands for it, with its headers", async () => {
   const headers = { Range: "bytes=5-9" };
   await fetch("media://corvane/a.wav", { headers });
+  await fetch(new Request("media://corvane/b.wav", { headers }));
   await fetch(new Request("https://a.test/", { headers }));
   expect(fetched).toEqual([
     ["https://media.corvane.internal/a.wav", "bytes=5-9"],
+    ["https://media.corvane.internal/b.wav", "bytes=5-9"],
     ["https://a.test/", "bytes=5-9"],
   ]);
 });

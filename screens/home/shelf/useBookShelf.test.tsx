@@ -278,8 +278,14 @@ test("each control above the shelf is taken up by it and by the address", async 
     ...{ store: "local", sort: "progress", lang: "de", q: "see" },
   });
   loadShelf.mockClear();
+  const answer = Promise.withResolvers<Shelf>();
+  loadShelf.mockReturnValue(answer.promise);
+  const isBusy = () => byTestId("bookshelf-refresh").getAttribute("aria-busy");
+  expect(isBusy()).toBeNull();
   await asked(() => click(byTestId("bookshelf-refresh")));
-  expect(loadShelf).toHaveBeenCalledOnce();
+  expect([loadShelf.mock.calls.length, isBusy()]).toEqual([1, "true"]);
+  await act(async () => answer.resolve(shelfOf("a")));
+  expect(isBusy()).toBeNull();
 });
 
 test("an empty shelf leads to the upload", async () => {

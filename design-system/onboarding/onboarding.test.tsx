@@ -1,0 +1,34 @@
+// @vitest-environment happy-dom
+import { expect, test, vi } from "vitest";
+import { byTestId, click, render } from "../testing/render.ts";
+import { type CapabilityState, CapabilityTest } from "./CapabilityTest.tsx";
+import { KeyField, PlainKeyField } from "./KeyField.tsx";
+
+test("a field says what it is for, by its label or by its placeholder, and shows a secret only when asked to", () => {
+  const field = () => document.querySelector("input")!;
+  const name = () => field().labels?.[0]?.textContent ?? field().getAttribute("aria-label");
+  const onChange = () => {};
+  const { rerender } = render(<KeyField value="gsk-1" onChange={onChange} placeholder="Paste the key" />);
+  expect([name(), field().type]).toEqual(["Paste the key", "password"]);
+  rerender(<KeyField value="gsk-1" onChange={onChange} placeholder="Paste the key" label="Key" visible />);
+  expect([name(), field().getAttribute("aria-label"), field().type]).toEqual(["Key", null, "text"]);
+  rerender(<PlainKeyField value="" onChange={onChange} label="Address" />);
+  expect([name(), field().type]).toEqual(["Address", "text"]);
+});
+
+test("a model that is being tested isn't tested again, and only a good one is praised", () => {
+  const onRun = vi.fn();
+  const { rerender } = render(null);
+  const noteIn = (state: CapabilityState) => {
+    rerender(<CapabilityTest state={state} runLabel="Test" okNote="All is well" note="Not yet" onRun={onRun} />);
+    const button = byTestId("capability-run");
+    click(button);
+    return [byTestId("capability-note").textContent, button.getAttribute("aria-busy"), onRun.mock.calls.length];
+  };
+  expect([noteIn("idle"), noteIn("testing"), noteIn("ok"), noteIn("weak")]).toEqual([
+    ["Not yet", null, 1],
+    ["Not yet", "true", 1],
+    ["All is well", null, 2],
+    ["Not yet", null, 3],
+  ]);
+});
