@@ -2,6 +2,7 @@ import { mkdtempSync, readFileSync, rmSync, writeFileSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { app } from "./app.ts";
 import { claimScheme, shell } from "./externalPrograms.ts";
 import { systemFolder } from "./folders.ts";
 
@@ -43,6 +44,10 @@ test("links of the program's scheme start it where it lies now", () => {
   expect(entry()).toContain('\nExec="/old/node" "run.ts" %u\nMimeType=x-scheme-handler/corvane;\n');
   expect(claimScheme("corvane", "Corvane", ["/100% $new/node", "run.ts"])).toBe(true);
   expect(entry()).toContain('\nExec="/100%% \\$new/node" "run.ts" %u\n');
+  // The program itself is started as it runs now: by the shell.
+  app.describe({ name: "Corvane" });
+  expect(app.setAsDefaultProtocolClient("corvane", process.execPath, ["program"])).toBe(true);
+  expect(entry()).toContain(`\nExec="${process.execPath}" "${join(import.meta.dirname, "run.ts")}" "program" %u\n`);
   vi.spyOn(process, "platform", "get").mockReturnValue("darwin");
   expect(claimScheme("corvane", "Corvane", ["/new/node"])).toBe(false);
 });

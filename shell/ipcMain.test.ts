@@ -1,5 +1,5 @@
 import { once } from "node:events";
-import { expect, test } from "vitest";
+import { expect, test, vi } from "vitest";
 import { WebSocket } from "ws";
 import { allMessagesTaken, ipcMain, openChannel } from "./ipcMain.ts";
 
@@ -23,7 +23,8 @@ test("a window's channel is for its own page: neither for another that has the a
 test("after a reload the new document hears what the program tells, and the last words of both are taken up", async () => {
   const webOrigin = "https://corvane.internal";
   const eventDetails = () => ({ from: "the page" });
-  const channel = await openChannel({ webOrigin, connected() {}, eventDetails, report() {} });
+  const connected = vi.fn();
+  const channel = await openChannel({ webOrigin, connected, eventDetails, report() {} });
   const said: unknown[] = [];
   ipcMain.on("note", (event, word) => said.push([event.from, word]));
   const heard: string[] = [];
@@ -34,6 +35,7 @@ test("after a reload the new document hears what the program tells, and the last
     return socket;
   };
   const documents = [await openDocument("first"), await openDocument("second")];
+  expect(connected.mock.calls).toEqual([[webOrigin], [webOrigin]]);
   channel.send("news", 7);
   await expect.poll(() => heard).toEqual(['second hears [["event","news",7]]']);
 

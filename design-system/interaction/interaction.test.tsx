@@ -135,6 +135,8 @@ test("a popover is dismissed by a press outside of it", () => {
   rerender(<Popover onDismiss={onDismiss} />);
   for (const place of ["inside", "ignored", "tour-bubble"]) pointer(byTestId(place), "pointerdown", 0, 0);
   expect(onDismiss).not.toHaveBeenCalled();
+  // Also by one that something else keeps to itself.
+  byTestId("outside").addEventListener("pointerdown", (event) => event.stopPropagation());
   pointer(byTestId("outside"), "pointerdown", 0, 0);
   expect(onDismiss).toHaveBeenCalledOnce();
 });
@@ -253,6 +255,12 @@ test("a press that ends early is no long one, nor is one whose target goes", () 
   act(() => void vi.advanceTimersByTime(400));
   pointer(byTestId("target"), "pointerup", 10, 10);
   act(() => void vi.advanceTimersByTime(500));
+  down();
+  // Whatever else changes on the screen meanwhile.
+  rerender(<Target onLongPress={onLongPress} />);
+  act(() => void vi.advanceTimersByTime(500));
+  expect(onLongPress).toHaveBeenCalledOnce();
+  onLongPress.mockClear();
   down();
   // The finger scrolls.
   pointer(byTestId("target"), "pointercancel", 10, 10);

@@ -3,7 +3,7 @@ import { act } from "react";
 import { Route, Routes } from "react-router";
 import { beforeEach, expect, test, vi } from "vitest";
 import { installMemoryPlatform } from "#core/base/registry/testing/memoryPlatform.ts";
-import { useHomeTabStore } from "#core/home/useHomeTabStore.ts";
+import { type HomeTab, useHomeTabStore } from "#core/home/useHomeTabStore.ts";
 import { useAuthStore } from "#core/session/useAuthStore.ts";
 import { byTestId, click, pointer, press, settle, setWindowWidth } from "#design/testing/render.ts";
 import { showScreen } from "#screens/testing/showScreen.tsx";
@@ -117,11 +117,13 @@ test("a book can be added from every screen: its dialog opens at Home, and not a
 });
 
 test.each([
-  ["/?tab=vocab", "vocab"],
-  ["/?tab=nowhere", "notes"],
-  ["/", "notes"],
-])("whoever last looked at the notes sees at %s the %s", async (address, tab) => {
-  useHomeTabStore.setState({ active: "notes" });
+  ["notes", "/?tab=vocab", "vocab"],
+  ["notes", "/?tab=nowhere", "notes"],
+  ["notes", "/", "notes"],
+  // Of a version that had it.
+  ["journal", "/", "shelf"],
+])("whoever last looked at the %s sees at %s the %s", async (last, address, tab) => {
+  useHomeTabStore.setState({ active: last as HomeTab });
   const shown = await showScreen(screens, address);
   expect(byTestId("home").textContent).toBe(tab);
   click(byTestId("home"));

@@ -27,6 +27,7 @@ test.each<[string, unknown]>([
   ["what JSON loses", [undefined, Number.NaN, -0, Number.POSITIVE_INFINITY, 12n, { gone: undefined }]],
   ["dates, maps and sets", { date: new Date(5), map: new Map([[{ key: 1 }, "one"]]), set: new Set([1, "1"]) }],
   ["bytes among other values", ["a", new Uint8Array([1, 2, 3]), "b", new Float64Array([0.5, -1]), new ArrayBuffer(3)]],
+  ["the samples of a sound", [new Float32Array([0.5, -1]), new Int16Array([-1, 7])]],
   ["an error", Object.assign(new TypeError("broken"), { stack: "somewhere" })],
   ["a record that holds itself", itself],
   ["a key that records inherit", JSON.parse('{"__proto__": {"x": 1}, "bytes": 1}')],

@@ -5,6 +5,7 @@ import { createPageModules } from "./createPageModules.ts";
 import { preloadSource } from "./preloadSource.ts";
 
 interface Electron {
+  contextBridge: { exposeInMainWorld(key: string, api: object): void };
   ipcRenderer: {
     invoke(channel: string): Promise<unknown>;
     on(channel: string, listener: (event: object, ...args: unknown[]) => void): void;
@@ -73,6 +74,12 @@ test.each([
   new Function(preloadSource(settings, origin, preload))();
   await Promise.resolve();
   expect(sent.map(([kind, error]) => [kind, (error as Error).message])).toEqual(told);
+});
+
+test("the page can't change what the preload script gives it", () => {
+  electron.contextBridge.exposeInMainWorld("bridge", { files: { read: () => {} } });
+  const { bridge } = window as unknown as { bridge: { files: object } };
+  expect([bridge, bridge.files].map(Object.isFrozen)).toEqual([true, true]);
 });
 
 test("calls end with their answer, or with the main process", async () => {

@@ -268,6 +268,7 @@ test("each control above the shelf is taken up by it and by the address", async 
   }
   for (const sort of ["progress", "recent", "progress"]) {
     expect(await asked(() => click(byTestId(`bookshelf-sort-${sort}`)))).toMatchObject({ sort });
+    expect(byTestId(`bookshelf-sort-${sort}`).getAttribute("aria-pressed")).toBe("true");
   }
   click(byTestId("bookshelf-filter-lang"));
   // There is no name for the other one.
