@@ -184,7 +184,8 @@ test("a new code that can't go out yet says when it can; another address begins 
 });
 
 test("a new password is set only as it was typed twice, and leads to the sign-in", async () => {
-  resetPassword.mockResolvedValueOnce({ ok: false, status: 401, body: "{}" }).mockResolvedValue({ ok: true });
+  const refusal = { ok: false, status: 401, body: '{"error":"Used already"}' };
+  resetPassword.mockResolvedValueOnce(refusal).mockResolvedValue({ ok: true });
   await showScreen(<AuthCard mode="reset" userId="u1" secret="s" />);
   const send = async (password: string, repeated: string) => {
     fill({ "reset-password": password, "reset-confirm-password": repeated });
@@ -195,7 +196,7 @@ test("a new password is set only as it was typed twice, and leads to the sign-in
   expect(byTestId("auth-error-box").textContent).not.toBe("");
   expect(resetPassword).not.toHaveBeenCalled();
   await send("secret-0", "secret-0");
-  expect(byTestId("auth-error-box").textContent).not.toBe("");
+  expect(byTestId("auth-error-box").textContent).toBe("Used already");
   await send("secret-1", "secret-1");
   expect(resetPassword.mock.lastCall).toEqual(["u1", "s", "secret-1"]);
   expect(byTestId("auth-notice").querySelector("a")?.getAttribute("href")).toBe("/login");

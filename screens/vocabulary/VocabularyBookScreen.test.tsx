@@ -81,7 +81,10 @@ test("the words of a page that was left don't push away those of the next", asyn
 });
 
 test("each known form of each verb is asked for until it is typed, and a part of speech that is asked again begins anew", async () => {
-  words = ["geh", "steh"].map((stem) => wordOf(`${stem}en`, "verb", { verbTable: tableOf(`${stem}e`, `${stem}st`) }));
+  words = ["geh", "steh"].map((stem) =>
+    // Of the third person nothing is known, so nobody is asked for it.
+    wordOf(`${stem}en`, "verb", { verbTable: tableOf(`${stem}e`, `${stem}st`, "") }),
+  );
   await open("/vocabulary/b");
   click(byTestId("spell-btn-verb"));
   // Whoever types the word doesn't want to see its forms.
@@ -96,6 +99,7 @@ test("each known form of each verb is asked for until it is typed, and a part of
     return [...document.querySelectorAll<HTMLInputElement>(".verb-input")];
   };
   const [first, second] = fields("gehen");
+  expect([first, second].map((field) => field?.getAttribute("aria-label"))).toEqual(["ich, Präsens", "du, Präsens"]);
   for (const [field, text] of [
     [first, "gehe"],
     [second, "geht"],
@@ -112,12 +116,14 @@ test("each known form of each verb is asked for until it is typed, and a part of
 });
 
 test("a noun that is asked for shows its article and meaning, not itself, until it is typed; a verb's table opens and closes", async () => {
-  const noun = { baseForm: "der Wald", nounInfo: { gender: "der", plural: "Wälder" } };
+  const meaning = "m Wald · 森林";
+  const noun = { baseForm: "der Wald", nounInfo: { gender: "der", plural: "Wälder" }, meaning };
   words = [wordOf("Wald", "noun", noun), wordOf("gehen", "verb", { verbTable: tableOf("gehe", "gehst") })];
   await open("/vocabulary/b");
   const card = () => byTestId("vocab-card-Wald").textContent;
-  expect(card()).toMatch(/der.*Wald.*Wälder/);
+  expect(card()).toMatch(/der.*Wald.*Wälder.*m Wald森林/);
   click(byTestId("spell-btn-noun"));
+  expect(byTestId("spell-btn-noun").getAttribute("aria-pressed")).toBe("true");
   expect(card()).toMatch(/der.*m Wald/);
   expect(card()?.replace("m Wald", "")).not.toMatch(/Wald|Wälder/);
   const field = byTestId<HTMLInputElement>("spell-input-Wald");

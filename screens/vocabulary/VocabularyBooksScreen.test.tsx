@@ -14,7 +14,9 @@ test("books whose words couldn't be counted are asked for again, and then by the
   });
   summary.mockRejectedValueOnce(new Error("offline"));
   setRepositories({ vocabulary: { summary } as never });
-  await showScreen(<VocabularyBooksScreen />, "/vocabulary");
+  const shown = await showScreen(<VocabularyBooksScreen />, "/vocabulary");
+  const review = () => document.querySelector<HTMLElement>(".vocab-review-btn")!;
+  expect(review().textContent).toBe("Review");
   const titles = () => [...document.querySelectorAll(".vocab-card-title")].map(({ textContent }) => textContent);
   click(byTestId("error-banner").querySelector("button")!);
   await settle();
@@ -23,7 +25,9 @@ test("books whose words couldn't be counted are asked for again, and then by the
   click(byTestId("vocab-filter-lang"));
   click(byTestId("vocab-filter-lang-option-fr"));
   await settle();
-  expect(titles()).toEqual(["fr"]);
+  expect([titles(), review().textContent]).toEqual([["fr"], "Review 1 Due"]);
+  click(review());
+  expect(shown.address).toBe("/review");
 });
 
 test("a book says how many of its words are due, and leads to them, unless it was deleted", async () => {

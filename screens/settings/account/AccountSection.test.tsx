@@ -20,6 +20,7 @@ test("each row of an account leads where it says, and its keys can be left again
   const row = (name: string) =>
     [...document.querySelectorAll("button")].find(({ textContent }) => textContent?.startsWith(name))!;
 
+  expect(row("Reading language").textContent).toContain("English");
   click(row("Reading language"));
   click(row("Replay the tour"));
   expect([navigate.mock.lastCall, currentTourStepKey()]).toEqual([["/settings#language"], "shelf"]);

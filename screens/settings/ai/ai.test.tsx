@@ -307,6 +307,7 @@ test.each([
   const texts = (testId: string) =>
     [...document.querySelectorAll(`[data-testid=${testId}]`)].map(({ textContent }) => textContent);
   expect(texts("capability-detail")).toEqual([expect.stringContaining(reason), "Not run", "Not run"]);
+  expect(byTestId("capability-test").textContent).toContain(tWithMessages("en", "settings.capabilityAdviceFail"));
   expect([texts("capability-verdict"), texts("capability-timing")]).toEqual([
     ["No reply", "", ""],
     ["12 ms", "—", "—"],

@@ -4,6 +4,7 @@ import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { setRepositories } from "#core/data/repositories.ts";
 import { ReadingPreferences } from "#core/reader/preferences/readingPreferences.ts";
 import { useReadingPrefsStore } from "#core/reader/preferences/useReadingPrefsStore.ts";
+import { openPage } from "#core/reader/testing/openPage.ts";
 import { useReaderStore } from "#core/reader/useReaderStore.ts";
 import { forgetPersonalState } from "#core/session/onPersonLeaves.ts";
 import { byTestId, click, type } from "#design/testing/render.ts";
@@ -45,7 +46,10 @@ test("paper, texture and fonts are chosen, and given back", async () => {
 });
 
 test("the chosen ink is edited and removed, and a new one is chosen at once", async () => {
+  useReaderStore.getState().setCurrentPage(openPage("Kapitel 1\n\nDer Wanderer kam."));
   await showScreen(<DesktopReadingSettings />);
+  // It is seen on a word of the book that was read last.
+  expect(byTestId("ink-palette-field").textContent).toContain("Wanderer");
   const chosen = () =>
     buttons('[data-testid^="ink-palette-color-"]').findIndex((dot) => dot.getAttribute("aria-pressed") === "true");
   const count = prefs().ink.palette.length;
@@ -99,7 +103,10 @@ test("each size of window has its page turn, each language its font, and the the
   ]);
   click(byTestId("settings-font-remove-fr"));
   expect(prefs().fontPerLanguage).toEqual({ ja });
-  click(byTestId("settings-font-picker-toggle"));
+  const toggle = byTestId("settings-font-picker-toggle");
+  expect([toggle.getAttribute("aria-expanded"), toggle.textContent]).toEqual(["true", expect.stringContaining("1")]);
+  click(toggle);
+  expect(toggle.getAttribute("aria-expanded")).toBe("false");
   expect(buttons("[data-testid=settings-font-picker-panel]")).toEqual([]);
   for (const mode of ["auto", "manual", "auto"]) {
     click(byTestId("settings-theme-auto-toggle"));

@@ -110,6 +110,25 @@ test("a server that isn't there is told from one that fails", async () => {
   }
 });
 
+test.each([
+  ["isn't there", [false, false], "LLM_UNREACHABLE"],
+  ["admits no pages", [true, false], "LLM_ORIGIN_REFUSED"],
+  ["broke off once", [true, true], "Failed to fetch"],
+])("a server of the reader's own that %s is told from the others", async (_which, answers, reason) => {
+  const probes = answers.values();
+  vi.stubGlobal("fetch", async (_url: string, { method }: RequestInit) => {
+    if (method === "POST" || !probes.next().value) throw new TypeError("Failed to fetch");
+  });
+  vi.useFakeTimers({ toFake: ["setTimeout"] });
+  const customEndpoint = "https://models.test/v1/chat/completions";
+  const failure = expect(
+    ask({ provider: "custom", apiKeys: { custom: "k" }, model: "m", customEndpoint }),
+  ).rejects.toThrow(reason);
+  await vi.runAllTimersAsync();
+  await failure;
+  vi.useRealTimers();
+});
+
 test("without a provider, or with one that can't be reached, the failure says which", async () => {
   await expect(requireLLM()).rejects.toThrow("LLM_NOT_CONFIGURED");
   expect(() => resolveEndpoint({ ...openai, provider: "none" })).toThrow("Unsupported provider: none");
@@ -148,4 +167,10 @@ test.each([
   ['{"word": "Haus", "meaning": "hou', { word: "Haus", meaning: null }],
 ])("the JSON in %j", (text, value) => {
   expect(JSON.parse(cleanLLMJson(text))).toEqual(value);
+});
+
+test("a broken answer without end is given up, a whole one isn't", () => {
+  const long = `{"a": "${"x".repeat(70_000)}"`;
+  expect(() => cleanLLMJson(`${long}, b}`)).toThrow("too long");
+  expect(JSON.parse(cleanLLMJson(`${long}}`)).a).toHaveLength(70_000);
 });

@@ -37,6 +37,9 @@ test.each<[string, [lookup: string | Reply, analysis: string | Reply, chat: stri
   const shown: ProbeState[][] = [];
   expect(await runCapabilityTest(capabilityProbes("chat"), config, "zh", (states) => shown.push(states))).toBe(overall);
   expect(shown.at(-1)?.map(({ verdict }) => verdict)).toEqual(verdicts);
+  // What it has said can be read there.
+  const said = [lookup, "一天早晨", chat].map((answer, at) => (verdicts[at] === "good" ? answer : expect.anything()));
+  expect(shown.at(-1)?.map(({ raw }) => raw ?? "nothing")).toEqual(said);
   expect(shown[0]?.map(({ verdict }) => verdict)).toEqual(["sending", "queued", "queued"]);
 });
 
