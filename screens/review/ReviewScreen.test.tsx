@@ -105,7 +105,9 @@ test("a round ends when its last word is known, with how often each grade was gi
   expect(document.querySelector<HTMLElement>(".hairline-progress-fill")?.style.getPropertyValue("--progress")).toBe(
     "100%",
   );
-  click([...byTestId("review-complete").querySelectorAll("button")].at(-1)!);
+  const again = [...byTestId("review-complete").querySelectorAll("button")].at(-1)!;
+  expect(again.textContent).toBe("Review");
+  click(again);
   await settle();
   expect(texts("flashcard-view")).toHaveLength(1);
 });

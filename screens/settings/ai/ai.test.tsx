@@ -249,7 +249,10 @@ test("a connection that lacks something leads to what is missing", async () => {
   await open("desktop");
   const address = byTestId<HTMLInputElement>("cloud-input-custom");
   const submit = () => act(() => address.closest("form")?.requestSubmit());
+  const fields = () => byTestId("cloud-row-custom").querySelectorAll("input").length;
+  expect(fields()).toBe(1);
   type(address, "no address");
+  expect(fields()).toBe(3);
   for (const missing of ["cloud-key-input-custom", "cloud-model-input-custom", "cloud-input-custom"]) {
     submit();
     expect(document.activeElement).toBe(byTestId(missing));
@@ -311,6 +314,19 @@ test.each([
   expect([texts("capability-verdict"), texts("capability-timing")]).toEqual([
     ["No reply", "", ""],
     ["12 ms", "—", "—"],
+  ]);
+});
+
+test("while a model is tested, each case says how far it is", () => {
+  const asked = { state: "run", verdict: "sending" } as const;
+  const probes = [{ state: "pass", verdict: "usable", ms: 5 }, asked, { state: "idle", verdict: "queued" }] as const;
+  render(<ModelTest run={{ state: "testing", probes, run: async () => {} }} />);
+  const said = ["verdict", "timing"].map((part) =>
+    Array.from(document.querySelectorAll(`[data-testid=capability-${part}]`), ({ textContent }) => textContent),
+  );
+  expect(said).toEqual([
+    ["Usable", "Sending…", "Queued"],
+    ["5 ms", "", ""],
   ]);
 });
 

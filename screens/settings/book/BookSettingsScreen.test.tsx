@@ -155,6 +155,7 @@ test("how a book is shown can be changed once it is known, and is asked for agai
   restoreWidth();
   const prefs = () => useBookPrefsStore.getState().prefs;
   type(byTestId<HTMLInputElement>("settings-font-size-range"), "25");
+  expect(document.body.textContent).toContain(tWithMessages("en", "reader.recall.hintBook"));
   const covered = () => ofAllBooks.recallKinds.map((kind) => byTestId<HTMLInputElement>(`recall-kind-${kind}`).checked);
   expect(covered()).not.toContain(false);
   click(byTestId(`recall-kind-${ofAllBooks.recallKinds[0]}`));

@@ -1,6 +1,7 @@
 // @vitest-environment happy-dom
 import { act } from "react";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { ALL_LANGS } from "#core/base/language/languages.ts";
 import { setRepositories } from "#core/data/repositories.ts";
 import { ReadingPreferences } from "#core/reader/preferences/readingPreferences.ts";
 import { useReadingPrefsStore } from "#core/reader/preferences/useReadingPrefsStore.ts";
@@ -69,6 +70,16 @@ test("the chosen ink is edited and removed, and a new one is chosen at once", as
   type(byTestId<HTMLInputElement>("ink-hue"), "120");
   expect(prefs().ink.palette).toEqual(before.with(1, expect.any(String)));
   expect(before).not.toContain(prefs().ink.palette[1]);
+});
+
+test("once every language has a font of its own, there is none left to be added", async () => {
+  const fontPerLanguage = Object.fromEntries(ALL_LANGS.map(({ id }) => [id, "eb-garamond"]));
+  useReadingPrefsStore.setState({ prefs: { ...prefs(), fontPerLanguage } });
+  await showScreen(<DesktopReadingSettings />);
+  click(byTestId("settings-add-language-btn"));
+  expect(byTestId("settings-add-language-dialog").textContent).toBe(
+    "Add languageAll supported languages already have a font.",
+  );
 });
 
 test("there is always an ink, and never more than there is room for", async () => {

@@ -73,6 +73,7 @@ test("what the common dictionary says is at hand before the word is tapped", asy
   const entries: Record<string, object> = {
     Haus: { baseForm: "Haus", posCategory: "noun", nounInfo: { gender: "das" } },
     Häuser: { baseForm: "Haus", posCategory: "noun", nounInfo: { gender: "das" } },
+    Leute: { baseForm: "Leute", posCategory: "noun" },
     ging: { baseForm: "gehen", posCategory: "verb" },
   };
   study.backend.answers["GET /api/v1/dictionary/entries"] = () => {
@@ -80,10 +81,10 @@ test("what the common dictionary says is at hand before the word is tapped", asy
     return { entry: entries[word] && { word, meaning: "m", ...entries[word] } };
   };
   const kinds = [];
-  for (const word of ["Haus", "Häuser", "ging", "Xyz"]) kinds.push(await nounKindOf(word, "de", "en"));
-  expect(kinds).toEqual(["plain-noun", "noun", "other", null]);
+  for (const word of ["Haus", "Häuser", "Leute", "ging", "Xyz"]) kinds.push(await nounKindOf(word, "de", "en"));
+  expect(kinds).toEqual(["plain-noun", "noun", "noun", "other", null]);
   for (let times = 0; times < 2; times += 1) await prefetchDictEntry("Haus", "de", "en");
-  expect(study.backend.requests).toHaveLength(5);
+  expect(study.backend.requests).toHaveLength(6);
   study.backend.outage = "connection refused";
   expect(await lookupWord("Haus", "de", "en")).toMatchObject({ meaning: "m" });
 });

@@ -37,10 +37,18 @@ test.each<[string, [lookup: string | Reply, analysis: string | Reply, chat: stri
   const shown: ProbeState[][] = [];
   expect(await runCapabilityTest(capabilityProbes("chat"), config, "zh", (states) => shown.push(states))).toBe(overall);
   expect(shown.at(-1)?.map(({ verdict }) => verdict)).toEqual(verdicts);
-  // What it has said can be read there.
-  const said = [lookup, "一天早晨", chat].map((answer, at) => (verdicts[at] === "good" ? answer : expect.anything()));
-  expect(shown.at(-1)?.map(({ raw }) => raw ?? "nothing")).toEqual(said);
   expect(shown[0]?.map(({ verdict }) => verdict)).toEqual(["sending", "queued", "queued"]);
+});
+
+test("what a model has said in its test can be read, also where it is of no use", async () => {
+  server.answer("Word:", WORD);
+  server.answer("Analyze these", "no idea");
+  server.answer("Tokenize", '{"tokens": [{"word": "Er", "pos": "PRON"}, {"word": "kam", "pos": "VERB"}]}');
+  let shown: ProbeState[] = [];
+  await runCapabilityTest(capabilityProbes("coloring"), config, "zh", (states) => {
+    shown = states;
+  });
+  expect(shown.map(({ raw }) => raw)).toEqual([WORD, "no idea", "Er/PRONOUN kam/VERB"]);
 });
 
 test("a model is asked for the language that the texts of the test promise", async () => {

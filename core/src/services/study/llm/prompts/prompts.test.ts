@@ -64,6 +64,8 @@ test.each([
 test("an analysis without sentences fails with what came instead", async () => {
   server.answer(/./, '{"error": "a|b"}');
   await expect(llmAnalyze("Ja.", "de", "en", config)).rejects.toThrow('LLM_EMPTY_ANALYSIS|0||{"error":"a/b"}');
+  server.answer(/./, '{"sentences": [{"translation": "", "words": []}]}');
+  await expect(llmAnalyze("Ja.", "de", "en", config)).rejects.toThrow("LLM_EMPTY_ANALYSIS");
 });
 
 test("verbs, forms, parts of speech and a question of the reader's own", async () => {
