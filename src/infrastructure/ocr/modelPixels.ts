@@ -7,6 +7,11 @@ export interface Pixels {
   height: number;
 }
 
+export interface LinePixels extends Pixels {
+  /** How dark the ink is beside the paper, from 0 to 1. */
+  ink: number;
+}
+
 /** Means and deviations of red, green and blue, as a model was taught them. */
 type Colours = readonly (readonly [mean: number, deviation: number])[];
 const OF_PAGES: Colours = [
@@ -23,6 +28,9 @@ const LEAST_LINE_WIDTH = 8;
 /** The shares of a line's pixels that are darker than its ink, and than its paper. */
 const INK = 0.02;
 const PAPER = 0.5;
+/** So little may be printed here, and the rest on the leaf's other side, which shows through: it isn't nearly as dark. */
+const DARKEST = 0.003;
+const SHOWS_THROUGH = 1.5;
 /** Between the two. With less, there is nothing but paper. */
 const LEAST_CONTRAST = 40;
 
@@ -35,21 +43,20 @@ export function pagePixels(page: OffscreenCanvas, scale: number): Pixels {
   return pixelsOf(context.getImageData(0, 0, canvas.width, canvas.height), OF_PAGES);
 }
 
-export function linePixels(line: ImageBitmap, isUpsideDown = false): Pixels {
+export function linePixels(line: ImageBitmap, isUpsideDown = false): LinePixels {
   const width = Math.max(LEAST_LINE_WIDTH, Math.round((LINE_HEIGHT * line.width) / line.height));
   const context = contextOf(new OffscreenCanvas(width, LINE_HEIGHT));
   if (isUpsideDown) context.setTransform(-1, 0, 0, -1, width, LINE_HEIGHT);
   context.drawImage(line, 0, 0, width, LINE_HEIGHT);
   line.close();
   const image = context.getImageData(0, 0, width, LINE_HEIGHT);
-  return pixelsOf(image, OF_LINES, inkAndPaper(image.data));
-}
-
-/** Grey scans are read as black on white. Green is about as bright as all colours together. */
-function inkAndPaper(data: Uint8ClampedArray): [ink: number, paper: number] {
-  const greens = data.filter((_, at) => at % 4 === 1).sort();
-  const [ink = 0, paper = 0] = [INK, PAPER].map((share) => greens[Math.floor(share * greens.length)]);
-  return paper - ink < LEAST_CONTRAST ? [0, 255] : [ink, paper];
+  // Green is about as bright as all colours together.
+  const greens = image.data.filter((_, at) => at % 4 === 1).sort();
+  const [darkest = 0, usual = 0, paper = 0] = [DARKEST, INK, PAPER].map((it) => greens[Math.floor(it * greens.length)]);
+  const ink = paper - darkest > SHOWS_THROUGH * (paper - usual) ? darkest : usual;
+  // Grey scans are read as black on white.
+  const pixels = pixelsOf(image, OF_LINES, paper - ink < LEAST_CONTRAST ? undefined : [ink, paper]);
+  return { ...pixels, ink: 1 - darkest / Math.max(1, paper) };
 }
 
 function pixelsOf({ data, width, height }: ImageData, colours: Colours, [black, white] = [0, 255]): Pixels {

@@ -13,6 +13,8 @@ export interface OcrLine {
   bbox: { x0: number; y0: number; x1: number; y1: number };
   /** 0 to 100. */
   confidence: number;
+  /** How dark it is beside the paper, from 0 to 1. */
+  ink?: number;
   doubts?: Doubt[];
 }
 
