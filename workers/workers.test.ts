@@ -59,6 +59,8 @@ test("a scan gives its pages one by one, and a file that is none is reported", a
   await expect.poll(ask({ file: new File(["%PDF"], "scan.pdf") })).toEqual([[3]]);
   // A picture is handed over, not copied.
   await expect.poll(ask({ page: 2 })).toEqual([[{ page: 2 }, [{ page: 2 }]]]);
+  const line = { text: "At the gate.", confidence: 99, bbox: { x0: 0, y0: 0, x1: 9, y1: 1 } };
+  await expect.poll(ask({ recognised: [[line]] })).toEqual([["At the gate."]]);
 });
 
 test("a worker that is started ahead of its file rehearses until there is one", async () => {

@@ -35,8 +35,8 @@ export async function ocrPdfDocument(
     signal?.addEventListener("abort", () => reject(signal.reason));
   });
   const read = async () => {
-    const scan = await openScan(file, signal);
-    return ocrPdfPages(engine, scan.pages, scan.pageImage, onProgress, ocrWorkerCount()).finally(scan.close);
+    const { pages, pageImage, bookText, close } = await openScan(file, signal);
+    return ocrPdfPages(engine, pages, pageImage, onProgress, ocrWorkerCount(), bookText).finally(close);
   };
   try {
     signal?.throwIfAborted();

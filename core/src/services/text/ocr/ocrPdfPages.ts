@@ -6,6 +6,7 @@ import { loadKiwiGlue } from "./loadKiwiGlue.ts";
 import { meanConfidence } from "./meanConfidence.ts";
 import type { OcrEngine, OcrImage, OcrLine, OcrSession } from "./ocrEngine.ts";
 import { OCR_LANGUAGES, type OcrLanguage } from "./ocrLanguages.ts";
+import type { Scan } from "./openScan.ts";
 import { UnknownLanguageError } from "./UnknownLanguageError.ts";
 
 type OnProgress = (progress: OcrProgress) => void;
@@ -27,6 +28,7 @@ export async function ocrPdfPages(
   pageImage: PageImage,
   onProgress: OnProgress = () => {},
   parallel = 1,
+  bookText: Scan["bookText"] = async (recognised, words) => assembleOcrText(recognised, joinOcrLines, words),
 ): Promise<string> {
   const open = async (languages: readonly OcrLanguage[]) => {
     const startedAt = performance.now();
@@ -69,14 +71,14 @@ export async function ocrPdfPages(
   }
   if (language && !readable.includes(language)) throw new UnknownLanguageError(language);
   if (language) reader = await open([language]);
-  const joiner = language === "ko" ? await loadKiwiGlue() : joinOcrLines;
   const words = language && (await engine.wordsOf(language));
 
   onProgress({ stage: "pages", page: 0, pages });
   const recognised = await recognizeAllPages(reader, pages, pageImage, (done) =>
     onProgress({ stage: "pages", page: done, pages }),
   );
-  const assembled = assembleOcrText(recognised, joiner, words);
+  const assembled =
+    language === "ko" ? assembleOcrText(recognised, await loadKiwiGlue()) : await bookText(recognised, words);
   // The French put a blank there.
   const text = language === "fr" ? assembled : closeMarks(assembled);
   if (language || readable.length === OCR_LANGUAGES.length) return text;

@@ -38,7 +38,7 @@ test("a scan whose pages are read slowly still gives the next one", async () => 
     "Worker",
     class {
       postMessage({ question, port }: ToScanWorker) {
-        port.postMessage("file" in question ? 3 : `page ${question.page}`);
+        port.postMessage("page" in question ? `page ${question.page}` : 3);
       }
       terminate() {}
     },

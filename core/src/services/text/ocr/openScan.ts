@@ -1,21 +1,25 @@
+import type { OcrLine } from "./ocrEngine.ts";
+
 /** A scanned document, whose pages are pictures. */
 export interface Scan {
   pages: number;
   /** By number, from 1. */
   pageImage: (page: number) => Promise<ImageBitmap>;
+  /** Of all its pages, once they are recognised, with the words of their language. */
+  bookText: (recognised: readonly OcrLine[][], words?: ReadonlySet<string>) => Promise<string>;
   close: () => void;
 }
 
-/** The first one opens the document, and is answered with the number of its pages; the others ask for one of them. */
+/** The first one opens the document, and is answered with the number of its pages; the others ask for one, or for the text. */
 export interface ToScanWorker {
-  question: { file: Blob } | { page: number };
+  question: { file: Blob } | { page: number } | { recognised: readonly OcrLine[][]; words?: ReadonlySet<string> };
   port: MessagePort;
 }
 
 /** Pages may draw others in themselves without end. Several are drawn at once, so one alone may take long. */
 const LONGEST_SILENCE_MS = 40_000;
 
-/** In a worker, since drawing a page would hold up the window. */
+/** In a worker, since drawing a page would hold up the window, and putting hundreds of them together too. */
 export async function openScan(file: Blob, signal?: AbortSignal): Promise<Scan> {
   const worker = new Worker(new URL("../../../../../workers/scanWorker.ts", import.meta.url), { type: "module" });
   const { promise: failure, reject: fail } = Promise.withResolvers<never>();
@@ -45,7 +49,12 @@ export async function openScan(file: Blob, signal?: AbortSignal): Promise<Scan> 
   };
   signal?.addEventListener("abort", close);
   try {
-    return { pages: await ask<number>({ file }), pageImage: (page) => ask<ImageBitmap>({ page }), close };
+    return {
+      pages: await ask<number>({ file }),
+      pageImage: (page) => ask<ImageBitmap>({ page }),
+      bookText: (recognised, words) => ask<string>({ recognised, words }),
+      close,
+    };
   } catch (error) {
     close();
     throw error;
