@@ -116,8 +116,7 @@ function* numberedLines({ lines, hasBlankLines, inTocBlock }: LineIndex): Genera
   }
 }
 
-function seriesIn(all: readonly NumberedLine[], lines: readonly Line[]): NumberedLine[] {
-  const found = withoutList(all, lines);
+function seriesIn(found: readonly NumberedLine[], lines: readonly Line[]): NumberedLine[] {
   const series = longestSeries(found);
   const places = new Set(series.map(({ at }) => at));
   const [first, last] = [series[0], series.at(-1)];
@@ -130,12 +129,6 @@ function seriesIn(all: readonly NumberedLine[], lines: readonly Line[]): Numbere
     items.length <= series.length * MAX_ITEMS_SHARE &&
     covered >= (lines.at(-1)?.charOffset ?? 0) * LEAST_COVERED_SHARE;
   return areChapters ? series : [];
-}
-
-/** Without a printed table of contents before the first chapter. */
-function withoutList(found: readonly NumberedLine[], lines: readonly Line[]): readonly NumberedLine[] {
-  const end = found.findIndex(({ at }, item) => found[item + 1]?.at !== nextText(lines, at, 1));
-  return end >= FEWEST_CHAPTERS && found[end]?.value === found[0]?.value ? found.slice(end) : found;
 }
 
 interface Series {

@@ -15,7 +15,7 @@ const OPENING_DASH = /^\s*[-–—]\s*$/;
 const CLOSING_MARK = /^[,.;:!?)»…]/;
 
 /** "* * *" parts two pieces of a text, also where there are no blank lines around it. */
-const ORNAMENT = /^\s*(?:(?:\*\s*){3,7}|⁂\s*)$/;
+const ORNAMENT = /^\s*(?:(?:\*\s*){3,7}|[⁂%]\s*)$/;
 const OPENING_MARK = /^[“‘([¿¡]$/;
 
 /** Whether a sentence that begins here is the first of its paragraph. */
