@@ -410,6 +410,13 @@ test.each([
   );
 });
 
+test("stories have titles below their numbers where the pictures of the same book have none", () => {
+  const stories = ["Erste Geschichte\n\nDas Haus", "Zweite Geschichte\n\nDas Meer", "Dritte Geschichte\n\nDas Boot"];
+  const toc = detectToc(book(...stories, "Erstes Bild", "Zweites Bild", "Drittes Bild"), "deu");
+  const titles = stories.map((title) => title.replace("\n\n", " "));
+  expect(toc.map(({ title }) => title)).toEqual([...titles, "Erstes Bild", "Zweites Bild", "Drittes Bild"]);
+});
+
 test("a short sentence at the beginning of some chapters is no title", () => {
   const chapters = [
     "Chapter 1\n\nIt rained.",

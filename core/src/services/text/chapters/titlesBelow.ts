@@ -22,30 +22,44 @@ export function withTitlesBelow(
   isHeadingLine: (text: string) => boolean,
 ): TocEntry[] {
   const places = new Set(entries.map(({ charOffset }) => charOffset));
-  const titles = new Map<TocEntry, string>();
-  let untitled = 0;
-  let titled = 0;
-  for (const entry of entries) {
+  const kindOf = kindTest(entries);
+  const headings = entries.flatMap((entry) => {
     const { title, charOffset: place = 0 } = entry;
     const at = firstIndexWhere(lines.length, (line) => (lines[line] as Line).charOffset >= place);
+    const heading = lines[at]?.text ?? "";
+    const kind = kindOf(heading);
+    // Where the title stands in the next line, it was found with the number.
+    if (entry.level > 0 && title !== heading && title.startsWith(`${heading} `)) return { entry, kind, title };
     const isNumber =
       isNumberAlone(title) || (titleWords(title).length <= MOST_WORDS_WITH_NUMBER && isHeadingLine(title));
-    const heading = lines[at]?.text ?? "";
-    // Where the title stands in the next line, it was found with the number.
-    if (entry.level > 0 && title !== heading && title.startsWith(`${heading} `)) titled += 1;
-    if (!isNumber || heading !== title) continue;
     // Below a part stands its first chapter.
-    if (places.has(lines[nextText(lines, at, 1)]?.charOffset)) continue;
+    if (!isNumber || heading !== title || places.has(lines[nextText(lines, at, 1)]?.charOffset)) return [];
     const text = titleBelow(lines, at);
-    if (text && TITLE.test(text)) titles.set(entry, text);
-    else untitled += 1;
-  }
-  titled += titles.size;
-  if (titled < FEWEST_TITLES || titled < (titled + untitled) * LEAST_TITLED_SHARE) return [...entries];
-  return entries.map((entry) => {
-    const title = titles.get(entry);
-    return title ? { ...entry, title: `${entry.title} ${title.replaceAll("_", "")}` } : entry;
+    const isTitle = text !== undefined && TITLE.test(text);
+    return { entry, kind, title: isTitle ? `${title} ${text.replaceAll("_", "")}` : undefined };
   });
+  const titles = new Map<TocEntry, string>();
+  // "Dritte Geschichte" may have a title where "Drittes Bild" has none.
+  for (const ofKind of Map.groupBy(headings, ({ kind }) => kind).values()) {
+    const titled = ofKind.filter(({ title }) => title !== undefined);
+    if (titled.length < FEWEST_TITLES || titled.length < ofKind.length * LEAST_TITLED_SHARE) continue;
+    for (const { entry, title } of titled) titles.set(entry, title as string);
+  }
+  return entries.map((entry) => ({ ...entry, title: titles.get(entry) ?? entry.title }));
+}
+
+/** The word that a heading has in common with most others, such as "chapter"; none for a number alone. */
+function kindTest(entries: readonly TocEntry[]): (heading: string) => string {
+  const wordsOf = (text: string) =>
+    titleWords(text).filter((word) => /^(?![ivxlcdm]+$)\p{L}{3,}$/u.test(word) && !isNumberAlone(word));
+  const counts = new Map<string, number>();
+  for (const { title } of entries) {
+    for (const word of new Set(wordsOf(title))) counts.set(word, (counts.get(word) ?? 0) + 1);
+  }
+  return (heading) => {
+    const words = wordsOf(heading).filter((word) => (counts.get(word) ?? 0) > 1);
+    return words.reduce((most, word) => ((counts.get(word) ?? 0) > (counts.get(most) ?? 0) ? word : most), "");
+  };
 }
 
 function titleBelow(lines: readonly Line[], number: number): string | undefined {

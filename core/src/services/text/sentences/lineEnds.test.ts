@@ -127,6 +127,17 @@ test("what stood in italics and has a line of its own is part of its sentence", 
   expect(shown).toContain("It was called: Home, or Away.");
 });
 
+test("lines that are about as long by chance, and whole, are paragraphs", () => {
+  const lines = Array.from(
+    { length: 60 },
+    (_, at) => `［＃「${"いろはにほへと".charAt(at % 7)}」の読み札及び絵札の図（横${100 + at}×縦465）が入る］`,
+  );
+  const text = lines.map((line) => `${line}\n犬も道を知る。`).join("\n");
+  expect(shownIn(text).replaceAll("\n\n", "\n").split("\n").slice(0, 2)).toEqual(
+    text.normalize("NFKC").split("\n").slice(0, 2),
+  );
+});
+
 test("among indented paragraphs, a line at the margin is the rest of one", () => {
   const paragraphs = Array<string>(40).fill(LANGUAGES.German.join(" "));
   const torn = paragraphs.map((paragraph, at) => (at % 8 === 0 ? paragraph.replace(" Hund", "\nHund") : paragraph));

@@ -43,6 +43,9 @@ const FEWEST_WRAPPED_SENTENCES = 20;
 const LEAST_FULL_SENTENCES = 0.4;
 const LINE_TAIL = 20;
 
+/** A sentence, or a note like ［＃改ページ］. */
+const WHOLE_LINE = /[\p{STerm}］][\p{Pe}\p{Pf}"']*\s*$/u;
+const MOST_WHOLE_LINES = 0.7;
 const BLANK_LINE = /\n[^\S\n]*\n/g;
 const BROKEN_WORD = /(?<=\p{L}-)\n(?=\p{L})/gu;
 const KOREAN_LINE_END = /^[가-힣]\n[^\S\n]*[가-힣]/;
@@ -108,7 +111,13 @@ function findLineEnds(sample: string): LineEnds {
   const softEnds = screen.screenWidth > WIDEST_SCREEN ? [] : [...softLineFeeds(sample, screen)];
   const isVerse =
     softEnds.filter((lineFeed) => isBeforeCapital(sample, lineFeed)).length > softEnds.length * VERSE_SHARE;
-  if (!isVerse && softEnds.length > lines.length * (isUnbroken ? LEAST_WRAPPED_SHARE : LEAST_SOFT_SHARE)) {
+  // Lines that all say something whole are about as long by chance.
+  const whole = softEnds.filter((lineFeed) => WHOLE_LINE.test(lineBefore(sample, lineFeed).slice(-LINE_TAIL)));
+  if (
+    !isVerse &&
+    whole.length < softEnds.length * MOST_WHOLE_LINES &&
+    softEnds.length > lines.length * (isUnbroken ? LEAST_WRAPPED_SHARE : LEAST_SOFT_SHARE)
+  ) {
     return findScreenLineEnds(sample, screen, softEnds, lines.length);
   }
   const endParagraphs = shareOf(lines, endsSentence) > PROSE_SENTENCE_SHARE;
