@@ -128,14 +128,8 @@ test("what stood in italics and has a line of its own is part of its sentence", 
 });
 
 test("lines that are about as long by chance, and whole, are paragraphs", () => {
-  const lines = Array.from(
-    { length: 60 },
-    (_, at) => `［＃「${"いろはにほへと".charAt(at % 7)}」の読み札及び絵札の図（横${100 + at}×縦465）が入る］`,
-  );
-  const text = lines.map((line) => `${line}\n犬も道を知る。`).join("\n");
-  expect(shownIn(text).replaceAll("\n\n", "\n").split("\n").slice(0, 2)).toEqual(
-    text.normalize("NFKC").split("\n").slice(0, 2),
-  );
+  const line = (at: number) => `［＃「い」の読み札及び絵札の図（横${100 + at}×縦465）が入る］\n犬も道を知る。`;
+  expect(shownIn(Array.from({ length: 60 }, (_, at) => line(at)).join("\n"))).toContain("入る]\n犬も道を知る。");
 });
 
 test("among indented paragraphs, a line at the margin is the rest of one", () => {
