@@ -4,14 +4,14 @@ import { platform, setPlatform } from "#core/base/registry/platform.ts";
 import { installMemoryPlatform } from "#core/base/registry/testing/memoryPlatform.ts";
 import type { Book } from "#core/data/backend/records/books.ts";
 import { loadShelfPage } from "#core/home/bookshelf.ts";
-import { tourToken } from "#core/home/tour/tourScript.ts";
+import { isTourWalking, tourToken } from "#core/home/tour/tourScript.ts";
 import { readTourState, saveTourState } from "#core/home/tour/tourState.ts";
 import { TOUR_STEPS, type TourStep } from "#core/home/tour/tourSteps.ts";
 import { useReaderStore } from "#core/reader/useReaderStore.ts";
 import type { ResolvedTocEntry } from "#core/text/chapters/tocResolution.ts";
 import type { Page } from "#core/text/pages/pages.ts";
 import { markDemoWord, showLookupStep } from "./readerScripts.ts";
-import { advanceTour, jumpToStepRoute } from "./runTour.ts";
+import { advanceTour, enterTourStep, jumpToStepRoute, showTourStep } from "./runTour.ts";
 import { uploadStarterBook } from "./starterBook.ts";
 import { tourBeat, tourType } from "./tourDriver.ts";
 import { TOUR_SCRIPTS } from "./tourScripts.ts";
@@ -55,10 +55,59 @@ test("whoever leaves a step ends what it was about to do; a step that fails hold
   expect(readTourState()).toEqual({ done: true });
 });
 
-test("a step whose target never comes leads to its screen once", async () => {
+test("after a reload on the way, a step whose screen is there already isn't led to again", async () => {
+  const enter = vi.spyOn(TOUR_SCRIPTS.discover!, "enter").mockResolvedValue(undefined);
+  vi.spyOn(TOUR_SCRIPTS.discover!, "show").mockResolvedValue(undefined);
+  for (const isResumed of [true, false]) {
+    const entering = enterTourStep(stepOf("discover"), tourToken(), isResumed);
+    await vi.runAllTimersAsync();
+    await entering;
+    expect(enter).toHaveBeenCalledTimes(isResumed ? 0 : 1);
+  }
+  document.body.replaceChildren();
+  const entering = enterTourStep(stepOf("discover"), tourToken(), true);
+  await vi.runAllTimersAsync();
+  await entering;
+  expect(enter).toHaveBeenCalledTimes(2);
+});
+
+test("a step is explained once what it points at stands still and has its content", async () => {
+  vi.spyOn(TOUR_SCRIPTS.discover!, "show").mockResolvedValue(undefined);
+  const target = document.querySelector("[data-tour-target=discover]")!;
+  target.innerHTML = '<p data-testid="card-skeleton"></p>';
+  let x = 0;
+  let isMoving = true;
+  vi.spyOn(target, "getBoundingClientRect").mockImplementation(() => new DOMRect(isMoving ? ++x : x, 0, 99, 20));
+  const showing = showTourStep(stepOf("discover"));
+  const isExplainedAfter = async (ms: number) => {
+    await vi.advanceTimersByTimeAsync(ms);
+    return !isTourWalking();
+  };
+  expect(await isExplainedAfter(1000)).toBe(false);
+  isMoving = false;
+  expect(await isExplainedAfter(5000)).toBe(false);
+  target.replaceChildren();
+  expect(await isExplainedAfter(500)).toBe(true);
+  await showing;
+});
+
+test("a step whose target never comes leads to its screen once, and not while a script is on its way there", async () => {
+  saveTourState({ at: "review", walking: true });
+  await jumpToStepRoute(stepOf("review"));
+  expect(navigate).not.toHaveBeenCalled();
   saveTourState({ at: "review" });
   for (const _time of [1, 2]) await jumpToStepRoute(stepOf("review"));
   expect(navigate.mock.calls).toEqual([["/review"]]);
+});
+
+test("a step about a book leads into the one that was read last, and nowhere while none is known", async () => {
+  navigate.mockClear();
+  for (const answer of [Promise.reject(new Error("no answer")), { books: [] }, { books: [{ id: "kafka" }] }]) {
+    saveTourState({ at: "toc" });
+    vi.mocked(loadShelfPage).mockResolvedValueOnce(answer as never);
+    await jumpToStepRoute(stepOf("toc"));
+  }
+  expect(navigate.mock.calls).toEqual([["/read/kafka"]]);
 });
 
 test("the starter book goes onto an empty shelf, and never onto one that can't be asked", async () => {
