@@ -3,11 +3,11 @@ import { join, resolve } from "node:path";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { WebSocket } from "ws";
 
-const browser = vi.hoisted(() => ({ running: undefined as unknown }));
+const browser = vi.hoisted(() => ({ running: undefined as unknown, windowsClosed: Promise.resolve() }));
 vi.mock("./host.ts", async (original) => ({
   ...(await original<object>()),
   runningBrowser: () => browser.running,
-  closeWindows: async () => {},
+  closeWindows: () => browser.windowsClosed,
 }));
 
 const exit = vi.spyOn(process, "exit").mockReturnValue(undefined as never);
@@ -17,7 +17,7 @@ let app: typeof import("./app.ts").app;
 beforeEach(async () => {
   vi.resetModules();
   exit.mockClear();
-  browser.running = undefined;
+  Object.assign(browser, { running: undefined, windowsClosed: Promise.resolve() });
   told = [];
   ({ app } = await import("./app.ts"));
   for (const event of ["before-quit", "will-quit", "quit"]) app.on(event, () => told.push(event));
@@ -86,7 +86,8 @@ test("the last words of a page are taken up before the program's data are closed
   expect(kill).not.toHaveBeenCalled();
 });
 
-test("a browser that doesn't end doesn't keep the program from it", async () => {
+test("a browser that answers no more doesn't keep the program from its end", async () => {
+  browser.windowsClosed = new Promise(() => {});
   vi.useFakeTimers({ toFake: ["setTimeout", "clearTimeout"] });
   const { kill } = startBrowser();
   app.quit();

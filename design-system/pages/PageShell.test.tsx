@@ -61,8 +61,10 @@ test("a key that is held down presses a button once, and goes on typing in a fie
 
 test("an empty page says why, and offers a way on", () => {
   const onCta = vi.fn();
-  render(<EmptyState title="No books" body="Bring one." cta="Upload" onCta={onCta} />);
+  const { rerender } = render(<EmptyState title="No books" body="Bring one." cta="Upload" onCta={onCta} />);
   expect(byTestId("empty-state").textContent).toBe("No booksBring one.Upload");
   click(byTestId("empty-state-cta"));
   expect(onCta).toHaveBeenCalledOnce();
+  rerender(<EmptyState title="No words" />);
+  expect(document.querySelector("button")).toBeNull();
 });

@@ -83,11 +83,13 @@ test("a provider gets its key, and the setup ends only once that is saved", asyn
   disk.isFull = true;
   await next();
   expect(byTestId("wizard-header").textContent).toBe("Step 3 of 3");
+  const dots = [1, 2, 3].map((step) => byTestId(`wizard-step-${step}`).dataset.state);
+  expect(dots).toEqual(["done", "done", "current"]);
   disk.isFull = false;
   await next();
   expect(byTestId("wizard-header").textContent).toBe("Done");
   // What is saved by now wouldn't be taken back.
-  expect(document.querySelector("[data-testid=wizard-back]")).toBeNull();
+  expect(document.querySelector("[data-testid=wizard-back], [data-testid=wizard-skip]")).toBeNull();
   expect(await getTranslationConfig()).toEqual({
     provider: "groq",
     apiKeys: { openai: "o", groq: "gsk-1" },

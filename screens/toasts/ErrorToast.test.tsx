@@ -35,6 +35,10 @@ test("a toast says what stands behind its message, and goes when it is closed", 
   render(<ErrorToast />);
   const texts = Array.from(byTestId("toast").querySelectorAll("p"), ({ textContent }) => textContent);
   expect(texts).toEqual(["No answer.", "model not found\n(404)"]);
+  // Only a failure interrupts who is being read to.
+  expect(byTestId("toast").role).toBe("alert");
+  act(() => useReaderStore.getState().setToastMessage("Saved.", "plain"));
+  expect(byTestId("toast").role).toBe("status");
   click(byTestId("toast-dismiss"));
   expect(byTestId("error-toast").textContent).toBe("");
 });

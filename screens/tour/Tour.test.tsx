@@ -36,6 +36,7 @@ test("the way back closes what the step has opened, and ends at the first step",
   const opened = { activePanel: "notes", searchOpen: true, selectedWord: { word: "Wald" }, selectedText: {} };
   act(() => useReaderStore.setState(opened as never));
   act(() => useReaderDialogs.getState().open("aiSettings", true));
+  getSelection()?.selectAllChildren(bubble()!);
   for (const _press of [1, 2]) {
     click(document.querySelector<HTMLElement>(".tour-back") ?? document.body);
     await settle();
@@ -45,7 +46,7 @@ test("the way back closes what the step has opened, and ends at the first step",
   expect(useReaderStore.getState()).toMatchObject({
     ...{ activePanel: "none", searchOpen: false, selectedWord: null, selectedText: null },
   });
-  expect(useReaderDialogs.getState().inputs).toEqual({});
+  expect([useReaderDialogs.getState().inputs, getSelection()?.rangeCount]).toEqual([{}, 0]);
 });
 
 test("a tour is over for whoever skips it, and nobody sees one before the sign-in", async () => {

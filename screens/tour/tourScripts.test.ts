@@ -117,6 +117,14 @@ test.each<[TourStepKey, keyof typeof PAGES, string[]]>([
   expect(pressed).toEqual(presses);
 });
 
+test("whoever is in a book already stays in it", async () => {
+  history.pushState(null, "", "/read/nebel");
+  showPage(PAGES["the book"]);
+  await play("lookup", "enter");
+  history.back();
+  expect(pressed).toEqual([]);
+});
+
 test("a text that the reader searches the catalog for is left alone", async () => {
   showPage(["library-search-input"]);
   const field = document.querySelector("input")!;

@@ -173,6 +173,7 @@ test("an upload says how far it has come, and can be called off until its book i
     return byTestId("dialog-footer").textContent;
   };
   expect(footerAt(40)).toMatch(/^Cancel.*40%/);
+  expect(document.querySelector("[role=progressbar]")?.getAttribute("aria-valuenow")).toBe("40");
   expect(footerAt(40, { stage: "pages", page: 3, pages: 12 })).toMatch(/^Cancel.*3.*12/);
   // Neither the file nor its place can be changed by now.
   expect([document.querySelector(".drop-change-btn"), document.querySelector("fieldset")?.disabled]).toEqual([

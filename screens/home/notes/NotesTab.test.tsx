@@ -138,6 +138,7 @@ test("the notebook of a year holds the notes of that year, each leaf the next tw
   expect(current()).toEqual(["eins", "zwei"]);
   click(rows[2]!);
   expect([texts(".note-book-quote"), texts(".note-book-entry-num"), current()]).toEqual([["drei"], ["03"], ["drei"]]);
+  expect(texts(".note-book-meta")).toEqual(["Notes 3–3 of 3"]);
   const step = (way: string) => document.querySelector<HTMLButtonElement>(`.note-book-pager [data-dir=${way}]`)!;
   expect(step("right").disabled).toBe(true);
   click(step("left"));
