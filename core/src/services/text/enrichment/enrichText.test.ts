@@ -168,10 +168,10 @@ test("where many lines end in broken words, these are whole again; compounds kee
   const text =
     "Der alte Mann ging am Abend langsam zum Hafen, weil er das gro|ße Schiff sehen wollte, von dem ihm alle im Dorf er|zählt " +
     "hatten. Der Wind kam nord-östlich über das Wasser und trieb die Wel|len an den Strand, bis es dunkel wurde und er zu " +
-    "frie|ren begann. Da kam endlich ein Licht, weit draußen und nord-/östlich von ihm, das langsam nä|her kam.";
-  const raw = text.replaceAll("|", "-\n").replace("/", "\n");
+    "frie|ren begann. Da kam endlich ein Licht, weit draußen und nord-/östlich von ihm, das langsam nä|her kam, bis er am nächsten Morgen den Hafen vor dem kleinen Ort Baden-/Baden sah.";
+  const raw = text.replaceAll("|", "-\n").replaceAll("/", "\n");
   const shown = shownIn(raw).map(([displayText]) => displayText);
-  expect(shown.join("")).toBe(text.replaceAll("|", "").replace("/", "\n"));
+  expect(shown.join("")).toBe(text.replaceAll("|", "").replaceAll("/", "\n"));
 });
 
 test("lines that end within compounds leave them their hyphens", () => {
@@ -206,21 +206,26 @@ test("a dash between two words stays close to both when a line ended there", () 
     "Nobody knew why he went there at night, and nobody asked him then--not even the boy, who had seen the lamp go up " +
       "between the black trees and out.",
   );
+  const apart = text.replaceAll("--", "— ").replace("— \n", "—\n");
+  expect(shownIn(apart).join("")).toContain("asked him then- not even");
 });
 
 test("Korean words that a screen broke are whole again", () => {
   const text = "그는 해가 진 뒤에야 강가에 다다랐고 건너편의 불빛은 하나둘 켜져 누군가 기다리는 듯했다. "
     .repeat(20)
     .trim();
-  const lines = [""];
-  for (const letter of text) {
-    const line = lines.at(-1) ?? "";
-    const width = line.length + (line.match(/[가-힣]/g)?.length ?? 0);
-    if (width < 69) lines[lines.length - 1] = line + letter;
-    else lines.push(letter.trim());
+  // With other widths, other lines end before a full stop.
+  for (const most of [68, 69, 70, 71, 72]) {
+    const lines = [""];
+    for (const letter of text) {
+      const line = lines.at(-1) ?? "";
+      const width = line.length + (line.match(/[가-힣]/g)?.length ?? 0);
+      if (width < most) lines[lines.length - 1] = line + letter;
+      else lines.push(letter.trim());
+    }
+    const shown = shownIn(lines.join("\n")).map(([displayText]) => displayText);
+    expect(shown.join("")).toBe(text);
   }
-  const shown = shownIn(lines.join("\n")).map(([displayText]) => displayText);
-  expect(shown.join("")).toBe(text);
 });
 
 const textVersion = "t";

@@ -180,6 +180,8 @@ test("a correction made of plain marks still shows the author's", () => {
   expect(placeParagraphOverrides(marked, [older])).toEqual([older]);
   const corrected = applyParagraphOverrides(marked, [older]);
   expect(paragraphText(corrected, 0)).toBe("“Oh…” he said.");
+  const otherMarks = { ...older, text: "'Oh!!!' he said." };
+  expect(paragraphText(applyParagraphOverrides(marked, [otherMarks]), 0)).toBe("'Oh!!!' he said.");
   const asShown = { ...older, text: "“Oh…” he said.", originalText: "“Oh…” he siad." };
   for (const one of [older, asShown]) {
     const plain = applyParagraphOverrides(marked, [one]).map(({ displayText }) => displayText);

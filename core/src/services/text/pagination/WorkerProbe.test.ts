@@ -132,7 +132,11 @@ test("a chapter whose end wasn't known yet is asked about once more", async () =
     if (message.kind === "init") return ready;
     const text = "paragraphs" in message ? message.paragraphs.flat() : [];
     const first = text[0]?.includes("entence 0 ") ? DRAWN - 1 : DRAWN;
-    return { kind: "measured", pages: [first, DRAWN, DRAWN, DRAWN].slice(0, Math.ceil((text.length + 1) / DRAWN)) };
+    const pages: number[] = [];
+    for (let left = text.length; left > 0; left -= pages.at(-1) as number) {
+      pages.push(Math.min(left, pages.length === 0 ? first : DRAWN));
+    }
+    return { kind: "measured", pages };
   });
   const probe = new WorkerProbe(drawn as unknown as StreamingDomProbe, () => worker);
   const pages: number[] = [];

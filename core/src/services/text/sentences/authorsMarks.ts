@@ -25,11 +25,10 @@ export function withAuthorsMarks(sentence: MarkedSentence, text = sentence.displ
   let next = 0;
   for (const { 0: found, index } of rawText.matchAll(MARK)) {
     const { mark, plain } = readMark(found);
-    if (plain === mark || plain.length < mark.length) continue;
+    if (plain === mark) continue;
     while ((displayToRaw[next] as number) <= index) next += 1;
     // A reader who has corrected the text may have put another sign in its place, or something before it.
     const start = next - plain.length;
-    if (start < end) continue;
     if (displayToRaw[start] !== index || !displayText.startsWith(plain, start)) continue;
     marked += text.slice(end, start) + mark + FILLER.repeat(plain.length - mark.length);
     end = next;

@@ -30,7 +30,8 @@ function wrapped(paragraph: string, width: number): string[] {
   return lines;
 }
 
-const wrappedChinese = (paragraph: string) => paragraph.match(/.{1,35}[，。？！：”…]*/g) ?? [];
+const wrappedChinese = (paragraph: string, width = 35) =>
+  paragraph.match(new RegExp(`.{1,${width}}[，。？！：”…]*`, "g")) ?? [];
 
 function paragraphsIn(text: string): string[] {
   const paragraphs = [""];
@@ -72,6 +73,7 @@ const LANGUAGES = {
 test.each<[string, (paragraph: string, width: number) => string, string]>([
   ["blank lines", (paragraph, width) => wrapped(paragraph, width).join("\n"), "\n\n"],
   ["their indent", (paragraph, width) => `    ${wrapped(paragraph, width - 4).join("\n")}`, "\n"],
+  ["a tab", (paragraph, width) => `\t${wrapped(paragraph, width - 8).join("\n")}`, "\n"],
   ["their indent, where words were made whole", (paragraph) => `   ${joined(wrapped(paragraph, 60))}`, "\n"],
   ["nothing else than lines", (paragraph) => paragraph, "\n"],
 ])("paragraphs are told by %s", (_name, write, between) => {
@@ -97,6 +99,10 @@ test.each([
   const paragraphs = paragraphsOf(CHINESE, "");
   const text = paragraphs.map((paragraph) => indent + wrappedChinese(paragraph).join("\n")).join(between);
   expect(paragraphsIn(text).map((paragraph) => paragraph.replaceAll(" ", ""))).toEqual(paragraphs);
+  for (const width of [31, 32, 33, 34, 35, 36, 37]) {
+    const lines = paragraphs.map((paragraph) => indent + wrappedChinese(paragraph, width).join("\n"));
+    expect(shownIn(lines.join(between)), `${width} characters`).not.toContain(" ");
+  }
 });
 
 const shownIn = (text: string) =>
@@ -121,10 +127,10 @@ test("what a hyphen at a line's end stands for is told by how the book writes th
 
 test("what stood in italics and has a line of its own is part of its sentence", () => {
   const paragraph = SENTENCES.join(" ").replace(" old man ", "\nold man\n").replace(" lamp. ", "\nlamp\n. ");
-  const title = "It was called:\nHome\n, or\nAway\n.";
+  const title = "It was called:\nHome\n, or (\nnow\n)\nAway\n.";
   const shown = shownIn(Array(40).fill(`${paragraph}\n${title}`).join("\n\n"));
   expect(shown).toContain(SENTENCES[0]);
-  expect(shown).toContain("It was called: Home, or Away.");
+  expect(shown).toContain("It was called: Home, or (now) Away.");
 });
 
 test("lines that are about as long by chance, and whole, are paragraphs", () => {
@@ -149,19 +155,24 @@ test.each([
 });
 
 test("a licence that was wrapped behind unbroken paragraphs is joined, a poem among them isn't", () => {
-  const poem = "‘You are old,’ said the youth, ‘and your jaws are too weak\nFor anything tougher than suet;’";
+  const poem =
+    "‘You are old,’ said the youth, ‘and your jaws are too weak\nFor anything tougher than suet;’\n\n" +
+    "Once upon a midnight dreary, while I pondered, very weak and weary\nOver many a quaint and curious volume of forgotten lore";
   const paragraph = SENTENCES.join(" ").repeat(2);
   const licence = Array(12).fill(wrapped(paragraph, 70).join("\n"));
   const shown = shownIn([...Array(30).fill(paragraph), poem, ...licence].join("\n\n"));
   expect(shown).toContain("jaws are too weak\nFor");
+  expect(shown).toContain("weak and weary\nOver");
   expect(shown.split(SENTENCES[0] as string)).toHaveLength(42 * 2 + 1);
 });
 
 test("the lines of a poem stay as they are, and the prose around it is joined", () => {
   const poem = "O rose, thou art sick!\nThe invisible worm,\nThat flies in the night,\nIn the howling storm.";
+  const fullLines = Array(6).fill("The river ran below the hill and took the leaves of autumn with it,").join("\n");
   const prose = paragraphsOf(SENTENCES, " ").map((paragraph) => wrapped(paragraph, 70).join("\n"));
-  const shown = shownIn([...prose, poem, ...prose].join("\n\n"));
+  const shown = shownIn([...prose, poem, fullLines, ...prose].join("\n\n"));
   expect(shown).toContain(poem);
+  expect(shown).toContain(fullLines);
   expect(shown).toContain(SENTENCES[0]);
 });
 
@@ -238,6 +249,8 @@ test("a book without any line end has a paragraph for each speaker", () => {
     .slice(0, 20)
     .map(({ rawText, endsParagraph }) => rawText + (endsParagraph ? "¶" : ""));
   expect(shown.join("").split("¶").slice(0, 3)).toEqual(paragraphs.slice(0, 3));
+  // A paragraph of a book is asked about by itself as well.
+  expect(splitSentences(talk).filter(({ endsParagraph }) => endsParagraph)).toEqual([]);
 });
 
 test("a line may end early to keep a name with its title", () => {

@@ -13,7 +13,7 @@ test.each([
   ["\u00A0a\u00A0b\u00A0", "\u00A0a b\u00A0", [0, 1, 2, 3, 4]],
   ["x👍🏽y", "x👍🏽y", [0, 1, 1, 3, 3, 5]],
   ["\uFEFF你好，世界。\r\n", "你好，世界。\r\n", [1, 2, 3, 4, 5, 6, 7, 8]],
-  ["╤юль, лѣтн╕й ╕", "Іюль, лѣтній ╕", [...Array(14).keys()]],
+  ["╤юль, мо╖ лѣта ╕", "Іюль, мої лѣта ╕", [...Array(16).keys()]],
   ["\u0093Oh\u0094 \u0096 no", '"Oh" - no', [...Array(9).keys()]],
   ["plain text\n", "plain text\n", [...Array(11).keys()]],
 ])("%j is shown as %j", (raw, displayText, displayToRaw) => {

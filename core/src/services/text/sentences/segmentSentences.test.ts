@@ -13,6 +13,9 @@ const LONG_VERSE =
   "Once upon a midnight dreary, while I pondered, weak and weary,\n&ldquo;Over many a quaint and curious volume of lore,\n" +
   "While I nodded, nearly napping, suddenly there came a tapping,\nAs of some one gently rapping, rapping at my chamber door.\n" +
   "Ah, distinctly I remember it was in the bleak December,\nAnd each separate dying ember wrought its ghost upon the floor.";
+const ENJAMBED =
+  "The river took what summer left upon the stones below the bridge\nAnd carried it with all the leaves that had been red the day before\n" +
+  "Past gardens where the children slept and dreamt of boats and of the sea\nTo harbours that no map has named and no old captain ever saw\n";
 const CHINESE = "他走到河边的时候天已经黑了，对岸的灯一盏一盏地亮起来，像是有人在等他回家。".repeat(3);
 const KOREAN = "그는 해가 진 뒤에야 강가에 다다랐고 건너편의 불빛은 하나둘 켜져 누군가 기다리는 듯했다. "
   .repeat(3)
@@ -31,6 +34,7 @@ test.each([
   ["wrapped Korean", wrapped(KOREAN, 36), soft],
   ["verse", VERSE, verse],
   ["verse with long lines", LONG_VERSE, verse],
+  ["verse whose sentences go on from line to line", ENJAMBED.repeat(3), verse],
   ["prose with a poem in it", [PROSE, VERSE, PROSE].join("\n\n"), verse],
   ["paragraphs without blank lines", [PROSE, "“Who?”", PROSE.slice(50), "“Nobody.”", PROSE].join("\n"), paragraphs],
   ["the same in German", [PROSE, "„Wer?“", "»Niemand.«", "„Ach!“", PROSE].join("\n"), paragraphs],
@@ -48,6 +52,7 @@ test.each([
   "Il partit le 13 juil. 1914 avec elle. |В табл. 5 показаны данные.",
   "Dr. Yılmaz geldi mi? |Işık söndü. |19. yüzyılda böyleydi.",
   "&ldquo;Who?&rdquo; she asked. |&ldquo;Nobody.&rdquo; |He left.&nbsp;|She stayed.",
+  "\u0093Who?\u0094 she asked. |\u0093Nobody.\u0094 |\u0093You?\u0094",
   "»Ja?«, fragte Dr. Faust. |„Nein.“ |Am 3. Oktober, z. B. Montag, kam J. W. v. Goethe in den 2. Stock. |Er war 15. |Dann ging er.",
   "« Qui est là ? » demanda M. Dupont. |« Personne. » |Elle rit. |« Viens ! » |Il partit.",
   "—¿Quién es? —preguntó el Sr. García. |¡Ven! |«¿Yo?» |«Sí.»",

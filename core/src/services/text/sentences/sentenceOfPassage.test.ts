@@ -2,14 +2,21 @@ import { expect, test } from "vitest";
 import { sentenceContaining } from "./sentenceContaining.ts";
 import { sentenceOfPassage } from "./sentenceOfPassage.ts";
 
-const texts = ["Es war Nacht.\nDer Mond\nschien hell. Niemand schlief.", "Dann kam der Tag."];
+const texts = ["Es war Nacht.\nDer Mond\nschien hell. Niemand schlief.", "Dann kam der Tag. Wie geht’s?"];
 
 test.each([
   ["Mond  schien", "Der Mond schien hell."],
   ["kam der", "Dann kam der Tag."],
   ["hell. Niemand", "hell. Niemand"],
+  ["geht's", "Wie geht’s?"],
 ])("the passage %j lies in %j", (selection, sentence) => {
   expect(sentenceOfPassage(selection, texts)).toBe(sentence);
+});
+
+test("the sentence of a word is found whether or not it begins with a capital there", () => {
+  expect(sentenceContaining("Es war Nacht. Hell schien der Mond. Niemand schlief.", "hell")).toBe(
+    "Hell schien der Mond.",
+  );
 });
 
 test("the context of a word in a very long sentence is what stands around it, in whole words", () => {
