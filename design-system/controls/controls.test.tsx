@@ -19,6 +19,7 @@ import { IconDropdown } from "./IconDropdown.tsx";
 import { LocaleSwitcher } from "./LocaleSwitcher.tsx";
 import { PageIndicator } from "./PageIndicator.tsx";
 import { SegmentedControl } from "./SegmentedControl.tsx";
+import { StepTrack } from "./StepTrack.tsx";
 import { UnderlineInput } from "./UnderlineInput.tsx";
 
 const SEARCH = { value: "", onChange: () => {}, placeholder: "" };
@@ -212,6 +213,17 @@ test("a text area counts once it fills up", () => {
   };
   const { rerender } = render(null);
   expect([shown(400), shown(401), shown(500)]).toEqual([null, ["401/500", "false"], ["500/500", "true"]]);
+});
+
+test.each([
+  [5, "0%", [true, false, false]],
+  [20, "50%", [true, true, false]],
+  [99, "100%", [true, true, true]],
+])("on a track from 10 to 30, %i stands at %s", (value, place, past) => {
+  render(<StepTrack value={value} min={10} max={30} steps={3} />);
+  const rail = document.querySelector<HTMLElement>(".step-track-rail")!;
+  const ticks = Array.from(rail.querySelectorAll(".step-track-tick"), (tick) => tick.matches("[data-past]"));
+  expect([rail.style.getPropertyValue("--st-knob"), ticks]).toEqual([place, past]);
 });
 
 test("a dropdown marks a filter and closes after a choice", () => {

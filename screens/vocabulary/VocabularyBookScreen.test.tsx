@@ -174,13 +174,14 @@ test("each word says when it is due, and how well it is known", async () => {
   await open("/vocabulary/b");
   const said = words.map(({ id }) => {
     const card = byTestId(`vocab-card-${id}`).querySelector<HTMLElement>(".vocab-word-card")!;
-    return [card.querySelector(".vocab-word-due")?.textContent, card.dataset.strength];
+    const pips = card.querySelectorAll(".vocab-strength [data-on]").length;
+    return [card.querySelector(".vocab-word-due")?.textContent, card.dataset.strength, pips];
   });
   expect(said).toEqual([
-    ["Due today", "1"],
-    ["Tomorrow", "2"],
-    ["In 3 days", "2"],
-    ["In 9 days", "4"],
+    ["Due today", "1", 1],
+    ["Tomorrow", "2", 2],
+    ["In 3 days", "2", 2],
+    ["In 9 days", "4", 4],
   ]);
 });
 
@@ -195,7 +196,11 @@ test("a book's words are printed with the tables of its verbs, and reviewed on t
   const isEmpty = () => document.querySelector(".vocab-book-empty") !== null;
   expect(isEmpty()).toBe(false);
   words = [];
+  document.body.replaceChildren();
   await open("/vocabulary/c");
-  expect([isEmpty(), document.querySelectorAll("[data-testid=vocab-print-btn]").length]).toEqual([true, 1]);
+  expect([isEmpty(), document.querySelector("[data-testid=vocab-print-btn], [data-testid=review-book-btn]")]).toEqual([
+    true,
+    null,
+  ]);
   vi.unstubAllGlobals();
 });

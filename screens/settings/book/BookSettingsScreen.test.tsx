@@ -138,6 +138,7 @@ test("how a book is shown can be changed once it is known, and is asked for agai
   const size = () => document.querySelector<HTMLInputElement>("[data-testid=settings-font-size-range]")?.value;
   expect(size()).toBeUndefined();
   await act(async () => late.reject(new Error("offline")));
+  expect(byTestId("error-banner").textContent).not.toBe("");
   act(() => useReadingPrefsStore.setState({ status: "error" }));
   getBookSettings.mockResolvedValue({ prefs: { fontSize: 27 }, book: { id: "a", title: "a", language: "de" } });
   click(byTestId("error-banner").querySelector("button")!);

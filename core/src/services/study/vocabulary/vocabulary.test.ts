@@ -233,12 +233,15 @@ test("what the model says of a person's words once somebody else is here is writ
   const [ofMarked, ofListed] = [Promise.withResolvers(), Promise.withResolvers()];
   study.model = { '"Tisch"': () => ofMarked.promise, '"laufen"': () => ofListed.promise };
   await markWordIntoStore(buildMarkPayload("Tisch", TABLE, "de", null));
-  const loading = openWith(entry("1", { word: "laufen", baseForm: null }));
+  const listed = ["laufen", "springen"].map((word) => entry(word, { word, baseForm: null }));
+  const loading = openWith(...listed);
   await expect.poll(() => study.asked).toHaveLength(2);
   await adoptMirror({ id: "ben", isGuest: false });
   for (const answer of [ofMarked, ofListed]) answer.resolve({ forms: ["x"] });
   await loading;
   expect(await getOutbox().list()).toEqual([]);
+  // Nor is the model asked about the others.
+  expect(study.asked).toHaveLength(2);
 });
 
 test("a word that was marked elsewhere is answered from this computer, in the language that it was explained in", async () => {

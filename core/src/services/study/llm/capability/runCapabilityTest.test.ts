@@ -25,7 +25,8 @@ const NOBODY: Reply = { status: 401, message: "no such key" };
 
 test.each<[string, [lookup: string | Reply, analysis: string | Reply, chat: string | Reply], string, string[]]>([
   ["bare JSON is good", [WORD, SENTENCE, "因为"], "ok", ["good", "good", "good"]],
-  ["JSON in prose can be used", [`Sure! ${WORD} Bye.`, SENTENCE, "因为"], "ok", ["usable", "good", "good"]],
+  ["JSON after prose can be used", [`Sure! ${WORD}`, SENTENCE, "因为"], "ok", ["usable", "good", "good"]],
+  ["JSON before prose, too", [`${WORD} Bye.`, SENTENCE, "因为"], "ok", ["usable", "good", "good"]],
   ["no JSON is weak, and the rest is still asked", ["no idea", SENTENCE, " "], "weak", ["weak", "good", "weak"]],
   ["a later failure is one of this request", [WORD, NOBODY, "因为"], "weak", ["good", "unreachable", "good"]],
   ["a first failure ends it", [NOBODY, SENTENCE, "因为"], "fail", ["unreachable", "notRun", "notRun"]],
