@@ -11,7 +11,7 @@ import { installMemoryPlatform } from "#core/base/registry/testing/memoryPlatfor
 import { setRepositories } from "#core/data/repositories.ts";
 import { currentTourStepKey } from "#core/home/tour/tourState.ts";
 import { useAuthStore } from "#core/session/useAuthStore.ts";
-import { byTestId, click, render, settle, type } from "#design/testing/render.ts";
+import { byTestId, click, press, render, settle, type } from "#design/testing/render.ts";
 import type { MainKey } from "#locales/catalogs.ts";
 import { showScreen } from "#screens/testing/showScreen.tsx";
 import { AuthCard } from "./AuthCard.tsx";
@@ -128,6 +128,17 @@ test("the sign-in leads to a new password and to other languages", async () => {
   click(byTestId("locale-option-de"));
   await expect.poll(() => useLocaleStore.getState().locale).toBe("de");
   await act(() => useLocaleStore.getState().setLocale("en"));
+});
+
+test.each([
+  [<LoginScreen key="" />, ["/register"]],
+  [<RegisterScreen key="" />, ["/login"]],
+  [<ForgotPasswordScreen key="" />, ["/login", "/register"]],
+  [<ResetPasswordScreen key="" />, ["/login"]],
+])("from each account screen a link leads to the others: %#", async (screen, addresses) => {
+  await showScreen(screen);
+  const links = Array.from(document.querySelectorAll("a[href^='/']"), (link) => link.getAttribute("href"));
+  expect(links).toEqual(addresses);
 });
 
 test("both account screens lead to the provider in the system's browser", async () => {
@@ -248,6 +259,9 @@ test("a guest who isn't let in learns why, and is shown around once they are", a
   vi.spyOn(useAuthStore.getState(), "sessionChanged").mockResolvedValue();
   startGuestSession.mockResolvedValueOnce({ ok: false, status: 500, body: "{}" }).mockResolvedValue({ ok: true });
   await showScreen(<LoginScreen />);
+  click(byTestId("login-guest"));
+  press(document.body, "Escape");
+  expect(document.querySelector("[data-testid=guest-dialog]")).toBeNull();
   click(byTestId("login-guest"));
   click(byTestId("guest-dialog-start"));
   await settle();

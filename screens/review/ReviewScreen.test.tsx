@@ -128,7 +128,7 @@ test("where nothing is due, all words can be reviewed, if there are any", async 
 test("in a small window there is one card at a time, and another way to answer begins in its field", async () => {
   const restoreWidth = setWindowWidth(640);
   await showScreen(<ReviewScreen />, "/review");
-  expect(texts("flashcard-view")).toHaveLength(1);
+  expect([texts("flashcard-view").length, texts("filter-chip")]).toEqual([1, ["All", "Noun", "Verb"]]);
   click(byTestId("review-mode-drill"));
   expect(document.activeElement).toBe(document.querySelector("input"));
   click(byTestId("review-mode-dictation"));

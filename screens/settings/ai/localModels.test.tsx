@@ -6,6 +6,7 @@ import { installSecureDisk } from "#core/base/registry/testing/secureDisk.ts";
 import { getTranslationConfig, saveTranslationConfig } from "#core/study/llm/config/translationConfig.ts";
 import { byTestId, click, press, settle } from "#design/testing/render.ts";
 import { showScreen } from "#screens/testing/showScreen.tsx";
+import { AiSettingsModal } from "./AiSettingsModal.tsx";
 import { TranslationSettings } from "./TranslationSettings.tsx";
 
 const ollama = {
@@ -55,7 +56,7 @@ test("a model of this computer is tried out, and what came of it is shown until 
     expect(result()?.textContent).toContain(answer.translation);
     expect(byTestId("local-llm-test-latency").textContent).toBe(`${(answer.latencyMs / 1000).toFixed(1)}s`);
   }
-  expect(verify.mock.lastCall?.slice(0, 2)).toEqual([ollama.baseUrl, "gemma"]);
+  expect(verify.mock.lastCall).toEqual([ollama.baseUrl, "gemma", "de", "en"]);
 
   // It was none of the other runtime.
   click(runtime("LM Studio").querySelector<HTMLElement>("[aria-expanded]")!);
@@ -104,6 +105,15 @@ test("the model in use is the one that is marked, and stays in use, whichever co
   const models = [...document.querySelectorAll("[data-testid=local-model]")];
   expect(models.map((model) => model.matches("[data-selected]"))).toEqual([false, true]);
   expect((await getTranslationConfig()).model).toBe("gemma");
+});
+
+test("the settings of the models over another screen go by their button and by Escape", async () => {
+  const close = vi.fn();
+  await showScreen(<AiSettingsModal close={close} />);
+  expect(byTestId("ai-settings-modal").textContent).toContain("Settings");
+  click(byTestId("settings-panel-close"));
+  press(document.body, "Escape");
+  expect(close).toHaveBeenCalledTimes(2);
 });
 
 test("what is found once the settings are closed changes nothing", async () => {

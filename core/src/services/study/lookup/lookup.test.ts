@@ -37,6 +37,9 @@ test("a word is explained by the model once, and from this computer in any other
   expect(card().lookupResult).toMatchObject({ posCategory: "verb", sourceSentence: "Er ging." });
   await expect.poll(() => study.backend.requests.at(-1)?.[0]).toContain("/forms");
   expect(card().lookupResult).toMatchObject({ contextTranslation: "He went.", verbTable });
+  const shares = study.backend.requests.filter(([line]) => line === "POST /api/v1/dictionary/entries");
+  const common = { word: "ging", language: "de", targetLang: "en", baseForm: "gehen", posCategory: "verb" };
+  expect(shares[0]?.[1]).toMatchObject({ ...common, meaning: "to go" });
   expect(study.backend.requests.at(-1)?.[1]).toMatchObject({ forms: ["gehe", "gehst", "geht", "ist", "gegangen"] });
 
   study.model[conjugation] = {};

@@ -88,6 +88,8 @@ test("a marked word is known in all its forms, unless it was taken out before th
   const payload = buildMarkPayload("Tische", { ...TABLE, forms: [" Tisches", "der Tisch"] }, "de", store().currentPage);
   await markWordIntoStore(payload);
   expect([...store().markedWordsMap.keys()]).toEqual(["tische", "tisch", "tisches"]);
+  const [, sent] = study.backend.requests.find(([line]) => line === `POST ${PATH}`)!;
+  expect(sent).toMatchObject({ bookId: "b", page: 1, word: "Tische", baseForm: "Tisch", meaning: "table" });
   await unmarkWordFromStore("new");
   await markWordIntoStore(payload);
   forms.resolve({ forms: ["Tisch", "Tischen"] });
