@@ -134,8 +134,9 @@ test("what stood in italics and has a line of its own is part of its sentence", 
 });
 
 test("lines that are about as long by chance, and whole, are paragraphs", () => {
-  const line = (at: number) => `［＃「い」の読み札及び絵札の図（横${100 + at}×縦465）が入る］\n犬も道を知る。`;
-  expect(shownIn(Array.from({ length: 60 }, (_, at) => line(at)).join("\n"))).toContain("入る]\n犬も道を知る。");
+  const line = (at: number) =>
+    `［＃１７字下げ］［＃「い」の読み札及び絵札の図（fig60026_${100 + at}.png、横147×縦461）入る］\n犬も道を知る。`;
+  expect(shownIn(Array.from({ length: 60 }, (_, at) => line(at)).join("\n"))).toContain("入る]\n犬も道を知る。\n");
 });
 
 test("among indented paragraphs, a line at the margin is the rest of one", () => {
