@@ -1,7 +1,8 @@
 import { CJK } from "#core/base/language/cjk.ts";
 
-/** What the ends of printed lines tell about how they go together. */
-export const SENTENCE_END = /[\p{STerm}…:;：；]\s?["'\p{Pe}\p{Pf}\p{Pi}]*$/u;
+/** What the ends of printed lines tell about how they go together. "Mr." ends no sentence. */
+export const SENTENCE_END =
+  /(?<!(?<!\p{L})(?:M[rs]|Mrs|Dr|St|Mme|Mlle|Hr|Fr|Prof|Sra?))[\p{STerm}…:;：；]\s?["'\p{Pe}\p{Pf}\p{Pi}]*$/u;
 export const LOWER_START = /^\p{Ll}/u;
 export const CJK_END = new RegExp(`[${CJK}]$`);
 export const CJK_START = new RegExp(`^[${CJK}]`);

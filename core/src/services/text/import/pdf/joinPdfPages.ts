@@ -60,7 +60,9 @@ export function joinPdfPages(pages: readonly PdfLine[][]): { text: string; start
       interrupted = undefined;
       return;
     }
-    const isCut = isOfSize(last, style.size) && (!SENTENCE_END.test(ended.lastLine) || goesOnAfter(last));
+    const isCut =
+      isOfSize(last, style.size) &&
+      (!SENTENCE_END.test(ended.lastLine) || ended.lastLine.endsWith(":") || goesOnAfter(last));
     if (isSmall(line, style) && (interrupted || isCut)) {
       interrupted ??= ended;
     } else {

@@ -10,8 +10,8 @@ const SIZE_CHANGE = 0.15;
 /** At the end of a line that wasn't stretched among others that were. */
 const LEAST_ROOM = 0.6;
 const WIDE_SPACING = 1.4;
-/** With more room than this, no word had to be broken. */
-const LONGEST_SYLLABLE = 5;
+/** With more room than this no word had to be broken, not even in a narrow note. */
+const LONGEST_SYLLABLE = 10;
 /** The number of a chapter stands well above its title. */
 const LABEL_SPACING = 8;
 
@@ -25,6 +25,7 @@ const BEFORE_SPEECH = /:\s?(?:--?|[–—])$/;
 const BROKEN_OFF = /[–—]["'\p{Pe}\p{Pf}\p{Pi}]*$/u;
 const SPEECH_START = /^["'\p{Pi}\p{Pf}„‚—–-]/u;
 const CAPITAL_START = /^["'\p{Pi}\p{Pf}„‚—–-]*\p{Lu}/u;
+const ADDRESS_END = /:\/\/\S*$/;
 const BULLET = /^[•◦▪▫‣∙●○■□➢✓]/;
 const RAISED_START = /^[⁰¹²³⁴-⁹]/;
 const NOTE_LABEL = /^(?:[⁰¹²³⁴-⁹]{1,3}|\d{1,3}(?=\.?\s))/u;
@@ -90,7 +91,9 @@ export function lineEndBefore(
   if (LIST_LABEL.test(line.text) && (endedSentence || (isShifted && !isOnMargin) || hasLeaders(line))) {
     return PARAGRAPH_BREAK;
   }
-  if (stoppedShort(before, line, [...paragraph.slice(-3, -1), line, next], endedSentence)) {
+  // Where lines aren't stretched, two of verse may end alike by chance.
+  const around = [paragraph.at(-2), line, ...(before.isJustified ? [] : [paragraph.at(-3), next])];
+  if (stoppedShort(before, line, around, endedSentence, style)) {
     const isVerse = isSetInLines || (!endedSentence && line.page === before.page);
     const goesOn = isVerse && !LIST_LABEL.test(line.text) && line.room > SHORT_LINE_FACTOR * size;
     return goesOn ? LINE_BREAK : PARAGRAPH_BREAK;
@@ -141,25 +144,38 @@ const isInCapitals = ({ text }: PlacedLine) => /^\p{Lu}{2,}(?:[ -]\p{Lu}{2,})?$/
 
 export const hasLeaders = ({ text }: PlacedLine) => text.length < LONGEST_LINE && LEADERS.test(text);
 
-/** Whether there was room for the next word. */
+/** Whether there was room for the next word, or the line was ended by its author all the same. */
 function stoppedShort(
   before: PlacedLine,
   line: PlacedLine,
   neighbours: readonly (PlacedLine | undefined)[],
   endedSentence: boolean,
+  style: BookStyle,
 ): boolean {
   const [word = ""] = CJK_START.test(line.text) ? [line.text.slice(0, 2)] : line.text.split(" ", 1);
   const unitWidth = (line.end - line.start) / line.text.length;
   const needed = (word.length + 1) * unitWidth + (endedSentence ? 0 : SHORT_LINE_FACTOR * before.size);
-  const isWide = CJK_END.test(before.text) || CJK_START.test(line.text);
-  // What was stretched fills its line, but for the last one of a paragraph and for verse, of which the next line is short, too.
-  const [isShort, isNextShort] = [before, line].map(({ room }) => room > LEAST_ROOM * before.size);
-  const isAuthors = before.isJustified && !isWide && isShort && (isNextShort || CAPITAL_START.test(line.text));
-  if (before.room <= needed && (!isAuthors || hasLeaders(line))) return false;
-  // Text beside a picture has an edge of its own. Two lines of verse may end alike by chance.
+  if (before.room <= needed && !isUnstretched(before, line, style)) return false;
+  // Text beside a picture has an edge of its own.
   const near = neighbours.filter(
     (other) => other && Math.abs(other.start - before.start) < SHORT_LINE_FACTOR * before.size,
   );
-  const flush = near.filter((other) => other && Math.abs(other.end - before.end) < FLUSH_FACTOR * before.size);
-  return before.isRow || flush.length < Math.min(FEWEST_FLUSH, near.length || 1);
+  const flush = near.filter(
+    (other) => other?.text !== before.text && Math.abs((other?.end ?? 0) - before.end) < FLUSH_FACTOR * before.size,
+  );
+  return before.isRow || flush.length < Math.min(before.isJustified ? 1 : FEWEST_FLUSH, near.length || 1);
+}
+
+/** Among lines that fill the column, only the last one of a paragraph doesn't, and verse, of which the next is short, too. */
+function isUnstretched(before: PlacedLine, line: PlacedLine, style: BookStyle): boolean {
+  const { size, room } = before;
+  const isWide = CJK_END.test(before.text) || CJK_START.test(line.text);
+  const isAddress = ADDRESS_END.test(before.text);
+  if (!before.isJustified || isWide || isAddress || isSmall(before, style) || hasLeaders(line)) return false;
+  // A quotation stands in on both sides.
+  const isQuotation = [before, line].some(
+    ({ indent }) => indent > INDENT_FACTOR * size && Math.abs(room - indent) < SAME_INDENT * size,
+  );
+  const isNextShort = line.room > LEAST_ROOM * size || CAPITAL_START.test(line.text);
+  return room > LEAST_ROOM * size && !isQuotation && isNextShort;
 }

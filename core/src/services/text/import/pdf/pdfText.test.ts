@@ -122,6 +122,23 @@ test("in a justified book, verse keeps its lines, however long they are and whet
   ).toMatch(new RegExp(`${verse.join("\n")}$`));
 });
 
+test("in a justified book, a short quotation that stands in on both sides and a narrow note are no verse", () => {
+  const page = printed(
+    Array.from({ length: 24 }, (_, at) => `das Meer lag still und grau vor ihm, Zeile ${at}, und`),
+    700,
+    () => 300,
+  );
+  const below = (lines: string[], width: number, height: number) =>
+    printed(lines, 700 - page.length * 14 - 28, (line) => (line === lines.at(-1) ? width - 40 : width)).map((line) => ({
+      ...line,
+      height,
+      transform: [height, 0, 0, height, height < 12 ? 50 : 70, line.transform[5] as number],
+    }));
+  const lines = ["Er schrieb, daß er den Brief von Frau", "Martha nicht erhalten habe."];
+  expect(textOf(page, page, [...page, ...below(lines, 260, 12)])).toMatch(new RegExp(`\n${lines.join(" ")}$`));
+  expect(textOf(page, page, [...page, ...below(lines, 275, 9)])).toMatch(new RegExp(`\n${lines.join(" ")}$`));
+});
+
 test("a sentence goes on over the notes at the foot of a page, which follow its paragraph", () => {
   const first = printed(["Der Fuchs lief durch den Wald und suchte", "den Weg nach Hause, den er am Morgen"]);
   const note = printed(["1 In den Wald."], 600).map((line) => ({ ...line, height: 9 }));
