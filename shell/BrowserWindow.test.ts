@@ -220,6 +220,10 @@ test("each document has one script of the program's before it, and the shell's o
   window.webContents.on("preload-error", onError);
   await window.loadURL("https://books.test/");
   expect(onError).toHaveBeenCalledOnce();
+  // Of one that only fails when it runs, the page tells.
+  const slip = new Error("a slip");
+  window.webContents.report("preload-error", [slip]);
+  expect(onError).toHaveBeenLastCalledWith(expect.anything(), preload, slip);
   expect(new Script(browser.scripts.at(-1)!)).toBeDefined();
   const removal = "Page.removeScriptToEvaluateOnNewDocument";
   expect(browser.told).not.toContain(removal);

@@ -358,7 +358,8 @@ test("Tab goes round in the dialog on top", () => {
     </ModalShell>
   );
   const { rerender } = render(dialog("lower"));
-  // The dialog itself has the focus at first.
+  // Who listens to the page hears of the dialog first.
+  expect(document.activeElement?.role).toBe("dialog");
   press(document.activeElement!, "Tab", { shiftKey: true });
   expect(document.activeElement).toBe(byTestId("lower-last"));
   const tab = (from: string, shiftKey: boolean) => {

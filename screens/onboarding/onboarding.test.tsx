@@ -54,6 +54,8 @@ const next = async () => {
 test("a model of this computer is chosen, and the keys stay", async () => {
   const offers = Array.from(document.querySelectorAll("[data-provider]"), ({ textContent }) => textContent);
   expect(offers.slice(0, 3)).toEqual(["OllamaRunning2 models", "llama.cppNot found127.0.0.1:8080", "OpenAIKey saved"]);
+  // Of the others, most want a key and some an address.
+  expect(offers).toEqual(expect.arrayContaining(["Groq", expect.stringMatching(/Endpoint$/)]));
   pick("local-llamacpp");
   pick("local-ollama");
   await next();

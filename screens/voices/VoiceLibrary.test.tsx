@@ -68,8 +68,11 @@ test("a voice on its way says how far it has come, and one that turns out to be 
   for (const voiceId of ["anna", "ben"])
     act(() => onProgress({ voiceId, done: voiceId === "anna" ? 3 : 9, total: 12 }));
   expect(buttonOf("anna", "progress").textContent).toBe("25%");
-  arriving.resolve({ ...voiceOf("anna"), bytes: 1 });
+  arriving.resolve({ ...voiceOf("anna"), bytes: 5_000_000 });
   await settle();
+  // What it takes on the disk is more than what was downloaded.
+  const sizes = Array.from(document.querySelectorAll(".vs-meta"), ({ textContent }) => textContent);
+  expect(sizes).toEqual([expect.stringContaining("MB"), expect.not.stringContaining("MB")]);
 
   /** What is said above the voices and on the card, and whether the voice can still be chosen. */
   const heard = async () => {
