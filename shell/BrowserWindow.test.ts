@@ -338,6 +338,10 @@ test("what the page complains of reaches the program as seriously as it was mean
     ["error", "Uncaught Error: broken", 1],
     ["warning", "slow", 1],
   ]);
+  const onGone = vi.fn();
+  window.webContents.on("render-process-gone", (_event, { reason }) => onGone(reason));
+  browser.events.emit("Inspector.targetCrashed", {});
+  expect(onGone.mock.calls).toEqual([["crashed"]]);
   // The browser would keep them for ever.
   expect(browser.told.filter((method) => method === "Runtime.releaseObject")).toHaveLength(4);
 });

@@ -3,6 +3,7 @@ import { useState } from "react";
 import { expect, test, vi } from "vitest";
 import { byTestId, click, pointer, press, render, settle } from "../testing/render.ts";
 import { EmptyState } from "./EmptyState.tsx";
+import { PageHeading } from "./PageHeading.tsx";
 import { PageShell } from "./PageShell.tsx";
 
 function Shelf() {
@@ -57,6 +58,21 @@ test("a key that is held down presses a button once, and goes on typing in a fie
     false,
     true,
   ]);
+});
+
+test("a page's head leads back, and its buttons say what they do, be it only to who can't see their icon", () => {
+  const [onBack, go] = [vi.fn(), vi.fn()];
+  const actions = [
+    { label: "Rename the book", go },
+    { label: "Share", icon: "share-2", variant: "icon" as const, go },
+  ];
+  render(<PageHeading title="Emma" subtitle="Jane Austen" onBack={onBack} actions={actions} />);
+  expect(byTestId("page-heading").textContent).toBe("EmmaJane AustenRename the book");
+  expect(byTestId("page-action-share").getAttribute("aria-label")).toBe("Share");
+  for (const button of ["page-heading-back", "page-action-share", "page-action-rename-the-book"]) {
+    click(byTestId(button));
+  }
+  expect([onBack.mock.calls.length, go.mock.calls.length]).toEqual([1, 2]);
 });
 
 test("an empty page says why, and offers a way on", () => {

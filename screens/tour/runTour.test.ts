@@ -55,6 +55,25 @@ test("whoever leaves a step ends what it was about to do; a step that fails hold
   expect(readTourState()).toEqual({ done: true });
 });
 
+test("the button of a step does what it says before the next one comes, and the last one closes what is open", async () => {
+  const played: string[] = [];
+  const noting = (part: string) => async () => void played.push(part);
+  vi.spyOn(TOUR_SCRIPTS.vocab!, "next").mockImplementation(noting("mark"));
+  vi.spyOn(TOUR_SCRIPTS.discover!, "enter").mockImplementation(noting("enter"));
+  vi.spyOn(TOUR_SCRIPTS.discover!, "show").mockImplementation(noting("show"));
+  const advancing = advanceTour(stepOf("vocab"), stepOf("discover"));
+  await vi.runAllTimersAsync();
+  await advancing;
+  expect(played).toEqual(["mark", "enter", "show"]);
+
+  document.body.insertAdjacentHTML("beforeend", '<i data-testid="app-header"></i><b data-testid="search-close"></b>');
+  document.querySelector("b")!.addEventListener("click", noting("close"));
+  const ending = advanceTour(stepOf("begin"), null);
+  await vi.runAllTimersAsync();
+  await ending;
+  expect([played.at(-1), readTourState()]).toEqual(["close", { done: true }]);
+});
+
 test("after a reload on the way, a step whose screen is there already isn't led to again", async () => {
   const enter = vi.spyOn(TOUR_SCRIPTS.discover!, "enter").mockResolvedValue(undefined);
   vi.spyOn(TOUR_SCRIPTS.discover!, "show").mockResolvedValue(undefined);
@@ -74,15 +93,20 @@ test("after a reload on the way, a step whose screen is there already isn't led 
 test("a step is explained once what it points at stands still and has its content", async () => {
   vi.spyOn(TOUR_SCRIPTS.discover!, "show").mockResolvedValue(undefined);
   const target = document.querySelector("[data-tour-target=discover]")!;
-  target.innerHTML = '<p data-testid="card-skeleton"></p>';
   let x = 0;
-  let isMoving = true;
+  let isMoving = false;
   vi.spyOn(target, "getBoundingClientRect").mockImplementation(() => new DOMRect(isMoving ? ++x : x, 0, 99, 20));
-  const showing = showTourStep(stepOf("discover"));
   const isExplainedAfter = async (ms: number) => {
     await vi.advanceTimersByTimeAsync(ms);
     return !isTourWalking();
   };
+  const atOnce = showTourStep(stepOf("discover"));
+  expect(await isExplainedAfter(500)).toBe(true);
+  await atOnce;
+
+  isMoving = true;
+  target.innerHTML = '<p data-testid="card-skeleton"></p>';
+  const showing = showTourStep(stepOf("discover"));
   expect(await isExplainedAfter(1000)).toBe(false);
   isMoving = false;
   expect(await isExplainedAfter(5000)).toBe(false);

@@ -41,6 +41,11 @@ test("a part of a larger buffer travels alone", () => {
   expect((copy as Uint8Array).buffer.byteLength).toBe(5);
 });
 
+test("an error of a kind that the other side doesn't know arrives as one nevertheless", () => {
+  const [[, error] = []] = carry(["channel", Object.assign(new Error("disk full"), { name: "SqliteError" })]);
+  expect([error instanceof Error, `${error}`]).toEqual([true, "Error: disk full"]);
+});
+
 test("functions don't travel", () => {
   expect(() => carry(["channel", { run: () => {} }])).toThrow("could not be cloned");
 });

@@ -18,5 +18,9 @@ test("a cover tells what is inside", () => {
   const [german] = groupNotebooks(books, "lang");
   expect(notebookStats(german!, "lang", (key) => key).map(({ v }) => v)).toEqual(["6", "2", "2023–2024"]);
   expect(notebookTitle(german!, "lang", 0)).toBe("corvane · notebook · 2023–2024");
+  const all = { key: "", books, noteCount: 10 };
+  const stats = (["lang", "year"] as const).map((axis) => notebookStats(all, axis, (key) => key).at(-1)?.v);
+  // What tells neither year nor language counts for none.
+  expect(stats).toEqual(["2023–2024–2025", "2"]);
   expect(notebookTitle({ ...german!, key: "2024" }, "year", 8)).toBe("corvane · vol I · 2024");
 });

@@ -95,6 +95,8 @@ test("words on their way aren't said to be missing, and each leads to its book, 
   expect(screen.address).toBe("/?lang=de");
   click(forest!);
   expect(screen.address).toBe("/vocabulary/Nebel");
+  click(byTestId("vocab-view"));
+  expect(document.querySelector("[data-testid=vocabulary-list]")).toBeNull();
 });
 
 test("nobody is told to have no words when their list can't be had", async () => {
