@@ -249,7 +249,8 @@ test("entities that a document defines itself are not expanded", () => {
 
 test("the contents of a web page are its chapters, not what its title page and printed contents have as headings", () => {
   const titlePage =
-    "<h1>Marianela</h1><h2>por</h2><h1>Benito</h1><h2>Madrid</h2><h2>Contents</h2><p>-I-, -II-, -III-</p>";
+    "<h1>Marianela</h1><h2>por</h2><h1>Benito</h1><h2>Madrid</h2><h2>Contents</h2><p>-I-, -II-, -III-</p>" +
+    `<p>${"-IV-, -V-, ".repeat(20)}</p>`;
   const chapters = ["Perdido", "Guiado", "Adiós"].map(
     (title, at) => `<h2>-${"I".repeat(at + 1)}-</h2><h3>${title}</h3><p>${FILLER.repeat(6)}</p>`,
   );

@@ -172,6 +172,8 @@ test("a name in small capitals is the one that the book has more often, a number
 test("a word with a blank in it is joined if the book has it elsewhere", () => {
   const text = "When may be, when maybe. W hen he may be late. A way along, along a long way.";
   expect(assembleOcrText([page(text)])).toBe(text.replace("W hen", "When"));
+  // Korean is written in both ways.
+  expect(assembleOcrText([page("우리집 우리집 우리 집")])).toBe("우리집 우리집 우리 집");
 });
 
 test("what is read without confidence is left out: lines, or a whole page", () => {

@@ -18,6 +18,7 @@ import { useAuthStore } from "#core/session/useAuthStore.ts";
 import { MAX_UPLOAD_BYTES } from "../import/fileTypes.ts";
 import { readAhead, stopReadingAhead } from "../import/importFile.ts";
 import { chapter, EPUB_2, EPUB_3, epub, FILLER, PNG, pdf } from "../import/testing/bookFiles.ts";
+import { type OcrSession, setOcrEngineFactory } from "../ocr/ocrEngine.ts";
 import { UnknownLanguageError } from "../ocr/UnknownLanguageError.ts";
 import { addCatalogToLibrary } from "./catalogBooks.ts";
 import { runUpload } from "./runUpload.ts";
@@ -190,6 +191,27 @@ test("a scan becomes the book that its pictures tell", async () => {
       [60, undefined],
     ]),
   );
+});
+
+test("the recognizer is loaded while a reader decides about a scan, and given up with it", async () => {
+  const dispose = vi.fn();
+  const open = vi.fn(async () => ({}) as OcrSession);
+  const languages = async () => ["en"] as const;
+  const create = vi.fn(async () => ({ open, dispose, languages, firstPass: ["en"] as const, wordsOf: vi.fn() }));
+  setOcrEngineFactory(create);
+  readAhead(bookFile("scan.pdf", SCAN));
+  await expect.poll(() => open.mock.calls).toHaveLength(1);
+  stopReadingAhead();
+  await expect.poll(() => dispose.mock.calls).toHaveLength(1);
+
+  // Whoever has decided already waits for the one that reads it.
+  const { ocrPdf } = platform;
+  setPlatform({ ...platform, ocrPdf: async () => TEXT });
+  const decided = bookFile("scan.pdf", SCAN);
+  readAhead(decided);
+  expect(await run(decided, uploadLocalOnly)).toMatchObject({ error: null });
+  setPlatform({ ...platform, ocrPdf });
+  expect(create).toHaveBeenCalledOnce();
 });
 
 test.each([

@@ -137,17 +137,17 @@ test("the letters of a font that doesn't tell them count as no text", async () =
     height: 12,
     transform: [12, 0, 0, 12, 50, 700],
   };
-  const destroy = vi.fn(async () => {});
+  const [destroy, cleanup] = [vi.fn(async () => {}), vi.fn()];
   const document = {
     numPages: 1,
-    getPage: async () => ({ getTextContent: async () => ({ items: [line] }), cleanup() {} }),
+    getPage: async () => ({ getTextContent: async () => ({ items: [line] }), cleanup }),
     getMetadata: async () => ({ info: {} }),
     loadingTask: { destroy },
   } as unknown as Awaited<ReturnType<typeof open>>;
   await expect(parsePdf(new Uint8Array(), { open: async () => document })).rejects.toMatchObject({
     found: { text: "" },
   });
-  expect(destroy).toHaveBeenCalledOnce();
+  for (const release of [cleanup, destroy]) expect(release).toHaveBeenCalledOnce();
 });
 
 type OpenedPdf = Awaited<ReturnType<typeof open>>;

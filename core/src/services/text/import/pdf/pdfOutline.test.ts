@@ -3,7 +3,11 @@ import { expect, test } from "vitest";
 import { pdfOutlineToc } from "./pdfOutline.ts";
 
 test("chapters are found by the name, the object or the number of their page; one without a page keeps its title", async () => {
-  const pages = ["Erster Teil\n\nEs regnete.\n\n", "Das Haus\n\nEs schneite.\n\n", "Der Wald\n\nEs stürmte."];
+  const pages = [
+    "Erster Teil\n\nEs regnete.\n\n",
+    "Er sah den ganzen Tag das Haus an.\n\nDas Haus\n\nEs schneite.\n\n",
+    "Der Wald\n\nEs stürmte.",
+  ];
   const text = pages.join("");
   const starts = pages.map((page) => text.indexOf(page));
   const object = (page: number) => ({ num: page, gen: 0 });
@@ -19,7 +23,7 @@ test("chapters are found by the name, the object or the number of their page; on
   } as unknown as PDFDocumentProxy;
   expect(await pdfOutlineToc(document, text, starts)).toEqual([
     { title: "Erster Teil", level: 1, charOffset: starts[0] },
-    { title: "Das Haus", level: 2, charOffset: starts[1] },
+    { title: "Das Haus", level: 2, charOffset: text.indexOf("Das Haus") },
     { title: "Der Wald", level: 1, charOffset: starts[2] },
     { title: "Fort", level: 1 },
   ]);

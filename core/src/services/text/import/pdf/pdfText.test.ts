@@ -360,20 +360,24 @@ test.each([
   ["O", "nce upon a time there was a fox who", "Once upon a time there was a fox who"],
   ["A", "man had seen him there, and told the", "A man had seen him there, and told the"],
 ])("the large letter %s goes with its words, though it was drawn before the title", (letter, first, joined) => {
-  const beside = ["lived in a wood, which he had never", "left. What else there was he had"].map((line, at) =>
-    item(line, 80, 626 - at * 14, "ltr", 270, 12),
-  );
-  const rest = printed(["heard from a man, who had been to a", "town."], 598, (line) => (line === "town." ? 30 : 300));
+  // The last of them stands below the letter.
+  const beside = [
+    "lived in a wood, which he had never",
+    "left, and that was all that he knew.",
+    "What else there was he had",
+  ];
+  const besideIt = beside.map((line, at) => item(line, 80, 626 - at * 14, "ltr", 270, 12));
+  const rest = printed(["heard from a man, who had been to a", "town."], 584, (line) => (line === "town." ? 30 : 300));
   const page = [
     item(letter, 50, 612, "ltr", 28, 40),
     item("THE FIRST PART", 140, 690, "ltr", 120, 16),
     item(first, 80, 640, "ltr", 270, 12),
-    ...beside,
+    ...besideIt,
     ...rest,
   ];
   expect(textOf(page).split("\n\n")).toEqual([
     "THE FIRST PART",
-    `${joined} lived in a wood, which he had never left. What else there was he had heard from a man, who had been to a town.`,
+    `${[joined, ...beside].join(" ")} heard from a man, who had been to a town.`,
   ]);
 });
 
@@ -503,6 +507,52 @@ test("nor are those that were drawn line by line across the page", () => {
     [right[at] ?? "", 300, 700 - at * 14],
   ]);
   expect(textOf(drawn(...rows)).split("\n\n")).toEqual([left.join(" "), right.join(" ")]);
+});
+
+test("words that reach into one another are two", () => {
+  const words = [item("Der", 50, 700, "ltr", 30, 12), item("Wald", 60, 700, "ltr", 30, 12)];
+  expect(textOf(words.map((word, at) => ({ ...word, hasEOL: at === 1 })))).toBe("Der Wald");
+});
+
+test("a dash stays close to both words when a line ended there, in a book that sets it so", () => {
+  const lines = ["He left the harbour—so they said—when the wind turned—", "and nobody saw him go."];
+  expect(textOf(printed(lines, 700, () => 300))).toBe(lines.join(""));
+  const apart = lines.map((line) => line.replace(/—(?=\w)/g, "— "));
+  expect(textOf(printed(apart, 700, () => 300))).toBe(apart.join(" "));
+});
+
+test("the text of a page is no part of the contents or the note at the end of the one before", () => {
+  const contents = drawn(
+    ["The Harbour", 50, 700],
+    ["7", 240, 700],
+    ["The Ship", 50, 686],
+    ["12", 240, 686],
+    ["The Sea", 50, 672],
+    ["40", 240, 672],
+  );
+  const prose = printed(
+    ["The fox ran home through the wood, and", "he slept there until the sun was high."],
+    700,
+    () => 300,
+  );
+  expect(textOf(contents, prose).split("\n\n").at(-1)).toMatch(/^The fox/);
+  const note = "1 See the first edition, which has the fox in the old";
+  const paragraphs = textOf([...prose, item(note, 50, 600, "ltr", 300, 11)], prose, prose).split("\n\n");
+  expect([paragraphs[1], paragraphs[2]?.slice(0, 7)]).toEqual([note, "The fox"]);
+});
+
+test("verse beside the name of its speaker is no row of a table", () => {
+  const verse = [
+    "Habe nun, ach! Philosophie,",
+    "Juristerei und Medizin,",
+    "Und leider auch Theologie",
+    "Durchaus studiert.",
+  ];
+  const words = verse.map((line, at): Drawn => [line, 150, 700 - at * 14]);
+  const [first] = textOf(drawn(["FAUST", 50, 700], ...words, ["GEIST", 50, 616], ["Wer ruft mir?", 150, 616])).split(
+    "\n\n",
+  );
+  expect(first).toMatch(/^FAUST Habe nun/);
 });
 
 test("the number of a note stands apart from its word", () => {

@@ -51,6 +51,13 @@ test.each([
   expect(shownOf(edges, isTop)).toEqual(edges.filter((edge) => edge === "Es regnete."));
 });
 
+test("a title that is set larger than the text stays, though each page begins with it", () => {
+  const pages = BODIES.map((body) => pageOf(["Brief an Anna", "", ...body]));
+  const shown = pages.map((lines) => lines.map(({ text }) => text));
+  expect(textsOf(pages)).not.toEqual(shown);
+  expect(textsOf(pages.map(([title, ...body]) => [{ ...title!, size: 18 }, ...body]))).toEqual(shown);
+});
+
 test("a program that goes on at the top of the pages stays", () => {
   const program = [10, 20, 30, 40].map((line) => [
     `${line} print letter ${line}`,
