@@ -5,7 +5,7 @@ import { buildPage, type Page } from "#core/text/pages/pages.ts";
 import { notesOnPage, resolveNotePage } from "./notePages.ts";
 import { noteSegments } from "./noteSegments.ts";
 
-test("notes that overlap print no word twice", () => {
+test("notes that overlap print no word twice, and those side by side are all there", () => {
   vi.spyOn(console, "info").mockReturnValue();
   const text = "Der Regen fiel auf den Deich.";
   const sentences = [...enrichText(text, { stored: [], manual: [] })]
@@ -14,6 +14,7 @@ test("notes that overlap print no word twice", () => {
   const notes = [
     { id: "b", startOffset: 10, endOffset: 18 },
     { id: "a", startOffset: 4, endOffset: 14 },
+    { id: "c", startOffset: 14, endOffset: 18 },
     { id: "of another page", startOffset: 40, endOffset: 50 },
   ] as Note[];
   const page = buildPage(1, sentences, 20);
@@ -22,7 +23,8 @@ test("notes that overlap print no word twice", () => {
   expect(segments).toEqual([
     ["Der ", undefined],
     ["Regen fiel", "a"],
-    [" auf den Deich.", undefined],
+    [" auf", "c"],
+    [" den Deich.", undefined],
   ]);
   // A paragraph further down has nothing of them.
   expect(noteSegments("Es war kalt.", 60, page, highlights)).toEqual([{ text: "Es war kalt.", note: null }]);
