@@ -144,6 +144,10 @@ test("the ends of a mark are moved by keys and by hand, until the page is turned
   expect(useInkStore.getState().selectedId).not.toBeNull();
   act(() => setCurrentPage({ ...relaidPage, pageNumber: 2 }));
   expect(useInkStore.getState().selectedId).toBeNull();
+  // Or not on that one any more.
+  act(() => useInkStore.getState().select(mark!.id));
+  act(() => setCurrentPage({ ...relaidPage, pageNumber: 2, layoutFontSize: 50, rawStart: 900, rawEnd: 999 }));
+  expect(useInkStore.getState().selectedId).toBeNull();
 });
 
 test("of a mark that goes on overleaf only its start is moved here", async () => {

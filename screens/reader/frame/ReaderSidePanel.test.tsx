@@ -53,10 +53,13 @@ test("a note leads nowhere until its page is known, which its editor tells, too"
   expect([goToPage.mock.calls, useReaderStore.getState().activePanel]).toEqual([[], "notes"]);
   const page = () => document.querySelector("[data-testid=notes-list-item-location]")?.textContent;
   expect(page()).toBeUndefined();
-  act(() => useReaderStore.setState({ pageIndex }));
-  expect(page()).toBe("Page 3");
   click(byTestId("note-edit-btn"));
-  expect(byTestId("note-page-label").textContent).toBe("p. 3");
+  const pageOfEditor = () => byTestId("note-page-label").textContent;
+  expect(pageOfEditor()).toBe("p. 1");
+  act(() => useReaderStore.setState({ pageIndex }));
+  expect(pageOfEditor()).toBe("p. 3");
+  click(byTestId("note-cancel-btn"));
+  expect(page()).toBe("Page 3");
 });
 
 test.each<[ReaderPanel, string, "bookmarks" | "readingNotes" | "vocabularyEntries"]>([

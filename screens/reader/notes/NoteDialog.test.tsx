@@ -205,7 +205,7 @@ test("a note without a word isn't saved, and the Escape that ends a Chinese one 
   press(byTestId("note-input-textarea"), "Enter");
   expect(create).not.toHaveBeenCalled();
   click(byTestId("color-blue"));
-  press(byTestId("note-input-textarea"), "Enter", { ctrlKey: true });
+  press(byTestId("note-title-input"), "Enter", { ctrlKey: true });
   await settle();
   expect(create.mock.calls.map(([note]) => note)).toEqual([expect.objectContaining({ title: "Regen", color: "blue" })]);
 });

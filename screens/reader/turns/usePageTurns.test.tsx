@@ -19,7 +19,10 @@ vi.mock("./flipBook.ts", () => ({
   openFlipBook(_element: HTMLElement, { pages }: { pages: HTMLElement[] }) {
     Object.assign(curl, { pages: pages.map(({ textContent }) => textContent), isGone: false });
     let tell = (_event: { data: string }) => {};
-    const lieFlat = () => curl.staysOpen || tell({ data: "read" });
+    const lieFlat = () => {
+      tell({ data: "flipping" });
+      if (!curl.staysOpen) tell({ data: "read" });
+    };
     return {
       on: (_event: string, listener: typeof tell) => {
         tell = listener;
@@ -128,10 +131,11 @@ test("a copy that never comes to lie doesn't stay over the page", async () => {
   curl.staysOpen = true;
   render(<Reader />);
   turnToNextPage();
+  await expect.poll(() => curl.pages).toHaveLength(2);
+  expect(copies()).toBe(1);
   const copiesInTheEnd = async () => {
     await vi.runAllTimersAsync();
     return copies();
   };
   await expect.poll(copiesInTheEnd).toBe(0);
-  expect(curl.pages).toHaveLength(2);
 });

@@ -187,6 +187,24 @@ test("a page that is turned to while its book gets another text size isn't taken
   await layout;
 });
 
+test("a book that is left while its place is looked for isn't the one that is searched", async () => {
+  open("Anna");
+  useReaderStore.setState({ serverAnchorText: null, serverRawStart: 0 });
+  fonts.resolve();
+  lastPage.resolve();
+  await layOut();
+  await expect.poll(() => search).toEqual(["new Anna", "Anna"]);
+  const found = Promise.withResolvers<void>();
+  placeFound = found.promise;
+  findPlace.mockClear();
+  const layout = layOut({ layoutKey: { ...layoutKey, fontSize: 30 } });
+  await expect.poll(() => findPlace).toHaveBeenCalled();
+  open("Berta");
+  found.resolve();
+  await layout;
+  expect(search).toEqual(["new Anna", "Anna"]);
+});
+
 test("a page of the old text size that comes late isn't shown among those of the new one", async () => {
   open("Anna");
   fonts.resolve();

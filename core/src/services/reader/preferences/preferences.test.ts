@@ -86,6 +86,16 @@ test("what was loaded for one person never reaches the next", async () => {
   expect(useReadingPrefsStore.getState()).toMatchObject({ status: "ready", prefs: stored });
 });
 
+test("nor does it matter to the next that nothing could be loaded", async () => {
+  const failing = Promise.withResolvers<never>();
+  setRepositories({ preferences: { getReadingPrefs: () => failing.promise } as never });
+  const loading = useReadingPrefsStore.getState().load();
+  forgetPersonalState();
+  failing.reject(new Error("not readable"));
+  await loading;
+  expect(useReadingPrefsStore.getState().status).toBe("idle");
+});
+
 test("nor does what another computer has changed for them", async () => {
   await useReadingPrefsStore.getState().load();
   stored = ReadingPreferences.fromRaw({ ...stored, readerBgColorLight: "#eeeeee" });
@@ -238,6 +248,7 @@ test("what an earlier window left is kept until it can be saved, and gives way t
   await vi.advanceTimersByTimeAsync(600);
   expect(stored).toMatchObject({ fontSize: 15, readerTexture: "laid" });
   expect(overrides).toEqual({ a: { fontSize: 15, readerTexture: "wove" } });
+  expect(savedOfBook?.toSorted()).toEqual(["fontSize", "readerTexture"]);
   expect([...storage]).toEqual([]);
 });
 
