@@ -63,6 +63,11 @@ test("a colour of the legend is switched off and on again on the page", async ()
   );
   expect(document.querySelector("[data-testid=poslegend]")).toBeNull();
   act(() => useReaderStore.getState().setPOSHighlight({ text: "Er ging.", tokens: [], paragraphIndex: 0 }));
+  const isWaiting = () => byTestId("poslegend").getAttribute("aria-busy");
+  expect(isWaiting()).toBe("true");
+  const tokens = [{ word: "ging", posCategory: "verb" }] as never;
+  act(() => useReaderStore.getState().setPOSHighlight({ text: "Er ging.", tokens, paragraphIndex: 0 }));
+  expect(isWaiting()).toBe("false");
   const verbs = () => document.querySelectorAll<HTMLElement>("[data-testid=poslegend] button")[1]!;
   const states = [0, 1, 2].map((presses) => {
     if (presses > 0) click(verbs());

@@ -50,6 +50,10 @@ test("each row of the menu opens what it names, and its foot changes the light",
     act(closeAll);
     return [useReaderStore.getState().activePanel, ...Object.keys(inputs)].join(" ");
   };
+  click(byTestId("round-icon-button"));
+  // What only the program for a computer has.
+  expect(["chat-btn", "notes-btn"].map((row) => byTestId(row).textContent.endsWith("App"))).toEqual([true, false]);
+  click(byTestId("round-icon-button"));
   const rows = ["toc-btn", "bookmarks-btn", "vocabulary-btn", "notes-btn", "chat-btn", "reader-ai-settings-btn"];
   expect(rows.map(openedBy)).toEqual(["none toc", "bookmarks", "vocabulary", "notes", "chat", "none aiSettings"]);
   const light = () => {

@@ -4,6 +4,7 @@ import { beforeEach, expect, test, vi } from "vitest";
 import type { InkMark, InkMarkBody } from "#core/data/backend/records/ink.ts";
 import { setRepositories } from "#core/data/repositories.ts";
 import { useInkStore } from "#core/reader/ink/useInkStore.ts";
+import { useRecallStore } from "#core/reader/recall/useRecallStore.ts";
 import { openPage } from "#core/reader/testing/openPage.ts";
 import { useReaderStore } from "#core/reader/useReaderStore.ts";
 import { forgetPersonalState } from "#core/session/onPersonLeaves.ts";
@@ -105,6 +106,18 @@ test("of two notes by hand the one that can't be saved is told, and can be saved
   click(byTestId("ink-pad-done"));
   await settle();
   expect(strokesSaved().at(-1)).toEqual(["m1", 2]);
+});
+
+test("the sheet quotes the sentence of its mark, unless recall covers the words of that", async () => {
+  await showScreen(<InkPadMount />);
+  const quote = () => document.querySelector(".ink-pad-quote")?.textContent;
+  const { begin, check, end } = useRecallStore.getState();
+  const quotes = [() => {}, () => begin("local_a"), check].map((change) => {
+    act(change);
+    return quote();
+  });
+  expect(quotes).toEqual(["Im Wald.", "Wald", "Im Wald."]);
+  act(end);
 });
 
 test("a note by hand that is wiped out is gone, and no empty one is left", async () => {

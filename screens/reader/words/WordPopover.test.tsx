@@ -136,7 +136,11 @@ test("a word is spoken until it is pressed again, or its card closes", async () 
   await showScreen(<WordPopoverHost />);
   await tap("Haus", 4);
   const button = byTestId("tts-button");
-  for (let times = 0; times < 3; times++) click(button);
+  const offered = [1, 2, 3].map(() => {
+    click(button);
+    return button.title;
+  });
+  expect(offered).toEqual(["Stop", "Listen", "Stop"]);
   expect([speech.speak.mock.calls.length, speech.stop.mock.calls.length]).toEqual([2, 1]);
   click(byTestId("word-popover-close"));
   expect(speech.stop).toHaveBeenCalledTimes(2);
