@@ -3,6 +3,7 @@ import { act } from "react";
 import { beforeEach, expect, test, vi } from "vitest";
 import { recallAnswers, useRecallStore } from "#core/reader/recall/useRecallStore.ts";
 import { openPage } from "#core/reader/testing/openPage.ts";
+import { useReaderStore } from "#core/reader/useReaderStore.ts";
 import { type OcrEngine, type OcrLine, type OcrSession, setOcrEngineFactory } from "#core/text/ocr/ocrEngine.ts";
 import { byTestId, click, pointer, settle } from "#design/testing/render.ts";
 import { showScreen } from "#screens/testing/showScreen.tsx";
@@ -10,15 +11,17 @@ import { RecallAnswerMount } from "./RecallAnswerMount.tsx";
 
 /** Answers what is written, the first sheet first. */
 let readings: ((text: string | Error) => void)[] = [];
+/** It is there at once, unless a test says otherwise. */
+let recogniser = Promise.resolve();
 const session: Partial<OcrSession> = {
-  ready: async () => {},
+  ready: () => recogniser,
   recognizeLine: () =>
     new Promise((resolve, reject) =>
       readings.push((text) => (text instanceof Error ? reject(text) : resolve([{ text } as OcrLine]))),
     ),
 };
 const engine: Partial<OcrEngine> = {
-  languages: async () => ["de"],
+  languages: async () => ["de", "fr"],
   open: async () => session as OcrSession,
   dispose() {},
 };
@@ -73,6 +76,21 @@ test("what was written by hand is no answer once its card was closed, also if an
   await openCard("See");
   click(byTestId("recall-answer-mode-type"));
   expect(byTestId<HTMLInputElement>("recall-answer-input").value).toBe("Meer");
+});
+
+test("whoever writes before the recogniser is there is told that it is coming", async () => {
+  const opening = Promise.withResolvers<void>();
+  recogniser = opening.promise;
+  click(byTestId("recall-answer-cancel"));
+  // The one for the other tests' language is open already.
+  act(() => useReaderStore.setState(({ book }) => ({ book: { ...book!, language: "fr" } })));
+  await openCard("bois");
+  write();
+  const said = () => document.querySelector(".recall-answer-reads")?.textContent;
+  expect(said()).toContain("Loading the text recognizer…");
+  opening.resolve();
+  await answer(0, "bois");
+  expect(said()).toBe("Reads as bois");
 });
 
 test("the sheet shows what was read last, whatever comes late or can't be read", async () => {

@@ -166,6 +166,7 @@ test("a deleted mark can be had back under its own id until one turns to somethi
   for (const turnToSomethingElse of [
     () => store().select(null),
     () => store().openPad("a", { x: 0, y: 0, w: 1, h: 1 }),
+    () => void store().addMark(mark("c")),
     () => setInteractionMode("reading", "test"),
   ]) {
     await store().addMark(mark("b"));
