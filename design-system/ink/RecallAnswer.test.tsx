@@ -32,6 +32,7 @@ test("an answer is saved once, and an Escape that ends the composition of a char
   submit();
   expect(onSave).toHaveBeenCalledOnce();
   press(byTestId("recall-answer-input"), "Escape", { isComposing: true });
+  press(byTestId("recall-answer-input"), "a");
   expect(onCancel).not.toHaveBeenCalled();
   press(byTestId("recall-answer-input"), "Escape");
   expect(onCancel).toHaveBeenCalledOnce();

@@ -158,6 +158,15 @@ test("nothing is heard of a book that was left, nor of a voice that another one 
   expect(element.paused).toBe(true);
 });
 
+test("a book whose audio is complete can be heard as soon as it is opened", async () => {
+  act(() => root.render(null));
+  const contentHash = audioHash({ content: TEXT });
+  await markAudiobookStatus({ bookId: "b", voiceId: "anna", contentHash }, "ready", 4, 4);
+  useAudiobookPlaybackStore.setState({ track: null, activeChapterId: null });
+  await act(async () => root.render(<Reader />));
+  await expect.poll(() => act(async () => audio.hasAudio)).toBe(true);
+});
+
 test("a voice that was chosen for a moment isn't heard when its audio is found at last", async () => {
   const choose = (voice: string) => act(() => useBookVoiceStore.setState({ byBook: { b: voice } }));
   choose("new");

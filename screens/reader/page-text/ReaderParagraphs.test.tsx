@@ -101,7 +101,11 @@ test("a word of one letter that is the initial is a word all the same, and what 
 
 test("a tap on a word looks it up; inside a noted passage only a marked one does", () => {
   showPage("en");
+  const onPage = vi.fn();
+  document.body.addEventListener("click", onPage, { once: true });
   tap(words('[data-word="Don\'t"]')[0]);
+  // It is about nothing else.
+  expect(onPage).not.toHaveBeenCalled();
   expect(onWordClick).toHaveBeenCalledWith(
     "Don’t",
     expect.anything(),

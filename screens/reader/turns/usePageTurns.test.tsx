@@ -76,19 +76,19 @@ function touch(kind: string, ...fingers: number[]): void {
 }
 
 test.each([
-  ["from the right past the middle turns it", 390, 150, 6, "next"],
-  ["from the right, let go before the middle, leaves it", 390, 250, 5, ""],
-  ["from the left past the middle turns it back", 10, 250, 4, "prev"],
-  ["from the left, let go before the middle, leaves it", 10, 150, 5, ""],
-  ["from the right, and is taken over by the system, leaves it", 390, 250, 5, "", "touchcancel"],
-])("a finger that takes the page %s", async (_which, from, to, page, turn, end = "touchend") => {
+  ["from the right past the middle turns it", 390, 150, 6, "next", 0],
+  ["from the right, let go before the middle, leaves it", 390, 250, 5, "", PAGE_WIDTH - 2],
+  ["from the left past the middle turns it back", 10, 250, 4, "prev", PAGE_WIDTH - 4],
+  ["from the left, let go before the middle, leaves it", 10, 150, 5, "", 4 - PAGE_WIDTH],
+  ["from the right, and is taken over by the system, leaves it", 390, 250, 5, "", PAGE_WIDTH - 2, "touchcancel"],
+])("a finger that takes the page %s", async (_which, from, to, page, turn, liesAt, end = "touchend") => {
   render(<Reader />);
   touch("touchstart", from);
   touch("touchmove", to);
   expect(copies()).toBe(1);
   touch(end);
   await expect.poll(copies).toBe(0);
-  expect([shownPage(), useReaderTurnStore.getState().turn]).toEqual([page, turn]);
+  expect([shownPage(), useReaderTurnStore.getState().turn, curl.held.x]).toEqual([page, turn, liesAt]);
 });
 
 test("two fingers take no page, nor does one that moves only a little", () => {

@@ -15,6 +15,7 @@ test("what is written is read in one size, wherever it stands on the sheet, with
   setOcrEngineFactory(async () => engine as unknown as OcrEngine);
   const lines: number[][][] = [];
   const pen = {
+    lineWidth: 1,
     fillRect() {},
     beginPath: () => void lines.push([]),
     lineTo: (...point: number[]) => void lines.at(-1)!.push(point),
@@ -28,7 +29,7 @@ test("what is written is read in one size, wherever it stands on the sheet, with
     [point(324, 50), point(324, 74)],
   ];
   expect(await recognizeHandwriting(strokes, "de")).toBe("im Wald");
-  expect(pictures).toEqual([[96, 96]]);
+  expect([pictures, pen.lineWidth]).toEqual([[[96, 96]], 3.2]);
   expect(lines).toEqual([
     [
       [24, 24],
