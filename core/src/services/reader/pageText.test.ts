@@ -79,6 +79,15 @@ test.each([
   expect(paragraph?.drawn.length).toBe(paragraph?.display.length);
 });
 
+test("a Japanese heading is drawn without what its file tells the typesetter", () => {
+  const [heading] = buildClassifiedParagraphsFromSentences([
+    sentenceOf("［＃８字下げ］一［＃「一」は中見出し］", 3, true),
+  ]);
+  expect(heading?.type).toBe("heading");
+  expect(heading?.drawn.replaceAll("\u200C", "")).toBe("一");
+  expect(heading?.drawn.length).toBe(heading?.display.length);
+});
+
 test.each([
   ["don't say l'homme", ["don't", "say", "l'homme"]],
   ["'tis the dogs' rock-and-roll", ["tis", "the", "dogs", "rock", "and", "roll"]],
