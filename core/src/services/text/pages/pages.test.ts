@@ -79,13 +79,14 @@ test.each([
 });
 
 test("a word that the book has often is the one near its page", () => {
-  const often = [...enrichText("He left. ".repeat(20), { stored: [], manual: [] })]
+  const often = [...enrichText("He left early. ".repeat(20), { stored: [], manual: [] })]
     .flat()
     .map((sentence, sentenceIdx) => ({ ...sentence, contentHash: "h", sentenceIdx, pageNumber: sentenceIdx + 1 }));
   const pageOf = (hintPage: number) =>
     notePageOf({ rawStart: locateByContext(often, { word: "left", hintPage }), page: 0 }, often);
   // A page before or after it, in another layout.
   expect([12, 2, 90].map(pageOf)).toEqual([10, 1, 1]);
+  expect(locateByContext(often, { context: "That day he left early, too" })).toBe(0);
 });
 
 test("what can't be found has no place", () => {

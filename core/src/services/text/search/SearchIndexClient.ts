@@ -181,7 +181,7 @@ export class SearchIndexClient {
     // It takes a while to start, which a text that is still being made has time for.
     this.#worker ??= this.#newWorker();
     await slot.opened;
-    if (this.#active === slot) await this.#loadOnce(slot);
+    await this.#loadOnce(slot);
     return this.#active === slot;
   }
 

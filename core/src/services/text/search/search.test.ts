@@ -47,13 +47,13 @@ function startWorker(): SearchIndexWorker {
 }
 
 /** The search of a program that has just started. */
-function newService(sentencesPerPage = 2) {
+function newService(sentencesPerPage: number | null = 2) {
   const states: boolean[] = [];
   const layout = { sentencesPerPage };
   const client = new SearchIndexClient(new SearchIndexStore(loadSqliteHost), startWorker, async () => {});
   const service = new SearchService(client, {
     publishReady: (isReady) => states.push(isReady),
-    pageOf: (sentenceIdx) => Math.floor(sentenceIdx / layout.sentencesPerPage) + 1,
+    pageOf: (sentenceIdx) => layout.sentencesPerPage && Math.floor(sentenceIdx / layout.sentencesPerPage) + 1,
   });
   return { service, states, layout };
 }
@@ -206,7 +206,7 @@ test("a book that is opened again is searched without reading it whole", async (
 });
 
 test("a new text can be searched as soon as it is whole, and is indexed when it has its pages", async () => {
-  const { service, states } = newService();
+  const { service, states, layout } = newService(null);
   const stored = Promise.withResolvers<void>();
   const text = { ...(await book("Der Hund schläft. Die Katze jagt.")), whenStored: () => stored.promise };
   const sentences = await text.text.all();
@@ -220,14 +220,15 @@ test("a new text can be searched as soon as it is whole, and is indexed when it 
   expect(states).not.toContain(true);
   newText?.end();
   newText?.drop();
-  expect(await asTyped).toMatchObject([{ firstSentenceIdx: 1 }]);
+  expect(await asTyped).toMatchObject([{ firstSentenceIdx: 1, firstPage: null, pages: [] }]);
   expect(states.at(-1)).toBe(true);
   expect(service.markBuilding(text)).toBeUndefined();
 
   states.length = 0;
+  layout.sentencesPerPage = 2;
   await service.attachToBook(text);
   expect(states).not.toContain(false);
-  expect(await service.query("book", "Hund")).toHaveLength(1);
+  expect(await service.query("book", "Hund")).toMatchObject([{ firstPage: 1, pages: [1] }]);
   expect(asked).toEqual(["text", "search", "index", "search"]);
   await new Promise((resolve) => setTimeout(resolve));
   expect(await memory.database.select("SELECT 1 FROM search_index_blobs", [])).toEqual([]);

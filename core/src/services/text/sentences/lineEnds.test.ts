@@ -258,5 +258,7 @@ test("a line may end early to keep a name with its title", () => {
   const prose = paragraphsOf(SENTENCES, " ").map((paragraph) => wrapped(paragraph, 70).join("\n"));
   const kept =
     "He had waited there, with a lamp and no coat, for the ferry of\nM. Boulanger, who came in with the last boat of that day and with\nDr. Hill.";
-  expect(shownIn([...prose, kept, ...prose].join("\n\n"))).toContain(kept.replaceAll("\n", " "));
+  const name = "He had waited there, with a lamp and no coat, for the old captain Anna\nBoulanger.";
+  const shown = shownIn([...prose, kept, name, ...prose].join("\n\n"));
+  for (const paragraph of [kept, name]) expect(shown).toContain(paragraph.replaceAll("\n", " "));
 });

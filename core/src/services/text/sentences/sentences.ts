@@ -51,7 +51,6 @@ export function sentenceDisplayEnd(sentence: EnrichedSentence): number {
 /** The raw offset of a display index counted within the sentence. */
 export function displayToRawOffset(sentence: EnrichedSentence, displayIndex: number): number {
   if (displayIndex <= 0) return sentence.rawStart;
-  if (displayIndex >= sentence.displayText.length) return sentenceRawEnd(sentence);
   return sentence.rawStart + (sentence.displayToRaw[displayIndex] ?? sentence.rawText.length);
 }
 
