@@ -5,7 +5,7 @@ import { withoutFillers } from "../sentences/authorsMarks.ts";
 import { displayToRawOffset, type EnrichedSentence, sentenceRawEnd } from "../sentences/sentences.ts";
 import { alignDisplayToSource } from "./alignText.ts";
 import { applyParagraphOverrides, paragraphText } from "./applyParagraphOverrides.ts";
-import { applyCleanupRule, countRuleMatches, type QuickFixKind } from "./cleanupRules.ts";
+import { applyCleanupRule, countKnownWords, countRuleMatches, type QuickFixKind } from "./cleanupRules.ts";
 import { placeParagraphOverrides } from "./placeParagraphOverrides.ts";
 
 const rawContent = "Before.\n\nSome infor-\nmation 42\nis lost. He left.\n\nAfter.";
@@ -201,6 +201,11 @@ test("of a long paragraph that was written anew, what stands before and behind k
   const around = (middle: string) => `${"a".repeat(100)}${middle}${"z".repeat(100)}`;
   const map = alignDisplayToSource(around("o".repeat(4000)), around("n".repeat(2000)));
   expect([99, 100, 1100, 2100, 2199].map((at) => map[at])).toEqual([99, 100, 2100, 4100, 4199]);
+});
+
+test("the words of a paragraph that a reader has marked are counted once each", () => {
+  const marked = new Map(["fuchs", "wald"].map((word) => [word, {}]));
+  expect(countKnownWords("Der Fuchs sah den Dachs. Der Fuchs lief.", marked)).toBe(1);
 });
 
 test.each<[QuickFixKind, string, string, number | undefined]>([

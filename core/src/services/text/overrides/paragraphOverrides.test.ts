@@ -4,6 +4,7 @@ import {
   deleteParagraphOverride,
   loadParagraphOverrides,
   moveParagraphOverrides,
+  readOriginalText,
   upsertParagraphOverride,
 } from "./paragraphOverrides.ts";
 
@@ -39,11 +40,12 @@ test("corrections change places, but not one that was saved again meanwhile", as
 test("a correction that is taken back leaves the others, and those of other books", async () => {
   const memory = installMemoryDatabase();
   for (const bookId of ["b", "c"]) {
-    for (const at of [1, 2]) await upsertParagraphOverride(bookId, at, `new ${at}`, `old ${at}`);
+    for (const at of [1, 2]) await upsertParagraphOverride(bookId, at, `new ${at}`, `${bookId} ${at}`);
   }
   await deleteParagraphOverride("b", 1);
   const placesIn = async (bookId: string) =>
     (await loadParagraphOverrides(bookId)).map(({ paragraphIdx }) => paragraphIdx);
   expect([await placesIn("b"), await placesIn("c")]).toEqual([[2], [1, 2]]);
+  expect([await readOriginalText("c", 2), await readOriginalText("b", 1)]).toEqual(["c 2", null]);
   memory.close();
 });

@@ -9,6 +9,7 @@ import {
   pageParagraphTexts,
   pagePassage,
   pageRawToDisplay,
+  sameLayoutKey,
 } from "./pages.ts";
 
 const rawContent =
@@ -87,6 +88,13 @@ test("a word that the book has often is the one near its page", () => {
   // A page before or after it, in another layout.
   expect([12, 2, 90].map(pageOf)).toEqual([10, 1, 1]);
   expect(locateByContext(often, { context: "That day he left early, too" })).toBe(0);
+});
+
+test("pages of another text size, font or window are others", () => {
+  const layout = { fontSize: 18, pageWidth: 600, pageHeight: 800, fontFamily: "" };
+  const others = [{ fontSize: 19 }, { pageWidth: 601 }, { pageHeight: 801 }, { fontFamily: "lora" }];
+  expect(sameLayoutKey({ ...layout }, layout)).toBe(true);
+  for (const other of others) expect(sameLayoutKey({ ...layout, ...other }, layout)).toBe(false);
 });
 
 test("what can't be found has no place", () => {

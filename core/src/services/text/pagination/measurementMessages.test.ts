@@ -16,6 +16,7 @@ test.each([
   ["a sentence stays whole", [["a", "bb", "cc", "d"]], [2, 2]],
   ["one taller than the page has a page of its own", [["a", "bbbbb", "c"]], [1, 1, 1]],
   ["what shows nothing stays with what it follows", [["aaa", ""], [""], ["b"]], [3, 1]],
+  ["and takes no room at the top of a page", [[""], [""], ["aaa"], ["b"]], [3, 1]],
 ])("%s", (_name, paragraphs, pages) => {
   const beginning = { height: 0, indents: [], initialHeight: 0 };
   expect(fillPages({ paragraphs, beginning }, page, prepare)).toEqual(pages);

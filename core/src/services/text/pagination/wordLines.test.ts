@@ -29,7 +29,7 @@ test.each([
   ["a line may end within a word", "one two-three-four", ["one two-", "three-four"]],
   ["words with marks stay whole", "“Don't go!” (he) said…", ["“Don't ", "go!” (he) ", "said…"]],
   ["a word wider than a line is broken anywhere", "a donaudampfschiff b", ["a ", "donaudampf", "schiff b"]],
-  ["a text without blanks is broken by others", "ฝนตกและชาวประมงแก่", ["ฝนตกและชาว", "ประมงแก่"]],
+  ["a text without blanks is broken by others", "ฝน ตกและชาวประมงแก่", ["ฝน ตกและชา", "วประมงแก่"]],
 ])("%s", (_name, text, lines) => {
   expect(linesOf(text)).toEqual(lines);
 });
@@ -57,4 +57,7 @@ test("a paragraph tells for each sentence that fits how many lines there are up 
   expect(layOut(2, [], 9)).toEqual([1, 2]);
   // The space after a paragraph may reach below the page.
   expect(layOut(0, [2], -1)).toEqual([]);
+  // Of two blanks between sentences, the page draws one.
+  expect(layOutParagraph(LINE, breaker().breakLines)(["abcd. ", " efgh"])(0, [], 9)).toEqual([1, 1]);
+  expect(layOutParagraph(LINE, () => () => undefined)(["Uncertain."])(0, [], 9)).toBeUndefined();
 });

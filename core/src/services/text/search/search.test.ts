@@ -85,6 +85,7 @@ const wrapped = (text: string) => text.replace(/(.{40,50}) /g, "$1\n");
 
 test.each([
   ["a phrase across a line end", "de", "das Licht der Laterne", "das Licht der Laterne"],
+  ["one that was copied with a line end", "de", "Licht\nder Laterne", "Licht der Laterne"],
   ["a word without its accents", "de", "Brucke", undefined],
   ["a misspelt word", "de", "Latrene", undefined],
   ["a word before a bracket that isn't closed", "de", "Laterne (", undefined],
@@ -126,6 +127,11 @@ test("sentences with all words come first, and neighbours stay together", async 
   expect(await placesOf(" Katze Hund ")).toEqual([0, 1, 2, 4]);
   for (const query of ["Hund bellt", "bellt Hund"]) expect(await placesOf(query)).toEqual([4, 0, 2]);
   expect(await service.query("book", "Wind weht")).toMatchObject([{ firstSentenceIdx: 3, firstPage: 2, pages: [2] }]);
+  // Two that follow one another say more than one that has the word earlier.
+  await service.attachToBook(
+    await book("Der Hund schläft. Es regnet. Ein alter Hund bellt. Ein alter Hund jagt.", { textVersion: "other" }),
+  );
+  expect(await placesOf("Hund")).toEqual([2, 3, 0]);
   expect(await service.query("book", "  ")).toEqual([]);
   expect(await service.query("other", "Hund")).toEqual([]);
 });
@@ -208,7 +214,9 @@ test("a book that is opened again is searched without reading it whole", async (
 test("a new text can be searched as soon as it is whole, and is indexed when it has its pages", async () => {
   const { service, states, layout } = newService(null);
   const stored = Promise.withResolvers<void>();
-  const text = { ...(await book("Der Hund schläft. Die Katze jagt.")), whenStored: () => stored.promise };
+  const { text: storedText, ...others } = await book("Der Hund schläft. Die Katze jagt.");
+  const sentencesAt = vi.fn(storedText.sentencesAt);
+  const text = { ...others, text: { ...storedText, sentencesAt }, whenStored: () => stored.promise };
   const sentences = await text.text.all();
 
   service.markBuilding(text)?.drop();
@@ -232,6 +240,7 @@ test("a new text can be searched as soon as it is whole, and is indexed when it 
   expect(asked).toEqual(["text", "search", "index", "search"]);
   await new Promise((resolve) => setTimeout(resolve));
   expect(await memory.database.select("SELECT 1 FROM search_index_blobs", [])).toEqual([]);
+  expect(sentencesAt).not.toHaveBeenCalled();
   stored.resolve();
   await isStored();
 });
@@ -273,7 +282,17 @@ test("while a text has no index, the answers are the same", async () => {
   const { service } = newService();
   await service.attachToBook(text);
   await isStored();
-  for (const query of ["alt", "Atlar", "Brücke Ufer", "Bruke", "e", "3.5 Bäum", "gibt", "Baum. Ein Altar."]) {
+  for (const query of [
+    "alt",
+    "Atlar",
+    "Brücke Ufer",
+    "Bruke",
+    "e",
+    "3.5 Bäum",
+    "gibt",
+    "Baum. Ein Altar.",
+    "rücke Ufer",
+  ]) {
     const found = await without.query("book", query);
     expect(found).not.toEqual([]);
     expect(found).toEqual(await service.query("book", query));

@@ -149,6 +149,7 @@ test("sentences count only for the same chapters and corrections, and only the l
   const versions = [
     textVersionOf(hash, { stored: [], manual: [] }, []),
     textVersionOf(hash, { stored: [], manual: [] }, corrections),
+    textVersionOf(hash, { stored: [], manual: [] }, [{ paragraphIdx: 1, text: "Corrected." }]),
     textVersionOf(hash, chapters, []),
     textVersionOf(hash, chapters, [{ paragraphIdx: 0, text: "Corrected again." }]),
     textVersionOf(hash, { stored: [], manual: [ownChapter] }, []),
