@@ -1,14 +1,23 @@
 import { mkdtempSync, readFileSync, rmSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
-import { expect, onTestFinished, test, vi } from "vitest";
+import { afterAll, expect, test, vi } from "vitest";
 
 const profile = mkdtempSync(join(tmpdir(), "log-"));
-vi.mock("electron", () => ({ app: { getPath: () => profile } }));
+let write: (event: unknown, ...line: unknown[]) => void;
+vi.mock("electron", () => ({
+  app: { getPath: () => profile },
+  ipcMain: {
+    handle(_channel: string, listener: typeof write) {
+      write = listener;
+    },
+  },
+}));
+afterAll(() => rmSync(profile, { recursive: true }));
+
+const lines = () => readFileSync(join(profile, "logs", "renderer.log"), "utf8");
 
 test("a line is written behind those of earlier starts, also when the one before it couldn't be", async () => {
-  onTestFinished(() => rmSync(profile, { recursive: true }));
-  const lines = () => readFileSync(join(profile, "logs", "renderer.log"), "utf8");
   for (const line of ["first start\n", "second start\n"]) {
     vi.resetModules();
     (await import("./logFile.ts")).appendToLog(line);
@@ -20,4 +29,17 @@ test("a line is written behind those of earlier starts, also when the one before
   await new Promise<void>((resolve) => full.once("close", () => resolve()));
   appendToLog("there is room again\n");
   await expect.poll(lines).toBe("first start\nsecond start\nthere is room again\n");
+});
+
+test("the page's lines stand there, too, and nothing else that it sends", async () => {
+  (await import("./registerLogHandlers.ts")).registerLogHandlers();
+  const event = { senderFrame: { url: "app://corvane/", parent: null } };
+  for (const faulty of [
+    [7, ["x"]],
+    ["warn", "x"],
+  ]) {
+    expect(() => write(event, ...faulty)).toThrow("expected a level and a list");
+  }
+  write(event, "warn", ["slow request"]);
+  await expect.poll(lines).toMatch(/slow request\n$/);
 });

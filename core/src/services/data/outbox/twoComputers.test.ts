@@ -392,6 +392,7 @@ test.each<[string, NoteUpdateBody | "deleted", Partial<NoteUpdateBody> | "delete
   ["more text", "deleted", { note: "eins zwei" }, [["", "eins zwei", "yellow"]]],
   ["a deletion", { note: "eins zwei" }, "deleted", [["", "eins zwei", "yellow"]]],
   ["a deletion", { note: "eins", color: "pink" }, "deleted", []],
+  ["a deletion", { note: "" }, "deleted", []],
 ])("a note changed elsewhere gets %s here", async (_what, there, here, expected) => {
   const place = { bookId, page: 1, highlightedText: "Regen", startOffset: 0, endOffset: 5 };
   const { note } = await notes.create({ ...place, title: "", note: "eins", color: "yellow" });
