@@ -10,8 +10,8 @@ interface Mark {
 
 /** In comparison with a line's own letters. Little of the ink on a leaf's other side shows through. */
 const FAINT = 0.55;
-/** Letters that are only printed lighter than the others are read as surely as them. */
-const CLEAR = 0.95;
+/** Letters that are only printed lighter than the others are read more surely, even on a noisy page. */
+const CLEAR = 0.85;
 
 /** The letters of a line without those of the leaf's other side that run into it: fainter ones that can't be read. */
 export function withoutShowThrough<Found extends Mark>(found: readonly Found[], steps: number, line: Pixels): Found[] {

@@ -182,7 +182,7 @@ test("what is read without confidence is left out: lines, or a whole page", () =
 });
 
 test("lines of a leaf's other side, which shows through, are left out; those in grey stay", () => {
-  const lines = page(["a", 99], ["b", 99], ["c", 50], ["d", 99], ["e", 90], ["f", 90], ["g", 90]);
+  const lines = page(["a", 99], ["b", 99], ["c", 50], ["d", 99], ["e", 80], ["f", 80], ["g", 80]);
   const inks = [1, 0.9, 1, 0.5, 0.5, 0.3, 0.3];
   const textOf = (shown: number) =>
     assembleOcrText([lines.slice(0, shown).map((line, at) => ({ ...line, ink: inks[at] }))]);

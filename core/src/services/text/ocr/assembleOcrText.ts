@@ -11,7 +11,7 @@ export type LineJoiner = (lines: readonly string[], words: BookWords) => string;
 
 const MIN_PAGE_CONFIDENCE = 60;
 const MIN_LINE_CONFIDENCE = 40;
-const MIN_FAINT_CONFIDENCE = 95;
+const MIN_FAINT_CONFIDENCE = 85;
 const FAINT = 0.65;
 /** The last page of a chapter may show more lines of the other side than it has itself. */
 const DARK_QUANTILE = 0.9;
