@@ -422,17 +422,24 @@ test("a name that is saved late doesn't become the next person's", async () => {
   ]);
 });
 
-test("a refused deletion of the account changes nothing; an accepted one ends all", async () => {
+test("a refused deletion of the account changes nothing; an accepted one ends all, and leaves bare books", async () => {
   await signIn("t1");
+  await memory.database.exec(`INSERT INTO hybrid_books (id, user_id, title, language, content, created_at)
+    VALUES ('local_b', 'u1', 'T', 'de', 'Text', 't')`);
+  await HybridBookmarksRepository.create("local_b", { page: 1 });
+  const left = () =>
+    memory.database.select("SELECT title, (SELECT count(*) FROM hybrid_bookmarks) AS marks FROM hybrid_books", []);
   backend = () => ({ status: 500, body: {} });
   await expect(deleteUserAccount()).rejects.toMatchObject({ status: 500 });
   expect([who(), stored()]).toEqual([
     { user: "ada", loading: false },
     ["corvane_session_token", "corvane_session_user"],
   ]);
+  expect(await left()).toEqual([{ title: "T", marks: 1 }]);
   backend = () => ({ status: 204 });
   await deleteUserAccount();
   expect([who(), stored(), visited]).toEqual([{ user: null, loading: false }, [], ["/login"]]);
+  await expect.poll(left).toEqual([{ title: "T", marks: 0 }]);
 });
 
 const pending = { pendingVerification: true, userId: "u1", email: ada.email };

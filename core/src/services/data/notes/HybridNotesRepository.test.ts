@@ -23,12 +23,13 @@ afterEach(() => {
 
 test("notes of this computer's books stand among the account's, newest first, on common pages", async () => {
   const backend = installCannedBackend();
-  await memory.database.exec(`INSERT INTO hybrid_books (id, user_id, title, language, content, created_at)
-    VALUES ('local_a', 'ann', 'Mer', 'fr', 'Text', 't'), ('local_b', 'ben', 'B', 'fr', 'Text', 't')`);
+  await memory.database.exec(`INSERT INTO hybrid_books (id, server_id, user_id, title, language, content, created_at)
+    VALUES ('local_a', NULL, 'ann', 'Mer', 'fr', 'Text', 't'), ('local_b', NULL, 'ben', 'B', 'fr', 'Text', 't'),
+      ('b1', 'b1', 'ann', 'Nebel', 'de', 'Text', 't')`);
   const note = { page: 1, highlightedText: "", title: "", color: "yellow", startOffset: 0, endOffset: 1 } as const;
   await HybridNotesRepository.create({ ...note, bookId: "local_a", note: "phare" });
   await HybridNotesRepository.create({ ...note, bookId: "local_b", note: "foreign" });
-  const inCloud = (id: string, createdAt: string) => ({ ...note, id, note: id, bookId: "b1", createdAt });
+  const inCloud = (id: string, createdAt: string) => ({ ...shown, id, note: id, createdAt });
   const notes = [inCloud("later", "2999-01-01T00:00:00.000Z"), inCloud("earlier", "2020-01-01T00:00:00.000Z")];
   const languageCounts = [{ language: "de", count: 2 }];
   const nebel = { bookId: "b1", bookTitle: "Nebel", count: 2, latest: "2999-01-01T00:00:00.000Z" };
@@ -39,17 +40,19 @@ test("notes of this computer's books stand among the account's, newest first, on
       return { notes: notes.slice((page - 1) * size, page * size), total: 2, totalAll: 2, languageCounts };
     },
     "GET /api/v1/notes/summary": { books: [nebel] },
+    "GET /api/v1/books/b1/notes": { notes },
   };
+  await HybridNotesRepository.listByBook("b1");
   const page = async (number: number) => {
     const answer = await HybridNotesRepository.listAll({ page: String(number), pageSize: "2" });
-    return [answer.notes.map((shown) => shown.note), answer.total, answer.totalAll];
+    return [answer.notes.map((listed) => listed.note), answer.total, answer.totalAll];
   };
   expect(await page(1)).toEqual([["later", "phare"], 3, 3]);
   expect(await page(2)).toEqual([["earlier"], 3, 3]);
   const { books } = await HybridNotesRepository.summary();
   expect(books).toMatchObject([nebel, { bookId: "local_a", bookTitle: "Mer", count: 1 }]);
   backend.outage = 503;
-  expect(await page(1)).toEqual([["phare"], 1, 1]);
+  expect(await page(1)).toEqual([["later", "phare"], 3, 3]);
 });
 
 test("without a network nobody is told to have no notes while a book of theirs was never opened here", async () => {

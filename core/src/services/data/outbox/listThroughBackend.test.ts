@@ -88,6 +88,13 @@ test("a deleted note is gone from the list across books before the backend has h
   backend.answers["GET /api/v1/notes"] = { notes: [note("n1", "one"), note("n2", "two")], total: 2, totalAll: 5 };
   await HybridNotesRepository.deleteById("n1");
   expect(await HybridNotesRepository.listAll({})).toEqual({ notes: [note("n2", "two")], total: 1, totalAll: 4 });
+
+  backend.answers["DELETE /api/v1/notes/n2"] = new Response("{}", { status: 503 });
+  backend.answers["GET /api/v1/notes"] = async () => {
+    await HybridNotesRepository.deleteById("n2");
+    return { notes: [note("n2", "two")], total: 1, totalAll: 1 };
+  };
+  expect(await HybridNotesRepository.listAll({})).toEqual({ notes: [], total: 0, totalAll: 0 });
 });
 
 test("a note changed here is not undone by a backend that lacks the change", async () => {

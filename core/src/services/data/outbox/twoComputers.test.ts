@@ -223,6 +223,7 @@ test("whoever turns several pages offline goes on from the last, though the book
   await books.loadDetail(bookId);
   await backend.control!.setOutage("refuse");
   for (const place of [4, 5, 6]) await books.saveProgress(at(place));
+  expect(await getOutbox().list()).toHaveLength(1);
   await backend.control!.reset();
   await sendAll();
   expect((await BooksApi.loadDetail(bookId)).progress?.rawStart).toBe(6);

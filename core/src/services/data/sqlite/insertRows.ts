@@ -1,8 +1,8 @@
 import type { SqliteValue } from "#bridge/CorvaneBridge.ts";
 import type { SqlExecutor } from "./SqliteHost.ts";
 
-const MAX_PARAMETERS = 32_766;
-const MAX_ROWS_PER_STATEMENT = 500;
+/** With a value for each column, SQLite takes 32,766 of them. */
+const ROWS_PER_STATEMENT = 500;
 
 /**
  * Writes many rows in few statements, since a call over the bridge costs as much as a hundred rows. `head` is the
@@ -11,10 +11,9 @@ const MAX_ROWS_PER_STATEMENT = 500;
 export async function insertRows(tx: SqlExecutor, head: string, rows: SqliteValue[][], tail = ""): Promise<void> {
   const width = rows[0]?.length ?? 0;
   if (width === 0) return;
-  const rowsPerStatement = Math.min(MAX_ROWS_PER_STATEMENT, Math.floor(MAX_PARAMETERS / width));
   const placeholders = `(${Array(width).fill("?").join(", ")})`;
-  for (let start = 0; start < rows.length; start += rowsPerStatement) {
-    const part = rows.slice(start, start + rowsPerStatement);
+  for (let start = 0; start < rows.length; start += ROWS_PER_STATEMENT) {
+    const part = rows.slice(start, start + ROWS_PER_STATEMENT);
     const values = Array(part.length).fill(placeholders).join(", ");
     await tx.run(`${head} VALUES ${values} ${tail}`, part.flat());
   }
