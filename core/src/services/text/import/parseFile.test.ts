@@ -353,6 +353,7 @@ test.each([
   ["a <![CDATA[b < c]]> d", "a b < c d"],
   ["<p>a</p><noscript><p>b</p>", "a\n\nb"],
   ["<pre>one\n  <b>two</b> three</pre>", "one\n\u00a0\u00a0two three"],
+  ["<pre>one\n  \n two</pre>", "one\n\n\u00a0two"],
   ["<table><tr><th>a</th><th>b</th></tr><tr><td>c</td><td>d</td></tr></table>", "a b\n\nc d"],
   ["<p>a</p><p>&nbsp;</p><p>\u00a0 &#160;</p><p>&nbsp;b</p>", "a\n\n&nbsp;b"],
   ["<nav hidden=''><nav>x</nav>y</nav><p class='not hidden'>a</p><img hidden>b", "a\n\nb"],

@@ -138,6 +138,7 @@ test.each([
   ["he  said so", [{ word: "he" }, { word: "said" }], [5, 12]],
   ["he then", [{ word: "he" }, { word: "then" }], [5, 13]],
   ["he Wait", [{ word: "he" }, { word: "Wait" }], [5, 13]],
+  ["a  said", [{ word: "a" }, { word: "said" }], [8, 12]],
   ["gone", [{ word: "gone" }], [0, 13]],
 ])("the span of %j", (subText, words, [start, end]) => {
   expect(subTextSpan("Wait he said.", subText, words)).toEqual({ start, end });

@@ -11,4 +11,6 @@ test("a worker gets the text up to a heading in its midst, and whether it begins
     Array(2).fill(["Nobody came.", "He waited for her."]),
   );
   expect(found.map((plain) => plain?.beginning.indents)).toEqual([[], [20]]);
+  const headings = sentences.filter(({ displayText }) => displayText.startsWith("PART"));
+  expect(findPlainText(headings, false, metrics, {} as HTMLElement)).toBeUndefined();
 });

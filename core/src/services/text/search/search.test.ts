@@ -387,5 +387,6 @@ test("a book that is left while it is being read can't be searched", async () =>
   failure.reject(new Error("closed"));
   await attaching;
   expect(await waiting).toEqual([]);
+  expect(await service.query("book", "Hund")).toEqual([]);
   expect(states.at(-1)).toBe(false);
 });

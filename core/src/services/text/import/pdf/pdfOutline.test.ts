@@ -27,4 +27,6 @@ test("chapters are found by the name, the object or the number of their page; on
     { title: "Der Wald", level: 1, charOffset: starts[2] },
     { title: "Fort", level: 1 },
   ]);
+  const damaged = { ...document, getOutline: () => Promise.reject(new Error("damaged")) } as PDFDocumentProxy;
+  expect(await pdfOutlineToc(damaged, text, starts)).toBeUndefined();
 });

@@ -308,6 +308,26 @@ test("paragraphs of a line each stay apart where nothing but the room between th
   );
 });
 
+test("the lines of a page that is set with more room between them are lines all the same", () => {
+  const prose = printed(Array(9).fill("und dann lief er durch den Wald und suchte den Weg"), 700, () => 300);
+  const lines = [
+    "nach Hause, den er am Morgen verloren hatte, als",
+    "der Schnee gefallen war, und fand ihn nicht, und",
+    "auch den Dachs nicht.",
+  ];
+  const wide = lines.flatMap((line, at) => printed([line], 700 - at * 24, () => 300));
+  expect(textOf(prose, prose, wide)).toContain(lines.join(" "));
+});
+
+test("an item of a list goes on below its label, also when a sentence begins there", () => {
+  const lines = ["1. He came home late that night, as he always did.", "Nobody had waited for him.", "2. He slept."];
+  const drawnLines = lines.map((line, at) =>
+    item(line, at === 1 ? 70 : 50, 700 - at * 14, "ltr", at === 0 ? 300 : 150, 12),
+  );
+  const prose = printed(Array(40).fill("und dann lief er durch den Wald und suchte den Weg."), 700, () => 300);
+  expect(textOf(prose, drawnLines).split("\n\n").slice(-2)).toEqual([`${lines[0]} ${lines[1]}`, lines[2]]);
+});
+
 test("a date at the margin begins no list", () => {
   const dated = [
     "  Der Fuchs kam erst am Morgen nach Hause. Es war schon der",
