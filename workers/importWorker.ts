@@ -4,11 +4,10 @@ import { answerImportMessage, type ToImportWorker } from "#core/text/import/impo
 const REHEARSAL_AFTER_MS = 100;
 /** The first million characters take twice as long as those after them, so they are ones that nobody waits for. */
 const REHEARSALS = 20;
-/** Letters, quotes and dashes as books have them: for plain ones alone, the browser would prepare other code. */
-const PARAGRAPH = "“It was late,” he said—and the old man by the sea was still waiting… Nobody’s café was open.";
+/** Quotes and dashes as most books have them: for plain letters alone, the browser would prepare other code. */
 const REHEARSED = [
-  new File([`<h1>Chapter 1</h1>${`<p>${PARAGRAPH}</p>\n`.repeat(1000)}`], "rehearsal.html"),
-  new File([`Chapter 1\n\n${`${PARAGRAPH}\n\n`.repeat(1000)}`], "rehearsal.txt"),
+  new File([pages("<p>It was late, and the old man by the sea was still waiting.</p>\n")], "rehearsal.html"),
+  new File([pages("“It was late,” he said—and the old man’s café was still open…\n\n")], "rehearsal.txt"),
 ];
 
 let hasFile = false;
@@ -26,3 +25,7 @@ self.onmessage = ({ data }: MessageEvent<ToImportWorker>) => {
   hasFile = true;
   void answerImportMessage(data, (answer, transfer = []) => self.postMessage(answer, { transfer }));
 };
+
+function pages(paragraph: string): string {
+  return `Chapter 1\n\n${paragraph.repeat(1000)}`;
+}

@@ -92,8 +92,6 @@ export class SearchIndexClient {
     const sentences: EnrichedSentence[] = [];
     const whole = Promise.withResolvers<void>();
     const slot = this.#take({ ...book, text: textInMemory(sentences) }, () => whole.promise);
-    // It takes a while to start, and has an index to make in any case.
-    this.#worker ??= this.#newWorker();
     const release = () => {
       slot.text = book.text;
     };

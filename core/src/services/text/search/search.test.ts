@@ -221,7 +221,6 @@ test("a new text can be searched as soon as it is whole, and is indexed when it 
 
   service.markBuilding(text)?.drop();
   const newText = service.markBuilding(text);
-  expect(asked.splice(0)).toEqual(["end"]);
   newText?.add(sentences.slice(0, 1));
   const asTyped = service.query("book", "Katze");
   newText?.add(sentences.slice(1));
