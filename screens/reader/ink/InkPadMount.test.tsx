@@ -56,6 +56,8 @@ test("what was written beside a mark is saved when another one's sheet takes its
   act(() => useInkStore.getState().openPad("m2", ANCHOR));
   await settle();
   expect(drawn()).toEqual([]);
+  act(() => useInkStore.getState().openPad("m1", ANCHOR));
+  expect(useInkStore.getState().padId).toBe("m1");
   expect(strokesSaved()).toEqual([["m1", 1]]);
   write();
   click(byTestId("ink-pad-cancel"));

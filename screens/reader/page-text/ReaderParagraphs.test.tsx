@@ -76,6 +76,15 @@ test("the page draws its text unit for unit, and every word is whole, the one wi
   expect(words('[data-kind="marked"]').map(({ dataset }) => dataset.number)).toEqual(["1", "1"]);
 });
 
+test("a paragraph that a correction has left blank keeps its place among the others", () => {
+  const { sentences } = openPage("Eins.\n\nZwei.\n\nDrei.");
+  const corrected = sentences.map((it) => (it.paragraphIdx === 1 ? { ...it, displayText: "   " } : it));
+  useReaderStore.getState().setCurrentPage(buildPage(1, corrected, 20));
+  const { classifiedParagraphs, currentPage: page } = useReaderStore.getState();
+  act(() => root.render(<ReaderParagraphs paragraphs={classifiedParagraphs} page={page} />));
+  expect(shownText()).toBe(page?.displayText);
+});
+
 test("a paragraph has one initial, also where a note parts its text", () => {
   showPage("en", "saw");
   expect(Array.from(container.querySelectorAll(".el-drop-cap"), ({ textContent }) => textContent)).toEqual(["“É"]);

@@ -19,11 +19,11 @@ function Selection() {
   return null;
 }
 
-const select = (word: string, told = "selectionchange") =>
+const select = (word: string) =>
   act(() => {
     const element = document.querySelector(`[data-word="${word}"]`)!;
     getSelection()?.selectAllChildren(element);
-    document.dispatchEvent(new Event(told));
+    document.dispatchEvent(new Event("selectionchange"));
   });
 
 test("a selected passage is offered until its page is turned, and never while the pen is up", async () => {
@@ -48,12 +48,12 @@ test("a selected passage is offered until its page is turned, and never while th
   expect(chatPassageFor("local_a")).toBe("Wald");
   // In a new layout the page may have the same text, of which that is still selected.
   await expect.poll(() => act(async () => passage)).toMatchObject({ text: "Wald" });
-  // A finger's selection is told by the finger alone.
-  select("See", "touchend");
-  await expect.poll(() => act(async () => passage)).toMatchObject({ text: "See" });
   setInteractionMode("ink", "test");
   select("See");
   expect(passage).toBeNull();
   setInteractionMode("reading", "test");
+  // What a finger has selected is there some time after the finger is gone.
+  document.dispatchEvent(new Event("touchend"));
+  await expect.poll(() => act(async () => passage)).toMatchObject({ text: "See" });
   vi.unstubAllGlobals();
 });

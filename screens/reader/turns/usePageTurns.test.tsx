@@ -104,15 +104,17 @@ test("two fingers take no page, nor does one that moves only a little", () => {
 });
 
 test.each([
-  ["forward by its edge", 390, 250, ["Page 5", "Page 6"], 250],
-  ["back where it is folded", 10, 150, ["Page 4", "Page 5"], 2 * 150 - PAGE_WIDTH],
+  ["forward by its edge", 390, 250, ["Page 5", "Page 6"], 230],
+  ["back where it is folded", 10, 150, ["Page 4", "Page 5"], 2 * 130 - PAGE_WIDTH],
 ])("a finger holds the page %s", async (_which, from, to, pages, x) => {
+  vi.spyOn(Element.prototype, "getBoundingClientRect").mockReturnValue(new DOMRect(20, 10, PAGE_WIDTH, 600));
   render(<Reader />);
   touch("touchstart", from);
   touch("touchmove", 200);
   await expect.poll(() => curl.pages).toEqual(pages);
   touch("touchmove", to);
-  expect(curl.held).toEqual({ x, y: 50 });
+  expect(curl.held).toEqual({ x, y: 40 });
+  vi.mocked(Element.prototype.getBoundingClientRect).mockRestore();
 });
 
 test.each([

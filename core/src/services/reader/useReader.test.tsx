@@ -3,6 +3,7 @@ import { act } from "react";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { HttpError } from "#core/base/http/HttpError.ts";
 import type { BookDetail, ProgressBody } from "#core/data/backend/records/books.ts";
+import type { ManualTocEntry } from "#core/data/backend/records/notes.ts";
 import { installCannedBackend } from "#core/data/backend/testing/cannedBackend.ts";
 import type { DetailOptions } from "#core/data/books/HybridBooksRepository.ts";
 import { tellAccountNews } from "#core/data/mirror/accountNews.ts";
@@ -10,6 +11,7 @@ import { getOutboxProcessor } from "#core/data/outbox/OutboxProcessor.ts";
 import { adoptMirror } from "#core/data/person/adoptMirror.ts";
 import { setRepositories } from "#core/data/repositories.ts";
 import { installMemoryDatabase, type MemoryDatabase } from "#core/data/sqlite/testing/memoryBridge.ts";
+import { HybridManualTocRepository } from "#core/data/toc/HybridManualTocRepository.ts";
 import { buildPage } from "#core/text/pages/pages.ts";
 import type { SentenceRecord } from "#core/text/sentences/sentences.ts";
 import { render, settle } from "#design/testing/render.ts";
@@ -174,6 +176,14 @@ test("the place of a late answer is gone to, also when that comes while the book
   });
   await expect.poll(() => goToPage.mock.calls).toEqual([[2]]);
   expect(useReaderStore.getState().anchorService?.rawStart()).toBe(80);
+});
+
+test("a book opens with the chapters that its reader has made", async () => {
+  const own = [{ id: "c1", title: "Eins", rawStart: 0 }] as ManualTocEntry[];
+  vi.spyOn(HybridManualTocRepository, "listByBook").mockResolvedValueOnce(own);
+  answers.get("local_a")!.resolve(detailOf("local_a"));
+  await openBook("local_a", new AbortController().signal);
+  expect(useReaderStore.getState().manualTocOverlay).toBe(own);
 });
 
 test.each([30, 0])(

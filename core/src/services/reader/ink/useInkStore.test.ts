@@ -156,7 +156,9 @@ test("a deleted mark can be had back under its own id until one turns to somethi
   await store().addMark(mark("a"));
   // Whoever draws one may want to do something with it.
   expect(store().selectedId).toBe("a");
+  useInkStore.setState({ padId: "a" });
   await store().removeMark("a");
+  expect(store()).toMatchObject({ selectedId: null, padId: null });
   // A second press brings no second one.
   expect(await Promise.all([store().undoDelete(), store().undoDelete()])).toEqual([true, false]);
   expect(shown()).toEqual([`a ${RED}`]);

@@ -97,6 +97,8 @@ test("a new layout leaves the anchor at its sentence as long as that is on the p
 test("of thousands of sentences the one is found that is most like the quotation, or stands there in the book's own letters", async () => {
   const texts = Array.from({ length: 2500 }, () => "It rained.\n");
   texts[1200] = "He slipped quickly inside the house.\n";
+  // Of two that are alike the first is meant.
+  texts[2300] = texts[1200]!;
   texts[2400] = "He slipped quickly away, rab\u00ADbit-like.\n";
   const text = texts.join("");
   const sentences = [...enrichText(text, { stored: [], manual: [] })]
