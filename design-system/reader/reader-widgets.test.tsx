@@ -38,6 +38,7 @@ test.each([
   ["Enter", {}, 1],
   ["Enter", { shiftKey: true }, 0],
   ["Enter", { isComposing: true }, 0],
+  ["a", {}, 0],
 ])("%s with %j in the chat sends %i times", (key, init, times) => {
   const onSubmit = vi.fn();
   render(
@@ -189,14 +190,17 @@ test("whoever leaves a menu is back at the button that opened it", () => {
   expect(document.activeElement).toBe(byTestId("opener"));
 });
 
-test("a passage says how often it was hit, when that was more than once", () => {
-  const hits = (hitCount: number) => (
-    <SearchResultItem {...{ snippet: "", sourceLabel: "p. 3", hitCount, onSelect() {} }} />
-  );
+test("a passage marks what was looked for, and says how often it was hit when that was more than once", () => {
+  const hits = (hitCount: number, snippet = "") => {
+    const matchOffsets = [{ start: 3, length: 4 }];
+    return <SearchResultItem {...{ snippet, matchOffsets, sourceLabel: "p. 3", hitCount, onSelect() {} }} />;
+  };
   const { rerender } = render(hits(1));
   expect(byTestId("search-result-item").textContent).toBe("p. 3");
   rerender(hits(2));
   expect(byTestId("search-result-item").textContent).toBe("p. 3×2");
+  rerender(hits(1, "im Wald"));
+  expect(document.querySelector("mark")?.textContent).toBe("Wald");
 });
 
 test("a word that is spelled shows the letters that were typed, and no more", () => {

@@ -43,6 +43,13 @@ test("a book that can't be loaded says so, and the next one opens all the same",
   expect(byTestId("reader-header").textContent).toContain("Book local_b");
 });
 
+test("a book that takes its time is waited for in the reader", async () => {
+  const late = Promise.withResolvers<BookDetail>();
+  loadDetail.mockReturnValueOnce(late.promise);
+  await open("/read/local_a");
+  await expect.poll(() => act(async () => document.querySelector("[data-testid=reader-skeleton]"))).not.toBeNull();
+});
+
 test("a book of the account that is out of reach is asked for again", async () => {
   loadDetail.mockRejectedValueOnce(new TypeError("Failed to fetch"));
   await open("/read/cloud");

@@ -3,8 +3,10 @@ import { act } from "react";
 import { expect, test, vi } from "vitest";
 import { openPage } from "#core/reader/testing/openPage.ts";
 import { useReaderStore } from "#core/reader/useReaderStore.ts";
-import { click, press, render } from "#design/testing/render.ts";
+import { byTestId, click, press, render } from "#design/testing/render.ts";
+import { showScreen } from "#screens/testing/showScreen.tsx";
 import { TocEditor } from "./TocEditor.tsx";
+import { TocPanel } from "./TocPanel.tsx";
 
 test("the chapter being read is marked among all of them, and each leads to its page", async () => {
   const page = openPage("Es regnet.");
@@ -28,4 +30,14 @@ test("the chapter being read is marked among all of them, and each leads to its 
   click(rows()[3]!);
   press(rows()[199]!, "Enter");
   expect(goToPage.mock.calls).toEqual([[4], [200]]);
+});
+
+test("how many chapters there are is said as soon as that is known", async () => {
+  openPage("Es regnet.");
+  const { pageIndex } = useReaderStore.getState();
+  useReaderStore.setState({ pageIndex: null, toc: [{ title: "Eins", level: 1, sentenceIndex: 0, rawStart: 0 }] });
+  await showScreen(<TocPanel close={() => {}} />);
+  expect(byTestId("toc-panel").textContent).not.toContain("chapter");
+  act(() => useReaderStore.setState({ pageIndex }));
+  expect(byTestId("toc-panel").textContent).toContain("1 chapter");
 });

@@ -254,10 +254,13 @@ test("marks stay on their words when the lines move", async () => {
 test("what was written beside a mark opens from its badge and from its bar", async () => {
   const pad = { v: 1 as const, strokes: [{ pts: [1, 1, 2, 2] }] };
   useInkStore.setState({ marks: [{ ...markOf("Wald"), pad }] });
+  // The page is a part of the window.
+  vi.spyOn(HTMLElement.prototype, "getBoundingClientRect").mockReturnValue(new DOMRect(30, 40, 500, 300));
   await showPage();
   const opened = () => useInkStore.getState().padId;
   click(byTestId("ink-mark-badge"));
   expect(opened()).toBe(markOf("Wald").id);
+  expect(useInkStore.getState().padAnchor).toEqual({ x: xOf("Wald"), y: 0, w: 40, h: HEIGHT });
   act(() => useInkStore.getState().closePad());
   click(byTestId("ink-mark-hit"));
   click(byTestId("ink-note"));

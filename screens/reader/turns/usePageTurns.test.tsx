@@ -47,7 +47,11 @@ function Reader() {
   const page = useReaderStore((state) => state.currentPage);
   return (
     <div ref={setReader} data-testid="reader">
-      <div data-curl-host="">Page {page?.pageNumber}</div>
+      <div data-curl-host="" data-testid="page">
+        <p className="reader-content" style={{ lineHeight: "30px" }}>
+          Page {page?.pageNumber}
+        </p>
+      </div>
     </div>
   );
 }
@@ -89,6 +93,18 @@ test.each([
   touch(end);
   await expect.poll(copies).toBe(0);
   expect([shownPage(), useReaderTurnStore.getState().turn, curl.held.x]).toEqual([page, turn, liesAt]);
+});
+
+test("a finger reads a page that is longer than the window to its end, and turns nothing by that", () => {
+  render(<Reader />);
+  const page = byTestId("page");
+  Object.defineProperties(page, { scrollHeight: { value: 900 }, clientHeight: { value: 400 } });
+  touch("touchstart", 390);
+  const tops = [200, 100].map((x) => {
+    touch("touchmove", x);
+    return page.scrollTop;
+  });
+  expect([tops, copies()]).toEqual([[340, 340], 0]);
 });
 
 test("two fingers take no page, nor does one that moves only a little", () => {

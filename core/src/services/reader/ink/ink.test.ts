@@ -8,6 +8,7 @@ import {
   markQuoteText,
   nudgeRangeByAtoms,
   pointInRects,
+  rangeAtoms,
   rangeEndAtPoint,
   touchesPage,
 } from "./inkRange.ts";
@@ -29,6 +30,12 @@ const atoms = [
   { l: 65, r: 68, t: 0, b: 20, s: 7, e: 8 },
   { l: 0, r: 50, t: 30, b: 50, s: 9, e: 14 },
 ];
+
+test("a word that is broken over two lines counts once, where it begins", () => {
+  const [one, , , three] = atoms;
+  const rest = { ...three!, t: 60, b: 80 };
+  expect(rangeAtoms([one!, three!, rest])).toEqual([one, three]);
+});
 
 test("the ends of a range move by words and signs, and never meet", () => {
   const two = { start: 4, end: 7 };
