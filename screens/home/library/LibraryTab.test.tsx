@@ -44,6 +44,8 @@ beforeEach(() => {
 
 test("a late answer to what was typed before doesn't push away the books asked for since", async () => {
   await showScreen(<LibraryTab />);
+  const isSaid = (key: MainKey) => document.querySelector("main")?.textContent.includes(tWithMessages("en", key));
+  expect([isSaid("library.searchHint.title"), isSaid("library.noResults")]).toEqual([true, false]);
   await ask("wald");
   await ask("see ");
   answers.see?.resolve(pageOf("Am See"));
@@ -60,11 +62,11 @@ test("a late answer to what was typed before doesn't push away the books asked f
   expect(Object.keys(answers)).toEqual(["wald", "see", "moor"]);
   answers.moor?.resolve(pageOf());
   await settle();
-  expect(document.querySelector("main")?.textContent).toContain(tWithMessages("en", "library.noResults"));
+  expect(isSaid("library.noResults")).toBe(true);
   expect(byTestId("page-toolbar").textContent).not.toContain("result");
   // Blanks are nothing to look for.
   type(byTestId<HTMLInputElement>("library-search-input"), "  ");
-  expect(document.querySelector("[data-testid=library-loading]")).toBeNull();
+  expect([document.querySelector("[data-testid=library-loading]"), isSaid("library.noResults")]).toEqual([null, true]);
 });
 
 test("a search that failed can be tried again, and so can a book that didn't come, of which only its reader hears", async () => {
