@@ -69,16 +69,29 @@ test("an update is looked for, fetched, or called off, and counts as watched onl
   const said: string[] = [];
   for (const state of [
     { kind: "idle" },
+    { kind: "checking" },
+    { kind: "up_to_date" },
     { kind: "available", update },
     { kind: "downloading", update, percent: 7 },
+    { kind: "installing", update },
     { kind: "error", message: "offline" },
   ] as const) {
     act(() => useUpdaterStore.setState({ state }));
-    said.push(byTestId("settings-section-updater").querySelector("[role=status]")!.textContent);
-    click(byTestId("updater-button"));
+    const button = byTestId("updater-button");
+    const status = byTestId("settings-section-updater").querySelector("[role=status]")?.textContent;
+    said.push(`${status} [${button.textContent}]`);
+    click(button);
   }
-  expect(said).toEqual(["", expect.stringContaining("2.0.0"), expect.stringMatching(/2\.0\.0.* 7%$/), "offline"]);
-  expect(Object.values(actions).map(({ mock }) => mock.calls)).toEqual([[[], []], [[update]], [[]]]);
+  expect(said).toEqual([
+    " [Check for updates]",
+    " [Checking…]",
+    "You're on the latest version. [Check for updates]",
+    "Update available 2.0.0 [Install]",
+    "Update available 2.0.0 · Downloading… 7% [Cancel]",
+    " [Installing…]",
+    "offline [Check for updates]",
+  ]);
+  expect(Object.values(actions).map(({ mock }) => mock.calls)).toEqual([[[], [], [], []], [[update]], [[]]]);
   act(() => shown.navigate("/"));
   await settle();
   expect(useUpdaterStore.getState().isWatched).toBe(false);
