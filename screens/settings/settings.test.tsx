@@ -155,7 +155,15 @@ test("a name that has changed is saved by Enter or by leaving its field, and sta
   await settle();
   expect([field(), updateNickname.mock.calls]).toEqual([null, [["Ada L."], ["Ada L."]]]);
 
+  // The press on "Save" leaves the field its focus: it would be saved before, and the button say "Edit".
+  edit("Ada K.");
+  const down = new MouseEvent("mousedown", { bubbles: true, cancelable: true });
+  act(() => void byTestId("settings-nickname-edit").dispatchEvent(down));
+  click(byTestId("settings-nickname-edit"));
+  await settle();
+  expect([down.defaultPrevented, field(), updateNickname.mock.lastCall]).toEqual([true, null, ["Ada K."]]);
+
   edit("Eda");
   press(field()!, "Escape");
-  expect([byTestId("settings-nickname-display").textContent, updateNickname.mock.calls.length]).toEqual(["Ada", 2]);
+  expect([byTestId("settings-nickname-display").textContent, updateNickname.mock.calls.length]).toEqual(["Ada", 3]);
 });

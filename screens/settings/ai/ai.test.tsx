@@ -202,7 +202,8 @@ test("the models at a typed address are found and put to use", async () => {
   vi.unstubAllGlobals();
   expect(document.querySelector("[data-testid=local-endpoint-input]")).toBeNull();
   expect(byTestId("local-runtime").textContent).toContain("vLLM");
-  expect(await getTranslationConfig()).toMatchObject({ provider: "local", model: "qwen" });
+  const customEndpoint = "http://192.168.1.20:8000/v1/chat/completions";
+  expect(await getTranslationConfig()).toMatchObject({ provider: "local", model: "qwen", customEndpoint });
   const models = () => [...document.querySelectorAll<HTMLElement>("[data-testid=local-model]")];
   /** Whichever are chosen, and whichever are said to be used for something. */
   const marked = () => ["[data-selected]", ":has(.u-tag)"].map((mark) => models().map((model) => model.matches(mark)));

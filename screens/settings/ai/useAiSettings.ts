@@ -20,20 +20,13 @@ export function useAiSettings(autoSave: boolean) {
   const [saved, setSaved] = useState(false);
   /** Ahead of what is drawn: a scan may end between two changes. */
   const latest = useRef<TranslationConfig | null>(null);
-  const isMounted = useRef(false);
 
   const show = (next: TranslationConfig) => {
     latest.current = next;
-    if (isMounted.current) setShown(next);
+    setShown(next);
   };
   // biome-ignore lint/correctness/useExhaustiveDependencies: read once
-  useEffect(() => {
-    isMounted.current = true;
-    void getTranslationConfig().then(show);
-    return () => {
-      isMounted.current = false;
-    };
-  }, []);
+  useEffect(() => void getTranslationConfig().then(show), []);
   useEffect(() => {
     if (!saved) return;
     const timer = setTimeout(() => setSaved(false), SAVED_MS);
@@ -75,7 +68,7 @@ export function useAiSettings(autoSave: boolean) {
       change((before) => connectCloudProvider(before, provider, fields)),
     toggleFallback: () => change((before) => ({ ...before, fallbackToCloud: !before.fallbackToCloud })),
     handleSave: async () => {
-      if (latest.current && (await save(latest.current, true)) && isMounted.current) setSaved(true);
+      if (latest.current && (await save(latest.current, true))) setSaved(true);
     },
   };
 }

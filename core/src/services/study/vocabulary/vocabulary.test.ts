@@ -255,9 +255,10 @@ test("a word that was marked elsewhere is answered from this computer, in the la
   await expect.poll(() => getDictCache().get("stuhl", "de", "en")).toMatchObject({ meaning: "chair" });
   expect(await getDictCache().get("bett", "de", "en")).toBeNull();
   store().setTargetLanguage("fr");
-  await openWith(marked, entry("2999", { word: "Boot", baseForm: "das Boot", meaning: "bateau", forms: ["boot"] }));
+  const before = entry("0", { word: "rot", baseForm: null, meaning: "red", forms: ["rot"] });
+  await openWith(before, entry("2999", { word: "Boot", baseForm: "das Boot", meaning: "bateau", forms: ["boot"] }));
   await expect.poll(() => getDictCache().get("boot", "de", "fr")).toMatchObject({ meaning: "bateau" });
-  expect(await getDictCache().get("tisch", "de", "fr")).toBeNull();
+  expect(await getDictCache().get("rot", "de", "fr")).toBeNull();
 });
 
 test("all words of a book are marked, however many pages their list has", async () => {

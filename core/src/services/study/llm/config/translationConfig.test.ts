@@ -77,6 +77,7 @@ test("where the host keeps secrets, the record is there and goes from there", as
 test.each([
   [{ provider: "none", model: "deepseek-chat", apiKey: "k" }, { deepseek: "k" }],
   [{ provider: "none", model: "unheard-of", apiKey: "k" }, { deepseek: "k" }],
+  [{ provider: "none", model: "gpt-4o", apiKey: "k" }, { openai: "k" }],
   [{ provider: "groq", model: "m", apiKey: "k" }, { groq: "k" }],
   [{ provider: "none", model: "gpt-4o", apiKey: "" }, {}],
   [{ provider: "groq", model: "m", apiKey: "old", apiKeys: { openai: "k" } }, { openai: "k" }],

@@ -37,6 +37,7 @@ test("a word's answer is asked for in the reader's language and read field by fi
     nounInfo: { gender: "der", plural: "Köpfe" },
   });
   expect(raw).toEqual([expect.stringContaining('"Noun"')]);
+  expect(prompt()).toContain('Context: "Der Kopf tut weh."');
   expect(prompt()).toContain("der/die/das");
   expect(prompt()).toContain("Chinese (Traditional)");
 
@@ -81,6 +82,7 @@ test("verbs, forms, parts of speech and a question of the reader's own", async (
   expect(await llmTokenize("Er", "de", config)).toEqual({ tokens: [{ word: "Er", posCategory: "pronoun" }] });
   server.answer("Why?", "Because {x}.");
   expect(await askAboutSentence("Why?", "Er geht.", "en", config)).toBe("Because {x}.");
+  expect(server.requests.at(-1)?.body.messages?.[0]?.content).toContain("Answer in English");
 });
 
 test.each([
