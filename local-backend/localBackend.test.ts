@@ -659,11 +659,23 @@ test("chapter entries, ink, settings and dictionary keep what they are given", a
   await ask("DELETE", `/books/${bookId}/settings`);
   expect((await ask("GET", `/books/${bookId}/settings`)).body).toEqual({ prefs: {}, book });
 
-  await ask("PUT", "/users/me/books", { action: "metadata", bookId, author: "Ida", isbn: "9783161484100" });
+  await ask("PUT", "/users/me/books", {
+    action: "metadata",
+    bookId,
+    author: "Ida",
+    language: "nl",
+    isbn: "9783161484100",
+  });
   await ask("PUT", "/users/me/books", { action: "rename", bookId, title: "Abschnitte" });
   const found = (await ask("GET", `/users/me/books?id=${bookId}`)).body.book;
   const isbn = "9783161484100";
-  expect(found).toMatchObject({ title: "Abschnitte", author: "Ida", isbn13: isbn, publisher: expect.any(String) });
+  expect(found).toMatchObject({
+    title: "Abschnitte",
+    author: "Ida",
+    language: "nl",
+    isbn13: isbn,
+    publisher: expect.any(String),
+  });
   expect(found.publishedYear).toBeLessThan(2027);
   expect(found.isbnSource).toBe("manual");
   await ask("PUT", "/users/me/books", { action: "metadata", bookId, isbn: "" });

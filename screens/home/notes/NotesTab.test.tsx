@@ -77,6 +77,11 @@ test("each filter of the notes is asked for, and only somebody without any is to
     return Object.fromEntries(new URLSearchParams(Object.keys(answers).at(-1)));
   };
   expect(await choose("time", "week")).toMatchObject({ time: "week" });
+  Object.values(answers)
+    .at(-1)
+    ?.resolve({ notes: [], total: 0, totalAll: 30, languageCounts: [{ language: "de", count: 9 }] });
+  await settle();
+  expect(document.querySelector("[data-testid=empty-state]")).toBeNull();
   // A list of what is looked for, no notebooks.
   expect(byTestId("notes-shelf-body")).toBeTruthy();
   expect(await choose("lang", "de")).toMatchObject({ time: "week", lang: "de" });

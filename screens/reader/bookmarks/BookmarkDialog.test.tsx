@@ -87,6 +87,8 @@ test("the list of bookmarks marks the page's own, leads to the others, and close
   const goToPage = vi.fn(async () => {});
   useReaderStore.setState({ pageIndex: { pages }, bookmarks, goToPage, activePanel: "bookmarks" });
   useReaderStore.setState({ currentPage: { ...page, rawStart: 0, rawEnd: 14 } });
+  await showScreen(<BookmarkList loading bookmarks={[]} />);
+  expect(document.querySelector("[data-testid=empty-state]")).toBeNull();
   await showScreen(<BookmarkList loading={false} bookmarks={bookmarks} />);
   const rows = [...document.querySelectorAll<HTMLElement>("[data-instance=bookmark-item]")];
   expect(rows.map((row) => row.querySelector("[data-active]") !== null)).toEqual([false, true]);

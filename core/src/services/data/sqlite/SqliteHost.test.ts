@@ -69,6 +69,25 @@ test("an older database keeps its rows, gains columns and loses entries of local
   expect(await host.queryAll("SELECT forms FROM hybrid_vocabulary")).toEqual([]);
 });
 
+test("a database of the first version ends with the columns of a new one", async () => {
+  const host = await loadSqliteHost();
+  const columns = () =>
+    host.queryAll(`SELECT tables.name AS "table", columns.name, columns.type, "notnull", dflt_value
+      FROM sqlite_master AS tables, pragma_table_info(tables.name) AS columns WHERE tables.type = 'table' ORDER BY 1, 2`);
+  const ofNewOne = await columns();
+  const reviews = ["review_count", "ease_factor", "interval_days", "next_review_at", "last_reviewed_at"];
+  for (const [table, added] of [
+    ["hybrid_books", ["progress_anchor_text", "progress_raw_start"]],
+    ["hybrid_manual_toc", ["hidden", "kind"]],
+    ["hybrid_vocabulary", [...reviews, "forms"]],
+  ] as const) {
+    for (const column of added) await memory.database.exec(`ALTER TABLE ${table} DROP COLUMN ${column}`);
+  }
+  await memory.database.exec("PRAGMA user_version = 0");
+  await applyClientSchema(host);
+  expect(await columns()).toEqual(ofNewOne);
+});
+
 test("a failed opening is tried again", async () => {
   await memory.database.exec("CREATE VIEW outbox AS SELECT 1");
   await expect(loadSqliteHost()).rejects.toThrow("views may not be indexed");
