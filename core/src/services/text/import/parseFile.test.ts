@@ -52,6 +52,12 @@ test("an EPUB 3 is understood by the properties in its manifest", () => {
   expect([older.isbn, textAt(older)]).toEqual(["978-4", textAt(book)]);
 });
 
+test("a chapter whose file is named with a sign that XML writes otherwise is found", () => {
+  const { "1.xhtml": chapterFile, "book.opf": opf, ...rest } = EPUB_3;
+  const files = { ...rest, "R&D.xhtml": chapterFile, "book.opf": opf.replaceAll("1.xhtml", "R&amp;D.xhtml") };
+  expect(parseFile("x.epub", epub(files)).text).toBe(parseFile("x.epub", epub(EPUB_3)).text);
+});
+
 test("a link that leaves out a folder leads to the only file that it can mean, or nowhere", () => {
   const item = (id: string, href: string, type = "application/xhtml+xml") =>
     `<item id="${id}" href="${href}" media-type="${type}"/>`;

@@ -10,6 +10,7 @@ import {
   pagePassage,
   pageRawToDisplay,
   sameLayoutKey,
+  textsAround,
 } from "./pages.ts";
 
 const rawContent =
@@ -90,6 +91,13 @@ test("a word that the book has often is the one near its page", () => {
   expect(locateByContext(often, { context: "That day he left early, too" })).toBe(0);
 });
 
+test("what surrounds a word is of its own sentence or paragraph", () => {
+  const behind = rawContent.indexOf("behind");
+  expect(lookupContextSentences(records, behind).map(({ displayText }) => displayText)).toEqual(["Left behind.", ""]);
+  expect(textsAround(page, rawContent.indexOf("didn’t"))).toEqual(["He didn’t wait. "]);
+  expect(textsAround(page)).toEqual(pageParagraphTexts(page));
+});
+
 test("pages of another text size, font or window are others", () => {
   const layout = { fontSize: 18, pageWidth: 600, pageHeight: 800, fontFamily: "" };
   const others = [{ fontSize: 19 }, { pageWidth: 601 }, { pageHeight: 801 }, { fontFamily: "lora" }];
@@ -99,7 +107,7 @@ test("pages of another text size, font or window are others", () => {
 
 test("what can't be found has no place", () => {
   expect(locateByContext(records, { word: "nowhere", context: "not a word" })).toBeNull();
-  expect(notePageOf({ rawStart: 3, page: 7 }, records)).toBe(1);
+  expect([0, 3].map((rawStart) => notePageOf({ rawStart, page: 7 }, records))).toEqual([1, 1]);
   expect(notePageOf({ rawStart: null, page: 7 }, records)).toBe(7);
 });
 

@@ -132,6 +132,10 @@ test("sentences with all words come first, and neighbours stay together", async 
     await book("Der Hund schläft. Es regnet. Ein alter Hund bellt. Ein alter Hund jagt.", { textVersion: "other" }),
   );
   expect(await placesOf("Hund")).toEqual([2, 3, 0]);
+  await service.attachToBook(
+    await book("Hund und Katze schlafen. Es regnet. Hund und Katze spielen.", { textVersion: "third" }),
+  );
+  expect(await placesOf("Hund Katze spielen")).toEqual([2, 0]);
   expect(await service.query("book", "  ")).toEqual([]);
   expect(await service.query("other", "Hund")).toEqual([]);
 });
@@ -330,6 +334,15 @@ test.each([
   expect(await service.query("book", "Katze")).toHaveLength(1);
   expect(asked.slice(0, 5)).toEqual(["text", "index", "end", "text", "index"]);
   await expect.poll(stored).toEqual(before);
+});
+
+test("an index in many parts comes back in their order", async () => {
+  await book("Der Hund schläft.");
+  const parts = Array.from({ length: 12 }, (_, at) => ({ section: "words", data: Uint8Array.of(65 + at) }));
+  const store = new SearchIndexStore(loadSqliteHost);
+  await store.write("text", "de", { parts, sentenceCount: 1 });
+  const stored = await store.read("text");
+  expect(stored.parts.map(({ data }) => data[0])).toEqual(parts.map(({ data }) => data[0]));
 });
 
 test("a text that couldn't be read is read again for the next search", async () => {

@@ -192,6 +192,13 @@ test.each([
   }
 });
 
+test("a book whose details can't be read is a book all the same", async () => {
+  const document = await open(pdf([Array(3).fill([FILLER.slice(0, 60)])]));
+  vi.spyOn(document, "getMetadata").mockRejectedValue(new Error("damaged"));
+  const book = await parsePdf(new Uint8Array(), { open: async () => document });
+  expect([book.title, book.text.slice(0, 60)]).toEqual([undefined, FILLER.slice(0, 60)]);
+});
+
 test("a long document without anything on its pages isn't taken for a scan", async () => {
   const refused = await parsePdf(pdf(Array(150).fill([])), { open }).catch((error: unknown) => error);
   expect(refused).toBeInstanceOf(NoTextFoundError);
