@@ -82,6 +82,8 @@ async function readAllPages(firstSentences: readonly number[]): Promise<ReadPage
   };
 
   const read: ReadPage[] = [];
+  /** Stands half a line apart from what follows. */
+  let isVerse = false;
   for (const [at, firstSentence] of firstSentences.entries()) {
     await until(() => indicator() === `${at + 1} / ${firstSentences.length}`);
     const sheet = document.querySelector('[data-testid="reader-page"]') as HTMLElement;
@@ -93,8 +95,11 @@ async function readAllPages(firstSentences: readonly number[]): Promise<ReadPage
       text: content.textContent,
       overflow: sheet.scrollHeight - sheet.clientHeight,
       room: px(getComputedStyle(sheet).height) - bottom,
-      needed: first?.matches("h2") ? Number.POSITIVE_INFINITY : firstLines(content, firstSentence) * lineHeight,
+      needed: first?.matches("h2")
+        ? Number.POSITIVE_INFINITY
+        : (firstLines(content, firstSentence) + (isVerse || first?.matches("[data-lines]") ? 0.5 : 0)) * lineHeight,
     });
+    isVerse = last?.matches("[data-lines]") ?? false;
     document.body.dispatchEvent(new KeyboardEvent("keydown", { key: "ArrowRight", bubbles: true }));
   }
   return read;

@@ -45,7 +45,7 @@ async function answerTo(message: ToMeasurementWorker): Promise<FromMeasurementWo
   for (const [text, inset] of insets ?? []) knownInsets.set(text, inset);
   await prepareFont(insets ? paragraphs.flat().map(withoutSquares) : paragraphs.flat());
   prepareParagraph ??= layOutParagraph(
-    metrics.maxWidth,
+    metrics,
     insets
       ? squareLines(metrics.fontSize, knownInsets, measures.widthOf)
       : withScriptBorders(wordLines(measures, breakLines), measures.widthOf),

@@ -9,6 +9,7 @@ import {
   emptiedParagraphs,
   type PosHighlight,
 } from "#core/text/paragraphs/classifiedParagraphs.ts";
+import { isSetInLines } from "#core/text/paragraphs/drawnText.ts";
 import { isCjkLanguage } from "#core/text/paragraphs/wordTokens.ts";
 import { authorsText, withoutFillers } from "#core/text/sentences/authorsMarks.ts";
 import { beginsParagraph } from "#core/text/sentences/readLineEnds.ts";
@@ -185,6 +186,7 @@ const ReaderParagraph = memo(function ReaderParagraph({
       dir="auto"
       data-testid={prevIsHeading ? "reader-dropcap-para" : "reader-paragraph"}
       data-indent={prevIsHeading || isContinued ? undefined : ""}
+      data-lines={isSetInLines(drawn) ? "" : undefined}
       data-editable={editable ? "" : undefined}
       // biome-ignore lint/security/noDangerouslySetInnerHtml: made from escaped text only
       dangerouslySetInnerHTML={{ __html: `<span data-testid="clickable-text">${html}</span>` }}

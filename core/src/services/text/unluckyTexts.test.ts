@@ -24,7 +24,8 @@ test.each(["A", ".", "7", "\r", "&amp;", "It did. ", "<h2>1</h2>"])(
       const stored = [{ title: "", level: 1, charOffset: text.indexOf("\n\n") + 2 }];
       const sentences = [...enrichText(text, { stored, manual: [] })].flat();
       const paragraphs = buildClassifiedParagraphsFromSentences(sentences);
-      for (const paragraph of measuredTexts(sentences)) layOutParagraph(60, breakLines)(paragraph)(0, [], text.length);
+      for (const paragraph of measuredTexts(sentences))
+        layOutParagraph({ maxWidth: 60, indent: 0 }, breakLines)(paragraph)(0, [], text.length);
       expect(paragraphs.length).toBeGreaterThan(0);
       const words = new WordIndexer("en");
       words.add(sentences);

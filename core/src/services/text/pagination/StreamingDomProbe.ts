@@ -79,10 +79,14 @@ export class StreamingDomProbe implements PageProbe {
 
   /** What it takes to lay out plain paragraphs elsewhere. */
   metrics(): PageMetrics {
-    const paragraph = drawParagraph({ type: "normal", display: "", drawn: "" } as ClassifiedParagraph, false);
-    this.#text.append(paragraph);
-    const { textIndent, marginBottom } = getComputedStyle(paragraph);
-    paragraph.remove();
+    const styleOf = (drawn: string) => {
+      const paragraph = drawParagraph({ type: "normal", display: drawn, drawn } as ClassifiedParagraph, false);
+      this.#text.append(paragraph);
+      const { textIndent, marginBottom } = getComputedStyle(paragraph);
+      paragraph.remove();
+      return { indent: Number.parseFloat(textIndent), spacing: Number.parseFloat(marginBottom) };
+    };
+    const { indent, spacing } = styleOf("");
     const { fontSize, width } = getComputedStyle(this.#text);
     return {
       language: (this.#text.closest("[lang]") as HTMLElement).lang,
@@ -91,8 +95,9 @@ export class StreamingDomProbe implements PageProbe {
       maxWidth: Number.parseFloat(width),
       availableHeight: this.#height,
       lineHeight: this.#lineHeight,
-      indent: Number.parseFloat(textIndent),
-      paragraphSpacing: Number.parseFloat(marginBottom),
+      indent,
+      paragraphSpacing: spacing,
+      verseSpacing: styleOf("a\nb").spacing,
     };
   }
 

@@ -1,4 +1,5 @@
 import type { ClassifiedParagraph } from "../paragraphs/classifiedParagraphs.ts";
+import { isSetInLines } from "../paragraphs/drawnText.ts";
 import { largeInitialLength } from "../paragraphs/dropCapLength.ts";
 import { measuredText } from "./measuredText.ts";
 
@@ -8,6 +9,7 @@ export function drawParagraph(paragraph: ClassifiedParagraph, isContinued: boole
   const element = document.createElement(type === "heading" ? "h2" : "p");
   element.className = type === "heading" ? "el-chapter-head" : "el-para";
   element.dir = "auto";
+  if (type !== "heading" && isSetInLines(drawn)) element.dataset.lines = "";
   let initialLength = 0;
   if (type !== "heading" && prevIsHeading) {
     initialLength = largeInitialLength(display);

@@ -1,4 +1,5 @@
-import type { PrepareParagraph } from "./measurementMessages.ts";
+import { isSetInLines } from "../paragraphs/drawnText.ts";
+import type { PageMetrics, PrepareParagraph } from "./measurementMessages.ts";
 
 /** For a text with single blanks: where the line that begins at `start` goes over to the next one. */
 export type BreakLines<Place = number> = (text: string) => (start: number, width: number) => Place;
@@ -7,9 +8,13 @@ export type BreakLines<Place = number> = (text: string) => (start: number, width
 export type TryToBreakLines = BreakLines<number | undefined>;
 
 /** Lays a paragraph out with lines broken by `breakLines`. */
-export function layOutParagraph(maxWidth: number, breakLines: TryToBreakLines): PrepareParagraph {
+export function layOutParagraph(
+  { maxWidth, indent }: Pick<PageMetrics, "maxWidth" | "indent">,
+  breakLines: TryToBreakLines,
+): PrepareParagraph {
   return (sentences) => {
     const { text, starts, ends } = joinSentences(sentences);
+    const isVerse = isSetInLines(text);
     const nextLine = breakLines(text);
 
     return (from, indents, room) => {
@@ -18,7 +23,9 @@ export function layOutParagraph(maxWidth: number, breakLines: TryToBreakLines): 
       for (let lineCount = 0; ; lineCount += 1) {
         while ((ends[from + lines.length] ?? Number.POSITIVE_INFINITY) <= lineStart) lines.push(lineCount);
         if (lineCount >= room || from + lines.length === sentences.length) return lines;
-        const lineEnd = nextLine(lineStart, maxWidth - (indents[lineCount] ?? 0));
+        const isFirst = lineStart === 0 || text.charAt(lineStart - 1) === "\n";
+        const ownIndent = isVerse ? (isFirst ? indent : 0) : (indents[lineCount] ?? 0);
+        const lineEnd = nextLine(lineStart, maxWidth - ownIndent);
         if (lineEnd === undefined) return undefined;
         lineStart = lineEnd;
       }

@@ -1,11 +1,12 @@
 import { expect, test } from "vitest";
 import { fillPages, type PrepareParagraph } from "./measurementMessages.ts";
 
-const page = { availableHeight: 33, lineHeight: 10, indent: 1, paragraphSpacing: 2 };
+const page = { availableHeight: 33, lineHeight: 10, indent: 1, paragraphSpacing: 2, verseSpacing: 5 };
 
 /** A sentence takes as many lines as it has characters. */
 const prepare: PrepareParagraph = (sentences) => (from, _indents, room) => {
-  const ends = sentences.slice(from).map((_, at) => sentences.slice(from, from + at + 1).join("").length);
+  const linesOf = (some: readonly string[]) => some.join("").replaceAll("\n", "").length;
+  const ends = sentences.slice(from).map((_, at) => linesOf(sentences.slice(from, from + at + 1)));
   return ends.filter((end) => end <= room);
 };
 
@@ -13,6 +14,7 @@ test.each([
   ["pages are filled to the last line", [["a", "b", "c", "d", "e"]], [3, 2]],
   ["a page goes on with the next paragraph", [["aa"], ["b", "c"], ["d"]], [2, 2]],
   ["the space between paragraphs takes room too", [["a"], ["b"], ["c"], ["d"]], [2, 2]],
+  ["verse stands apart from what is around it", [["a"], ["b\n", "c"]], [2, 1]],
   ["a sentence stays whole", [["a", "bb", "cc", "d"]], [2, 2]],
   ["one taller than the page has a page of its own", [["a", "bbbbb", "c"]], [1, 1, 1]],
   ["what shows nothing stays with what it follows", [["aaa", ""], [""], ["b"]], [3, 1]],

@@ -1,3 +1,4 @@
+import { isSetInLines } from "../paragraphs/drawnText.ts";
 import type { FontFaceSource } from "./collectFontFaces.ts";
 import type { LearnedInset } from "./insets.ts";
 
@@ -13,6 +14,8 @@ export interface PageMetrics {
   /** Of a paragraph's first line. */
   indent: number;
   paragraphSpacing: number;
+  /** Between verse and what is around it. */
+  verseSpacing: number;
 }
 
 /** "init" brings the beginning of the text, so that its fonts are there when it is to be measured. */
@@ -58,14 +61,19 @@ export function fillPages(
     lineHeight,
     indent,
     paragraphSpacing,
-  }: Pick<PageMetrics, "availableHeight" | "lineHeight" | "indent" | "paragraphSpacing">,
+    verseSpacing,
+  }: Pick<PageMetrics, "availableHeight" | "lineHeight" | "indent" | "paragraphSpacing" | "verseSpacing">,
   prepare: PrepareParagraph,
 ): FoundPage[] {
   const pages: number[] = [];
   let sentences = 0;
   let { height } = beginning;
+  let wasVerse = false;
   for (const [at, paragraph] of paragraphs.entries()) {
     const layOut = prepare(paragraph);
+    const isVerse = isSetInLines(paragraph.join(""));
+    if (at > 0 && height > 0 && (isVerse || wasVerse)) height += verseSpacing;
+    wasVerse = isVerse;
     let from = 0;
     while (from < paragraph.length) {
       const isBeginning = at === 0 && from === 0;

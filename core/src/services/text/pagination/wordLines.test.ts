@@ -51,7 +51,10 @@ test.each(["so ‘A’ b|", "да so ‘A’ б|", "да ‘A’ |б"])(
 );
 
 test("a paragraph tells for each sentence that fits how many lines there are up to its end", () => {
-  const layOut = layOutParagraph(LINE, breaker().breakLines)(["One  two.\n", "A. ", "B  c d e f. ", "G."]);
+  const layOut = layOutParagraph(
+    { maxWidth: LINE, indent: 2 },
+    breaker().breakLines,
+  )(["One  two.\n", "A. ", "B  c d e f. ", "G."]);
   expect(layOut(0, [2], 9)).toEqual([1, 2, 3, 3]);
   expect(layOut(0, [2], 2)).toEqual([1, 2]);
   expect(layOut(2, [], 9)).toEqual([1, 2]);

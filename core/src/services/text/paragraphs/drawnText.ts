@@ -9,6 +9,9 @@ const MAY_HAVE_BLANK_BESIDE_MARK = /« | [!?:;.»]/;
 const INDENT = /^\u3000+/;
 const INDENT_OF_PROSE = /^ *[\u3000\u00A0][\u3000\u00A0 ]*/;
 
+/** Whether lines of a paragraph end where its author wants, as in verse. */
+export const isSetInLines = (drawn: string): boolean => /\n\s*[^\s\u200C]/.test(drawn);
+
 /** The sentences of a paragraph as the page draws them, which indents it itself. */
 export function drawnTexts(paragraph: readonly MarkedSentence[]): string[] {
   const indent = paragraph.some(({ displayText }) => displayText.includes("\n")) ? INDENT : INDENT_OF_PROSE;

@@ -13,7 +13,7 @@ test.each([
   expect(dropCapLength(text)).toBe(length);
 });
 
-test("a single line and a speaker's name have a small initial", () => {
+test("a single line and verse have a small initial", () => {
   const paragraph = "It was late when the ferry came in, and nobody stood on the quay but an old man.";
   const texts = [
     "By Anna Fox.",
@@ -22,5 +22,5 @@ test("a single line and a speaker's name have a small initial", () => {
     "HANNA:\nWho is there?",
     "O rose,\nthou art sick!",
   ];
-  expect(texts.map(isInitialSmall)).toEqual([true, true, false, true, false]);
+  expect(texts.map(isInitialSmall)).toEqual([true, true, false, true, true]);
 });
