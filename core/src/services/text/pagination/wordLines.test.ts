@@ -61,6 +61,10 @@ test("a paragraph tells for each sentence that fits how many lines there are up 
   // The space after a paragraph may reach below the page.
   expect(layOut(0, [2], -1)).toEqual([]);
   // Of two blanks between sentences, the page draws one.
-  expect(layOutParagraph(LINE, breaker().breakLines)(["abcd. ", " efgh"])(0, [], 9)).toEqual([1, 1]);
-  expect(layOutParagraph(LINE, () => () => undefined)(["Uncertain."])(0, [], 9)).toBeUndefined();
+  expect(layOutParagraph({ maxWidth: LINE, indent: 0 }, breaker().breakLines)(["abcd. ", " efgh"])(0, [], 9)).toEqual([
+    1, 1,
+  ]);
+  expect(
+    layOutParagraph({ maxWidth: LINE, indent: 0 }, () => () => undefined)(["Uncertain."])(0, [], 9),
+  ).toBeUndefined();
 });
