@@ -91,6 +91,7 @@ test("a book's settings: the backend's, unless newer ones or their clearing wait
   backend.outage = 503;
   await repository.deleteBookSettings("b1");
   await getOutboxProcessor().drain();
+  expect(await repository.getBookSettings("b1")).toEqual({ ...settings(18), prefs: {} });
   backend.outage = undefined;
   expect(await repository.getBookSettings("b1")).toEqual({ ...settings(18), prefs: {} });
 });

@@ -49,7 +49,7 @@ export const HybridPreferencesRepository = {
     if (book) return { prefs: overridesOf(stored), book };
     return answerInTime(takeOverBookSettings(host, bookId), async () => {
       const row = await readSettingsRow(host, bookId);
-      if (!row || row.deleted) return undefined;
+      if (!row) return undefined;
       return { prefs: overridesOf(row), book: { id: bookId, title: row.book_title, language: row.book_language } };
     });
   },
