@@ -86,10 +86,22 @@ test.each<[ReaderPanel, ReaderPanel]>([
   ["notes", "none"],
   ["chat", "chat"],
 ])("Escape in the %s leaves %s open", async (panel, left) => {
-  await showScreen(<ReaderSidePanel />);
+  await showScreen(
+    <>
+      <button type="button" data-testid="opener" />
+      <ReaderSidePanel />
+    </>,
+  );
+  byTestId("opener").focus();
   act(() => useReaderStore.setState({ activePanel: panel }));
+  const frame = () => document.querySelector<HTMLElement>("aside");
+  await expect.poll(() => act(async () => frame())).not.toBeNull();
+  expect(frame()!.getAttribute("aria-label")).toBe(panel === "notes" ? "Notes" : "Chat");
+  act(() => frame()!.querySelector("button")!.focus());
   act(() => void document.body.dispatchEvent(new KeyboardEvent("keydown", { key: "Escape", bubbles: true })));
   expect(useReaderStore.getState().activePanel).toBe(left);
+  // Whoever leaves a panel is back where they came from.
+  expect(document.activeElement === byTestId("opener")).toBe(left === "none");
 });
 
 test("a word has its chapter, and its page in the newest layout, whatever is still heard of the last one", async () => {

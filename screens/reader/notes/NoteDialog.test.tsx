@@ -234,5 +234,6 @@ test("a note that is half written when the window closes is there at the next st
   await settle();
   type(byTestId<HTMLTextAreaElement>("note-input-textarea"), "halb");
   act(() => void window.dispatchEvent(new Event("pagehide")));
+  expect(useReaderDialogs.getState().inputs.note).toBeUndefined();
   expect(takeUnsavedNotes("local_a")).toEqual([expect.objectContaining({ note: "halb", startOffset: 7 })]);
 });

@@ -35,6 +35,7 @@ test("late hits of what was typed before don't push away the newer ones", async 
   }
   expect(document.body.textContent).toContain("im Regen");
   expect(byTestId("search-match-count").textContent).toBe("1/2");
+  expect(document.querySelector("[aria-current=true]")?.textContent).toContain("im Regen");
 
   // Before the first comes the last.
   const goToPage = vi.fn(async () => {});
