@@ -43,6 +43,8 @@ test("an EPUB 3 is understood by the properties in its manifest", () => {
   const book = parseFile("x.epub", epub(EPUB_3));
   expect(book).toMatchObject({ title: "Wald", isbn: "978-4", cover: { data: PNG, ext: "webp" } });
   expect(textAt(book)).toEqual([["1. Der Wald", 2, "1. Der Wald"]]);
+  const byRole = EPUB_3["contents.xhtml"].replace('epub:type="toc"', 'role="doc-toc"');
+  expect(textAt(parseFile("x.epub", epub({ ...EPUB_3, "contents.xhtml": byRole })))).toEqual(textAt(book));
 
   const { "contents.xhtml": contents, ...rest } = EPUB_3;
   const opf = EPUB_3["book.opf"]
@@ -145,7 +147,11 @@ test("the chapters of an EPUB without contents are its headings, each with the n
   const book = parseFile("x.epub", epub(files));
   expect(book.toc?.map(({ title }) => title)).toEqual(["1 Der Wald", "2 Die Wiese", "3 Der Fluss"]);
   expect(lines(book)).toEqual(["1", "2", "3"]);
-  expect(lines(parseFile("x.epub", epub({ ...files, "contents.xhtml": toc })))).toEqual(["1", "2", "3"]);
+  for (const number of ["h2", "p"]) {
+    const page = files["1.xhtml"].replaceAll("h2>", `${number}>`);
+    const listed = epub({ ...files, "1.xhtml": page, "contents.xhtml": toc });
+    expect(lines(parseFile("x.epub", listed))).toEqual(["1", "2", "3"]);
+  }
 });
 
 test("contents that lead to the title page alone give way to the headings", () => {

@@ -144,7 +144,10 @@ test("a corrected heading still begins one page, and not one for each of its sen
   const book = [...enrichText("Before.\n\nBook One. The Sae.\n\nAfter.", { stored: [], manual: [] })]
     .flat()
     .map((sentence) => ({ ...sentence, isChapterHeading: sentence.rawText.startsWith("Book") }));
-  const corrected = applyParagraphOverrides(book, [correction(1, "Book One. The Sea.", book)]);
+  const corrected = applyParagraphOverrides(book, [
+    correction(1, "Book One. The Sea.", book),
+    correction(2, "After that.", book),
+  ]);
   const headings = corrected.filter(({ isChapterHeading }) => isChapterHeading);
   expect(headings.map(({ displayText }) => displayText.trim())).toEqual(["Book One."]);
 });

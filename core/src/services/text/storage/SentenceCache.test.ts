@@ -57,6 +57,7 @@ test("pages are served while the layout runs, and come back as they were from th
   await reopened.init();
   expect([reopened.state(), reopened.totalPages()]).toEqual(["ready", 3]);
   expect(await reopened.getPage(2)).toEqual(built);
+  expect(await reopened.getSentenceByIdx(5)).toEqual(records[5]);
   expect(await reopened.getAllSentences()).toEqual(records);
   expect(await reopened.getPageBoundaries()).toEqual(
     [0, 3, 6].map((at, page) => ({ pageNumber: page + 1, firstSentenceIdx: at, rawStart: records[at]?.rawStart })),

@@ -168,6 +168,11 @@ test("the chapters of a web page are named as it shows them", async () => {
   ]);
 });
 
+test("a book is in the language that its file declares", async () => {
+  await run(bookFile("x.html", '<html lang="it"><p>Roma, 1870.</p></html>'), uploadLocalOnly);
+  expect(await storedBooks()).toMatchObject([{ language: "it" }]);
+});
+
 const SCAN = pdf([[], []]) as BlobPart;
 
 test("a scan becomes the book that its pictures tell", async () => {
