@@ -26,6 +26,7 @@ test("books whose words couldn't be counted are asked for again, and then by the
   click(byTestId("vocab-filter-lang-option-fr"));
   await settle();
   expect([titles(), review().textContent]).toEqual([["fr"], "Review 1 Due"]);
+  expect(byTestId("vocab-filter-lang").textContent).toContain("French");
   click(review());
   expect(shown.address).toBe("/review");
 });

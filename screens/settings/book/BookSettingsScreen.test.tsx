@@ -62,6 +62,7 @@ test("a title that can't be saved stays in its field, an ISBN that is none isn't
   expect([field("title").value, useReaderStore.getState().toastMessage]).toEqual(["Neu", expect.any(String)]);
   await write("isbn", "123");
   expect([updateMetadata.mock.calls.length, field("isbn").dataset.valid]).toEqual([1, "false"]);
+  expect(field("isbn").getAttribute("aria-invalid")).toBe("true");
   expect(document.body.textContent).toContain(tWithMessages("en", "settings.book.isbnInvalid"));
 
   act(() => screen.navigate("/books/b/settings"));
@@ -156,6 +157,8 @@ test("how a book is shown can be changed once it is known, and is asked for agai
   restoreWidth();
   const prefs = () => useBookPrefsStore.getState().prefs;
   type(byTestId<HTMLInputElement>("settings-font-size-range"), "25");
+  const preview = document.querySelector<HTMLElement>("[data-instance=settings-font-size-preview]");
+  expect(preview?.style.getPropertyValue("--rp-fs")).toBe("25px");
   expect(document.body.textContent).toContain(tWithMessages("en", "reader.recall.hintBook"));
   const covered = () => ofAllBooks.recallKinds.map((kind) => byTestId<HTMLInputElement>(`recall-kind-${kind}`).checked);
   expect(covered()).not.toContain(false);
