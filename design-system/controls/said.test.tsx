@@ -7,6 +7,7 @@ import { ErrorBanner } from "../dialogs/ErrorBanner.tsx";
 import { ModalShell } from "../dialogs/ModalShell.tsx";
 import { SettingsControls } from "../settings/SettingsControls.tsx";
 import { SettingsField } from "../settings/SettingsField.tsx";
+import { SettingsTitleBar } from "../settings/SettingsHeader.tsx";
 import { SettingsNav, SettingsNavItem } from "../settings/SettingsNav.tsx";
 import { SwatchLegend } from "../settings/SwatchLegend.tsx";
 import { TextureNoneSwatch, TextureSwatch } from "../settings/TextureSwatches.tsx";
@@ -86,6 +87,7 @@ test.each<[string, ReactElement, string[]]>([
     <FolioPager key="" page={2} totalPages={3} onPrev={nothing} onNext={nothing} prevLabel="Back" nextLabel="On" />,
     ["Back", "On"],
   ],
+  ["the head of a page", <SettingsTitleBar key="" title="Book" backLabel="Back" onBack={nothing} />, ["Back"]],
   ["a button without text", <HeaderIconButton key="" iconUrl="" onClick={nothing} title="Voices" />, ["Voices"]],
   [
     "a setting",

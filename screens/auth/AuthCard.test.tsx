@@ -120,8 +120,12 @@ test("whoever has no network is told so by every form", async () => {
   ]);
 });
 
-test("the sign-in leads to a new password and to other languages", async () => {
+test("the sign-in doesn't load the window anew, and leads to a new password and to other languages", async () => {
   const shown = await showScreen(<LoginScreen />);
+  const sent = new Event("submit", { bubbles: true, cancelable: true });
+  act(() => void byTestId("login-form").dispatchEvent(sent));
+  expect(sent.defaultPrevented).toBe(true);
+  await settle();
   click(byTestId("login-to-forgot"));
   expect(shown.address).toBe("/forgot-password");
   click(byTestId("locale-switcher-trigger"));

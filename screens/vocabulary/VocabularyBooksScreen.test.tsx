@@ -6,7 +6,7 @@ import { showScreen } from "#screens/testing/showScreen.tsx";
 import { VocabularyBooksScreen } from "./VocabularyBooksScreen.tsx";
 
 test("books whose words couldn't be counted are asked for again, and then by their language", async () => {
-  const books = ["de", "fr"].map((language) => ({ bookId: language, bookTitle: language, language, count: 3, due: 1 }));
+  const books = ["de", "fr"].map((language) => ({ bookId: language, bookTitle: language, language, count: 3, due: 2 }));
   const languageCounts = books.map(({ language }) => ({ language, count: 1 }));
   const summary = vi.fn(async (query: URLSearchParams) => {
     const found = books.filter(({ language }) => [null, language].includes(query.get("lang")));
@@ -25,7 +25,7 @@ test("books whose words couldn't be counted are asked for again, and then by the
   click(byTestId("vocab-filter-lang"));
   click(byTestId("vocab-filter-lang-option-fr"));
   await settle();
-  expect([titles(), review().textContent]).toEqual([["fr"], "Review 1 Due"]);
+  expect([titles(), review().textContent]).toEqual([["fr"], "Review 2 Due"]);
   expect(byTestId("vocab-filter-lang").textContent).toContain("French");
   click(review());
   expect(shown.address).toBe("/review");

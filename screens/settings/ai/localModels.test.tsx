@@ -51,6 +51,7 @@ test("a model of this computer is tried out, and what came of it is shown until 
     verify.mockReturnValueOnce(trial.promise);
     click(button);
     expect([button.disabled, button.textContent, result()]).toEqual([true, "Testing…", null]);
+    expect(runtime("LM Studio").textContent).not.toContain("Testing…");
     await act(async () => trial.resolve(answer));
     expect([button.disabled, result()?.textContent.includes("Failed")]).toEqual([false, !answer.ok]);
     expect(result()?.textContent).toContain(answer.translation);
@@ -121,6 +122,8 @@ test("what is found once the settings are closed changes nothing", async () => {
   discover.mockReturnValue(found.promise);
   const settings = <Route path="/settings" element={<TranslationSettings layout="desktop" />} />;
   const shown = await showScreen(<Routes>{settings}</Routes>, "/settings");
+  // Until then nobody can say that there are none.
+  expect(byTestId("local-runtimes").textContent).toBe("");
   act(() => shown.navigate("/"));
   await act(async () => found.resolve([ollama]));
   await settle();

@@ -36,6 +36,8 @@ test("paper, texture and fonts are chosen, and given back", async () => {
   ] as const) {
     click(buttons(`[data-testid^="settings-reader-bg-color-${theme}"]`)[0]!);
     expect(colors()).toEqual(chosen);
+    const readouts = buttons(".cdots-readout").map(({ textContent }) => textContent);
+    expect(readouts).toEqual(colors().map((color) => color ?? "—"));
     click(byTestId(`settings-reader-bg-color-${theme}-reset`));
     expect(colors()).toEqual([null, null]);
   }
