@@ -279,6 +279,8 @@ test("a change of ink that can't be saved is taken back, and told", async () => 
   click(byTestId("ink-mark-hit"));
   put.mockRejectedValueOnce(new Error("disk full"));
   expect(await attempt("ink-mark-color-1")).toEqual([["Wald"], true]);
+  expect(await attempt("ink-mark-color-1")).toEqual([["Wald"], false]);
+  expect(useInkStore.getState().marks[0]?.color).toBe(useReadingPrefsStore.getState().prefs.ink.palette[1]);
   deleteById.mockRejectedValueOnce(new Error("disk full"));
   expect(await attempt("ink-delete")).toEqual([["Wald"], true]);
   click(byTestId("ink-mark-hit"));
