@@ -118,6 +118,14 @@ test.each([
   expect(rawRanges(corrected)).toBe(newText);
 });
 
+test("of several places that read like a corrected one, the nearest is corrected", () => {
+  const recut = [...enrichText("Ja, sagte er laut.\n\nJa, sagte er leise.", { stored: [], manual: [] })].flat();
+  const correction = { bookId: "b", originalText: "Ja, sagte er", text: "Nein, sagte er" };
+  const placesOf = (paragraphIdx: number) =>
+    placeParagraphOverrides(recut, [{ ...correction, paragraphIdx }]).map((placed) => placed.paragraphIdx);
+  expect([placesOf(0), placesOf(7)]).toEqual([[0], [1]]);
+});
+
 test("two corrections may be in one paragraph by now", () => {
   const recut = [...enrichText("Er ging fort, und sie blieb.", { stored: [], manual: [] })].flat();
   const placed = placeParagraphOverrides(recut, [

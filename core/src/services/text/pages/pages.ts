@@ -96,7 +96,6 @@ export function pageDisplayToRaw(page: Page, pageDisplayOffset: number): number 
 /** The display offset within the page of a raw offset, clamped to the page. */
 export function pageRawToDisplay(page: Page, rawOffset: number): number {
   if (rawOffset <= page.rawStart) return 0;
-  if (rawOffset >= page.rawEnd) return page.displayText.length;
   const sentence = sentenceAtRawOffset(page.sentences, rawOffset);
   if (!sentence) return page.displayText.length;
   return Math.max(0, rawToDisplayOffset(sentence, rawOffset)) + sentence.displayStart - page.displayStart;

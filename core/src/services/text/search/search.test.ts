@@ -248,6 +248,15 @@ test("a new text can be searched as soon as it is whole, and is indexed when it 
   await isStored();
 });
 
+test("a part of a word is found in a new Chinese text, too", async () => {
+  const { service } = newService();
+  const text = await book("天气很好。我们昨天去图书馆。", { language: "zh" });
+  const newText = service.markBuilding(text);
+  newText?.add(await text.text.all());
+  newText?.end();
+  expect(await service.query("book", "书馆")).toMatchObject([{ firstSentenceIdx: 1 }]);
+});
+
 test("a text that was left half made is searched when it has its pages", async () => {
   const { service } = newService();
   const text = await book("Der Hund schläft. Die Katze jagt.");
@@ -350,9 +359,12 @@ test("a text that couldn't be read is read again for the next search", async () 
   const { text, ...others } = await book("Der Hund schläft.");
   const all = vi.fn(text.all).mockRejectedValueOnce(new Error("busy"));
   const { service } = newService();
-  await service.attachToBook({ ...others, text: { ...text, all } });
+  const again = { ...others, text: { ...text, all } };
+  await service.attachToBook(again);
   await expect.poll(() => all.mock.settledResults[0]?.type).toBe("rejected");
   expect(await service.query("book", "Hund")).toHaveLength(1);
+  await service.attachToBook(again);
+  await isStored();
 });
 
 test("whoever leaves the book while it is searched gets nothing, and no failure", async () => {

@@ -50,6 +50,8 @@ test("pages are served while the layout runs, and come back as they were from th
   const built = await secondPage;
   expect((await sixth).pageNumber).toBe(2);
   expect(built).toMatchObject({ pageNumber: 2, rawStart: records[3]?.rawStart, layoutFontSize: 18 });
+  // What is there already isn't waited for.
+  expect([(await cache.awaitPage(1)).pageNumber, (await cache.awaitSentence(2)).sentenceIdx]).toEqual([1, 2]);
   await expect(cache.getSentenceByIdx(8)).rejects.toThrow("sentenceCache: sentence 8 not yet computed");
   await layOut(cache, records);
 

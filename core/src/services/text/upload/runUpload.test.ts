@@ -295,7 +295,7 @@ test("what would unpack to more than the memory holds is refused, as is a file t
 
 test("a text that begins with many blank lines is no empty one", async () => {
   expect((await run(bookFile("late.txt", "\n".repeat(70_000) + TEXT), uploadLocalOnly)).error).toBeNull();
-  await run(bookFile("blank.txt", "\n".repeat(70_000)), uploadLocalOnly);
+  await run(bookFile("blank.TEXT", "\n".repeat(70_000)), uploadLocalOnly);
   expect(tracked.at(-1)).toEqual(["upload-blocked", expect.objectContaining({ reason: "empty" })]);
 });
 
