@@ -248,9 +248,10 @@ test("a new text can be searched as soon as it is whole, and is indexed when it 
   await isStored();
 });
 
-test("a part of a word is found in a new Chinese text, too", async () => {
+test("a part of a word is found in a Chinese text that is still being stored", async () => {
   const { service } = newService();
-  const text = await book("天气很好。我们昨天去图书馆。", { language: "zh" });
+  const stored = await book("天气很好。我们昨天去图书馆。", { language: "zh" });
+  const text = { ...stored, whenStored: () => new Promise<void>(() => {}) };
   const newText = service.markBuilding(text);
   newText?.add(await text.text.all());
   newText?.end();
