@@ -169,10 +169,13 @@ test("a licence that was wrapped behind unbroken paragraphs is joined, a poem am
 
 test("the lines of a poem stay as they are, and the prose around it is joined", () => {
   const poem = "O rose, thou art sick!\nThe invisible worm,\nThat flies in the night,\nIn the howling storm.";
+  const byTurns =
+    "  O rose, thou art sick!\n    The invisible worm,\n  That flies in the night!\n    Has found out thy bed.";
   const fullLines = Array(6).fill("The river ran below the hill and took the leaves of autumn with it,").join("\n");
   const prose = paragraphsOf(SENTENCES, " ").map((paragraph) => wrapped(paragraph, 70).join("\n"));
-  const shown = shownIn([...prose, poem, fullLines, ...prose].join("\n\n"));
+  const shown = shownIn([...prose, poem, byTurns, fullLines, ...prose].join("\n\n"));
   expect(shown).toContain(poem);
+  expect(shown).toContain(byTurns);
   expect(shown).toContain(fullLines);
   expect(shown).toContain(SENTENCES[0]);
 });

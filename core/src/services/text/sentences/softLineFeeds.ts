@@ -173,7 +173,10 @@ export function lineEndAt(text: string, lineFeed: number, screen: Screen): LineE
   const isWhole = () => endsSentence(line);
   const isIndented = next.indent !== "" && (next.indent.includes("\u3000") || next.indent.length > indentOf(line));
   if (isSpeech(next.word, screen) && isWhole()) return "of a paragraph";
-  if (isIndented && !screen.isPartial && (screen.paragraphIndent || isWhole())) return "of a paragraph";
+  if (isIndented && !screen.isPartial && (screen.paragraphIndent || isWhole())) {
+    const isStanza = !screen.paragraphIndent && isNextOfStanza(line, next);
+    return isStanza ? "of a sentence, or beside a list or a rule" : "of a paragraph";
+  }
   if (isWordBroken(line, next)) return "in a word";
 
   const width = lastWidthOf(line, screen);
@@ -217,6 +220,12 @@ function isWordBroken(line: string, { indent, word }: NextWord): boolean {
   const isInCapitals = /\p{Lu}{2}.$/u.test(line) && /^\p{Lu}{2}/u.test(word);
   const isInMidWord = isInCapitals || (/\p{Ll}.$/u.test(line) && /^\p{Ll}/u.test(word));
   return isInMidWord && (indent === "" || line.endsWith("\u2010"));
+}
+
+/** Lines of verse stand in by turns, also where one of them ends a sentence. */
+function isNextOfStanza(line: string, { indent }: NextWord): boolean {
+  const before = indentOf(line);
+  return before > 0 && indent.length <= before + DEEPEST_STEP;
 }
 
 /** Whether a line stands in like the one before it, and further than paragraphs do. */
