@@ -10,6 +10,7 @@ import {
   type PosHighlight,
 } from "#core/text/paragraphs/classifiedParagraphs.ts";
 import { isSetInLines } from "#core/text/paragraphs/drawnText.ts";
+import { largeInitialLength } from "#core/text/paragraphs/dropCapLength.ts";
 import { isCjkLanguage } from "#core/text/paragraphs/wordTokens.ts";
 import { authorsText, withoutFillers } from "#core/text/sentences/authorsMarks.ts";
 import { beginsParagraph } from "#core/text/sentences/readLineEnds.ts";
@@ -170,7 +171,7 @@ const ReaderParagraph = memo(function ReaderParagraph({
   posHighlight,
   ...paragraph
 }: ReaderParagraphProps) {
-  const { type, drawn, prevIsHeading } = paragraph;
+  const { type, display, drawn, prevIsHeading } = paragraph;
   if (type === "heading") {
     return (
       <h2 className="el-chapter-head" data-testid="chapter-heading" dir="auto">
@@ -185,7 +186,7 @@ const ReaderParagraph = memo(function ReaderParagraph({
       className="el-para"
       dir="auto"
       data-testid={prevIsHeading ? "reader-dropcap-para" : "reader-paragraph"}
-      data-indent={prevIsHeading || isContinued ? undefined : ""}
+      data-indent={isContinued || (prevIsHeading && largeInitialLength(display) > 0) ? undefined : ""}
       data-lines={isSetInLines(drawn) ? "" : undefined}
       data-editable={editable ? "" : undefined}
       // biome-ignore lint/security/noDangerouslySetInnerHtml: made from escaped text only

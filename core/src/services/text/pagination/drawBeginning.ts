@@ -28,5 +28,6 @@ export function drawBeginning(
 
   const initialHeight = initialBottom - top;
   const indent = Math.min(letter.left - left, right - letter.right);
-  return { height, indents: Array(Math.ceil(initialHeight / lineHeight)).fill(indent), initialHeight };
+  const indented = Math.max(1, Math.ceil(initialHeight / lineHeight));
+  return { height, indents: Array(indented).fill(indent), initialHeight };
 }

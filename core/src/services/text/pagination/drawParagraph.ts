@@ -10,13 +10,12 @@ export function drawParagraph(paragraph: ClassifiedParagraph, isContinued: boole
   element.className = type === "heading" ? "el-chapter-head" : "el-para";
   element.dir = "auto";
   if (type !== "heading" && isSetInLines(drawn)) element.dataset.lines = "";
-  let initialLength = 0;
-  if (type !== "heading" && prevIsHeading) {
-    initialLength = largeInitialLength(display);
+  const initialLength = type !== "heading" && prevIsHeading ? largeInitialLength(display) : 0;
+  if (initialLength > 0) {
     const initial = document.createElement("span");
     initial.className = "el-drop-cap";
     initial.textContent = drawn.slice(0, initialLength);
-    if (initialLength > 0) element.append(initial);
+    element.append(initial);
   } else if (type !== "heading" && !isContinued) {
     element.dataset.indent = "";
   }
