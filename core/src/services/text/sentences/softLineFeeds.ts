@@ -1,4 +1,13 @@
-import { endsSentence, indentOf, lineBefore, lineFeedsOf, type NextWord, widthOf, wordAfter } from "./lines.ts";
+import {
+  endsSentence,
+  indentOf,
+  lineAfter,
+  lineBefore,
+  lineFeedsOf,
+  type NextWord,
+  widthOf,
+  wordAfter,
+} from "./lines.ts";
 
 /** Who broke the lines by hand didn't fill each of them. */
 const LEAST_FILLED = 0.7;
@@ -19,6 +28,14 @@ const RULE = /^([-=*~_#+^])\1{3,}$/;
 const LIST_MARK = /^(?:[*•·▪◦‣]|\d+(?:\.\d+)+\.)$/;
 /** What may mark an item, but stands within sentences as well. */
 const POSSIBLE_LIST_MARK = /^(?:\(?\d{1,3}[.)]|[–—-])$/;
+/** The next lines of an item stand in, mostly as far as its first word. */
+const ITEM = /^[^\S\n]*(?:[*•·▪◦‣o:–—-]|\(?(?:[a-z]|\d{1,3})[.)]|(?:\w\.)?(?:\d+\.)+)\s+(?=\S)/;
+const COMMENT = /^(?:#+|\/\/|\$)$/;
+/** Of a comment, a command, a quoted letter or an address that a link stands for. */
+const LINE_MARK = /^\s*(?:#+\s|\/\/\s|[$>]\s|\[[^\]^]+\]:\s+\S+:\/\/)/;
+const CODE_WORD = /[\p{L}\d"'][/=_][\p{L}\d"'$/-]/u;
+const SOME_CODE = 0.25;
+const LEAST_CODE = 0.5;
 /** Stays in one line with the name behind it. */
 const SHORTENED_TITLE = /^(?:[DM]|\p{Lu}\p{Ll}{1,2})\.$/u;
 const NAME_CHARS = 9;
@@ -80,7 +97,12 @@ function* softIn(
   const afterMark = paragraph.filter(({ lineFeed }) => /\P{L}$/u.test(lineBefore(text, lineFeed).trimEnd()));
   const hasMarks = afterMark.length > paragraph.length / 2;
   const isCapital = ({ lineFeed }: { lineFeed: number }) => isBeforeCapital(text, lineFeed);
-  const isByHand = countOf("with room in mid-sentence") > 0 && isBrokenByHand(text, paragraph, screenWidth);
+  // Verse in between mostly stands in.
+  const isUneven =
+    countOf("with room in mid-sentence") > 0 ||
+    (countOf("nearly full") > countOf("full") &&
+      paragraph.every(({ lineFeed }) => !/^\s/.test(lineBefore(text, lineFeed))));
+  const isByHand = isUneven && isBrokenByHand(text, paragraph, screenWidth);
   const isVerse =
     (isPartial && paragraph.filter(isCapital).length * 2 > paragraph.length) ||
     countOf("with room in mid-sentence") > countOf("full", "nearly full") ||
@@ -117,8 +139,27 @@ function goesOnInMidSentence(text: string, lineFeed: number, longLine = Number.P
   const { indent = "", word = "" } = wordAfter(text, lineFeed) ?? {};
   // Below a term stands what it means, and programs stand in.
   const isBelow = indent.length > indentOf(line) + DEEPEST_STEP || (indent !== "" && word === "o");
-  if (!/[\p{L},]\s*$/u.test(line) || isBelow || COLUMNS.test(line)) return false;
+  const isInListing = LINE_MARK.test(line) || COMMENT.test(word) || codeShare(line) >= SOME_CODE;
+  if (!/[\p{L},]\s*$/u.test(line) || isBelow || isInListing || COLUMNS.test(line)) return false;
   return /^[\p{Ll},;)]/u.test(word) || widthOf(line) > longLine;
+}
+
+/** What share of the words of a line are paths, options and the like. */
+function codeShare(line: string): number {
+  if (!/[/=_]/.test(line)) return 0;
+  const words = line.match(/\S+/g) ?? [];
+  return words.filter((word) => CODE_WORD.test(word)).length / words.length;
+}
+
+/** A sentence may mention as many. Addresses are broken anywhere. */
+const isListing = (line: string): boolean =>
+  codeShare(line) >= LEAST_CODE && !/\s\p{Ll}+\s*$|(?<![^\s(])(?:https?:|\/\/|www\.)/u.test(line);
+
+/** Whether a line is a comment, a command or the like, or another one or the next item begins below it. */
+function isLineOfList(line: string, { word, indent }: NextWord): boolean {
+  if (COMMENT.test(word) || LINE_MARK.test(line)) return true;
+  // The "o" of plain text is a word in many languages.
+  return word === "o" && indent !== "" && (indent.length < indentOf(line) || /^\s+o\s/.test(line));
 }
 
 export function isBeforeCapital(text: string, lineFeed: number): boolean {
@@ -171,7 +212,9 @@ export function lineEndAt(text: string, lineFeed: number, screen: Screen): LineE
   const next = wordAfter(text, lineFeed);
   if (!next || line.trim() === "") return "of a paragraph";
   const isWhole = () => endsSentence(line);
-  const isIndented = next.indent !== "" && (next.indent.includes("\u3000") || next.indent.length > indentOf(line));
+  const isInItem = !screen.paragraphIndent && next.indent.length > indentOf(line) && ITEM.test(line);
+  const isIndented =
+    !isInItem && next.indent !== "" && (next.indent.includes("\u3000") || next.indent.length > indentOf(line));
   if (isSpeech(next.word, screen) && isWhole()) return "of a paragraph";
   if (isIndented && !screen.isPartial && (screen.paragraphIndent || isWhole())) {
     const isStanza = !screen.paragraphIndent && isNextOfStanza(line, next);
@@ -179,7 +222,9 @@ export function lineEndAt(text: string, lineFeed: number, screen: Screen): LineE
   }
   if (isWordBroken(line, next)) return "in a word";
 
-  const width = lastWidthOf(line, screen);
+  const width = isInItem
+    ? Math.max(widthOf(line), next.indent.length + widthOf(line.replace(ITEM, "")))
+    : lastWidthOf(line, screen);
   // A paragraph that no screen broke stands among others.
   if (width > screen.screenWidth + LONGEST_OVERHANG) return "of a sentence, or beside a list or a rule";
   const tolerance = screen.endParagraphs ? 0 : UNEVENNESS;
@@ -192,6 +237,9 @@ export function lineEndAt(text: string, lineFeed: number, screen: Screen): LineE
     !HAS_TEXT.test(line) ||
     RULE.test(next.word) ||
     LIST_MARK.test(next.word) ||
+    isLineOfList(line, next) ||
+    (isInItem && line.trimEnd().endsWith(":")) ||
+    (isListing(line) && isListing(lineAfter(text, lineFeed))) ||
     (POSSIBLE_LIST_MARK.test(next.word) && isWhole())
   ) {
     return "of a sentence, or beside a list or a rule";
