@@ -167,7 +167,7 @@ test("a reset link opens a page here, works once and ends every session", async 
     .flatMap(({ link }) => link ?? [])
     .slice(-2);
   expect(link).toMatch(`${backend.origin}/reset-password?userId=${userId}&secret=`);
-  const page = await fetch(link, { headers: { "Accept-Language": "de-AT,en" } });
+  const page = await fetch(link, { headers: { "Accept-Language": "la, de-AT;q=0.9, en" } });
   expect(await page.text()).toContain("Neues Passwort");
   // Its address holds the secret: no other site learns it, nor can one lay itself over the page.
   expect(page.headers.get("Referrer-Policy")).toBe("same-origin");

@@ -3,6 +3,7 @@ import { MemoryRouter, useLocation, useNavigate } from "react-router";
 import { loadMessages } from "#core/base/locale/messages.ts";
 import { setFontLookup } from "#core/base/registry/fontLookup.ts";
 import { setUrlLocationHook } from "#core/base/registry/urlLocation.ts";
+import { LinkNavigatorContext } from "#design/interaction/useInAppLink.ts";
 import { render, settle } from "#design/testing/render.ts";
 // biome-ignore lint/style/noRestrictedImports: screens are tested with the fonts and addresses that they have in the program.
 import { desktopFontLookup } from "#src/adapters/desktopFontLookup.ts";
@@ -25,19 +26,18 @@ export async function showScreen(screen: ReactNode, address = "/"): Promise<Show
   const shown: ShownScreen = { address, hash: "", navigate: () => {} };
   render(
     <MemoryRouter initialEntries={[address]}>
-      <Address shown={shown} />
-      {screen}
+      <Addressed shown={shown}>{screen}</Addressed>
     </MemoryRouter>,
   );
   await settle();
   return shown;
 }
 
-function Address({ shown }: { shown: ShownScreen }) {
+function Addressed({ shown, children }: { shown: ShownScreen; children: ReactNode }) {
   const { pathname, search, hash } = useLocation();
   const navigate = useNavigate();
   useEffect(() => {
     Object.assign(shown, { address: pathname + search, hash, navigate });
   });
-  return null;
+  return <LinkNavigatorContext value={navigate}>{children}</LinkNavigatorContext>;
 }

@@ -41,6 +41,7 @@ const open = (address: string) =>
   showScreen(
     <Routes>
       <Route path="/vocabulary/:bookId" element={<VocabularyBookScreen />} />
+      <Route path="*" element={<p />} />
     </Routes>,
     address,
   );
@@ -66,6 +67,8 @@ test("a word goes at the second press on it, and the last one of a page takes th
   await settle();
   expect(screen.address).not.toContain("page=2");
   expect(shown()).toHaveLength(20);
+  click(byTestId("vocab-book-back"));
+  expect(screen.address).toBe("/?tab=vocab");
 });
 
 test("the words of a page that was left don't push away those of the next", async () => {

@@ -38,6 +38,7 @@ test("a book says how many of its words are due, and leads to them, unless it wa
     { bookId: null, bookTitle: null, language: "fr", count: 4, due: 4 },
     // Not every backend counts those that are due.
     { bookId: "c", bookTitle: "Wind", language: "de", count: 4 },
+    { bookId: "d", bookTitle: "Schnee", language: "de", count: 0, due: 0 },
   ];
   const summary = async () => ({ books, total: 3, totalEntries: 12, languageCounts: [] });
   setRepositories({ vocabulary: { summary } as never });
@@ -53,6 +54,7 @@ test("a book says how many of its words are due, and leads to them, unless it wa
     ["/vocabulary/b", "Regen", "caught up", expect.stringContaining("100%")],
     [null, "Book deleted", expect.stringContaining("4"), expect.stringContaining("0%")],
     ["/vocabulary/c", "Wind", undefined, expect.not.stringContaining("%")],
+    ["/vocabulary/d", "Schnee", "caught up", expect.stringMatching(/\b0%/)],
   ]);
   expect(document.body.textContent).not.toMatch(/Review \d/);
 });

@@ -181,7 +181,10 @@ test("a tap on a mark is about the word below it, one on a handle makes it longe
   const selected = () => useInkStore.getState().selectedId !== null;
   const { currentPage, setCurrentPage } = useReaderStore.getState();
   act(() => setCurrentPage({ ...currentPage!, pageNumber: 2 }));
-  tapMark("Wald");
+  for (const word of ["im", "Wald"]) {
+    tapMark(word);
+    expect(byTestId("ink-mark-pick").style.getPropertyValue("--ink-x")).toBe(`${xOf(word)}px`);
+  }
   pointer(byTestId("ink-handle-end"), "pointerdown", xOf(","), 5);
   pointer(window, "pointerup", xOf(","), 5);
   await settle();

@@ -392,9 +392,11 @@ test("the list of chapters gives way to the book when they are to be changed", a
 test("each button for a selected passage does with it what it says, and then it isn't selected any more", async () => {
   // What is asked of the model takes its time.
   study.model.Wald = () => new Promise(() => {});
+  const text = "Der Wald schwieg. Im Wald am See.";
+  act(() => store().setCurrentPage(openPage(text)));
   const pressed = async (button: string) => {
     act(() => {
-      getSelection()?.selectAllChildren(document.querySelector('[data-word="Wald"]')!);
+      getSelection()?.selectAllChildren([...document.querySelectorAll('[data-word="Wald"]')].at(-1)!);
       document.dispatchEvent(new Event("selectionchange"));
     });
     click(byTestId(button));
@@ -406,7 +408,8 @@ test("each button for a selected passage does with it what it says, and then it 
   await pressed("color-pos-btn");
   expect(store().posHighlight).toMatchObject({ text: "Im Wald am See." });
   await pressed("note-btn");
-  const rawRange = { rawStart: 3, rawEnd: 7 };
+  const rawStart = text.lastIndexOf("Wald");
+  const rawRange = { rawStart, rawEnd: rawStart + 4 };
   expect(useReaderDialogs.getState().inputs.note).toMatchObject({ text: "Wald", rawRange });
 });
 

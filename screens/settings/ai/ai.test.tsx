@@ -351,4 +351,5 @@ test("the test of a model says of each case how it was answered, and how fast", 
     "settings.probeDetailChatGood",
   ] as const;
   expect(part("detail")).toEqual(texts.map((text) => tWithMessages("en", text)));
+  expect(byTestId("capability-test").textContent).toContain(tWithMessages("en", "settings.capabilityAdviceWeak"));
 });

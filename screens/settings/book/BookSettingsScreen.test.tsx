@@ -28,6 +28,7 @@ beforeEach(() => {
       language: "de",
       coverUrl: "/covers/a.png",
       isbn13: id === "a" ? ISBN : null,
+      ...(id === "a" && { publisher: "Insel", publishedYear: 1901, subjects: ["Wald", "See", "Wald"] }),
     },
     toc: [],
   });
@@ -84,6 +85,18 @@ test("a title that can't be saved stays in its field, an ISBN that is none isn't
     await settle();
     expect(updateMetadata.mock.lastCall).toEqual([{ action: "metadata", bookId: "b", language }]);
   }
+});
+
+test("what the ISBN tells of a book is shown, and of the next one nothing while nobody knows it", async () => {
+  const screen = await showScreen(bookSettings, "/books/a/settings");
+  const told = () =>
+    ["publisher", "published-year", "subject"].map((part) =>
+      Array.from(document.querySelectorAll(`[data-testid=book-meta-${part}]`), ({ textContent }) => textContent),
+    );
+  expect(told()).toEqual([["Insel"], ["1901"], ["Wald", "See"]]);
+  act(() => screen.navigate("/books/b/settings"));
+  await settle();
+  expect(told()).toEqual([[""], [""], []]);
 });
 
 test("what is written on the cover is saved when its field is left, by Enter too, and only what has changed", async () => {

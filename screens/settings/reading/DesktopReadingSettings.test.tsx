@@ -43,6 +43,8 @@ test("paper, texture and fonts are chosen, and given back", async () => {
   }
 
   click(byTestId("settings-add-language-btn"));
+  // Its name is written and read aloud as its own language is.
+  expect(byTestId("settings-add-language-option-ja").lang).toBe("ja");
   click(byTestId("settings-add-language-option-ja"));
   expect(prefs().fontPerLanguage).toEqual({ ...ReadingPreferences.DEFAULT.fontPerLanguage, ja: "noto-serif-jp" });
   expect(document.querySelector("[data-testid=settings-add-language-dialog]")).toBeNull();

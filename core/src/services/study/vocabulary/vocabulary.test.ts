@@ -71,6 +71,11 @@ test("a word is marked with its article, its place and the paragraph around it",
   const analysed = buildMarkPayload("der", TABLE, "de", page, { passage: "Der Tisch stand da." }).extra;
   expect(analysed).toMatchObject({ rawStart, context });
   expect(buildMarkPayload("der", TABLE, "de", page, { passage: "Der Tisch" }).extra).toMatchObject({ rawStart });
+  // What isn't shown counts, too.
+  const hyphenated = "Ein Schreib\u00ADtisch und ein Tisch.";
+  expect(buildMarkPayload("Tisch", result, "de", openPage(hyphenated)).extra.rawStart).toBe(
+    hyphenated.indexOf("Tisch"),
+  );
   const water = { ...TABLE, base: "eau", nounInfo: { gender: "l'" } };
   expect(buildMarkPayload("eau", water, "fr", null).baseForm).toBe("l'eau");
 });

@@ -80,6 +80,15 @@ test.each([
   expect(outlineOf(detectToc(book(part, chapter), iso3))).toEqual([`${part} /`, chapter]);
 });
 
+test.each([
+  ["of the first chapter", "A Long Way\n\nFirst Days", ["First Days"]],
+  ["page's last line", "A Long Way\nBy Anna Fuchs", []],
+])("the title %s", (_what, above, found) => {
+  const text = `\n\n${"The rain had not stopped for days, and nobody went out any more.\n".repeat(60)}\n`;
+  const others = ["At Sea", "Winter", "Home"];
+  expect(detectToc([above, ...others, ""].join(text), "eng").map(({ title }) => title)).toEqual([...found, ...others]);
+});
+
 test("offsets count the whole text, and what stands around the book itself is left out", () => {
   const text = `Chapter 0\n*** START OF THE BOOK ***\r\n  Chapter 1\r\n\n${body}Chapter 2\n\n${body}Chapter 3\n*** END OF IT\nChapter 9`;
   expect(detectToc(text, "eng")).toEqual(

@@ -415,3 +415,18 @@ test("a book that is left while it is being read can't be searched", async () =>
   expect(await service.query("book", "Hund")).toEqual([]);
   expect(states.at(-1)).toBe(false);
 });
+
+test("what was looked for in a book that was left isn't looked for in the next one", async () => {
+  const { service } = newService();
+  const left = await book("Der Hund schläft. Er träumt.");
+  const reading = Promise.withResolvers<void>();
+  const all = vi.fn(() => reading.promise.then(left.text.all));
+  void service.attachToBook({ ...left, text: { ...left.text, all } });
+  const found = service.query("book", "Hund");
+  await expect.poll(() => all).toHaveBeenCalled();
+  await service.attachToBook({ ...(await book("Ein Hund bellt.", { textVersion: "next" })), bookId: "next" });
+  expect(await service.query("next", "Hund")).toHaveLength(1);
+  reading.resolve();
+  expect(await found).toEqual([]);
+  await isStored();
+});
