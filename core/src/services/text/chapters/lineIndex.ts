@@ -48,6 +48,8 @@ const LEADS_TO_PAGE = /(?:[.·…_]{3,}|\s{3})\s*\d{1,3}$/;
 const MAY_BE_ENTRY = /^(?:\p{L}+\s+)?(?:\d|[IVXLC]+(?!\p{L}))|\d$/u;
 /** "第 1 章", "1장" */
 const COUNTED_IN_CJK = /^[第제]?\s*(\d{1,3})\s*[章장화회]\.?/;
+/** "CHAPTER I", "1." */
+const FIRST_NUMBER = /^(?:\p{L}+ )?(?:1|i|one)$/u;
 const CHAPTER_NUMBER = /^(?:\d{1,3}|[ivxlc]+|[一二三四五六七八九十]+)$/;
 
 /** Whether there are blank lines around a line. */
@@ -174,7 +176,8 @@ function tocBlockEnd(lines: readonly Line[], from: number): number {
     const text = lines[at]?.text ?? "";
     const isSeparator = SEPARATOR_LINE.test(text);
     // The first chapter begins where its title comes again. A line may also stand below the word "Contents".
-    if ((isSeparator && titles > 0) || isTitleAgain(text, firstTitle)) return at;
+    if (isSeparator && titles > 0) return at;
+    if (isTitleAgain(text, firstTitle)) return numberAbove(lines, at, from);
     if (firstTitle.length === 0) firstTitle = titleWords(text);
     running = text.length < SHORTEST_TEXT_LINE || LEADS_TO_PAGE.test(text) ? 0 : running + text.length;
     if (running === 0 && text !== "" && !isSeparator) titles += 1;
@@ -186,6 +189,12 @@ function tocBlockEnd(lines: readonly Line[], from: number): number {
     if (blanks === TOC_BLOCK_BLANKS) return at - TOC_BLOCK_BLANKS + 1;
   }
   return lines.length;
+}
+
+/** The first chapter may have its number above its title, though the list names the title alone. */
+function numberAbove(lines: readonly Line[], title: number, from: number): number {
+  const above = nextText(lines, title, -1);
+  return above > from && FIRST_NUMBER.test(titleWords(lines[above]?.text ?? "").join(" ")) ? above : title;
 }
 
 /** The last short line that ends no sentence, above running text. */

@@ -217,8 +217,7 @@ export function lineEndAt(text: string, lineFeed: number, screen: Screen): LineE
     !isInItem && next.indent !== "" && (next.indent.includes("\u3000") || next.indent.length > indentOf(line));
   if (isSpeech(next.word, screen) && isWhole()) return "of a paragraph";
   if (isIndented && !screen.isPartial && (screen.paragraphIndent || isWhole())) {
-    const isStanza = !screen.paragraphIndent && isNextOfStanza(line, next);
-    return isStanza ? "of a sentence, or beside a list or a rule" : "of a paragraph";
+    return isNextOfStanza(line, next, screen) ? "of a sentence, or beside a list or a rule" : "of a paragraph";
   }
   if (isWordBroken(line, next)) return "in a word";
 
@@ -270,10 +269,10 @@ function isWordBroken(line: string, { indent, word }: NextWord): boolean {
   return isInMidWord && (indent === "" || line.endsWith("\u2010"));
 }
 
-/** Lines of verse stand in by turns, also where one of them ends a sentence. */
-function isNextOfStanza(line: string, { indent }: NextWord): boolean {
+/** Lines of verse stand in by turns, further than paragraphs do, also where one of them ends a sentence. */
+function isNextOfStanza(line: string, { indent }: NextWord, { paragraphIndent = 0 }: Screen): boolean {
   const before = indentOf(line);
-  return before > 0 && indent.length <= before + DEEPEST_STEP;
+  return before > paragraphIndent && indent.length <= before + DEEPEST_STEP;
 }
 
 /** Whether a line stands in like the one before it, and further than paragraphs do. */
