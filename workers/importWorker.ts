@@ -1,21 +1,20 @@
+import { strToU8, zipSync } from "fflate";
 import { answerImportMessage, type ToImportWorker } from "#core/text/import/importMessages.ts";
 
 /** A worker that has waited so long has been started ahead of its file. */
 const REHEARSAL_AFTER_MS = 100;
 /** The first million characters take twice as long as those after them, so they are ones that nobody waits for. */
 const REHEARSALS = 20;
-/** Quotes and dashes as most books have them: for plain letters alone, the browser would prepare other code. */
-const REHEARSED = [
-  new File([pages("<p>It was late, and the old man by the sea was still waiting.</p>\n")], "rehearsal.html"),
-  new File([pages("“It was late,” he said—and the old man’s café was still open…\n\n")], "rehearsal.txt"),
-];
+const PARAGRAPHS = 1000;
+const CHAPTERS = 20;
 
 let hasFile = false;
 setTimeout(rehearse, REHEARSAL_AFTER_MS);
 
 async function rehearse(): Promise<void> {
+  const files = [rehearsedEpub(), rehearsedText()];
   for (let left = REHEARSALS; left > 0 && !hasFile; left -= 1) {
-    await answerImportMessage({ kind: "file", file: REHEARSED[left % 2] as File }, () => {});
+    await answerImportMessage({ kind: "file", file: files[left % 2] as File }, () => {});
     // The reader's file may have come.
     await new Promise((resolve) => setTimeout(resolve));
   }
@@ -26,6 +25,23 @@ self.onmessage = ({ data }: MessageEvent<ToImportWorker>) => {
   void answerImportMessage(data, (answer, transfer = []) => self.postMessage(answer, { transfer }));
 };
 
-function pages(paragraph: string): string {
-  return `Chapter 1\n\n${paragraph.repeat(1000)}`;
+/** Quotes and dashes as most books have them: for plain letters alone, the browser would prepare other code. */
+function rehearsedText(): File {
+  const paragraph = "“It was late,” he said—and the old man’s café was still open…\n\n";
+  return new File([`Chapter 1\n\n${paragraph.repeat(PARAGRAPHS)}`], "rehearsal.txt");
+}
+
+/** In as many files as those of a novel: what is done once for each has to be rehearsed, too. */
+function rehearsedEpub(): File {
+  const paragraph = "<p>It was late, and the old man by the sea was still waiting.</p>\n";
+  const chapter = strToU8(`<h1>Chapter 1</h1>${paragraph.repeat(PARAGRAPHS / CHAPTERS)}`);
+  const names = Array.from({ length: CHAPTERS }, (_, at) => `${at}.xhtml`);
+  const items = names.map((name) => `<item id="${name}" href="${name}"/>`).join("");
+  const spine = names.map((name) => `<itemref idref="${name}"/>`).join("");
+  const archive = zipSync({
+    "META-INF/container.xml": strToU8('<container><rootfiles><rootfile full-path="book.opf"/></rootfiles></container>'),
+    "book.opf": strToU8(`<package><manifest>${items}</manifest><spine>${spine}</spine></package>`),
+    ...Object.fromEntries(names.map((name) => [name, chapter])),
+  });
+  return new File([archive], "rehearsal.epub");
 }
