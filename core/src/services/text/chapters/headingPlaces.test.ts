@@ -43,6 +43,16 @@ test("a title is a heading below the number that the file's table of contents le
   expect(["Chapter 1", "The Road", "The River", "The Sea", "They walked on."].map(share)).toEqual([1, 1, 1, 1, 0]);
 });
 
+test("the title of a section is a heading behind a number that the file's table of contents leaves out", () => {
+  const titles = ["What is it called, and why?", "Programs that are needed.", "The sea"];
+  const text = titles.map((title, at) => `A.${at + 1}.3 ${title}\n\nThey walked on.\n\n`).join("");
+  const stored = titles.map((title, at) => ({ title, level: 1, charOffset: text.indexOf(`A.${at + 1}.3`) }));
+  setHeadingPlaces(text, { stored, manual: [] });
+  const isHeading = (line: string) => (headingShare(text.indexOf(line), text.indexOf(line) + line.length) ?? 0) > 0.9;
+  expect(titles.filter((title) => isHeading(title))).toEqual(titles);
+  expect(isHeading("They walked on.")).toBe(false);
+});
+
 test("a chapter that the reader has added between two others has a heading too", () => {
   const rawStart = BOOK.indexOf("They walked on.");
   open(CHAPTERS, [{ rawStart, title: "They walked on", level: 1, hidden: false, kind: "manual" }]);

@@ -11,7 +11,10 @@ const OTHERS = /(?:(?<=[\p{L}\p{N}])\[\d+\]|[^\p{L}\p{N}]){0,200}/uy;
 /** "Chapter 3" may stand above the title, in a line of its own or in two. */
 const MOST_LINES = 3;
 const LONGEST_HEADING = 300;
+const LONGEST_NUMBER = 20;
 const NUMBER = /^(?:\d+|[IVXLC]+)[.:)]\s+/;
+/** "4.13.2. " in the text, which the contents of a file often leave out. */
+const SECTION_NUMBER = /^(?:\p{Lu}\.)?(?:\d{1,3}\.)*\d{1,3}\.?[^\S\n]+/u;
 const ELLIPSIS = /^(?:…|\.{3})/;
 
 /** From where a chapter's heading stands in the raw text to where its title ends. */
@@ -66,7 +69,10 @@ function titleEnd(rawContent: string, start: number, title: string): number {
   const above = [...rawContent.slice(start, start + LONGEST_HEADING).matchAll(/\S.*/g)].slice(0, MOST_LINES);
   const titles = [title, title.replace(NUMBER, "")].map(lettersIn);
   const own = above.find(([line]) => titles.includes(lettersIn(line)));
-  const end = own ? start + own.index + own[0].length : matchEnd(rawContent, start, title);
+  const number = SECTION_NUMBER.exec(rawContent.slice(start, start + LONGEST_NUMBER))?.[0] ?? "";
+  const end = own
+    ? start + own.index + own[0].length
+    : Math.max(matchEnd(rawContent, start, title), matchEnd(rawContent, start + number.length, title));
   return Math.max(end, start + 1);
 }
 

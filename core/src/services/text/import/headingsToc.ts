@@ -17,6 +17,8 @@ const SHORTEST_MANUAL = 10_000;
 const LONGEST_CHAPTERS = 50_000;
 /** Below a heading, before the next one. On a title page there is less. */
 const LEAST_TEXT = 100;
+/** "6.3.2.1. ": whoever numbers the sections of a manual refers to them. */
+const SECTION_NUMBER = /^(?:\p{Lu}\.)?\d+(?:\.\d+)+\.?\s/u;
 const GUTENBERG_START = /\*{3}\s*START OF/;
 
 type TitledHeading = Heading & { title: string; end: number };
@@ -35,7 +37,11 @@ export function headingsToc(
   const areListed = ({ length }: readonly TitledHeading[]) => length * SHORTEST_CHAPTERS <= text.length;
   const chapters =
     [downTo(lowest), downTo(top)].find(areListed) ?? (text.length < SHORTEST_MANUAL ? undefined : downTo(top));
-  return chapters?.map(({ title, level, charOffset }) => ({ title, level: level - top + 1, charOffset }));
+  if (!chapters) return undefined;
+  const deepest = Math.max(...chapters.map(({ level }) => level));
+  return downTo(6)
+    .filter(({ level, title }) => level <= deepest || SECTION_NUMBER.test(title))
+    .map(({ title, level, charOffset }) => ({ title, level: level - top + 1, charOffset }));
 }
 
 /** The number of a chapter takes the title below it, which may be no heading but look like one. */

@@ -173,6 +173,17 @@ test("a book in long parts has their chapters, too", () => {
   ]);
 });
 
+test("the numbered sections of a manual are listed below its chapters, other headings aren't", () => {
+  const chapter = (number: number) =>
+    `<h2>${number}. Setup</h2><p>${FILLER.repeat(40)}</p><h3>${number}.1 Disks</h3><p>${FILLER}</p><h4>Note</h4><p>${FILLER}</p>`;
+  const { toc } = parseFile("x.html", strToU8([1, 2, 3].map(chapter).join("")));
+  expect(toc?.map(({ title, level }) => [title, level]).slice(0, 3)).toEqual([
+    ["1. Setup", 1],
+    ["1.1 Disks", 2],
+    ["2. Setup", 1],
+  ]);
+});
+
 test("an EPUB whose spine repeats a file or names none, and whose contents leave out a folder", () => {
   const { "OEBPS/my book.opf": opf, "OEBPS/toc.ncx": ncx, "images/1.png": _, ...rest } = EPUB_2;
   const book = parseFile(

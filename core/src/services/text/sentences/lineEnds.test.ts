@@ -234,3 +234,23 @@ test("in a manual the lines of an item are joined, those of comments, commands a
   for (const item of items) expect(shown).toContain(item.replace(/\n\s*/g, " "));
   for (const listing of listings) expect(shown).toContain(listing);
 });
+
+test("the lines of a program among unbroken paragraphs stay as they are", () => {
+  const program = [
+    "list &lt;- function(n, dir, with = FALSE) {",
+    "  files &lt;- read(dir, n - 1)[, 2]",
+    '  with(files, print(n, "%5.2f", 10^3))',
+    "}",
+  ];
+  const files = ["ssh_known", "ssh_config", "sshd_config", "scp"].map(
+    (name, at) => `-rw-r--r-- 1 root root ${1170812 + at} Mar ${10 + at} 12:49 ${name}.so.${at}`,
+  );
+  for (const lines of [program, files]) {
+    const shown = shownIn(
+      Array(30)
+        .fill(`${SENTENCES.join(" ")}\n\n${lines.join("\n")}`)
+        .join("\n\n"),
+    );
+    expect(shown).toContain(lines.join("\n").replaceAll("&lt;", "<"));
+  }
+});

@@ -42,6 +42,9 @@ const LEAST_BROKEN_PER_COMPOUND = 0.4;
 const FEWEST_WRAPPED_SENTENCES = 20;
 const LEAST_FULL_SENTENCES = 0.4;
 const LINE_TAIL = 20;
+/** Programs, and lists of files, have more. */
+const MOST_SIGNS = 0.12;
+const NUMBER_OR_SIGN = /[\d\p{S}{}()[\]/\\_#&*@%;-]/gu;
 
 /** A sentence, or a note like ［＃改ページ］. */
 const WHOLE_LINE = /[\p{STerm}］][\p{Pe}\p{Pf}"']*\s*$/u;
@@ -116,6 +119,7 @@ function findLineEnds(sample: string): LineEnds {
   if (
     !isVerse &&
     whole.length < softEnds.length * MOST_WHOLE_LINES &&
+    areOfProse(sample, softEnds) &&
     softEnds.length > lines.length * (isUnbroken ? LEAST_WRAPPED_SHARE : LEAST_SOFT_SHARE)
   ) {
     return findScreenLineEnds(sample, screen, softEnds, lines.length);
@@ -128,11 +132,19 @@ function findLineEnds(sample: string): LineEnds {
     const lineEnds = findScreenLineEnds(sample, screenOfSentences, softEnds, lines.length);
     return { ...lineEnds, endParagraphs: isProse && endParagraphs, paragraphIndent: 0 };
   }
-  const torn = isProse ? [...tornLineFeeds(sample, true)].length : 0;
+  const torn = isProse ? [...tornLineFeeds(sample, true)] : [];
   const hasTornSentences =
-    torn >= (endParagraphs ? 1 : FEWEST_TORN_SENTENCES) &&
-    torn > lines.filter((line) => !endsSentence(line)).length * LEAST_TORN_SHARE;
+    torn.length >= (endParagraphs ? 1 : FEWEST_TORN_SENTENCES) &&
+    areOfProse(sample, torn) &&
+    torn.length > lines.filter((line) => !endsSentence(line)).length * LEAST_TORN_SHARE;
   return { screenWidth: 0, endParagraphs, ...(hasTornSentences && { hasTornSentences }) };
+}
+
+/** And not of a program whose lines are about as long, or go on with small letters. */
+function areOfProse(sample: string, lineFeeds: readonly number[]): boolean {
+  const lines = lineFeeds.map((lineFeed) => lineBefore(sample, lineFeed));
+  const written = lines.join("").replace(/&(?![lg]t;|amp;|quot;)#?\w+;/g, "x");
+  return count(written, NUMBER_OR_SIGN) < count(written, /\S/g) * MOST_SIGNS;
 }
 
 /** By their length. */
@@ -161,7 +173,8 @@ function findScreenOfSentences(sample: string, isPartial: boolean): Screen | und
   }
   const screen = { screenWidth, endParagraphs: false, isPartial };
   const full = ends.filter((lineFeed) => lineEndAt(sample, lineFeed, screen) === "full");
-  return full.length < ends.length * (isPartial ? LEAST_WRAPPED_SHARE : LEAST_FULL_SENTENCES) ? undefined : screen;
+  const areFull = full.length >= ends.length * (isPartial ? LEAST_WRAPPED_SHARE : LEAST_FULL_SENTENCES);
+  return areFull && areOfProse(sample, full) ? screen : undefined;
 }
 
 /** Where lines end with whole words they differ by a few letters; 0 when they differ by more. */
