@@ -6,7 +6,7 @@ import { InkMarkView, type InkMarkViewProps } from "./InkMarkView.tsx";
 
 const [first, last] = [
   { x: 300, y: 10, w: 40, h: 20 },
-  { x: 0, y: 40, w: 70, h: 20 },
+  { x: 0, y: 60, w: 70, h: 20 },
 ];
 const mark = { mark: "circle", ink: "red", rects: [first, last], labels: { select: "Select", handwritten: "Note" } };
 const show = (more: Partial<InkMarkViewProps>) => render(<InkMarkView {...(mark as InkMarkViewProps)} {...more} />);
@@ -17,15 +17,19 @@ test("a mark over two lines has its handles where it begins and ends, and its ba
   const none = () => {};
   const labels = { note: "Note", lookUp: "Look up", remove: "Remove" };
   const actions = { onColor: none, onHandleDown: none, onDelete: none, labels };
-  show({ noted: true, selection: { ends: { start: true, end: true }, pick: [], colors: [], ...actions } });
+  const selection = { ends: { start: true, end: true }, pick: [], colors: [], ...actions };
+  const { rerender } = show({ noted: true, selection });
   expect(placeOf(byTestId("ink-handle-start"))).toEqual(["300px", "10px"]);
-  expect(placeOf(byTestId("ink-handle-end"))).toEqual(["70px", "40px"]);
+  expect(placeOf(byTestId("ink-handle-end"))).toEqual(["70px", "60px"]);
   const [head, tail] = all("ink-mark-loop").map((loop) => loop.innerHTML);
   expect(head).not.toBe(tail);
   for (const part of ["ink-mark-bar", "ink-mark-badge"]) {
-    expect(placeOf(byTestId(part).parentElement!)).toEqual(["0px", "40px"]);
+    expect(placeOf(byTestId(part).parentElement!)).toEqual(["0px", "60px"]);
   }
   expect(all("ink-note")).toEqual([]);
+  const lower = [first, last].map((rect) => ({ ...rect, y: rect.y + 100 }));
+  rerender(<InkMarkView {...(mark as InkMarkViewProps)} rects={lower} selection={selection} />);
+  expect(placeOf(byTestId("ink-mark-bar").parentElement!)).toEqual(["300px", "110px"]);
 });
 
 test("a mark that goes on from one page to another has only the handles of its ends here, and a link has none", () => {
@@ -44,7 +48,7 @@ test("a mark that goes on from one page to another has only the handles of its e
 });
 
 test("a circle over three lines is open where it goes on", () => {
-  show({ rects: [first, last, { ...last, y: 70 }] });
+  show({ rects: [first, last, { ...last, y: 110 }] });
   expect(new Set(all("ink-mark-loop").map((loop) => loop.innerHTML)).size).toBe(3);
 });
 

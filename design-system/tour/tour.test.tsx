@@ -10,6 +10,12 @@ const FRAME = { fw: 1000, fh: 800 };
 test.each([
   ["beside it", { l: 500, t: 300, w: 100, h: 40 }, "left", { x: 193, mid: 320, fits: true, side: "left" }],
   ["on the other side", { l: 100, t: 300, w: 100, h: 40 }, "left", { x: 215, mid: 320, fits: true, side: "right" }],
+  [
+    "where it isn't too wide",
+    { l: 500, t: 300, w: 300, h: 40 },
+    "right",
+    { x: 193, mid: 320, fits: true, side: "left" },
+  ],
   ["under it", { l: 900, t: 20, w: 80, h: 40 }, "below", { x: 692, t: 75, fits: true, side: "below" }],
   ["over its lower edge", { l: 20, t: 60, w: 960, h: 700 }, "right", { x: 354, b: 55, fits: false }],
 ] as const)("the card stands %s", (_name, box, side, expected) => {

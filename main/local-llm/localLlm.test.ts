@@ -26,7 +26,7 @@ test("where runtimes are looked for: the user's addresses, those of the environm
   expect(probeTargets().map(({ runtime }) => runtime)).toEqual(
     "Ollama,LM Studio,llama.cpp,Jan,GPT4All,KoboldCpp,vLLM".split(","),
   );
-  vi.stubEnv("CORVANE_LOCAL_LLM_URL", "Ollama=http://127.0.0.1:5555, http://127.0.0.1:8080/");
+  vi.stubEnv("CORVANE_LOCAL_LLM_URL", "Ollama=http://127.0.0.1:5555, http://127.0.0.1:8080/,");
   expect(probeTargets()).toEqual([
     { baseUrl: "http://127.0.0.1:5555", runtime: "Ollama" },
     { baseUrl: "http://127.0.0.1:8080", runtime: "llama.cpp" },

@@ -88,8 +88,17 @@ test("a voice on its way says how far it has come, and one that turns out to be 
     [true, false, true],
     [false, false, true],
   ]);
+  click(buttonOf("ben", "install"));
+  await settle();
+  const failed = () =>
+    [...document.querySelectorAll("article [data-error]")].map((said) => said.closest("article")?.dataset.testid);
   previewVoice.mockRejectedValueOnce(new Error("no model")).mockRejectedValueOnce(new Error("no model"));
   expect(await heard()).toEqual([true, true, false]);
+  expect(failed()).toEqual(["voice-card-anna"]);
+  previewVoice.mockRejectedValueOnce(new Error("no model")).mockRejectedValueOnce(new Error("no model"));
+  click(buttonOf("ben", "preview"));
+  await settle();
+  expect(failed()).toEqual(["voice-card-anna", "voice-card-ben"]);
   click(buttonOf("anna", "install"));
   await settle();
   expect(await heard()).toEqual([false, false, true]);

@@ -84,11 +84,9 @@ export const uploadBook: UploadPipeline = async (file, onProgress, translate, op
 
 /** Onto this computer only. */
 export const uploadLocalOnly: UploadPipeline = async (file, onProgress, translate, options) => {
-  const reader = ownersPresence();
   const { user } = useAuthStore.getState();
   if (!user) throw new Error("uploadLocalOnly: not authenticated");
   const { text, isDamaged, ...book } = await readBook("uploadLocalOnly", file, onProgress, translate, options);
-  reader.throwIfAborted();
   const created = await createLocalOnly({ ...book, content: text }, user.id);
   onProgress(UPLOAD_PROGRESS.done);
   return { ...created, isDamaged };

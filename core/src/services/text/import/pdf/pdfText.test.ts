@@ -103,7 +103,7 @@ test("in a justified book, verse keeps its lines, however long they are and whet
   const page = printed([...prose, "sagte:"], 700, (line) => (line === "sagte:" ? 40 : 300));
   const verse = [
     "o rosa mía, que en la noche",
-    "callada y sola te despiertas,",
+    "callada y sola te despiertas.",
     "y miras cómo el mar derroche",
     "de luz las olas",
   ];
