@@ -358,10 +358,13 @@ test("an expired session keeps what waits on this computer", async () => {
   expect(await host.queryAll("SELECT op_type FROM outbox")).toEqual([{ op_type: "delete" }]);
 });
 
-test("a 401 to one request alone leaves its reader signed in", async () => {
+test.each<[string, (request: Request) => Reply]>([
+  ["whom the account knows", knows({ t1: ada })],
+  ["of whom it says nothing for now", () => ({ status: 503, body: {} })],
+])("a 401 to one request alone leaves a reader signed in %s", async (_who, answer) => {
   await signIn("t1");
   requests = [];
-  backend = (request) => (request.line.startsWith("PUT") ? { status: 401, body: {} } : knows({ t1: ada })(request));
+  backend = (request) => (request.line.startsWith("PUT") ? { status: 401, body: {} } : answer(request));
   await expect(httpClient.put("/api/v1/notes/n2", {})).rejects.toMatchObject({ status: 401 });
   await expect.poll(lines).toEqual(["PUT /api/v1/notes/n2", "GET /api/v1/auth/me"]);
   await new Promise((resolve) => setTimeout(resolve));

@@ -1,5 +1,7 @@
 // @vitest-environment happy-dom
+import { act, createElement } from "react";
 import { beforeEach, expect, test } from "vitest";
+import { render } from "#design/testing/render.ts";
 import { flatten } from "#locales/check/catalogFaults.ts";
 import { formatTranslation, type TranslationValues } from "./formatTranslation.ts";
 import {
@@ -10,7 +12,7 @@ import {
   tWithDesktopCatalog,
   tWithMessages,
 } from "./messages.ts";
-import { previewSampleFor } from "./translate.ts";
+import { previewSampleFor, useT } from "./translate.ts";
 import { UI_LOCALE_IDS, type UiLocale } from "./uiLocales.ts";
 import { hydrateLocale, useLocaleStore } from "./useLocaleStore.ts";
 
@@ -69,10 +71,13 @@ test.each([
   expect(() => resolveStrict("en", key)).toThrow(message);
 });
 
+const SaveLabel = () => useT()("common.save");
+
 test("a language picked is shown at once and survives a restart", async () => {
   await hydrateLocale();
-  await useLocaleStore.getState().setLocale("de");
-  expect(document.documentElement.lang).toBe("de");
+  render(createElement(SaveLabel));
+  await act(() => useLocaleStore.getState().setLocale("de"));
+  expect([document.documentElement.lang, document.body.textContent]).toEqual(["de", "Speichern"]);
 
   useLocaleStore.setState({ locale: "en", hydrating: true });
   await hydrateLocale();

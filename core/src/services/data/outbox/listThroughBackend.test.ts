@@ -163,6 +163,18 @@ test("a bookmark set or deleted while the backend puts its answer together stays
     return { bookmarks: [bookmark("m1"), bookmark("m2")] };
   };
   expect(await listedBookmarks()).toEqual(["m2"]);
+
+  // Also when its delete has waited since before the last list.
+  backend.answers["DELETE /api/v1/bookmarks/m2"] = new Response("{}", { status: 503 });
+  await HybridBookmarksRepository.deleteById("m2");
+  expect(await listedBookmarks()).toEqual([]);
+  backend.answers["DELETE /api/v1/bookmarks/m2"] = undefined;
+  backend.answers[BOOKMARKS] = async () => {
+    backend.answers[BOOKMARKS] = { bookmarks: [] };
+    await getOutboxProcessor().drain();
+    return { bookmarks: [bookmark("m2")] };
+  };
+  expect(await listedBookmarks()).toEqual([]);
 });
 
 test.each<[string, string, () => Promise<unknown>]>([

@@ -29,7 +29,11 @@ afterEach(() => {
 
 test("a word is explained by the model once, and from this computer in any other sentence", async () => {
   const answer = { word: "ging", base: "gehen", pos: "V", meaning: "to go", contextTranslation: "He went." };
-  const verbTable = { tenses: ["Präsens"], conjugation: [["gehe", "gehst", "geht", "gehen"]], perfekt: "ist gegangen" };
+  const verbTable = {
+    tenses: ["Präsens"],
+    conjugation: [["gehe", "gehst", "geht", "gehen", ""]],
+    perfekt: "ist gegangen",
+  };
   const conjugation = 'verb "gehen"';
   study.model = { 'Word: "ging"': answer, [conjugation]: verbTable };
   study.backend.answers = { "POST /api/v1/dictionary/entries": {}, "PATCH /api/v1/dictionary/entries/forms": {} };

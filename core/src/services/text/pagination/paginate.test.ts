@@ -3,7 +3,8 @@ import type { EnrichedSentence } from "../sentences/sentences.ts";
 import { type PageProbe, paginate } from "./paginate.ts";
 
 const PAGE_LINES = 3;
-const HEADING_LINES: Record<string, number> = { Epilogue: 1, Preface: 0.5, KING: 1, "Ann:": 1 };
+const SMALL_PRINT = "x".repeat(2000);
+const HEADING_LINES: Record<string, number> = { [SMALL_PRINT]: 1, Epilogue: 1, Preface: 0.5, KING: 1, "Ann:": 1 };
 
 /** Each character is a line, but for a heading's; "#" begins a chapter, "|" ends a paragraph, "_" shows nothing. */
 function sentencesOf(text: string): EnrichedSentence[] {
@@ -52,6 +53,7 @@ async function pagesOf(sentences: EnrichedSentence[], portionSize: number): Prom
 
 test.each([
   ["a page is filled to its last line, the last one is as short as it is", "a b c| d e", ["a b c", "d e"]],
+  ["however much text that takes", `${`${SMALL_PRINT} `.repeat(3)}a`, [Array(3).fill(SMALL_PRINT).join(" "), "…a"]],
   ["a sentence stays whole", "a bb cc d", ["a bb", "…cc d"]],
   ["one taller than the page has a page of its own", "a bbbbb c", ["a", "…bbbbb", "…c"]],
   ["a chapter begins a new page", "#a b| #c| #d e", ["a b", "c", "d e"]],

@@ -112,10 +112,10 @@ test("a licence that was wrapped behind unbroken paragraphs is joined, a poem am
     "Once upon a midnight dreary, while I pondered, very weak and weary\nOver many a quaint and curious volume of forgotten lore";
   const paragraph = SENTENCES.join(" ").repeat(2);
   const licence = Array(12).fill(wrapped(paragraph, 70).join("\n"));
-  const shown = shownIn([...Array(30).fill(paragraph), poem, ...licence].join("\n\n"));
+  const shown = shownIn([...Array(130).fill(paragraph), poem, ...licence].join("\n\n"));
   expect(shown).toContain("jaws are too weak\nFor");
   expect(shown).toContain("weak and weary\nOver");
-  expect(shown.split(SENTENCES[0] as string)).toHaveLength(42 * 2 + 1);
+  expect(shown.split(SENTENCES[0] as string)).toHaveLength(142 * 2 + 1);
 });
 
 test("the lines of a poem stay as they are, and the prose around it is joined", () => {
