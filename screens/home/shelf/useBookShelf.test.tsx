@@ -217,7 +217,9 @@ test("whoever refreshes the shelf is told when the account can't be reached", as
   expect(shelf.refreshing).toBe(true);
   await act(async () => slow.resolve(shelfOf("a")));
   expect(shelf.refreshing).toBe(false);
-  loadShelf.mockResolvedValue(shelfOf("a"));
+  loadShelf.mockResolvedValueOnce({ ...shelfOf("a"), trouble: "offline" }).mockResolvedValue(shelfOf("a"));
+  await act(() => shelf.retry());
+  expect(shelf.failed).toBe(true);
   await act(() => shelf.retry());
   expect(shelf.failed).toBe(false);
   loadShelf.mockRejectedValueOnce(new Error("damaged"));

@@ -91,12 +91,11 @@ test("a paragraph has one initial, also where a note parts its text", () => {
 });
 
 test("a word of one letter that is the initial is a word all the same, and what is copied has no fillers", () => {
-  useReaderStore
-    .getState()
-    .setCurrentPage(openPage("A day… passed in the house by the sea, and nobody came.\n\nDrei."));
+  const text = "A day… passed in the house by the sea, and nobody came but the old man with his lamp.";
+  useReaderStore.getState().setCurrentPage(openPage(`Chapter 1\n\n${text}`));
   const { classifiedParagraphs, currentPage: page } = useReaderStore.getState();
   act(() => root.render(<ReaderParagraphs paragraphs={classifiedParagraphs} page={page} />));
-  expect(words()[0]?.textContent).toBe("A");
+  expect(words()[0]?.innerHTML).toBe('<span class="el-drop-cap">A</span>');
 
   const paragraph = container.querySelector("p")!;
   const copied = (text: string) => {

@@ -448,6 +448,7 @@ test("a manual in plain text has lines of signs below its headings, or signs bef
     "### Rights",
     "Name\n--",
     "10 20\n-----",
+    "make install\n## copies the files\nmake clean",
   ];
   expect(detectToc(book(...headings), "eng").map(({ title, level }) => [title, level])).toEqual([
     ["1 Files", 1],
