@@ -20,6 +20,7 @@ test.each([
   ["im\u00ad", "mer", "immer", ""],
   ["selt\u2010", "sam", "seltsam", ""],
   ["to-", "night", "to-night", "in the har\u2010"],
+  ["to-", "day", "to-day", "He came today, as he had come to-day and to-day."],
 ])("%s | %s", (before, next, joined, elsewhere) => {
   const words = bookWords([...PROSE, before, next, elsewhere]);
   expect(joinBrokenWord(before, next, words) + next).toBe(joined);

@@ -42,6 +42,11 @@ test.each([
   ["cmn", ["卷一", "第一章", "卷二 水", "第一章"], ["卷一", "第一章", "卷二 水", "第一章"]],
   ["hun", ["1. fejezet", "Második fejezet", "3. nap"], ["1. fejezet", "Második fejezet"]],
   ["ita", ["Cap. I", "CAP. 2.", "Cap. terzo"], ["Cap. I", "CAP. 2."]],
+  [
+    "ita",
+    ["Inferno • Canto I", "Purgatorio · Canto II", "Paradiso • Canto XXXIII", "Inferno"],
+    ["Inferno • Canto I", "Purgatorio · Canto II", "Paradiso • Canto XXXIII"],
+  ],
   ["jpn", ["第一話", "第１２章", "あとがき"], ["第一話", "第１２章", "あとがき"]],
   ["jpn", ["上", "中", "下"], ["上", "中", "下"]],
   ["kor", ["제3장", "12장", "에필로그"], ["제3장", "12장", "에필로그"]],
@@ -269,6 +274,19 @@ test.each([
   expect(outlineOf(detectToc(text, "eng"))).toEqual(titles);
 });
 
+test("a printed table of contents is known by its name in many languages", () => {
+  const names =
+    "Contents/Table of Contents/Table des matières/Índice general de la obra/Indice/Índice/Sumário/Sommario/Inhalt/Inhoud/Innehåll/Spis treści/Tartalom/Оглавление/Содержание";
+  const titles = ["The Old House", "At Sea", "Home"];
+  for (const name of names.split("/")) {
+    const text = `${name}\n\n${titles.join("\n\n")}\n\n${book(...titles)}`;
+    expect(
+      detectToc(text, undefined).map(({ charOffset }) => charOffset),
+      name,
+    ).toEqual(titles.map((title) => text.lastIndexOf(title)));
+  }
+});
+
 test("a chapter that the printed table of contents names otherwise", () => {
   const titles = Array.from("abcdefghijk", (letter, at) => `${at + 1}\n\nThe ${letter}${letter} house`);
   const list = titles.map((title) => title.replace("\n\n", " ").replace("cc house", "old home")).join("\n");
@@ -386,7 +404,8 @@ test("chapters without any title are known by the gaps before them, and named by
   const text = [
     `The road was long.\n${rain}`,
     `Anna, who had waited for him in the old house, got up.\n${rain}${letter}${rain}`,
-    `Winter came.\n${rain}`,
+    // The second part of the book.
+    `\n\n\nWinter came.\n${rain}`,
   ].join("\n");
   expect(detectToc(text, "eng").map(({ title }) => title)).toEqual([
     "The road was long. It rained all…",

@@ -29,8 +29,8 @@ export function detectUntitledChapters({ lines }: LineIndex): Omit<TocEntry, "le
     .filter(({ length }) => length * SHORTEST_STRETCH <= textEnd);
   const found = starts.map((places) => chaptersAmong(lines, places));
   // Where most chapters have the largest gaps, smaller ones part scenes.
-  const chapters = found.findLast(({ length }) => length * 2 >= (found[0]?.length ?? 0)) ?? [];
-  if (chapters.length < FEWEST_CHAPTERS) return [];
+  const fewest = Math.max(FEWEST_CHAPTERS, (found[0]?.length ?? 0) / 2);
+  const chapters = found.findLast(({ length }) => length >= fewest) ?? [];
   return chapters.flatMap((line) => {
     const next = lines[lines.indexOf(line) + 1]?.text ?? "";
     if (looksLikeTitle(line.text) && !/[.!?…]$/.test(line.text) && /^\P{L}*[\p{Lu}\p{Lo}]/u.test(next)) {

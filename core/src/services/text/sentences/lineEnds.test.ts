@@ -3,11 +3,10 @@ import { LANGUAGES, paragraphsOf, WITHOUT_BLANKS, wrapped } from "../testing/pro
 import { beginsParagraph } from "./readLineEnds.ts";
 import { splitSentences } from "./sanitizeSentence.ts";
 
-const CHINESE = WITHOUT_BLANKS.Chinese;
 const SENTENCES = LANGUAGES.English;
 
-const wrappedChinese = (paragraph: string, width = 35) =>
-  paragraph.match(new RegExp(`.{1,${width}}[，。？！：”…]*`, "g")) ?? [];
+const wrappedChinese = (paragraph: string, width: number) =>
+  paragraph.match(new RegExp(`.{1,${width}}[，。？！：”…」]*`, "g")) ?? [];
 
 function paragraphsIn(text: string): string[] {
   const paragraphs = [""];
@@ -44,17 +43,20 @@ test("paragraphs are told by their end, also with a blank after each line", () =
 });
 
 test.each([
-  ["blank lines", "", "\n\n"],
-  ["their indent", "　　", "\n"],
-])("Chinese paragraphs whose lines have a fixed number of characters are told by %s", (_name, indent, between) => {
-  const paragraphs = paragraphsOf(CHINESE, "");
-  const text = paragraphs.map((paragraph) => indent + wrappedChinese(paragraph).join("\n")).join(between);
-  expect(paragraphsIn(text).map((paragraph) => paragraph.replaceAll(" ", ""))).toEqual(paragraphs);
-  for (const width of [31, 32, 33, 34, 35, 36, 37]) {
-    const lines = paragraphs.map((paragraph) => indent + wrappedChinese(paragraph, width).join("\n"));
-    expect(shownIn(lines.join(between)), `${width} characters`).not.toContain(" ");
-  }
-});
+  ["Chinese", "blank lines", "", "\n\n"],
+  ["Chinese", "their indent", "　　", "\n"],
+  ["Japanese", "blank lines", "", "\n\n"],
+] as const)(
+  "%s paragraphs whose lines have a fixed number of characters are told by %s",
+  (language, _name, indent, between) => {
+    const paragraphs = paragraphsOf(WITHOUT_BLANKS[language], "");
+    for (const width of [31, 32, 33, 34, 35, 36, 37, 44]) {
+      const text = paragraphs.map((paragraph) => indent + wrappedChinese(paragraph, width).join("\n")).join(between);
+      expect(paragraphsIn(text).join("\n").replaceAll(" ", ""), `${width} characters`).toBe(paragraphs.join("\n"));
+      expect(shownIn(text), `${width} characters`).not.toContain(" ");
+    }
+  },
+);
 
 const shownIn = (text: string) =>
   splitSentences(text)
