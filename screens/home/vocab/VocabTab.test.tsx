@@ -74,8 +74,12 @@ test("words that were looked at last are there at once, those that are looked fo
   listAll.mockResolvedValue({ entries: [wordOf("Moos", null), ...today] });
   await showScreen(<VocabTab />, "/?time=week&q=moo");
   await answer("", "Nebel");
-  const words = document.querySelectorAll("[data-testid=vocab-item]");
-  expect([words.length, words[0]?.textContent]).toEqual([1, expect.stringContaining("Moor")]);
+  const words = () => Array.from(document.querySelectorAll("[data-testid=vocab-item-open]"), (it) => it.textContent);
+  expect(words()).toEqual([expect.stringContaining("Moor")]);
+  click(byTestId("vocab-filter-time"));
+  click(byTestId("vocab-filter-time-option-all"));
+  await settle();
+  expect(words()).toHaveLength(2);
 });
 
 test("words on their way aren't said to be missing, and each leads to its book, unless that is gone", async () => {

@@ -204,6 +204,19 @@ test("a tap on a mark is about the word below it, one on a handle makes it longe
   expect(selected()).toBe(false);
 });
 
+test("a mark in a language that nobody explains is coloured and removed, and that is all", async () => {
+  useInkStore.setState({ marks: [markOf("Wald")] });
+  await showPage();
+  click(byTestId("ink-mark-hit"));
+  const actions = () =>
+    ["ink-mark-color-1", "ink-note", "ink-lookup", "ink-delete"].filter((id) =>
+      document.querySelector(`[data-testid=${id}]`),
+    );
+  expect(actions()).toHaveLength(4);
+  act(() => useReaderStore.setState(({ book }) => ({ book: { ...book!, language: "ko" } })));
+  expect(actions()).toEqual(["ink-mark-color-1", "ink-delete"]);
+});
+
 test("the pen selects what it taps, draws in the colour of its tool, and leaves broken strokes alone", async () => {
   useInkStore.setState({ marks: [markOf("Wald")] });
   setInteractionMode("ink", "test");

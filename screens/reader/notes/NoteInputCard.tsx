@@ -61,7 +61,7 @@ export function NoteInputCard({
   useEffect(() => (titleField.current ?? textBox.current)?.focus({ preventScroll: true }), []);
   const { values, change, canSave } = draft;
   const handleKeyDown = (event: KeyboardEvent) => {
-    if (event.nativeEvent.isComposing || event.defaultPrevented) return;
+    if (event.nativeEvent.isComposing) return;
     const isSave = event.key === "Enter" && (event.metaKey || event.ctrlKey);
     if (!isSave && event.key !== "Escape") return;
     event.preventDefault();

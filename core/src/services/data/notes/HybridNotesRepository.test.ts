@@ -92,6 +92,22 @@ test("a note that was written offline can be changed under its first id after it
   expect(backend.requests.at(-1)).toMatchObject(["PUT /api/v1/notes/n1", { note: "zwei" }]);
 });
 
+test("a note that is deleted while the account is asked for all of them isn't listed", async () => {
+  registerOutboxHandlers();
+  const backend = installCannedBackend();
+  const notes = ["sent meanwhile", "deleted meanwhile", "kept"].map((id) => ({ ...shown, id }));
+  backend.answers["GET /api/v1/books/b1/notes"] = { notes };
+  await HybridNotesRepository.listByBook("b1");
+  for (const { id } of notes) backend.answers[`DELETE /api/v1/notes/${encodeURIComponent(id)}`] = undefined;
+  await HybridNotesRepository.deleteById("sent meanwhile");
+  backend.answers["GET /api/v1/notes"] = async () => {
+    await getOutboxProcessor().drain();
+    await HybridNotesRepository.deleteById("deleted meanwhile");
+    return { notes, total: 3, totalAll: 3, languageCounts: [] };
+  };
+  expect((await HybridNotesRepository.listAll({})).notes.map(({ id }) => id)).toEqual(["kept"]);
+});
+
 const shown: Note = {
   ...{ id: "n1", userId: "ann", bookId: "b1", page: 1, highlightedText: "", startOffset: 0, endOffset: 1 },
   ...{ note: "eins", title: "", color: "yellow", createdAt: "", updatedAt: "" },

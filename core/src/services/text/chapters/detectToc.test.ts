@@ -266,8 +266,13 @@ test.each([
   ],
   [
     "titles that go on",
-    book("Chapter I in which he leaves", "Chapter II in which he arrives"),
-    ["Chapter I in which he leaves", "Chapter II in which he arrives"],
+    book(
+      "Chapter I in which he leaves",
+      "Chapter II in which he arrives",
+      "Chapter III",
+      "Chapter IV in which he stays",
+    ),
+    ["Chapter I in which he leaves", "Chapter II in which he arrives", "Chapter III", "Chapter IV in which he stays"],
   ],
   ["nothing", "", []],
 ])("%s", (_name, text, titles) => {

@@ -34,7 +34,7 @@ test("a PDF gives paragraphs, chapters and details", async () => {
   );
   expect(book).toEqual({
     title: "Der Wald",
-    author: undefined,
+    author: "Anna Fuchs",
     text: [
       "Erstes Kapitel",
       "Der Fuchs lief durch den Wald und suchte den Weg nach Hause zu seinem Bau.",

@@ -150,7 +150,7 @@ export function pdf(pages: Line[][], outline: [title: string, page: number][] = 
   };
   const objects = [
     "<< /Type /Catalog /Pages 3 0 R /Outlines 4 0 R >>",
-    "<< /Title ( Der Wald ) /Author () >>",
+    "<< /Title ( Der Wald ) /Author (Anna Fuchs) >>",
     `<< /Type /Pages /Count ${pages.length} /Kids [${pages.map((_, at) => `${pageObject(at)} 0 R`).join(" ")}]
        /MediaBox [0 0 612 792] /Resources << /Font << /F << /Type /Font /Subtype /Type1 /BaseFont /Helvetica >> >> >> >>`,
     outline.length > 0 ? `<< /First ${outlineObject(0)} 0 R >>` : "<< >>",
