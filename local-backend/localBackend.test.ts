@@ -235,6 +235,16 @@ test("a provider sign-in returns to the program with a secret that works once", 
   ];
   for (const guess of guesses) expect(await finish(guess)).toBe(401);
   expect(await finish({ verifier: "verifier" })).toBe(200);
+
+  // Whoever has guessed too often is told so on the same page.
+  let guessed: Response;
+  do
+    guessed = await fetch(page, {
+      method: "POST",
+      body: new URLSearchParams({ email: "eva@gmail.com", password: "geraten" }),
+    });
+  while (guessed.status === 401);
+  expect([guessed.status, await guessed.text()]).toEqual([429, expect.stringContaining('value="eva@gmail.com"')]);
 });
 
 /** `begin` resolves when the server has seen that an upload is coming; `finish` sends the rest of it. */

@@ -222,8 +222,10 @@ test.each([
 ])("on a track from 10 to 30, %i stands at %s", (value, place, past) => {
   render(<StepTrack value={value} min={10} max={30} steps={3} />);
   const rail = document.querySelector<HTMLElement>(".step-track-rail")!;
-  const ticks = Array.from(rail.querySelectorAll(".step-track-tick"), (tick) => tick.matches("[data-past]"));
-  expect([rail.style.getPropertyValue("--st-knob"), ticks]).toEqual([place, past]);
+  const ticks = [...rail.querySelectorAll<HTMLElement>(".step-track-tick")];
+  expect(rail.style.getPropertyValue("--st-knob")).toBe(place);
+  expect(ticks.map((tick) => tick.matches("[data-past]"))).toEqual(past);
+  expect(ticks.map(({ style }) => style.getPropertyValue("--st-at"))).toEqual(["0%", "50%", "100%"]);
 });
 
 test("a dropdown marks a filter and closes after a choice", () => {

@@ -1,16 +1,19 @@
 // @vitest-environment happy-dom
 import type { ReactElement } from "react";
 import { expect, test } from "vitest";
+import { AuthSubmitButton } from "../auth/AuthSubmitButton.tsx";
 import { DialogPlate } from "../dialogs/DialogPlate.tsx";
 import { DrawerHeader } from "../dialogs/DrawerHeader.tsx";
 import { ErrorBanner } from "../dialogs/ErrorBanner.tsx";
 import { ModalShell } from "../dialogs/ModalShell.tsx";
+import { TocStageBar } from "../reader/TocStageBar.tsx";
 import { SettingsControls } from "../settings/SettingsControls.tsx";
 import { SettingsField } from "../settings/SettingsField.tsx";
 import { SettingsTitleBar } from "../settings/SettingsHeader.tsx";
 import { SettingsNav, SettingsNavItem } from "../settings/SettingsNav.tsx";
 import { SwatchLegend } from "../settings/SwatchLegend.tsx";
 import { TextureNoneSwatch, TextureSwatch } from "../settings/TextureSwatches.tsx";
+import { BookCardActs } from "../shelf/BookCardInfo.tsx";
 import { render } from "../testing/render.ts";
 import { ChipGroup } from "./ChipGroup.tsx";
 import { ChoiceChips } from "./ChoiceChips.tsx";
@@ -38,10 +41,11 @@ const names = [{ id: "fr", name: "Français" }];
 function said(): string[] {
   return Array.from(document.querySelectorAll("button, input, textarea, nav, [role]"), (element) => {
     const aria = (name: string) => element.getAttribute(`aria-${name}`);
-    const labels = aria("labelledby")?.split(" ");
-    const name = labels?.map((id) => document.getElementById(id)?.textContent).join(" ") ?? aria("label");
-    const states = ["pressed", "checked", "current", "expanded", "valuetext", "description"].filter(aria);
-    return [element.role, name ?? element.textContent, ...states.map((state) => `${state}=${aria(state)}`)]
+    const textsOf = (ids: string | null) => ids?.split(" ").map((id) => document.getElementById(id)?.textContent);
+    const name = textsOf(aria("labelledby"))?.join(" ") ?? aria("label");
+    const states = ["pressed", "checked", "current", "expanded", "busy", "valuetext", "description"].filter(aria);
+    const help = textsOf(aria("describedby")) ?? [];
+    return [element.role, name ?? element.textContent, ...states.map((state) => `${state}=${aria(state)}`), ...help]
       .filter(Boolean)
       .join(" ");
   });
@@ -130,6 +134,21 @@ test.each<[string, ReactElement, string[]]>([
       <DrawerHeader title="Notes" closeLabel="Close" onClose={nothing} actionIconUrl="x" actionTitle="Export" />
     </ModalShell>,
     ["dialog Notes", "Export", "Close"],
+  ],
+  ["a form", <AuthSubmitButton key="" label="Sign in" loadingLabel="Signing in" loading />, ["Signing in busy=true"]],
+  [
+    "a passage that may become a chapter",
+    <TocStageBar key="" quote="I" confirmLabel="Add" dismissLabel="Leave it" onConfirm={nothing} onCancel={nothing} />,
+    ["Add", "Leave it"],
+  ],
+  [
+    "what can be done with a book's words",
+    <BookCardActs
+      key=""
+      vocab={{ label: "Review", count: 0, onClick: nothing }}
+      recall={{ label: "Recall", count: 2, onClick: nothing, help: "On the page" }}
+    />,
+    ["Review", "Recall2 On the page", "tooltip On the page"],
   ],
 ])("%s: what it is, and how it stands", (_what, element, told) => {
   render(element);

@@ -3,7 +3,7 @@ import { act, useState } from "react";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { ModalShell } from "../dialogs/ModalShell.tsx";
 import { Flashcard } from "../review/Flashcard.tsx";
-import { byTestId, click, pointer, press, render } from "../testing/render.ts";
+import { byTestId, click, observeSizes, pointer, press, render } from "../testing/render.ts";
 import { AnchoredLayer } from "./AnchoredLayer.tsx";
 import { LongList } from "./LongList.tsx";
 import { placePopover } from "./placePopover.ts";
@@ -533,11 +533,16 @@ function PlacedPopover({ x = 100, onDismiss }: { x?: number; onDismiss: () => vo
   );
 }
 
-test("a popover follows the word that it is about", () => {
+test("a popover follows the word that it is about, and stays in the window when it grows", () => {
+  const tellSizes = observeSizes();
   const onDismiss = vi.fn();
   const { rerender } = render(<PlacedPopover onDismiss={onDismiss} />);
   rerender(<PlacedPopover x={300} onDismiss={onDismiss} />);
   expect(byTestId("placed").dataset.x).toBe("300");
+  vi.spyOn(byTestId("placed"), "offsetWidth", "get").mockReturnValue(800);
+  tellSizes();
+  expect(byTestId("placed").dataset.x).toBe("412");
+  vi.unstubAllGlobals();
 });
 
 test("a popover outlives the press that opens it, and goes with the next one or when Tab leaves it", () => {

@@ -166,9 +166,11 @@ test("a noun's card says its article and its book, and on its back what it means
   fetchDue.mockResolvedValue({ entries: [entry], count: 1 });
   await showScreen(<ReviewScreen />, "/review");
   const card = byTestId("flashcard");
-  expect(card.textContent).toBe("nounNebelderHundClick to flip");
+  const gender = () => byTestId("flashcard-article").dataset.gender;
+  expect([card.textContent, gender()]).toEqual(["nounNebelderHundClick to flip", "masculine"]);
   click(card);
   expect(card.textContent).toBe("nounNebelderHunddogZwei Hunde bellten.Two dogs barked.");
+  expect(gender()).toBe("masculine");
 });
 
 test("a word is asked for in its dictionary form, and who writes another one sees the right one", async () => {

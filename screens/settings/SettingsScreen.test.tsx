@@ -38,6 +38,9 @@ test("the address names the section, and the way back leads out of the settings"
   act(() => (shown.navigate as (by: unknown) => void)(-1));
   await settle();
   expect(document.querySelector("[data-testid=settings-page]")).toBeNull();
+  act(() => shown.navigate("/settings"));
+  click(byTestId("home-tab-notes"));
+  expect(shown.address).toContain("notes");
 });
 
 test("a small window has room for the settings, not for all that is said about them", async () => {

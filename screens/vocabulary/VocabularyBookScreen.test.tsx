@@ -125,6 +125,7 @@ test("a noun that is asked for shows its article and meaning, not itself, until 
   await open("/vocabulary/b");
   const card = () => byTestId("vocab-card-Wald").textContent;
   expect(card()).toMatch(/der.*Wald.*Wälder.*m Wald森林/);
+  expect(document.querySelector("[data-gender=masculine]")?.textContent).toBe("der");
   click(byTestId("spell-btn-noun"));
   expect(byTestId("spell-btn-noun").getAttribute("aria-pressed")).toBe("true");
   expect(card()).toMatch(/der.*m Wald/);

@@ -85,6 +85,8 @@ test("the address says which page of the books is shown, and of which time", asy
   expect(byTestId("pagination").querySelector("[aria-current]")?.textContent).toBe("2");
   expect(document.querySelector(".vocab-stats")?.textContent).toMatch(/3 .*13 /);
   click(byTestId("pagination-next"));
+  // Until the next page is there, this one stays.
+  expect(document.querySelector(".vocab-card-title")?.textContent).toBe("page 2");
   await settle();
   expect([shown.address, document.querySelector(".vocab-card-title")?.textContent]).toEqual([
     expect.stringContaining("page=3"),

@@ -182,5 +182,13 @@ test("in a narrow window a notebook is leafed through by swipes, from its index 
   swipe(-99);
   click(byTestId("note-book-index-btn"));
   expect(document.querySelector(".note-book-quote")).toBeNull();
+  // Also from a notebook's only leaf.
+  click(byTestId("note-book-back"));
+  answers = {};
+  click(byTestId("note-volume"));
+  await answer("pageSize=500", noteOf("eins"));
+  expect(swipe(-99)).toBe("eins");
+  click(byTestId("note-book-index-btn"));
+  expect(document.querySelector(".note-book-quote")).toBeNull();
   widen();
 });

@@ -12,6 +12,7 @@ import { openPage } from "#core/reader/testing/openPage.ts";
 import { setInteractionMode } from "#core/reader/useInteractionModeStore.ts";
 import { useReaderStore } from "#core/reader/useReaderStore.ts";
 import { displayOffsetOfPoint } from "#core/text/pages/pageGeometry.ts";
+import { buildPage } from "#core/text/pages/pages.ts";
 import { byTestId, click, observeSizes, pointer, press, settle, type } from "#design/testing/render.ts";
 import { showScreen } from "#screens/testing/showScreen.tsx";
 import { InkBarMount, InkUndoMount } from "../ink/InkTools.tsx";
@@ -122,9 +123,14 @@ test("the ends of a mark are moved by keys and by hand, until the page is turned
   const drag = (to: string, end: "pointerup" | "pointercancel") => {
     pointer(byTestId("ink-handle-end"), "pointerdown", xOf(","), 5);
     pointer(window, "pointermove", TEXT.lastIndexOf(to) * WIDTH + 1, 5);
+    const seen = byTestId("ink-mark-loop").style.cssText;
     pointer(window, end, 0, 0);
+    return seen;
   };
-  drag("am", "pointercancel");
+  const before = byTestId("ink-mark-loop").style.cssText;
+  // The mark is seen as it would be.
+  expect(drag("am", "pointercancel")).not.toBe(before);
+  expect(byTestId("ink-mark-loop").style.cssText).toBe(before);
   await settle();
   expect(marked()).toEqual(["im Wald"]);
   drag("am", "pointerup");
@@ -332,7 +338,10 @@ test("recall covers marks and due words, gives none of them away, and looks at t
     }) as Partial<VocabularyEntry>;
   const entries = [entry("See", "2020-01-01T00:00:00Z"), entry("im", "2999-01-01T00:00:00Z")] as VocabularyEntry[];
   useReaderStore.getState().setVocabularyEntries(entries);
-  useInkStore.setState({ marks: [markOf("Wald")] });
+  // The book has begun on another page.
+  const { sentences } = openPage(`Es war kalt. ${TEXT}`);
+  useReaderStore.getState().setCurrentPage(buildPage(2, sentences.slice(1), 20));
+  useInkStore.setState({ marks: [markOf("Wald", "Es war kalt. ".length + TEXT.indexOf("Wald"))] });
   useRecallStore.getState().begin("local_a");
   await showPage();
   const covers = () => [...document.querySelectorAll<HTMLElement>('[data-testid="ink-mark-cover"]')];

@@ -93,6 +93,7 @@ test("a card has a noun's article and plural, and a verb's dictionary form and c
   await showScreen(<WordPopoverHost />);
   await tap("Haus", 21);
   expect(byTestId("word-card-title-row").textContent).toBe("dasHaus");
+  expect(document.querySelector("[data-gender=neuter]")?.textContent).toBe("das");
   expect(byTestId("word-popover").textContent).toContain("Häuser");
   await tap("brennt", 26);
   expect(byTestId("word-card-title-row").textContent).toBe("brenntbrennen");

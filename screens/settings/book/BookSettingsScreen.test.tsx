@@ -56,6 +56,12 @@ test("a book that can't be loaded says so", async () => {
   expect(document.querySelector("main")?.textContent).not.toBe("");
 });
 
+test("a book's settings lead to those of all books", async () => {
+  const shown = await showScreen(bookSettings, "/books/a/settings");
+  click(document.querySelector<HTMLElement>("main a")!);
+  expect([shown.address, shown.hash]).toEqual(["/settings", "#reading"]);
+});
+
 test("a title that can't be saved stays in its field, an ISBN that is none isn't sent, and neither reaches the next book", async () => {
   const screen = await showScreen(bookSettings, "/books/a/settings");
   updateMetadata.mockRejectedValueOnce(new Error("offline"));
