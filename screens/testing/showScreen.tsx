@@ -1,5 +1,6 @@
 import { type ReactNode, useEffect } from "react";
 import { MemoryRouter, useLocation, useNavigate } from "react-router";
+import { afterEach, expect } from "vitest";
 import { loadMessages } from "#core/base/locale/messages.ts";
 import { setFontLookup } from "#core/base/registry/fontLookup.ts";
 import { setUrlLocationHook } from "#core/base/registry/urlLocation.ts";
@@ -18,6 +19,20 @@ export interface ShownScreen {
   navigate: (to: string) => void;
 }
 
+/** What can be used, and has no name for those who can't see it. */
+function namelessControls(): string[] {
+  const names = ["aria-label", "aria-labelledby", "title", "placeholder"].map((name) => `[${name}]`).join();
+  const controls = document.querySelectorAll<HTMLInputElement>(
+    `:is(a, button, input, select, textarea, [role=button], [role=dialog]):not(${names}, [hidden], [aria-hidden=true])`,
+  );
+  return Array.from(controls)
+    .filter((control) => !control.labels?.length)
+    .filter((control) => !control.matches("a, button, [role=button]") || control.textContent === "")
+    .map(({ outerHTML }) => outerHTML);
+}
+
+afterEach(() => expect(namelessControls()).toEqual([]));
+
 /** Shows a screen in English at an address, and lets it load. */
 export async function showScreen(screen: ReactNode, address = "/"): Promise<ShownScreen> {
   setFontLookup(desktopFontLookup);
@@ -30,6 +45,7 @@ export async function showScreen(screen: ReactNode, address = "/"): Promise<Show
     </MemoryRouter>,
   );
   await settle();
+  expect(namelessControls()).toEqual([]);
   return shown;
 }
 

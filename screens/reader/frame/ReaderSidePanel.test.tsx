@@ -88,7 +88,7 @@ test.each<[ReaderPanel, ReaderPanel]>([
 ])("Escape in the %s leaves %s open", async (panel, left) => {
   await showScreen(
     <>
-      <button type="button" data-testid="opener" />
+      <button type="button" data-testid="opener" aria-label="Open" />
       <ReaderSidePanel />
     </>,
   );

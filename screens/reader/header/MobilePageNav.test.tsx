@@ -17,7 +17,7 @@ test("the bar below the page turns it both ways, and gives its room to a keyboar
   await showScreen(
     <>
       <MobilePageNav />
-      <input data-testid="note" />
+      <input data-testid="note" aria-label="Note" />
     </>,
   );
   click(byTestId("next-page-btn-mobile"));
