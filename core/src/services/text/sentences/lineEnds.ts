@@ -1,3 +1,4 @@
+import { NUMBER_OR_SIGN } from "../lineText.ts";
 import { koreanWordTest } from "./koreanWords.ts";
 import { count, endsSentence, indentOf, lineBefore, lineFeedsOf, widthOf, wordAfter } from "./lines.ts";
 import { isBeforeCapital, lastWidthOf, lineEndAt, type Screen, softLineFeeds, tornLineFeeds } from "./softLineFeeds.ts";
@@ -44,7 +45,6 @@ const LEAST_FULL_SENTENCES = 0.4;
 const LINE_TAIL = 20;
 /** Programs, and lists of files, have more. */
 const MOST_SIGNS = 0.12;
-const NUMBER_OR_SIGN = /[\d\p{S}{}()[\]/\\_#&*@%;-]/gu;
 
 /** A sentence, or a note like ［＃改ページ］. */
 const WHOLE_LINE = /[\p{STerm}］][\p{Pe}\p{Pf}"']*\s*$/u;

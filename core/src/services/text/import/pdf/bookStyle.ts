@@ -1,5 +1,6 @@
 import { type BookWords, bookWords, HYPHEN_END } from "../../brokenWords.ts";
 import { LOWER_START, quantile } from "../../lineText.ts";
+import { findListings, type Listings } from "./listings.ts";
 import type { PdfLine } from "./pdfLines.ts";
 import { isFirstLine, type PlacedLine, SAME_INDENT } from "./placeInColumns.ts";
 
@@ -25,6 +26,7 @@ export interface BookStyle {
   losesHyphens: boolean;
   /** "The sea—or so he said": no blank belongs beside a dash. */
   hasTightDashes: boolean;
+  listings: Listings;
 }
 
 /** Set in smaller letters than the text, as notes are. */
@@ -49,6 +51,7 @@ export function bookStyle(lines: readonly PlacedLine[], pages: readonly PdfLine[
     hasIndents,
     indent: hasIndents ? commonIndent(firstLines) : undefined,
     losesHyphens: endingEarly.length > Math.max(brokenWords.length, lines.length * LEAST_LOST_HYPHENS),
+    listings: findListings(lines),
     hasTightDashes: countOf(/\p{L}—\p{L}/u) > countOf(/\p{L}— \p{L}|\p{L} —/u),
   };
 }

@@ -2,6 +2,7 @@ import { HYPHEN_END } from "../../brokenWords.ts";
 import { CJK_END, CJK_START, LOWER_START, SENTENCE_END } from "../../lineText.ts";
 import { isChapterLabel } from "../chapterStart.ts";
 import { type BookStyle, isSmall, SAME_SIZE } from "./bookStyle.ts";
+import { endsLineOfListing } from "./listings.ts";
 import { FLUSH_FACTOR, INDENT_FACTOR, isFirstLine, type PlacedLine, SAME_INDENT } from "./placeInColumns.ts";
 
 /** Much of this is a matter of taste in typesetting: the factors are multiples of the height of the letters. */
@@ -71,6 +72,7 @@ export function lineEndBefore(
   // Titles are cut where it looks best.
   if (isTitle) return LIST_LABEL.test(line.text) || line.page !== before.page ? PARAGRAPH_BREAK : SOFT;
 
+  if (!LIST_LABEL.test(line.text) && endsLineOfListing(before, line, style.listings)) return LINE_BREAK;
   if (before.isVerse && line.isVerse) return LOWER_START.test(line.text) ? SOFT : LINE_BREAK;
   const breaksWord = HYPHEN_END.test(before.text) && before.room < LONGEST_SYLLABLE * size;
   if (breaksWord && LOWER_START.test(line.text)) return SOFT;

@@ -14,6 +14,8 @@ export interface PdfLine {
   size: number;
   /** How far down the page it stands, whatever its direction. */
   height: number;
+  /** Unless it is set in several. */
+  font?: string | undefined;
   /** The large letter before it. */
   initial?: string;
   /** Whether its words stand apart as in a table. */
@@ -172,20 +174,23 @@ function inWritingOrder(parts: readonly TextItem[], rightToLeft: boolean): reado
 }
 
 function measure(parts: readonly TextItem[], rightToLeft: boolean): Omit<PdfLine, "text" | "isRow"> {
-  const boxes = parts.filter(isWord).map(({ transform, width, height, dir, str }) => {
+  const boxes = parts.filter(isWord).map(({ transform, width, height, dir, str, fontName: font }) => {
     const [, , , , x = 0, y = 0] = transform as number[];
     // Columns of Chinese and Japanese run downwards, from right to left.
     if (dir === "ttb")
-      return { start: -y, end: -y + height, position: -x, size: width, height: -y, length: str.length };
+      return { start: -y, end: -y + height, position: -x, size: width, height: -y, font, length: str.length };
     const [start, end] = rightToLeft ? [-x - width, -x] : [x, x + width];
-    return { start, end, position: -y, size: height, height: -y, length: str.length };
+    return { start, end, position: -y, size: height, height: -y, font, length: str.length };
   });
   // Notes and initials are set in other sizes than the line they stand in.
-  const { position, size, height } = boxes.reduce((longest, box) => (box.length > longest.length ? box : longest));
+  const { position, size, height, font } = boxes.reduce((longest, box) =>
+    box.length > longest.length ? box : longest,
+  );
   return {
     position,
     size,
     height,
+    font: boxes.every((box) => box.font === font) ? font : undefined,
     start: boxes.reduce((least, { start }) => Math.min(least, start), Number.POSITIVE_INFINITY),
     end: boxes.reduce((most, { end }) => Math.max(most, end), Number.NEGATIVE_INFINITY),
   };

@@ -598,3 +598,30 @@ test("radicals are read as the characters that they look like", () => {
   expect(textOf([item("⾨⼾", 50, 700, "ltr", 24, 12)])).toBe("門戶");
   expect(textOf([item("这⼀⼾", 50, 700, "ltr", 36, 12)])).toBe("这一户");
 });
+
+const PROSE = Array.from({ length: 10 }, (_, at) => `the sea lay still and grey before the old man, line ${at}, and`);
+
+test("the lines of programs, whose letters are all as wide, stay as they are", () => {
+  const program = [
+    "$ cd /tmp/a",
+    "$ ls -l *.h",
+    "1.h 2.h",
+    "# keep what is there, also if it is older than a week",
+    "# or two",
+  ];
+  const typed = printed(program, 500, (line) => line.length * 7.2).map((line) => ({ ...line, fontName: "typewriter" }));
+  const page = [...printed(PROSE, 700, () => 390), ...typed];
+  expect(textOf(page, page, page)).toContain(`\n\n${program.join("\n")}\n\n`);
+});
+
+test("the lines of notes in a frame are joined, as those of all of them tell", () => {
+  const note = ["Whoever keeps a lamp on the quay should know where", "the oil is."];
+  const framed = (top: number) =>
+    printed(note, top, (line) => (line === note[0] ? 280 : 70)).map((line) => ({
+      ...line,
+      transform: [12, 0, 0, 12, 90, line.transform[5] as number],
+    }));
+  const page = [...printed(PROSE, 700, () => 390), ...framed(500), ...framed(420)];
+  const text = textOf(page, page, page);
+  expect(text.split(note.join(" "))).toHaveLength(7);
+});

@@ -23,6 +23,11 @@ const EDGE_QUANTILE = 0.1;
 const FLUSH_LINES = 3;
 /** In justified text more do. */
 const JUSTIFIED_SHARE = 0.4;
+/** In heights of a letter. Lists and first lines stand in less. */
+const DEEP_INDENT = 2;
+const SHORTEST_BOXED = 40;
+const FEWEST_BOXED = 5;
+const BOXED_SHARE = 0.3;
 /** Hyphens may stand out into the margin. */
 const HYPHEN_WIDTH = [0.1, 0.45] as const;
 
@@ -62,7 +67,7 @@ export function placeInColumns(pages: readonly PdfLine[][]): PlacedLine[] {
     columns.flatMap(({ lines }, at) => lines.map(() => (edges[at]?.right ?? 0) - (edges[at]?.left ?? 0))),
     0.5,
   );
-  return columns.flatMap(({ page, lines, isOnlyOne, justifiedEnd }, at) => {
+  const placed = columns.flatMap(({ page, lines, isOnlyOne, justifiedEnd }, at) => {
     const { left = 0, right = 0 } = edges[at] ?? {};
     const flush = lines.filter(({ end, size }) => Math.abs(end - right) < FLUSH_FACTOR * size);
     const isRagged = Number.isNaN(justifiedEnd);
@@ -76,6 +81,28 @@ export function placeInColumns(pages: readonly PdfLine[][]): PlacedLine[] {
       const lostHyphen = missing > HYPHEN_WIDTH[0] && missing < HYPHEN_WIDTH[1] && /\p{Ll}$/u.test(line.text);
       return { ...line, page, indent: line.start - left, room: edge - line.end, lostHyphen, isJustified, isVerse };
     });
+  });
+  return placeInBoxes(placed);
+}
+
+/** Notes and warnings often stand in a frame, whose edge a few lines alone don't tell, but those of all its like do. */
+function placeInBoxes(lines: readonly PlacedLine[]): PlacedLine[] {
+  const keyOf = ({ indent, size }: PlacedLine) => (indent > DEEP_INDENT * size ? Math.round(indent) : 0);
+  const edges = new Map<number, number>();
+  // Titles in the middle of a page may all be as long.
+  const long = lines.filter(({ text }) => text.length >= SHORTEST_BOXED);
+  for (const [key, own] of Map.groupBy(long, keyOf)) {
+    const edge = quantile(
+      own.map(({ room }) => room),
+      EDGE_QUANTILE,
+    );
+    const full = own.filter(({ room, size }) => Math.abs(room - edge) < FLUSH_FACTOR * size);
+    const isBox = key > 0 && own.every(({ size }) => edge > size);
+    if (isBox && full.length >= Math.max(FEWEST_BOXED, own.length * BOXED_SHARE)) edges.set(key, edge);
+  }
+  return lines.map((line) => {
+    const edge = edges.get(keyOf(line));
+    return edge === undefined ? line : { ...line, room: line.room - edge };
   });
 }
 
