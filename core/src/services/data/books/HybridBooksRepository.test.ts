@@ -377,6 +377,13 @@ test("without the backend the shelf tells what was read last and how far, also w
       .then(() => shelf);
   await repository.loadShelf(query);
   expect(await shelfOffline()).toContainEqual(["b1", 9]);
+
+  // What waits to be sent was read when it was read, not just now.
+  backend.outage = "connection refused";
+  await repository.saveProgress(position("b2", 5));
+  const readBy = new Date().toISOString();
+  const [latest] = (await repository.loadShelf({ ...query, sort: "recent" })).books;
+  expect([latest?.id, (latest?.lastReadAt ?? "") <= readBy]).toEqual(["b2", true]);
 });
 
 test("an uploaded book can be read without the backend, and a guest who leaves keeps it", async () => {

@@ -61,7 +61,9 @@ async function shownId(): Promise<string> {
   return String(row?.id);
 }
 
-test("a changed entry takes the old one's place with all it had", async () => {
+test("a changed entry takes the old one's place with all it had, and leaves one of another kind there", async () => {
+  const ownChapter: ManualTocEntry = { ...hiddenChapter, id: "t5", title: "Mein Kapitel", kind: "manual" };
+  entries = [ownChapter, hiddenChapter];
   await repository.update("b1", "t1", { title: "Zwei" });
   await getOutboxProcessor().drain();
   const writes = () => backend.requests.filter(([line]) => !line.startsWith("GET"));
@@ -69,7 +71,7 @@ test("a changed entry takes the old one's place with all it had", async () => {
     [`POST ${PATH}`, { rawStart: 40, title: "Zwei", level: 2, hidden: true, kind: "auto_override" }],
     [`DELETE ${PATH}/t1`],
   ]);
-  expect(await repository.listByBook("b1")).toEqual([{ ...hiddenChapter, id: "t2", title: "Zwei" }]);
+  expect(await repository.listByBook("b1")).toEqual([ownChapter, { ...hiddenChapter, id: "t2", title: "Zwei" }]);
   await repository.update("b1", "t2", {});
   expect(writes()).toHaveLength(2);
 });

@@ -46,7 +46,9 @@ test("the ends of a range move by words and signs, and never meet", () => {
   expect(rangeEndAtPoint(atoms, two, "end", { x: 10, y: 900 })).toEqual({ start: 4, end: 14 });
   expect(rangeEndAtPoint(atoms, two, "start", { x: 10, y: 40 })).toBe(two);
   expect(rangeEndAtPoint(atoms, two, "start", { x: 300, y: -9 })).toEqual({ start: 0, end: 7 });
-  expect(nudgeRangeByAtoms(atoms, { start: 0, end: 14 }, "end", -1)).toEqual({ start: 0, end: 8 });
+  // A mark may reach beyond the last word.
+  for (const end of [14, 15])
+    expect(nudgeRangeByAtoms(atoms, { start: 0, end }, "end", -1)).toEqual({ start: 0, end: 8 });
 });
 
 test("a pen that hardly moves taps, and a tap is on a mark where one of its lines is", () => {

@@ -179,9 +179,10 @@ test("a deleted mark can be had back under its own id until one turns to somethi
 });
 
 test("a note may be as large as the backend takes it, and not a byte larger", async () => {
-  await store().addMark(mark("a"));
-  const { id: _, createdAt: _c, updatedAt: _u, ...body } = mark("a");
-  const empty = JSON.stringify({ ...body, pad: { v: 1, strokes: [{ pts: [1] }] } }).length;
+  const marked = { ...mark("a"), exact: "森の中" };
+  await store().addMark(marked);
+  const { id: _, createdAt: _c, updatedAt: _u, ...body } = marked;
+  const empty = Buffer.byteLength(JSON.stringify({ ...body, pad: { v: 1, strokes: [{ pts: [1] }] } }));
   const padOf = (bytes: number) => ({
     v: 1 as const,
     strokes: [{ pts: [1, ...Array(Math.floor(bytes / 2)).fill(1)] }],

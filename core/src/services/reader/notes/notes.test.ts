@@ -12,7 +12,7 @@ import { installMemoryDatabase, type MemoryDatabase } from "#core/data/sqlite/te
 import { erasePersonalState, savePersonalState } from "#core/session/onPersonLeaves.ts";
 import type { Page } from "#core/text/pages/pages.ts";
 import { useReaderStore } from "../useReaderStore.ts";
-import { deleteNote, keepNote, keepNoteWhenClosing, loadNotesIntoStore, saveNote } from "./bookNotes.ts";
+import { deleteNote, editNote, keepNote, keepNoteWhenClosing, loadNotesIntoStore, saveNote } from "./bookNotes.ts";
 import { groupNotesByDay } from "./groupNotesByDay.ts";
 import { noteColorVar } from "./noteColors.ts";
 
@@ -179,7 +179,7 @@ test("a note belongs to the page of its passage, whatever page is on screen by t
   expect(store().readingNotes[0]?.page).toBe(1);
 });
 
-test("a late list takes nothing back, and belongs to its own book", async () => {
+test("a late list takes nothing back, and belongs to its own book, as a late note does", async () => {
   await saveNote(passage(1), values("before"));
   await saveNote(passage(2), values("deleted"));
   const stored = await HybridNotesRepository.listByBook(bookId);
@@ -192,7 +192,8 @@ test("a late list takes nothing back, and belongs to its own book", async () => 
   await loading;
   expect(notesShown()).toEqual(["before", "fresh"]);
 
-  const late = [loadNotesIntoStore(bookId), saveNote(passage(4), values("late"))];
+  const [changed] = store().readingNotes as [Note];
+  const late = [loadNotesIntoStore(bookId), saveNote(passage(4), values("late")), editNote(changed, values("changed"))];
   store().setBook({ id: "local_b" } as Book);
   await Promise.all(late);
   expect(notesShown()).toEqual([]);

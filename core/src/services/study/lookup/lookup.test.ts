@@ -228,6 +228,8 @@ test("a conjugation has a row per person, or per tense where each has one form",
   ]);
   expect(verbTableLayout(german, "pt").rows[0]).toBe("eu");
   expect(verbTableLayout(german, "de").footnote).toEqual({ label: "Perfekt:", value: "ist gegangen" });
+  expect(verbTableLayout(german, "fr").footnote?.label).toBe("Passé composé:");
+  expect(verbTableLayout(german, "en").rows).toEqual([]);
   expect(conjugationRows({ tenses: ["Present", "Past"], conjugation: [["go"], "went"] }, "en")).toEqual({
     tenses: [],
     rows: [
