@@ -13,7 +13,11 @@ export function offerLayoutAhead(next: LayOut | undefined): void {
 
 /** Most books are opened as soon as they are on the shelf. `signal` tells that this one won't get there. */
 export async function prepareNewBook(book: ImportedBook, signal: AbortSignal): Promise<void> {
-  // To store an awaited book takes less time than to begin with its pages, and its reader would wait.
-  if (!useUploadJobStore.getState().uploading) layOut?.(book, signal);
+  if (useUploadJobStore.getState().uploading) {
+    // Its reader waits until it is stored, which takes less time than to begin with its pages. First it is sent there.
+    await new Promise((resolve) => setTimeout(resolve));
+  } else {
+    layOut?.(book, signal);
+  }
   await loadFontsOfNewBook(book);
 }

@@ -48,9 +48,8 @@ function readFamily(fonts: FontFaceSet, name: string): Family {
   const fileOf = new Uint8Array(0x110000);
   // Of files that have the same character, a browser takes the last.
   for (const [at, { unicodeRange }] of files.entries()) {
-    for (const range of unicodeRange.split(",")) {
-      const [first = 0, last = first] = range.split("-").map((end) => Number.parseInt(end.replace(/^\s*U\+/i, ""), 16));
-      fileOf.fill(at + 1, first, last + 1);
+    for (const [, first = "", last = first] of unicodeRange.matchAll(/U\+([\dA-F]+)(?:-([\dA-F]+))?/gi)) {
+      fileOf.fill(at + 1, Number.parseInt(first, 16), Number.parseInt(last, 16) + 1);
     }
   }
   const family = { files, fileOf };
