@@ -666,6 +666,7 @@ test("chapter entries, ink, settings and dictionary keep what they are given", a
     book,
   });
   expect((await ask("GET", "/users/me/books?pageSize=1")).body.books).toMatchObject([{ prefs: { fontSize: 23 } }]);
+  expect((await ask("GET", "/recall/books")).body.books).toMatchObject([{ underline: 1, recallKinds: ["circle"] }]);
   await ask("DELETE", `/books/${bookId}/settings`);
   expect((await ask("GET", `/books/${bookId}/settings`)).body).toEqual({ prefs: {}, book });
 

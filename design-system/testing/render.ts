@@ -12,11 +12,18 @@ function unspokenStates(): string[] {
   const looks = ["active", "current", "expanded", "open", "selected"].map((state) => `[data-${state}=""]`).join();
   const says = ["checked", "current", "expanded", "pressed", "selected"].map((state) => `[aria-${state}]`).join();
   const buttons = document.querySelectorAll(`:is(a, button):is(${looks}):not(${says})`);
-  return Array.from(buttons, ({ outerHTML }) => outerHTML);
+  const openers = document.querySelectorAll("[aria-haspopup]:not([aria-expanded])");
+  return Array.from([...buttons, ...openers], ({ outerHTML }) => outerHTML);
 }
 
+/** Forms whose sending would load the window anew. */
+const sentForms: string[] = [];
+globalThis.document?.addEventListener("submit", ({ defaultPrevented, target }) => {
+  if (!defaultPrevented) sentForms.push((target as Element).outerHTML);
+});
+
 afterEach(() => {
-  expect(unspokenStates()).toEqual([]);
+  expect([unspokenStates(), sentForms.splice(0)]).toEqual([[], []]);
   act(() => {
     for (const root of roots.splice(0)) root.unmount();
   });

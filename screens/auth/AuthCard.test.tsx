@@ -48,6 +48,7 @@ const submit = (form: string) => act(() => byTestId<HTMLFormElement>(form).reque
 
 test("an account is asked for once, with the password that was typed twice, and its code with or without blanks", async () => {
   await showScreen(<AuthCard mode="register" onProvider={() => {}} />);
+  submit("register-form");
   fill({ "register-username": "ada", "register-email": pending.email });
   fill({ "register-password": "secret-1", "register-confirm-password": "secret-2" });
   submit("register-form");

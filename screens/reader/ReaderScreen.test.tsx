@@ -43,11 +43,16 @@ test("a book that can't be loaded says so, and the next one opens all the same",
   expect(byTestId("reader-header").textContent).toContain("Book local_b");
 });
 
-test("a book that takes its time is waited for in the reader", async () => {
+test("a book that takes its time is waited for in the reader, and has its marked words all the same", async () => {
   const late = Promise.withResolvers<BookDetail>();
+  const entries = [{ id: "w", word: "Wald", baseForm: "Wald", language: "de", forms: ["Wald"] }];
+  setRepositories({ vocabulary: { listByBook: async () => ({ entries, total: 1 }) } as never });
   loadDetail.mockReturnValueOnce(late.promise);
   await open("/read/local_a");
   await expect.poll(() => act(async () => document.querySelector("[data-testid=reader-skeleton]"))).not.toBeNull();
+  late.resolve(await loadDetail("local_a"));
+  const marked = () => useReaderStore.getState().vocabularyEntries.map(({ word }) => word);
+  await expect.poll(() => act(async () => marked())).toEqual(["Wald"]);
 });
 
 test("a book of the account that is out of reach is asked for again", async () => {
@@ -63,7 +68,8 @@ test("a link into a book leads to its place once: a reload comes back to the rea
   const shown = await open("/read/local_a?page=3&at=3&recall=1");
   expect(useReaderStore.getState().serverRawStart).toBe(3);
   expect(shown.address).toBe("/read/local_a?recall=1");
-  act(() => shown.navigate("/read/local_b?at=8"));
+  // The first word is a place like any other.
+  act(() => shown.navigate("/read/local_b?at=0"));
   await settle();
-  expect(useReaderStore.getState().serverRawStart).toBe(8);
+  expect(useReaderStore.getState().serverRawStart).toBe(0);
 });

@@ -19,19 +19,29 @@ export interface ShownScreen {
   navigate: (to: string) => void;
 }
 
-/** What can be used, and has no name for those who can't see it. */
-function namelessControls(): string[] {
+/** What could be used, and had no name for those who can't see it. */
+const nameless = new Set<string>();
+
+function noteNameless(): void {
   const names = ["aria-label", "aria-labelledby", "title", "placeholder"].map((name) => `[${name}]`).join();
   const controls = document.querySelectorAll<HTMLInputElement>(
     `:is(a, button, input, select, textarea, [role=button], [role=dialog]):not(${names}, [hidden], [aria-hidden=true])`,
   );
-  return Array.from(controls)
-    .filter((control) => !control.labels?.length)
-    .filter((control) => !control.matches("a, button, [role=button]") || control.textContent === "")
-    .map(({ outerHTML }) => outerHTML);
+  for (const control of controls) {
+    const hasText = control.matches("a, button, [role=button]") && control.textContent !== "";
+    if (!hasText && !control.labels?.length) nameless.add(control.outerHTML);
+  }
 }
 
-afterEach(() => expect(namelessControls()).toEqual([]));
+// What a test opens may be gone at its end.
+for (const kind of ["click", "keydown"]) globalThis.document?.addEventListener(kind, noteNameless, true);
+
+afterEach(() => {
+  noteNameless();
+  const found = [...nameless];
+  nameless.clear();
+  expect(found).toEqual([]);
+});
 
 /** Shows a screen in English at an address, and lets it load. */
 export async function showScreen(screen: ReactNode, address = "/"): Promise<ShownScreen> {
@@ -45,7 +55,6 @@ export async function showScreen(screen: ReactNode, address = "/"): Promise<Show
     </MemoryRouter>,
   );
   await settle();
-  expect(namelessControls()).toEqual([]);
   return shown;
 }
 

@@ -4,6 +4,16 @@ import { click } from "#design/testing/render.ts";
 import { showScreen } from "#screens/testing/showScreen.tsx";
 import { VocabularyDrawerList } from "./VocabularyDrawerList.tsx";
 
+test("whoever has no words is told so once that is known", async () => {
+  const none = { entries: [], source: () => null, onOpen: vi.fn(), onDelete: vi.fn() };
+  const said = async (loading: boolean) => {
+    document.body.replaceChildren();
+    await showScreen(<VocabularyDrawerList {...none} loading={loading} />);
+    return document.querySelector(".vocabulary-list-empty") !== null;
+  };
+  expect([await said(true), await said(false)]).toEqual([false, true]);
+});
+
 test("a word leads to its place, and goes at the second press on its own button", async () => {
   const entries = ["Regen", "Wald"].map((word) => ({ id: word, word, baseForm: null, meaning: `the ${word}` }));
   const [onOpen, onDelete] = [vi.fn(), vi.fn()];
@@ -22,6 +32,10 @@ test("a word leads to its place, and goes at the second press on its own button"
   const buttons = (row: number) => [...(rows[row]?.querySelectorAll("button") ?? [])];
   click(buttons(1)[0]!);
   expect(onOpen.mock.calls).toEqual([[entries[1]]]);
-  for (const row of [0, 1, 1]) click(buttons(row).at(-1)!);
+  const said = () => rows.map((_row, at) => buttons(at).at(-1)!.getAttribute("aria-label"));
+  const [before] = said();
+  click(buttons(0).at(-1)!);
+  expect(said()).toEqual([expect.not.stringMatching(`^${before}$`), before]);
+  for (const _press of [1, 2]) click(buttons(1).at(-1)!);
   expect(onDelete.mock.calls).toEqual([["Wald"]]);
 });

@@ -25,7 +25,10 @@ test.each<[string, unknown]>([
   ["plain records", { id: "a", count: 2, ratio: 0.5, none: null, list: [true, { deep: "ü😀\ud800" }] }],
   ["a record named like a tag", { list: ["record", [["x", 1]]] }],
   ["what JSON loses", [undefined, Number.NaN, -0, Number.POSITIVE_INFINITY, 12n, { gone: undefined }]],
-  ["dates, maps and sets", { date: new Date(5), map: new Map([[{ key: 1 }, "one"]]), set: new Set([1, "1"]) }],
+  [
+    "dates, maps and sets",
+    { date: new Date(5), map: new Map([[{ key: 1 }, "one"]]), set: new Set([1, "1", new Date(6)]) },
+  ],
   ["bytes among other values", ["a", new Uint8Array([1, 2, 3]), "b", new Float64Array([0.5, -1]), new ArrayBuffer(3)]],
   ["the samples of a sound", [new Float32Array([0.5, -1]), new Int16Array([-1, 7])]],
   ["an error", Object.assign(new TypeError("broken"), { stack: "somewhere" })],

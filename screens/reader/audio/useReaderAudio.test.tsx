@@ -323,6 +323,10 @@ test("a voice that was stopped in another chapter waits there until its reader t
     active.push(player().activeChapterId);
   }
   expect(active).toEqual(["ch-1", "ch-1", "ch-0"]);
+  // One that speaks goes on, wherever its reader looks.
+  await act(async () => audio.toggle());
+  await show(second, TEXT.length);
+  expect([player().isPlaying, player().activeChapterId]).toEqual([true, "ch-0"]);
 });
 
 test("on a page that is longer than the window the voice takes the text along, unless its reader has scrolled away", async () => {

@@ -24,10 +24,11 @@ beforeEach(() => {
   useInkStore.setState({ marks: [markOf("m1"), markOf("m2")], padId: "m1", padAnchor: ANCHOR });
 });
 
-const STROKE = "M8.0 8.0 L16.0 8.0 L800.0 8.0";
+const STROKE = "M0.0 16.0 L8.0 16.0 L792.0 16.0";
 
 function write(): void {
   const sheet = byTestId("ink-pad-sheet").querySelector("svg")!;
+  vi.spyOn(sheet, "getBoundingClientRect").mockReturnValue(new DOMRect(8, -8, 300, 200));
   const pen = { isPrimary: true };
   // A tap writes nothing.
   pointer(sheet, "pointerdown", 1, 5, pen);

@@ -156,7 +156,7 @@ function ManualEndpoint({ scan }: { scan: LocalRuntimeScan }) {
           <Button variant="outline" size="sm" onClick={scan.rescan}>
             {t("local.test")}
           </Button>
-          <Button variant="primary" size="sm" data-testid="local-endpoint-add" onClick={scan.rescan}>
+          <Button type="submit" variant="primary" size="sm" data-testid="local-endpoint-add">
             {t("local.add")}
           </Button>
         </form>
