@@ -35,7 +35,7 @@ const NUMBER_WITH_TITLE =
   /^()(\d{1,3}|[IVXLCDM]{1,9}|[一二三四五六七八九十]{1,4})(?:[.):、．]|\s?[—–-]|\s(?=\p{Lo}))\s*["«“„¿¡]*(?:\p{Lo}|[\p{Lu}\p{Lo}](?:\P{Ll}{1,100}|(?!.*\p{L}{3}[.!?…]\s+\p{Lu}).{1,100}))$/u;
 
 /** "ADVENTURE II. THE LEAGUE": a word of the book's own. */
-const OWN_WORD_WITH_NUMBER = /^(\p{Lu}\p{L}+) (\d{1,3}|[IVXLC]{1,7})(?:$|[.:]|\s?[—–-])/u;
+const OWN_WORD_WITH_NUMBER = /^(\p{Lu}\p{L}+) (\d{1,3}|[IVXLC]{1,7})(?:$|[.:](?!\d)|\s?[—–-])/u;
 const LONGEST_WITH_WORD = 100;
 /** What is numbered beside the text. */
 const NO_CHAPTER =

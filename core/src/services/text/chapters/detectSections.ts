@@ -13,7 +13,8 @@ const MOST_SKIPPED = 3;
 /** Others are lists of links. A chapter may begin with its first section. */
 const MOST_WITHOUT_TEXT = 0.6;
 /** "2.1 Setup", "B.1. Setup"; in a printed table of contents the number of the page stands behind. */
-const SECTION = /^(\d{1,3}|[A-Z](?=\.\d))((?:\.\d{1,3}){0,4})[.:)]?\s+(?=\S*\p{L})(?!.*(?:\.{3}|…|\s{2})\s*\d+$)/u;
+const SECTION =
+  /^(\d{1,3}|[A-Z](?=\.\d))((?:\.\d{1,3}){0,4})[.:)]?\s+(?=\S*\p{L}|(?<=\.\d+\.\d+\.?\s+)\d+\s\S*\p{L})(?!.*(?:\.{3}|…|\s{2})\s*\d+$)/u;
 const MAY_BE_SECTION = /^(?:\d|[A-Z]\.\d)/;
 /** "Chapter 2. Setup", "Appendix B" */
 const NUMBER_OF_CHAPTER = /^\p{L}+\s+(\d{1,3}|[IVXLC]+|[A-Z])(?![\p{L}\p{N}])/u;
@@ -33,13 +34,15 @@ interface Section {
 /** The numbered sections of a manual, "2.1" below "2" or "Chapter 2", where these count through its whole text. */
 export function detectSections({ lines, inTocBlock }: LineIndex, chapters: readonly TocEntry[]): TocEntry[] {
   const titles = new Map(chapters.map(({ title, charOffset }) => [charOffset, title]));
+  // Then "2. Choose a language" is a step of something.
+  const hasChapters = chapters.filter(({ title }) => chapterPath(title)).length >= FEWEST_SECTIONS;
   const counts = new Counts();
   for (const [at, line] of lines.entries()) {
     // Most lines are neither.
     if (lines[at - 1]?.text || (!titles.has(line.charOffset) && !MAY_BE_SECTION.test(line.text))) continue;
     const title = titles.get(line.charOffset);
     const path = title === undefined ? sectionPath(line, inTocBlock) : chapterPath(title);
-    if (path) counts.add({ line, at, path });
+    if (path && (path.length > 1 || title !== undefined || !hasChapters)) counts.add({ line, at, path });
   }
   const sections = counts.longest();
   const covered = (sections.at(-1)?.line.charOffset ?? 0) - (sections[0]?.line.charOffset ?? 0);

@@ -398,6 +398,24 @@ test("the numbered sections of a manual stand below its chapters, and lists don'
   ]);
 });
 
+test("a manual may count its chapters in another language, and have steps and sentences that look like some", () => {
+  const sections = (chapter: number) => [
+    `Skyrius ${chapter}. Failai`,
+    `${chapter}.1.\u00a0Vardai`,
+    `${chapter}.1.1. 2000 m. liepa`,
+    `${chapter}. Paleiskite programą.`,
+  ];
+  const sentence = `Chapter ${"of the book that tells of files and users ".repeat(2)}\nand of what they may do.`;
+  const text = book(...sections(1), "Debian 6.0 (squeeze)", sentence, ...sections(2), ...sections(3), ...sections(4));
+  expect(detectToc(text, "eng").map(({ title }) => title)).toEqual(
+    [1, 2, 3, 4].flatMap((chapter) => [
+      `Skyrius ${chapter}. Failai`,
+      `${chapter}.1. Vardai`,
+      `${chapter}.1.1. 2000 m. liepa`,
+    ]),
+  );
+});
+
 test("chapters of a Chinese book may have no blank before their titles", () => {
   const titles = ["第一章归来", "第二章远行", "第三章大海"];
   expect(detectToc(book(...titles, "第三章里说，他走了"), "cmn").map(({ title }) => title)).toEqual(titles);
@@ -469,6 +487,7 @@ test("a manual in plain text has lines of signs below its headings, or signs bef
     heading("1 Files", "*"),
     heading("1.1 Names", "="),
     heading("2 Users", "*"),
+    "2.1 使用者について\n==================",
     "### Rights",
     "Name\n--",
     "10 20\n-----",
@@ -478,6 +497,7 @@ test("a manual in plain text has lines of signs below its headings, or signs bef
     ["1 Files", 1],
     ["1.1 Names", 2],
     ["2 Users", 1],
+    ["2.1 使用者について", 2],
     ["Rights", 3],
   ]);
 });

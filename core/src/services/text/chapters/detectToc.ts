@@ -1,6 +1,6 @@
 import { ISO3_TO_APP_LANGUAGE } from "#core/base/language/detectLanguage.ts";
 import type { TocEntry } from "#core/data/backend/records/books.ts";
-import { endsSentence } from "../sentences/lines.ts";
+import { endsSentence, widthOf } from "../sentences/lines.ts";
 import {
   allChapterFragments,
   allVolumeFragments,
@@ -40,6 +40,9 @@ const FEWEST_CHAPTERS = 3;
 /** "Chapter 12", "Livre IV." */
 const NUMBERED_TITLE = /^\p{L}{3,}\s+(?:[IVXLCDM]+|\d{1,4})\.?$/u;
 
+/** "Chapter 12. A title", not "Chapter 12, which tells …" */
+const NUMBER_WITH_MARK = /^\p{L}+\s+(?:[IVXLCDM]+|\d{1,3}|[A-Z])[.:]/u;
+
 interface PatternSet {
   volume: RegExp[];
   chapter: RegExp[];
@@ -77,7 +80,13 @@ export function detectToc(
   }
   const underlined = detectUnderlinedHeadings(index);
   if (underlined.length > entries.length) return underlined;
-  const sections = detectSections(index, entries);
+  let sections = detectSections(index, entries);
+  if (sections.length > 0) {
+    // A manual may count its chapters in another language than its own, and have sentences that begin like one.
+    const counted = asEntries(detectOwnWordHeadings(index), CHAPTER);
+    entries = inTextOrder([...counted, ...entries.filter((entry) => !isFirstLineOfText(index, entry))]);
+    sections = detectSections(index, entries);
+  }
   const chapters = entries.filter(
     ({ title, level }) => level === CHAPTER && !APPENDIX.test(title) && !isFrontOrBackMatter(title),
   );
@@ -126,6 +135,12 @@ function isBetweenParagraphs(lines: readonly Line[], at: number): boolean {
   return standsAlone(lines, at) || (looksLikeTitle(text) && endsSentence(above) && !looksLikeTitle(above));
 }
 
+function isFirstLineOfText(index: LineIndex, entry: TocEntry): boolean {
+  const at = lineAt(index, entry);
+  const [text = "", next = ""] = [index.lines[at]?.text, index.lines[at + 1]?.text];
+  return widthOf(text) > SUBTITLE_MAX_CHARS && next !== "" && !NUMBER_WITH_MARK.test(text);
+}
+
 const lineAt = ({ lines }: LineIndex, entry: TocEntry) =>
   lines.findIndex(({ charOffset }) => charOffset === entry.charOffset);
 
@@ -167,7 +182,8 @@ function scanKeywordHeadings(
     if (!isNumbered && isRunningText(lines[at - 1]?.text ?? "")) continue;
     const level = classifyHeadingLine(line.text, patterns);
     if (level === null) continue;
-    const next = isNumbered ? lines[at + 1]?.text : undefined;
+    const below = lines[at + 1];
+    const next = isNumbered && below && !isExcluded(below) ? below.text : undefined;
     const ownTitle = isRunningText(line.text) ? titleAt(lines, at) : undefined;
     const title = next && isSubtitle(next, patterns) ? `${line.text} ${next}` : (ownTitle ?? line.text);
     entries.push({ title, level, charOffset: line.charOffset });

@@ -1,4 +1,5 @@
 import type { TocEntry } from "#core/data/backend/records/books.ts";
+import { widthOf } from "../sentences/lines.ts";
 import { type LineIndex, standsAlone } from "./lineIndex.ts";
 
 const FEWEST_HEADINGS = 3;
@@ -21,7 +22,10 @@ export function detectUnderlinedHeadings({ lines }: LineIndex): TocEntry[] {
     const [, sign] = UNDERLINE.exec(underline) ?? [];
     const above = lines[at - 1]?.text ?? "";
     const isHeading = /\p{L}/u.test(text) && (above === "" || UNDERLINE.test(above));
-    if (!sign || !isHeading || Math.abs(text.length - underline.length) > UNEVENNESS) return [];
+    // Some programs count letters, others how wide these are.
+    const widths = [text.length, widthOf(text)];
+    const isAsWide = widths.some((width) => Math.abs(width - underline.length) <= UNEVENNESS);
+    if (!sign || !isHeading || !isAsWide) return [];
     if (!signs.includes(sign)) signs.push(sign);
     return { title: text, level: signs.indexOf(sign) + 1, charOffset };
   });

@@ -131,7 +131,8 @@ function haveBlankLines(lines: readonly Line[]): boolean {
 function stripGutenbergFrame(rawContent: string): Line[] {
   let lines: Line[] = [];
   let lineStart = 0;
-  for (const line of rawContent.split("\n")) {
+  const plain = rawContent.includes("\u00a0") ? rawContent.replaceAll("\u00a0", " ") : rawContent;
+  for (const line of plain.split("\n")) {
     if (line.includes("***")) {
       if (/\*{3}\s*END OF/.test(line)) break;
       if (/\*{3}\s*START OF/.test(line)) {
