@@ -1,4 +1,5 @@
 // @vitest-environment happy-dom
+import { act } from "react";
 import { expect, test, vi } from "vitest";
 import { setRepositories } from "#core/data/repositories.ts";
 import { byTestId, click, settle } from "#design/testing/render.ts";
@@ -71,6 +72,19 @@ test("whoever has no words is told so, not that they couldn't be counted", async
     null,
     expect.anything(),
   ]);
+});
+
+test("nobody is said to have no words while those of the newest question are on their way", async () => {
+  const answers = [0, 1].map(() => Promise.withResolvers<object>());
+  const summary = vi.fn(() => answers[summary.mock.calls.length - 1]!.promise);
+  setRepositories({ vocabulary: { summary } as never });
+  const shown = await showScreen(<VocabularyBooksScreen />, "/vocabulary");
+  act(() => shown.navigate("/vocabulary?time=week"));
+  const isEmpty = async (answer: PromiseWithResolvers<object>) => {
+    await act(async () => answer.resolve({ books: [], total: 0, totalEntries: 0, languageCounts: [] }));
+    return document.querySelector(".vocab-empty") !== null;
+  };
+  expect([await isEmpty(answers[0]!), await isEmpty(answers[1]!)]).toEqual([false, true]);
 });
 
 test("the address says which page of the books is shown, and of which time", async () => {

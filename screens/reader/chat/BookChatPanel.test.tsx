@@ -123,7 +123,15 @@ test("an answer that was cut off, or has no word, is asked for again, and isn't 
   await answer("Warum?", "Darum.");
   const conversation = ["Wer?", "Anna.", "Warum?", "Darum."];
   expect([shown(), await stored()]).toEqual([conversation, conversation]);
-  expect(document.querySelector("[data-testid=chat-retry]")).toBeNull();
+  const canRetry = () => document.querySelector("[data-testid=chat-retry]") !== null;
+  expect(canRetry()).toBe(false);
+  await ask("Wann?");
+  await answer("Wann?", "Nach", false);
+  expect(canRetry()).toBe(true);
+  // Whoever goes on has done with it.
+  await ask("Wo?");
+  await answer("Wo?", "Hier.");
+  expect(canRetry()).toBe(false);
 });
 
 test.each([

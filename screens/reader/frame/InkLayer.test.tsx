@@ -353,8 +353,14 @@ test("recall covers marks and due words, gives none of them away, and looks at t
   });
   expect(coveredAfterLook).toEqual([2, 3]);
 
+  const context = () => byTestId("recall-answer-context").textContent;
+  click(byTestId("ink-mark-eye"));
+  click(covers()[1]!);
+  expect(context()).toBe("Am …, im Wald, am .");
+  click(byTestId("recall-answer-cancel"));
+  click(byTestId("ink-mark-eye"));
   click(covers()[2]!);
-  expect(byTestId("recall-answer-context").textContent).toBe("Am …, im …, am .");
+  expect(context()).toBe("Am …, im …, am .");
   type(byTestId<HTMLInputElement>("recall-answer-input"), "Sea");
   click(byTestId("recall-answer-save"));
   expect(useReaderStore.getState().lookupPosition).toMatchObject({ x: TEXT.lastIndexOf("See") * WIDTH });

@@ -3,6 +3,7 @@ import { act } from "react";
 import { Route, Routes } from "react-router";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import type { Note } from "#core/data/backend/records/notes.ts";
+import type { VocabularyEntry } from "#core/data/backend/records/vocabulary.ts";
 import { HybridBookmarksRepository } from "#core/data/bookmarks/HybridBookmarksRepository.ts";
 import { HybridInkRepository } from "#core/data/ink/HybridInkRepository.ts";
 import { HybridNotesRepository } from "#core/data/notes/HybridNotesRepository.ts";
@@ -357,6 +358,11 @@ test("a paragraph is corrected in its place; Escape keeps what was typed, Cancel
   expect(field.value).toBe("Im Wald.");
   click(byTestId("quick-fix-undo"));
   expect(field.value).toBe(before);
+  const saidOf = (...words: string[]) => {
+    act(() => useReaderStore.setState({ markedWordsMap: new Map(words.map((word) => [word, {} as VocabularyEntry])) }));
+    return byTestId("paragraph-fix").textContent?.match(/(\d+|One) marked words?/)?.[0];
+  };
+  expect([saidOf("wald", "see"), saidOf("see"), saidOf()]).toEqual(["2 marked words", "One marked word", undefined]);
   type(field, "Im See.");
   click(byTestId("paragraph-fix-cancel"));
   expect((await correct()).value).toBe(before);

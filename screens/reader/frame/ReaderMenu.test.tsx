@@ -4,7 +4,7 @@ import { expect, test } from "vitest";
 import { openPage } from "#core/reader/testing/openPage.ts";
 import { useReaderDialogs } from "#core/reader/useReaderDialogs.ts";
 import { useReaderStore } from "#core/reader/useReaderStore.ts";
-import { byTestId, click, setWindowWidth } from "#design/testing/render.ts";
+import { byTestId, click, pointer, setWindowWidth } from "#design/testing/render.ts";
 import { showScreen } from "#screens/testing/showScreen.tsx";
 import { HeaderMenuContext, type HeaderMenuState } from "../header/useHeaderMenu.ts";
 import { ReaderMenu } from "./ReaderMenu.tsx";
@@ -33,6 +33,10 @@ test.each([1280, 640])(
     expect([isOpen(), useReaderStore.getState().activePanel]).toEqual([false, "notes"]);
     click(byTestId("round-icon-button"));
     expect([isOpen(), useReaderStore.getState().activePanel]).toEqual([true, "none"]);
+    // A press begins before it is a click.
+    pointer(byTestId("round-icon-button"), "pointerdown", 0, 0);
+    click(byTestId("round-icon-button"));
+    expect(isOpen()).toBe(false);
   },
 );
 
