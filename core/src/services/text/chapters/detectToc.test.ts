@@ -428,12 +428,12 @@ test("chapters without any title are known by the gaps before them, and named by
     `The road was long.\n${rain}`,
     `Anna, who had waited for him in the old house, got up.\n${rain}${letter}${rain}`,
     // The second part of the book.
-    `\n\n\nWinter came.\n${rain}`,
+    `\n\n\nWinter came!\n${rain}`,
   ].join("\n");
   expect(detectToc(text, "eng").map(({ title }) => title)).toEqual([
     "The road was long. It rained all…",
     "Anna, who had waited for him in…",
-    "Winter came. It rained all day…",
+    "Winter came! It rained all day…",
   ]);
 });
 

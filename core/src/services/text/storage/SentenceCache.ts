@@ -154,7 +154,7 @@ export class SentenceCache implements SentenceReader {
         resolve();
       };
       const stopAppended = this.onSentenceAppended((sentence) => endsWait(sentence) && end());
-      const stopState = this.onStateChanged((state) => state === "ready" && end());
+      const stopState = this.onStateChanged(end);
     });
   }
 
