@@ -68,6 +68,7 @@ class FakeWorker {
 beforeEach(() => {
   pack = new Map([
     ["worker/paddleWorker.js", "run()"],
+    ["ort/x.mjs", "start()"],
     ["ort/x.wasm", EMPTY_WASM],
   ]);
   for (const name of ["german", "eslav", "korean"]) for (const path of modelFilesOf(name)) pack.set(path, name);

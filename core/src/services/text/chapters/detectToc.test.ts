@@ -125,8 +125,8 @@ test.each([
   ],
   [
     "titles in a text with one blank line everywhere",
-    ["", "The Old House\n\n", "At Sea\n\n", "Winter\n\n"].map((title) => `${title}${body.repeat(20)}\n`).join(""),
-    ["The Old House", "At Sea", "Winter"],
+    ["", "The Old House\n\n", "AT SEA.\n\n", "Winter\n\n"].map((title) => `${title}${body.repeat(20)}\n`).join(""),
+    ["The Old House", "AT SEA.", "Winter"],
   ],
   [
     "the titles of chapters below those of their parts",

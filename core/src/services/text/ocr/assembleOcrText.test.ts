@@ -106,7 +106,8 @@ test("where letters aren't clear, the other words of the book tell", () => {
     };
   };
   const lines = [
-    ...page("He who was late, and who was", "sorry, was in the far har-"),
+    ...page("He who was late, and who was"),
+    doubtful("sorry, was in the far har-", "har", { was: 0.5 }),
     doubtful("bat, he said,", "bat", { was: 0.5 }),
     doubtful("and uho cares?", "uho", { who: 0.1, ufo: 0.9 }),
     doubtful("Then he Was late.", "Was", { was: 0.3 }),

@@ -83,7 +83,7 @@ test("what stood in italics and has a line of its own is part of its sentence", 
   const title = "It was called:\nHome\n, or (\nnow\n)\nAway\n.";
   const shown = shownIn(Array(40).fill(`${paragraph}\n${title}`).join("\n\n"));
   expect(shown).toContain(SENTENCES[0]);
-  expect(shown).toContain("It was called: Home, or (now) Away.");
+  expect(shown.split("It was called: Home, or (now) Away.")).toHaveLength(41);
 });
 
 test("lines that are about as long by chance, and whole, are paragraphs", () => {

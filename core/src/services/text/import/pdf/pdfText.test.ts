@@ -33,12 +33,14 @@ const textOf = (...pages: ReturnType<typeof item>[][]) =>
 const printed = (lines: string[], top = 700, width = (line: string) => line.length * 6) =>
   lines.map((line, at) => item(line, 50, top - at * 14, "ltr", width(line), 12));
 
-test("Hebrew words are read from the right, the Latin ones between them from the left", () => {
-  const drawn = ["בלונדון", " ", "Big", " ", "Ben", " ", "ראה"].map((word, at) => ({
-    ...item(word, 100 + at * 30, 700, /[א-ת]/.test(word) ? "rtl" : "ltr", 20, 12),
-    hasEOL: at === 6,
-  }));
-  expect(textOf(drawn)).toBe("ראה Big Ben בלונדון");
+test("Hebrew words are read from the right, Latin ones from the left, also among those of the other kind", () => {
+  const drawn = (words: string[]) =>
+    words.map((word, at) => ({
+      ...item(word, 100 + at * 30, 700, /[א-ת]/.test(word) ? "rtl" : "ltr", 20, 12),
+      hasEOL: at === words.length - 1,
+    }));
+  expect(textOf(drawn(["בלונדון", " ", "Big", " ", "Ben", " ", "ראה"]))).toBe("ראה Big Ben בלונדון");
+  expect(textOf(drawn(["She", " ", "saw", " ", "לונדון", " ", "twice"]))).toBe("She saw לונדון twice");
 });
 
 test("what stands above is read first, in whatever order a page was drawn", () => {
