@@ -8,7 +8,15 @@ import { isWordToken, splitWordTokens } from "#core/text/paragraphs/wordTokens.t
 import { sanitizeSentence } from "#core/text/sentences/sanitizeSentence.ts";
 
 function sentenceOf(rawText: string, paragraphIdx: number, isChapterHeading = false) {
-  return { rawText, ...sanitizeSentence(rawText), rawStart: 0, displayStart: 0, paragraphIdx, isChapterHeading };
+  const start = paragraphIdx * 100;
+  return {
+    rawText,
+    ...sanitizeSentence(rawText),
+    rawStart: start,
+    displayStart: start,
+    paragraphIdx,
+    isChapterHeading,
+  };
 }
 
 test.each<[paragraphIdx: number, text: string, type: ParagraphType]>([

@@ -219,7 +219,7 @@ const JAPANESE = `
 
 狐あんな
 
-= 一　船
+> 一　船
 
 PROSE
 
@@ -311,12 +311,11 @@ const BOOKS: [string, string, string[], Record<string, Setting>, string[]][] = [
 const isParagraph = (block: string) => !/^(?:[>=] | {2})/.test(block);
 
 function printed(blocks: readonly string[], { write, between }: Setting): string {
-  const text = blocks.reduce((above, block, at) => {
+  return blocks.reduce((above, block, at) => {
     const isNext = isParagraph(block) && isParagraph(blocks[at - 1] ?? "");
     const gap = block.startsWith("> ") ? "\n\n\n\n" : isNext ? between : "\n\n";
     return above + gap + (isParagraph(block) ? write(block) : block.replace(/^[>=] /, ""));
   }, "");
-  return text.trimStart();
 }
 
 test.each(

@@ -115,7 +115,7 @@ export function emptiedParagraphs(sentences: readonly EnrichedSentence[]): numbe
 export function isHeadingParagraph(paragraph: readonly EnrichedSentence[], text: string): boolean {
   const beginsChapter = paragraph[0]?.isChapterHeading ?? false;
   const first = paragraph.find(({ displayText }) => displayText.trim() !== "") as EnrichedSentence;
-  if (first.paragraphIdx === 0 && looksLikeBookTitle(text)) return true;
+  if (first.displayStart === 0 && looksLikeBookTitle(text)) return true;
   const start = first.rawStart + first.displayText.length - first.displayText.trimStart().length;
   const share = headingShare(start, start + text.trim().length);
   if (share !== undefined && !beginsChapter) return share > (looksLikeTitle(text) ? 0 : LEAST_HEADING_SHARE);
