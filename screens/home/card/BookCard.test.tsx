@@ -179,6 +179,7 @@ test.each<[string, Partial<ShelfBook>, string]>([
   );
   expect(document.querySelector("a.book-card-link")).toBeNull();
   expect(byTestId("book-info").textContent).toContain(said);
+  expect(document.querySelector("[data-disabled]")).not.toBeNull();
 });
 
 test("a cover that can't be loaded gives way to one of our own", () => {
@@ -191,6 +192,7 @@ test("a cover that can't be loaded gives way to one of our own", () => {
   expect(document.querySelector("[data-testid=generated-cover-art]")).toBeNull();
   act(() => void byTestId("book-card-cover-image").dispatchEvent(new Event("error")));
   expect(byTestId("generated-cover-art").textContent).toContain("Im Wald");
+  expect(byTestId("generated-cover-art").lang).toBe(book.language);
   rerender(card("https://x.test/b.png"));
   expect(byTestId<HTMLImageElement>("book-card-cover-image").src).toBe("https://x.test/b.png");
 });

@@ -264,6 +264,7 @@ test("the player's buttons start the voice, let the page follow it or not, and g
   await expect.poll(() => act(async () => document.querySelector("[data-testid=dock-voice-emil]"))).not.toBeNull();
   await press("[data-testid=dock-voice-emil]");
   expect(useBookVoiceStore.getState().byBook).toEqual({ b: "emil" });
+  expect(document.querySelector("[data-testid=dock-voice]")?.textContent).toContain("emil");
   await press(".corvane-dock-lib");
   expect(visited).toEqual(["/voices"]);
 });

@@ -20,10 +20,12 @@ test("the chapter being read is marked among all of them, and each leads to its 
   useReaderStore.setState({ pageIndex: { pages }, toc: pages.map((_, at) => chapterAt(at)), goToPage });
   const readPage = (pageNumber: number) => useReaderStore.setState({ currentPage: { ...page, pageNumber } });
   readPage(150);
+  const scrolledTo = vi.spyOn(Element.prototype, "scrollIntoView");
   await act(async () => void render(<TocEditor />));
   const rows = () => [...document.querySelectorAll<HTMLElement>("[data-testid=toc-entry]")];
   const marked = () => rows().flatMap((row, at) => (row.matches("[data-active][aria-current=true]") ? [at] : []));
   expect([rows().length, marked()]).toEqual([200, [149]]);
+  expect(scrolledTo.mock.contexts).toEqual([rows()[149]]);
   expect(rows()[149]!.textContent).toBe("Kapitel 149150");
   act(() => readPage(1));
   expect(marked()).toEqual([0]);

@@ -341,9 +341,12 @@ test("recall covers marks and due words, gives none of them away, and looks at t
   // The book has begun on another page.
   const { sentences } = openPage(`Es war kalt. ${TEXT}`);
   useReaderStore.getState().setCurrentPage(buildPage(2, sentences.slice(1), 20));
-  useInkStore.setState({ marks: [markOf("Wald", "Es war kalt. ".length + TEXT.indexOf("Wald"))] });
+  const pad = { v: 1 as const, strokes: [{ pts: [1, 1, 2, 2] }] };
+  useInkStore.setState({ marks: [{ ...markOf("Wald", "Es war kalt. ".length + TEXT.indexOf("Wald")), pad }] });
   useRecallStore.getState().begin("local_a");
   await showPage();
+  const isNoteShown = () => document.querySelector("[data-testid=ink-mark-badge]") !== null;
+  expect(isNoteShown()).toBe(false);
   const covers = () => [...document.querySelectorAll<HTMLElement>('[data-testid="ink-mark-cover"]')];
   expect(covers().map(({ dataset }) => dataset.mark)).toEqual(["circle", "vocab", "vocab"]);
   // One can be looked under, and covered again.

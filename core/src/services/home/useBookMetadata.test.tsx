@@ -22,3 +22,18 @@ test("the details are those of the book that was opened last, whichever arrives 
   }
   expect(metadata).toMatchObject({ status: "ready", book: { id: "b" } });
 });
+
+test("an edit that is confirmed once another book is open changes nothing there", async () => {
+  const saved = Promise.withResolvers<void>();
+  const loadDetail = async (id: string) => ({ book: { id, title: id }, toc: [], progress: null });
+  setRepositories({ books: { loadDetail, updateMetadata: () => saved.promise } as never });
+  const { rerender } = render(<Details id="a" />);
+  await settle();
+  const edited = metadata.applyEdit({ title: "Neu" });
+  rerender(<Details id="b" />);
+  await settle();
+  saved.resolve();
+  await edited;
+  await settle();
+  expect(metadata.book).toMatchObject({ id: "b", title: "b" });
+});

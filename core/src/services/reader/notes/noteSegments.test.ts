@@ -26,6 +26,13 @@ test("notes that overlap print no word twice, and those side by side are all the
     [" auf", "c"],
     [" den Deich.", undefined],
   ]);
+  // What one paragraph begins, the next one ends.
+  const long = new Map([["Regen", { id: "d", startOffset: 4, endOffset: 28 } as Note]]);
+  const rest = noteSegments("den Deich.", 19, page, long);
+  expect(rest.map((segment) => [segment.text, segment.note?.id])).toEqual([
+    ["den Deich", "d"],
+    [".", undefined],
+  ]);
   // A paragraph further down has nothing of them.
   expect(noteSegments("Es war kalt.", 60, page, highlights)).toEqual([{ text: "Es war kalt.", note: null }]);
 });
