@@ -93,10 +93,11 @@ function inMainScript(pieces: readonly string[]): string[] {
 }
 
 /** The detector hears only the beginning of a text, so each piece is asked about by itself. The work itself says most. */
-function languageOf([first = "", second = "", snippets = ""]: readonly string[]): string {
+function languageOf(pieces: readonly string[]): string {
+  const [first = [], second = [], snippets = []] = pieces.map((piece) => francAll(piece));
   const scores = new Map<string, number>();
-  for (const piece of [first, second, second, snippets]) {
-    for (const [language, score] of francAll(piece)) scores.set(language, (scores.get(language) ?? 0) + score);
+  for (const [language, score] of [first, second, second, snippets].flat()) {
+    scores.set(language, (scores.get(language) ?? 0) + score);
   }
   if (scores.size > 1) scores.delete("und");
   return [...scores].reduce((best, next) => (next[1] > best[1] ? next : best))[0];
