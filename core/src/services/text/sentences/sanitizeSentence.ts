@@ -106,7 +106,7 @@ export function foldCharacters(text: string): string {
 
 /** Most sentences in scripts with combining marks. Their map could only tell the marks from what they belong to. */
 function isShownAsItStands(text: string): boolean {
-  return PLAIN_TEXT.test(text) || (!CHANGED_CHARACTER.test(text) && text.normalize("NFKC") === text);
+  return !CHANGED_CHARACTER.test(text) && text.normalize("NFKC") === text;
 }
 
 /** What a sticky pattern matches at a position, or an empty text. */
