@@ -75,7 +75,7 @@ test.each([
         ["Zweites Kapitel", 1],
       ],
     ),
-    ["Der Wald", null, "de", false, ["Erstes Kapitel", "Zweites Kapitel"]],
+    ["Der Wald", "Anna Fuchs", "de", false, ["Erstes Kapitel", "Zweites Kapitel"]],
   ],
 ])(
   "%s gives a book with its details and chapters",
