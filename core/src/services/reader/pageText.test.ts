@@ -78,13 +78,24 @@ test.each([
   ["\u3000\u3000他说——", "__他说——"],
   ["\u00A0\u00A0 He left.", "___He left."],
   ["\u0093Ma s\u009Cur\u0085\u0094 \u0096 oui", "“Ma sœur…__” – oui"],
-  ["\u00A0\u00A0if (x)\n y();", "\u00A0\u00A0if (x)\n y();"],
   ["a well-\nknown face", "a well-_known face"],
   ["cafe\u0301 ﬁn\u00ADal&mdash;☀️", "café final—☀️"],
 ])("%j is drawn with the author's marks, unit for unit", (rawText, drawn) => {
   const [paragraph] = buildClassifiedParagraphsFromSentences([sentenceOf(rawText, 3)]);
   expect(paragraph?.drawn.replaceAll("\u200C", "_")).toBe(drawn);
   expect(paragraph?.drawn.length).toBe(paragraph?.display.length);
+});
+
+test.each([
+  ["a program", ["\u00A0\u00A0if (x)\n", "\u00A0\u00A0\u00A0y();"], "\u00A0\u00A0if (x)\n\u00A0\u00A0\u00A0y();"],
+  [
+    "a list, whose other lines have plain blanks",
+    ["\u00A0 \u00A0* a lamp\n", "   * a boat"],
+    "___* a lamp\n   * a boat",
+  ],
+])("the first line stands in like the others in %s", (_name, lines, drawn) => {
+  const [paragraph] = buildClassifiedParagraphsFromSentences(lines.map((line) => sentenceOf(line, 3)));
+  expect(paragraph?.drawn.replaceAll("\u200C", "_")).toBe(drawn);
 });
 
 test("a Japanese heading is drawn without what its file tells the typesetter", () => {

@@ -5,16 +5,18 @@ const BLANK_BESIDE_MARK = /(?<=(?:^|\s)«) | (?=[!?:;]|\.(?!\p{N})|»(?:[\s\p{P}
 /** Tells quickly that there are none. */
 const MAY_HAVE_BLANK_BESIDE_MARK = /« | [!?:;.»]/;
 
-/** How authors indent a paragraph; in a program, whose lines stay, the second is its own. */
+/** How authors indent a paragraph; in a program, whose lines all stand in like that, the second is its own. */
 const INDENT = /^\u3000+/;
 const INDENT_OF_PROSE = /^ *[\u3000\u00A0][\u3000\u00A0 ]*/;
+const LINE_OF_PROGRAM = /\n\u00A0/;
 
 /** Whether lines of a paragraph end where its author wants, as in verse. */
 export const isSetInLines = (drawn: string): boolean => /\n\s*[^\s\u200C]/.test(drawn);
 
 /** The sentences of a paragraph as the page draws them, which indents it itself. */
 export function drawnTexts(paragraph: readonly MarkedSentence[]): string[] {
-  const indent = paragraph.some(({ displayText }) => displayText.includes("\n")) ? INDENT : INDENT_OF_PROSE;
+  const isProgram = LINE_OF_PROGRAM.test(paragraph.map(({ displayText }) => displayText).join(""));
+  const indent = isProgram ? INDENT : INDENT_OF_PROSE;
   return paragraph.map((sentence, at) => {
     const drawn = drawnText(sentence);
     return at === 0 ? drawn.replace(indent, ({ length }) => FILLER.repeat(length)) : drawn;
