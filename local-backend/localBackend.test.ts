@@ -697,7 +697,7 @@ test("chapter entries, ink, settings and dictionary keep what they are given", a
   await ask("POST", "/dictionary/entries", { ...key, meaning: "hose", pos: "noun" });
   await ask("POST", "/dictionary/entries", { ...key, meaning: "house", pos: "noun" });
   await ask("PATCH", "/dictionary/entries/forms", { ...key, forms: ["Hauses"] });
-  await ask("PATCH", "/dictionary/entries/forms", { ...key, forms: ["Hauses", "Häuser"] });
+  await ask("PATCH", "/dictionary/entries/forms", { ...key, forms: ["Häuser"] });
   const entry = await ask("GET", `/dictionary/entries?${new URLSearchParams(key)}`);
   expect(entry.body.entry).toMatchObject({ word: "Haus", meaning: "house", forms: ["Hauses", "Häuser"] });
   expect((await ask("GET", "/dictionary/entries?word=Maus&language=de&targetLang=en")).body).toEqual({ entry: null });

@@ -57,6 +57,7 @@ test("a word goes at the second press on it, and the last one of a page takes th
   expect(byTestId<HTMLButtonElement>("folio-next").disabled).toBe(true);
   expect(document.body.textContent).toContain("Titel b");
   click(deleteButtonOf("w20"));
+  expect([...document.querySelectorAll("[data-confirming]")]).toEqual([deleteButtonOf("w20")]);
   click(deleteButtonOf("w21"));
   expect(deleteById).not.toHaveBeenCalled();
   click(deleteButtonOf("w21"));

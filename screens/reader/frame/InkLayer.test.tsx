@@ -346,15 +346,17 @@ test("recall covers marks and due words, gives none of them away, and looks at t
   useRecallStore.getState().begin("local_a");
   await showPage();
   const isNoteShown = () => document.querySelector("[data-testid=ink-mark-badge]") !== null;
-  expect(isNoteShown()).toBe(false);
   const covers = () => [...document.querySelectorAll<HTMLElement>('[data-testid="ink-mark-cover"]')];
   expect(covers().map(({ dataset }) => dataset.mark)).toEqual(["circle", "vocab", "vocab"]);
-  // One can be looked under, and covered again.
-  const coveredAfterLook = [1, 2].map(() => {
+  // One can be looked under, and covered again, with what was written beside it.
+  const shownAfterLook = [1, 2].map(() => {
     click(byTestId("ink-mark-eye"));
-    return covers().length;
+    return [covers().length, byTestId<HTMLButtonElement>("ink-mark-hit").disabled, isNoteShown()];
   });
-  expect(coveredAfterLook).toEqual([2, 3]);
+  expect(shownAfterLook).toEqual([
+    [2, false, true],
+    [3, true, false],
+  ]);
 
   const context = () => byTestId("recall-answer-context").textContent;
   click(byTestId("ink-mark-eye"));

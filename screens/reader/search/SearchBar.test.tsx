@@ -67,9 +67,11 @@ test("late hits of what was typed before don't push away the newer ones", async 
   act(() => useReaderStore.getState().setSearchQuery("Wald"));
   expect(document.querySelector("[data-testid=search-result-item]")).toBeNull();
   await expect.poll(() => answers.has("Wald")).toBe(true);
+  expect(document.querySelector("[data-testid=search-empty]")).toBeNull();
   answers.get("Wald")!.reject(new Error("worker died"));
   await settle();
   expect(byTestId("search-empty").textContent).toContain("Wald");
+  expect(byTestId("search-match-count").textContent).toBe("0/0");
 
   // What is chosen is shown, and not the list any more.
   act(() => useReaderStore.getState().setSearchMatches([{ ...hit, context: "im Wald", firstPage: 4 }], "Wald"));
