@@ -33,3 +33,9 @@ test("the backend of this computer finds a free port, and whoever asks while it 
   }
   neighbour.close();
 });
+
+test("a backend that ends at once keeps nobody waiting", async () => {
+  const start = vi.mocked(spawn).getMockImplementation()!;
+  vi.mocked(spawn).mockImplementationOnce((program, _args, options) => start(program, ["--eval", ""], options));
+  await expect(startLocalBackend()).rejects.toThrow("ended before it was ready");
+});

@@ -177,6 +177,19 @@ test("a voice that was chosen for a moment isn't heard when its audio is found a
   expect(audio.hasAudio).toBe(false);
 });
 
+test("another voice has times of its own for the words, also where it takes as long for the chapter", async () => {
+  const key = { bookId: "b", voiceId: "emil", contentHash: audioHash({ content: TEXT }) };
+  const vtt = `WEBVTT\n\nr${TEXT.indexOf("Er")}\n00:00:00.000 --> 00:00:08.000\nEr\n`;
+  const chapter = { ...key, chapterId: "ch-0", file: "emil.wav", durationMs: 8000, vtt, seq: 0, bytes: 1 };
+  await appendChapter({ totalSentences: 4, rawStart: 0, chapter });
+  act(() => useBookVoiceStore.setState({ byBook: { b: "emil" } }));
+  const litAtStart = async () => {
+    await act(async () => useAudiobookPlaybackStore.getState()._onTime(0.5, 8));
+    return lit("el-word-hi");
+  };
+  await expect.poll(litAtStart).toBe("Er");
+});
+
 test("the book goes on where it was stopped, and another book's failure is not this one's", async () => {
   await act(async () => audio.toggle());
   element.currentTime = 3;
