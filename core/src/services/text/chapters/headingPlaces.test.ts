@@ -73,6 +73,17 @@ test("a paragraph that begins with the title of its chapter is text", () => {
   expect(paragraphs.map(({ type }) => type)).toEqual(["normal", "normal", "normal"]);
 });
 
+test("sections below those that the file lists are headings, but not in its printed contents", () => {
+  const titles = ["1 Files", "2 Users", "3 Rights"];
+  const section = "1.1.2.1 Names of files\n\n";
+  const text = `Contents\n\n${section}${titles.map((title) => `${title}\n\n${section}127.0.0.1 localhost\n\n`).join("")}`;
+  const stored = titles.map((title) => ({ title, level: 1, charOffset: text.indexOf(title) }));
+  setHeadingPlaces(text, { stored, manual: [] });
+  const paragraphs = buildClassifiedParagraphsFromSentences([...enrichText(text, { stored, manual: [] })].flat());
+  const below = ["heading", "heading", "normal"];
+  expect(paragraphs.slice(1).map(({ type }) => type)).toEqual(["normal", ...below, ...below, ...below]);
+});
+
 test("a chapter that is named by its first words has no heading", () => {
   const chapters = ["They came…", "They saw…", "They went…"];
   const text = chapters.map((title) => `${title.replace("…", " !")}\n\n${"It rained. ".repeat(9)}\n\n`).join("");

@@ -52,6 +52,9 @@ export function headingShare(rawStart: number, rawEnd: number): number | undefin
   return (Math.min(place.end, rawEnd) - Math.max(place.start, rawStart)) / (rawEnd - rawStart);
 }
 
+/** Whether the book itself has begun, below what is printed in front of its first chapter. */
+export const isBehindFirstHeading = (rawStart: number): boolean => rawStart > (places?.[0]?.start ?? rawStart);
+
 /** Whether a chapter without a title begins in a stretch of the raw text: its first words aren't one. */
 export function beginsUntitled(rawStart: number, rawEnd: number): boolean {
   return places?.some(({ start, end }) => start === end && start >= rawStart && start < rawEnd) ?? false;
