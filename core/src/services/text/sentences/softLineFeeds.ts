@@ -77,7 +77,7 @@ export function* softLineFeeds(text: string, screen: Screen): Generator<number> 
   let paragraph: { lineFeed: number; end: LineEnd }[] = [];
   for (const lineFeed of lineFeedsOf(text)) {
     const end = lineEndAt(text, lineFeed, screen);
-    if (end !== "of a paragraph") {
+    if (end !== "of a paragraph" && (end === "full" || !isBeforeList(text, lineFeed, paragraph))) {
       paragraph.push({ lineFeed, end });
     } else if (paragraph.length > 0) {
       yield* softIn(text, paragraph, screen);
@@ -86,6 +86,12 @@ export function* softLineFeeds(text: string, screen: Screen): Generator<number> 
   }
   yield* softIn(text, paragraph, screen);
 }
+
+/** Whether a full sentence ends with a colon: the lines of the table or program below it tell nothing about its own. */
+const isBeforeList = (text: string, lineFeed: number, before: readonly { lineFeed: number; end: LineEnd }[]): boolean =>
+  before.length > 0 &&
+  before.every(({ lineFeed, end }) => end === "full" && beginsWith(/^\p{Ll}/u, text, lineFeed)) &&
+  lineBefore(text, lineFeed).trimEnd().endsWith(":");
 
 /** In verse some lines are full by chance. */
 function* softIn(
