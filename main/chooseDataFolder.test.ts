@@ -1,6 +1,6 @@
 import { mkdirSync, mkdtempSync, rmSync, statSync, writeFileSync } from "node:fs";
 import { tmpdir } from "node:os";
-import { join } from "node:path";
+import { join, relative } from "node:path";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 
 const shell = vi.hoisted(() => ({ version: "1.0.0", named: "", userData: "", exit: vi.fn() }));
@@ -29,9 +29,9 @@ const choose = async () => (await import("./chooseDataFolder.ts")).chooseDataFol
 test.each([
   ["a release", "1.0.0", "", "corvane"],
   ["a development build", "1.0.0-dev.1", "", join("appData", "corvane-dev")],
-  ["a program that is told where", "1.0.0-dev.1", "named", "named"],
+  ["a program that is told where, from where it was started,", "1.0.0-dev.1", "named", "named"],
 ])("%s keeps its data where no other user can read them", async (_which, version, named, folder) => {
-  Object.assign(shell, { version, named: named && join(home, named) });
+  Object.assign(shell, { version, named: named && relative(".", join(home, named)) });
   const path = join(home, folder);
   // As a folder from elsewhere may be.
   mkdirSync(path, { recursive: true, mode: 0o755 });

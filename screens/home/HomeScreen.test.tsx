@@ -100,6 +100,8 @@ test("the reader is got ready once the books are there and nothing else is to be
     </Routes>,
   );
   expect(becomeIdle).toBeUndefined();
+  // Nobody is told to add a first book before it is known that there is none.
+  expect(document.querySelector("[data-testid=empty-shelf]")).toBeNull();
   await act(async () => answer.resolve(shelfOf("a")));
   expect(isReady()).toEqual([0, 0]);
   act(() => becomeIdle?.());
