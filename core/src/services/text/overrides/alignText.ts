@@ -32,7 +32,6 @@ export function alignDisplayToSource(oldText: string, newText: string): Uint32Ar
 /** By the longest common subsequence; what is new maps to the place in the old text where it was put. */
 export function lcsAlign(oldText: string, newText: string): Uint32Array {
   const map = new Uint32Array(newText.length);
-  if (oldText === newText) return map.map((_, at) => at);
   if (!oldText || !newText) return map;
 
   const width = newText.length + 1;

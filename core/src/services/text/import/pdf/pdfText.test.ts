@@ -584,6 +584,7 @@ test("the number of a note stands apart from its word", () => {
   expect(textOf(words)).toBe("my³ friend, in 1801");
   const blank = { ...item(" ", 62, 700, "ltr", 2, 0), hasEOL: false };
   expect(textOf([word("my", 50), blank, small("3", 64), word(" friend", 68)])).toBe("my ³ friend");
+  expect(textOf([small("1", 50), word("So he said.", 56)])).toBe("¹So he said.");
 });
 
 test("each item of a list is a paragraph, also below a full line", () => {
