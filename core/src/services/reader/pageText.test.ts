@@ -108,7 +108,7 @@ test("a Japanese heading is drawn without what its file tells the typesetter", (
 });
 
 test.each([
-  ["don't say l'homme", ["don't", "say", "l'homme"]],
+  ["don't say l’homme", ["don't", "say", "l’homme"]],
   ["'tis the dogs' rock-and-roll", ["tis", "the", "dogs", "rock", "and", "roll"]],
   ["A4, naïve2 and naïve", ["and", "naïve"]],
   ["漢字かなカタカナ", ["漢", "字", "かな", "カタカナ"]],
