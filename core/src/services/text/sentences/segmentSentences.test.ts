@@ -54,7 +54,7 @@ test.each([
   "&ldquo;Who?&rdquo; she asked. |&ldquo;Nobody.&rdquo; |He left.&nbsp;|She stayed.",
   "\u0093Who?\u0094 she asked. |\u0093Nobody.\u0094 |\u0093You?\u0094",
   "»Ja?«, fragte Dr. Faust. |„Nein.“ |Am 3. Oktober, z. B. Montag, kam J. W. v. Goethe in den 2. Stock. |Er war 15. |Dann ging er.",
-  "Vom 3. bis 12. Mai, zum 2. und beim 7. Mal, im 5. Jahr des 2. Krieges, regnete es. |Das 3. Boot kam.",
+  "Vom 3. Mai bis 12. Juni, zum 2. Mal und beim 7. Versuch, im 5. Jahr des 2. Krieges, regnete es. |Das 3. Boot kam.",
   "« Qui est là ? » demanda M. Dupont. |« Personne. » |Elle rit. |« Viens ! » |Il partit.",
   "—¿Quién es? —preguntó el Sr. García. |¡Ven! |«¿Yo?» |«Sí.»",
   "— Кто там? — спросил А. С. Пушкин. |«Иди!» сказал он. |Это был я. |Он ушёл.",
