@@ -145,8 +145,9 @@ function goesOnInMidSentence(text: string, lineFeed: number, longLine = Number.P
   const { indent = "", word = "" } = wordAfter(text, lineFeed) ?? {};
   // Below a term stands what it means, and programs stand in.
   const isBelow = indent.length > indentOf(line) + DEEPEST_STEP || (indent !== "" && word === "o");
+  const isInTable = COLUMNS.test(line) && COLUMNS.test(lineAfter(text, lineFeed));
   const isInListing = LINE_MARK.test(line) || COMMENT.test(word) || codeShare(line) >= SOME_CODE;
-  if (!/[\p{L},]\s*$/u.test(line) || isBelow || isInListing || COLUMNS.test(line)) return false;
+  if (!/[\p{L},]\s*$/u.test(line) || isBelow || isInListing || isInTable) return false;
   return /^[\p{Ll},;)]/u.test(word) || widthOf(line) > longLine;
 }
 
