@@ -49,6 +49,8 @@ test("notes of this computer's books stand among the account's, newest first, on
   };
   expect(await page(1)).toEqual([["later", "phare"], 3, 3]);
   expect(await page(2)).toEqual([["earlier"], 3, 3]);
+  await HybridNotesRepository.listAll({ q: "Meer", time: "week" });
+  expect(backend.requests.at(-1)?.[0]).toMatch(/^GET \/api\/v1\/notes\?.*q=Meer&time=week/);
   const { books } = await HybridNotesRepository.summary();
   expect(books).toMatchObject([nebel, { bookId: "local_a", bookTitle: "Mer", count: 1 }]);
   backend.outage = 503;
