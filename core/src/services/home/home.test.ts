@@ -7,11 +7,13 @@ import type { CatalogBook } from "#core/data/backend/records/catalog.ts";
 import { installCannedBackend } from "#core/data/backend/testing/cannedBackend.ts";
 import type { HybridBooksRepository, Shelf } from "#core/data/books/HybridBooksRepository.ts";
 import { setRepositories } from "#core/data/repositories.ts";
+import { forgetPersonalState } from "#core/session/onPersonLeaves.ts";
 import { loadAllNotes, loadNoteVolumeBooks } from "./allNotes.ts";
 import { type BookMetadataState, createEdits } from "./bookMetadata.ts";
 import { createShelfLoader, deleteBook, renameBook } from "./bookshelf.ts";
 import { CoverResolverChain, OpenLibraryCoverResolver, OwnCoverResolver, openLibraryQuery } from "./catalogCovers.ts";
 import { thisComputerLabelKey } from "./thisComputer.ts";
+import { useHomeTabStore } from "./useHomeTabStore.ts";
 import { userDisplayName, userInitial } from "./userDisplay.ts";
 
 type BooksRepository = typeof HybridBooksRepository;
@@ -160,6 +162,12 @@ test("a refused edit takes back its own fields, not those of a later one", async
   expect(await offline).toBe(true);
   void edits.apply({ title: "Neuer" });
   expect(shown).toMatchObject({ book: { title: "Neuer", isbn13: "979" }, status: "ready" });
+});
+
+test("whoever comes next begins at the shelf", () => {
+  useHomeTabStore.getState().setActive("notes");
+  forgetPersonalState();
+  expect(useHomeTabStore.getState().active).toBe("shelf");
 });
 
 test("notes are asked for by what was chosen, and by nothing else", async () => {

@@ -51,7 +51,10 @@ test("a note is written, changed and deleted", async () => {
     startOffset: 7,
     endOffset: 15,
   });
+  const update = vi.spyOn(HybridNotesRepository, "update");
   expect(await saveNote({ ...passage(7), existingNote: note }, values("zwei"))).toBe(true);
+  // With what its writer saw: another computer may have changed the rest.
+  expect(update).toHaveBeenCalledWith(note?.id, values("zwei"), note);
 
   store().setReadingNotes([]);
   const loading = loadNotesIntoStore(bookId);

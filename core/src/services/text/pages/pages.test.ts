@@ -54,6 +54,7 @@ test.each([
   ["He didn’t wait.", "He didn't", " The end"],
   ["第一章。\nHe didn’t", "第一章", " wait."],
   ["“Wait…”", '"Wait', " cooperate"],
+  ["of", "of", " 第一章"],
 ])("the passage %j is told as the author wrote it, from its first sign to its last", (passage, from, before) => {
   const { displayText } = page;
   expect(pagePassage(page, displayText.indexOf(from), displayText.indexOf(before))).toBe(passage);
