@@ -476,7 +476,10 @@ test("a book of this computer is read, renamed and removed without the backend e
   await repository.saveProgress(position(bookId, 4));
   await repository.rename({ action: "rename", bookId, title: "Am See" });
   await repository.updateMetadata({ action: "metadata", bookId, author: null, language: "nl" });
+  const sendBeacon = vi.fn(() => true);
+  vi.stubGlobal("navigator", { sendBeacon });
   expect(repository.saveProgressBeacon(position(bookId, 5))).toBe(false);
+  expect(sendBeacon).not.toHaveBeenCalled();
   expect(await repository.loadDetail(bookId, true)).toMatchObject({
     book: { title: "Am See", author: undefined, language: "nl", content: localBook.content },
     toc: localBook.toc,

@@ -61,6 +61,11 @@ test("without a network nobody is told to have no notes while a book of theirs w
   vi.spyOn(console, "error").mockReturnValue();
   installMemoryPlatform();
   const backend = installCannedBackend();
+  backend.outage = "connection refused";
+  await expect(HybridNotesRepository.listAll({}), "what the account has isn't known").rejects.toThrow(
+    "Failed to fetch",
+  );
+  backend.outage = undefined;
   const card = { id: "b1", title: "Nebel", author: null, language: "de", totalChars: 4, createdAt: "t" };
   backend.answers["GET /api/v1/users/me/books"] = { books: [card], total: 1 };
   await loadAccountShelf();
