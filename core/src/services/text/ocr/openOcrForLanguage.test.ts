@@ -18,6 +18,9 @@ test("a recognizer that can't be loaded is tried again, one that is there stays"
   expect([await openOcrForLanguage("de-AT"), await openOcrForLanguage("de")]).toEqual([session, session]);
   expect(open.mock.calls).toEqual([[["de"]], [["de"]]]);
   expect(dispose).toHaveBeenCalledOnce();
+  // A Chinese book may be printed in either script.
+  await openOcrForLanguage("zh");
+  expect(open).toHaveBeenLastCalledWith(["zh-Hans", "zh-Hant"]);
 });
 
 test("whether a language can be read is asked again after a failure", async () => {
