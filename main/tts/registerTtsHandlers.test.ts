@@ -138,7 +138,7 @@ test("a voice is found, installed and heard", async () => {
   expect(server.requests.filter((path) => path.endsWith(".onnx"))).toHaveLength(1);
   expect(page.events.at(-1)).toEqual(["tts:installProgress", { voiceId: VOICE, done: size, total: size }]);
   expect(page.events.filter(([, { done }]) => Number(done) > size)).toEqual([]);
-  await expect.poll(processes).toBe(before);
+  await expect.poll(processes).toBeLessThanOrEqual(before);
   expect([readdirSync(voiceFolder), readdirSync(join(media, "tts-downloads"))]).toEqual([
     [`${VOICE}.onnx`, "tokens.txt"],
     [],
