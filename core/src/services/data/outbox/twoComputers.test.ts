@@ -1,8 +1,7 @@
 import { isDeepStrictEqual } from "node:util";
-import { afterEach, beforeEach, expect, onTestFinished, test, vi } from "vitest";
-import { createLogger, setLogger } from "#core/base/logging/clientLogger.ts";
+import { beforeEach, expect, onTestFinished, test, vi } from "vitest";
 import { installMemoryPlatform } from "#core/base/registry/testing/memoryPlatform.ts";
-import { type LocalBackend, startLocalBackend } from "../../../../../local-backend/startLocalBackend.ts";
+import type { LocalBackend } from "../../../../../local-backend/startLocalBackend.ts";
 import { BookmarksApi } from "../backend/BookmarksApi.ts";
 import { BooksApi } from "../backend/BooksApi.ts";
 import { InkApi } from "../backend/InkApi.ts";
@@ -17,13 +16,13 @@ import { HybridBooksRepository as books } from "../books/HybridBooksRepository.t
 import { HybridInkRepository as ink } from "../ink/HybridInkRepository.ts";
 import { onAccountNews } from "../mirror/accountNews.ts";
 import { HybridNotesRepository as notes } from "../notes/HybridNotesRepository.ts";
-import { registerOutboxHandlers } from "../registerOutboxHandlers.ts";
 import { HybridReviewRepository as review } from "../review/HybridReviewRepository.ts";
-import { installMemoryDatabase, type MemoryDatabase } from "../sqlite/testing/memoryBridge.ts";
+import type { MemoryDatabase } from "../sqlite/testing/memoryBridge.ts";
 import { HybridManualTocRepository as chapters } from "../toc/HybridManualTocRepository.ts";
 import { HybridVocabularyRepository as vocabulary } from "../vocabulary/HybridVocabularyRepository.ts";
 import { getOutbox } from "./Outbox.ts";
 import { getOutboxProcessor } from "./OutboxProcessor.ts";
+import { startWithBackend } from "./testing/startWithBackend.ts";
 import { createAccount, signIn, uploadBook } from "./testing/testAccount.ts";
 
 /** The repositories are this computer; what goes through the backend's modules comes from another one. */
@@ -32,18 +31,10 @@ let memory: MemoryDatabase;
 let bookId: string;
 
 beforeEach(async () => {
-  const quiet = () => {};
-  setLogger(createLogger(quiet, quiet));
   installMemoryPlatform();
-  registerOutboxHandlers();
-  memory = installMemoryDatabase();
-  backend = await startLocalBackend({ control: 0 });
+  ({ memory, backend } = await startWithBackend());
   await signIn(backend.origin, await createAccount(backend.origin));
   bookId = await uploadBook("Band 1");
-});
-afterEach(async () => {
-  memory.close();
-  await backend.close();
 });
 
 async function sendAll(): Promise<void> {

@@ -1,6 +1,5 @@
-import { afterEach, beforeEach, expect, test } from "vitest";
-import { createLogger, setLogger } from "#core/base/logging/clientLogger.ts";
-import { type LocalBackend, startLocalBackend } from "../../../../../local-backend/startLocalBackend.ts";
+import { beforeEach, expect, test } from "vitest";
+import type { LocalBackend } from "../../../../../local-backend/startLocalBackend.ts";
 import { BookmarksApi } from "../backend/BookmarksApi.ts";
 import { InkApi } from "../backend/InkApi.ts";
 import { ManualTocApi } from "../backend/ManualTocApi.ts";
@@ -10,35 +9,25 @@ import { VocabularyApi } from "../backend/VocabularyApi.ts";
 import { HybridBookmarksRepository as bookmarks } from "../bookmarks/HybridBookmarksRepository.ts";
 import { HybridInkRepository as ink } from "../ink/HybridInkRepository.ts";
 import { HybridNotesRepository as notes } from "../notes/HybridNotesRepository.ts";
-import { registerOutboxHandlers } from "../registerOutboxHandlers.ts";
 import { newUuid } from "../sqlite/ids.ts";
-import { installMemoryDatabase, type MemoryDatabase } from "../sqlite/testing/memoryBridge.ts";
 import { HybridManualTocRepository as chapters } from "../toc/HybridManualTocRepository.ts";
 import { HybridVocabularyRepository as vocabulary } from "../vocabulary/HybridVocabularyRepository.ts";
 import { getOutbox } from "./Outbox.ts";
 import { getOutboxProcessor } from "./OutboxProcessor.ts";
+import { startWithBackend } from "./testing/startWithBackend.ts";
 import { createAccount, signIn, uploadBook } from "./testing/testAccount.ts";
 
 /** Steps of the sending after which something is done: within one answer of the database, and from one request to the next. */
 const MOMENTS = [0, 2, 4, 6, 8, 10, 11, 12, 13, 14, 16, 18, 20, 30, 40, 60, 80];
 const TURNS_OF_ONE_STEP = 20;
 
-let memory: MemoryDatabase;
 let backend: LocalBackend;
 let bookId: string;
 
 beforeEach(async () => {
-  const quiet = () => {};
-  setLogger(createLogger(quiet, quiet));
-  registerOutboxHandlers();
-  memory = installMemoryDatabase();
-  backend = await startLocalBackend({ control: 0 });
+  ({ backend } = await startWithBackend());
   await signIn(backend.origin, await createAccount(backend.origin));
   bookId = await uploadBook("Band 1");
-});
-afterEach(async () => {
-  memory.close();
-  await backend.close();
 });
 
 async function sendUntil(moment: number, act: () => Promise<unknown>): Promise<void> {
