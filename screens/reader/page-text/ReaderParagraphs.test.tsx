@@ -13,7 +13,7 @@ import { buildPage } from "#core/text/pages/pages.ts";
 import { ReaderParagraphs } from "./ReaderParagraphs.tsx";
 
 const TEXT =
-  "Chapter 1\n\n“Étienne saw the <b>house</b>…\r He smiled & left.\n\n   \n\nDon't go to the house, he said.";
+  "Chapter 1\n\n“Étienne saw the <b>house</b>…\r He smiled & left it in the rain.\n\n   \n\nDon't go to the house, he said.";
 const onWordClick = vi.fn();
 const onNoteClick = vi.fn();
 let container: HTMLElement;
@@ -67,7 +67,7 @@ test("the page draws its text unit for unit, and every word is whole, the one wi
   const page = showPage("en");
   expect(shownText().replace("“", '"').replace("…\u200C\u200C", "...")).toBe(page.displayText);
   expect(words().map(({ dataset }) => dataset.word)).toEqual(
-    "Étienne saw the b house b He smiled left Don't go to the house he said".split(" "),
+    "Étienne saw the b house b He smiled left it in the rain Don't go to the house he said".split(" "),
   );
   for (const { dataset } of words()) {
     expect(TEXT.startsWith(dataset.word as string, Number(dataset.rawStart)), dataset.word).toBe(true);

@@ -180,13 +180,14 @@ const ReaderParagraph = memo(function ReaderParagraph({
     );
   }
   const colours = posHighlight ? colouredWords(paragraph, posHighlight) : undefined;
-  const html = pageTextHtml({ ...paragraph, dropCap: prevIsHeading, colours }, text);
+  const initialLength = prevIsHeading ? largeInitialLength(display) : 0;
+  const html = pageTextHtml({ ...paragraph, initialLength, colours }, text);
   return (
     <p
       className="el-para"
       dir="auto"
       data-testid={prevIsHeading ? "reader-dropcap-para" : "reader-paragraph"}
-      data-indent={isContinued || (prevIsHeading && largeInitialLength(display) > 0) ? undefined : ""}
+      data-indent={isContinued || initialLength > 0 ? undefined : ""}
       data-lines={isSetInLines(drawn) ? "" : undefined}
       data-editable={editable ? "" : undefined}
       // biome-ignore lint/security/noDangerouslySetInnerHtml: made from escaped text only

@@ -4,7 +4,6 @@ import { type MarkedWordsMap, markedEntryOf } from "#core/data/vocabulary/wordFo
 import { noteSegments } from "#core/reader/notes/noteSegments.ts";
 import { type Page, pageDisplayToRaw } from "#core/text/pages/pages.ts";
 import type { ClassifiedParagraph } from "#core/text/paragraphs/classifiedParagraphs.ts";
-import { dropCapLength, isInitialSmall } from "#core/text/paragraphs/dropCapLength.ts";
 import { isWordToken, splitWordTokens } from "#core/text/paragraphs/wordTokens.ts";
 import type { ColouredWord } from "./colouredWords.ts";
 
@@ -24,7 +23,8 @@ export interface PageText {
 }
 
 type ParagraphText = Pick<ClassifiedParagraph, "display" | "drawn" | "pageDisplayStart"> & {
-  dropCap: boolean;
+  /** How much of it is set as an initial. */
+  initialLength: number;
   colours?: readonly ColouredWord[];
 };
 
@@ -33,8 +33,7 @@ type ParagraphText = Pick<ClassifiedParagraph, "display" | "drawn" | "pageDispla
  * as HTML they take a fraction of the time that as many components would.
  */
 export function pageTextHtml(paragraph: ParagraphText, text: PageText): string {
-  const { display, drawn, pageDisplayStart, dropCap, colours } = paragraph;
-  const initialLength = dropCap ? dropCapLength(display) : 0;
+  const { display, drawn, pageDisplayStart, initialLength, colours } = paragraph;
   let html = "";
   let start = 0;
   for (const segment of noteSegments(display, pageDisplayStart, text.page, text.noteHighlights)) {
@@ -44,7 +43,6 @@ export function pageTextHtml(paragraph: ParagraphText, text: PageText): string {
       drawn: drawn.slice(start, end),
       pageDisplayStart: pageDisplayStart + start,
       initialLength: start === 0 ? initialLength : 0,
-      isInitialSmall: isInitialSmall(display),
       colours,
     };
     html += segment.note ? notedPassage(segment.note, passage, text) : tappableText(passage, text, false);
@@ -53,13 +51,7 @@ export function pageTextHtml(paragraph: ParagraphText, text: PageText): string {
   return html;
 }
 
-type Passage = Omit<ParagraphText, "dropCap"> & {
-  /** How much of the passage is set as an initial. */
-  initialLength: number;
-  isInitialSmall: boolean;
-};
-
-function notedPassage({ id, color }: Note, passage: Passage, text: PageText): string {
+function notedPassage({ id, color }: Note, passage: ParagraphText, text: PageText): string {
   const paper = text.paper ? ` data-paper="${text.paper}"` : "";
   const note = `data-note-text="${escapeHtml(id)}" data-note-color="${escapeHtml(color)}"`;
   const html = tappableText(passage, text, true);
@@ -67,7 +59,7 @@ function notedPassage({ id, color }: Note, passage: Passage, text: PageText): st
 }
 
 /** With `markedOnly`, as inside a noted passage, other words than marked ones leave the tap to the passage. */
-function tappableText(passage: Passage, text: PageText, markedOnly: boolean): string {
+function tappableText(passage: ParagraphText, text: PageText, markedOnly: boolean): string {
   const { display, drawn, pageDisplayStart, initialLength, colours } = passage;
   let html = "";
   let end = 0;
@@ -78,9 +70,8 @@ function tappableText(passage: Passage, text: PageText, markedOnly: boolean): st
     if (end < initialLength) continue;
     const initial = start < initialLength ? initialLength : 0;
     const shown =
-      (initial > 0
-        ? `<span class="el-drop-cap"${passage.isInitialSmall ? ' data-small=""' : ""}>${escapeHtml(drawn.slice(0, initial))}</span>`
-        : "") + escapeHtml(drawn.slice(Math.max(start, initial), end));
+      (initial > 0 ? `<span class="el-drop-cap">${escapeHtml(drawn.slice(0, initial))}</span>` : "") +
+      escapeHtml(drawn.slice(Math.max(start, initial), end));
     const isWord = text.hasWords && isWordToken(token);
     const at = pageDisplayStart + start;
     const colour = isWord ? colours?.find((word) => word.start <= at && at < word.end)?.category : undefined;

@@ -9,7 +9,7 @@ import { type Page, pageDisplayToRaw, pagePassage, pageRawToDisplay } from "./pa
 
 const CONTENT_CLASS = "reader-content";
 /** One that is larger than the text, and floats beside it. */
-const INITIAL = ".el-drop-cap:not([data-small])";
+const INITIAL = ".el-drop-cap";
 
 export interface TextNodeEntry {
   node: Text;

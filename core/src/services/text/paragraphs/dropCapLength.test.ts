@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { dropCapLength, isInitialSmall } from "./dropCapLength.ts";
+import { dropCapLength, largeInitialLength } from "./dropCapLength.ts";
 
 test.each([
   ["It was late when the ferry came in.", 1],
@@ -13,7 +13,7 @@ test.each([
   expect(dropCapLength(text)).toBe(length);
 });
 
-test("a single line and verse have a small initial", () => {
+test("a single line and verse have no large initial", () => {
   const paragraph = "It was late when the ferry came in, and nobody stood on the quay but an old man.";
   const texts = [
     "By Anna Fox.",
@@ -22,5 +22,5 @@ test("a single line and verse have a small initial", () => {
     "HANNA:\nWho is there?",
     "O rose,\nthou art sick!",
   ];
-  expect(texts.map(isInitialSmall)).toEqual([true, true, false, true, true]);
+  expect(texts.map(largeInitialLength)).toEqual([0, 0, 1, 0, 0]);
 });

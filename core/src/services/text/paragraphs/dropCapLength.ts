@@ -22,8 +22,6 @@ export function dropCapLength(text: string): number {
   return opening + (letter?.segment.length ?? 0);
 }
 
-/** Whether the initial is no larger than the text: below a single line it would leave a gap, and verse stands in. */
-export const isInitialSmall = (text: string): boolean => widthOf(text) < SHORTEST_LINE || isSetInLines(text);
-
-/** As `dropCapLength`, but 0 for one that leaves the lines as they are. */
-export const largeInitialLength = (text: string): number => (isInitialSmall(text) ? 0 : dropCapLength(text));
+/** The same, but 0 for a single line, below which an initial would leave a gap, and for verse, which stands in. */
+export const largeInitialLength = (text: string): number =>
+  widthOf(text) < SHORTEST_LINE || isSetInLines(text) ? 0 : dropCapLength(text);
