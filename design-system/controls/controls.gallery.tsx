@@ -81,9 +81,9 @@ export default function Controls() {
         </div>
       </Specimen>
       <Specimen name="Icon buttons">
-        <RoundIconButton iconUrl={iconUrlFor("bookmark")} ariaLabel="Bookmark" active />
+        <RoundIconButton iconUrl={iconUrlFor("bookmark")} ariaLabel="Bookmark" active onClick={nothing} />
         <RoundIconButton iconUrl={iconUrlFor("highlighter")} ariaLabel="Mark" disabled />
-        <RoundIconButton iconUrl={iconUrlFor("search")} ariaLabel="Search" busy />
+        <RoundIconButton iconUrl={iconUrlFor("search")} ariaLabel="Search" busy onClick={nothing} />
         <RoundIconButton iconUrl={iconUrlFor("pencil")} ariaLabel="Edit" size="tap" />
         <RoundIconButton iconUrl={iconUrlFor("pencil")} ariaLabel="Edit" size="touch" />
         <HeaderIconButton iconUrl={iconUrlFor("search")} title="Search" onClick={nothing} />

@@ -12,6 +12,7 @@ import { ScrollArea } from "./ScrollArea.tsx";
 import { Skeleton } from "./Skeleton.tsx";
 import { WindowFrame } from "./WindowFrame.tsx";
 
+const nothing = () => {};
 const VARIANTS: ButtonVariant[] = ["primary", "ink", "outline", "dashed", "text", "ghost"];
 const SIZES: ButtonSize[] = ["xs", "sm", "md", "lg", "touch", "inline", "bare"];
 const TEXTURES = ["laid", "linen", "grain", "wove", "vellum"];
@@ -50,17 +51,17 @@ export default function Foundations() {
       </Specimen>
       <Specimen name="Button: variants, disabled, busy">
         {VARIANTS.map((variant) => (
-          <Button key={variant} variant={variant}>
+          <Button key={variant} variant={variant} onClick={nothing}>
             {variant}
           </Button>
         ))}
         <Button variant="outline" tone="danger">
           Delete
         </Button>
-        <Button variant="primary" disabled>
+        <Button variant="primary" disabled onClick={nothing}>
           Disabled
         </Button>
-        <Button variant="primary" busy>
+        <Button variant="primary" busy onClick={nothing}>
           Saving
         </Button>
         <Button variant="outline" glyph iconUrl={iconUrlFor("refresh-cw")}>
@@ -106,8 +107,8 @@ export default function Foundations() {
         <Badge variant="solid">New</Badge>
         <AvatarInitial initial="M" />
         <AvatarInitial initial="Ж" variant="reader" />
-        <BrandStrip onLogo={() => {}} />
-        <BrandStrip size="xs" showBeta={false} onLogo={() => {}} />
+        <BrandStrip onLogo={nothing} />
+        <BrandStrip size="xs" showBeta={false} onLogo={nothing} />
         <Ornaments />
         <IconSlot size={20}>
           <Icon name="book-open" size={20} />

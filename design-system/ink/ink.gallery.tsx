@@ -81,7 +81,7 @@ export default function Ink() {
         <Palette />
       </Specimen>
       <Specimen name="InkMarkView" flow="column">
-        <Mark mark="circle" noted />
+        <Mark mark="circle" noted onOpen={nothing} />
         <Mark mark="highlight" washes={[{ d: "M27 73 L313 74", w: 20 }]} />
         <Mark
           selection={{

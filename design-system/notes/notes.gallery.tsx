@@ -65,6 +65,9 @@ export default function Notes() {
           books={titles}
           rows={rows}
           side="corvane · notebook · 2022"
+          onOpen={nothing}
+          onEnter={nothing}
+          onLeave={nothing}
         />
         <NoteVolume name="日本語" num="02" subtitle="Notes" books={titles.slice(0, 1)} rows={rows} hot />
         <NoteVolume name="Nederlands" num="03" subtitle="Notes" spec="24 · 3" scale={0.56} />

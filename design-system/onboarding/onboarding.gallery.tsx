@@ -110,6 +110,7 @@ function Setup() {
       onBack={() => setStep(step - 1)}
       onNext={() => setStep(Math.min(4, step + 1))}
       skipLabel="Skip — use the offline dictionary only"
+      onSkip={nothing}
     >
       <OnboardingSteps
         step={step}

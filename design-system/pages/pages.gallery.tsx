@@ -89,7 +89,7 @@ export default function Pages() {
                 </span>
                 <ManageRowActions gap={3}>
                   <ManageWarning>{SAMPLES.deLabel}</ManageWarning>
-                  <ManageButton label="Remove" variant="outline" />
+                  <ManageButton label="Remove" variant="outline" onClick={nothing} />
                 </ManageRowActions>
               </ManageRow>
               <ManageRow>

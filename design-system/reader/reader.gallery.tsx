@@ -83,7 +83,7 @@ export default function Reader() {
           </FloatingBar>
           <FloatingBar>
             <FloatingBarPrompt text="Textstelle wählen" />
-            <FloatingBarButton tone="primary" busy>
+            <FloatingBarButton tone="primary" busy onClick={nothing}>
               Speichern
             </FloatingBarButton>
           </FloatingBar>

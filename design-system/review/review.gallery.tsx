@@ -133,7 +133,7 @@ export default function Review() {
         </div>
       </Specimen>
       <Specimen name="VocabPage" flow="column">
-        <VocabPage ownHeader backLabel="Back">
+        <VocabPage>
           <VocabTitleRow
             title="Vocabulary"
             stats={<VocabStats label="124 words · 3 books" />}

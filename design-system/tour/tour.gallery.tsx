@@ -1,5 +1,6 @@
 import { TourBubble, type TourBubbleProps } from "./TourBubble.tsx";
 
+const nothing = () => {};
 const step: TourBubbleProps = {
   step: "04 / 15",
   title: "Tap a word",
@@ -7,6 +8,9 @@ const step: TourBubbleProps = {
   cta: "Next",
   skipLabel: "Skip tour",
   backLabel: "Back",
+  onBack: nothing,
+  onNext: nothing,
+  onSkip: nothing,
 };
 
 export default function TourSection() {
