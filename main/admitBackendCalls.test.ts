@@ -22,7 +22,7 @@ test("the page may read what the backend answers, whatever the backend says of o
   admitBackendCalls("https://books.test");
   expect(shell.urls).toEqual(["https://books.test/*"]);
   const answerTo = (method: string) => {
-    const responseHeaders = { "access-control-allow-origin": ["https://books.test"], ETag: ["1"] };
+    const responseHeaders = { "access-control-allow-origin": ["a"], "ACCESS-CONTROL-ALLOW-ORIGIN": ["b"], ETag: ["1"] };
     let answer: Answer | undefined;
     shell.hook?.({ method, responseHeaders }, (given) => (answer = given));
     return answer;

@@ -29,9 +29,6 @@ export async function uiResponse(
       },
     });
   }
-  const headers = {
-    "Content-Type": contentType(file.path),
-    "Content-Length": String(file.size),
-  };
+  const headers = { "Content-Type": contentType(file.path) };
   return new Response(fileStream(file.path, 0, file.size - 1), { headers });
 }

@@ -14,14 +14,14 @@ test("a book's covers are saved under its id and removed together", () => {
   deleteCover("local_1");
   expect(saveCover("local_1", new Uint8Array([1, 2]), "JPEG")).toBe("media://corvane/covers/local_1.jpeg");
   expect(saveCover("local_1", new Uint8Array([3]), "p.n/g")).toBe("media://corvane/covers/local_1.png");
-  expect(saveCover("local_2", new Uint8Array([4]), "")).toBe("media://corvane/covers/local_2.jpg");
+  expect(saveCover("50% #2", new Uint8Array([4]), "")).toBe("media://corvane/covers/50%25%20%232.jpg");
   expect([...readFileSync(join(covers, "local_1.jpeg"))]).toEqual([1, 2]);
 
   deleteCover("local_1");
-  expect(readdirSync(covers)).toEqual(["local_2.jpg"]);
+  expect(readdirSync(covers)).toEqual(["50% #2.jpg"]);
 });
 
-test.each(["", ".", "..", "../corvane", "a/b", "a\\b", "a\0b"])("an id like %j reaches no folder", (id) => {
+test.each(["", ".", "..", "../corvane", "a/b", "a\\b", "a\0b", ".. "])("an id like %j reaches no folder", (id) => {
   expect(() => saveCover(id, new Uint8Array([1]), "png")).toThrow("not a plain file name");
   expect(() => deleteCover(id)).toThrow("not a plain file name");
   expect(() => voiceDir(id)).toThrow("not a plain file name");

@@ -1,6 +1,7 @@
 import { createServer } from "node:http";
 import type { AddressInfo } from "node:net";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import type { LocalVerifyResult } from "#bridge/CorvaneBridge.ts";
 import { type ModelServer, startModelServer } from "#e2e/model-server/startModelServer.ts";
 import { discoverLocalRuntimes } from "./discoverLocalRuntimes.ts";
 import { proxyChat } from "./proxyChat.ts";
@@ -112,4 +113,15 @@ test.each([
 ])("a model that is tried out and answers with %s", async (_name, reply, expected) => {
   server.answer(/Dutch sentence into English[\s\S]*Hij stond lang/, reply);
   expect(await verify(server.origin, "small", "nl", "en")).toMatchObject(expected);
+  expect(server.requests[0]?.headers["content-type"]).toBe("application/json");
+});
+
+test("a model is tried out with a sentence in the language that is read, or a German one where there is none", async () => {
+  registerLocalLlmHandlers();
+  const sentenceFor = async (from: string, to: string) => {
+    const result = await handlers.get("localLlm:verify")!({}, server.origin, "small", from, to);
+    return (result as LocalVerifyResult).sourceText;
+  };
+  expect(await sentenceFor("nl", "en")).toMatch(/^Hij stond/);
+  expect(await sentenceFor("ar", "en")).toMatch(/^Er stand/);
 });

@@ -55,13 +55,13 @@ async function run(
       }
     };
     const target = createWriteStream(file, { mode: 0o600 });
-    await pipeline(Readable.fromWeb(response.body as never), boundedTo(MAX_BYTES), counted, target, { signal });
+    await pipeline(Readable.fromWeb(response.body as never), boundedTo(MAX_BYTES), counted, target);
     await checkDigest(file, sha512);
     if (told !== 100) onPercent(100);
     return file;
   } catch (error) {
     await removeDownload(file);
-    throw signal.aborted ? signal.reason : error;
+    throw error;
   } finally {
     clearTimeout(stalled);
   }

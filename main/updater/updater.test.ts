@@ -86,7 +86,7 @@ beforeEach(() => {
 test.each([
   ["0.3.88", "0.3.87", true],
   ["0.3.87", "0.3.87", false],
-  ["v0.3.88", "0.3.87", true],
+  ["v1.0.0", "0.3.87", true],
   ["0.3.87+build.5", "0.3.87", false],
   ["0.3.88-dev.1", "0.3.87", true],
   ["0.3.87-dev.10", "0.3.87-dev.9", true],
@@ -242,8 +242,13 @@ test.runIf(existsSync("/bin/bash"))(
     };
     writeFileSync(old, program("old"), { mode: 0o755 });
     await swap("missing");
+    // The new one can be copied, but not take the place.
+    writeFileSync(join(home, "mv"), `#!/bin/bash\n[[ "$1" == *.new ]] || exec /bin/mv "$@"; exit 1\n`, { mode: 0o755 });
+    vi.stubEnv("PATH", `${home}:/usr/bin:/bin`);
     await swap("download");
-    expect(readFileSync(join(home, "started"), "utf8")).toBe("old\nnew\n");
+    vi.stubEnv("PATH", "/usr/bin:/bin");
+    await swap("download");
+    expect(readFileSync(join(home, "started"), "utf8")).toBe("old\nold\nnew\n");
     expect(existsSync(join(home, "hacked"))).toBe(false);
     rmSync(home, { recursive: true });
   },
