@@ -16,6 +16,12 @@ vi.mock("node:child_process", async (original) => {
 });
 afterAll(() => rmSync(profile, { recursive: true, force: true, maxRetries: 20 }));
 
+/** What the next backend does. */
+function endAtOnce(): void {
+  const start = vi.mocked(spawn).getMockImplementation()!;
+  vi.mocked(spawn).mockImplementationOnce((program, _args, options) => start(program, ["--eval", ""], options));
+}
+
 test("the backend of this computer finds a free port, and whoever asks while it starts again is answered", async () => {
   const neighbour = createServer();
   await new Promise((resolve) => {
@@ -25,8 +31,9 @@ test("the backend of this computer finds a free port, and whoever asks while it 
   expect(new URL(origin).port).not.toBe("31850");
   const signIn = async () => (await fetch(`${origin}/api/v1/auth/guest`, { method: "POST" })).status;
   expect(await signIn()).toBe(200);
-  for (const time of [0, 1]) {
-    const backend: ChildProcess = vi.mocked(spawn).mock.results[time]?.value;
+  for (const startsAtOnce of [true, false]) {
+    const backend: ChildProcess = vi.mocked(spawn).mock.results.at(-1)?.value;
+    if (!startsAtOnce) endAtOnce();
     backend.kill("SIGKILL");
     await once(backend, "exit");
     expect(await signIn()).toBe(200);
@@ -35,7 +42,6 @@ test("the backend of this computer finds a free port, and whoever asks while it 
 });
 
 test("a backend that ends at once keeps nobody waiting", async () => {
-  const start = vi.mocked(spawn).getMockImplementation()!;
-  vi.mocked(spawn).mockImplementationOnce((program, _args, options) => start(program, ["--eval", ""], options));
+  endAtOnce();
   await expect(startLocalBackend()).rejects.toThrow("ended before it was ready");
 });

@@ -2,6 +2,7 @@ import type { EventEmitter } from "node:events";
 import { mkdtempSync, rmSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
+import type { CustomScheme } from "electron";
 import { afterAll, beforeEach, expect, test, vi } from "vitest";
 import { createMainWindow } from "./window/createMainWindow.ts";
 
@@ -11,6 +12,8 @@ const shell = vi.hoisted(() => ({
   app: undefined as unknown as EventEmitter,
   isFirst: true,
   quits: 0,
+  schemes: [] as CustomScheme[],
+  errors: [] as string[],
   /** The names of all that is answered or listened to. */
   heard: [] as string[],
   asked: [] as string[],
@@ -35,7 +38,12 @@ vi.mock("electron", async () => {
     app: shell.app,
     BrowserWindow: { getAllWindows: () => shell.windows },
     ipcMain: { handle: hear, on: hear },
-    protocol: { registerSchemesAsPrivileged() {}, handle: hear },
+    protocol: {
+      registerSchemesAsPrivileged(schemes: CustomScheme[]) {
+        shell.schemes = schemes;
+      },
+      handle: hear,
+    },
     session: {
       defaultSession: { on: hear, webRequest: { onHeadersReceived: ({ urls }: { urls: string[] }) => urls.map(hear) } },
     },
@@ -48,12 +56,14 @@ vi.mock("electron", async () => {
   };
 });
 vi.mock("./backendOrigin.ts", () => ({ backendOrigin: async () => "https://books.test" }));
-vi.mock("./log/mainLogger.ts", () => ({ mainLogger: { info() {}, error() {} } }));
+vi.mock("./log/mainLogger.ts", () => ({
+  mainLogger: { info() {}, error: (...args: unknown[]) => shell.errors.push(args.join(" ")) },
+}));
 vi.mock("./window/createMainWindow.ts", () => ({ createMainWindow: vi.fn() }));
 
 beforeEach(() => {
   vi.resetModules();
-  Object.assign(shell, { isFirst: true, quits: 0, heard: [], asked: [], windows: [] });
+  Object.assign(shell, { isFirst: true, quits: 0, errors: [], heard: [], asked: [], windows: [] });
   shell.app?.removeAllListeners();
   vi.mocked(createMainWindow).mockReset();
 });
@@ -82,6 +92,13 @@ test.each<[NodeJS.Platform, number]>([
   await import("#bridge/bridge.ts");
   expect(heardBefore).toEqual(expect.arrayContaining([...shell.asked, "media", "app", "will-download"]));
   await expect.poll(() => shell.heard).toContain("https://books.test/*");
+  const privileges = { standard: true, secure: true, supportFetchAPI: true };
+  expect(shell.schemes).toMatchObject([
+    { scheme: "media", privileges },
+    { scheme: "app", privileges },
+  ]);
+  process.listeners("uncaughtException").at(-1)?.(new Error("a slip"), "uncaughtException");
+  expect(shell.errors).toEqual(["[main] uncaught error Error: a slip"]);
   shell.app.emit("window-all-closed");
   expect(shell.quits).toBe(quits);
   shell.app.emit("activate");

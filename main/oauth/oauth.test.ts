@@ -91,11 +91,16 @@ test("an accepted link goes to the window, or waits until one asks for it", asyn
   expect(takePending()).toBeNull();
 });
 
-test("a link comes by an event or with a second start, which otherwise only brings the window forward", async () => {
+test("a link comes by an event or with a start, of which a second one otherwise only brings the window forward", async () => {
   shell.packaged = false;
   const { issueState } = await import("./states.ts");
   const { registerOAuthProtocol } = await import("./registerOAuthProtocol.ts");
+  const links = [0, 1, 2].map(() => link(issueState()).replace("corvane:", "corvane-test:"));
+  const calls = openWindow();
+  process.argv.push(links[2]!);
   expect(registerOAuthProtocol()).toBe(true);
+  process.argv.pop();
+  expect(calls.splice(0).at(-1)).toEqual(["oauth:return", links[2]]);
   // A link finds the program that runs on this very folder.
   expect(shell.claims.at(-1)).toEqual([
     "corvane-test",
@@ -103,8 +108,6 @@ test("a link comes by an event or with a second start, which otherwise only brin
     [expect.any(String), "--user-data-dir=/dev/null"],
   ]);
 
-  const calls = openWindow();
-  const links = [issueState(), issueState()].map((state) => link(state).replace("corvane:", "corvane-test:"));
   const preventDefault = vi.fn();
   const open = (url?: string) => shell.listeners.get("open-url")!({ preventDefault }, url);
   open(links[0]);
@@ -129,10 +132,10 @@ test("only web addresses go to the system browser, those of a sign-in with a sta
   for (const channel of ["oauth:open", "oauth:start"]) {
     await expect(ask(channel, "file:///etc/passwd")).rejects.toThrow("oauth: refusing to open a file: URL");
   }
-  await ask("oauth:open", "https://books.example/a");
+  await ask("oauth:open", "http://127.0.0.1:31850/a");
   await ask("oauth:start", "https://books.example/google?client=desktop");
   expect(shell.opened).toEqual([
-    "https://books.example/a",
+    "http://127.0.0.1:31850/a",
     expect.stringMatching(/^https:\/\/books\.example\/google\?client=desktop&state=.+/),
   ]);
   expect(takeState(shell.opened[1]!)).toBe(true);
