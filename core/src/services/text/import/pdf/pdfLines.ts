@@ -3,7 +3,7 @@ import { CJK } from "#core/base/language/cjk.ts";
 import { foldForms } from "./foldForms.ts";
 import { inReadingOrder } from "./inReadingOrder.ts";
 import { withWholeRows } from "./tableRows.ts";
-import { withInitials } from "./withInitials.ts";
+import { isInitial, withInitials } from "./withInitials.ts";
 
 /** A line as it stands on the page, measured along the writing direction; `position` grows from line to line. */
 export interface PdfLine {
@@ -117,13 +117,14 @@ const raised = (digits: string) => digits.replace(/\d/g, (digit) => "⁰¹²³�
 
 const isWord = ({ str }: TextItem) => str.trim() !== "";
 
-/** Cells of a table may stand at any height beside one another, as may a line of text and the foot of the page. */
+/** Cells of a table may stand at any height beside one another, as may a line of text and the foot of the page or an initial. */
 function isOtherLine(item: TextItem, next: TextItem | undefined, afterNext: TextItem | undefined): boolean {
   const other = next?.str === " " ? afterNext : next;
   if (!other || item.dir !== "ltr" || item.str.trim() === "" || other.str.trim() === "") return false;
   const size = Math.max(item.height, other.height);
   const gap = other.transform[4] - item.transform[4] - item.width;
-  const isApart = gap > CELL_GAP * size || gap < -size;
+  const isBesideInitial = gap < other.height && isInitial(item.str, item.height / other.height);
+  const isApart = gap > CELL_GAP * size || gap < -size || isBesideInitial;
   return isApart && Math.abs(other.transform[5] - item.transform[5]) > HEIGHT_CHANGE * size;
 }
 

@@ -1,7 +1,6 @@
 import type { PdfLine } from "./pdfLines.ts";
 
 const INITIAL = /^["'\p{Pi}\p{Pf}\p{Ps}„¿¡]*\s?\p{Lu}['’]?$/u;
-/** Of the letters beside it. */
 const LEAST_SIZE = 1.7;
 /** In heights of those letters. */
 const FARTHEST = 1;
@@ -9,12 +8,16 @@ const OVERLAP = 0.4;
 const LINE_STEP = 2;
 const SAME_PLACE = 0.1;
 
+/** `size` is in heights of the letters beside it. */
+export const isInitial = (text: string, size = Number.POSITIVE_INFINITY): boolean =>
+  size > LEAST_SIZE && text.length < 5 && INITIAL.test(text);
+
 /**
  * The lines with the large letter that a chapter begins with at the head of its first line. Many programs draw it apart,
  * before anything else on the page. The lines beside it begin where it does: nothing is indented there.
  */
 export function withInitials(lines: readonly PdfLine[]): PdfLine[] {
-  const initials = lines.filter(({ text }) => text.length < 5 && INITIAL.test(text));
+  const initials = lines.filter(({ text }) => isInitial(text));
   if (initials.length === 0) return [...lines];
   let joined = [...lines];
   for (const initial of initials) {

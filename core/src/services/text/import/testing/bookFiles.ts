@@ -139,24 +139,37 @@ export const EPUB_3 = {
 type Line = [text: string, size?: number, indent?: number];
 
 export function pdf(pages: Line[][], outline: [title: string, page: number][] = []): Uint8Array {
+  const drawn = pages.map((lines) =>
+    lines.map(([text, size = 12, indent = 0], at) => {
+      return `/F ${size} Tf 1 0 0 1 ${72 + indent} ${700 - at * 14} Tm (${text}) Tj`;
+    }),
+  );
+  return drawnPdf(drawn, outline);
+}
+
+/** Each page with what draws its text. `fonts` are further ones beside F. */
+export function drawnPdf(
+  pages: string[][],
+  outline: [title: string, page: number][] = [],
+  fonts: Record<string, string> = {},
+): Uint8Array {
   const pageObject = (page: number) => 5 + page * 2;
   const outlineObject = (at: number) => 5 + pages.length * 2 + at;
-  const streamOf = (lines: Line[]) => {
-    const shown = lines.map(([text, size = 12, indent = 0], at) => {
-      return `/F ${size} Tf 1 0 0 1 ${72 + indent} ${700 - at * 14} Tm (${text}) Tj`;
-    });
-    const content = `BT ${shown.join(" ")} ET`;
+  const streamOf = (drawn: string[]) => {
+    const content = `BT ${drawn.join(" ")} ET`;
     return `<< /Length ${content.length} >> stream\n${content}\nendstream`;
   };
+  const all = Object.entries({ F: "/BaseFont /Helvetica", ...fonts });
   const objects = [
     "<< /Type /Catalog /Pages 3 0 R /Outlines 4 0 R >>",
     "<< /Title ( Der Wald ) /Author (Anna Fuchs) >>",
     `<< /Type /Pages /Count ${pages.length} /Kids [${pages.map((_, at) => `${pageObject(at)} 0 R`).join(" ")}]
-       /MediaBox [0 0 612 792] /Resources << /Font << /F << /Type /Font /Subtype /Type1 /BaseFont /Helvetica >> >> >> >>`,
+       /MediaBox [0 0 612 792]
+       /Resources << /Font << ${all.map(([name, font]) => `/${name} << /Type /Font /Subtype /Type1 ${font} >>`).join(" ")} >> >> >>`,
     outline.length > 0 ? `<< /First ${outlineObject(0)} 0 R >>` : "<< >>",
-    ...pages.flatMap((lines, at) => [
+    ...pages.flatMap((drawn, at) => [
       `<< /Type /Page /Parent 3 0 R /Contents ${pageObject(at) + 1} 0 R >>`,
-      streamOf(lines),
+      streamOf(drawn),
     ]),
     ...outline.map(([title, page], at) => {
       const next = at + 1 < outline.length ? `/Next ${outlineObject(at + 1)} 0 R` : "";

@@ -1,0 +1,82 @@
+import { getDocument } from "pdfjs-dist/legacy/build/pdf.mjs";
+import { expect, test } from "vitest";
+import { LANGUAGES, paragraphsOf } from "../../testing/prose.ts";
+import { type Block, type Design, printedPdf } from "../testing/printedPdf.ts";
+import { parsePdf } from "./parsePdf.ts";
+
+const open: typeof import("./openPdf.ts").openPdf = (data) => getDocument({ data, verbosity: 0 }).promise;
+
+/** Everything that a printer meets, among prose that breaks its lines wherever that falls. */
+function bookWith(sentences: readonly string[]): Block[] {
+  const paragraphs = paragraphsOf(sentences, " ").map((text): Block => ["prose", text]);
+  const prose = (count: number) => paragraphs.splice(0, count);
+  return [
+    ["chapter", "Contents"],
+    ["contents", "The Ferry … 2"],
+    ["contents", "What the Captain Wrote … 5"],
+    ["contents", "Home … 9"],
+    ["chapter", "The Ferry"],
+    ["opening", "Once upon a time there was an old man who had a lamp, and nobody knew where he had it from."],
+    ...prose(12),
+    ["prose", "He sang, as he did each night when the boats were in and the wind had gone down:"],
+    [
+      "verse",
+      "The lamp is low, the boats in,\nThe wind has gone to bed;\nAnd who would go to sea\nMust wake the wind.",
+    ],
+    ...prose(6),
+    ["prose", "The islands have a saying¹ that nobody there has ever written down, since everybody knows it.²"],
+    ["note", "1 Nobody whistles on board of a ship, neither by day nor at night, and least of all in the harbour."],
+    ["note", "2 Ibid."],
+    ...prose(8),
+    ["section", "What He Had With Him"],
+    ["prose", "He had these things with him, and no others, when he came to the quay on that last evening:"],
+    ["list", "• a lamp, which his brother had bought from the captain of the ferry in the winter before;"],
+    ["list", "• a coat;"],
+    ["list", "• a letter that he had never opened, because he knew very well what she would write to him."],
+    ...prose(4),
+    ["chapter", "What the Captain Wrote Before He Left the Harbour for Good"],
+    ...prose(8),
+    ["prose", "These are the boats that came in this week, and what each of them had on board:"],
+    ["table", "Monday\u2003Anna\u200312 barrels\nTuesday\u2003Swallow\u20033 barrels\nThursday\u2003Hope\u2003none"],
+    ...prose(4),
+    ["prose", "And this is what became of those that had come in the year before:"],
+    [
+      "table",
+      "The Mary Ann\u2003Lost in the night off Norway with all hands\n\nThe Hope\u2003Sold\n\nElise\u2003Sold to the captain, who had liked her",
+    ],
+    ...prose(6),
+    ["prose", "The oil was never paid for.¹ It was said that the captain had drunk what it had cost."],
+    [
+      "note",
+      "1 The letters that he wrote about it to the harbour office were found many years later in the house of his brother, who had never sent them, and who couldn’t say why he had kept them, since he had never read them either. They are printed here for the first time.",
+    ],
+    ...prose(6),
+    [
+      "quotation",
+      "“Dear Sir,” he wrote, “the oil that you have sent us was water, and the water was not even clean. We shall go on with what we have.”",
+    ],
+    ...prose(8),
+    ["prose", "Whoever wants to know when the ferry comes in may ask the machine in the harbour office:"],
+    ["program", "$ cd /ferry; ls *.h\n1.h 2.h\n# what it says\n# is true\n$ time -a 7\nferry(7) = 21:40;"],
+    ...prose(3),
+    ["chapter", "Home"],
+    ...prose(15),
+  ];
+}
+
+const headOf = (page: number) => (page % 2 ? `The Lamp on the Quay ${page}` : `${page} Anna Fox`);
+const PLAIN: Design = { columns: 1, isJustified: true, indent: 18, headOf };
+
+test.each<[language: keyof typeof LANGUAGES, how: string, design: Partial<Design>]>([
+  ["English", "with indents", {}],
+  ["German", "in two columns", { columns: 2, indent: 12 }],
+  ["French", "with room between its paragraphs", { indent: 0 }],
+  ["German", "ragged", { isJustified: false, headOf: () => "The Lamp on the Quay", footOf: (page) => `– ${page} –` }],
+  ["English", "with soft hyphens", { hasSoftHyphens: true }],
+])("a book in %s that is set %s", async (language, _how, design) => {
+  const { file, text, chapters } = printedPdf(bookWith(LANGUAGES[language]), { ...PLAIN, ...design });
+  const book = await parsePdf(file, { open });
+  expect(book.text.split("\n\n")).toEqual(text.split("\n\n"));
+  const offsets = chapters.map((title) => ({ title, level: 1, charOffset: text.lastIndexOf(`${title}\n\n`) }));
+  expect(book.toc).toEqual(offsets);
+});
