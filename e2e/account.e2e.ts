@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { submit } from "./app/account.ts";
+import { endTour, submit } from "./app/account.ts";
 import { waitForShelf } from "./app/shelf.ts";
 import { startWithBackend } from "./startWithBackend.ts";
 
@@ -49,6 +49,7 @@ test("an account is made, forgets its password and is signed in again", async ()
   // As it is copied from a mail.
   await submit(program, { "verify-code": ` ${backend.codes().at(-1)!.code!} ` });
   await waitForShelf(program);
+  await endTour(program);
 
   await program.load("/forgot-password");
   await submit(program, { "forgot-email": email });

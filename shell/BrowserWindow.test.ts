@@ -258,6 +258,14 @@ test("a window's blank page is none of the program's, and the back button doesn'
   // The second time when it is loaded: until then it may be on its way to another address, and nothing is forgotten.
   expect([visit("https://books.test/"), heard]).toEqual([2, ["dom-ready", "first-paint", "did-finish-load"]]);
   expect(visit("https://books.test/other")).toBe(0);
+
+  // Of a change within the page, the browser may tell twice.
+  const begun: unknown[] = [];
+  window.webContents.on("did-start-navigation", ({ url, isSameDocument }) => begun.push([url, isSameDocument]));
+  const url = "https://books.test/other?page=2";
+  browser.events.emit("Page.frameStartedNavigating", { frameId: "page", url, navigationType: "sameDocument" });
+  browser.events.emit("Page.navigatedWithinDocument", { frameId: "page", url });
+  expect([begun, window.webContents.getURL()]).toEqual([[[url, true]], url]);
 });
 
 test("the program's page always has the same address for the browser, which keeps its storage by that", async () => {

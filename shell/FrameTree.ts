@@ -13,10 +13,6 @@ export class Frame implements Pick<WebFrameMain, "url" | "origin" | "processId" 
     this.parent = parent;
   }
 
-  get top(): Frame {
-    return this.parent?.top ?? this;
-  }
-
   get origin(): string {
     return originOf(this.url);
   }
@@ -35,9 +31,5 @@ export class FrameTree {
     const frame = new Frame(this.get(parentId));
     this.#others.set(id, frame);
     return frame;
-  }
-
-  remove(id: string): void {
-    this.#others.delete(id);
   }
 }

@@ -85,14 +85,16 @@ test.each<[string, Paused, string, object]>([
 
 test("the browser holds what the program answers, what its hook wants to see, and every page", () => {
   requests.intercept("ui://test/");
-  const [command, { patterns }] = browser.tell.mock.lastCall as [string, { patterns: Protocol.Fetch.RequestPattern[] }];
+  const [command, { patterns: asked }] = browser.tell.mock.lastCall as [
+    string,
+    { patterns: Protocol.Fetch.RequestPattern[] },
+  ];
   expect(command).toBe("Fetch.enable");
-  const held = patterns.map(({ urlPattern, resourceType }) => [urlPattern, resourceType]);
-  const schemes = ["files://*", "https://files.*.internal/*"];
-  for (const pattern of ["https://test.internal/*", ...schemes, `${SERVER}/*`, `${OFFICE_SERVER}/*`]) {
-    expect(held).toContainEqual([pattern, undefined]);
-  }
-  expect(held).toContainEqual(["*", "Document"]);
+  const held = asked.map(({ urlPattern, resourceType }) => [urlPattern, resourceType]);
+  const schemes = ["files", "nobody"].flatMap((scheme) => [`${scheme}://*`, `https://${scheme}.*.internal/*`]);
+  const patterns = ["https://test.internal/*", ...schemes, `${SERVER}/*`, `${OFFICE_SERVER}/*`];
+  // No other server whose name ends like that.
+  expect(held).toEqual([...patterns.map((pattern) => [pattern, undefined]), ["*", "Document"]]);
 });
 
 test("a request that the page has given up meanwhile harms nobody", async () => {

@@ -28,11 +28,11 @@ function browser(ends = ""): string {
 }
 
 /** Runs a main script, and gives what was said by the program and by the shell. */
-function run(script: string, browserPath = browser()) {
+function run(script: string, browserPath = browser(), look = "--headless", env = {}) {
   writeFileSync(join(folder, "main.mjs"), `import { app } from "electron";\n${script}`);
   const args = ["--disable-warning=ExperimentalWarning", join(import.meta.dirname, "run.ts")];
-  const program = spawn(process.execPath, [...args, "--headless", `--user-data-dir=${folder}/data`, folder], {
-    env: { ...process.env, SHELL_BROWSER: browserPath },
+  const program = spawn(process.execPath, [...args, look, `--user-data-dir=${folder}/data`, folder], {
+    env: { ...process.env, ...env, SHELL_BROWSER: browserPath },
     stdio: ["ignore", "pipe", "pipe", "ipc"],
   });
   programs.push(program);
@@ -77,6 +77,13 @@ test("a fault at the start ends a program, and one in a listener doesn't; it may
   await says("not yet");
   program.kill();
   expect(await ended).toMatchObject({ code: 0 });
+});
+
+test.runIf(process.platform === "linux")("a program whose display has ended goes on without a window", async () => {
+  const { program, ended, says } = run(TELLS, browser(), "--mute-audio", { DISPLAY: ":98765", WAYLAND_DISPLAY: "" });
+  await says("ready");
+  program.kill();
+  expect((await ended).said).toContain("No display here");
 });
 
 test.skipIf(process.platform === "win32")("a program without its browser ends, and says why", async () => {

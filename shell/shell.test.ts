@@ -141,8 +141,12 @@ test("links lead nowhere without the program's leave", async () => {
   const address = program.page.url();
   await program.page.click("#outside");
   await program.page.click("#away");
-  await program.page.evaluate(() => window.open("https://popup.example/"));
-  await expect.poll(() => program.openedAddresses()).toEqual(["https://outside.example/", "https://popup.example/"]);
+  await program.page.evaluate(() => {
+    for (const address of ["https://popup.example/", "/second"]) window.open(address);
+  });
+  await expect
+    .poll(() => program.openedAddresses().toSorted())
+    .toEqual(["https://outside.example/", "https://popup.example/", "ui://test/second"]);
   expect(program.page.url()).toBe(address);
   expect(program.page.context().pages()).toHaveLength(1);
 });
