@@ -29,7 +29,7 @@ beforeEach(() => {
   installMemoryPlatform();
   setFontLookup(desktopFontLookup);
   const prefs = ReadingPreferences.fromRaw({
-    fontPerLanguage: { de: "cormorant-garamond", ja: "noto-serif-jp" },
+    fontPerLanguage: { de: "cormorant-garamond", ja: "noto-serif-jp", zh: "noto-serif-sc", it: "noto-serif-sc" },
     readerBgColorLight: "#fffdf5",
     readerBgColorDark: "#1c1a17",
   });
@@ -44,6 +44,11 @@ test("a book has the font of its language and the paper of the hour, and the win
   expect(shown.font).toMatch(/^"Cormorant Garamond"/);
   open("ja", "雨が降る。");
   expect(shown.font).toMatch(/^"Noto Serif JP/);
+  open("zh", "下雨了。");
+  expect(shown.font).toMatch(/^"Noto Serif SC/);
+  // Its quotation marks are as wide as a Chinese character.
+  open("it", "Piove.");
+  expect(shown.font).toMatch(/^"Noto Serif Marks", "Noto Serif SC/);
   open("fr", "Il pleut.");
   expect(shown.font).toMatch(/^"EB Garamond"/);
 
@@ -64,7 +69,9 @@ function Window() {
 
 test("whoever signs in has their own preferences, what another computer changes from the next book on, and after a restart what wasn't saved", async () => {
   let stored = ReadingPreferences.fromRaw({ fontSize: 23 });
-  setRepositories({ preferences: { getReadingPrefs: async () => ({ prefs: stored }) } as never });
+  const getReadingPrefs = vi.fn(async () => ({ prefs: stored }));
+  const getBookSettings = async () => ({ prefs: {}, book: { title: "", language: "de" } });
+  setRepositories({ preferences: { getReadingPrefs, getBookSettings } as never });
   const sizeOnceSettled = async () => {
     await settle();
     return useReadingPrefsStore.getState().prefs.fontSize;
@@ -74,12 +81,17 @@ test("whoever signs in has their own preferences, what another computer changes 
   expect(await sizeOnceSettled()).toBe(ReadingPreferences.DEFAULT.fontSize);
   act(() => useAuthStore.setState({ user: { id: "ann" } as never }));
   expect(await sizeOnceSettled()).toBe(23);
+  expect(getReadingPrefs).toHaveBeenCalledOnce();
   stored = ReadingPreferences.fromRaw({ fontSize: 15 });
-  act(() => useReaderStore.getState().setBook({ id: "next", content: "" } as Book));
+  for (const id of ["passed over", "next"]) act(() => useReaderStore.getState().setBook({ id, content: "" } as Book));
   await expect.poll(sizeOnceSettled).toBe(15);
+  expect(getReadingPrefs).toHaveBeenCalledTimes(2);
 
-  act(() => useReadingPrefsStore.getState().setFontSize(28));
+  await act(() => useBookPrefsStore.getState().load("next"));
+  for (const store of [useReadingPrefsStore, useBookPrefsStore]) act(() => store.getState().setFontSize(28));
   window.dispatchEvent(new Event("pagehide"));
   act(forgetPersonalState);
   expect(await sizeOnceSettled()).toBe(28);
+  await act(() => useBookPrefsStore.getState().load("next"));
+  expect(useBookPrefsStore.getState().prefs).toEqual({ fontSize: 28 });
 });

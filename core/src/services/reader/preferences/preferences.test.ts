@@ -18,6 +18,7 @@ let overrides: Record<string, BookOverrides>;
 let isReadable: boolean;
 /** The settings that were said to be new when a book's were saved last. */
 let savedOfBook: string[] | undefined;
+let whileSaving: () => void;
 /** Resolves the reads that a test holds back. */
 let release: (() => void) | undefined;
 
@@ -31,12 +32,14 @@ async function read<Answer>(answer: () => Answer): Promise<Answer> {
 beforeEach(() => {
   vi.useFakeTimers();
   for (const level of ["info", "warn"] as const) vi.spyOn(console, level).mockReturnValue();
-  [stored, overrides, isReadable, release] = [chosen, {}, true, undefined];
+  [stored, overrides, isReadable, release, whileSaving] = [chosen, {}, true, undefined, () => {}];
   setRepositories({
     preferences: {
       getReadingPrefs: () => read(() => ({ prefs: stored })),
       putReadingPrefs: async (prefs) => {
+        if (!isReadable) throw new Error("not writable");
         stored = prefs;
+        whileSaving();
         return { prefs };
       },
       getBookSettings: (id) => read(() => ({ prefs: overrides[id] ?? {}, book: { id, title: id, language: "de" } })),
@@ -75,6 +78,7 @@ test("what was loaded for one person never reaches the next", async () => {
   release = () => {};
   const loading = useReadingPrefsStore.getState().load();
   await vi.advanceTimersByTimeAsync(0);
+  useReadingPrefsStore.getState().setReaderTexture("wove");
   forgetPersonalState();
   expect(useReadingPrefsStore.getState()).toMatchObject({ status: "idle", prefs: ReadingPreferences.DEFAULT });
   const answer = release;
@@ -117,6 +121,30 @@ test("changes are saved together; a wrong value falls back alone", async () => {
   await savePersonalState();
   expect(stored).toMatchObject({ fontSize: 23, fontSizeIsDefault: false, readerTexture: null });
   expect(stored.ink.palette).toHaveLength(5);
+});
+
+test("a change that couldn't be saved is saved later, or when its reader leaves; one made meanwhile stays", async () => {
+  const { load, setFontSize, setReaderTexture } = useReadingPrefsStore.getState();
+  await load();
+  for (const [fontSize, wait] of [
+    [23, () => vi.advanceTimersByTimeAsync(30_000)],
+    [28, savePersonalState],
+  ] as const) {
+    isReadable = false;
+    setFontSize(fontSize);
+    await vi.advanceTimersByTimeAsync(600);
+    isReadable = true;
+    await wait();
+    expect(stored.fontSize).toBe(fontSize);
+  }
+
+  await load();
+  whileSaving = () => setReaderTexture("wove");
+  setFontSize(15);
+  await vi.advanceTimersByTimeAsync(600);
+  expect([stored.readerTexture, useReadingPrefsStore.getState().prefs.readerTexture]).toEqual(["linen", "wove"]);
+  await savePersonalState();
+  expect(stored).toMatchObject({ fontSize: 15, readerTexture: "wove" });
 });
 
 test("what another computer has changed is taken over, beside what is changed here", async () => {
@@ -209,6 +237,14 @@ test("a change of a book that couldn't be saved is saved with the next one, or a
   isReadable = true;
   await vi.advanceTimersByTimeAsync(30_000);
   expect(overrides).toEqual({ a: { fontSize: 15, readerTexture: "laid" } });
+
+  // The last change before another book is opened may be such a one.
+  isReadable = false;
+  setFontSize(20);
+  await vi.advanceTimersByTimeAsync(600);
+  isReadable = true;
+  await load("b");
+  expect(overrides.a).toEqual({ fontSize: 20, readerTexture: "laid" });
 });
 
 test("what one person changed of a book is neither shown to the next nor saved as theirs", async () => {
@@ -313,7 +349,7 @@ test("a book's preferences lie over the global ones, an empty choice too; withou
     recallKinds: [],
     pageTurn: { l: "fade", m: "?" as never },
   };
-  expect(ReadingPreferences.compose(chosen, book)).toEqual({
+  expect(ReadingPreferences.compose({ ...chosen, fontSizeIsDefault: true }, book)).toEqual({
     ...chosen,
     fontSize: 28,
     fontSizeIsDefault: false,

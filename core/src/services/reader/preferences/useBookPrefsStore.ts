@@ -130,7 +130,7 @@ async function persist(book: OpenBook): Promise<void> {
     for (const key of settings) book.unsavedKeys.add(key);
     analytics.track(DisplaySaveFail, { scope: "this-book" });
     clientLogger.report.warn("[bookPrefs] save failed", error, { bookId });
-    if (!book.stored && open === book) saver.schedule(() => persist(book), PREFS_RETRY_MS);
+    if (open === book) saver.schedule(() => persist(book), PREFS_RETRY_MS);
   }
 }
 

@@ -44,7 +44,7 @@ const initial = {
   lastSynced: ReadingPreferences.DEFAULT,
 };
 
-/** How long a change waits to be saved anew when the stored preferences could not be read. */
+/** How long a change that couldn't be saved waits to be saved anew. */
 export const PREFS_RETRY_MS = 30_000;
 
 const saver = createSaver();
@@ -170,6 +170,7 @@ async function persistNow(): Promise<void> {
   } catch (error) {
     analytics.track(DisplaySaveFail, { scope: "all-books" });
     clientLogger.report.warn("[readingPrefs] save failed", error);
+    if (startedIn === generation) saver.schedule(persistNow, PREFS_RETRY_MS);
   }
 }
 
