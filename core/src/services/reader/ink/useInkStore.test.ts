@@ -134,6 +134,19 @@ test("a change that can't be saved is taken back, unless there is a newer one", 
   expect(store().marks).toMatchObject([{ color: BLUE, rawEnd: 9, exact: "Waldrand" }]);
 });
 
+test("a mark that can't be deleted is there once, and what was deleted since can still be had back", async () => {
+  for (const id of ["a", "b"]) await store().addMark(mark(id));
+  const answer = Promise.withResolvers<never>();
+  setRepositories({ ink: { ...HybridInkRepository, deleteById: () => answer.promise } });
+  const deleting = store().removeMark("a");
+  setRepositories({ ink: HybridInkRepository });
+  await store().load(bookId);
+  await store().removeMark("b");
+  answer.reject(new Error("disk full"));
+  expect(await deleting).toBe(false);
+  expect([shown(), store().deleted?.id]).toEqual([[`a ${RED}`], "b"]);
+});
+
 test("of two quick changes the first one's answer doesn't undo the second", async () => {
   await store().addMark(mark("a"));
   const answers = [Promise.withResolvers<void>(), Promise.withResolvers<void>()];
@@ -195,6 +208,10 @@ test("a note may be as large as the backend takes it, and not a byte larger", as
   expect(store(), "it can be shortened").toMatchObject({ padId: "a", unsavedPad: padOf(room + 2) });
   store().openPad("b", { x: 0, y: 0, w: 1, h: 1 });
   expect(store(), "it isn't another mark's").toMatchObject({ padId: "b", unsavedPad: null });
+  const saving = store().savePad("b", padOf(room + 2));
+  await store().load("next");
+  await saving;
+  expect(store(), "nor another book's").toMatchObject({ padId: null, unsavedPad: null });
 });
 
 test("whoever signs in next finds the pen put away, and nothing of the ink", async () => {
