@@ -43,7 +43,6 @@ export function usePageSync(chapters: readonly ChapterStart[], voicePage: VoiceP
   );
 
   useEffect(() => {
-    if (!page) lastPage.current = null;
     if (!layoutReady || !page) return;
     if (parked.current !== null) {
       void goToPageFor(parked.current);

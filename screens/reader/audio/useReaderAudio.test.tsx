@@ -24,6 +24,7 @@ import { ReaderParagraphs } from "../page-text/ReaderParagraphs.tsx";
 import type { PendingPassage } from "../selection/useTextSelection.ts";
 import { PlayFromHereButton } from "./PlayFromHereButton.tsx";
 import { ReaderAudioPlayer } from "./ReaderAudioPlayer.tsx";
+import { attachSilentElement } from "./testing/silentElement.ts";
 import { useListeningStore } from "./useListeningStore.ts";
 import { type ReaderAudio, useReaderAudio } from "./useReaderAudio.ts";
 
@@ -74,16 +75,7 @@ beforeEach(async () => {
   store.setPaginationState("ready");
   store.setCurrentPage(page);
 
-  element = document.createElement("audio");
-  let paused = true;
-  const { _onPlay, attach } = useAudiobookPlaybackStore.getState();
-  const setPaused = (value: boolean) => {
-    paused = value;
-    _onPlay(!value);
-  };
-  Object.defineProperty(element, "paused", { get: () => paused });
-  Object.assign(element, { play: async () => setPaused(false), pause: () => setPaused(true) });
-  attach(element);
+  element = attachSilentElement();
   root = createRoot(document.body.appendChild(document.createElement("div")));
   await act(async () => root.render(<Reader />));
   await expect.poll(() => act(async () => audio.hasAudio)).toBe(true);

@@ -64,8 +64,7 @@ async function bake(
   const stopProgress = tts.onPrebakeProgress((event) => {
     if (event.bookId === bookId && event.voiceId === voiceId) onProgress({ ...event, done: done + event.done, total });
   });
-  const cancel = () => void tts.cancelPrebake(bookId, voiceId, contentHash);
-  signal.addEventListener("abort", cancel);
+  signal.addEventListener("abort", () => void tts.cancelPrebake(bookId, voiceId, contentHash));
   try {
     for (let index = 0; index < portions; index += 1) {
       const portion = await loadPortion(index);
@@ -80,7 +79,6 @@ async function bake(
     await markAudiobookStatus(key, "ready", total - failed, total);
     clientLogger.info("[tts] prebake done", { bookId, chapters: chapters.length, failed });
   } finally {
-    signal.removeEventListener("abort", cancel);
     stopProgress();
     recorder.stop();
     await recorder.flush();

@@ -14,6 +14,7 @@ import { installMemoryDatabase, type MemoryDatabase } from "#core/data/sqlite/te
 import { forgetPersonalState } from "#core/session/onPersonLeaves.ts";
 import { useAudiobookPlaybackStore } from "../playback/useAudiobookPlaybackStore.ts";
 import { listAudiobookChapters, listBookAudiobooks } from "../rows/audiobookRows.ts";
+import { listInstalledVoices, upsertInstalledVoice } from "../rows/voiceRows.ts";
 import { useDamagedVoicesStore } from "../useDamagedVoicesStore.ts";
 import { removeVoiceCascade } from "../voices/removeVoice.ts";
 import { audioHash } from "./audioHash.ts";
@@ -181,6 +182,8 @@ test("a book's progress isn't that of another one, which the same voice speaks",
   await isBaking();
   const other = { bookId: "other", voiceId: "anna", done: 3, total: 9, sentence: "Nine.", chapter: "X", etaMs: 1 };
   for (const listener of baker.progress) listener(other);
+  // Nor is that of the voice which spoke before.
+  for (const listener of baker.progress) listener({ ...other, bookId: "b", voiceId: "emil" });
   expect(job()).toMatchObject({ done: 0, total: 4, chapter: "I" });
   // The last report has no words: those before it stay.
   for (const listener of baker.progress) listener({ ...other, bookId: "b", chapter: "", sentence: "" });
@@ -191,11 +194,14 @@ test("a book's progress isn't that of another one, which the same voice speaks",
 });
 
 test("a paused job goes on after what is there; a file that was lost is made again and counted once", async () => {
+  const tryVoice = vi.spyOn(baker.bridge, "previewVoice");
   store().start("b", "anna", 0);
   await bakeUntil(2);
   store().pause("b");
   await expect.poll(() => baker.chapters.size).toBe(0);
   expect([job()?.phase, await chapterIds()]).toEqual(["paused", ["ch-0", "ch-1"]]);
+  // Nothing went wrong: the voice needn't say anything.
+  expect(tryVoice).not.toHaveBeenCalled();
   baker.files.get(Object.values(KEY).join("/"))?.shift();
   await bakeWhole();
   expect(await listBookAudiobooks("b")).toMatchObject([{ status: "ready", bytes: 3000 }]);
@@ -240,6 +246,8 @@ test("a failure is told, and so is a chapter that could not be recorded", async 
   await expect.poll(() => job()?.phase).toBe("error");
   const damaged = () => [...useDamagedVoicesStore.getState().damaged];
   expect(damaged()).toEqual(["anna"]);
+  await useDamagedVoicesStore.getState().check("emil");
+  expect(damaged()).toEqual(["anna", "emil"]);
   useDamagedVoicesStore.setState(useDamagedVoicesStore.getInitialState());
 
   baker.failure = undefined;
@@ -256,6 +264,15 @@ test("a failure is told, and so is a chapter that could not be recorded", async 
   expect([await chapterIds(), damaged()]).toEqual([["ch-0", "ch-2"], []]);
   expect(job()).toMatchObject({ phase: "error", isDiskFull: true });
   expect(await listBookAudiobooks("b")).toMatchObject([{ status: "partial" }]);
+});
+
+test("a text that can't be cut is a failure, and nothing of it stays in memory", async () => {
+  vi.spyOn(Worker.prototype, "postMessage").mockImplementation(function (this: Worker) {
+    queueMicrotask(() => this.onerror?.({ message: "out of memory" } as ErrorEvent));
+  });
+  store().start("b", "anna", 0);
+  await expect.poll(() => job()?.phase).toBe("error");
+  expect(openTexts).toBe(0);
 });
 
 test("nothing more is made for whoever has signed out", async () => {
@@ -314,11 +331,16 @@ test("a voice that is removed takes its own audio with it, also what is being ma
   );
   store().start("b", "anna", 0);
   await bakeUntil(1);
-  baker.bridge.removeVoice = vi.fn(async () => {});
+  await upsertInstalledVoice({ id: "anna", name: "", lang: "de", langName: "", quality: "low", bytes: 1 });
+  baker.bridge.removeVoice = vi.fn().mockRejectedValueOnce(new Error("in use")).mockResolvedValue(undefined);
+  // A voice whose files are still there can be removed again.
+  await expect(removeVoiceCascade("anna")).rejects.toThrow("in use");
+  expect(await listInstalledVoices()).toHaveLength(1);
   await removeVoiceCascade("anna");
+  expect(await listInstalledVoices()).toEqual([]);
   expect([job(), (await listBookAudiobooks("b")).map((row) => row.voice_id)]).toEqual([undefined, ["emil"]]);
   expect([...baker.files.keys()]).toEqual([["b", "emil", KEY.contentHash].join("/")]);
-  expect(baker.bridge.removeVoice).toHaveBeenCalledExactlyOnceWith("anna");
+  expect(vi.mocked(baker.bridge.removeVoice).mock.calls).toEqual([["anna"], ["anna"]]);
 });
 
 test("audio whose files can't be deleted is still listed, and can be deleted again", async () => {
@@ -340,9 +362,12 @@ test("audio that is deleted while it is made stays deleted", async () => {
   expect([job(), baker.files.size, await listBookAudiobooks("b"), await chapterIds()]).toEqual([undefined, 0, [], []]);
   await bakeWhole("emil");
   await bakeWhole("anna");
-  useAudiobookPlaybackStore.getState().loadTrack({ ...KEY, title: "Book", rows: [], chapters: [] });
+  // That of one voice can be deleted while another one speaks.
   store().start("b", "jan", 0);
   await bakeUntil(1);
+  await deleteAudiobook({ ...KEY, voiceId: "emil" });
+  expect(job()).toMatchObject({ voiceId: "jan", phase: "generating" });
+  useAudiobookPlaybackStore.getState().loadTrack({ ...KEY, title: "Book", rows: [], chapters: [] });
   await deleteBookAudiobooks("b");
   expect(job()).toBeUndefined();
   expect([baker.files.size, await listBookAudiobooks("b")]).toEqual([0, []]);

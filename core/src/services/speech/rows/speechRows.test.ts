@@ -9,6 +9,7 @@ import {
   deleteAudiobookRows,
   listAudiobookChapters,
   listAudiobooks,
+  listBakedChapters,
   listBookAudiobooks,
   markAudiobookStatus,
   pickAudiobookRow,
@@ -121,6 +122,7 @@ test("a chapter that was baked anew has its new words in its old place, and no o
   };
   await bake(9, 10, "eins");
   await bake(10, 10, "zwei");
+  expect((await listBakedChapters(key)).map(({ ending }) => ending)).toEqual(["eins", "zwei"]);
   const known = await listAudiobookChapters(key);
   await bake(10, 20, "drei");
   const rows = await listAudiobookChapters(key, known);

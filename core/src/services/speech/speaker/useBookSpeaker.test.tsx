@@ -13,6 +13,7 @@ import { markAudiobookStatus } from "../rows/audiobookRows.ts";
 import { upsertInstalledVoice } from "../rows/voiceRows.ts";
 import { useBookVoiceStore } from "../useBookVoiceStore.ts";
 import { useDamagedVoicesStore } from "../useDamagedVoicesStore.ts";
+import { languageMatches } from "./loadSpeakerData.ts";
 import { type BookSpeaker, speakerState, useBookSpeaker } from "./useBookSpeaker.ts";
 import { type ReaderAudioNotice, useReaderAudioNotice } from "./useReaderAudioNotice.ts";
 
@@ -76,6 +77,12 @@ test("the best voice of the language speaks until another is chosen, also when t
   act(() => speaker.selectVoice("removed"));
   await until(() => speaker.selectedVoice === "anna");
 });
+
+test.each([
+  ["de_AT", "de", true],
+  ["pt_BR", "PT-pt", true],
+  ["de_DE", "en", false],
+])("a voice of %s reads a book in %s: %s", (voice, book, isFit) => expect(languageMatches(voice, book)).toBe(isFit));
 
 test("the player says why there is nothing to hear, and what can be done", async () => {
   const said = () => [notice.text, notice.action?.testId];

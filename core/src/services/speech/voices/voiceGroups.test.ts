@@ -40,6 +40,8 @@ test.each([
 
 test.each([
   [0, "0 B"],
+  [1024, "1.0 KB"],
   [1.5 * 1024, "1.5 KB"],
+  [1024 * 1024, "1 MB"],
   [60.3 * 1024 * 1024, "60 MB"],
 ])("%d bytes are %s", (bytes, label) => expect(formatBytes(bytes)).toBe(label));
