@@ -43,11 +43,6 @@ export class WebContents
     return this.#frames.main;
   }
 
-  /** The address that the window was told to load. */
-  get address(): string | undefined {
-    return this.#address;
-  }
-
   get webOrigin(): string | undefined {
     return this.#address && originOf(toWeb(this.#address));
   }

@@ -26,7 +26,6 @@ protocol.handle("files", ({ url, headers }) => {
 const browser = Object.assign(new EventEmitter(), { tell: vi.fn(), send: vi.fn(async () => ({})) });
 const webRequest = new WebRequest(() => {});
 const requests = new Requests(browser as unknown as DevTools, webRequest, {
-  pageAddress: () => "ui://test/",
   allowsNavigation: (_frame, url, redirected) => !redirected && url.startsWith("ui://"),
 });
 webRequest.onHeadersReceived(

@@ -57,10 +57,11 @@ const TELLS = `
 test.skipIf(process.platform === "win32")(
   "a program ends in good order when it is asked to, or when its starter is gone",
   async () => {
-    for (const end of ["kill", "disconnect"] as const) {
+    for (const end of ["SIGTERM", "SIGINT", "SIGHUP", undefined] as const) {
       const { program, ended, says } = run(TELLS);
       await says("ready");
-      program[end]();
+      if (end) program.kill(end);
+      else program.disconnect();
       expect(await ended).toEqual({ code: 0, said: "ready\ngoes\n" });
     }
   },

@@ -18,7 +18,9 @@ import { erasePersonalState } from "#core/session/onPersonLeaves.ts";
 import { createOcrEngine } from "#core/text/ocr/ocrEngine.ts";
 import { isProviderRegistered } from "#core/text/search/storageProviders.ts";
 import { getSqliteSentenceStore } from "#core/text/storage/SqliteSentenceStore.ts";
+import { entryPage } from "#main/app-scheme/entryPage.ts";
 import { SESSION_TOKEN_KEY } from "./adapters/desktopSessionProvider.ts";
+import { readBackendOrigin } from "./backendOrigin.ts";
 
 const done = vi.hoisted(() => [] as string[]);
 vi.mock("#core/speech/generation/deleteAudiobook.ts", () => ({
@@ -63,7 +65,10 @@ test("the core finds everything that it needs of its host", async () => {
   expect(sessionProvider.authorization()).toBe("Bearer Ida's");
   expect(getBooksRepository().remove).toBeDefined();
   expect(findFont(defaultFontId())?.displayName).toBe("EB Garamond");
-  expect(getCoverService()?.search).toBe("https://build.test/search.json");
+  expect(getCoverService()).toEqual({
+    search: "https://build.test/search.json",
+    pictures: "https://build.test/b/id",
+  });
   for (const provider of ["sentenceStore", "searchService", "dictCache"] as const) {
     expect(isProviderRegistered(provider)).toBe(true);
   }
@@ -73,6 +78,13 @@ test("the core finds everything that it needs of its host", async () => {
   await expect.poll(() => localStorage.getItem("corvane-storage-copied")).toBe("1");
   useReaderStore.setState({ activePanel: "notes" });
   expect(tracked).toEqual(expect.arrayContaining(["app-open", "panel-view"]));
+});
+
+test("a build without a backend says so, and one whose backend is the page's own doesn't", () => {
+  const originIn = (html: string) => readBackendOrigin(new DOMParser().parseFromString(html, "text/html"));
+  const setting = '<meta name="corvane-backend-origin" content="" />';
+  expect(originIn(entryPage(setting, ""))).toBe("");
+  expect(() => originIn(entryPage(setting, undefined))).toThrow("CORVANE_BACKEND_ORIGIN is not set");
 });
 
 test("a start sends what waits, and removes what an earlier one has left", async () => {

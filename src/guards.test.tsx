@@ -32,6 +32,8 @@ test("who isn't signed in is led to the login, which learns what they wanted", a
   const { router } = await open("/read/7?page=2");
   const { pathname, state } = router.state.location;
   expect([pathname, state?.from]).toMatchObject(["/login", { pathname: "/read/7", search: "?page=2" }]);
+  // Otherwise the back button would lead there again and again.
+  expect(router.state.historyAction).toBe("REPLACE");
 });
 
 test.each([
@@ -48,8 +50,13 @@ test.each([
 
 test("the address of whoever was here before leads home", async () => {
   useAuthStore.setState({ user: reader("ida"), loading: false });
-  await open("/read/7");
-  expect(history.state.reader).toBe("ida");
+  // The router's own.
+  history.replaceState({ idx: 3 }, "");
+  const { router } = await open("/read/7");
+  expect(history.state).toEqual({ idx: 3, reader: "ida" });
+  history.replaceState({ idx: 4 }, "");
+  await act(() => router.navigate("/read/8"));
+  expect(history.state).toEqual({ idx: 4, reader: "ida" });
   useAuthStore.setState({ user: reader("ben") });
   expect((await open("/read/7")).address()).toBe("/");
 });

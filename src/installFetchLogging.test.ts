@@ -23,11 +23,14 @@ test("requests to the backend and failures are logged, and pass unchanged", asyn
   installFetchLogging();
   const [books, model, gone] = ["https://books.test/api/v1/books", "https://model.test/chat", "https://gone.test/"];
   expect(await fetch(books, { method: "post" })).toBe(answer);
+  expect(await fetch(new Request(books, { method: "PUT" }))).toBe(answer);
   expect(await fetch(model)).toBe(answer);
   await expect(fetch(gone)).rejects.toThrow("Failed to fetch");
   expect(logged).toEqual([
     ["info", "[fetch:start]", "POST", books, 1, undefined],
     ["info", "[fetch]", "POST", books, 0, 201],
+    ["info", "[fetch:start]", "PUT", books, 1, undefined],
+    ["info", "[fetch]", "PUT", books, 0, 201],
     ["error", "[fetch:error]", "GET", gone, 0, "Failed to fetch"],
   ]);
 });

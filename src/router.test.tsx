@@ -16,6 +16,8 @@ vi.mock("#screens/review/ReviewScreen.tsx", () => ({
   },
 }));
 
+vi.mock("#screens/home/HomeScreen.tsx", () => ({ HomeScreen: () => "the shelf" }));
+
 const load = vi.fn(async () => {});
 
 beforeAll(() => loadMessages("en"));
@@ -39,6 +41,12 @@ test("without a session only what leads in is shown", async () => {
   }
   expect(document.querySelector('[data-testid="lost-home"]')).not.toBeNull();
   expect(load).not.toHaveBeenCalled();
+});
+
+test("who is signed in already goes home from where others come in, but may ask for another password", async () => {
+  useAuthStore.setState({ user: { id: "ida" } as AuthUser });
+  for (const path of ["/login", "/register"]) expect([path, await open(path)]).toEqual([path, "/"]);
+  for (const path of ["/forgot-password", "/reset-password"]) expect(await open(path)).toBe(path);
 });
 
 test("whatever is shown, the window hears of sign-ins that come back, and says what has gone wrong", async () => {
@@ -66,4 +74,13 @@ test("the window has its reader's colours and keeps standing around a broken scr
   const { prefs } = useReadingPrefsStore.getState();
   act(() => useReadingPrefsStore.setState({ prefs: { ...prefs, readerBgColorDark: "#102030" } }));
   expect(document.documentElement.style.getPropertyValue("--night-page")).toBe("#102030");
+});
+
+test("the page of a file has its addresses behind that of the file", async () => {
+  const { happyDOM } = window as unknown as { happyDOM: { setURL(url: string): void } };
+  happyDOM.setURL("file:///corvane/index.html");
+  vi.resetModules();
+  const { appRouter } = await import("./router.tsx");
+  await act(async () => appRouter.navigate("/register"));
+  expect(location.href).toBe("file:///corvane/index.html#/register");
 });

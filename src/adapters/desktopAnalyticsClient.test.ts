@@ -27,7 +27,9 @@ test("the tracker's script is loaded once, and never unchecked", () => {
   injectAnalyticsScript();
   expect(added.map((element) => element.outerHTML)).toEqual([
     '<link rel="dns-prefetch" href="https://stats.corvane.test">',
-    expect.stringMatching(/^<script .*src="https:\/\/stats\.corvane\.test\/script\.js" integrity="sha384-abc"/),
+    expect.stringMatching(
+      /^<script .*src="https:\/\/stats\.corvane\.test\/script\.js" integrity="sha384-abc" crossorigin="anonymous"/,
+    ),
   ]);
   expect((added[1] as HTMLElement).dataset).toMatchObject({
     websiteId: "site",

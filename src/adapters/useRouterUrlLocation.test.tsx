@@ -29,7 +29,7 @@ test("a screen changes its address while it is shown, and nobody else's afterwar
   await act(async () => root.render(<RouterProvider router={router} />));
 
   await act(async () => shelf!.replace("/?page=3"));
-  expect(address()).toBe("/?page=3");
+  expect([address(), router.state.historyAction]).toEqual(["/?page=3", "REPLACE"]);
   await act(() => router.navigate("/read/1"));
   await act(async () => shelf!.replace("/"));
   expect(address()).toBe("/read/1");
