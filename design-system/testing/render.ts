@@ -65,14 +65,20 @@ export function observeSizes(): () => void {
   vi.stubGlobal(
     "ResizeObserver",
     class {
-      readonly observe: () => void;
+      readonly observe: (element: Element) => void;
       readonly disconnect: () => void;
       constructor(tell: () => void) {
-        this.observe = () => {
+        const observed = new Set<Element>();
+        this.observe = (element) => {
           observing.add(tell);
-          queueMicrotask(tell);
+          // What is observed already is nothing new.
+          if (!observed.has(element)) queueMicrotask(tell);
+          observed.add(element);
         };
-        this.disconnect = () => observing.delete(tell);
+        this.disconnect = () => {
+          observing.delete(tell);
+          observed.clear();
+        };
       }
     },
   );

@@ -4,6 +4,7 @@ import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import type { InkMark, InkMarkBody } from "#core/data/backend/records/ink.ts";
 import type { VocabularyEntry } from "#core/data/backend/records/vocabulary.ts";
 import { setRepositories } from "#core/data/repositories.ts";
+import { useParagraphFixStore } from "#core/reader/fix/useParagraphFixStore.ts";
 import { useInkStore } from "#core/reader/ink/useInkStore.ts";
 import { useBookPrefsStore } from "#core/reader/preferences/useBookPrefsStore.ts";
 import { useReadingPrefsStore } from "#core/reader/preferences/useReadingPrefsStore.ts";
@@ -107,6 +108,12 @@ test("a stroke marks the words that it was drawn under, unless the page was turn
   });
   await settle();
   expect(marked()).toEqual(["Wald"]);
+  // A paragraph that is being corrected isn't drawn on.
+  const fix = { bookId: "local_a", paragraphIdx: 0, text: TEXT, originalText: TEXT };
+  act(() => useParagraphFixStore.setState({ fix }));
+  expect([layer.dataset.holding, document.querySelector(".ink-live")]).toEqual([undefined, null]);
+  act(() => useParagraphFixStore.setState({ fix: null }));
+  expect(layer.dataset.holding).toBe("");
 });
 
 test("the ends of a mark are moved by keys and by hand, until the page is turned", async () => {
@@ -276,14 +283,20 @@ test("marks stay on their words when the lines move", async () => {
 test("what was written beside a mark opens from its badge and from its bar", async () => {
   const pad = { v: 1 as const, strokes: [{ pts: [1, 1, 2, 2] }] };
   useInkStore.setState({ marks: [{ ...markOf("Wald"), pad }] });
-  // The page is a part of the window.
+  // The page is a part of the window, and the mark goes on in the next line.
   vi.spyOn(HTMLElement.prototype, "getBoundingClientRect").mockReturnValue(new DOMRect(30, 40, 500, 300));
+  const lines = [new DOMRect(110, 0, 20, HEIGHT), new DOMRect(0, 30, 20, HEIGHT)];
+  vi.mocked(Range.prototype.getClientRects).mockReturnValue(lines as unknown as DOMRectList);
   await showPage();
   const opened = () => useInkStore.getState().padId;
   click(byTestId("ink-mark-badge"));
   expect(opened()).toBe(markOf("Wald").id);
-  expect(useInkStore.getState().padAnchor).toEqual({ x: xOf("Wald"), y: 0, w: 40, h: HEIGHT });
+  expect(useInkStore.getState().padAnchor).toEqual({ x: 0, y: 30, w: 20, h: HEIGHT });
+  // It isn't offered beside itself.
+  const isOffered = () => document.querySelector("[data-testid=ink-mark-badge]") !== null;
+  expect(isOffered()).toBe(false);
   act(() => useInkStore.getState().closePad());
+  expect(isOffered()).toBe(true);
   click(byTestId("ink-mark-hit"));
   click(byTestId("ink-note"));
   expect(opened()).toBe(markOf("Wald").id);
@@ -383,6 +396,18 @@ test("recall covers marks and due words, gives none of them away, and looks at t
   expect(useReaderStore.getState().toastMessage).toContain("Sea");
   act(coverAgain);
   expect(covers()).not.toEqual([]);
+
+  // Whoever covers an answer and writes another one looks at that, too.
+  for (const mine of ["Wold", "Welt"]) {
+    click(covers()[0]!);
+    type(byTestId<HTMLInputElement>("recall-answer-input"), mine);
+    click(byTestId("recall-answer-save"));
+    await settle();
+    expect(useReaderStore.getState().toastMessage).toContain(mine);
+    // A tap looks at it once more, and changes nothing of the mark.
+    expect(byTestId<HTMLButtonElement>("ink-mark-hit").disabled).toBe(true);
+    click(byTestId("ink-mark-eye"));
+  }
 
   act(() => useReaderStore.setState(({ book }) => ({ book: { ...book!, id: "local_b" } })));
   expect(covers()).toEqual([]);

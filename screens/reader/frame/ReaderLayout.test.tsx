@@ -132,9 +132,10 @@ test("keys and buttons turn the page to their own side, and a typed number leads
   ]) {
     turn();
     await settle();
-    shownAfter.push(pageNumber());
+    shownAfter.push([pageNumber(), document.querySelector("output")?.textContent]);
   }
-  expect(shownAfter).toEqual([2, 3, 2, 1]);
+  // Whoever doesn't see the page hears which one it is.
+  expect(shownAfter).toEqual([2, 3, 2, 1].map((page) => [page, `Page ${page}`]));
   click(headerButton("page-indicator"));
   type(byTestId<HTMLInputElement>("page-input"), "7");
   press(byTestId("page-input"), "Enter");
@@ -260,8 +261,10 @@ test("each turn is seen, and a book that is opened begins without the last one's
   const player = () => document.querySelector("[data-testid=audio-dock]");
   click(byTestId("listen-btn"));
   expect(player()).not.toBeNull();
+  const anchor = new AnchorService({ bookId: "local_a", reader: {} as never, rawContent: "" });
+  act(() => store().setAnchorService(anchor));
   click(headerButton("reader-back-btn"));
-  expect(shown.address).toBe("/");
+  expect([shown.address, store().anchorService]).toEqual(["/", null]);
   act(() => shown.navigate("/read"));
   await settle();
   expect([turn(), dialog(), player()]).toEqual([undefined, null, null]);
@@ -443,6 +446,9 @@ test("the page is shown in its text size until it has new text, and its size is 
   const fontSizes = () => ["reader", "reader-probe"].map((id) => byTestId(id).style.getPropertyValue("--el-font"));
   act(() => useBookPrefsStore.setState({ prefs: { fontSize: 24 } }));
   expect(fontSizes()).toEqual(["20px", "24px"]);
+  // Where lines are broken depends on the language, too.
+  const pages = [document.querySelector(".el-page-text"), byTestId("reader-probe")];
+  expect(pages.map((page) => page?.getAttribute("lang"))).toEqual(["de", "de"]);
   const isShown = () => document.querySelector(".reader-content") !== null;
   act(() => useBookPrefsStore.setState({ status: "loading" }));
   expect(isShown()).toBe(false);

@@ -9,7 +9,7 @@ import { openPage } from "#core/reader/testing/openPage.ts";
 import { useReaderStore } from "#core/reader/useReaderStore.ts";
 import type { SentenceRecord } from "#core/text/sentences/sentences.ts";
 import type { PageMemCache } from "#core/text/storage/PageMemCache.ts";
-import { byTestId, click, settle } from "#design/testing/render.ts";
+import { byTestId, click, press, settle } from "#design/testing/render.ts";
 import { showScreen } from "#screens/testing/showScreen.tsx";
 import { ReaderSidePanel } from "./ReaderSidePanel.tsx";
 
@@ -98,6 +98,12 @@ test.each<[ReaderPanel, ReaderPanel]>([
   await expect.poll(() => act(async () => frame())).not.toBeNull();
   expect(frame()!.getAttribute("aria-label")).toBe(panel === "notes" ? "Notes" : "Chat");
   act(() => frame()!.querySelector("button")!.focus());
+  if (panel === "notes") {
+    // What lies over the panel closes first.
+    click(byTestId("note-share-btn"));
+    press(document.body, "Escape");
+    expect([document.querySelector("[data-testid=share-card-modal]"), frame() !== null]).toEqual([null, true]);
+  }
   act(() => void document.body.dispatchEvent(new KeyboardEvent("keydown", { key: "Escape", bubbles: true })));
   expect(useReaderStore.getState().activePanel).toBe(left);
   // Whoever leaves a panel is back where they came from.

@@ -1,16 +1,17 @@
 // @vitest-environment happy-dom
-import { expect, test, vi } from "vitest";
-import { byTestId, render } from "#design/testing/render.ts";
+import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { byTestId, observeSizes, render } from "#design/testing/render.ts";
 import { useAnchoredPlacement } from "./useAnchoredPlacement.ts";
 
-function Bar({ x }: { x: number }) {
-  return <div ref={useAnchoredPlacement("selectionBar", { x, y: 190, w: 60, h: 20 })} data-testid="bar" />;
+const size = { offsetWidth: 200, offsetHeight: 40 };
+
+function Bar({ x, y = 190 }: { x: number; y?: number }) {
+  return <div ref={useAnchoredPlacement("selectionBar", { x, y, w: 60, h: 20 })} data-testid="bar" />;
 }
 
-test("a bar stands beside its passage on a page that was scrolled, and clear of an open panel", () => {
-  const sizes = { offsetWidth: 200, offsetHeight: 40 };
-  for (const [name, value] of Object.entries(sizes)) {
-    vi.spyOn(HTMLElement.prototype, name as keyof typeof sizes, "get").mockReturnValue(value);
+beforeEach(() => {
+  for (const side of ["offsetWidth", "offsetHeight"] as const) {
+    vi.spyOn(HTMLElement.prototype, side, "get").mockImplementation(() => size[side]);
   }
   Object.defineProperty(HTMLElement.prototype, "offsetParent", {
     configurable: true,
@@ -20,6 +21,17 @@ test("a bar stands beside its passage on a page that was scrolled, and clear of 
   });
   vi.spyOn(Element.prototype, "getBoundingClientRect").mockReturnValue(new DOMRect(100, 50, 600, 300));
   vi.spyOn(Element.prototype, "scrollTop", "get").mockReturnValue(40);
+  // A scrollbar on the left.
+  vi.spyOn(HTMLElement.prototype, "clientLeft", "get").mockReturnValue(15);
+});
+afterEach(() => {
+  vi.restoreAllMocks();
+  vi.unstubAllGlobals();
+});
+
+const place = () => ["--el-sel-x", "--el-sel-y"].map((name) => byTestId("bar").style.getPropertyValue(name));
+
+test("a bar stands beside its passage on a page that was scrolled, and clear of an open panel", () => {
   const placeOf = (x: number, covered = 0) => {
     // The style sheet's.
     vi.spyOn(window, "getComputedStyle").mockReturnValue({ getPropertyValue: () => `${covered}px` } as never);
@@ -28,12 +40,25 @@ test("a bar stands beside its passage on a page that was scrolled, and clear of 
         <Bar x={x} />
       </section>,
     );
-    const { style } = byTestId("bar");
-    return [style.getPropertyValue("--el-sel-x"), style.getPropertyValue("--el-sel-y")];
+    return place();
   };
   const { rerender } = render(null);
-  expect(placeOf(370)).toEqual(["200px", "132px"]);
-  expect(placeOf(640)).toEqual(["388px", "132px"]);
-  expect(placeOf(640, 100)).toEqual(["288px", "132px"]);
-  vi.restoreAllMocks();
+  expect(placeOf(370)).toEqual(["185px", "132px"]);
+  expect(placeOf(640)).toEqual(["373px", "132px"]);
+  expect(placeOf(640, 100)).toEqual(["273px", "132px"]);
+});
+
+test("a bar that had to grow to the other side stays there when it shrinks", () => {
+  const tellSizes = observeSizes();
+  render(
+    <section>
+      <Bar x={370} y={140} />
+    </section>,
+  );
+  const tops = [40, 100, 40].map((height) => {
+    size.offsetHeight = height;
+    tellSizes();
+    return place()[1];
+  });
+  expect(tops).toEqual(["82px", "158px", "158px"]);
 });

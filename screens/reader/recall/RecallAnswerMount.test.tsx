@@ -20,9 +20,10 @@ const session: Partial<OcrSession> = {
       readings.push((text) => (text instanceof Error ? reject(text) : resolve([{ text } as OcrLine]))),
     ),
 };
+const open = vi.fn(async (_languages: unknown) => session as OcrSession);
 const engine: Partial<OcrEngine> = {
-  languages: async () => ["de", "fr"],
-  open: async () => session as OcrSession,
+  languages: async () => ["de", "fr", "es"],
+  open,
   dispose() {},
 };
 
@@ -37,10 +38,14 @@ beforeEach(async () => {
   await openCard("Wald");
 });
 
+const context = { before: "", after: "", gapCh: 4 };
+const itemOf = (text: string) => ({ id: text, text, start: 0, context, anchor: { x: 0, y: 0, w: 1, h: 1 } });
+const readIn = (language: string) =>
+  act(() => useReaderStore.setState(({ book }) => ({ book: { ...book!, language } })));
+const said = () => document.querySelector(".recall-answer-reads")?.textContent;
+
 async function openCard(text: string): Promise<void> {
-  const context = { before: "", after: "", gapCh: 4 };
-  const item = { id: text, text, start: 0, context, anchor: { x: 0, y: 0, w: 1, h: 1 } };
-  act(() => useRecallStore.getState().openAnswer(item));
+  act(() => useRecallStore.getState().openAnswer(itemOf(text)));
   await settle();
   click(byTestId("recall-answer-mode-write"));
 }
@@ -74,8 +79,14 @@ test("what was written by hand is no answer once its card was closed, also if an
   expect(answers()).toEqual(["See: Meer"]);
   // It can be changed.
   await openCard("See");
-  click(byTestId("recall-answer-mode-type"));
-  expect(byTestId<HTMLInputElement>("recall-answer-input").value).toBe("Meer");
+  const typed = () => {
+    click(byTestId("recall-answer-mode-type"));
+    return byTestId<HTMLInputElement>("recall-answer-input").value;
+  };
+  expect(typed()).toBe("Meer");
+  // The next card may be opened over it.
+  await openCard("Wald");
+  expect(typed()).toBe("");
 });
 
 test("whoever writes before the recogniser is there is told that it is coming", async () => {
@@ -83,14 +94,32 @@ test("whoever writes before the recogniser is there is told that it is coming", 
   recogniser = opening.promise;
   click(byTestId("recall-answer-cancel"));
   // The one for the other tests' language is open already.
-  act(() => useReaderStore.setState(({ book }) => ({ book: { ...book!, language: "fr" } })));
+  readIn("fr");
+  open.mockClear();
   await openCard("bois");
   write();
-  const said = () => document.querySelector(".recall-answer-reads")?.textContent;
   expect(said()).toContain("Loading the text recognizer…");
   opening.resolve();
   await answer(0, "bois");
   expect(said()).toBe("Reads as bois");
+  // It takes much memory, so that it isn't there for who types.
+  click(byTestId("recall-answer-cancel"));
+  readIn("es");
+  act(() => useRecallStore.getState().openAnswer(itemOf("bosque")));
+  await settle();
+  expect(open.mock.calls).toEqual([[["fr"]]]);
+});
+
+test("a recogniser that couldn't be opened is opened for the next stroke", async () => {
+  open.mockRejectedValueOnce(new Error("out of memory"));
+  click(byTestId("recall-answer-cancel"));
+  readIn("es");
+  await openCard("bosque");
+  await settle();
+  write();
+  expect(said()).not.toContain("Loading");
+  await answer(0, "bosque");
+  expect(said()).toBe("Reads as bosque");
 });
 
 test("the sheet shows what was read last, whatever comes late or can't be read", async () => {
@@ -108,6 +137,8 @@ test("the sheet shows what was read last, whatever comes late or can't be read",
   click(byTestId("recall-answer-save"));
   await settle();
   expect([answers(), useRecallStore.getState().answering?.id]).toEqual([[], "Wald"]);
+  // What is being read isn't read twice.
+  expect(readings).toHaveLength(3);
   click(byTestId("recall-answer-clear"));
   write();
   expect(read()).not.toBe("Wald");

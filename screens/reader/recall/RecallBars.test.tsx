@@ -26,9 +26,10 @@ test("recall counts what is left, what was written and what was right, and ends 
       useRecallStore.getState().openAnswer({ id, text: id, start: 0, context, anchor: { x: 0, y: 0, w: 1, h: 1 } });
       useRecallStore.getState().saveAnswer(text);
     });
-  write("Wald", "Wald");
-  write("See", "Meer");
-  expect(document.body.textContent).toContain("2");
+  for (const [count, mine] of ["Wald", "Meer"].entries()) {
+    write(["Wald", "See"][count]!, mine);
+    expect(byTestId("recall-toast").textContent).toContain(String(count + 1));
+  }
   act(() => useRecallStore.getState().check());
   expect(document.body.textContent).toMatch(/1\D+2/);
   const isChecking = [1, 2].map(() => {

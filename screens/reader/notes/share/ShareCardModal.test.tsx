@@ -62,22 +62,34 @@ test("a note's card is shared in the form that is shown; what can't be drawn or 
   expect(byTestId<HTMLButtonElement>("share-card-copy-btn").disabled).toBe(true);
   await act(async () => drawing.resolve(null));
   expect(document.querySelector("[role=alert]")?.textContent).not.toBe("");
-  vi.mocked(renderShareCardPng).mockResolvedValue(new Blob(["picture"]));
+  const picture = "picture".repeat(9999);
+  vi.mocked(renderShareCardPng).mockResolvedValue(new Blob([picture]));
   click(byTestId("share-card-save-btn"));
+  expect(document.querySelector("[role=alert]")).toBeNull();
   await settle();
   expect(document.querySelector("[role=alert]")).toBeNull();
-  expect(shareImage.mock.calls).toEqual([[btoa("picture"), "corvane-note-12345678.png"]]);
+  expect(shareImage.mock.calls).toEqual([[btoa(picture), "corvane-note-12345678.png"]]);
 
-  vi.stubGlobal("ClipboardItem", class {});
-  Object.defineProperty(navigator, "clipboard", {
-    configurable: true,
-    value: { write: vi.fn().mockRejectedValueOnce(new Error("not allowed")).mockResolvedValue(undefined) },
-  });
-  for (const alert of ["not allowed", undefined]) {
+  const copied: Blob[] = [];
+  const write = vi.fn(async ([item]: { png: Promise<Blob> }[]) => void copied.push(await item!.png));
+  vi.stubGlobal(
+    "ClipboardItem",
+    class {
+      readonly png: Promise<Blob>;
+      constructor(pictures: Record<string, Promise<Blob>>) {
+        this.png = pictures["image/png"]!;
+      }
+    },
+  );
+  Object.defineProperty(navigator, "clipboard", { configurable: true, value: { write } });
+  write.mockRejectedValueOnce(new Error("not allowed"));
+  vi.mocked(renderShareCardPng).mockResolvedValueOnce(new Blob()).mockResolvedValueOnce(null);
+  for (const alert of ["not allowed", "render failed", undefined]) {
     click(byTestId("share-card-copy-btn"));
     await settle();
     expect(document.querySelector("[role=alert]")?.textContent).toBe(alert);
   }
+  expect(copied.map(({ size }) => size)).toEqual([picture.length]);
   press(document.body, "Escape");
   expect(document.querySelector("[data-testid=share-card-modal]")).toBeNull();
   vi.unstubAllGlobals();
