@@ -5,6 +5,7 @@ const begun = new Map<string | object, string>();
 export function takeLeftovers(): string[] {
   const left = [...begun.values()];
   begun.clear();
+  idle.clear();
   return left;
 }
 
@@ -52,7 +53,31 @@ function watchObservers({ prototype }: { prototype: ResizeObserver | MutationObs
   };
 }
 
+const idle = new Map<number, IdleRequestCallback>();
+let lastIdle = 0;
+
+/** Does what was put off until the browser has time to spare. */
+export function runIdleWork(): void {
+  for (const [id, work] of idle) {
+    window.cancelIdleCallback(id);
+    work({ didTimeout: false, timeRemaining: () => 50 });
+  }
+}
+
+function watchIdleWork(): void {
+  window.requestIdleCallback = (work) => {
+    idle.set(++lastIdle, work);
+    begin(`idle ${lastIdle}`, "idle work");
+    return lastIdle;
+  };
+  window.cancelIdleCallback = (id) => {
+    idle.delete(id);
+    begun.delete(`idle ${id}`);
+  };
+}
+
 if (globalThis.window) {
+  watchIdleWork();
   for (const target of [window, document]) watchListeners(target);
   for (const observer of [ResizeObserver, MutationObserver, IntersectionObserver]) watchObservers(observer);
 }

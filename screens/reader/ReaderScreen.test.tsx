@@ -21,7 +21,6 @@ beforeEach(async () => {
   for (const level of ["info", "warn", "error"] as const) vi.spyOn(console, level).mockReturnValue();
   study = await installStudy();
   setRepositories({ books: { loadDetail } as never, preferences: HybridPreferencesRepository });
-  Object.assign(window, { requestIdleCallback: () => 0, cancelIdleCallback() {} });
 });
 afterEach(() => study.memory.close());
 
@@ -72,4 +71,8 @@ test("a link into a book leads to its place once: a reload comes back to the rea
   act(() => shown.navigate("/read/local_b?at=0"));
   await settle();
   expect(useReaderStore.getState().serverRawStart).toBe(0);
+  // The Back key leads to where the link was.
+  act(() => shown.navigate(-1));
+  await settle();
+  expect(shown.address).toBe("/read/local_a?recall=1");
 });

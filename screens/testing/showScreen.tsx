@@ -16,7 +16,8 @@ export interface ShownScreen {
   address: string;
   /** The place on the screen that the address names. */
   hash: string;
-  navigate: (to: string) => void;
+  /** Also by steps: -1 is the Back key. */
+  navigate: (to: string | number) => void;
 }
 
 /** What could be used, and had no name for those who can't see it. */

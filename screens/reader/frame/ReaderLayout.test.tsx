@@ -23,9 +23,12 @@ import { enrichHere } from "#core/text/enrichment/testing/enrichHere.ts";
 import { loadParagraphOverrides, upsertParagraphOverride } from "#core/text/overrides/paragraphOverrides.ts";
 import { buildPage } from "#core/text/pages/pages.ts";
 import { setStorageProviders } from "#core/text/search/storageProviders.ts";
+import { runIdleWork } from "#design/testing/leftovers.ts";
 import { byTestId, click, pointer, press, settle, type } from "#design/testing/render.ts";
 import { type ShownScreen, showScreen } from "#screens/testing/showScreen.tsx";
 import { ReaderLayout } from "./ReaderLayout.tsx";
+import { READER_DIALOGS } from "./readerDialogs.ts";
+import { READER_PANELS } from "./readerPanels.ts";
 
 let study: Study;
 let shown: ShownScreen;
@@ -40,7 +43,6 @@ beforeEach(async () => {
   study = await installStudy();
   setStorageProviders({ searchService: { query: async () => [], prepare() {}, detach() {} } as never });
   setRepositories({ bookmarks: HybridBookmarksRepository, ink: HybridInkRepository, notes: HybridNotesRepository });
-  Object.assign(window, { requestIdleCallback: () => 0, cancelIdleCallback() {} });
   useReadingPrefsStore.setState({ status: "ready" });
   useBookPrefsStore.setState({ status: "ready", prefs: {} });
   store().setCurrentPage(openPage("Im Wald am See."));
@@ -81,6 +83,18 @@ async function drag(target: Element, from: Finger, to: Finger): Promise<void> {
   touch(target, "touchend", to);
   await settle();
 }
+
+test("panels and dialogs are there before they are asked for, and not before the book is", async () => {
+  const isThere = async () => {
+    await act(async () => runIdleWork());
+    await settle();
+    return [READER_PANELS.vocabulary, READER_DIALOGS.aiSettings!].map((layer) => layer.isLoaded());
+  };
+  act(() => useReaderStore.setState({ paginationState: "building" }));
+  expect(await isThere()).toEqual([false, false]);
+  act(() => useReaderStore.setState({ paginationState: "ready" }));
+  await expect.poll(isThere).toEqual([true, true]);
+});
 
 test("fingers turn the page, but not from a button, nor while they select or draw", async () => {
   const text = byTestId("reader-page");

@@ -23,7 +23,8 @@ beforeEach(() => {
   goToPage.mockReset();
   openPage("Es war Nacht.");
   const pages = [0, 20, 50].map((rawStart, at) => ({ pageNumber: at + 1, firstSentenceIdx: at, rawStart }));
-  useReaderStore.setState({ goToPage, pageIndex: { pages }, bookmarks: [bookmark], readingNotes: [note] });
+  useReaderStore.setState({ goToPage, pageIndex: { pages }, activePanel: "none" });
+  useReaderStore.setState({ bookmarks: [bookmark], readingNotes: [note] });
   useReaderStore.getState().setVocabularyEntries([word]);
 });
 
@@ -80,6 +81,21 @@ test.each<[ReaderPanel, string, "bookmarks" | "readingNotes" | "vocabularyEntrie
     await settle();
   }
   expect([deleteById.mock.calls.length, useReaderStore.getState()[list]]).toEqual([1, []]);
+});
+
+test.each<[ReaderPanel, object, object, string]>([
+  ["bookmarks", { bookmarksLoading: true }, { bookmarksLoading: false }, "Bookmarks1"],
+  // The list stays while it is loaded anew.
+  ["notes", { notesLoading: true, readingNotes: [] }, { readingNotes: [note] }, "Notes1 note"],
+])("how many %s there are is said as soon as it is known", async (panel, before, after, head) => {
+  await showScreen(<ReaderSidePanel />);
+  act(() => useReaderStore.setState({ ...before, activePanel: panel }));
+  await expect.poll(() => act(async () => document.querySelector("aside"))).not.toBeNull();
+  const heads = [{}, after].map((change) => {
+    act(() => useReaderStore.setState(change));
+    return byTestId("drawer-header").textContent;
+  });
+  expect(heads).toEqual([head.replace(/1.*/, ""), head]);
 });
 
 test.each<[ReaderPanel, ReaderPanel]>([

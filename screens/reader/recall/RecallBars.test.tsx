@@ -38,6 +38,7 @@ test("recall counts what is left, what was written and what was right, and ends 
   });
   expect(isChecking).toEqual([false, true]);
   click(document.querySelector<HTMLElement>('[title="Leave recall"]')!);
+  act(() => screen.navigate(-1));
   expect([screen.address, useRecallStore.getState().bookId]).toEqual(["/read/local_a", null]);
   // A round that was checked isn't gone on with.
   act(() => screen.navigate("/read/local_a?recall=1"));

@@ -56,7 +56,7 @@ export class PageCurl {
       const from = { x: this.#edge, y: height - 2 };
       this.#take(from);
       await this.#carry(from, to, FLIP_MS);
-      book.userStop(to);
+      this.#book?.userStop(to);
     }
     await this.#end();
   }
@@ -102,7 +102,7 @@ export class PageCurl {
 
   /** Moves the page as a finger would. */
   async #carry(from: Point, to: Point, duration: number): Promise<void> {
-    for (let start = performance.now(), part = 0; part < 1 && !this.#isClosed; ) {
+    for (let start = performance.now(), part = 0; part < 1; ) {
       part = Math.min(1, ((await nextFrame()) - start) / duration);
       this.#moveTo({ x: from.x + (to.x - from.x) * part, y: from.y + (to.y - from.y) * part });
     }
@@ -111,8 +111,9 @@ export class PageCurl {
   close(): void {
     if (this.#isClosed) return;
     this.#isClosed = true;
-    if (activePageCurl === this) activePageCurl = undefined;
+    activePageCurl = undefined;
     this.#book?.destroy();
+    this.#book = undefined;
     this.#layer.remove();
     this.#ended.resolve();
     this.#log("closed");

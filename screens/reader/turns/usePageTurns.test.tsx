@@ -13,13 +13,24 @@ import { useReaderTurnStore } from "./useReaderTurnStore.ts";
 const PAGE_WIDTH = 400;
 
 /** What the curl does with its copies of the pages. They lie flat as soon as they are let go. */
-const curl = { pages: [] as string[], held: {} as Point, isGone: false, staysOpen: false };
+const curl = {
+  pages: [] as string[],
+  held: {} as Partial<Point>,
+  staysOpen: false,
+  /** How many there are. */
+  open: 0,
+  faults: [] as string[],
+};
 vi.mock("./flipBook.ts", () => ({
   FLIP_MS: 20,
   openFlipBook(_element: HTMLElement, { pages }: { pages: HTMLElement[] }) {
-    Object.assign(curl, { pages: pages.map(({ textContent }) => textContent), isGone: false });
+    let isGone = false;
+    Object.assign(curl, { pages: pages.map(({ textContent }) => textContent), held: {}, open: curl.open + 1 });
     let tell = (_event: { data: string }) => {};
+    /** A book that is gone fails at whatever it is asked for. */
+    const use = (what: string) => isGone && curl.faults.push(what);
     const lieFlat = () => {
+      use("let go");
       tell({ data: "flipping" });
       if (!curl.staysOpen) tell({ data: "read" });
     };
@@ -29,13 +40,15 @@ vi.mock("./flipBook.ts", () => ({
       },
       userStop: lieFlat,
       flipNext: lieFlat,
-      render: { render() {} },
-      startUserTouch() {},
+      render: { render: () => use("drawn") },
+      startUserTouch: () => use("taken"),
       userMove: (point: Point) => {
+        use("moved");
         curl.held = point;
       },
       destroy: () => {
-        curl.isGone = true;
+        isGone = true;
+        curl.open -= 1;
       },
     };
   },
@@ -68,9 +81,14 @@ beforeEach(() => {
   useReaderStore.setState({ currentPage: { ...page, pageNumber: 5 }, nextPage: turnBy(1), prevPage: turnBy(-1) });
   const { prefs } = useReadingPrefsStore.getState();
   useReadingPrefsStore.setState({ prefs: { ...prefs, pageTurn: { l: "flip", m: "flip", s: "flip" } } });
-  Object.assign(curl, { pages: [], staysOpen: false });
+  Object.assign(curl, { pages: [], held: {}, staysOpen: false, open: 0 });
+  // What lies flat is taken away at once, and not when its time is over.
+  vi.useFakeTimers({ toFake: ["setTimeout", "clearTimeout"] });
 });
-afterEach(() => vi.useRealTimers());
+afterEach(() => {
+  vi.useRealTimers();
+  expect(curl.faults.splice(0)).toEqual([]);
+});
 
 const copies = () => document.querySelectorAll("[data-testid=page-curl]").length;
 
@@ -134,23 +152,42 @@ test.each([
 });
 
 test.each([
-  ["next", turnToNextPage, ["Page 5", "Page 6"]],
-  ["prev", turnToPrevPage, ["Page 4", "Page 5"]],
-])("a key turns the page by itself: %s", async (turn, press, pages) => {
+  ["next", turnToNextPage, ["Page 5", "Page 6"], undefined],
+  ["prev", turnToPrevPage, ["Page 4", "Page 5"], PAGE_WIDTH - 4],
+])("a key turns the page by itself: %s", async (turn, press, pages, carriedTo) => {
   render(<Reader />);
   press();
   expect(copies()).toBe(1);
   await expect.poll(copies).toBe(0);
-  expect([curl.pages, curl.isGone, useReaderTurnStore.getState().turn]).toEqual([pages, true, turn]);
+  expect([curl.pages, curl.open, useReaderTurnStore.getState().turn]).toEqual([pages, 0, turn]);
+  expect(curl.held.x).toBe(carriedTo);
+});
+
+test("a turn takes the place of the one before, whether that has begun or not", async () => {
+  render(<Reader />);
+  touch("touchstart", 390);
+  touch("touchmove", 150);
+  await expect.poll(() => curl.held.x).toBeDefined();
+  for (const _press of [1, 2]) {
+    turnToPrevPage();
+    expect(copies()).toBe(1);
+  }
+  await expect.poll(copies).toBe(0);
+  touch("touchend");
+  await expect.poll(() => useReaderTurnStore.getState().turn).toBe("next");
+  expect([curl.open, shownPage()]).toEqual([0, 4]);
 });
 
 test("a copy that never comes to lie doesn't stay over the page", async () => {
-  vi.useFakeTimers({ toFake: ["setTimeout", "clearTimeout"] });
   curl.staysOpen = true;
   render(<Reader />);
+  byTestId("page").scrollTop = 60;
   turnToNextPage();
   await expect.poll(() => curl.pages).toHaveLength(2);
   expect(copies()).toBe(1);
+  // It looks like the page and isn't taken for it.
+  expect(document.querySelectorAll("[data-testid=page], [data-curl-host]")).toHaveLength(1);
+  expect(document.querySelector(".page-curl-page")?.firstElementChild?.scrollTop).toBe(60);
   const copiesInTheEnd = async () => {
     await vi.runAllTimersAsync();
     return copies();
