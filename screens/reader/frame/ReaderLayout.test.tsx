@@ -110,7 +110,11 @@ test("fingers turn the page, but not from a button, nor while they select or dra
   getSelection()?.removeAllRanges();
   click(headerButton("ink-pen-btn"));
   await drag(text, [400, 300], [200, 300]);
-  expect(pageNumber()).toBe(1);
+  for (const key of ["ArrowRight", "PageDown", "ArrowLeft", "PageUp"]) {
+    press(window, key);
+    await settle();
+    expect(pageNumber()).toBe(1);
+  }
   click(headerButton("ink-pen-btn"));
 });
 
@@ -118,6 +122,7 @@ test("a finger that takes the page by its edge turns it once, and nothing else d
   const pageTurn = { l: "flip", m: "flip", s: "flip" } as const;
   act(() => useBookPrefsStore.setState({ prefs: { pageTurn } }));
   const text = byTestId("reader-page");
+  expect(text.dataset.turnEffect).toBe("flip");
   const copies = () => document.querySelectorAll('[data-testid="page-curl"]').length;
   await drag(text, [400, 300], [380, 200]);
   await drag(headerButton("search-btn"), [400, 300], [200, 300]);
@@ -415,6 +420,7 @@ test("the list of chapters gives way to the book when they are to be changed", a
 test("each button for a selected passage does with it what it says, and then it isn't selected any more", async () => {
   // What is asked of the model takes its time.
   study.model.Wald = () => new Promise(() => {});
+  const box = vi.spyOn(Range.prototype, "getBoundingClientRect").mockReturnValue(new DOMRect(100, 200, 60, 40));
   const text = "Der Wald schwieg. Im Wald am See.";
   act(() => store().setCurrentPage(openPage(text)));
   const pressed = async (button: string) => {
@@ -433,7 +439,9 @@ test("each button for a selected passage does with it what it says, and then it 
   await pressed("note-btn");
   const rawStart = text.lastIndexOf("Wald");
   const rawRange = { rawStart, rawEnd: rawStart + 4 };
-  expect(useReaderDialogs.getState().inputs.note).toMatchObject({ text: "Wald", rawRange });
+  const position = { x: 130, y: 220 };
+  expect(useReaderDialogs.getState().inputs.note).toMatchObject({ text: "Wald", rawRange, position });
+  box.mockRestore();
 });
 
 test("while the chapters are being changed, a selected passage can become one, and nothing else", async () => {

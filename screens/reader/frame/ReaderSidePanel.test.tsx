@@ -13,6 +13,10 @@ import { byTestId, click, press, settle } from "#design/testing/render.ts";
 import { showScreen } from "#screens/testing/showScreen.tsx";
 import { ReaderSidePanel } from "./ReaderSidePanel.tsx";
 
+vi.hoisted(() => {
+  process.env.TZ = "Asia/Tokyo";
+});
+
 const goToPage = vi.fn(async () => {});
 const createdAt = "2026-01-01T00:00:00.000Z";
 const bookmark = { id: "m1", page: 7, rawStart: 60, label: "Mond", createdAt } as Bookmark;
@@ -61,6 +65,8 @@ test("a note leads nowhere until its page is known, which its editor tells, too"
   expect(pageOfEditor()).toBe("p. 3");
   click(byTestId("note-cancel-btn"));
   expect(page()).toBe("Page 3");
+  // It was midnight elsewhere.
+  expect(document.querySelector("time")?.textContent).toBe("09:00");
 });
 
 test.each<[ReaderPanel, string, "bookmarks" | "readingNotes" | "vocabularyEntries"]>([

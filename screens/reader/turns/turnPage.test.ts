@@ -5,7 +5,7 @@ import { useBookPrefsStore } from "#core/reader/preferences/useBookPrefsStore.ts
 import { useReadingPrefsStore } from "#core/reader/preferences/useReadingPrefsStore.ts";
 import { openPage } from "#core/reader/testing/openPage.ts";
 import { useReaderStore } from "#core/reader/useReaderStore.ts";
-import { settle } from "#design/testing/render.ts";
+import { observeSizes, settle } from "#design/testing/render.ts";
 import { turnToNextPage, turnToPrevPage } from "./turnPage.ts";
 
 const nextPage = vi.fn(async () => {});
@@ -72,4 +72,23 @@ test("a page that is longer than the window is read back to its top before the p
   sheet.scrollTop = 15;
   turnToPrevPage();
   expect(prevPage).toHaveBeenCalledOnce();
+});
+
+test("the page before is shown from its end; where there is none, the first one stays at its top", async () => {
+  observeSizes();
+  useBookPrefsStore.setState({ prefs: { pageTurn: SLIDE } });
+  const end = 900;
+  Object.defineProperty(sheet, "scrollHeight", { value: end, configurable: true });
+  const scrolledTo = vi.spyOn(sheet, "scrollTo");
+  turnToPrevPage();
+  await settle();
+  expect(scrolledTo).not.toHaveBeenCalled();
+  const { currentPage } = useReaderStore.getState();
+  prevPage.mockImplementationOnce(async () =>
+    useReaderStore.setState({ currentPage: { ...currentPage!, pageNumber: 0 } }),
+  );
+  turnToPrevPage();
+  await settle();
+  expect(scrolledTo.mock.calls).toEqual([[{ top: end, behavior: "instant" }]]);
+  vi.unstubAllGlobals();
 });
