@@ -1,6 +1,9 @@
 import { afterAll, beforeAll, beforeEach, expect, test } from "vitest";
+import { BOOK_LANGUAGES } from "#core/base/language/bookLanguages.ts";
+import { UI_LOCALE_IDS } from "#core/base/locale/uiLocales.ts";
 import { setApiOrigin } from "#core/base/registry/apiOrigin.ts";
 import { type ModelServer, startModelServer } from "#e2e/model-server/startModelServer.ts";
+import { buildBookChatSystemPrompt } from "../../chat/chatPrompt.ts";
 import type { TranslationConfig } from "../types.ts";
 import { askAboutSentence } from "./askAboutSentence.ts";
 import { llmAnalyze } from "./llmAnalyze.ts";
@@ -85,32 +88,27 @@ test("verbs, forms, parts of speech and a question of the reader's own", async (
   expect(server.requests.at(-1)?.body.messages?.[0]?.content).toContain("Answer in English");
 });
 
-test.each([
-  ["it", '"perfekt": "ha/è + participio passato"'],
-  ["ru", undefined],
-  ["en", '"Past Participle"'],
-])(
-  "a verb of the language %s is asked for with the form of its past that is learned by itself: %s",
-  async (language, past) => {
-    server.answer("Conjugate", "{}");
-    await llmConjugate("x", language, config);
-    expect(/"(perfekt": "[^"]*|Past Participle)"/.exec(prompt() ?? "")?.[0]).toBe(past);
-  },
-);
-
-test.each([
-  ["fr", ["Elisions", "Contractions"]],
-  ["es", ["Contractions"]],
-  ["de", []],
-])("words that the language %s writes as one are explained as %j", async (language, kinds) => {
-  const named = () => prompt()?.match(/Elisions|Contractions/g) ?? [];
-  server.answer(/./, '{"word": "x", "meaning": "m", "translation": "t"}');
-  for (const ask of [
-    () => llmLookup("x", language, "en", config),
-    () => llmTokenize("x", language, config),
-    () => llmAnalyze("x", language, "en", config),
-  ]) {
-    await ask();
-    expect(named()).toEqual(kinds);
+test("everything that a model is told: about German, and what is different in other languages", async () => {
+  const told: string[] = [];
+  let german: string[] | undefined;
+  for (const { code, name } of BOOK_LANGUAGES.filter(({ level }) => level !== "reading")) {
+    server.reset();
+    server.answer(/./, '{"word": "x", "meaning": "m", "translation": "t"}');
+    await llmLookup("WORD", code, "ja", config, "SENTENCE.");
+    await llmAnalyze("ONE. TWO.", code, "ja", config);
+    await llmTokenize("SENTENCE.", code, config);
+    await llmConjugate("VERB", code, config);
+    await llmLookupForms("LEMMA", code, config);
+    const prompts = server.requests.flatMap(({ body }) => body.messages!.map(({ content }) => content));
+    const text = [buildBookChatSystemPrompt("TITLE", code, "ja"), ...prompts].join("\n");
+    const lines = text.replaceAll(name, "LANGUAGE").split("\n");
+    told.push(`\n# ${name}`, ...lines.filter((line) => !german?.includes(line)));
+    german ??= lines;
   }
+  server.reset();
+  server.answer("QUESTION", "ANSWER");
+  for (const target of UI_LOCALE_IDS) await askAboutSentence("QUESTION?", "SENTENCE.", target, config);
+  const questions = server.requests.flatMap(({ body }) => body.messages!.map(({ content }) => content));
+  told.push("\n# Answers", ...new Set(questions));
+  await expect(`${told.join("\n").trim()}\n`).toMatchFileSnapshot("prompts.txt");
 });
