@@ -100,6 +100,9 @@ test("an analysis that was begun beforehand is asked for once", async () => {
   await analyzeSelection("Er kam");
   expect(store().analysisResults).toMatchObject([{ translation: "He came." }]);
   expect(study.asked).toHaveLength(1);
+  // Who asks once more wants another answer.
+  await analyzeSelection("Er kam");
+  expect(study.asked).toHaveLength(2);
 
   // One that failed beforehand is asked for anew.
   study.model = { "1. Sie ging fort.": () => Promise.reject(new Error("no answer")) };
@@ -160,14 +163,15 @@ test("a sentence that can't be coloured is plain again, and a toast says why", a
 });
 
 test("of two sentences the later one stays coloured, whatever becomes of the first", async () => {
-  const slow = Promise.withResolvers();
   const night = { tokens: [{ word: "Nacht", pos: "NOUN" }] };
-  study.model = { 'Tokenize: "Sie ging fort."': () => slow.promise, 'Tokenize: "Die Nacht': night };
-  for (const end of [() => slow.resolve({ tokens: [{ word: "ging", pos: "VERB" }] }), () => slow.reject(new Error())]) {
+  for (const end of ["answer", "failure"]) {
+    const slow = Promise.withResolvers();
+    study.model = { 'Tokenize: "Sie ging fort."': () => slow.promise, 'Tokenize: "Die Nacht': night };
     const first = posSelection("ging");
     await expect.poll(() => study.asked.at(-1)).toContain("Sie ging");
     await posSelection("Nacht");
-    end();
+    if (end === "answer") slow.resolve({ tokens: [{ word: "ging", pos: "VERB" }] });
+    else slow.reject(new Error("too late"));
     await first;
     expect(store()).toMatchObject({ posHighlight: { text: "Die Nacht war kalt." }, toastMessage: null });
     await posSelection("Nacht");

@@ -1,4 +1,5 @@
 import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from "vitest";
+import { installAnalyticsClient } from "#core/base/analytics/analyticsClient.ts";
 import { installMemoryPlatform } from "#core/base/registry/testing/memoryPlatform.ts";
 import { installMemoryObjectStore } from "#core/base/storage/testing/memoryObjectStore.ts";
 import type { Book } from "#core/data/backend/records/books.ts";
@@ -89,6 +90,21 @@ test("the model is given the page and what was read before it, or the selected p
   setStorageProviders({});
 });
 
+test("a question that is given up hasn't failed", async () => {
+  const events: unknown[] = [];
+  installAnalyticsClient({ name: "test", track: ({ name }, data) => events.push([name, data]), identify() {} });
+  const ask = (signal?: AbortSignal) =>
+    sendBookChatTurn({ question: "Warum?", history: [], scope: "read", passage: null, onDelta() {}, signal });
+  server.answer("Warum?", "Darum.");
+  await ask();
+  await expect(ask(AbortSignal.abort())).rejects.toThrow();
+  server.answer("Warum?", { status: 429 });
+  await expect(ask()).rejects.toThrow("LLM_RATE_LIMITED");
+  const sent = ["book-chat-send", { scope: "read" }];
+  const [answered, failed] = [{ complete: true }, { reason: "rate-limited" }];
+  expect(events).toEqual([sent, ["book-chat-answer", answered], sent, sent, ["book-chat-fail", failed]]);
+});
+
 test("the newest turns that fit are sent, beginning with a question", async () => {
   const long = "ä".repeat(7000);
   const history = turns("one", "answer one", "two", long, "three", "answer three");
@@ -158,9 +174,10 @@ test("a selected passage belongs to its book and its reader", () => {
 test("only a provider that can chat is offered", () => {
   const config = { provider: "local", apiKeys: { openai: "k" }, model: "qwen" };
   expect(chatModelInfo(config)).toBeNull();
+  const routed = { ...config, features: { chat: "openai" } };
+  expect(chatModelInfo(routed)).toEqual({ model: "gpt-4o-mini", weak: false });
   saveCapabilityVerdict("gpt-4o-mini", "weak");
   saveCapabilityVerdict("qwen", "ok");
-  const routed = { ...config, features: { chat: "openai" } };
   expect(chatModelInfo(routed)).toEqual({ model: "gpt-4o-mini", weak: true });
   expect(chatModelInfo({ ...routed, apiKeys: {} })).toBeNull();
 });

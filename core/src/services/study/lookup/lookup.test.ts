@@ -102,8 +102,12 @@ test("a verb that was looked up is conjugated by the model once", async () => {
   study.model = { Conjugate: verbTable };
   for (let times = 0; times < 2; times += 1) expect(await loadVerbTable("ging", "de", "en")).toEqual(verbTable);
   expect(study.asked).toEqual(["Conjugate"]);
-  // One that is remembered nowhere, too.
+  // One that is remembered nowhere, too, or not well enough to be remembered any longer.
   expect(await loadVerbTable("geht", "de", "en")).toEqual(verbTable);
+  const damaged = { word: "gehst", base: true, pos: "V", meaning: "to go" };
+  await getDictCache().set("gehst", "de", "en", damaged);
+  expect(await loadVerbTable("gehst", "de", "en")).toEqual(verbTable);
+  expect(await getDictCache().get("gehst", "de", "en")).toEqual(damaged);
 });
 
 test("a common entry without a meaning doesn't keep the model from being asked", async () => {

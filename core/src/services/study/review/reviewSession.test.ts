@@ -97,6 +97,24 @@ test("what was under way in one round changes nothing in the next", async () => 
   expect(lost).toBe(1);
 });
 
+test("a card that is graded while the next words are on their way doesn't come back among them", async () => {
+  due = ["eins"];
+  await session.load(scope, 1);
+  const saved = Promise.withResolvers<void>();
+  save = () => saved.promise;
+  const next = session.load({ ...scope, showAll: true }, 1);
+  await vi.advanceTimersByTimeAsync(1);
+  session.grade(0, "know");
+  await vi.advanceTimersByTimeAsync(SLOW_MS);
+  await next;
+  saved.reject(new Error("disk full"));
+  await leave();
+  save = async () => {};
+  session.grade(0, "know");
+  await leave();
+  expect([cards(), lost]).toEqual([[undefined], 1]);
+});
+
 test("of two lists asked for in a row the later one counts, whichever arrives last", async () => {
   const late = session.load({ ...scope, showAll: true }, 1);
   await vi.advanceTimersByTimeAsync(1);

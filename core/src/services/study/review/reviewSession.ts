@@ -164,7 +164,6 @@ export function createReviewSession(onGradeLost: () => void) {
         analytics.track(ReviewAbandon, { answered: answeredCount(stats), total: totalCount });
       }
       setState({ round: round + 1 });
-      loads += 1;
     },
   };
 }

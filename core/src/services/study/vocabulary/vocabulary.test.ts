@@ -227,13 +227,22 @@ test("a long list begins with its newest words, and one that is loaded anew does
   forgetPersonalState();
 });
 
-test("words that one person has asked for don't reach the next", async () => {
-  study.backend.answers[`GET ${PATH}/all`] = () => {
-    forgetPersonalState();
-    return { entries: [entry("1", { word: "Haus" })] };
-  };
-  await useVocabWordsStore.getState().load();
-  expect(useVocabWordsStore.getState()).toMatchObject({ entries: [], loading: false });
+test("words that one person has asked for don't reach the next, who still waits for theirs", async () => {
+  const [ofAnn, ofBen] = [Promise.withResolvers(), Promise.withResolvers()];
+  const listAll = vi.fn().mockReturnValueOnce(ofAnn.promise).mockReturnValueOnce(ofBen.promise);
+  setRepositories({ vocabulary: { listAll } as never });
+  const words = useVocabWordsStore.getState;
+  const left = words().load();
+  forgetPersonalState();
+  expect(words().loading).toBe(false);
+  const current = words().load();
+  ofAnn.resolve({ entries: [entry("1", { word: "Haus" })] });
+  await left;
+  expect(words()).toMatchObject({ entries: [], loading: true });
+  ofBen.resolve({ entries: [entry("2", { word: "Baum" })] });
+  await current;
+  expect(words()).toMatchObject({ entries: [{ word: "Baum" }], loading: false });
+  forgetPersonalState();
 });
 
 test("what the model says of a person's words once somebody else is here is written nowhere", async () => {
@@ -312,6 +321,11 @@ test("words from before places were kept get theirs, and those that are unmarked
   setRepositories({ vocabulary: { patchRawStart } as never });
   await backfillStoredEntries();
   expect(store().vocabularyEntries).toMatchObject([{ word: "Hund", rawStart: TEXT.indexOf("Hund") }]);
+  // The book is searched once for each, and not at every word that is marked.
+  store().setVocabularyEntries([entry("x", { word: "x", rawStart: null, context: null }) as VocabularyEntry]);
+  const search = vi.spyOn(store().sentenceReader!, "getAllSentences");
+  for (let times = 0; times < 2; times += 1) await backfillStoredEntries();
+  expect(search).toHaveBeenCalledTimes(1);
 });
 
 test("a place that is found once somebody else is here is stored nowhere", async () => {

@@ -30,7 +30,7 @@ test("a word belongs to the last chapter that began before it", () => {
     sentenceIdx,
     rawStart: all.slice(0, sentenceIdx).join("").length,
   })) as SentenceRecord[];
-  const toc = [{ title: "Eins", level: 1, sentenceIndex: 1 }];
+  const toc = ["Eins", "Zwei"].map((title, at) => ({ title, level: 1, sentenceIndex: at + 1 }));
   const chapters = [0, 9, 18, null, 99].map((rawStart) => vocabChapterResolver({ id: "1", rawStart }, sentences, toc));
-  expect(chapters).toEqual([null, "Eins", "Eins", null, null]);
+  expect(chapters).toEqual([null, "Eins", "Zwei", null, null]);
 });

@@ -32,7 +32,10 @@ beforeEach(() => {
   asked = redirectVendors(server.origin);
   setHostLlmTransport((url, init, timeoutMs) => fetch(url, { ...init, signal: AbortSignal.timeout(timeoutMs) }));
 });
-afterEach(() => void vi.unstubAllGlobals());
+afterEach(() => {
+  vi.unstubAllGlobals();
+  vi.restoreAllMocks();
+});
 afterAll(() => server.close());
 
 test("each wire gets the request in its form", async () => {
@@ -104,10 +107,18 @@ test("a failure is told and logged without the secrets of a typed address", asyn
 
 test("a server that isn't there is told from one that fails", async () => {
   const customEndpoint = "http://127.0.0.1:9/v1/chat/completions";
+  const askAt = (provider: string) => ask({ provider, apiKeys: { custom: "k" }, model: "m", customEndpoint });
   for (const provider of ["local", "custom"]) {
-    const failure = ask({ provider, apiKeys: { custom: "k" }, model: "m", customEndpoint });
-    await expect(failure).rejects.toThrow(`LLM_UNREACHABLE|0|${customEndpoint}|127.0.0.1:9`);
+    await expect(askAt(provider)).rejects.toThrow(`LLM_UNREACHABLE|0|${customEndpoint}|127.0.0.1:9`);
   }
+  setHostLlmTransport(() => Promise.reject(new Error("LLM_HOST_TRANSPORT_MISSING")));
+  await expect(askAt("local")).rejects.toThrow(/^LLM_HOST_TRANSPORT_MISSING$/);
+});
+
+test("an answer that goes on for minutes is given up", async () => {
+  const limits = vi.spyOn(AbortSignal, "timeout").mockReturnValue(AbortSignal.abort());
+  await expect(ask(openai)).rejects.toThrow("LLM_UNREACHABLE");
+  expect(limits.mock.calls[0]).toEqual([300_000]);
 });
 
 test.each([
@@ -136,13 +147,15 @@ test("without a provider, or with one that can't be reached, the failure says wh
 });
 
 test.each([
-  ["stopped, stand-in allowed", true, "http://127.0.0.1:1/v1/chat/completions", "anthropic", 0],
-  ["stopped, none allowed", false, "http://127.0.0.1:1/v1/chat/completions", "local", 0],
-  ["running, stand-in allowed", true, undefined, "local", 1],
-])("the models of this computer: %s", async (_name, fallbackToCloud, address, provider, probes) => {
+  ["local", "stopped, stand-in allowed", true, "http://127.0.0.1:1/v1/chat/completions", "anthropic", 0],
+  ["local", "stopped, none allowed", false, "http://127.0.0.1:1/v1/chat/completions", "local", 0],
+  ["local", "running, stand-in allowed", true, undefined, "local", 1],
+  // Whoever has a server of their own wants no other.
+  ["custom", "stopped, stand-in allowed", true, "http://127.0.0.1:1/v1/chat/completions", "custom", 0],
+])("the models of a %s provider: %s", async (chosen, _name, fallbackToCloud, address, provider, probes) => {
   const customEndpoint = address ?? server.openAiEndpoint;
-  const apiKeys = { anthropic: "a" };
-  await saveTranslationConfig({ provider: "local", apiKeys, model: "qwen", customEndpoint, fallbackToCloud });
+  const apiKeys = { anthropic: "a", custom: "c" };
+  await saveTranslationConfig({ provider: chosen, apiKeys, model: "qwen", customEndpoint, fallbackToCloud });
   server.answer("Haus", "house");
   server.answerAt("/v1/models", { status: 404 });
   const config = await requireLLM("lookup");
@@ -156,8 +169,11 @@ test("a use with a cloud provider of its own keeps it, and a model that was rena
   await saveTranslationConfig({ provider: "openai", apiKeys, model: "gpt-4o", features, fallbackToCloud: true });
   expect((await requireLLM("lookup")).provider).toBe("deepseek");
   server.answer("Haus", "house");
-  await ask({ provider: "deepseek", apiKeys, model: "deepseek-chat" });
-  expect(sent()[0]?.body).toMatchObject({ model: "deepseek-v4-flash", thinking: { type: "disabled" } });
+  for (const model of ["deepseek-chat", "deepseek-reasoner"]) await ask({ provider: "deepseek", apiKeys, model });
+  expect(sent().map(({ body }) => body)).toMatchObject([
+    { model: "deepseek-v4-flash", thinking: { type: "disabled" } },
+    { model: "deepseek-v4-pro", thinking: { type: "enabled" } },
+  ]);
 });
 
 test.each([

@@ -19,11 +19,12 @@ const local = (baseUrl: string, model: string) => ({
 });
 /** Running at the default ports, and at an address that only the user knows. */
 let running: ReturnType<typeof runtime>[];
+let storage: Map<string, string>;
 const TYPED = "http://192.168.0.9:7777";
 
 beforeEach(() => {
   vi.spyOn(console, "info").mockReturnValue();
-  installMemoryPlatform();
+  ({ storage } = installMemoryPlatform());
   installMemoryObjectStore();
   vi.stubGlobal("corvane", {
     localLlm: {
@@ -54,8 +55,12 @@ test.each<[string, Partial<TranslationConfig>, ReturnType<typeof runtime>[], Par
 ])("%s", async (_name, config, found, expected) => {
   running = found;
   await saveTranslationConfig({ ...DEFAULT_TRANSLATION_CONFIG, ...config });
+  const [before, written] = [await getTranslationConfig(), [...storage.values()]];
   await syncLocalLlmConfig();
-  expect(await getTranslationConfig()).toMatchObject(expected);
+  const after = await getTranslationConfig();
+  expect(after).toMatchObject(expected);
+  // What stays isn't written anew.
+  if (JSON.stringify(after) === JSON.stringify(before)) expect([...storage.values()]).toEqual(written);
 });
 
 test("a model's runtime is listed once, also when its address was typed", async () => {

@@ -68,6 +68,8 @@ test.each([
 test("an analysis without sentences fails with what came instead", async () => {
   server.answer(/./, '{"error": "a|b"}');
   await expect(llmAnalyze("Ja.", "de", "en", config)).rejects.toThrow('LLM_EMPTY_ANALYSIS|0||{"error":"a/b"}');
+  server.answer(/./, "I can't do that.");
+  await expect(llmAnalyze("Ja.", "de", "en", config)).rejects.toThrow("LLM_EMPTY_ANALYSIS|0||I can't do that.");
   server.answer(/./, '{"sentences": [{"translation": "", "words": []}]}');
   await expect(llmAnalyze("Ja.", "de", "en", config)).rejects.toThrow("LLM_EMPTY_ANALYSIS");
 });
@@ -81,7 +83,7 @@ test("verbs, forms, parts of speech and a question of the reader's own", async (
   server.answer("Morphology", '{"forms": ["geht", 1, "ging"]}');
   expect(await llmLookupForms("der Gang", "de", config)).toEqual(["geht", "ging"]);
   expect(prompt()).toContain('German word "Gang"');
-  server.answer("Tokenize", '{"tokens": [{"word": "Er", "pos": "PRON"}]}');
+  server.answer("Tokenize", '{"tokens": [{"word": "Er", "pos": "PRON"}, {"word": " "}]}');
   expect(await llmTokenize("Er", "de", config)).toEqual({ tokens: [{ word: "Er", posCategory: "pronoun" }] });
   server.answer("Why?", "Because {x}.");
   expect(await askAboutSentence("Why?", "Er geht.", "en", config)).toBe("Because {x}.");
