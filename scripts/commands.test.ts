@@ -69,6 +69,8 @@ test.skipIf(process.platform === "win32")("a start builds what has changed, and 
   expect(build().asked).toEqual(["ui"]);
   write("screens/Reader.test.tsx", "");
   expect(build().asked).toEqual([]);
+  rmSync(join(root, "dist/index.html"));
+  expect(build().asked).toEqual(["ui"]);
   write("main/main.ts", "a slip");
   write("fails", "main");
   const { status, said } = build();
@@ -79,16 +81,25 @@ test.skipIf(process.platform === "win32")("a start builds what has changed, and 
   expect(build().asked).toEqual(["main"]);
 });
 
-test.skipIf(process.platform === "win32")("packages are installed when the lock file names others", () => {
-  const install = () =>
-    run("--input-type=module", "--eval", '(await import("./scripts/lib/packages.mjs")).installPackages()');
-  const lock = (version: string, more = {}) =>
-    write("package-lock.json", JSON.stringify({ packages: { "": {}, "node_modules/a": { version }, ...more } }));
-  lock("1.0.0", { "node_modules/for-another-system": { version: "1.0.0", optional: true } });
-  expect(install()).toMatchObject({ status: 0, asked: [] });
-  lock("1.0.1");
-  expect(install()).toMatchObject({ status: 1, asked: ["npm ci"] });
-});
+test.skipIf(process.platform === "win32")(
+  "a start hands its switches on, and each command first installs what the lock file names",
+  () => {
+    const lock = (version: string, more = {}) =>
+      write("package-lock.json", JSON.stringify({ packages: { "": {}, "node_modules/a": { version }, ...more } }));
+    lock("1.0.0", { "node_modules/for-another-system": { version: "1.0.0", optional: true } });
+    write("shell/run.ts", 'console.log(process.argv.slice(2).join(" "));');
+    expect(build().status).toBe(0);
+    expect(run("scripts/start.mjs", "--headless")).toMatchObject({
+      status: 0,
+      said: expect.stringContaining(" --headless"),
+      asked: [],
+    });
+    lock("1.0.1");
+    for (const command of ["start", "dev", "test", "bench"]) {
+      expect(run(`scripts/${command}.mjs`)).toMatchObject({ status: 1, asked: ["npm ci"] });
+    }
+  },
+);
 
 test.skipIf(process.platform === "win32").each([
   ["", 0, "17 passed, 0 failed"],

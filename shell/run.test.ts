@@ -34,6 +34,7 @@ function run(script: string, browserPath = browser(), look = "--headless", env =
   const program = spawn(process.execPath, [...args, look, `--user-data-dir=${folder}/data`, folder], {
     env: { ...process.env, ...env, SHELL_BROWSER: browserPath },
     stdio: ["ignore", "pipe", "pipe", "ipc"],
+    detached: true,
   });
   programs.push(program);
   let said = "";
@@ -60,7 +61,8 @@ test.skipIf(process.platform === "win32")(
     for (const end of ["SIGTERM", "SIGINT", "SIGHUP", undefined] as const) {
       const { program, ended, says } = run(TELLS);
       await says("ready");
-      if (end) program.kill(end);
+      // From a terminal it goes to all that run there.
+      if (end) process.kill(-program.pid!, end);
       else program.disconnect();
       expect(await ended).toEqual({ code: 0, said: "ready\ngoes\n" });
     }

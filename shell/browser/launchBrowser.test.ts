@@ -13,6 +13,7 @@ import {
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { isProgram } from "./findBrowser.mjs";
 import { rememberLook } from "./lastLook.ts";
 import { launchBrowser } from "./launchBrowser.ts";
 
@@ -61,7 +62,7 @@ test.skipIf(process.platform === "win32")(
     expect(second).toEqual(expect.arrayContaining(look));
     expect(readFileSync(preferences, "utf8")).toBe("changed since");
     if (process.platform === "linux") expect(second[0]).toBe("colours Adwaita:dark");
-    rememberLook(profile, { ground: [250, 249, 246] });
+    rememberLook(profile, { ground: [250, 240, 120] });
     expect((await launch("own"))[0]).toBe("colours ");
   },
 );
@@ -89,6 +90,10 @@ test.skipIf(process.platform === "win32")(
     stranger.kill();
   },
 );
+
+test("a folder with a browser's name is none", () => {
+  expect([process.execPath, folder, join(folder, "none")].map(isProgram)).toEqual([true, false, false]);
+});
 
 test("a browser that can't be started has ended", async () => {
   const options = { name: "Corvane", executable: join(folder, "none"), profile: join(folder, "p"), headless: true };

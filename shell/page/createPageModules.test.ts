@@ -171,4 +171,13 @@ test("what is fetched from a scheme of the program's goes to the address that st
     ["https://media.corvane.internal/b.wav", "bytes=5-9"],
     ["https://a.test/", "bytes=5-9"],
   ]);
+  const played = (address: string) => {
+    const sound = document.createElement("audio");
+    sound.src = address;
+    return sound.src;
+  };
+  expect(["media://corvane/a.opus", "https://sound.test/a"].map(played)).toEqual([
+    "https://media.corvane.internal/a.opus",
+    "https://sound.test/a",
+  ]);
 });

@@ -74,10 +74,7 @@ export function createPageModules(settings: PageSettings, codec: Codec) {
       return ipcRenderer;
     },
     removeListener(channel: string, listener: Listener) {
-      const left = [...(listeners.get(channel) ?? [])];
-      const index = left.lastIndexOf(listener);
-      if (index >= 0) left.splice(index, 1);
-      listeners.set(channel, left);
+      listeners.set(channel, listeners.get(channel)?.filter((other) => other !== listener) ?? []);
       return ipcRenderer;
     },
     removeAllListeners(channel: string) {
