@@ -1,6 +1,32 @@
-import { expect, test } from "vitest";
+import { mkdtempSync, rmSync, writeFileSync } from "node:fs";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
+import { expect, test, vi } from "vitest";
 import { describeError } from "./messages.ts";
-import { floatToPcm16 } from "./realSynthCore.ts";
+import { floatToPcm16, realSynthCore } from "./realSynthCore.ts";
+
+const engines = vi.hoisted(() => [] as string[]);
+vi.mock("sherpa-onnx-node", () => ({
+  default: {
+    OfflineTts: class {
+      sampleRate = 100;
+      constructor({ model }: { model: { vits: { model: string } } }) {
+        engines.push(model.vits.model);
+      }
+      generate = () => ({ samples: [1], sampleRate: 100 });
+    },
+  },
+}));
+
+test("a voice is loaded once, and speaks whatever has a letter or a number in any script", () => {
+  const voice = mkdtempSync(join(tmpdir(), "voice-"));
+  const model = join(voice, "anna.onnx");
+  writeFileSync(model, "");
+  const texts = ["Ja.", "Да!", "はい", "٣", "* * *", "…"];
+  const spoken = texts.filter((text) => realSynthCore(text, voice, "sounds").pcm.length > 0);
+  expect([spoken, engines]).toEqual([texts.slice(0, 4), [model]]);
+  rmSync(voice, { recursive: true });
+});
 
 test("samples become 16-bit numbers, as loud in both directions", () => {
   const pcm = floatToPcm16([-1, -0.99999, 0.5, 1.5, 0, Number.NaN]);

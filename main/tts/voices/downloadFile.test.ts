@@ -31,3 +31,25 @@ test.each<[string, string, Record<string, string>, object, RegExp | undefined]>(
   else await download;
   expect(readdirSync(folder).filter((name) => !name.endsWith(".part"))).toEqual(failure ? [] : ["anna.onnx"]);
 });
+
+test("a slow line is waited for as long as something comes, and no longer", async () => {
+  vi.useFakeTimers({ toFake: ["setTimeout", "clearTimeout"] });
+  const line = new TransformStream<Uint8Array, Uint8Array>();
+  const writer = line.writable.getWriter();
+  vi.stubGlobal("fetch", async (_url: string, { signal }: RequestInit) => {
+    signal?.addEventListener("abort", () => void writer.abort(signal.reason));
+    return new Response(line.readable);
+  });
+  const onChunk = vi.fn();
+  const download = downloadFile({ path: "anna.onnx", url: "https://voices.test", size: 0, md5: "" }, folder, onChunk);
+  const ending = expect(download).rejects.toThrow("the connection stands still");
+  for (const count of [1, 2, 3]) {
+    vi.advanceTimersByTime(50_000);
+    await writer.write(new Uint8Array(5));
+    await vi.waitFor(() => expect(onChunk).toHaveBeenCalledTimes(count), 5000);
+  }
+  vi.advanceTimersByTime(60_000);
+  await ending;
+  expect(vi.getTimerCount()).toBe(0);
+  vi.useRealTimers();
+});
