@@ -110,8 +110,12 @@ test("a bookmark marks its own page, at any text size", async () => {
   store().setBookmarks([{ ...store().bookmarks[0]!, rawStart: null }]);
   expect(current()).toBeDefined();
   expect(bookmarkPage(store().bookmarks[0]!, { pages: [] })).toBe(3);
-  store().setBookmarks([{ ...store().bookmarks[0]!, anchorText: "Es schneite." }]);
-  expect(current()).toBeUndefined();
+  for (const anchorText of ["Es schneite.", undefined]) {
+    store().setBookmarks([{ ...store().bookmarks[0]!, anchorText }]);
+    expect(current()).toBeUndefined();
+    // Nobody knows the place yet.
+    useReaderStore.setState({ anchorService: null });
+  }
 });
 
 test("a list that was asked for before a change doesn't undo it", async () => {

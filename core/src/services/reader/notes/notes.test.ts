@@ -105,6 +105,7 @@ test("a note that was being changed when its reader was signed out has the chang
   await loadNotesIntoStore(annas);
   await loadNotesIntoStore(annas);
   await expect.poll(() => notesShown()).toEqual(["eins!", "weg!"]);
+  expect(update).toHaveBeenCalledWith(first?.id, values("eins!"), first);
 });
 
 test("what was left unfinished waits for its writer's return, but not for that of a deleted account", async () => {

@@ -33,7 +33,9 @@ test("answers wait for the next time until they have been checked", () => {
   store().begin("b1");
   expect(Object.keys(recallAnswers(store()))).toEqual(["a", "b"]);
 
+  store().openAnswer(item("c"));
   store().check();
+  expect(store().answering).toBeNull();
   // The page is drawn anew meanwhile.
   store().begin("b1");
   expect(store().checking).toBe(true);
@@ -80,7 +82,7 @@ test.each([
   [
     "beside those for the others",
     rangeOf("den", 40),
-    [rangeOf("den"), rangeOf("den", 40), rangeOf("石头")],
+    [rangeOf("石头"), rangeOf("den"), rangeOf("den", 40)],
     "Draußen ging Anna in … Wald, in „",
     "“ ….",
     3,
