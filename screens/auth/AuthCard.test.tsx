@@ -240,6 +240,8 @@ test("whoever signs in before the address is confirmed is asked for the code, al
 
 test("a forgotten password is asked for by mail, whose link leads to where a new one is set", async () => {
   requestPasswordRecovery.mockRejectedValueOnce(new Error("offline")).mockResolvedValue(undefined);
+  // A code that is awaited for another account doesn't stand in the way.
+  usePendingVerificationStore.getState().start(pending);
   await showScreen(<ForgotPasswordScreen />);
   fill({ "forgot-email": pending.email });
   submit("forgot-password-form");
@@ -269,6 +271,7 @@ test("a guest who isn't let in learns why, and is shown around once they are", a
   expect(document.querySelector("[data-testid=guest-dialog]")).toBeNull();
   click(byTestId("login-guest"));
   click(byTestId("guest-dialog-start"));
+  expect(byTestId("guest-dialog-start").getAttribute("aria-busy")).toBe("true");
   await settle();
   expect([byTestId("auth-error-box").textContent, platform.visited]).toEqual([expect.stringMatching(/./), []]);
   for (const _press of [1, 2]) click(byTestId("guest-dialog-start"));

@@ -24,7 +24,7 @@ export async function submitLogin(identity: string, password: string, t: Transla
 }
 
 export function loginFailureMessage(refusal: AuthRefusal, t: Translate): string | null {
-  const pending = pendingVerificationFrom(refusal);
+  const pending = pendingVerificationFrom(refusal.body);
   if (pending) {
     analytics.track(LoginBlocked, { reason: "email-unverified" });
     return awaitEmailCode(pending, "login");
@@ -37,8 +37,7 @@ export function loginFailureMessage(refusal: AuthRefusal, t: Translate): string 
 }
 
 /** The account to be confirmed first, when that is why the backend refused. */
-export function pendingVerificationFrom({ status, body }: AuthRefusal): PendingVerification | null {
-  if (status !== 403) return null;
+function pendingVerificationFrom(body: string): PendingVerification | null {
   try {
     return pendingOf(JSON.parse(body));
   } catch {

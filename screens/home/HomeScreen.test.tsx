@@ -136,7 +136,9 @@ test("a file that is dropped on the notes opens the dialog, which then takes fil
 
 test("a book that couldn't be deleted is told of above the shelf, from where it is tried again", async () => {
   const remove = vi.fn().mockRejectedValueOnce(new Error("refused")).mockResolvedValue(undefined);
-  const loadShelf = async () => shelfOf(...(remove.mock.calls.length > 1 ? ["b"] : ["a", "b"]));
+  // That the account can't be reached matters less.
+  const loadShelf = async () =>
+    remove.mock.calls.length > 1 ? shelfOf("b") : { ...shelfOf("a", "b"), trouble: "failed" as const };
   setRepositories({ books: { loadShelf, readShelf: async () => undefined, remove } as never });
   await showScreen(<HomeScreen />);
   const card = document.querySelector("[data-book-id=a]")!;

@@ -118,6 +118,16 @@ test("the address of a model can be changed and is no secret, and each step begi
   expect(discover).toHaveBeenCalledOnce();
 });
 
+test("a model that is found isn't chosen for somebody who has chosen none", async () => {
+  await saveTranslationConfig({ ...before, provider: "none" });
+  document.body.replaceChildren();
+  render(<OnboardingCard onDone={onDone} />);
+  await settle();
+  await next();
+  expect(byTestId("wizard-card").textContent).toContain("Ollama");
+  expect(document.querySelector("[data-provider^=local][aria-pressed=true]")).toBeNull();
+});
+
 test("whoever skips keeps what was there", async () => {
   pick("groq");
   click(byTestId("wizard-skip"));

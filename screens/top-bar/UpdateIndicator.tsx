@@ -27,12 +27,6 @@ export function UpdateIndicator() {
 
 function useUpdateAvailable(): boolean {
   const [isAvailable, setIsAvailable] = useState(false);
-  useEffect(() => {
-    let isShown = true;
-    void findUpdateOnce().then((isFound) => isShown && setIsAvailable(isFound));
-    return () => {
-      isShown = false;
-    };
-  }, []);
+  useEffect(() => void findUpdateOnce().then(setIsAvailable), []);
   return isAvailable;
 }

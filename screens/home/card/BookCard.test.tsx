@@ -137,6 +137,10 @@ test("in a narrow window a long press opens a menu in place of the book, and its
   expect(document.querySelector("[data-testid=menu-delete]")).toBeNull();
   tap(100);
   expect(opened.mock.calls).toEqual([["/read/b%2F1"]]);
+  // Whoever asks again while the book is on its way out has asked already.
+  tap(600);
+  for (const _press of [1, 2]) click(byTestId("menu-delete"));
+  expect(onDelete).toHaveBeenCalledOnce();
   vi.unstubAllGlobals();
   vi.useRealTimers();
 });

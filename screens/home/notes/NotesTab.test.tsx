@@ -45,12 +45,14 @@ beforeEach(() => {
 test("of two searches the later one is shown, each hit leads to its passage, and the next page is asked for", async () => {
   const shown = await showScreen(<NotesTab />, "/?q=wald");
   for (const text of ["moor", "see"]) act(() => shown.navigate(`/?q=${text}`));
-  await answer("q=see", noteOf("Am See"));
+  await answer("q=see", noteOf("Am See"), noteOf("Anfang", { startOffset: 0 }), noteOf("alt", { startOffset: null }));
   await answer("q=wald", noteOf("Im Wald"));
   answers[Object.keys(answers).find((query) => query.includes("q=moor"))!]!.reject(new Error("offline"));
   await settle();
   const cards = [...document.querySelectorAll("[data-testid=note-card]")];
-  expect(cards.map((card) => card.getAttribute("href"))).toEqual(["/read/b?page=4&at=70"]);
+  expect(cards.map((card) => card.getAttribute("href"))).toEqual([
+    ...["/read/b?page=4&at=70", "/read/b?page=4&at=0", "/read/b?page=4"],
+  ]);
   expect(cards[0]?.textContent).toContain("Am See");
 
   click(byTestId("pagination-page-2"));

@@ -222,6 +222,14 @@ test("whoever refreshes the shelf is told when the account can't be reached", as
   expect(shelf.failed).toBe(true);
   await act(() => shelf.retry());
   expect(shelf.failed).toBe(false);
+  // Also when the shelf has looked for itself in the meantime.
+  const late = Promise.withResolvers<Shelf>();
+  loadShelf.mockReturnValueOnce(late.promise);
+  act(() => void shelf.refresh());
+  await act(() => shelf.loadBooks(true));
+  await act(async () => late.resolve({ ...shelfOf("a"), trouble: "offline" }));
+  expect(shelf.failed).toBe(true);
+  await act(() => shelf.retry());
   loadShelf.mockRejectedValueOnce(new Error("damaged"));
   await act(() => shelf.refresh());
   expect([shelf.failed, titles()]).toEqual([true, ["a"]]);

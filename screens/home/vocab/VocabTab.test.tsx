@@ -90,6 +90,7 @@ test("words on their way aren't said to be missing, and each leads to its book, 
   click(byTestId("vocab-view"));
   await settle();
   expect(byTestId("vocabulary-list").textContent).toBe("");
+  expect(listAll).toHaveBeenCalledOnce();
   const inBook = { ...wordOf("Wälder", "Nebel"), bookId: "Nebel", baseForm: "Wald" };
   words.resolve({ entries: [inBook, wordOf("See", null), { ...wordOf("mer", "Mer"), language: "fr" }] });
   await settle();
