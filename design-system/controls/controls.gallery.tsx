@@ -78,6 +78,8 @@ export default function Controls() {
         </div>
         <div style={{ maxWidth: 420 }}>
           <RangeSlider value={size} min={12} max={28} ariaLabel="Size" readout={String(size)} onChange={setSize} />
+          <RangeSlider value={0} min={0} max={0} ariaLabel="Nothing to choose" onChange={nothing} />
+          <StepTrack value={40} min={12} max={28} label="Size" />
         </div>
       </Specimen>
       <Specimen name="Icon buttons">
@@ -88,6 +90,7 @@ export default function Controls() {
         <RoundIconButton iconUrl={iconUrlFor("pencil")} ariaLabel="Edit" size="touch" />
         <HeaderIconButton iconUrl={iconUrlFor("search")} title="Search" onClick={nothing} />
         <HeaderIconButton iconUrl={iconUrlFor("languages")} title="Translate" active={false} onClick={nothing} />
+        <HeaderIconButton iconUrl={iconUrlFor("globe")} ariaLabel="Language" box="touch" onClick={nothing} />
       </Specimen>
       <Specimen name="Text entry">
         <div style={{ width: 240 }}>
@@ -187,6 +190,7 @@ export default function Controls() {
         </PageToolbar>
         <PageToolbar countLoading />
         <GroupHeading text="Deutsch" count={0} first />
+        <GroupHeading text="Français" />
         <ul>
           <EntryRow
             icon={<Icon name="bookmark" />}
@@ -197,6 +201,7 @@ export default function Controls() {
             action={{ icon: <Icon name="x" size={14} />, label: "Delete", onClick: nothing }}
           />
           <EntryRow icon={<Icon name="bookmark" />} title={SAMPLES.ja} meta="p. 340" active onSelect={nothing} />
+          <EntryRow icon={<Icon name="play" />} activeIcon={<Icon name="pause" />} title={SAMPLES.fr} active />
           <EntryRow title="Not selectable" />
         </ul>
         <FolioPager page={1} totalPages={5} onPrev={nothing} onNext={nothing} prevLabel="Previous" nextLabel="Next" />
@@ -208,6 +213,7 @@ export default function Controls() {
             moreLabel="More"
             lessLabel="Less"
           />
+          <ExpandableText text="Short enough." moreLabel="More" lessLabel="Less" />
         </div>
         <TextSample text={SAMPLES.zh} language="zh" fontSize={20} />
         <div style={{ position: "relative", width: 60, height: 40 }}>

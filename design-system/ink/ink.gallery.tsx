@@ -1,11 +1,13 @@
 import { useState } from "react";
 import { usePaper } from "../foundations/PaperContext.ts";
-import { Specimen } from "../gallery/Specimen.tsx";
+import { Specimen, Stage } from "../gallery/Specimen.tsx";
 import { SAMPLES } from "../gallery/samples.ts";
+import { InkBar, InkUndoToast } from "./InkBar.tsx";
 import { InkMarkView, type InkMarkViewProps } from "./InkMarkView.tsx";
 import { InkPad } from "./InkPad.tsx";
 import { InkPaletteField } from "./InkPaletteField.tsx";
 import { RecallAnswer, type RecallAnswerMode } from "./RecallAnswer.tsx";
+import { RecallBar, RecallToast } from "./RecallBar.tsx";
 import { RecallDiff } from "./RecallDiff.tsx";
 import { RecallField } from "./RecallField.tsx";
 
@@ -27,8 +29,9 @@ function Mark(props: Partial<InkMarkViewProps>) {
   );
 }
 
-function Answer() {
-  const [mode, setMode] = useState<RecallAnswerMode>("type");
+/** With a status, the handwriting can't be read yet. */
+function Answer({ status }: { status?: string }) {
+  const [mode, setMode] = useState<RecallAnswerMode>(status ? "write" : "type");
   return (
     <RecallAnswer
       before="Sie fuhren mit der "
@@ -38,7 +41,9 @@ function Answer() {
       onMode={setMode}
       draft=""
       onDraft={nothing}
-      sheet={{ ...SHEET, recognized: "Donau", onClear: nothing }}
+      sheet={{ ...SHEET, recognized: "Donau", status, onClear: nothing }}
+      compact={status !== undefined}
+      busy={status !== undefined}
       labels={{
         type: "Type",
         write: "Write",
@@ -84,6 +89,19 @@ export default function Ink() {
         <Mark mark="circle" noted onOpen={nothing} />
         <Mark mark="highlight" washes={[{ d: "M27 73 L313 74", w: 20 }]} />
         <Mark
+          mark="link"
+          rects={[{ ...RECT, y: 8 }, RECT]}
+          selection={{
+            ends: { start: true, end: true },
+            pick: [{ ...RECT, w: 60 }],
+            colors: ["#302c28", "#c0392b"],
+            onColor: nothing,
+            onHandleDown: nothing,
+            onDelete: nothing,
+            labels: { note: "Note", lookUp: "Look up", remove: "Delete" },
+          }}
+        />
+        <Mark
           selection={{
             ends: { start: true, end: true },
             pick: [],
@@ -106,6 +124,32 @@ export default function Ink() {
           }}
         />
       </Specimen>
+      <Specimen name="Bars over the page">
+        <Stage height={200}>
+          <InkBar
+            tool="highlighter"
+            colors={["#302c28", "#c0392b"]}
+            value="#c0392b"
+            labels={{ pen: "Pen", highlighter: "Highlighter", done: "Done" }}
+            onTool={nothing}
+            onColor={nothing}
+            onDone={nothing}
+          />
+          <InkUndoToast labels={{ deleted: "Mark deleted", undo: "Undo" }} onUndo={nothing} />
+        </Stage>
+        <Stage height={200}>
+          <RecallBar
+            label="Recall"
+            count="2 / 12"
+            doneLabel="Check"
+            place="top"
+            onDone={nothing}
+            onClose={nothing}
+            closeLabel="Close"
+          />
+          <RecallToast text="All written" checkLabel="Check" place="bottom" onCheck={nothing} />
+        </Stage>
+      </Specimen>
       <Specimen name="InkPad" flow="column">
         <InkPad
           {...SHEET}
@@ -116,9 +160,21 @@ export default function Ink() {
           onCancel={nothing}
           onDone={nothing}
         />
+        <InkPad
+          {...SHEET}
+          live="M20 60 L100 60"
+          compact
+          quote={SAMPLES.fr}
+          ink="#002fa7"
+          labels={{ clear: "Clear", cancel: "Cancel", done: "Done" }}
+          onClear={nothing}
+          onCancel={nothing}
+          onDone={nothing}
+        />
       </Specimen>
       <Specimen name="RecallAnswer" flow="column">
         <Answer />
+        <Answer status="Getting ready…" />
       </Specimen>
       <Specimen name="RecallDiff">
         <RecallDiff

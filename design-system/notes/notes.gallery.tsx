@@ -77,8 +77,10 @@ export default function Notes() {
         <Book spread />
         <Book nav="swipe" size="fill" ruling="波点" />
         <Book sheet ruling="方格" />
+        <Book sheet view="leaf" loading />
       </Specimen>
       <Specimen name="NoteLeaf">
+        <NoteLeaf entries={[{ title: SAMPLES.fr, body: SAMPLES.ko, cite: "Page 3" }]} />
         <NoteLeaf kicker="German" folio="Page 1 / 12" entries={notes.map((note) => ({ ...note, title: note.quote }))} />
       </Specimen>
       <Specimen name="NoteShelfCard" flow="column">

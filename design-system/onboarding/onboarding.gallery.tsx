@@ -5,11 +5,13 @@ import { Specimen } from "../gallery/Specimen.tsx";
 import { SAMPLES } from "../gallery/samples.ts";
 import {
   AiSaveButton,
+  AiSectionTitle,
   ApiHelp,
   FeatureProviders,
   FeatureProviderTag,
   ProviderConsoleRow,
   ProviderPicker,
+  TranslationSettingsSection,
 } from "./AiSettings.tsx";
 import { type CapabilityProbeRow, type CapabilityState, CapabilityTest } from "./CapabilityTest.tsx";
 import { KeyField, PlainKeyField } from "./KeyField.tsx";
@@ -124,7 +126,7 @@ function Setup() {
         localSummary="1 of 2 running"
         locals={[
           option("local-ollama", "Ollama", { tag: "Running", tagTone: "ok", note: "3 models" }),
-          option("local-lmstudio", "LM Studio", { tag: "Not found", note: "127.0.0.1:1234" }),
+          option("local-lmstudio", "LM Studio", { tag: "Not found", note: "127.0.0.1:1234", disabled: true }),
         ]}
         cloudLabel="Cloud"
         cloudMeta="bring your own key"
@@ -161,7 +163,10 @@ export default function Onboarding() {
         <Test state="fail" advice="Saving is still fine." />
       </Specimen>
       <Specimen name="ProviderPicker" flow="column">
-        <Providers />
+        <TranslationSettingsSection layout="panel" compact>
+          <AiSectionTitle>Which model</AiSectionTitle>
+          <Providers />
+        </TranslationSettingsSection>
         <Providers compact />
       </Specimen>
       <Specimen name="AiSaveButton">

@@ -47,6 +47,7 @@ export default function Pages() {
           blurb="Paper, type and size for every book that has no settings of its own."
         />
         <SectionHeading title={SAMPLES.ja} rule={false} lang="ja" />
+        <SectionHeading title="Voices" scale="page" />
       </Specimen>
       <Specimen name="EmptyState">
         <EmptyState

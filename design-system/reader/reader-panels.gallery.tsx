@@ -42,7 +42,7 @@ const ASSISTANT = { role: "assistant" } as const;
 
 function Added({ title, level }: { title: string; level: number }) {
   return (
-    <TocRow level={level}>
+    <TocRow level={level} partLabel={level === 1 ? "Part two" : undefined}>
       <TocRowLabel title={title} level={level} />
       <TocRowSource label="Added" added />
       <TocRowPage label="112" />

@@ -94,6 +94,9 @@ export default function Reader() {
           <ReaderMenuItem testId="toc" icon="list" label="Inhaltsverzeichnis" onClick={nothing} />
           <ReaderMenuItem testId="chat" icon="message-circle" label="Ask the book" badge="App" onClick={nothing} />
         </ReaderMenuSurface>
+        <ReaderMenuSurface testId="nameless">
+          <ReaderMenuItem testId="toc" icon="list" label="Contents" onClick={nothing} />
+        </ReaderMenuSurface>
       </Specimen>
       <Specimen name="Reader states">
         <Stage>

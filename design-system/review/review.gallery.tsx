@@ -83,7 +83,7 @@ export default function Review() {
           <Flashcard flipped onFlip={nothing} back={back} />
         </CardSlot>
         <CardSlot bar={null}>
-          <Flashcard flipped={false} onFlip={nothing} front={<Front word={SAMPLES.de} />} />
+          <Flashcard flipped={false} exitDir="left" onFlip={nothing} front={<Front word={SAMPLES.de} />} />
         </CardSlot>
         <CardSlot bar={null}>
           <Flashcard flipped={false} onFlip={nothing} front={<Front word="满纸荒唐言" />} />
@@ -95,6 +95,9 @@ export default function Review() {
         </CardSlot>
         <CardSlot>
           <Flashcard flipped={false} drill={<SpellingStage {...stage} showSlots={false} compact />} />
+        </CardSlot>
+        <CardSlot>
+          <Flashcard flipped={false} drill={<SpellingStage {...stage} showSlots answer={<b>Wort</b>} />} />
         </CardSlot>
       </Specimen>
       <Specimen name="CardFace">
@@ -123,6 +126,7 @@ export default function Review() {
           printLabel="Print / PDF"
           onPrint={nothing}
         />
+        <BookVocabTitle backHref="#" title={SAMPLES.ru} meta="Russian · no words" reviewHref="#" onPrint={nothing} />
       </Specimen>
       <Specimen name="CardWash">
         <div style={{ position: "relative", width: 260, height: 160 }}>

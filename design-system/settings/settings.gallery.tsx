@@ -24,6 +24,11 @@ const LANGUAGES = [
   { id: "long", name: `${SAMPLES.de} ${SAMPLES.de}` },
 ];
 
+const VOICES = [
+  { lang: "Deutsch", voice: "Thorsten", size: "63 MB" },
+  { lang: "Français", voice: "Siwis", size: "61 MB" },
+];
+
 function Select({ variant }: { variant?: "outline" }) {
   const [value, setValue] = useState("de");
   return (
@@ -36,6 +41,8 @@ function Select({ variant }: { variant?: "outline" }) {
         options={LANGUAGES}
         testId={`select-${variant ?? "filled"}`}
         variant={variant}
+        saveLabel={variant && "Save"}
+        onSave={nothing}
       />
     </div>
   );
@@ -68,7 +75,7 @@ function Appearance() {
   );
 }
 
-function Voices() {
+function Voices({ known = true }: { known?: boolean }) {
   const [speed, setSpeed] = useState(110);
   return (
     <VoiceDefaults
@@ -77,10 +84,7 @@ function Voices() {
       onSpeedChange={setSpeed}
       speedReadout={`${(speed / 100).toFixed(1)}×`}
       defaultVoiceLabel="Default voices"
-      voiceDefaults={[
-        { lang: "Deutsch", voice: "Thorsten", size: "63 MB" },
-        { lang: "Français", voice: "Siwis", size: "61 MB" },
-      ]}
+      voiceDefaults={known ? VOICES : []}
       emptyText="None"
       manageLabel="Manage voices"
       onGoVoices={nothing}
@@ -130,6 +134,9 @@ export default function Settings() {
         </SettingsField>
         <SettingsField label="Voice" separated>
           <Voices />
+        </SettingsField>
+        <SettingsField label="Without a voice" labelWidth={90}>
+          <Voices known={false} />
         </SettingsField>
       </Specimen>
       <Specimen name="SwatchLegend">

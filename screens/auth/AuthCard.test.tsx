@@ -223,11 +223,16 @@ test("whoever signs in before the address is confirmed is asked for the code, al
   const card = <AuthCard mode="login" onForgot={() => {}} onProvider={() => {}} notice="Cancelled" guest={guest} />;
   const { rerender } = render(<MemoryRouter>{card}</MemoryRouter>);
   expect(byTestId("auth-error-box").textContent).toBe("Cancelled");
-  login.mockResolvedValueOnce({ ok: false, status: 401, body: "{}" });
   fill({ "login-email": pending.email, "login-password": "secret-1" });
-  submit("login-form");
-  await settle();
-  expect(byTestId("auth-error-box").textContent).not.toBe("Cancelled");
+  for (const [body, said] of [
+    ['{"error":"Locked until noon"}', "Locked until noon"],
+    ["{}", tWithMessages("en", "login.failed")],
+  ] as const) {
+    login.mockResolvedValueOnce({ ok: false, status: 401, body });
+    submit("login-form");
+    await settle();
+    expect(byTestId("auth-error-box").textContent).toBe(said);
+  }
   const body = JSON.stringify({ ...pending, pendingVerification: true });
   login.mockResolvedValueOnce({ ok: false, status: 403, body });
   submit("login-form");

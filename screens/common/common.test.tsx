@@ -1,10 +1,13 @@
 // @vitest-environment happy-dom
+import { createMemoryRouter, RouterProvider } from "react-router";
 import { expect, test, vi } from "vitest";
+import { LinkNavigatorContext } from "#design/interaction/useInAppLink.ts";
 import { PageShell } from "#design/pages/PageShell.tsx";
 import { byTestId, click, render, settle } from "#design/testing/render.ts";
 import { showScreen } from "#screens/testing/showScreen.tsx";
 import { downloadBlob } from "./downloadBlob.ts";
 import { isEditableTarget } from "./isEditableTarget.ts";
+import { LostScreen } from "./LostScreen.tsx";
 import { UrlPager } from "./Pager.tsx";
 import { nearestSpeedIndex, PLAYBACK_SPEEDS, speedLabel } from "./playbackSpeeds.ts";
 import { useBusyAction } from "./useBusyAction.ts";
@@ -42,6 +45,29 @@ test("the pager leads on and back, ends where its list does, and each page begin
   expect(await press("prev")).toEqual(["/?page=2", 0]);
 });
 
+test("of many pages, the pager shows both ends and where one is", async () => {
+  await showScreen(<UrlPager total={240} defaultPageSize={12} />, "/?page=9");
+  expect(byTestId("pagination").textContent).toBe("Prev1…8910…20Next");
+});
+
+test("a screen that breaks, and an address that leads nowhere, lead back to the shelf", async () => {
+  for (const level of ["error", "warn"] as const) vi.spyOn(console, level).mockReturnValue();
+  const lost = { path: "*", element: <LostScreen /> };
+  const opened = vi.fn();
+  for (const route of [lost, { path: "/", element: <Broken />, errorElement: <LostScreen /> }]) {
+    document.body.replaceChildren();
+    render(
+      <LinkNavigatorContext value={opened}>
+        <RouterProvider router={createMemoryRouter([route])} />
+      </LinkNavigatorContext>,
+    );
+    await settle();
+    click(byTestId("lost-home"));
+  }
+  expect(opened.mock.calls).toEqual([["/"], ["/"]]);
+  vi.restoreAllMocks();
+});
+
 test("a file that was handed over takes no more room in the page", () => {
   const [handed, released] = [vi.spyOn(HTMLAnchorElement.prototype, "click").mockReturnValue(), vi.fn()];
   vi.spyOn(URL, "createObjectURL").mockReturnValue("blob:1");
@@ -68,6 +94,10 @@ test("keys belong to the text that is written, wherever that is", () => {
   const isEditable = (tag: string) => isEditableTarget(document.createElement(tag));
   expect(["input", "textarea", "button"].map(isEditable)).toEqual([true, true, false]);
 });
+
+function Broken(): never {
+  throw new Error("broken");
+}
 
 const action = vi.fn<() => Promise<void>>();
 function ActionButton() {

@@ -118,14 +118,18 @@ test("the address of a model can be changed and is no secret, and each step begi
   expect(discover).toHaveBeenCalledOnce();
 });
 
-test("a model that is found isn't chosen for somebody who has chosen none", async () => {
-  await saveTranslationConfig({ ...before, provider: "none" });
+test.each([
+  ["isn't chosen for somebody who has chosen none", { provider: "none" }, []],
+  ["stands in for one of this computer that is gone", { provider: "local", model: "gone" }, ["local-ollama"]],
+])("a model that is found %s", async (_what, config, chosen) => {
+  await saveTranslationConfig({ ...before, ...config } as TranslationConfig);
   document.body.replaceChildren();
   render(<OnboardingCard onDone={onDone} />);
   await settle();
   await next();
   expect(byTestId("wizard-card").textContent).toContain("Ollama");
-  expect(document.querySelector("[data-provider^=local][aria-pressed=true]")).toBeNull();
+  const pressed = document.querySelectorAll<HTMLElement>("[data-provider^=local][aria-pressed=true]");
+  expect(Array.from(pressed, ({ dataset }) => dataset.provider)).toEqual(chosen);
 });
 
 test("whoever skips keeps what was there", async () => {

@@ -49,6 +49,21 @@ test("the way back closes what the step has opened, and ends at the first step",
   expect([useReaderDialogs.getState().inputs, getSelection()?.rangeCount]).toEqual([{}, 0]);
 });
 
+test("each step's button leads to the next step, and the last one's ends the tour", async () => {
+  await showTour("discover");
+  expect(byTestId("tour-step").textContent).toBe("02 / 15");
+  click(byTestId("tour-next"));
+  await settle();
+  expect(readTourState()).toEqual({ at: "upload", walking: true });
+  act(() => void bumpTourEpoch());
+  act(() => saveTourState({ at: "begin" }));
+  await settle();
+  expect([byTestId("tour-step").textContent, byTestId("tour-next").textContent]).toEqual(["15 / 15", "Finish"]);
+  click(byTestId("tour-next"));
+  await settle();
+  expect([readTourState(), bubble()]).toEqual([{ done: true }, null]);
+});
+
 test("a tour is over for whoever skips it, and nobody sees one before the sign-in", async () => {
   await showTour("discover");
   act(() => useAuthStore.setState({ user: null }));

@@ -186,6 +186,21 @@ test.each<[string, Partial<ShelfBook>, string]>([
   expect(document.querySelector("[data-disabled]")).not.toBeNull();
 });
 
+test("a card says where its book is kept, and shows the paper and the face that the book has", () => {
+  const prefs = { readerBgColorLight: "#fdf6e3", fontPerLanguage: { de: "cormorant-garamond" } };
+  render(
+    <MemoryRouter>
+      <BookCard book={{ ...book, id: "local_1", prefs }} onDelete={() => true} onRename={() => {}} />
+    </MemoryRouter>,
+  );
+  expect(byTestId("book-info").textContent).toContain("This computer");
+  const { style } = document.querySelector<HTMLElement>(".book-card")!;
+  expect(["--card-bg", "--book-font"].map((name) => style.getPropertyValue(name))).toEqual([
+    "#fdf6e3",
+    expect.stringContaining("Cormorant Garamond"),
+  ]);
+});
+
 test("a cover that can't be loaded gives way to one of our own", () => {
   const card = (coverUrl: string) => (
     <MemoryRouter>

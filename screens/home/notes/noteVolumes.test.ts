@@ -1,6 +1,7 @@
 import { expect, test } from "vitest";
+import type { NoteWithBook } from "#core/data/backend/records/notes.ts";
 import type { NoteVolumeBook } from "#core/home/allNotes.ts";
-import { groupNotebooks, notebookStats, notebookTitle } from "./noteVolumes.ts";
+import { groupNotebooks, notebookStats, notebookTitle, volumeName, volumeScope } from "./noteVolumes.ts";
 
 const book = (language: string, year: string | undefined, noteCount: number): NoteVolumeBook => {
   return { bookId: language + year, bookTitle: "", language, year, noteCount };
@@ -15,6 +16,17 @@ test("volumes stand in the order in which their books come, years the other way 
 });
 
 test("a cover tells what is inside", () => {
+  const names = [volumeName("de", "lang", String), volumeName("2024", "year", String), volumeName("", "lang", String)];
+  expect(names).toEqual(["Deutsch", "2024", "notes.unknownChapter"]);
+  const inVolume = (["lang", "year"] as const).map((axis) =>
+    [{ bookLanguage: "" }, { bookLanguage: "de" }].map((note) =>
+      volumeScope(axis, "").has({ createdAt: "2024-01-01", ...note } as NoteWithBook),
+    ),
+  );
+  expect(inVolume).toEqual([
+    [true, false],
+    [true, true],
+  ]);
   const [german] = groupNotebooks(books, "lang");
   expect(notebookStats(german!, "lang", (key) => key).map(({ v }) => v)).toEqual(["6", "2", "2023–2024"]);
   expect(notebookTitle(german!, "lang", 0)).toBe("corvane · notebook · 2023–2024");

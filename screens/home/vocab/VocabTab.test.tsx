@@ -67,6 +67,21 @@ test("of two filters the later one's books are shown, a page of them at a time, 
   expect(screen.address).toBe("/review");
 });
 
+test("words stand under their book, and those whose book is gone under its language", async () => {
+  for (const level of ["info", "error"] as const) vi.spyOn(console, level).mockReturnValue();
+  await showScreen(<VocabTab />);
+  const own = { ...bookOf("Nebel"), bookId: "local_1", due: undefined };
+  const books = [own, { ...bookOf("mit"), language: "tlh" }, { ...bookOf(""), bookId: null, bookTitle: null }];
+  Object.values(summaries)[0]!.resolve({ books, total: 3, languageCounts: [] });
+  await settle();
+  expect(Array.from(document.querySelectorAll("[data-book-id]"), ({ textContent }) => textContent)).toEqual([
+    expect.stringMatching(/Nebel.*This computer/),
+    expect.stringMatching(/mit.*Cloud/),
+  ]);
+  expect(document.querySelector("[data-testid=book-card-recall]")).toBeNull();
+  expect(byTestId("vocab-book-card").textContent).toMatch(/German.*Book deleted/);
+});
+
 test("words that were looked at last are there at once, those that are looked for", async () => {
   useVocabWordsStore.setState({ view: "words" });
   const createdAt = new Date().toISOString();
