@@ -10,11 +10,13 @@ import { newUuid } from "../../sqlite/ids.ts";
 import { HybridManualTocRepository as chapters } from "../../toc/HybridManualTocRepository.ts";
 import { HybridVocabularyRepository as vocabulary } from "../../vocabulary/HybridVocabularyRepository.ts";
 
+/** Each field holds something, so that one that is lost on its way is missed. */
+const bookmarkOf = (n: number) => ({ page: n, label: `Mark ${n}`, anchorText: "Regen", rawStart: n });
 const noteOf = (bookId: string, n: number) => ({
   bookId,
   page: n,
   highlightedText: "Regen",
-  title: "",
+  title: `Title ${n}`,
   note: `Note ${n}`,
   color: "yellow" as const,
   startOffset: n,
@@ -23,25 +25,33 @@ const noteOf = (bookId: string, n: number) => ({
 const wordOf = (bookId: string, n: number) => ({
   bookId,
   word: `Wort${n}`,
-  baseForm: null,
+  baseForm: "Wort",
   language: "de",
   page: n,
+  rawStart: n + 2,
   meaning: "word",
-  forms: null,
+  pos: "Substantiv",
+  posCategory: "noun",
+  verbTable: { tenses: ["Präsens"], conjugation: {} },
+  nounInfo: { gender: "das", plural: "Worte" },
+  context: "Ein Wort.",
+  contextTranslation: "A word.",
+  forms: ["Wortes"],
 });
-const chapterOf = (bookId: string, n: number) => ({ bookId, rawStart: n, title: `Chapter ${n}`, level: 1 });
+const chapterOf = (n: number) =>
+  ({ rawStart: n, title: `Chapter ${n}`, level: 2, hidden: true, kind: "auto_override" }) as const;
 const markOf = (bookId: string, n: number): InkMarkBody => ({
   bookId,
-  kind: "circle",
+  kind: "link",
   tool: "pen",
   color: "#c0392b",
   rawStart: n,
   rawEnd: n + 5,
-  rawStart2: null,
-  rawEnd2: null,
+  rawStart2: n + 7,
+  rawEnd2: n + 9,
   exact: "Regen",
   stroke: { v: 1, strokes: [{ pts: [0, 0, 5, 5] }] },
-  pad: null,
+  pad: { v: 1, strokes: [{ pts: [n, 1] }] },
 });
 
 /** A book with one row of each kind, to be deleted later. */
@@ -49,9 +59,9 @@ export async function fillBook(bookId: string) {
   return {
     bookId,
     markId: (await ink.put(newUuid(), markOf(bookId, 0))).mark.id,
-    bookmarkId: (await bookmarks.create(bookId, { page: 0 })).bookmark.id,
+    bookmarkId: (await bookmarks.create(bookId, bookmarkOf(0))).bookmark.id,
     noteId: (await notes.create(noteOf(bookId, 0))).note.id,
-    chapterId: (await chapters.create(chapterOf(bookId, 0))).id,
+    chapterId: (await chapters.create({ bookId, ...chapterOf(0) })).id,
     entryId: (await vocabulary.create(wordOf(bookId, 0))).entry.id,
     newNoteId: "",
     newChapterId: "",
@@ -63,13 +73,13 @@ export type FilledBook = Awaited<ReturnType<typeof fillBook>>;
 
 /** One write of each kind that the outbox knows, in the order in which they have to arrive. */
 export const everyWrite: ((book: FilledBook, n: number) => Promise<unknown>)[] = [
-  ({ bookId }, n) => bookmarks.create(bookId, { page: n, label: "here" }),
+  ({ bookId }, n) => bookmarks.create(bookId, bookmarkOf(n)),
   async (book, n) => {
     book.newNoteId = (await notes.create(noteOf(book.bookId, n))).note.id;
   },
   ({ bookId }, n) => ink.put(newUuid(), markOf(bookId, n)),
   async (book, n) => {
-    book.newChapterId = (await chapters.create(chapterOf(book.bookId, n))).id;
+    book.newChapterId = (await chapters.create({ bookId: book.bookId, ...chapterOf(n) })).id;
   },
   async (book, n) => {
     book.newEntryId = (await vocabulary.create(wordOf(book.bookId, n))).entry.id;
@@ -77,7 +87,7 @@ export const everyWrite: ((book: FilledBook, n: number) => Promise<unknown>)[] =
   ({ newNoteId }, n) => notes.update(newNoteId, { note: `Changed ${n}`, color: "blue" }),
   ({ bookId, newChapterId }, n) => chapters.update(bookId, newChapterId, { title: `Changed ${n}` }),
   ({ newEntryId }, n) => vocabulary.patchRawStart(newEntryId, n),
-  ({ newEntryId }, n) => vocabulary.migrate(newEntryId, { word: `Worte${n}`, baseForm: null, forms: ["Worte"] }),
+  ({ newEntryId }, n) => vocabulary.migrate(newEntryId, { word: `Worte${n}`, baseForm: "das Wort", forms: ["Worte"] }),
   ({ newEntryId }) => review.submitGrade({ entryId: newEntryId, grade: "know" }),
   ({ bookId }, n) =>
     books.saveProgress({ action: "saveProgress", bookId, anchorText: "fiel", progress: 0.5, rawStart: n }),
@@ -90,3 +100,18 @@ export const everyWrite: ((book: FilledBook, n: number) => Promise<unknown>)[] =
   ({ entryId }) => vocabulary.deleteById(entryId),
   ({ bookId }) => preferences.deleteBookSettings(bookId),
 ];
+
+/** What is left of one round of them in an empty book, as `contentsOf` gives it. */
+export const leftByEveryWrite = (bookId: string, n: number) => ({
+  bookmarks: { bookmarks: [{ bookId, ...bookmarkOf(n) }] },
+  notes: { notes: [{ ...noteOf(bookId, n), note: `Changed ${n}`, color: "blue" }] },
+  ink: [markOf(bookId, n)],
+  chapters: [{ ...chapterOf(n), title: `Changed ${n}` }],
+  vocabulary: {
+    entries: [
+      { ...wordOf(bookId, n), rawStart: n, word: `Worte${n}`, baseForm: "das Wort", forms: ["Worte"], reviewCount: 1 },
+    ],
+  },
+  book: { progress: { anchorText: "fiel", rawStart: n } },
+  preferences: { prefs: { fontSize: n } },
+});
