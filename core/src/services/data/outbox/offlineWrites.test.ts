@@ -216,6 +216,7 @@ test("the backend never hears of a book that stays on this computer", async () =
   await getOutboxProcessor().drain();
   expect(await getOutbox().list()).toEqual([]);
   expect(backend.control!.requests.map(({ method, path }) => `${method} ${path}`)).toEqual([
+    "GET /api/v1/preferences/reading",
     "PUT /api/v1/preferences/reading",
   ]);
 });

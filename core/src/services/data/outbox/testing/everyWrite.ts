@@ -63,6 +63,7 @@ export async function fillBook(bookId: string) {
     noteId: (await notes.create(noteOf(bookId, 0))).note.id,
     chapterId: (await chapters.create({ bookId, ...chapterOf(0) })).id,
     entryId: (await vocabulary.create(wordOf(bookId, 0))).entry.id,
+    newMarkId: "",
     newNoteId: "",
     newChapterId: "",
     newEntryId: "",
@@ -77,13 +78,17 @@ export const everyWrite: ((book: FilledBook, n: number) => Promise<unknown>)[] =
   async (book, n) => {
     book.newNoteId = (await notes.create(noteOf(book.bookId, n))).note.id;
   },
-  ({ bookId }, n) => ink.put(newUuid(), markOf(bookId, n)),
+  async (book, n) => {
+    const { mark } = await ink.put(newUuid(), { ...markOf(book.bookId, n), color: "#000000" });
+    book.newMarkId = mark.id;
+  },
   async (book, n) => {
     book.newChapterId = (await chapters.create({ bookId: book.bookId, ...chapterOf(n) })).id;
   },
   async (book, n) => {
     book.newEntryId = (await vocabulary.create(wordOf(book.bookId, n))).entry.id;
   },
+  ({ bookId, newMarkId }, n) => ink.put(newMarkId, markOf(bookId, n)),
   ({ newNoteId }, n) => notes.update(newNoteId, { note: `Changed ${n}`, color: "blue" }),
   ({ bookId, newChapterId }, n) => chapters.update(bookId, newChapterId, { title: `Changed ${n}` }),
   ({ newEntryId }, n) => vocabulary.patchRawStart(newEntryId, n),
@@ -91,8 +96,8 @@ export const everyWrite: ((book: FilledBook, n: number) => Promise<unknown>)[] =
   ({ newEntryId }) => review.submitGrade({ entryId: newEntryId, grade: "know" }),
   ({ bookId }, n) =>
     books.saveProgress({ action: "saveProgress", bookId, anchorText: "fiel", progress: 0.5, rawStart: n }),
-  (_book, n) => preferences.putReadingPrefs({ fontSize: n } as ReadingPreferences),
-  ({ bookId }, n) => preferences.putBookSettings(bookId, { fontSize: n }),
+  (_book, n) => preferences.putReadingPrefs({ fontSize: n } as ReadingPreferences, ["fontSize"]),
+  ({ bookId }, n) => preferences.putBookSettings(bookId, { fontSize: n }, ["fontSize"]),
   ({ bookmarkId }) => bookmarks.deleteById(bookmarkId),
   ({ noteId }) => notes.deleteById(noteId),
   ({ markId }) => ink.deleteById(markId),

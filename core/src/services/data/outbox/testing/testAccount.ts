@@ -16,15 +16,20 @@ export async function createAccount(origin: string): Promise<TestAccount> {
 }
 
 /** Signs the code under test in to a running backend. */
-export async function signIn(origin: string, { id, token }: TestAccount): Promise<void> {
+export async function signIn(origin: string, account: TestAccount): Promise<void> {
   setApiOrigin(origin);
+  replaceToken(account);
+  await adoptMirror({ id: account.id, isGuest: false });
+}
+
+/** The first moment of a sign-in: the mirror still holds what the last reader has. */
+export function replaceToken({ token }: TestAccount): void {
   releaseMirror();
   setSessionProvider({
     getRequestHeaders: () => ({ Authorization: `Bearer ${token}` }),
     onSessionEstablished: () => {},
     onSessionCleared: () => {},
   });
-  await adoptMirror({ id, isGuest: false });
 }
 
 /** Puts a book into the signed-in account. */
