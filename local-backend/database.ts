@@ -1,6 +1,7 @@
 import { mkdirSync } from "node:fs";
 import { join } from "node:path";
 import Database from "better-sqlite3";
+import { fold } from "#core/data/backend/listing.ts";
 import { isDamage, isHalfMended, mendDatabase } from "#main/sqlite/mendDatabase.ts";
 
 export type Db = Database.Database;
@@ -242,11 +243,6 @@ function open(path: string): Db {
     db.close();
     throw error;
   }
-}
-
-/** As people search and sort: without case and accents, and with the apostrophe of their keyboard. */
-export function fold(text: string): string {
-  return text.normalize("NFKD").replace(/\p{M}/gu, "").replaceAll("’", "'").toLowerCase();
 }
 
 export function nowIso(): string {

@@ -1,5 +1,5 @@
 import type { Context } from "hono";
-import { fold } from "./database.ts";
+import { fold } from "#core/data/backend/listing.ts";
 
 const DAY_MS = 86_400_000;
 const WINDOW_DAYS = new Map([

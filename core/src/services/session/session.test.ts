@@ -473,6 +473,9 @@ test.each([
     "s",
   ],
   ["resendEmailCode", () => AuthApi.resendEmailCode("u1"), { body: {} }, 0, undefined],
+  ["resendEmailCode", () => AuthApi.resendEmailCode("u1"), { body: { retryAfter: 20 } }, 20, undefined],
+  // Something between here and the backend has answered.
+  ["login", () => AuthApi.login("a", "b"), { body: {} }, { ok: true }, undefined],
 ])("%s, row %#", async (_name, call, reply, result, token) => {
   backend = () => reply;
   expect(await call()).toEqual(result);

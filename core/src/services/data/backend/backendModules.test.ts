@@ -1,12 +1,16 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { setSessionExpiredHandler } from "#core/base/http/fetchWithTimeout.ts";
 import { AuthApi } from "./AuthApi.ts";
+import { BookmarksApi } from "./BookmarksApi.ts";
 import { BooksApi } from "./BooksApi.ts";
+import { InkApi } from "./InkApi.ts";
 import { LibraryApi } from "./LibraryApi.ts";
 import { ManualTocApi } from "./ManualTocApi.ts";
 import { NotesApi } from "./NotesApi.ts";
 import { ReviewApi } from "./ReviewApi.ts";
 import type { UploadCreateBody } from "./records/books.ts";
+import type { NoteCreateBody } from "./records/notes.ts";
+import type { VocabularyCreateBody } from "./records/vocabulary.ts";
 import { type CannedBackend, installCannedBackend } from "./testing/cannedBackend.ts";
 import { VocabularyApi } from "./VocabularyApi.ts";
 
@@ -41,9 +45,34 @@ test.each<[string, () => Promise<unknown>, string, unknown?]>([
   ["an id stays one path segment", () => NotesApi.deleteById("a/b ?"), "DELETE /api/v1/notes/a%2Fb%20%3F"],
   ["no parameters, no question mark", () => ReviewApi.fetchDue({}), "GET /api/v1/reviews/due"],
   ["no page, no page parameter", () => VocabularyApi.listByBook("b1"), "GET /api/v1/vocabulary?bookId=b1"],
+  ["a page of words", () => VocabularyApi.listByBook("b1", 2, 50), "GET /api/v1/vocabulary?bookId=b1&page=2&pageSize=50"],
 ])("%s", async (_name, call, requestLine, body) => {
   await expect(call()).rejects.toThrow("HTTP 404");
   expect(backend.requests).toEqual([body ? [requestLine, body] : [requestLine]]);
+});
+
+test("a request goes out as its caller asks for it", async () => {
+  const fetched = vi.spyOn(globalThis, "fetch");
+  const options = { headers: { "X-Request-Id": "r1" } };
+  const note = {} as NoteCreateBody;
+  const calls: [() => Promise<unknown>, isKeptAlive?: boolean][] = [
+    [() => BookmarksApi.listByBook("b1", options)],
+    [() => BookmarksApi.create("b1", { page: 1 }, options)],
+    [() => BooksApi.loadDetail("b1", false, options)],
+    // The page may close with the book.
+    [() => BooksApi.loadDetail("b1", true, options), true],
+    [() => InkApi.listByBook("b1", options)],
+    [() => ManualTocApi.listByBook("b1", options)],
+    [() => ManualTocApi.create({ bookId: "b1", rawStart: 1, title: "I", level: 1 }, options)],
+    [() => ManualTocApi.deleteById("b1", "c1", options)],
+    [() => NotesApi.listByBook("b1", options)],
+    [() => NotesApi.create(note, options)],
+    [() => ReviewApi.submitGrade({ entryId: "w1", grade: "know" }, options)],
+    [() => VocabularyApi.create({} as VocabularyCreateBody, options)],
+  ];
+  for (const [call] of calls) await expect(call()).rejects.toThrow("HTTP 404");
+  const sent = fetched.mock.calls.map(([, init]) => [new Headers(init?.headers).get("X-Request-Id"), init?.keepalive]);
+  expect(sent).toEqual(calls.map(([, isKeptAlive]) => ["r1", isKeptAlive]));
 });
 
 test("a refused sign-in ends no session, a refused change of the account does", async () => {
@@ -64,6 +93,8 @@ test("a refused sign-in ends no session, a refused change of the account does", 
   ];
   await Promise.allSettled(signIns);
   expect([backend.requests.length, expired.mock.calls.length]).toEqual([signIns.length, 0]);
+  const account = { username: "ada", name: "ada", email: "ada@corvane.test", password: "secret" };
+  expect(backend.requests).toContainEqual(["POST /api/v1/auth/register", account]);
   await expect(AuthApi.updateNickname("Ada")).rejects.toMatchObject({ status: 401 });
   expect(expired).toHaveBeenCalledOnce();
 });
@@ -108,7 +139,12 @@ test("a catalog text that isn't there is null, a failing catalog is a failure af
 });
 
 test.each<[string, BodyInit | null, ResponseInit, string | null]>([
-  ["the type names the extension", "x", { headers: { "Content-Type": "image/webp" } }, "webp"],
+  ...["webp", "png", "gif"].map((type): [string, BodyInit, ResponseInit, string] => [
+    "the type names the extension",
+    "x",
+    { headers: { "Content-Type": `image/${type}` } },
+    type,
+  ]),
   ["without a type it is a JPEG", new Uint8Array([1]), {}, "jpg"],
   ["an empty image", null, { headers: { "Content-Type": "image/png" } }, null],
   ["a refusal", "no", { status: 500 }, null],

@@ -1,8 +1,10 @@
 import type { LanguageCount } from "./records/books.ts";
 
-/** "Fruhling" finds "Frühling": not every keyboard has the letters of the language its reader learns. */
+/**
+ * "Fruhling" finds "Frühling", and "l'eau" finds "l’eau": not every keyboard has the signs of the language its reader learns.
+ */
 export function fold(text: string): string {
-  return text.normalize("NFKD").replace(/\p{M}/gu, "").toLowerCase();
+  return text.normalize("NFKD").replace(/\p{M}/gu, "").replaceAll("’", "'").toLowerCase();
 }
 
 export function countLanguages(cards: readonly { language: string }[]): LanguageCount[] {

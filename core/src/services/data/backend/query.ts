@@ -1,7 +1,6 @@
 export type QueryParams = URLSearchParams | Record<string, string>;
 
-/** The path with its query in form encoding; without parameters there is no "?". */
+/** The path with its query in form encoding. */
 export function withQuery(path: string, params?: QueryParams): string {
-  const query = new URLSearchParams(params).toString();
-  return query === "" ? path : `${path}?${query}`;
+  return `${path}?${new URLSearchParams(params)}`;
 }

@@ -18,14 +18,14 @@ import { bringTextAhead } from "./textAhead.ts";
 
 const PATH = "/api/v1/users/me/books";
 const query: ShelfQuery = { page: 1, pageSize: 12, sort: "title" };
-const localBook: LocalOnlyBook = {
+const localBook: LocalOnlyBook & { isbn: string } = {
   title: "Im Wald",
   author: "A. Fuchs",
   language: "de",
   content: "Der rote Fuchs läuft.",
   contentHash: "h1",
   toc: [{ title: "I", level: 1, charOffset: 0 }],
-  isbn: null,
+  isbn: "978-3",
   coverColor: COVER_COLORS.red,
   cover: { data: new Uint8Array([1]), ext: "png" },
 };
@@ -160,15 +160,19 @@ test("over all pages every book stands exactly once, whatever a backend hands ou
   const cloudCards = Array.from({ length: 20 }, (_, n) => ({ ...cloudCard, id: `b${n}`, title: `Livre ${n % 4}` }));
   backend.answers[`GET ${PATH}`] = () => {
     const search = new URLSearchParams(backend.requests.at(-1)?.[0].split("?")[1]);
-    const size = Math.min(8, Number(search.get("pageSize")));
-    const start = (Number(search.get("page")) - 1) * size;
-    return { books: cloudCards.slice(start, start + size), total: 20, languageCounts: [] };
+    const start = (Number(search.get("page")) - 1) * Number(search.get("pageSize"));
+    return { books: cloudCards.slice(start, start + 8), total: 20, languageCounts: [] };
   };
   const localIds = [];
   for (let n = 0; n < 7; n++) localIds.push((await createLocalOnly(localBook, "ann")).bookId);
 
   for (const sort of ["recent", "progress", "title"] as const) {
-    const pages = await Promise.all([1, 2, 3].map((page) => repository.loadShelf({ ...query, sort, page })));
+    const pages = [];
+    for (const page of [1, 2, 3]) {
+      // What was opened elsewhere since stands first there.
+      cloudCards.reverse();
+      pages.push(await repository.loadShelf({ ...query, sort, page }));
+    }
     expect(pages.map(({ books, total }) => [books.length, total])).toEqual([
       [12, 27],
       [12, 27],
@@ -267,16 +271,41 @@ test("a book that the account's list leaves out stays here until it is sure that
   expect(removed.mock.calls).toEqual([["b1"]]);
 });
 
+test("of a long shelf the newest books are there while the others are on their way, the first time", async () => {
+  const others = Promise.withResolvers<void>();
+  backend.answers[`GET ${PATH}`] = async () => {
+    const isFirstPage = backend.requests.at(-1)?.[0].includes("page=1&");
+    if (!isFirstPage) await others.promise;
+    return { books: [{ ...cloudCard, id: isFirstPage ? "new" : "old" }], total: 2, languageCounts: [] };
+  };
+  const shown = async () => (await repository.readShelf(query))?.books.map(({ id }) => id);
+  const loading = repository.loadShelf(query);
+  await expect.poll(shown).toEqual(["new"]);
+  others.resolve();
+  await loading;
+  expect(await shown()).toEqual(["new", "old"]);
+  const again = repository.loadShelf(query);
+  await expect.poll(() => backend.requests.length).toBe(4);
+  expect(await shown()).toEqual(["new", "old"]);
+  await again;
+});
+
 test("the shelf stands in the order that was chosen", async () => {
   const cards = [
     { ...cloudCard, id: "a", title: "Zola", progressRatio: 0.2, lastReadAt: "2026-01-03T00:00:00.000Z" },
     { ...cloudCard, id: "b", title: "élan", progressRatio: 0.9, lastReadAt: "2026-01-02T00:00:00.000Z" },
-    { ...cloudCard, id: "c", title: "Fin", progressRatio: 0, createdAt: "2026-01-04T00:00:00.000Z" },
+    { ...cloudCard, id: "c", title: "L’arbre", progressRatio: 0, createdAt: "2026-01-04T00:00:00.000Z" },
   ];
   backend.answers[`GET ${PATH}`] = { books: cards, total: 3, languageCounts: [] };
-  const order = async (sort: ShelfQuery["sort"]) =>
-    (await repository.loadShelf({ ...query, sort })).books.map(({ id }) => id).join("");
-  expect([await order("recent"), await order("progress"), await order("title")]).toEqual(["cab", "bac", "bca"]);
+  const order = async (asked: Partial<ShelfQuery>) =>
+    (await repository.loadShelf({ ...query, ...asked })).books.map(({ id }) => id).join("");
+  expect([await order({ sort: "recent" }), await order({ sort: "progress" }), await order({})]).toEqual([
+    "cab",
+    "bac",
+    "bca",
+  ]);
+  // Not every keyboard has the letters of the language that its reader learns.
+  expect([await order({ q: " ELAN " }), await order({ q: "l'a" })]).toEqual(["b", "c"]);
 });
 
 test("a title or a detail that the account refuses is changed nowhere", async () => {
@@ -480,18 +509,25 @@ test("a book of this computer is read, renamed and removed without the backend e
   vi.stubGlobal("navigator", { sendBeacon });
   expect(repository.saveProgressBeacon(position(bookId, 5))).toBe(false);
   expect(sendBeacon).not.toHaveBeenCalled();
-  expect(await repository.loadDetail(bookId, true)).toMatchObject({
-    book: { title: "Am See", author: undefined, language: "nl", content: localBook.content },
-    toc: localBook.toc,
+  const { content, contentHash, isbn, toc } = localBook;
+  const nothing = { isbn13: null, isbnSource: null, publisher: null, publishedYear: null, subjects: null };
+  const coverUrl = covers.get(bookId);
+  const book = { id: bookId, userId: "ann", title: "Am See", language: "nl", content, contentHash, coverUrl, isbn };
+  expect(await repository.loadDetail(bookId, true)).toEqual({
+    book: { ...nothing, ...book, author: undefined, createdAt: expect.any(String), status: "ready" },
+    toc,
     progress: { anchorText: "here", rawStart: 4 },
   });
-  await memory.database.run(
-    "INSERT INTO hybrid_ink (id, book_id, body, created_at, updated_at) VALUES ('m', ?, '{}', '', '')",
-    [bookId],
-  );
+  await memory.database.exec(`
+    INSERT INTO hybrid_ink (id, book_id, body, created_at, updated_at) VALUES ('m', '${bookId}', '{}', '', '');
+    INSERT INTO hybrid_bookmarks (id, book_id, user_id, page, created_at, updated_at) VALUES ('b', '${bookId}', '', 1, '', '');
+    INSERT INTO hybrid_chat_messages (id, user_id, book_id, role, content, created_at)
+      VALUES ('c', 'ann', '${bookId}', 'user', 'Why?', '')`);
   await repository.remove(bookId);
   await expect(repository.loadDetail(bookId)).rejects.toMatchObject({ status: 404 });
-  expect(await memory.database.select("SELECT id FROM hybrid_ink", [])).toEqual([]);
+  for (const table of ["hybrid_ink", "hybrid_bookmarks", "hybrid_chat_messages"]) {
+    expect(await memory.database.select(`SELECT id FROM ${table} WHERE deleted = 0`, [])).toEqual([]);
+  }
   expect(covers.size).toBe(0);
   expect([...backend.requests, ...(await getOutbox().list())]).toEqual([]);
 });
@@ -526,14 +562,61 @@ test("a book that isn't here is waited for, and its reader told once nothing com
   vi.useRealTimers();
   answer.resolve(detail);
   expect(await opening).toEqual(detail);
+
+  // Whoever gets a long answer part by part, or a refusal, isn't told that none comes.
+  let parts!: ReadableStreamDefaultController;
+  const stream = new ReadableStream({ start: (controller) => void (parts = controller) });
+  backend.answers[`GET ${PATH}`] = () => new Response(stream);
+  vi.useFakeTimers();
+  const second = repository.loadDetail("b2", false, { onSilence });
+  for (const part of JSON.stringify(detail).split(/(?<=book":)/)) {
+    await vi.advanceTimersByTimeAsync(2000);
+    parts.enqueue(new TextEncoder().encode(part));
+  }
+  parts.close();
+  expect(await second).toEqual(detail);
+  backend.answers[`GET ${PATH}`] = new Response("{}", { status: 403 });
+  await expect(repository.loadDetail("b3", false, { onSilence })).rejects.toMatchObject({ status: 403 });
+  await vi.advanceTimersByTimeAsync(10_000);
+  vi.useRealTimers();
+  expect(onSilence).toHaveBeenCalledOnce();
+});
+
+test.each<[string, BookDetail]>([
+  [
+    "much",
+    {
+      book: {
+        ...detail.book,
+        author: "Colette",
+        coverUrl: "https://backend.test/covers/1.png",
+        status: "ready",
+        isbn: "1",
+        isbn13: "2",
+        isbnSource: "manual",
+        publisher: "P",
+        publishedYear: 1910,
+      },
+      toc: [{ title: "I", level: 1, charOffset: 0 }],
+      progress: { anchorText: "Le", rawStart: null },
+    },
+  ],
+  ["little", { ...detail, book: { ...detail.book, subjects: null }, progress: null }],
+])("a book of which %s is known is the same without the backend", async (_much, known) => {
+  backend.answers[`GET ${PATH}`] = known;
+  expect(await repository.loadDetail("b1")).toEqual(known);
+  backend.outage = "connection refused";
+  expect(await repository.loadDetail("b1")).toEqual(known);
 });
 
 test("a text that this version of the program has never looked at tells its card how far it was read", async () => {
   const { bookId } = await createLocalOnly(localBook, "ann");
   await repository.saveProgress(position(bookId, 10));
-  await memory.database.run("UPDATE hybrid_books SET content_hash = 'unknown'", []);
-  const ratio = async () => (await repository.loadShelf({ ...query, store: "local" })).books[0]?.progressRatio;
-  await expect.poll(ratio).toBe(10 / localBook.content.length);
+  for (const hash of ["unknown", "unknown, too"]) {
+    await memory.database.run("UPDATE hybrid_books SET content_hash = ?", [hash]);
+    const ratio = async () => (await repository.loadShelf({ ...query, store: "local" })).books[0]?.progressRatio;
+    await expect.poll(ratio).toBe(10 / localBook.content.length);
+  }
 });
 
 test("the book of this computer that was opened last comes first", async () => {
@@ -580,8 +663,19 @@ test("a text brought to the database ahead of its book gets into no other", asyn
   const other = await createLocalOnly(localBook, "ann");
   const own = await createLocalOnly({ ...localBook, content: "Ein anderer Text.", contentHash: "h8" }, "ann");
   const later = await createLocalOnly(localBook, "ann");
-  const texts = [other, own, later].map(async ({ bookId }) => (await repository.loadDetail(bookId)).book.content);
-  expect(await Promise.all(texts)).toEqual([localBook.content, "Ein anderer Text.", localBook.content]);
+  // Of two the last is there.
+  await bring("Ein dritter Text.", "h6");
+  await bring("Ein vierter Text.", "h7");
+  const third = await createLocalOnly({ ...localBook, content: "Ein dritter Text.", contentHash: "h6" }, "ann");
+  const books = [other, own, later, third].map(({ bookId }) => repository.loadDetail(bookId));
+  expect((await Promise.all(books)).map(({ book }) => book.content)).toEqual([
+    localBook.content,
+    "Ein anderer Text.",
+    localBook.content,
+    "Ein dritter Text.",
+  ]);
+  await createLocalOnly({ ...localBook, content: "Ein vierter Text.", contentHash: "h7" }, "ann");
+  expect(await memory.database.select("SELECT id FROM temp.text_ahead", [])).toEqual([]);
 
   // One that didn't arrive goes with its book.
   vi.spyOn(memory.database, "run").mockRejectedValueOnce(new Error("the disk is full"));

@@ -24,7 +24,7 @@ import { isLocalOnlyId } from "../sqlite/ids.ts";
 import { loadSqliteHost } from "../sqlite/loadSqliteHost.ts";
 import type { SqlExecutor } from "../sqlite/SqliteHost.ts";
 import { changeAccountCard, changeAccountShelf, readAccountShelf } from "./accountShelf.ts";
-import { arrangeShelf, shelfOrder } from "./arrangeShelf.ts";
+import { arrangeShelf } from "./arrangeShelf.ts";
 import {
   type BookRow,
   bookDetailFromRow,
@@ -81,8 +81,6 @@ export const HybridBooksRepository = {
   /** A page of the whole shelf; without the backend, of what is known of it here. */
   async loadShelf(query: ShelfQuery): Promise<Shelf> {
     clientLogger.info("[hybrid-books] loadShelf start", query);
-    // An unknown order fails before anything is asked for.
-    shelfOrder(query.sort);
     try {
       return await arrangeWithLocalBooks(query, await loadAccountShelf());
     } catch (error) {
@@ -207,8 +205,8 @@ async function takeOverDetail(
   options: RequestOptions,
 ): Promise<BookDetail> {
   const owner = currentOwnerId();
-  const waiting = await findWaitingProgress(host, bookId);
   const before = await readPlace(host, bookId);
+  const waiting = await findWaitingProgress(host, bookId);
   const remote = await BooksApi.loadDetail(bookId, touch, options);
   const detail = await mirrorTransaction(owner, async (tx) => {
     const stored = await readPlace(tx, bookId);
@@ -257,14 +255,10 @@ async function changeHere({ action: _, bookId, ...body }: RenameBody | MetadataB
 }
 
 let lastSentAt = Number.NEGATIVE_INFINITY;
-let isSendPlanned = false;
 
 function sendProgressSoon(): void {
-  if (isSendPlanned) return;
-  isSendPlanned = true;
   const pause = Math.max(0, lastSentAt + PROGRESS_SEND_INTERVAL_MS - performance.now());
   setTimeout(() => {
-    isSendPlanned = false;
     lastSentAt = performance.now();
     getOutboxProcessor().trigger();
   }, pause);
