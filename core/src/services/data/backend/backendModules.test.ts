@@ -45,7 +45,11 @@ test.each<[string, () => Promise<unknown>, string, unknown?]>([
   ["an id stays one path segment", () => NotesApi.deleteById("a/b ?"), "DELETE /api/v1/notes/a%2Fb%20%3F"],
   ["no parameters, no question mark", () => ReviewApi.fetchDue({}), "GET /api/v1/reviews/due"],
   ["no page, no page parameter", () => VocabularyApi.listByBook("b1"), "GET /api/v1/vocabulary?bookId=b1"],
-  ["a page of words", () => VocabularyApi.listByBook("b1", 2, 50), "GET /api/v1/vocabulary?bookId=b1&page=2&pageSize=50"],
+  [
+    "a page of words",
+    () => VocabularyApi.listByBook("b1", 2, 50),
+    "GET /api/v1/vocabulary?bookId=b1&page=2&pageSize=50",
+  ],
 ])("%s", async (_name, call, requestLine, body) => {
   await expect(call()).rejects.toThrow("HTTP 404");
   expect(backend.requests).toEqual([body ? [requestLine, body] : [requestLine]]);

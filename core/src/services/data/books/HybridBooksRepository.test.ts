@@ -565,7 +565,11 @@ test("a book that isn't here is waited for, and its reader told once nothing com
 
   // Whoever gets a long answer part by part, or a refusal, isn't told that none comes.
   let parts!: ReadableStreamDefaultController;
-  const stream = new ReadableStream({ start: (controller) => void (parts = controller) });
+  const stream = new ReadableStream({
+    start(controller) {
+      parts = controller;
+    },
+  });
   backend.answers[`GET ${PATH}`] = () => new Response(stream);
   vi.useFakeTimers();
   const second = repository.loadDetail("b2", false, { onSilence });

@@ -16,12 +16,15 @@ import { HybridBooksRepository as books } from "../books/HybridBooksRepository.t
 import { HybridInkRepository as ink } from "../ink/HybridInkRepository.ts";
 import { onAccountNews } from "../mirror/accountNews.ts";
 import { HybridNotesRepository as notes } from "../notes/HybridNotesRepository.ts";
+import { HybridPreferencesRepository as preferences } from "../preferences/HybridPreferencesRepository.ts";
 import { HybridReviewRepository as review } from "../review/HybridReviewRepository.ts";
 import type { MemoryDatabase } from "../sqlite/testing/memoryBridge.ts";
+import { tablesOfBooks } from "../sqlite/testing/tablesOfBooks.ts";
 import { HybridManualTocRepository as chapters } from "../toc/HybridManualTocRepository.ts";
 import { HybridVocabularyRepository as vocabulary } from "../vocabulary/HybridVocabularyRepository.ts";
 import { getOutbox } from "./Outbox.ts";
 import { getOutboxProcessor } from "./OutboxProcessor.ts";
+import { fillBook } from "./testing/everyWrite.ts";
 import { startWithBackend } from "./testing/startWithBackend.ts";
 import { createAccount, signIn, uploadBook } from "./testing/testAccount.ts";
 
@@ -258,14 +261,15 @@ test("the grades of a word that the account doesn't have yet, or that it calls b
 });
 
 test("a book that was deleted elsewhere is gone here, with all that was written in it but its words, also without the backend", async () => {
-  const word = { word: "Regen", baseForm: null, language: "de", page: 1, meaning: "rain", forms: null };
-  await vocabulary.create({ ...word, bookId });
   const other = await uploadBook("Band 2");
   const place = { page: 1, highlightedText: "", startOffset: 0, endOffset: 5, title: "", color: "yellow" } as const;
   for (const id of [bookId, other]) {
     await books.loadDetail(id);
     await notes.create({ ...place, bookId: id, note: `in ${id}` });
   }
+  await fillBook(bookId);
+  await preferences.putBookSettings(bookId, { fontSize: 20 });
+  await sendAll();
   const query = { page: 1, pageSize: 20, sort: "title" } as const;
   await books.loadShelf(query);
   await BooksApi.remove(bookId);
@@ -275,11 +279,14 @@ test("a book that was deleted elsewhere is gone here, with all that was written 
       ('vocabulary', 'create', '{"tempId":"temp_x","body":{"bookId":"${bookId}"}}', '', 5)`);
   await books.loadShelf(query);
   expect(await getOutbox().list()).toMatchObject([{ domain: "vocabulary" }]);
+  for (const table of await tablesOfBooks(memory)) {
+    expect(await memory.database.select(`SELECT * FROM ${table} WHERE book_id = ?`, [bookId])).toEqual([]);
+  }
   await backend.control!.setOutage("refuse");
   expect((await books.loadShelf(query)).books.map(({ id }) => id)).toEqual([other]);
   expect((await notes.listAll({})).notes.map(({ note }) => note)).toEqual(["", `in ${other}`]);
   for (const list of [vocabulary.listAll, review.fetchDue]) {
-    expect((await list()).entries).toMatchObject([{ bookId: null, word: "Regen" }]);
+    expect((await list()).entries).toMatchObject([{ bookId: null, word: "Wort0" }]);
   }
   expect((await vocabulary.summary()).books).toMatchObject([{ bookTitle: null, language: "de", count: 1 }]);
   await expect(books.loadDetail(bookId)).rejects.toThrow();
