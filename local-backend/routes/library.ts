@@ -1,9 +1,9 @@
 import { readFileSync } from "node:fs";
 import { join } from "node:path";
 import { Hono } from "hono";
+import { fold } from "#core/data/backend/listing.ts";
 import type { CatalogBook, CatalogPage } from "#core/data/backend/records/catalog.ts";
 import { bookWithoutText, type CatalogEntry, type Story, stories } from "../catalog/stories.ts";
-import { fold } from "#core/data/backend/listing.ts";
 import type { Env } from "../Env.ts";
 import { listQuery } from "../listQuery.ts";
 import { refuse } from "../refuse.ts";
