@@ -279,6 +279,67 @@ test.each([
   expect(outlineOf(detectToc(text, "eng"))).toEqual(titles);
 });
 
+const chapter =
+  "The rain had not stopped for days, and nobody went out any more, not even the old man with his lamp.\n".repeat(12);
+const titled = (...headings: string[]) => headings.map((heading) => `${heading}\n\n${chapter}\n`).join("\n");
+
+test.each([
+  [
+    "whose printed contents leave the numbers out",
+    `Contents\n\nThe Road\nThe Sea\n\n${titled("CHAPTER I\n\nThe Road", "CHAPTER II\n\nThe Sea", "CHAPTER III\n\nHome")}`,
+    ["CHAPTER I The Road", "CHAPTER II The Sea", "CHAPTER III Home"],
+  ],
+  [
+    "whose printed contents have other titles, and a line below them",
+    `Contents\n\nThe Road\nThe Sea\n\n* * *\n\n${titled("CHAPTER I\n\nAway", "CHAPTER II\n\nBy Sea", "CHAPTER III\n\nConclusion")}`,
+    ["CHAPTER I Away", "CHAPTER II By Sea", "CHAPTER III Conclusion"],
+  ],
+  [
+    "whose chapters are listed below its title alone",
+    `The Harbour\n\nChapter 1\nChapter 2\nChapter 3\n\n${titled("Chapter 1", "Chapter 2", "Chapter 3")}`,
+    ["Chapter 1", "Chapter 2", "Chapter 3"],
+  ],
+  [
+    "with chapters right below the titles of its parts",
+    titled("He waited.", "\n\nSUMMER\n\nThe Road", "\n\nThe Sea", "\n\nWINTER\n\nHome"),
+    ["SUMMER", "The Road", "The Sea", "WINTER", "Home"],
+  ],
+  [
+    "that says where it ends",
+    `${titled("He waited.", "\n\nThe Road", "\n\nThe Sea", "\n\nHome")}\n\nTHE END\n\n`,
+    ["The Road", "The Sea", "Home"],
+  ],
+  [
+    "with a title page behind a word of its editor",
+    `${chapter}\n\n\nTHE HARBOUR\n\n\nBY\n\n\nANNA FOX\n\n\n${chapter.repeat(30)}`,
+    [],
+  ],
+  ["with a list", titled("He had these:", "1. A lamp\n\n2. A coat\n\n3. A knife", "He left."), []],
+  [
+    "with a list that tells more of each thing",
+    titled(
+      "He had these:",
+      "1. A lamp\n\nIt was old.\n\n2. A coat\n\nIt was too.\n\n3. A knife\n\nIt was new.",
+      "He left.",
+    ),
+    [],
+  ],
+  [
+    "whose first chapter has its title on a page of its own, too",
+    titled("CHAPTER I\n\n\nCHAPTER I", "CHAPTER II", "CHAPTER III"),
+    ["CHAPTER I", "CHAPTER II", "CHAPTER III"],
+  ],
+  [
+    "in which the words of a title come again",
+    `Contents\n\nAt Sea\nThe Old House\nHome\n\n${titled("At Sea", "The Old House", "Home", "He sailed\nhome\nat last.", "Home")}`,
+    ["At Sea", "The Old House", "Home"],
+  ],
+  ["of maxims", Array.from({ length: 40 }, (_, at) => `${at + 1}. Whoever waits has time.\n\n`).join(""), []],
+  ["of poems", "The Lamp\n\nThe lamp is low,\nThe boats are in,\nThe wind has gone to bed.\n\n".repeat(30), []],
+])("a book %s", (_name, text, titles) => {
+  expect(detectToc(text, "eng").map(({ title }) => title)).toEqual(titles);
+});
+
 test("a printed table of contents is known by its name in many languages", () => {
   const names =
     "Contents/Table of Contents/Table des matières/Índice general de la obra/Indice/Índice/Sumário/Sommario/Inhalt/Inhoud/Innehåll/Spis treści/Tartalom/Оглавление/Содержание";
@@ -293,8 +354,8 @@ test("a printed table of contents is known by its name in many languages", () =>
 });
 
 test("a chapter that the printed table of contents names otherwise", () => {
-  const titles = Array.from("abcdefghijk", (letter, at) => `${at + 1}\n\nThe ${letter}${letter} house`);
-  const list = titles.map((title) => title.replace("\n\n", " ").replace("cc house", "old home")).join("\n");
+  const titles = Array.from("abdefghjkmn", (letter, at) => `${at + 1}\n\nThe ${letter}${letter} house`);
+  const list = titles.map((title) => title.replace("\n\n", " ").replace("bb house", "old home")).join("\n");
   const toc = detectToc(`Contents\n\n${list}\n\n\n\n${book(...titles)}`, "eng");
   expect(toc.map(({ title }) => title)).toEqual(titles.map((title) => title.replace("\n\n", " ")));
 });

@@ -40,10 +40,8 @@ const SEPARATOR_LINE = /^(?:[^\p{L}\p{N}\s]\s*){3,}$/u;
 /** No entry of a list is as long, not even one that tells what its chapter is about. */
 const LONGEST_ENTRY = 400;
 const SHORTEST_TEXT_LINE = 50;
-const MOST_LINES_OF_TITLE = 3;
 /** Where a printed table of contents names the page; not the number in "Chapter 7". */
 const PAGE_NUMBER = /(?:[\s.·…_]*[.·…_]{2,}\s*|\s{2,}|(?<=\S\s+\S+)\s)\d{1,3}$/;
-const LEADS_TO_PAGE = /(?:[.·…_]{3,}|\s{3})\s*\d{1,3}$/;
 /** The beginning or the end of an entry that tells what its chapter is about. */
 const MAY_BE_ENTRY = /^(?:\p{L}+\s+)?(?:\d|[IVXLC]+(?!\p{L}))|\d$/u;
 /** "第 1 章", "1장" */
@@ -94,10 +92,7 @@ function isTitleAgain(text: string, title: readonly string[]): boolean {
   if (words.length === 0) return false;
   const isBeginning = words.length <= title.length && words.every((word, at) => word === title[at]);
   if (isBeginning) return words.length === title.length || CHAPTER_NUMBER.test(words.at(-1) ?? "");
-  const [own, listed] = [withoutNumber(words), withoutNumber(title)];
-  // "II. Jonathan's Journal" may be listed below "I. Jonathan's Journal".
-  const [number, listedNumber] = [words[words.length - own.length - 1], title[title.length - listed.length - 1]];
-  return (!number || !listedNumber || number === listedNumber) && own.join(" ") === listed.join(" ");
+  return withoutNumber(words).join(" ") === withoutNumber(title).join(" ");
 }
 
 export function buildLineIndex(
@@ -157,8 +152,7 @@ function findTocBlocks(lines: readonly Line[], markers: readonly RegExp[]): Set<
   const inBlocks = new Set<Line>();
   for (let at = 0; at < lines.length; at += 1) {
     const text = lines[at]?.text ?? "";
-    // "Índice de todos …" may be the beginning of a line in mid-sentence.
-    if (text === "" || text.length > LONGEST_MARKER || lines[at - 1]?.text) continue;
+    if (text === "" || text.length > LONGEST_MARKER) continue;
     if (!markers.some((marker) => marker.test(text))) continue;
     const end = tocBlockEnd(lines, at + 1);
     for (const line of lines.slice(at, end)) inBlocks.add(line);
@@ -171,23 +165,20 @@ function tocBlockEnd(lines: readonly Line[], from: number): number {
   let blanks = 0;
   let firstTitle: string[] = [];
   let titles = 0;
-  let running = 0;
   let paragraph = 0;
   for (let at = from; at < lines.length; at += 1) {
     const text = lines[at]?.text ?? "";
     const isSeparator = SEPARATOR_LINE.test(text);
-    // The first chapter begins where its title comes again. A line may also stand below the word "Contents".
+    // A line may also stand below the word "Contents".
     if (isSeparator && titles > 0) return at;
+    // The first chapter begins where its title comes again.
     if (isTitleAgain(text, firstTitle)) return numberAbove(lines, at, from);
     if (firstTitle.length === 0) firstTitle = titleWords(text);
-    running = text.length < SHORTEST_TEXT_LINE || LEADS_TO_PAGE.test(text) ? 0 : running + text.length;
-    if (running === 0 && text !== "" && !isSeparator) titles += 1;
-    // A list that the file has lost is followed by the book itself.
-    if (running > LONGEST_ENTRY && titles <= MOST_LINES_OF_TITLE) return from;
+    if (text !== "" && !isSeparator) titles += 1;
     paragraph = text === "" || MAY_BE_ENTRY.test(text) ? 0 : paragraph + text.length;
     if (paragraph > LONGEST_ENTRY) return headingAbove(lines, at, from);
     blanks = text === "" ? blanks + 1 : 0;
-    if (blanks === TOC_BLOCK_BLANKS) return at - TOC_BLOCK_BLANKS + 1;
+    if (blanks === TOC_BLOCK_BLANKS) return at;
   }
   return lines.length;
 }

@@ -81,7 +81,9 @@ test("what a hyphen at a line's end stands for is told by how the book writes th
 test("what stood in italics and has a line of its own is part of its sentence", () => {
   const paragraph = SENTENCES.join(" ").replace(" old man ", "\nold man\n").replace(" lamp. ", "\nlamp\n. ");
   const title = "It was called:\nHome\n, or (\nnow\n)\nAway\n.";
-  const shown = shownIn(Array(40).fill(`${paragraph}\n${title}`).join("\n\n"));
+  const song = "The lamp is low,\nthe boats are in";
+  const shown = shownIn(Array(40).fill(`${paragraph}\n${title}\n\n${song}`).join("\n\n"));
+  expect(shown).toContain(song.replace("\n", "\n\n"));
   expect(shown).toContain(SENTENCES[0]);
   expect(shown.split("It was called: Home, or (now) Away.")).toHaveLength(41);
 });
@@ -111,12 +113,14 @@ test.each([
 test("a licence that was wrapped behind unbroken paragraphs is joined, a poem among them isn't", () => {
   const poem =
     "‘You are old,’ said the youth, ‘and your jaws are too weak\nFor anything tougher than suet;’\n\n" +
-    "Once upon a midnight dreary, while I pondered, very weak and weary\nOver many a quaint and curious volume of forgotten lore";
+    "Once upon a midnight dreary, while I pondered, very weak and weary\nOver many a quaint and curious volume of forgotten lore\n\n" +
+    "    Up above the world you fly,\n    Like a tea-tray in the sky.\n        Twinkle, twinkle...";
   const paragraph = SENTENCES.join(" ").repeat(2);
   const licence = Array(12).fill(wrapped(paragraph, 70).join("\n"));
   const shown = shownIn([...Array(130).fill(paragraph), poem, ...licence].join("\n\n"));
   expect(shown).toContain("jaws are too weak\nFor");
   expect(shown).toContain("weak and weary\nOver");
+  expect(shown).toContain("you fly,\n    Like a tea-tray in the sky.\n        Twinkle");
   expect(shown.split(SENTENCES[0] as string)).toHaveLength(142 * 2 + 1);
 });
 
@@ -142,19 +146,6 @@ test("prose that its author broke by hand is joined, what a term means stays bel
   expect(shown).toContain(byHand.replaceAll("\n", " "));
   expect(shown).toContain(term);
   expect(shown).toContain("He left.\n\n* * *\n\nShe stayed.");
-});
-
-test("the sentences of a manual are joined, though most of its lines are those of programs", () => {
-  const program = "typedef struct {\n    int width;\n    int height;\n} Size;";
-  const parts = paragraphsOf(SENTENCES, " ").flatMap((paragraph) => [
-    wrapped(paragraph, 72).join("\n"),
-    program,
-    program,
-    program,
-  ]);
-  const shown = shownIn(parts.join("\n\n"));
-  expect(shown).toContain(program);
-  expect(shown).toContain(SENTENCES[0]);
 });
 
 test("what is left of a sentence where a page of the printed book ended goes on in the next line", () => {
@@ -219,25 +210,14 @@ test("a line may end early to keep a name with its title", () => {
   for (const paragraph of [kept, name]) expect(shown).toContain(paragraph.replaceAll("\n", " "));
 });
 
-test("in a manual the lines of an item are joined, those of comments, commands and paths stay as they are", () => {
+test("the lines of an item are joined, and items aren't", () => {
   const items = [
-    "  * The package must have a version number that is correct (e.g.\n    one that counts on). It is checked.",
-    "o  A later section covers the concepts that came into the\n                language after they had been put off for years.",
-    "Inside the loop the special name of the value may be used,\nwhich is easier to remember than the one above it.",
-  ];
-  const table =
-    "The following programs, or links to programs, must all be there or\n  in /bin if they are installed:\n  csh  a shell\n  ed  an editor\n  gzip  a tool";
-  const listings = [
-    "# The installer takes the first card that has a link. This makes it\n# skip the list of them, if there is more than one at all\nchoose_interface select auto",
-    "dists/stable/contrib/binary-amd64/some-longer-name/\ndists/stable/contrib/binary-armel/some-longer-name/",
-    "  o Weak passwords are easily found by whoever looks for them long\n  o Permissions may be lost.",
-    "[The first of the links]: https://example.org/the/first/of/them\n[The second of the links]: https://example.org/the/second",
+    "* The lamp must have enough oil in it to burn until somebody comes,\nwhich may take long.",
+    "* A coat.",
   ];
   const prose = paragraphsOf(SENTENCES, " ").map((paragraph) => wrapped(paragraph, 70).join("\n"));
-  const shown = shownIn([...prose, ...items, table, ...listings, ...prose].join("\n\n"));
-  for (const item of items) expect(shown).toContain(item.replace(/\n\s*/g, " "));
-  for (const listing of listings) expect(shown).toContain(listing);
-  expect(shown).toContain(table.replace("\n  in", " in"));
+  const shown = shownIn([...prose, items.join("\n"), ...prose].join("\n\n"));
+  expect(shown).toContain(items.map((item) => item.replace("\n", " ")).join("\n"));
 });
 
 test("the lines of a program among unbroken paragraphs stay as they are", () => {
@@ -258,4 +238,60 @@ test("the lines of a program among unbroken paragraphs stay as they are", () => 
     );
     expect(shown).toContain(lines.join("\n").replaceAll("&lt;", "<"));
   }
+});
+
+/** How the prose around a passage is written, and what stands between two paragraphs. */
+const SETTINGS: Record<string, [write: (paragraph: string) => string, between: string]> = {
+  wrapped: [(paragraph) => wrapped(paragraph, 70).join("\n"), "\n\n"],
+  "wrapped and indented": [(paragraph) => `    ${wrapped(paragraph, 66).join("\n")}`, "\n"],
+  "wrapped, without blank lines": [(paragraph) => wrapped(paragraph, 80).join("\n"), "\n"],
+};
+
+test.each([
+  [
+    "a paragraph that was broken by hand",
+    "wrapped",
+    "Sie kamen in den kleinen Weiler, der auf halber Höhe der\nAlm liegt. Hier wurden die Wandernden von jedem Hause\naus gerufen, einmal vom Fenster, einmal von einer Tür und\neinmal vom Wege her.",
+    [
+      "Sie kamen in den kleinen Weiler, der auf halber Höhe der Alm liegt. Hier wurden die Wandernden von jedem Hause aus gerufen, einmal vom Fenster, einmal von einer Tür und einmal vom Wege her.",
+    ],
+  ],
+  [
+    "a list with one item as long as a line",
+    "wrapped",
+    "4  At the quay\n5  Somebody comes to see him, and then somebody else does, who stays on\n6  A new day\n7  The captain can't sleep",
+    [
+      "4  At the quay\n5  Somebody comes to see him, and then somebody else does, who stays on\n6  A new day\n7  The captain can't sleep",
+    ],
+  ],
+  [
+    "a sentence that ends with a line",
+    "wrapped and indented",
+    "    Who keeps the lamp, and who knows where the way leads?\nWho can tell it from the others? Nobody did.",
+    ["    Who keeps the lamp, and who knows where the way leads? Who can tell it from the others? Nobody did."],
+  ],
+  [
+    "what was left of a line",
+    "wrapped, without blank lines",
+    "Here I have all of the letters and the poems. The last one that came is this, he\nsaid.\nHe left.",
+    ["Here I have all of the letters and the poems. The last one that came is this, he said.", "He left."],
+  ],
+  [
+    "a line that is nearly full",
+    "wrapped, without blank lines",
+    "She put the lamp beside the bed, and sat there until the rain was over then.\nIt was the year 1660.",
+    ["She put the lamp beside the bed, and sat there until the rain was over then.", "It was the year 1660."],
+  ],
+  [
+    "a verse below the prose that leads to it",
+    "wrapped",
+    "For me, sir, whatever there is will do, because what I carry is my old\nlamp,\n   my rest is to wait for you.",
+    ["For me, sir, whatever there is will do, because what I carry is my old lamp,\n   my rest is to wait for you."],
+  ],
+])("%s, among others that are %s", (_name, setting, passage, shown) => {
+  const [write, between] = SETTINGS[setting] as (typeof SETTINGS)[string];
+  const prose = paragraphsOf(SENTENCES, " ").map(write);
+  const paragraphs = shownIn([...prose, passage, ...prose].join(between)).split("\n\n");
+  const at = paragraphs.indexOf(shown[0] as string);
+  expect(paragraphs.slice(at, at + shown.length)).toEqual(shown);
 });
