@@ -46,24 +46,22 @@ function readLinks(
 function ncxToc(source: string): Link[] {
   const links: Link[] = [];
   const open: Link[] = [];
-  let isInMap = false;
-  let label: string | undefined;
+  let label = "";
   for (const token of readMarkup(source)) {
     const point = open.at(-1);
     if (typeof token === "string") {
-      if (label !== undefined) label += token;
+      label += token;
       continue;
     }
     const { name, isClosing } = token;
-    if (name === "navmap") isInMap = !isClosing;
-    else if (name === "navpoint" && isClosing) open.pop();
-    else if (name === "navpoint" && isInMap) {
+    if (name === "navpoint" && isClosing) open.pop();
+    else if (name === "navpoint") {
       const link = { title: "", level: open.length + 1, href: "" };
       links.push(link);
       open.push(link);
     } else if (name === "text") {
       if (isClosing && point) point.title ||= plainLine(label) ?? "";
-      label = isClosing ? undefined : "";
+      label = "";
     } else if (name === "content" && point) point.href ||= plainLine(attributeOf(token, "src")) ?? "";
   }
   return links.filter(({ title, href }) => title && href);
@@ -84,7 +82,6 @@ function navToc(source: string): Link[] {
     if (name === "nav") {
       isInToc =
         !isClosing && (/\btoc\b/.test(attributeOf(token, "type") ?? "") || attributeOf(token, "role") === "doc-toc");
-      level = 0;
     } else if (link && name === "br") {
       link.title += " ";
     } else if (isInToc && name === "ol") {

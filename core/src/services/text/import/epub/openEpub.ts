@@ -54,10 +54,10 @@ export function openEpub(bytes: Uint8Array): EpubPackage {
     manifest,
     spine: onceEach(archive, chapters),
     metadata: {
-      title: textOf(childOf(metadata, "title")) || undefined,
-      author: textOf(childOf(metadata, "creator")) || undefined,
+      title: textOf(childOf(metadata, "title")),
+      author: textOf(childOf(metadata, "creator")),
       isbn: childrenOf(metadata, "identifier").map(isbnOf).find(Boolean),
-      declaredLanguage: textOf(childOf(metadata, "language")) || undefined,
+      declaredLanguage: textOf(childOf(metadata, "language")),
     },
     coverID: childrenOf(metadata, "meta")
       .filter((meta) => attribute(meta, "name") === "cover")

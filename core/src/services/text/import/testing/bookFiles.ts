@@ -39,7 +39,7 @@ export function epub(files: Record<string, string | Uint8Array>, level: 0 | 6 = 
   return zipSync(entries, { level });
 }
 
-/** The same archive with its sizes in 64 bits, as some writers put them for every file. */
+/** The same archive with its numbers in 64 bits, as some writers put them for every file. */
 export function withWideSizes(archive: Uint8Array): Uint8Array {
   const file = Buffer.from(archive);
   const end = file.length - 22;
@@ -48,17 +48,23 @@ export function withWideSizes(archive: Uint8Array): Uint8Array {
   for (let at = directory; at < end; ) {
     const next = at + 46 + file.readUInt16LE(at + 28);
     const record = Buffer.from(file.subarray(at, next));
-    const extra = Buffer.alloc(20);
-    extra.writeUInt16LE(1, 0);
-    extra.writeUInt16LE(16, 2);
-    extra.writeBigUInt64LE(BigInt(record.readUInt32LE(24)), 4);
-    extra.writeBigUInt64LE(BigInt(record.readUInt32LE(20)), 12);
+    // Behind a field with the time.
+    const extra = Buffer.from([0x55, 0x54, 5, 0, 1, 1, 1, 1, 1, 1, 0, 16, 0, ...Buffer.alloc(16)]);
+    extra.writeBigUInt64LE(BigInt(record.readUInt32LE(24)), 13);
+    extra.writeBigUInt64LE(BigInt(record.readUInt32LE(20)), 21);
     record.fill(0xff, 20, 28);
     record.writeUInt16LE(extra.length, 30);
     parts.push(record, extra);
     at = next;
   }
-  return new Uint8Array(Buffer.concat([...parts, file.subarray(end)]));
+  const wideEnd = Buffer.alloc(56 + 20);
+  wideEnd.writeUInt32LE(0x06064b50);
+  wideEnd.writeBigUInt64LE(BigInt(file.readUInt16LE(end + 10)), 32);
+  wideEnd.writeBigUInt64LE(BigInt(directory), 48);
+  wideEnd.writeUInt32LE(0x07064b50, 56);
+  wideEnd.writeBigUInt64LE(BigInt(parts.reduce((sum, { length }) => sum + length, 0)), 56 + 8);
+  const endRecord = Buffer.from(file.subarray(end)).fill(0xff, 8, 20);
+  return new Uint8Array(Buffer.concat([...parts, wideEnd, endRecord]));
 }
 
 /** The same archive as a program writes it that learns the sizes last, cut off where its directory begins. */

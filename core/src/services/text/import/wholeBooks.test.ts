@@ -1,0 +1,113 @@
+import { strToU8 } from "fflate";
+import { expect, test } from "vitest";
+import { parseFile } from "./parseFile.ts";
+import { container, epub, PNG } from "./testing/bookFiles.ts";
+
+const RAIN = "The rain had not stopped for days, and nobody went out any more. ".repeat(40).trim();
+
+/** The pages of a book with what is read on them. */
+const PAGES: [file: string, markup: string, text: string][] = [
+  ["text/cover.xhtml", '<svg><title>Cover</title><image href="../images/lamp.png"/></svg>', ""],
+  [
+    "text/one.xhtml",
+    `<h2><span epub:type="pagebreak" title="7">7</span>1</h2>
+     <h3 id="ferry">The Ferry &amp; the <i>Lamp</i></h3>
+     <p><img src="o.png" alt="O"/>nce upon a time,<a href="../notes/notes.xhtml#n1"><sup>1</sup></a> there was
+        an <em>old</em> man.<!-- Or was there? --></p>
+     <blockquote class="verse"><p>The lamp is low,<br/>the boats are in.</p></blockquote>
+     <p hidden="">Nobody reads this.</p><script>if (a < b) run("<p>");</script>
+     <table><caption>Boats</caption><tr><th>Day</th><th>Boat</th></tr><tr><td>Monday</td><td>Anna</td></tr></table>
+     <p>${RAIN}</p>`,
+    `1\nThe Ferry &amp; the Lamp\n\nOnce upon a time,1 there was an old man.\n\nThe lamp is low,\nthe boats are in.\n\nBoats\n\nDay Boat\n\nMonday Anna\n\n${RAIN}`,
+  ],
+  [
+    "text/tw\u00f6.xhtml",
+    `<h2>2</h2><h3>The Letter</h3>
+     <ul><li>a lamp,</li><li>a coat,<ol><li>torn</li></ol></li></ul><hr/>
+     <dl><dt>Quay</dt><dd>Where boats lie.</dd></dl>
+     <pre>$ ferry\n  --late</pre><p>${RAIN}</p>
+     <h4 id="answer">An Answer</h4><p>&nbsp;</p><p>“No.”</p>`,
+    `2\nThe Letter\n\na lamp,\n\na coat,\n\ntorn\n\nQuay\n\nWhere boats lie.\n\n$ ferry\n\u00a0\u00a0--late\n\n${RAIN}\n\nAn Answer\n\n“No.”`,
+  ],
+  ["text/three.xhtml", `<h2>3</h2><h3><a id="home"></a>Home</h3><p>${RAIN}</p>`, `3\nHome\n\n${RAIN}`],
+  [
+    "notes/notes.xhtml",
+    `<h2 id="notes">Notes</h2><p id="n1">1. <ruby>昔<rp>(</rp><rt>むかし</rt><rp>)</rp></ruby>, as they say.</p><p>${RAIN}</p>`,
+    `Notes\n\n1. 昔, as they say.\n\n${RAIN}`,
+  ],
+];
+const TEXT = PAGES.map(([, , text]) => text).join("\n\n");
+const CONTENTS: [title: string, link: string, text: string][] = [
+  ["1 The Ferry & the Lamp", "text/one.xhtml#ferry", "1\nThe Ferry"],
+  ["2 The Letter", "text/tw%C3%B6.xhtml", "2\nThe Letter"],
+  ["3 Home", "text/three.xhtml#home", "3\nHome"],
+  ["Notes", "notes/notes.xhtml#notes", "Notes"],
+];
+
+const page = (markup: string) =>
+  `<?xml version="1.0" encoding="utf-8"?><!DOCTYPE html><html><head><title>x</title></head><body>${markup}</body></html>`;
+const item = (id: string, href: string, type = "application/xhtml+xml", more = "") =>
+  `<item id="${id}" href="${href}" media-type="${type}" ${more}/>`;
+const OPF = `<?xml version="1.0"?><package xmlns:dc="d">
+  <metadata>
+    <dc:title>The Lamp</dc:title><dc:creator>Anna Fox</dc:creator><dc:language>en</dc:language>
+    <meta name="generator" content="navy"/><meta name="cover" content="lamp"/>
+  </metadata>
+  <manifest>
+    ${item("navy", "images/navy-cover.png", "image/png")}${item("lamp", "images/lamp.png", "image/png")}
+    ${item("ncx", "toc.ncx", "application/x-dtbncx+xml")}${item("nav", "nav.xhtml")}
+    ${PAGES.map(([file], at) => item(`p${at}`, file)).join("")}
+  </manifest>
+  <spine toc="ncx">${PAGES.map((_, at) => `<itemref idref="p${at}"/>`).join("")}</spine></package>`;
+const LAMP = new Uint8Array(2048).fill(7);
+const FILES = {
+  "META-INF/container.xml": container("OEBPS/book.opf"),
+  "OEBPS/book.opf": OPF,
+  "OEBPS/images/lamp.png": LAMP,
+  "OEBPS/images/navy-cover.png": PNG,
+  // Some systems write the two dots apart from their letter.
+  ...Object.fromEntries(PAGES.map(([file, markup]) => [`OEBPS/${file.normalize("NFD")}`, page(markup)])),
+};
+
+test.each<[string, Record<string, string>]>([
+  [
+    "for older readers",
+    {
+      "toc.ncx": `<ncx><docTitle><text>The Lamp</text></docTitle><navMap>${CONTENTS.map(
+        ([title, link]) =>
+          `<navPoint><navLabel><text>${title.replace("&", "&amp;")}</text></navLabel><content src="${link}"/></navPoint>`,
+      ).join("")}</navMap>
+      <pageList><pageTarget><navLabel><text>7</text></navLabel><content src="text/one.xhtml"/></pageTarget></pageList></ncx>`,
+    },
+  ],
+  [
+    "of an EPUB 3",
+    {
+      "nav.xhtml": page(`<nav epub:type="landmarks"><ol><li><a href="text/cover.xhtml">Cover</a></li></ol></nav>
+        <nav epub:type="toc"><ol>${CONTENTS.map(
+          ([title, link]) => `<li><a href="${link}">${title.replace("&", "&amp;")}</a></li>`,
+        ).join("")}</ol></nav>`),
+    },
+  ],
+  ["that only its headings tell", {}],
+])("a whole EPUB, with contents %s", (_which, contents) => {
+  const files = Object.fromEntries(Object.entries(contents).map(([path, source]) => [`OEBPS/${path}`, source]));
+  expect(parseFile("lamp.epub", epub({ ...FILES, ...files }))).toEqual({
+    text: TEXT,
+    title: "The Lamp",
+    author: "Anna Fox",
+    declaredLanguage: "en",
+    cover: { data: LAMP, ext: "png" },
+    setApart: [],
+    toc: CONTENTS.map(([title, , text]) => ({ title, level: 1, charOffset: TEXT.indexOf(`\n\n${text}`) + 2 })),
+  });
+});
+
+test("the same book as a web page", () => {
+  const markup = PAGES.map(([, source]) => `<div>${source}</div>`).join("\n");
+  const book = parseFile("lamp.html", strToU8(page(markup)));
+  expect(book.text).toBe(TEXT.trimStart());
+  expect(book.toc?.map(({ title, charOffset }) => [title, book.text.slice(charOffset).split("\n\n")[0]])).toEqual(
+    CONTENTS.map(([title, , text]) => [title, expect.stringContaining(text)]),
+  );
+});
