@@ -1,5 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import type { ToScanWorker } from "#core/text/ocr/openScan.ts";
+import type { LearnedInset } from "#core/text/pagination/insets.ts";
 
 const shell = vi.hoisted(() => ({ answerImport: vi.fn(async () => {}), openPdf: vi.fn() }));
 vi.mock("#core/text/import/importMessages.ts", () => ({ answerImportMessage: shell.answerImport }));
@@ -43,6 +44,89 @@ test("a question that can't be answered holds up none of the next", async () => 
   for (const _question of [1, 2]) worker.onmessage({ data: { kind: "measure", paragraphs: [["Wald"]] } });
   const error = { kind: "error", message: expect.any(String) };
   await expect.poll(() => worker.postMessage.mock.calls).toEqual([[error], [error]]);
+});
+
+/** A canvas that goes on with the font files that were there when it first saw a font. Without one, a letter is twice as wide. */
+class Canvas {
+  static known = new Map<string, string>();
+  static languages = new Set<string>();
+  font = "";
+  lang = "";
+  getContext = () => this;
+  measureText(text: string) {
+    const letters = Canvas.known.get(this.font) ?? loadedLetters();
+    Canvas.known.set(this.font, letters);
+    Canvas.languages.add(this.lang);
+    return { width: [...text].reduce((sum, letter) => sum + (letters.includes(letter) ? 10 : 20), 0) };
+  }
+}
+class Face {
+  readonly family: string;
+  readonly unicodeRange: string;
+  readonly weight = "400";
+  readonly style = "normal";
+  status = "unloaded";
+  constructor(family: string, _source: string, descriptors: { unicodeRange: string }) {
+    this.family = family;
+    this.unicodeRange = descriptors.unicodeRange;
+  }
+  async load() {
+    this.status = "loaded";
+  }
+}
+const faces = new Set<Face>();
+const loadedLetters = () =>
+  [...faces]
+    .filter(({ status }) => status === "loaded")
+    .map(({ unicodeRange }) => (unicodeRange === "U+61-7A" ? "abcdefghijklmnopqrstuvwxyz" : "АБВабв"))
+    .join("");
+
+async function startMeasuring(language: string, maxWidth: number) {
+  vi.stubGlobal("self", Object.assign(worker, { fonts: faces }));
+  vi.stubGlobal("OffscreenCanvas", Canvas);
+  vi.stubGlobal("FontFace", Face);
+  await import("./measurementWorker.ts");
+  worker.postMessage.mockClear();
+  const fontFaces = ["U+61-7A", "U+410-44F"].map((unicodeRange) => ({
+    family: "Lora",
+    source: "url(lora)",
+    descriptors: { unicodeRange },
+  }));
+  const room = { maxWidth, availableHeight: 60, lineHeight: 20, indent: 0, paragraphSpacing: 0, verseSpacing: 0 };
+  const metrics = { language, font: "16px Lora", fontSize: 16, ...room };
+  const ask = async (message: object) => {
+    const asked = worker.postMessage.mock.calls.length;
+    worker.onmessage({ data: message });
+    await expect.poll(() => worker.postMessage.mock.calls.length).toBe(asked + 1);
+    return worker.postMessage.mock.lastCall?.[0];
+  };
+  expect(await ask({ kind: "init", metrics, fontFaces, texts: ["abc"] })).toEqual({ kind: "ready" });
+  const beginning = { height: 0, indents: [], initialHeight: 0 };
+  return async (sentences: string[], insets?: LearnedInset[]) =>
+    (await ask({ kind: "measure", insets, paragraphs: [sentences], beginning })).pages;
+}
+
+test("pages are filled with text as wide as it is drawn, also once further letters have come", async () => {
+  const pagesOf = await startMeasuring("ru", 100);
+  // Two words to a line.
+  const latin = ["aaaa aaaa ", "aaaa aaaa ", "aaaa aaaa ", "aaaa"];
+  expect(await pagesOf(latin)).toEqual([3, 1]);
+  expect(await pagesOf(latin.map((sentence) => sentence.replaceAll("a", "а")))).toEqual([3, 1]);
+  expect(await pagesOf(["aaaaaaaaaaaaaaaaaaaaaaaaa ", "aaaaaaaaaa"])).toEqual([1, 1]);
+  expect(Canvas.languages).toEqual(new Set(["ru"]));
+});
+
+test("pages of Chinese are filled once the page has told how its marks are drawn, which it does once", async () => {
+  const pagesOf = await startMeasuring("zh", 70);
+  const text = ["一一，一一。", "一一一一一一。", "一一一"];
+  expect(await pagesOf(text, [])).toEqual([null]);
+  const inset = (marks: string) => {
+    const width = marks.length * 16;
+    return [marks, { width, breaks: [{ at: 2, lineEnd: 32, lineStart: 32 }], blur: 0 }] as const;
+  };
+  const pages = await pagesOf(text, [inset("一，一"), inset("一。一")]);
+  expect(pages).toEqual([1, 2]);
+  expect(await pagesOf(text, [])).toEqual(pages);
 });
 
 test("a scan gives its pages one by one, and a file that is none is reported", async () => {
