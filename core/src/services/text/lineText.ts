@@ -1,8 +1,8 @@
 import { CJK } from "#core/base/language/cjk.ts";
 
-/** What the ends of printed lines tell about how they go together. "Mr." ends no sentence. */
+/** What the ends of printed lines tell about how they go together. "Mr." ends no sentence, "home.³" does. */
 export const SENTENCE_END =
-  /(?<!(?<!\p{L})(?:M[rs]|Mrs|Dr|St|Mme|Mlle|Hr|Fr|Prof|Sra?))[\p{STerm}…:;：；]\s?["'\p{Pe}\p{Pf}\p{Pi}]*$/u;
+  /(?<!(?<!\p{L})(?:M[rs]|Mrs|Dr|St|Mme|Mlle|Hr|Fr|Prof|Sra?))[\p{STerm}…:;：；]\s?["'\p{Pe}\p{Pf}\p{Pi}]*[⁰¹²³⁴-⁹]*$/u;
 export const LOWER_START = /^\p{Ll}/u;
 export const CJK_END = new RegExp(`[${CJK}]$`);
 export const CJK_START = new RegExp(`^[${CJK}]`);

@@ -80,3 +80,51 @@ test.each<[language: keyof typeof LANGUAGES, how: string, design: Partial<Design
   const offsets = chapters.map((title) => ({ title, level: 1, charOffset: text.lastIndexOf(`${title}\n\n`) }));
   expect(book.toc).toEqual(offsets);
 });
+
+function manualWith(sentences: readonly string[]): Block[] {
+  const paragraphs = paragraphsOf(sentences, " ").map((text): Block => ["prose", text]);
+  const prose = (count: number) => paragraphs.splice(0, count);
+  return [
+    ["chapter", "1. The Harbour"],
+    ...prose(5),
+    ["section", "1.1. What the Machine Knows"],
+    ...prose(3),
+    [
+      "options",
+      "-a\u2003show all boats that are in the harbour, with those that only pass by it on their way home\n\n-b\u2003be quiet\n\n--help\u2003say what the machine knows",
+    ],
+    ...prose(3),
+    ["options", "Boat\u2003Crew\u2003Barrels\nAnna\u200312\u2003140\nSwallow\u20033\u20039\nHope\u200314\u20031200"],
+    ...prose(3),
+    ["list", "1. Open the gate, and wait until the lamp above it has gone out; nobody should pass before that."],
+    ["list", "2. Close it."],
+    ["list", "3. Write down the name of the boat."],
+    ...prose(4),
+    ["prose", "The machine¹ was made in the town,² and it has been there since 1801.³"],
+    ["note", "1 It has no name."],
+    ["note", "2 Nobody knows by whom, since the paper that came with it was lost when the harbour office burnt down."],
+    ["note", "3 See page 12."],
+    ...prose(6),
+    ["chapter", "2. The Sea"],
+    ...prose(22),
+    ["program", "10 print 1\n20 if a > 7 then 40\n30 goto 10\n40 end"],
+    ...prose(5),
+    ["section", "2.1. Storms"],
+    ...prose(22),
+    ["chapter", "3. The Land"],
+    ...prose(10),
+  ];
+}
+
+test.each<[language: keyof typeof LANGUAGES, how: string, design: Partial<Design>]>([
+  ["English", "with indents", {}],
+  ["German", "in two columns", { columns: 2, indent: 12 }],
+  ["French", "with room between its paragraphs", { indent: 0 }],
+  ["German", "ragged", { isJustified: false, headOf: () => "The Lamp on the Quay", footOf: (page) => `– ${page} –` }],
+])("a manual in %s that is set %s", async (language, _how, design) => {
+  const { file, text, chapters } = printedPdf(manualWith(LANGUAGES[language]), { ...PLAIN, ...design });
+  const book = await parsePdf(file, { open });
+  expect(book.text.split("\n\n")).toEqual(text.split("\n\n"));
+  const offsets = chapters.map((title) => ({ title, level: 1, charOffset: text.lastIndexOf(`${title}\n\n`) }));
+  expect(book.toc).toEqual(offsets);
+});

@@ -42,6 +42,8 @@ const KINDS = {
   quotation: { gap: 1, inset: 20 },
   list: { gap: 0.5, hanging: 12 },
   table: { gap: 1 },
+  /** As wide as its words, with the rest of the last cell below its first line. */
+  options: { gap: 1 },
   contents: {},
   program: { gap: 1, isTyped: true },
   note: { size: 9 },
@@ -97,6 +99,7 @@ function linesOf(block: Block, width: number, { indent, isJustified, hasSoftHyph
   const kind = kindOf(block);
   const { inset = 0, hanging = 0, hasInitial = false } = kind;
   if (name === "verse" || name === "program") return text.split("\n").map((line) => [{ text: line, left: inset }]);
+  if (name === "options") return linesOfOptions(text.split(/\n+/), width, kind);
   if (name === "table") return text.split(/\n+/).flatMap((row) => linesOfRow(row.split("\u2003"), width));
   if (name === "contents") {
     const [title = "", page = ""] = text.split(" … ");
@@ -125,6 +128,21 @@ function linesOfRow(cells: readonly string[], width: number): Words[][] {
   const height = Math.max(...lines.map(({ length }) => length));
   const row = lines.flatMap((cell, at) => cell.map((text, down) => ({ text, left: at * cellWidth, down })));
   return [row, ...Array.from({ length: height - 1 }, () => [])];
+}
+
+function linesOfOptions(rows: readonly string[], width: number, kind: Kind): Words[][] {
+  const cells = rows.map((row) => row.split("\u2003"));
+  const widths = (cells[0] ?? []).map((_, at) => Math.max(...cells.map((row) => widthOf(row[at] ?? "", kind))));
+  const lefts = widths.map((_, at) => widths.slice(0, at).reduce((sum, one) => sum + one + SIZE, 0));
+  const last = lefts.at(-1) ?? 0;
+  return cells.flatMap((row) => {
+    const [first = "", ...others] = breakLines(row.at(-1) ?? "", () => width - last, kind);
+    const shown = [...row.slice(0, -1), first];
+    return [
+      shown.flatMap((text, at) => (text === "" ? [] : { text, left: lefts[at] ?? 0 })),
+      ...others.map((text) => [{ text, left: last }]),
+    ];
+  });
 }
 
 interface Print {
@@ -204,7 +222,9 @@ export function printedPdf(blocks: readonly Block[], design: Design): Print {
     const isChapter = name === "chapter";
     const isApart = design.indent === 0 && blocks[at - 1]?.[0] !== "chapter";
     const gap = (Math.max(kind.gap ?? 0, kindOf(blocks[at - 1]).gap ?? 0) || (isApart ? 0.7 : 0)) * SIZE * STEP;
-    if (isChapter || y - gap - 3 * step - noteRoom < bottom) {
+    // Tables and the like stay on one page.
+    const least = name === "prose" ? 3 : lines.length;
+    if (isChapter || y - gap - least * step - noteRoom < bottom) {
       texts.push(...notes.splice(0));
       beginColumn(isChapter);
       takeOverNote();
