@@ -1,0 +1,91 @@
+/** Whatever can be pressed, typed into or chosen. */
+const CONTROLS = [
+  "a[href], button, input, select, textarea, [data-word]",
+  ...["button", "tab", "option", "menuitem", "menuitemradio", "switch", "checkbox", "radio", "slider"].map(
+    (role) => `[role=${role}]`,
+  ),
+].join();
+/** Parts that have nothing to read inside. */
+const CLOSED = "a, button, input, select, textarea, [role=option], [role=tab], [role^=menuitem]";
+/** Attributes that say nothing which the name, the text or the place of a part doesn't say. */
+const SILENT =
+  /^(aria-(label|labelledby|controls|describedby|hidden|live|haspopup|orientation|modal|atomic)|data-(testid|instance|paper|theme|tour-target|interactive|chrome|island|discover|reader-probe|box|drop-layer))$/;
+
+const tidy = (text: string | null | undefined) => (text ?? "").replace(/\s+/g, " ").trim();
+
+const kindOf = (element: Element) => element.getAttribute("role") ?? element.localName;
+
+function nameOf(element: Element): string {
+  const ids = element.getAttribute("aria-labelledby")?.split(" ") ?? [];
+  const labels = [...ids.map((id) => document.getElementById(id)), ...((element as HTMLInputElement).labels ?? [])];
+  const spoken = element.getAttribute("aria-label") ?? labels.map((label) => label?.textContent).join(" ");
+  return tidy(spoken || element.textContent || element.getAttribute("placeholder") || element.getAttribute("title"));
+}
+
+/** What tells a control from its neighbours. */
+export const callOf = (element: Element) => `${kindOf(element)} "${nameOf(element)}"`;
+
+function statesOf(element: Element): string[] {
+  const states = Array.from(element.attributes, ({ name, value }) => {
+    if (SILENT.test(name) || !/^(aria|data)-|^(disabled|href|style)$/.test(name)) return "";
+    const state = name.replace(/^(aria|data)-/, "");
+    return value ? `${state}=${value}` : state;
+  });
+  const { value, checked } = element as HTMLInputElement;
+  if (element.matches("input, textarea, select") && value) states.push(`value=${value}`);
+  if (checked) states.push("checked");
+  return states.filter(Boolean).sort();
+}
+
+/** What the page says and how it looks: a line for each text, each control and whatever else has a state. */
+export function outline(): string[] {
+  const lines: string[] = [];
+  const read = (node: Node): void => {
+    if (!(node instanceof Element)) {
+      const text = node.nodeType === Node.TEXT_NODE && tidy(node.textContent);
+      if (text) lines.push(text);
+      return;
+    }
+    if (node.matches("style, script, svg, [hidden]")) return;
+    const states = statesOf(node);
+    const isControl = node.matches(CONTROLS);
+    if (isControl || states.length > 0) lines.push([isControl ? callOf(node) : kindOf(node), ...states].join(" "));
+    if (!node.matches(CLOSED)) for (const child of node.childNodes) read(child);
+  };
+  read(document.body);
+  return lines;
+}
+
+/** Whatever can be used now, by its name. */
+export function controlsThere(): Map<string, HTMLElement> {
+  const controls = new Map<string, HTMLElement>();
+  for (const control of document.querySelectorAll<HTMLElement>(CONTROLS)) {
+    if (control.matches("[disabled], [aria-disabled=true], [hidden] *, [aria-hidden=true] *")) continue;
+    const call = callOf(control);
+    let name = call;
+    for (let number = 2; controls.has(name); number += 1) name = `${call} (${number})`;
+    controls.set(name, control);
+  }
+  return controls;
+}
+
+/** Of a control that has neither. */
+const NO_KIND = "undefined undefined";
+/** How many are tried of a control that each row of a list has, and of a choice among very many. */
+const OF_MANY = 2;
+const VERY_MANY = 12;
+
+/** The names of these controls, without those that would tell nothing new. */
+export function worthATry(controls: readonly [string, HTMLElement][]): string[] {
+  const sortOf = ({ dataset: { word, testid, instance } }: HTMLElement) => (word ? "word" : `${testid} ${instance}`);
+  const lookOf = ({ localName, className }: HTMLElement) => `${localName} ${className}`;
+  const looks = Map.groupBy(controls, ([, control]) => lookOf(control));
+  const tried = new Map<string, number>();
+  return controls.flatMap(([name, control]) => {
+    const isOneOfMany = looks.get(lookOf(control))!.length > VERY_MANY;
+    const kind = isOneOfMany ? lookOf(control) : sortOf(control);
+    const count = (tried.get(kind) ?? 0) + 1;
+    tried.set(kind, count);
+    return kind !== NO_KIND && count > OF_MANY ? [] : [name];
+  });
+}

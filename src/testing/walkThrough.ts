@@ -1,0 +1,86 @@
+import { act } from "react";
+import { press, type } from "#design/testing/render.ts";
+import { controlsThere, outline, worthATry } from "./outline.ts";
+import type { WholeProgram } from "./wholeProgram.tsx";
+
+const LONGEST_WAY = 4;
+const ESCAPE = "Escape";
+
+/**
+ * Uses everything that can be used at an address, and whatever comes up then, each from a fresh start, and writes down
+ * what it did: what came up, what was sent and stored, and what else there is when it can't be saved.
+ */
+export async function walkThrough(program: WholeProgram, address: string, within = "main"): Promise<string> {
+  await program.open(address);
+  const record = [`# ${address}`, ...outline()].map(program.timeless);
+  const path = address.split(/[?#]/)[0]!;
+  const isHere = () => program.address().split(/[?#]/)[0] === path && document.documentElement.lang === "en";
+  const known = new Set(controlsThere().keys());
+  const ways = worthATry([...controlsThere()].filter(([, control]) => control.closest(within))).map((name) => [name]);
+
+  /** Goes a way up to its last step, and takes that while something is broken or all is well. */
+  async function go(way: readonly string[], isBroken: boolean) {
+    await program.open(address);
+    for (const name of way.slice(0, -1)) await use(program, name);
+    await program.takeDone();
+    const before = outline();
+    const controls = new Set(controlsThere().keys());
+    Object.assign(program.broken, { disk: isBroken, backend: isBroken });
+    await use(program, way.at(-1)!);
+    const done = await program.takeDone();
+    const news = worthATry([...controlsThere()].filter(([name]) => !controls.has(name)));
+    const changes = [...changesOf(before), ...done.map((what) => `> ${what.replace(/\s+/g, " ")}`)];
+    return { done, news, changes: changes.map(program.timeless) };
+  }
+
+  for (const way of ways) {
+    const { done, news, changes } = await go(way, false);
+    record.push("", program.timeless(way.join(" → ")));
+    if (program.address() !== address) record.push(`  at ${program.timeless(program.address())}`);
+    if (!isHere()) continue;
+    record.push(...changes.map((line) => `  ${line}`));
+    if (way.length < LONGEST_WAY) {
+      const more = news.filter((name) => !known.has(name));
+      for (const name of more) known.add(name);
+      if (more.length > 0) ways.push([...way, ESCAPE]);
+      ways.push(...more.map((name) => [...way, name]));
+    }
+    if (done.length === 0) continue;
+    const failed = (await go(way, true)).changes;
+    const missing = changes.filter((line) => !failed.includes(line)).map((line) => `    not ${line}`);
+    const instead = failed.filter((line) => !changes.includes(line)).map((line) => `    but ${line}`);
+    if (missing.length + instead.length > 0) record.push("  When nothing can be saved:", ...missing, ...instead);
+  }
+  return `${record.join("\n")}\n`;
+}
+
+/** What has come up since, and how many lines are gone. */
+function changesOf(before: readonly string[]): string[] {
+  const gone = [...before];
+  const come = outline().filter((line) => {
+    const at = gone.indexOf(line);
+    if (at >= 0) gone.splice(at, 1);
+    return at < 0;
+  });
+  return [...(gone.length > 0 ? [`- ${gone.length}`] : []), ...come.map((line) => `+ ${line}`)];
+}
+
+async function use(program: WholeProgram, name: string): Promise<void> {
+  const control = controlsThere().get(name);
+  if (name === ESCAPE) press(document.activeElement ?? document.body, "Escape");
+  else if (!control) throw new Error(`${name} is gone: ${[...controlsThere().keys()].join(", ")}`);
+  else if (control.matches("input:not([type=checkbox], [type=radio], [type=file]), textarea")) {
+    const input = control as HTMLInputElement;
+    const typed: Record<string, string> = { range: input.max, color: "#123456" };
+    act(() => input.focus());
+    type(input, typed[input.type] ?? `${input.value}Regen`);
+    press(input, "Enter");
+    act(() => input.blur());
+  } else {
+    act(() => {
+      control.focus();
+      control.click();
+    });
+  }
+  await program.rest();
+}
