@@ -52,6 +52,7 @@ async function untilDone(): Promise<void> {
 /** How long each step is given, by the clock of the program: less than a question "Are you sure?" stands. */
 const REST_MS = 1000;
 const STEPS = 10;
+const MINUTE = 60_000;
 
 /** What the model of this computer says to prompts with these words. */
 const REPLIES: Record<string, unknown> = {
@@ -161,8 +162,11 @@ export async function startWholeProgram() {
 
     /** Takes the page away. To be called before a test ends. */
     async leave(): Promise<void> {
+      Object.assign(broken, { disk: false, backend: false });
       page?.rerender(null);
       page = undefined;
+      // What couldn't be saved is tried again.
+      await act(() => vi.advanceTimersByTimeAsync(MINUTE));
       await this.rest();
     },
 
@@ -174,7 +178,7 @@ export async function startWholeProgram() {
         storage: Object.entries(localStorage),
       };
       await this.leave();
-      Object.assign(broken, { disk: false, backend: false });
+      openedAt = Date.now();
       act(() => {
         for (const reset of stores) reset();
       });
@@ -193,7 +197,6 @@ export async function startWholeProgram() {
       await act(() => useAuthStore.getState().fetchUser());
       await this.rest();
       await this.takeDone();
-      openedAt = Date.now();
     },
 
     /** A text in which times count from the last start, and random ids are all the same. */
