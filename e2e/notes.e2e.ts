@@ -55,6 +55,13 @@ test("a note made offline stays on its words in larger text, and reaches the acc
   await expect.poll(() => program.downloads()).toEqual([expect.stringMatching(/^corvane-note-.{8}\.png$/)]);
   const picture = readFileSync(join(program.downloadsFolder, program.downloads()[0]!));
   expect(picture.readUInt32BE(16), "width").toBe(1800);
+
+  // Whoever deletes a note by the keyboard is still in the panel.
+  await program.page.keyboard.press("Escape");
+  await program.page.getByTestId("note-delete-btn").focus();
+  for (const _press of [1, 2]) await program.page.keyboard.press("Enter");
+  await expect.poll(() => program.page.getByTestId("notes-list-item").count()).toBe(0);
+  await expect.poll(() => program.page.locator("aside :focus").count()).toBe(1);
 });
 
 test("a corrected paragraph is read, found and quoted with its new words, until the old ones are taken back", async () => {

@@ -299,6 +299,11 @@ test("a bookmark on the first words of a book is seen there, and taken away agai
   await settle();
   const stored = () => study.memory.database.select("SELECT raw_start FROM hybrid_bookmarks WHERE deleted = 0", []);
   expect([headerButton("add-bookmark-btn").title, await stored()]).toEqual(["Remove bookmark", [{ raw_start: 0 }]]);
+  // It is known whenever the book is opened.
+  act(() => shown.navigate("/"));
+  useReaderStore.setState({ bookmarks: [] });
+  act(() => shown.navigate("/read"));
+  await settle();
   click(headerButton("add-bookmark-btn"));
   await settle();
   expect([headerButton("add-bookmark-btn").title, await stored()]).toEqual(["Add bookmark", []]);
@@ -466,8 +471,11 @@ test("while the chapters are being changed, a selected passage can become one, a
 
 test("the page is shown in its text size until it has new text, and its size is known before it is shown", () => {
   const fontSizes = () => ["reader", "reader-probe"].map((id) => byTestId(id).style.getPropertyValue("--el-font"));
+  // How many pages there are is another matter in each size.
+  act(() => useReaderStore.setState({ totalPages: 9, cachedLayoutKey: { fontSize: 20 } as never }));
+  expect(headerButton("page-indicator").textContent).toBe("1 / 9");
   act(() => useBookPrefsStore.setState({ prefs: { fontSize: 24 } }));
-  expect(fontSizes()).toEqual(["20px", "24px"]);
+  expect([...fontSizes(), headerButton("page-indicator").textContent]).toEqual(["20px", "24px", "1 / —"]);
   // Where lines are broken depends on the language, too.
   const pages = [document.querySelector(".el-page-text"), byTestId("reader-probe")];
   expect(pages.map((page) => page?.getAttribute("lang"))).toEqual(["de", "de"]);

@@ -18,27 +18,29 @@ function Header() {
   );
 }
 
-test.each([1280, 640])(
-  "the menu gives way to what is chosen in it, and a panel to the menu, %i wide",
-  async (width) => {
-    setWindowWidth(width);
-    openPage("Es regnet.");
-    await showScreen(<Header />);
-    const isOpen = () => document.querySelector("[data-testid=reader-menu-dropdown]") !== null;
-    const isMarked = () => byTestId("round-icon-button").dataset.on !== undefined;
-    click(byTestId("round-icon-button"));
-    expect([isOpen(), isMarked()]).toEqual([true, true]);
-    click(byTestId("notes-btn"));
-    expect(isMarked()).toBe(false);
-    expect([isOpen(), useReaderStore.getState().activePanel]).toEqual([false, "notes"]);
-    click(byTestId("round-icon-button"));
-    expect([isOpen(), useReaderStore.getState().activePanel]).toEqual([true, "none"]);
-    // A press begins before it is a click.
-    pointer(byTestId("round-icon-button"), "pointerdown", 0, 0);
-    click(byTestId("round-icon-button"));
-    expect(isOpen()).toBe(false);
-  },
-);
+test.each([
+  [1280, "tap"],
+  [640, "touch"],
+])("the menu gives way to what is chosen in it, and a panel to the menu, %i wide", async (width, size) => {
+  setWindowWidth(width);
+  openPage("Es regnet.");
+  await showScreen(<Header />);
+  const isOpen = () => document.querySelector("[data-testid=reader-menu-dropdown]") !== null;
+  const isMarked = () => byTestId("round-icon-button").dataset.on !== undefined;
+  click(byTestId("round-icon-button"));
+  expect([isOpen(), isMarked()]).toEqual([true, true]);
+  // A finger needs more room.
+  expect(byTestId("round-icon-button").dataset.box).toBe(size);
+  click(byTestId("notes-btn"));
+  expect(isMarked()).toBe(false);
+  expect([isOpen(), useReaderStore.getState().activePanel]).toEqual([false, "notes"]);
+  click(byTestId("round-icon-button"));
+  expect([isOpen(), useReaderStore.getState().activePanel]).toEqual([true, "none"]);
+  // A press begins before it is a click.
+  pointer(byTestId("round-icon-button"), "pointerdown", 0, 0);
+  click(byTestId("round-icon-button"));
+  expect(isOpen()).toBe(false);
+});
 
 test("each row of the menu opens what it names, and its foot changes the light", async () => {
   setWindowWidth(1280);

@@ -25,9 +25,10 @@ test("the bar below the page turns it both ways, and gives its room to a keyboar
   await settle();
   expect(turned).toEqual(["next", "prev"]);
 
-  const resize = (height: number) =>
+  const resize = (height: number, width = window.innerWidth) =>
     act(() => {
       vi.stubGlobal("innerHeight", height);
+      vi.stubGlobal("innerWidth", width);
       window.dispatchEvent(new Event("resize"));
     });
   const isShown = () => document.querySelector("[data-testid=mobile-page-nav]") !== null;
@@ -37,6 +38,11 @@ test("the bar below the page turns it both ways, and gives its room to a keyboar
   expect(isShown()).toBe(false);
   resize(innerHeight);
   expect(isShown()).toBe(true);
+  // Nor does it hide when the window is turned on its side.
+  const { innerWidth } = window;
+  resize(innerHeight - 300, innerWidth + 300);
+  expect(isShown()).toBe(true);
+  resize(innerHeight, innerWidth);
   // A page's number is typed into the bar itself, and whoever types nothing has made the window smaller.
   click(document.querySelector<HTMLElement>("[data-instance=page-indicator-mobile]")!);
   byTestId("page-input-mobile").focus();

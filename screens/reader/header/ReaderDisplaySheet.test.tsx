@@ -11,16 +11,19 @@ import { HeaderMenuContext, type HeaderMenuState } from "./useHeaderMenu.ts";
 function Header() {
   const [active, setActive] = useState<HeaderMenuState["active"]>(null);
   return (
-    <HeaderMenuContext value={{ active, setActive }}>
-      <ReaderDisplayButton />
-    </HeaderMenuContext>
+    <div className="el-reader">
+      <HeaderMenuContext value={{ active, setActive }}>
+        <ReaderDisplayButton />
+      </HeaderMenuContext>
+    </div>
   );
 }
 
 test("the compact header's sheet changes the light and closes", async () => {
   openPage("Es regnet.");
   await showScreen(<Header />);
-  const sheet = () => document.querySelector("[data-testid=reader-display-panel]");
+  // It has the reader's colours and the reader's room.
+  const sheet = () => document.querySelector(".el-reader > * > * > [data-testid=reader-display-panel]");
   click(document.querySelector<HTMLElement>("[data-instance=reader-display-btn]")!);
   expect(sheet()).not.toBeNull();
   for (const theme of ["dark", "light"] as const) {
