@@ -300,6 +300,8 @@ test("a bookmark on the first words of a book is seen there, and taken away agai
   const stored = () => study.memory.database.select("SELECT raw_start FROM hybrid_bookmarks WHERE deleted = 0", []);
   expect([headerButton("add-bookmark-btn").title, await stored()]).toEqual(["Remove bookmark", [{ raw_start: 0 }]]);
   // It is known whenever the book is opened.
+  const { bookmarks } = store();
+  vi.spyOn(HybridBookmarksRepository, "listByBook").mockResolvedValueOnce({ bookmarks: [...bookmarks] });
   act(() => shown.navigate("/"));
   useReaderStore.setState({ bookmarks: [] });
   act(() => shown.navigate("/read"));
