@@ -103,6 +103,19 @@ test("an answer is read as it arrives, but never the line that quotes the book",
   expect(await stored()).toEqual(["Wer?"]);
 });
 
+test("whoever has scrolled back reads on there while an answer arrives, and is at the end with the next question", async () => {
+  await showScreen(<BookChatPanel />);
+  await ask("Wer?");
+  const list = byTestId("chat-messages");
+  Object.defineProperties(list, { scrollHeight: { value: 500 }, clientHeight: { value: 100 } });
+  list.scrollTop = 50;
+  act(() => void list.dispatchEvent(new Event("scroll")));
+  await answer("Wer?", "Anna.");
+  expect([shown(), list.scrollTop]).toEqual([["Wer?", "Anna."], 50]);
+  await ask("Wann?");
+  expect(list.scrollTop).toBe(500);
+});
+
 test("an answer that was cut off, or has no word, is asked for again, and isn't kept", async () => {
   await showScreen(<BookChatPanel />);
   await ask("Wer?");
@@ -176,9 +189,17 @@ test("the sentence that an answer rests on leads to its page, and isn't read as 
   await ask("Wer?");
   await answer("Wer?", "Anna.\nCITE: Anna kommt.");
   expect(shown()).toEqual(["Wer?", "Anna."]);
-  expect(byTestId("chat-cite").textContent).toContain("Anna kommt.");
+  expect(byTestId("chat-cite").textContent).toBe("Anna kommt.Page 1 · paragraph 1");
+  // In a new layout its page is another one.
+  const { sentenceReader } = useReaderStore.getState();
+  const sentences = (await sentenceReader!.getAllSentences()).map((sentence) => ({ ...sentence, pageNumber: 2 }));
+  vi.spyOn(sentenceReader!, "getAllSentences").mockResolvedValue(sentences);
+  const pages = [0, 11].map((rawStart, at) => ({ pageNumber: at + 1, firstSentenceIdx: at, rawStart }));
+  act(() => useReaderStore.setState({ pageIndex: { pages } }));
+  await settle();
+  expect(byTestId("chat-cite").textContent).toContain("Page 2");
   click(byTestId("chat-cite"));
-  expect([goToPage.mock.calls, useReaderStore.getState().activePanel]).toEqual([[[1]], "none"]);
+  expect([goToPage.mock.calls, useReaderStore.getState().activePanel]).toEqual([[[2]], "none"]);
 });
 
 test("a sentence that is still looked for when the next answer comes takes nothing from that one", async () => {

@@ -9,6 +9,7 @@ import { byTestId, click, press, render, settle, type } from "#design/testing/re
 import { showScreen } from "#screens/testing/showScreen.tsx";
 import { TocEditBar } from "./TocEditBar.tsx";
 import { TocEditRows } from "./TocEditRows.tsx";
+import { TocPanel } from "./TocPanel.tsx";
 
 let memory: MemoryDatabase;
 beforeEach(() => {
@@ -66,18 +67,27 @@ test("chapters stand as in the text, and the reader's own go down to the third l
 
 test("a chapter that was found by the program is hidden and shown again, but not taken out", async () => {
   openPage("Eins. Zwei.");
-  await showScreen(<TocEditRows />);
+  await showScreen(
+    <>
+      <TocPanel close={() => {}} />
+      <TocEditBar />
+    </>,
+  );
   const found = { key: "a", persistedId: null, rawStart: 0, title: "Eins", level: 1, auto: true, hidden: false };
   act(() => useTocEditStore.getState().enter([found]));
   const states = [1, 2].map(() => {
     click(byTestId("toc-entry-hide"));
-    const said = document.querySelector(".toc-editing-note")?.textContent;
-    return [useTocEditStore.getState().draft[0]?.hidden, byTestId("toc-entry-hide").title, said];
+    const said = [".toc-editing-note", "[data-testid=drawer-header]", ".floating-bar-badge"].map(
+      (part) => document.querySelector(part)?.textContent,
+    );
+    return [useTocEditStore.getState().draft[0]?.hidden, byTestId("toc-entry-hide").title, ...said];
   });
   expect(states).toEqual([
-    [true, "Restore", "0 added, 1 hidden, 0 edited — not saved yet."],
-    [false, "Hide from contents", "No changes yet."],
+    [true, "Restore", "0 added, 1 hidden, 0 edited — not saved yet.", "Contents0 chapters", "+0 · −1 · ✎0"],
+    [false, "Hide from contents", "No changes yet.", "Contents1 chapter", undefined],
   ]);
+  // It is being done.
+  expect(document.querySelector("[data-testid=toc-edit-btn]")).toBeNull();
   expect(document.querySelector("[data-testid=toc-entry-delete]")).toBeNull();
 });
 

@@ -14,7 +14,7 @@ import { setInteractionMode } from "#core/reader/useInteractionModeStore.ts";
 import { useReaderStore } from "#core/reader/useReaderStore.ts";
 import { displayOffsetOfPoint } from "#core/text/pages/pageGeometry.ts";
 import { buildPage } from "#core/text/pages/pages.ts";
-import { byTestId, click, observeSizes, pointer, press, settle, type } from "#design/testing/render.ts";
+import { byTestId, click, observeSizes, pointer, press, settle, setWindowWidth, type } from "#design/testing/render.ts";
 import { showScreen } from "#screens/testing/showScreen.tsx";
 import { InkBarMount, InkUndoMount } from "../ink/InkTools.tsx";
 import { RecallAnswerMount } from "../recall/RecallAnswerMount.tsx";
@@ -140,9 +140,14 @@ test("the ends of a mark are moved by keys and by hand, until the page is turned
   expect(byTestId("ink-mark-loop").style.cssText).toBe(before);
   await settle();
   expect(marked()).toEqual(["im Wald"]);
-  drag("am", "pointerup");
-  await settle();
-  expect(marked()).toEqual(["im Wald, am"]);
+  for (const _drag of [1, 2]) {
+    put.mockClear();
+    drag("am", "pointerup");
+    await settle();
+    expect(marked()).toEqual(["im Wald, am"]);
+  }
+  // A handle that was put back has changed nothing.
+  expect(put).not.toHaveBeenCalled();
 
   // A new layout looks for the reader's place meanwhile.
   const { currentPage, setCurrentPage } = useReaderStore.getState();
@@ -217,6 +222,15 @@ test("a tap on a mark is about the word below it, one on a handle makes it longe
   expect(selected()).toBe(false);
 });
 
+test("a line that joins words stays where it was drawn, whatever the keys", async () => {
+  useInkStore.setState({ marks: [{ ...markOf("Wald"), kind: "link" }] });
+  await showPage();
+  click(byTestId("ink-mark-hit"));
+  press(window, "ArrowRight", { altKey: true });
+  await settle();
+  expect(marked()).toEqual(["Wald"]);
+});
+
 test("a mark in a language that nobody explains is coloured and removed, and that is all", async () => {
   useInkStore.setState({ marks: [markOf("Wald")] });
   await showPage();
@@ -256,8 +270,18 @@ test("the pen selects what it taps, draws in the colour of its tool, and leaves 
   expect(ink.highlighter).not.toBe(ink.pen);
   click(byTestId("ink-bar-color-1"));
   expect(useReadingPrefsStore.getState().prefs.ink).toMatchObject({ highlighter: ink.palette[1], pen: ink.pen });
+  // In a small window a note by hand has the bar's place.
+  const restoreWidth = setWindowWidth(640);
+  const isBarShown = () => document.querySelector("[data-testid=ink-bar]") !== null;
+  const { openPad, closePad } = useInkStore.getState();
+  const shown = [() => openPad("m", new DOMRect() as never), closePad].map((change) => {
+    act(change);
+    return isBarShown();
+  });
+  expect(shown).toEqual([false, true]);
+  restoreWidth();
   click(byTestId("ink-bar-done"));
-  expect(document.querySelector("[data-testid=ink-bar]")).toBeNull();
+  expect(isBarShown()).toBe(false);
 });
 
 test("marks stay on their words when the lines move", async () => {

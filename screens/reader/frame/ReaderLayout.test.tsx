@@ -378,8 +378,11 @@ test("a paragraph is corrected in its place; Escape keeps what was typed, Cancel
     click(byTestId("fix-text-btn"));
     expect(getSelection()?.toString()).toBe("");
     await settle();
+    // Higher than the paragraph, it may begin or end outside of the page.
+    expect(scrolledTo.mock.contexts.at(-1)).toBe(byTestId("paragraph-fix"));
     return byTestId<HTMLTextAreaElement>("paragraph-fix-textarea");
   };
+  const scrolledTo = vi.spyOn(Element.prototype, "scrollIntoView");
   const before = "Im Wald am See.";
   type(await correct(), "Im Wald.");
   press(byTestId("paragraph-fix"), "Escape");
