@@ -12,9 +12,14 @@ import { ReaderParagraphs } from "../page-text/ReaderParagraphs.tsx";
 import { PosLegend } from "./PosLegend.tsx";
 import { ReaderAnalysisPanel } from "./ReaderAnalysisPanel.tsx";
 
-const words = ["Er", "ging", ",", "sie", "blieb", "."].map((word) => ({ word, posCategory: "verb" }));
+const words = ["Er", "ging", ",", "sie", "blieb", "usw."].map((word) => ({ word, posCategory: "verb" }));
 const structure = `${"Hauptsatz und ".repeat(12)}Ende`;
-const sentence = { originalText: "Er ging, sie blieb.", words, structure, translation: "He left." } as AnalyzedSentence;
+const sentence = {
+  originalText: "Er ging, sie blieb usw.",
+  words,
+  structure,
+  translation: "He left.",
+} as AnalyzedSentence;
 
 let study: Study;
 beforeEach(async () => {
@@ -24,11 +29,11 @@ beforeEach(async () => {
 afterEach(() => study.memory.close());
 
 test("an analysed sentence reads as it is written, and tells more of its structure to whoever asks", async () => {
-  openPage("Er ging, sie blieb.");
+  openPage("Er ging, sie blieb usw.");
   await showScreen(<ReaderAnalysisPanel />);
   const { setSelectedText, setAnalysisResults, setAnalysisLoading } = useReaderStore.getState();
   act(() => {
-    setSelectedText("Er ging, sie blieb.");
+    setSelectedText("Er ging, sie blieb usw.");
     setAnalysisLoading(true);
   });
   expect(document.querySelector("[aria-busy=true]")).not.toBeNull();
@@ -38,7 +43,7 @@ test("an analysed sentence reads as it is written, and tells more of its structu
   act(() => setAnalysisResults([sentence]));
   // Each word carries the name of its part of speech.
   expect(document.querySelector(".sentence-analysis-words")?.textContent?.replaceAll("VERB", "")).toBe(
-    "Er ging, sie blieb.",
+    "Er ging, sie blieb usw.",
   );
   const shown = () => document.querySelector(".expandable-text-body")!.textContent!;
   // No piece of a word stands at the end.
@@ -47,6 +52,9 @@ test("an analysed sentence reads as it is written, and tells more of its structu
   expect(shown()).toBe(structure);
   click(document.querySelectorAll<HTMLElement>(".pos-token-word")[1]!);
   expect(useReaderStore.getState().selectedWord).toBe("ging");
+  // A model that names no words may have said something of the sentence all the same.
+  act(() => setAnalysisResults([{ ...sentence, words: [] }]));
+  expect(document.querySelector(".sentence-analysis-words")?.textContent).toBe(sentence.originalText);
   act(() => setAnalysisResults([]));
   expect(byTestId("sentence-analysis").textContent).toContain("No analysis results");
   click(byTestId("back-to-reader"));

@@ -290,6 +290,8 @@ test("marks stay on their words when the lines move", async () => {
     () => [new DOMRect(0, lines.top, 40, HEIGHT)] as unknown as DOMRectList,
   );
   const moveLines = observeSizes();
+  const fonts = new EventTarget();
+  Object.defineProperty(document, "fonts", { value: fonts, configurable: true });
   useInkStore.setState({ marks: [markOf("Wald")] });
   // The marks of a book may come before its page.
   const { currentPage, setCurrentPage } = useReaderStore.getState();
@@ -301,6 +303,17 @@ test("marks stay on their words when the lines move", async () => {
   lines.top = 70;
   moveLines();
   expect(top()).toBe("70px");
+  // A font that comes late may leave the text as high as it was.
+  lines.top = 80;
+  act(() => void fonts.dispatchEvent(new Event("loadingdone")));
+  expect(top()).toBe("80px");
+  // There is another text while a paragraph is being corrected.
+  const fix = { bookId: "local_a", paragraphIdx: 0, text: TEXT, originalText: TEXT };
+  const isShown = [fix, null].map((next) => {
+    act(() => useParagraphFixStore.setState({ fix: next }));
+    return document.querySelector("[data-testid=ink-mark-hit]") !== null;
+  });
+  expect(isShown).toEqual([false, true]);
   vi.unstubAllGlobals();
 });
 

@@ -26,7 +26,7 @@ beforeEach(() => {
 
 const STROKE = "M0.0 16.0 L8.0 16.0 L792.0 16.0";
 
-function write(): void {
+function write(end = "pointerup"): void {
   const sheet = byTestId("ink-pad-sheet").querySelector("svg")!;
   vi.spyOn(sheet, "getBoundingClientRect").mockReturnValue(new DOMRect(8, -8, 300, 200));
   const pen = { isPrimary: true };
@@ -40,7 +40,7 @@ function write(): void {
   pointer(sheet, "pointermove", 60, 60, { isPrimary: false, pointerId: 2 });
   // The pen may leave the sheet before it is lifted.
   pointer(document.body, "pointermove", 800, 8, pen);
-  pointer(document.body, "pointerup", 800, 8, pen);
+  pointer(document.body, end, 800, 8, pen);
   // Above the paper it draws nothing.
   pointer(sheet, "pointermove", 100, 100, pen);
 }
@@ -81,7 +81,9 @@ test("a sheet doesn't come back with its book; Escape closes it and keeps what w
 
   await showScreen(<InkPadMount />);
   act(() => useInkStore.getState().openPad("m2", ANCHOR));
-  write();
+  // The system may take the pen away.
+  write("pointercancel");
+  expect(drawn()).toEqual([STROKE]);
   press(document, "Escape");
   await settle();
   expect(useInkStore.getState().padId).toBeNull();

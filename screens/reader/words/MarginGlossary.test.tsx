@@ -9,12 +9,13 @@ import { useReaderStore } from "#core/reader/useReaderStore.ts";
 import { showScreen } from "#screens/testing/showScreen.tsx";
 import { MarginGlossary } from "./MarginGlossary.tsx";
 
-const entryOf = (word: string, nextReviewAt: string) =>
+const entryOf = (word: string, nextReviewAt: string, baseForm = word) =>
   ({
     id: word,
     bookId: "local_a",
     word,
-    baseForm: word,
+    baseForm,
+    meaning: "…",
     forms: [],
     language: "de",
     nextReviewAt,
@@ -25,21 +26,21 @@ test("the margin has the marked words of the page that is shown, without those t
   const [past, future] = ["2020-01-01T00:00:00Z", "2999-01-01T00:00:00Z"];
   useReaderStore
     .getState()
-    .setVocabularyEntries([entryOf("See", past), entryOf("Wald", future), entryOf("Berg", past)]);
+    .setVocabularyEntries([entryOf("See", past), entryOf("am", future, "an"), entryOf("Berg", past)]);
   await showScreen(<MarginGlossary />);
   const words = () =>
     [...document.querySelectorAll<HTMLElement>("[data-testid=margin-vocab-word]")].map(
-      ({ textContent, dataset }) => textContent + (dataset.covered === undefined ? "" : " covered"),
+      ({ parentElement, dataset }) => parentElement!.textContent + (dataset.covered === undefined ? "" : " covered"),
     );
-  expect(words()).toEqual(["Wald", "See"]);
+  expect(words()).toEqual(["1an…", "2See…"]);
   const { begin, check, end, toggleReveal } = useRecallStore.getState();
   act(() => begin("local_a"));
-  expect(words()).toEqual(["Wald", "See covered"]);
+  expect(words()).toEqual(["1an…", "2See… covered"]);
   act(() => toggleReveal(recallVocabKey(entryOf("See", past))));
-  expect(words()).toEqual(["Wald", "See"]);
+  expect(words()).toEqual(["1an…", "2See…"]);
   act(check);
-  expect(words()).toEqual(["Wald", "See"]);
+  expect(words()).toEqual(["1an…", "2See…"]);
   act(end);
   act(() => useReaderStore.getState().setCurrentPage({ ...page, pageNumber: 2, displayText: "Auf dem Berg." }));
-  expect(words()).toEqual(["Berg"]);
+  expect(words()).toEqual(["1Berg…"]);
 });

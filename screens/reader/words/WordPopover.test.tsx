@@ -133,16 +133,18 @@ test("where the system speaks through the page, a word is spoken by a voice of i
 test("a word is spoken until it is pressed again, or its card closes", async () => {
   const speech = { speak: vi.fn(), stop: vi.fn() };
   setPlatform({ ...platform, speech });
-  study.model.Haus = noun("Haus", "house");
+  study.model.brennt = { base: "brennen", meaning: "to burn", pos: "verb" };
   await showScreen(<WordPopoverHost />);
-  await tap("Haus", 4);
+  await tap("brennt", 26);
   const button = byTestId("tts-button");
   const offered = [1, 2, 3].map(() => {
     click(button);
     return button.title;
   });
   expect(offered).toEqual(["Stop", "Listen", "Stop"]);
-  expect([speech.speak.mock.calls.length, speech.stop.mock.calls.length]).toEqual([2, 1]);
+  // Slowly, and as it stands in the text.
+  const spoken = ["brennt", "de-DE", { rate: 0.85, onEnd: expect.any(Function) }];
+  expect([speech.speak.mock.calls, speech.stop.mock.calls.length]).toEqual([[spoken, spoken], 1]);
   click(byTestId("word-popover-close"));
   expect(speech.stop).toHaveBeenCalledTimes(2);
 });
@@ -150,7 +152,8 @@ test("a word is spoken until it is pressed again, or its card closes", async () 
 test("the sentence of a word is explained in the place of its card", async () => {
   study.model.Haus = noun("Haus", "house");
   await showScreen(<WordPopoverHost />);
-  await tap("Haus", 21);
+  // The same words may stand in another sentence, too.
+  await tap("Haus", 21, "Haus");
   click(byTestId("analyse-sentence-btn"));
   const { selectedWord, selectedText } = useReaderStore.getState();
   expect([selectedWord, selectedText]).toEqual([null, "Ein Haus brennt."]);
