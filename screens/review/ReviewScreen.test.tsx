@@ -164,9 +164,14 @@ test("a noun's card says its article and its book, and on its back what it means
   const met = { context: "Zwei Hunde bellten.", contextTranslation: "Two dogs barked.", bookTitle: "Nebel" };
   const entry = { ...noun, ...met, nounInfo: { gender: "der", plural: "Hunde" } };
   fetchDue.mockResolvedValue({ entries: [entry], count: 1 });
+  const speech = { speak: vi.fn(), stop() {} };
+  setPlatform({ ...platform, speech });
   await showScreen(<ReviewScreen />, "/review");
   const card = byTestId("flashcard");
   const gender = () => byTestId("flashcard-article").dataset.gender;
+  // It is heard without being turned.
+  click(byTestId("tts-button"));
+  expect(speech.speak.mock.calls).toEqual([["der Hund", "de-DE", expect.anything()]]);
   expect([card.textContent, gender()]).toEqual(["nounNebelderHundClick to flip", "masculine"]);
   click(card);
   expect(card.textContent).toBe("nounNebelderHunddogZwei Hunde bellten.Two dogs barked.");
