@@ -17,6 +17,7 @@ test.each([
   ["Comment vous portez-", "vous ?", "Comment vous portez-vous ?", "Allez-vous bien ?"],
   ["une eau-de-", "vie", "une eau-de-vie", ""],
   ["sich umzuschau-", "en.", "sich umzuschauen.", ""],
+  ["sich umzuschau-", "en.", "sich umzuschauen.", `${"Er ging. ".repeat(1500)}Op en af.`],
   ["im\u00ad", "mer", "immer", ""],
   ["selt\u2010", "sam", "seltsam", ""],
   ["to-", "night", "to-night", "in the har\u2010"],

@@ -334,6 +334,15 @@ test.each([
     `Contents\n\nAt Sea\nThe Old House\nHome\n\n${titled("At Sea", "The Old House", "Home", "He sailed\nhome\nat last.", "Home")}`,
     ["At Sea", "The Old House", "Home"],
   ],
+  [
+    "in which some letters have a line below their first words",
+    titled(
+      ...["1", "2", "3", "4"].map((number) => `Chapter ${number}`),
+      "Dear Anna,\n==========",
+      "Dear Otto,\n==========",
+    ),
+    ["Chapter 1", "Chapter 2", "Chapter 3", "Chapter 4"],
+  ],
   ["of maxims", Array.from({ length: 40 }, (_, at) => `${at + 1}. Whoever waits has time.\n\n`).join(""), []],
   ["of poems", "The Lamp\n\nThe lamp is low,\nThe boats are in,\nThe wind has gone to bed.\n\n".repeat(30), []],
 ])("a book %s", (_name, text, titles) => {
@@ -444,6 +453,8 @@ test("the numbered sections of a manual stand below its chapters, and lists don'
     "1.1 Names",
     "1. a lamp",
     "1.2 Rights",
+    // Two are called otherwise.
+    "1.5 Links",
     "Chapter 2. Users",
     "2.1 Groups",
     `1.3 ${"users and files ".repeat(9)}`,
@@ -453,6 +464,7 @@ test("the numbered sections of a manual stand below its chapters, and lists don'
     ["Chapter 1. Files", 1],
     ["1.1 Names", 2],
     ["1.2 Rights", 2],
+    ["1.5 Links", 2],
     ["Chapter 2. Users", 1],
     ["2.1 Groups", 2],
     ["2.1.1 Of the user who may read and write all files in all folders", 3],

@@ -100,7 +100,7 @@ export function detectToc(
     if (others.length > 0) entries = inTextOrder([...entries.filter(isKept), ...others]);
   }
   // What is printed in a table of contents is better than nothing.
-  if (entries.length === 0 && index.hasTocBlocks) entries = scanKeywordHeadings(index, patterns, () => false);
+  if (entries.length === 0) entries = scanKeywordHeadings(index, patterns, () => false);
   const isHeadingLine = (text: string) => classifyHeadingLine(text, patterns) !== null;
   return withFrontMatter(
     withRepeatedLabels(withoutPrintedList(withTitlesBelow(dropNearDuplicates(entries), index.lines, isHeadingLine))),

@@ -84,6 +84,15 @@ test("sections below those that the file lists are headings, but not in its prin
   expect(paragraphs.slice(1).map(({ type }) => type)).toEqual(["normal", ...below, ...below, ...below]);
 });
 
+test("a title that the file lists in other words is a heading", () => {
+  const titles = ["On the road", "By the river", "At sea"];
+  const text = titles.map((title) => `${title}\n\n${"They walked on. ".repeat(20)}\n\n`).join("");
+  const stored = titles.map((title, at) => ({ title: `Part ${at + 1}`, level: 1, charOffset: text.indexOf(title) }));
+  setHeadingPlaces(text, { stored, manual: [] });
+  const paragraphs = buildClassifiedParagraphsFromSentences([...enrichText(text, { stored, manual: [] })].flat());
+  expect(paragraphs.map(({ type }) => type)).toEqual(["heading", "normal", "heading", "normal", "heading", "normal"]);
+});
+
 test("a chapter that is named by its first words has no heading", () => {
   const chapters = ["They came…", "They saw…", "They went…"];
   const text = chapters.map((title) => `${title.replace("…", " !")}\n\n${"It rained. ".repeat(9)}\n\n`).join("");

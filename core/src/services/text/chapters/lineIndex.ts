@@ -12,7 +12,6 @@ export interface Line {
 /** The lines of a book's own text, without the frame that Project Gutenberg puts around it. */
 export interface LineIndex {
   lines: Line[];
-  hasTocBlocks: boolean;
   /** Whether blank lines part its paragraphs, and not only what stands apart from these. */
   hasBlankLines: boolean;
   /** Whether the file shows the line like a title. */
@@ -105,7 +104,6 @@ export function buildLineIndex(
   const places = new Set(setApart);
   return {
     lines,
-    hasTocBlocks: printedToc.size > 0,
     hasBlankLines: haveBlankLines(lines),
     isSetApart: ({ charOffset }) => places.has(charOffset),
     inTocBlock: (line) => printedToc.has(line),

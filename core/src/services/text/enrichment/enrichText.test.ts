@@ -109,6 +109,20 @@ test("a motto below the title of a part leaves the chapters of a short novel the
   expect(starts.map(({ displayText }) => displayText)).toEqual(headings.slice(1));
 });
 
+test("a section at the end that is too short for a page of its own has none", () => {
+  const lengths = { One: 150, Two: 150, "Two, later": 25 };
+  const text = Object.entries(lengths)
+    .map(([title, length]) => `${title}\n\n${"It rained all day.\n\n".repeat(length)}`)
+    .join("");
+  const stored = Object.keys(lengths).map((title, at) => ({
+    title,
+    level: at === 2 ? 2 : 1,
+    charOffset: text.indexOf(`${title}\n`),
+  }));
+  const starts = [...enrichText(text, { stored, manual: [] })].flat().filter((sentence) => sentence.isChapterHeading);
+  expect(starts.map(({ displayText }) => displayText)).toEqual(["Two"]);
+});
+
 test("a printed table of contents stays together", () => {
   const led = ["One", "Two"].map((title, at) => `Chapter ${at + 1}: ${title} ${".".repeat(40)} ${at + 7}`).join("\n\n");
   expect([...enrichText(`Contents\n\n${led}`, noChapters)].flat().some((sentence) => sentence.isChapterHeading)).toBe(

@@ -84,6 +84,11 @@ test("running titles and page numbers go; years and titles of chapters stay", ()
   );
 });
 
+test("a line that tops a page now and then is no running title", () => {
+  const pages = Array.from({ length: 30 }, (_, at) => page(...([3, 8, 15, 22].includes(at) ? ["DEAR ANNA,"] : []), "they sailed"));
+  expect(assembleOcrText(pages).match(/DEAR ANNA,/g)).toHaveLength(4);
+});
+
 test("a title with the number of its page goes, at whichever end that stands", () => {
   const heads = ["THE ROAD 11", "12 A FOX", "AT HOME 13", "14 THE SEA"];
   const text = assembleOcrText(heads.map((head, at) => page(head, `on day ${"abcd"[at]} they sailed`)));
@@ -170,9 +175,17 @@ test("a name in small capitals is the one that the book has more often, a number
   expect(assembleOcrText([[{ ...line, doubts }]])).toBe(line.text.replace("UrJOHN", "UPJOHN"));
 });
 
+test("a word that the language has is no name, though it looks like one", () => {
+  const [line] = page("ROME, ROME, ROME. They went HOME.") as [OcrLine];
+  const doubts = [{ word: "HOME", others: [{ word: "HOMe", chance: 0.5 }] }];
+  expect(assembleOcrText([[{ ...line, doubts }]], undefined, new Set(["home"]))).toBe(line.text);
+});
+
 test("a word with a blank in it is joined if the book has it elsewhere", () => {
   const text = "When may be, when maybe. W hen he may be late. A way along, along a long way.";
   expect(assembleOcrText([page(text)])).toBe(text.replace("W hen", "When"));
+  const words = "Sometimes, sometimes, sometimes. Some came, some left at some times, and these times are gone.";
+  expect(assembleOcrText([page(words)])).toBe(words);
   // Korean is written in both ways.
   expect(assembleOcrText([page("우리집 우리집 우리 집")])).toBe("우리집 우리집 우리 집");
 });

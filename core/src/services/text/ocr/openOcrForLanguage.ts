@@ -1,3 +1,4 @@
+import { madeOnce } from "#core/base/registry/madeOnce.ts";
 import { createOcrEngine, type OcrSession } from "./ocrEngine.ts";
 import { isOcrLanguage, OCR_LANGUAGES, type OcrLanguage } from "./ocrLanguages.ts";
 
@@ -16,21 +17,15 @@ export function openOcrForLanguage(language: string): Promise<OcrSession> {
   return opening;
 }
 
-let readable: Promise<readonly OcrLanguage[]> | undefined;
+const askReadable = madeOnce(async () => {
+  const engine = await createOcrEngine();
+  return engine.languages().finally(() => engine.dispose());
+});
 
 /** Whether the recognizers of this build know the language's letters. */
 export async function canReadLanguage(language: string): Promise<boolean> {
-  readable ??= askReadable();
-  readable.catch(() => {
-    readable = undefined;
-  });
-  const known = await readable;
+  const known = await askReadable();
   return ocrLanguagesFor(language).some((wanted) => known.includes(wanted));
-}
-
-async function askReadable(): Promise<readonly OcrLanguage[]> {
-  const engine = await createOcrEngine();
-  return engine.languages().finally(() => engine.dispose());
 }
 
 async function openSession(languages: readonly OcrLanguage[]): Promise<OcrSession> {

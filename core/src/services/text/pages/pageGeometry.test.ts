@@ -69,7 +69,7 @@ test("what is marked on another page leaves no trace, also where this one begins
   );
   const rectsOf = (start: number, end: number) => rawRangeRects(root, second, start, end, { left: 0, top: 0 });
   expect(rectsOf(second.rawStart, second.rawEnd)).not.toEqual([]);
-  expect([rectsOf(0, 4), rectsOf(second.rawEnd, second.rawEnd + 4)]).toEqual([[], []]);
+  expect([rectsOf(0, second.rawStart), rectsOf(second.rawEnd, second.rawEnd + 4)]).toEqual([[], []]);
 });
 
 /** A page whose lines have ten letters, each 8 wide and 20 high, with the initial three lines high beside them. */

@@ -87,7 +87,6 @@ export function buildPage(pageNumber: number, sentences: SentenceRecord[], layou
 /** The raw offset of a display offset counted within the page. */
 export function pageDisplayToRaw(page: Page, pageDisplayOffset: number): number {
   if (pageDisplayOffset <= 0) return page.rawStart;
-  if (pageDisplayOffset >= page.displayText.length) return page.rawEnd;
   const displayOffset = page.displayStart + pageDisplayOffset;
   const sentence = sentenceAtDisplayOffset(page.sentences, displayOffset);
   return sentence ? displayToRawOffset(sentence, displayOffset - sentence.displayStart) : page.rawEnd;

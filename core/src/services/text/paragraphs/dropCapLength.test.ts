@@ -20,7 +20,7 @@ test("a single line and verse have no large initial", () => {
     "天下大事，分久必合。\n",
     paragraph,
     "HANNA:\nWho is there?",
-    "O rose,\nthou art sick!",
+    "O rose, thou art sick! The invisible worm that flies in the night,\nIn the howling storm, has found out thy bed.",
   ];
   expect(texts.map(largeInitialLength)).toEqual([0, 0, 1, 0, 0]);
 });

@@ -21,6 +21,12 @@ test.each([
   expect({ ...shown, displayToRaw: Array.from(shown.displayToRaw) }).toEqual({ displayText, displayToRaw });
 });
 
+test("a sentence of any length leads back to the book, unit for unit", () => {
+  for (const length of [3, 5000, 40]) {
+    expect(Array.from(sanitizeSentence("a".repeat(length)).displayToRaw)).toEqual([...Array(length).keys()]);
+  }
+});
+
 test.each([
   ["One.\nTwo.", ["One.\n", "Two."]],
   ["One.\n\nTwo.", ["One.", "", "Two."]],
