@@ -85,7 +85,9 @@ test("running titles and page numbers go; years and titles of chapters stay", ()
 });
 
 test("a line that tops a page now and then is no running title", () => {
-  const pages = Array.from({ length: 30 }, (_, at) => page(...([3, 8, 15, 22].includes(at) ? ["DEAR ANNA,"] : []), "they sailed"));
+  const pages = Array.from({ length: 30 }, (_, at) =>
+    page(...([3, 8, 15, 22].includes(at) ? ["DEAR ANNA,"] : []), "they sailed"),
+  );
   expect(assembleOcrText(pages).match(/DEAR ANNA,/g)).toHaveLength(4);
 });
 
