@@ -7,9 +7,11 @@ vi.mock("#core/text/import/importMessages.ts", () => ({ answerImportMessage: she
 vi.mock("#core/text/import/pdf/openPdf.ts", () => ({ openPdf: shell.openPdf }));
 vi.mock("#core/text/search/SearchIndexCore.ts", () => ({
   SearchIndexCore: class {
-    handle({ query }: { query?: string }) {
+    texts: unknown[] = [];
+    handle({ query, displayText }: { query?: string; displayText?: string }) {
       if (query === "") throw new Error("nothing to search for");
-      return [query];
+      if (displayText) this.texts.push(displayText);
+      return this.texts.includes(query) ? [query] : [];
     }
   },
 }));
@@ -33,6 +35,7 @@ test("whoever asks the search is answered, also when it fails", async () => {
     worker.onmessage({ data: { requestId: 7, kind: "search", query } });
     return worker.postMessage.mock.lastCall?.[0];
   };
+  worker.onmessage({ data: { requestId: 6, kind: "text", displayText: "Wald" } });
   expect(answerTo("Wald")).toEqual({ requestId: 7, kind: "answer", answer: ["Wald"] });
   expect(answerTo("")).toEqual({ requestId: 7, kind: "error", message: "nothing to search for" });
 });

@@ -318,6 +318,8 @@ test("an aborted run ends at once and delivers nothing more", async () => {
   await expect(portions.next()).rejects.toThrow("aborted");
   expect([newText.end, newText.drop].map(({ mock }) => mock.calls.length)).toEqual([0, 1]);
   expect(worker.isTerminated).toBe(true);
+  // Nor does one begin that was given up before.
+  await expect(enrichSentences({ ...book, signal: run.signal }, inlineWorker).next()).rejects.toThrow("aborted");
 });
 
 test("a worker that dies while the first page is being shown isn't waited for", async () => {
@@ -353,5 +355,15 @@ test("the sentences that followed a book's import are taken when it is opened, b
   told();
   expect(await open("another")).toBe(1);
   told().abort();
+  expect(await open(textVersion)).toBe(1);
+  const dropped = told();
+  told();
+  dropped.abort();
+  expect(await open(textVersion)).toBe(0);
+
+  vi.useFakeTimers({ toFake: ["setTimeout"] });
+  told();
+  vi.advanceTimersByTime(60_000);
+  vi.useRealTimers();
   expect(await open(textVersion)).toBe(1);
 });

@@ -25,7 +25,9 @@ const PREFACED = "This preface is in English.\n".repeat(3000) + RUSSIAN.repeat(3
 
 /** The platform doesn't know that encoding. */
 const inDos = (text: string) => {
-  const bytes: Record<string, number> = { ü: 0x81, é: 0x82, à: 0x85, ö: 0x94, ô: 0x93, ß: 0xe1 };
+  const letters = "Ç ü é â ä à å ç ê ë è ï î ì Ä Å É æ Æ ô ö ò û ù ÿ Ö Ü".split(" ");
+  const bytes: Record<string, number> = { ß: 0xe1, á: 0xa0, í: 0xa1, ó: 0xa2, ú: 0xa3, ñ: 0xa4, Ñ: 0xa5, "¿": 0xa8 };
+  for (const [at, letter] of letters.entries()) bytes[letter] ??= 0x80 + at;
   return Uint8Array.from(text, (character) => bytes[character] ?? character.charCodeAt(0));
 };
 
@@ -81,6 +83,16 @@ test.each([
   ["Greek in ISO-8859-7", encode(GREEK, "iso-8859-7"), GREEK],
   ["German in DOS", inDos("Grüße aus Köln, schrieb sie.\n"), "Grüße aus Köln, schrieb sie.\n"],
   ["French in DOS", inDos("Le café était fermé à côté.\n"), "Le café était fermé à côté.\n"],
+  [
+    "Spanish in DOS",
+    inDos("¿Dónde está el niño? ÑANDÚ, dijo él.\n".replace("Ú", "ú")),
+    "¿Dónde está el niño? ÑANDú, dijo él.\n",
+  ],
+  [
+    "a sign that is a letter elsewhere among quotation marks in windows-1252",
+    encode(`${QUOTED.repeat(20)}It cost 5 ¤.`, "windows-1252"),
+    `${QUOTED.repeat(20)}It cost 5 ¤.`,
+  ],
   ["one French word in DOS", inDos(`${"She sat there. ".repeat(80)}A café.`), `${"She sat there. ".repeat(80)}A café.`],
   ["ISO-2022-JP", asJapaneseMail(JAPANESE), JAPANESE],
   ["Big5 behind the mark of UTF-16", Uint8Array.of(0xff, 0xfe, ...encode(TRADITIONAL, "big5")), TRADITIONAL],

@@ -157,7 +157,7 @@ export function htmlToText(markup: string, withHidden = false): MarkupText {
     const id = attributeOf(token, "id") ?? (name === "a" ? attributeOf(token, "name") : undefined);
     if (!id) continue;
     // A mark inside a paragraph stands for the whole paragraph: chapters don't begin within one.
-    if (text === "" || lineBreaks === PARAGRAPH_BREAK) waitingIds.push(id);
+    if (lineBreaks === PARAGRAPH_BREAK) waitingIds.push(id);
     else anchors.set(id, paragraphStart);
   }
   // An element that never ends hides nothing: that would be the rest of the document. Nor does one around everything.

@@ -48,7 +48,7 @@ export async function answerImportMessage(
     const bytes = new TextEncoder().encode(parsed.text);
     post({ kind: "text", bytes }, [bytes.buffer]);
     const book = describeBook(parsed, finish);
-    post({ kind: "done", book }, book.cover ? [book.cover.data.buffer as ArrayBuffer] : []);
+    post({ kind: "done", book });
     postSentences(book.text, { stored: book.toc, manual: [] }, post);
   } catch (error) {
     const { name, message: text } = error instanceof Error ? error : new Error(String(error));

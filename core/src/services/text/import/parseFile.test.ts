@@ -243,6 +243,14 @@ test("a book tells of a chapter that may hold other letters than were packed", (
 test.each<[string, (file: Buffer) => Uint8Array]>([
   ["without its directory", (file) => file.subarray(0, file.lastIndexOf("META-INF/container.xml") - 46)],
   ["with its sizes behind each file, and without its directory", withSizesBehind],
+  ["cut off within its last picture", (file) => file.subarray(0, file.indexOf("images/1.png") + 15)],
+  [
+    "cut off within its last picture, with its sizes behind each file",
+    (file) => {
+      const changed = Buffer.from(withSizesBehind(file));
+      return changed.subarray(0, changed.indexOf("images/1.png") + 16);
+    },
+  ],
   ["after the header of an answer", (file) => Buffer.concat([Buffer.from("HTTP/1.1 200 OK\r\n\r\n"), file])],
   [
     "whose paths are written in other ways",
@@ -347,8 +355,8 @@ test("HTML without headings tells which lines are set like them", () => {
 });
 
 test("HTML gives its text, title and author, in the encoding that it declares", () => {
-  const markup = `<HTML class=x lang="pl"><head><meta charset="iso-8859-2"><title lang=pl>\n B &amp; C </title>
-    <META NAME="author" content="O'Neil"></head><body><p>\xb1\xea</p></body></html>`;
+  const markup = `<HTML class=x lang="pl"><head><meta charset="windows-1257"><title lang=pl>\n B &amp; C </title>
+    <META NAME="author" content="O'Neil"></head><body><p>\xe0\xe6</p></body></html>`;
   const book = parseFile(
     "A.HTM",
     Uint8Array.from(markup, (character) => character.charCodeAt(0)),
@@ -363,6 +371,7 @@ test("HTML gives its text, title and author, in the encoding that it declares", 
 
 test.each([
   ["<p>One</p><p>Two</p>", "One\n\nTwo"],
+  ["<html:p>One</html:p><html:p>Two</html:p>", "One\n\nTwo"],
   ["<H1>One</H1><P>Two<BR>Three", "One\n\nTwo\nThree"],
   ["<p>10<i>&nbsp;</i>km</p>", "10&nbsp;km"],
   ["<h1>CHAPTER I</h1>It was", "CHAPTER I\n\nIt was"],
@@ -413,7 +422,13 @@ test("markup that never ends is read in no time", () => {
   const authors = "name=author ".repeat(20_000);
   const before = process.cpuUsage();
   const pattern = `<(a+)+b:script></${letters}`;
-  for (const markup of [`<${letters}`, `<meta ${authors}`, "<!DOCTYPE a[".repeat(20_000), pattern]) {
+  for (const markup of [
+    `<${letters}`,
+    `<meta ${authors}`,
+    "<!DOCTYPE a[".repeat(20_000),
+    "<iframe>".repeat(20_000),
+    pattern,
+  ]) {
     parseFile("a.html", strToU8(markup));
   }
   // What others do on this computer doesn't count.

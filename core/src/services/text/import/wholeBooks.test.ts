@@ -22,14 +22,14 @@ const PAGES: [file: string, markup: string, text: string][] = [
   ],
   [
     "text/tw\u00f6.xhtml",
-    `<h2>2</h2><h3>The Letter</h3>
+    `<h2><div>2</div><div>The Letter</div></h2>
      <ul><li>a lamp,</li><li>a coat,<ol><li>torn</li></ol></li></ul><hr/>
      <dl><dt>Quay</dt><dd>Where boats lie.</dd></dl>
      <pre>$ ferry\n  --late</pre><p>${RAIN}</p>
      <h4 id="answer">An Answer</h4><p>&nbsp;</p><p>“No.”</p>`,
-    `2\nThe Letter\n\na lamp,\n\na coat,\n\ntorn\n\nQuay\n\nWhere boats lie.\n\n$ ferry\n\u00a0\u00a0--late\n\n${RAIN}\n\nAn Answer\n\n“No.”`,
+    `2\n\nThe Letter\n\na lamp,\n\na coat,\n\ntorn\n\nQuay\n\nWhere boats lie.\n\n$ ferry\n\u00a0\u00a0--late\n\n${RAIN}\n\nAn Answer\n\n“No.”`,
   ],
-  ["text/three.xhtml", `<h2>3</h2><h3><a id="home"></a>Home</h3><p>${RAIN}</p>`, `3\nHome\n\n${RAIN}`],
+  ["text/three.xhtml", `<h2>3</h2><p class="title"><a id="home"></a>Home</p><p>${RAIN}</p>`, `3\n\nHome\n\n${RAIN}`],
   [
     "notes/notes.xhtml",
     `<h2 id="notes">Notes</h2><p id="n1">1. <ruby>昔<rp>(</rp><rt>むかし</rt><rp>)</rp></ruby>, as they say.</p><p>${RAIN}</p>`,
@@ -39,8 +39,8 @@ const PAGES: [file: string, markup: string, text: string][] = [
 const TEXT = PAGES.map(([, , text]) => text).join("\n\n");
 const CONTENTS: [title: string, link: string, text: string][] = [
   ["1 The Ferry & the Lamp", "text/one.xhtml#ferry", "1\nThe Ferry"],
-  ["2 The Letter", "text/tw%C3%B6.xhtml", "2\nThe Letter"],
-  ["3 Home", "text/three.xhtml#home", "3\nHome"],
+  ["2 The Letter", "text/tw%C3%B6.xhtml", "2\n\nThe Letter"],
+  ["3 Home", "text/three.xhtml#home", "3\n\nHome"],
   ["Notes", "notes/notes.xhtml#notes", "Notes"],
 ];
 
@@ -50,7 +50,7 @@ const item = (id: string, href: string, type = "application/xhtml+xml", more = "
   `<item id="${id}" href="${href}" media-type="${type}" ${more}/>`;
 const OPF = `<?xml version="1.0"?><package xmlns:dc="d">
   <metadata>
-    <dc:title>The Lamp</dc:title><dc:creator>Anna Fox</dc:creator><dc:language>en</dc:language>
+    <dc:title>1901</dc:title><dc:creator>Anna Fox</dc:creator><dc:language>en</dc:language>
     <meta name="generator" content="navy"/><meta name="cover" content="lamp"/>
   </metadata>
   <manifest>
@@ -94,11 +94,11 @@ test.each<[string, Record<string, string>]>([
   const files = Object.fromEntries(Object.entries(contents).map(([path, source]) => [`OEBPS/${path}`, source]));
   expect(parseFile("lamp.epub", epub({ ...FILES, ...files }))).toEqual({
     text: TEXT,
-    title: "The Lamp",
+    title: "1901",
     author: "Anna Fox",
     declaredLanguage: "en",
     cover: { data: LAMP, ext: "png" },
-    setApart: [],
+    setApart: [TEXT.indexOf("Home")],
     toc: CONTENTS.map(([title, , text]) => ({ title, level: 1, charOffset: TEXT.indexOf(`\n\n${text}`) + 2 })),
   });
 });
@@ -107,7 +107,7 @@ test("the same book as a web page", () => {
   const markup = PAGES.map(([, source]) => `<div>${source}</div>`).join("\n");
   const book = parseFile("lamp.html", strToU8(page(markup)));
   expect(book.text).toBe(TEXT.trimStart());
-  expect(book.toc?.map(({ title, charOffset }) => [title, book.text.slice(charOffset).split("\n\n")[0]])).toEqual(
-    CONTENTS.map(([title, , text]) => [title, expect.stringContaining(text)]),
+  expect(book.toc).toEqual(
+    CONTENTS.map(([title, , text]) => ({ title, level: 1, charOffset: book.text.indexOf(text) })),
   );
 });

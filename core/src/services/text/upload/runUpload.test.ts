@@ -3,6 +3,7 @@ import { analytics } from "#core/base/analytics/analytics.ts";
 import { HttpError } from "#core/base/http/HttpError.ts";
 import { loadMessages, tWithMessages } from "#core/base/locale/messages.ts";
 import type { Translate } from "#core/base/locale/translate.ts";
+import { clientLogger } from "#core/base/logging/clientLogger.ts";
 import { platform, setPlatform } from "#core/base/registry/platform.ts";
 import { isDiskFull } from "#core/base/storage/isDiskFull.ts";
 import type { CatalogBook } from "#core/data/backend/records/catalog.ts";
@@ -54,8 +55,10 @@ beforeEach(async () => {
   analytics.register({ name: "test", identify() {}, track });
   setRepositories({ books: HybridBooksRepository });
 });
-afterEach(() => {
+afterEach(async () => {
   analytics.unregister("test");
+  // Whatever came of a file, nobody goes on reading it.
+  await expect.poll(() => ImportWorker.running.size).toBe(0);
   vi.unstubAllGlobals();
   memory.close();
 });
@@ -327,6 +330,10 @@ test("a picked file is read once, before it is uploaded; nothing of it stays whe
   await expect.poll(textsAhead).toEqual([STORED_TEXT]);
   stopReadingAhead();
   await expect.poll(textsAhead).toEqual([]);
+
+  readAhead(null);
+  stopReadingAhead();
+  expect((await run(bookFile("later.txt", `${TEXT}Ende.`), uploadLocalOnly)).error).toBeNull();
 });
 
 test("another book can be put on the shelf while a file is picked, also if the worker that waited has died", async () => {
@@ -443,7 +450,27 @@ test("an upload that is cancelled while its file is read leaves nothing behind",
   expect(await early).toMatchObject({ error: null, bookId: undefined });
 
   endless.mockRestore();
+  const { ocrPdf } = platform;
+  const recognise = async () => {
+    useUploadJobStore.getState().cancel();
+    return TEXT;
+  };
+  setPlatform({ ...platform, ocrPdf: recognise });
+  expect(await run(bookFile("scan.pdf", SCAN), uploadLocalOnly)).toMatchObject({ error: null, bookId: undefined });
+  setPlatform({ ...platform, ocrPdf });
+  expect([ImportWorker.running.size, await storedBooks()]).toEqual([0, []]);
   expect(await run(bookFile(), uploadLocalOnly)).toMatchObject({ error: null, bookId: expect.any(String) });
+});
+
+test.each([
+  ["was escaped for an address", "Der%20Fuchs lief durch den Wald.\n", [expect.any(Number), 0]],
+  ["holds signs of percent everywhere", "100 % der Fuechse, 5% der Huehner.\n", [0, expect.any(Number)]],
+  ["speaks of a few percent", `Nur 3 % blieben. ${FILLER.repeat(9)} %2C\n`, undefined],
+])("a text that %s is reported if it may be damaged", async (_what, line, densities) => {
+  const warn = vi.spyOn(clientLogger.report, "warn").mockReturnValue();
+  await run(bookFile("percent.txt", line.repeat(30)), uploadLocalOnly);
+  const told = warn.mock.lastCall?.[1] as Record<string, number> | undefined;
+  expect(told && [told.escapeSeqPer10k, told.barePercentPer10k]).toEqual(densities);
 });
 
 test("only one upload runs at a time", async () => {
@@ -505,4 +532,13 @@ test("a book of the catalog that is still on its way when its reader leaves does
   await adoptMirror({ id: "ben", isGuest: false });
   picture.resolve(null);
   expect([await added, await storedBooks()]).toEqual([null, []]);
+
+  // Nor does what came of it.
+  const onRefused = vi.fn();
+  const refusing = async () => {
+    await adoptMirror({ id: "ann", isGuest: false });
+    throw new Error("somebody else has come");
+  };
+  expect(await addCatalogToLibrary({ id: "g1", title: "Im Wald" }, refusing, onRefused)).toBeNull();
+  expect([onRefused.mock.calls, tracked.map(([name]) => name)]).toEqual([[], ["upload-start", "upload-start"]]);
 });

@@ -44,9 +44,7 @@ export const useUploadJobStore = create<UploadJobState>((set, get) => ({
   fail: (error) => set({ error }),
   failDuplicate: (duplicate) => set({ duplicate }),
   setError: (error) => set({ error }),
-  resetIdle() {
-    if (!get().uploading) set(NO_NOTICES);
-  },
+  resetIdle: () => set(NO_NOTICES),
 }));
 
 onPersonLeaves({

@@ -112,7 +112,7 @@ function restOverleaf(
   let foot = end;
   while (foot > at && isSmall(lines[foot - 1] as PlacedLine, style)) foot -= 1;
   const rest = lines[foot];
-  if (foot === at || foot === end || !rest || NOTE_START.test(rest.text)) return undefined;
+  if (foot === at || rest?.page !== next.page || NOTE_START.test(rest.text)) return undefined;
   const [word = ""] = rest.text.split(" ", 1);
   if (last.room > ((word.length + 1) * (last.end - last.start)) / last.text.length + last.size) return undefined;
   return NOTE_START.test(first.text) || !SENTENCE_END.test(lastLine) ? foot : undefined;

@@ -203,4 +203,15 @@ test("a long document without anything on its pages isn't taken for a scan", asy
   const refused = await parsePdf(pdf(Array(150).fill([])), { open }).catch((error: unknown) => error);
   expect(refused).toBeInstanceOf(NoTextFoundError);
   expect(refused).not.toHaveProperty("found.text");
+  const pages = Array.from({ length: 101 }, (_, page): [string][] => [[`Tag ${page}. ${FILLER.slice(0, 60)}`]]);
+  expect((await parsePdf(pdf(pages), { open })).text).toContain("Tag 100.");
+});
+
+test("of a long document, contents that lead to its title page alone count for nothing, those without a place for their titles", async () => {
+  const lines = Array<[string]>(30).fill([FILLER.slice(0, 60)]);
+  const file = pdf(Array(15).fill(lines), [["Titel", 0]]);
+  expect((await parsePdf(file, { open })).toc).toBeUndefined();
+  const document = await open(pdf(Array(15).fill(lines)));
+  vi.spyOn(document, "getOutline").mockResolvedValue([{ title: "Der Wald", dest: null, items: [] }] as never);
+  expect((await parsePdf(file, { open: async () => document })).toc).toEqual([{ title: "Der Wald", level: 1 }]);
 });

@@ -13,6 +13,7 @@ test("chapters are found by the name, the object or the number of their page; on
   const object = (page: number) => ({ num: page, gen: 0 });
   const outline = [
     { title: "Erster Teil", dest: "part", items: [{ title: "Das Haus", dest: [object(1)], items: [] }] },
+    { title: "DAS HAUS AN", dest: [1], items: [] },
     { title: "Der Wald", dest: [2], items: [] },
     { title: "Fort", dest: null, items: [] },
   ];
@@ -24,6 +25,7 @@ test("chapters are found by the name, the object or the number of their page; on
   expect(await pdfOutlineToc(document, text, starts)).toEqual([
     { title: "Erster Teil", level: 1, charOffset: starts[0] },
     { title: "Das Haus", level: 2, charOffset: text.indexOf("Das Haus") },
+    { title: "DAS HAUS AN", level: 1, charOffset: text.indexOf("das Haus an") },
     { title: "Der Wald", level: 1, charOffset: starts[2] },
     { title: "Fort", level: 1 },
   ]);

@@ -378,6 +378,25 @@ test("a note that goes on overleaf is one, and the next one is another", () => {
   ]);
 });
 
+test("what is set small at the end of a page and ends a sentence doesn't go on at the foot of the next one", () => {
+  const page = (last: string) => [
+    ...indented([
+      `  ${last} lief durch den Wald, der noch voll von altem Schnee lag,`,
+      "und suchte seinen Bau, in dem die Jungen schliefen, bis er kam.",
+    ]),
+    item(`${last} hieß anders, als er in der ersten Ausgabe noch lebte.`, 50, 600, "ltr", 300, 9),
+  ];
+  const paragraphs = textOf(page("Der Fuchs"), page("Der Dachs"), page("Der Bär")).split("\n\n");
+  expect(paragraphs.map((paragraph) => paragraph.split(" ").slice(1, 3).join(" "))).toEqual([
+    "Fuchs lief",
+    "Fuchs hieß",
+    "Dachs lief",
+    "Dachs hieß",
+    "Bär lief",
+    "Bär hieß",
+  ]);
+});
+
 test.each([
   ["O", "nce upon a time there was a fox who", "Once upon a time there was a fox who"],
   ["A", "man had seen him there, and told the", "A man had seen him there, and told the"],

@@ -36,7 +36,7 @@ export function epub(files: Record<string, string | Uint8Array>, level: 0 | 6 = 
   for (const [path, content] of Object.entries(files)) {
     entries[path] = typeof content === "string" ? strToU8(content) : content;
   }
-  return zipSync(entries, { level });
+  return zipSync(entries, { level, comment: "Packed by hand" });
 }
 
 /** The same archive with its numbers in 64 bits, as some writers put them for every file. */
@@ -46,15 +46,16 @@ export function withWideSizes(archive: Uint8Array): Uint8Array {
   const directory = file.readUInt32LE(end + 16);
   const parts = [file.subarray(0, directory)];
   for (let at = directory; at < end; ) {
-    const next = at + 46 + file.readUInt16LE(at + 28);
-    const record = Buffer.from(file.subarray(at, next));
+    const comment = at + 46 + file.readUInt16LE(at + 28);
+    const next = comment + file.readUInt16LE(at + 32);
+    const record = Buffer.from(file.subarray(at, comment));
     // Behind a field with the time.
     const extra = Buffer.from([0x55, 0x54, 5, 0, 1, 1, 1, 1, 1, 1, 0, 16, 0, ...Buffer.alloc(16)]);
     extra.writeBigUInt64LE(BigInt(record.readUInt32LE(24)), 13);
     extra.writeBigUInt64LE(BigInt(record.readUInt32LE(20)), 21);
     record.fill(0xff, 20, 28);
     record.writeUInt16LE(extra.length, 30);
-    parts.push(record, extra);
+    parts.push(record, extra, file.subarray(comment, next));
     at = next;
   }
   const wideEnd = Buffer.alloc(56 + 20);

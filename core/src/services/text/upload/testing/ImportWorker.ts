@@ -9,8 +9,12 @@ export class ImportWorker {
     ImportWorker.running.add(this);
   }
   postMessage(message: ToImportWorker) {
+    // One that has ended never answers.
+    if (!ImportWorker.running.has(this)) return;
     ImportWorker.readFiles += 1;
-    void answerImportMessage(message, (data) => this.onmessage?.({ data: structuredClone(data) }));
+    void answerImportMessage(message, (data) => {
+      if (ImportWorker.running.has(this)) this.onmessage?.({ data: structuredClone(data) });
+    });
   }
   terminate() {
     ImportWorker.running.delete(this);
