@@ -1,4 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { loadMessages } from "#core/base/locale/messages.ts";
 import { installMemoryPlatform } from "#core/base/registry/testing/memoryPlatform.ts";
 import type { InkMark } from "#core/data/backend/records/ink.ts";
 import { createLocalOnly } from "#core/data/books/createLocalOnly.ts";
@@ -8,7 +9,9 @@ import { setRepositories } from "#core/data/repositories.ts";
 import { installMemoryDatabase, type MemoryDatabase } from "#core/data/sqlite/testing/memoryBridge.ts";
 import { forgetPersonalState } from "#core/session/onPersonLeaves.ts";
 import { interactionAllows, setInteractionMode } from "../useInteractionModeStore.ts";
+import { useReaderStore } from "../useReaderStore.ts";
 import { INK_BODY_MAX_BYTES } from "./inkOps.ts";
+import { tellIfUnsaved } from "./tellIfUnsaved.ts";
 import { useInkStore } from "./useInkStore.ts";
 
 const RED = "#c0392b";
@@ -203,7 +206,9 @@ test("a note may be as large as the backend takes it, and not a byte larger", as
   const room = INK_BODY_MAX_BYTES - empty;
   expect(await store().savePad("a", padOf(room))).toBe("ok");
   store().openPad("a", { x: 0, y: 0, w: 1, h: 1 });
-  expect(await store().savePad("a", padOf(room + 2))).toBe("tooLarge");
+  await loadMessages("en");
+  await tellIfUnsaved(store().savePad("a", padOf(room + 2)));
+  expect(useReaderStore.getState().toastMessage).toContain("Too much handwriting");
   expect(store().marks[0]?.pad).toEqual(padOf(room));
   expect(store(), "it can be shortened").toMatchObject({ padId: "a", unsavedPad: padOf(room + 2) });
   store().openPad("b", { x: 0, y: 0, w: 1, h: 1 });

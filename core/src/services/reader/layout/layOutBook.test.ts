@@ -132,11 +132,13 @@ test("a new book opens at its reader's place as soon as that has a page, and can
   await useReaderStore.getState().goToPage(3);
   const { anchorService, currentPage } = useReaderStore.getState();
   anchorService?.syncToPage(currentPage!);
+  const forgetOldPages = vi.spyOn(useReaderStore.getState().sentenceReader!, "dispose");
   const second = layOut({ layoutKey: { ...layoutKey, fontSize: 30 } });
   await expect.poll(() => useReaderStore.getState().paragraphsFontSize).toBe(30);
   lastPage.resolve();
   await second;
   expect(shown()).toEqual(["Anna three.", "ready", 3]);
+  expect(forgetOldPages).toHaveBeenCalledOnce();
   // A corrected text has other sentences. While they get their pages, nobody knows how many there will be.
   lastPage = Promise.withResolvers();
   await useReaderStore.getState().goToPage(1);

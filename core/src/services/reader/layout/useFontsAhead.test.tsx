@@ -2,10 +2,13 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { setFontLookup } from "#core/base/registry/fontLookup.ts";
 import type { Book } from "#core/data/backend/records/books.ts";
+import type { ImportedBook } from "#core/text/import/importMessages.ts";
+import { useUploadJobStore } from "#core/text/upload/useUploadJobStore.ts";
 import { render } from "#design/testing/render.ts";
 import { desktopFontLookup } from "#src/adapters/desktopFontLookup.ts";
 import { useReaderStore } from "../useReaderStore.ts";
 import { loadFontsOfNewBook } from "./loadFontsAhead.ts";
+import { offerLayoutAhead, prepareNewBook } from "./prepareNewBook.ts";
 import { useFontsAhead } from "./useFontsAhead.ts";
 
 /** The texts whose fonts were asked for, and the element that told the fonts. */
@@ -67,8 +70,21 @@ test("a book in few characters has its fonts anyway", async () => {
 test("of a book that is about to be opened the first page's fonts come first, and nothing is left on the screen", async () => {
   document.body.innerHTML = "";
   await loadFontsOfNewBook({ text: CHINESE, language: "zh" } as never);
-  const [first, second] = asked;
+  const [first, second] = asked.splice(0);
   expect([first?.lang, CHINESE.startsWith(first!.text), second?.text]).toEqual(["zh", true, CHINESE]);
   expect(first!.text.length).toBeLessThan(CHINESE.length / 2);
   expect(document.body.innerHTML).toBe("");
+
+  // Its pages are made meanwhile, unless it has to be sent to the account first.
+  const layOut = vi.fn();
+  offerLayoutAhead(layOut);
+  const book = { text: CHINESE, language: "zh" } as ImportedBook;
+  for (const uploading of [true, false]) {
+    useUploadJobStore.setState({ uploading });
+    const preparing = prepareNewBook(book, new AbortController().signal);
+    await vi.runAllTimersAsync();
+    await preparing;
+    expect([layOut.mock.calls.length, asked.splice(0).length]).toEqual([uploading ? 0 : 1, 2]);
+  }
+  offerLayoutAhead(undefined);
 });

@@ -51,6 +51,8 @@ test("a book is laid out at once, as soon as its place and its text size are kno
   expect(laidOut()).toEqual([]);
   act(findPlace);
   expect(laidOut()).toEqual(["Anna 600"]);
+  // A word can be looked up as soon as there is a page.
+  expect(useReaderStore.getState().repaginating).toBe(false);
 
   for (const width of [610, 620, 630]) rerender(<Reader width={width} />);
   expect(laidOut()).toEqual([]);

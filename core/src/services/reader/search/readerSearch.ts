@@ -12,10 +12,7 @@ let service: SearchService | undefined;
 /** The search in the book that the reader has open. */
 export function getDesktopSearchService(): SearchService {
   service ??= new SearchService(getSearchIndexClient(), {
-    publishReady(isReady) {
-      const { searchIndexReady, setSearchIndexReady } = useReaderStore.getState();
-      if (isReady !== searchIndexReady) setSearchIndexReady(isReady);
-    },
+    publishReady: (isReady) => useReaderStore.getState().setSearchIndexReady(isReady),
     pageOf(sentenceIdx) {
       const pages = finishedPages(useReaderStore.getState());
       return pages && pageBySentenceIdx(pages, sentenceIdx);
