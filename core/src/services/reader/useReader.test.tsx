@@ -158,7 +158,7 @@ test("a late answer's place isn't gone to once a page was turned, nor in the nex
 });
 
 test("the place of a late answer is gone to, also when that comes while the book is still on its way", async () => {
-  const detail = { ...detailOf("local_a"), progress: { anchorText: "", rawStart: 5 } as never };
+  const detail = { ...detailOf("local_a"), progress: { anchorText: "", rawStart: 25 } as never };
   const loadDetail = async (_id: string, _touch: boolean, { onLateAnswer }: DetailOptions) => {
     onLateAnswer?.({ ...detail, progress: { anchorText: "Neun", rawStart: 80 } as never });
     return detail;
@@ -166,15 +166,15 @@ test("the place of a late answer is gone to, also when that comes while the book
   setRepositories({ books: { loadDetail } as never });
   await openBook("local_a", new AbortController().signal);
   const goToPage = vi.fn(async () => {});
-  const pages = [0, 50].map((rawStart, at) => ({ pageNumber: at + 1, firstSentenceIdx: at, rawStart }));
+  const pages = [0, 20, 50].map((rawStart, at) => ({ pageNumber: at + 1, firstSentenceIdx: at, rawStart }));
   useReaderStore.setState({
     goToPage,
     pageIndex: { pages },
-    currentPage: page(0),
+    currentPage: { ...page(2), pageNumber: 2 },
     anchorService: new AnchorService({ bookId: "local_a", reader: {} as never, rawContent: "" }),
     paginationState: "ready",
   });
-  await expect.poll(() => goToPage.mock.calls).toEqual([[2]]);
+  await expect.poll(() => goToPage.mock.calls).toEqual([[3]]);
   expect(useReaderStore.getState().anchorService?.rawStart()).toBe(80);
 });
 

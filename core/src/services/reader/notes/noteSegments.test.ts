@@ -33,8 +33,13 @@ test("notes that overlap print no word twice, and those side by side are all the
     ["den Deich", "d"],
     [".", undefined],
   ]);
-  // A paragraph further down has nothing of them.
-  expect(noteSegments("Es war kalt.", 60, page, highlights)).toEqual([{ text: "Es war kalt.", note: null }]);
+  // Paragraphs above and below have nothing of them.
+  for (const [display, start] of [
+    ["Der ", 0],
+    ["Es war kalt.", 60],
+  ] as const) {
+    expect(noteSegments(display, start, page, highlights)).toEqual([{ text: display, note: null }]);
+  }
 });
 
 test("a note is on the page that its passage begins on, and on no other", () => {

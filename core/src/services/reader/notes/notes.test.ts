@@ -213,6 +213,13 @@ test("what can't be saved stays in the editor, and a toast says so", async () =>
   });
 });
 
+test("notes stay on the page when their list can't be read anew", async () => {
+  await saveNote(passage(1), values("eins"));
+  vi.spyOn(HybridNotesRepository, "listByBook").mockRejectedValueOnce(new Error("no answer"));
+  await loadNotesIntoStore(bookId);
+  expect([notesShown(), store().notesLoading]).toEqual([["eins"], false]);
+});
+
 test("a note that can't be deleted stays on the page, and a toast says so", async () => {
   await saveNote(passage(1), values("eins"));
   vi.spyOn(HybridNotesRepository, "deleteById").mockRejectedValueOnce(new Error("full disk"));
