@@ -109,7 +109,7 @@ test("a bookmark marks its own page, at any text size", async () => {
   // One from before places were kept goes by its words.
   store().setBookmarks([{ ...store().bookmarks[0]!, rawStart: null }]);
   expect(current()).toBeDefined();
-  expect(bookmarkPage(store().bookmarks[0]!, { pages: [] })).toBe(3);
+  for (const known of [pages, []]) expect(bookmarkPage(store().bookmarks[0]!, { pages: known })).toBe(3);
   for (const anchorText of ["Es schneite.", undefined]) {
     store().setBookmarks([{ ...store().bookmarks[0]!, anchorText }]);
     expect(current()).toBeUndefined();
@@ -132,6 +132,7 @@ test("a list that was asked for before a change doesn't undo it", async () => {
   setRepositories({ bookmarks: { ...HybridBookmarksRepository, listByBook } });
   const loading = loadBookmarks(bookId);
   await read.promise;
+  expect(store().bookmarksLoading).toBe(true);
   await Promise.all([deleteBookmark(one!.id), addBookmark("two")]);
   changed.resolve();
   await loading;

@@ -95,6 +95,7 @@ test("the list shows exactly what was saved", async () => {
 
   await edit();
   editor().removeEntry(keyOf("Kapitel 3."));
+  expect(tocDraftSummary(editor().base, editor().draft)).toEqual({ added: 0, hidden: 1, edited: 0 });
   await saveTocEdit();
   expect(await titles()).toEqual(["Anfang.1", "2.1"]);
 });

@@ -10,7 +10,7 @@ import { interactionAllows } from "../useInteractionModeStore.ts";
 import { useReaderStore } from "../useReaderStore.ts";
 import { useParagraphFixStore } from "./useParagraphFixStore.ts";
 
-const TEXT = "Erstes Kapitel.\n\nEr ging in den Regn.\n\nEnde.";
+const TEXT = "Erstes Kapitel.\n\nEr ging in den Regn.\n\nEnde.\n\nEnde.";
 const sentences = [...enrichText(TEXT, { stored: [], manual: [] })]
   .flat()
   .map((sentence, sentenceIdx) => ({ ...sentence, sentenceIdx, contentHash: "h", pageNumber: 1 }));
@@ -145,6 +145,11 @@ test("what was typed into two paragraphs is there again in each", async () => {
   expect(store().fix?.text).toBe("Er ging in den Regen.");
   await store().open("b", 0);
   expect(store().fix?.text).toBe("Kapitel eins.");
+  // One that says the same is another one.
+  await store().open("b", 2);
+  store().setText("Schluss.");
+  await store().open("b", 3);
+  expect(store().fix?.text).toBe("Ende.");
   store().close();
 });
 

@@ -26,6 +26,8 @@ test("notes that overlap print no word twice, and those side by side are all the
     [" auf", "c"],
     [" den Deich.", undefined],
   ]);
+  const first = new Map([["Der", { id: "e", startOffset: 0, endOffset: 3 } as Note]]);
+  expect(noteSegments("Der ", 0, page, first).map((segment) => segment.note?.id)).toEqual(["e", undefined]);
   // What one paragraph begins, the next one ends.
   const long = new Map([["Regen", { id: "d", startOffset: 4, endOffset: 28 } as Note]]);
   const rest = noteSegments("den Deich.", 19, page, long);

@@ -13,7 +13,7 @@ export async function followLatePlace(
   signal: AbortSignal,
 ): Promise<void> {
   const rawStart = progress?.rawStart ?? null;
-  if (rawStart === null || rawStart === openedAt) return;
+  if (rawStart === null) return;
   await pagesReady(signal);
   const { pageIndex, currentPage, anchorService, goToPage } = useReaderStore.getState();
   if (signal.aborted || !pageIndex || !anchorService) return;

@@ -3,6 +3,7 @@ import type { PrebakeSentence } from "#bridge/CorvaneBridge.ts";
 import { sentenceStartOffsets } from "#core/text/chapters/tocResolution.ts";
 import { splitSentences } from "#core/text/sentences/sanitizeSentence.ts";
 import { chapterIndexAtRawOffset } from "../cues/chapterStarts.ts";
+import { audioHash } from "./audioHash.ts";
 import { buildPrebakeChapters, chapterRawStarts } from "./prebakeChapters.ts";
 import { type BookText, createPrebakeWorker, type PrebakeOverview } from "./prebakeText.ts";
 
@@ -94,6 +95,11 @@ test("what an audiobook has stays when the book is cut otherwise by now, and onl
   expect(cut({ ...part("ch-0", 0, 25), rawEnd: 25 * sentence.length - 8 })[1]).toEqual(["ch-1", 24]);
   // The part between them is missing.
   expect(cut(part("ch-0", 0, 25), part("ch-2", 50, 75))).toEqual(plan);
+});
+
+test("audio that was made by an earlier version of the program is still found", () => {
+  expect(audioHash({ content: "Es regnet.", contentHash: "h" })).toBe("dad1b0040581f3c8ed3dfa4418d3a111");
+  expect(audioHash({ content: "Es regnet." })).toBe("14bc3229019e1976031afc55e389442f");
 });
 
 test("a long book comes in portions of whole chapters", () => {

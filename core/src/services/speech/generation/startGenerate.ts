@@ -37,9 +37,8 @@ export async function startGenerate(
   const text = await openPrebakeText({ rawText: book.content, toc, bookTitle: book.title, begun });
   try {
     throwIfCancelled(signal);
-    const fits = joins(begun, text);
-    await purgeStaleAudiobooks(key, fits);
-    const baked = fits ? begun.map(({ chapterId }) => chapterId) : [];
+    await purgeStaleAudiobooks(key, joins(begun, text));
+    const baked = begun.map(({ chapterId }) => chapterId);
     clientLogger.info("[tts] startGenerate", { ...key, sentences: text.sentences, resumeFrom: baked.length });
     throwIfCancelled(signal);
     await bake(key, text, baked, listeners, signal);

@@ -94,8 +94,9 @@ test("playing runs on into the next chapter, and waits at one that is not baked"
   // Not the time of the last chapter's end, whose word would be far into this one.
   expect(player()).toMatchObject({ activeChapterId: "ch-1", currentTime: 0 });
   expect([audio.sources.length, audio.playbackRate]).toEqual([2, 1.5]);
+  player()._onTime(10, 10);
   player().handleEnded();
-  expect(player()).toMatchObject({ activeChapterId: "ch-2", isPlaying: false });
+  expect(player()).toMatchObject({ activeChapterId: "ch-2", isPlaying: false, currentTime: 0 });
   expect(audio.sources).toHaveLength(2);
   // At the end of the book it stays there.
   player()._onTime(10, 10);

@@ -43,7 +43,7 @@ const install = (id: string, lang: string, quality: string) =>
 
 const setJob = (phase: PrebakeJob["phase"]) =>
   useAudiobookJobStore.setState({
-    jobs: { b: { bookId: "b", voiceId: "anna", phase, done: 1, total: 3, chapter: "I", sentence: "", baked: 0 } },
+    jobs: { b: { bookId: "b", voiceId: "anna", phase, done: 1, total: 3, chapter: "I", sentence: "", baked: 2 } },
   });
 
 beforeEach(async () => {
@@ -102,7 +102,7 @@ test("the player says why there is nothing to hear, and what can be done", async
   act(() => speaker.selectVoice("anna"));
   expect(speaker.phase).toBe("generating");
   act(() => notice.action?.onClick());
-  expect(speaker).toMatchObject({ phase: "paused", progress: { done: 1 } });
+  expect(speaker).toMatchObject({ phase: "paused", bakedChapters: 2, progress: { done: 1 } });
   expect(said()).toEqual(["Generation paused · 1 / 3 sentences", "reader-notice-resume"]);
   act(() => setJob("error"));
   expect(said()).toEqual(["This chapter isn't generated yet", undefined]);
