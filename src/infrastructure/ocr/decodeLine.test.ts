@@ -54,15 +54,27 @@ test("a word whose letters aren't clear comes with what else it may be", () => {
   expect(chanceOf).toEqual({ bb: expect.closeTo(0.5), aba: expect.closeTo(0.25), bba: expect.closeTo(0.125) });
 });
 
+test("what is hardly likely is no doubt", () => {
+  const unclear = { a: 0.9, b: 0.03 };
+  const steps: Partial<Record<string, number>>[] = [unclear, { "": 1 }, unclear];
+  const chances = Float32Array.from(steps.flatMap((step) => CLASSES.map((character) => step[character] ?? 0)));
+  const { doubts } = decodeLine(chances, CLASSES.length, CHARACTERS, line());
+  expect(doubts?.[0]?.others.map(({ word }) => word).sort()).toEqual(["ab", "ba"]);
+});
+
 test("what shows through from the leaf's other side is left out, letters that are only printed lighter aren't", () => {
-  const chancesOf = (chance: number) =>
+  const chancesOf = (first: number, others: number) =>
     Float32Array.from(
       [..."a.b.a.b.a a.b.a.b."].flatMap((step, at) =>
-        CLASSES.map((_, index) => (index === Math.max(0, CLASSES.indexOf(step)) ? (at < 10 ? 1 : chance) : 0)),
+        CLASSES.map((_, index) =>
+          index === Math.max(0, CLASSES.indexOf(step)) ? (at < 10 ? 1 : at === 10 ? first : others) : 0,
+        ),
       ),
     );
-  const textOf = (chance: number) => decodeLine(chancesOf(chance), CLASSES.length, CHARACTERS, line(0.5)).text;
-  expect([textOf(0.8), textOf(0.99)]).toEqual(["ababa", "ababa abab"]);
+  const textOf = (first: number, others: number) =>
+    decodeLine(chancesOf(first, others), CLASSES.length, CHARACTERS, line(0.5)).text;
+  // All letters of a word together tell.
+  expect([textOf(0.8, 0.8), textOf(0.99, 0.99), textOf(0.7, 0.99)]).toEqual(["ababa", "ababa abab", "ababa abab"]);
 });
 
 test("nothing is read where nothing stands", () => {

@@ -38,11 +38,12 @@ test("there is none on empty paper", () => {
 afterEach(() => vi.unstubAllGlobals());
 
 test.each([
-  ["a letter beside two lines", 1, true],
-  ["one that begins below the line", 9, false],
-])("%s is drawn anew in front of the first: %s", (_what, top, isInitial) => {
+  ["a letter beside two lines", 1, 40, true],
+  ["one that begins below the line", 9, 40, false],
+  ["one above which the first line is indented", 1, 46, false],
+])("%s is drawn anew in front of the first: %s", (_what, top, x, isInitial) => {
   // Lines are eight pixels high; the third one shows where the column begins.
-  const [first, second, third] = [line(40, 4), line(40, 16), line(20, 28)];
+  const [first, second, third] = [line(x, 4), line(40, 16), line(20, 28)];
   const rows = Array.from({ length: 32 }, (_, y) =>
     y >= top && y < top + 20 ? `.......###${".".repeat(40)}` : ".".repeat(50),
   );

@@ -36,7 +36,10 @@ function isolatedTitles(index: LineIndex): Line[] {
     if (findBodyRun(lines, at + 1, Math.min(lines.length, at + BODY_WITHIN_LINES)) === null) continue;
     // The first chapter of a part stands right below its title.
     const above = titles.at(-1);
-    const isBelowPart = above?.hasMoreRoom === true && above.line === lines[at - before - 1];
+    const isBelowPart =
+      above?.hasMoreRoom === true &&
+      above.line === lines[at - before - 1] &&
+      !isShortAndAlone(lines, nextText(lines, at, 1));
     titles.push({ line, hasMoreRoom: before > 1 || isApart || isBelowPart });
   }
   const withMoreRoom = titles.filter(({ hasMoreRoom }) => hasMoreRoom).map(({ line }) => line);

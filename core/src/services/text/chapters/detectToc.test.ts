@@ -305,6 +305,11 @@ test.each([
     ["SUMMER", "The Road", "The Sea", "WINTER", "Home"],
   ],
   [
+    "whose author is named below its title",
+    `${chapter}\n\n\nTHE HARBOUR\n\nBY\n\nANNA FOX\n\n\n${titled("The Road", "\n\nThe Sea", "\n\nHome")}`,
+    ["THE HARBOUR", "The Road", "The Sea", "Home"],
+  ],
+  [
     "that says where it ends",
     `${titled("He waited.", "\n\nThe Road", "\n\nThe Sea", "\n\nHome")}\n\nTHE END\n\n`,
     ["The Road", "The Sea", "Home"],
@@ -510,6 +515,21 @@ test("chapters without any title are known by the gaps before them, and named by
   ]);
 });
 
+test("of gaps in several sizes, those of most chapters count, and none in a short story or in mid-sentence", () => {
+  const rain = "It rained all day, and nobody came.\n".repeat(100);
+  const textOf = (chapters: number, gapAt: (at: number) => number) =>
+    Array.from({ length: chapters }, (_, at) => `${"\n".repeat(gapAt(at))}Day ${at} began.\n${rain}`).join("");
+  const found = (text: string) => detectToc(text, "eng").map(({ title }) => title.split(" ")[1]);
+  const all = Array.from({ length: 32 }, (_, at) => `${at}`);
+  // Larger gaps part the few parts of the book, smaller ones the scenes of its chapters.
+  expect(found(textOf(32, (at) => (at % 8 === 0 ? 5 : 2)))).toEqual(all);
+  expect(found(textOf(32, (at) => (at % 2 === 0 ? 3 : 1)))).toEqual(all.filter((_, at) => at % 2 === 0));
+  expect(found(textOf(32, () => 2).replace(`came.\n\n\nDay 7`, "said\n\n\nDay 7"))).toEqual(
+    all.filter((day) => day !== "7"),
+  );
+  expect(found(textOf(12, () => 2))).toEqual([]);
+});
+
 test.each([
   ["Chapter 1\n\nThe Road", "Chapter 1 The Road"],
   ["Chapter 1\n\nMr. Hill.", "Chapter 1 Mr. Hill."],
@@ -573,16 +593,6 @@ test("a manual in plain text has lines of signs below its headings, or signs bef
     ["2.1 使用者について", 2],
     ["Rights", 3],
   ]);
-});
-
-test("the headings of a manual page stand at the margin", () => {
-  const text = `LS(1)       User Commands       LS(1)\n\n${["NAME", "説明", "See also"]
-    .map(
-      (title) =>
-        `${title}\n       ${body.trim().replaceAll("\n", "\n       ")}\n\n       ls -l\n       ls -a\n       ls -R\n       ls -t`,
-    )
-    .join("\n\n")}`;
-  expect(detectToc(text, "eng").map(({ title }) => title)).toEqual(["NAME", "説明", "See also"]);
 });
 
 test("a Japanese text marks its headings itself", () => {

@@ -12,7 +12,6 @@ import {
 } from "./chapterPatterns.ts";
 import { detectIsolatedTitles } from "./detectIsolatedTitles.ts";
 import { detectListedTitles } from "./detectListedTitles.ts";
-import { detectMarginHeadings } from "./detectMarginHeadings.ts";
 import { detectMarkedHeadings } from "./detectMarkedHeadings.ts";
 import { detectNumberedHeadings, detectOwnWordHeadings } from "./detectNumberedHeadings.ts";
 import { detectSections } from "./detectSections.ts";
@@ -120,8 +119,6 @@ function detectUnnamedChapters(index: LineIndex, byRoom: boolean): TocEntry[] {
     return inTextOrder([...asEntries(listed, CHAPTER), ...asEntries(chapters, CHAPTER)]);
   }
   if (chapters.length > 0) return [...asEntries(parts, VOLUME), ...asEntries(chapters, CHAPTER)];
-  const atMargin = detectMarginHeadings(index);
-  if (atMargin.length > 0) return asEntries(atMargin, CHAPTER);
   const isolated = byRoom ? detectIsolatedTitles(index) : [];
   const withOwnWord = detectOwnWordHeadings(index);
   if (withOwnWord.length >= Math.max(FEWEST_CHAPTERS, isolated.length)) return asEntries(withOwnWord, CHAPTER);

@@ -186,7 +186,8 @@ test("a word that the language has is no name, though it looks like one", () => 
 test("a word with a blank in it is joined if the book has it elsewhere", () => {
   const text = "When may be, when maybe. W hen he may be late. A way along, along a long way.";
   expect(assembleOcrText([page(text)])).toBe(text.replace("W hen", "When"));
-  const words = "Sometimes, sometimes, sometimes. Some came, some left at some times, and these times are gone.";
+  const words =
+    "Sometimes, sometimes, sometimes, sometimes. Some came, others left at some times, and these times are gone.";
   expect(assembleOcrText([page(words)])).toBe(words);
   // Korean is written in both ways.
   expect(assembleOcrText([page("우리집 우리집 우리 집")])).toBe("우리집 우리집 우리 집");

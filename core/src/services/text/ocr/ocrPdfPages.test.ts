@@ -1,5 +1,6 @@
 import { expect, test } from "vitest";
 import type { OcrProgress } from "#core/base/registry/platform.ts";
+import { detectChineseScript } from "./detectOcrLanguage.ts";
 import type { OcrEngine, OcrImage, OcrLine } from "./ocrEngine.ts";
 import { OCR_LANGUAGES, type OcrLanguage } from "./ocrLanguages.ts";
 import { ocrPdfPages } from "./ocrPdfPages.ts";
@@ -122,4 +123,8 @@ test("the words of the book's language settle what isn't clear", async () => {
     ],
   });
   expect(await ocrPdfPages(fake, 1, async () => ({}) as OcrImage)).toBe("At the gate.");
+});
+
+test("a text in simplified characters may quote a few others", async () => {
+  expect(await detectChineseScript("他说这个汉语词写作「漢語」，而我们读过书。")).toBe("zh-Hans");
 });

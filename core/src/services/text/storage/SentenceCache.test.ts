@@ -153,6 +153,8 @@ test("sentences count only for the same chapters and corrections, and only the l
     textVersionOf(hash, { stored: [], manual: [] }, []),
     textVersionOf(hash, { stored: [], manual: [] }, corrections),
     textVersionOf(hash, { stored: [], manual: [] }, [{ paragraphIdx: 1, text: "Corrected." }]),
+    textVersionOf(hash, { stored: [{ title: "One", level: 1 }], manual: [] }, []),
+    textVersionOf(hash, { stored: [{ title: "Two", level: 1 }], manual: [] }, []),
     textVersionOf(hash, chapters, []),
     textVersionOf(hash, chapters, [{ paragraphIdx: 0, text: "Corrected again." }]),
     textVersionOf(hash, { stored: [], manual: [ownChapter] }, []),
