@@ -7,39 +7,40 @@ const body = "The rain had not stopped for days.\nNobody went out any more.\nThe
 /** Each heading on a line of its own, between blank lines and above running text. */
 const book = (...headings: string[]) => headings.map((heading) => `\n\n\n${heading}\n\n${body}`).join("");
 
-/** The titles, those of parts with a slash. */
-const outlineOf = (toc: readonly TocEntry[]) => toc.map(({ title, level }) => (level === 0 ? `${title} /` : title));
+/** The titles, those of parts with a slash, and others than chapters with their level. */
+const outlineOf = (toc: readonly TocEntry[]) =>
+  toc.map(({ title, level }) => (level === 1 ? title : `${title} ${level === 0 ? "/" : level}`));
 
 test.each([
   [
     "eng",
     ["PART ONE", "Chapter 1", "CHAPTER II", "Part 2", "Chapters of my life"],
-    ["PART ONE", "Chapter 1", "CHAPTER II", "Part 2"],
+    ["PART ONE /", "Chapter 1", "CHAPTER II", "Part 2 /"],
   ],
   [
     "fra",
     ["Livre premier", "CHAPITRE PREMIER.", "LETTRE PREMIERE", "Chapitre 2", "Tome 2 (1857)", "Épilogue"],
-    ["Livre premier", "CHAPITRE PREMIER.", "LETTRE PREMIERE", "Chapitre 2", "Épilogue"],
+    ["Livre premier /", "CHAPITRE PREMIER.", "LETTRE PREMIERE", "Chapitre 2", "Épilogue"],
   ],
   [
     "deu",
     ["Erstes Buch", "Erstes Kapitel", "Zweites Kapitel", "Die Ärzte:", "Nachwort"],
-    ["Erstes Buch", "Erstes Kapitel", "Zweites Kapitel", "Nachwort"],
+    ["Erstes Buch /", "Erstes Kapitel", "Zweites Kapitel", "Nachwort"],
   ],
   [
     "spa",
     ["Capítulo primero", "CAPÍTULO 3", "SEGUNDA PARTE", "capítulo 4", "Capítulo decimotercero"],
-    ["Capítulo primero", "CAPÍTULO 3", "SEGUNDA PARTE", "Capítulo decimotercero"],
+    ["Capítulo primero", "CAPÍTULO 3", "SEGUNDA PARTE /", "Capítulo decimotercero"],
   ],
   [
     "rus",
     ["ЧАСТЬ ПЕРВАЯ.", "Глава 1", "ГЛАВА 2", "Глава двадцать первая", "Глава семьи"],
-    ["ЧАСТЬ ПЕРВАЯ.", "Глава 1", "ГЛАВА 2", "Глава двадцать первая"],
+    ["ЧАСТЬ ПЕРВАЯ. /", "Глава 1", "ГЛАВА 2", "Глава двадцать первая"],
   ],
   ["cmn", ["第一章 归来", "第二章", "第三章归来", "第３回", "尾声"], ["第一章 归来", "第二章", "尾声"]],
   ["cmn", ["第八十回 归来", "第八十—回 夜", "第八十二回 远行"], ["第八十回 归来", "第八十—回 夜", "第八十二回 远行"]],
   ["cmn", ["一、归来", "二、夜", "三、远行"], ["一、归来", "二、夜", "三、远行"]],
-  ["cmn", ["卷一", "第一章", "卷二 水", "第一章"], ["卷一", "第一章", "卷二 水", "第一章"]],
+  ["cmn", ["卷一", "第一章", "卷二 水", "第一章"], ["卷一 /", "第一章", "卷二 水 /", "第一章"]],
   ["hun", ["1. fejezet", "Második fejezet", "3. nap"], ["1. fejezet", "Második fejezet"]],
   ["ita", ["Cap. I", "CAP. 2.", "Cap. terzo"], ["Cap. I", "CAP. 2."]],
   [
@@ -63,7 +64,7 @@ test.each([
 ])("headings of a text in %s", (iso3, lines, titles) => {
   const text = book(...lines);
   const toc = detectToc(text, iso3);
-  expect(toc.map((entry) => entry.title)).toEqual(titles);
+  expect(outlineOf(toc)).toEqual(titles);
   for (const { title, charOffset = -1 } of toc) expect(text.slice(charOffset, charOffset + title.length)).toBe(title);
 });
 
@@ -91,7 +92,7 @@ test.each([
 ])("the title %s", (_what, above, found) => {
   const text = `\n\n${"The rain had not stopped for days, and nobody went out any more.\n".repeat(60)}\n`;
   const others = ["At Sea", "Winter", "Home"];
-  expect(detectToc([above, ...others, ""].join(text), "eng").map(({ title }) => title)).toEqual([...found, ...others]);
+  expect(outlineOf(detectToc([above, ...others, ""].join(text), "eng"))).toEqual([...found, ...others]);
 });
 
 test("offsets count the whole text, and what stands around the book itself is left out", () => {
@@ -109,7 +110,7 @@ test("a printed table of contents gives no chapters, unless there are no others"
 
   const led = "Contents\n\nChapter 1 ..... 7\nChapter 2 .... 31\nChapter 3 .... 60\n\n";
   const close = ["Chapter 1", "Chapter 2", "Chapter 3"].map((title) => `${title}\n\n${body}\n`).join("");
-  expect(detectToc(led + close, "eng").map(({ title }) => title)).toEqual(["Chapter 1", "Chapter 2", "Chapter 3"]);
+  expect(outlineOf(detectToc(led + close, "eng"))).toEqual(["Chapter 1", "Chapter 2", "Chapter 3"]);
 });
 
 test.each([
@@ -351,7 +352,7 @@ test.each([
   ["of maxims", Array.from({ length: 40 }, (_, at) => `${at + 1}. Whoever waits has time.\n\n`).join(""), []],
   ["of poems", "The Lamp\n\nThe lamp is low,\nThe boats are in,\nThe wind has gone to bed.\n\n".repeat(30), []],
 ])("a book %s", (_name, text, titles) => {
-  expect(detectToc(text, "eng").map(({ title }) => title)).toEqual(titles);
+  expect(outlineOf(detectToc(text, "eng"))).toEqual(titles);
 });
 
 test("a printed table of contents is known by its name in many languages", () => {
@@ -371,7 +372,7 @@ test("a chapter that the printed table of contents names otherwise", () => {
   const titles = Array.from("abdefghjkmn", (letter, at) => `${at + 1}\n\nThe ${letter}${letter} house`);
   const list = titles.map((title) => title.replace("\n\n", " ").replace("bb house", "old home")).join("\n");
   const toc = detectToc(`Contents\n\n${list}\n\n\n\n${book(...titles)}`, "eng");
-  expect(toc.map(({ title }) => title)).toEqual(titles.map((title) => title.replace("\n\n", " ")));
+  expect(outlineOf(toc)).toEqual(titles.map((title) => title.replace("\n\n", " ")));
 });
 
 test("the first short sentences of Chinese chapters are no titles", () => {
@@ -379,13 +380,13 @@ test("the first short sentences of Chinese chapters are no titles", () => {
   const text = titles
     .map((title) => `${title}\n\n雨下了好几天。\n\n${"没有人出门，街上空空的。\n\n".repeat(9)}`)
     .join("\n");
-  expect(detectToc(text, "cmn").map(({ title }) => title)).toEqual(titles);
+  expect(outlineOf(detectToc(text, "cmn"))).toEqual(titles);
 });
 
 test("stories that each begin with a first chapter keep them all", () => {
   const titles = ["Chapter 1", "Chapter 1", "Chapter 1", "Chapter 2"];
   const text = book(...titles).replaceAll(body, body.repeat(8));
-  expect(detectToc(text, "eng").map(({ title }) => title)).toEqual(titles);
+  expect(outlineOf(detectToc(text, "eng"))).toEqual(titles);
 });
 
 test("a printed table of contents ends where the text begins, also where chapters have numbers alone", () => {
@@ -393,17 +394,13 @@ test("a printed table of contents ends where the text begins, also where chapter
     6,
   );
   const text = `Contents\n\nChapter 1: Road\n\nChapter 2: Sea\n\nChapter 3: Home\n\n${["1", "2", "3"].map((number) => `${number}\n\n${paragraph}\n\n`).join("")}`;
-  expect(detectToc(text, "eng").map(({ title }) => title)).toEqual(["1", "2", "3"]);
+  expect(outlineOf(detectToc(text, "eng"))).toEqual(["1", "2", "3"]);
 });
 
 test("untitled chapters among others keep the titles of these", () => {
   const rain = "It rained all day, and nobody came.\n".repeat(1000);
   const text = [`The Road\nIt was long.\n${rain}`, `Winter came.\n${rain}`, `Home\nShe got up.\n${rain}`].join("\n\n");
-  expect(detectToc(text, "eng").map(({ title }) => title)).toEqual([
-    "The Road",
-    "Winter came. It rained all day…",
-    "Home",
-  ]);
+  expect(outlineOf(detectToc(text, "eng"))).toEqual(["The Road", "Winter came. It rained all day…", "Home"]);
 });
 
 test("an act that is named above each of its scenes gives one heading with these", () => {
@@ -444,11 +441,7 @@ test.each([
 ])("a printed table of contents that %s gives no chapters and hides none", (_name, printed) => {
   const chapters = book("Chapter 1. The Road", "Chapter 2. The Sea", "Chapter 3. Home").trimStart();
   const text = printed + chapters.replaceAll(body, `${body.repeat(6).replaceAll("\n", " ")}\n`);
-  expect(detectToc(text, "eng").map(({ title }) => title)).toEqual([
-    "Chapter 1. The Road",
-    "Chapter 2. The Sea",
-    "Chapter 3. Home",
-  ]);
+  expect(outlineOf(detectToc(text, "eng"))).toEqual(["Chapter 1. The Road", "Chapter 2. The Sea", "Chapter 3. Home"]);
 });
 
 test("the numbered sections of a manual stand below its chapters, and lists don't", () => {
@@ -485,18 +478,18 @@ test("a manual may count its chapters in another language, and have steps and se
   ];
   const sentence = `Chapter ${"of the book that tells of files and users ".repeat(2)}\nand of what they may do.`;
   const text = book(...sections(1), "Debian 6.0 (squeeze)", sentence, ...sections(2), ...sections(3), ...sections(4));
-  expect(detectToc(text, "eng").map(({ title }) => title)).toEqual(
+  expect(outlineOf(detectToc(text, "eng"))).toEqual(
     [1, 2, 3, 4].flatMap((chapter) => [
       `Skyrius ${chapter}. Failai`,
-      `${chapter}.1. Vardai`,
-      `${chapter}.1.1. 2000 m. liepa`,
+      `${chapter}.1. Vardai 2`,
+      `${chapter}.1.1. 2000 m. liepa 3`,
     ]),
   );
 });
 
 test("chapters of a Chinese book may have no blank before their titles", () => {
   const titles = ["第一章归来", "第二章远行", "第三章大海"];
-  expect(detectToc(book(...titles, "第三章里说，他走了"), "cmn").map(({ title }) => title)).toEqual(titles);
+  expect(outlineOf(detectToc(book(...titles, "第三章里说，他走了"), "cmn"))).toEqual(titles);
 });
 
 test("chapters without any title are known by the gaps before them, and named by their first words", () => {
@@ -508,7 +501,7 @@ test("chapters without any title are known by the gaps before them, and named by
     // The second part of the book.
     `\n\n\nWinter came!\n${rain}`,
   ].join("\n");
-  expect(detectToc(text, "eng").map(({ title }) => title)).toEqual([
+  expect(outlineOf(detectToc(text, "eng"))).toEqual([
     "The road was long. It rained all…",
     "Anna, who had waited for him in…",
     "Winter came! It rained all day…",
@@ -558,7 +551,7 @@ test("stories have titles below their numbers where the pictures of the same boo
   const stories = ["Erste Geschichte\n\nDas Haus", "Zweite Geschichte\n\nDas Meer", "Dritte Geschichte\n\nDas Boot"];
   const toc = detectToc(book(...stories, "Erstes Bild", "Zweites Bild", "Drittes Bild"), "deu");
   const titles = stories.map((title) => title.replace("\n\n", " "));
-  expect(toc.map(({ title }) => title)).toEqual([...titles, "Erstes Bild", "Zweites Bild", "Drittes Bild"]);
+  expect(outlineOf(toc)).toEqual([...titles, "Erstes Bild", "Zweites Bild", "Drittes Bild"]);
 });
 
 test("a short sentence at the beginning of some chapters is no title", () => {
@@ -569,9 +562,7 @@ test("a short sentence at the beginning of some chapters is no title", () => {
     "Chapter 4\n\n“Come!”",
     "Chapter 5",
   ];
-  expect(detectToc(book(...chapters), "eng").map(({ title }) => title)).toEqual(
-    chapters.map((chapter) => chapter.slice(0, 9)),
-  );
+  expect(outlineOf(detectToc(book(...chapters), "eng"))).toEqual(chapters.map((chapter) => chapter.slice(0, 9)));
 });
 
 test("a manual in plain text has lines of signs below its headings, or signs before them", () => {
@@ -611,7 +602,7 @@ test("a chapter may follow a paragraph without a full stop", () => {
   const paragraph = `他走到河边的时候天已经黑了，对岸的灯一盏一盏地亮起来，像是有人在等他回家，他对自己说：“好”`;
   const titles = ["第一章 河", "第二章 灯", "第三章 家"];
   const text = titles.map((title) => `${title}\n${paragraph}`).join("\n");
-  expect(detectToc(text, "cmn").map(({ title }) => title)).toEqual(titles);
+  expect(outlineOf(detectToc(text, "cmn"))).toEqual(titles);
 });
 
 test("the file's own table of contents is taken as it is", () => {

@@ -9,7 +9,9 @@ import {
   sentenceStartOffsets,
 } from "./tocResolution.ts";
 
-const rawContent = Array.from({ length: 20 }, (_, line) => `Line ${line}.\n`).join("");
+const rawContent = Array.from({ length: 20 }, (_, line) => `Line ${line}.\n`)
+  .join("")
+  .replace("Line 18.", "Line 7.8");
 const starts = sentenceStartOffsets(rawContent);
 const offsetOf = (line: number) => rawContent.indexOf(`Line ${line}.`);
 const stored = (...lines: number[]) =>
@@ -24,12 +26,12 @@ const manual = (line: number, patch: Partial<ManualChapter> = {}): ManualChapter
 });
 
 test("both sources make one table of contents, in text order", () => {
-  const entries = [...stored(2, 12), { title: " line 7.", level: 1 }, { title: "nowhere", level: 1 }];
+  const entries = [...stored(2, 12), { title: " LINE 7", level: 1 }, { title: "nowhere", level: 1 }];
   const toc = resolveToc(rawContent, starts, { stored: entries, manual: [manual(12), manual(4)] });
   expect(toc.map(({ title, sentenceIndex }) => [title, sentenceIndex])).toEqual([
     ["S2", 2],
     ["M4", 4],
-    [" line 7.", 7],
+    [" LINE 7", 7],
     ["S12", 12],
     ["nowhere", 15],
   ]);

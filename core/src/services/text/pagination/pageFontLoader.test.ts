@@ -23,22 +23,35 @@ test.each<[string, () => Promise<unknown>]>([
 test("a worker gets the upright faces of the text's fonts", () => {
   class FontFaceRule {
     readonly style: object;
-    constructor(fontFamily: string, fontStyle = "") {
+    constructor(fontFamily: string, fontStyle = "", fontWeight = "", others: Record<string, string> = {}) {
+      const properties: Record<string, string> = { src: "url(a)", ...others };
       this.style = {
         fontFamily,
         fontStyle,
-        fontWeight: "",
-        getPropertyValue: (name: string) => (name === "src" ? "url(a)" : ""),
+        fontWeight,
+        getPropertyValue: (name: string) => properties[name] ?? "",
       };
     }
   }
   vi.stubGlobal("CSSFontFaceRule", FontFaceRule);
-  const cssRules = [new FontFaceRule('"Book"'), new FontFaceRule('"Book"', "italic"), new FontFaceRule("Other"), {}];
+  const latin = { "unicode-range": "U+0-FF", "font-feature-settings": '"palt"' };
+  const cssRules = [
+    new FontFaceRule('"Book"'),
+    new FontFaceRule("'Book'", "normal", "600", latin),
+    new FontFaceRule('"Book"', "italic"),
+    new FontFaceRule("Other"),
+    {},
+  ];
   expect(collectFontFaces('400 18px "Book", serif', [{ cssRules } as unknown as CSSStyleSheet])).toEqual([
     {
       family: "Book",
       source: "url(a)",
       descriptors: { weight: "normal", unicodeRange: "U+0-10FFFF", featureSettings: "normal" },
+    },
+    {
+      family: "Book",
+      source: "url(a)",
+      descriptors: { weight: "600", unicodeRange: "U+0-FF", featureSettings: '"palt"' },
     },
   ]);
 });

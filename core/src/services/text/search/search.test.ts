@@ -111,6 +111,7 @@ test.each([
   await service.attachToBook(await book(texts[language] as string, { language }));
   const found = await service.query("book", query);
   expect(found).not.toEqual([]);
+  for (const { context } of found) expect(context.trim()).not.toBe("");
   const marks = found.flatMap(({ context, matchOffsets }) =>
     matchOffsets.map(({ start, length }) => context.slice(start, start + length)),
   );
@@ -136,6 +137,14 @@ test("sentences with all words come first, and neighbours stay together", async 
     await book("Hund und Katze schlafen. Es regnet. Hund und Katze spielen.", { textVersion: "third" }),
   );
   expect(await placesOf("Hund Katze spielen")).toEqual([2, 0]);
+  // However many in a row have only one of them.
+  await service.attachToBook(
+    await book(`${"Ein Hund bellt. ".repeat(9)}Der Wind weht. Es regnet. Hund und Katze schlafen.`, {
+      textVersion: "fourth",
+    }),
+  );
+  expect((await placesOf("Katze Hund"))[0]).toBe(11);
+  expect((await placesOf("Es regnet. Hund und Katze schlafen.")).slice(0, 2)).toEqual([10, 11]);
   expect(await service.query("book", "  ")).toEqual([]);
   expect(await service.query("other", "Hund")).toEqual([]);
 });

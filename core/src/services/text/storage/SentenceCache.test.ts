@@ -277,6 +277,22 @@ test("a page that can't be fetched ahead doesn't keep the others from it", async
   await expect.poll(() => read.mock.calls.flat()).toEqual([2, 3, 4, 5, 6, 7, 8, 9, 10, 11]);
 });
 
+test("a book that was left is read no further", async () => {
+  const cache = new SentenceCache(newStore(), "h");
+  cache.beginCompute(layout);
+  await layOut(cache, book("h", 20, 1));
+  const reading = Promise.withResolvers<never>();
+  const read = vi.spyOn(cache, "getPage").mockReturnValue(reading.promise);
+  const pages = new PageMemCache(cache, (listener) => {
+    listener(3);
+    return () => {};
+  });
+  pages.dispose();
+  reading.resolve({} as never);
+  await new Promise((resolve) => setTimeout(resolve, 20));
+  expect(read).toHaveBeenCalledOnce();
+});
+
 test("a page that was still being read when the text size changed doesn't come back", async () => {
   const cache = new SentenceCache(newStore(), "h");
   cache.beginCompute(layout);
