@@ -12,7 +12,7 @@ import {
   tWithDesktopCatalog,
   tWithMessages,
 } from "./messages.ts";
-import { previewSampleFor, useT } from "./translate.ts";
+import { LocaleOverrideContext, previewSampleFor, useT } from "./translate.ts";
 import { UI_LOCALE_IDS, type UiLocale } from "./uiLocales.ts";
 import { hydrateLocale, useLocaleStore } from "./useLocaleStore.ts";
 
@@ -83,6 +83,14 @@ test("a language picked is shown at once and survives a restart", async () => {
   await hydrateLocale();
   expect(useLocaleStore.getState()).toMatchObject({ locale: "de", hydrating: false });
   expect(tWithDesktopCatalog("de", "toc.chapterCount", { count: 5 })).toBe("5 Kapitel");
+});
+
+test("a page whose language is known beforehand is in it until the stored choice is read", async () => {
+  for (const locale of ["en", "fr"] as const) await loadMessages(locale);
+  render(createElement(LocaleOverrideContext, { value: "fr" }, createElement(SaveLabel)));
+  expect(document.body.textContent).toBe("Enregistrer");
+  await act(() => hydrateLocale());
+  expect(document.body.textContent).toBe("Save");
 });
 
 test("a stored language that the UI doesn't speak is ignored", async () => {

@@ -53,3 +53,22 @@ test("a failing session provider adds no headers and fails nothing", async () =>
   expect(sessionProvider.getRequestHeaders()).toEqual({});
   await expect(sessionProvider.onSessionEstablished("t")).resolves.toBeUndefined();
 });
+
+test("a session begins and ends once the provider is ready for it", async () => {
+  const stored = Promise.withResolvers<void>();
+  const done: string[] = [];
+  setSessionProvider({
+    getRequestHeaders: () => ({}),
+    onSessionEstablished: (token) => stored.promise.then(() => void done.push(`${token} stored`)),
+    onSessionEnding: () => void done.push("ending"),
+    onSessionCleared: () => stored.promise.then(() => void done.push("cleared")),
+  });
+  const steps = [
+    sessionProvider.onSessionEstablished("t").then(() => done.push("established")),
+    sessionProvider.onSessionCleared().then(() => done.push("gone")),
+  ];
+  sessionProvider.onSessionEnding();
+  stored.resolve();
+  await Promise.all(steps);
+  expect(done).toEqual(["ending", "t stored", "cleared", "established", "gone"]);
+});
