@@ -1,6 +1,8 @@
 // @vitest-environment happy-dom
 import { act } from "react";
+import { Route, Routes } from "react-router";
 import { beforeEach, expect, test, vi } from "vitest";
+import { installAnalyticsClient } from "#core/base/analytics/analyticsClient.ts";
 import { HttpError } from "#core/base/http/HttpError.ts";
 import { platform, setPlatform } from "#core/base/registry/platform.ts";
 import type { GradeBody } from "#core/data/backend/records/vocabulary.ts";
@@ -144,9 +146,13 @@ test("a dictated word is spoken again by the key that would reload the window", 
   setPlatform({ ...platform, speech });
   await showScreen(<ReviewScreen />, "/review");
   click(byTestId("review-mode-dictation"));
-  const reload = new KeyboardEvent("keydown", { key: "r", ctrlKey: true, bubbles: true, cancelable: true });
-  act(() => void document.querySelector("input")!.dispatchEvent(reload));
-  expect([reload.defaultPrevented, speech.speak.mock.lastCall?.[0]]).toEqual([true, "eins"]);
+  for (const held of ["ctrlKey", "metaKey"]) {
+    speech.speak.mockClear();
+    const reload = new KeyboardEvent("keydown", { key: "r", [held]: true, bubbles: true, cancelable: true });
+    act(() => void document.querySelector("input")!.dispatchEvent(reload));
+    expect([reload.defaultPrevented, speech.speak.mock.lastCall?.[0]]).toEqual([true, "eins"]);
+    act(() => speech.speak.mock.lastCall?.[2].onEnd());
+  }
 });
 
 test("a card that leaves doesn't take the keyboard from the other one", async () => {
@@ -179,21 +185,46 @@ test("a noun's card says its article and its book, and on its back what it means
 });
 
 test("a word is asked for in its dictionary form, and who writes another one sees the right one", async () => {
-  const verbTable = { tenses: ["Präsens"], conjugation: [["gehe", "gehst"]] };
-  const verb = { id: "1", word: "ging", baseForm: "gehen", language: "de", meaning: "to go", posCategory: "verb" };
+  const verbTable = { tenses: ["Präsens"], conjugation: [["gehe", "gehst"]], perfekt: "ist gegangen" };
+  const verb = { id: "1", word: "ging", baseForm: "gehen", language: "de", meaning: "", posCategory: "verb" };
   fetchDue.mockResolvedValue({ entries: [{ ...verb, verbTable }], count: 1 });
   await showScreen(<ReviewScreen />, "/review");
   press(byTestId("flashcard-view").querySelector("[tabindex]")!, " ");
-  expect(byTestId("flashcard-verb-table").textContent).toContain("gehst");
+  expect(byTestId("flashcard-verb-table").textContent).toMatch(/gehst.*Perfekt: ist gegangen$/);
+  expect(texts("flashcard-meaning")).toEqual(["—"]);
   const corrections = ["drill", "dictation"].flatMap((mode) =>
-    ["gehen", "ging"].map((answer) => {
+    ["gehen", "ging", " "].map((answer) => {
       click(byTestId(`review-mode-${mode === "drill" ? "flashcard" : "drill"}`));
       click(byTestId(`review-mode-${mode}`));
       const field = document.querySelector("input")!;
       type(field, answer);
       press(field, "Enter");
-      return document.querySelector(".review-answer-expected")?.textContent;
+      return document.querySelector(".review-answer")?.textContent;
     }),
   );
-  expect(corrections).toEqual([undefined, "gehen", undefined, "gehen"]);
+  expect(corrections).toEqual(Array(2).fill(["gehen", "ginggehen", "—gehen"]).flat());
+});
+
+test("whoever leaves half-way hasn't come to the end, though the last card was on its way out", async () => {
+  const events: unknown[] = [];
+  installAnalyticsClient({ name: "test", track: ({ name }, data) => events.push([name, data]), identify() {} });
+  // Those of the tests before.
+  events.length = 0;
+  fetchDue.mockResolvedValue(dueWords("eins"));
+  const shown = await showScreen(
+    <Routes>
+      <Route path="/review" element={<ReviewScreen />} />
+      <Route path="*" element={<p />} />
+    </Routes>,
+    "/review",
+  );
+  press(byTestId("flashcard-view").querySelector("[tabindex]")!, " ");
+  click(byTestId("review-grade-know"));
+  act(() => shown.navigate("/"));
+  await cardLeaves();
+  expect(events).toEqual([
+    ["review-start", { dueCount: 1 }],
+    ["review-abandon", { answered: 1, total: 1 }],
+    ["review-answer", { grade: "know", mode: "flashcard" }],
+  ]);
 });

@@ -1,7 +1,7 @@
 // @vitest-environment happy-dom
 import { Route, Routes } from "react-router";
 import { beforeEach, expect, test, vi } from "vitest";
-import { setRepositories } from "#core/data/repositories.ts";
+import { getVocabularyRepository, setRepositories } from "#core/data/repositories.ts";
 import { setStorageProviders } from "#core/text/search/storageProviders.ts";
 import { byTestId, click, press, settle, type } from "#design/testing/render.ts";
 import { showScreen } from "#screens/testing/showScreen.tsx";
@@ -82,6 +82,11 @@ test("the words of a page that was left don't push away those of the next", asyn
   late.resolve();
   await settle();
   expect(shown()).toEqual(["w20", "w21"]);
+  // They stay until others can take their place.
+  holds = new Promise(() => {});
+  screen.navigate("/vocabulary/b");
+  await settle();
+  expect(shown()).toEqual(["w20", "w21"]);
 });
 
 test("each known form of each verb is asked for until it is typed, and a part of speech that is asked again begins anew", async () => {
@@ -89,6 +94,8 @@ test("each known form of each verb is asked for until it is typed, and a part of
     // Of the third person nothing is known, so nobody is asked for it.
     wordOf(`${stem}en`, "verb", { verbTable: tableOf(`${stem}e`, `${stem}st`, "") }),
   );
+  const twoTenses = { tenses: ["Präsens", "Präteritum"], conjugation: [["bin"], ["war"]] };
+  words.push(wordOf("sein", "verb", { verbTable: twoTenses }));
   await open("/vocabulary/b");
   click(byTestId("spell-btn-verb"));
   // Whoever types the word doesn't want to see its forms.
@@ -117,6 +124,9 @@ test("each known form of each verb is asked for until it is typed, and a part of
   click(byTestId("spell-btn-verb"));
   click(byTestId("spell-btn-verb"));
   expect(fields("gehen")).toHaveLength(2);
+  const [present, past] = fields("sein");
+  type(present!, "bin");
+  expect([present?.value, past?.value]).toEqual(["bin", ""]);
 });
 
 test("a noun that is asked for shows its article and meaning, not itself, until it is typed; a verb's table opens and closes", async () => {
@@ -171,6 +181,15 @@ test("a verb that was marked without its forms gets them as soon as they are kno
   click(byTestId("verb-expand-stehen"));
   await settle();
   expect(shownFor()).toEqual([false, false]);
+});
+
+test("the words are there also when nobody can say what their book is called", async () => {
+  vi.spyOn(console, "error").mockReturnValue();
+  words = [wordOf("Wald", "noun")];
+  const { listByBook } = getVocabularyRepository();
+  setRepositories({ vocabulary: { listByBook, summary: () => Promise.reject(new Error("offline")) } as never });
+  await open("/vocabulary/b");
+  expect(shown()).toEqual(["Wald"]);
 });
 
 test("each word says when it is due, and how well it is known", async () => {

@@ -23,7 +23,7 @@ export function VocabularyBookScreen() {
   const { bookId = "" } = useParams();
   return (
     <VocabularyFrame>
-      <BookWords key={bookId} bookId={bookId} />
+      <BookWords bookId={bookId} />
     </VocabularyFrame>
   );
 }

@@ -41,7 +41,8 @@ test("a book says how many of its words are due, and leads to them, unless it wa
     { bookId: "c", bookTitle: "Wind", language: "de", count: 4 },
     { bookId: "d", bookTitle: "Schnee", language: "de", count: 0, due: 0 },
   ];
-  const summary = async () => ({ books, total: 3, totalEntries: 12, languageCounts: [] });
+  const languageCounts = [{ language: "de", count: 5 }];
+  const summary = async () => ({ books, total: 3, totalEntries: 12, languageCounts });
   setRepositories({ vocabulary: { summary } as never });
   await showScreen(<VocabularyBooksScreen />, "/vocabulary");
   const cards = Array.from(document.querySelectorAll<HTMLElement>("[data-testid=vocab-book-card]"), (card) => [
@@ -58,6 +59,8 @@ test("a book says how many of its words are due, and leads to them, unless it wa
     ["/vocabulary/d", "Schnee", "caught up", expect.stringMatching(/\b0%/)],
   ]);
   expect(document.body.textContent).not.toMatch(/Review \d/);
+  // Of a single language there is nothing to choose.
+  expect(document.querySelector("[data-testid=vocab-filter-lang]")).toBeNull();
 });
 
 test("whoever has no words is told so, not that they couldn't be counted", async () => {

@@ -9,22 +9,18 @@ import { soundVerbTable } from "#core/study/words/readVerbTable.ts";
 export function useVerbTable({ id, word, baseForm, language, verbTable }: VocabularyEntry) {
   const stored = soundVerbTable(verbTable, language);
   const [loaded, setLoaded] = useState<VerbTable>();
-  const [loading, setLoading] = useState(!stored);
+  const [hasEnded, setEnded] = useState(false);
   const isStored = stored !== undefined;
   const headword = baseForm || word;
 
   useEffect(() => {
     if (isStored) return;
-    let isCurrent = true;
-    setLoading(true);
     loadVerbTable(headword, language, useReaderStore.getState().targetLanguage)
-      .then((table) => isCurrent && setLoaded(table))
+      .then(setLoaded)
       .catch((error) => clientLogger.error("[useVerbTable] verb table load failed", error, { id, word }))
-      .finally(() => isCurrent && setLoading(false));
-    return () => {
-      isCurrent = false;
-    };
+      .finally(() => setEnded(true));
   }, [isStored, id, word, headword, language]);
 
-  return { table: stored ?? loaded, loading: loading && !stored && !loaded };
+  const table = stored ?? loaded;
+  return { table, loading: !table && !hasEnded };
 }

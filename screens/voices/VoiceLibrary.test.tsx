@@ -199,7 +199,9 @@ test("an audiobook is paused and goes on after the chapters that it has", async 
     [],
   );
   await memory.database.run("INSERT INTO tts_audiobooks VALUES ('b', 'anna', 'h', 'partial', 1, 8, 0, '1')", []);
-  await memory.database.run("INSERT INTO tts_audio VALUES ('b', 'anna', 'h', 'c', 0, 0, 'f', 1, '')", []);
+  for (const chapter of ["c", "d"]) {
+    await memory.database.run("INSERT INTO tts_audio VALUES ('b', 'anna', 'h', ?, 0, 0, 'f', 1, '')", [chapter]);
+  }
   const job = { bookId: "b", voiceId: "anna", done: 2, total: 8, chapter: "I", sentence: "Es war", baked: 1 };
   useAudiobookJobStore.setState({ start, pause, jobs: { b: { ...job, phase: "generating" } as never } });
   await showScreen(<VoiceLibrary tourTarget="" />);
@@ -208,7 +210,7 @@ test("an audiobook is paused and goes on after the chapters that it has", async 
   act(() => useAudiobookJobStore.setState({ jobs: {} }));
   await settle();
   click(byTestId("audiobook-bake"));
-  expect(start.mock.calls).toEqual([["b", "anna", 1]]);
+  expect(start.mock.calls).toEqual([["b", "anna", 2]]);
 });
 
 test("the language stays in view when its last voice goes", async () => {

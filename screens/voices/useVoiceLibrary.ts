@@ -10,6 +10,7 @@ import { useDamagedVoicesStore } from "#core/speech/useDamagedVoicesStore.ts";
 import { previewPiperVoice } from "#core/speech/voices/previewVoice.ts";
 import { useVoiceInstallStore } from "#core/speech/voices/useVoiceInstallStore.ts";
 import { type CatalogVoice, groupVoicesByBaseLanguage, withInstalledVoices } from "#core/speech/voices/voiceGroups.ts";
+import { useLoaded } from "../common/useLoaded.ts";
 import { useAudiobookManager } from "./useAudiobookManager.ts";
 
 export type VoiceLibraryState = ReturnType<typeof useVoiceLibrary>;
@@ -22,8 +23,10 @@ export function useVoiceLibrary() {
   const [loading, setLoading] = useState(true);
   const [isOutOfReach, setOutOfReach] = useState(false);
   const [error, setError] = useState<string | null>(null);
-  const { installed, reloadInstalled } = useInstalledVoices();
   const progress = useVoiceInstallStore((state) => state.progress);
+  // Read anew whenever one has arrived.
+  const arriving = Object.keys(progress).length;
+  const { answer: installed, retry: reloadInstalled } = useLoaded("[voices] load", readInstalledVoices, arriving);
   const damaged = useDamagedVoicesStore((state) => state.damaged);
 
   const loadCatalog = useCallback(async () => {
@@ -84,21 +87,6 @@ export function useVoiceLibrary() {
 
 const NO_VOICES: ReadonlyMap<string, VoiceRow> = new Map();
 
-/** By id; undefined until they are known. */
-function useInstalledVoices() {
-  const [installed, setInstalled] = useState<ReadonlyMap<string, VoiceRow>>();
-  const [request, setRequest] = useState(0);
-  const arriving = useVoiceInstallStore((state) => Object.keys(state.progress).length);
-  // biome-ignore lint/correctness/useExhaustiveDependencies: each request reads anew, and so does a voice that has arrived
-  useEffect(() => {
-    let isCurrent = true;
-    listInstalledVoices().then(
-      (rows) => isCurrent && setInstalled(new Map(rows.map((row) => [row.voice_id, row]))),
-      (error: unknown) => clientLogger.report.error("[voices] load failed", error),
-    );
-    return () => {
-      isCurrent = false;
-    };
-  }, [request, arriving]);
-  return { installed, reloadInstalled: useCallback(() => setRequest((count) => count + 1), []) };
+async function readInstalledVoices(): Promise<ReadonlyMap<string, VoiceRow>> {
+  return new Map((await listInstalledVoices()).map((row) => [row.voice_id, row]));
 }

@@ -7,8 +7,8 @@ import { useSwipe } from "#design/interaction/useSwipe.ts";
 import { NoteBook } from "#design/notes/NoteBook.tsx";
 import { noteNumber } from "#design/notes/NoteLeaf.tsx";
 import { LoadFailed } from "../../common/LoadFailed.tsx";
+import { useLoaded } from "../../common/useLoaded.ts";
 import { type NotesAxis, volumeName, volumeScope } from "./noteVolumes.ts";
-import { useLoaded } from "./useLoaded.ts";
 
 const NOTEBOOK_NOTE_LIMIT = 500;
 const NOTES_PER_LEAF = 2;
@@ -27,7 +27,7 @@ export function NoteVolumeNotebook({ axis, volumeKey, onBack }: NoteVolumeNotebo
   const [view, setView] = useState<"index" | "leaf">("index");
   const { lang, has } = volumeScope(axis, volumeKey);
   const query = { page: 1, pageSize: NOTEBOOK_NOTE_LIMIT, q: "", lang, time: "all" };
-  const { answer, loading, hasFailed, retry } = useLoaded("loadAllNotes", loadAllNotes, query);
+  const { answer, loading, hasFailed, retry } = useLoaded("[notesTab] loadAllNotes", loadAllNotes, query);
   const notes = (answer?.notes ?? []).filter(has);
   const leaves = Math.max(1, Math.ceil(notes.length / NOTES_PER_LEAF));
   const first = (leaf - 1) * NOTES_PER_LEAF;

@@ -6,9 +6,9 @@ import { useCompact } from "#design/foundations/sizeClass.ts";
 import { noteNumber } from "#design/notes/NoteLeaf.tsx";
 import { NoteVolume } from "#design/notes/NoteVolume.tsx";
 import { LoadFailed } from "../../common/LoadFailed.tsx";
+import { useLoaded } from "../../common/useLoaded.ts";
 import { NoteVolumeNotebook } from "./NoteVolumeNotebook.tsx";
 import { groupNotebooks, type NotesAxis, notebookStats, notebookTitle, volumeName } from "./noteVolumes.ts";
-import { useLoaded } from "./useLoaded.ts";
 
 const COMPACT_SCALE = 0.56;
 const PLACEHOLDERS = ["one", "two", "three", "four"];
@@ -16,7 +16,7 @@ const PLACEHOLDERS = ["one", "two", "three", "four"];
 /** The notebooks, or the one that was opened. */
 export function NoteWallView({ axis }: { axis: NotesAxis }) {
   const [openKey, setOpenKey] = useState<string | null>(null);
-  const { answer: books, hasFailed, retry } = useLoaded("loadNoteVolumeBooks", loadNoteVolumeBooks, null);
+  const { answer: books, hasFailed, retry } = useLoaded("[notesTab] loadNoteVolumeBooks", loadNoteVolumeBooks, null);
   if (openKey !== null) {
     return <NoteVolumeNotebook axis={axis} volumeKey={openKey} onBack={() => setOpenKey(null)} />;
   }

@@ -13,7 +13,7 @@ import { TIME_OPTIONS } from "../timeOptions.ts";
 import { NoteCardList } from "./NoteCardList.tsx";
 import { NoteWallView } from "./NoteWallView.tsx";
 import "./notes.css";
-import { useLoaded } from "./useLoaded.ts";
+import { useLoaded } from "../../common/useLoaded.ts";
 
 const NOTES_TAB_PAGE_SIZE = 12;
 
@@ -28,7 +28,7 @@ export function NotesTab() {
   const axis = useUrlParam("axis", "lang");
   const shownAxis = axis.value === "year" ? "year" : "lang";
   const query = { page, pageSize, q: search.committed, lang: lang.value, time: time.value };
-  const { answer, loading, hasFailed, retry } = useLoaded("loadAllNotes", loadAllNotes, query);
+  const { answer, loading, hasFailed, retry } = useLoaded("[notesTab] loadAllNotes", loadAllNotes, query);
   const isFiltered = query.q !== "" || query.lang !== "all" || query.time !== "all";
   const languages = (answer?.languageCounts ?? []).map(({ language }) => ({
     value: language,

@@ -2,6 +2,7 @@
 import { act } from "react";
 import { Route, Routes } from "react-router";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { setHostLlmTransport } from "#core/base/registry/hostLlmTransport.ts";
 import { installSecureDisk } from "#core/base/registry/testing/secureDisk.ts";
 import { getTranslationConfig, saveTranslationConfig } from "#core/study/llm/config/translationConfig.ts";
 import { byTestId, click, press, settle } from "#design/testing/render.ts";
@@ -128,6 +129,22 @@ test("what is found once the settings are closed changes nothing", async () => {
   await act(async () => found.resolve([ollama]));
   await settle();
   expect((await getTranslationConfig()).provider).toBe("none");
+});
+
+test("of another runtime, the first model that can chat is tested, and asked there", async () => {
+  const embedder = { id: "embedder", chat: false };
+  const other = { ...lmStudio, state: "running", models: [embedder, { id: "phi", chat: true }] };
+  discover.mockResolvedValue([ollama, other]);
+  const asked: unknown[] = [];
+  setHostLlmTransport(async (url, { body = "" }) => {
+    asked.push([url, JSON.parse(body).model]);
+    throw new Error("stopped");
+  });
+  await showScreen(<TranslationSettings layout="desktop" />);
+  click(runtime("LM Studio").querySelector<HTMLElement>("[aria-expanded]")!);
+  click(byTestId("capability-run"));
+  await settle();
+  expect(asked).toEqual([[`${other.baseUrl}/v1/chat/completions`, "phi"]]);
 });
 
 test("how one model did in its test says nothing about another", async () => {

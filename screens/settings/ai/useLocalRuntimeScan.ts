@@ -70,11 +70,8 @@ export function useLocalRuntimeScan(onScan: (runtimes: readonly LocalRuntime[]) 
       setVerifying(true);
       setResult(null);
       const { baseUrl, model } = parseLocalModelKey(selected);
-      try {
-        setResult(await testLocalModel(baseUrl, model, testSourceLanguage(), locale));
-      } finally {
-        setVerifying(false);
-      }
+      setResult(await testLocalModel(baseUrl, model, testSourceLanguage(), locale));
+      setVerifying(false);
     },
   };
 }

@@ -29,6 +29,10 @@ test("paper, texture and fonts are chosen, and given back", async () => {
   expect(prefs().readerTexture).not.toBeNull();
   click(byTestId("settings-reader-texture-none"));
   expect(prefs().readerTexture).toBeNull();
+  // By day, the paper of the night isn't seen.
+  expect(buttons(".cdots-swatch").length && buttons("[data-dim]").map(({ textContent }) => textContent)).toEqual([
+    expect.stringMatching(/^Dark/),
+  ]);
   const colors = () => [prefs().readerBgColorLight, prefs().readerBgColorDark];
   for (const [theme, chosen] of [
     ["light", [expect.stringMatching(/^#f/), null]],

@@ -9,7 +9,10 @@ export interface Loaded<Answer> {
   retry: () => void;
 }
 
-/** The answer to a question, asked anew whenever the question changes. Only the newest one is answered. */
+/**
+ * The answer to a question, asked anew whenever the question changes. Only the newest one is answered. `name` begins the
+ * log line of a failure.
+ */
 export function useLoaded<Question, Answer>(
   name: string,
   load: (question: Question) => Promise<Answer>,
@@ -30,7 +33,7 @@ export function useLoaded<Question, Answer>(
         setState("loaded");
       },
       (error) => {
-        clientLogger.report.error(`[notesTab] ${name} failed`, error);
+        clientLogger.report.error(`${name} failed`, error);
         if (isCurrent) setState("failed");
       },
     );
