@@ -44,9 +44,7 @@ export function useBookMetadata(bookId: string): BookMetadata {
       if (!controller.signal.aborted) setState(next);
     });
     edits.current = current;
-    void loadBookMetadata(bookId, controller.signal).then((loaded) => {
-      if (!controller.signal.aborted) current.start(loaded);
-    });
+    void loadBookMetadata(bookId, controller.signal).then(current.start);
     return () => controller.abort();
   }, [bookId]);
 

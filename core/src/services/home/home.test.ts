@@ -12,6 +12,7 @@ import { loadAllNotes, loadNoteVolumeBooks } from "./allNotes.ts";
 import { type BookMetadataState, createEdits } from "./bookMetadata.ts";
 import { createShelfLoader, deleteBook, renameBook } from "./bookshelf.ts";
 import { CoverResolverChain, OpenLibraryCoverResolver, OwnCoverResolver, openLibraryQuery } from "./catalogCovers.ts";
+import { searchCatalog } from "./searchCatalog.ts";
 import { thisComputerLabelKey } from "./thisComputer.ts";
 import { useHomeTabStore } from "./useHomeTabStore.ts";
 import { userDisplayName, userInitial } from "./userDisplay.ts";
@@ -113,9 +114,12 @@ test("changes of a book never fail, and say why they did not work", async () => 
   expect(await renameBook("b1", " \t ")).toBe(false);
   expect(await renameBook("b1", " Im\tWald ")).toBe(true);
   expect(sent.mock.calls).toEqual([[{ action: "rename", bookId: "b1", title: "Im Wald" }]]);
+  books.remove = () => Promise.reject(new TypeError("Failed to fetch"));
+  expect(await deleteBook("b1")).toBe(false);
   expect(events).toEqual([
     ["book-delete-fail", { reason: "rejected" }],
     ["book-rename", undefined],
+    ["book-delete-fail", { reason: "network" }],
   ]);
 });
 
@@ -187,6 +191,24 @@ test("notes are asked for by what was chosen, and by nothing else", async () => 
   ]);
 });
 
+test("the catalog is searched for what was typed, or shows its first books", async () => {
+  const search = vi.fn(async () => ({ totalHits: 3 }));
+  setRepositories({ catalog: { search } as never });
+  for (const query of [" emma ", " "]) await searchCatalog(query);
+  search.mockRejectedValueOnce(new HttpError(502, "", ""));
+  await expect(searchCatalog("emma", 6)).rejects.toThrow("502");
+  expect(search.mock.calls).toEqual([
+    [{ pageSize: "40", q: "emma" }],
+    [{ pageSize: "40" }],
+    [{ pageSize: "6", q: "emma" }],
+  ]);
+  expect(events).toEqual([
+    ["catalog-search", { has_query: true, results_bucket: "2-5" }],
+    ["catalog-search", { has_query: false, results_bucket: "2-5" }],
+    ["catalog-search-fail", { reason: "server" }],
+  ]);
+});
+
 const catalogBook: CatalogBook = {
   id: "c1",
   title: "Emma",
@@ -218,6 +240,8 @@ test("Open Library is asked once for a book, if the program has it; without a pi
   expect(openLibrary.requests).toHaveLength(1);
   openLibrary.answers["GET /search.json"] = { docs: [{ cover_i: 7 }] };
   expect(await chain.resolve({ ...catalogBook, id: "c2" })).toBe("https://covers.test/b/id/7-M.jpg");
+  await chain.resolve(catalogBook);
+  expect(openLibrary.requests).toHaveLength(2);
 });
 
 test.each([

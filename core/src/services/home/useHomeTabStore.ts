@@ -15,7 +15,6 @@ export const useHomeTabStore = create<HomeTabState>()(
   persist((set) => ({ active: "shelf", setActive: (active) => set({ active }) }), {
     name: "corvane-bookshelf-tab",
     storage: createJSONStorage(() => platformStateStorage),
-    partialize: ({ active }) => ({ active }),
   }),
 );
 

@@ -114,6 +114,18 @@ test.each([
   );
 });
 
+test("of a failure at last, nobody hears of those before it", async () => {
+  answers = [reply(503), reply(503), (request) => request.destroy()];
+  await expect(new HttpClient().get("/api/v1/reviews/due")).rejects.toThrow("fetch failed");
+});
+
+test("what is sent while the page closes outlives it", async () => {
+  const fetch = vi.spyOn(globalThis, "fetch");
+  await new HttpClient().put("/api/v1/progress", { page: 3 }, { keepalive: true });
+  expect(fetch.mock.lastCall?.[1]).toMatchObject({ method: "PUT", body: '{"page":3}', keepalive: true });
+  fetch.mockRestore();
+});
+
 test("identical GETs share one exchange until a write comes between", async () => {
   const client = new HttpClient();
   answers = [

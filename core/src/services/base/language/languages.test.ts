@@ -1,4 +1,5 @@
 import { expect, test } from "vitest";
+import { bookLanguageLabel } from "./bookLanguageLabel.ts";
 import { BOOK_LANGUAGE_CODES, bookLanguageName, isFullFeatureBook } from "./bookLanguages.ts";
 import { ALL_LANGS, firstClause, languageById, languageDisplayName } from "./languages.ts";
 
@@ -22,6 +23,8 @@ test("a text that begins with a separator is shown whole, an unknown language by
   expect(firstClause("— a dash first")).toBe("— a dash first");
   expect(languageDisplayName("de")).toBe("Deutsch");
   expect(languageDisplayName("tlh")).toBe("tlh");
+  const labels = ["de", "sv", "tlh"].map((language) => bookLanguageLabel(language, (key) => key));
+  expect(labels).toEqual(["home.langDe", "Svenska", "tlh"]);
 });
 
 test("books in the languages that are promised in full have every tool, and so has one that names no language", () => {

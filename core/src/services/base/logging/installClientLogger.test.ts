@@ -26,7 +26,7 @@ test("a report goes out in its reader's name, and one that can't be sent is no f
   sendClientLogs({ message: "gone" });
   const [url, init] = fetch.mock.calls[0]!;
   expect([url, init.body]).toEqual(["https://backend.test/api/v1/client-logs", '{"message":"gone"}']);
-  expect(init.headers).toMatchObject({ Authorization: "Bearer t" });
+  expect(init).toMatchObject({ keepalive: true, credentials: "include", headers: { Authorization: "Bearer t" } });
   await new Promise((resolve) => setTimeout(resolve));
   vi.unstubAllGlobals();
 });

@@ -39,8 +39,9 @@ test("a log call becomes one record", () => {
     message: '[tag] saved {"id":7}',
     context: [{ id: 7 }],
   });
-  expect(normalizeLogArgs(["[tag] failed", first, second, 5n, null, true])).toEqual({
-    message: "[tag] failed first Error 5 null true",
+  const third = Object.assign(new Error("third"), { stack: "at third" });
+  expect(normalizeLogArgs(["[tag] failed", first, second, third, 5n, null, true])).toEqual({
+    message: "[tag] failed first Error third 5 null true",
     stack: "at second",
     context: [true],
   });

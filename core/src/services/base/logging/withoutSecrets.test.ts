@@ -7,6 +7,7 @@ test.each([
   ["app://corvane/a?lang=de&state=s1#top", "app://corvane/a?lang=de#top"],
   ["app://corvane/a?estate=1", "app://corvane/a?estate=1"],
   ["https://llm.example/v1/models?key=abc", "https://llm.example/v1/models"],
+  ["https://x.example/login?password=p&next=shelf", "https://x.example/login?next=shelf"],
   ["https://x.example/reset?page=2#session_token=s", "https://x.example/reset?page=2"],
 ])("%s is logged as %s", (address, logged) => {
   expect(withoutSecrets(address)).toBe(logged);

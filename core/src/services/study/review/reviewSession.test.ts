@@ -133,6 +133,7 @@ test("a list that can't be had says why, in the backend's words if it has any, a
   for (const [error, shown] of [
     [new HttpError(403, '{"error":"No more words today"}', ""), "No more words today"],
     [new HttpError(500, "<html>", ""), "HTTP 500"],
+    [new HttpError(400, '{"error":""}', ""), "HTTP 400"],
     [new TypeError("Failed to fetch"), ""],
   ] as const) {
     failure = error;

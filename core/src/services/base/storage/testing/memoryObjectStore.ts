@@ -1,9 +1,10 @@
 import { vi } from "vitest";
 
 /** An object database in memory that knows as much as `inObjectStore` and its users ask of it. */
-export function installMemoryObjectStore(): { fail: (message: string | null) => void } {
+export function installMemoryObjectStore(): { fail: (message: string | null) => void; isOpen: () => boolean } {
   const records = new Map<IDBValidKey, unknown>();
   let isNew = true;
+  let opened = 0;
   let failure: string | null = null;
 
   const answer = (result: unknown, before?: (request: IDBOpenDBRequest) => void) => {
@@ -36,15 +37,20 @@ export function installMemoryObjectStore(): { fail: (message: string | null) => 
     });
     return begun;
   };
-  const database = { createObjectStore: () => store, transaction, close() {} };
+  const close = () => {
+    opened -= 1;
+  };
+  const database = { createObjectStore: () => store, transaction, close };
   vi.stubGlobal("indexedDB", {
     open: () =>
       answer(database, (request) => {
+        opened += 1;
         if (isNew) request.onupgradeneeded?.(new Event("upgradeneeded") as IDBVersionChangeEvent);
         isNew = false;
       }),
   });
   return {
+    isOpen: () => opened > 0,
     fail(message) {
       failure = message;
     },
