@@ -17,23 +17,31 @@ async function openFromMenu(row: string): Promise<void> {
   await shelf.program.click(row);
 }
 
-test("a phrase is found across a line end, and Enter shows the next page that has it", async () => {
+test.each([
+  [
+    "de",
+    "Der alte Kapitän ging über die lange Brücke nach Hause und freute sich auf den stillen Abend.",
+    "Brücke nach Hause und freute",
+  ],
+  // Where its words begin is only known with what stands around them.
+  ["ja", "年老いた船長は長い橋を渡って家へ帰った。", "橋を渡って家"],
+])("a phrase in %s is found, also across a line end, and Enter shows the next page that has it", async (...book) => {
+  const [language, passage, phrase] = book;
   const { program } = shelf;
   const { page } = program;
-  const passage = "Der alte Kapitän ging über die lange Brücke nach Hause und freute sich auf den stillen Abend.";
   const text = [story("Ida", 100), passage, story("Otto", 100), passage].join("\n\n");
   const wrapped = text.replace(/(.{50,60}) /g, "$1\n");
-  expect(wrapped).not.toContain("über die lange Brücke nach Hause und freute");
-  await openBook(program, shelf.addLocalBook("wrapped", wrapped, {}, "de"));
+  expect(wrapped.includes(passage)).toBe(language === "ja");
+  await openBook(program, shelf.addLocalBook("wrapped", wrapped, {}, language));
   await pageCount(program);
 
   const findNext = async () => {
     await page.keyboard.press("Control+f");
-    await page.getByTestId("search-input").fill("brücke nach Hause und freute");
+    await page.getByTestId("search-input").fill(phrase.toLowerCase());
     const marks = page.getByTestId("search-result-snippet").locator("mark");
-    await expect.poll(() => marks.allTextContents()).toEqual(Array(2).fill("Brücke nach Hause und freute"));
+    await expect.poll(() => marks.allTextContents()).toEqual(Array(2).fill(phrase));
     await page.keyboard.press("Enter");
-    await expect.poll(() => shownText(program)).toContain("Kapitän");
+    await expect.poll(() => shownText(program)).toContain(passage.slice(0, 8));
     const found = await pageNumber(program);
     await page.keyboard.press("Escape");
     return found;
