@@ -5,7 +5,9 @@ import japanese from "#locales/main/ja.ts";
 import korean from "#locales/main/ko.ts";
 import russian from "#locales/main/ru.ts";
 import chinese from "#locales/main/zh.ts";
-import { openBook, pageCount } from "./app/reader.ts";
+import { enlargeText, openBook, pageCount } from "./app/reader.ts";
+import { openFromShelf } from "./app/shelf.ts";
+import { confirmUpload, pickFile } from "./app/upload.ts";
 import { startWithBooks } from "./startWithBooks.ts";
 
 let shelf: Awaited<ReturnType<typeof startWithBooks>>;
@@ -201,6 +203,26 @@ test.each([
   ["on small pages", { width: 900, height: 420, fontSize: 19 }, (text: string) => text],
 ])("so does one %s", async (_name, format, write) => {
   await expectWholePages("de", write(bookOf(german, ".")), format);
+});
+
+test("a book that was laid out before it was opened has the pages that it gets afterwards", async () => {
+  const { program } = shelf;
+  const { page } = program;
+  await page.setViewportSize({ width: 1280, height: 800 });
+  await program.goTo("/");
+  const text = bookOf(japanese, "。");
+  const isLaidOut = program.glimpse('[style*="visibility: hidden"] [data-reader-probe]');
+  // The reader is got ready for it when the window has nothing else to do.
+  await page.evaluate(() => new Promise((resolve) => setTimeout(() => requestIdleCallback(resolve), 1000)));
+  await pickFile(program, "ahead.txt", text);
+  await isLaidOut;
+  await confirmUpload(program);
+  await openFromShelf(program, "ahead");
+  const found = await firstSentences(text, 20);
+  await enlargeText(program);
+  expect(await firstSentences(text, 21)).not.toEqual(found);
+  await page.locator('[data-instance="font-slider-decrease"]').click();
+  expect(await firstSentences(text, 20)).toEqual(found);
 });
 
 const wrapLines = (text: string) => text.replace(/.{1,70} /g, "$&\n");

@@ -178,6 +178,10 @@ test("pages curl under a finger and by themselves", async () => {
       await send("touchMove", x);
       await sleep(50);
     }
+    // What curls lies on the page and on nothing beside it.
+    const places = ["[data-curl-host]", ".page-curl > :last-child"].map((part) => page.locator(part).boundingBox());
+    const [sheet, book] = await Promise.all(places);
+    expect(book).toEqual(sheet);
     await send("touchEnd");
     await layFlat();
   };
@@ -190,6 +194,20 @@ test("pages curl under a finger and by themselves", async () => {
   expect(await pageNumber(program)).toBe(3);
   await drag(60, 100, 400, 900);
   expect(await pageNumber(program)).toBe(2);
+
+  // Nothing is drawn any more when the page lies flat.
+  const drawings = await page.evaluate(async () => {
+    const draw = requestAnimationFrame;
+    let asked = 0;
+    globalThis.requestAnimationFrame = (callback) => {
+      asked += 1;
+      return draw(callback);
+    };
+    for (let frame = 0; frame < 3; frame += 1) await new Promise(draw);
+    globalThis.requestAnimationFrame = draw;
+    return asked;
+  });
+  expect(drawings).toBe(0);
 });
 
 test("in a narrow window, a sheet changes the text size and the theme", async () => {

@@ -79,7 +79,7 @@ test("a damaged database is put aside, the reader is told, and the program goes 
   const damaged = "no database ".repeat(1000);
   writeFileSync(path, damaged);
   await program.start();
-  await program.page.getByTestId("error-toast").waitFor({ state: "attached" });
+  await program.page.getByTestId("toast").waitFor();
   expect(program.log()).toContain("[sqlite] the database can't be opened");
   await expect.poll(() => program.database().pragma("user_version", { simple: true })).toBe(6);
   expect(readFileSync(`${path}.damaged-1`, "utf8")).toBe(damaged);

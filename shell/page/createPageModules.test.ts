@@ -76,6 +76,14 @@ test.each([
   expect(sent.map(([kind, error]) => [kind, (error as Error).message])).toEqual(told);
 });
 
+test("a page inside the page gets nothing", () => {
+  vi.stubGlobal("top", {});
+  const settings = { socketUrl: "ws://shell", preloadPath: "", minWidth: 0, minHeight: 0, fetchSchemes: {} };
+  const last = Socket.last;
+  new Function(preloadSource(settings, location.origin, ""))();
+  expect(Socket.last).toBe(last);
+});
+
 test("the page can't change what the preload script gives it", () => {
   electron.contextBridge.exposeInMainWorld("bridge", { files: { read: () => {} } });
   const { bridge } = window as unknown as { bridge: { files: object } };
