@@ -30,25 +30,30 @@ async function startFurnished() {
     const book = { action: "create", title, text, language, contentHash: title, toc: [] };
     return (await program.send("POST", "/users/me/books", book)).book.id;
   };
-  await add("聊斋志异", "从前有一个人。", "zh");
+  const otherId = await add("聊斋志异", "从前有一个人。", "zh");
   const bookId = await add("Fischer", TEXT, "de");
   const word = { word: "Boot", baseForm: null, language: "de", page: 1, meaning: "boat", forms: ["Boot"] };
   await program.send("POST", "/vocabulary", { ...word, bookId });
   const passage = { page: 1, highlightedText: "sein Boot", startOffset: 59, endOffset: 68 };
   await program.send("POST", "/notes", { ...passage, bookId, note: "his boat", title: "", color: "yellow" });
-  return { program, bookId };
+  return { program, bookId, otherId };
 }
 
-/** Tests that everything that can be used at some addresses does what the records say. "ID" stands for a book's id. */
-export function testEverythingAt(addresses: readonly string[], within?: string): void {
+/** Tests that everything that can be used at some addresses does what the records say. "ID" and "OTHER" stand for books. */
+export function testEverythingAt(
+  addresses: readonly string[],
+  { within = "main", elsewhere = "/", isSignedIn = true } = {},
+): void {
   let furnished: Awaited<ReturnType<typeof startFurnished>>;
   beforeAll(async () => {
     furnished = await startFurnished();
+    if (!isSignedIn) localStorage.removeItem("corvane_session_token");
   });
   afterEach(() => furnished.program.leave());
   test.each(addresses)("whatever is used at %s does what it did", async (address) => {
-    const { program, bookId } = furnished;
-    const record = await walkThrough(program, address.replace("ID", bookId), within);
+    const { program, bookId, otherId } = furnished;
+    const going = { within, elsewhere: elsewhere.replace("OTHER", otherId) };
+    const record = await walkThrough(program, address.replace("ID", bookId), going);
     const name = address.match(/\w+/g)?.join(" ") ?? "shelf";
     await expect(record).toMatchFileSnapshot(join(import.meta.dirname, "..", "walk", "records", `${name}.txt`));
   });

@@ -10,7 +10,11 @@ const ESCAPE = "Escape";
  * Uses everything that can be used at an address, and whatever comes up then, each from a fresh start, and writes down
  * what it did: what came up, what was sent and stored, and what else there is when it can't be saved.
  */
-export async function walkThrough(program: WholeProgram, address: string, within = "main"): Promise<string> {
+export async function walkThrough(
+  program: WholeProgram,
+  address: string,
+  { within, elsewhere }: { within: string; elsewhere: string },
+) {
   await program.open(address);
   const record = [`# ${address}`, ...outline()].map(program.timeless);
   const path = address.split(/[?#]/)[0]!;
@@ -26,15 +30,32 @@ export async function walkThrough(program: WholeProgram, address: string, within
     const before = outline();
     const controls = new Set(controlsThere().keys());
     Object.assign(program.broken, { disk: isBroken, backend: isBroken });
+    const asked = program.asked();
     await use(program, way.at(-1)!);
+    const isAsking = program.asked() > asked;
     const done = await program.takeDone();
     const news = worthATry([...controlsThere()].filter(([name]) => !controls.has(name)));
     const changes = [...changesOf(before), ...done.map((what) => `> ${what.replace(/\s+/g, " ")}`)];
-    return { done, news, changes: changes.map(program.timeless) };
+    return { isAsking, done, news, changes: changes.map(program.timeless) };
+  }
+
+  /** What answers change that come when somebody has gone elsewhere. */
+  async function leaveTooEarly(way: readonly string[]): Promise<string[]> {
+    await program.open(address);
+    for (const name of way.slice(0, -1)) await use(program, name);
+    const answers = program.delayAnswers();
+    await use(program, way.at(-1)!);
+    answers.end();
+    await program.goTo(elsewhere);
+    await program.rest();
+    const before = outline();
+    answers.answer();
+    await program.rest();
+    return changesOf(before).map(program.timeless);
   }
 
   for (const way of ways) {
-    const { done, news, changes } = await go(way, false);
+    const { isAsking, done, news, changes } = await go(way, false);
     record.push("", program.timeless(way.join(" → ")));
     if (program.address() !== address) record.push(`  at ${program.timeless(program.address())}`);
     if (!isHere()) continue;
@@ -44,6 +65,10 @@ export async function walkThrough(program: WholeProgram, address: string, within
       for (const name of more) known.add(name);
       if (more.length > 0) ways.push([...way, ESCAPE]);
       ways.push(...more.map((name) => [...way, name]));
+    }
+    if (isAsking) {
+      const late = await leaveTooEarly(way);
+      if (late.length > 0) record.push("  Answered later, elsewhere:", ...late.map((line) => `    ${line}`));
     }
     if (done.length === 0) continue;
     const failed = (await go(way, true)).changes;

@@ -86,7 +86,17 @@ export async function startWholeProgram() {
   const accounts = openDatabase();
   const backend = createApp({ db: accounts, sendMail() {}, returnScheme: "corvane-test" });
   const broken = { disk: false, backend: false };
+  /** Those who wait for an answer, while none is given. */
+  let waiting: (() => void)[] | undefined;
+  let asked = 0;
+  const answer = async <Answer,>(ask: () => Promise<Answer>): Promise<Answer> => {
+    asked += 1;
+    if (waiting) await new Promise<void>((resolve) => waiting!.push(resolve));
+    return watch(ask());
+  };
   const bridge = bridgeThat((what) => done.push(what));
+  const { chat } = bridge.localLlm;
+  bridge.localLlm.chat = (...args) => answer(() => chat(...args));
   Object.assign(globalThis, { corvane: bridge });
   const memory = installMemoryDatabase();
   const { sqlite } = (globalThis as unknown as { corvane: CorvaneBridge }).corvane;
@@ -106,7 +116,7 @@ export async function startWholeProgram() {
     if (isChange && broken.backend) return Response.json({}, { status: 500 });
     return backend.request(input, init);
   }
-  vi.stubGlobal("fetch", (input: string, init?: RequestInit) => watch(request(input, init)));
+  vi.stubGlobal("fetch", (input: string, init?: RequestInit) => answer(() => request(input, init)));
   for (const name of ["digest", "encrypt", "decrypt", "generateKey", "importKey", "deriveKey"] as const) {
     const work = crypto.subtle[name].bind(crypto.subtle) as (...args: unknown[]) => Promise<unknown>;
     Object.assign(crypto.subtle, { [name]: (...args: unknown[]) => watch(work(...args)) });
@@ -145,6 +155,26 @@ export async function startWholeProgram() {
   return {
     /** What saves nothing at the moment. */
     broken,
+
+    /** How often the backend and the model have been asked something. */
+    asked: () => asked,
+
+    /** Lets what is asked from now on wait until the returned function is called. What is asked after `end` is answered. */
+    delayAnswers() {
+      const late: (() => void)[] = [];
+      waiting = late;
+      return {
+        end() {
+          waiting = undefined;
+        },
+        answer() {
+          for (const resolve of late) resolve();
+        },
+      };
+    },
+
+    /** Goes to another address, as a link does. */
+    goTo: (address: string) => act(async () => appRouter.navigate(address)),
 
     /** A request to the backend past the program, in the name of whoever is signed in. */
     async send(method: string, path: string, body?: object) {

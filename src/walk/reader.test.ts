@@ -2,4 +2,4 @@
 // @vitest-environment-options {"url": "http://localhost/"}
 import { testEverythingAt } from "../testing/testEverythingAt.ts";
 
-testEverythingAt(["/read/ID"], "body");
+testEverythingAt(["/read/ID"], { within: "body", elsewhere: "/read/OTHER" });

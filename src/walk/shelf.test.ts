@@ -2,4 +2,4 @@
 // @vitest-environment-options {"url": "http://localhost/"}
 import { testEverythingAt } from "../testing/testEverythingAt.ts";
 
-testEverythingAt(["/"], "body");
+testEverythingAt(["/"], { within: "body", elsewhere: "/settings" });

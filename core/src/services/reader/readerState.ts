@@ -189,6 +189,8 @@ export const nothingOpen = {
   searchOpen: false,
   searchQuery: "",
   searchIndexReady: false,
+  noteSaving: false,
+  bookmarkSaving: false,
 } satisfies Partial<ReaderState>;
 
 export const initialState: ReaderState = {
@@ -205,9 +207,7 @@ export const initialState: ReaderState = {
   targetLanguageOverride: null,
   vocabularyLoading: false,
   notesLoading: false,
-  noteSaving: false,
   bookmarksLoading: false,
-  bookmarkSaving: false,
   toastMessage: null,
   toastTone: "error",
   toastAction: null,

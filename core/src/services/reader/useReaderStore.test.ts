@@ -217,9 +217,7 @@ test("of all that is known of a book only what isn't its own is left when anothe
   store.getState().setBook(bookWith("b"));
   const left = fields.flatMap(([field]) => (store.getState()[field as "error"] === "as it was" ? [field] : []));
   expect(left.sort()).toEqual([
-    "bookmarkSaving",
     "bookmarksLoading",
-    "noteSaving",
     "notesLoading",
     "posEnabledCategories",
     "requestRepagination",

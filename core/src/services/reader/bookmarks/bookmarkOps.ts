@@ -67,7 +67,7 @@ export async function addBookmark(label: string, place = readerPlace()): Promise
     showReaderToast("toast.bookmarkSaveFailed");
     return false;
   } finally {
-    setBookmarkSaving(false);
+    if (isBookOpen(book.id)) setBookmarkSaving(false);
   }
 }
 

@@ -47,14 +47,15 @@ export async function loadNotesIntoStore(bookId: string): Promise<void> {
 
 /** Tells whether the note is saved. One at a time: a second press of the button is not a second note. */
 export async function saveNote(input: NoteInput, values: NoteValues): Promise<boolean> {
-  const { noteSaving, setNoteSaving } = useReaderStore.getState();
+  const { book, noteSaving, setNoteSaving } = useReaderStore.getState();
   if (noteSaving) return false;
   setNoteSaving(true);
   try {
     saving = input.existingNote ? editNote(input.existingNote, values) : createNote(input, values);
     return await saving;
   } finally {
-    setNoteSaving(false);
+    // Another book has notes of its own to save.
+    if (useReaderStore.getState().book?.id === book?.id) setNoteSaving(false);
   }
 }
 
