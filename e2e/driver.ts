@@ -46,7 +46,7 @@ export async function startProgram(options: StartOptions = {}): Promise<Program>
 const running = new Set<Program>();
 
 if (process.env.VITEST) {
-  const { afterAll, afterEach, beforeEach } = await import("vitest");
+  const { afterAll, afterEach, beforeEach, expect } = await import("vitest");
   const stopAllBut = (others: ReadonlySet<Program>) =>
     Promise.all([...running].filter((program) => !others.has(program)).map((program) => program.stop()));
   let startedBefore: ReadonlySet<Program> = new Set();
@@ -54,7 +54,9 @@ if (process.env.VITEST) {
     startedBefore = new Set(running);
   });
   afterEach(async () => {
+    const programs = [...running];
     await stopAllBut(startedBefore);
+    expect(programs.flatMap(({ faults }) => faults.splice(0))).toEqual([]);
   });
   afterAll(async () => {
     await stopAllBut(new Set());
@@ -70,6 +72,8 @@ export class Program {
   /** Everything of the desktop that the program might touch: settings, downloads, openers. */
   readonly #home = mkdtempSync(join(tmpdir(), "corvane-test-"));
   readonly #databases: Database.Database[] = [];
+  /** Errors of the page that nobody has taken up. */
+  readonly faults: string[] = [];
   #output = "";
   #process: ChildProcess | undefined;
   #browser: Browser | undefined;
@@ -111,6 +115,7 @@ export class Program {
         .find((page) => /^(https?|app):/.test(page.url())),
     );
     this.#page.setDefaultTimeout(ACTION_PATIENCE_MS);
+    this.#page.on("pageerror", ({ stack = "" }) => this.faults.push(stack));
     await this.#page.waitForLoadState();
   }
 
