@@ -55,7 +55,7 @@ class FakeWorker {
       return { line: { text: name, confidence: request.isUpsideDown ? 95 : 30 } };
     }
     if (request.type === "read") return { line: { text: this.model, confidence: this.model === "eslav" ? 90 : 40 } };
-    const lineAt = (y0: number) => ({ image: image(`${y0}`), bbox: { x0: 0, y0, x1: 9, y1: y0 + 9 } });
+    const lineAt = (y0: number) => ({ image: image(`${y0}`), bbox: { x0: y0, y0, x1: y0 + 9, y1: y0 + 9 } });
     if (request.type === "find") request.image.close();
     return { lines: "isSample" in request && request.isSample ? [lineAt(0)] : [lineAt(0), lineAt(20)] };
   }
@@ -133,9 +133,9 @@ test("a page that lies upside down is read from its end, and the next one as if 
   pack.set(modelFilesOf("eslav")[1]!, "upside down");
   const session = await new OcrEngine().open(["ru"]);
   const page = await session.recognize({} as OcrImage);
-  expect(page.map(({ text, bbox }) => [text, bbox.y0])).toEqual([
-    ["20", 0],
-    ["0", 20],
+  expect(page.map(({ text, bbox }) => [text, bbox])).toEqual([
+    ["20", { x0: 0, y0: 0, x1: 9, y1: 9 }],
+    ["0", { x0: 20, y0: 20, x1: 29, y1: 29 }],
   ]);
   const lines = vi.spyOn(FakeWorker.prototype, "answer");
   await session.recognize({} as OcrImage);

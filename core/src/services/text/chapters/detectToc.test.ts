@@ -252,6 +252,7 @@ test.each([
     body + book("The Old House", "At Sea", "I will cut your face.", "WINTER"),
     ["The Old House", "At Sea", "WINTER"],
   ],
+  ["numbers that stand in a little", book("      I", "      II", "      III"), ["I", "II", "III"]],
   ["a number between other marks", book("~ 1 ~", "~ 2 ~", "~ 3 ~"), ["~ 1 ~", "~ 2 ~", "~ 3 ~"]],
   ["full-width numbers", book("（１）", "（２）", "（３）"), ["（１）", "（２）", "（３）"]],
   ["small letters", book("i.", "ii.", "iii.", "iv."), ["i.", "ii.", "iii.", "iv."]],
@@ -294,6 +295,11 @@ test.each([
     "whose printed contents have other titles, and a line below them",
     `Contents\n\nThe Road\nThe Sea\n\n* * *\n\n${titled("CHAPTER I\n\nAway", "CHAPTER II\n\nBy Sea", "CHAPTER III\n\nConclusion")}`,
     ["CHAPTER I Away", "CHAPTER II By Sea", "CHAPTER III Conclusion"],
+  ],
+  [
+    "whose printed contents are long",
+    `Contents\n\n${Array.from({ length: 12 }, (_, at) => `${at + 1}. Of the road to the sea, and of those who come back\n`).join("")}\n${titled(...Array.from({ length: 12 }, (_, at) => `Chapter ${at + 1}`))}`,
+    Array.from({ length: 12 }, (_, at) => `Chapter ${at + 1}`),
   ],
   [
     "whose chapters are listed below its title alone",

@@ -84,6 +84,18 @@ test("sections below those that the file lists are headings, but not in its prin
   expect(paragraphs.slice(1).map(({ type }) => type)).toEqual(["normal", ...below, ...below, ...below]);
 });
 
+test("a heading may end with a full stop and the number of a note", () => {
+  const titles = ["CHAPITRE PREMIER[1].", "CHAPITRE II.", "CHAPITRE III."];
+  const text = titles.map((title) => `${title}\n\n${"Il partit. ".repeat(20)}\n\n`).join("");
+  const stored = titles.map((title) => ({ title, level: 1, charOffset: text.indexOf(title) }));
+  setHeadingPlaces(text, { stored, manual: [] });
+  const paragraphs = buildClassifiedParagraphsFromSentences([...enrichText(text, { stored, manual: [] })].flat());
+  expect(paragraphs.map(({ type }) => type)).toEqual(["heading", "normal", "heading", "normal", "heading", "normal"]);
+  const unplaced = { stored: [...stored, { title: "Notes", level: 1 }], manual: [] };
+  setHeadingPlaces(text, unplaced);
+  expect(headingShare(0, 10)).toBeUndefined();
+});
+
 test("a title that the file lists in other words is a heading", () => {
   const titles = ["On the road", "By the river", "At sea"];
   const text = titles.map((title) => `${title}\n\n${"They walked on. ".repeat(20)}\n\n`).join("");

@@ -74,7 +74,7 @@ test("pages break before chapters, once where stored ones crowd, and always befo
     return Array.from(starts.keys()).filter((idx) => begins(idx, starts[idx + 1] ?? rawContent.length));
   };
   expect(breaksOf({ stored: stored(0, 2, 4, 12, 13), manual: [] })).toEqual([12]);
-  expect(breaksOf({ stored: stored(12), manual: [manual(9), manual(0)] })).toEqual([9, 12]);
+  expect(breaksOf({ stored: stored(12), manual: [manual(15), manual(9), manual(0)] })).toEqual([9, 12, 15]);
   // Older books have chapters without a place.
   expect(breaksOf({ stored: [...stored(5), { title: "line 12.", level: 1 }], manual: [] })).toEqual([5, 12]);
   expect(breaksOf({ stored: [{ title: "past the end", level: 1, charOffset: 99_999 }], manual: [] })).toEqual([19]);

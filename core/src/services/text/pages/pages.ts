@@ -97,7 +97,7 @@ export function pageRawToDisplay(page: Page, rawOffset: number): number {
   if (rawOffset <= page.rawStart) return 0;
   const sentence = sentenceAtRawOffset(page.sentences, rawOffset);
   if (!sentence) return page.displayText.length;
-  return Math.max(0, rawToDisplayOffset(sentence, rawOffset)) + sentence.displayStart - page.displayStart;
+  return rawToDisplayOffset(sentence, rawOffset) + sentence.displayStart - page.displayStart;
 }
 
 export function pageByRawOffset(index: PageIndex, rawOffset: number): number {

@@ -119,7 +119,7 @@ test("pages that were just laid out don't wait for what else is being written", 
 });
 
 test("a new layout changes the pages of the stored sentences, also when these are gone meanwhile", async () => {
-  const wide = { ...layout, pageWidth: 900 };
+  const wide = { ...layout, pageWidth: 900, fontSize: 30 };
   for (const isGone of [false, true]) {
     const store = newStore();
     const cache = new SentenceCache(store, "h");
@@ -128,6 +128,8 @@ test("a new layout changes the pages of the stored sentences, also when these ar
     const sentences = await cache.getAllSentences();
     cache.markRepaginating(wide);
     if (isGone) await store.deleteAll("h");
+    cache.appendSentence(sentences[0] as SentenceRecord);
+    expect(await cache.getPage(1)).toMatchObject({ layoutFontSize: 30, sentences: [sentences[0]] });
     await layOut(
       cache,
       sentences.map((sentence, at) => ({ ...sentence, pageNumber: at < 5 ? 1 : 2 })),
