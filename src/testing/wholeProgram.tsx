@@ -67,7 +67,7 @@ const REPLIES: Record<string, unknown> = {
   ],
 };
 
-const ID = /[0-9a-f]{8}(-[0-9a-f]{4}){3}-[0-9a-f]{12}/g;
+const ID = /[0-9a-f]{8}(-[0-9a-f]{4}){3}-[0-9a-f]{12}|\b[0-9a-f]{64}\b/g;
 /** Of this century, as texts and as numbers. */
 const TIME = /20\d\d-\d\d-\d\dT[\d:.]+Z|\b1[7-9]\d{11}\b/g;
 
