@@ -5,6 +5,7 @@ import type { WholeProgram } from "./wholeProgram.tsx";
 
 const LONGEST_WAY = 4;
 const ESCAPE = "Escape";
+const FILL_IN = "the form filled in";
 
 /**
  * Uses everything that can be used at an address, and whatever comes up then, each from a fresh start, and writes down
@@ -21,6 +22,7 @@ export async function walkThrough(
   const isHere = () => program.address().split(/[?#]/)[0] === path && document.documentElement.lang === "en";
   const known = new Set(controlsThere().keys());
   const ways = worthATry([...controlsThere()].filter(([, control]) => control.closest(within))).map((name) => [name]);
+  ways.push(...formButtons().map((name) => [FILL_IN, name]));
 
   /** Goes a way up to its last step, and takes that while something is broken or all is well. */
   async function go(way: readonly string[], isBroken: boolean) {
@@ -65,6 +67,7 @@ export async function walkThrough(
       for (const name of more) known.add(name);
       if (more.length > 0) ways.push([...way, ESCAPE]);
       ways.push(...more.map((name) => [...way, name]));
+      ways.push(...formButtons().flatMap((name) => (more.includes(name) ? [[...way, FILL_IN, name]] : [])));
     }
     if (isAsking) {
       const late = await leaveTooEarly(way);
@@ -90,17 +93,35 @@ function changesOf(before: readonly string[]): string[] {
   return [...(gone.length > 0 ? [`- ${gone.length}`] : []), ...come.map((line) => `+ ${line}`)];
 }
 
+const FIELDS = "form :is(input:not([type=checkbox], [type=radio], [type=range], [type=file]), textarea)";
+
+/** What sends a form that has something to fill in. */
+function formButtons(): string[] {
+  return Array.from(controlsThere()).flatMap(([name, control]) =>
+    control.matches("form button:not([type=button])") && control.closest("form")!.querySelector("input") ? [name] : [],
+  );
+}
+
+function fillIn(field: HTMLInputElement): void {
+  const typed: Record<string, string> = {
+    range: field.max,
+    color: "#123456",
+    email: "ida@corvane.test",
+    password: "Regen77",
+  };
+  type(field, typed[field.type] ?? `${field.value}Regen`);
+}
+
 async function use(program: WholeProgram, name: string): Promise<void> {
   const control = controlsThere().get(name);
   if (name === ESCAPE) press(document.activeElement ?? document.body, "Escape");
+  else if (name === FILL_IN) document.querySelectorAll<HTMLInputElement>(FIELDS).forEach(fillIn);
   else if (!control) throw new Error(`${name} is gone: ${[...controlsThere().keys()].join(", ")}`);
   else if (control.matches("input:not([type=checkbox], [type=radio], [type=file]), textarea")) {
-    const input = control as HTMLInputElement;
-    const typed: Record<string, string> = { range: input.max, color: "#123456" };
-    act(() => input.focus());
-    type(input, typed[input.type] ?? `${input.value}Regen`);
-    press(input, "Enter");
-    act(() => input.blur());
+    act(() => control.focus());
+    fillIn(control as HTMLInputElement);
+    press(control, "Enter");
+    act(() => control.blur());
   } else {
     act(() => {
       control.focus();

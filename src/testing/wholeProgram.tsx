@@ -21,6 +21,13 @@ vi.mock("zustand", async (load) => {
   };
   return { ...zustand, create: <State,>(make?: StateCreator<State>) => (make ? create(make) : create) };
 });
+/** The same is tried again and again here. */
+vi.mock("../../local-backend/AttemptLimit.ts", () => ({
+  AttemptLimit: class {
+    admits = () => true;
+    forget() {}
+  },
+}));
 /** A picture of a page takes a browser. */
 vi.mock("modern-screenshot", () => ({ domToBlob: async () => new Blob(["picture"]) }));
 /** Here nothing has a size: three sentences are a page. */
@@ -82,6 +89,7 @@ export async function startWholeProgram() {
   for (const level of ["debug", "info", "warn", "error"] as const) vi.spyOn(console, level).mockReturnValue();
   const done: string[] = [];
   furnishWindow((what) => done.push(what));
+  vi.stubEnv("TZ", "UTC");
   vi.useFakeTimers({ now: NOON });
   const accounts = openDatabase();
   const backend = createApp({ db: accounts, sendMail() {}, returnScheme: "corvane-test" });
@@ -150,6 +158,7 @@ export async function startWholeProgram() {
     accounts.close();
     vi.useRealTimers();
     vi.unstubAllGlobals();
+    vi.unstubAllEnvs();
   });
 
   return {
@@ -235,7 +244,7 @@ export async function startWholeProgram() {
         const ms = new Date(Number(time) || time).getTime() - openedAt;
         return ms < 0 ? time : `in ${ms / 1000} s`;
       };
-      return text.replace(ID, "ID").replace(TIME, sinceStart);
+      return text.replace(ID, "ID").replace(TIME, sinceStart).replace(/© \d+/, "© YEAR");
     },
 
     /** Until nothing more happens by itself. */
