@@ -194,6 +194,8 @@ test("pages curl under a finger and by themselves", async () => {
   expect(await pageNumber(program)).toBe(3);
   await drag(60, 100, 400, 900);
   expect(await pageNumber(program)).toBe(2);
+  await Promise.all([program.glimpse('[data-testid="page-curl"]'), turnPage(program, "PageUp")]);
+  await layFlat();
 
   // Nothing is drawn any more when the page lies flat.
   const drawings = await page.evaluate(async () => {
