@@ -53,6 +53,21 @@ function watchObservers({ prototype }: { prototype: ResizeObserver | MutationObs
   };
 }
 
+type Watchable = { subscribe: (listener: never) => () => void };
+
+/** For stores that components may follow by themselves. */
+export function watchStore(store: Watchable): void {
+  const { subscribe } = store;
+  store.subscribe = (listener) => {
+    const stop = subscribe(listener);
+    begin(stop, "store");
+    return () => {
+      begun.delete(stop);
+      stop();
+    };
+  };
+}
+
 const idle = new Map<number, IdleRequestCallback>();
 let lastIdle = 0;
 

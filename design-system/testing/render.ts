@@ -1,3 +1,4 @@
+import { format } from "node:util";
 import { act, type ReactNode } from "react";
 import { createRoot, type Root } from "react-dom/client";
 import { afterEach, expect, vi } from "vitest";
@@ -16,6 +17,17 @@ function unspokenStates(): string[] {
   return Array.from([...buttons, ...openers], ({ outerHTML }) => outerHTML);
 }
 
+/** What React finds wrong with the elements that it was given. */
+const complaints: string[] = [];
+const { error: logError } = console;
+console.error = (...said) => {
+  const text = format(...said);
+  if (/"key"|same key|uncontrolled input|cannot be a (descendant|child)|while rendering|Invalid DOM/.test(text)) {
+    complaints.push(text);
+  }
+  logError(...said);
+};
+
 /** Forms whose sending would load the window anew. */
 const sentForms: string[] = [];
 globalThis.document?.addEventListener("submit", ({ defaultPrevented, target }) => {
@@ -23,7 +35,7 @@ globalThis.document?.addEventListener("submit", ({ defaultPrevented, target }) =
 });
 
 afterEach(() => {
-  expect([unspokenStates(), sentForms.splice(0)]).toEqual([[], []]);
+  expect([unspokenStates(), sentForms.splice(0), complaints.splice(0)]).toEqual([[], [], []]);
   act(() => {
     for (const root of roots.splice(0)) root.unmount();
   });

@@ -4,7 +4,9 @@ import { afterEach, expect } from "vitest";
 import { loadMessages } from "#core/base/locale/messages.ts";
 import { setFontLookup } from "#core/base/registry/fontLookup.ts";
 import { setUrlLocationHook } from "#core/base/registry/urlLocation.ts";
+import { useReaderStore } from "#core/reader/useReaderStore.ts";
 import { LinkNavigatorContext } from "#design/interaction/useInAppLink.ts";
+import { watchStore } from "#design/testing/leftovers.ts";
 import { render, settle } from "#design/testing/render.ts";
 // biome-ignore lint/style/noRestrictedImports: screens are tested with the fonts and addresses that they have in the program.
 import { desktopFontLookup } from "#src/adapters/desktopFontLookup.ts";
@@ -19,6 +21,8 @@ export interface ShownScreen {
   /** Also by steps: -1 is the Back key. */
   navigate: (to: string | number) => void;
 }
+
+watchStore(useReaderStore);
 
 /** What could be used, and had no name for those who can't see it. */
 const nameless = new Set<string>();

@@ -29,7 +29,7 @@ test("late hits of what was typed before don't push away the newer ones", async 
     await expect.poll(() => answers.has(typed)).toBe(true);
     answers.get(typed)!.resolve([
       { ...hit, context },
-      { ...hit, context: "…", firstPage: 9 },
+      { ...hit, context: "…", firstSentenceIdx: 8, firstPage: 9 },
     ]);
     await settle();
   }
