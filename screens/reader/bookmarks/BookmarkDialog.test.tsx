@@ -42,6 +42,7 @@ test("a bookmark that can't be stored keeps its label, and marks the place where
   close.mockClear();
   create.mockRejectedValueOnce(new Error("disk full"));
   press(label, "Enter");
+  expect(byTestId("bookmark-save-btn").getAttribute("aria-busy")).toBe("true");
   await settle();
   expect([close.mock.calls.length, label.value]).toEqual([0, "Mond"]);
   press(label, "Enter");
@@ -78,7 +79,8 @@ test("the list of bookmarks marks the page's own, leads to the others, and close
       ({
         id: `m${rawStart}`,
         bookId: "local_a",
-        label: rawStart ? "Mond" : null,
+        label: rawStart ? "Mond" : "",
+        anchorText: "Es war Nacht. ".repeat(20),
         page: 9,
         rawStart,
         createdAt: "",
@@ -94,7 +96,7 @@ test("the list of bookmarks marks the page's own, leads to the others, and close
   expect(rows.map((row) => row.querySelector("[data-active]") !== null)).toEqual([false, true]);
   expect(rows.map((row) => row.textContent)).toEqual([
     expect.stringContaining("Mond"),
-    expect.stringContaining("Page 1"),
+    expect.stringMatching(/^Page 1(Es war Nacht. ){5}/),
   ]);
   click(rows[0]!.querySelector<HTMLElement>("[data-testid=entry-row-open]")!);
   expect([goToPage.mock.lastCall, useReaderStore.getState().activePanel]).toEqual([[3], "none"]);

@@ -11,6 +11,7 @@ import { openPage } from "#core/reader/testing/openPage.ts";
 import { useReaderStore } from "#core/reader/useReaderStore.ts";
 import { appendChatMessage, loadChatHistory, newChatTurn } from "#core/study/chat/chatHistory.ts";
 import { useChatPassageStore } from "#core/study/chat/useChatPassageStore.ts";
+import { saveCapabilityVerdict } from "#core/study/llm/capability/capabilityVerdicts.ts";
 import { saveTranslationConfig } from "#core/study/llm/config/translationConfig.ts";
 import { byTestId, click, settle, type } from "#design/testing/render.ts";
 import { showScreen } from "#screens/testing/showScreen.tsx";
@@ -216,6 +217,17 @@ test("a sentence that is still looked for when the next answer comes takes nothi
   await act(async () => late.resolve(sentences));
   const cited = [...document.querySelectorAll("[data-testid=chat-cite]")].map(({ textContent }) => textContent);
   expect(cited).toEqual([expect.stringContaining("Anna kommt."), expect.stringContaining("Es regnet.")]);
+});
+
+test("a model that knows little is said to", async () => {
+  const isWarned = async () => {
+    document.body.replaceChildren();
+    await showScreen(<BookChatPanel />);
+    return document.querySelector("[data-testid=chat-weak]") !== null;
+  };
+  expect(await isWarned()).toBe(false);
+  saveCapabilityVerdict("m", "weak");
+  expect(await isWarned()).toBe(true);
 });
 
 test("what is asked about can be changed: the page, the passage that was selected last, the whole book", async () => {

@@ -334,6 +334,19 @@ test("what was written beside a mark opens from its badge and from its bar", asy
   expect(isOffered()).toBe(false);
   act(() => useInkStore.getState().closePad());
   expect(isOffered()).toBe(true);
+  // The layer is as high as the text, also for the first mark.
+  const height = () => byTestId("ink-layer").style.getPropertyValue("--ink-layer-h");
+  expect(height()).toBe("300px");
+  const { marks } = useInkStore.getState();
+  act(() => {
+    useInkStore.setState({ marks: [] });
+    setInteractionMode("ink", "test");
+  });
+  expect(height()).toBe("300px");
+  act(() => {
+    useInkStore.setState({ marks });
+    setInteractionMode("reading", "test");
+  });
   click(byTestId("ink-mark-hit"));
   click(byTestId("ink-note"));
   expect(opened()).toBe(markOf("Wald").id);
@@ -426,7 +439,7 @@ test("recall covers marks and due words, gives none of them away, and looks at t
   const { check, coverAgain } = useRecallStore.getState();
   act(check);
   await settle();
-  expect(covers()).toEqual([]);
+  expect([covers(), document.querySelector("[data-testid=ink-mark-eye]")]).toEqual([[], null]);
   useReaderStore.getState().setToastMessage(null);
   click(byTestId("ink-mark-look"));
   await settle();
@@ -446,6 +459,9 @@ test("recall covers marks and due words, gives none of them away, and looks at t
     click(byTestId("ink-mark-eye"));
   }
 
+  // Words are covered in a book without any mark, too.
+  act(() => useInkStore.setState({ marks: [] }));
+  expect(covers().map(({ dataset }) => dataset.mark)).toEqual(["vocab", "vocab"]);
   act(() => useReaderStore.setState(({ book }) => ({ book: { ...book!, id: "local_b" } })));
   expect(covers()).toEqual([]);
 });

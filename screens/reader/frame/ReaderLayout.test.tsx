@@ -5,6 +5,7 @@ import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import type { Note } from "#core/data/backend/records/notes.ts";
 import type { VocabularyEntry } from "#core/data/backend/records/vocabulary.ts";
 import { HybridBookmarksRepository } from "#core/data/bookmarks/HybridBookmarksRepository.ts";
+import { getSqliteDictCache } from "#core/data/dictionary/SqliteDictCache.ts";
 import { HybridInkRepository } from "#core/data/ink/HybridInkRepository.ts";
 import { HybridNotesRepository } from "#core/data/notes/HybridNotesRepository.ts";
 import { setRepositories } from "#core/data/repositories.ts";
@@ -24,7 +25,7 @@ import { loadParagraphOverrides, upsertParagraphOverride } from "#core/text/over
 import { buildPage } from "#core/text/pages/pages.ts";
 import { setStorageProviders } from "#core/text/search/storageProviders.ts";
 import { runIdleWork } from "#design/testing/leftovers.ts";
-import { byTestId, click, pointer, press, settle, type } from "#design/testing/render.ts";
+import { byTestId, click, pointer, press, settle, setWindowWidth, type } from "#design/testing/render.ts";
 import { type ShownScreen, showScreen } from "#screens/testing/showScreen.tsx";
 import { ReaderLayout } from "./ReaderLayout.tsx";
 import { READER_DIALOGS } from "./readerDialogs.ts";
@@ -41,7 +42,8 @@ const turnBy = (pages: number) => async () =>
 beforeEach(async () => {
   for (const level of ["info", "warn", "error"] as const) vi.spyOn(console, level).mockReturnValue();
   study = await installStudy();
-  setStorageProviders({ searchService: { query: async () => [], prepare() {}, detach() {} } as never });
+  const searchService = { query: async () => [], prepare() {}, detach() {} } as never;
+  setStorageProviders({ searchService, dictCache: getSqliteDictCache() });
   setRepositories({ bookmarks: HybridBookmarksRepository, ink: HybridInkRepository, notes: HybridNotesRepository });
   useReadingPrefsStore.setState({ status: "ready" });
   useBookPrefsStore.setState({ status: "ready", prefs: {} });
@@ -177,6 +179,8 @@ test("the search gives the focus back to the button that opened it, and the play
   states.push(said());
   act(() => useAudiobookPlaybackStore.setState({ isPlaying: true }));
   states.push(said());
+  // The sentence that is heard stands out from the others.
+  expect(byTestId("reader").dataset.playing).toBe("");
   act(() => useAudiobookPlaybackStore.setState({ isPlaying: false }));
   expect(states).toEqual(["Listen", "Paused", "Reading aloud"]);
 });
@@ -204,8 +208,11 @@ test("the header's buttons change the light, and the size of this book's text", 
   const getBookSettings = async () => ({ prefs: {}, book: { title: "", language: "de" } });
   setRepositories({ preferences: { getBookSettings, putBookSettings: async () => {} } as never });
   await act(() => useBookPrefsStore.getState().load("local_a"));
-  click(headerButton("font-slider-increase"));
-  expect(useBookPrefsStore.getState().prefs).toEqual({ fontSize: 21 });
+  const sizes = ["increase", "decrease", "decrease"].map((way) => {
+    click(headerButton(`font-slider-${way}`));
+    return useBookPrefsStore.getState().prefs;
+  });
+  expect(sizes).toEqual([{ fontSize: 21 }, { fontSize: 20 }, { fontSize: 19 }]);
 });
 
 test("a click on a noted passage opens its note, unless it ends a selection", async () => {
@@ -239,6 +246,7 @@ test("a click on a word explains it, unless it ends a selection", async () => {
   const word = document.querySelector<HTMLElement>('[data-word="Wald"]')!;
   click(word);
   expect(store().selectedWord).toBe("Wald");
+  await expect.poll(() => act(async () => study.asked.join())).toContain("Im Wald am See.");
   getSelection()?.selectAllChildren(word);
   click(word);
   expect(store().selectedWord).toBeNull();
@@ -384,10 +392,16 @@ test("a paragraph is corrected in its place; Escape keeps what was typed, Cancel
   };
   const scrolledTo = vi.spyOn(Element.prototype, "scrollIntoView");
   const before = "Im Wald am See.";
-  type(await correct(), "Im Wald.");
-  press(byTestId("paragraph-fix"), "Escape");
-  const field = await correct();
-  expect(field.value).toBe("Im Wald.");
+  let field = await correct();
+  for (const [text, where] of [
+    ["Im Wald.", field],
+    ["Am See.", window],
+  ] as const) {
+    type(field, text);
+    press(where, "Escape");
+    field = await correct();
+    expect(field.value).toBe(text);
+  }
   click(byTestId("quick-fix-undo"));
   expect(field.value).toBe(before);
   const saidOf = (...words: string[]) => {
@@ -491,6 +505,21 @@ test("the page is shown in its text size until it has new text, and its size is 
   // A correction can leave nothing of a page.
   act(() => useReaderStore.setState({ classifiedParagraphs: [] }));
   expect(isShown()).toBe(true);
+});
+
+test("a narrow window has a text size and a way to turn pages of its own", async () => {
+  const look = () => [
+    byTestId("reader").style.getPropertyValue("--el-font"),
+    byTestId("reader-page").dataset.turnEffect,
+  ];
+  act(() => {
+    useReaderStore.setState({ paragraphsFontSize: null });
+    useBookPrefsStore.setState({ prefs: { pageTurn: { m: "fade", s: "none" } } });
+  });
+  expect(look()).toEqual(["20px", "fade"]);
+  const restoreWidth = setWindowWidth(640);
+  expect(look()).toEqual(["17px", "none"]);
+  restoreWidth();
 });
 
 test("a paragraph of which a correction has left nothing is brought back from the margin", async () => {

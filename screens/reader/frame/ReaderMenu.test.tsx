@@ -62,6 +62,12 @@ test("each row of the menu opens what it names, and its foot changes the light",
   click(byTestId("round-icon-button"));
   const rows = ["toc-btn", "bookmarks-btn", "vocabulary-btn", "notes-btn", "chat-btn", "reader-ai-settings-btn"];
   expect(rows.map(openedBy)).toEqual(["none toc", "bookmarks", "vocabulary", "notes", "chat", "none aiSettings"]);
+  // Words of this one are explained by nobody.
+  act(() => useReaderStore.setState(({ book }) => ({ book: { ...book!, language: "ru" } })));
+  click(byTestId("round-icon-button"));
+  const shown = rows.filter((row) => document.querySelector(`[data-testid=${row}]`));
+  expect(shown).toEqual(rows.filter((row) => row !== "vocabulary-btn"));
+  click(byTestId("round-icon-button"));
   const light = () => {
     const said = [...document.querySelectorAll("[role=menuitemradio]")].map((chip) =>
       chip.getAttribute("aria-checked"),

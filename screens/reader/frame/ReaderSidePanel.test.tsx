@@ -152,5 +152,12 @@ test("a word has its chapter, and its page in the newest layout, whatever is sti
   act(() => useReaderStore.getState().setVocabularyLoading(true));
   expect(byTestId("vocab-item")).toBeTruthy();
   click(byTestId("vocab-item-open"));
-  expect(goToPage.mock.calls).toEqual([[2]]);
+  // One from before places were kept has only the page that it was on.
+  act(() => {
+    useReaderStore.getState().setVocabularyEntries([{ ...word, rawStart: null }]);
+    useReaderStore.getState().setActivePanel("vocabulary");
+  });
+  await settle();
+  click(byTestId("vocab-item-open"));
+  expect(goToPage.mock.calls).toEqual([[2], [7]]);
 });

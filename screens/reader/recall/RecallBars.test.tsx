@@ -30,6 +30,14 @@ test("recall counts what is left, what was written and what was right, and ends 
     write(["Wald", "See"][count]!, mine);
     expect(byTestId("recall-toast").textContent).toContain(String(count + 1));
   }
+  // A card that is open is to be dealt with first.
+  const isOffered = () => document.querySelector("[data-testid=recall-toast]") !== null;
+  const context = { before: "", after: "", gapCh: 4 };
+  const item = { id: "Im", text: "Im", start: 0, context, anchor: { x: 0, y: 0, w: 1, h: 1 } };
+  act(() => useRecallStore.getState().openAnswer(item));
+  expect(isOffered()).toBe(false);
+  act(() => useRecallStore.getState().closeAnswer());
+  expect(isOffered()).toBe(true);
   act(() => useRecallStore.getState().check());
   expect(document.body.textContent).toMatch(/1\D+2/);
   const isChecking = [1, 2].map(() => {
@@ -43,6 +51,8 @@ test("recall counts what is left, what was written and what was right, and ends 
   // A round that was checked isn't gone on with.
   act(() => screen.navigate("/read/local_a?recall=1"));
   expect(document.body.textContent).toContain("3");
+  act(() => useInkStore.setState({ marks: [] }));
+  expect(document.body.textContent).toContain("All");
   act(() => screen.navigate("/read/local_a"));
   expect(useRecallStore.getState().bookId).toBeNull();
   // Answers in Russian have no place to be written.

@@ -29,7 +29,7 @@ test("late hits of what was typed before don't push away the newer ones", async 
     await expect.poll(() => answers.has(typed)).toBe(true);
     answers.get(typed)!.resolve([
       { ...hit, context },
-      { ...hit, context: "…", firstSentenceIdx: 8, firstPage: 9 },
+      { ...hit, context: "…", firstSentenceIdx: 8, firstPage: 9, hitCount: 3 },
     ]);
     await settle();
   }
@@ -40,7 +40,10 @@ test("late hits of what was typed before don't push away the newer ones", async 
   // Before the first comes the last.
   const goToPage = vi.fn(async () => {});
   useReaderStore.setState({ goToPage });
+  const scrolledTo = vi.spyOn(Element.prototype, "scrollIntoView");
   click(byTestId("search-prev"));
+  const last = document.querySelector("[aria-current=true]");
+  expect([last?.textContent, scrolledTo.mock.contexts]).toEqual(["…Page 9×3", [last]]);
   click(byTestId("search-next"));
   expect(goToPage.mock.calls).toEqual([[9], [1]]);
 
