@@ -50,10 +50,13 @@ test("an analysed sentence reads as it is written, and tells more of its structu
   expect(shown()).toMatch(/ (Hauptsatz|und)…$/);
   click(document.querySelector<HTMLElement>(".expandable-text button")!);
   expect(shown()).toBe(structure);
-  click(document.querySelectorAll<HTMLElement>(".pos-token-word")[1]!);
+  const asked = [...document.querySelectorAll<HTMLElement>(".pos-token-word")];
+  expect(asked).toHaveLength(words.length - 1);
+  click(asked[1]!);
   expect(useReaderStore.getState().selectedWord).toBe("ging");
   // A model that names no words may have said something of the sentence all the same.
-  act(() => setAnalysisResults([{ ...sentence, words: [] }]));
+  act(() => setAnalysisResults([{ ...sentence, words: [], structure: "" }]));
+  expect(shown()).not.toBe("");
   expect(document.querySelector(".sentence-analysis-words")?.textContent).toBe(sentence.originalText);
   act(() => setAnalysisResults([]));
   expect(byTestId("sentence-analysis").textContent).toContain("No analysis results");

@@ -27,8 +27,16 @@ test("the chapter being read is marked among all of them, and each leads to its 
   expect([rows().length, marked()]).toEqual([200, [149]]);
   expect(scrolledTo.mock.contexts).toEqual([rows()[149]]);
   expect(rows()[149]!.textContent).toBe("Kapitel 149150");
+  expect(rows()[149]!.dataset.progress).toBe("0%");
+  act(() => useReaderStore.setState({ totalPages: 200, cachedLayoutKey: { fontSize: 20 } as never }));
+  expect(rows()[149]!.dataset.progress).toBe("75%");
   act(() => readPage(1));
   expect(marked()).toEqual([0]);
+  // Also for who begins near the first one.
+  scrolledTo.mockClear();
+  await act(async () => void render(<TocEditor />));
+  expect(scrolledTo.mock.contexts).toEqual([rows()[200]]);
+  document.body.lastElementChild!.remove();
   click(rows()[3]!);
   press(rows()[199]!, "Enter");
   expect(goToPage.mock.calls).toEqual([[4], [200]]);

@@ -18,12 +18,16 @@ const vocab = (entries: object[]) =>
     onDelete() {},
   }) as unknown as DrawerContent;
 
-test("a drawer with a head of its own closes by it, and takes marked words along when there are any", () => {
+test("a drawer with a head of its own closes by it, and takes marked words along when there are any", async () => {
   const onDismiss = vi.fn();
   const drawer = render(<ReaderDrawer title="Words" count={1} content={{ ...vocab([entry]), onDismiss }} />);
   const buttons = () =>
     [...byTestId("drawer-header").querySelectorAll("button")].map((button) => button.getAttribute("aria-label"));
   expect(buttons()).toEqual(["Export CSV", "Close"]);
+  const saved = vi.spyOn(URL, "createObjectURL");
+  click(byTestId("vocab-export-btn"));
+  await expect.poll(() => saved.mock.calls).toHaveLength(1);
+  expect(await (saved.mock.calls[0]![0] as Blob).text()).toContain("Boot");
   click(byTestId("drawer-header-close"));
   expect(onDismiss).toHaveBeenCalledOnce();
   drawer.rerender(<ReaderDrawer title="Words" content={{ ...vocab([]), onDismiss }} />);

@@ -92,13 +92,17 @@ test("a stroke marks the words that it was drawn under, unless the page was turn
       pointer(layer, kind, 0, 300, { isPrimary: false, pointerId: 2 });
     }
     act(onTheWay);
-    pointer(document.body, "pointermove", right, HEIGHT, { isPrimary: true });
+    // A pen is faster than the screen.
+    const coalescedEvents = [(left + right) / 2, right].map(
+      (clientX) => new PointerEvent("pointermove", { clientX, clientY: HEIGHT }),
+    );
+    pointer(document.body, "pointermove", right, HEIGHT, { isPrimary: true, coalescedEvents });
     const line = document.querySelector(".ink-live path")?.getAttribute("d");
     pointer(document.body, "pointerup", right, HEIGHT, { isPrimary: true });
     return line;
   };
   // The line is seen while it is drawn, and then gives way to the mark.
-  expect(draw("Wald")).toBe("M110.0 20.0 L150.0 20.0");
+  expect(draw("Wald")).toBe("M110.0 20.0 L130.0 20.0 L150.0 20.0");
   expect(document.querySelector(".ink-live path")?.getAttribute("d")).toBe("");
   await settle();
   expect(marked()).toEqual(["Wald"]);
@@ -222,6 +226,22 @@ test("a tap on a mark is about the word below it, one on a handle makes it longe
   expect(selected()).toBe(false);
 });
 
+test("a stroke may begin on the bar of the selected mark, which a press on it leaves alone", async () => {
+  useInkStore.setState({ marks: [markOf("Wald")] });
+  setInteractionMode("ink", "test");
+  await showPage();
+  act(() => useInkStore.getState().select(markOf("Wald").id));
+  const drawFromBar = async (to: number) => {
+    pointer(byTestId("ink-note"), "pointerdown", xOf("See"), HEIGHT / 2, { isPrimary: true });
+    pointer(byTestId("ink-note"), "pointermove", to, HEIGHT / 2, { isPrimary: true });
+    pointer(byTestId("ink-note"), "pointerup", to, HEIGHT / 2, { isPrimary: true });
+    await settle();
+    return marked();
+  };
+  expect(await drawFromBar(xOf("See") + 1)).toEqual(["Wald"]);
+  expect(await drawFromBar(xOf("See") + 30)).toEqual(["Wald", "See"]);
+});
+
 test("a line that joins words stays where it was drawn, whatever the keys", async () => {
   useInkStore.setState({ marks: [{ ...markOf("Wald"), kind: "link" }] });
   await showPage();
@@ -258,7 +278,11 @@ test("the pen selects what it taps, draws in the colour of its tool, and leaves 
   expect(selected()).toBe(markOf("Wald").id);
   stroke(0, 0);
   expect(selected()).toBeNull();
+  const colour = () =>
+    document.querySelector("[data-testid^=ink-bar-color][aria-pressed=true]")?.getAttribute("aria-label");
+  const colourOfPen = colour();
   click(byTestId("ink-tool-highlighter"));
+  expect(colour()).not.toBe(colourOfPen);
   const see = [xOf("See"), xOf("See") + 30] as const;
   stroke(...see, "pointercancel");
   stroke(...see, "pointerup", 2);

@@ -120,15 +120,30 @@ test("a tap on a word looks it up; inside a noted passage only a marked one does
     "Don't go to the house, he said.",
     TEXT.indexOf("Don't"),
   );
+  // The sentence is told as its author has written it.
+  tap(words('[data-word="saw"]')[0]);
+  expect(onWordClick.mock.lastCall?.[2]).toBe("“Étienne saw the <b>house</b>…");
+  onWordClick.mockClear();
   const [go, , , house] = words('[data-kind="noted"] [data-word]');
   tap(go);
-  expect([onWordClick.mock.calls.length, onNoteClick.mock.calls.length]).toEqual([1, 1]);
+  expect([onWordClick.mock.calls.length, onNoteClick.mock.calls.length]).toEqual([0, 1]);
   tap(house);
-  expect([onWordClick.mock.calls.length, onNoteClick.mock.calls.length]).toEqual([2, 1]);
+  expect([onWordClick.mock.calls.length, onNoteClick.mock.calls.length]).toEqual([1, 1]);
   setInteractionMode("ink", "test");
   tap(go);
   tap(house);
-  expect([onWordClick.mock.calls.length, onNoteClick.mock.calls.length]).toEqual([2, 1]);
+  expect([onWordClick.mock.calls.length, onNoteClick.mock.calls.length]).toEqual([1, 1]);
+});
+
+test("the words of a colour are whole, whatever a model takes for one; verses stay in their lines", () => {
+  const verses = "Der Mond ist aufgegangen,\nDie goldnen Sternlein prangen\nAm Himmel hell und klar.";
+  useReaderStore.getState().setCurrentPage(openPage(`Es gibt heute Regen.\n\n${verses}`));
+  const tokens = [{ word: "gibt heute", posCategory: "verb" as const }];
+  useReaderStore.getState().setPOSHighlight({ text: "Es gibt heute Regen.", tokens, paragraphIndex: 0 });
+  const { classifiedParagraphs, currentPage: page } = useReaderStore.getState();
+  act(() => root.render(<ReaderParagraphs paragraphs={classifiedParagraphs} page={page} />));
+  expect(words("[data-pos=verb]").map(({ textContent }) => textContent)).toEqual(["gibt", "heute"]);
+  expect([...container.querySelectorAll("p")].map(({ dataset }) => dataset.lines)).toEqual([undefined, ""]);
 });
 
 test("a Japanese book has no word elements, but its notes open", () => {

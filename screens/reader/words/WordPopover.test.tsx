@@ -7,7 +7,7 @@ import { openPage } from "#core/reader/testing/openPage.ts";
 import { useReaderStore } from "#core/reader/useReaderStore.ts";
 import { openWordCard } from "#core/study/lookup/wordCard.ts";
 import { installStudy, type Study } from "#core/study/testing/installStudy.ts";
-import { byTestId, click, settle } from "#design/testing/render.ts";
+import { byTestId, click, settle, setWindowWidth } from "#design/testing/render.ts";
 import { showScreen } from "#screens/testing/showScreen.tsx";
 import { WordPopoverHost } from "./WordPopover.tsx";
 
@@ -98,6 +98,9 @@ test("a card has a noun's article and plural, and a verb's dictionary form and c
   await tap("brennt", 26);
   expect(byTestId("word-card-title-row").textContent).toBe("brenntbrennen");
   await expect.poll(() => act(async () => byTestId("word-popover").textContent)).toContain("brannte");
+  const restoreWidth = setWindowWidth(640);
+  expect(byTestId("word-popover").textContent).not.toContain("brannte");
+  restoreWidth();
 
   // The article is that of the book's language.
   act(() => useReaderStore.setState(({ book }) => ({ book: { ...book!, language: "fr" } })));
@@ -158,6 +161,9 @@ test("the sentence of a word is explained in the place of its card", async () =>
   const { selectedWord, selectedText } = useReaderStore.getState();
   expect([selectedWord, selectedText]).toEqual([null, "Ein Haus brennt."]);
   await settle();
+  // A word by itself has none.
+  await tap("Haus", 21, "");
+  expect(document.querySelector("[data-testid=analyse-sentence-btn]")).toBeNull();
 });
 
 test("in recall, the card doesn't tell the covered words of its sentence until the answers are checked", async () => {
