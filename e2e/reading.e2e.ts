@@ -182,6 +182,8 @@ test("pages curl under a finger and by themselves", async () => {
     const places = ["[data-curl-host]", ".page-curl > :last-child"].map((part) => page.locator(part).boundingBox());
     const [sheet, book] = await Promise.all(places);
     expect(book).toEqual(sheet);
+    // It is bent where the finger holds it.
+    await page.locator('.page-curl [style*="polygon"]').first().waitFor();
     await send("touchEnd");
     await layFlat();
   };

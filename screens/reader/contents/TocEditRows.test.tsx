@@ -104,6 +104,8 @@ test.each([
     useTocEditStore.getState().addFromSelection(6, "Zwei");
   });
   click(byTestId(button));
+  // While they are stored there is nothing to press.
+  expect(document.querySelectorAll("[aria-busy=true]")).toHaveLength(2 * stored.length);
   await settle();
   expect(create.mock.calls.map(([{ title }]) => title)).toEqual(stored);
   expect(useTocEditStore.getState().editMode).toBe(false);
