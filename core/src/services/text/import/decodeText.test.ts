@@ -93,6 +93,21 @@ test.each([
     encode(`${QUOTED.repeat(20)}It cost 5 ¤.`, "windows-1252"),
     `${QUOTED.repeat(20)}It cost 5 ¤.`,
   ],
+  [
+    "one French word in a long text in windows-1252",
+    encode(`${"She sat there. ".repeat(2000)}A café.`, "windows-1252"),
+    `${"She sat there. ".repeat(2000)}A café.`,
+  ],
+  [
+    "names from anywhere in a text without other signs in windows-1252",
+    encode("She sat there. ".repeat(200) + NAMES, "windows-1252"),
+    "She sat there. ".repeat(200) + NAMES,
+  ],
+  [
+    "a line with the sign that ended files in DOS",
+    new TextEncoder().encode("It rained.\n\u001a"),
+    "It rained.\n\u001a",
+  ],
   ["one French word in DOS", inDos(`${"She sat there. ".repeat(80)}A café.`), `${"She sat there. ".repeat(80)}A café.`],
   ["ISO-2022-JP", asJapaneseMail(JAPANESE), JAPANESE],
   ["Big5 behind the mark of UTF-16", Uint8Array.of(0xff, 0xfe, ...encode(TRADITIONAL, "big5")), TRADITIONAL],

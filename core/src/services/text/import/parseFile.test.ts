@@ -317,7 +317,7 @@ test.each([
 });
 
 test("lines of plain text that hold nothing but blanks are empty", () => {
-  expect(parseFile("a.txt", strToU8("a\n \n  b\n\u00a0\n\u3000\n"))).toEqual({ text: "a\n\n  b\n\n\n" });
+  expect(parseFile("a.text", strToU8("a\n \n  b\n\u00a0\n\u3000\n"))).toEqual({ text: "a\n\n  b\n\n\n" });
 });
 
 test("a heading of HTML goes on behind blank lines, and ends with its element", () => {
@@ -344,11 +344,20 @@ test("the title of a chapter may stand below its heading, set like one", () => {
   ]);
 });
 
+test.each([
+  ["a number alone is one as well", ["I", "II", "Das Ende"], 30, ["I", "II", "Das Ende"]],
+  ["none in an article, whose sections are short", ["Wald", "Wiese", "Fluss"], 1, undefined],
+])("the chapters of a web page: %s", (_which, headings, length, chapters) => {
+  const markup = headings.map((title) => `<h2>${title}</h2><p>${FILLER.repeat(length)}</p>`).join("");
+  expect(parseFile("a.html", strToU8(markup)).toc?.map(({ title }) => title)).toEqual(chapters);
+});
+
 test("HTML without headings tells which lines are set like them", () => {
   const { text, setApart } = parseFile(
     "a.html",
     new TextEncoder().encode(
-      "<b>One</b><p>A <b>dark</b> night.<p align=center><i>Two</i></p><p>It <center>Three</center><div class='chapter-title'>Four</div>",
+      "<b>One</b><p>A <b>dark</b> night.<p align=center><i>Two</i></p><p>It <center>Three</center><div class='chapter-title'>Four</div>" +
+        `<b>${FILLER}</b>`,
     ),
   );
   expect(setApart?.map((offset) => text.slice(offset).split("\n")[0])).toEqual(["One", "Two", "Three", "Four"]);
@@ -386,6 +395,8 @@ test.each([
   ["<p>a</p><noscript><p>b</p>", "a\n\nb"],
   ["<pre>one\n  <b>two</b> three</pre>", "one\n\u00a0\u00a0two three"],
   ["<pre>one\n  \n two</pre>", "one\n\n\u00a0two"],
+  ["<pre>one\n\ttwo</pre>", "one\n\u00a0\u00a0\u00a0\u00a0two"],
+  ["<svg:title>Map</svg:title><p>a</p>", "a"],
   ["<table><tr><th>a</th><th>b</th></tr><tr><td>c</td><td>d</td></tr></table>", "a b\n\nc d"],
   ["<p>a</p><p>&nbsp;</p><p>\u00a0 &#160;</p><p>&nbsp;b</p>", "a\n\n&nbsp;b"],
   ["<nav hidden=''><nav>x</nav>y</nav><p class='not hidden'>a</p><img hidden>b", "a\n\nb"],
@@ -413,8 +424,8 @@ test.each([
 });
 
 test("a mark within a paragraph stands for its beginning, also one of the older kind", () => {
-  const { anchors } = htmlToText("<p id='a'>One</p><p>Two <a name='b'>words</a> <i id='c'>more</i></p>");
-  expect(Object.fromEntries(anchors)).toEqual({ a: 0, b: 5, c: 5 });
+  const { anchors } = htmlToText("<div id='x'><p id='a'>One</p><p>Two <a name='b'>words</a> <i id='c'>more</i></p>");
+  expect(Object.fromEntries(anchors)).toEqual({ x: 0, a: 0, b: 5, c: 5 });
 });
 
 test("markup that never ends is read in no time", () => {

@@ -265,6 +265,11 @@ test.each([
     epub({ ...EPUB_3, "1.xhtml": chapter("<img src='a.jpg'/>") }) as BlobPart,
     "No text found in this file, not even in the page images.",
   ],
+  [
+    "without-chapters.epub",
+    epub({ ...EPUB_3, "book.opf": EPUB_3["book.opf"].replace('href="1.xhtml"', 'href="gone.xhtml"') }) as BlobPart,
+    "Upload failed: The file may have moved, or it isn’t a format we can read.",
+  ],
   ["picture.txt", new Uint8Array(999), "Upload failed: The file may have moved, or it isn’t a format we can read."],
 ])("%s is refused with a reason, nothing is stored, and the next import works", async (name, content, error) => {
   expect(await run(bookFile(name, content), uploadLocalOnly)).toMatchObject({ error, isFileDropped: true });

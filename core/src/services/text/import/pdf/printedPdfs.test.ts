@@ -65,13 +65,18 @@ function bookWith(sentences: readonly string[]): Block[] {
 }
 
 const headOf = (page: number) => (page % 2 ? `The Lamp on the Quay ${page}` : `${page} Anna Fox`);
+const RAGGED: Partial<Design> = {
+  isJustified: false,
+  headOf: (page, chapter) => (page % 2 ? "The Lamp on the Quay" : chapter),
+  footOf: (page) => `– ${page} –`,
+};
 const PLAIN: Design = { columns: 1, isJustified: true, indent: 18, headOf };
 
 test.each<[language: keyof typeof LANGUAGES, how: string, design: Partial<Design>]>([
   ["English", "with indents", {}],
   ["German", "in two columns", { columns: 2, indent: 12 }],
   ["French", "with room between its paragraphs", { indent: 0 }],
-  ["German", "ragged", { isJustified: false, headOf: () => "The Lamp on the Quay", footOf: (page) => `– ${page} –` }],
+  ["German", "ragged", { ...RAGGED, headOf: () => "The Lamp on the Quay" }],
   ["English", "with soft hyphens", { hasSoftHyphens: true }],
 ])("a book in %s that is set %s", async (language, _how, design) => {
   const { file, text, chapters } = printedPdf(bookWith(LANGUAGES[language]), { ...PLAIN, ...design });
@@ -120,7 +125,7 @@ test.each<[language: keyof typeof LANGUAGES, how: string, design: Partial<Design
   ["English", "with indents", {}],
   ["German", "in two columns", { columns: 2, indent: 12 }],
   ["French", "with room between its paragraphs", { indent: 0 }],
-  ["German", "ragged", { isJustified: false, headOf: () => "The Lamp on the Quay", footOf: (page) => `– ${page} –` }],
+  ["German", "ragged", RAGGED],
 ])("a manual in %s that is set %s", async (language, _how, design) => {
   const { file, text, chapters } = printedPdf(manualWith(LANGUAGES[language]), { ...PLAIN, ...design });
   const book = await parsePdf(file, { open });

@@ -32,6 +32,7 @@ test.each([
   ["words that two pages begin with", ["»Ja.«", "»Ja.«", "»Wer?«", "»Ich.«", "»Gut.«"], true],
   ["notes", ["3 Ebd., S. 34.", "4 Ebd., S. 35.", "5 Ebd., S. 36."], false],
   ["notes that begin like a page number", ["11 The first edition has “ship”", "12 Lost at sea", "13 See above"], false],
+  ["last lines that begin alike", ["Der Wald war noch nah", "Der Wald war nun fern", "Der Wald war fort"], false],
 ])("%s stay", (_what, edges, isTop) => {
   expect(shownOf(edges, isTop)).toEqual(edges);
 });

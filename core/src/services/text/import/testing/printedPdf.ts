@@ -9,7 +9,7 @@ export interface Design {
   /** Of first lines. Without one, paragraphs stand apart. */
   indent: number;
   /** What stands above the text of a page, unless a chapter begins there. */
-  headOf: (page: number) => string;
+  headOf: (page: number, chapter: string) => string;
   /** What stands below it. */
   footOf?: (page: number) => string;
   /** Whether the hyphens at line ends are only drawn, and no part of the text. */
@@ -200,7 +200,10 @@ export function printedPdf(blocks: readonly Block[], design: Design): Print {
     if (column >= design.columns || isChapter) {
       column = 0;
       pages.push([]);
-      if (!isChapter) draw([{ text: design.headOf(pages.length), left: 0 }], TOP + 2 * SIZE, { size: 10 });
+      if (!isChapter)
+        draw([{ text: design.headOf(pages.length, chapters.at(-1)?.[0] ?? ""), left: 0 }], TOP + 2 * SIZE, {
+          size: 10,
+        });
     }
   };
   const takeOverNote = () => {
