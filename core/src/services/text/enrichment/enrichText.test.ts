@@ -74,6 +74,7 @@ test.each([
     "Start\n\nPart the First. It rained.\n\nChapter 2",
     ["Part the First.", "Chapter 2"],
   ],
+  ["one that a sentence speaks of", "Start\n\nHe read it aloud. Chapter 2. It rained.\n\nHe left.", []],
   ["nothing but a blank line between them", "Start\n\nPart 1\n\nChapter 1\n\nIt rained.", ["Part 1"]],
 ])("headings with %s", (_name, text, headings) => {
   const sentences = [...enrichText(text, noChapters)].flat();

@@ -64,7 +64,7 @@ async function readFile(file: File): Promise<ParsedBook> {
 function describeBook({ setApart, ...parsed }: ParsedBook, finish: (stage: ImportStage) => void): ImportedBook {
   const { text } = parsed;
   const iso3 = detectIso3(text, parsed.declaredLanguage);
-  const found = hasTooManyLines(text) ? (parsed.toc ?? []) : resolveBookToc(text, parsed.toc, iso3, setApart);
+  const found = hasTooManyLines(text) ? [] : resolveBookToc(text, parsed.toc, iso3, setApart);
   // Titles found in the text of a web page still hold its character references.
   const toc = found.map((entry) => ({ ...entry, title: decodeHTML(entry.title) }));
   finish("described");

@@ -7,7 +7,7 @@ const RAIN = "The rain had not stopped for days, and nobody went out any more. "
 
 /** The pages of a book with what is read on them. */
 const PAGES: [file: string, markup: string, text: string][] = [
-  ["text/cover.xhtml", '<svg><title>Cover</title><image href="../images/lamp.png"/></svg>', ""],
+  ["text/cover.xhtml", '<svg><title>Cover</title><image href="../images/lamp.jpg"/></svg>', ""],
   [
     "text/one.xhtml",
     `<h2><span epub:type="pagebreak" title="7">7</span>1</h2>
@@ -54,7 +54,7 @@ const OPF = `<?xml version="1.0"?><package xmlns:dc="d">
     <meta name="generator" content="navy"/><meta name="cover" content="lamp"/>
   </metadata>
   <manifest>
-    ${item("navy", "images/navy-cover.png", "image/png")}${item("lamp", "images/lamp.png", "image/png")}
+    ${item("navy", "images/navy-cover.png", "image/png")}${item("lamp", "images/lamp.jpg", "image/jpeg")}
     ${item("ncx", "toc.ncx", "application/x-dtbncx+xml")}${item("nav", "nav.xhtml")}
     ${PAGES.map(([file], at) => item(`p${at}`, file)).join("")}
   </manifest>
@@ -63,7 +63,7 @@ const LAMP = new Uint8Array(2048).fill(7);
 const FILES = {
   "META-INF/container.xml": container("OEBPS/book.opf"),
   "OEBPS/book.opf": OPF,
-  "OEBPS/images/lamp.png": LAMP,
+  "OEBPS/images/lamp.jpg": LAMP,
   "OEBPS/images/navy-cover.png": PNG,
   // Some systems write the two dots apart from their letter.
   ...Object.fromEntries(PAGES.map(([file, markup]) => [`OEBPS/${file.normalize("NFD")}`, page(markup)])),
@@ -97,7 +97,7 @@ test.each<[string, Record<string, string>]>([
     title: "1901",
     author: "Anna Fox",
     declaredLanguage: "en",
-    cover: { data: LAMP, ext: "png" },
+    cover: { data: LAMP, ext: "jpg" },
     setApart: [TEXT.indexOf("Home")],
     toc: CONTENTS.map(([title, , text]) => ({ title, level: 1, charOffset: TEXT.indexOf(`\n\n${text}`) + 2 })),
   });

@@ -16,11 +16,13 @@ import { setRepositories } from "#core/data/repositories.ts";
 import { installMemoryDatabase, type MemoryDatabase } from "#core/data/sqlite/testing/memoryBridge.ts";
 import { erasePersonalState, forgetPersonalState } from "#core/session/onPersonLeaves.ts";
 import { useAuthStore } from "#core/session/useAuthStore.ts";
+import { takeSentencesAhead } from "../enrichment/sentencesAhead.ts";
 import { MAX_UPLOAD_BYTES } from "../import/fileTypes.ts";
 import { readAhead, stopReadingAhead } from "../import/importFile.ts";
-import { chapter, EPUB_2, EPUB_3, epub, FILLER, PNG, pdf } from "../import/testing/bookFiles.ts";
+import { chapter, EPUB_2, EPUB_3, epub, FILLER, PNG, pdf, utf16 } from "../import/testing/bookFiles.ts";
 import { type OcrSession, setOcrEngineFactory } from "../ocr/ocrEngine.ts";
 import { UnknownLanguageError } from "../ocr/UnknownLanguageError.ts";
+import { textVersionOf } from "../storage/textVersion.ts";
 import { addCatalogToLibrary } from "./catalogBooks.ts";
 import { runUpload } from "./runUpload.ts";
 import { ImportWorker } from "./testing/ImportWorker.ts";
@@ -118,6 +120,18 @@ test("a file becomes a book of this computer", async () => {
   ]);
 });
 
+test("who opens a book that has just been imported finds its sentences", async () => {
+  await run(bookFile(), uploadLocalOnly);
+  const stored = [{ title: "Kapitel 1", level: 1, charOffset: 0 }];
+  expect(takeSentencesAhead(textVersionOf(HASH, { stored, manual: [] }, []))).toBeDefined();
+});
+
+test("a file that has been moved since it was picked isn't called empty", async () => {
+  const moved = () => Promise.reject(new Error("not found"));
+  const file = Object.assign(bookFile(), { arrayBuffer: moved, slice: () => ({ arrayBuffer: moved }) });
+  expect((await run(file, uploadLocalOnly)).error).toMatch("The file may have moved");
+});
+
 test("a file becomes a book of the account", async () => {
   const backend = installCannedBackend({ [`POST ${PATH}`]: { book: { id: "b1" }, first: true } });
   expect(await run(bookFile(), uploadBook)).toMatchObject({ bookId: "b1", marks: [5, 30, 60, 90, 100, 0] });
@@ -146,10 +160,11 @@ test("a file becomes a book of the account", async () => {
   const cover = { cover: "A".repeat(400_000), coverMime: "image/png", coverExt: "png" };
   expect(backend.requests.at(-1)?.[1]).toMatchObject({ author: "Anna Fuchs", isbn: "978-3", ...cover });
   expect(tracked.map(([name]) => name)).toEqual(["upload-start", "upload-success"]);
-  const known = { title: "Der Fuchs", cover: { data: PNG, ext: "png" as const } };
+  const known = { title: "Der Fuchs", author: "Otto", cover: { data: PNG, ext: "png" as const } };
   await uploadBook(bookFile("x.epub", withCover), () => {}, t, known);
   expect(backend.requests.at(-1)?.[1]).toMatchObject({
     title: "Der Fuchs",
+    author: "Otto",
     cover: Buffer.from(PNG).toString("base64"),
   });
 
@@ -253,6 +268,7 @@ test.each([
 
 test.each([
   ["blank.txt", " \n\n", "File is empty or contains only whitespace"],
+  ["blank-in-utf-16.txt", utf16("\ufeff \n \n", true) as BlobPart, "File is empty or contains only whitespace"],
   ["blank.html", "<p> </p>", "File is empty or contains only whitespace"],
   ["damaged.epub", "PK", "Upload failed: The file may have moved, or it isn’t a format we can read."],
   [
@@ -425,6 +441,17 @@ test.each([
   },
 );
 
+test("a book that has arrived when somebody else has come isn't shown to them", async () => {
+  const options = { onSuccess: vi.fn(), onFailed: vi.fn() };
+  const arriving = async () => {
+    await adoptMirror({ id: "ben", isGuest: false });
+    return { bookId: "b1" };
+  };
+  await runUpload(bookFile(), t, arriving, options);
+  expect([options.onSuccess, options.onFailed].map(({ mock }) => mock.calls)).toEqual([[], []]);
+  await erasePersonalState();
+});
+
 test("a reader whose session has expired finds the book that was on its way once they are back", async () => {
   const backend = installCannedBackend({ [`POST ${PATH}`]: { book: { id: "b1" }, first: true } });
   const { ended, goOn, onSuccess } = await beginUpload(uploadBook);
@@ -438,6 +465,7 @@ test("a reader whose session has expired finds the book that was on its way once
 });
 
 test("an upload that is cancelled while its file is read leaves nothing behind", async () => {
+  const failures = vi.spyOn(clientLogger.report, "error");
   const endless = vi.spyOn(ImportWorker.prototype, "postMessage").mockImplementation(function (this: ImportWorker) {
     this.onmessage?.({ data: { kind: "text", bytes: new TextEncoder().encode(TEXT) } });
   });
@@ -463,7 +491,8 @@ test("an upload that is cancelled while its file is read leaves nothing behind",
   setPlatform({ ...platform, ocrPdf: recognise });
   expect(await run(bookFile("scan.pdf", SCAN), uploadLocalOnly)).toMatchObject({ error: null, bookId: undefined });
   setPlatform({ ...platform, ocrPdf });
-  expect([ImportWorker.running.size, await storedBooks()]).toEqual([0, []]);
+  expect([ImportWorker.running.size, await storedBooks(), await textsAhead()]).toEqual([0, [], []]);
+  expect(failures).not.toHaveBeenCalled();
   expect(await run(bookFile(), uploadLocalOnly)).toMatchObject({ error: null, bookId: expect.any(String) });
 });
 
@@ -497,7 +526,11 @@ test.each([
 });
 
 test("a book of the catalog keeps its title and author and loses the licence around it", async () => {
-  const book = { id: "g1", title: "1984_b: A-Z", authors: [{ name: "Fuchs, Anna" }] } as CatalogBook;
+  const book = {
+    id: "g1",
+    title: "1984_b: A-Z",
+    authors: [{ name: "Fuchs, Anna" }, { name: "Dachs, Otto" }],
+  } as CatalogBook;
   const text = `Licence\n*** START OF THE PROJECT GUTENBERG EBOOK X ***\n\nProduced by me\nand you\n\n${TEXT}*** END OF THE PROJECT GUTENBERG EBOOK X ***\nLicence`;
   const fetchCatalogBytes = vi.fn(async (): Promise<string | null> => text);
   // Without its picture it is a book all the same.
