@@ -3,6 +3,7 @@ import { act } from "react";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { installMemoryPlatform } from "#core/base/registry/testing/memoryPlatform.ts";
 import type { Book } from "#core/data/backend/records/books.ts";
+import type { VocabularyEntry } from "#core/data/backend/records/vocabulary.ts";
 import { installMemoryDatabase, type MemoryDatabase } from "#core/data/sqlite/testing/memoryBridge.ts";
 import { useReaderStore } from "#core/reader/useReaderStore.ts";
 import { audioHash } from "#core/speech/generation/audioHash.ts";
@@ -29,6 +30,8 @@ const CHAPTERS = [
 const TEXT = CHAPTERS.join("");
 const starts = CHAPTERS.map((_, at) => CHAPTERS.slice(0, at).join("").length);
 
+const ANNA = { id: "w1", word: "Anna", baseForm: "Anna", language: "de", forms: ["Anna"] } as VocabularyEntry;
+
 let memory: MemoryDatabase;
 let element: HTMLAudioElement;
 /** What is to be done with the next frames, of which none comes. */
@@ -53,13 +56,13 @@ async function bake(chapter: number): Promise<void> {
 }
 
 function Reader() {
-  const { book, currentPage, classifiedParagraphs } = useReaderStore();
+  const { book, currentPage, classifiedParagraphs, markedWordsMap } = useReaderStore();
   if (!book) return null;
   return (
     <>
       <ListenToggle />
       <div data-testid="reader-page">
-        <ReaderParagraphs paragraphs={classifiedParagraphs} page={currentPage} />
+        <ReaderParagraphs paragraphs={classifiedParagraphs} page={currentPage} markedWords={markedWordsMap} />
       </div>
       <ReaderAudioPlayer />
     </>
@@ -165,6 +168,11 @@ test("an evening with a book that is read aloud while it is still being made", a
       "page 2 | silent | Anna 1,3 | Anna ging heim. | 00:03 / 00:18 | - play next | Paused",
     ],
     [
+      "and marked",
+      [() => useReaderStore.getState().addVocabularyEntry(ANNA)],
+      "page 2 | silent | Anna 1,3 | Anna ging heim. | 00:03 / 00:18 | - play next | Paused",
+    ],
+    [
       "the reader turns away from the voice, which goes on",
       [turnTo(4)],
       "page 4 | 0 at 3.5 | - 0,0 |  | 00:03 / 00:18 | - play next | Reading aloud",
@@ -220,7 +228,8 @@ test("an evening with a book that is read aloud while it is still being made", a
 
   const isOpen = (what: string) => document.querySelector(`[data-testid=${what}]`) !== null;
   await look(press("dock-voice"));
-  expect(isOpen("dock-voice-panel")).toBe(true);
+  const chosen = document.querySelectorAll("[data-testid=dock-voice-panel] [aria-pressed=true]");
+  expect(Array.from(chosen, ({ textContent }) => textContent)).toEqual(["annalow"]);
   pointer(byTestId("reader-page"), "pointerdown", 0, 0);
   expect(isOpen("dock-voice-panel")).toBe(false);
   click(document.querySelector<HTMLElement>(".corvane-dock-close")!);

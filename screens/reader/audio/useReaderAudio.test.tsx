@@ -155,7 +155,9 @@ test("a book whose audio is complete can be heard as soon as it is opened", asyn
   const contentHash = audioHash({ content: TEXT });
   await markAudiobookStatus({ bookId: "b", voiceId: "anna", contentHash }, "ready", 4, 4);
   useAudiobookPlaybackStore.setState({ track: null, activeChapterId: null });
-  await act(async () => root.render(<Reader />));
+  act(() => root.render(<Reader />));
+  // Nobody knows yet.
+  expect(audio.ungenerated).toBe(false);
   await expect.poll(() => act(async () => audio.hasAudio)).toBe(true);
 });
 
