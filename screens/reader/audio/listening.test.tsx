@@ -105,7 +105,10 @@ afterEach(() => {
 /** All that somebody sees and hears of the voice. */
 function scene(): string {
   const text = (selector: string) => document.querySelector(selector)?.textContent;
-  const canPress = (name: string) => (byTestId<HTMLButtonElement>(`dock-${name}`).disabled ? "-" : name);
+  const button = (name: string) => {
+    const { disabled, innerHTML } = byTestId<HTMLButtonElement>(`dock-${name}`);
+    return disabled ? "-" : /#icon-(?:chevron-)?([a-z]+)/.exec(innerHTML)?.[1];
+  };
   const lit = [".el-word-hi", ".el-sent-hi"].map((words) => document.querySelectorAll(words).length);
   return [
     `page ${useReaderStore.getState().currentPage?.pageNumber}`,
@@ -113,7 +116,7 @@ function scene(): string {
     `${text(".el-word-hi") ?? "-"} ${lit}`,
     text(".corvane-dock-sentence"),
     text(".corvane-dock-time"),
-    ["prev", "play", "next"].map(canPress).join(" "),
+    ["prev", "play", "next"].map(button).join(" "),
     byTestId("listen-btn").textContent,
   ].join(" | ");
 }
@@ -150,77 +153,77 @@ test("an evening with a book that is read aloud while it is still being made", a
     [
       "the player opens",
       [press("listen-btn")],
-      "page 1 | silent | Es 1,3 | Es war kalt. | 00:00 / 00:18 | - play next | Paused",
+      "page 1 | silent | Es 1,3 | Es war kalt. | 00:00 / 00:18 | - play right | Paused",
     ],
     [
       "the voice begins with the page",
       [play, speakUntil(1.5)],
-      "page 1 | 0 at 1.5 | war 1,3 | Es war kalt. | 00:01 / 00:18 | - play next | Reading aloud",
+      "page 1 | 0 at 1.5 | war 1,3 | Es war kalt. | 00:01 / 00:18 | - pause right | Reading aloud",
     ],
     [
       "the page follows it",
       [speakUntil(3.5)],
-      "page 2 | 0 at 3.5 | Anna 1,3 | Anna ging heim. | 00:03 / 00:18 | - play next | Reading aloud",
+      "page 2 | 0 at 3.5 | Anna 1,3 | Anna ging heim. | 00:03 / 00:18 | - pause right | Reading aloud",
     ],
     [
       "a word is looked up",
       [() => useReaderStore.getState().setSelectedWord("Anna")],
-      "page 2 | silent | Anna 1,3 | Anna ging heim. | 00:03 / 00:18 | - play next | Paused",
+      "page 2 | silent | Anna 1,3 | Anna ging heim. | 00:03 / 00:18 | - play right | Paused",
     ],
     [
       "and marked",
       [() => useReaderStore.getState().addVocabularyEntry(ANNA)],
-      "page 2 | silent | Anna 1,3 | Anna ging heim. | 00:03 / 00:18 | - play next | Paused",
+      "page 2 | silent | Anna 1,3 | Anna ging heim. | 00:03 / 00:18 | - play right | Paused",
     ],
     [
       "the reader turns away from the voice, which goes on",
       [turnTo(4)],
-      "page 4 | 0 at 3.5 | - 0,0 |  | 00:03 / 00:18 | - play next | Reading aloud",
+      "page 4 | 0 at 3.5 | - 0,0 |  | 00:03 / 00:18 | - pause right | Reading aloud",
     ],
     [
       "it is followed again",
       [follow],
-      "page 2 | 0 at 3.5 | Anna 1,3 | Anna ging heim. | 00:03 / 00:18 | - play next | Reading aloud",
+      "page 2 | 0 at 3.5 | Anna 1,3 | Anna ging heim. | 00:03 / 00:18 | - pause right | Reading aloud",
     ],
     [
       "it is stopped, and goes on where it was",
       [play, play],
-      "page 2 | 0 at 3.5 | Anna 1,3 | Anna ging heim. | 00:03 / 00:18 | - play next | Reading aloud",
+      "page 2 | 0 at 3.5 | Anna 1,3 | Anna ging heim. | 00:03 / 00:18 | - pause right | Reading aloud",
     ],
     [
       "it is stopped, and begins with another page",
       [play, turnTo(4), play],
-      "page 4 | 1 at 3 | Otto 1,3 | Otto rief leise. | 00:09 / 00:18 | prev play next | Reading aloud",
+      "page 4 | 1 at 3 | Otto 1,3 | Otto rief leise. | 00:09 / 00:18 | left pause right | Reading aloud",
     ],
     [
       "the next chapter isn't there yet",
       [making(2), () => element.dispatchEvent(new Event("ended"))],
-      "page 4 | silent | - 0,0 | Generating III · 4 / 6 sentences | 00:00 / 00:00 | prev - - | Paused",
+      "page 4 | silent | - 0,0 | Generating III · 4 / 6 sentences | 00:00 / 00:00 | left - - | Paused",
     ],
     [
       "it is heard as soon as it is there",
       [() => bake(2), making(3), settle],
-      "page 5 | 2 at 0 | Niemand 1,3 | Niemand kam je. | 00:12 / 00:18 | prev play - | Reading aloud",
+      "page 5 | 2 at 0 | Niemand 1,3 | Niemand kam je. | 00:12 / 00:18 | left pause - | Reading aloud",
     ],
     [
       "the chapter before is heard again",
       [press("dock-prev")],
-      "page 3 | 1 at 0 | Der 1,3 | Der Wald schwieg. | 00:06 / 00:18 | prev play next | Reading aloud",
+      "page 3 | 1 at 0 | Der 1,3 | Der Wald schwieg. | 00:06 / 00:18 | left pause right | Reading aloud",
     ],
     [
       "another place is looked for in silence",
       [play, pressTimelineAt(0.75)],
-      "page 3 | silent | - 0,0 |  | 00:13 / 00:18 | prev play - | Paused",
+      "page 3 | silent | - 0,0 |  | 00:13 / 00:18 | left play - | Paused",
     ],
     [
       "the voice goes on there",
       [play],
-      "page 5 | 2 at 1.5 | kam 1,3 | Niemand kam je. | 00:13 / 00:18 | prev play - | Reading aloud",
+      "page 5 | 2 at 1.5 | kam 1,3 | Niemand kam je. | 00:13 / 00:18 | left pause - | Reading aloud",
     ],
     [
       "its file is gone",
       [() => useAudiobookPlaybackStore.getState()._onError("audio-error")],
-      "page 5 | 2 at 1.5 | kam 1,3 | Audio file missing — regenerate the audiobook. | 00:13 / 00:18 | prev play - | Paused",
+      "page 5 | 2 at 1.5 | kam 1,3 | Audio file missing — regenerate the audiobook. | 00:13 / 00:18 | left play - | Paused",
     ],
   ] as const) {
     expect(await look(...steps), what).toBe(expected);

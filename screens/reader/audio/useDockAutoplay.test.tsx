@@ -19,6 +19,8 @@ test("audio that was waited for begins by itself, once; any other waits to be st
   const { rerender } = render(<Dock hasAudio />);
   expect(toggle).not.toHaveBeenCalled();
   rerender(<Dock hasAudio={false} notice="reader-generating" />);
+  rerender(<Dock hasAudio notice="reader-audio-error" />);
+  expect(toggle).not.toHaveBeenCalled();
   rerender(<Dock hasAudio />);
   expect(toggle).toHaveBeenCalledOnce();
   rerender(<Dock hasAudio isPlaying />);

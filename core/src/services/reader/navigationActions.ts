@@ -125,11 +125,7 @@ export function createNavigationActions({ getState: get, setState: set }: Naviga
     setCachedLayoutKey: (cachedLayoutKey) => set({ cachedLayoutKey }),
     setTotalPages: (totalPages) => set({ totalPages }),
     setRepaginating: (repaginating) =>
-      set(
-        repaginating
-          ? { repaginating, selectedWord: null, lookupResult: null, lookupPosition: null }
-          : { repaginating },
-      ),
+      set({ repaginating, selectedWord: null, lookupResult: null, lookupPosition: null }),
     setCurrentPage(page) {
       if (page) {
         show(page);

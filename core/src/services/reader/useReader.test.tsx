@@ -181,9 +181,12 @@ test("the place of a late answer is gone to, also when that comes while the book
 test("a book opens with the chapters that its reader has made", async () => {
   const own = [{ id: "c1", title: "Eins", rawStart: 0 }] as ManualTocEntry[];
   vi.spyOn(HybridManualTocRepository, "listByBook").mockResolvedValueOnce(own);
-  answers.get("local_a")!.resolve(detailOf("local_a"));
+  const progress = { anchorText: "Neun", rawStart: null } as never;
+  answers.get("local_a")!.resolve({ ...detailOf("local_a"), progress });
   await openBook("local_a", new AbortController().signal);
   expect(useReaderStore.getState().manualTocOverlay).toBe(own);
+  // Once places were kept by their words alone.
+  expect(useReaderStore.getState()).toMatchObject({ serverAnchorText: "Neun", serverRawStart: null });
 });
 
 test.each([30, 0])(

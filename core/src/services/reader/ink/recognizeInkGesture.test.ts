@@ -31,6 +31,7 @@ test.each([
   ["one that hardly reaches the second word", line([0, 22], [86, 24]), gesture("underline", 0)],
   ["a loop around a word", loop(100, 10, 38, 16), gesture("circle", 1)],
   ["a small loop beside the middle of a word", loop(118, 12, 13, 9), gesture("circle", 1)],
+  ["a loop as narrow as a letter", loop(30, 10, 8, 16), null],
   ["a small loop between two words", loop(137, 12, 31, 9), gesture("circle", 2)],
   ["a small loop that hardly touches a word", loop(205, 12, 13, 9), null],
   ["a small loop below the last line", loop(30, 136, 13, 9), null],

@@ -135,6 +135,8 @@ test("a new book opens at its reader's place as soon as that has a page, and can
   const forgetOldPages = vi.spyOn(useReaderStore.getState().sentenceReader!, "dispose");
   const second = layOut({ layoutKey: { ...layoutKey, fontSize: 30 } });
   await expect.poll(() => useReaderStore.getState().paragraphsFontSize).toBe(30);
+  // It can be searched all the while.
+  await expect.poll(() => search).toEqual(["Anna"]);
   lastPage.resolve();
   await second;
   expect(shown()).toEqual(["Anna three.", "ready", 3]);
@@ -312,6 +314,11 @@ test("a book laid out while its file was confirmed opens with those pages, unles
     expect(madeAnew.splice(0)).toHaveLength(layouts);
     expect(removePage).toHaveBeenCalledOnce();
   }
+  // One that has its pages already isn't kept waiting by others.
+  lastPage = Promise.withResolvers();
+  layOutNew("安娜");
+  await openNew("安娜", 600);
+  expect(shown()).toEqual(["安娜 one. ", "ready", 3]);
 });
 
 test("pages that nobody will see are laid out no further", async () => {

@@ -7,9 +7,11 @@ test("a text's fonts are loaded piece by piece, until there is all or its reader
   for (const leavesAfter of [Number.POSITIVE_INFINITY, 2]) {
     const leaving = new AbortController();
     const asked: string[] = [];
+    const times: number[] = [];
     const loading = loadFontsAhead(
       async (texts) => {
         asked.push(...texts);
+        times.push(Date.now());
         if (asked.length === leavesAfter) leaving.abort();
       },
       text,
@@ -17,6 +19,8 @@ test("a text's fonts are loaded piece by piece, until there is all or its reader
     );
     await vi.runAllTimersAsync();
     await loading;
+    // Whenever fonts come, all text is drawn anew.
+    expect(times.every((time, at) => at === 0 || time - times[at - 1]! >= 300)).toBe(true);
     const loaded = asked.join("");
     expect(text.startsWith(loaded)).toBe(true);
     expect(asked.length).toBe(Math.min(leavesAfter, 4));

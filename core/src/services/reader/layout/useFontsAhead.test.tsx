@@ -69,10 +69,12 @@ test("a book in few characters has its fonts anyway", async () => {
 
 test("of a book that is about to be opened the first page's fonts come first, and nothing is left on the screen", async () => {
   document.body.innerHTML = "";
-  await loadFontsOfNewBook({ text: CHINESE, language: "zh" } as never);
+  await loadFontsOfNewBook({ text: CHINESE.repeat(10), language: "zh" } as never);
   const [first, second] = asked.splice(0);
-  expect([first?.lang, CHINESE.startsWith(first!.text), second?.text]).toEqual(["zh", true, CHINESE]);
+  expect([first?.lang, CHINESE.startsWith(first!.text), second?.text.startsWith(CHINESE)]).toEqual(["zh", true, true]);
   expect(first!.text.length).toBeLessThan(CHINESE.length / 2);
+  // A long book uses hardly any characters that its beginning doesn't.
+  expect(second!.text.length).toBeLessThan(CHINESE.length * 10);
   expect(document.body.innerHTML).toBe("");
 
   // Its pages are made meanwhile, unless it has to be sent to the account first.

@@ -52,6 +52,8 @@ test.each([
   ["a text of which words have changed", "slipped quickly inside, he did", null, 2, 1],
   ["a text that is gone", "nothing like it", null, -1, 0],
   ["nothing", "", null, -1, 0],
+  ["its text, where the offset is gone", "The clocks were", 9999, 1, 0],
+  ["an offset that is gone", "", 9999, -1, 0],
 ])("a position is restored by %s", async (_by, text, rawStart, sentenceIdx, saves) => {
   const { layOut, anchor } = newBook();
   await layOut();

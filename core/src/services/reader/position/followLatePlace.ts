@@ -33,7 +33,6 @@ function pagesReady(signal: AbortSignal): Promise<void> {
     });
     const end = () => {
       stop();
-      signal.removeEventListener("abort", end);
       resolve();
     };
     signal.addEventListener("abort", end);

@@ -19,6 +19,7 @@ let isReadable: boolean;
 /** The settings that were said to be new when a book's were saved last. */
 let savedOfBook: string[] | undefined;
 let whileSaving: () => void;
+let changedElsewhere: string | null = null;
 /** Resolves the reads that a test holds back. */
 let release: (() => void) | undefined;
 
@@ -37,10 +38,10 @@ beforeEach(() => {
     preferences: {
       getReadingPrefs: () => read(() => ({ prefs: stored })),
       putReadingPrefs: async (prefs) => {
+        whileSaving();
         if (!isReadable) throw new Error("not writable");
         stored = prefs;
-        whileSaving();
-        return { prefs };
+        return { prefs: { ...prefs, readerBgColorDark: changedElsewhere } };
       },
       getBookSettings: (id) => read(() => ({ prefs: overrides[id] ?? {}, book: { id, title: id, language: "de" } })),
       putBookSettings: async (id, prefs, edited) => {
@@ -88,6 +89,16 @@ test("what was loaded for one person never reaches the next", async () => {
   answer();
   await loading;
   expect(useReadingPrefsStore.getState()).toMatchObject({ status: "ready", prefs: stored });
+});
+
+test("nor is a change that couldn't be saved tried again once its reader has left", async () => {
+  const { load, setFontSize } = useReadingPrefsStore.getState();
+  await load();
+  isReadable = false;
+  whileSaving = forgetPersonalState;
+  setFontSize(28);
+  await vi.advanceTimersByTimeAsync(60_000);
+  expect(useReadingPrefsStore.getState().status).toBe("idle");
 });
 
 test("nor does it matter to the next that nothing could be loaded", async () => {
@@ -140,9 +151,15 @@ test("a change that couldn't be saved is saved later, or when its reader leaves;
 
   await load();
   whileSaving = () => setReaderTexture("wove");
+  changedElsewhere = "#1c1a17";
   setFontSize(15);
   await vi.advanceTimersByTimeAsync(600);
-  expect([stored.readerTexture, useReadingPrefsStore.getState().prefs.readerTexture]).toEqual(["linen", "wove"]);
+  expect(stored.readerTexture).toBe("linen");
+  expect(useReadingPrefsStore.getState().prefs).toMatchObject({
+    readerTexture: "wove",
+    readerBgColorDark: changedElsewhere,
+  });
+  changedElsewhere = null;
   await savePersonalState();
   expect(stored).toMatchObject({ fontSize: 15, readerTexture: "wove" });
 });
@@ -232,11 +249,13 @@ test("a change of a book that couldn't be saved is saved with the next one, or a
 
   isReadable = false;
   await load("a");
+  expect(useBookPrefsStore.getState().status).toBe("error");
   setFontSize(15);
   await vi.advanceTimersByTimeAsync(600);
   isReadable = true;
   await vi.advanceTimersByTimeAsync(30_000);
   expect(overrides).toEqual({ a: { fontSize: 15, readerTexture: "laid" } });
+  expect(useBookPrefsStore.getState()).toMatchObject({ status: "ready", prefs: overrides.a });
 
   // The last change before another book is opened may be such a one.
   isReadable = false;
@@ -253,6 +272,8 @@ test("what one person changed of a book is neither shown to the next nor saved a
   setFontSize(28);
   forgetPersonalState();
   await vi.advanceTimersByTimeAsync(30_000);
+  // Who comes next has no book open.
+  setFontSize(15);
   expect([overrides, useBookPrefsStore.getState().prefs]).toEqual([{}, {}]);
 
   // Nor when they leave while it is being added to what is stored.
@@ -375,6 +396,18 @@ test("who has chosen no size reads in that of the window, and the settings show 
   expect([false, true].map(defaultReaderFontSize)).toEqual([20, 17]);
   expect([false, true].map((compact) => settingsFontSize(28, true, compact))).toEqual([20, 18]);
   expect(settingsFontSize(28, false, true)).toBe(28);
+});
+
+test("each pen keeps its colour, and a book that leaves out one kind of recall has the others", async () => {
+  const { setInkColor, setInkTool } = useReadingPrefsStore.getState();
+  setInkColor("#123456");
+  setInkTool("highlighter");
+  setInkColor("#abcdef");
+  const { ink } = useReadingPrefsStore.getState().prefs;
+  expect(ink).toMatchObject({ tool: "highlighter", pen: "#123456", highlighter: "#abcdef" });
+  await useBookPrefsStore.getState().load("a");
+  useBookPrefsStore.getState().toggleRecallKind("vocab");
+  expect(useBookPrefsStore.getState().prefs.recallKinds).toEqual(["circle", "highlight"]);
 });
 
 test("the palette of the pens has room for some colours, and always keeps one", () => {

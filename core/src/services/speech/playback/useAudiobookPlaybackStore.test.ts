@@ -90,7 +90,9 @@ test("playing runs on into the next chapter, and waits at one that is not baked"
   player().toggle(0);
   player().setSpeed(1.5);
   player()._onTime(10, 10);
+  audio.paused = true;
   player().handleEnded();
+  expect(audio.paused).toBe(false);
   // Not the time of the last chapter's end, whose word would be far into this one.
   expect(player()).toMatchObject({ activeChapterId: "ch-1", currentTime: 0 });
   expect([audio.sources.length, audio.playbackRate]).toEqual([2, 1.5]);
