@@ -1,5 +1,13 @@
-import { beforeEach, expect, test } from "vitest";
-import { ownersPresence, ownersSession, releaseMirror, setMirrorOwner, watchSession } from "./owner.ts";
+import { beforeEach, expect, test, vi } from "vitest";
+import { onAccountNews, tellAccountNews } from "./accountNews.ts";
+import {
+  onMirrorAdopted,
+  ownersPresence,
+  ownersSession,
+  releaseMirror,
+  setMirrorOwner,
+  watchSession,
+} from "./owner.ts";
 
 beforeEach(() => setMirrorOwner("ann", true));
 
@@ -9,7 +17,12 @@ test("what was begun for one reader ends with the next, and outlives the same on
   checkSession();
   releaseMirror();
   expect(checkSession).toThrow();
-  const isBack = ownersSession(presence);
+  const onBack = vi.fn();
+  const isBack = ownersSession(presence).then(onBack);
+  // Theirs again, without a session.
+  setMirrorOwner("ann", false);
+  await Promise.resolve();
+  expect(onBack).not.toHaveBeenCalled();
   setMirrorOwner("ann", true);
   await isBack;
   expect(presence.aborted).toBe(false);
@@ -20,4 +33,21 @@ test("what was begun for one reader ends with the next, and outlives the same on
   expect(checkSession).toThrow();
   await expect(ownersSession(presence)).rejects.toThrow();
   expect(ownersPresence().aborted).toBe(false);
+
+  releaseMirror();
+  const waiting = ownersSession(ownersPresence());
+  setMirrorOwner("", false);
+  await expect(waiting).rejects.toThrow();
+});
+
+test.each<[string, (listener: () => void) => () => void, () => void]>([
+  ["a sign-in", onMirrorAdopted, () => setMirrorOwner("ann", true)],
+  ["another computer's change", onAccountNews, () => tellAccountNews("b1")],
+])("whoever has stopped listening hears no more of %s", (_what, listen, tell) => {
+  const listener = vi.fn();
+  const stop = listen(listener);
+  tell();
+  stop();
+  tell();
+  expect(listener).toHaveBeenCalledOnce();
 });

@@ -73,7 +73,9 @@ test.each<[string, Partial<InkMarkBody> | "deleted", Partial<InkMarkBody>, Parti
   ["other writing", { pad: pad(1, 2) }, { pad: pad(1, 3) }, [{ pad: pad(1, 2, 3) }]],
   ["more writing than was wiped out there", { pad: null }, { pad: pad(1, 3) }, [{ pad: pad(3) }]],
   ["no writing", { pad: null, color: "#000000" }, { pad: null }, [{ pad: null, color: "#000000" }]],
+  ["the same writing", { pad: pad(1, 2) }, { pad: pad(1, 2) }, [{ pad: pad(1, 2) }]],
   ["another colour", "deleted", { color: "#000000" }, []],
+  ["no writing", "deleted", { pad: null }, []],
   ["other writing", "deleted", { pad: pad(1, 3) }, [{ pad: pad(1, 3) }]],
 ])("a mark changed elsewhere gets %s here", async (_what, there, here, expected) => {
   const drawn = { ...mark, bookId, pad: pad(1) };
@@ -157,6 +159,21 @@ test("a note that is written on elsewhere after its change arrived here without 
   await sendAll();
   expect(textsOf((await NotesApi.listByBook(bookId)).notes)).toEqual([["", "eins zwei drei", "blue"]]);
   expect(textsOf((await notes.listByBook(bookId)).notes)).toEqual([["", "eins zwei drei", "blue"]]);
+});
+
+test("a note on which both write again and again loses nothing of either", async () => {
+  const place = { bookId, page: 1, highlightedText: "Regen", startOffset: 0, endOffset: 5 };
+  let { note: shown } = await notes.create({ ...place, title: "", note: "eins", color: "yellow" });
+  for (const [there, here] of [
+    ["zwei", "drei"],
+    ["vier", "acht"],
+  ] as const) {
+    await NotesApi.update(shown.id, { note: there });
+    ({ note: shown } = await notes.update(shown.id, { note: here }, shown));
+    await sendAll();
+  }
+  const texts = (await NotesApi.listByBook(bookId)).notes.map(({ note }) => note);
+  expect(texts).toEqual(["acht", "zwei", "vier"]);
 });
 
 test("a note that was made offline and deleted elsewhere is made anew once, however long its writer goes on", async () => {

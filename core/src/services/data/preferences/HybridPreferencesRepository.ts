@@ -56,7 +56,7 @@ export const HybridPreferencesRepository = {
 
   /** `edited` as above. */
   async putBookSettings(bookId: string, prefs: BookOverrides, edited?: string[]): Promise<void> {
-    forgetFreshBook(bookId);
+    forgetFreshBook();
     await changeThroughOutbox({ id: bookId }, async (tx, queue) => {
       const merged = mergeEdits(overridesOf(await readSettingsRow(tx, bookId)), prefs, edited);
       await tx.run(
