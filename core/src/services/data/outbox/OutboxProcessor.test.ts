@@ -121,14 +121,20 @@ test("each start tries once what was given up, unless a later write to the same 
   for (let round = 1; round <= 3; round++) await processor.drain();
   expect(sent).toEqual(["a", "b", "c", "later change of b"]);
   expect(await attempts()).toEqual([["c", 6]]);
+  await append({ noteId: "c", text: "later change of c" });
+  await processor.drain();
+  expect(await attempts()).toEqual([]);
 });
 
 test("after hours without a network, what waits is sent within five minutes of its return", async () => {
   await append({ noteId: "a" });
   failures.a = new TypeError("Failed to fetch");
   backend.outage = "connection refused";
-  await processor.drain();
+  for (let write = 1; write <= 20; write++) await processor.drain();
+  sent = [];
   await vi.advanceTimersByTimeAsync(3 * 3_600_000);
+  // Nor is it tried all the time.
+  expect(sent.length).toBeLessThan(60);
   failures = {};
   backend.outage = undefined;
   await vi.advanceTimersByTimeAsync(5 * 60_000);

@@ -165,6 +165,12 @@ test("a change that an earlier version of the program has queued is merged with 
     await Outbox.appendInTx(tx, "manual_toc", "create", { tempId: "temp_1", input, seen: hiddenChapter });
     await Outbox.appendInTx(tx, "manual_toc", "delete", { bookId: "b1", id: "t1", tempId: "temp_1" });
   });
+  // While the new entry is refused, the old one is all that the account has.
+  const create = backend.answers[`POST ${PATH}`];
+  backend.answers[`POST ${PATH}`] = new Response("{}", { status: 422 });
+  await getOutboxProcessor().drain();
+  expect(entries).toHaveLength(1);
+  backend.answers[`POST ${PATH}`] = create;
   await getOutboxProcessor().drain();
   expect(entries).toEqual([{ ...hiddenChapter, id: "t2", title: "Zwei", level: 3 }]);
   expect(await getOutbox().list()).toEqual([]);
