@@ -694,12 +694,19 @@ test("chapter entries, ink, settings and dictionary keep what they are given", a
   expect((await ask("GET", `/users/me/books?id=${bookId}`)).body.book).toMatchObject(withoutIsbn);
 
   const key = { word: "Haus", language: "de", targetLang: "en" };
-  await ask("POST", "/dictionary/entries", { ...key, meaning: "hose", pos: "noun" });
-  await ask("POST", "/dictionary/entries", { ...key, meaning: "house", pos: "noun" });
+  const noun = {
+    pos: "Substantiv",
+    posCategory: "noun",
+    baseForm: "das Haus",
+    nounInfo: { gender: "das", plural: "Häuser" },
+  };
+  const guess = { pos: "?", posCategory: "other", baseForm: null, nounInfo: null };
+  await ask("POST", "/dictionary/entries", { ...key, ...guess, meaning: "hose" });
+  await ask("POST", "/dictionary/entries", { ...key, ...noun, meaning: "house" });
   await ask("PATCH", "/dictionary/entries/forms", { ...key, forms: ["Hauses"] });
   await ask("PATCH", "/dictionary/entries/forms", { ...key, forms: ["Häuser"] });
   const entry = await ask("GET", `/dictionary/entries?${new URLSearchParams(key)}`);
-  expect(entry.body.entry).toMatchObject({ word: "Haus", meaning: "house", forms: ["Hauses", "Häuser"] });
+  expect(entry.body.entry).toEqual({ word: "Haus", ...noun, meaning: "house", forms: ["Hauses", "Häuser"] });
   expect((await ask("GET", "/dictionary/entries?word=Maus&language=de&targetLang=en")).body).toEqual({ entry: null });
   const tourWord = await ask("GET", "/dictionary/entries?word=Ungeziefer&language=de&targetLang=zh-HK");
   expect(tourWord.body.entry).toMatchObject({ meaning: "害蟲", nounInfo: { gender: "das" }, forms: ["Ungeziefers"] });

@@ -101,11 +101,19 @@ test("what was written last is kept as it was, also beside what is lost", async 
   expect(await service.select("SELECT * FROM other", [])).toEqual([]);
 });
 
-test("a full disk only delays the mending", async () => {
+test.each([
+  ["exec", 1],
+  ["prepare", 1],
+  ["prepare", 2],
+  ["prepare", 3],
+] as const)("a disk that is full at its %s number %i only delays the mending", async (method, number) => {
   overwrite(60 * PAGE, 63 * PAGE);
   restart();
   await expect(service.select("SELECT a FROM t", [])).rejects.toThrow("malformed");
-  vi.spyOn(Database.prototype, "exec").mockImplementationOnce(() => {
+  const real = Database.prototype[method];
+  const called = vi.spyOn(Database.prototype, method);
+  for (let call = 1; call < number; call++) called.mockImplementationOnce(real as never);
+  called.mockImplementationOnce(() => {
     throw new Database.SqliteError("the disk is full", "SQLITE_FULL");
   });
   await expect(summary()).rejects.toThrow("the disk is full");
