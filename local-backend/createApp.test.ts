@@ -1,6 +1,9 @@
+import { scryptSync } from "node:crypto";
 import { beforeEach, expect, test, vi } from "vitest";
 import { createApp } from "./createApp.ts";
 import { type Db, openDatabase } from "./database.ts";
+import { pageTexts } from "./pages/texts.ts";
+import { passwordMatches } from "./secrets.ts";
 
 let db: Db;
 let start: () => ReturnType<typeof createApp>;
@@ -24,6 +27,23 @@ test("a full disk is told as one, and of any other fault only that there was one
   expect(await send(app, "client-logs", report)).toEqual({ status: 507, body: { error: "internal" } });
   db.exec("DROP TABLE sessions");
   expect(await send(app, "auth/guest")).toEqual({ status: 500, body: { error: "internal" } });
+});
+
+test.each([
+  ["la, de-AT;q=0.9, en", "de"],
+  ["zh-Hant", "zh-HK"],
+  ["zh-TW", "zh-HK"],
+  ["zh-CN", "zh"],
+  ["la", "en"],
+])("whoever asks for %s is answered in %s", (wanted, locale) => {
+  expect(pageTexts(wanted).locale).toBe(locale);
+});
+
+test("a password stays good when new ones are kept at a higher price", async () => {
+  const salt = Buffer.from("salt");
+  const hash = scryptSync("secret", salt, 32, { N: 1024, r: 8, p: 1 });
+  const stored = ["scrypt", 1024, 8, 1, salt.toString("base64url"), hash.toString("base64url")].join("$");
+  expect([await passwordMatches("secret", stored), await passwordMatches("Secret", stored)]).toEqual([true, false]);
 });
 
 test("of the failures that programs report, the last thousand are kept", async () => {

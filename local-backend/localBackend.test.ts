@@ -503,6 +503,7 @@ test("every list comes page by page, and notes and words as far back as is asked
   expect(await list("/users/me/books?", "title", two)).toEqual([["Alt"], 3]);
   expect(await list("/notes?", "note", one)).toEqual([["Neu", "Neuer"], 3]);
   expect(await list("/notes?", "note", two)).toEqual([["Alt"], 3]);
+  expect(await list("/notes?", "note", "page=0&pageSize=0")).toEqual([["Neu"], 3]);
   expect(await list("/vocabulary/summary?", "bookTitle", two)).toEqual([["Neuer"], 3]);
   expect(await list(`/vocabulary?bookId=${last}&`, "word", "page=2&pageSize=1")).toEqual([["Noch eins"], 2]);
   const [all, [second]] = [await list("/books?", "id", "pageSize=40"), await list("/books?", "id", two)];
@@ -742,6 +743,7 @@ test.each([
   ["a framed page without an origin", { body: "{}", headers: { Origin: "null" } }, 403],
   ["the program's own page", { body: "{}", headers: { Origin: "app://corvane" } }, 401],
   ["its page in an installed browser", { body: "{}", headers: { Origin: "https://corvane.internal" } }, 401],
+  ["its page while it is being written", { body: "{}", headers: { Origin: "http://localhost:5173" } }, 401],
   ["a body of unknown length", { body: new Blob(["{}"]).stream(), headers: {} }, 411],
 ])("%s is answered as such", async (_name, { body, headers }, status) => {
   const response = await fetch(`${backend.origin}/api/v1/auth/oauth/exchange`, {

@@ -105,8 +105,7 @@ function serverOf<E extends Env>(app: Hono<E>): Server {
 async function listenSomewhere(server: Server, port: number): Promise<number> {
   try {
     return await listen(server, port);
-  } catch (error) {
-    if ((error as NodeJS.ErrnoException).code !== "EADDRINUSE") throw error;
+  } catch {
     return listen(server, 0);
   }
 }

@@ -19,8 +19,7 @@ export function keptForNextStart<Kept extends object>(storageKey: string, nothin
     read: (): Kept =>
       JSON.parse(platform.storage.get(ownKey()) ?? platform.storage.get(storageKey) ?? "null") ?? nothing,
     write(kept: Kept) {
-      if (Object.keys(kept).length === 0) platform.storage.remove(ownKey());
-      else platform.storage.set(ownKey(), JSON.stringify(kept));
+      platform.storage.set(ownKey(), JSON.stringify(kept));
       platform.storage.remove(storageKey);
     },
   };

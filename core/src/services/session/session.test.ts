@@ -166,7 +166,9 @@ test("the next person is shown only once the mirror is theirs", async () => {
   storage.set("corvane-translation-config", "{}");
   await desktopSessionProvider.onSessionEstablished("t2");
   expect(sessionOwnsMirror()).toBe(false);
-  await useAuthStore.getState().sessionChanged();
+  const changed = useAuthStore.getState().sessionChanged();
+  expect(who()).toEqual({ user: null, loading: true });
+  await changed;
   stop();
   expect(owners).toEqual(["u2 u2 true"]);
   expect(stored()).not.toContain("corvane-translation-config");
@@ -195,6 +197,7 @@ test.each([
 test.each([
   ["reachable", knows({ t1: ada }), 0, []],
   ["unreachable", (): Reply => "no network", 0, ["u1"]],
+  ["refusing their session", knows({}), 0, ["u1"]],
   ["silent", () => silence.promise, 6000, ["u1"]],
 ])("signing out with the backend %s", async (_name, answers, longestWaitMs, waitsFor) => {
   await signIn("t1");
@@ -206,6 +209,8 @@ test.each([
   backend = answers;
   vi.useFakeTimers({ toFake: ["setTimeout", "clearTimeout"] });
   const signedOut = useAuthStore.getState().logout();
+  // The login screen asks who is there.
+  const asked = useAuthStore.getState().fetchUser();
   // Whatever is still to be done: nobody else sees the shelf, nor finds the session after a closed window.
   expect([who(), visited, stored()]).toEqual([
     { user: null, loading: false },
@@ -213,7 +218,7 @@ test.each([
     ["corvane-translation-config"],
   ]);
   await vi.advanceTimersByTimeAsync(longestWaitMs);
-  await signedOut;
+  await Promise.all([signedOut, asked]);
   const writes = requests.filter(({ line }) => !line.startsWith("GET"));
   expect(writes.map(({ line, token }) => `${line} ${token}`)).toEqual([
     "DELETE /api/v1/notes/n1 Bearer t1",
@@ -298,6 +303,20 @@ test.each<[string, string, () => Promise<unknown>, unknown]>([
     expect(writes).toEqual([line, line, "POST /api/v1/auth/logout"]);
   },
 );
+
+test("whoever signs out isn't let in again by an answer that was on its way", async () => {
+  await signIn("t1");
+  const answers = backend;
+  const late = Promise.withResolvers<void>();
+  backend = (request) =>
+    request.line.startsWith("GET") ? late.promise.then(() => answers(request)) : answers(request);
+  const asked = useAuthStore.getState().fetchUser();
+  await expect.poll(lines).toContain("GET /api/v1/auth/me");
+  await useAuthStore.getState().logout();
+  late.resolve();
+  await asked;
+  expect([who(), stored()]).toEqual([{ user: null, loading: false }, []]);
+});
 
 test("what somebody couldn't finish waits for them alone, and goes with their account", async () => {
   const unfinished = keptForNextStart("corvane-unfinished", {});

@@ -30,14 +30,18 @@ test("notes of this computer's books stand among the account's, newest first, on
   await HybridNotesRepository.create({ ...note, bookId: "local_a", note: "phare" });
   await HybridNotesRepository.create({ ...note, bookId: "local_b", note: "foreign" });
   const inCloud = (id: string, createdAt: string) => ({ ...shown, id, note: id, createdAt });
-  const notes = [inCloud("later", "2999-01-01T00:00:00.000Z"), inCloud("earlier", "2020-01-01T00:00:00.000Z")];
-  const languageCounts = [{ language: "de", count: 2 }];
+  const notes = [
+    inCloud("later", "2999-01-01T00:00:00.000Z"),
+    inCloud("earlier", "2020-01-01T00:00:00.000Z"),
+    inCloud("first", "2019-01-01T00:00:00.000Z"),
+  ];
+  const languageCounts = [{ language: "de", count: 3 }];
   const nebel = { bookId: "b1", bookTitle: "Nebel", count: 2, latest: "2999-01-01T00:00:00.000Z" };
   backend.answers = {
     "GET /api/v1/notes": () => {
       const asked = new URLSearchParams(backend.requests.at(-1)?.[0].split("?")[1]);
       const [page, size] = [Number(asked.get("page") ?? 1), Number(asked.get("pageSize") ?? 1000)];
-      return { notes: notes.slice((page - 1) * size, page * size), total: 2, totalAll: 2, languageCounts };
+      return { notes: notes.slice((page - 1) * size, page * size), total: 3, totalAll: 3, languageCounts };
     },
     "GET /api/v1/notes/summary": { books: [nebel] },
     "GET /api/v1/books/b1/notes": { notes },
@@ -47,10 +51,10 @@ test("notes of this computer's books stand among the account's, newest first, on
     const answer = await HybridNotesRepository.listAll({ page: String(number), pageSize: "2" });
     return [answer.notes.map((listed) => listed.note), answer.total, answer.totalAll];
   };
-  expect(await page(1)).toEqual([["later", "phare"], 3, 3]);
-  expect(await page(2)).toEqual([["earlier"], 3, 3]);
+  expect(await page(1)).toEqual([["later", "phare"], 4, 4]);
+  expect(await page(2)).toEqual([["earlier", "first"], 4, 4]);
   expect((await HybridNotesRepository.listAll({})).languageCounts).toEqual([
-    { language: "de", count: 2 },
+    { language: "de", count: 3 },
     { language: "fr", count: 1 },
   ]);
   await HybridNotesRepository.listAll({ q: "Meer", time: "week" });
@@ -58,7 +62,7 @@ test("notes of this computer's books stand among the account's, newest first, on
   const { books } = await HybridNotesRepository.summary();
   expect(books).toMatchObject([nebel, { bookId: "local_a", bookTitle: "Mer", count: 1 }]);
   backend.outage = 503;
-  expect(await page(1)).toEqual([["later", "phare"], 3, 3]);
+  expect(await page(1)).toEqual([["later", "phare"], 4, 4]);
 });
 
 test("without a network nobody is told to have no notes while a book of theirs was never opened here", async () => {

@@ -177,6 +177,17 @@ test("a bookmark set or deleted while the backend puts its answer together stays
   expect(await listedBookmarks()).toEqual([]);
 });
 
+test("whoever marks things faster than the backend lists them gets the list all the same", async () => {
+  let last = 0;
+  backend.answers["POST /api/v1/books/b1/bookmarks"] = () => ({ bookmark: bookmark(`m${++last}`) });
+  backend.answers[BOOKMARKS] = async () => {
+    if (last < 20) await HybridBookmarksRepository.create("b1", { page: 1 });
+    return { bookmarks: [] };
+  };
+  await listedBookmarks();
+  expect(last).toBeLessThan(5);
+});
+
 test.each<[string, string, () => Promise<unknown>]>([
   ["bookmark", "POST /api/v1/books/b1/bookmarks", () => HybridBookmarksRepository.create("b1", { page: 1 })],
   ["grade", "POST /api/v1/reviews/grades", () => HybridReviewRepository.submitGrade({ entryId: "w1", grade: "know" })],

@@ -145,6 +145,7 @@ test("what arrived without an answer and was deleted then doesn't come back", as
   const { bookmark } = await HybridBookmarksRepository.create(bookId, { page: 1 });
   backend.control!.answerNext({ path: "*bookmarks", status: 503 });
   await HybridBookmarksRepository.deleteById(bookmark.id);
+  expect(await HybridBookmarksRepository.listByBook(bookId)).toEqual({ bookmarks: [] });
   await expect.poll(sendAll).toEqual([]);
   expect(await BookmarksApi.listByBook(bookId)).toEqual({ bookmarks: [] });
 });

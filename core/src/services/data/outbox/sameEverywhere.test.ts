@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { installMemoryPlatform } from "#core/base/registry/testing/memoryPlatform.ts";
 import type { Control } from "../../../../../local-backend/Control.ts";
+import { HybridBooksRepository as books } from "../books/HybridBooksRepository.ts";
 import { HybridPreferencesRepository as preferences } from "../preferences/HybridPreferencesRepository.ts";
 import { installMemoryDatabase } from "../sqlite/testing/memoryBridge.ts";
 import { getOutbox } from "./Outbox.ts";
@@ -29,6 +30,7 @@ test.each<[string, (control: Control) => unknown]>([
   const reader = await createAccount(backend.origin);
   await signIn(backend.origin, reader);
   const bookId = await uploadBook("Band 1");
+  await books.updateMetadata({ action: "metadata", bookId, author: "A. Fuchs", language: "nl", isbn: "978-3" });
   const all = (side: typeof account, ownTimes?: string[]) => contentsOf(side, [bookId], ownTimes);
   await all(computer);
   const book = await fillBook(bookId);

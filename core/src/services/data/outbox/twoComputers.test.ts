@@ -129,9 +129,11 @@ test("a note that was deleted elsewhere while somebody writes on it here is ther
   const { note: shown } = await notes.create({ ...place, title: "", note: "eins", color: "yellow" });
   await NotesApi.deleteById(shown.id);
   expect((await notes.listByBook(bookId)).notes).toEqual([]);
+  backend.control!.answerNext({ path: "*/notes", method: "POST", status: 503 });
   await notes.update(shown.id, { note: "eins zwei", title: "", color: "yellow" }, shown);
-  await sendAll();
   const expected = [["", "eins zwei", "yellow"]];
+  expect(textsOf((await notes.listByBook(bookId)).notes)).toEqual(expected);
+  await sendAll();
   expect(textsOf((await NotesApi.listByBook(bookId)).notes)).toEqual(expected);
   expect(textsOf((await notes.listByBook(bookId)).notes)).toEqual(expected);
 });
@@ -394,7 +396,7 @@ test("a mark that was deleted elsewhere doesn't come back without the backend", 
 
 test.each<[string, NoteUpdateBody | "deleted", Partial<NoteUpdateBody> | "deleted", Texts[]]>([
   ["another colour", { note: "eins zwei", title: "T" }, { color: "blue" }, [["T", "eins zwei", "blue"]]],
-  ["another text", { note: "eins", color: "pink" }, { note: "drei" }, [["", "drei", "pink"]]],
+  ["another text", { note: "eins", color: "pink" }, { note: "drei", title: undefined }, [["", "drei", "pink"]]],
   [
     "a text of its own",
     { note: "zwei" },

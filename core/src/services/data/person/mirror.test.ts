@@ -147,6 +147,8 @@ test.each([
   ["after a sign-out and somebody else", ["signed-out", ben]],
 ] as const)("the books of this computer go with their owner's address to a new account, %s", async (_name, between) => {
   const address = { email: "ann@corvane.test" };
+  await adoptMirror(ann);
+  // Confirmed since.
   await adoptMirror({ ...ann, ...address });
   await fill("ann");
   for (const step of between) await (typeof step === "string" ? clearHybridLocalState(step) : adoptMirror(step));
@@ -171,7 +173,7 @@ test("nothing is sent for an account that has left before the mirror was theirs"
 
 test("of somebody without books here no address is kept", async () => {
   await adoptMirror({ ...ann, email: "ann@corvane.test" });
-  await adoptMirror(ben);
+  for (const next of [ben, ann, ben]) await adoptMirror(next);
   const accounts = await memory.database.select("SELECT * FROM mirror_owner", []);
   expect(accounts).toHaveLength(2);
   expect(JSON.stringify(accounts)).not.toContain("@");
@@ -258,6 +260,18 @@ test("what this computer keeps for the books of an account goes with a deleted o
     expect(storage.has("corvane-account-shelf")).toBe(false);
   }
   expect(cleaned).toEqual(["c1"]);
+});
+
+test("a removed book stays without its text, as long as its words are reviewed", async () => {
+  await adoptMirror(ann);
+  await fill("ann");
+  await memory.database.exec("UPDATE hybrid_books SET deleted = 1 WHERE id = 'local_1'; DELETE FROM outbox");
+  await clearHybridLocalState();
+  const kept = () => memory.database.select("SELECT id, content FROM hybrid_books", []);
+  expect(await kept()).toEqual([{ id: "local_1", content: "" }]);
+  await memory.database.exec("DELETE FROM hybrid_vocabulary");
+  await clearHybridLocalState();
+  expect(await kept()).toEqual([]);
 });
 
 test("a late answer to one account never joins another's rows", async () => {

@@ -105,16 +105,8 @@ async function takeOverBookSettings(host: SqlExecutor, bookId: string): Promise<
     const settings = row ? { ...answer, prefs: overridesOf(row) } : answer;
     await tx.run(
       `INSERT OR REPLACE INTO hybrid_book_settings
-         (user_id, book_id, prefs_json, book_title, book_language, updated_at, deleted) VALUES (?, ?, ?, ?, ?, ?, ?)`,
-      [
-        LOCAL_USER_ID,
-        bookId,
-        JSON.stringify(settings.prefs),
-        settings.book.title,
-        settings.book.language,
-        nowIso(),
-        row?.deleted ?? 0,
-      ],
+         (user_id, book_id, prefs_json, book_title, book_language, updated_at) VALUES (?, ?, ?, ?, ?, ?)`,
+      [LOCAL_USER_ID, bookId, JSON.stringify(settings.prefs), settings.book.title, settings.book.language, nowIso()],
     );
     return settings;
   });

@@ -117,6 +117,14 @@ test("changed offline, the old entry is deleted after the new one was accepted",
   expect(await getOutbox().list()).toEqual([]);
 });
 
+test("an entry is changed under the id under which the screen got it, however often it got another one", async () => {
+  for (const title of ["Zwei", "Drei", "Vier"]) {
+    await repository.update("b1", "t1", { title });
+    await getOutboxProcessor().drain();
+  }
+  expect(entries).toMatchObject([{ title: "Vier" }]);
+});
+
 test("an entry changed and then deleted offline is gone everywhere", async () => {
   backend.outage = "connection refused";
   await repository.update("b1", "t1", { title: "Zwei" });

@@ -199,13 +199,14 @@ test("a list undoes nothing that is changed or sent while it is on its way", asy
     vi.stubGlobal("fetch", backend);
     await HybridVocabularyRepository.deleteById("w2");
     await HybridVocabularyRepository.migrate("w3", changed);
+    await HybridVocabularyRepository.create(word("neu"));
     await drained();
     outage = "no connection";
     await HybridVocabularyRepository.deleteById("w4");
     await drained();
     return answer;
   });
-  expect(await listed()).toEqual({ words: ["Haus"], total: 1 });
+  expect(await listed()).toEqual({ words: ["Haus", "neu"], total: 2 });
 });
 
 test("words of a local-only book stay here and are due for their owner only", async () => {

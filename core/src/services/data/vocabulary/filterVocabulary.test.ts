@@ -3,7 +3,7 @@ import { filterVocabulary } from "./filterVocabulary.ts";
 import type { ListedWord } from "./mirroredVocabulary.ts";
 
 const listed = (word: string, meaning: string, createdAt: string, language = "de") =>
-  ({ word, meaning, createdAt, language, bookTitle: language === "de" ? "Nebel" : "Mer" }) as ListedWord;
+  ({ word, meaning, createdAt, language, bookTitle: language === "de" ? "Nebel" : null }) as ListedWord;
 const words = [
   listed("Haus", "house", "2026-01-01"),
   listed("Schiff", "ship", "2026-01-03"),
