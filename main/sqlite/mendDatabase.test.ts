@@ -1,6 +1,7 @@
 import {
   copyFileSync,
   mkdtempSync,
+  readdirSync,
   readFileSync,
   renameSync,
   rmSync,
@@ -120,6 +121,18 @@ test.each([
   expect((await summary())?.rows).toBeGreaterThan(ROWS - 200);
 });
 
+test("a disk that damages the mended database, too, isn't filled with them", async () => {
+  restart();
+  for (const _time of [1, 2]) {
+    await service.exec("PRAGMA wal_checkpoint(TRUNCATE); PRAGMA cache_size = 0");
+    overwrite(60 * PAGE, 63 * PAGE);
+    await expect(service.select("SELECT a FROM t", [])).rejects.toThrow("malformed");
+    await service.select("SELECT count(*) FROM other", []);
+  }
+  await expect(service.select("SELECT a FROM t", [])).rejects.toThrow("malformed");
+  expect(readdirSync(folder).filter((name) => /damaged-\d$/.test(name))).toEqual(["corvane.db.damaged-1"]);
+});
+
 test("a file that is no database makes room for one, also when the program ends in between", async () => {
   restart();
   expect(await pageMap()).toEqual(PAGE_MAP);
@@ -131,6 +144,7 @@ test("a file that is no database makes room for one, also when the program ends 
   service.close();
 
   renameSync(path, `${path}.damaged-2`);
+  writeFileSync(`${path}.mended`, "half a database");
   restart();
   expect(await service.select("SELECT * FROM t", [])).toEqual([]);
 });

@@ -156,6 +156,16 @@ test("what could not be sent is tried again by itself, however much is written m
   }
 });
 
+test("a database that can't be read for a moment only delays what waits", async () => {
+  vi.spyOn(clientLogger.report, "error").mockReturnValue();
+  await append({ noteId: "a" });
+  vi.spyOn(getOutbox(), "list").mockRejectedValueOnce(new Error("disk I/O error"));
+  await processor.drain();
+  expect(sent).toEqual([]);
+  await vi.advanceTimersByTimeAsync(5000);
+  await expect.poll(() => sent).toEqual(["a"]);
+});
+
 test("what fails after an earlier failure was got over before its time is tried again, too", async () => {
   for (const noteId of ["a", "b"]) {
     await append({ noteId });

@@ -123,6 +123,10 @@ test("an entry is changed under the id under which the screen got it, however of
     await getOutboxProcessor().drain();
   }
   expect(entries).toMatchObject([{ title: "Vier" }]);
+  backend.requests.length = 0;
+  await repository.update("b1", "t1", { title: "Vier" });
+  await getOutboxProcessor().drain();
+  expect(backend.requests).toEqual([]);
 });
 
 test("an entry changed and then deleted offline is gone everywhere", async () => {

@@ -209,6 +209,20 @@ test("a list undoes nothing that is changed or sent while it is on its way", asy
   expect(await listed()).toEqual({ words: ["Haus", "neu"], total: 2 });
 });
 
+test("a word whose deletion the account has refused for good is there again", async () => {
+  for (const text of ["eins", "zwei"]) await HybridVocabularyRepository.create(word(text));
+  vi.stubGlobal("fetch", (url: string, init: RequestInit) =>
+    init.method === "DELETE" ? Promise.resolve(new Response("{}", { status: 422 })) : backend(url, init),
+  );
+  await HybridVocabularyRepository.deleteById("w1");
+  await drained();
+  await memory.database.exec("UPDATE outbox SET attempts = 5");
+  expect(await listed()).toEqual({ words: ["eins", "zwei"], total: 2 });
+  vi.stubGlobal("fetch", backend);
+  outage = "no connection";
+  expect(await listed()).toEqual({ words: ["eins", "zwei"], total: 2 });
+});
+
 test("words of a local-only book stay here and are due for their owner only", async () => {
   await memory.database.exec(`INSERT INTO hybrid_books (id, user_id, title, language, content, created_at)
     VALUES ('local_a', 'ann', 'A', 'de', 'Text', 't'), ('local_b', 'ben', 'B', 'de', 'Text', 't')`);
