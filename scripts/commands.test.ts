@@ -85,13 +85,16 @@ test.skipIf(process.platform === "win32")(
   "a start hands its switches on, and each command first installs what the lock file names",
   () => {
     const lock = (version: string, more = {}) =>
-      write("package-lock.json", JSON.stringify({ packages: { "": {}, "node_modules/a": { version }, ...more } }));
+      write(
+        "package-lock.json",
+        JSON.stringify({ packages: { "": { version: "1.0.0" }, "node_modules/a": { version }, ...more } }),
+      );
     lock("1.0.0", { "node_modules/for-another-system": { version: "1.0.0", optional: true } });
-    write("shell/run.ts", 'console.log(process.argv.slice(2).join(" "));');
+    write("shell/run.ts", "console.log(...process.argv.slice(3), process.env.SHELL_BROWSER);");
     expect(build().status).toBe(0);
     expect(run("scripts/start.mjs", "--headless")).toMatchObject({
       status: 0,
-      said: expect.stringContaining(" --headless"),
+      said: `--headless ${process.execPath}\n`,
       asked: [],
     });
     lock("1.0.1");

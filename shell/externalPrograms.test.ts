@@ -1,4 +1,4 @@
-import { mkdtempSync, readFileSync, rmSync, writeFileSync } from "node:fs";
+import { existsSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
@@ -16,7 +16,8 @@ afterEach(() => {
   vi.useRealTimers();
   vi.restoreAllMocks();
   vi.unstubAllEnvs();
-  rmSync(home, { recursive: true });
+  // What was asked last may still write there.
+  rmSync(home, { recursive: true, force: true, maxRetries: 20 });
 });
 
 const install = (command: string, script: string) =>
@@ -38,10 +39,14 @@ test("an address that the system can't open is told as that, and a browser that 
   await opening;
 });
 
-test("links of the program's scheme start it where it lies now", () => {
+test("links of the program's scheme start it where it lies now", async () => {
+  install("xdg-mime", `echo "$@" > "${home}/asked"`);
   const entry = () => readFileSync(join(home, "applications", "Corvane-corvane.desktop"), "utf8");
   expect(claimScheme("corvane", "Corvane", ["/old/node", "run.ts"])).toBe(true);
   expect(entry()).toContain('\nExec="/old/node" "run.ts" %u\nMimeType=x-scheme-handler/corvane;\n');
+  await expect
+    .poll(() => existsSync(join(home, "asked")) && readFileSync(join(home, "asked"), "utf8"))
+    .toBe("default Corvane-corvane.desktop x-scheme-handler/corvane\n");
   expect(claimScheme("corvane", "Corvane", ["/100% $new/node", "run.ts"])).toBe(true);
   expect(entry()).toContain('\nExec="/100%% \\$new/node" "run.ts" %u\n');
   // The program itself is started as it runs now: by the shell.

@@ -1,6 +1,6 @@
 import { type ChildProcess, spawn } from "node:child_process";
 import { once } from "node:events";
-import { mkdtempSync, rmSync, writeFileSync } from "node:fs";
+import { existsSync, mkdtempSync, rmSync, writeFileSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { afterEach, beforeEach, expect, test } from "vitest";
@@ -20,7 +20,8 @@ afterEach(() => {
 /** Ends when it is told to, like a browser, or with `ends`. */
 function browser(ends = ""): string {
   const path = join(folder, "browser");
-  const script = `require("fs").createReadStream("", { fd: 3 }).on("data", (text) => {
+  const script = `process.on("SIGINT", () => require("fs").writeFileSync("${folder}/interrupted", ""));
+  require("fs").createReadStream("", { fd: 3 }).on("data", (text) => {
     if (text.includes("Browser.close")) process.exit();
   });`;
   writeFileSync(path, `#!${process.execPath}\n${ends || script}\n`, { mode: 0o755 });
@@ -65,6 +66,7 @@ test.skipIf(process.platform === "win32")(
       if (end) process.kill(-program.pid!, end);
       else program.disconnect();
       expect(await ended).toEqual({ code: 0, said: "ready\ngoes\n" });
+      expect(existsSync(join(folder, "interrupted"))).toBe(false);
     }
   },
 );
