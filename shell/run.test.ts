@@ -1,6 +1,6 @@
 import { type ChildProcess, spawn } from "node:child_process";
 import { once } from "node:events";
-import { existsSync, mkdtempSync, rmSync, writeFileSync } from "node:fs";
+import { mkdtempSync, rmSync, writeFileSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { afterEach, beforeEach, expect, test } from "vitest";
@@ -20,9 +20,10 @@ afterEach(() => {
 /** Ends when it is told to, like a browser, or with `ends`. */
 function browser(ends = ""): string {
   const path = join(folder, "browser");
-  const script = `process.on("SIGINT", () => require("fs").writeFileSync("${folder}/interrupted", ""));
-  require("fs").createReadStream("", { fd: 3 }).on("data", (text) => {
-    if (text.includes("Browser.close")) process.exit();
+  const script = `require("fs").createReadStream("", { fd: 3 }).on("data", (text) => {
+    if (!text.includes("Browser.close")) return;
+    require("fs").writeFileSync("${folder}/closed", "");
+    process.exit();
   });`;
   writeFileSync(path, `#!${process.execPath}\n${ends || script}\n`, { mode: 0o755 });
   return path;
@@ -66,7 +67,8 @@ test.skipIf(process.platform === "win32")(
       if (end) process.kill(-program.pid!, end);
       else program.disconnect();
       expect(await ended).toEqual({ code: 0, said: "ready\ngoes\n" });
-      expect(existsSync(join(folder, "interrupted"))).toBe(false);
+      // The browser has ended in good order, too.
+      rmSync(join(folder, "closed"));
     }
   },
 );
