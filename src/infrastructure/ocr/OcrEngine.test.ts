@@ -117,6 +117,9 @@ test("one worker finds the lines; the others read them, in shares for each recog
   expect(await all.sample({} as OcrImage)).toHaveLength(1);
   expect((await all.recognizeLine({} as OcrImage)).map(({ text }) => text)).toEqual(["eslav"]);
   expect(openImages).toBe(0);
+  // However few workers there may be, each recognizer has one.
+  const two = await engine.open(["de", "ko"]);
+  expect(await two.recognize({} as OcrImage)).toHaveLength(2);
   const opening = engine.open(["de"]);
   engine.dispose();
   await expect(opening).rejects.toThrow("disposed");

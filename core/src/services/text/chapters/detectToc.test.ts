@@ -4,6 +4,8 @@ import { detectToc, resolveBookToc } from "./detectToc.ts";
 
 const body = "The rain had not stopped for days.\nNobody went out any more.\nThe streets were empty and grey.\n";
 
+const MANY = Array.from({ length: 120 }, (_, at) => `${at + 1}`);
+
 /** Each heading on a line of its own, between blank lines and above running text. */
 const book = (...headings: string[]) => headings.map((heading) => `\n\n\n${heading}\n\n${body}`).join("");
 
@@ -253,6 +255,7 @@ test.each([
     ["The Old House", "At Sea", "WINTER"],
   ],
   ["numbers that stand in a little", book("      I", "      II", "      III"), ["I", "II", "III"]],
+  ["more than a hundred chapters", book(...MANY), MANY],
   ["a number between other marks", book("~ 1 ~", "~ 2 ~", "~ 3 ~"), ["~ 1 ~", "~ 2 ~", "~ 3 ~"]],
   ["full-width numbers", book("（１）", "（２）", "（３）"), ["（１）", "（２）", "（３）"]],
   ["small letters", book("i.", "ii.", "iii.", "iv."), ["i.", "ii.", "iii.", "iv."]],
@@ -576,7 +579,8 @@ test("a manual in plain text has lines of signs below its headings, or signs bef
   const headings = [
     heading("1 Files", "*"),
     heading("1.1 Names", "="),
-    heading("2 Users", "*"),
+    // Some have a line above, too.
+    `*******\n${heading("2 Users", "*")}`,
     "2.1 使用者について\n==================",
     "### Rights",
     "Name\n--",

@@ -150,19 +150,17 @@ test.each([
 });
 
 test("the editor lists every chapter once", () => {
-  const own = { id: "m1", ...manual(4) };
-  const entries = [...stored(2), { title: "line 7.", level: 1 }];
-  const toc = resolveToc(rawContent, starts, { stored: entries, manual: [own] });
-  expect(
-    buildTocEditorRows(starts, toc, [own]).map(({ key, persistedId, rawStart, auto }) => [
-      key,
-      persistedId,
-      rawStart,
-      auto,
-    ]),
-  ).toEqual([
-    ["auto_0", null, offsetOf(2), true],
-    ["m1", "m1", offsetOf(4), false],
-    ["auto_2", null, offsetOf(7), true],
+  const own = [
+    { id: "m1", ...manual(4, { level: 2 }) },
+    { id: "m2", ...manual(12, { kind: "auto_override", hidden: true }) },
+  ];
+  const entries = [...stored(2, 12), { title: "line 7.", level: 1 }];
+  const toc = resolveToc(rawContent, starts, { stored: entries, manual: own });
+  const ofBook = { persistedId: null, level: 1, auto: true, hidden: false };
+  expect(buildTocEditorRows(starts, toc, own)).toEqual([
+    { ...ofBook, key: "auto_0", rawStart: offsetOf(2), title: "S2" },
+    { key: "m1", persistedId: "m1", rawStart: offsetOf(4), title: "M4", level: 2, auto: false, hidden: false },
+    { ...ofBook, key: "auto_2", rawStart: offsetOf(7), title: "line 7." },
+    { key: "m2", persistedId: "m2", rawStart: offsetOf(12), title: "M12", level: 1, auto: true, hidden: true },
   ]);
 });

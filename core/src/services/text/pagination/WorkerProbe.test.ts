@@ -68,14 +68,22 @@ test("a page that the worker is not certain of is drawn, and the next one is ask
     kind === "init" ? ready : { kind: "measured", pages: answers.shift() ?? [] },
   );
   expect(await pagesWith(worker)).toEqual([4, 4, 4]);
+  // It has answered, however long ago.
+  await vi.advanceTimersByTimeAsync(60_000);
   expect(worker.terminate).not.toHaveBeenCalled();
 });
 
 test.each([
-  ["one page after another", [null], 1],
-  ["every other page", [DRAWN, null], 0],
-])("a worker that leaves %s to be drawn is given up %i times", async (_name, pages, timesGivenUp) => {
-  const worker = workerThat(({ kind }) => (kind === "init" ? ready : { kind: "measured", pages }));
+  ["one page after another", () => [null], 1],
+  ["every other page", () => [DRAWN, null], 0],
+  ["most pages", (asked: number) => (asked % 15 === 0 ? [DRAWN] : [null]), 0],
+])("a worker that leaves %s to be drawn is given up %i times", async (_name, answer, timesGivenUp) => {
+  let asked = 0;
+  const worker = workerThat(({ kind }) => {
+    if (kind === "init") return ready;
+    asked += 1;
+    return { kind: "measured", pages: answer(asked) };
+  });
   const text = Array.from({ length: 20 }, () => sentences.map((sentence) => ({ ...sentence }))).flat();
   expect(await pagesWith(worker, text)).toEqual(Array(text.length / DRAWN).fill(DRAWN));
   expect(worker.terminate).toHaveBeenCalledTimes(timesGivenUp);

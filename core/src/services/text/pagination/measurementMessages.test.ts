@@ -15,6 +15,7 @@ test.each([
   ["a page goes on with the next paragraph", [["aa"], ["b", "c"], ["d"]], [2, 2]],
   ["the space between paragraphs takes room too", [["a"], ["b"], ["c"], ["d"]], [2, 2]],
   ["verse stands apart from what is around it", [["a"], ["b\n", "c"]], [2, 1]],
+  ["also from what follows it", [["b\n", "c"], ["a"]], [2, 1]],
   ["a sentence stays whole", [["a", "bb", "cc", "d"]], [2, 2]],
   ["one taller than the page has a page of its own", [["a", "bbbbb", "c"]], [1, 1, 1]],
   ["what shows nothing stays with what it follows", [["aaa", ""], [""], ["b"]], [3, 1]],

@@ -1,6 +1,7 @@
 import { expect, test } from "vitest";
 import { enrichText } from "../enrichment/enrichText.ts";
 import { withoutFillers } from "../sentences/authorsMarks.ts";
+import { buildClassifiedParagraphsFromSentences } from "./classifiedParagraphs.ts";
 import { drawnTexts } from "./drawnText.ts";
 
 test.each([
@@ -20,4 +21,18 @@ test.each([
   const texts = drawnTexts(sentences);
   expect(withoutFillers(texts.join(""))).toBe(drawn);
   expect(texts.map(({ length }) => length)).toEqual(sentences.map(({ displayText }) => displayText.length));
+});
+
+test("a heading is drawn without what it tells its typesetter, and the text below it has an initial", () => {
+  const text = "前書き。\n\n［＃５字下げ］一［＃「一」は中見出し］\n\n私は行った。\n\n彼も行った。";
+  const own = { title: "一", level: 1, rawStart: text.indexOf("［"), hidden: false, kind: "manual" as const };
+  const paragraphs = buildClassifiedParagraphsFromSentences(
+    [...enrichText(text, { stored: [], manual: [own] })].flat(),
+  );
+  expect(paragraphs.map(({ type, drawn, prevIsHeading }) => [type, withoutFillers(drawn), prevIsHeading])).toEqual([
+    ["normal", "前書き。", false],
+    ["heading", "一", false],
+    ["normal", "私は行った。", true],
+    ["normal", "彼も行った。", false],
+  ]);
 });
