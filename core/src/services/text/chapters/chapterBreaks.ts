@@ -12,6 +12,8 @@ const SHORTEST_CHAPTERS = 1500;
 const SHORTEST_BOOK = 4000;
 const SHORT_SECTION = 350;
 const MOST_SHORT_SHARE = 0.15;
+/** On average. */
+const CHAPTERS_OF_NOVEL = 3000;
 const WIDE = new RegExp(`[${CJK}가-힣]`, "g");
 const SAMPLE_CHARS = 1000;
 
@@ -22,7 +24,7 @@ export function chapterBreakTest(rawContent: string, sources: ChapterSources): C
   const { stored, manual } = withStoredChanges(sources);
   const offsets = withoutListItems(rawContent, storedOffsets(rawContent, withoutSections(rawContent, stored)));
   const storedReached = offsetsReached(
-    rawContent.length < SHORTEST_BOOK || areMostlyLong(offsets) ? offsets : [],
+    rawContent.length < SHORTEST_BOOK || areMostlyLong(offsets, rawContent.length) ? offsets : [],
     rawContent.length,
   );
   const manualReached = offsetsReached(
@@ -70,10 +72,11 @@ function shareOfShort(rawContent: string, chapters: ChapterSources["stored"], sh
   return withText.filter((length) => length < shortest).length / Math.max(1, withText.length);
 }
 
-/** Where many sections are a few lines, the long ones among them make no chapters of these. One may be a motto. */
-function areMostlyLong(offsets: readonly number[]): boolean {
+/** Where many sections are a few lines, the long ones among them make no chapters of these. In a novel one may be a motto. */
+function areMostlyLong(offsets: readonly number[], rawLength: number): boolean {
   const short = offsets.filter((offset, at) => (offsets[at + 1] ?? Number.POSITIVE_INFINITY) - offset < SHORT_SECTION);
-  return short.length <= Math.max(1, offsets.length * MOST_SHORT_SHARE);
+  const most = offsets.length * MOST_SHORT_SHARE;
+  return short.length <= (offsets.length * CHAPTERS_OF_NOVEL <= rawLength ? Math.max(1, most) : most);
 }
 
 /**

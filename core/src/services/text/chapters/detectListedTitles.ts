@@ -2,6 +2,8 @@ import { isNumberAlone } from "./detectNumberedHeadings.ts";
 import { type Line, type LineIndex, nextText, titleWords, withoutNumber } from "./lineIndex.ts";
 
 const TITLE_MAX_CHARS = 120;
+/** Some stand in the text in other words. */
+const LEAST_FOUND_SHARE = 0.5;
 
 /** The titles in the printed table of contents, where they stand in the text, with the numbers above them. */
 export function detectListedTitles({ lines, inTocBlock }: LineIndex): Line[] {
@@ -11,7 +13,8 @@ export function detectListedTitles({ lines, inTocBlock }: LineIndex): Line[] {
     if (title !== "") waiting.set(title, (waiting.get(title) ?? 0) + 1);
   }
   if (waiting.size === 0) return [];
-  return lines.flatMap((line, at) => {
+  const listed = [...waiting.values()].reduce((sum, count) => sum + count, 0);
+  const found = lines.flatMap((line, at) => {
     if (lines[at - 1]?.text || inTocBlock(line)) return [];
     const title = titleOf(line);
     const count = waiting.get(title) ?? 0;
@@ -20,6 +23,7 @@ export function detectListedTitles({ lines, inTocBlock }: LineIndex): Line[] {
     const above = lines[nextText(lines, at, -1)];
     return above && isNumberAlone(above.text) ? [{ ...above, text: `${above.text} ${line.text}` }] : [line];
   });
+  return found.length >= listed * LEAST_FOUND_SHARE ? found : [];
 }
 
 /** Without its number; empty for what is no title. */

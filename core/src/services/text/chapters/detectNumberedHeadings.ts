@@ -67,10 +67,14 @@ export function detectNumberedHeadings(index: LineIndex): NumberedHeadings {
   const numbered = [...numberedLines(index)];
   // Now and then one chapter has no title while the others have, or the other way round.
   const ways = [({ way, isAlone }: NumberedLine) => `${way}${isAlone}`, ({ way }: NumberedLine) => way];
-  const [chapters = []] = ways
+  const [longest = [], ...others] = ways
     .flatMap((wayOf) => Array.from(Map.groupBy(numbered, wayOf).values(), (found) => seriesIn(found, lines)))
     .filter(({ length }) => length >= FEWEST_CHAPTERS)
     .sort((a, b) => b.length - a.length);
+  // A book may go on with something else that is numbered in another way.
+  const [start = 0, end = 0] = [longest[0]?.at, longest.at(-1)?.at];
+  const apart = others.filter((other) => (other[0]?.at ?? 0) > end || (other.at(-1)?.at ?? 0) < start);
+  const chapters = [longest, ...apart].flat();
   const parts = chapters.flatMap(({ at, value }) => {
     const above = nextText(lines, at, -1);
     const line = lines[above];

@@ -620,3 +620,13 @@ test("the file's own table of contents is taken as it is", () => {
   expect(resolveBookToc(book("Chapter 1", "Chapter 2"), fileToc, "eng")).toEqual(fileToc);
   expect(resolveBookToc(book("Chapter 1", "Chapter 2"), [], "eng")).toHaveLength(2);
 });
+
+test("the headings of a manual page stand at the margin", () => {
+  const text = `LS(1)       User Commands       LS(1)\n\n${["NAME", "説明", "See also"]
+    .map(
+      (title) =>
+        `${title}\n       ${body.trim().replaceAll("\n", "\n       ")}\n\n       ls -l\n       ls -a\n       ls -R\n       ls -t`,
+    )
+    .join("\n\n")}`;
+  expect(detectToc(text, "eng").map(({ title }) => title)).toEqual(["NAME", "説明", "See also"]);
+});

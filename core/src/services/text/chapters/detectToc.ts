@@ -12,6 +12,7 @@ import {
 } from "./chapterPatterns.ts";
 import { detectIsolatedTitles } from "./detectIsolatedTitles.ts";
 import { detectListedTitles } from "./detectListedTitles.ts";
+import { detectMarginHeadings } from "./detectMarginHeadings.ts";
 import { detectMarkedHeadings } from "./detectMarkedHeadings.ts";
 import { detectNumberedHeadings, detectOwnWordHeadings } from "./detectNumberedHeadings.ts";
 import { detectSections } from "./detectSections.ts";
@@ -99,7 +100,7 @@ export function detectToc(
     if (others.length > 0) entries = inTextOrder([...entries.filter(isKept), ...others]);
   }
   // What is printed in a table of contents is better than nothing.
-  if (entries.length === 0) entries = scanKeywordHeadings(index, patterns, () => false);
+  if (entries.length === 0 && index.hasTocBlocks) entries = scanKeywordHeadings(index, patterns, () => false);
   const isHeadingLine = (text: string) => classifyHeadingLine(text, patterns) !== null;
   return withFrontMatter(
     withRepeatedLabels(withoutPrintedList(withTitlesBelow(dropNearDuplicates(entries), index.lines, isHeadingLine))),
@@ -119,6 +120,8 @@ function detectUnnamedChapters(index: LineIndex, byRoom: boolean): TocEntry[] {
     return inTextOrder([...asEntries(listed, CHAPTER), ...asEntries(chapters, CHAPTER)]);
   }
   if (chapters.length > 0) return [...asEntries(parts, VOLUME), ...asEntries(chapters, CHAPTER)];
+  const atMargin = detectMarginHeadings(index);
+  if (atMargin.length > 0) return asEntries(atMargin, CHAPTER);
   const isolated = byRoom ? detectIsolatedTitles(index) : [];
   const withOwnWord = detectOwnWordHeadings(index);
   if (withOwnWord.length >= Math.max(FEWEST_CHAPTERS, isolated.length)) return asEntries(withOwnWord, CHAPTER);

@@ -12,7 +12,7 @@ const AFTER_SIGNS = /^(#{2,6})\s+(.*\p{L}.*)$/u;
 
 /** Headings as plain text manuals mark them: with a line of signs below, each for a level, or with signs before them. */
 export function detectUnderlinedHeadings({ lines }: LineIndex): TocEntry[] {
-  const signs = new Set<string>();
+  const signs: string[] = [];
   const headings = lines.flatMap(({ text, charOffset }, at) => {
     // Tells quickly of most lines that they are none.
     if (!text.startsWith("##") && !SIGN.test(lines[at + 1]?.text.charAt(0) ?? "")) return [];
@@ -26,8 +26,8 @@ export function detectUnderlinedHeadings({ lines }: LineIndex): TocEntry[] {
     const widths = [text.length, widthOf(text)];
     const isAsWide = widths.some((width) => Math.abs(width - underline.length) <= UNEVENNESS);
     if (!sign || !isHeading || !isAsWide) return [];
-    signs.add(sign);
-    return { title: text, level: [...signs].indexOf(sign) + 1, charOffset };
+    if (!signs.includes(sign)) signs.push(sign);
+    return { title: text, level: signs.indexOf(sign) + 1, charOffset };
   });
   return headings.length < FEWEST_HEADINGS ? [] : headings;
 }

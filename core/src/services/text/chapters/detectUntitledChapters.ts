@@ -62,7 +62,7 @@ function chaptersAmong(lines: readonly Line[], places: readonly number[]): Line[
   const isLong = (start: number) => offsetOf(start + 1) - offsetOf(start) >= SHORTEST_CHAPTER;
   return starts.flatMap((at, start) => {
     const line = lines[at];
-    if (!line || !isLong(start)) return [];
+    if (!line || !isLong(start) || /^\p{Ll}/u.test(line.text)) return [];
     const isBeginning = start === 0 || (isLong(start - 1) && endsSentence(lines[nextText(lines, at, -1)]?.text ?? ""));
     return isBeginning ? [line] : [];
   });

@@ -12,6 +12,7 @@ export interface Line {
 /** The lines of a book's own text, without the frame that Project Gutenberg puts around it. */
 export interface LineIndex {
   lines: Line[];
+  hasTocBlocks: boolean;
   /** Whether blank lines part its paragraphs, and not only what stands apart from these. */
   hasBlankLines: boolean;
   /** Whether the file shows the line like a title. */
@@ -39,8 +40,10 @@ const SEPARATOR_LINE = /^(?:[^\p{L}\p{N}\s]\s*){3,}$/u;
 /** No entry of a list is as long, not even one that tells what its chapter is about. */
 const LONGEST_ENTRY = 400;
 const SHORTEST_TEXT_LINE = 50;
+const MOST_LINES_OF_TITLE = 3;
 /** Where a printed table of contents names the page; not the number in "Chapter 7". */
 const PAGE_NUMBER = /(?:[\s.·…_]*[.·…_]{2,}\s*|\s{2,}|(?<=\S\s+\S+)\s)\d{1,3}$/;
+const LEADS_TO_PAGE = /(?:[.·…_]{3,}|\s{3})\s*\d{1,3}$/;
 /** The beginning or the end of an entry that tells what its chapter is about. */
 const MAY_BE_ENTRY = /^(?:\p{L}+\s+)?(?:\d|[IVXLC]+(?!\p{L}))|\d$/u;
 /** "第 1 章", "1장" */
@@ -91,7 +94,10 @@ function isTitleAgain(text: string, title: readonly string[]): boolean {
   if (words.length === 0) return false;
   const isBeginning = words.length <= title.length && words.every((word, at) => word === title[at]);
   if (isBeginning) return words.length === title.length || CHAPTER_NUMBER.test(words.at(-1) ?? "");
-  return withoutNumber(words).join(" ") === withoutNumber(title).join(" ");
+  const [own, listed] = [withoutNumber(words), withoutNumber(title)];
+  // "II. Jonathan's Journal" may be listed below "I. Jonathan's Journal".
+  const [number, listedNumber] = [words[words.length - own.length - 1], title[title.length - listed.length - 1]];
+  return (!number || !listedNumber || number === listedNumber) && own.join(" ") === listed.join(" ");
 }
 
 export function buildLineIndex(
@@ -104,6 +110,7 @@ export function buildLineIndex(
   const places = new Set(setApart);
   return {
     lines,
+    hasTocBlocks: printedToc.size > 0,
     hasBlankLines: haveBlankLines(lines),
     isSetApart: ({ charOffset }) => places.has(charOffset),
     inTocBlock: (line) => printedToc.has(line),
@@ -150,7 +157,8 @@ function findTocBlocks(lines: readonly Line[], markers: readonly RegExp[]): Set<
   const inBlocks = new Set<Line>();
   for (let at = 0; at < lines.length; at += 1) {
     const text = lines[at]?.text ?? "";
-    if (text === "" || text.length > LONGEST_MARKER) continue;
+    // "Índice de todos …" may be the beginning of a line in mid-sentence.
+    if (text === "" || text.length > LONGEST_MARKER || lines[at - 1]?.text) continue;
     if (!markers.some((marker) => marker.test(text))) continue;
     const end = tocBlockEnd(lines, at + 1);
     for (const line of lines.slice(at, end)) inBlocks.add(line);
@@ -163,20 +171,23 @@ function tocBlockEnd(lines: readonly Line[], from: number): number {
   let blanks = 0;
   let firstTitle: string[] = [];
   let titles = 0;
+  let running = 0;
   let paragraph = 0;
   for (let at = from; at < lines.length; at += 1) {
     const text = lines[at]?.text ?? "";
     const isSeparator = SEPARATOR_LINE.test(text);
-    // A line may also stand below the word "Contents".
+    // The first chapter begins where its title comes again. A line may also stand below the word "Contents".
     if (isSeparator && titles > 0) return at;
-    // The first chapter begins where its title comes again.
     if (isTitleAgain(text, firstTitle)) return numberAbove(lines, at, from);
     if (firstTitle.length === 0) firstTitle = titleWords(text);
-    if (text !== "" && !isSeparator) titles += 1;
+    running = text.length < SHORTEST_TEXT_LINE || LEADS_TO_PAGE.test(text) ? 0 : running + text.length;
+    if (running === 0 && text !== "" && !isSeparator) titles += 1;
+    // A list that the file has lost is followed by the book itself.
+    if (running > LONGEST_ENTRY && titles <= MOST_LINES_OF_TITLE) return from;
     paragraph = text === "" || MAY_BE_ENTRY.test(text) ? 0 : paragraph + text.length;
     if (paragraph > LONGEST_ENTRY) return headingAbove(lines, at, from);
     blanks = text === "" ? blanks + 1 : 0;
-    if (blanks === TOC_BLOCK_BLANKS) return at;
+    if (blanks === TOC_BLOCK_BLANKS) return at - TOC_BLOCK_BLANKS + 1;
   }
   return lines.length;
 }

@@ -7,6 +7,7 @@ const FEWEST_TITLES = 3;
 /** Where chapters have numbers alone, some begin with a short line all the same. */
 const LEAST_TITLED_SHARE = 0.8;
 const TITLE_MAX_CHARS = 60;
+const WIDEST_SCREEN = 100;
 const LONGEST_VERSE = 50;
 /** "Chapter 7", "Erstes Kapitel", "第七章" */
 const MOST_WORDS_WITH_NUMBER = 2;
@@ -67,7 +68,8 @@ function titleBelow(lines: readonly Line[], number: number): string | undefined 
   const isShort = line.length <= TITLE_MAX_CHARS;
   if (at === number + 1) return (isShort && next === "") || isInCapitals(line) ? titleAt(lines, at) : undefined;
   if (isEpigraph(lines, at)) return undefined;
-  return titleAt(lines, at);
+  // Where each line is a paragraph, there may be no blank line below a title.
+  return titleAt(lines, at) ?? (isShort && next.length > WIDEST_SCREEN ? line : undefined);
 }
 
 /** Verse, whose lines all begin with a capital, or words with the name of their author below them. */

@@ -295,3 +295,37 @@ test.each([
   const at = paragraphs.indexOf(shown[0] as string);
   expect(paragraphs.slice(at, at + shown.length)).toEqual(shown);
 });
+
+test("the sentences of a manual are joined, though most of its lines are those of programs", () => {
+  const program = "typedef struct {\n    int width;\n    int height;\n} Size;";
+  const parts = paragraphsOf(SENTENCES, " ").flatMap((paragraph) => [
+    wrapped(paragraph, 72).join("\n"),
+    program,
+    program,
+    program,
+  ]);
+  const shown = shownIn(parts.join("\n\n"));
+  expect(shown).toContain(program);
+  expect(shown).toContain(SENTENCES[0]);
+});
+
+test("in a manual the lines of an item are joined, those of comments, commands and paths stay as they are", () => {
+  const items = [
+    "  * The package must have a version number that is correct (e.g.\n    one that counts on). It is checked.",
+    "o  A later section covers the concepts that came into the\n                language after they had been put off for years.",
+    "Inside the loop the special name of the value may be used,\nwhich is easier to remember than the one above it.",
+  ];
+  const table =
+    "The following programs, or links to programs, must all be there or\n  in /bin if they are installed:\n  csh  a shell\n  ed  an editor\n  gzip  a tool";
+  const listings = [
+    "# The installer takes the first card that has a link. This makes it\n# skip the list of them, if there is more than one at all\nchoose_interface select auto",
+    "dists/stable/contrib/binary-amd64/some-longer-name/\ndists/stable/contrib/binary-armel/some-longer-name/",
+    "  o Weak passwords are easily found by whoever looks for them long\n  o Permissions may be lost.",
+    "[The first of the links]: https://example.org/the/first/of/them\n[The second of the links]: https://example.org/the/second",
+  ];
+  const prose = paragraphsOf(SENTENCES, " ").map((paragraph) => wrapped(paragraph, 70).join("\n"));
+  const shown = shownIn([...prose, ...items, table, ...listings, ...prose].join("\n\n"));
+  for (const item of items) expect(shown).toContain(item.replace(/\n\s*/g, " "));
+  for (const listing of listings) expect(shown).toContain(listing);
+  expect(shown).toContain(table.replace("\n  in", " in"));
+});

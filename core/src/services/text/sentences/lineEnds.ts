@@ -1,7 +1,7 @@
 import { NUMBER_OR_SIGN } from "../lineText.ts";
 import { koreanWordTest } from "./koreanWords.ts";
-import { count, endsSentence, lineBefore, lineFeedsOf, widthOf, wordAfter } from "./lines.ts";
-import { isBeforeCapital, lastWidthOf, type Screen, softLineFeeds, tornLineFeeds } from "./softLineFeeds.ts";
+import { count, endsSentence, indentOf, lineBefore, lineFeedsOf, widthOf, wordAfter } from "./lines.ts";
+import { isBeforeCapital, lastWidthOf, lineEndAt, type Screen, softLineFeeds, tornLineFeeds } from "./softLineFeeds.ts";
 
 /** So much tells how a text is written: some from its beginning, more from further on. */
 const BEGINNING_CHARS = 20_000;
@@ -17,6 +17,7 @@ const WIDEST_SCREEN = 170;
 const LEAST_SOFT_SHARE = 0.3;
 /** In a text that no screen broke, so much stands in longer lines, and only a licence was wrapped. */
 const LEAST_LONG_SHARE = 0.3;
+const LEAST_WRAPPED_SHARE = 0.6;
 /** For each line that ends short of the screen's width, where blank lines part the paragraphs. */
 const LEAST_BLANK_LINES = 0.2;
 /** Where indented lines begin paragraphs, nearly all lines before them have room for another word. */
@@ -33,14 +34,21 @@ const VERSE_SHARE = 0.8;
 const PROSE_SENTENCE_SHARE = 0.6;
 /** Among the lines that stop in mid-sentence. Others are in lists, addresses and programs. */
 const LEAST_TORN_SHARE = 0.4;
+const FEWEST_TORN_SENTENCES = 3;
 /** Fewer broken words are compounds whose hyphen was the author's, unless the book has them whole elsewhere. */
 const LEAST_BROKEN_WORDS = 5;
 const LEAST_BROKEN_SHARE = 0.03;
 /** Where lines end within compounds alone, most of these stand within a line all the same. */
 const LEAST_BROKEN_PER_COMPOUND = 0.4;
+const FEWEST_WRAPPED_SENTENCES = 20;
+const LEAST_FULL_SENTENCES = 0.4;
+const LINE_TAIL = 20;
 /** Programs, and lists of files, have more. */
 const MOST_SIGNS = 0.12;
 
+/** A sentence, or a note like ［＃改ページ］. */
+const WHOLE_LINE = /[\p{STerm}］][\p{Pe}\p{Pf}"']*\s*$/u;
+const MOST_WHOLE_LINES = 0.7;
 const BLANK_LINE = /\n[^\S\n]*\n/g;
 const BROKEN_WORD = /(?<=\p{L}-)\n(?=\p{L})/gu;
 const KOREAN_LINE_END = /^[가-힣]\n[^\S\n]*[가-힣]/;
@@ -106,13 +114,29 @@ function findLineEnds(sample: string): LineEnds {
   const softEnds = screen.screenWidth > WIDEST_SCREEN ? [] : [...softLineFeeds(sample, screen)];
   const isVerse =
     softEnds.filter((lineFeed) => isBeforeCapital(sample, lineFeed)).length > softEnds.length * VERSE_SHARE;
-  if (!isVerse && areOfProse(sample, softEnds) && softEnds.length > lines.length * LEAST_SOFT_SHARE) {
+  // Lines that all say something whole are about as long by chance.
+  const whole = softEnds.filter((lineFeed) => WHOLE_LINE.test(lineBefore(sample, lineFeed).slice(-LINE_TAIL)));
+  if (
+    !isVerse &&
+    whole.length < softEnds.length * MOST_WHOLE_LINES &&
+    areOfProse(sample, softEnds) &&
+    softEnds.length > lines.length * (isUnbroken ? LEAST_WRAPPED_SHARE : LEAST_SOFT_SHARE)
+  ) {
     return findScreenLineEnds(sample, screen, softEnds, lines.length);
   }
   const endParagraphs = shareOf(lines, endsSentence) > PROSE_SENTENCE_SHARE;
-  const torn = isUnbroken || widest > WIDEST_SCREEN ? [...tornLineFeeds(sample, true)] : [];
+  const isProse = isUnbroken || widest > WIDEST_SCREEN;
+  const screenOfSentences = findScreenOfSentences(sample, isProse);
+  if (screenOfSentences) {
+    const softEnds = [...softLineFeeds(sample, screenOfSentences)];
+    const lineEnds = findScreenLineEnds(sample, screenOfSentences, softEnds, lines.length);
+    return { ...lineEnds, endParagraphs: isProse && endParagraphs, paragraphIndent: 0 };
+  }
+  const torn = isProse ? [...tornLineFeeds(sample, true)] : [];
   const hasTornSentences =
-    areOfProse(sample, torn) && torn.length > lines.filter((line) => !endsSentence(line)).length * LEAST_TORN_SHARE;
+    torn.length >= (endParagraphs ? 1 : FEWEST_TORN_SENTENCES) &&
+    areOfProse(sample, torn) &&
+    torn.length > lines.filter((line) => !endsSentence(line)).length * LEAST_TORN_SHARE;
   return { screenWidth: 0, endParagraphs, ...(hasTornSentences && { hasTornSentences }) };
 }
 
@@ -133,6 +157,24 @@ function findScreen(widths: readonly number[], widest: number): Screen {
   const usual = mostCommonWidth(widths);
   const hasWholeWords = usual >= NARROWEST_SCREEN - 5 && widest > usual * 1.5;
   return { screenWidth: hasWholeWords ? usual : widest, hasWholeWords, endParagraphs: false };
+}
+
+/** In a manual most lines may be those of programs and tables; only sentences that go on tell how it was wrapped. */
+function findScreenOfSentences(sample: string, isPartial: boolean): Screen | undefined {
+  const ends = [...lineFeedsOf(sample)].filter(
+    (lineFeed) =>
+      /[\p{L},]\s*$/u.test(lineBefore(sample, lineFeed).slice(-LINE_TAIL)) &&
+      /^\p{Ll}/u.test(wordAfter(sample, lineFeed)?.word ?? ""),
+  );
+  const widths = ends.map((lineFeed) => widthOf(lineBefore(sample, lineFeed))).sort((a, b) => a - b);
+  const screenWidth = widths[Math.floor(widths.length * 0.9)] ?? 0;
+  if (ends.length < FEWEST_WRAPPED_SENTENCES || screenWidth < NARROWEST_SCREEN || screenWidth > WIDEST_SCREEN) {
+    return undefined;
+  }
+  const screen = { screenWidth, endParagraphs: false, isPartial };
+  const full = ends.filter((lineFeed) => lineEndAt(sample, lineFeed, screen) === "full");
+  const areFull = full.length >= ends.length * (isPartial ? LEAST_WRAPPED_SHARE : LEAST_FULL_SENTENCES);
+  return areFull && areOfProse(sample, full) ? screen : undefined;
 }
 
 /** Where lines end with whole words they differ by a few letters; 0 when they differ by more. */
@@ -174,6 +216,8 @@ function findParagraphIndent(sample: string, screen: Screen, blankLines: number)
     const line = lineBefore(sample, lineFeed).trimEnd();
     const next = wordAfter(sample, lineFeed);
     if (line === "" || !next?.indent) return [];
+    // The lines of a program or a list, which all stand in.
+    if (indentOf(line) >= next.indent.length && !endsSentence(line)) return [];
     return {
       indent: next.indent.length,
       hasRoom: lastWidthOf(line, screen) + 1 + widthOf(next.word) <= screen.screenWidth,

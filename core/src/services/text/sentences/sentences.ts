@@ -54,8 +54,9 @@ export function displayToRawOffset(sentence: EnrichedSentence, displayIndex: num
   return sentence.rawStart + (sentence.displayToRaw[displayIndex] ?? sentence.rawText.length);
 }
 
-/** The display index within the sentence for a raw offset of the book that lies in it. */
+/** The display index within the sentence for a raw offset of the book, or -1 when it lies elsewhere. */
 export function rawToDisplayOffset(sentence: EnrichedSentence, rawOffset: number): number {
+  if (rawOffset < sentence.rawStart || rawOffset >= sentenceRawEnd(sentence)) return -1;
   const { displayText, displayToRaw } = sentence;
   const wanted = rawOffset - sentence.rawStart;
   return firstIndexWhere(displayText.length, (index) => (displayToRaw[index] ?? Number.POSITIVE_INFINITY) >= wanted);

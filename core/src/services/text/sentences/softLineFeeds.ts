@@ -1,4 +1,13 @@
-import { endsSentence, indentOf, lineBefore, lineFeedsOf, type NextWord, widthOf, wordAfter } from "./lines.ts";
+import {
+  endsSentence,
+  indentOf,
+  lineAfter,
+  lineBefore,
+  lineFeedsOf,
+  type NextWord,
+  widthOf,
+  wordAfter,
+} from "./lines.ts";
 
 /** Who broke the lines by hand didn't fill each of them. */
 const LEAST_FILLED = 0.7;
@@ -16,9 +25,17 @@ const LONGEST_OVERHANG = 80;
 /** Without a letter or a number it is a rule between two parts of the text. */
 const HAS_TEXT = /[\p{L}\p{N}]/u;
 const RULE = /^([-=*~_#+^])\1{3,}$/;
-const LIST_MARK = /^[*•·▪◦‣]$/;
+const LIST_MARK = /^(?:[*•·▪◦‣]|\d+(?:\.\d+)+\.)$/;
 /** What may mark an item, but stands within sentences as well. */
 const POSSIBLE_LIST_MARK = /^(?:\(?\d{1,3}[.)]|[–—-])$/;
+/** The next lines of an item stand in, mostly as far as its first word. */
+const ITEM = /^[^\S\n]*(?:[*•·▪◦‣o:–—-]|\(?(?:[a-z]|\d{1,3})[.)]|(?:\w\.)?(?:\d+\.)+)\s+(?=\S)/;
+const COMMENT = /^(?:#+|\/\/|\$)$/;
+/** Of a comment, a command, a quoted letter or an address that a link stands for. */
+const LINE_MARK = /^\s*(?:#+\s|\/\/\s|[$>]\s|\[[^\]^]+\]:\s+\S+:\/\/)/;
+const CODE_WORD = /[\p{L}\d"'][/=_][\p{L}\d"'$/-]/u;
+const SOME_CODE = 0.25;
+const LEAST_CODE = 0.5;
 /** Stays in one line with the name behind it. */
 const SHORTENED_TITLE = /^(?:[DM]|\p{Lu}\p{Ll}{1,2})\.$/u;
 const NAME_CHARS = 9;
@@ -27,6 +44,8 @@ const JAPANESE_SPEECH = /^[「『]/;
 /** Begins a paragraph, also after a full line. */
 const SPEECH = /^(?:[「『–—]|--)/;
 const DEEPEST_STEP = 2;
+/** Words that stand apart as in a table. Some authors put two blanks after a sentence. */
+const COLUMNS = /[^\s.!?:]\s{2,}\S|\|/;
 const GOES_ON = /^(?:[\p{Ll},]|[.;:!?)»…]+$)/u;
 const GOES_ON_WITH_MARK = /^(?:,|(?!\.{2})[.;:!?)»…]+$)/;
 
@@ -58,12 +77,7 @@ export function* softLineFeeds(text: string, screen: Screen): Generator<number> 
   let paragraph: { lineFeed: number; end: LineEnd }[] = [];
   for (const lineFeed of lineFeedsOf(text)) {
     const end = lineEndAt(text, lineFeed, screen);
-    // What a sentence leads to, such as a song, tells nothing about its own lines.
-    const isBeforeSong =
-      end !== "full" &&
-      lineBefore(text, lineFeed).trimEnd().endsWith(":") &&
-      paragraph.every((line) => line.end === "full" && beginsWith(/^\p{Ll}/u, text, line.lineFeed));
-    if (end !== "of a paragraph" && !isBeforeSong) {
+    if (end !== "of a paragraph" && (end === "full" || !isBeforeList(text, lineFeed, paragraph))) {
       paragraph.push({ lineFeed, end });
     } else if (paragraph.length > 0) {
       yield* softIn(text, paragraph, screen);
@@ -72,6 +86,12 @@ export function* softLineFeeds(text: string, screen: Screen): Generator<number> 
   }
   yield* softIn(text, paragraph, screen);
 }
+
+/** Whether a full sentence ends with a colon: the lines of the table or program below it tell nothing about its own. */
+const isBeforeList = (text: string, lineFeed: number, before: readonly { lineFeed: number; end: LineEnd }[]): boolean =>
+  before.length > 0 &&
+  before.every(({ lineFeed, end }) => end === "full" && beginsWith(/^\p{Ll}/u, text, lineFeed)) &&
+  lineBefore(text, lineFeed).trimEnd().endsWith(":");
 
 /** In verse some lines are full by chance. */
 function* softIn(
@@ -83,25 +103,39 @@ function* softIn(
   const afterMark = paragraph.filter(({ lineFeed }) => /\P{L}$/u.test(lineBefore(text, lineFeed).trimEnd()));
   const hasMarks = afterMark.length > paragraph.length / 2;
   const isCapital = ({ lineFeed }: { lineFeed: number }) => isBeforeCapital(text, lineFeed);
-  const isByHand = isBrokenByHand(text, paragraph, screenWidth);
+  // Verse in between mostly stands in.
+  const isUneven =
+    countOf("with room in mid-sentence") > 0 ||
+    (countOf("nearly full") > countOf("full") &&
+      paragraph.every(({ lineFeed }) => !/^\s/.test(lineBefore(text, lineFeed))));
+  const isByHand = isUneven && isBrokenByHand(text, paragraph, screenWidth);
   const isVerse =
     (isPartial && paragraph.filter(isCapital).length * 2 > paragraph.length) ||
     countOf("with room in mid-sentence") > countOf("full", "nearly full") ||
     (hasMarks && !endParagraphs && countOf("nearly full", "with room in mid-sentence") > countOf("full")) ||
     (hasMarks && paragraph.length >= SHORTEST_VERSE && paragraph.every(isCapital));
+  let wasSoft = false;
   for (const { lineFeed, end } of paragraph) {
+    // What was left of a paragraph where a page of the printed book ended.
+    const isRest: boolean =
+      endParagraphs &&
+      wasSoft &&
+      end === "with room in mid-sentence" &&
+      /^\p{Ll}/u.test(wordAfter(text, lineFeed)?.word ?? "");
     const isFull = end === "full" || end === "nearly full";
-    const isSoft = isByHand
-      ? isFull || goesOnInMidSentence(text, lineFeed, screenWidth * LEAST_FILLED)
-      : isFull && !isVerse;
-    if (isSoft || end === "in a word") yield lineFeed;
+    wasSoft =
+      end === "in a word" ||
+      (isByHand
+        ? isFull || goesOnInMidSentence(text, lineFeed, screenWidth * LEAST_FILLED)
+        : !isVerse && (isRest || isFull));
+    if (wasSoft) yield lineFeed;
   }
 }
 
 /** Prose whose lines its author ended about where the screen did: many sentences go on from one to the next. */
 function isBrokenByHand(text: string, paragraph: readonly { lineFeed: number }[], screenWidth: number): boolean {
   const goingOn = paragraph.filter(({ lineFeed }) => goesOnInMidSentence(text, lineFeed));
-  const width = paragraph.reduce((sum, { lineFeed }) => sum + widthOf(lineBefore(text, lineFeed).trimStart()), 0);
+  const width = paragraph.reduce((sum, { lineFeed }) => sum + widthOf(lineBefore(text, lineFeed)), 0);
   return goingOn.length * 3 > paragraph.length && width > paragraph.length * screenWidth * LEAST_FILLED;
 }
 
@@ -110,9 +144,29 @@ function goesOnInMidSentence(text: string, lineFeed: number, longLine = Number.P
   const line = lineBefore(text, lineFeed);
   const { indent = "", word = "" } = wordAfter(text, lineFeed) ?? {};
   // Below a term stands what it means, and programs stand in.
-  const isBelow = indent.length > indentOf(line) + DEEPEST_STEP;
-  if (!/[\p{L},]\s*$/u.test(line) || isBelow) return false;
+  const isBelow = indent.length > indentOf(line) + DEEPEST_STEP || (indent !== "" && word === "o");
+  const isInTable = COLUMNS.test(line) && COLUMNS.test(lineAfter(text, lineFeed));
+  const isInListing = LINE_MARK.test(line) || COMMENT.test(word) || codeShare(line) >= SOME_CODE;
+  if (!/[\p{L},]\s*$/u.test(line) || isBelow || isInListing || isInTable) return false;
   return /^[\p{Ll},;)]/u.test(word) || widthOf(line) > longLine;
+}
+
+/** What share of the words of a line are paths, options and the like. */
+function codeShare(line: string): number {
+  if (!/[/=_]/.test(line)) return 0;
+  const words = line.match(/\S+/g) ?? [];
+  return words.filter((word) => CODE_WORD.test(word)).length / words.length;
+}
+
+/** A sentence may mention as many. Addresses are broken anywhere. */
+const isListing = (line: string): boolean =>
+  codeShare(line) >= LEAST_CODE && !/\s\p{Ll}+\s*$|(?<![^\s(])(?:https?:|\/\/|www\.)/u.test(line);
+
+/** Whether a line is a comment, a command or the like, or another one or the next item begins below it. */
+function isLineOfList(line: string, { word, indent }: NextWord): boolean {
+  if (COMMENT.test(word) || LINE_MARK.test(line)) return true;
+  // The "o" of plain text is a word in many languages.
+  return word === "o" && indent !== "" && (indent.length < indentOf(line) || /^\s+o\s/.test(line));
 }
 
 export function isBeforeCapital(text: string, lineFeed: number): boolean {
@@ -153,7 +207,7 @@ function goesOn(text: string, lineFeed: number, line: string): boolean {
 function isPieceBefore(rest: RegExp, text: string, lineFeed: number): boolean {
   const nextFeed = text.indexOf("\n", lineFeed + 1);
   const length = nextFeed - lineFeed;
-  if (nextFeed < 0 || length > LONGEST_FRAGMENT) return false;
+  if (nextFeed < 0 || length > LONGEST_FRAGMENT || !wordAfter(text, lineFeed)) return false;
   return !endsSentence(text.slice(lineFeed + 1, nextFeed)) && beginsWith(rest, text, nextFeed);
 }
 
@@ -165,14 +219,18 @@ export function lineEndAt(text: string, lineFeed: number, screen: Screen): LineE
   const next = wordAfter(text, lineFeed);
   if (!next || line.trim() === "") return "of a paragraph";
   const isWhole = () => endsSentence(line);
-  const isIndented = next.indent.includes("\u3000") || next.indent.length > indentOf(line);
+  const isInItem = !screen.paragraphIndent && next.indent.length > indentOf(line) && ITEM.test(line);
+  const isIndented =
+    !isInItem && next.indent !== "" && (next.indent.includes("\u3000") || next.indent.length > indentOf(line));
   if (isSpeech(next.word, screen) && isWhole()) return "of a paragraph";
   if (isIndented && !screen.isPartial && (screen.paragraphIndent || isWhole())) {
     return isNextOfStanza(line, next, screen) ? "of a sentence, or beside a list or a rule" : "of a paragraph";
   }
-  if (isWordBroken(line.trimEnd(), next)) return "in a word";
+  if (isWordBroken(line, next)) return "in a word";
 
-  const width = lastWidthOf(line, screen);
+  const width = isInItem
+    ? Math.max(widthOf(line), next.indent.length + widthOf(line.replace(ITEM, "")))
+    : lastWidthOf(line, screen);
   // A paragraph that no screen broke stands among others.
   if (width > screen.screenWidth + LONGEST_OVERHANG) return "of a sentence, or beside a list or a rule";
   const tolerance = screen.endParagraphs ? 0 : UNEVENNESS;
@@ -185,6 +243,9 @@ export function lineEndAt(text: string, lineFeed: number, screen: Screen): LineE
     !HAS_TEXT.test(line) ||
     RULE.test(next.word) ||
     LIST_MARK.test(next.word) ||
+    isLineOfList(line, next) ||
+    (isInItem && line.trimEnd().endsWith(":")) ||
+    (isListing(line) && isListing(lineAfter(text, lineFeed))) ||
     (POSSIBLE_LIST_MARK.test(next.word) && isWhole())
   ) {
     return "of a sentence, or beside a list or a rule";
