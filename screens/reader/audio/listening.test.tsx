@@ -181,8 +181,13 @@ test("an evening with a book that is read aloud while it is still being made", a
       "page 4 | 0 at 3.5 | - 0,0 |  | 00:03 / 00:18 | - pause right | Reading aloud",
     ],
     [
-      "it is followed again",
-      [follow],
+      "it is stopped, and its page is looked for",
+      [play, follow],
+      "page 2 | silent | Anna 1,3 | Anna ging heim. | 00:03 / 00:18 | - play right | Paused",
+    ],
+    [
+      "it is left once more, and followed again",
+      [play, turnTo(4), follow],
       "page 2 | 0 at 3.5 | Anna 1,3 | Anna ging heim. | 00:03 / 00:18 | - pause right | Reading aloud",
     ],
     [

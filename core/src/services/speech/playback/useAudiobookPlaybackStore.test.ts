@@ -161,6 +161,9 @@ test("another voice goes on with the word that was being spoken, or waits where 
   ]);
   player().loadTrack(track({ baked: [0] }));
   expect([player().activeChapterId, audio.paused, audio.sources.length]).toEqual(["ch-1", true, 2]);
+  // One that was silent stays so.
+  player().loadTrack(track({ voiceId: "emil" }));
+  expect([player().activeChapterId, audio.paused]).toEqual(["ch-1", true]);
 });
 
 test("seeking is seen at once, also while nothing plays", () => {

@@ -8,6 +8,7 @@ import { installMemoryPlatform } from "#core/base/registry/testing/memoryPlatfor
 import type { Book } from "#core/data/backend/records/books.ts";
 import { installMemoryDatabase, type MemoryDatabase } from "#core/data/sqlite/testing/memoryBridge.ts";
 import { useReaderStore } from "#core/reader/useReaderStore.ts";
+import { settle } from "#design/testing/render.ts";
 import { type PrebakeJob, useAudiobookJobStore } from "../generation/useAudiobookJobStore.ts";
 import { markAudiobookStatus } from "../rows/audiobookRows.ts";
 import { upsertInstalledVoice } from "../rows/voiceRows.ts";
@@ -147,7 +148,15 @@ test("deleted audio is gone from the book at once", async () => {
   await markAudiobookStatus({ bookId: "b", voiceId: "anna", contentHash: "h" }, "ready", 3, 3);
   await show();
   expect(speaker.ready).toBe(true);
+  // A voice that was chosen for a moment may be found later than the next one.
+  for (const voice of ["anna", "emil"]) act(() => speaker.selectVoice(voice));
+  await settle();
+  expect(speaker.ready).toBe(false);
+  act(() => speaker.selectVoice("anna"));
+  await until(() => speaker.ready);
+  act(() => speaker.toggleOpen());
   expect(await act(() => speaker.deleteAudio())).toBe(2000);
+  expect(speaker.open).toBe(false);
   expect(deleteAudiobook).toHaveBeenCalledWith("b", "anna", "h");
   await until(() => !speaker.ready);
 });

@@ -15,7 +15,7 @@ afterEach(() => memory.close());
 
 test("a damaged voice speaks again once it is installed anew; until then it is no more than on its way", async () => {
   const shown = () => useVoiceInstallStore.getState().progress;
-  const downloads = [1, 2, 3].map(() => Promise.withResolvers<never>());
+  const downloads = [1, 2, 3, 4].map(() => Promise.withResolvers<never>());
   let tell: (event: VoiceInstallProgress) => void = () => {};
   const tts: Partial<TtsBridge> = {
     installVoice: () => downloads.shift()!.promise,
@@ -29,7 +29,7 @@ test("a damaged voice speaks again once it is installed anew; until then it is n
   (globalThis as { corvane?: Partial<CorvaneBridge> }).corvane!.tts = tts as TtsBridge;
   useDamagedVoicesStore.setState({ damaged: new Set(["anna"]) });
   const isDamaged = () => useDamagedVoicesStore.getState().damaged.has("anna");
-  const [first, second] = downloads;
+  const [first, second, , last] = downloads;
 
   const failing = useVoiceInstallStore.getState().install(ANNA);
   tell({ voiceId: "berta", done: 9, total: 9 });
@@ -48,4 +48,10 @@ test("a damaged voice speaks again once it is installed anew; until then it is n
   await installing;
   expect([Object.keys(shown()), isDamaged()]).toEqual([["berta"], false]);
   expect((await listInstalledVoices()).map(({ voice_id }) => voice_id)).toEqual(["anna"]);
+
+  // A voice that nobody knows of isn't installed.
+  await memory.database.exec("DROP TABLE tts_voices");
+  const unknown = useVoiceInstallStore.getState().install(ANNA);
+  last!.resolve({ id: "anna" } as never);
+  await expect(unknown).rejects.toThrow("tts_voices");
 });
