@@ -199,7 +199,7 @@ test("a bake tells its page of each chapter, and passes over paragraphs without 
   expect(await ask("tts:deleteAudiobook", "local_book", VOICE, "hash")).toBe(result.bytes);
 });
 
-test.each(["cancel", "reload", "delete the audio", "remove the voice", "bake again"])(
+test.each(["cancel", "reload", "delete the audio", "remove the voice", "rename the book", "bake again"])(
   "%s ends a bake for good",
   async (how) => {
     await haveVoice();
@@ -210,6 +210,7 @@ test.each(["cancel", "reload", "delete the audio", "remove the voice", "bake aga
     if (how === "reload") page.reload();
     if (how === "delete the audio") await ask("tts:deleteAudiobook", "book", VOICE, "hash");
     if (how === "remove the voice") await ask("tts:removeVoice", VOICE);
+    if (how === "rename the book") await ask("tts:renameBook", "book", "renamed");
     if (how === "bake again") {
       expect(await ask("tts:prebake", "book", VOICE, "hash", chapters(1))).toMatchObject({ chapterCount: 1 });
     }

@@ -23,8 +23,12 @@ test("a voice is loaded once, and speaks whatever has a letter or a number in an
   const model = join(voice, "anna.onnx");
   writeFileSync(model, "");
   const texts = ["Ja.", "Да!", "はい", "٣", "* * *", "…"];
-  const spoken = texts.filter((text) => realSynthCore(text, voice, "sounds").pcm.length > 0);
-  expect([spoken, engines]).toEqual([texts.slice(0, 4), [model]]);
+  const speeches = texts.map((text) => realSynthCore(text, voice, "sounds"));
+  expect(speeches.map(({ pcm, sampleRate }) => [pcm.length, sampleRate])).toEqual([
+    ...Array(4).fill([2, 100]),
+    ...Array(2).fill([0, 100]),
+  ]);
+  expect(engines).toEqual([model]);
   rmSync(voice, { recursive: true });
 });
 

@@ -11,6 +11,7 @@ import { type PrebakeJob, useAudiobookJobStore } from "#core/speech/generation/u
 import { useAudiobookPlaybackStore } from "#core/speech/playback/useAudiobookPlaybackStore.ts";
 import { appendChapter } from "#core/speech/rows/audiobookRows.ts";
 import { upsertInstalledVoice } from "#core/speech/rows/voiceRows.ts";
+import type { ResolvedTocEntry } from "#core/text/chapters/tocResolution.ts";
 import { enrichText } from "#core/text/enrichment/enrichText.ts";
 import { enrichHere } from "#core/text/enrichment/testing/enrichHere.ts";
 import { buildPage } from "#core/text/pages/pages.ts";
@@ -34,6 +35,8 @@ const ANNA = { id: "w1", word: "Anna", baseForm: "Anna", language: "de", forms: 
 
 let memory: MemoryDatabase;
 let element: HTMLAudioElement;
+/** The parts that the player was told of. */
+const parts = new Set<string>();
 /** What is to be done with the next frames, of which none comes. */
 const frames = new Set<number>();
 
@@ -84,6 +87,8 @@ beforeEach(async () => {
   const store = useReaderStore.getState();
   store.setBook({ id: "b", title: "Book", language: "de", content: TEXT } as Book);
   useReaderStore.setState({
+    // The third part begins the second of the chapters that a reader knows.
+    toc: [0, 2].map((part) => ({ title: "", rawStart: starts[part]! }) as ResolvedTocEntry),
     rawApiToc: starts.map((charOffset, at) => ({ title: `Kapitel ${at}`, level: 1, charOffset })),
     sentenceReader: { awaitPage: async (page: number) => pages[page - 1]!, totalPages: () => pages.length } as never,
     pageIndex: { pages: pages.map(({ pageNumber, rawStart }, at) => ({ pageNumber, rawStart, firstSentenceIdx: at })) },
@@ -95,6 +100,10 @@ beforeEach(async () => {
   frames.clear();
   vi.stubGlobal("requestAnimationFrame", () => Math.max(...frames.add(frames.size + 1)));
   vi.stubGlobal("cancelAnimationFrame", (frame: number) => frames.delete(frame));
+  parts.clear();
+  useAudiobookPlaybackStore.subscribe(({ track }) => {
+    for (const { chapterId } of track?.chapters ?? []) parts.add(chapterId);
+  });
   await showScreen(<Reader />);
 });
 afterEach(() => {
@@ -213,12 +222,12 @@ test("an evening with a book that is read aloud while it is still being made", a
     [
       "the chapter before is heard again",
       [press("dock-prev")],
-      "page 3 | 1 at 0 | Der 1,3 | Der Wald schwieg. | 00:06 / 00:18 | left pause right | Reading aloud",
+      "page 1 | 0 at 0 | Es 1,3 | Es war kalt. | 00:00 / 00:18 | - pause right | Reading aloud",
     ],
     [
       "another place is looked for in silence",
       [play, pressTimelineAt(0.75)],
-      "page 3 | silent | - 0,0 |  | 00:13 / 00:18 | left play - | Paused",
+      "page 1 | silent | - 0,0 |  | 00:13 / 00:18 | left play - | Paused",
     ],
     [
       "the voice goes on there",
@@ -233,6 +242,8 @@ test("an evening with a book that is read aloud while it is still being made", a
   ] as const) {
     expect(await look(...steps), what).toBe(expected);
   }
+
+  expect([...parts]).toEqual(["ch-0", "ch-1", "ch-2"]);
 
   const isOpen = (what: string) => document.querySelector(`[data-testid=${what}]`) !== null;
   await look(press("dock-voice"));

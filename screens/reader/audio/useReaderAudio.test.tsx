@@ -231,6 +231,7 @@ test("a double click on a word leads the voice there, which stays silent if it w
   await doubleClick("ging");
   expect([element.currentTime, element.paused]).toEqual([4, true]);
   await act(async () => audio.toggle());
+  expect([element.currentTime, element.paused]).toEqual([4, false]);
   await doubleClick("kalt");
   expect([element.currentTime, element.paused]).toEqual([2, false]);
 });
@@ -254,7 +255,7 @@ test("the player opens for a voice that was started elsewhere, has the speed of 
 test("the player's buttons start the voice, let the page follow it or not, and give the book another one", async () => {
   const { visited } = installMemoryPlatform();
   for (const id of ["anna", "emil"]) {
-    await upsertInstalledVoice({ id, name: id, lang: "de_DE", langName: "", quality: "low", bytes: 1 });
+    await upsertInstalledVoice({ id, name: `Voice ${id}`, lang: "de_DE", langName: "", quality: "low", bytes: 1 });
   }
   await act(async () => root.render(<ReaderAudioPlayer />));
   act(() => useListeningStore.getState().open());
@@ -308,7 +309,8 @@ test("a voice that was stopped in another chapter waits there until its reader t
   const second = TEXT.indexOf("Sie");
   const key = { bookId: "b", voiceId: "carl", contentHash: audioHash({ content: TEXT }) };
   for (const [seq, rawStart] of [0, second].entries()) {
-    const chapter = { ...key, chapterId: `ch-${seq}`, file: `${seq}.wav`, durationMs: 8000, vtt: "", seq, bytes: 1 };
+    const vtt = `r${rawStart}\n00:00.000 --> 00:01.000\nword`;
+    const chapter = { ...key, chapterId: `ch-${seq}`, file: `${seq}.wav`, durationMs: 8000, vtt, seq, bytes: 1 };
     await appendChapter({ totalSentences: 4, rawStart, chapter });
   }
   await markAudiobookStatus(key, "ready", 4, 4);
@@ -331,6 +333,13 @@ test("a voice that was stopped in another chapter waits there until its reader t
     active.push(player().activeChapterId);
   }
   expect(active).toEqual(["ch-1", "ch-1", "ch-0"]);
+  // Where both are on the page, the one that was gone to is heard.
+  await show(0, TEXT.length);
+  await act(async () => audio.nextChapter());
+  await act(async () => audio.toggle());
+  expect(player().activeChapterId).toBe("ch-1");
+  await act(async () => audio.toggle());
+  await act(async () => audio.prevChapter());
   // One that speaks goes on, wherever its reader looks.
   await act(async () => audio.toggle());
   await show(second, TEXT.length);
