@@ -160,6 +160,7 @@ export default function Controls() {
           value="all"
           onChange={nothing}
           compact
+          loading
         />
         <IconDropdownButton label="More filters" icon="sliders-horizontal" onToggle={nothing} />
         <LocaleSwitcher current={locale} options={LOCALES} onChange={setLocale} />

@@ -28,6 +28,12 @@ console.error = (...said) => {
   logError(...said);
 };
 
+/** Alarms without a word: the place of one that there isn't. */
+const emptyAlerts = () =>
+  [...document.querySelectorAll("[role=alert]")]
+    .filter((alert) => !alert.textContent)
+    .map(({ outerHTML }) => outerHTML);
+
 /** Forms whose sending would load the window anew. */
 const sentForms: string[] = [];
 globalThis.document?.addEventListener("submit", ({ defaultPrevented, target }) => {
@@ -35,7 +41,7 @@ globalThis.document?.addEventListener("submit", ({ defaultPrevented, target }) =
 });
 
 afterEach(() => {
-  expect([unspokenStates(), sentForms.splice(0), complaints.splice(0)]).toEqual([[], [], []]);
+  expect([unspokenStates(), emptyAlerts(), sentForms.splice(0), complaints.splice(0)]).toEqual([[], [], [], []]);
   act(() => {
     for (const root of roots.splice(0)) root.unmount();
   });

@@ -19,32 +19,29 @@ export function useLoaded<Question, Answer>(
   question: Question,
 ): Loaded<Answer> {
   const asked = JSON.stringify(question);
-  const [answer, setAnswer] = useState<Answer>();
-  const [state, setState] = useState<"loading" | "loaded" | "failed">("loading");
   const [attempt, setAttempt] = useState(0);
-  // biome-ignore lint/correctness/useExhaustiveDependencies: each attempt asks again
+  const key = `${attempt} ${asked}`;
+  /** What came of the latest question that is answered, and the last answer. */
+  const [last, setLast] = useState<{ key?: string; answer?: Answer; hasFailed?: boolean }>({});
+  // biome-ignore lint/correctness/useExhaustiveDependencies: only another question is asked, whoever answers it
   useEffect(() => {
     let isCurrent = true;
-    setState("loading");
     load(JSON.parse(asked)).then(
-      (loaded) => {
-        if (!isCurrent) return;
-        setAnswer(loaded);
-        setState("loaded");
-      },
+      (answer) => isCurrent && setLast({ key, answer }),
       (error) => {
         clientLogger.report.error(`${name} failed`, error);
-        if (isCurrent) setState("failed");
+        if (isCurrent) setLast(({ answer }) => ({ key, answer, hasFailed: true }));
       },
     );
     return () => {
       isCurrent = false;
     };
-  }, [asked, attempt]);
+  }, [key]);
+  const loading = last.key !== key;
   return {
-    answer,
-    loading: state === "loading",
-    hasFailed: state === "failed",
+    answer: last.answer,
+    loading,
+    hasFailed: !loading && last.hasFailed === true,
     retry: () => setAttempt((count) => count + 1),
   };
 }

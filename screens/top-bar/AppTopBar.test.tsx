@@ -73,7 +73,7 @@ test("whoever signs out in the menu is signed out, in a narrow window too, where
   for (const _press of [1, 2]) click(byTestId("user-sheet-signout"));
   expect(logout).toHaveBeenCalledTimes(2);
   await settle();
-  expect(document.querySelector("[data-testid=user-sheet]")).toBeNull();
+  expect(document.querySelector("[data-testid=user-sheet], [data-testid=home-upload-btn]")).toBeNull();
   widen();
 });
 

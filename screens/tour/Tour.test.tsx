@@ -2,7 +2,7 @@
 import { act } from "react";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { installMemoryPlatform } from "#core/base/registry/testing/memoryPlatform.ts";
-import { bumpTourEpoch, registerTourReset } from "#core/home/tour/tourScript.ts";
+import { bumpTourEpoch, markTourScript, registerTourReset, stopTourWalking } from "#core/home/tour/tourScript.ts";
 import { readTourState, saveTourState } from "#core/home/tour/tourState.ts";
 import { useReaderDialogs } from "#core/reader/useReaderDialogs.ts";
 import { useReaderStore } from "#core/reader/useReaderStore.ts";
@@ -62,6 +62,17 @@ test("each step's button leads to the next step, and the last one's ends the tou
   click(byTestId("tour-next"));
   await settle();
   expect([readTourState(), bubble()]).toEqual([{ done: true }, null]);
+});
+
+test("a step whose script has ended elsewhere leads to its screen, but not before", async () => {
+  const { visited } = installMemoryPlatform();
+  markTourScript("review", true);
+  await showTour("review");
+  await settle();
+  expect(visited).toEqual([]);
+  act(() => stopTourWalking());
+  await settle();
+  expect(visited).toEqual(["/review"]);
 });
 
 test("a tour is over for whoever skips it, and nobody sees one before the sign-in", async () => {

@@ -158,6 +158,7 @@ test("a file can be dropped into the dialog and taken out again, and a book that
   drag("drop");
   await start();
   expect([byTestId("upload-notices").dataset.tone, onSuccess.mock.calls]).toEqual(["warn", []]);
+  expect(byTestId("upload-notices").textContent).toBe(tWithMessages("en", "upload.duplicate"));
   document.body.replaceChildren();
   await showScreen(<UploadDialog file={new File([TEXT], "See.txt")} onClose={() => {}} onSuccess={onSuccess} />);
   expect(dialog()).toContain("See.txt");

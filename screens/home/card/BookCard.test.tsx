@@ -99,6 +99,7 @@ test("the card of a book's words leads to them and has its acts in place of a de
   );
   hover();
   expect(document.querySelector(".book-card-link")!.getAttribute("href")).toBe("/vocabulary/b%2F1");
+  expect(document.querySelector("[data-testid=book-speaker]")).toBeNull();
   expect(document.querySelector('[data-testid="book-delete-btn"]')).toBe(null);
   click(byTestId("book-card-vocab"));
   expect(reviewed).toEqual(["b/1"]);
@@ -134,6 +135,9 @@ test("in a narrow window a long press opens a menu in place of the book, and its
   expect([onDelete.mock.calls, byTestId("menu-delete").textContent]).toEqual([[], "Click again to delete"]);
   click(byTestId("menu-delete"));
   expect(onDelete).toHaveBeenCalledOnce();
+  expect(document.querySelector("[data-testid=menu-delete]")).toBeNull();
+  tap(600);
+  click(document.querySelector<HTMLElement>("[role=menuitem][href='/books/b%2F1/settings']")!);
   expect(document.querySelector("[data-testid=menu-delete]")).toBeNull();
   tap(100);
   expect(opened.mock.calls).toEqual([["/read/b%2F1"]]);

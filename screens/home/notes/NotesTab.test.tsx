@@ -45,7 +45,12 @@ beforeEach(() => {
 test("of two searches the later one is shown, each hit leads to its passage, and the next page is asked for", async () => {
   const shown = await showScreen(<NotesTab />, "/?q=wald");
   for (const text of ["moor", "see"]) act(() => shown.navigate(`/?q=${text}`));
-  await answer("q=see", noteOf("Am See"), noteOf("Anfang", { startOffset: 0 }), noteOf("alt", { startOffset: null }));
+  await answer(
+    "q=see",
+    noteOf("Am See"),
+    noteOf("Anfang", { startOffset: 0 }),
+    noteOf(" ", { startOffset: null, title: "Titel" }),
+  );
   await answer("q=wald", noteOf("Im Wald"));
   answers[Object.keys(answers).find((query) => query.includes("q=moor"))!]!.reject(new Error("offline"));
   await settle();
@@ -54,11 +59,25 @@ test("of two searches the later one is shown, each hit leads to its passage, and
     ...["/read/b?page=4&at=70", "/read/b?page=4&at=0", "/read/b?page=4"],
   ]);
   expect(cards[0]?.textContent).toContain("Am See");
+  expect(cards[2]?.textContent).toContain("Titel");
 
   click(byTestId("pagination-page-2"));
   expect(byTestId("note-card").textContent).toContain("Am See");
   await answer("page=2", noteOf("Zweite"));
   expect(byTestId("note-card").textContent).toContain("Zweite");
+});
+
+test("a page of a longer list isn't left for want of hits in the list before", async () => {
+  const shown = await showScreen(<NotesTab />, "/?q=wald");
+  Object.values(answers)[0]?.resolve({ notes: [noteOf("Im Wald")], total: 1, totalAll: 30 });
+  await settle();
+  act(() => shown.navigate("/?q=see&page=3"));
+  await settle();
+  await answer("q=see", noteOf("Am See"));
+  expect([shown.address, byTestId("note-card").textContent]).toEqual([
+    "/?q=see&page=3",
+    expect.stringContaining("Am See"),
+  ]);
 });
 
 test("each filter of the notes is asked for, and only somebody without any is told so", async () => {
