@@ -44,6 +44,7 @@ class FakeWorker {
 
   async answer(request: OcrRequest): Promise<OcrAnswer> {
     if (request.type === "open") {
+      if (!(request.runtime instanceof WebAssembly.Module)) throw new Error("no runtime");
       const { model } = request;
       this.model =
         "detection" in model ? "detection" : [await model.recognition.text(), model.patch && "patched"].join("");
@@ -53,6 +54,10 @@ class FakeWorker {
     if (request.type === "read" && this.model === "upside down") {
       const { name } = request.image as unknown as { name: string };
       return { line: { text: name, confidence: request.isUpsideDown ? 95 : 30 } };
+    }
+    // Lies upright.
+    if (request.type === "read" && this.model === "noisypatched") {
+      return { line: { text: "noisy", confidence: request.isUpsideDown ? 30 : 60 } };
     }
     if (request.type === "read") return { line: { text: this.model, confidence: this.model === "eslav" ? 90 : 40 } };
     const lineAt = (y0: number) => ({ image: image(`${y0}`), bbox: { x0: y0, y0, x1: y0 + 9, y1: y0 + 9 } });
@@ -140,6 +145,9 @@ test("a page that lies upside down is read from its end, and the next one as if 
     ["20", { x0: 0, y0: 0, x1: 9, y1: 9 }],
     ["0", { x0: 20, y0: 20, x1: 29, y1: 29 }],
   ]);
+  pack.set(modelFilesOf("korean")[1]!, "noisy");
+  const noisy = await (await new OcrEngine().open(["ko"])).recognize({} as OcrImage);
+  expect(noisy.map(({ confidence }) => confidence)).toEqual([60, 60]);
   const lines = vi.spyOn(FakeWorker.prototype, "answer");
   await session.recognize({} as OcrImage);
   expect(lines.mock.calls.filter(([{ type }]) => type === "read")).toHaveLength(2);

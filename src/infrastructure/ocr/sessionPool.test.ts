@@ -14,5 +14,5 @@ test("each worker does one thing at a time, and what waits gets its turn, also a
   });
   const outcomes = await Promise.allSettled([..."abcdef"].map((task) => ask(task)));
   expect(outcomes.flatMap(({ status }, at) => (status === "rejected" ? at : []))).toEqual([1]);
-  expect(done.sort().join("")).toBe("acdef");
+  expect(done.join("")).toBe("acdef");
 });

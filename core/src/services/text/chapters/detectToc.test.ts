@@ -305,6 +305,11 @@ test.each([
     Array.from({ length: 12 }, (_, at) => `Chapter ${at + 1}`),
   ],
   [
+    "whose printed contents begin with its preface",
+    `Contents\n\nPreface\nChapter 1\nChapter 2\nChapter 3\n\n${titled("Preface", "Chapter 1", "Chapter 2", "Chapter 3")}`,
+    ["Preface", "Chapter 1", "Chapter 2", "Chapter 3"],
+  ],
+  [
     "whose chapters are listed below its title alone",
     `The Harbour\n\nChapter 1\nChapter 2\nChapter 3\n\n${titled("Chapter 1", "Chapter 2", "Chapter 3")}`,
     ["Chapter 1", "Chapter 2", "Chapter 3"],
@@ -314,6 +319,7 @@ test.each([
     titled("He waited.", "\n\nSUMMER\n\nThe Road", "\n\nThe Sea", "\n\nWINTER\n\nHome"),
     ["SUMMER", "The Road", "The Sea", "WINTER", "Home"],
   ],
+  ["whose title has a line below it", `THE HARBOUR\n===========\n\n${titled("I", "II", "III")}`, ["I", "II", "III"]],
   [
     "whose author is named below its title",
     `${chapter}\n\n\nTHE HARBOUR\n\nBY\n\nANNA FOX\n\n\n${titled("The Road", "\n\nThe Sea", "\n\nHome")}`,
@@ -362,6 +368,13 @@ test.each([
   ["of poems", "The Lamp\n\nThe lamp is low,\nThe boats are in,\nThe wind has gone to bed.\n\n".repeat(30), []],
 ])("a book %s", (_name, text, titles) => {
   expect(outlineOf(detectToc(text, "eng"))).toEqual(titles);
+});
+
+test("where all lines have the same room around them, the file tells which ones are titles", () => {
+  const titles = ["The Road", "By Sea", "Home"];
+  const text = titled("He waited.", ...titles.flatMap((title) => [title, "Anna Fox"])).replace(/\n{3,}/g, "\n\n");
+  const setApart = titles.map((title) => text.indexOf(`\n${title}\n`) + 1);
+  expect(outlineOf(detectToc(text, "eng", setApart))).toEqual(titles);
 });
 
 test("a printed table of contents is known by its name in many languages", () => {
@@ -579,6 +592,7 @@ test("a manual in plain text has lines of signs below its headings, or signs bef
   const headings = [
     heading("1 Files", "*"),
     heading("1.1 Names", "="),
+    "He left.\n-----------------------",
     // Some have a line above, too.
     `*******\n${heading("2 Users", "*")}`,
     "2.1 使用者について\n==================",

@@ -106,12 +106,12 @@ test("a title that the file lists in other words is a heading", () => {
 });
 
 test("a chapter that is named by its first words has no heading", () => {
-  const chapters = ["They came…", "They saw…", "They went…"];
+  const chapters = ["They came…", "They saw…", "They went…", "Home"];
   const text = chapters.map((title) => `${title.replace("…", " !")}\n\n${"It rained. ".repeat(9)}\n\n`).join("");
-  const stored = chapters.map((title) => ({ title, level: 1, charOffset: text.indexOf(title.slice(0, -1)) }));
+  const stored = chapters.map((title) => ({ title, level: 1, charOffset: text.indexOf(title.replace("…", "")) }));
   setHeadingPlaces(text, { stored, manual: [] });
   const sentences = [...enrichText(text, { stored, manual: [] })].flat();
-  expect(sentences.filter(({ isChapterHeading }) => isChapterHeading)).toHaveLength(2);
+  expect(sentences.filter(({ isChapterHeading }) => isChapterHeading)).toHaveLength(3);
   const later = buildClassifiedParagraphsFromSentences(sentences).slice(1);
-  expect(later.map(({ type }) => type)).toEqual(Array(5).fill("normal"));
+  expect(later.map(({ type }) => type)).toEqual([...Array(5).fill("normal"), "heading", "normal"]);
 });

@@ -153,8 +153,10 @@ test("the editor lists every chapter once", () => {
   const own = [
     { id: "m1", ...manual(4, { level: 2 }) },
     { id: "m2", ...manual(12, { kind: "auto_override", hidden: true }) },
+    // It has no place of its own.
+    { id: "m3", ...manual(16, { kind: "auto_override", title: "line 16." }) },
   ];
-  const entries = [...stored(2, 12), { title: "line 7.", level: 1 }];
+  const entries = [...stored(2, 12), { title: "line 7.", level: 1 }, { title: "line 16.", level: 1 }];
   const toc = resolveToc(rawContent, starts, { stored: entries, manual: own });
   const ofBook = { persistedId: null, level: 1, auto: true, hidden: false };
   expect(buildTocEditorRows(starts, toc, own)).toEqual([
@@ -162,5 +164,6 @@ test("the editor lists every chapter once", () => {
     { key: "m1", persistedId: "m1", rawStart: offsetOf(4), title: "M4", level: 2, auto: false, hidden: false },
     { ...ofBook, key: "auto_2", rawStart: offsetOf(7), title: "line 7." },
     { key: "m2", persistedId: "m2", rawStart: offsetOf(12), title: "M12", level: 1, auto: true, hidden: true },
+    { ...ofBook, key: "m3", persistedId: "m3", rawStart: offsetOf(16), title: "line 16." },
   ]);
 });

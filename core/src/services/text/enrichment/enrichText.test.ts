@@ -53,12 +53,13 @@ test("a heading opens a line, is never the first sentence, and follows the book'
     "Part 2. He ran",
     "PART TWO",
     "Partly",
+    "Epilogue",
   ];
   expect(
     [...enrichText(lines.join("\n\nHe sat down.\n\n"), noChapters)]
       .flat()
       .flatMap((sentence) => (sentence.isChapterHeading ? sentence.displayText.trim() : [])),
-  ).toEqual(["Chapter the Last", "Part 2.", "PART TWO"]);
+  ).toEqual(["Chapter the Last", "Part 2.", "PART TWO", "Epilogue"]);
   expect(headings({ stored: [{ title: "一", level: 1, charOffset }], manual: [] })).toContain("第一章");
   expect(headings({ stored: [{ title: "第一章", level: 1 }], manual: [] })).toContain("第一章");
   const manual = [{ rawStart: 12, title: "x", level: 1, hidden: false, kind: "manual" as const }];

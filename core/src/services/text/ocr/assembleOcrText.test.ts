@@ -121,10 +121,12 @@ test("where letters aren't clear, the other words of the book tell", () => {
     doubtful("I was late, and 1 was sorry. 1 was I.", "1", { I: 0.7 }),
     doubtful("Who was he? Was he who was late?", "Was", { was: 0.3 }),
     doubtful("A bat was his.", "bat", { was: 0.001 }),
+    // One may be as wrong as the other.
+    doubtful("A hat and a cat.", "hat", { cat: 0.5 }),
   ];
   expect(assembleOcrText([lines])).toBe(
     "He who was late, and who was sorry, was in the far harbat, he said, and who cares? Then he was late. " +
-      "I was late, and I was sorry. 1 was I. Who was he? Was he who was late? A bat was his.",
+      "I was late, and I was sorry. 1 was I. Who was he? Was he who was late? A bat was his. A hat and a cat.",
   );
 });
 

@@ -21,6 +21,8 @@ test("a recognizer that can't be loaded is tried again, one that is there stays"
   // A Chinese book may be printed in either script.
   await openOcrForLanguage("zh");
   expect(open).toHaveBeenLastCalledWith(["zh-Hans", "zh-Hant"]);
+  await openOcrForLanguage("zh-Hant");
+  expect(open).toHaveBeenLastCalledWith(["zh-Hant"]);
 });
 
 test("whether a language can be read is asked again after a failure", async () => {

@@ -1,4 +1,5 @@
 import { expect, test } from "vitest";
+import { setHeadingPlaces } from "../chapters/headingPlaces.ts";
 import { enrichText } from "../enrichment/enrichText.ts";
 import { withoutFillers } from "../sentences/authorsMarks.ts";
 import { buildClassifiedParagraphsFromSentences } from "./classifiedParagraphs.ts";
@@ -35,4 +36,13 @@ test("a heading is drawn without what it tells its typesetter, and the text belo
     ["normal", "私は行った。", true],
     ["normal", "彼も行った。", false],
   ]);
+});
+
+test("without a table of contents, a heading is known by how it begins", () => {
+  const text = ["Er kam spät nach Hause, und es regnete noch immer.", "Drittes Kapitel", "Er ging.", "EPILOGUE"].join(
+    "\n\n",
+  );
+  setHeadingPlaces(text, { stored: [], manual: [] });
+  const paragraphs = buildClassifiedParagraphsFromSentences([...enrichText(text, { stored: [], manual: [] })].flat());
+  expect(paragraphs.map(({ type }) => type)).toEqual(["normal", "heading", "normal", "heading"]);
 });

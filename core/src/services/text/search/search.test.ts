@@ -88,6 +88,7 @@ test.each([
   ["one that was copied with a line end", "de", "Licht\nder Laterne", "Licht der Laterne"],
   ["a word without its accents", "de", "Brucke", undefined],
   ["a misspelt word", "de", "Latrene", undefined],
+  ["one whose last letters are swapped", "de", "Lateren", undefined],
   ["a word before a bracket that isn't closed", "de", "Laterne (", undefined],
   ["typographic signs", "fr", "l’été…", "l’été…"],
   ["them by plain ones", "fr", "l'été...", "l’été…"],
@@ -145,6 +146,13 @@ test("sentences with all words come first, and neighbours stay together", async 
   );
   expect((await placesOf("Katze Hund"))[0]).toBe(11);
   expect((await placesOf("Es regnet. Hund und Katze schlafen.")).slice(0, 2)).toEqual([10, 11]);
+  // A letter may be missing, not two.
+  await service.attachToBook(
+    await book("Der Hase schläft. Es regnet. Die Hachse schmeckt. Es regnet. Der Hanse gehört sie.", {
+      textVersion: "fifth",
+    }),
+  );
+  expect(await placesOf("Hase")).toEqual([0, 4]);
   expect(await service.query("book", "  ")).toEqual([]);
   expect(await service.query("other", "Hund")).toEqual([]);
 });
