@@ -86,6 +86,7 @@ class Counts {
 
   add({ line, at, path }: Pick<Section, "line" | "at" | "path">): void {
     const before = this.before(path);
+    if (!before && path.some((number) => number > 1)) return;
     const section = { line, at, path, before, count: (before?.count ?? 0) + 1 };
     const keep = (counts: Map<string, Section>, key: string) => {
       if (section.count >= (counts.get(key)?.count ?? 0)) counts.set(key, section);

@@ -45,7 +45,7 @@ export const endsSentence = (line: string): boolean => SENTENCE_END.test(line.sl
 export function widthOf(text: string): number {
   const shown = text.trimEnd();
   if (!MAY_BE_WIDE.test(shown)) return shown.length;
-  const spread = shown.replaceAll("\t", " ".repeat(TAB_WIDTH));
+  const spread = shown.replace(/\t/g, (_, at: number) => " ".repeat(TAB_WIDTH - (at % TAB_WIDTH)));
   return spread.length + count(spread, WIDE);
 }
 
