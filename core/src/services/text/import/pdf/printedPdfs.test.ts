@@ -1,6 +1,7 @@
 import { getDocument } from "pdfjs-dist/legacy/build/pdf.mjs";
 import { expect, test } from "vitest";
 import { LANGUAGES, paragraphsOf } from "../../testing/prose.ts";
+import { madeUpBook } from "../testing/madeUpBook.ts";
 import { type Block, type Design, printedPdf } from "../testing/printedPdf.ts";
 import { parsePdf } from "./parsePdf.ts";
 
@@ -132,4 +133,15 @@ test.each<[language: keyof typeof LANGUAGES, how: string, design: Partial<Design
   expect(book.text.split("\n\n")).toEqual(text.split("\n\n"));
   const offsets = chapters.map((title) => ({ title, level: 1, charOffset: text.lastIndexOf(`${title}\n\n`) }));
   expect(book.toc).toEqual(offsets);
+});
+
+/** Of many, those without a place where nobody could tell what belongs together. */
+const MADE_UP = [
+  4, 5, 47, 49, 52, 101, 117, 157, 162, 186, 192, 193, 197, 199, 228, 325, 342, 343, 376, 411, 462, 478, 522, 552, 556,
+];
+
+test.each(MADE_UP)("a book that was made up by chance: %i", async (seed) => {
+  const { file, text } = printedPdf(...madeUpBook(seed));
+  const book = await parsePdf(file, { open });
+  expect(book.text.split("\n\n")).toEqual(text.split("\n\n"));
 });

@@ -145,6 +145,12 @@ function linesOfOptions(rows: readonly string[], width: number, kind: Kind): Wor
   });
 }
 
+/** Each row of a table is a paragraph where one of them takes more than a line. */
+function asRead(text: string, lineCount: number): string {
+  const rows = text.split(/\n+/);
+  return text.includes("\u2003") ? rows.join(lineCount > rows.length ? "\n\n" : "\n") : text;
+}
+
 interface Print {
   file: Uint8Array;
   /** What should be read in it. */
@@ -234,7 +240,7 @@ export function printedPdf(blocks: readonly Block[], design: Design): Print {
     } else y -= gap;
     if (isChapter) chapters.push([text, pages.length - 1]);
     for (const [which, [, note]] of own.entries()) addNote(noteLines[which] ?? [], note);
-    texts.push(text);
+    texts.push(asRead(text, lines.length));
     for (const line of lines) {
       if (y - step < bottom) {
         beginColumn();
