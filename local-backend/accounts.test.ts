@@ -84,7 +84,7 @@ test.each<[string, number, number, () => unknown]>([
 test("nobody's mailbox is filled with reset links", async () => {
   await confirmed(ANNA, "secret");
   mails.length = 0;
-  for (let time = 0; time < 9; time++) accounts.requestReset(ANNA, PAGE);
+  for (let time = 0; time < 9; time++) accounts.requestReset(` ${ANNA.toUpperCase()} `, PAGE);
   expect(mails).toHaveLength(5);
 });
 

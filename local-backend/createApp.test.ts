@@ -29,6 +29,11 @@ test("a full disk is told as one, and of any other fault only that there was one
   expect(await send(app, "auth/guest")).toEqual({ status: 500, body: { error: "internal" } });
 });
 
+test("a site whose name was pointed at this computer learns nothing", async () => {
+  const answer = await start().request("http://elsewhere.example/api/v1/auth/guest", { method: "POST" });
+  expect(answer.status).toBe(403);
+});
+
 test.each([
   ["la, de-AT;q=0.9, en", "de"],
   ["zh-Hant", "zh-HK"],

@@ -95,7 +95,7 @@ test("an account opens with the code that was sent, and a wrong one is refused f
   expect((await anyone("POST", "/auth/register/resend", { userId: "nobody" })).body).toEqual({ retryAfter: 0 });
 
   const { body: again } = await anyone("POST", "/auth/register", anna);
-  const verified = await anyone("POST", "/auth/register/verify", { userId: again.userId, code: lastCode() });
+  const verified = await anyone("POST", "/auth/register/verify", { userId: again.userId, code: ` ${lastCode()} ` });
   expect((await client(verified.body.sessionToken)("GET", "/auth/me")).body.user).toEqual({
     id: again.userId,
     isGuest: false,
@@ -363,6 +363,8 @@ test("the shelf pages, filters, sorts and counts without the texts", async () =>
   });
   const picture = await fetch(backend.origin + page.books[0].coverUrl);
   expect([picture.headers.get("Content-Type"), await picture.text()]).toEqual(["image/png", "image"]);
+  // The program's page comes from elsewhere.
+  expect(picture.headers.get("Cross-Origin-Resource-Policy")).toBe("cross-origin");
 
   const detail = (await ask("GET", `/users/me/books?id=${zola}&touch=1`)).body;
   expect(detail.book).toMatchObject({ content: "Zola. Es war einmal.", publisher: null, subjects: null });
