@@ -56,7 +56,10 @@ test("of the failures that programs report, the last thousand are kept", async (
   const add = db.prepare("INSERT INTO client_logs (id, received_at, record) VALUES (?, '', '')");
   for (const id of [1000, 1001, 2000]) add.run(id);
   expect((await send(app, "client-logs", { message: "a slip" })).status).toBe(204);
-  expect(db.prepare("SELECT id FROM client_logs").pluck().all()).toEqual([2000, 2001]);
+  expect(db.prepare("SELECT id, record FROM client_logs").all()).toEqual([
+    { id: 2000, record: "" },
+    { id: 2001, record: '{"message":"a slip"}' },
+  ]);
 });
 
 test("what a reader's model says of a word stays, also if the dictionary came with it", async () => {

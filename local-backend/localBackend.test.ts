@@ -171,6 +171,7 @@ test("a reset link opens a page here, works once and ends every session", async 
   expect(await page.text()).toContain("Neues Passwort");
   // Its address holds the secret: no other site learns it, nor can one lay itself over the page.
   expect(page.headers.get("Referrer-Policy")).toBe("same-origin");
+  expect(page.headers.get("Cache-Control")).toBe("no-store");
   expect(page.headers.get("Content-Security-Policy")).toContain("frame-ancestors 'none'");
 
   const send = (password: string, repeated = password, address = link) =>

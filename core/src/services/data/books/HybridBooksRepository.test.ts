@@ -272,7 +272,7 @@ test("a book that the account's list leaves out stays here until it is sure that
 });
 
 test("of a long shelf the newest books are there while the others are on their way, the first time", async () => {
-  const others = Promise.withResolvers<void>();
+  let others = Promise.withResolvers<void>();
   backend.answers[`GET ${PATH}`] = async () => {
     const isFirstPage = backend.requests.at(-1)?.[0].includes("page=1&");
     if (!isFirstPage) await others.promise;
@@ -284,9 +284,11 @@ test("of a long shelf the newest books are there while the others are on their w
   others.resolve();
   await loading;
   expect(await shown()).toEqual(["new", "old"]);
+  others = Promise.withResolvers();
   const again = repository.loadShelf(query);
   await expect.poll(() => backend.requests.length).toBe(4);
   expect(await shown()).toEqual(["new", "old"]);
+  others.resolve();
   await again;
 });
 
@@ -678,7 +680,12 @@ test("a text brought to the database ahead of its book gets into no other", asyn
     localBook.content,
     "Ein dritter Text.",
   ]);
-  await createLocalOnly({ ...localBook, content: "Ein vierter Text.", contentHash: "h7" }, "ann");
+  // And it is there for one book, also when that is brought again.
+  for (const _time of [1, 2]) {
+    const { bookId } = await createLocalOnly({ ...localBook, content: "Ein vierter Text.", contentHash: "h7" }, "ann");
+    await repository.loadShelf(query);
+    expect((await repository.loadDetail(bookId)).book.content).toBe("Ein vierter Text.");
+  }
   expect(await memory.database.select("SELECT id FROM temp.text_ahead", [])).toEqual([]);
 
   // One that didn't arrive goes with its book.

@@ -53,6 +53,7 @@ test("marks changed or deleted here win over the backend's until they have arriv
   backend.outage = 503;
   const first = await repository.put("k1", { ...body, color: "#ffffff" });
   expect(first.mark.createdAt).toBe("2026-01-01T00:00:00.000Z");
+  expect(first.mark.updatedAt > first.mark.createdAt).toBe(true);
   await repository.put("k1", { ...body, color: "#e8c547" });
   await repository.deleteById("k2");
   const expected = [["k1", "#e8c547"]];

@@ -21,7 +21,7 @@ test("what was begun for one reader ends with the next, and outlives the same on
   const isBack = ownersSession(presence).then(onBack);
   // Theirs again, without a session.
   setMirrorOwner("ann", false);
-  await Promise.resolve();
+  await new Promise((resolve) => setTimeout(resolve));
   expect(onBack).not.toHaveBeenCalled();
   setMirrorOwner("ann", true);
   await isBack;

@@ -8,7 +8,7 @@ test("a word of the page finds its entry by any form, case and apostrophe; of tw
     ({ id, word, baseForm, forms }) as VocabularyEntry;
   const map = buildMarkedWordsMap([
     entry("table", "Tisch", "der Tisch", { odd: 1 } as never),
-    entry("go", "ging", "gehen", ["geht", 7 as never]),
+    entry("go", "ging", "gehen", [" geht ", 7 as never]),
     entry("water", "l’eau", null, null),
     entry("walk", "geht", null, null),
     entry("friend", "amica", null, null),
