@@ -14,7 +14,8 @@ export function installMemoryPlatform(): MemoryPlatform {
   setPlatform({
     storage: {
       get: (key) => storage.get(key) ?? null,
-      set: (key, value) => void storage.set(key, value),
+      // As a browser's does it.
+      set: (key, value) => void storage.set(key, String(value)),
       remove: (key) => void storage.delete(key),
     },
     setTheme() {},
