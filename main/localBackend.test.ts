@@ -1,7 +1,7 @@
 import { type ChildProcess, spawn } from "node:child_process";
 import { once } from "node:events";
 import { mkdtempSync, rmSync } from "node:fs";
-import { createServer } from "node:net";
+import { connect, createServer } from "node:net";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { afterAll, expect, test, vi } from "vitest";
@@ -36,6 +36,10 @@ test("the backend of this computer finds a free port, and whoever asks while it 
     if (!startsAtOnce) endAtOnce();
     backend.kill("SIGKILL");
     await once(backend, "exit");
+    // Whoever hangs up while waiting harms nobody.
+    const impatient = connect(Number(new URL(origin).port), "127.0.0.1");
+    await once(impatient, "connect");
+    impatient.resetAndDestroy();
     expect(await signIn()).toBe(200);
   }
   neighbour.close();

@@ -39,8 +39,6 @@ export async function startLocalBackend(): Promise<string> {
   };
 
   door.on("connection", (socket) => {
-    // Whoever hangs up while waiting harms nobody.
-    socket.on("error", () => {});
     handOver(socket);
   });
   try {

@@ -1,7 +1,7 @@
 import { createServer } from "node:http";
 import type { AddressInfo } from "node:net";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
-import type { LocalVerifyResult } from "#bridge/CorvaneBridge.ts";
+import type { LocalRuntime, LocalVerifyResult } from "#bridge/CorvaneBridge.ts";
 import { type ModelServer, startModelServer } from "#e2e/model-server/startModelServer.ts";
 import { discoverLocalRuntimes } from "./discoverLocalRuntimes.ts";
 import { proxyChat } from "./proxyChat.ts";
@@ -43,7 +43,9 @@ test("a runtime tells its name and models; another program on such a port is non
   const other = createServer((_request, response) => response.writeHead(403).end("<p>"));
   await new Promise<void>((resolve) => other.listen(0, "127.0.0.1", resolve));
   const address = `http://127.0.0.1:${(other.address() as AddressInfo).port}`;
-  const [found, ...none] = await discoverLocalRuntimes(`${server.origin},${address},no address,http://127.0.0.1:9`);
+  registerLocalLlmHandlers();
+  const addresses = `${server.origin},${address},no address,http://127.0.0.1:9`;
+  const [found, ...none] = (await handlers.get("localLlm:discover")!({}, addresses)) as LocalRuntime[];
   expect(found).toEqual({
     baseUrl: server.origin,
     runtime: "Ollama",

@@ -145,8 +145,8 @@ test("a second download is refused, a check doesn't end the first, and a cancell
 });
 
 test("what the last check has found is downloaded", async () => {
-  manifest.url = `${origin}/gone`;
-  await ask("check");
+  Object.assign(manifest, { url: `${origin}/gone`, notes: null });
+  expect(await ask("check")).toMatchObject({ notes: "" });
   manifest.url = `${origin}/program`;
   await ask("check");
   await ask("download");
