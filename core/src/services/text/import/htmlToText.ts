@@ -153,7 +153,7 @@ export function htmlToText(markup: string, withHidden = false): MarkupText {
       const alt = attributeOf(token, "alt") ?? "";
       if (INITIAL.test(alt)) append(alt);
     }
-    if (isClosing || token.attributes === "") continue;
+    if (token.attributes === "") continue;
     const id = attributeOf(token, "id") ?? (name === "a" ? attributeOf(token, "name") : undefined);
     if (!id) continue;
     // A mark inside a paragraph stands for the whole paragraph: chapters don't begin within one.

@@ -54,6 +54,8 @@ export function withWideSizes(archive: Uint8Array): Uint8Array {
     extra.writeBigUInt64LE(BigInt(record.readUInt32LE(24)), 13);
     extra.writeBigUInt64LE(BigInt(record.readUInt32LE(20)), 21);
     record.fill(0xff, 20, 28);
+    const header = record.readUInt32LE(42);
+    file.fill(0xff, header + 18, header + 26);
     record.writeUInt16LE(extra.length, 30);
     parts.push(record, extra, file.subarray(comment, next));
     at = next;

@@ -238,7 +238,7 @@ export function printedPdf(blocks: readonly Block[], design: Design): Print {
       beginColumn(isChapter);
       takeOverNote();
     } else y -= gap;
-    if (isChapter) chapters.push([text, pages.length - 1]);
+    if (isChapter || name === "section") chapters.push([text, pages.length - 1]);
     for (const [which, [, note]] of own.entries()) addNote(noteLines[which] ?? [], note);
     texts.push(asRead(text, lines.length));
     for (const line of lines) {
