@@ -123,7 +123,7 @@ function scene(): string {
     `page ${useReaderStore.getState().currentPage?.pageNumber}`,
     element.paused ? "silent" : `${element.src.at(-5)} at ${element.currentTime}`,
     `${text(".el-word-hi") ?? "-"} ${lit}`,
-    text(".corvane-dock-sentence"),
+    `${text(".corvane-dock-sentence")}${document.querySelector(".corvane-dock-busy") ? " …" : ""}`,
     text(".corvane-dock-time"),
     ["prev", "play", "next"].map(button).join(" "),
     byTestId("listen-btn").textContent,
@@ -212,7 +212,7 @@ test("an evening with a book that is read aloud while it is still being made", a
     [
       "the next chapter isn't there yet",
       [making(2), () => element.dispatchEvent(new Event("ended"))],
-      "page 4 | silent | - 0,0 | Generating III · 4 / 6 sentences | 00:00 / 00:00 | left - - | Paused",
+      "page 4 | silent | - 0,0 | Generating III · 4 / 6 sentences … | 00:00 / 00:00 | left - - | Paused",
     ],
     [
       "it is heard as soon as it is there",

@@ -20,6 +20,7 @@ test("audio that was waited for begins by itself, once; any other waits to be st
   expect(toggle).not.toHaveBeenCalled();
   rerender(<Dock hasAudio={false} notice="reader-generating" />);
   rerender(<Dock hasAudio notice="reader-audio-error" />);
+  rerender(<Dock hasAudio isPlaying />);
   expect(toggle).not.toHaveBeenCalled();
   rerender(<Dock hasAudio />);
   expect(toggle).toHaveBeenCalledOnce();

@@ -40,7 +40,6 @@ export async function startGenerate(
     await purgeStaleAudiobooks(key, joins(begun, text));
     const baked = begun.map(({ chapterId }) => chapterId);
     clientLogger.info("[tts] startGenerate", { ...key, sentences: text.sentences, resumeFrom: baked.length });
-    throwIfCancelled(signal);
     await bake(key, text, baked, listeners, signal);
   } finally {
     text.close();
