@@ -77,6 +77,8 @@ test("all words of a book are reviewed on request, one part of speech at a time,
     const chip = document.querySelector<HTMLElement>(`[data-instance="review-filter-${filter}"]`)!;
     const isOn = chip.getAttribute("aria-pressed") === "true";
     click(chip);
+    // It stays while the words are on their way.
+    expect(chip.isConnected).toBe(true);
     await settle();
     expect(chip.getAttribute("aria-pressed")).toBe(String(!isOn));
   }

@@ -2,6 +2,7 @@
 import { act } from "react";
 import { Route, Routes } from "react-router";
 import { beforeEach, expect, test, vi } from "vitest";
+import { installAnalyticsClient } from "#core/base/analytics/analyticsClient.ts";
 import { useLocaleStore } from "#core/base/locale/useLocaleStore.ts";
 import { installMemoryPlatform } from "#core/base/registry/testing/memoryPlatform.ts";
 import { installMemoryDatabase } from "#core/data/sqlite/testing/memoryBridge.ts";
@@ -113,7 +114,10 @@ test("the app speaks the chosen language, and reads aloud at the chosen speed wi
   type(speed, "150");
   expect([useTtsSettingsStore.getState().defaultSpeed, speed.getAttribute("aria-valuetext")]).toEqual([1.5, "1.5×"]);
   act(() => shown.navigate("/settings#language"));
+  const events: unknown[] = [];
+  installAnalyticsClient({ name: "test", track: ({ name }, data) => events.push([name, data]), identify() {} });
   click(byTestId("settings-locale-de"));
+  expect(events.at(-1)).toEqual(["settings-locale-change", { locale: "de" }]);
   await expect.poll(() => useLocaleStore.getState().locale).toBe("de");
   await expect.poll(() => byTestId("settings-nav-language").textContent).toContain("Sprache");
   await act(() => useLocaleStore.getState().setLocale("en"));

@@ -195,6 +195,7 @@ test("the words are there also when nobody can say what their book is called", a
 test("each word says when it is due, and how well it is known", async () => {
   const inDays = (days: number) => new Date(Date.now() + (days - 0.5) * 86_400_000).toISOString();
   words = [-3, 1, 3, 9].map((days) => wordOf(`w${days}`, "other", { baseForm: null, nextReviewAt: inDays(days) }));
+  words.push(wordOf("new", "other"));
   await open("/vocabulary/b");
   const said = words.map(({ id }) => {
     const card = byTestId(`vocab-card-${id}`).querySelector<HTMLElement>(".vocab-word-card")!;
@@ -206,16 +207,22 @@ test("each word says when it is due, and how well it is known", async () => {
     ["Tomorrow", "2", 2],
     ["In 3 days", "2", 2],
     ["In 9 days", "4", 4],
+    ["Due today", "1", 1],
   ]);
 });
 
 test("a book's words are printed with the tables of its verbs, and reviewed on their own", async () => {
-  const print = vi.fn(() => document.querySelectorAll("[data-testid=verb-drill-table]").length);
+  const print = vi.fn(() =>
+    ["verb-drill-table", "vocab-verb-table-skeleton"].map(
+      (part) => document.querySelectorAll(`[data-testid=${part}]`).length,
+    ),
+  );
   vi.stubGlobal("print", print);
   words = ["geh", "steh"].map((stem) => wordOf(`${stem}en`, "verb", { verbTable: tableOf(`${stem}e`) }));
+  words.push(wordOf("sein", "verb"));
   await open("/vocabulary/b%2F1");
   click(byTestId("vocab-print-btn"));
-  await expect.poll(() => print.mock.results.map(({ value }) => value)).toEqual([2]);
+  await expect.poll(() => print.mock.results.map(({ value }) => value)).toEqual([[2, 0]]);
   expect(byTestId("review-book-btn").getAttribute("href")).toBe("/review?bookId=b%2F1");
   const isEmpty = () => document.querySelector(".vocab-book-empty") !== null;
   expect(isEmpty()).toBe(false);

@@ -28,6 +28,7 @@ beforeEach(() => {
       language: "de",
       coverUrl: "/covers/a.png",
       isbn13: id === "a" ? ISBN : null,
+      isbn: id === "c" ? "316148410X" : null,
       ...(id === "a" && { publisher: "Insel", publishedYear: 1901, subjects: ["Wald", "See", "Wald"] }),
     },
     toc: [],
@@ -103,6 +104,9 @@ test("what the ISBN tells of a book is shown, and of the next one nothing while 
   act(() => screen.navigate("/books/b/settings"));
   await settle();
   expect(told()).toEqual([[""], [""], []]);
+  act(() => screen.navigate("/books/c/settings"));
+  await settle();
+  expect(field("isbn").value).toBe("316148410X");
 });
 
 test("what is written on the cover is saved when its field is left, by Enter too, and only what has changed", async () => {
@@ -129,7 +133,9 @@ test("what is written on the cover is saved when its field is left, by Enter too
   const changes = [{ title: "Neu" }, { author: "Berta" }, { isbn: null }, { isbn: "978-0-306-40615-7" }];
   expect(updateMetadata.mock.calls).toEqual(changes.map((change) => [{ action: "metadata", bookId: "a", ...change }]));
 
-  act(() => void byTestId("book-hero-photo").dispatchEvent(new Event("error")));
+  const photo = byTestId<HTMLImageElement>("book-hero-photo");
+  expect(photo.src).toBe("https://backend.test/covers/a.png");
+  act(() => void photo.dispatchEvent(new Event("error")));
   expect(byTestId("book-settings-hero-cover").textContent).toBe("T");
 });
 
@@ -197,4 +203,7 @@ test("how a book is shown can be changed once it is known, and is asked for agai
     "24",
     null,
   ]);
+  // As long as nobody has chosen one, it is that of the window.
+  act(() => useReadingPrefsStore.setState({ prefs: ReadingPreferences.DEFAULT }));
+  expect(size()).toBe("20");
 });

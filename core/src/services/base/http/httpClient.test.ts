@@ -231,10 +231,11 @@ test("the backend hears source, session and request id; a caller's own session a
   ]);
 });
 
-test("another host hears nothing of the session", async () => {
+test("another host hears nothing of the session, nor of its reader's language", async () => {
   await new HttpClient().get(`http://localhost:${(server.address() as AddressInfo).port}/elsewhere`);
-  const ours = Object.keys(requests[0]!.headers).filter((name) => /^(authorization|x-corvane-.*)$/.test(name));
-  expect(ours).toEqual([]);
+  const { headers } = requests[0]!;
+  const ours = Object.keys(headers).filter((name) => /^(authorization|x-.*)$/.test(name));
+  expect([ours, headers["accept-language"]]).toEqual([[], "*"]);
 });
 
 test.each([

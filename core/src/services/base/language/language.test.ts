@@ -70,6 +70,7 @@ test.each([
     "hund",
     { before: `…${"y".repeat(40)}0123456789`, hit: "Hund", after: `${"x".repeat(50)}…` },
   ],
+  [`Hund${"x".repeat(90)}`, "hund", { before: "", hit: "Hund", after: "x".repeat(90) }],
   ["At noon a letter came.", "a", { before: "At noon ", hit: "a", after: " letter came." }],
   ["猫と犬", "と", { before: "猫", hit: "と", after: "犬" }],
   ["Ein Landregen ist Regen.", "regen", { before: "Ein Landregen ist ", hit: "Regen", after: "." }],

@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { bookLanguageLabel } from "./bookLanguageLabel.ts";
+import { bookLanguageLabel, hasBookLanguageLabel } from "./bookLanguageLabel.ts";
 import { BOOK_LANGUAGE_CODES, bookLanguageName, isFullFeatureBook } from "./bookLanguages.ts";
 import { ALL_LANGS, firstClause, languageById, languageDisplayName } from "./languages.ts";
 
@@ -25,6 +25,7 @@ test("a text that begins with a separator is shown whole, an unknown language by
   expect(languageDisplayName("tlh")).toBe("tlh");
   const labels = ["de", "sv", "tlh"].map((language) => bookLanguageLabel(language, (key) => key));
   expect(labels).toEqual(["home.langDe", "Svenska", "tlh"]);
+  expect(["de", "sv"].map(hasBookLanguageLabel)).toEqual([true, false]);
 });
 
 test("books in the languages that are promised in full have every tool, and so has one that names no language", () => {

@@ -13,20 +13,20 @@ test.each([
 });
 
 test("a filter and a page are kept in the address; another filter begins the list anew", () => {
-  let search = "lang=de&page=3";
+  let address = "/?lang=de&page=3";
   setUrlLocationHook(() => ({
     pathname: "/",
-    params: new URLSearchParams(search),
+    params: new URLSearchParams(address.slice("/".length)),
     replace(url) {
-      search = url.slice("/?".length);
+      address = url;
     },
   }));
   const after = (change: () => void) => {
     change();
-    return search;
+    return address;
   };
-  expect(after(() => useUrlParam("lang", "all").set("fr"))).toBe("lang=fr");
-  expect(after(() => useUrlPage(12).go(2))).toBe("lang=fr&page=2");
-  expect(after(() => useUrlPage(12).reset())).toBe("lang=fr");
-  expect(after(() => useUrlParam("lang", "all").set("all"))).toBe("");
+  expect(after(() => useUrlParam("lang", "all").set("fr"))).toBe("/?lang=fr");
+  expect(after(() => useUrlPage(12).go(2))).toBe("/?lang=fr&page=2");
+  expect(after(() => useUrlPage(12).reset())).toBe("/?lang=fr");
+  expect(after(() => useUrlParam("lang", "all").set("all"))).toBe("/");
 });

@@ -175,6 +175,10 @@ test.each<[string, object, object]>([
   study.model = { 'Word: "Haus"': HOUSE };
   expect(await lookupWord("Haus", "de", "en")).toMatchObject({ base: "Haus", meaning: "house" });
   await expect.poll(() => getDictCache().get("Haus", "de", "en")).toMatchObject({ nounInfo: HOUSE.nounInfo });
+  const shared = () => study.backend.requests.find(([line]) => line.startsWith("POST"))?.[1];
+  const { base: _withArticle, ...house } = HOUSE;
+  const entry = { ...house, baseForm: "Haus", posCategory: "noun", language: "de", targetLang: "en" };
+  await expect.poll(shared).toEqual(entry);
 });
 
 test("an answer that explains nothing is none", async () => {

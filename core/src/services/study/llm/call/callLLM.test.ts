@@ -59,7 +59,8 @@ test("each wire gets the request in its form", async () => {
       },
     },
   ]);
-  expect(server.requests[1]?.headers["anthropic-version"]).toBe("2023-06-01");
+  const headers = { "anthropic-version": "2023-06-01", "anthropic-dangerous-direct-browser-access": "true" };
+  expect(server.requests[1]?.headers).toMatchObject(headers);
 });
 
 test.each([
