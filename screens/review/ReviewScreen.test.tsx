@@ -34,6 +34,7 @@ test("a word is typed, checked and graded, and the next one takes its place with
   await showScreen(<ReviewScreen />, "/review?bookId=b");
   expect(fetchDue.mock.calls).toEqual([[{ bookId: "b" }]]);
   click(byTestId("review-mode-drill"));
+  expect(byTestId("review-mode-drill").getAttribute("aria-checked")).toBe("true");
   const [first] = document.querySelectorAll("input");
   expect(document.activeElement).toBe(first);
   type(first!, "eins");
@@ -105,6 +106,7 @@ test("a round ends when its last word is known, with how often each grade was gi
   }
   expect(submitGrade.mock.calls.map(([{ grade }]) => grade)).toEqual(["dont_know", "dont_know", "fuzzy"]);
   expect(byTestId("review-complete").textContent?.match(/\d+/g)).toEqual(["0", "1", "2"]);
+  expect(byTestId("review-progress").textContent).toBe("3/1");
   // The bar is full, however often the word came back.
   expect(document.querySelector<HTMLElement>(".hairline-progress-fill")?.style.getPropertyValue("--progress")).toBe(
     "100%",

@@ -162,7 +162,7 @@ test("an audiobook tells how far its own voice has come, and can be deleted once
     [],
   );
   const job = { bookId: "b", voiceId: "anna", done: 2, total: 8, chapter: "I", sentence: "Es war", baked: 1 };
-  const setPhase = (phase: "generating" | "ready") =>
+  const setPhase = (phase: "generating" | "ready" | "paused") =>
     act(() => useAudiobookJobStore.setState({ jobs: { b: { ...job, phase } as never } }));
   setPhase("generating");
   await showScreen(<VoiceLibrary tourTarget="" />);
@@ -175,6 +175,8 @@ test("an audiobook tells how far its own voice has come, and can be deleted once
     ["25%", "audiobook-bake"],
     ["100%", "audiobook-delete"],
   ]);
+  setPhase("paused");
+  expect(cards()[0]).toEqual([undefined, "audiobook-bake"]);
   await memory.database.run("UPDATE tts_audiobooks SET status = 'ready', done_sentences = 8", []);
   setPhase("ready");
   await settle();

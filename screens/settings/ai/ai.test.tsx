@@ -227,6 +227,8 @@ test("each use may have a provider of its own, and the cloud may help out", asyn
   const lacksChat = () => document.querySelector("[data-testid=chat-unavailable-hint]") !== null;
   const chosen = (use: string) => byTestId(`feature-provider-${use}`).textContent;
   expect([places(), lacksChat(), chosen("chat")]).toEqual([["local", "local", "local"], true, "Follow the default"]);
+  // The address of this computer's model is none of a provider in the cloud.
+  expect(byTestId("cloud-providers").textContent).toContain("1 connected");
   click(byTestId("feature-provider-chat"));
   // Both before anything is drawn anew.
   act(() => {

@@ -40,6 +40,9 @@ test("paper, texture and fonts are chosen, and given back", async () => {
   ] as const) {
     click(buttons(`[data-testid^="settings-reader-bg-color-${theme}"]`)[0]!);
     expect(colors()).toEqual(chosen);
+    expect(buttons(`[data-testid^="settings-reader-bg-color-"][aria-pressed=true]`)).toEqual([
+      byTestId(`settings-reader-bg-color-${theme}-${colors().find(Boolean)}`),
+    ]);
     const readouts = buttons(".cdots-readout").map(({ textContent }) => textContent);
     expect(readouts).toEqual(colors().map((color) => color ?? "—"));
     click(byTestId(`settings-reader-bg-color-${theme}-reset`));

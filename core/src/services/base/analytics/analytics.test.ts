@@ -104,21 +104,26 @@ test("events wait for the tracker, over a reload too, and not for ever", () => {
   new UmamiClient(() => undefined, sessionStorage).track(BookOpen, { language: "de" });
 
   const client = new UmamiClient(() => tracker, sessionStorage);
-  client.identify(null);
-  tracker = { track: (...call) => delivered.push(call), identify: (id) => delivered.push(id) };
-  client.track(NoteCreate);
-  expect(delivered).toEqual([]);
+  const loaded = { track: (...call: unknown[]) => delivered.push(call), identify: (id: string) => delivered.push(id) };
+  tracker = loaded;
   vi.advanceTimersByTime(200);
-  expect(delivered).toEqual([["book-open", { language: "de" }], "", ["note-create", undefined]]);
+  expect(delivered).toEqual([["book-open", { language: "de" }]]);
+  tracker = undefined;
+  client.identify(null);
+  tracker = loaded;
+  client.track(NoteCreate);
+  expect(delivered).toHaveLength(1);
+  vi.advanceTimersByTime(200);
+  expect(delivered.slice(1)).toEqual(["", ["note-create", undefined]]);
   expect(waiting()).toBeNull();
   client.track(BookOpen);
   expect(delivered).toHaveLength(4);
 
   tracker = undefined;
   client.track(BookOpen);
-  vi.advanceTimersByTime(29_900);
+  vi.advanceTimersByTime(29_500);
   expect(waiting()).not.toBeNull();
-  vi.advanceTimersByTime(400);
+  vi.advanceTimersByTime(1000);
   expect(waiting()).toBeNull();
 });
 

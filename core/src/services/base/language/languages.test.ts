@@ -15,6 +15,7 @@ test.each([
   ["zh-HK", "那是最好的時代"],
   ["ja", "いろはにほへと ちりぬるを わかよたれそ つねならむ"],
   ["fr", "C'était le meilleur des temps"],
+  ["pl", "It was the best of times"],
 ])("%s is shown with the sample %s", (id, sample) => {
   expect(languageById(id)?.sample).toBe(sample);
 });

@@ -7,11 +7,12 @@ import { sendClientLogs } from "./sendClientLogs.ts";
 
 test("what nobody has caught is reported once", () => {
   const reports: unknown[] = [];
-  const logger = { sendToServer: (_level: string, args: unknown[]) => reports.push(args[0]) };
+  const note = (_level: string, args: unknown[]) => reports.push(args[0]);
+  const logger = { sendToServer: note, side: note };
   for (let times = 0; times < 2; times += 1) installClientLogger(logger);
   window.dispatchEvent(new ErrorEvent("error", { message: "gone" }));
   window.dispatchEvent(Object.assign(new Event("unhandledrejection"), { reason: "lost" }));
-  expect(reports).toEqual(["gone", "Unhandled promise rejection"]);
+  expect(reports).toEqual(["gone", "gone", "Unhandled promise rejection", "Unhandled promise rejection"]);
 });
 
 test("a report goes out in its reader's name, and one that can't be sent is no fault of its own", async () => {

@@ -115,6 +115,10 @@ test("a common entry without a meaning doesn't keep the model from being asked",
   study.backend.answers = { "GET /api/v1/dictionary/entries": { entry } };
   study.model = { 'Word: "Haus"': { pos: "noun", meaning: "house" } };
   expect(await lookupWord("Haus", "de", "en")).toMatchObject({ meaning: "house" });
+  // Nor does a dictionary that refuses.
+  study.backend.answers = { "GET /api/v1/dictionary/entries": () => new Response("{}", { status: 403 }) };
+  study.model = { 'Word: "Baum"': { pos: "noun", meaning: "tree" } };
+  expect(await lookupWord("Baum", "de", "en")).toMatchObject({ meaning: "tree" });
 });
 
 test("offline, a model of this computer is asked, and none in the cloud", async () => {

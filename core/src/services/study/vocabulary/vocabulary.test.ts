@@ -210,6 +210,13 @@ test("the list of all words is loaded when it is opened, and keeps what couldn't
   await study.memory.database.exec("ALTER TABLE gone RENAME TO outbox");
   await words().remove("1");
   expect(words().entries).toEqual([]);
+  // Whoever comes back to it sees what was marked meanwhile.
+  for (const id of ["2", "3"]) {
+    study.backend.answers[`GET ${PATH}/all`] = { entries: [entry(id, { word: "Baum" })] };
+    words().setView("books");
+    words().setView("words");
+    await expect.poll(() => words().entries).toMatchObject([{ id }]);
+  }
   forgetPersonalState();
 });
 

@@ -50,32 +50,38 @@ test("a word's answer is asked for in the reader's language and read field by fi
 });
 
 const word = { word: "Kopf", base: "der der Kopf", pos: "propn", meaning: "head" };
+const unknown = { word: "tut" };
 
 test.each([
-  { sentences: [{ words: [word] }] },
-  [{ words: [word] }],
-  { foo: "x", bar: [{ words: [word] }] },
-  { answer: { sentences: [{ words: [word] }] } },
+  { sentences: [{ words: [word, unknown] }] },
+  [{ words: [word, unknown] }],
+  { foo: "x", bar: [{ words: [word, unknown] }] },
+  { answer: { sentences: [{ words: [word, unknown] }] } },
 ])("an analysis is found in %j", async (answer) => {
   server.answer(/./, JSON.stringify(answer));
   const { sentences } = await llmAnalyze("Der Kopf.\n\nEr tut weh.", "de", "en", config);
-  expect(sentences).toEqual([
-    { originalText: "", translation: "", structure: "", words: [{ ...word, base: "der Kopf", posCategory: "noun" }] },
-  ]);
+  const words = [
+    { ...word, base: "der Kopf", posCategory: "noun" },
+    { ...unknown, base: "", pos: "other", posCategory: "other", meaning: "" },
+  ];
+  expect(sentences).toEqual([{ originalText: "", translation: "", structure: "", words }]);
   expect(prompt()).toMatch(/these German .*EXACTLY 2 object.*into English.*\n1\. Der Kopf\.\n2\. Er tut weh\.$/s);
 });
 
 test("an analysis without sentences fails with what came instead", async () => {
   server.answer(/./, '{"error": "a|b"}');
   await expect(llmAnalyze("Ja.", "de", "en", config)).rejects.toThrow('LLM_EMPTY_ANALYSIS|0||{"error":"a/b"}');
-  server.answer(/./, "I can't do that.");
-  await expect(llmAnalyze("Ja.", "de", "en", config)).rejects.toThrow("LLM_EMPTY_ANALYSIS|0||I can't do that.");
+  // Of a long one, the beginning.
+  const refusal = "I can't do that. ".repeat(99);
+  server.answer(/./, refusal);
+  const failure = new Error(`LLM_EMPTY_ANALYSIS|0||${refusal.slice(0, 200)}`);
+  await expect(llmAnalyze("Ja.", "de", "en", config)).rejects.toThrow(failure);
   server.answer(/./, '{"sentences": [{"translation": "", "words": []}]}');
   await expect(llmAnalyze("Ja.", "de", "en", config)).rejects.toThrow("LLM_EMPTY_ANALYSIS");
 });
 
 test("verbs, forms, parts of speech and a question of the reader's own", async () => {
-  server.answer("Conjugate", '{"tenses": ["Presente"], "conjugation": [["eu falo", "falas"]]}');
+  server.answer("Conjugate", '{"verb": {"tenses": ["Presente"], "conjugation": [["eu falo", "falas"]]}}');
   expect(await llmConjugate("falar", "pt", config)).toEqual({ tenses: ["Presente"], conjugation: [["falo", "falas"]] });
   expect(prompt()).toContain('Portuguese verb "falar" for [eu, tu, ele/ela, nós, vós, eles/elas]');
   server.answer("Conjugate", "{}");

@@ -36,7 +36,9 @@ test.each<[string, TranslationConfig, LlmFeature, Partial<TranslationConfig> | n
 
 test("the pickers' lists", () => {
   expect(Object.keys(PROVIDER_PRESETS)).toEqual(["openai", "anthropic", "deepseek", "kimi", "groq", "siliconflow"]);
-  expect(listProviders(true).map(({ key }) => key)).toEqual([...Object.keys(PROVIDER_PRESETS), "custom", "local"]);
+  const cloud = [...Object.keys(PROVIDER_PRESETS), "custom"];
+  expect(listProviders().map(({ key }) => key)).toEqual(cloud);
+  expect(listProviders(true).map(({ key }) => key)).toEqual([...cloud, "local"]);
 });
 
 test.each([
