@@ -1,4 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { installAnalyticsClient } from "#core/base/analytics/analyticsClient.ts";
 import { HttpError } from "#core/base/http/HttpError.ts";
 import { createLogger, setLogger } from "#core/base/logging/clientLogger.ts";
 import type { GradeBody } from "#core/data/backend/records/vocabulary.ts";
@@ -144,6 +145,21 @@ test("a list that can't be had says why, in the backend's words if it has any, a
   await session.load(scope, 1);
   expect(session.store.getState()).toMatchObject({ error: null, done: false });
   expect(cards()).toEqual(["eins"]);
+});
+
+test("it is counted how many words there were to review, or why there were none", async () => {
+  const events: unknown[] = [];
+  installAnalyticsClient({ name: "test", track: ({ name }, data) => events.push([name, data]), identify() {} });
+  await session.load(scope, 1);
+  due = [];
+  await session.load(scope, 1);
+  failure = new TypeError("Failed to fetch");
+  await session.load(scope, 1);
+  expect(events).toEqual([
+    ["review-start", { dueCount: 3 }],
+    ["review-blocked", { reason: "no-due" }],
+    ["review-start-fail", undefined],
+  ]);
 });
 
 test("another way to answer turns every card back, and holds for those to come", async () => {

@@ -6,6 +6,7 @@ test("an answer counts whatever its case and blanks; a wrong one is remembered a
     checkDrillAnswer(typeDrillAnswer(drill, "w1", text), "w1", "der Tisch");
   const wrong = answer(NOTHING_SPELLED, "tisch");
   expect(wrong).toEqual({ typed: { w1: "" }, correct: new Set(), wrong: new Set(["w1"]) });
+  expect(checkDrillAnswer(wrong, "w2", "das Haus").wrong).toEqual(new Set(["w1", "w2"]));
   expect(answer(wrong, " Der tisch ")).toEqual({ typed: { w1: "" }, correct: new Set(["w1"]), wrong: new Set(["w1"]) });
 });
 

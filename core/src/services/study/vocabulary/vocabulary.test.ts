@@ -1,4 +1,5 @@
 import { afterEach, beforeAll, beforeEach, expect, test, vi } from "vitest";
+import { installAnalyticsClient } from "#core/base/analytics/analyticsClient.ts";
 import { loadMessages } from "#core/base/locale/messages.ts";
 import type { Book } from "#core/data/backend/records/books.ts";
 import type { VocabularyEntry } from "#core/data/backend/records/vocabulary.ts";
@@ -112,6 +113,21 @@ test("a marked word is known in all its forms, unless it was taken out before th
   await study.memory.database.exec("ALTER TABLE outbox RENAME TO gone");
   await unmarkWordFromStore("new");
   expect(store()).toMatchObject({ vocabularyEntries: [{ id: "new" }], toastMessage: "Failed to unmark word" });
+});
+
+test("the first word that somebody marks is a milestone", async () => {
+  const events: unknown[] = [];
+  installAnalyticsClient({ name: "test", track: ({ name }, data) => events.push([name, data]), identify() {} });
+  await clearTranslationConfig();
+  for (const first of [true, false]) {
+    vi.spyOn(HybridVocabularyRepository, "create").mockResolvedValueOnce({ entry: entry("new", {}), first } as never);
+    await markWordIntoStore(buildMarkPayload("Tisch", TABLE, "de", null));
+  }
+  expect(events).toEqual([
+    ["word-mark", { language: "de" }],
+    ["milestone", { step: "first-word" }],
+    ["word-mark", { language: "de" }],
+  ]);
 });
 
 test("entries of one lemma become the oldest of them; what the reader does meanwhile stays", async () => {

@@ -42,12 +42,14 @@ test("each wire gets the request in its form", async () => {
   server.answer("Haus", " house\n");
   expect(await ask({ ...openai, apiKeys: { openai: " sk-secret\n" } })).toBe("house");
   expect(await ask({ provider: "anthropic", apiKeys: { anthropic: "a" }, model: "claude-sonnet-5-5" })).toBe("house");
+  const customEndpoint = server.openAiEndpoint;
+  expect(await ask({ provider: "local", apiKeys: { openai: "sk-secret" }, model: "qwen", customEndpoint })).toBe(
+    "house",
+  );
   const user = { role: "user", content: "Haus" };
+  const messages = [{ role: "system", content: "Dictionary." }, user];
   expect(sent()).toEqual([
-    {
-      authorization: "Bearer sk-secret",
-      body: { model: "gpt-4o", temperature: 0.1, messages: [{ role: "system", content: "Dictionary." }, user] },
-    },
+    { authorization: "Bearer sk-secret", body: { model: "gpt-4o", temperature: 0.1, messages } },
     {
       authorization: "Bearer a",
       body: {
@@ -58,6 +60,7 @@ test("each wire gets the request in its form", async () => {
         thinking: { type: "between_tools" },
       },
     },
+    { authorization: undefined, body: { model: "qwen", temperature: 0.1, messages } },
   ]);
   const headers = { "anthropic-version": "2023-06-01", "anthropic-dangerous-direct-browser-access": "true" };
   expect(server.requests[1]?.headers).toMatchObject(headers);
