@@ -173,10 +173,13 @@ test("nothing is sent for an account that has left before the mirror was theirs"
 
 test("of somebody without books here no address is kept", async () => {
   await adoptMirror({ ...ann, email: "ann@corvane.test" });
-  for (const next of [ben, ann, ben]) await adoptMirror(next);
-  const accounts = await memory.database.select("SELECT * FROM mirror_owner", []);
-  expect(accounts).toHaveLength(2);
-  expect(JSON.stringify(accounts)).not.toContain("@");
+  for (const next of [ben, ann, guest, ben]) await adoptMirror(next);
+  const accounts = () => memory.database.select("SELECT * FROM mirror_owner", []);
+  expect(await accounts()).toHaveLength(2);
+  expect(JSON.stringify(await accounts())).not.toContain("@");
+  await adoptMirror({ ...ann, email: "ann@corvane.test" });
+  await clearHybridLocalState("account-deleted");
+  expect(JSON.stringify(await accounts())).not.toContain("@");
 });
 
 test("what could not be sent before a sign-out waits for its owner", async () => {
@@ -260,6 +263,14 @@ test("what this computer keeps for the books of an account goes with a deleted o
     expect(storage.has("corvane-account-shelf")).toBe(false);
   }
   expect(cleaned).toEqual(["c1"]);
+});
+
+test("the words that deleted books have left are nobody else's", async () => {
+  await adoptMirror(ann);
+  await fill("ann");
+  await memory.database.exec("UPDATE hybrid_vocabulary SET book_id = NULL WHERE book_id = 'c1'");
+  await adoptMirror(ben);
+  expect(await memory.database.select("SELECT book_id FROM hybrid_vocabulary", [])).toEqual([{ book_id: "local_1" }]);
 });
 
 test("a removed book stays without its text, as long as its words are reviewed", async () => {

@@ -129,6 +129,15 @@ test("an entry is changed under the id under which the screen got it, however of
   expect(backend.requests).toEqual([]);
 });
 
+test("an entry that waits to be sent hides the one that was made elsewhere at its place", async () => {
+  backend.outage = "connection refused";
+  await repository.create({ bookId: "b1", rawStart: 60, title: "Hier", level: 1 });
+  backend.outage = undefined;
+  backend.answers[`POST ${PATH}`] = new Response("{}", { status: 503 });
+  entries.push({ ...hiddenChapter, id: "t9", rawStart: 60, title: "Dort", kind: "manual" });
+  expect((await repository.listByBook("b1")).map(({ title }) => title)).toEqual(["II", "Hier"]);
+});
+
 test("an entry changed and then deleted offline is gone everywhere", async () => {
   backend.outage = "connection refused";
   await repository.update("b1", "t1", { title: "Zwei" });
