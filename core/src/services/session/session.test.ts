@@ -321,6 +321,9 @@ test("whoever signs out isn't let in again by an answer that was on its way", as
 test("what somebody couldn't finish waits for them alone, and goes with their account", async () => {
   const unfinished = keptForNextStart("corvane-unfinished", {});
   await signIn("t1");
+  // Earlier versions kept it for whoever was signed in.
+  storage.set("corvane-unfinished", '{"note":"half an old one"}');
+  expect(unfinished.read()).toEqual({ note: "half an old one" });
   unfinished.write({ note: "half a" });
   await useAuthStore.getState().logout();
   await signIn("t2");

@@ -651,6 +651,8 @@ test("the book of this computer that was opened last comes first", async () => {
   vi.setSystemTime(Date.now() + 1000);
   for (const { bookId } of [last, oldest]) await repository.loadDetail(bookId);
   expect(await order()).toEqual([newer.bookId, last.bookId, older.bookId, oldest.bookId]);
+  await repository.loadDetail(oldest.bookId, true);
+  expect((await order())[0]).toBe(oldest.bookId);
   vi.useRealTimers();
 });
 

@@ -99,7 +99,7 @@ test("lists across books answer from here with their filters and pages", async (
   };
   const { listAll, summary } = HybridNotesRepository;
   expect(await ask(listAll({ q: "NOTE 7", time: "week" }))).toMatchObject({ notes: [{ note: "Note 7" }], totalAll: 2 });
-  expect(await ask(listAll({ page: "2", pageSize: "1" }))).toMatchObject({ notes: [{ note: "Note 0" }], total: 2 });
+  expect(await ask(listAll({ page: "2", pageSize: "1" }))).toMatchObject({ notes: [{ note: "Note 99" }], total: 2 });
   expect(await ask(listAll({ lang: "fr" }))).toMatchObject({ notes: [], total: 0 });
   expect(await ask(summary())).toMatchObject({ books: [{ bookTitle: "Der Wald", count: 2, language: "de" }] });
   expect(await ask(HybridVocabularyRepository.summary({ q: "wort7" }))).toMatchObject({

@@ -39,7 +39,8 @@ test.each<[string, (control: Control) => unknown]>([
   await disturb(control);
   for (const write of everyWrite) {
     passMinute();
-    await write(book, 3);
+    // Nor is the beginning of a book no place.
+    await write(book, 0);
   }
   await preferences.putBookSettings(bookId, { fontSize: 3, recallKinds: ["circle"] });
   await control.reset();
@@ -53,7 +54,7 @@ test.each<[string, (control: Control) => unknown]>([
   expect(learnt).toEqual(await all(atBackend));
   const reviewTimes = ["nextReviewAt", "lastReviewedAt"];
   const inAccount = await all(account, reviewTimes);
-  expect(inAccount).toMatchObject([leftByEveryWrite(bookId, 3)]);
+  expect(inAccount).toMatchObject([leftByEveryWrite(bookId, 0)]);
   expect(await all(computer, reviewTimes)).toEqual(inAccount);
   await control.setOutage("refuse");
   expect(await all(computer, reviewTimes)).toEqual(inAccount);

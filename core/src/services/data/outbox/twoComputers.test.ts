@@ -305,7 +305,7 @@ test("a book that was deleted elsewhere is gone here, with all that was written 
   expect((await books.loadShelf(query)).books.map(({ id }) => id)).toEqual([other]);
   expect((await notes.listAll({})).notes.map(({ note }) => note)).toEqual(["", `in ${other}`]);
   for (const list of [vocabulary.listAll, review.fetchDue]) {
-    expect((await list()).entries).toMatchObject([{ bookId: null, word: "Wort0" }]);
+    expect((await list()).entries).toMatchObject([{ bookId: null, word: "Wort99" }]);
   }
   expect((await vocabulary.summary()).books).toMatchObject([{ bookTitle: null, language: "de", count: 1 }]);
   await expect(books.loadDetail(bookId)).rejects.toThrow();

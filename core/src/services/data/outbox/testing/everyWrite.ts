@@ -58,11 +58,11 @@ const markOf = (bookId: string, n: number): InkMarkBody => ({
 export async function fillBook(bookId: string) {
   return {
     bookId,
-    markId: (await ink.put(newUuid(), markOf(bookId, 0))).mark.id,
-    bookmarkId: (await bookmarks.create(bookId, bookmarkOf(0))).bookmark.id,
-    noteId: (await notes.create(noteOf(bookId, 0))).note.id,
-    chapterId: (await chapters.create({ bookId, ...chapterOf(0) })).id,
-    entryId: (await vocabulary.create(wordOf(bookId, 0))).entry.id,
+    markId: (await ink.put(newUuid(), markOf(bookId, 99))).mark.id,
+    bookmarkId: (await bookmarks.create(bookId, bookmarkOf(99))).bookmark.id,
+    noteId: (await notes.create(noteOf(bookId, 99))).note.id,
+    chapterId: (await chapters.create({ bookId, ...chapterOf(99) })).id,
+    entryId: (await vocabulary.create(wordOf(bookId, 99))).entry.id,
     newMarkId: "",
     newNoteId: "",
     newChapterId: "",
