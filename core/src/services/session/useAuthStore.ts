@@ -29,6 +29,7 @@ interface AuthState {
 
 const LAST_WRITES_MAX_MS = 5000;
 
+let fetchUserInflight: Promise<void> | null = null;
 /** Raised whenever the person may have changed: answers of an older generation are dropped. */
 let sessionGeneration = 0;
 let nicknameInflight: { name: string; promise: Promise<void> } | null = null;
@@ -82,9 +83,16 @@ export const useAuthStore = create<AuthState>((set, get) => {
     loading: true,
 
     fetchUser() {
+      if (fetchUserInflight) return fetchUserInflight;
       // Whoever has just left isn't asked for.
       if (isSessionEnding()) return sessionHasEnded();
-      return findUser();
+      const pending = Promise.resolve()
+        .then(findUser)
+        .finally(() => {
+          if (fetchUserInflight === pending) fetchUserInflight = null;
+        });
+      fetchUserInflight = pending;
+      return pending;
     },
 
     updateNickname(text) {
@@ -181,6 +189,7 @@ export function forgetPreviousPerson(): void {
 /** What is still being asked for concerns somebody who has left. */
 function dropAnswers(): void {
   sessionGeneration++;
+  fetchUserInflight = null;
   nicknameInflight = null;
 }
 

@@ -89,7 +89,7 @@ async function leaveBooks(tx: TransactionHandle, accountId: string): Promise<voi
  * does what they said about other books.
  */
 export async function leaveBareBooks(tx: TransactionHandle, accountId: string): Promise<void> {
-  for (const table of TABLES_BY_BOOK) {
+  for (const table of [...TABLES_BY_BOOK, "hybrid_chat_messages"]) {
     await tx.run(
       `DELETE FROM ${table} WHERE book_id IN (SELECT id FROM hybrid_books WHERE server_id IS NULL AND user_id = ?)`,
       [accountId],
