@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { authorsText } from "./authorsMarks.ts";
+import { authorsText, withAuthorsMarks } from "./authorsMarks.ts";
 import { splitSentences } from "./sanitizeSentence.ts";
 
 test("a mark that is written by its name or number is cut and shown like the mark itself", () => {
@@ -7,4 +7,15 @@ test("a mark that is written by its name or number is cut and shown like the mar
     "&quot;What do you want?&quot; he asked. &ldquo;Only 8&frac12; &mdash; no more.&#8221; &quot;R&amp;D!&quot;";
   const sentences = splitSentences(written).map(authorsText);
   expect(sentences).toEqual(['"What do you want?" he asked. ', "“Only 8½ — no more.” ", '"R&D!"']);
+});
+
+test("a sign that takes more room in the book than on the page is shown as a plain one", () => {
+  for (const [written, shown] of [
+    ["Room 𝟏𝟐, he said — “no”.", "Room 12, he said — “no”."],
+    ["🄰 or 🄱?", "A or B?"],
+  ] as const) {
+    const [sentence] = splitSentences(written);
+    expect(authorsText(sentence!)).toBe(shown);
+    expect(withAuthorsMarks(sentence!)).toHaveLength(sentence!.displayText.length);
+  }
 });

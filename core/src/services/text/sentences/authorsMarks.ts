@@ -25,7 +25,8 @@ export function withAuthorsMarks(sentence: MarkedSentence, text = sentence.displ
   let next = 0;
   for (const { 0: found, index } of rawText.matchAll(MARK)) {
     const { mark, plain } = readMark(found);
-    if (plain === mark) continue;
+    // "𝟏" takes two units, and the "1" that is shown for it only one.
+    if (plain === mark || plain.length < mark.length) continue;
     while ((displayToRaw[next] as number) <= index) next += 1;
     // A reader who has corrected the text may have put another sign in its place, or something before it.
     const start = next - plain.length;

@@ -329,3 +329,38 @@ test("in a manual the lines of an item are joined, those of comments, commands a
   for (const listing of listings) expect(shown).toContain(listing);
   expect(shown).toContain(table.replace("\n  in", " in"));
 });
+
+test("a manual is read with its tables, commands and lists as they are, and its sentences joined", () => {
+  const parts: [written: string, shown?: string][] = [
+    [
+      "  family    String  Names of the family\n  language  String  languages of each\n  style     String  upright or not",
+    ],
+    ["The files have names of the form\n  /path/to/the/folder/or/file\nand are read when it begins."],
+    [
+      "DESCRIPTION\n     lamp is a program that shows the way to the sea for whoever has to\n     go there by night.",
+      "DESCRIPTION\n     lamp is a program that shows the way to the sea for whoever has to go there by night.",
+    ],
+    ["    # It keeps the names in the order that they have in the first file\n    def names_of(file):"],
+    ["// It waits for an answer to the question, but not for more than five\nwaitFor(answer, 5000);\nshow(answer);"],
+    ["> I haven't really kept up with what is new in the files of the last\n> week. But I never heard of it."],
+    ["   /one/,/two/  # If /two/ is not found, it reads from /one/ up to the\n                # end of the file."],
+    [
+      "There is another way for what has been written, which says to the\nprogram:\n<verb>\n\\let\\afterfalse\\aftertrue\n\\aftertrue\n</verb>",
+      "There is another way for what has been written, which says to the program:\n<verb>\n\\let\\afterfalse\\aftertrue\n\\aftertrue\n</verb>",
+    ],
+    [
+      "- a new warning, given when the first of two signs is used beside\n  the second, which may do what nobody wants. It can be turned off.",
+      "- a new warning, given when the first of two signs is used beside the second, which may do what nobody wants. It can be turned off.",
+    ],
+    [
+      "- What happens to the names of files that were read in another way:\n  . the first of them is kept\n  . the others go",
+    ],
+    [
+      "* sharp sign in the names of files:    Signs.\n                                                             (line 3799)\n* way to the sea:                      Ways.",
+      "* sharp sign in the names of files:    Signs. (line 3799)\n* way to the sea:                      Ways.",
+    ],
+  ];
+  const prose = paragraphsOf(SENTENCES, " ").map((paragraph) => wrapped(paragraph, 70).join("\n"));
+  const paragraphs = shownIn([...prose, ...parts.map(([written]) => written), ...prose].join("\n\n")).split("\n\n");
+  expect(paragraphs.slice(prose.length, -prose.length)).toEqual(parts.map(([written, shown = written]) => shown));
+});
