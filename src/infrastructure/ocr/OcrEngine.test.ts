@@ -198,6 +198,20 @@ test("a file that stays damaged fails by name, and is tried again by the next on
   expect(await assets.get(["ort/x.wasm"])).toHaveLength(1);
 });
 
+test("an engine that is left while it opens leaves nothing in memory", async () => {
+  const [made, freed] = [vi.spyOn(URL, "createObjectURL"), vi.spyOn(URL, "revokeObjectURL")];
+  const engine = new OcrEngine();
+  const answer = fetch;
+  vi.stubGlobal("fetch", (url: string | URL, options: RequestInit) => {
+    if (`${url}`.endsWith("paddleWorker.js")) engine.dispose();
+    return answer(url, options);
+  });
+  await expect(engine.open(["de"])).rejects.toThrow("disposed");
+  expect(made.mock.results.map(({ value }) => value)).toHaveLength(1);
+  expect(freed.mock.calls.flat()).toContain(made.mock.results[0]?.value);
+  vi.restoreAllMocks();
+});
+
 test("a worker's script that didn't arrive is asked for again", async () => {
   const engine = new OcrEngine();
   await engine.assets.manifestOf();

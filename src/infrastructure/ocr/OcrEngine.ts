@@ -1,4 +1,3 @@
-import { madeOnce } from "#core/base/registry/madeOnce.ts";
 import { resolveOcrAssetBase } from "#core/text/ocr/ocrAssetBase.ts";
 import type { Download, OcrEngine as Engine, OcrSession } from "#core/text/ocr/ocrEngine.ts";
 import { OCR_LANGUAGES, type OcrLanguage } from "#core/text/ocr/ocrLanguages.ts";
@@ -17,16 +16,8 @@ import { workAside } from "./workOnFile.ts";
 export class OcrEngine implements Engine {
   readonly assets = new OcrAssets(resolveOcrAssetBase());
   readonly firstPass = languagesOfMostUsedRecognizer();
-  #scriptUrl = "";
-  readonly #loadScript = madeOnce(async () => {
-    const files = await this.assets.get([WORKER_SCRIPT]);
-    this.#scriptUrl = URL.createObjectURL(new Blob(files, { type: "text/javascript" }));
-    return this.#scriptUrl;
-  });
-  readonly #loadRuntime = madeOnce(async () => {
-    const [wasm] = await this.assets.get([await this.assets.wasmPath()]);
-    return workAside("compile", wasm as Blob);
-  });
+  #script: Promise<string> | undefined;
+  #runtime: Promise<WebAssembly.Module> | undefined;
   /** By what they were opened for. */
   #pools = new Map<string, OcrWorkerPool>();
   #isDisposed = false;
@@ -50,8 +41,12 @@ export class OcrEngine implements Engine {
   ): Promise<OcrSession> {
     const names = recognizersFor(languages, await this.assets.manifestOf());
     const files = [await this.assets.wasmPath(), ...names.flatMap(modelFilesOf)];
-    const [, detection] = (await this.assets.get(files, onDownload)) as [Blob, Blob];
-    const [script, runtime] = await Promise.all([this.#loadScript(), this.#loadRuntime()]);
+    const [wasm, detection] = (await this.assets.get(files, onDownload)) as [Blob, Blob];
+    this.#runtime ??= workAside("compile", wasm).catch((error: unknown) => {
+      this.#runtime = undefined;
+      throw error;
+    });
+    const [script, runtime] = await Promise.all([this.workerScript(), this.#runtime]);
     const models = await Promise.all(names.map((name) => this.#modelOf(name)));
     if (this.#isDisposed) throw new Error("OCR engine was disposed of");
     // From here on nothing waits: of two who open the same, the second one gets the workers of the first.
@@ -72,11 +67,25 @@ export class OcrEngine implements Engine {
     return ocrSession(finder, recognizers);
   }
 
+  workerScript(): Promise<string> {
+    if (!this.#script) {
+      const pending = this.assets
+        .get([WORKER_SCRIPT])
+        .then((files) => URL.createObjectURL(new Blob(files, { type: "text/javascript" })));
+      this.#script = pending;
+      pending.catch(() => {
+        this.#script = undefined;
+      });
+    }
+    return this.#script;
+  }
+
   dispose(): void {
     this.#isDisposed = true;
     for (const pool of this.#pools.values()) pool.terminate();
     this.#pools.clear();
-    URL.revokeObjectURL(this.#scriptUrl);
+    void this.#script?.then(URL.revokeObjectURL, () => {});
+    this.#script = undefined;
   }
 
   async #modelOf(recognizer: string): Promise<OcrModel> {

@@ -202,6 +202,9 @@ test("a correction made of plain marks still shows the author's", () => {
   expect(placeParagraphOverrides(marked, [older])).toEqual([older]);
   const corrected = applyParagraphOverrides(marked, [older]);
   expect(paragraphText(corrected, 0)).toBe("“Oh…” he said.");
+  // Also when another one has lost its paragraph.
+  const lost = { ...older, paragraphIdx: 5, text: "“Away.”", originalText: "“Gone…”" };
+  expect(placeParagraphOverrides(marked, [older, lost])).toContainEqual(older);
   const otherMarks = { ...older, text: "'Oh!!!' he said." };
   expect(paragraphText(applyParagraphOverrides(marked, [otherMarks]), 0)).toBe("'Oh!!!' he said.");
   const asShown = { ...older, text: "“Oh…” he said.", originalText: "“Oh…” he siad." };

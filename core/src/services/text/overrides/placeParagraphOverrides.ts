@@ -14,8 +14,10 @@ export function placeParagraphOverrides(
   overrides: readonly ParagraphOverride[],
 ): ParagraphOverride[] {
   const paragraphs = Map.groupBy(sentences, ({ paragraphIdx }) => paragraphIdx);
-  const isAt = ({ originalText }: ParagraphOverride, paragraphIdx: number) =>
-    textOf(paragraphs.get(paragraphIdx) ?? []) === originalText;
+  const isAt = ({ originalText }: ParagraphOverride, paragraphIdx: number) => {
+    const paragraph = paragraphs.get(paragraphIdx) ?? [];
+    return textOf(paragraph) === originalText || plainTextOf(paragraph) === originalText;
+  };
   const taken = new Set(overrides.filter((one) => isAt(one, one.paragraphIdx)).map(({ paragraphIdx }) => paragraphIdx));
   const missing: ParagraphOverride[] = [];
   const placed = overrides.flatMap((override) => {

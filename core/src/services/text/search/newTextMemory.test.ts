@@ -16,4 +16,7 @@ test("who listens late hears everything, in its order", () => {
   text.end();
   text.drop();
   expect(heard).toEqual(["one", "two", "end", "drop"]);
+  // A book's sentences aren't kept once they were told.
+  text.tellText({ add: () => heard.push("again"), end: () => heard.push("again"), drop: () => heard.push("again") });
+  expect(heard).toHaveLength(4);
 });

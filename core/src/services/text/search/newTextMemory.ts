@@ -19,7 +19,7 @@ export function newTextMemory(): NewTextMemory {
     drop: () => hear((listener) => listener.drop()),
     tellText(to) {
       listener = to;
-      for (const tell of heard) tell(to);
+      for (const tell of heard.splice(0)) tell(to);
     },
   };
 }
