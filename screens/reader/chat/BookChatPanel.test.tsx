@@ -213,7 +213,7 @@ test("a sentence that is still looked for when the next answer comes takes nothi
   await ask("Wer?");
   await answer("Wer?", "Anna.\nCITE: Anna kommt.");
   await ask("Und das Wetter?");
-  await answer("Und das Wetter?", "Regen.\nCITE: Es regnet.");
+  await answer("Und das Wetter?", "\nCITE: Es regnet.");
   await act(async () => late.resolve(sentences));
   const cited = [...document.querySelectorAll("[data-testid=chat-cite]")].map(({ textContent }) => textContent);
   expect(cited).toEqual([expect.stringContaining("Anna kommt."), expect.stringContaining("Es regnet.")]);

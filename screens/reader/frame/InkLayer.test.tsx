@@ -82,6 +82,8 @@ const showPage = (address?: string) =>
 
 test("a stroke marks the words that it was drawn under, unless the page was turned meanwhile", async () => {
   setInteractionMode("ink", "test");
+  // The page is a part of the window.
+  vi.spyOn(HTMLElement.prototype, "getBoundingClientRect").mockReturnValue(new DOMRect(30, 10, 500, 300));
   await showPage();
   const layer = byTestId("ink-layer");
   const draw = (word: string, onTheWay = () => {}) => {
@@ -102,7 +104,7 @@ test("a stroke marks the words that it was drawn under, unless the page was turn
     return line;
   };
   // The line is seen while it is drawn, and then gives way to the mark.
-  expect(draw("Wald")).toBe("M110.0 20.0 L130.0 20.0 L150.0 20.0");
+  expect(draw("Wald")).toBe("M80.0 10.0 L100.0 10.0 L120.0 10.0");
   expect(document.querySelector(".ink-live path")?.getAttribute("d")).toBe("");
   await settle();
   expect(marked()).toEqual(["Wald"]);

@@ -212,8 +212,10 @@ test("what is typed at once is the title, and after Enter the text; with large l
   };
   const { rerender } = await openNote();
   expect(document.activeElement).toBe(byTestId("note-title-input"));
-  press(byTestId("note-title-input"), "Enter");
-  expect(document.activeElement).toBe(byTestId("note-input-textarea"));
+  const enter = new KeyboardEvent("keydown", { key: "Enter", bubbles: true, cancelable: true });
+  act(() => void byTestId("note-title-input").dispatchEvent(enter));
+  // The key doesn't begin a line there, too.
+  expect([document.activeElement, enter.defaultPrevented]).toEqual([byTestId("note-input-textarea"), true]);
   rerender(null);
 
   const restoreWidth = setWindowWidth(640);
