@@ -196,8 +196,13 @@ test("of a mark that goes on overleaf only its start is moved here", async () =>
 });
 
 test("a tap on a mark is about the word below it, one on a handle makes it longer, one elsewhere lets go", async () => {
-  useInkStore.setState({ marks: [markOf("im Wald")] });
+  const other = { ...markOf("Am"), kind: "underline" as const };
+  useInkStore.setState({ marks: [markOf("im Wald"), other] });
   await showPage();
+  click(document.querySelectorAll<HTMLElement>("[data-testid=ink-mark-hit]")[1]!);
+  const edited = document.querySelectorAll("[data-testid=ink-mark-bar]");
+  expect(Array.from(edited, (bar) => bar.closest<HTMLElement>("[data-mark]")?.dataset.mark)).toEqual(["underline"]);
+  act(() => useInkStore.setState({ marks: [markOf("im Wald")] }));
   const tapMark = (word: string) => {
     const at = { clientX: xOf(word) + 1, clientY: 5, bubbles: true };
     act(() => void byTestId("ink-mark-hit").dispatchEvent(new MouseEvent("click", at)));

@@ -91,7 +91,9 @@ test("the card of a word says what was written for it, and nothing of another's"
     )),
   );
   act(() => useRecallStore.setState({ bookId: "local_a", looking: { word: "Wald", mine: "Wld" } }));
-  expect(byTestId("Wald").textContent).toContain("W");
+  // Letter by letter.
+  const letters = byTestId("Wald").querySelectorAll<HTMLElement>("[data-op]");
+  expect(Array.from(letters, ({ dataset }) => dataset.op)).toEqual(["same", "miss", "same", "same"]);
   expect(byTestId("See").textContent).toBe("");
   act(() => useRecallStore.setState({ bookId: null, looking: null }));
 });

@@ -65,6 +65,14 @@ test("late hits of what was typed before don't push away the newer ones", async 
   await settle();
   expect(document.body.textContent).toContain("im Nebel");
 
+  // What is typed before the book's words are known is searched for as soon as they are.
+  act(() => useReaderStore.setState({ searchIndexReady: false }));
+  act(() => useReaderStore.getState().setSearchQuery("Tau"));
+  await settle();
+  expect(answers.has("Tau")).toBe(false);
+  act(() => useReaderStore.setState({ searchIndexReady: true }));
+  await expect.poll(() => answers.has("Tau")).toBe(true);
+
   // A search that fails has found nothing, and nobody waits for it.
   vi.spyOn(console, "error").mockReturnValue();
   act(() => useReaderStore.getState().setSearchQuery("Wald"));

@@ -55,6 +55,7 @@ test("a note's card is shared in the form that is shown; what can't be drawn or 
     return shownForm();
   });
   expect(forms).toEqual([1, 0, 1]);
+  expect(byTestId("share-card").querySelector(".share-card-title")?.textContent).toBe("Im Wald");
 
   const drawing = Promise.withResolvers<Blob | null>();
   vi.mocked(renderShareCardPng).mockReturnValueOnce(drawing.promise);

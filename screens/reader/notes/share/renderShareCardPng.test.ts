@@ -52,5 +52,10 @@ test("a card's picture is as sharp as the card, lies on its paper, and takes alo
     "https://app.test/assets/Latin.woff2",
     "https://app.test/assets/Moon.woff2",
   ]);
+
+  // A font that can't be had leaves no picture, and nobody waiting for one.
+  vi.spyOn(console, "error").mockReturnValue();
+  files.mockRejectedValueOnce(new Error("offline"));
+  expect(await renderShareCardPng(card)).toBeNull();
   vi.unstubAllGlobals();
 });
