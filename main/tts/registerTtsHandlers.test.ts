@@ -50,7 +50,8 @@ afterAll(async () => {
 test("at the start what has no row is removed, until something is made", async () => {
   const files = () => readdirSync(media, { recursive: true, encoding: "utf8" }).filter((name) => name.includes("."));
   const known = { bookId: "b", voiceId: "tugão", contentHash: "h" };
-  const kept = ["audiobooks/b/tugão/h/ch-0.wav", "covers/b.jpg", "tts-voices/tugão/tugão.onnx"];
+  // Some systems write an accent as a letter of its own.
+  const kept = [`audiobooks/b/${"tugão".normalize("NFD")}/h/ch-0.wav`, "covers/b.jpg", "tts-voices/tugão/tugão.onnx"];
   const left = [
     "audiobooks/b/tugão/h/ch-1.wav.part",
     "audiobooks/b/tugão/older/ch-0.wav",

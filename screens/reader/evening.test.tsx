@@ -20,6 +20,7 @@ import { useReaderStore } from "#core/reader/useReaderStore.ts";
 import { forgetPersonalState } from "#core/session/onPersonLeaves.ts";
 import { installStudy, type Study } from "#core/study/testing/installStudy.ts";
 import { enrichHere } from "#core/text/enrichment/testing/enrichHere.ts";
+import { upsertParagraphOverride } from "#core/text/overrides/paragraphOverrides.ts";
 import type { PageProbe } from "#core/text/pagination/paginate.ts";
 import { setStorageProviders } from "#core/text/search/storageProviders.ts";
 import { SqliteSentenceStore } from "#core/text/storage/SqliteSentenceStore.ts";
@@ -132,6 +133,8 @@ test("an evening with two books, and the next morning", async () => {
   const explain = () => document.querySelector<HTMLElement>("[data-word=schwieg]")!.click();
   const sleep = async () => {
     forgetPersonalState();
+    // Meanwhile another computer corrects something, too.
+    await upsertParagraphOverride(wood, 3, "Otto rief laut.", "Otto rief.");
     await useReadingPrefsStore.getState().load();
   };
   const words = "schweigen schwieg";
@@ -177,7 +180,7 @@ test("an evening with two books, and the next morning", async () => {
     [
       "it is opened the next morning",
       [sleep, goTo(`/read/${wood}`)],
-      `Im Wald 4 / 5 | Otto rief. 21px | Add |  ${words} Teil 2 |  | 50 20`,
+      `Im Wald 4 / 5 | Otto rief laut. 21px | Add |  ${words} Teil 2 |  | 50 20`,
     ],
     [
       "and turned back",

@@ -255,6 +255,9 @@ test("an evening with a book that is read aloud while it is still being made", a
   expect([isOpen("audio-dock"), document.activeElement]).toEqual([false, byTestId("listen-btn")]);
 
   await look(press("listen-btn"), play);
+  click(byTestId("listen-btn"));
+  expect([isOpen("audio-dock"), element.paused]).toEqual([false, true]);
+  await look(press("listen-btn"), play);
   expect([element.paused, frames.size]).toEqual([false, 1]);
   act(() => useReaderStore.getState().setBook(null));
   expect([element.paused, frames.size]).toEqual([true, 0]);

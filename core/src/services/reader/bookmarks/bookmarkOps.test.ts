@@ -1,5 +1,6 @@
 import { afterEach, beforeAll, beforeEach, expect, test, vi } from "vitest";
 import { loadMessages } from "#core/base/locale/messages.ts";
+import { useLocaleStore } from "#core/base/locale/useLocaleStore.ts";
 import type { Book } from "#core/data/backend/records/books.ts";
 import { HybridBookmarksRepository } from "#core/data/bookmarks/HybridBookmarksRepository.ts";
 import { createLocalOnly } from "#core/data/books/createLocalOnly.ts";
@@ -158,6 +159,11 @@ test("failures are told, and change nothing", async () => {
     expect(store().toastMessage).toBe(toast);
     expect(store()).toMatchObject({ bookmarks: [{ label: "one" }], bookmarkSaving: false, bookmarksLoading: false });
   }
+  await loadMessages("de");
+  useLocaleStore.setState({ locale: "de" });
+  await addBookmark("drei");
+  expect(store().toastMessage).toBe("Lesezeichen konnte nicht gespeichert werden");
+  useLocaleStore.setState({ locale: "en" });
 });
 
 test("a list that brings a new bookmark before its creation is answered doesn't show it twice", async () => {

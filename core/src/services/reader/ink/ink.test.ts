@@ -92,6 +92,7 @@ test("a mark that goes on on the next page keeps its end when its beginning is m
   expect(moved).toEqual({ rawStart: 0, rawEnd: 22, exact: mark.exact });
   // One that ends with the page, or begins with the next, is on that page alone.
   const next = buildPage(2, sentences.slice(1), 20);
+  expect([touchesPage(mark, page), touchesPage(mark, next)]).toEqual([true, true]);
   const whole = [page, next].map(({ rawStart, rawEnd }) => ({ ...mark, rawStart, rawEnd }));
   expect(whole.map((it) => [touchesPage(it, page), touchesPage(it, next)])).toEqual([
     [true, false],

@@ -236,6 +236,7 @@ test("a note in a colour of a later version has the usual one", () => {
 });
 
 test("notes are grouped by the reader's own days", () => {
+  vi.stubEnv("TZ", "Asia/Tokyo");
   const at = (...time: [hour: number, minute: number]) =>
     new Date(2027, 0, time[0] < 12 ? 2 : 1, ...time).toISOString();
   const note = (id: string, createdAt: string, updatedAt = createdAt) => ({ id, createdAt, updatedAt }) as Note;
@@ -245,4 +246,5 @@ test("notes are grouped by the reader's own days", () => {
     ["2. Januar 2027", ["changed", "early"]],
     ["1. Januar 2027", ["late"]],
   ]);
+  vi.unstubAllEnvs();
 });

@@ -86,6 +86,15 @@ test("pages turned during the first layout aren't taken back when it ends", asyn
   ]);
 });
 
+test("of a long sentence only its beginning is kept", async () => {
+  const { cache, layOut, anchor } = newBook();
+  await layOut();
+  const page = await cache.getPage(1);
+  const [first] = page.sentences;
+  anchor.syncToPage({ ...page, sentences: [{ ...first!, displayText: "und dann ".repeat(100) }] });
+  expect(anchor.current().text).toHaveLength(200);
+});
+
 test("a new layout leaves the anchor at its sentence as long as that is on the page", async () => {
   const { cache, layOut, anchor } = newBook();
   await layOut();

@@ -18,6 +18,8 @@ let overrides: Record<string, BookOverrides>;
 let isReadable: boolean;
 /** The settings that were said to be new when a book's were saved last. */
 let savedOfBook: string[] | undefined;
+/** The same of all books. */
+let editedOfAll: string[] | undefined;
 let whileSaving: () => void;
 let changedElsewhere: string | null = null;
 /** Resolves the reads that a test holds back. */
@@ -37,7 +39,8 @@ beforeEach(() => {
   setRepositories({
     preferences: {
       getReadingPrefs: () => read(() => ({ prefs: stored })),
-      putReadingPrefs: async (prefs) => {
+      putReadingPrefs: async (prefs, edited) => {
+        editedOfAll = edited;
         whileSaving();
         if (!isReadable) throw new Error("not writable");
         stored = prefs;
@@ -171,8 +174,13 @@ test("what another computer has changed is taken over, beside what is changed he
   stored = ReadingPreferences.fromRaw({ ...stored, fontSize: 15, readerTexture: "wove" });
   await refresh();
   expect(useReadingPrefsStore.getState().prefs).toMatchObject({ fontSize: 23, readerTexture: "wove" });
+  // The book would be laid out anew.
+  const { prefs } = useReadingPrefsStore.getState();
+  await refresh();
+  expect(useReadingPrefsStore.getState().prefs).toBe(prefs);
   await savePersonalState();
   expect(stored).toMatchObject({ fontSize: 23, readerTexture: "wove" });
+  expect(editedOfAll).toEqual(["fontSize"]);
 });
 
 test("a book's change is saved for that book, though another one is opened at once", async () => {
@@ -306,7 +314,7 @@ test("what an earlier window left is kept until it can be saved, and gives way t
   expect(stored).toMatchObject({ fontSize: 15, readerTexture: "laid" });
   expect(overrides).toEqual({ a: { fontSize: 15, readerTexture: "wove" } });
   expect(savedOfBook?.toSorted()).toEqual(["fontSize", "readerTexture"]);
-  expect([...storage]).toEqual([]);
+  expect([...storage.values()]).toEqual(["{}"]);
 });
 
 test("a cleared book follows the global preferences at once, and what it had does not come back", async () => {

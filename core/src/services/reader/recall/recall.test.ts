@@ -27,6 +27,8 @@ test("answers wait for the next time until they have been checked", () => {
   answer("a", " morgen ");
   answer("b", "Morgenn");
   expect(store()).toMatchObject({ lookId: "b", lookStart: 6 });
+  store().lookDone();
+  expect(store()).toMatchObject({ lookId: null, lookStart: null });
   expect(Object.values(recallAnswers(store())).map(isExact)).toEqual([true, false]);
   store().done();
   expect(store().bookId).toBeNull();
