@@ -19,6 +19,8 @@ export async function installVoice(
 ): Promise<InstalledVoice> {
   const folder = voiceDownloadDir(voice.id);
   const bytes = files.reduce((sum, { size }) => sum + size, 0);
+  // The catalog may not know the size, or only about.
+  const total = bytes || 1;
   let done = 0;
   try {
     await rm(folder, { recursive: true, force: true });
@@ -26,8 +28,7 @@ export async function installVoice(
     for (const file of files) {
       await downloadFile(file, folder, (received) => {
         done += received;
-        // The catalog may not know the size, or only about.
-        onProgress(Math.min(done, bytes), bytes);
+        onProgress(Math.min(done, total), total);
       });
     }
     await tryVoice(folder);

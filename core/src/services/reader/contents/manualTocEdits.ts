@@ -108,7 +108,7 @@ function writesOf(bookId: string, base: readonly TocDraftEntry[], draft: readonl
         // The other fields may have been changed on another computer.
         const edited = editedFields(was, { title, level, hidden });
         await HybridManualTocRepository.update(bookId, persistedId, mergeEdits({}, { title, level, hidden }, edited));
-        return { ...entry, persistedId };
+        return entry;
       });
     }
   }

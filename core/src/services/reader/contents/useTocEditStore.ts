@@ -43,7 +43,10 @@ export const useTocEditStore = create<TocEditState>((set) => {
     nestEntry: (key, delta) => set(({ draft }) => ({ draft: nestTocEntry(draft, key, delta) })),
     toggleHidden: (key) => change(key, ({ hidden }) => ({ hidden: !hidden })),
     noteSaved: (key, entry) =>
-      set(({ base }) => ({ base: [...base.filter((it) => it.key !== key), ...(entry ? [entry] : [])] })),
+      set(({ base, draft }) => ({
+        base: [...base.filter((it) => it.key !== key), ...(entry ? [entry] : [])],
+        draft: draft.map((it) => (it.key === key && entry ? { ...it, persistedId: entry.persistedId } : it)),
+      })),
     reset: () => set(closed),
   };
 });

@@ -20,7 +20,7 @@ export const useVoiceInstallStore = create<VoiceInstallState>((set) => ({
   async install({ id: voiceId, files }) {
     const startedAt = performance.now();
     const elapsed = () => Math.round(performance.now() - startedAt);
-    const total = files.reduce((sum, { size }) => sum + size, 0);
+    const total = files.reduce((sum, { size }) => sum + size, 0) || 1;
     const show = (done: number, total: number) =>
       set(({ progress }) => ({ progress: { ...progress, [voiceId]: { done, total } } }));
 
