@@ -26,8 +26,8 @@ test.each([
   ],
   [
     "deu",
-    ["Erstes Buch", "Erstes Kapitel", "Zweites Kapitel", "Die Ärzte:", "Nachwort"],
-    ["Erstes Buch /", "Erstes Kapitel", "Zweites Kapitel", "Nachwort"],
+    ["Erstes Buch", "Erstes Kapitel", "Zweites Kapitel", "Die Ärzte:", "103. Kapitel", "Nachwort"],
+    ["Erstes Buch /", "Erstes Kapitel", "Zweites Kapitel", "103. Kapitel", "Nachwort"],
   ],
   [
     "spa",
@@ -479,6 +479,8 @@ test("the numbered sections of a manual stand below its chapters, and lists don'
     "2.1 Groups",
     `1.3 ${"users and files ".repeat(9)}`,
     "2.1.1 Of the user who may read and write all files in all\nfolders",
+    "Appendix A. Signs",
+    "A.1 Letters",
   ];
   expect(detectToc(contents + book(...headings), "eng").map(({ title, level }) => [title, level])).toEqual([
     ["Chapter 1. Files", 1],
@@ -488,6 +490,8 @@ test("the numbered sections of a manual stand below its chapters, and lists don'
     ["Chapter 2. Users", 1],
     ["2.1 Groups", 2],
     ["2.1.1 Of the user who may read and write all files in all folders", 3],
+    ["Appendix A. Signs", 1],
+    ["A.1 Letters", 2],
   ]);
 });
 
@@ -613,7 +617,9 @@ test("a manual in plain text has lines of signs below its headings, or signs bef
 test("a Japanese text marks its headings itself", () => {
   const text =
     "（例）［＃５字下げ］一［＃「一」は中見出し］\n［＃２字下げ］上　先生《せんせい》［＃「上　先生」は大見出し］\n" +
-    "［＃５字下げ］一［＃「一」は中見出し］\n　私は行った。\n［＃中見出し］二　私［＃中見出し終わり］　雨。\n夜［＃「夜」は小見出し］";
+    "［＃５字下げ］一［＃「一」は中見出し］\n　私は行った。\n［＃中見出し］二　私［＃中見出し終わり］　雨。\n夜［＃「夜」は小見出し］\n" +
+    // The heading is a picture.
+    "［＃「」は中見出し］";
   expect(detectToc(text, "jpn").map(({ title, level }) => [title, level])).toEqual([
     ["上　先生", 0],
     ["一", 1],
