@@ -210,6 +210,8 @@ test("a provider sign-in returns to the program with a secret that works once", 
 
   const session = await anyone("POST", "/auth/oauth/exchange", first.fields);
   expect(session.body).toEqual({ userId: expect.any(String), sessionToken: expect.any(String), newAccount: true });
+  const { user } = (await client(session.body.sessionToken)("GET", "/auth/me")).body;
+  expect(user).toMatchObject({ username: "eva", email: "eva@gmail.com", emailVerified: true, isGuest: false });
   expect((await anyone("POST", "/auth/oauth/exchange", first.fields)).status).toBe(401);
 
   const tooShort = await fetch(page, {

@@ -3,6 +3,7 @@ import { setSessionExpiredHandler } from "#core/base/http/fetchWithTimeout.ts";
 import { AuthApi } from "./AuthApi.ts";
 import { BookmarksApi } from "./BookmarksApi.ts";
 import { BooksApi } from "./BooksApi.ts";
+import { CatalogApi } from "./CatalogApi.ts";
 import { InkApi } from "./InkApi.ts";
 import { LibraryApi } from "./LibraryApi.ts";
 import { ManualTocApi } from "./ManualTocApi.ts";
@@ -44,6 +45,7 @@ test.each<[string, () => Promise<unknown>, string, unknown?]>([
   ],
   ["an id stays one path segment", () => NotesApi.deleteById("a/b ?"), "DELETE /api/v1/notes/a%2Fb%20%3F"],
   ["no parameters, no question mark", () => ReviewApi.fetchDue({}), "GET /api/v1/reviews/due"],
+  ["a search of the catalog", () => CatalogApi.search({ q: "Wald" }), "GET /api/v1/books?q=Wald"],
   ["no page, no page parameter", () => VocabularyApi.listByBook("b1"), "GET /api/v1/vocabulary?bookId=b1"],
   [
     "a page of words",

@@ -94,6 +94,14 @@ test("a mark that arrives while the backend puts its answer together stays", asy
   expect(await memory.database.select("SELECT id FROM hybrid_ink", [])).toEqual([{ id: "k4" }]);
 });
 
+test("a mark that was erased elsewhere, too, needs no more deletion", async () => {
+  await listed();
+  await repository.deleteById("k1");
+  await getOutboxProcessor().drain();
+  expect(backend.requests).toContainEqual(["DELETE /api/v1/ink/k1"]);
+  expect(await getOutbox().list()).toEqual([]);
+});
+
 test("an erased mark that is put back is there again", async () => {
   await listed();
   backend.outage = "connection refused";

@@ -102,6 +102,10 @@ test("lists across books answer from here with their filters and pages", async (
   expect(await ask(listAll({ page: "2", pageSize: "1" }))).toMatchObject({ notes: [{ note: "Note 99" }], total: 2 });
   expect(await ask(listAll({ lang: "fr" }))).toMatchObject({ notes: [], total: 0 });
   expect(await ask(summary())).toMatchObject({ books: [{ bookTitle: "Der Wald", count: 2, language: "de" }] });
+  expect(await ask(HybridVocabularyRepository.summary({ page: "2", pageSize: "1" }))).toMatchObject({
+    books: [],
+    total: 1,
+  });
   expect(await ask(HybridVocabularyRepository.summary({ q: "wort7" }))).toMatchObject({
     books: [{ bookId: "b1", count: 2, due: 2 }],
     languageCounts: [{ language: "de", count: 2 }],

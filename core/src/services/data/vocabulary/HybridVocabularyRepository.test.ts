@@ -248,7 +248,11 @@ test("words of a local-only book stay here and are due for their owner only", as
   });
 
   outage = "refuses";
-  const due = async (query = {}) => (await HybridReviewRepository.fetchDue(query)).entries.map((due) => due.word);
+  const due = async (query = {}) => {
+    const { entries, count } = await HybridReviewRepository.fetchDue(query);
+    expect(count).toBe(entries.length);
+    return entries.map((due) => due.word);
+  };
   expect(await due()).toEqual(["Haus"]);
   await HybridReviewRepository.submitGrade({ entryId: entry.id, grade: "know" });
   expect(await due({ showAll: "1" })).toEqual(["Haus"]);
