@@ -35,6 +35,7 @@ test.each([
 
 test("the page runs the program's own scripts only", async () => {
   const { headers } = await uiResponse("app://corvane/", folder, async () => "");
+  expect(headers.get("Content-Type")).toBe("text/html; charset=utf-8");
   const policy = headers.get("Content-Security-Policy")?.split("; ");
   expect(policy).toEqual(expect.arrayContaining(["script-src 'self' 'wasm-unsafe-eval'", "object-src 'none'"]));
 });

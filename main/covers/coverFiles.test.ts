@@ -3,11 +3,19 @@ import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { afterAll, expect, test, vi } from "vitest";
 import { audiobookDir, voiceDir } from "../tts/mediaPaths.ts";
-import { deleteCover, saveCover } from "./coverFiles.ts";
+import { registerCoverHandlers } from "./registerCoverHandlers.ts";
 
 const profile = mkdtempSync(join(tmpdir(), "corvane-covers-"));
 const covers = join(profile, "media", "covers");
 vi.mock("electron", () => ({ app: { getPath: () => profile } }));
+const handlers = vi.hoisted(() => new Map<string, (event: object, ...args: unknown[]) => unknown>());
+vi.mock("../ipc/handleChannel.ts", () => ({
+  handleChannel: (channel: string, handler: () => unknown) => handlers.set(channel, handler),
+}));
+registerCoverHandlers();
+const saveCover = (...cover: [id: string, bytes: Uint8Array, ext: string]) =>
+  handlers.get("covers:save")!({}, ...cover);
+const deleteCover = (id: string) => handlers.get("covers:delete")!({}, id);
 afterAll(() => rmSync(profile, { recursive: true }));
 
 test("a book's covers are saved under its id and removed together", () => {

@@ -74,7 +74,14 @@ test("neither a list of models nor an answer goes on for ever", async () => {
 test("a port that accepts and stays silent is told apart", async () => {
   server.answerAt("/v1/models", { headersAfterMs: 60_000 });
   vi.spyOn(AbortSignal, "timeout").mockReturnValue(AbortSignal.abort(new DOMException("late", "TimeoutError")));
-  expect(await discoverLocalRuntimes(server.origin)).toMatchObject([{ state: "unreachable", models: [] }]);
+  const [silent] = await discoverLocalRuntimes(`Jan=${server.origin}`);
+  expect(silent).toEqual({
+    baseUrl: server.origin,
+    runtime: "Jan",
+    state: "unreachable",
+    timeoutMs: 5000,
+    models: [],
+  });
   vi.restoreAllMocks();
 });
 

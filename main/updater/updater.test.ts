@@ -173,15 +173,17 @@ test.each([
   await expect(ask("install")).rejects.toThrow("updater: download before install");
 });
 
+function startNothing(): ChildProcess {
+  const child = Object.assign(new EventEmitter(), { unref() {} });
+  setImmediate(() => child.emit("spawn"));
+  return child as unknown as ChildProcess;
+}
+
 test("on a Mac the whole bundle is replaced, and opened again", async () => {
   const system = vi.spyOn(process, "platform", "get").mockReturnValue("darwin");
   const { execPath } = process;
   process.execPath = "/Applications/Corvane.app/Contents/MacOS/Corvane";
-  vi.mocked(spawn).mockImplementationOnce(() => {
-    const child = Object.assign(new EventEmitter(), { unref() {} });
-    setImmediate(() => child.emit("spawn"));
-    return child as unknown as ChildProcess;
-  });
+  vi.mocked(spawn).mockImplementationOnce(startNothing);
   await ask("check");
   await ask("download");
   const [folder = ""] = downloads();
@@ -192,6 +194,19 @@ test("on a Mac the whole bundle is replaced, and opened again", async () => {
   expect(shell.quits).toBe(1);
   await ask("check");
   process.execPath = execPath;
+  system.mockReturnValue("linux");
+});
+
+test("on Windows the installer is started, which waits for the program's end by itself", async () => {
+  const system = vi.spyOn(process, "platform", "get").mockReturnValue("win32");
+  vi.mocked(spawn).mockImplementationOnce(startNothing);
+  await ask("check");
+  await ask("download");
+  const [folder = ""] = downloads();
+  await ask("install");
+  const [program, args] = vi.mocked(spawn).mock.lastCall!;
+  expect([program, args, shell.quits]).toEqual([join(temporary, folder, "corvane-update.exe"), [], 1]);
+  await ask("check");
   system.mockReturnValue("linux");
 });
 

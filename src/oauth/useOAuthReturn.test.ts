@@ -4,6 +4,7 @@ import { act, createElement } from "react";
 import { createRoot } from "react-dom/client";
 import { afterEach, expect, test, vi } from "vitest";
 import { loadMessages } from "#core/base/locale/messages.ts";
+import type { Translate } from "#core/base/locale/translate.ts";
 import { setApiOrigin } from "#core/base/registry/apiOrigin.ts";
 import { setSource } from "#core/base/registry/source.ts";
 import { useOAuthNotice } from "#core/session/oauth/oauthNotice.ts";
@@ -15,9 +16,9 @@ Object.assign(globalThis, { IS_REACT_ACT_ENVIRONMENT: true });
 afterEach(() => vi.unstubAllGlobals());
 
 const exchanged: string[] = [];
-async function exchange(userId: string): Promise<string | null> {
+async function exchange(userId: string, _secret: string, t: Translate): Promise<string | null> {
   exchanged.push(userId);
-  return userId === "early" ? null : "refused";
+  return userId === "early" ? null : t("common.close");
 }
 
 function Screen() {
@@ -48,7 +49,7 @@ test("a failed return shows on the login screen until the next sign-in begins", 
   expect([exchanged, element.textContent, location.pathname]).toEqual([["early"], "", "/"]);
 
   await push("corvane://oauth?userId=late&secret=s");
-  expect([exchanged, element.textContent, location.pathname]).toEqual([["early", "late"], "refused", "/login"]);
+  expect([exchanged, element.textContent, location.pathname]).toEqual([["early", "late"], "Close", "/login"]);
 
   await push("corvane://oauth?userId=late&secret=");
   expect(exchanged).toHaveLength(2);

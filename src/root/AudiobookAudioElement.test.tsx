@@ -22,7 +22,8 @@ test("a pause is one, unless it is the end of a chapter, and the keys of the sys
   // The last time that was told may be a word ago.
   audio.currentTime = 3;
   tell("pause", false);
-  expect(useAudiobookPlaybackStore.getState().currentTime).toBe(3);
+  // Nothing is known of its length yet.
+  expect(useAudiobookPlaybackStore.getState()).toMatchObject({ currentTime: 3, durationSec: 0 });
   expect([...keys.keys()]).toEqual(["play", "pause", "previoustrack", "nexttrack"]);
   act(() => void audio.dispatchEvent(new Event("error")));
   expect(useAudiobookPlaybackStore.getState().error).toBe("audio-error");

@@ -31,10 +31,7 @@ function useAudioElementEvents(ref: RefObject<HTMLAudioElement | null>): void {
     };
     attach(element);
     for (const [event, listener] of Object.entries(listeners)) element.addEventListener(event, listener);
-    return () => {
-      attach(null);
-      for (const [event, listener] of Object.entries(listeners)) element.removeEventListener(event, listener);
-    };
+    return () => attach(null);
   }, [ref]);
 }
 
