@@ -33,13 +33,16 @@ test("a line is written behind those of earlier starts, also when the one before
 
 test("the terminal shows what the main process logs, for as long as there is one", async () => {
   const write = vi.spyOn(process.stdout, "write").mockReturnValue(true);
+  const listeners = process.stdout.listenerCount("error");
+  vi.resetModules();
   const { mainLogger } = await import("./mainLogger.ts");
   mainLogger.warn("[main] slow start");
   const shown = write.mock.calls.map(([line]) => line);
   write.mockRestore();
   expect(shown).toEqual([expect.stringMatching(/\[WARN\] \[main\] slow start\n$/)]);
   await expect.poll(lines).toContain(shown[0]);
-  expect(() => process.stdout.emit("error", new Error("EPIPE"))).not.toThrow();
+  // An error that nobody hears would end the program.
+  expect(process.stdout.listenerCount("error")).toBe(listeners + 1);
 });
 
 test("the page's lines stand there, too, and nothing else that it sends", async () => {

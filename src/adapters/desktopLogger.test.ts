@@ -16,10 +16,12 @@ test("what is logged is in the log file, what is reported also with the backend,
   desktopLogger.error("[a] plain");
   desktopLogger.report.error("[b] reported");
   // The console shows uncaught errors by itself.
-  desktopLogger.side("error", ["[c] uncaught"]);
+  window.dispatchEvent(Object.assign(new Event("unhandledrejection"), { reason: "[c] a slip" }));
   await expect
     .poll(() => write.mock.calls.map(([, [text]]) => text))
-    .toEqual(["[a] plain", "[b] reported", "[c] uncaught"]);
+    .toEqual(["[a] plain", "[b] reported", "Unhandled promise rejection"]);
   expect(shown.mock.calls.map(([, text]) => text)).toEqual(["[a] plain", "[b] reported"]);
-  await expect.poll(() => sent).toEqual([expect.stringMatching(/client-logs .*\[b\] reported/)]);
+  await expect
+    .poll(() => sent.toSorted())
+    .toEqual([/\[c\] a slip/, /\[b\] reported/].map((text) => expect.stringMatching(text)));
 });
