@@ -352,6 +352,11 @@ test("a picked file is read once, before it is uploaded; nothing of it stays whe
   stopReadingAhead();
   await expect.poll(textsAhead).toEqual([]);
 
+  readAhead(bookFile());
+  await expect.poll(textsAhead).toEqual([STORED_TEXT]);
+  readAhead(bookFile("damaged.epub", "PK"));
+  await expect.poll(textsAhead).toEqual([]);
+
   readAhead(null);
   stopReadingAhead();
   expect((await run(bookFile("later.txt", `${TEXT}Ende.`), uploadLocalOnly)).error).toBeNull();
