@@ -84,7 +84,7 @@ afterEach(async () => {
 
 const drained = () => getOutboxProcessor().drain();
 const mirrored = () =>
-  memory.database.select("SELECT id, user_id, word, review_count, deleted FROM hybrid_vocabulary", []);
+  memory.database.select("SELECT id, user_id, word, review_count, deleted FROM hybrid_vocabulary ORDER BY rowid", []);
 const listed = async () => {
   const page = await HybridVocabularyRepository.listByBook("b1");
   return { words: page.entries.map((entry) => entry.word), total: page.total };

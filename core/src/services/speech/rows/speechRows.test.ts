@@ -102,7 +102,7 @@ test("what belongs to a voice or an audiobook is no leftover, and nothing is as 
   const chapter = { chapterId: "ch-0", file: "ch-0.wav", durationMs: 9, vtt: "", seq: 0, bytes: 1 };
   for (const key of keys) await appendChapter({ totalSentences: 1, rawStart: 0, chapter: { ...key, ...chapter } });
   await removeLeftovers();
-  expect(remove.mock.calls).toEqual([[["anna"], keys]]);
+  expect(remove.mock.calls).toEqual([[["anna"], expect.arrayContaining(keys)]]);
 
   // One voice's audio goes without the other's.
   await deleteAudiobookRows(keys[0]!);

@@ -14,12 +14,20 @@ beforeEach(() => {
 
 /** Its pages can't be read, so that the engine has been asked for everything that comes before them. */
 const read = () => ocrPdfDocument(new Blob()).catch(() => {});
-vi.mock("./openScan.ts", () => ({ openScan: async () => ({ pages: 1, close() {} }) }));
+const scan = vi.hoisted(() => ({ signal: undefined as AbortSignal | undefined, close: vi.fn() }));
+vi.mock("./openScan.ts", () => ({
+  openScan: async (_file: Blob, signal?: AbortSignal) => {
+    scan.signal = signal;
+    return { pages: 1, close: scan.close };
+  },
+}));
 
 test("the engine that was prepared reads one document, with the recognizers it has loaded", async () => {
   prepareOcr(new AbortController().signal);
   await expect.poll(() => engines[0]?.open.mock.calls.length).toBe(1);
+  scan.close.mockClear();
   await read();
+  expect(scan.close).toHaveBeenCalledOnce();
   expect(engines).toHaveLength(1);
   const [prepared, asked] = engines[0]?.open.mock.calls ?? [];
   expect(asked?.slice(0, 2)).toEqual(prepared);
@@ -54,4 +62,6 @@ test("a document that nobody wants any more is left at once, whatever is being r
   stopping.abort();
   await expect(reading).rejects.toThrow("aborted");
   expect(dispose).toHaveBeenCalledOnce();
+  // The worker that draws its pages is told, too.
+  expect(scan.signal?.aborted).toBe(true);
 });

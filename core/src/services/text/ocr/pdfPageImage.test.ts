@@ -72,6 +72,7 @@ test.each([
   ["so do bytes of its pixels", [{ width: 2, height: 3, data: new Uint8Array(18) }], FULL, 0, "2 x 3"],
   ["and a decoded frame", [{ width: 4, height: 6, bitmap: FRAME }], FULL, 0, "4 x 6"],
   ["a smaller one is only a part of the page", [SCAN], [300, 0, 0, 400, 0, 0], 0, "2000 x 3000"],
+  ["so is one as wide as the page, but not as high", [SCAN], [600, 0, 0, 400, 0, 0], 0, "2000 x 3000"],
   ["one that lies on its side isn't upright", [SCAN], [0, 900, -600, 0, 600, 0], 0, "2000 x 3000"],
   ["nor is one on a turned page", [SCAN], FULL, 90, "2000 x 3000"],
   ["two may be anything", [SCAN, SCAN], FULL, 0, "2000 x 3000"],

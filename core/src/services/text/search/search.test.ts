@@ -276,13 +276,14 @@ test("a part of a word is found in a Chinese text that is still being stored", a
 });
 
 test("a text that was left half made is searched when it has its pages", async () => {
-  const { service } = newService();
+  const { service, states } = newService();
   const text = await book("Der Hund schläft. Die Katze jagt.");
   const newText = service.markBuilding(text);
   newText?.add((await text.text.all()).slice(0, 1));
   newText?.drop();
-  await Promise.resolve();
+  await new Promise((resolve) => setTimeout(resolve));
   await service.attachToBook(text);
+  expect([states.at(-1), service.isReady("book")]).toEqual([true, true]);
   expect(await service.query("book", "Katze")).toHaveLength(1);
 });
 
