@@ -48,6 +48,9 @@ globalThis.window?.addEventListener("click", (event) => {
   heard.push(`the browser goes to ${link.getAttribute("href")}`);
 });
 globalThis.window?.addEventListener("submit", () => heard.push("the form is sent"));
+globalThis.window?.addEventListener("keydown", ({ defaultPrevented }) => {
+  if (defaultPrevented) heard.push("the key is used up");
+});
 
 interface Step {
   name: string;

@@ -193,6 +193,9 @@ test("a new book, and one that has become ready, are shown without being asked f
   await settle();
   expect(shelf.books).toMatchObject([{ id: "c", status: "processing" }]);
   loadShelf.mockResolvedValue(shelfOf("c"));
+  loadShelf.mockClear();
+  act(() => void vi.advanceTimersByTime(1000));
+  expect(loadShelf).not.toHaveBeenCalled();
   act(() => void vi.advanceTimersByTime(10_000));
   await settle();
   expect(shelf.books[0]?.status).toBeUndefined();
