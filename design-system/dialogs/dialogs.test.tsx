@@ -1,11 +1,13 @@
 // @vitest-environment happy-dom
 import type { ReactElement } from "react";
 import { expect, test, vi } from "vitest";
+import { PaperContext } from "../foundations/PaperContext.ts";
 import { GradeRow } from "../pages/GradeRow.tsx";
 import { SwatchLegend } from "../settings/SwatchLegend.tsx";
 import { byTestId, click, press, render } from "../testing/render.ts";
 import { DropPicked } from "../upload/DropContent.tsx";
 import { ActionSheet, ActionSheetCancel, ActionSheetScrim } from "./ActionSheet.tsx";
+import { DrawerHeader } from "./DrawerHeader.tsx";
 import { SlidePanel } from "./SlidePanel.tsx";
 import { Toast } from "./Toast.tsx";
 
@@ -83,4 +85,16 @@ test.each<[string, (onUse: () => void) => ReactElement]>([
   );
   click(document.querySelector("button")!);
   expect([onUse.mock.calls.length, onPage.mock.calls.length]).toEqual([1, 0]);
+});
+
+test("what has a paper of its own keeps it on another one", () => {
+  const papers = (["night", undefined] as const).map((paper) => {
+    render(
+      <PaperContext value="light">
+        <DrawerHeader title="Notes" paper={paper} />
+      </PaperContext>,
+    );
+    return [...document.querySelectorAll<HTMLElement>("[data-testid=drawer-header]")].at(-1)?.dataset.paper;
+  });
+  expect(papers).toEqual(["night", "light"]);
 });

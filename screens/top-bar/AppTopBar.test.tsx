@@ -63,10 +63,12 @@ test("whoever signs out in the menu is signed out, in a narrow window too, where
 
   const widen = setWindowWidth(640);
   const onSwitch = vi.fn();
-  await showScreen(<AppTopBar active="shelf" onSwitch={onSwitch} renderUserMenuSurface={() => null} />);
+  const wideMenu = () => <p data-testid="wide-menu">Ann</p>;
+  await showScreen(<AppTopBar active="shelf" onSwitch={onSwitch} renderUserMenuSurface={wideMenu} />);
   const sheetButtons = document.querySelectorAll<HTMLElement>("[data-instance=user-sheet-btn]");
   const sheetButton = [...sheetButtons].at(-1)!;
   click(sheetButton);
+  expect(document.querySelector("[data-testid=wide-menu]")).toBeNull();
   click(byTestId("home-tab-notes"));
   expect(onSwitch.mock.calls).toEqual([["notes"]]);
   click(sheetButton);
