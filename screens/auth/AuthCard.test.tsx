@@ -227,6 +227,8 @@ test("whoever signs in before the address is confirmed is asked for the code, al
   for (const [body, said] of [
     ['{"error":"Locked until noon"}', "Locked until noon"],
     ["{}", tWithMessages("en", "login.failed")],
+    // It doesn't say whose code is awaited.
+    ['{"pendingVerification":true}', tWithMessages("en", "login.failed")],
   ] as const) {
     login.mockResolvedValueOnce({ ok: false, status: 401, body });
     submit("login-form");

@@ -63,10 +63,11 @@ function persistedSessionResult(call: () => Promise<SessionAnswer>): Promise<Aut
 }
 
 /** The account to be confirmed, when an answer tells of one. */
-export function pendingOf(answer: { pendingVerification?: boolean }): PendingVerification | null {
-  if (!answer.pendingVerification) return null;
-  const { userId, email } = answer as PendingVerification;
-  return { userId, email };
+export function pendingOf(
+  answer: Partial<PendingVerification> & { pendingVerification?: boolean },
+): PendingVerification | null {
+  const { pendingVerification, userId, email } = answer;
+  return pendingVerification && userId && email ? { userId, email } : null;
 }
 
 /** A mail program opens web pages only: a reader with an installed UI resets the password on the backend's page. */
