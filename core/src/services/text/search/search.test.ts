@@ -365,6 +365,23 @@ test.each([
   await expect.poll(stored).toEqual(before);
 });
 
+test("a book that was left before its index was begun gets none, and no index is made twice", async () => {
+  const waiting = Promise.withResolvers<void>();
+  const client = new SearchIndexClient(new SearchIndexStore(loadSqliteHost), startWorker, () => waiting.promise);
+  const left = await book("Der Hund schläft.", { textVersion: "left" });
+  const open = await book("Die Katze jagt.");
+  void client.open(left);
+  const ofLeft = client.index();
+  void client.open(open);
+  const twice = [client.index(), client.index()];
+  waiting.resolve();
+  await Promise.all([ofLeft, ...twice]);
+  expect(asked.filter((kind) => kind === "index")).toHaveLength(1);
+  expect(await memory.database.select("SELECT DISTINCT content_hash AS text FROM search_index_blobs", [])).toEqual([
+    { text: "text" },
+  ]);
+});
+
 test("an index in many parts comes back in their order", async () => {
   await book("Der Hund schläft.");
   const parts = Array.from({ length: 12 }, (_, at) => ({ section: "words", data: Uint8Array.of(65 + at) }));
