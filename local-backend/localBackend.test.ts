@@ -204,6 +204,8 @@ test("a provider sign-in returns to the program with a secret that works once", 
     const link = answer.headers.get("Refresh")?.replace("0; url=", "");
     return { status: answer.status, fields: link && Object.fromEntries(new URL(link).searchParams), link };
   };
+  // Nobody is refused before they have tried.
+  expect(await (await fetch(page)).text()).not.toContain('role="alert"');
   const first = await signIn("nurhier");
   expect(first.link).toMatch(/^corvane-test:\/\/oauth\?/);
   expect(first.fields).toEqual({ userId: expect.any(String), secret: expect.any(String), state: "S-1" });
@@ -737,7 +739,9 @@ test("the catalog has a story in every book language, and the book that the tour
   const opening =
     "Als Gregor Samsa eines Morgens aus unruhigen Träumen erwachte, fand er sich in seinem Bett zu einem ungeheueren Ungeziefer verwandelt.";
   expect(texts[0]).toContain(`\nI\n\n${opening}\n`);
-  expect((await anyone("GET", "/library/catalog-bytes?id=unknown&format=txt")).status).toBe(404);
+  for (const file of ["catalog-bytes?id=unknown&format=txt", "catalog-cover?id=corvane_the-last-ferry"]) {
+    expect((await anyone("GET", `/library/${file}`)).status).toBe(404);
+  }
   expect((await anyone("GET", "/books?q=l'orologio")).body.totalHits).toBe(1);
 });
 

@@ -98,9 +98,21 @@ test("a refused sign-in ends no session, a refused change of the account does", 
     AuthApi.fetchCurrentUser(),
   ];
   await Promise.allSettled(signIns);
-  expect([backend.requests.length, expired.mock.calls.length]).toEqual([signIns.length, 0]);
-  const account = { username: "ada", name: "ada", email: "ada@corvane.test", password: "secret" };
-  expect(backend.requests).toContainEqual(["POST /api/v1/auth/register", account]);
+  expect(expired).not.toHaveBeenCalled();
+  const email = "ada@corvane.test";
+  const redirectUrl = "https://backend.test/reset-password";
+  expect(backend.requests).toEqual([
+    ["POST /api/v1/auth/login", { email, password: "wrong" }],
+    ["POST /api/v1/auth/register", { username: "ada", name: "ada", email, password: "secret" }],
+    ["POST /api/v1/auth/register/verify", { userId: "u1", code: "000000" }],
+    ["POST /api/v1/auth/register/resend", { userId: "u1" }],
+    ["POST /api/v1/auth/recovery", { email, redirectUrl }],
+    ["POST /api/v1/auth/recovery/reset", { userId: "u1", secret: "s", password: "secret" }],
+    ["POST /api/v1/auth/oauth/exchange", { userId: "u1", secret: "s", verifier: "v" }],
+    ["POST /api/v1/auth/guest"],
+    ["POST /api/v1/auth/logout"],
+    ["GET /api/v1/auth/me"],
+  ]);
   await expect(AuthApi.updateNickname("Ada")).rejects.toMatchObject({ status: 401 });
   expect(expired).toHaveBeenCalledOnce();
 });
