@@ -84,9 +84,9 @@ test("the words of a page that was left don't push away those of the next", asyn
   expect(shown()).toEqual(["w20", "w21"]);
   // They stay until others can take their place.
   holds = new Promise(() => {});
-  screen.navigate("/vocabulary/b");
+  click(byTestId("folio-prev"));
   await settle();
-  expect(shown()).toEqual(["w20", "w21"]);
+  expect([screen.address, shown()]).toEqual(["/vocabulary/b", ["w20", "w21"]]);
 });
 
 test("each known form of each verb is asked for until it is typed, and a part of speech that is asked again begins anew", async () => {

@@ -88,6 +88,7 @@ test("the first runtime that answers is open, another one opens in its place and
   click([...runtime("LM Studio").querySelectorAll("button")].find(({ textContent }) => textContent === "Test")!);
   expect([open(), verify.mock.calls]).toEqual([[false, true], []]);
   expect(runtime("LM Studio").textContent).toMatch(/^Unreachable.*1234.*within 2 s/);
+  expect(runtime("LM Studio").querySelector(".ai-runtime-body .ai-status")?.textContent).toBe("no response");
   const now = vi.spyOn(Date, "now").mockReturnValue(Date.now() + 150_000);
   toggle("LM Studio");
   expect(byTestId("local-runtimes").textContent).toContain("last scan 2 min ago");

@@ -97,6 +97,8 @@ test("books just listed are searched without asking for them again", async () =>
   expect(answers.map(({ payload }) => payload)).toEqual([shelfOf("listed"), shelfOf("a")]);
   expect(await load(asking("ab"), { sameBooks: true })).toEqual({ stale: false, payload: shelfOf("ab") });
   expect(asked).toHaveBeenCalledTimes(1);
+  // A search isn't another look at the shelf.
+  expect(events).toEqual([["shelf-view", { book_count_bucket: "6-20", empty: false }]]);
 
   asked.mockResolvedValueOnce({ ...shelfOf("old"), trouble: "offline" });
   await load(asking(""));

@@ -8,7 +8,7 @@ import { type AnalyticsClient, type AnalyticsProperties, installAnalyticsClient 
 import { BookOpen, NoteCreate } from "./analyticsEvents.ts";
 import { analyticsRegistry, reg } from "./analyticsRegistry.ts";
 import { installErrorListeners, trackAppOpen } from "./appEvents.ts";
-import { countBucket } from "./buckets.ts";
+import { countBucket, ioFailReason } from "./buckets.ts";
 import { noteWordMarked, type ReadingState, watchReading } from "./readingMetrics.ts";
 import { trackEvent } from "./trackEvent.ts";
 import { UmamiClient, type UmamiTracker } from "./UmamiClient.ts";
@@ -74,6 +74,7 @@ test("the vocabulary is closed", () => {
   expect(() => trackEvent({ name: "book-open" })).toThrow("AnalyticsType 'book-open' not registered");
   expect(analyticsRegistry.list()).toHaveLength(125);
   expect([0, 1, 5, 20, 21].map(countBucket)).toEqual(["0", "1", "2-5", "6-20", "21+"]);
+  expect([0, 404, 500].map(ioFailReason)).toEqual(["network", "rejected", "server"]);
 });
 
 test("a wrapped operation tracks what it achieved and stays what it was", async () => {

@@ -122,6 +122,7 @@ test("the first sentence of the starter book is explained without a model, in ev
     expect(more).toEqual([]);
     expect(analysis?.originalText).toBe(sentence);
     expect(analysis?.words.map(({ word }) => word)).toEqual(sentence.match(/\p{L}+/gu));
+    expect(analysis?.words.filter(({ base, meaning }) => !base || !meaning)).toEqual([]);
     translations.add(analysis!.translation);
   }
   expect(translations.size).toBe(UI_LOCALE_IDS.length);

@@ -83,7 +83,9 @@ test("a word is marked with its article, its place and the paragraph around it",
 
 test("without a model a word is marked with the forms that are known", async () => {
   await clearTranslationConfig();
-  await markWordIntoStore(buildMarkPayload("Tische", { ...TABLE, nounInfo: { gender: "der" } }, "de", null));
+  const marking = markWordIntoStore(buildMarkPayload("Tische", { ...TABLE, nounInfo: { gender: "der" } }, "de", null));
+  expect(store().vocabularyLoading).toBe(true);
+  await marking;
   // Should asking for more forms fail unhandled, the test run does, too.
   expect([...store().markedWordsMap.keys()]).toEqual(["tische", "tisch"]);
 });
@@ -259,6 +261,9 @@ test("words that one person has asked for don't reach the next, who still waits 
   forgetPersonalState();
   expect(words().loading).toBe(false);
   const current = words().load();
+  const [showNewest] = listAll.mock.calls[0]!;
+  showNewest([entry("1", { word: "Haus" })]);
+  expect(words().entries).toEqual([]);
   ofAnn.resolve({ entries: [entry("1", { word: "Haus" })] });
   await left;
   expect(words()).toMatchObject({ entries: [], loading: true });
@@ -337,13 +342,16 @@ test("a word is known by the id it was marked with, also when it has got another
 test("words from before places were kept get theirs, and those that are unmarked meanwhile stay away", async () => {
   openPage(TEXT, "b");
   const words = ["Hund", "Tisch"].map((word) => entry(word, { word, rawStart: null, context: null }));
-  store().setVocabularyEntries(words as VocabularyEntry[]);
+  store().setVocabularyEntries([...words, entry("Ende", { word: "Ende", rawStart: 7 })] as VocabularyEntry[]);
   const patchRawStart = async (id: string) => {
     if (id === "Hund") store().removeVocabularyEntry("Tisch");
   };
   setRepositories({ vocabulary: { patchRawStart } as never });
   await backfillStoredEntries();
-  expect(store().vocabularyEntries).toMatchObject([{ word: "Hund", rawStart: TEXT.indexOf("Hund") }]);
+  expect(store().vocabularyEntries).toMatchObject([
+    { word: "Hund", rawStart: TEXT.indexOf("Hund") },
+    { word: "Ende", rawStart: 7 },
+  ]);
   // The book is searched once for each, and not at every word that is marked.
   store().setVocabularyEntries([entry("x", { word: "x", rawStart: null, context: null }) as VocabularyEntry]);
   const search = vi.spyOn(store().sentenceReader!, "getAllSentences");

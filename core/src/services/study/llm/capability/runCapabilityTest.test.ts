@@ -50,6 +50,7 @@ test("what a model has said in its test can be read, also where it is of no use"
     shown = states;
   });
   expect(shown.map(({ raw }) => raw)).toEqual([WORD, "no idea", "Er/PRONOUN kam/VERB"]);
+  expect(shown.filter(({ ms }) => !Number.isInteger(ms))).toEqual([]);
 });
 
 test("a model is asked for the language that the texts of the test promise", async () => {
