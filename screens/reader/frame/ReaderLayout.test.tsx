@@ -350,6 +350,17 @@ test("what is opened takes the place of what was open, and the search of a secon
   press(window, "f", { ctrlKey: true });
   const { selectionStart, selectionEnd } = byTestId<HTMLInputElement>("search-input");
   expect([selectionStart, selectionEnd]).toEqual([0, 3]);
+  // Of the header's menus there is one at a time.
+  const menus = ["reader-menu-btn", "user-menu-btn"].map((button) => {
+    click(document.querySelector<HTMLElement>(`:is([data-testid="${button}"], [data-instance="${button}"])`)!);
+    return ["reader-menu-dropdown", "user-menu-dropdown"].map(
+      (id) => document.querySelector(`[data-testid=${id}]`) !== null,
+    );
+  });
+  expect(menus).toEqual([
+    [true, false],
+    [false, true],
+  ]);
   await open("notes-btn");
   expect(store()).toMatchObject({ activePanel: "notes" });
   click(headerButton("search-btn"));
