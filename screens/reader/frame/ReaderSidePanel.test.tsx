@@ -65,6 +65,8 @@ test("a note leads nowhere until its page is known, which its editor tells, too"
   expect(pageOfEditor()).toBe("p. 3");
   click(byTestId("note-cancel-btn"));
   expect(page()).toBe("Page 3");
+  act(() => useReaderStore.setState({ pageIndex: { pages: pageIndex!.pages.slice(0, 2) } }));
+  expect(page()).toBe("Page 2");
   // It was midnight elsewhere.
   expect(document.querySelector("time")?.textContent).toBe("09:00");
 });
