@@ -438,6 +438,8 @@ test("recall covers marks and due words, gives none of them away, and looks at t
   const pad = { v: 1 as const, strokes: [{ pts: [1, 1, 2, 2] }] };
   useInkStore.setState({ marks: [{ ...markOf("Wald", "Es war kalt. ".length + TEXT.indexOf("Wald")), pad }] });
   useRecallStore.getState().begin("local_a");
+  // The page is a part of the window.
+  vi.spyOn(HTMLElement.prototype, "getBoundingClientRect").mockReturnValue(new DOMRect(30, 0, 500, 300));
   await showPage();
   const isNoteShown = () => document.querySelector("[data-testid=ink-mark-badge]") !== null;
   const covers = () => [...document.querySelectorAll<HTMLElement>('[data-testid="ink-mark-cover"]')];

@@ -72,10 +72,13 @@ test("a note stays in its box until it is saved, whatever passage is asked about
   await settle();
   const box = () => byTestId<HTMLTextAreaElement>("note-input-textarea");
   // As long as nothing is written, it is about what was asked for last.
+  const named: (string | null)[] = [];
   for (const existingNote of [listed, undefined]) {
     act(() => useReaderDialogs.getState().open("note", { ...input, existingNote }));
     expect(box().value).toBe(existingNote?.note ?? "");
+    named.push(byTestId("note-input").getAttribute("aria-label"));
   }
+  expect(named).toEqual(["Open note", "Note"]);
   type(box(), "halb");
   act(() => useReaderDialogs.getState().open("note", { ...input, text: "im Wald" }));
   expect(box().value).toBe("halb");
