@@ -149,10 +149,10 @@ test("the chapters of one book are never changed in the editor of another", asyn
 
 test("a chapter lies at most one level below the one before it", async () => {
   await edit();
-  for (const chapter of [1, 3, 5]) add(chapter);
+  for (const chapter of [0, 1, 3, 5]) add(chapter);
   const nest = (chapter: number, delta: number) => {
     editor().nestEntry(keyOf(`Kapitel ${chapter}.`), delta);
     return editor().draft.find(({ title }) => title === `Kapitel ${chapter}.`)?.level;
   };
-  expect([nest(1, 1), nest(1, 1), nest(1, -5), nest(4, 1)]).toEqual([2, 2, 1, 1]);
+  expect([nest(0, 1), nest(1, 1), nest(1, 1), nest(1, -5), nest(4, 1)]).toEqual([1, 2, 2, 1, 1]);
 });

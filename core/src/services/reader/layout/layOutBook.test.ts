@@ -335,6 +335,17 @@ test("pages that nobody will see are laid out no further", async () => {
   vi.useRealTimers();
   expect(lastSignal.aborted, "it wasn't opened").toBe(true);
 
+  // One that ends badly takes no newer one along.
+  const turn = () => new Promise((resolve) => setTimeout(resolve));
+  const ofFirst = lastPage;
+  layOutNew("Anna");
+  await turn();
+  lastPage = Promise.withResolvers();
+  layOutNew("Berta");
+  ofFirst.reject(new Error("stopped"));
+  await turn();
+  expect(lastSignal.aborted).toBe(false);
+
   layOutNew("Anna");
   const opening = openNew("Anna", 600);
   await expect.poll(shown).toEqual(["Anna one. ", "building", null]);

@@ -1,7 +1,7 @@
 // @vitest-environment happy-dom
 import { act } from "react";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
-import { setFontLookup } from "#core/base/registry/fontLookup.ts";
+import { type FontEntry, setFontLookup } from "#core/base/registry/fontLookup.ts";
 import type { Book } from "#core/data/backend/records/books.ts";
 import { render } from "#design/testing/render.ts";
 import { useBookPrefsStore } from "../preferences/useBookPrefsStore.ts";
@@ -35,7 +35,7 @@ beforeEach(() => {
   vi.useFakeTimers();
   vi.spyOn(console, "info").mockReturnValue();
   setFontLookup({
-    findFont: () => null,
+    findFont: (id) => (id ? ({ primaryFamily: id } as FontEntry) : null),
     composeFontStack: () => "serif",
     fontsForSubsets: () => [],
     defaultFontId: "",
@@ -76,6 +76,10 @@ test("a book is laid out at once, as soon as its place and its text size are kno
   act(() => useBookPrefsStore.setState({ status: "error" }));
   expect(laidOut()).toEqual(["Berta 640"]);
   act(() => useBookPrefsStore.setState({ prefs: { fontSize: 23 } }));
+  await act(() => vi.runAllTimersAsync());
+  expect(laidOut()).toEqual(["Berta 640"]);
+  // So does another font.
+  act(() => useBookPrefsStore.setState({ prefs: { fontSize: 23, fontPerLanguage: { de: "garamond" } } }));
   await act(() => vi.runAllTimersAsync());
   expect(laidOut()).toEqual(["Berta 640"]);
   rerender(null);

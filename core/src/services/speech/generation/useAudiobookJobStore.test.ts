@@ -276,8 +276,10 @@ test("a text that can't be cut is a failure, and nothing of it stays in memory",
 });
 
 test("nothing more is made for whoever has signed out", async () => {
-  store().start("b", "anna", 0);
-  await bakeUntil(1);
+  store().start("b", "anna", 7);
+  // Those that are there already count.
+  expect(job()?.baked).toBe(7);
+  await bakeUntil(8);
   forgetPersonalState();
   await expect.poll(() => baker.chapters.size).toBe(0);
   expect([job(), await chapterIds()]).toEqual([undefined, ["ch-0"]]);
