@@ -18,6 +18,12 @@ test("work that is cancelled has ended by then, and no other book's; what comes 
   await Promise.all(works);
 });
 
+test("work that has ended isn't called off any more", async () => {
+  const signal = await runAlone({ bookId: "a" }, async (signal) => signal);
+  await cancelWork({ bookId: "a" });
+  expect(signal.aborted).toBe(false);
+});
+
 test("whoever needs a voice waits until nobody is at its files any more", async () => {
   const done: string[] = [];
   const removal = runAlone({ voiceId: "anna" }, async () => {

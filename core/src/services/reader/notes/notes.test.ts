@@ -213,6 +213,18 @@ test("what can't be saved stays in the editor, and a toast says so", async () =>
   });
 });
 
+test("a fault that nobody thought of is told like any other, and the next note can be written", async () => {
+  const { addReadingNote } = store();
+  const fault = () => {
+    throw new TypeError("no such field");
+  };
+  useReaderStore.setState({ addReadingNote: fault, toastMessage: null });
+  expect(await saveNote(passage(1), values("eins"))).toBe(false);
+  expect(store().toastMessage).toContain("still in the box");
+  useReaderStore.setState({ addReadingNote });
+  expect(await saveNote(passage(2), values("zwei"))).toBe(true);
+});
+
 test("notes stay on the page when their list can't be read anew", async () => {
   await saveNote(passage(1), values("eins"));
   vi.spyOn(HybridNotesRepository, "listByBook").mockRejectedValueOnce(new Error("no answer"));
