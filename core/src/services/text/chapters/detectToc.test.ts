@@ -321,6 +321,15 @@ test.each([
   ],
   ["whose title has a line below it", `THE HARBOUR\n===========\n\n${titled("I", "II", "III")}`, ["I", "II", "III"]],
   [
+    "whose titles alone have a blank line around them",
+    // And so have the lines of a song.
+    chapter +
+      ["What the doctor said", "Fire!", "We sing all day\n\nWe sing all night", "Home again"]
+        .map((title) => `\n${title}\n\n${chapter.repeat(5)}`)
+        .join(""),
+    ["What the doctor said", "Fire!", "Home again"],
+  ],
+  [
     "whose author is named below its title",
     `${chapter}\n\n\nTHE HARBOUR\n\nBY\n\nANNA FOX\n\n\n${titled("The Road", "\n\nThe Sea", "\n\nHome")}`,
     ["THE HARBOUR", "The Road", "The Sea", "Home"],
