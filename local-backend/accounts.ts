@@ -129,8 +129,10 @@ export function openAccounts(db: Db, sendMail: SendMail) {
   }
 
   const confirmAddress = db.transaction((userId: string, email: string): Session => {
+    if (byEmail.get("password", email)) refuse(409, "This address is already registered.");
     db.prepare("UPDATE accounts SET email_verified = 1 WHERE id = ?").run(userId);
     db.prepare("DELETE FROM accounts WHERE email = ? AND email_verified = 0").run(email);
+    db.prepare("DELETE FROM email_codes WHERE user_id = ?").run(userId);
     return openSession(userId);
   });
 

@@ -7,7 +7,7 @@ export const LONG_TEXT = 200_000;
 /** The JSON object that a request carries. */
 export async function readBody(c: Context): Promise<RequestBody> {
   const fields: unknown = await c.req.json().catch(() => refuse(400, "The body is not JSON."));
-  if (typeof fields !== "object" || fields === null) refuse(400, "A JSON object is expected.");
+  if (typeof fields !== "object" || fields === null || Array.isArray(fields)) refuse(400, "A JSON object is expected.");
   return new RequestBody(fields as Record<string, unknown>);
 }
 

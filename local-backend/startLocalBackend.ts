@@ -105,7 +105,8 @@ function serverOf<E extends Env>(app: Hono<E>): Server {
 async function listenSomewhere(server: Server, port: number): Promise<number> {
   try {
     return await listen(server, port);
-  } catch {
+  } catch (error) {
+    if ((error as NodeJS.ErrnoException).code !== "EADDRINUSE") throw error;
     return listen(server, 0);
   }
 }

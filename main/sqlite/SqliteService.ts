@@ -97,7 +97,7 @@ export class SqliteService {
       await this.#whenFree(turn, () => {
         // Any other token than the latest belongs to a document that is gone and would never end its transaction,
         // also when the clock was set back between the two loads.
-        if (loadToken !== this.#minValidLoadToken) {
+        if (this.#minValidLoadToken !== 0 && loadToken !== this.#minValidLoadToken) {
           throw new Error("sqlite tx queue reset during reload");
         }
         // With the right to write from the start, no statement of it can meet a lock.

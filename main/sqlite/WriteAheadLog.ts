@@ -48,7 +48,7 @@ export class WriteAheadLog {
   /** Nobody waits for this: a commit has only handed its change to the system. */
   #settle(): void {
     const db = this.#idleConnection();
-    if (!db) return;
+    if (!db || db.memory) return;
     const waiting = this.checkpoint(db, "NOOP");
     // Otherwise whoever stores a long book would wait until it is written a second time.
     if (waiting > SMALL_LOG_PAGES) this.checkpoint(db, "PASSIVE");

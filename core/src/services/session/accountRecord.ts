@@ -5,7 +5,12 @@ const ACCOUNT_RECORD_KEY = "corvane_session_user";
 
 /** Whose session the stored token opens, so that a start without network knows its reader. */
 export function readAccountRecord(): AuthUser | null {
-  return JSON.parse(platform.storage.get(ACCOUNT_RECORD_KEY) ?? "null");
+  try {
+    const user = JSON.parse(platform.storage.get(ACCOUNT_RECORD_KEY) ?? "null");
+    return typeof user?.id === "string" ? user : null;
+  } catch {
+    return null;
+  }
 }
 
 export function writeAccountRecord(user: AuthUser): void {

@@ -19,7 +19,8 @@ export function keptForNextStart<Kept extends object>(storageKey: string, nothin
     read: (): Kept =>
       JSON.parse(platform.storage.get(ownKey()) ?? platform.storage.get(storageKey) ?? "null") ?? nothing,
     write(kept: Kept) {
-      platform.storage.set(ownKey(), JSON.stringify(kept));
+      if (Object.keys(kept).length === 0) platform.storage.remove(ownKey());
+      else platform.storage.set(ownKey(), JSON.stringify(kept));
       platform.storage.remove(storageKey);
     },
   };

@@ -119,7 +119,7 @@ export const useAuthStore = create<AuthState>((set, get) => {
 
     async logout() {
       const { user } = get();
-      if (!user) return;
+      if (!user) return sessionHasEnded();
       const isSaved = savePersonalState();
       sessionProvider.onSessionEnding();
       const hasEnded = endSession(finishSession(user, isSaved));

@@ -67,7 +67,7 @@ export function pendingOf(
   answer: Partial<PendingVerification> & { pendingVerification?: boolean },
 ): PendingVerification | null {
   const { pendingVerification, userId, email } = answer;
-  return pendingVerification && userId && email ? { userId, email } : null;
+  return pendingVerification === true && userId && email ? { userId, email } : null;
 }
 
 /** A mail program opens web pages only: a reader with an installed UI resets the password on the backend's page. */

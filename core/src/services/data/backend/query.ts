@@ -1,6 +1,7 @@
 export type QueryParams = URLSearchParams | Record<string, string>;
 
-/** The path with its query in form encoding. */
+/** The path with its query in form encoding; without parameters there is no "?". */
 export function withQuery(path: string, params?: QueryParams): string {
-  return `${path}?${new URLSearchParams(params)}`;
+  const query = new URLSearchParams(params).toString();
+  return query === "" ? path : `${path}?${query}`;
 }

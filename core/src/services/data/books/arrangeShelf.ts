@@ -19,7 +19,7 @@ function isAskedFor({ store, q = "", lang = "all" }: ShelfQuery): (card: ShelfCa
   const searched = fold(q.trim());
   return (card) =>
     (card.library === store || (store !== "cloud" && store !== "local")) &&
-    (lang === "all" || card.language === lang) &&
+    (lang === "" || lang === "all" || card.language === lang) &&
     fold(card.title).includes(searched);
 }
 

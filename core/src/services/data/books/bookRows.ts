@@ -100,11 +100,11 @@ const COLUMNS_BESIDE_TEXT = `id, user_id, server_id, title, author, language, cr
   isbn, isbn13, isbn_source, publisher, published_year, subjects_json, toc_json, progress_anchor_text,
   progress_raw_start, deleted`;
 
-/** Its text is read only where it isn't known. */
+/** A book that was not removed. Its text is read only where it isn't known. */
 export async function readBookRow(db: SqlExecutor, bookId: string, knownText?: string): Promise<BookRow | undefined> {
   const text = knownText === undefined ? ", CAST(content AS BLOB) AS bytes" : "";
   const [found] = await db.queryAll<Omit<BookRow, "content"> & { bytes: Uint8Array }>(
-    `SELECT ${COLUMNS_BESIDE_TEXT}${text} FROM hybrid_books WHERE id = ?`,
+    `SELECT ${COLUMNS_BESIDE_TEXT}${text} FROM hybrid_books WHERE id = ? AND deleted = 0`,
     [bookId],
   );
   if (!found) return undefined;

@@ -67,7 +67,7 @@ function shelfCardFromRow(row: CardRow, lastReadAt: string | undefined): LocalCa
     createdAt: row.created_at,
     coverUrl: row.cover_url ?? undefined,
     coverColor: text?.coverColor ?? undefined,
-    progressRatio: rawStart !== null && text?.length ? rawStart / text.length : 0,
+    progressRatio: rawStart !== null && text?.length ? Math.min(1, rawStart / text.length) : 0,
     rawStart,
     lastReadAt: lastReadAt ?? null,
     status: row.status ?? undefined,

@@ -18,11 +18,17 @@ export function withPositions(cards: ShelfCard[], positions: Map<string, CardPos
  * To be called before the account's cards are asked for. What it gives writes their positions into the mirror, so that a
  * book opened without the backend continues where it was read on elsewhere. Positions that changed here since are newer.
  */
-export async function preparePositions(db: SqlExecutor, owner: string): Promise<(cards: ShelfCard[]) => Promise<void>> {
+export async function preparePositions(
+  db: SqlExecutor,
+  owner: string,
+  waiting: Map<string, CardPosition>,
+): Promise<(cards: ShelfCard[]) => Promise<void>> {
   const rows = await db.queryAll<{ id: string; progress_raw_start: number | null }>(
     "SELECT id, progress_raw_start FROM hybrid_books WHERE server_id IS NOT NULL",
   );
-  const before = new Map(rows.map(({ id, progress_raw_start }) => [id, progress_raw_start]));
+  const before = new Map(
+    rows.filter(({ id }) => !waiting.has(id)).map(({ id, progress_raw_start }) => [id, progress_raw_start]),
+  );
   return async (cards) => {
     const moved = cards.filter(
       ({ id, rawStart }) => rawStart !== null && before.has(id) && before.get(id) !== rawStart,

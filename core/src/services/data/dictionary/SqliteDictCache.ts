@@ -41,6 +41,7 @@ export class SqliteDictCache implements DictCache {
   }
 
   async #write<Entry>(words: CachedWord<Entry>[], onKnownWord: string): Promise<void> {
+    if (words.length === 0) return;
     const now = Date.now();
     const rows = words.map(({ word, language, targetLanguage, entry }) => [
       dictCacheKey(word, language, targetLanguage),

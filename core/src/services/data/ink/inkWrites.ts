@@ -34,6 +34,7 @@ const put: QueuedWrite<InkPut> = {
     const mark: InkMark = JSON.parse(row.body);
     const checkSession = watchSession();
     const theirs = seen && (await findMark(seen.bookId, id));
+    checkSession();
     const isOwn = sent && theirs && editedFields(sent, bodyOf(theirs)).length === 0;
     const merged = mergeInk(mark, isOwn || (isPutBack && !theirs) ? theirs : seen, theirs);
     const host = await loadSqliteHost();

@@ -13,7 +13,10 @@ export async function answerInTime<Answer>(
   fromMirror: (failure: unknown) => Promise<Answer | undefined>,
   onLateAnswer: (answer: Answer) => void = () => {},
 ): Promise<Answer> {
-  const isLate = new Promise<void>((resolve) => setTimeout(resolve, PATIENCE_MS));
+  let timer: ReturnType<typeof setTimeout> | undefined;
+  const isLate = new Promise<void>((resolve) => {
+    timer = setTimeout(resolve, PATIENCE_MS);
+  });
   const inTime = await Promise.race([
     fromBackend.then(
       (answer) => ({ answer }),
@@ -21,6 +24,7 @@ export async function answerInTime<Answer>(
     ),
     isLate,
   ]);
+  clearTimeout(timer);
   if (inTime && "answer" in inTime) return inTime.answer;
   const mirrored = await fromMirror(inTime?.failure);
   if (mirrored === undefined) return fromBackend;

@@ -15,7 +15,7 @@ export function findFreshBook(bookId: string): BookDetail | undefined {
   return fresh?.book.id === bookId && fresh.book.userId === currentOwnerId() ? fresh : undefined;
 }
 
-/** To be called before anything is done with any book. */
-export function forgetFreshBook(): void {
-  fresh = undefined;
+/** To be called before anything is done with a book. */
+export function forgetFreshBook(bookId: string): void {
+  if (fresh?.book.id === bookId) fresh = undefined;
 }

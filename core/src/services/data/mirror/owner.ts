@@ -38,7 +38,7 @@ export function ownersPresence(): AbortSignal {
 
 /** Resolves when the reader of this presence is signed in: at once, or after an expired session once they are back. */
 export async function ownersSession(reader: AbortSignal): Promise<void> {
-  if (!sessionIsOwners && !reader.aborted) {
+  while (!sessionIsOwners && !reader.aborted) {
     await new Promise<void>((resolve) => {
       const stop = onMirrorAdopted(() => {
         stop();

@@ -43,7 +43,7 @@ const update: QueuedWrite<NoteUpdate> = {
     if (!theirs) return makeAnew(noteId, { ...seen, ...body });
     // It may have arrived before, and somebody has written on.
     const isWrittenOn = (field: keyof NoteUpdateBody) =>
-      holds(theirs[field], body[field]) && !holds(seen[field], body[field]);
+      field !== "color" && holds(theirs[field], body[field]) && !holds(seen[field], body[field]);
     const edited = editedFields(textsOf(seen), body).filter((field) => !isWrittenOn(field));
     const isLost = (field: "note" | "title") => edited.includes(field) && !holds(body[field], theirs[field]);
     if (unseenTexts(theirs, seen).some(isLost)) await keepBeside(theirs);
@@ -71,7 +71,9 @@ const remove: typeof ofNote = {
     if (!theirs || unseenTexts(theirs, seen).length === 0) return ofNote.send(payload);
     // Whoever deleted it has never seen what was written since.
     const host = await loadSqliteHost();
-    await host.transaction((tx) => upsertNotes(tx, [theirs]));
+    await host.transaction(async (tx) => {
+      if ((await readNoteRow(tx, noteId))?.deleted) await upsertNotes(tx, [theirs]);
+    });
     tellAccountNews(theirs.bookId);
   },
 };
@@ -101,7 +103,7 @@ function holds(text = "", part = ""): boolean {
 
 /** A backend may trim what it stores. */
 function plain(text: string): string {
-  return text.trim();
+  return text.replace(/\s+/g, " ").trim();
 }
 
 /** Sent again after a lost answer, it is there once: nobody else makes a note of this version. */

@@ -55,7 +55,9 @@ export class Outbox {
 
   async find(id: number): Promise<OutboxEntry | undefined> {
     const host = await loadSqliteHost();
-    return (await host.queryAll<OutboxRow>("SELECT * FROM outbox WHERE id = ?", [id])).map(entryFromRow)[0];
+    return (await host.queryAll<OutboxRow>(`SELECT * FROM outbox WHERE id = ? AND ${OF_THIS_ACCOUNT}`, [id])).map(
+      entryFromRow,
+    )[0];
   }
 
   async markDone(id: number): Promise<void> {

@@ -28,6 +28,6 @@ export async function changeThroughOutbox<Result>(
       if (inCloud) await Outbox.appendInTx(tx, domain, op, payload);
     });
   const result = await mirrorTransaction(askedBy, work);
-  send();
+  if (inCloud) send();
   return result;
 }

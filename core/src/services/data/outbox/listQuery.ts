@@ -25,7 +25,7 @@ export function readListQuery(params?: QueryParams) {
       (searched === "" || texts.some((text) => text !== null && fold(text).includes(searched))),
     pageOf<Item>(items: Item[]): Item[] {
       const size = Number(pageSize) || items.length;
-      const start = (Number(page) - 1) * size;
+      const start = (Math.max(1, Number(page) || 1) - 1) * size;
       return items.slice(start, start + size);
     },
   };

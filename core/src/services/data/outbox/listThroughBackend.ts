@@ -107,7 +107,7 @@ function isOutdated(items: { id: string }[], before: MirrorRow[], now: MirrorRow
   const idsBefore = new Set(before.map(({ id }) => id));
   const idsNow = new Set(now.map(({ id }) => id));
   return (
-    now.some(({ id }) => !idsBefore.has(id) && !answered.has(id)) ||
+    now.some(({ id }) => !isTempId(id) && !idsBefore.has(id) && !answered.has(id)) ||
     before.some(({ id }) => !idsNow.has(id) && answered.has(id))
   );
 }

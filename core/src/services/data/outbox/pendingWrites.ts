@@ -9,7 +9,7 @@ export interface PendingWrite<Payload> {
 }
 
 /**
- * The unsent writes of one kind. While one waits, this computer's version of its record is the newer one.
+ * The unsent writes of one kind, oldest first. While one waits, this computer's version of its record is the newer one.
  * Writes that were given up don't count: the backend refused them, so its version holds.
  */
 export async function pendingWrites<Payload extends object>(
@@ -18,7 +18,7 @@ export async function pendingWrites<Payload extends object>(
 ): Promise<PendingWrite<Payload>[]> {
   const rows = await db.queryAll<{ payload: string; created_at: string }>(
     `SELECT payload, created_at FROM outbox
-       WHERE domain = ? AND op_type = ? AND attempts < ? AND json_valid(payload)`,
+       WHERE domain = ? AND op_type = ? AND attempts < ? AND json_valid(payload) ORDER BY id`,
     [domain, op, OUTBOX_MAX_ATTEMPTS],
   );
   return rows.map((row) => ({ payload: JSON.parse(row.payload), createdAt: row.created_at }));

@@ -41,8 +41,10 @@ export async function adoptMirror(account: MirrorAccount, isCurrent: () => boole
   return isSomebodyElse;
 }
 
-/** Databases from before owners were remembered tell it by their books only. */
+/** Databases from before owners were remembered tell it by their cloud books only. */
 async function holdsBooksOfOthers(tx: TransactionHandle, accountId: string): Promise<boolean> {
-  const rows = await tx.queryAll("SELECT 1 FROM hybrid_books WHERE user_id <> ? LIMIT 1", [accountId]);
+  const rows = await tx.queryAll("SELECT 1 FROM hybrid_books WHERE server_id IS NOT NULL AND user_id <> ? LIMIT 1", [
+    accountId,
+  ]);
   return rows.length > 0;
 }

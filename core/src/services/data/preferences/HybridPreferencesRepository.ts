@@ -56,7 +56,7 @@ export const HybridPreferencesRepository = {
 
   /** `edited` as above. */
   async putBookSettings(bookId: string, prefs: BookOverrides, edited?: string[]): Promise<void> {
-    forgetFreshBook();
+    forgetFreshBook(bookId);
     await changeThroughOutbox({ id: bookId }, async (tx, queue) => {
       const merged = mergeEdits(overridesOf(await readSettingsRow(tx, bookId)), prefs, edited);
       await tx.run(
@@ -105,8 +105,16 @@ async function takeOverBookSettings(host: SqlExecutor, bookId: string): Promise<
     const settings = row ? { ...answer, prefs: overridesOf(row) } : answer;
     await tx.run(
       `INSERT OR REPLACE INTO hybrid_book_settings
-         (user_id, book_id, prefs_json, book_title, book_language, updated_at) VALUES (?, ?, ?, ?, ?, ?)`,
-      [LOCAL_USER_ID, bookId, JSON.stringify(settings.prefs), settings.book.title, settings.book.language, nowIso()],
+         (user_id, book_id, prefs_json, book_title, book_language, updated_at, deleted) VALUES (?, ?, ?, ?, ?, ?, ?)`,
+      [
+        LOCAL_USER_ID,
+        bookId,
+        JSON.stringify(settings.prefs),
+        settings.book.title,
+        settings.book.language,
+        nowIso(),
+        row?.deleted ?? 0,
+      ],
     );
     return settings;
   });

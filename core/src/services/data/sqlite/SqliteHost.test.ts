@@ -157,6 +157,10 @@ test("many rows go in few statements", async () => {
   expect(await host.queryAll("SELECT b FROM t WHERE a = 5")).toEqual([{ b: "new" }]);
 });
 
+test("escape doubles apostrophes", () => {
+  expect(new SqliteHost({} as never).escape("it's")).toBe("it''s");
+});
+
 test("damage that a transaction meets is told, too, and whoever asks next gets the mended database", async () => {
   const host = await loadSqliteHost();
   const tell = vi.fn();

@@ -64,6 +64,11 @@ export class SqliteHost implements SqlExecutor {
       throw error;
     }
   }
+
+  /** For use inside a quoted SQL literal, where no parameter can stand. */
+  escape(text: string): string {
+    return text.replaceAll("'", "''");
+  }
 }
 
 let opening: Promise<SqliteHost> | undefined;

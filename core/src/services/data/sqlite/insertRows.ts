@@ -10,6 +10,7 @@ const ROWS_PER_STATEMENT = 500;
  */
 export async function insertRows(tx: SqlExecutor, head: string, rows: SqliteValue[][], tail = ""): Promise<void> {
   const width = rows[0]?.length ?? 0;
+  if (width === 0) return;
   const placeholders = `(${Array(width).fill("?").join(", ")})`;
   for (let start = 0; start < rows.length; start += ROWS_PER_STATEMENT) {
     const part = rows.slice(start, start + ROWS_PER_STATEMENT);

@@ -36,7 +36,7 @@ export async function readMirroredVocabulary(limit = -1): Promise<MirroredVocabu
   // As one text: ten thousand rows would take their time over the bridge.
   const [packed] = await host.queryAll<{ words: string }>(
     `SELECT json_group_array(json_array(id, book_id, word, base_form, language, COALESCE(meaning, ''), created_at,
-         next_review_at)) AS words
+         COALESCE(next_review_at, created_at))) AS words
        FROM (SELECT * FROM hybrid_vocabulary
          WHERE deleted = 0 AND (book_id IS NULL OR book_id IN (SELECT value FROM json_each(?)) OR ${ON_OWN_LOCAL_BOOK})
          ORDER BY created_at DESC LIMIT ?)`,

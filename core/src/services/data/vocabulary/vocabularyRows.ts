@@ -73,7 +73,7 @@ export function vocabularyEntryFromRow(row: VocabularyRow): VocabularyEntry {
     reviewCount: row.review_count,
     easeFactor: row.ease_factor,
     intervalDays: row.interval_days,
-    nextReviewAt: row.next_review_at,
+    nextReviewAt: row.next_review_at ?? row.created_at,
     lastReviewedAt: row.last_reviewed_at,
   };
 }
