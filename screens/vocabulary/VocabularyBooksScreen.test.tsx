@@ -27,6 +27,7 @@ test("books whose words couldn't be counted are asked for again, and then by the
   click(byTestId("vocab-filter-lang-option-fr"));
   await settle();
   expect([titles(), review().textContent]).toEqual([["fr"], "Review 2 Due"]);
+  expect(document.querySelector("[role=tab][aria-selected=true]")).toBe(byTestId("home-tab-vocab"));
   expect(byTestId("vocab-filter-lang").textContent).toContain("French");
   click(review());
   expect(shown.address).toBe("/review");

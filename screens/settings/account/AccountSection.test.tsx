@@ -33,6 +33,15 @@ test("each row of an account leads where it says, and its keys can be left again
   expect(logout).toHaveBeenCalledOnce();
 });
 
+test("an account has no name and no way to delete it until it is known", async () => {
+  useAuthStore.setState({ user: null });
+  await showScreen(<AccountSection />);
+  expect([document.body.textContent, document.querySelectorAll("button")]).toEqual([
+    "",
+    expect.objectContaining({ length: 0 }),
+  ]);
+});
+
 test.each([true, false])("an address is called verified once it is: %s", async (emailVerified) => {
   useAuthStore.setState({ user: { id: "ann", email: "ann@example.com", emailVerified } as never });
   await showScreen(<AccountSection />);

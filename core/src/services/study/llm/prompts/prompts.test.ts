@@ -44,8 +44,8 @@ test("a word's answer is asked for in the reader's language and read field by fi
   expect(prompt()).toContain("der/die/das");
   expect(prompt()).toContain("Chinese (Traditional)");
 
-  // Some leave the gender outside.
-  server.answer(/./, '{"pos": "noun", "meaning": "head", "gender": "der", "plural": "Köpfe"}');
+  // Some leave the gender outside, or give a list.
+  server.answer(/./, '[{"pos": "noun", "meaning": "head", "gender": "der", "plural": "Köpfe"}]');
   expect((await llmLookup("Kopf", "de", "en", config)).result).toMatchObject({ nounInfo: result.nounInfo });
 });
 
