@@ -82,7 +82,10 @@ const goTo = (address: string) => () => shown.navigate(address);
 /** What somebody sees, and where the books would be opened next time. */
 async function scene(): Promise<string> {
   const text = (selector: string) => document.querySelector(selector)?.textContent?.trim() ?? "";
-  const places = await study.memory.database.select("SELECT progress_raw_start AS place FROM hybrid_books", []);
+  const places = await study.memory.database.select(
+    "SELECT progress_raw_start AS place FROM hybrid_books ORDER BY rowid",
+    [],
+  );
   const kept = places.map(({ place }) => place ?? "-").join(" ");
   if (!document.querySelector("[data-testid=reader]")) return `no book | ${kept}`;
   const { toc, markedWordsMap, toastMessage } = useReaderStore.getState();

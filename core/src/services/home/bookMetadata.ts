@@ -44,7 +44,9 @@ export function useBookMetadata(bookId: string): BookMetadata {
       if (!controller.signal.aborted) setState(next);
     });
     edits.current = current;
-    void loadBookMetadata(bookId, controller.signal).then(current.start);
+    void loadBookMetadata(bookId, controller.signal).then((loaded) => {
+      if (!controller.signal.aborted) current.start(loaded);
+    });
     return () => controller.abort();
   }, [bookId]);
 

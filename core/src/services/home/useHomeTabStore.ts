@@ -15,6 +15,7 @@ export const useHomeTabStore = create<HomeTabState>()(
   persist((set) => ({ active: "shelf", setActive: (active) => set({ active }) }), {
     name: "corvane-bookshelf-tab",
     storage: createJSONStorage(() => platformStateStorage),
+    partialize: ({ active }) => ({ active }),
   }),
 );
 

@@ -125,7 +125,11 @@ export function createNavigationActions({ getState: get, setState: set }: Naviga
     setCachedLayoutKey: (cachedLayoutKey) => set({ cachedLayoutKey }),
     setTotalPages: (totalPages) => set({ totalPages }),
     setRepaginating: (repaginating) =>
-      set({ repaginating, selectedWord: null, lookupResult: null, lookupPosition: null }),
+      set(
+        repaginating
+          ? { repaginating, selectedWord: null, lookupResult: null, lookupPosition: null }
+          : { repaginating },
+      ),
     setCurrentPage(page) {
       if (page) {
         show(page);

@@ -4,6 +4,7 @@ import { splitWordTokens } from "#core/text/paragraphs/wordTokens.ts";
 
 /** The entries whose words stand on a page, each once, in the order in which they first occur. */
 export function pageVocabularyEntries(markedWords: MarkedWordsMap, pageDisplayText: string): VocabularyEntry[] {
+  if (markedWords.size === 0) return [];
   const onPage = splitWordTokens(pageDisplayText).map((token) => markedEntryOf(markedWords, token));
   return [...new Set(onPage)].filter((entry) => entry !== undefined);
 }

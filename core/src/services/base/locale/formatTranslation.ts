@@ -13,7 +13,7 @@ const GROUPED_INT = /^\d{1,3}(?:[,.\s'’]\d{3})*$/;
 export function formatTranslation(locale: UiLocale, template: string, values?: TranslationValues): string {
   if (!values) return template;
   return template.replace(PLACEHOLDER, (written: string, name: string, forms: string) => {
-    const value = values[name];
+    const value = Object.hasOwn(values, name) ? values[name] : undefined;
     if (!forms) return value === undefined ? written : String(value);
     const count = slotNumber(value);
     return count === undefined ? written : pluralForm(locale, count, forms.slice(1).split("|"));

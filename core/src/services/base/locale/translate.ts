@@ -48,5 +48,5 @@ export function previewSampleFor(language: string): string {
 }
 
 function primarySubtag(code: string): string {
-  return code.split(/[-_]/, 1)[0]!;
+  return code.toLowerCase().split(/[-_]/, 1)[0]!;
 }

@@ -41,7 +41,7 @@ export const useTocEditStore = create<TocEditState>((set) => {
     removeEntry: (key) => set(({ draft }) => ({ draft: draft.filter((entry) => entry.key !== key) })),
     renameEntry: (key, title) => change(key, () => ({ title })),
     nestEntry: (key, delta) => set(({ draft }) => ({ draft: nestTocEntry(draft, key, delta) })),
-    toggleHidden: (key) => change(key, ({ hidden }) => ({ hidden: !hidden })),
+    toggleHidden: (key) => change(key, ({ auto, hidden }) => ({ hidden: auto && !hidden })),
     noteSaved: (key, entry) =>
       set(({ base, draft }) => ({
         base: [...base.filter((it) => it.key !== key), ...(entry ? [entry] : [])],

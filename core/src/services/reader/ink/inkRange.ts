@@ -67,7 +67,7 @@ export function nudgeRangeByAtoms(
   const isReached = end === "start" ? ({ s }: WordRect) => s >= range.start : ({ e }: WordRect) => e >= range.end;
   const found = atoms.findIndex(isReached);
   const from = found < 0 ? atoms.length - 1 : found;
-  return withEndAt(range, end, atoms[from + step]);
+  return withEndAt(range, end, atoms[Math.max(0, Math.min(atoms.length - 1, from + step))]);
 }
 
 /** The end follows the atom nearest to a point. */

@@ -55,7 +55,9 @@ function linkBetween(points: readonly InkPoint[], words: readonly WordRect[]): I
 }
 
 function nearestWordRect({ x, y }: InkPoint, words: readonly WordRect[]): WordRect | undefined {
-  return leastBy(words, ({ l, r, t, b }) => Math.hypot(Math.max(l - x, 0, x - r), Math.max(t - y, 0, y - b)));
+  const under = words.find(({ l, r, t, b }) => x >= l - 2 && x <= r + 2 && y >= t - 4 && y <= b + 4);
+  const distanceTo = ({ l, r, t, b }: WordRect) => Math.hypot(Math.max(l - x, 0, x - r), Math.max(t - y, 0, y - b));
+  return under ?? leastBy(words, distanceTo);
 }
 
 /** The first of those with the smallest value. */

@@ -18,7 +18,9 @@ const REPAGINATION_PATIENCE_MS = 25_000;
 export function usePaginationCache(pageWidth: number, pageHeight: number, pageElement: HTMLElement | null): void {
   const bookId = useReaderStore((state) => state.book?.id);
   const contentHash = useReaderStore((state) => state.book?.contentHash);
-  const isPlaceKnown = useReaderStore((state) => state.serverRawStart !== undefined);
+  const isPlaceKnown = useReaderStore(
+    (state) => state.serverAnchorText !== undefined && state.serverRawStart !== undefined,
+  );
   const { fontSize } = useEffectivePrefs();
   const fontFamily = useReaderFontFamily() ?? "";
   const arePrefsSettled = [

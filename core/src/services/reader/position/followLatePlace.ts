@@ -13,7 +13,7 @@ export async function followLatePlace(
   signal: AbortSignal,
 ): Promise<void> {
   const rawStart = progress?.rawStart ?? null;
-  if (rawStart === null) return;
+  if (rawStart === null || rawStart === openedAt) return;
   await pagesReady(signal);
   const { pageIndex, currentPage, anchorService, goToPage } = useReaderStore.getState();
   if (signal.aborted || !pageIndex || !anchorService) return;
@@ -33,6 +33,7 @@ function pagesReady(signal: AbortSignal): Promise<void> {
     });
     const end = () => {
       stop();
+      signal.removeEventListener("abort", end);
       resolve();
     };
     signal.addEventListener("abort", end);

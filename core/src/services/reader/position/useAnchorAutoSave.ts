@@ -26,7 +26,7 @@ export function useAnchorAutoSave(): void {
     };
     keep(useReaderStore.getState());
     return useReaderStore.subscribe((state, before) => {
-      if (state.currentPage !== before.currentPage) keep(state);
+      if (state.currentPage !== before.currentPage || state.anchorService !== before.anchorService) keep(state);
     });
   }, []);
 

@@ -12,6 +12,7 @@ export function usePageColorOverrides(): void {
   );
   useLayoutEffect(() => {
     const { style } = document.documentElement;
+    if (!color) return;
     for (const property of PAGE_COLORS[theme]) style.setProperty(property, color);
     return () => {
       for (const property of PAGE_COLORS[theme]) style.removeProperty(property);

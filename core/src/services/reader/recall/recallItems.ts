@@ -69,7 +69,7 @@ export function recallContext(page: Page, covered: DisplayRange, others: readonl
     for (const other of others.toSorted((a, b) => a.start - b.start)) {
       if (other.end <= shown || other.start >= to) continue;
       text += pagePassage(page, shown, other.start) + OTHER_GAP;
-      shown = other.end;
+      shown = Math.min(other.end, to);
     }
     return (text + pagePassage(page, shown, to)).replace(/\s+/g, " ");
   };

@@ -12,7 +12,10 @@ let service: SearchService | undefined;
 /** The search in the book that the reader has open. */
 export function getDesktopSearchService(): SearchService {
   service ??= new SearchService(getSearchIndexClient(), {
-    publishReady: (isReady) => useReaderStore.getState().setSearchIndexReady(isReady),
+    publishReady(isReady) {
+      const { searchIndexReady, setSearchIndexReady } = useReaderStore.getState();
+      if (isReady !== searchIndexReady) setSearchIndexReady(isReady);
+    },
     pageOf(sentenceIdx) {
       const pages = finishedPages(useReaderStore.getState());
       return pages && pageBySentenceIdx(pages, sentenceIdx);

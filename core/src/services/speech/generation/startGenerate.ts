@@ -37,9 +37,11 @@ export async function startGenerate(
   const text = await openPrebakeText({ rawText: book.content, toc, bookTitle: book.title, begun });
   try {
     throwIfCancelled(signal);
-    await purgeStaleAudiobooks(key, joins(begun, text));
-    const baked = begun.map(({ chapterId }) => chapterId);
+    const fits = joins(begun, text);
+    await purgeStaleAudiobooks(key, fits);
+    const baked = fits ? begun.map(({ chapterId }) => chapterId) : [];
     clientLogger.info("[tts] startGenerate", { ...key, sentences: text.sentences, resumeFrom: baked.length });
+    throwIfCancelled(signal);
     await bake(key, text, baked, listeners, signal);
   } finally {
     text.close();
@@ -62,7 +64,8 @@ async function bake(
   const stopProgress = tts.onPrebakeProgress((event) => {
     if (event.bookId === bookId && event.voiceId === voiceId) onProgress({ ...event, done: done + event.done, total });
   });
-  signal.addEventListener("abort", () => void tts.cancelPrebake(bookId, voiceId, contentHash));
+  const cancel = () => void tts.cancelPrebake(bookId, voiceId, contentHash);
+  signal.addEventListener("abort", cancel);
   try {
     for (let index = 0; index < portions; index += 1) {
       const portion = await loadPortion(index);
@@ -77,6 +80,7 @@ async function bake(
     await markAudiobookStatus(key, "ready", total - failed, total);
     clientLogger.info("[tts] prebake done", { bookId, chapters: chapters.length, failed });
   } finally {
+    signal.removeEventListener("abort", cancel);
     stopProgress();
     recorder.stop();
     await recorder.flush();

@@ -255,10 +255,10 @@ function isSameAudio(one: AudiobookTrack, other: AudiobookTrack): boolean {
   return one.voiceId === other.voiceId && one.contentHash === other.contentHash;
 }
 
-/** The place in the book that is being spoken, or would be next; undefined in a chapter without audio. */
+/** The place in the book that is being spoken, or was last; undefined before anything was. */
 function spokenRawOffset({ track, activeChapterId, currentTime }: PlaybackState): number | undefined {
   const row = track?.rows.find((row) => row.chapter_id === activeChapterId);
-  if (!row) return undefined;
+  if (!row || loadedUrl === undefined) return undefined;
   const cues = parseVttCues(row.vtt);
   return cues[cueIndexAt(cues, currentTime)]?.rawStart ?? row.raw_start;
 }

@@ -24,8 +24,8 @@ export function useBookSpeaker(bookId: string, language: string) {
   }, [bookId, phase, baked]);
 
   // The choice of a voice that is gone is kept, in case that it is installed again.
-  const chosen = voices.find((voice) => voice.voice_id === chosenVoice);
-  const selectedVoice = (chosen ?? readyRow ?? voices[0])?.voice_id ?? "";
+  const isChosenGone = !readyRow && voices.length > 0 && !voices.some((voice) => voice.voice_id === chosenVoice);
+  const selectedVoice = (isChosenGone ? undefined : chosenVoice) ?? readyRow?.voice_id ?? voices[0]?.voice_id ?? "";
   const isVoiceDamaged = useDamagedVoicesStore(({ damaged }) => damaged.has(selectedVoice));
   const { start, pause, cancel } = useAudiobookJobStore.getState();
   const { choose } = useBookVoiceStore.getState();

@@ -1,4 +1,5 @@
 import type { CatalogVoice } from "#bridge/CorvaneBridge.ts";
+import { bookLanguageName } from "#core/base/language/bookLanguages.ts";
 import type { VoiceRow } from "../rows/voiceRows.ts";
 
 export type { CatalogVoice };
@@ -47,6 +48,8 @@ export function effectiveVoiceLanguage(
 /** In English, whatever the language of the UI. */
 export function voiceLanguageLabel(code: string): string {
   const base = baseLanguage(code);
+  const name = bookLanguageName(base);
+  if (name !== base) return name;
   try {
     return new Intl.DisplayNames("en", { type: "language" }).of(base) ?? base;
   } catch {

@@ -164,6 +164,7 @@ export function createReviewSession(onGradeLost: () => void) {
         analytics.track(ReviewAbandon, { answered: answeredCount(stats), total: totalCount });
       }
       setState({ round: round + 1 });
+      loads += 1;
     },
   };
 }

@@ -77,7 +77,7 @@ export function firstSentencesAtOnce(rawContent: string, chapters: ChapterSource
  */
 function portionEnd(rawContent: string, from: number, lineEnds: LineEnds): number {
   const cut = /\n(?=[^\S\n]*[^\s&\u00AD\u200B-\u200D\uFEFF])/g;
-  cut.lastIndex = from;
+  cut.lastIndex = from - 1;
   for (let found = cut.exec(rawContent); found; found = cut.exec(rawContent)) {
     if (isCuttingPoint(rawContent, found.index, lineEnds)) return found.index + 1;
   }

@@ -20,7 +20,7 @@ export function answersOf(worker: EnrichmentWorker, askIt = async () => {}): Rea
         else controller.enqueue(data);
       };
       worker.onerror = (event) => controller.error(new Error(deathNote(event)));
-      void askIt();
+      askIt().catch((error: unknown) => controller.error(error));
     },
     cancel() {
       worker.onmessage = null;

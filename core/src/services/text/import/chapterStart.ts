@@ -5,8 +5,11 @@ const CHAPTER_LABEL =
   /^(?:\p{L}+ )?(?:\d{1,3}|(?=[ivxlc])c{0,3}(?:xc|xl|l?x{0,3})(?:ix|iv|v?i{0,3}))[.:]?$|^第.{1,6}$/iu;
 /** "3. Kapitel", whereas "10. Files" is a title. */
 const NUMBER_BEFORE_WORD = /^\d{1,3}\. (\p{L}+)$/u;
+/** Whole paragraphs are asked about as well. */
+const LONGEST_LABEL = 40;
 
 export function isChapterLabel(line: string): boolean {
+  if (line.length > LONGEST_LABEL) return false;
   const label = line.trim();
   const word = NUMBER_BEFORE_WORD.exec(label)?.[1];
   return word === undefined ? CHAPTER_LABEL.test(label) : beginsLikeChapter(`${word} 1`);

@@ -7,7 +7,7 @@ const MIMES: Record<string, string> = {
 
 /** Of all that has another name, JPEG is the likeliest. */
 export function coverMimeOf(ext: string): string {
-  return MIMES[ext] ?? "image/jpeg";
+  return MIMES[ext.toLowerCase()] ?? "image/jpeg";
 }
 
 export function coverExtOfMediaType(mediaType: string): string {

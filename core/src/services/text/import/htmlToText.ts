@@ -153,11 +153,11 @@ export function htmlToText(markup: string, withHidden = false): MarkupText {
       const alt = attributeOf(token, "alt") ?? "";
       if (INITIAL.test(alt)) append(alt);
     }
-    if (token.attributes === "") continue;
+    if (isClosing || token.attributes === "") continue;
     const id = attributeOf(token, "id") ?? (name === "a" ? attributeOf(token, "name") : undefined);
     if (!id) continue;
     // A mark inside a paragraph stands for the whole paragraph: chapters don't begin within one.
-    if (lineBreaks === PARAGRAPH_BREAK) waitingIds.push(id);
+    if (text === "" || lineBreaks === PARAGRAPH_BREAK) waitingIds.push(id);
     else anchors.set(id, paragraphStart);
   }
   // An element that never ends hides nothing: that would be the rest of the document. Nor does one around everything.

@@ -121,7 +121,7 @@ function startImportWorker(): Worker {
   const worker = new Worker(new URL("../../../../../workers/importWorker.ts", import.meta.url), { type: "module" });
   worker.onerror = () => {
     // One that died while it waited would never answer.
-    waitingWorker = undefined;
+    if (waitingWorker === worker) waitingWorker = undefined;
   };
   return worker;
 }

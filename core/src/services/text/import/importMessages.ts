@@ -48,7 +48,7 @@ export async function answerImportMessage(
     const bytes = new TextEncoder().encode(parsed.text);
     post({ kind: "text", bytes }, [bytes.buffer]);
     const book = describeBook(parsed, finish);
-    post({ kind: "done", book });
+    post({ kind: "done", book }, book.cover ? [book.cover.data.buffer as ArrayBuffer] : []);
     postSentences(book.text, { stored: book.toc, manual: [] }, post);
   } catch (error) {
     const { name, message: text } = error instanceof Error ? error : new Error(String(error));
@@ -64,7 +64,7 @@ async function readFile(file: File): Promise<ParsedBook> {
 function describeBook({ setApart, ...parsed }: ParsedBook, finish: (stage: ImportStage) => void): ImportedBook {
   const { text } = parsed;
   const iso3 = detectIso3(text, parsed.declaredLanguage);
-  const found = hasTooManyLines(text) ? [] : resolveBookToc(text, parsed.toc, iso3, setApart);
+  const found = hasTooManyLines(text) ? (parsed.toc ?? []) : resolveBookToc(text, parsed.toc, iso3, setApart);
   // Titles found in the text of a web page still hold its character references.
   const toc = found.map((entry) => ({ ...entry, title: decodeHTML(entry.title) }));
   finish("described");

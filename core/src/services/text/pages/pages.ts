@@ -87,6 +87,7 @@ export function buildPage(pageNumber: number, sentences: SentenceRecord[], layou
 /** The raw offset of a display offset counted within the page. */
 export function pageDisplayToRaw(page: Page, pageDisplayOffset: number): number {
   if (pageDisplayOffset <= 0) return page.rawStart;
+  if (pageDisplayOffset >= page.displayText.length) return page.rawEnd;
   const displayOffset = page.displayStart + pageDisplayOffset;
   const sentence = sentenceAtDisplayOffset(page.sentences, displayOffset);
   return sentence ? displayToRawOffset(sentence, displayOffset - sentence.displayStart) : page.rawEnd;
@@ -97,7 +98,7 @@ export function pageRawToDisplay(page: Page, rawOffset: number): number {
   if (rawOffset <= page.rawStart) return 0;
   const sentence = sentenceAtRawOffset(page.sentences, rawOffset);
   if (!sentence) return page.displayText.length;
-  return rawToDisplayOffset(sentence, rawOffset) + sentence.displayStart - page.displayStart;
+  return Math.max(0, rawToDisplayOffset(sentence, rawOffset)) + sentence.displayStart - page.displayStart;
 }
 
 export function pageByRawOffset(index: PageIndex, rawOffset: number): number {

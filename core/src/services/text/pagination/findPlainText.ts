@@ -47,6 +47,7 @@ export function findPlainText(
 
   const initialLength = largeInitialLength(text.display);
   const [opening = "", ...following] = paragraphs[0] ?? [];
+  if (initialLength > opening.length) return undefined;
   paragraphs[0] = [opening.slice(initialLength), ...following];
   return {
     start,

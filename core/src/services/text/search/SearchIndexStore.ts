@@ -40,7 +40,7 @@ export class SearchIndexStore {
       key,
     );
     const end = rows.pop();
-    if (!end) throw new Error("[searchIndexStore] no whole index");
+    if (end?.name !== END_KEY) throw new Error("[searchIndexStore] no whole index");
     clientLogger.info("[searchIndexStore] read hit", {
       textVersion,
       version: SEARCH_INDEX_VERSION,

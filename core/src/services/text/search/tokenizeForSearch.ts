@@ -1,9 +1,11 @@
 const COMBINING_MARKS = /[\u0300-\u036F]/g;
 /** Never part of a word. */
 const LINE_END = "\n";
+/** An index has each beginning of a word. What is longer than this, such as a picture saved as text, isn't one. */
+const LONGEST_TERM = 64;
 
 /** In English without these, the words are plain to see. */
-const SURPRISES = /[^A-Za-z \n.,;!?()"'-]|\.[A-Za-z]/;
+const SURPRISES = /[^A-Za-z \n.,;!?()"'-]|\.[A-Za-z]|[A-Za-z]{65}/;
 const PLAIN_WORDS = /[a-z]+(?:'[a-z]+)*/g;
 
 /** Finds the words of each text as they are compared: without case and accents. For indexed texts and queries alike. */
@@ -38,7 +40,7 @@ function segmentingTokenizer(language: string): (texts: readonly string[]) => st
         end += LINE_END.length + (texts[at] as string).length;
       }
       if (!isWordLike && !/[\p{L}\p{N}]/u.test(segment)) continue;
-      const term = terms.get(segment) ?? foldText(segment);
+      const term = terms.get(segment) ?? foldText(segment).slice(0, LONGEST_TERM);
       terms.set(segment, term);
       if (term) tokens[at]?.push(term);
     }

@@ -12,6 +12,7 @@ export type WatchCurrentPage = (listener: (pageNumber: number) => void) => () =>
 export class PageMemCache implements SentenceReader {
   readonly #inner: SentenceReader;
   #pages = new Map<number, Page>();
+  #fetching = new Set<number>();
   readonly #subscriptions: (() => void)[];
   /** Raised by each prefetch run; an older run stops when it sees a newer number. */
   #prefetchToken = 0;
@@ -29,10 +30,11 @@ export class PageMemCache implements SentenceReader {
     this.invalidate();
   }
 
-  /** A fetch under way ends in the old map, so that no page of the old layout comes back. */
+  /** Fetches in flight end in the old map, so that no page of the old layout comes back. */
   invalidate(): void {
     this.#prefetchToken += 1;
     this.#pages = new Map();
+    this.#fetching = new Set();
   }
 
   refreshWindow(centre: number): void {
@@ -50,18 +52,28 @@ export class PageMemCache implements SentenceReader {
     const lastPage = this.#inner.totalPages() || Number.POSITIVE_INFINITY;
     const distances = Array.from({ length: PREFETCH_RADIUS }, (_, index) => index + 1);
     const order = distances.flatMap((distance) => [centre + distance, centre - distance]);
-    const pages = this.#pages;
     let hasFailed = false;
     for (const pageNumber of order.filter((page) => page >= 1 && page <= lastPage)) {
       if (token !== this.#prefetchToken || this.#inner.state() !== "ready") return;
-      if (pages.has(pageNumber)) continue;
+      if (this.#pages.has(pageNumber) || this.#fetching.has(pageNumber)) continue;
       try {
-        pages.set(pageNumber, await this.#inner.getPage(pageNumber));
+        await this.#fetchAndCache(pageNumber);
       } catch (error) {
         if (!hasFailed) clientLogger.warn("[pageMemCache] prefetch failed", error, { page: pageNumber, centre });
         hasFailed = true;
       }
       await new Promise((resolve) => setTimeout(resolve));
+    }
+  }
+
+  async #fetchAndCache(pageNumber: number): Promise<void> {
+    const pages = this.#pages;
+    const fetching = this.#fetching;
+    fetching.add(pageNumber);
+    try {
+      pages.set(pageNumber, await this.#inner.getPage(pageNumber));
+    } finally {
+      fetching.delete(pageNumber);
     }
   }
 

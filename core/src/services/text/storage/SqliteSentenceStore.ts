@@ -204,6 +204,7 @@ export class SqliteSentenceStore {
     records: readonly SentenceRecord[] | undefined,
     work: (tx: TransactionHandle) => Promise<void>,
   ): Promise<void> {
+    this.#whole = undefined;
     const host = await this.#loadHost();
     try {
       await host.transaction(work);

@@ -64,7 +64,7 @@ export function textFileOf(name: string, text: string): File {
 }
 
 function catalogFileName({ title }: CatalogEntry): string {
-  return `${title.replace(/[/\\\p{Cc}]/gu, "").trim()}.txt`;
+  return `${title.replace(/[/\\\p{Cc}]/gu, "").trim() || "untitled"}.txt`;
 }
 
 async function fetchCatalogText({ id }: CatalogEntry): Promise<string | null> {

@@ -44,7 +44,9 @@ export const useUploadJobStore = create<UploadJobState>((set, get) => ({
   fail: (error) => set({ error }),
   failDuplicate: (duplicate) => set({ duplicate }),
   setError: (error) => set({ error }),
-  resetIdle: () => set(NO_NOTICES),
+  resetIdle() {
+    if (!get().uploading) set(NO_NOTICES);
+  },
 }));
 
 onPersonLeaves({

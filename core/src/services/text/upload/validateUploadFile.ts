@@ -21,10 +21,11 @@ export async function checkTextNotEmpty(file: File, translate: Translate): Promi
 
 /** Reads no further than the first letter. */
 async function isBlankText(file: File): Promise<boolean> {
+  const decoder = new TextDecoder();
   try {
     for (let at = 0; at < file.size; at += BLANK_SCAN_BYTES) {
       const bytes = await file.slice(at, at + BLANK_SCAN_BYTES).arrayBuffer();
-      if (new TextDecoder().decode(bytes).trim() !== "") return false;
+      if (decoder.decode(bytes, { stream: true }).trim() !== "") return false;
     }
     return true;
   } catch {

@@ -14,7 +14,7 @@ export async function explainNetworkError(error: unknown, endpoint: string): Pro
   // It came too late, or the shell has asked, which is admitted everywhere.
   if (!(error instanceof TypeError)) return unreachable;
   const answers = (init: RequestInit) =>
-    fetch(endpoint, { ...init, signal: AbortSignal.timeout(PROBE_TIMEOUT_MS) }).then(
+    fetch(endpoint, { ...init, credentials: "omit", signal: AbortSignal.timeout(PROBE_TIMEOUT_MS) }).then(
       () => true,
       () => false,
     );

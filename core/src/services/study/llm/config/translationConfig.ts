@@ -14,6 +14,7 @@ interface StoredConfig extends LegacyConfig {
 
 /** Every save and clearing waits for the one before it, and every reader for them all. */
 let saving: Promise<unknown> = Promise.resolve();
+let migrating: Promise<TranslationConfig> | undefined;
 
 /** Never fails: a damaged or missing record reads as the defaults, keys that can't be opened as none. */
 export async function getTranslationConfig(): Promise<TranslationConfig> {
@@ -28,7 +29,11 @@ export async function getTranslationConfig(): Promise<TranslationConfig> {
   if (!stored) return DEFAULT_TRANSLATION_CONFIG;
   const { sealedKeys, ...fields } = stored;
   if (sealedKeys) return { ...DEFAULT_TRANSLATION_CONFIG, ...fields, apiKeys: await openOrNone(sealedKeys) };
-  return sealPlaintext(stored);
+  // Readers that come together share one migration, or a late one would undo what was saved meanwhile.
+  migrating ??= sealPlaintext(stored).finally(() => {
+    migrating = undefined;
+  });
+  return migrating;
 }
 
 /** Resolves once the config lies on disk, or with false when its keys don't. Never fails. */

@@ -12,7 +12,17 @@ export interface LoadedTranslationConfig {
 
 export function useTranslationConfig(): LoadedTranslationConfig {
   const [config, setConfig] = useState<TranslationConfig | null>(null);
-  const reload = useCallback(() => void getTranslationConfig().then(setConfig), []);
-  useEffect(reload, [reload]);
+  const [reading, setReading] = useState(0);
+  // biome-ignore lint/correctness/useExhaustiveDependencies: each reload counts up to read once more
+  useEffect(() => {
+    let isCurrent = true;
+    void getTranslationConfig().then((loaded) => {
+      if (isCurrent) setConfig(loaded);
+    });
+    return () => {
+      isCurrent = false;
+    };
+  }, [reading]);
+  const reload = useCallback(() => setReading((count) => count + 1), []);
   return { config, loading: config === null, reload };
 }

@@ -15,6 +15,7 @@ const SIZES_FOLLOW = 8;
 const SIGNATURE_START = 0x50;
 /** Stands in place of a number that is kept in 64 bits elsewhere. Some writers do so for every file. */
 const WIDE = 0xffffffff;
+const WIDE_COUNT = 0xffff;
 const WIDE_FIELD = 1;
 const WIDE_END_LOCATOR_BYTES = 20;
 const STORED = 0;
@@ -121,7 +122,7 @@ function findDirectory(view: DataView): { at: number; count: number } {
   const end = findEndRecord(view);
   const at = view.getUint32(end + 16, true);
   const count = view.getUint16(end + 10, true);
-  if (at !== WIDE) return { at, count };
+  if (at !== WIDE && count !== WIDE_COUNT) return { at, count };
   const wideEnd = readWide(view, end - WIDE_END_LOCATOR_BYTES + 8);
   return { at: readWide(view, wideEnd + 48), count: readWide(view, wideEnd + 32) };
 }

@@ -46,22 +46,24 @@ function readLinks(
 function ncxToc(source: string): Link[] {
   const links: Link[] = [];
   const open: Link[] = [];
-  let label = "";
+  let isInMap = false;
+  let label: string | undefined;
   for (const token of readMarkup(source)) {
     const point = open.at(-1);
     if (typeof token === "string") {
-      label += token;
+      if (label !== undefined) label += token;
       continue;
     }
     const { name, isClosing } = token;
-    if (name === "navpoint" && isClosing) open.pop();
-    else if (name === "navpoint") {
+    if (name === "navmap") isInMap = !isClosing;
+    else if (name === "navpoint" && isClosing) open.pop();
+    else if (name === "navpoint" && isInMap) {
       const link = { title: "", level: open.length + 1, href: "" };
       links.push(link);
       open.push(link);
     } else if (name === "text") {
       if (isClosing && point) point.title ||= plainLine(label) ?? "";
-      label = "";
+      label = isClosing ? undefined : "";
     } else if (name === "content" && point) point.href ||= plainLine(attributeOf(token, "src")) ?? "";
   }
   return links.filter(({ title, href }) => title && href);
@@ -82,6 +84,7 @@ function navToc(source: string): Link[] {
     if (name === "nav") {
       isInToc =
         !isClosing && (/\btoc\b/.test(attributeOf(token, "type") ?? "") || attributeOf(token, "role") === "doc-toc");
+      level = 0;
     } else if (link && name === "br") {
       link.title += " ";
     } else if (isInToc && name === "ol") {

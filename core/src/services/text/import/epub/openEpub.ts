@@ -54,10 +54,10 @@ export function openEpub(bytes: Uint8Array): EpubPackage {
     manifest,
     spine: onceEach(archive, chapters),
     metadata: {
-      title: textOf(childOf(metadata, "title")),
-      author: textOf(childOf(metadata, "creator")),
+      title: textOf(childOf(metadata, "title")) || undefined,
+      author: textOf(childOf(metadata, "creator")) || undefined,
       isbn: childrenOf(metadata, "identifier").map(isbnOf).find(Boolean),
-      declaredLanguage: textOf(childOf(metadata, "language")),
+      declaredLanguage: textOf(childOf(metadata, "language")) || undefined,
     },
     coverID: childrenOf(metadata, "meta")
       .filter((meta) => attribute(meta, "name") === "cover")

@@ -24,11 +24,6 @@ interface Chapter extends MarkupText {
   path: string;
 }
 
-interface PlacedChapter extends Chapter {
-  /** Where it begins in the text of the book. */
-  start: number;
-}
-
 export function parseEpub(bytes: Uint8Array): ParsedBook {
   const epub = openEpub(bytes);
   const { chapters, isDamaged } = readEpubChapters(epub);
@@ -40,14 +35,12 @@ export function parseEpub(bytes: Uint8Array): ParsedBook {
     // Where no chapter could be read, the book may be locked.
     throw chapters.length > 0 ? new NoTextFoundError(message) : new Error(message);
   }
-  const placed = chapters.map((chapter, at) => ({ ...chapter, start: starts[at] ?? 0 }));
-  const setApart = placed.flatMap((chapter) => chapter.setApart.map((offset) => chapter.start + offset));
   return {
     text,
     ...(isDamaged && { isDamaged }),
     cover: epubCover(epub),
-    toc: epubToc(epub, text, placed, setApart),
-    setApart,
+    toc: epubToc(epub, text, chapters, starts),
+    setApart: setApartIn(chapters, starts),
     ...epub.metadata,
   };
 }
@@ -71,15 +64,11 @@ function readEpubChapters({ archive, spine }: EpubPackage): { chapters: Chapter[
   return { chapters, isDamaged: isDamaged || failures.length > 0 };
 }
 
-function epubToc(
-  epub: EpubPackage,
-  text: string,
-  chapters: readonly PlacedChapter[],
-  setApart: readonly number[],
-): TocEntry[] | undefined {
-  const byPath = new Map(chapters.map((chapter) => [chapter.path, chapter]));
+function epubToc(epub: EpubPackage, text: string, chapters: Chapter[], starts: number[]): TocEntry[] | undefined {
+  const placed = chapters.map(({ path, anchors }, at) => ({ path, start: starts[at] ?? 0, anchors }));
+  const byPath = new Map(placed.map((chapter) => [chapter.path, chapter]));
   const byTail = Map.groupBy(
-    chapters.flatMap((chapter) => tailsOf(chapter.path).map((tail) => ({ tail, chapter }))),
+    placed.flatMap((chapter) => tailsOf(chapter.path).map((tail) => ({ tail, chapter }))),
     ({ tail }) => tail,
   );
   const toc = readTocLinks(epub).flatMap(({ title, level, path, fragment }) => {
@@ -93,11 +82,17 @@ function epubToc(
     return [{ title, level, charOffset: chapterStart(text, heading, chapter.start) }];
   });
   if (toc.length > 0 && leadsIntoText(toc, text)) return toc;
-  const headings = chapters.flatMap(({ start, headings }) =>
-    headings.map(({ level, charOffset, end }) => ({ level, charOffset: start + charOffset, end: start + end })),
+  const headings = chapters.flatMap((chapter, at) =>
+    chapter.headings.map(({ level, charOffset, end }) => {
+      const start = starts[at] ?? 0;
+      return { level, charOffset: start + charOffset, end: start + end };
+    }),
   );
-  return headingsToc(text, headings, setApart);
+  return headingsToc(text, headings, setApartIn(chapters, starts));
 }
+
+const setApartIn = (chapters: readonly Chapter[], starts: readonly number[]): number[] =>
+  chapters.flatMap(({ setApart }, at) => setApart.map((offset) => (starts[at] ?? 0) + offset));
 
 /** The name of a file with the folders around it, the most first. */
 function tailsOf(path: string): string[] {
@@ -108,12 +103,12 @@ function tailsOf(path: string): string[] {
 function epubCover({ archive, manifest, coverID }: EpubPackage): CoverImage | undefined {
   const items = [...manifest.values()];
   const images = items.filter(({ mediaType }) => mediaType.startsWith("image/"));
-  const candidates: EpubManifestItem[] = [
+  const named = [
     ...items.filter(({ id, mediaType }) => id === coverID && !mediaType.includes("html")),
     ...images.filter(({ properties }) => properties.includes("cover-image")),
     ...images.filter(({ id, fullPath }) => /cover/i.test(id + fullPath)),
-    ...(images.length === 1 ? images : []),
   ];
+  const candidates: EpubManifestItem[] = named.length === 0 && images.length === 1 ? images : named;
   for (const { fullPath, mediaType } of onceEach(archive, candidates)) {
     const data = unpackEntry(archive, fullPath);
     if (data && data.length >= MIN_COVER_BYTES) return { data, ext: coverExtOfMediaType(mediaType) };

@@ -49,23 +49,26 @@ export function placeInColumns(pages: readonly PdfLine[][]): PlacedLine[] {
       lines: column,
       isOnlyOne: length === 1,
       justifiedEnd: commonEnd(column),
-      left: quantile(
-        column.map(({ start }) => start),
-        EDGE_QUANTILE,
-      ),
-      right: quantile(
-        column.map(({ end }) => end),
-        1 - EDGE_QUANTILE,
-      ),
     })),
   );
   const justifiedLines = columns.flatMap(({ lines, justifiedEnd }) => (Number.isNaN(justifiedEnd) ? [] : lines));
   const isBookJustified = justifiedLines.length * 2 > pages.flat().length;
+  const edges = columns.map(({ lines }) => ({
+    left: quantile(
+      lines.map(({ start }) => start),
+      EDGE_QUANTILE,
+    ),
+    right: quantile(
+      lines.map(({ end }) => end),
+      1 - EDGE_QUANTILE,
+    ),
+  }));
   const usualWidth = quantile(
-    columns.flatMap(({ lines, left, right }) => lines.map(() => right - left)),
+    columns.flatMap(({ lines }, at) => lines.map(() => (edges[at]?.right ?? 0) - (edges[at]?.left ?? 0))),
     0.5,
   );
-  const placed = columns.flatMap(({ page, lines, isOnlyOne, justifiedEnd, left, right }) => {
+  const placed = columns.flatMap(({ page, lines, isOnlyOne, justifiedEnd }, at) => {
+    const { left = 0, right = 0 } = edges[at] ?? {};
     const flush = lines.filter(({ end, size }) => Math.abs(end - right) < FLUSH_FACTOR * size);
     const isRagged = Number.isNaN(justifiedEnd);
     const isJustified = !isRagged && lines.length >= SHORTEST_VERSE;
