@@ -1,11 +1,15 @@
 import { act } from "react";
+import { outline } from "#design/testing/outline.ts";
 import { press, type } from "#design/testing/render.ts";
-import { controlsThere, outline, worthATry } from "./outline.ts";
+import { controlsThere, worthATry } from "./controls.ts";
 import type { WholeProgram } from "./wholeProgram.tsx";
 
 const LONGEST_WAY = 4;
 const ESCAPE = "Escape";
 const FILL_IN = "the form filled in";
+
+/** What the page says and shows, line by line. */
+const read = () => outline(document.body).map((line) => line.trim());
 
 /**
  * Uses everything that can be used at an address, and whatever comes up then, each from a fresh start, and writes down
@@ -17,7 +21,7 @@ export async function walkThrough(
   { within, elsewhere }: { within: string; elsewhere: string },
 ) {
   await program.open(address);
-  const record = [`# ${address}`, ...outline()].map(program.timeless);
+  const record = [`# ${address}`, ...read()].map(program.timeless);
   const path = address.split(/[?#]/)[0]!;
   const isHere = () => program.address().split(/[?#]/)[0] === path && document.documentElement.lang === "en";
   const known = new Set(controlsThere().keys());
@@ -29,7 +33,7 @@ export async function walkThrough(
     await program.open(address);
     for (const name of way.slice(0, -1)) await use(program, name);
     await program.takeDone();
-    const before = outline();
+    const before = read();
     const controls = new Set(controlsThere().keys());
     Object.assign(program.broken, { disk: isBroken, backend: isBroken });
     const asked = program.asked();
@@ -50,7 +54,7 @@ export async function walkThrough(
     answers.end();
     await program.goTo(elsewhere);
     await program.rest();
-    const before = outline();
+    const before = read();
     answers.answer();
     await program.rest();
     return changesOf(before).map(program.timeless);
@@ -85,7 +89,7 @@ export async function walkThrough(
 /** What has come up since, and how many lines are gone. */
 function changesOf(before: readonly string[]): string[] {
   const gone = [...before];
-  const come = outline().filter((line) => {
+  const come = read().filter((line) => {
     const at = gone.indexOf(line);
     if (at >= 0) gone.splice(at, 1);
     return at < 0;

@@ -5,12 +5,6 @@ const CONTROLS = [
     (role) => `[role=${role}]`,
   ),
 ].join();
-/** Parts that have nothing to read inside. */
-const CLOSED = "a, button, input, select, textarea, [role=option], [role=tab], [role^=menuitem]";
-/** Attributes that say nothing which the name, the text or the place of a part doesn't say. */
-const SILENT =
-  /^(aria-(label|labelledby|controls|describedby|hidden|live|haspopup|orientation|modal|atomic)|data-(testid|instance|paper|theme|tour-target|interactive|chrome|island|discover|reader-probe|box|drop-layer))$/;
-
 const tidy = (text: string | null | undefined) => (text ?? "").replace(/\s+/g, " ").trim();
 
 const kindOf = (element: Element) => element.getAttribute("role") ?? element.localName;
@@ -23,38 +17,7 @@ function nameOf(element: Element): string {
 }
 
 /** What tells a control from its neighbours. */
-export const callOf = (element: Element) => `${kindOf(element)} "${nameOf(element)}"`;
-
-function statesOf(element: Element): string[] {
-  const states = Array.from(element.attributes, ({ name, value }) => {
-    if (SILENT.test(name) || !/^(aria|data)-|^(disabled|href|style)$/.test(name)) return "";
-    const state = name.replace(/^(aria|data)-/, "");
-    return value ? `${state}=${value}` : state;
-  });
-  const { value, checked } = element as HTMLInputElement;
-  if (element.matches("input, textarea, select") && value) states.push(`value=${value}`);
-  if (checked) states.push("checked");
-  return states.filter(Boolean).sort();
-}
-
-/** What the page says and how it looks: a line for each text, each control and whatever else has a state. */
-export function outline(): string[] {
-  const lines: string[] = [];
-  const read = (node: Node): void => {
-    if (!(node instanceof Element)) {
-      const text = node.nodeType === Node.TEXT_NODE && tidy(node.textContent);
-      if (text) lines.push(text);
-      return;
-    }
-    if (node.matches("style, script, svg, [hidden]")) return;
-    const states = statesOf(node);
-    const isControl = node.matches(CONTROLS);
-    if (isControl || states.length > 0) lines.push([isControl ? callOf(node) : kindOf(node), ...states].join(" "));
-    if (!node.matches(CLOSED)) for (const child of node.childNodes) read(child);
-  };
-  read(document.body);
-  return lines;
-}
+const callOf = (element: Element) => `${kindOf(element)} "${nameOf(element)}"`;
 
 /** Whatever can be used now, by its name. */
 export function controlsThere(): Map<string, HTMLElement> {
