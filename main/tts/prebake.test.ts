@@ -98,6 +98,9 @@ test("a second run bakes only what is missing, or cut short", async () => {
   expect(third.chapters).toEqual([first.chapters[1]]);
   expect(third.progress[0]).toMatchObject({ done: 3, sentence: "e" });
 
+  rmSync(join(folder, "ch-0.wav"));
+  expect((await bake(["ch-0", "ch-1"])).chapters).toEqual([first.chapters[0]]);
+
   const bytes = first.chapters.reduce((sum, chapter) => sum + chapter.bytes, 0);
   expect([await deleteAudiobook("book", "voice", "hash"), await deleteAudiobook("book", "voice", "hash")]).toEqual([
     bytes,

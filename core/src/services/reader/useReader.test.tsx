@@ -154,7 +154,11 @@ test("a late answer's place isn't gone to once a page was turned, nor in the nex
   leaving.abort();
   await following;
   expect(goToPage).not.toHaveBeenCalled();
+  // Whoever stays is led there as soon as there are pages.
+  const staying = followLatePlace(5, late, new AbortController().signal);
   useReaderStore.setState({ repaginating: false });
+  await staying;
+  expect(goToPage.mock.calls).toEqual([[2]]);
 });
 
 test("the place of a late answer is gone to, also when that comes while the book is still on its way", async () => {

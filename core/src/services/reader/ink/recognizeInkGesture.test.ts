@@ -52,5 +52,6 @@ test.each([
 
 test("the highlighter highlights, whatever it draws", () => {
   expect(recognizeInkGesture(loop(30, 10, 30, 10), "highlighter", words, LINE)).toEqual(gesture("highlight", 0));
+  expect(recognizeInkGesture(line([0, 2], [60, 2]), "highlighter", words, LINE)).toEqual(gesture("highlight", 0));
   expect(recognizeInkGesture(line([0, 10], [130, 10]), "highlighter", [], LINE)).toBeNull();
 });

@@ -368,6 +368,11 @@ test.each<[object | undefined, Partial<ReadingPreferences>]>([
   expect(ReadingPreferences.fromRaw(raw)).toMatchObject(expected);
 });
 
+test("a pen in a colour that is none has its own again", () => {
+  const { pen, highlighter } = ReadingPreferences.DEFAULT.ink;
+  expect(ReadingPreferences.fromRaw({ ink: { pen: "red", highlighter: 3 } }).ink).toMatchObject({ pen, highlighter });
+});
+
 test("a book's preferences lie over the global ones, an empty choice too; without a font it has that of all books", () => {
   const book: BookOverrides = {
     fontSize: 28,
