@@ -25,8 +25,9 @@ test("what is known of a text is known at the next start, and neither damage nor
   stored = '[["h1",{"len';
   const first = await started();
   expect(first.findTextFacts("h1")).toBeUndefined();
-  first.noteTextFacts("h1", facts);
-  expect((await started()).findTextFacts("h1")).toEqual(facts);
+  for (const hash of ["h1", "h3"]) first.noteTextFacts(hash, facts);
+  const second = await started();
+  expect([second.findTextFacts("h1"), second.findTextFacts("h3")]).toEqual([facts, facts]);
   isFull = true;
   const last = await started();
   last.noteTextFacts("h2", facts);

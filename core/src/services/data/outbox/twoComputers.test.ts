@@ -204,6 +204,8 @@ test("a place that was taken offline gives way to where the book was read on els
   for (const place of [4, 5]) await books.saveProgress(at(place));
   await backend.control!.reset();
   await BooksApi.saveProgress(at(9));
+  // Found by the same title, and newer.
+  await uploadBook("Band 1, Anhang");
   expect((await books.loadDetail(bookId)).progress?.rawStart).toBe(9);
   await sendAll();
   expect(await inAccount()).toBe(9);
@@ -227,7 +229,8 @@ test("a place that was taken offline gives way to where the book was read on els
   await sendAll();
   expect(await inAccount()).toBe(15);
   await backend.control!.setOutage("refuse");
-  expect((await books.loadShelf(query)).books).toMatchObject([{ rawStart: 15, progressRatio: 15 / 20 }]);
+  const [book] = (await books.loadShelf(query)).books;
+  expect(book).toMatchObject({ id: bookId, rawStart: 15, progressRatio: 15 / 20 });
 });
 
 test("whoever turns several pages offline goes on from the last, though the book was opened elsewhere before", async () => {
@@ -382,6 +385,8 @@ test("a place that both computers mark has one bookmark, unless more is written 
   const labels = ({ bookmarks }: { bookmarks: Bookmark[] }) => bookmarks.map(({ label }) => label);
   expect(labels(await BookmarksApi.listByBook(bookId))).toEqual(["da", "hier"]);
   expect(labels(await bookmarks.listByBook(bookId))).toEqual(["da", "hier"]);
+  await bookmarks.create(bookId, { page: 3, rawStart: 9 });
+  expect((await BookmarksApi.listByBook(bookId)).bookmarks.map(({ rawStart }) => rawStart)).toEqual([0, 0, 9]);
 });
 
 test("a mark that was deleted elsewhere doesn't come back without the backend", async () => {
