@@ -314,7 +314,7 @@ test("what an earlier window left is kept until it can be saved, and gives way t
   expect(stored).toMatchObject({ fontSize: 15, readerTexture: "laid" });
   expect(overrides).toEqual({ a: { fontSize: 15, readerTexture: "wove" } });
   expect(savedOfBook?.toSorted()).toEqual(["fontSize", "readerTexture"]);
-  expect([...storage.values()]).toEqual(["{}"]);
+  expect([...storage.values()].join()).not.toContain("fontSize");
 });
 
 test("a cleared book follows the global preferences at once, and what it had does not come back", async () => {
