@@ -58,7 +58,7 @@ async function untilDone(): Promise<void> {
 
 /** How long each step is given, by the clock of the program: less than a question "Are you sure?" stands. */
 const REST_MS = 1000;
-const STEPS = 10;
+const STEPS = 20;
 const MINUTE = 60_000;
 
 /** What the model of this computer says to prompts with these words. */
@@ -249,14 +249,13 @@ export async function startWholeProgram() {
 
     /** Until nothing more happens by itself. */
     async rest(): Promise<void> {
-      for (const part of [1, 2]) {
-        if (part === 2) await act(() => vi.dynamicImportSettled());
-        for (let step = 0; step < STEPS; step += 1) {
-          await act(async () => {
-            await vi.advanceTimersByTimeAsync(REST_MS / 2 / STEPS);
-            await untilDone();
-          });
-        }
+      for (let step = 0; step < STEPS; step += 1) {
+        await act(async () => {
+          await vi.advanceTimersByTimeAsync(REST_MS / STEPS);
+          await untilDone();
+          // Code that is loaded on demand may ask for more of it.
+          await vi.dynamicImportSettled();
+        });
       }
     },
 
