@@ -39,6 +39,8 @@ export async function startLocalBackend(): Promise<string> {
   };
 
   door.on("connection", (socket) => {
+    // Whoever hangs up while waiting harms nobody.
+    socket.on("error", () => {});
     handOver(socket);
   });
   try {
@@ -77,6 +79,9 @@ function startServer(origin: string): Promise<ChildProcess> {
     // Ctrl+C in the terminal is for this process, whose page may still have something to send while it closes.
     detached: process.platform !== "win32",
   });
+  const end = () => server.kill();
+  process.once("exit", end);
+  server.once("exit", () => process.off("exit", end));
   return new Promise((resolve, reject) => {
     server.once("error", reject);
     server.once("exit", () => reject(new Error("the local backend ended before it was ready")));

@@ -292,11 +292,12 @@ test("a frame inside the page is never taken for the page", async () => {
   const { window } = await start();
   const navigated: string[] = [];
   window.webContents.on("did-navigate", (_event, url: string) => navigated.push(url));
-  const navigate = (id: string, url: string) => browser.events.emit("Page.frameNavigated", { frame: { id, url } });
-  navigate("page", "https://books.test/");
+  const navigate = (id: string, url: string, urlFragment?: string) =>
+    browser.events.emit("Page.frameNavigated", { frame: { id, url, urlFragment } });
+  navigate("page", "https://books.test/", "#end");
   browser.events.emit("Page.frameAttached", { frameId: "inner", parentFrameId: "page" });
   navigate("inner", "https://inner.test/");
-  expect([window.webContents.getURL(), navigated]).toEqual(["https://books.test/", ["https://books.test/"]]);
+  expect([window.webContents.getURL(), navigated]).toEqual(["https://books.test/#end", ["https://books.test/#end"]]);
   // A new document speaks before the browser tells of it, and only its origin is known.
   const addressAfter = (origin: string) => {
     window.webContents.connected(origin);

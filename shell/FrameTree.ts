@@ -13,6 +13,10 @@ export class Frame implements Pick<WebFrameMain, "url" | "origin" | "processId" 
     this.parent = parent;
   }
 
+  get top(): Frame {
+    return this.parent?.top ?? this;
+  }
+
   get origin(): string {
     return originOf(this.url);
   }
@@ -31,5 +35,9 @@ export class FrameTree {
     const frame = new Frame(this.get(parentId));
     this.#others.set(id, frame);
     return frame;
+  }
+
+  remove(id: string): void {
+    this.#others.delete(id);
   }
 }

@@ -43,6 +43,11 @@ export class WebContents
     return this.#frames.main;
   }
 
+  /** The address that the window was told to load. */
+  get address(): string | undefined {
+    return this.#address;
+  }
+
   get webOrigin(): string | undefined {
     return this.#address && originOf(toWeb(this.#address));
   }

@@ -22,7 +22,7 @@ export class WebRequest implements Pick<ElectronWebRequest, "onHeadersReceived">
 
   onHeadersReceived(...parts: [WebRequestFilter, Listener | null] | [Listener | null]): void {
     const [filter, listener] = parts.length === 2 ? parts : [{ urls: ["*"] }, parts[0]];
-    this.#urls = filter.urls;
+    this.#urls = listener ? filter.urls : [];
     this.#listener = listener ?? undefined;
     this.#onChange();
   }

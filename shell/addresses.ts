@@ -8,11 +8,12 @@ import type { CustomScheme } from "electron";
 const SUFFIX = ".internal";
 const ADDRESS = /^([a-z][a-z0-9+.-]*):\/\/([^/?#]*)(.*)$/is;
 
-const schemes = new Set<string>();
+const schemes = new Map<string, NonNullable<CustomScheme["privileges"]>>();
 let pageScheme: string | undefined;
 
 export function registerSchemesAsPrivileged(list: CustomScheme[]): void {
-  for (const { scheme } of list) schemes.add(scheme);
+  schemes.clear();
+  for (const { scheme, privileges } of list) schemes.set(scheme, privileges ?? {});
 }
 
 /** The scheme of the window's own page has the shortest web address. */
@@ -22,7 +23,7 @@ export function setPageScheme(address: string): void {
 }
 
 export function schemeOf(address: string): string {
-  return address.slice(0, address.indexOf(":")).toLowerCase();
+  return address.slice(0, Math.max(address.indexOf(":"), 0)).toLowerCase();
 }
 
 export function isCustom(address: string): boolean {
@@ -40,8 +41,8 @@ export function toWeb(address: string): string {
 }
 
 export function fromWeb(address: string): string {
-  const [, , host = "", rest = ""] = ADDRESS.exec(address) ?? [];
-  if (!host.endsWith(SUFFIX)) return address;
+  const [, scheme, host = "", rest = ""] = ADDRESS.exec(address) ?? [];
+  if (scheme !== "https" || !host.endsWith(SUFFIX)) return address;
   const [first = "", ...others] = host.slice(0, -SUFFIX.length).split(".");
   if (others.length === 0) return pageScheme ? `${pageScheme}://${first}${rest}` : address;
   return schemes.has(first) ? `${first}://${others.join(".")}${rest}` : address;
@@ -56,10 +57,11 @@ export function originOf(address: string): string {
 /** Which requests of the browser belong to the program's schemes. */
 export function interceptedPatterns(pageAddress: string | undefined): string[] {
   const own = pageAddress && isCustom(pageAddress) ? [`${originOf(toWeb(pageAddress))}/*`] : [];
-  const others = [...schemes].filter((scheme) => scheme !== pageScheme);
+  const others = [...schemes.keys()].filter((scheme) => scheme !== pageScheme);
   return [...own, ...others.flatMap((scheme) => [`${scheme}://*`, `${webPattern(scheme)}/*`])];
 }
 
 export function fetchSchemes(): Record<string, string> {
-  return Object.fromEntries([...schemes].map((scheme) => [scheme, webPattern(scheme)]));
+  const fetchable = [...schemes].filter(([, privileges]) => privileges.supportFetchAPI);
+  return Object.fromEntries(fetchable.map(([scheme]) => [scheme, webPattern(scheme)]));
 }

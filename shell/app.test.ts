@@ -1,5 +1,5 @@
 import { once } from "node:events";
-import { join } from "node:path";
+import { join, resolve } from "node:path";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { WebSocket } from "ws";
 
@@ -32,13 +32,15 @@ function startBrowser() {
   return { tell, kill, end };
 }
 
-test("a program hears when its last window is closed, and ends once", async () => {
+test("a program ends once, with its last window, unless it means to go on without one", async () => {
   const goesOn = () => void told.push("goes on");
   app.on("window-all-closed", goesOn);
   app.windowsClosed();
   expect(told).toEqual(["goes on"]);
+  app.off("window-all-closed", goesOn);
+  app.windowsClosed();
   app.quit();
-  app.quit();
+  app.on("window-all-closed", goesOn);
   app.windowsClosed();
   await expect.poll(() => exit.mock.calls).toHaveLength(1);
   expect(told).toEqual(["goes on", "before-quit", "will-quit", "quit"]);
@@ -56,7 +58,7 @@ test("a program's data lie under the name that its users know, or where they say
   ]);
   app.commandLine.appendSwitch("user-data-dir", "/data");
   app.describe({});
-  expect(app.getPath("userData")).toBe("/data");
+  expect(app.getPath("userData")).toBe(resolve("/data"));
 });
 
 test("a program that runs on without a window is told when its user wants one", () => {

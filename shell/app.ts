@@ -1,6 +1,6 @@
 import { EventEmitter } from "node:events";
 import { existsSync, mkdirSync } from "node:fs";
-import { join } from "node:path";
+import { join, resolve } from "node:path";
 import type { App, ProcessMetric } from "electron";
 import { BrowserWindow } from "./BrowserWindow.ts";
 import { findBrowser } from "./browser/findBrowser.mjs";
@@ -39,7 +39,7 @@ class ShellApp extends EventEmitter implements Pick<App, Offered> {
   describe(manifest: object): void {
     Object.assign(this.#manifest, manifest);
     const folder = commandLine.getSwitchValue("user-data-dir");
-    if (folder) this.setPath("userData", folder);
+    if (folder) this.setPath("userData", resolve(folder));
   }
 
   /** The program's main script has run. */
@@ -77,7 +77,7 @@ class ShellApp extends EventEmitter implements Pick<App, Offered> {
 
   /** The user wants to see the program, which runs on without a window on macOS. */
   activate(): void {
-    emitEvent(this, "activate");
+    if (BrowserWindow.getAllWindows().length === 0) emitEvent(this, "activate", {}, false);
   }
 
   setAsDefaultProtocolClient(scheme: string, path = process.execPath, args: string[] = []): boolean {
@@ -157,7 +157,9 @@ class ShellApp extends EventEmitter implements Pick<App, Offered> {
 
   /** The last window is closed. */
   windowsClosed(): void {
-    if (!this.#quitting) this.emit("window-all-closed");
+    if (this.#quitting) return;
+    if (this.listenerCount("window-all-closed") > 0) this.emit("window-all-closed");
+    else this.quit();
   }
 }
 

@@ -3,7 +3,7 @@ import type { CommandLine } from "electron";
 const switches = new Map<string, string>();
 
 for (const argument of process.argv.slice(2)) {
-  const [, name, value = ""] = /^--([^=]+)(?:=(.*))?$/.exec(argument) ?? [];
+  const [, name, value = ""] = /^--([^=]+)(?:=(.*))?$/s.exec(argument) ?? [];
   if (name) switches.set(name, value);
 }
 

@@ -24,6 +24,7 @@ export function forwardPageEvents(page: EventEmitter, frames: FrameTree, devTool
   on("Page.frameAttached", ({ frameId, parentFrameId }) => {
     emitEvent(page, "frame-created", {}, { frame: frames.add(frameId, parentFrameId) });
   });
+  on("Page.frameDetached", ({ frameId }) => frames.remove(frameId));
   on("Page.frameStartedNavigating", ({ frameId, url, navigationType }) => {
     // Of changes within the document only `navigatedWithinDocument` tells every time.
     if (!isBlankPage(url) && !/sameDocument/i.test(navigationType)) navigationStarts(frames.get(frameId), url, false);
@@ -33,13 +34,13 @@ export function forwardPageEvents(page: EventEmitter, frames: FrameTree, devTool
   const forgetBlankPage = () => {
     if (isFirstPage) devTools.tell("Page.resetNavigationHistory", undefined, sessionId);
   };
-  on("Page.frameNavigated", ({ frame: { id, url } }) => {
+  on("Page.frameNavigated", ({ frame: { id, url, urlFragment = "" } }) => {
     const frame = frames.get(id);
     if (frame === frames.main) {
       isFirstPage = !frame.url || isBlankPage(frame.url);
       forgetBlankPage();
     }
-    frame.url = fromWeb(url);
+    frame.url = fromWeb(url + urlFragment);
     // DevTools doesn't tell the status; where nothing answers there is an error page and `did-fail-load`.
     const status = [200, "OK"];
     if (frame === frames.main) emitEvent(page, "did-navigate", {}, frame.url, ...status);

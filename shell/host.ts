@@ -18,6 +18,7 @@ export interface HostedWindow {
   attach(devTools: DevTools, sessionId: string, targetId: string): void;
   detach(): void;
   readonly webContents: {
+    readonly address: string | undefined;
     allowsNavigation(url: string, redirected: boolean): boolean;
   };
 }
@@ -102,6 +103,7 @@ async function connect(launchOptions: HostOptions): Promise<Browser> {
   mkdirSync(downloads, { recursive: true });
   defaultSession.watchDownloads(devTools, downloads);
   requests = new Requests(devTools, defaultSession.webRequest, {
+    pageAddress: (frameId) => hosted.get(frameId)?.webContents.address,
     allowsNavigation: (frameId, url, redirected) =>
       hosted.get(frameId)?.webContents.allowsNavigation(url, redirected) ?? true,
   });

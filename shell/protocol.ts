@@ -67,6 +67,6 @@ async function answer(
   const policy = answered["content-security-policy"]?.replaceAll("'self'", originOf(toWeb(url)));
   if (policy) answered["content-security-policy"] = policy;
   outgoing.writeHead(response.status, answered);
-  if (response.body) await pipeline(Readable.fromWeb(response.body as never), outgoing);
+  if (response.body && method !== "HEAD") await pipeline(Readable.fromWeb(response.body as never), outgoing);
   else outgoing.end();
 }

@@ -1,6 +1,6 @@
 import { EventEmitter } from "node:events";
 import { expect, test, vi } from "vitest";
-import { registerSchemesAsPrivileged, setPageScheme } from "./addresses.ts";
+import { fetchSchemes, fromWeb, registerSchemesAsPrivileged, setPageScheme } from "./addresses.ts";
 import type { DevTools, Protocol } from "./browser/DevTools.ts";
 import { answerAddress, protocol } from "./protocol.ts";
 import { Requests } from "./requests.ts";
@@ -11,9 +11,13 @@ type Paused = Partial<Omit<Protocol.Fetch.requestPausedPayload, "request">> & { 
 const SERVER = "https://books.test";
 /** Its name ends like the web addresses of the program's own schemes. */
 const OFFICE_SERVER = "https://models.office.internal";
-const allowAll = { "access-control-allow-origin": ["ui://test"] };
+const allow = (origin = "") => ({ "access-control-allow-origin": [origin] });
 
-registerSchemesAsPrivileged([{ scheme: "ui" }, { scheme: "files" }, { scheme: "nobody" }]);
+registerSchemesAsPrivileged([
+  { scheme: "ui" },
+  { scheme: "files", privileges: { supportFetchAPI: true } },
+  { scheme: "nobody" },
+]);
 setPageScheme("ui://test/");
 protocol.handle("ui", () => new Response());
 protocol.handle("files", ({ url, headers }) => {
@@ -26,14 +30,16 @@ protocol.handle("files", ({ url, headers }) => {
 const browser = Object.assign(new EventEmitter(), { tell: vi.fn(), send: vi.fn(async () => ({})) });
 const webRequest = new WebRequest(() => {});
 const requests = new Requests(browser as unknown as DevTools, webRequest, {
+  pageAddress: () => "ui://test/",
   allowsNavigation: (_frame, url, redirected) => !redirected && url.startsWith("ui://"),
 });
 webRequest.onHeadersReceived(
   { urls: [`${SERVER}/*`, `${OFFICE_SERVER}/*`] },
-  ({ url, method, responseHeaders }, callback) => {
-    if (method === "OPTIONS") callback({ statusLine: "HTTP/1.1 204 No Content", responseHeaders: allowAll });
+  ({ url, method, responseHeaders, initiatorOrigin }, callback) => {
+    const allowed = allow(initiatorOrigin);
+    if (method === "OPTIONS") callback({ statusLine: "HTTP/1.1 204 No Content", responseHeaders: allowed });
     else if (url.endsWith("/mended")) callback({ statusLine: "HTTP/1.1 200 OK" });
-    else callback(url.endsWith("/ads") ? { cancel: true } : { responseHeaders: { ...responseHeaders, ...allowAll } });
+    else callback(url.endsWith("/ads") ? { cancel: true } : { responseHeaders: { ...responseHeaders, ...allowed } });
   },
 );
 
@@ -94,6 +100,19 @@ test("the browser holds what the program answers, what its hook wants to see, an
   const patterns = ["https://test.internal/*", ...schemes, `${SERVER}/*`, `${OFFICE_SERVER}/*`];
   // No other server whose name ends like that.
   expect(held).toEqual([...patterns.map((pattern) => [pattern, undefined]), ["*", "Document"]]);
+});
+
+test("a page fetches what the program lets it, and other addresses that look like the program's stay as they are", () => {
+  expect(fetchSchemes()).toEqual({ files: "https://files.*.internal" });
+  const others = ["http://test.internal/", `${OFFICE_SERVER}/a`, "test.internal"];
+  expect(others.map(fromWeb)).toEqual(others);
+});
+
+test("a hook that was taken away hears nothing more", () => {
+  const hook = new WebRequest(() => {});
+  hook.onHeadersReceived({ urls: [`${SERVER}/*`] }, () => {});
+  hook.onHeadersReceived({ urls: [`${SERVER}/*`] }, null);
+  expect([hook.patterns, hook.hears(`${SERVER}/a`)]).toEqual([[], false]);
 });
 
 test("a request that the page has given up meanwhile harms nobody", async () => {

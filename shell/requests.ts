@@ -1,5 +1,5 @@
 import type { OnHeadersReceivedListenerDetails } from "electron";
-import { fromWeb, interceptedPatterns, isCustom, schemeOf, toWeb } from "./addresses.ts";
+import { fromWeb, interceptedPatterns, isCustom, originOf, schemeOf, toWeb } from "./addresses.ts";
 import type { DevTools, Protocol } from "./browser/DevTools.ts";
 import { answerAddress } from "./protocol.ts";
 import type { WebRequest } from "./WebRequest.ts";
@@ -9,6 +9,8 @@ type Headers = Record<string, string[]>;
 
 /** What the windows have to say about a request. */
 export interface Windows {
+  /** The address that a frame's window was told to load, if the frame is a window's main one. */
+  pageAddress(frameId: string): string | undefined;
   /** Whether a page may be left for another address. */
   allowsNavigation(frameId: string, url: string, redirected: boolean): boolean;
 }
@@ -112,7 +114,8 @@ export class Requests {
     });
   }
 
-  #details({ requestId, request, resourceType }: Paused) {
+  #details({ requestId, request, resourceType, frameId }: Paused) {
+    const page = this.#windows.pageAddress(frameId);
     return {
       id: Number(/\d+/.exec(requestId)?.[0] ?? 0),
       url: request.url,
@@ -120,6 +123,7 @@ export class Requests {
       resourceType: RESOURCE_TYPES[resourceType] ?? ("other" as const),
       referrer: fromWeb(request.headers.Referer ?? ""),
       timestamp: Date.now(),
+      initiatorOrigin: page && originOf(page),
     };
   }
 }

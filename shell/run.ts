@@ -23,12 +23,13 @@ registerHooks({
 const [node = "", , ...given] = process.argv;
 const folder = given.find((argument) => !argument.startsWith("--")) ?? ".";
 const appPath = resolve(folder);
-process.argv = [node, appPath, ...given];
+process.argv = [node, appPath, ...given.filter((argument) => argument !== folder)];
 
 const { app } = await import("./app.ts");
 for (const signal of ["SIGINT", "SIGTERM", "SIGHUP"]) process.on(signal, () => app.quit());
 // Whoever started this program with a channel to it takes it along.
 process.on("disconnect", () => app.quit());
+process.channel?.unref();
 
 const manifest = JSON.parse(readFileSync(join(appPath, "package.json"), "utf8"));
 app.describe(manifest);
@@ -39,5 +40,7 @@ try {
   process.exit(1);
 }
 // As in Electron, a fault in one listener doesn't end a program that has started.
-process.on("uncaughtException", (error) => console.error("Uncaught in the main process:", error));
+if (process.listenerCount("uncaughtException") === 0) {
+  process.on("uncaughtException", (error) => console.error("Uncaught in the main process:", error));
+}
 app.becomeReady();

@@ -55,7 +55,7 @@ async function answerTo(message: ToMeasurementWorker): Promise<FromMeasurementWo
 
 /** A worker's canvas goes on without the files that were missing when it first saw a font, unless the font's name changes. */
 async function prepareFont(texts: readonly string[]): Promise<void> {
-  await loadFonts(texts);
+  if (!(await loadFonts(texts))) return;
   const loaded = [...fonts].filter(({ status }) => status === "loaded");
   const name = `${metrics.font}, "${loaded.length} files"`;
   if (name === font) return;

@@ -31,6 +31,7 @@ test.each([
 ])("%s answers %s", async (address, body) => {
   const answer = await uiResponse(address, folder, async () => "https://books.example");
   expect([answer.status, await answer.text()]).toEqual([200, body]);
+  if (body !== ENTRY) expect(answer.headers.get("Content-Length")).toBe(`${body.length}`);
 });
 
 test("the page runs the program's own scripts only", async () => {
@@ -43,6 +44,7 @@ test("the page runs the program's own scripts only", async () => {
 test("the backend's origin can't break out of the entry page's setting", () => {
   const html = '<meta name="corvane-backend-origin" content="" />';
   expect(entryPage(html, '"><script>')).toBe('<meta name="corvane-backend-origin" content="&quot;>&lt;script>" />');
+  expect(entryPage(html, "$'")).toContain(`content="$'"`);
   expect(entryPage(html, "")).toBe(html);
   expect(entryPage(html, undefined)).toContain('data-state="missing"');
   expect(() => entryPage("<html></html>", "")).toThrow("no place");

@@ -29,6 +29,9 @@ export async function uiResponse(
       },
     });
   }
-  const headers = { "Content-Type": contentType(file.path) };
+  const headers = {
+    "Content-Type": contentType(file.path),
+    "Content-Length": String(file.size),
+  };
   return new Response(fileStream(file.path, 0, file.size - 1), { headers });
 }

@@ -32,6 +32,7 @@ test("where runtimes are looked for: the user's addresses, those of the environm
     { baseUrl: "http://127.0.0.1:5555", runtime: "Ollama" },
     { baseUrl: "http://127.0.0.1:8080", runtime: "llama.cpp" },
   ]);
+  expect(probeTargets("  ")).toEqual(probeTargets());
   const lmStudio = { baseUrl: "http://127.0.0.1:1234", runtime: "LM Studio" };
   for (const typed of [" 127.0.0.1:1234 ", "http://127.0.0.1:1234/v1/", "127.0.0.1:1234/v1/chat/completions"]) {
     expect(probeTargets(typed)).toEqual([lmStudio]);
@@ -116,6 +117,7 @@ test("a model has two minutes to answer, or as long as the page says", async () 
 
 test.each([
   ["a translation", "<think>Hm.</think> He stood. ", { ok: true, translation: "He stood." }],
+  ["another good status", { status: 201, text: "He stood." }, { ok: true, translation: "He stood." }],
   ["a refusal", { status: 404 }, { ok: false, translation: "", error: "HTTP 404" }],
   ["nothing at all", { body: "" }, { ok: false, translation: "", error: "EMPTY_RESPONSE_BODY" }],
   ["an empty text", { text: "" }, { ok: false, translation: "", error: "EMPTY_CONTENT" }],

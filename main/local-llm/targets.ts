@@ -21,7 +21,7 @@ const HOST = "127.0.0.1";
 
 /** Addresses that the user gave take the place of the default ports. */
 export function probeTargets(userAddress = ""): ProbeTarget[] {
-  const given = userAddress || process.env.CORVANE_LOCAL_LLM_URL || "";
+  const given = userAddress.trim() || process.env.CORVANE_LOCAL_LLM_URL || "";
   if (!given) return KNOWN_PORTS.map(([port, runtime]) => ({ baseUrl: `http://${HOST}:${port}`, runtime }));
   return given
     .split(",")

@@ -47,7 +47,7 @@ async function chatOnce(baseUrl: string, model: string, system: string, prompt: 
   const { status, body } = await proxyChat(`${baseUrl}/v1/chat/completions`, {
     body: JSON.stringify({ model, temperature: 0.1, messages }),
   });
-  if (status !== 200) throw new Error(`HTTP ${status}`);
+  if (status < 200 || status > 299) throw new Error(`HTTP ${status}`);
   // Some runtimes answer like this for a model that they don't have.
   if (!body.trim()) throw new Error("EMPTY_RESPONSE_BODY");
   const content = answerText("openai", body);

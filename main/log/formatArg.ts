@@ -3,12 +3,13 @@ export function formatArg(arg: unknown): string {
   if (typeof arg === "string") return arg;
   const seen = new WeakSet<object>();
   try {
-    return JSON.stringify(arg, (_key, value: unknown) => {
+    const json = JSON.stringify(arg, (_key, value: unknown) => {
       if (typeof value !== "object" || value === null) return value;
       if (seen.has(value)) return "[Circular]";
       seen.add(value);
       return value instanceof Error ? errorToPlain(value) : value;
     });
+    return json ?? "";
   } catch {
     return plainText(arg);
   }

@@ -45,5 +45,5 @@ export function parseRange(header: string, size: number): ByteRange | undefined 
   const isSuffix = first === "" && last !== "";
   const start = isSuffix ? Math.max(0, size - Number(last)) : Number(first);
   const end = isSuffix || last === "" ? size - 1 : Math.min(Number(last), size - 1);
-  return start > end ? undefined : { start, end };
+  return start > end || start >= size ? undefined : { start, end };
 }

@@ -55,13 +55,13 @@ async function run(
       }
     };
     const target = createWriteStream(file, { mode: 0o600 });
-    await pipeline(Readable.fromWeb(response.body as never), boundedTo(MAX_BYTES), counted, target);
+    await pipeline(Readable.fromWeb(response.body as never), boundedTo(MAX_BYTES), counted, target, { signal });
     await checkDigest(file, sha512);
     if (told !== 100) onPercent(100);
     return file;
   } catch (error) {
     await removeDownload(file);
-    throw error;
+    throw signal.aborted ? signal.reason : error;
   } finally {
     clearTimeout(stalled);
   }

@@ -21,7 +21,7 @@ export function registerUpdaterHandlers(): void {
 
   /** False as well for a file that was changed or removed meanwhile. */
   const isDownloaded = async (sha512: string) =>
-    downloaded !== undefined &&
+    downloaded?.sha512 === sha512 &&
     checkDigest(downloaded.file, sha512).then(
       () => true,
       () => false,

@@ -23,7 +23,7 @@ export async function submitVerifyCode(code: string, t: Translate): Promise<stri
   }
   let result: AuthResult;
   try {
-    result = await getAuthRepository().verifyEmailCode(pending.userId, code);
+    result = await getAuthRepository().verifyEmailCode(pending.userId, code.trim());
   } catch (err) {
     analytics.track(OtpFail, { reason: "network" });
     clientLogger.report.error("[authForm] verify network error", err);

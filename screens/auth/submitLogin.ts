@@ -24,7 +24,7 @@ export async function submitLogin(identity: string, password: string, t: Transla
 }
 
 export function loginFailureMessage(refusal: AuthRefusal, t: Translate): string | null {
-  const pending = pendingVerificationFrom(refusal.body);
+  const pending = pendingVerificationFrom(refusal);
   if (pending) {
     analytics.track(LoginBlocked, { reason: "email-unverified" });
     return awaitEmailCode(pending, "login");
@@ -37,7 +37,8 @@ export function loginFailureMessage(refusal: AuthRefusal, t: Translate): string 
 }
 
 /** The account to be confirmed first, when that is why the backend refused. */
-function pendingVerificationFrom(body: string): PendingVerification | null {
+export function pendingVerificationFrom({ status, body }: AuthRefusal): PendingVerification | null {
+  if (status !== 403) return null;
   try {
     return pendingOf(JSON.parse(body));
   } catch {

@@ -18,7 +18,7 @@ const nothingAwaited = { pending: null, resent: null, verified: false };
 /** Shared by the account screens, so that the wait for a code outlives a way from one to the other. */
 export const usePendingVerificationStore = create<PendingVerificationState>((set) => ({
   ...nothingAwaited,
-  start: (pending) => set({ pending }),
+  start: (pending) => set({ ...nothingAwaited, pending }),
   markResent: (wait) => set({ resent: { wait } }),
   markVerified: () => set({ verified: true }),
   clear: () => set(nothingAwaited),

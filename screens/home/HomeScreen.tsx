@@ -1,4 +1,4 @@
-import { Suspense, useEffect, useLayoutEffect, useState } from "react";
+import { Suspense, useEffect, useState } from "react";
 import { useT } from "#core/base/locale/translate.ts";
 import { useLatest } from "#design/interaction/useLatest.ts";
 import { BOTTOM_BAR_INSET_CLASS, PageShell } from "#design/pages/PageShell.tsx";
@@ -24,7 +24,7 @@ export function HomeScreen() {
   const shelf = useBookShelf();
   /** The open upload dialog, and the file that was dropped to open it. */
   const [upload, setUpload] = useState<{ file?: File } | null>(useAskedUpload() ? {} : null);
-  const leaveUpload = useLeavingUpload(shelf.books, () => setUpload(null));
+  const leaving = useLeavingUpload(shelf.books, () => setUpload(null));
   useTourReset(() => setUpload(null));
   const openUpload = () => setUpload({});
   const TabBody = active === "shelf" ? undefined : HOME_TAB_BODIES[active];
@@ -55,11 +55,11 @@ export function HomeScreen() {
       {!shelf.loading && <ReaderAhead />}
       {!upload && <DropVeil onFile={(file) => setUpload({ file })} />}
       <UploadModalHost
-        open={upload !== null}
+        open={upload !== null && !leaving.isOver}
         file={upload?.file}
         onClose={() => setUpload(null)}
         onSuccess={() => {
-          leaveUpload();
+          leaving.begin();
           if (active === "shelf") shelf.showNewest();
           else switchTab("shelf");
         }}
@@ -72,22 +72,21 @@ export function HomeScreen() {
  * After an upload the dialog stays until the shelf has changed: else its books would be seen without the new one first, and
  * then move.
  */
-function useLeavingUpload(books: BookShelf["books"], close: () => void): () => void {
+function useLeavingUpload(books: BookShelf["books"], close: () => void) {
   const [before, setBefore] = useState<BookShelf["books"]>();
   const latestBooks = useLatest(books);
   const latestClose = useLatest(close);
-  // Before the browser paints: the book is seen as soon as the dialog is gone.
-  useLayoutEffect(() => {
+  const isOver = before !== undefined && before !== books;
+  useEffect(() => {
     if (!before) return;
     const end = () => {
       setBefore(undefined);
       latestClose.current();
     };
-    if (books !== before) return end();
-    const timer = setTimeout(end, SHELF_PATIENCE_MS);
+    const timer = setTimeout(end, isOver ? 0 : SHELF_PATIENCE_MS);
     return () => clearTimeout(timer);
-  }, [before, books, latestClose]);
-  return () => setBefore(latestBooks.current);
+  }, [before, isOver, latestClose]);
+  return { isOver, begin: () => setBefore(latestBooks.current) };
 }
 
 /** A book that is opened from the shelf finds the reader's code there, and ready to run. */

@@ -27,6 +27,12 @@ export function UpdateIndicator() {
 
 function useUpdateAvailable(): boolean {
   const [isAvailable, setIsAvailable] = useState(false);
-  useEffect(() => void findUpdateOnce().then(setIsAvailable), []);
+  useEffect(() => {
+    let isShown = true;
+    void findUpdateOnce().then((isFound) => isShown && setIsAvailable(isFound));
+    return () => {
+      isShown = false;
+    };
+  }, []);
   return isAvailable;
 }

@@ -23,7 +23,7 @@ export function VocabularyBookScreen() {
   const { bookId = "" } = useParams();
   return (
     <VocabularyFrame>
-      <BookWords bookId={bookId} />
+      <BookWords key={bookId} bookId={bookId} />
     </VocabularyFrame>
   );
 }

@@ -9,18 +9,22 @@ import { soundVerbTable } from "#core/study/words/readVerbTable.ts";
 export function useVerbTable({ id, word, baseForm, language, verbTable }: VocabularyEntry) {
   const stored = soundVerbTable(verbTable, language);
   const [loaded, setLoaded] = useState<VerbTable>();
-  const [hasEnded, setEnded] = useState(false);
+  const [loading, setLoading] = useState(!stored);
   const isStored = stored !== undefined;
   const headword = baseForm || word;
 
   useEffect(() => {
     if (isStored) return;
+    let isCurrent = true;
+    setLoading(true);
     loadVerbTable(headword, language, useReaderStore.getState().targetLanguage)
-      .then(setLoaded)
+      .then((table) => isCurrent && setLoaded(table))
       .catch((error) => clientLogger.error("[useVerbTable] verb table load failed", error, { id, word }))
-      .finally(() => setEnded(true));
+      .finally(() => isCurrent && setLoading(false));
+    return () => {
+      isCurrent = false;
+    };
   }, [isStored, id, word, headword, language]);
 
-  const table = stored ?? loaded;
-  return { table, loading: !table && !hasEnded };
+  return { table: stored ?? loaded, loading: loading && !stored && !loaded };
 }

@@ -98,5 +98,6 @@ export class DevTools {
 
   #close(): void {
     for (const { method, reject } of this.#pending.values()) reject(new Error(`${method}: the browser has ended`));
+    this.#pending.clear();
   }
 }

@@ -107,7 +107,9 @@ test("an event reaches every listener that is still there, also after one that f
   const reported = vi.fn();
   vi.stubGlobal("reportError", reported);
   electron.ipcRenderer.on("news", gone!);
-  electron.ipcRenderer.on("news", stays!);
+  // Whoever listens twice is still there after one goodbye.
+  for (const _time of [1, 2]) electron.ipcRenderer.on("news", stays!);
+  electron.ipcRenderer.removeListener("news", stays);
   for (const _time of [1, 2]) electron.ipcRenderer.removeListener("news", gone);
   electron.ipcRenderer.on("broken", () => {
     throw new Error("mine alone");

@@ -74,7 +74,10 @@ export function createPageModules(settings: PageSettings, codec: Codec) {
       return ipcRenderer;
     },
     removeListener(channel: string, listener: Listener) {
-      listeners.set(channel, listeners.get(channel)?.filter((other) => other !== listener) ?? []);
+      const left = [...(listeners.get(channel) ?? [])];
+      const index = left.lastIndexOf(listener);
+      if (index >= 0) left.splice(index, 1);
+      listeners.set(channel, left);
       return ipcRenderer;
     },
     removeAllListeners(channel: string) {

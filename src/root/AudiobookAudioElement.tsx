@@ -31,7 +31,10 @@ function useAudioElementEvents(ref: RefObject<HTMLAudioElement | null>): void {
     };
     attach(element);
     for (const [event, listener] of Object.entries(listeners)) element.addEventListener(event, listener);
-    return () => attach(null);
+    return () => {
+      attach(null);
+      for (const [event, listener] of Object.entries(listeners)) element.removeEventListener(event, listener);
+    };
   }, [ref]);
 }
 

@@ -30,6 +30,8 @@ test.each<[string, string, Record<string, string>, object, RegExp | undefined]>(
   if (failure) await expect(download).rejects.toThrow(failure);
   else await download;
   expect(readdirSync(folder).filter((name) => !name.endsWith(".part"))).toEqual(failure ? [] : ["anna.onnx"]);
+  // What is damaged isn't gone on with.
+  if (failure?.source.includes("md5")) expect(readdirSync(folder)).toEqual([]);
 });
 
 test("a slow line is waited for as long as something comes, and no longer", async () => {

@@ -1,5 +1,6 @@
 import { createHash } from "node:crypto";
 import { createWriteStream } from "node:fs";
+import { rm } from "node:fs/promises";
 import { join } from "node:path";
 import { Readable } from "node:stream";
 import { pipeline } from "node:stream/promises";
@@ -65,7 +66,10 @@ async function receive(
   if (expected !== undefined && received !== expected) {
     throw new Error(`download incomplete: ${url} (${received} of ${expected} bytes)`);
   }
-  if (md5 && digest.digest("hex") !== md5) throw new Error(`md5 mismatch for ${path}`);
+  if (md5 && digest.digest("hex") !== md5) {
+    await rm(part);
+    throw new Error(`md5 mismatch for ${path}`);
+  }
   await renameWhenFree(part, join(folder, path));
 }
 

@@ -36,6 +36,7 @@ export async function installVoice(
   } finally {
     await rm(folder, { recursive: true, force: true });
   }
+  onProgress(total, total);
   return { ...voice, bytes };
 }
 

@@ -23,7 +23,7 @@ export function ShelfHeader({ shelf, onUpload, grid }: ShelfHeaderProps) {
       <TabHeader
         title={t("home.myBooks")}
         count={isUnknown ? undefined : shelfStatsText(total, t)}
-        countLoading={shelf.loading}
+        countLoading={shelf.loading && total === 0}
         lang={{ options: shelfLanguageOptions(shelf.languageCounts, t), value: lang.value, onSelect: lang.set }}
         sorts={{ options: shelfSortOptions(t), value: sort.value, onSelect: sort.set }}
         stores={{ options: shelfStoreOptions(t, desktopT), value: store.value, onSelect: store.set }}

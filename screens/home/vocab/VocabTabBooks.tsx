@@ -89,7 +89,7 @@ function asShelfBook(summary: VocabularyBookSummary, id: string): ShelfBook {
     createdAt: "",
     coverColor: color,
     coverUrl,
-    progressRatio: (count - (due ?? 0)) / count,
+    progressRatio: count === 0 ? 0 : (count - (due ?? 0)) / count,
     rawStart: null,
     lastReadAt: null,
     library: isLocalOnlyId(id) ? "local" : "cloud",

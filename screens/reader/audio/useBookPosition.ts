@@ -18,7 +18,8 @@ export function useBookPosition(chapters: readonly ChapterStart[], rows: readonl
     const chapterId = chapters[index]?.chapterId;
     if (chapterId === undefined) return;
     const { goChapter, isPlaying } = useAudiobookPlaybackStore.getState();
-    goChapter(chapterId, isPlaying, offset);
+    const isBaked = rows.some((row) => row.chapter_id === chapterId);
+    goChapter(chapterId, isPlaying, isBaked ? offset : 0);
   };
 
   return {

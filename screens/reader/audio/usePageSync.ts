@@ -43,6 +43,7 @@ export function usePageSync(chapters: readonly ChapterStart[], voicePage: VoiceP
   );
 
   useEffect(() => {
+    if (!page) lastPage.current = null;
     if (!layoutReady || !page) return;
     if (parked.current !== null) {
       void goToPageFor(parked.current);

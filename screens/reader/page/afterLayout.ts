@@ -3,9 +3,9 @@ let observer: ResizeObserver | undefined;
 
 /**
  * Runs once the coming frame is laid out, before anybody sees it. What asks for sizes or the selection any earlier makes the
- * browser lay out the page right then.
+ * browser lay out the page right then. Gives the way to call it off.
  */
-export function afterLayout(work: () => void): void {
+export function afterLayout(work: () => void): () => void {
   observer ??= new ResizeObserver(() => {
     observer?.disconnect();
     const works = [...waiting];
@@ -15,4 +15,5 @@ export function afterLayout(work: () => void): void {
   // What begins to be observed is told its size, and then is the time for it.
   if (waiting.size === 0) observer.observe(document.documentElement);
   waiting.add(work);
+  return () => waiting.delete(work);
 }

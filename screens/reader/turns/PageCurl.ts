@@ -102,7 +102,7 @@ export class PageCurl {
 
   /** Moves the page as a finger would. */
   async #carry(from: Point, to: Point, duration: number): Promise<void> {
-    for (let start = performance.now(), part = 0; part < 1; ) {
+    for (let start = performance.now(), part = 0; part < 1 && !this.#isClosed; ) {
       part = Math.min(1, ((await nextFrame()) - start) / duration);
       this.#moveTo({ x: from.x + (to.x - from.x) * part, y: from.y + (to.y - from.y) * part });
     }
@@ -111,7 +111,7 @@ export class PageCurl {
   close(): void {
     if (this.#isClosed) return;
     this.#isClosed = true;
-    activePageCurl = undefined;
+    if (activePageCurl === this) activePageCurl = undefined;
     this.#book?.destroy();
     this.#book = undefined;
     this.#layer.remove();

@@ -70,8 +70,11 @@ export function useLocalRuntimeScan(onScan: (runtimes: readonly LocalRuntime[]) 
       setVerifying(true);
       setResult(null);
       const { baseUrl, model } = parseLocalModelKey(selected);
-      setResult(await testLocalModel(baseUrl, model, testSourceLanguage(), locale));
-      setVerifying(false);
+      try {
+        setResult(await testLocalModel(baseUrl, model, testSourceLanguage(), locale));
+      } finally {
+        setVerifying(false);
+      }
     },
   };
 }

@@ -1,4 +1,3 @@
-import { madeOnce } from "#core/base/registry/madeOnce.ts";
 import type { Download } from "#core/text/ocr/ocrEngine.ts";
 import { OcrAssetError } from "./OcrAssetError.ts";
 import { BLOB_FOLDER, MANIFEST, type OcrManifest } from "./packFiles.ts";
@@ -13,12 +12,22 @@ const ATTEMPTS: readonly RequestCache[] = ["default", "reload"];
 /** The files of the asset pack, each fetched once and checked against the pack's list. */
 export class OcrAssets {
   readonly base: string;
-  readonly manifestOf: () => Promise<OcrManifest>;
+  #manifest: Promise<OcrManifest> | undefined;
   readonly #files = new Map<string, Promise<Blob>>();
 
   constructor(base: string) {
     this.base = base;
-    this.manifestOf = madeOnce(() => fetchManifest(base));
+  }
+
+  manifestOf(): Promise<OcrManifest> {
+    if (!this.#manifest) {
+      const pending = fetchManifest(this.base);
+      this.#manifest = pending;
+      pending.catch(() => {
+        this.#manifest = undefined;
+      });
+    }
+    return this.#manifest;
   }
 
   /** The path of the inference runtime's binary module. */
