@@ -466,6 +466,35 @@ test("a page turned while the book is fetched counts, also when the backend hear
   expect(await getOutbox().list()).toEqual([]);
 });
 
+test.each<[string, () => Promise<unknown>]>([
+  ["book", () => repository.loadDetail("b1")],
+  ["shelf", () => repository.loadShelf(query)],
+])("a page turned at any moment while the %s is on its way counts", async (_what, load) => {
+  backend.answers[`GET ${PATH}?id=b1`] = detail;
+  backend.answers[`GET ${PATH}`] = { books: [{ ...cloudCard, rawStart: 0 }], total: 1, languageCounts: [] };
+  backend.answers[`PUT ${PATH}`] = new Response("{}", { status: 503 });
+  await repository.loadDetail("b1");
+  const { database } = memory;
+  const select = database.select.bind(database);
+  const places: unknown[] = [];
+  for (let moment = 1; moment <= 6; moment++) {
+    await database.exec("DELETE FROM outbox; UPDATE hybrid_books SET progress_raw_start = 0");
+    let turned: Promise<void> | undefined;
+    let looks = 0;
+    const watched = vi.spyOn(database, "select").mockImplementation((sql, params) => {
+      const rows = select(sql, params);
+      if (++looks === moment) turned = repository.saveProgress(position("b1", 8));
+      return rows;
+    });
+    await load();
+    watched.mockRestore();
+    await turned;
+    if (turned) places.push(...(await select("SELECT progress_raw_start AS place FROM hybrid_books", [])));
+  }
+  expect(places.length).toBeGreaterThan(1);
+  expect(places).toEqual(places.map(() => ({ place: 8 })));
+});
+
 test("where a book was read on elsewhere is learnt from the shelf, unless a newer place waits here", async () => {
   backend.answers[`GET ${PATH}`] = detail;
   await repository.loadDetail("b1");

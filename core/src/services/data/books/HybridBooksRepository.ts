@@ -207,8 +207,9 @@ async function takeOverDetail(
   options: RequestOptions,
 ): Promise<BookDetail> {
   const owner = currentOwnerId();
-  const waiting = await findWaitingProgress(host, bookId);
+  // In this order: a page turned between the two looks is in the second.
   const before = await readPlace(host, bookId);
+  const waiting = await findWaitingProgress(host, bookId);
   const remote = await BooksApi.loadDetail(bookId, touch, options);
   const detail = await mirrorTransaction(owner, async (tx) => {
     const stored = await readPlace(tx, bookId);

@@ -21,17 +21,14 @@ export function withPositions(cards: ShelfCard[], positions: Map<string, CardPos
 export async function preparePositions(
   db: SqlExecutor,
   owner: string,
-  waiting: Map<string, CardPosition>,
-): Promise<(cards: ShelfCard[]) => Promise<void>> {
+): Promise<(cards: ShelfCard[], waiting: Map<string, CardPosition>) => Promise<void>> {
   const rows = await db.queryAll<{ id: string; progress_raw_start: number | null }>(
     "SELECT id, progress_raw_start FROM hybrid_books WHERE server_id IS NOT NULL",
   );
-  const before = new Map(
-    rows.filter(({ id }) => !waiting.has(id)).map(({ id, progress_raw_start }) => [id, progress_raw_start]),
-  );
-  return async (cards) => {
+  const before = new Map(rows.map(({ id, progress_raw_start }) => [id, progress_raw_start]));
+  return async (cards, waiting) => {
     const moved = cards.filter(
-      ({ id, rawStart }) => rawStart !== null && before.has(id) && before.get(id) !== rawStart,
+      ({ id, rawStart }) => rawStart !== null && !waiting.has(id) && before.has(id) && before.get(id) !== rawStart,
     );
     if (moved.length === 0) return;
     await mirrorTransaction(owner, async (tx) => {
