@@ -16,28 +16,33 @@ function begin(key: string | object, what: string): void {
   begun.set(key, `${what} ${caller.trim()}`);
 }
 
-const listenerIds = new WeakMap<object, number>();
+const ids = new WeakMap<object, number>();
 let lastId = 0;
-function keyOf(kind: string, listener: object, options?: boolean | EventListenerOptions): string {
-  if (!listenerIds.has(listener)) listenerIds.set(listener, ++lastId);
+function idOf(object: object): number {
+  if (!ids.has(object)) ids.set(object, ++lastId);
+  return ids.get(object)!;
+}
+
+type Options = boolean | EventListenerOptions | undefined;
+function keyOf(target: EventTarget, kind: string, listener: object, options: Options): string {
   const isCapturing = typeof options === "object" ? options.capture : options;
-  return `${kind} ${listenerIds.get(listener)} ${!!isCapturing}`;
+  return `${idOf(target)} ${kind} ${idOf(listener)} ${!!isCapturing}`;
 }
 
 function watchListeners(target: EventTarget): void {
   const { addEventListener, removeEventListener } = target;
-  target.addEventListener = (kind, listener, options) => {
+  target.addEventListener = function (this: EventTarget, kind, listener, options) {
     const { once, signal } = typeof options === "object" ? options : {};
     if (listener && !once) {
-      const key = keyOf(kind, listener, options);
+      const key = keyOf(this ?? target, kind, listener, options);
       begin(key, kind);
       signal?.addEventListener("abort", () => begun.delete(key));
     }
-    addEventListener.call(target, kind, listener, options);
+    addEventListener.call(this ?? target, kind, listener, options);
   };
-  target.removeEventListener = (kind, listener, options) => {
-    if (listener) begun.delete(keyOf(kind, listener, options));
-    removeEventListener.call(target, kind, listener, options);
+  target.removeEventListener = function (this: EventTarget, kind, listener, options) {
+    if (listener) begun.delete(keyOf(this ?? target, kind, listener, options));
+    removeEventListener.call(this ?? target, kind, listener, options);
   };
 }
 
@@ -93,6 +98,6 @@ function watchIdleWork(): void {
 
 if (globalThis.window) {
   watchIdleWork();
-  for (const target of [window, document]) watchListeners(target);
+  for (const target of [window, document, Element.prototype]) watchListeners(target);
   for (const observer of [ResizeObserver, MutationObserver, IntersectionObserver]) watchObservers(observer);
 }

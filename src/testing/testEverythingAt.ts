@@ -13,7 +13,7 @@ Kapitel 2
 
 Am Abend war er müde. Das Boot war leer. Er schlief.`;
 
-/** The program of a guest with a model, a voice and two books, one of them with a marked word and a note. */
+/** The program of a guest with a model, a voice, and books with marked words, notes and all else that a reader leaves. */
 async function startFurnished() {
   const program = await startWholeProgram();
   const { sessionToken } = await program.send("POST", "/auth/guest");
@@ -32,29 +32,60 @@ async function startFurnished() {
   };
   const otherId = await add("聊斋志异", "从前有一个人。", "zh");
   const bookId = await add("Fischer", TEXT, "de");
-  const word = { word: "Boot", baseForm: null, language: "de", page: 1, meaning: "boat", forms: ["Boot"] };
-  await program.send("POST", "/vocabulary", { ...word, bookId });
-  const passage = { page: 1, highlightedText: "sein Boot", startOffset: 59, endOffset: 68 };
-  await program.send("POST", "/notes", { ...passage, bookId, note: "his boat", title: "", color: "yellow" });
+  const lakeId = await add("Am See", "Der See war still. Ein Boot kam.", "de");
+  const goneId = await add("Verloren", "Ein Baum.", "de");
+
+  const mark = (bookId: string, word: string, meaning: string) =>
+    program.send("POST", "/vocabulary", {
+      bookId,
+      word,
+      meaning,
+      baseForm: null,
+      language: "de",
+      page: 1,
+      forms: [word],
+    });
+  await mark(bookId, "Boot", "boat");
+  await mark(bookId, "Wasser", "water");
+  await mark(lakeId, "See", "lake");
+  await mark(goneId, "Baum", "tree");
+  await program.send("DELETE", `/users/me/books?id=${goneId}`);
+  const write = (bookId: string, highlightedText: string, startOffset: number, note: string) => {
+    const passage = { page: 1, highlightedText, startOffset, endOffset: startOffset + highlightedText.length };
+    return program.send("POST", "/notes", { ...passage, bookId, note, title: "", color: "yellow" });
+  };
+  await write(bookId, "sein Boot", 59, "his boat");
+  await write(lakeId, "still", 12, "quiet");
+  await program.send("POST", `/books/${bookId}/bookmarks`, { page: 3, anchorText: "Kapitel 2", rawStart: 127 });
   return { program, bookId, otherId };
 }
 
 /** Tests that everything that can be used at some addresses does what the records say. "ID" and "OTHER" stand for books. */
 export function testEverythingAt(
   addresses: readonly string[],
-  { within = "main", elsewhere = "/", isSignedIn = true } = {},
+  { within = "main", elsewhere = "/", isSignedIn = true, isOnline = true } = {},
 ): void {
   let furnished: Awaited<ReturnType<typeof startFurnished>>;
   beforeAll(async () => {
     furnished = await startFurnished();
+    const { program, bookId } = furnished;
     if (!isSignedIn) localStorage.removeItem("corvane_session_token");
+    if (isOnline) return;
+    // What was looked at once is there without the backend, too.
+    await program.open("/");
+    for (const address of [`/read/${bookId}`, `/vocabulary/${bookId}`, "/review"]) {
+      await program.goTo(address);
+      await program.rest();
+    }
+    program.beginHere();
+    program.broken.line = true;
   });
   afterEach(() => furnished.program.leave());
   test.each(addresses)("whatever is used at %s does what it did", async (address) => {
     const { program, bookId, otherId } = furnished;
     const going = { within, elsewhere: elsewhere.replace("OTHER", otherId) };
     const record = await walkThrough(program, address.replace("ID", bookId), going);
-    const name = address.match(/\w+/g)?.join(" ") ?? "shelf";
+    const name = `${address.match(/\w+/g)?.join(" ") ?? "shelf"}${isOnline ? "" : " offline"}`;
     await expect(record).toMatchFileSnapshot(join(import.meta.dirname, "..", "walk", "records", `${name}.txt`));
   });
 }

@@ -93,7 +93,7 @@ export async function startWholeProgram() {
   vi.useFakeTimers({ now: NOON });
   const accounts = openDatabase();
   const backend = createApp({ db: accounts, sendMail() {}, returnScheme: "corvane-test" });
-  const broken = { disk: false, backend: false };
+  const broken = { disk: false, backend: false, line: false };
   /** Those who wait for an answer, while none is given. */
   let waiting: (() => void)[] | undefined;
   let asked = 0;
@@ -119,6 +119,7 @@ export async function startWholeProgram() {
 
   async function request(input: string, init: RequestInit = {}): Promise<Response> {
     const { method = "GET", body } = init;
+    if (broken.line) throw new TypeError("Failed to fetch");
     const isChange = method !== "GET" && !input.endsWith("/client-logs");
     if (isChange) done.push(`${method} ${input.replace(`${ORIGIN}/api/v1`, "")} ${body ?? ""}`.trim());
     if (isChange && broken.backend) return Response.json({}, { status: 500 });
@@ -199,6 +200,11 @@ export async function startWholeProgram() {
 
     address: () => appRouter.createHref(appRouter.state.location),
 
+    /** All that is there now is there at each start from now on. */
+    beginHere() {
+      beginning = undefined;
+    },
+
     /** Takes the page away. To be called before a test ends. */
     async leave(): Promise<void> {
       Object.assign(broken, { disk: false, backend: false });
@@ -233,7 +239,7 @@ export async function startWholeProgram() {
           <AudiobookAudioElement />
         </>,
       );
-      await act(() => useAuthStore.getState().fetchUser());
+      act(() => void useAuthStore.getState().fetchUser());
       await this.rest();
       await this.takeDone();
     },
