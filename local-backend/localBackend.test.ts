@@ -747,6 +747,7 @@ test("the catalog has a story in every book language, and the book that the tour
 
 test.each([
   ["a broken body", { body: "{", headers: {} }, 400],
+  ["a list in place of an object", { body: "[]", headers: {} }, 400],
   ["a body that is too large", { body: JSON.stringify({ note: "x".repeat(2 ** 20) }), headers: {} }, 413],
   ["a page of another site", { body: "{}", headers: { Origin: "https://elsewhere.example" } }, 403],
   ["a framed page without an origin", { body: "{}", headers: { Origin: "null" } }, 403],

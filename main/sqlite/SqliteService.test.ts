@@ -20,6 +20,10 @@ afterEach(() => {
 
 const rows = () => service.select("SELECT a FROM t ORDER BY rowid", []);
 
+test("whoever begins before any document has told of itself isn't refused", async () => {
+  service.txCommit(await service.txBegin(200));
+});
+
 test("a reload rolls back the old document's transaction and refuses its waiting ones", async () => {
   service.newLoad(200);
   const first = await service.txBegin(200);

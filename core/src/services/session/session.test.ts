@@ -132,6 +132,22 @@ test.each<[string, Reply]>([
   expect([who(), stored(), lines()]).toEqual([{ user: null, loading: false }, [], ["GET /api/v1/auth/me"]]);
 });
 
+test.each(["{", "{}", '"ada"'])("a damaged note of who was signed in (%s) keeps nobody out", async (damaged) => {
+  await signIn("t1");
+  restart();
+  storage.set("corvane_session_user", damaged);
+  await useAuthStore.getState().fetchUser();
+  expect(who()).toEqual({ user: "ada", loading: false });
+});
+
+test("whoever asks twice to be signed out is told when it is done", async () => {
+  await signIn("t1");
+  const { logout } = useAuthStore.getState();
+  void logout();
+  await logout();
+  expect(lines()).toContain("POST /api/v1/auth/logout");
+});
+
 test("whoever turns out to be nobody any more is forgotten, and not only signed out", async () => {
   await signIn("t1");
   const forget = vi.fn();
@@ -330,6 +346,9 @@ test("what somebody couldn't finish waits for them alone, and goes with their ac
   expect(unfinished.read()).toEqual({});
   await signIn("t1");
   expect(unfinished.read()).toEqual({ note: "half a" });
+  unfinished.write({});
+  expect(stored().join()).not.toContain("unfinished");
+  unfinished.write({ note: "half a" });
   await deleteUserAccount();
   await signIn("t1");
   expect(unfinished.read()).toEqual({});
@@ -496,6 +515,13 @@ test.each([
   ],
   ["resendEmailCode", () => AuthApi.resendEmailCode("u1"), { body: {} }, 0, undefined],
   ["resendEmailCode", () => AuthApi.resendEmailCode("u1"), { body: { retryAfter: 20 } }, 20, undefined],
+  [
+    "register",
+    () => AuthApi.register("a", "b", "c"),
+    { body: { ...pending, pendingVerification: "no", sessionToken: "s" } },
+    { ok: true, pending: null },
+    "s",
+  ],
   // Something between here and the backend has answered.
   ["login", () => AuthApi.login("a", "b"), { body: {} }, { ok: true }, undefined],
 ])("%s, row %#", async (_name, call, reply, result, token) => {

@@ -53,7 +53,9 @@ test.each<[string, () => Promise<unknown>, string, unknown?]>([
     "GET /api/v1/vocabulary?bookId=b1&page=2&pageSize=50",
   ],
 ])("%s", async (_name, call, requestLine, body) => {
+  const fetched = vi.spyOn(globalThis, "fetch");
   await expect(call()).rejects.toThrow("HTTP 404");
+  expect(fetched.mock.calls.map(([url]) => String(url))).toEqual([expect.stringMatching(/[^?]$/)]);
   expect(backend.requests).toEqual([body ? [requestLine, body] : [requestLine]]);
 });
 

@@ -3,6 +3,7 @@ import type { CorvaneBridge } from "#bridge/CorvaneBridge.ts";
 import { installMemoryPlatform } from "#core/base/registry/testing/memoryPlatform.ts";
 import type { BookDetail, ProgressBody, ShelfCard, ShelfQuery } from "../backend/records/books.ts";
 import { type CannedBackend, installCannedBackend } from "../backend/testing/cannedBackend.ts";
+import { findFreshBook } from "../mirror/freshBook.ts";
 import { releaseMirror } from "../mirror/owner.ts";
 import { getOutbox } from "../outbox/Outbox.ts";
 import { getOutboxProcessor } from "../outbox/OutboxProcessor.ts";
@@ -107,10 +108,12 @@ afterEach(async () => {
 test("the backend hears of a position within a minute, also when the clock is set back, but not of every page turned", async () => {
   backend.answers[`PUT ${PATH}`] = undefined;
   vi.useFakeTimers();
+  const trigger = vi.spyOn(getOutboxProcessor(), "trigger");
   for (let page = 0; page < 20; page++) {
     await repository.saveProgress(position("b1", 10 + page));
     await vi.advanceTimersByTimeAsync(500);
   }
+  expect(trigger.mock.calls.length).toBeLessThan(5);
   expect(backend.requests.filter(([line]) => line.startsWith("PUT")).length).toBeLessThan(5);
   for (const rawStart of [1, 2]) {
     await repository.saveProgress(position("b1", rawStart));
@@ -308,6 +311,10 @@ test("the shelf stands in the order that was chosen", async () => {
   ]);
   // Not every keyboard has the letters of the language that its reader learns.
   expect([await order({ q: " ELAN " }), await order({ q: "l'a" })]).toEqual(["b", "c"]);
+  expect(await order({ lang: "" })).toBe("bca");
+  backend.requests.length = 0;
+  await expect(order({ sort: "size" as ShelfQuery["sort"] })).rejects.toThrow();
+  expect(backend.requests).toEqual([]);
 });
 
 test("a title or a detail that the account refuses is changed nowhere", async () => {
@@ -495,6 +502,33 @@ test.each<[string, () => Promise<unknown>]>([
   expect(places).toEqual(places.map(() => ({ place: 8 })));
 });
 
+test("a place that was sent is this computer's own, also when an older answer has put another one here since", async () => {
+  backend.answers[`GET ${PATH}`] = detail;
+  await repository.loadDetail("b1");
+  backend.answers[`PUT ${PATH}`] = undefined;
+  await repository.saveProgress(position("b1", 5));
+  await getOutboxProcessor().drain();
+  await memory.database.exec("UPDATE hybrid_books SET progress_raw_start = 0");
+  backend.answers[PLACE_CHECK] = { books: [{ ...cloudCard, rawStart: 5 }], total: 1, languageCounts: [] };
+  await repository.saveProgress(position("b1", 8));
+  await getOutboxProcessor().drain();
+  expect(backend.requests.at(-1)).toEqual([`PUT ${PATH}`, position("b1", 8)]);
+});
+
+test("a page turned while an older place gives way to the account's counts here", async () => {
+  backend.answers[`GET ${PATH}`] = detail;
+  await repository.loadDetail("b1");
+  backend.answers[PLACE_CHECK] = async () => {
+    backend.answers[PLACE_CHECK] = new Response("{}", { status: 503 });
+    await repository.saveProgress(position("b1", 7));
+    return { books: [{ ...cloudCard, rawStart: 9 }], total: 1, languageCounts: [] };
+  };
+  await repository.saveProgress(position("b1", 5));
+  await getOutboxProcessor().drain();
+  const places = await memory.database.select("SELECT progress_raw_start AS place FROM hybrid_books", []);
+  expect(places).toEqual([{ place: 7 }]);
+});
+
 test("where a book was read on elsewhere is learnt from the shelf, unless a newer place waits here", async () => {
   backend.answers[`GET ${PATH}`] = detail;
   await repository.loadDetail("b1");
@@ -651,6 +685,10 @@ test("a text that this version of the program has never looked at tells its card
     await memory.database.run("UPDATE hybrid_books SET content_hash = ?", [hash]);
     const ratio = async () => (await repository.loadShelf({ ...query, store: "local" })).books[0]?.progressRatio;
     await expect.poll(ratio).toBe(10 / localBook.content.length);
+    // The text has become shorter since.
+    await repository.saveProgress(position(bookId, 1000));
+    expect(await ratio()).toBe(1);
+    await repository.saveProgress(position(bookId, 10));
   }
 });
 
@@ -690,6 +728,9 @@ test("the book that came last is opened by nobody but its owner, and not after i
   await adoptMirror({ id: "bob", isGuest: false });
   await expect(repository.loadDetail(bookId)).rejects.toMatchObject({ status: 404 });
   const removed = await createLocalOnly(localBook, "bob");
+  // What is done with another book is no matter of this one.
+  await repository.rename({ action: "rename", bookId, title: "Am See" });
+  expect(findFreshBook(removed.bookId)).toBeDefined();
   await repository.remove(removed.bookId);
   await expect(repository.loadDetail(removed.bookId)).rejects.toMatchObject({ status: 404 });
 });
@@ -749,6 +790,14 @@ test("a cloud book that could not be removed keeps its chat", async () => {
   backend.answers[`DELETE ${PATH}`] = undefined;
   await repository.remove("b1");
   expect(await shown()).toEqual([]);
+});
+
+test("a removed book whose row is still here isn't opened", async () => {
+  backend.answers[`GET ${PATH}`] = detail;
+  await repository.loadDetail("b1");
+  await memory.database.exec("UPDATE hybrid_books SET deleted = 1");
+  backend.outage = "connection refused";
+  await expect(repository.loadDetail("b1")).rejects.toThrow("Failed to fetch");
 });
 
 test("a book that was deleted isn't on the shelf that is shown offline", async () => {

@@ -102,6 +102,16 @@ test("a mark that was erased elsewhere, too, needs no more deletion", async () =
   expect(await getOutbox().list()).toEqual([]);
 });
 
+test("of several changes that wait the first knows what the account has", async () => {
+  await listed();
+  backend.outage = "connection refused";
+  for (const color of ["#111111", "#222222"]) await repository.put("k1", { ...body, color });
+  await memory.database.exec(`UPDATE outbox SET payload = json_set(payload, '$.seen.color', 'first')
+    WHERE id = (SELECT min(id) FROM outbox)`);
+  await repository.put("k1", body);
+  expect((await getOutbox().list()).at(-1)).toMatchObject({ payload: { seen: { color: "first" } } });
+});
+
 test("an erased mark that is put back is there again", async () => {
   await listed();
   backend.outage = "connection refused";
@@ -141,8 +151,12 @@ test("marks of local-only books stay here and are counted for recall without the
   await repository.put("k5", { ...body, bookId, kind: "link" });
   await repository.put("k6", { ...body, bookId });
   await repository.deleteById("k6");
+  // As earlier versions of the program erased them.
+  await repository.put("k7", { ...body, bookId });
+  await memory.database.exec("UPDATE hybrid_ink SET deleted = 1 WHERE id = 'k7'");
   const counts = { bookId, circle: 1, underline: 0, highlight: 0, recallKinds: null };
   expect(await repository.recallBooks()).toEqual({ books: [counts] });
+  expect((await repository.listByBook(bookId)).marks.map(({ id }) => id).sort()).toEqual(["k4", "k5"]);
   expect(await getOutbox().list()).toEqual([]);
 
   await adoptMirror({ id: "bob", isGuest: false });

@@ -1,5 +1,6 @@
 import { beforeEach, expect, test, vi } from "vitest";
 import { onAccountNews, tellAccountNews } from "./accountNews.ts";
+import { answerInTime } from "./answerInTime.ts";
 import {
   onMirrorAdopted,
   ownersPresence,
@@ -23,6 +24,11 @@ test("what was begun for one reader ends with the next, and outlives the same on
   setMirrorOwner("ann", false);
   await new Promise((resolve) => setTimeout(resolve));
   expect(onBack).not.toHaveBeenCalled();
+  // Signed in, and refused at once.
+  setMirrorOwner("ann", true);
+  releaseMirror();
+  await new Promise((resolve) => setTimeout(resolve));
+  expect(onBack).not.toHaveBeenCalled();
   setMirrorOwner("ann", true);
   await isBack;
   expect(presence.aborted).toBe(false);
@@ -38,6 +44,13 @@ test("what was begun for one reader ends with the next, and outlives the same on
   const waiting = ownersSession(ownersPresence());
   setMirrorOwner("", false);
   await expect(waiting).rejects.toThrow();
+});
+
+test("nothing waits any more for what was answered in time", async () => {
+  vi.useFakeTimers();
+  expect(await answerInTime(Promise.resolve("answer"), async () => "mirrored")).toBe("answer");
+  expect(vi.getTimerCount()).toBe(0);
+  vi.useRealTimers();
 });
 
 test.each<[string, (listener: () => void) => () => void, () => void]>([

@@ -62,7 +62,7 @@ test("notes of this computer's books stand among the account's, newest first, on
   const { books } = await HybridNotesRepository.summary();
   expect(books).toMatchObject([nebel, { bookId: "local_a", bookTitle: "Mer", count: 1 }]);
   backend.outage = 503;
-  expect(await page(1)).toEqual([["later", "phare"], 4, 4]);
+  for (const number of [1, 0, Number.NaN]) expect(await page(number)).toEqual([["later", "phare"], 4, 4]);
 });
 
 test("without a network nobody is told to have no notes while a book of theirs was never opened here", async () => {

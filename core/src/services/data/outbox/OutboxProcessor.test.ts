@@ -8,6 +8,7 @@ import { loadSqliteHost } from "../sqlite/loadSqliteHost.ts";
 import { installMemoryDatabase, type MemoryDatabase } from "../sqlite/testing/memoryBridge.ts";
 import { getOutbox, Outbox } from "./Outbox.ts";
 import { OutboxProcessor } from "./OutboxProcessor.ts";
+import { pendingWrites } from "./pendingWrites.ts";
 import type { QueuedWrite } from "./QueuedWrite.ts";
 
 let memory: MemoryDatabase;
@@ -224,6 +225,8 @@ test("the order is that of the writes, also when the clock is set back", async (
   await append({ noteId: "a" });
   vi.setSystemTime(1000);
   await append({ noteId: "b" });
+  const waiting = await pendingWrites<NotePayload>(await loadSqliteHost(), { domain: "notes", op: "update" } as never);
+  expect(waiting.map(({ payload }) => payload.noteId)).toEqual(["a", "b"]);
   await processor.drain();
   expect(sent).toEqual(["a", "b"]);
 });
@@ -257,4 +260,7 @@ test("nothing is sent in the name of somebody else", async () => {
   await processor.drain();
   expect(sent).toEqual(["ann's"]);
   expect(await getOutbox().list()).toEqual([]);
+  for (const { id } of await memory.database.select("SELECT id FROM outbox", [])) {
+    expect(await getOutbox().find(Number(id))).toBeUndefined();
+  }
 });

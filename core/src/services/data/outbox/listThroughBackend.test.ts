@@ -177,6 +177,16 @@ test("a bookmark set or deleted while the backend puts its answer together stays
   expect(await listedBookmarks()).toEqual([]);
 });
 
+test("a bookmark that can't be sent while the backend lists them makes nobody ask again", async () => {
+  backend.answers["POST /api/v1/books/b1/bookmarks"] = new Response("{}", { status: 503 });
+  backend.answers[BOOKMARKS] = async () => {
+    await HybridBookmarksRepository.create("b1", { page: 1 });
+    return { bookmarks: [bookmark("m1")] };
+  };
+  expect(await listedBookmarks()).toEqual(["m1", expect.stringMatching(/^temp_/)]);
+  expect(backend.requests.filter(([line]) => line === BOOKMARKS)).toHaveLength(1);
+});
+
 test("whoever marks things faster than the backend lists them gets the list all the same", async () => {
   let last = 0;
   backend.answers["POST /api/v1/books/b1/bookmarks"] = () => ({ bookmark: bookmark(`m${++last}`) });

@@ -411,6 +411,7 @@ test.each<[string, NoteUpdateBody | "deleted", Partial<NoteUpdateBody> | "delete
       ["", "zwei", "yellow"],
     ],
   ],
+  ["a text of its own, but for a space", { note: " eins\n" }, { note: "drei" }, [["", "drei", "yellow"]]],
   ["the same text and more", { note: "eins zwei" }, { note: "eins zwei drei" }, [["", "eins zwei drei", "yellow"]]],
   ["more text", "deleted", { note: "eins zwei" }, [["", "eins zwei", "yellow"]]],
   ["a deletion", { note: "eins zwei" }, "deleted", [["", "eins zwei", "yellow"]]],
@@ -429,6 +430,18 @@ test.each<[string, NoteUpdateBody | "deleted", Partial<NoteUpdateBody> | "delete
   expect(textsOf((await notes.listByBook(bookId)).notes)).toEqual(expected);
   // The screen still shows what it was here.
   expect(onNews.mock.calls).toEqual(there === "deleted" || expected.length === 0 ? [] : [[bookId]]);
+});
+
+test("a note that is there again by the time its deletion gives way keeps what was written in it here", async () => {
+  const place = { bookId, page: 1, highlightedText: "Regen", startOffset: 0, endOffset: 5 };
+  const { note } = await notes.create({ ...place, title: "", note: "eins", color: "yellow" });
+  await backend.control!.setOutage("refuse");
+  await notes.deleteById(note.id);
+  await memory.database.exec("UPDATE hybrid_notes SET deleted = 0, note = 'drei'");
+  await backend.control!.reset();
+  await NotesApi.update(note.id, { note: "zwei" });
+  await sendAll();
+  expect(await memory.database.select("SELECT note FROM hybrid_notes", [])).toEqual([{ note: "drei" }]);
 });
 
 test("what waits for a word that was deleted elsewhere holds up nothing and brings nothing back", async () => {

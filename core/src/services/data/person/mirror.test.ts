@@ -301,4 +301,9 @@ test("a database from before owners were remembered tells by its cloud books", a
   await memory.database.exec("DROP VIEW mirror_owner; CREATE VIEW mirror_owner AS SELECT '' AS user_id, 0 AS is_guest");
   await adoptMirror(ben);
   expect((await state()).books).toEqual(["local_1 ann 9"]);
+  // Somebody else's book of this computer says nothing of the rest.
+  await memory.database.exec(`DROP VIEW mirror_owner; CREATE VIEW mirror_owner AS SELECT '' AS user_id, 0 AS is_guest;
+    INSERT INTO hybrid_reading_prefs VALUES ('local', '{}', 't')`);
+  await adoptMirror(ben);
+  expect(await memory.database.select("SELECT prefs_json FROM hybrid_reading_prefs", [])).toHaveLength(1);
 });

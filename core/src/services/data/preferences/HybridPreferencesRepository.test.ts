@@ -139,6 +139,7 @@ test("settings of a local-only book never leave this computer", async () => {
   const book = { title: "T", author: null, language: "de", content: "Text", contentHash: "h", toc: [], isbn: null };
   const { bookId } = await createLocalOnly({ ...book, cover: null }, "ann");
   const described = { id: bookId, title: "T", language: "de" };
+  const trigger = vi.spyOn(getOutboxProcessor(), "trigger");
   expect(await repository.getBookSettings(bookId)).toEqual({ prefs: {}, book: described });
   await repository.putBookSettings(bookId, { fontSize: 15 });
   expect(await repository.getBookSettings(bookId)).toEqual({ prefs: { fontSize: 15 }, book: described });
@@ -148,5 +149,6 @@ test("settings of a local-only book never leave this computer", async () => {
   await repository.deleteBookSettings(bookId);
   expect(await repository.getBookSettings(bookId)).toEqual({ prefs: {}, book: described });
   expect(await readLocalOnlyShelf()).toMatchObject([{ prefs: undefined }]);
+  expect(trigger).not.toHaveBeenCalled();
   expect([...backend.requests, ...(await getOutbox().list())]).toEqual([]);
 });

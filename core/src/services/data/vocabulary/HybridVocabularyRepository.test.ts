@@ -10,6 +10,7 @@ import { registerOutboxHandlers } from "../registerOutboxHandlers.ts";
 import { HybridReviewRepository } from "../review/HybridReviewRepository.ts";
 import { installMemoryDatabase, type MemoryDatabase } from "../sqlite/testing/memoryBridge.ts";
 import { HybridVocabularyRepository } from "./HybridVocabularyRepository.ts";
+import { readMirroredVocabulary } from "./mirroredVocabulary.ts";
 
 const word = (text: string, bookId = "b1"): VocabularyCreateBody => ({
   bookId,
@@ -207,6 +208,16 @@ test("a list undoes nothing that is changed or sent while it is on its way", asy
     return answer;
   });
   expect(await listed()).toEqual({ words: ["Haus", "neu"], total: 2 });
+});
+
+test("a word of which nobody knows when it is due is due since it was kept", async () => {
+  await HybridVocabularyRepository.create(word("eins"));
+  await memory.database.exec("UPDATE hybrid_vocabulary SET next_review_at = NULL");
+  outage = "no connection";
+  const due = { createdAt: "2026-01-01T00:00:00.000Z", nextReviewAt: "2026-01-01T00:00:00.000Z" };
+  expect((await HybridVocabularyRepository.listByBook("b1")).entries).toMatchObject([due]);
+  await memory.database.exec("UPDATE hybrid_vocabulary SET book_id = NULL");
+  expect((await readMirroredVocabulary()).words).toMatchObject([due]);
 });
 
 test("a word whose deletion the account has refused for good is there again", async () => {
