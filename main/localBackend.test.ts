@@ -27,6 +27,7 @@ test("the backend of this computer finds a free port, and whoever asks while it 
   await new Promise((resolve) => {
     neighbour.once("error", resolve).listen(31850, "127.0.0.1", () => resolve(undefined));
   });
+  const others = process.listeners("exit");
   const origin = await startLocalBackend();
   expect(new URL(origin).port).not.toBe("31850");
   const signIn = async () => (await fetch(`${origin}/api/v1/auth/guest`, { method: "POST" })).status;
@@ -34,7 +35,9 @@ test("the backend of this computer finds a free port, and whoever asks while it 
   for (const startsAtOnce of [true, false]) {
     const backend: ChildProcess = vi.mocked(spawn).mock.results.at(-1)?.value;
     if (!startsAtOnce) endAtOnce();
-    backend.kill("SIGKILL");
+    // It doesn't outlive the program.
+    if (startsAtOnce) process.listeners("exit").find((listener) => !others.includes(listener))?.(0);
+    else backend.kill("SIGKILL");
     await once(backend, "exit");
     // Whoever hangs up while waiting harms nobody.
     const impatient = connect(Number(new URL(origin).port), "127.0.0.1");

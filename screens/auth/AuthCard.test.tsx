@@ -189,6 +189,9 @@ test("a new code that can't go out yet says when it can; another address begins 
   click(byTestId("verify-resend"));
   await settle();
   isTold("verify.resentTo");
+  // Another wait for a code knows nothing of the one before.
+  act(() => usePendingVerificationStore.getState().start(pending));
+  isTold("verify.sentTo");
   click(byTestId("verify-resend"));
   await settle();
   expect(byTestId("verify-lede").textContent).toContain("42");
@@ -229,6 +232,8 @@ test("whoever signs in before the address is confirmed is asked for the code, al
     ["{}", tWithMessages("en", "login.failed")],
     // It doesn't say whose code is awaited.
     ['{"pendingVerification":true}', tWithMessages("en", "login.failed")],
+    // Only who may come in as soon as the address is confirmed is asked for the code.
+    [JSON.stringify({ ...pending, pendingVerification: true }), tWithMessages("en", "login.failed")],
   ] as const) {
     login.mockResolvedValueOnce({ ok: false, status: 401, body });
     submit("login-form");

@@ -70,10 +70,11 @@ test("of two filters the later one's books are shown, a page of them at a time, 
 test("words stand under their book, and those whose book is gone under its language", async () => {
   for (const level of ["info", "error"] as const) vi.spyOn(console, level).mockReturnValue();
   await showScreen(<VocabTab />);
-  const own = { ...bookOf("Nebel"), bookId: "local_1", due: undefined };
+  const own = { ...bookOf("Nebel"), bookId: "local_1", count: 0, due: undefined };
   const books = [own, { ...bookOf("mit"), language: "tlh" }, { ...bookOf(""), bookId: null, bookTitle: null }];
   Object.values(summaries)[0]!.resolve({ books, total: 3, languageCounts: [] });
   await settle();
+  expect(document.querySelector<HTMLElement>("[data-book-id]")?.style.getPropertyValue("--progress")).toBe("0%");
   expect(Array.from(document.querySelectorAll("[data-book-id]"), ({ textContent }) => textContent)).toEqual([
     expect.stringMatching(/Nebel.*This computer/),
     expect.stringMatching(/mit.*Cloud/),

@@ -16,7 +16,8 @@ export interface MemoryDatabase {
 export function installMemoryDatabase(path = ":memory:"): MemoryDatabase {
   const database = new SqliteService(() => path, { info() {}, error() {} });
   // Rows come in no order but the one that was asked for, which is chance otherwise.
-  void database.exec("PRAGMA reverse_unordered_selects = ON");
+  // Whoever opens a database that can't be opened learns it from what they ask.
+  database.exec("PRAGMA reverse_unordered_selects = ON").catch(() => {});
   const sqlite: SqliteBridge = {
     exec: (sql) => database.exec(sql),
     run: (sql, params) => database.run(sql, params),
