@@ -1,4 +1,5 @@
 // @vitest-environment happy-dom
+import { act } from "react";
 import { Route, Routes } from "react-router";
 import { beforeEach, expect, test, vi } from "vitest";
 import { getVocabularyRepository, setRepositories } from "#core/data/repositories.ts";
@@ -70,6 +71,21 @@ test("a word goes at the second press on it, and the last one of a page takes th
   expect(shown()).toHaveLength(20);
   click(byTestId("vocab-book-back"));
   expect(screen.address).toBe("/?tab=vocab");
+});
+
+test("the words of another book aren't taken for this one's", async () => {
+  words = [wordOf("Wald", "noun")];
+  const screen = await open("/vocabulary/b");
+  expect(shown()).toEqual(["Wald"]);
+  const loading = Promise.withResolvers<void>();
+  holds = loading.promise;
+  words = [wordOf("See", "noun")];
+  act(() => screen.navigate("/vocabulary/a"));
+  await settle();
+  expect(shown()).toEqual([]);
+  loading.resolve();
+  await settle();
+  expect(shown()).toEqual(["See"]);
 });
 
 test("the words of a page that was left don't push away those of the next", async () => {
