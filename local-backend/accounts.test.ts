@@ -62,6 +62,16 @@ test("of two sign-ups with an address the later one counts, and its code for a q
   expect(await outcome(() => accounts.verifyCode(first.userId, otherCode))).toBe(400);
 });
 
+test("a sign-up that is still on its way when its address is confirmed takes it from nobody", async () => {
+  const { userId } = await accounts.register("Anna", ANNA, "first password");
+  const code = lastCode();
+  const late = accounts.register("Anna", ANNA, "late password");
+  accounts.verifyCode(userId, code);
+  const { userId: lateId } = await late;
+  expect(await outcome(() => accounts.verifyCode(lateId, lastCode()))).toBe(409);
+  expect(await accounts.signIn(ANNA, "first password")).toMatchObject({ userId });
+});
+
 test.each<[string, number, number, () => unknown]>([
   ["sign-ups with an address", 5, 60, () => accounts.register("Anna", "new@corvane.test", "secret")],
   ["wrong passwords", 10, 15, () => accounts.signIn(ANNA, "guess")],

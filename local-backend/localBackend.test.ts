@@ -432,6 +432,7 @@ test("one account sees and changes nothing of another", async () => {
   await mine("PUT", "/ink/ink-1", mark);
   await mine("PUT", "/ink/ink-2", { ...mark, kind: "highlight" });
   await mine("PUT", "/preferences/reading", { fontSize: 23 });
+  expect((await mine("PUT", "/preferences/reading", [])).status).toBe(400);
   await mine("PUT", `/books/${bookId}/settings`, { fontSize: 24 });
   const ofBook = ["notes", "bookmarks", "manual-toc", "ink", "settings"].map((what) => `/books/${bookId}/${what}`);
   ofBook.push(`/users/me/books?id=${bookId}`, `/vocabulary?bookId=${bookId}`);
@@ -747,7 +748,6 @@ test("the catalog has a story in every book language, and the book that the tour
 
 test.each([
   ["a broken body", { body: "{", headers: {} }, 400],
-  ["a list in place of an object", { body: "[]", headers: {} }, 400],
   ["a body that is too large", { body: JSON.stringify({ note: "x".repeat(2 ** 20) }), headers: {} }, 413],
   ["a page of another site", { body: "{}", headers: { Origin: "https://elsewhere.example" } }, 403],
   ["a framed page without an origin", { body: "{}", headers: { Origin: "null" } }, 403],
@@ -764,6 +764,10 @@ test.each([
   } as RequestInit);
   expect(response.status).toBe(status);
   expect(response.headers.get("Access-Control-Allow-Origin")).toBeNull();
+});
+
+test("a port that there can't be is no reason for another one", async () => {
+  await expect(startLocalBackend({ port: 70_000 })).rejects.toThrow("port");
 });
 
 test("tests can ask for faults, outages and the log of requests", async () => {

@@ -136,6 +136,11 @@ test.each(["{", "{}", '"ada"'])("a damaged note of who was signed in (%s) keeps 
   await signIn("t1");
   restart();
   storage.set("corvane_session_user", damaged);
+  const answers = backend;
+  backend = () => "no network";
+  await useAuthStore.getState().fetchUser();
+  expect(useAuthStore.getState().user).toBeNull();
+  backend = answers;
   await useAuthStore.getState().fetchUser();
   expect(who()).toEqual({ user: "ada", loading: false });
 });

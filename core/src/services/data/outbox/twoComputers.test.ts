@@ -412,6 +412,7 @@ test.each<[string, NoteUpdateBody | "deleted", Partial<NoteUpdateBody> | "delete
     ],
   ],
   ["a text of its own, but for a space", { note: " eins\n" }, { note: "drei" }, [["", "drei", "yellow"]]],
+  ["the same text on two lines", { note: "eins zwei" }, { note: "eins\nzwei" }, [["", "eins zwei", "yellow"]]],
   ["the same text and more", { note: "eins zwei" }, { note: "eins zwei drei" }, [["", "eins zwei drei", "yellow"]]],
   ["more text", "deleted", { note: "eins zwei" }, [["", "eins zwei", "yellow"]]],
   ["a deletion", { note: "eins zwei" }, "deleted", [["", "eins zwei", "yellow"]]],
