@@ -56,6 +56,18 @@ async function untilDone(): Promise<void> {
   while (underWay.size > 0);
 }
 
+/** Lets time pass, with all that it brings about. */
+async function pass(ms: number): Promise<void> {
+  for (let step = 0; step < STEPS; step += 1) {
+    await act(async () => {
+      vi.advanceTimersByTime(ms / STEPS);
+      await untilDone();
+      // Code that is loaded on demand may ask for more of it.
+      await vi.dynamicImportSettled();
+    });
+  }
+}
+
 /** How long each step is given, by the clock of the program: less than a question "Are you sure?" stands. */
 const REST_MS = 1000;
 const STEPS = 20;
@@ -211,8 +223,7 @@ export async function startWholeProgram() {
       page?.rerender(null);
       page = undefined;
       // What couldn't be saved is tried again.
-      await act(() => vi.advanceTimersByTimeAsync(MINUTE));
-      await this.rest();
+      await pass(MINUTE);
     },
 
     /** Starts anew at an address, with all data as they were at the first time. */
@@ -254,16 +265,7 @@ export async function startWholeProgram() {
     },
 
     /** Until nothing more happens by itself. */
-    async rest(): Promise<void> {
-      for (let step = 0; step < STEPS; step += 1) {
-        await act(async () => {
-          await vi.advanceTimersByTimeAsync(REST_MS / STEPS);
-          await untilDone();
-          // Code that is loaded on demand may ask for more of it.
-          await vi.dynamicImportSettled();
-        });
-      }
-    },
+    rest: () => pass(REST_MS),
 
     /** What has been sent, stored and asked of the system since the last time. */
     async takeDone(): Promise<string[]> {
