@@ -72,6 +72,11 @@ async function pass(ms: number): Promise<void> {
 const REST_MS = 1000;
 const STEPS = 20;
 const MINUTE = 60_000;
+/** Idle time isn't among them: `furnishWindow` says when there is some. */
+const TIMERS = [
+  ...(["Date", "performance", "setTimeout", "clearTimeout", "setInterval", "clearInterval"] as const),
+  ...(["setImmediate", "clearImmediate", "requestAnimationFrame", "cancelAnimationFrame"] as const),
+];
 
 /** What the model of this computer says to prompts with these words. */
 const REPLIES: Record<string, unknown> = {
@@ -102,7 +107,7 @@ export async function startWholeProgram() {
   const done: string[] = [];
   furnishWindow((what) => done.push(what));
   vi.stubEnv("TZ", "UTC");
-  vi.useFakeTimers({ now: NOON });
+  vi.useFakeTimers({ now: NOON, toFake: TIMERS });
   const accounts = openDatabase();
   const backend = createApp({ db: accounts, sendMail() {}, returnScheme: "corvane-test" });
   const broken = { disk: false, backend: false, line: false };
@@ -303,7 +308,7 @@ function furnishWindow(follow: (what: string) => void): void {
   Object.assign(document, { fonts: Object.assign(new Set(), fonts, listening) });
   const idle = { didTimeout: false, timeRemaining: () => 50 };
   vi.stubGlobal("requestIdleCallback", (work: IdleRequestCallback) => setTimeout(work, 0, idle));
-  vi.stubGlobal("cancelIdleCallback", clearTimeout);
+  vi.stubGlobal("cancelIdleCallback", (id: number) => clearTimeout(id));
   // Whoever waits for an answer of one goes on waiting.
   vi.stubGlobal(
     "Worker",
