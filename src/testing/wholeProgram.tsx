@@ -70,7 +70,7 @@ async function pass(ms: number): Promise<void> {
 
 /** How long each step is given, by the clock of the program: less than a question "Are you sure?" stands. */
 const REST_MS = 1000;
-const STEPS = 20;
+const STEPS = 10;
 const MINUTE = 60_000;
 /** Idle time isn't among them: `furnishWindow` says when there is some. */
 const TIMERS = [
