@@ -2,6 +2,7 @@ import { once } from "node:events";
 import { expect, test, vi } from "vitest";
 import { WebSocket } from "ws";
 import { allMessagesTaken, ipcMain, openChannel } from "./ipcMain.ts";
+import { createCodec } from "./page/createCodec.ts";
 
 test("a window's channel is for its own page: neither for another that has the address, nor for one that guesses it", async () => {
   const webOrigin = "https://corvane.internal";
@@ -54,4 +55,17 @@ test("after a reload the new document hears what the program tells, and the last
     ["the page", 0],
     ["the page", 1],
   ]);
+});
+
+test("a picture that the page sends arrives as it was", async () => {
+  const webOrigin = "https://corvane.internal";
+  const { socketUrl } = await openChannel({ webOrigin, connected() {}, eventDetails: () => ({}), report() {} });
+  const arrived = new Promise((resolve) => ipcMain.once("picture", (_event, bytes) => resolve(bytes)));
+  const socket = new WebSocket(socketUrl, { origin: webOrigin });
+  await once(socket, "open");
+  const bytes = Uint8Array.of(0x89, 0, 255);
+  const send = createCodec().sender((frame) => socket.send(frame), queueMicrotask);
+  send(["send", "picture", bytes]);
+  expect(await arrived).toEqual(bytes);
+  socket.terminate();
 });

@@ -365,6 +365,12 @@ test("on a page that is longer than the window the voice takes the text along, u
   tops.Sie = -50;
   await hear(6.5);
   expect(shown()).toEqual(["kam"]);
+  // Nor where it isn't followed.
+  tops.Sie = 50;
+  await hear(6.5);
+  await act(() => audio.setFollow(false));
+  await hear(7.5);
+  expect(shown()).toEqual(["kam"]);
   vi.restoreAllMocks();
 });
 

@@ -61,6 +61,7 @@ test.each([
   act(() => useReaderDialogs.getState().open("note", input));
   await settle();
   type(byTestId<HTMLTextAreaElement>("note-input-textarea"), text);
+  expect(byTestId<HTMLButtonElement>("note-save-btn").disabled).toBe(text === "");
   closeBefore();
   rerender(null);
   expect(create.mock.calls.map(([note]) => note)).toEqual(created);
