@@ -44,10 +44,14 @@ async function openNotes(program: Program): Promise<void> {
   await program.click("notes-btn");
 }
 
-async function changeNote(program: Program, change: (page: Program["page"]) => Promise<void>): Promise<void> {
+async function takeUpNote(program: Program): Promise<void> {
   await openNotes(program);
   await program.page.getByTestId("notes-list-item").first().hover();
   await program.page.getByTestId("note-edit-btn").first().click();
+}
+
+async function changeNote(program: Program, change: (page: Program["page"]) => Promise<void>): Promise<void> {
+  await takeUpNote(program);
   await change(program.page);
   await program.click("note-save-btn");
 }
@@ -78,10 +82,13 @@ test("a note that both computers change keeps every word", async () => {
   await expect.poll(notes).toEqual(["Eins. Zwei. Drei. blue"]);
   await expect.poll(() => listed(work)).toEqual(["Eins. Zwei. Drei."]);
 
+  // Whichever arrives first: neither has seen what the other writes.
+  await takeUpNote(home);
   await backend.control!.setOutage("refuse");
   await changeNote(work, write("Im Zug."));
   await backend.control!.reset();
-  await changeNote(home, write("Zu Hause."));
+  await write("Zu Hause.")(home.page);
+  await home.click("note-save-btn");
   await work.page.evaluate(() => dispatchEvent(new Event("online")));
   await expect.poll(notes).toEqual(["Im Zug. blue", "Zu Hause. blue"]);
   for (const program of [home, work]) {

@@ -1,3 +1,4 @@
+import { Icon } from "../foundations/Icon.tsx";
 import { iconUrlFor } from "../foundations/icons.ts";
 import { Specimen, Stage } from "../gallery/Specimen.tsx";
 import { SAMPLES } from "../gallery/samples.ts";
@@ -10,6 +11,7 @@ import { DialogPlate } from "./DialogPlate.tsx";
 import { DrawerHeader } from "./DrawerHeader.tsx";
 import { ErrorBanner } from "./ErrorBanner.tsx";
 import { ScopeBanner } from "./ScopeBanner.tsx";
+import { SlideOver } from "./SlideOver.tsx";
 import { SlidePanel } from "./SlidePanel.tsx";
 import { Toast } from "./Toast.tsx";
 
@@ -50,6 +52,12 @@ export default function Dialogs() {
             />
             <ActionSheetCancel label="Cancel" onCancel={nothing} />
           </ActionSheetScrim>
+        </Stage>
+        <Stage>
+          <SlideOver title="Filters" onDismiss={nothing} closeIcon={<Icon name="x" />} closeLabel="Close">
+            <p>One</p>
+            <p lang="ko">{SAMPLES.ko}</p>
+          </SlideOver>
         </Stage>
       </Specimen>
       <Specimen name="SlidePanel, DrawerHeader">

@@ -2,15 +2,92 @@ import type { ReactNode } from "react";
 import { type DropdownOption, IconDropdown } from "../controls/IconDropdown.tsx";
 import { usePaper } from "../foundations/PaperContext.ts";
 import { SKELETON_HOST_CLASS, Skeleton } from "../foundations/Skeleton.tsx";
+import { useInAppLink } from "../interaction/useInAppLink.ts";
 
 export const VOCAB_EMPTY_ICON_CLASS = "vocab-empty-icon";
 const PLACEHOLDERS = 4;
 
-export function VocabPage({ children }: { children?: ReactNode }) {
+interface VocabPageProps {
+  /** For a page without the top bar of Home. */
+  ownHeader?: boolean;
+  backLabel?: string;
+  userMenu?: ReactNode;
+  children?: ReactNode;
+}
+
+export function VocabPage({ ownHeader, backLabel = "", userMenu, children }: VocabPageProps) {
   return (
     <div data-testid="vocab-page" className="vocab-page" data-paper={usePaper()}>
+      {ownHeader && <VocabHeader backLabel={backLabel} userMenu={userMenu} />}
       <main className="vocab-page-main">{children}</main>
     </div>
+  );
+}
+
+function VocabHeader({ backLabel, userMenu }: Pick<VocabPageProps, "backLabel" | "userMenu">) {
+  return (
+    <div data-testid="vocab-header" className="u-contents">
+      <VocabTopBar
+        brandLink={
+          <VocabBrandLink href="/">
+            <VocabBrandMark />
+          </VocabBrandLink>
+        }
+        backLink={<VocabBackLink href="/">{backLabel}</VocabBackLink>}
+        userMenu={userMenu}
+      />
+    </div>
+  );
+}
+
+interface VocabTopBarProps {
+  brandLink: ReactNode;
+  backLink: ReactNode;
+  userMenu?: ReactNode;
+}
+
+export function VocabTopBar({ brandLink, backLink, userMenu }: VocabTopBarProps) {
+  return (
+    <header data-testid="vocab-top-bar" className="vocab-top-bar">
+      {brandLink}
+      <div className="vocab-top-bar-actions">
+        {backLink}
+        {userMenu}
+      </div>
+    </header>
+  );
+}
+
+interface VocabLinkProps {
+  href: string;
+  children: ReactNode;
+}
+
+export function VocabBrandLink({ href, children }: VocabLinkProps) {
+  return (
+    <a className="vocab-brand-link corvane-ia" {...useInAppLink(href)}>
+      {children}
+    </a>
+  );
+}
+
+export function VocabBackLink({ href, children }: VocabLinkProps) {
+  return (
+    <a className="vocab-back-link corvane-ia" {...useInAppLink(href)}>
+      {children}
+    </a>
+  );
+}
+
+export function VocabBrandMark() {
+  return (
+    <>
+      <img className="vocab-brand-logo" src="/logo-icon.png" alt="" />
+      <span data-testid="shell-brand" className="vocab-brand-word">
+        CORVANE
+      </span>
+      <span className="vocab-brand-beta">BETA</span>
+    </>
   );
 }
 

@@ -137,7 +137,7 @@ export default function Review() {
         </div>
       </Specimen>
       <Specimen name="VocabPage" flow="column">
-        <VocabPage>
+        <VocabPage ownHeader backLabel="Back">
           <VocabTitleRow
             title="Vocabulary"
             stats={<VocabStats label="124 words · 3 books" />}
