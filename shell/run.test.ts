@@ -1,6 +1,6 @@
 import { type ChildProcess, spawn } from "node:child_process";
 import { once } from "node:events";
-import { mkdtempSync, rmSync, writeFileSync } from "node:fs";
+import { existsSync, mkdtempSync, rmSync, writeFileSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { afterEach, beforeEach, expect, test } from "vitest";
@@ -67,7 +67,8 @@ test.skipIf(process.platform === "win32")(
       if (end) process.kill(-program.pid!, end);
       else program.disconnect();
       expect(await ended).toEqual({ code: 0, said: "ready\ngoes\n" });
-      // The browser has ended in good order, too.
+      // The browser ends in good order, too, as soon as it gets to it.
+      await expect.poll(() => existsSync(join(folder, "closed"))).toBe(true);
       rmSync(join(folder, "closed"));
     }
   },
