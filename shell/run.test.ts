@@ -17,14 +17,16 @@ afterEach(() => {
   rmSync(folder, { recursive: true, force: true, maxRetries: 20 });
 });
 
-/** Ends when it is told to, like a browser, or with `ends`. */
+/** Ends when it is told to or when nobody is there any more, like a browser, or with `ends`. */
 function browser(ends = ""): string {
   const path = join(folder, "browser");
-  const script = `require("fs").createReadStream("", { fd: 3 }).on("data", (text) => {
-    if (!text.includes("Browser.close")) return;
+  const script = `const end = () => {
     require("fs").writeFileSync("${folder}/closed", "");
     process.exit();
-  });`;
+  };
+  require("fs").writeFileSync("${folder}/open", "");
+  const program = require("fs").createReadStream("", { fd: 3 });
+  program.on("data", (text) => text.includes("Browser.close") && end()).on("error", () => {}).on("close", end);`;
   writeFileSync(path, `#!${process.execPath}\n${ends || script}\n`, { mode: 0o755 });
   return path;
 }
@@ -63,13 +65,14 @@ test.skipIf(process.platform === "win32")(
     for (const end of ["SIGTERM", "SIGINT", "SIGHUP", undefined] as const) {
       const { program, ended, says } = run(TELLS);
       await says("ready");
+      await expect.poll(() => existsSync(join(folder, "open"))).toBe(true);
       // From a terminal it goes to all that run there.
       if (end) process.kill(-program.pid!, end);
       else program.disconnect();
       expect(await ended).toEqual({ code: 0, said: "ready\ngoes\n" });
       // The browser ends in good order, too, as soon as it gets to it.
       await expect.poll(() => existsSync(join(folder, "closed"))).toBe(true);
-      rmSync(join(folder, "closed"));
+      for (const name of ["open", "closed"]) rmSync(join(folder, name));
     }
   },
 );
