@@ -2,7 +2,7 @@
 import type { ReactNode } from "react";
 import { expect, test, vi } from "vitest";
 import { LinkNavigatorContext } from "../interaction/useInAppLink.ts";
-import { outline } from "../testing/outline.ts";
+import { compareOutlines, outline } from "../testing/outline.ts";
 import { click, pointer, press, render, setWindowWidth, type } from "../testing/render.ts";
 
 const { heard, listenIn } = vi.hoisted(() => {
@@ -104,13 +104,12 @@ function waysOn(steps: Step[], before: Set<HTMLElement>, tried: Set<string>): St
 
 /** What is gone (-) and what is new (+). */
 function difference(before: string[], after: string[]): string[] {
-  const count = new Map<string, number>();
-  for (const line of before) count.set(line.trim(), (count.get(line.trim()) ?? 0) - 1);
-  for (const line of after) count.set(line.trim(), (count.get(line.trim()) ?? 0) + 1);
-  return [...count]
-    .filter(([, times]) => times !== 0)
-    .sort(([, a], [, b]) => Math.sign(a) - Math.sign(b))
-    .map(([line, times]) => `  ${times < 0 ? "-" : "+"} ${Math.abs(times) > 1 ? `${Math.abs(times)} × ` : ""}${line}`);
+  const { gone, come } = compareOutlines(before, after);
+  const tell = (sign: string, lines: string[]) =>
+    [...Map.groupBy(lines, (line) => line)].map(
+      ([line, { length }]) => `  ${sign} ${length > 1 ? `${length} × ` : ""}${line}`,
+    );
+  return [...tell("-", gone), ...tell("+", come)];
 }
 
 const sections = import.meta.glob<{ default: () => ReactNode }>("../*/*.gallery.tsx", { eager: true });

@@ -61,3 +61,15 @@ const linesOf = (parts: (string | string[])[]) =>
 export function outline(element: Element): string[] {
   return linesOf(partsOf(element));
 }
+
+/** The lines that are gone and those that have come, each as many times as it has. */
+export function compareOutlines(before: readonly string[], after: readonly string[]) {
+  const gone = before.map((line) => line.trim());
+  const come: string[] = [];
+  for (const line of after) {
+    const at = gone.indexOf(line.trim());
+    if (at < 0) come.push(line.trim());
+    else gone.splice(at, 1);
+  }
+  return { gone, come };
+}

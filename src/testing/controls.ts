@@ -5,6 +5,7 @@ const CONTROLS = [
     (role) => `[role=${role}]`,
   ),
 ].join();
+
 const tidy = (text: string | null | undefined) => (text ?? "").replace(/\s+/g, " ").trim();
 
 const kindOf = (element: Element) => element.getAttribute("role") ?? element.localName;
@@ -32,23 +33,22 @@ export function controlsThere(): Map<string, HTMLElement> {
   return controls;
 }
 
-/** Of a control that has neither. */
-const NO_KIND = "undefined undefined";
 /** How many are tried of a control that each row of a list has, and of a choice among very many. */
 const OF_MANY = 2;
 const VERY_MANY = 12;
 
 /** The names of these controls, without those that would tell nothing new. */
 export function worthATry(controls: readonly [string, HTMLElement][]): string[] {
-  const sortOf = ({ dataset: { word, testid, instance } }: HTMLElement) => (word ? "word" : `${testid} ${instance}`);
   const lookOf = ({ localName, className }: HTMLElement) => `${localName} ${className}`;
   const looks = Map.groupBy(controls, ([, control]) => lookOf(control));
   const tried = new Map<string, number>();
   return controls.flatMap(([name, control]) => {
-    const isOneOfMany = looks.get(lookOf(control))!.length > VERY_MANY;
-    const kind = isOneOfMany ? lookOf(control) : sortOf(control);
+    const { word, testid = "", instance = "" } = control.dataset;
+    const look = lookOf(control);
+    const kind = looks.get(look)!.length > VERY_MANY ? look : word ? "word" : testid + instance;
     const count = (tried.get(kind) ?? 0) + 1;
     tried.set(kind, count);
-    return kind !== NO_KIND && count > OF_MANY ? [] : [name];
+    // What has no kind is one of its own.
+    return kind && count > OF_MANY ? [] : [name];
   });
 }

@@ -1,5 +1,5 @@
 import { act } from "react";
-import { outline } from "#design/testing/outline.ts";
+import { compareOutlines, outline } from "#design/testing/outline.ts";
 import { press, type } from "#design/testing/render.ts";
 import { controlsThere, worthATry } from "./controls.ts";
 import type { WholeProgram } from "./wholeProgram.tsx";
@@ -8,8 +8,7 @@ const LONGEST_WAY = 4;
 const ESCAPE = "Escape";
 const FILL_IN = "the form filled in";
 
-/** What the page says and shows, line by line. */
-const read = () => outline(document.body).map((line) => line.trim());
+const read = () => outline(document.body);
 
 /**
  * Uses everything that can be used at an address, and whatever comes up then, each from a fresh start, and writes down
@@ -88,12 +87,7 @@ export async function walkThrough(
 
 /** What has come up since, and how many lines are gone. */
 function changesOf(before: readonly string[]): string[] {
-  const gone = [...before];
-  const come = read().filter((line) => {
-    const at = gone.indexOf(line);
-    if (at >= 0) gone.splice(at, 1);
-    return at < 0;
-  });
+  const { gone, come } = compareOutlines(before, read());
   return [...(gone.length > 0 ? [`- ${gone.length}`] : []), ...come.map((line) => `+ ${line}`)];
 }
 

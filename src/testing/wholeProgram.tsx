@@ -8,7 +8,7 @@ import { installMemoryDatabase } from "#core/data/sqlite/testing/memoryBridge.ts
 import { observeSizes, render } from "#design/testing/render.ts";
 import { createApp } from "../../local-backend/createApp.ts";
 import { openDatabase } from "../../local-backend/database.ts";
-import { changedRows, type Query, type Rows, readRows, writeRows } from "./database.ts";
+import { changedRows, type Query, readTables, type Tables, writeTables } from "./database.ts";
 
 /** How each store was when the program started. */
 const stores = vi.hoisted(() => new Set<() => void>());
@@ -98,10 +98,7 @@ const TIME = /20\d\d-\d\d-\d\dT[\d:.]+Z|\b1[7-9]\d{11}\b/g;
 const ORIGIN = "http://127.0.0.1:7";
 const NOON = Date.parse("2026-03-04T12:00:00Z");
 
-/**
- * The program with all its screens, its database and a backend in this process, without a window. Its time
- * passes only in `rest`.
- */
+/** The program with all its screens, its database and a backend in this process. Its time passes only in `rest`. */
 export async function startWholeProgram() {
   for (const level of ["debug", "info", "warn", "error"] as const) vi.spyOn(console, level).mockReturnValue();
   const done: string[] = [];
@@ -167,8 +164,8 @@ export async function startWholeProgram() {
     await memory.database.run(sql, values as never);
     return [];
   };
-  let beginning: { accounts: Rows; computer: Rows; storage: [string, string][] } | undefined;
-  let before: Rows = {};
+  let beginning: { accounts: Tables; computer: Tables; storage: [string, string][] } | undefined;
+  let before: Tables = {};
   let openedAt = 0;
   let page: ReturnType<typeof render> | undefined;
   afterAll(() => {
@@ -186,7 +183,7 @@ export async function startWholeProgram() {
     /** How often the backend and the model have been asked something. */
     asked: () => asked,
 
-    /** Lets what is asked from now on wait until the returned function is called. What is asked after `end` is answered. */
+    /** Lets whatever is asked until `end` wait for `answer`. */
     delayAnswers() {
       const late: (() => void)[] = [];
       waiting = late;
@@ -234,8 +231,8 @@ export async function startWholeProgram() {
     /** Starts anew at an address, with all data as they were at the first time. */
     async open(address: string): Promise<void> {
       beginning ??= {
-        accounts: await readRows(ofAccounts),
-        computer: await readRows(ofComputer),
+        accounts: await readTables(ofAccounts),
+        computer: await readTables(ofComputer),
         storage: Object.entries(localStorage),
       };
       await this.leave();
@@ -243,8 +240,8 @@ export async function startWholeProgram() {
       act(() => {
         for (const reset of stores) reset();
       });
-      await writeRows(ofAccounts, beginning.accounts);
-      await writeRows(ofComputer, beginning.computer);
+      await writeTables(ofAccounts, beginning.accounts);
+      await writeTables(ofComputer, beginning.computer);
       localStorage.clear();
       for (const [key, value] of beginning.storage) localStorage.setItem(key, value);
       await loadScreenAhead(address);
@@ -274,7 +271,7 @@ export async function startWholeProgram() {
 
     /** What has been sent, stored and asked of the system since the last time. */
     async takeDone(): Promise<string[]> {
-      const now = await readRows(ofComputer);
+      const now = await readTables(ofComputer);
       const changes = [...done.splice(0), ...changedRows(before, now)];
       before = now;
       return changes;

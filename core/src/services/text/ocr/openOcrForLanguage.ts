@@ -1,4 +1,3 @@
-import { madeOnce } from "#core/base/registry/madeOnce.ts";
 import { createOcrEngine, type OcrSession } from "./ocrEngine.ts";
 import { isOcrLanguage, OCR_LANGUAGES, type OcrLanguage } from "./ocrLanguages.ts";
 
@@ -17,15 +16,21 @@ export function openOcrForLanguage(language: string): Promise<OcrSession> {
   return opening;
 }
 
-const askReadable = madeOnce(async () => {
-  const engine = await createOcrEngine();
-  return engine.languages().finally(() => engine.dispose());
-});
+let readable: Promise<readonly OcrLanguage[]> | undefined;
 
 /** Whether the recognizers of this build know the language's letters. */
 export async function canReadLanguage(language: string): Promise<boolean> {
-  const known = await askReadable();
+  readable ??= askReadable();
+  readable.catch(() => {
+    readable = undefined;
+  });
+  const known = await readable;
   return ocrLanguagesFor(language).some((wanted) => known.includes(wanted));
+}
+
+async function askReadable(): Promise<readonly OcrLanguage[]> {
+  const engine = await createOcrEngine();
+  return engine.languages().finally(() => engine.dispose());
 }
 
 async function openSession(languages: readonly OcrLanguage[]): Promise<OcrSession> {
