@@ -40,13 +40,19 @@ globalThis.document?.addEventListener("submit", ({ defaultPrevented, target }) =
   if (!defaultPrevented) sentForms.push((target as Element).outerHTML);
 });
 
+/** What is looked for at the end of each test, and should never be found. */
+export const searches = [unspokenStates, emptyAlerts, () => sentForms.splice(0), () => complaints.splice(0)];
+
 afterEach(() => {
-  expect([unspokenStates(), emptyAlerts(), sentForms.splice(0), complaints.splice(0)]).toEqual([[], [], [], []]);
+  const found = searches.map((search) => search());
+  // Whatever was found, the next test begins with an empty page.
   act(() => {
     for (const root of roots.splice(0)) root.unmount();
   });
   document.body.replaceChildren();
-  expect(takeLeftovers(), "what was begun on the page and didn't end with it").toEqual([]);
+  const leftovers = takeLeftovers();
+  expect(found).toEqual(searches.map(() => []));
+  expect(leftovers, "what was begun on the page and didn't end with it").toEqual([]);
 });
 
 /** Renders into the document until the test ends. The same call with another node renders it anew. */

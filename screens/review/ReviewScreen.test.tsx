@@ -1,7 +1,7 @@
 // @vitest-environment happy-dom
 import { act } from "react";
 import { Route, Routes } from "react-router";
-import { beforeEach, expect, test, vi } from "vitest";
+import { beforeEach, expect, onTestFinished, test, vi } from "vitest";
 import { installAnalyticsClient } from "#core/base/analytics/analyticsClient.ts";
 import { HttpError } from "#core/base/http/HttpError.ts";
 import { platform, setPlatform } from "#core/base/registry/platform.ts";
@@ -132,7 +132,7 @@ test("where nothing is due, all words can be reviewed, if there are any", async 
 });
 
 test("in a small window there is one card at a time, and another way to answer begins in its field", async () => {
-  const restoreWidth = setWindowWidth(640);
+  onTestFinished(setWindowWidth(640));
   await showScreen(<ReviewScreen />, "/review");
   expect([texts("flashcard-view").length, texts("filter-chip")]).toEqual([1, ["All", "Noun", "Verb"]]);
   click(byTestId("review-mode-drill"));
@@ -142,7 +142,6 @@ test("in a small window there is one card at a time, and another way to answer b
   expect(buttons()).toEqual(["Replay", "Check"]);
   click(byTestId("answer-cards").querySelectorAll("button")[1]!);
   expect([buttons(), texts("review-grade-know").length]).toEqual([[], 1]);
-  restoreWidth();
 });
 
 test("a dictated word is spoken again by the key that would reload the window", async () => {

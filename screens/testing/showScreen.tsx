@@ -1,13 +1,12 @@
 import { type ReactNode, useEffect } from "react";
 import { MemoryRouter, useLocation, useNavigate } from "react-router";
-import { afterEach, expect } from "vitest";
 import { loadMessages } from "#core/base/locale/messages.ts";
 import { setFontLookup } from "#core/base/registry/fontLookup.ts";
 import { setUrlLocationHook } from "#core/base/registry/urlLocation.ts";
 import { useReaderStore } from "#core/reader/useReaderStore.ts";
 import { LinkNavigatorContext } from "#design/interaction/useInAppLink.ts";
 import { watchStore } from "#design/testing/leftovers.ts";
-import { render, settle } from "#design/testing/render.ts";
+import { render, searches, settle } from "#design/testing/render.ts";
 // biome-ignore lint/style/noRestrictedImports: screens are tested with the fonts and addresses that they have in the program.
 import { desktopFontLookup } from "#src/adapters/desktopFontLookup.ts";
 // biome-ignore lint/style/noRestrictedImports: as above
@@ -41,11 +40,11 @@ function noteNameless(): void {
 // What a test opens may be gone at its end.
 for (const kind of ["click", "keydown"]) globalThis.document?.addEventListener(kind, noteNameless, true);
 
-afterEach(() => {
+searches.push(() => {
   noteNameless();
   const found = [...nameless];
   nameless.clear();
-  expect(found).toEqual([]);
+  return found;
 });
 
 /** Shows a screen in English at an address, and lets it load. */

@@ -1,7 +1,7 @@
 // @vitest-environment happy-dom
 import { act } from "react";
 import { Route, Routes } from "react-router";
-import { beforeEach, expect, test, vi } from "vitest";
+import { beforeEach, expect, onTestFinished, test, vi } from "vitest";
 import { installMemoryPlatform } from "#core/base/registry/testing/memoryPlatform.ts";
 import { type HomeTab, useHomeTabStore } from "#core/home/useHomeTabStore.ts";
 import { useAuthStore } from "#core/session/useAuthStore.ts";
@@ -61,7 +61,7 @@ test("whoever signs out in the menu is signed out, in a narrow window too, where
   click(byTestId("user-menu-signout"));
   expect(logout).toHaveBeenCalledOnce();
 
-  const widen = setWindowWidth(640);
+  onTestFinished(setWindowWidth(640));
   const onSwitch = vi.fn();
   const wideMenu = () => <p data-testid="wide-menu">Ann</p>;
   await showScreen(<AppTopBar active="shelf" onSwitch={onSwitch} renderUserMenuSurface={wideMenu} />);
@@ -76,7 +76,6 @@ test("whoever signs out in the menu is signed out, in a narrow window too, where
   expect(logout).toHaveBeenCalledTimes(2);
   await settle();
   expect(document.querySelector("[data-testid=user-sheet], [data-testid=home-upload-btn]")).toBeNull();
-  widen();
 });
 
 test("a menu that nobody else opens and closes does so itself", async () => {

@@ -1,7 +1,7 @@
 // @vitest-environment happy-dom
 import { act } from "react";
 import { Route, Routes } from "react-router";
-import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { afterEach, beforeEach, expect, onTestFinished, test, vi } from "vitest";
 import { tWithMessages } from "#core/base/locale/messages.ts";
 import { type CannedBackend, installCannedBackend } from "#core/data/backend/testing/cannedBackend.ts";
 import { HybridBooksRepository } from "#core/data/books/HybridBooksRepository.ts";
@@ -270,7 +270,7 @@ test("the pages of a book that is picked are made ahead, and go on being made on
 });
 
 test("in a narrow window the dialog is a sheet over the whole window that can be pulled away", async () => {
-  const widen = setWindowWidth(640);
+  onTestFinished(setWindowWidth(640));
   const onClose = vi.fn();
   appViewportRef.current = document.body.appendChild(document.createElement("div"));
   await showScreen(<UploadModalHost open={false} onClose={onClose} onSuccess={onSuccess} />);
@@ -286,5 +286,4 @@ test("in a narrow window the dialog is a sheet over the whole window that can be
   pointer(grabber, "pointerdown", 0, 100);
   pointer(grabber, "pointerup", 0, 300);
   expect(onClose).toHaveBeenCalledOnce();
-  widen();
 });

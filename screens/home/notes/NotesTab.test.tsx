@@ -1,6 +1,6 @@
 // @vitest-environment happy-dom
 import { act } from "react";
-import { beforeEach, expect, test, vi } from "vitest";
+import { beforeEach, expect, onTestFinished, test, vi } from "vitest";
 import type { NoteWithBook } from "#core/data/backend/records/notes.ts";
 import { setRepositories } from "#core/data/repositories.ts";
 import { byTestId, click, settle, setWindowWidth } from "#design/testing/render.ts";
@@ -181,7 +181,7 @@ test("the notebook of a year holds the notes of that year, each leaf the next tw
 });
 
 test("in a narrow window a notebook is leafed through by swipes, from its index to its last leaf and back", async () => {
-  const widen = setWindowWidth(640);
+  onTestFinished(setWindowWidth(640));
   await showScreen(<NotesTab />);
   click(byTestId("note-volume"));
   await answer("pageSize=500", ...["eins", "zwei", "drei"].map((text) => noteOf(text)));
@@ -211,5 +211,4 @@ test("in a narrow window a notebook is leafed through by swipes, from its index 
   expect(swipe(-99)).toBe("eins");
   click(byTestId("note-book-index-btn"));
   expect(document.querySelector(".note-book-quote")).toBeNull();
-  widen();
 });

@@ -1,7 +1,7 @@
 // @vitest-environment happy-dom
 import { act } from "react";
 import { MemoryRouter } from "react-router";
-import { beforeAll, beforeEach, expect, test, vi } from "vitest";
+import { beforeAll, beforeEach, expect, onTestFinished, test, vi } from "vitest";
 import { loadMessages, tWithMessages } from "#core/base/locale/messages.ts";
 import { useT } from "#core/base/locale/translate.ts";
 import { createLogger, setLogger } from "#core/base/logging/clientLogger.ts";
@@ -161,7 +161,7 @@ test("each connected provider shows its own model, and gets another key without 
 });
 
 test("in a small window the provider is chosen from a list, which says what speaks for each", async () => {
-  const restoreWidth = setWindowWidth(640);
+  onTestFinished(setWindowWidth(640));
   await open();
   click(byTestId("llm-enable-on"));
   const picker = () => document.querySelector("[data-instance=provider-selector-field]")?.textContent;
@@ -173,7 +173,6 @@ test("in a small window the provider is chosen from a list, which says what spea
   expect(picker()).toMatch(/OpenAI.*cheap and fast$/);
   // Where each of them hands out keys.
   expect(byTestId("api-help-pop").textContent).toContain("Groqconsole.groq.com (free)");
-  restoreWidth();
 });
 
 test("the models at a typed address are found and put to use", async () => {
