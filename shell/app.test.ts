@@ -86,6 +86,19 @@ test("the last words of a page are taken up before the program's data are closed
   expect(kill).not.toHaveBeenCalled();
 });
 
+test("pages store what they have to before the browser ends", async () => {
+  const { promise: windowsClosed, resolve: close } = Promise.withResolvers<void>();
+  browser.windowsClosed = windowsClosed;
+  const { tell, end } = startBrowser();
+  app.quit();
+  for (let turn = 0; turn < 5; turn++) await new Promise((resolve) => setImmediate(resolve));
+  expect(tell).not.toHaveBeenCalled();
+  close();
+  await expect.poll(() => tell.mock.calls).toEqual([["Browser.close"]]);
+  end();
+  await expect.poll(() => exit.mock.calls).toHaveLength(1);
+});
+
 test("a browser that answers no more doesn't keep the program from its end", async () => {
   browser.windowsClosed = new Promise(() => {});
   vi.useFakeTimers({ toFake: ["setTimeout", "clearTimeout"] });

@@ -238,6 +238,8 @@ test("what is asked about can be changed: the page, the passage that was selecte
     return byTestId("chat-scope").textContent;
   });
   expect([new Set(scopes).size, scopes[3]]).toEqual([3, scopes[0]]);
+  act(() => useReaderStore.setState({ currentPage: { ...openPage("Es hellt auf."), pageNumber: 12 } }));
+  expect(byTestId("chat-scope").textContent).toBe(scopes[0]?.replace("1", "12"));
   click(byTestId("chat-scope-change"));
   await ask("Wann?");
   expect(contexts.at(-1)).toContain("Es war Nacht.");

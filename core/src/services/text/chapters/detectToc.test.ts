@@ -644,6 +644,14 @@ test("a chapter may follow a paragraph without a full stop", () => {
   expect(outlineOf(detectToc(text, "cmn"))).toEqual(titles);
 });
 
+test.each([
+  ["a title where most have one", ["The House.", "A Letter", "The End."], ["The House.", "A Letter", "The End."]],
+  ["no title where most have none", ["The House", "He waited.", "Rain", "The End"], ["The House", "Rain", "The End"]],
+])("a line with a full stop is %s", (_what, lines, titles) => {
+  const text = ["", ...lines].map((line) => `\n\n\n\n${line}\n\n${body.repeat(20)}`).join("");
+  expect(detectToc(text, "eng").map(({ title }) => title)).toEqual(titles);
+});
+
 test("the file's own table of contents is taken as it is", () => {
   const fileToc = [{ title: "One", level: 1 }];
   expect(resolveBookToc(book("Chapter 1", "Chapter 2"), fileToc, "eng")).toEqual(fileToc);

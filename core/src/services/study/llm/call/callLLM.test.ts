@@ -130,9 +130,9 @@ test.each([
   ["admits no pages", [true, false], "LLM_ORIGIN_REFUSED"],
   ["broke off once", [true, true], "Failed to fetch"],
 ])("a server of the reader's own that %s is told from the others", async (_which, answers, reason) => {
-  const probes = answers.values();
-  vi.stubGlobal("fetch", async (_url: string, { method }: RequestInit) => {
-    if (method === "POST" || !probes.next().value) throw new TypeError("Failed to fetch");
+  const [isThere, admitsPages] = answers;
+  vi.stubGlobal("fetch", async (_url: string, { method, mode }: RequestInit) => {
+    if (method === "POST" || !(mode === "no-cors" ? isThere : admitsPages)) throw new TypeError("Failed to fetch");
   });
   vi.useFakeTimers({ toFake: ["setTimeout"] });
   const customEndpoint = "https://models.test/v1/chat/completions";
