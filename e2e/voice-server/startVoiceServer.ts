@@ -11,12 +11,13 @@ export interface ServedVoice {
   speakers?: number;
   /** The language of the engine that the voice reads in. */
   espeak?: string;
+  hasNoSize?: boolean;
 }
 
 const VOICES: ServedVoice[] = [
   { key: "de_DE-anna-medium", name: "anna", code: "de_DE", nativeLanguage: "Deutsch", espeak: "de" },
   { key: "de_DE-emil-low", name: "emil", code: "de_DE", nativeLanguage: "Deutsch", quality: "low", espeak: "de" },
-  { key: "en_US-ben-medium", name: "ben", code: "en_US", nativeLanguage: "English" },
+  { key: "en_US-ben-medium", name: "ben", code: "en_US", nativeLanguage: "English", hasNoSize: true },
   { key: "en_GB-choir-medium", name: "choir", code: "en_GB", nativeLanguage: "English", speakers: 9 },
   { key: "ja_JP-yuki-medium", name: "yuki", code: "ja_JP", nativeLanguage: "日本語", espeak: "ja" },
 ];
@@ -81,8 +82,8 @@ export async function startVoiceServer(voices = VOICES): Promise<VoiceServer> {
   };
 }
 
-function entry({ key, name, code, nativeLanguage, quality = "medium", speakers = 1, espeak }: ServedVoice) {
-  const size = testVoice(espeak).model.length;
+function entry({ key, name, code, nativeLanguage, quality = "medium", speakers = 1, espeak, hasNoSize }: ServedVoice) {
+  const size = hasNoSize ? undefined : testVoice(espeak).model.length;
   return {
     key,
     name,

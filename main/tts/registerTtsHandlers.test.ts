@@ -158,7 +158,10 @@ test("a voice is found, installed and heard", async () => {
   // A second installation takes the place of the first.
   await ask("tts:installVoice", VOICE);
   const english = "en_US-ben-medium";
+  page.events.length = 0;
   await ask("tts:installVoice", english);
+  // The catalog doesn't say how large it is: nobody knows how far it has come before it is there.
+  expect(new Set(page.events.map(([, { done, total }]) => `${done}/${total}`))).toEqual(new Set(["0/1", "1/1"]));
   expect(wav.equals(await ask("tts:previewVoice", english, "Guten Tag."))).toBe(false);
   expect(wav.equals(await ask("tts:previewVoice", VOICE, "Guten Tag."))).toBe(true);
   await ask("tts:removeVoice", english);

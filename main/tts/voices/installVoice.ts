@@ -28,7 +28,7 @@ export async function installVoice(
     for (const file of files) {
       await downloadFile(file, folder, (received) => {
         done += received;
-        onProgress(Math.min(done, total), total);
+        onProgress(Math.min(done, bytes), total);
       });
     }
     await tryVoice(folder);
