@@ -173,10 +173,10 @@ export class StreamingDomProbe implements PageProbe {
   #show(elements: readonly HTMLElement[]): void {
     const shown = new Set<Element>(elements);
     for (const element of Array.from(this.#text.children)) if (!shown.has(element)) element.remove();
-    for (const [at, element] of elements.entries()) {
-      if (element.isConnected) continue;
-      const next = elements[at + 1];
-      this.#text.insertBefore(element, next?.isConnected ? next : null);
+    let next: HTMLElement | null = null;
+    for (const element of elements.toReversed()) {
+      if (!element.isConnected) this.#text.insertBefore(element, next);
+      next = element;
     }
   }
 

@@ -1,9 +1,20 @@
 // @vitest-environment happy-dom
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { enrichText } from "../enrichment/enrichText.ts";
 import type { EnrichedSentence } from "../sentences/sentences.ts";
-import type { FromMeasurementWorker, ToMeasurementWorker } from "./measurementMessages.ts";
-import { paginate } from "./paginate.ts";
-import type { StreamingDomProbe } from "./StreamingDomProbe.ts";
+import type { Inset } from "./insets.ts";
+import { type BreakLines, layOutParagraph } from "./layOutParagraph.ts";
+import {
+  type FromMeasurementWorker,
+  fillPages,
+  type PageMetrics,
+  type ToMeasurementWorker,
+} from "./measurementMessages.ts";
+import { type PageProbe, paginate } from "./paginate.ts";
+import { StreamingDomProbe } from "./StreamingDomProbe.ts";
+import { squareLines } from "./squareLines.ts";
+import { streamingProbe } from "./streamingProbe.ts";
+import { drawLetterPage, LETTER_PX } from "./testing/letterPage.ts";
 import { type MeasurementWorker, WorkerProbe } from "./WorkerProbe.ts";
 
 const sentences = Array.from({ length: 12 }, (_, at) => {
@@ -169,4 +180,99 @@ test("the next chapter is asked about before the answer to the last question is 
   }
   expect(pages).toEqual([4, 4, 4, 1, 4, 4, 4, 1, 4, 4, 4, 1]);
   expect(log.slice(0, 7).join(" ")).toBe("question question page page page page question");
+});
+
+/** As the letter page does. */
+const breakLetters: BreakLines = (text) => (start, width) => {
+  const most = start + Math.floor(width / LETTER_PX);
+  for (let at = start; at < text.length; at += 1) {
+    if (text[at] === "\n") return at + 1;
+    if (at >= most && text[at] !== " ") return at;
+  }
+  return text.length;
+};
+
+/** A worker that measures, as far as that goes without a browser. */
+function measuringWorker(): MeasurementWorker {
+  const insets = new Map<string, Inset>();
+  let metrics: PageMetrics;
+  return workerThat((message) => {
+    if (message.kind === "init") {
+      metrics = message.metrics;
+      return ready;
+    }
+    for (const [text, inset] of message.insets ?? []) insets.set(text, inset);
+    const breakLines = message.insets
+      ? squareLines(metrics.fontSize, insets, ({ length }) => length * LETTER_PX)
+      : breakLetters;
+    return { kind: "measured", pages: fillPages(message, metrics, layOutParagraph(metrics, breakLines)) };
+  });
+}
+
+const ENGLISH = [
+  "We ate, then slept all day long. Yes, we did. No, he left at midnight, alone. So, we stayed.",
+  "O rose,\nthou art\nsick.",
+  "Ah, he came.",
+  "Part 2",
+  "So, it rained, and went on until night. He ate, and I sat.",
+  "Kapitel 3. He ate, and I sat.",
+];
+const JAPANESE = [
+  "雨が降っていた。「誰もいない」と彼は言った。彼女は待っていた。そして、夜になった。",
+  "「え？」",
+  "彼は――何も言わずに……出て行った。彼女は『こころ』を読んでいた。",
+];
+
+test.each([
+  ["en", ENGLISH, (at: number) => `He came${", and came".repeat(at % 7)}, then he left us.`],
+  ["ja", JAPANESE, (at: number) => `彼は${"、また来て".repeat(at)}帰った。私は一人だった。`],
+])("a worker finds the pages that are drawn, in a book in %s", async (language, paragraphs, beginningOf) => {
+  const chapters = Array.from({ length: 10 }, (_, at) =>
+    [`Chapter ${at + 1}`, beginningOf(at), ...paragraphs, ...paragraphs.slice(at % 3)].join("\n\n"),
+  );
+  const sentences = [...enrichText(chapters.join("\n\n"), { stored: [], manual: [] })]
+    .flat()
+    .map((it) => ({ ...it, isChapterHeading: it.displayText.startsWith("Chapter") }));
+  const pagesOf = async (probe: PageProbe) => {
+    const pages: string[] = [];
+    for await (const page of paginate([sentences], probe)) pages.push(page.map((it) => it.displayText).join("¦"));
+    probe.remove();
+    expect(document.querySelector("[data-reader-probe]")?.children).toHaveLength(0);
+    return pages;
+  };
+  for (const height of [100, 130]) {
+    const page = drawLetterPage(201, height, language);
+    const expected = await pagesOf(new StreamingDomProbe(page));
+    const drawn = new StreamingDomProbe(page);
+    const draw = vi.spyOn(drawn, "countFitting");
+    expect(await pagesOf(new WorkerProbe(drawn, measuringWorker))).toEqual(expected);
+    expect(console.warn).not.toHaveBeenCalled();
+    expect(draw.mock.calls.length / expected.length).toBeLessThan(0.7);
+  }
+});
+
+test("where a font has other widths for kana, Japanese pages are drawn", async () => {
+  const page = drawLetterPage(201, 100, "ja");
+  document.querySelector("style")?.append(".reader-probe-content { font-size: 12px; }");
+  const text = [...enrichText(JAPANESE.join("\n\n"), { stored: [], manual: [] })].flat();
+  const probe = new WorkerProbe(new StreamingDomProbe(page), measuringWorker);
+  await probe.prepare(text);
+  const drawn = new StreamingDomProbe(page);
+  expect(await probe.countFitting(text, 0, false)).toBe(drawn.countFitting(text, 0, false));
+  expect(console.warn).toHaveBeenCalledWith(expect.anything(), expect.anything(), expect.stringContaining("squares"));
+});
+
+test.each([
+  ["a long book", 210_001, false, 1],
+  ["a shorter one", 210_000, false, 0],
+  ["a shorter one on a device for fingers", 1000, true, 1],
+])("for %s, %i letters, a worker is started: %s", (_which, length, isForFingers, workers) => {
+  const start = vi.fn(function (this: MeasurementWorker) {
+    this.terminate = () => {};
+  });
+  vi.stubGlobal("Worker", start);
+  vi.stubGlobal("matchMedia", (query: string) => ({ matches: isForFingers && query === "(pointer: coarse)" }));
+  streamingProbe(drawLetterPage(201, 100, "en"), length).remove();
+  expect(start).toHaveBeenCalledTimes(workers);
+  vi.unstubAllGlobals();
 });

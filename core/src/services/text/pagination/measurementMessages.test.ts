@@ -28,6 +28,11 @@ test.each([
 test.each([
   ["headings take room on the first page only", { height: 11, indents: [], initialHeight: 0 }, [2, 3, 1]],
   ["below them there may be none for a sentence", { height: 30, indents: [], initialHeight: 0 }, [0, 3, 3]],
+  [
+    "on the next page the text has no initial, so that one is drawn",
+    { height: 30, indents: [5], initialHeight: 20 },
+    [0, null],
+  ],
   ["an initial takes room below the text beside it", { height: 0, indents: [5, 5], initialHeight: 20 }, [2, 3, 1]],
 ])("%s", (_name, beginning, pages) => {
   const paragraphs = [["a"], ["b", "c", "d", "e"], ["f"]];

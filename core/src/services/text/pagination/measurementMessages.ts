@@ -80,6 +80,8 @@ export function fillPages(
       const indents = isBeginning ? beginning.indents : from === 0 ? [indent] : [];
       const lines = layOut(from, indents, Math.floor((availableHeight - height) / lineHeight));
       if (!lines) return [...pages, null];
+      // Headings that stand alone leave the text to a page on which it has no initial.
+      if (isBeginning && lines.length === 0 && beginning.initialHeight > 0) return [0, null];
       // A sentence that is taller than a page has one of its own.
       const fitting = height === 0 ? Math.max(1, lines.length) : lines.length;
       from += fitting;

@@ -1,5 +1,6 @@
 import { expect, test } from "vitest";
-import type { Inset } from "./insets.ts";
+import { findInsets, type Inset } from "./insets.ts";
+import { measuredText } from "./measuredText.ts";
 import { squareLines } from "./squareLines.ts";
 
 const EM = 20;
@@ -72,4 +73,27 @@ test.each([
   ["what is wider than a line", "あTokyo", EM * 2],
 ])("%s is uncertain", (_name, text, width) => {
   expect(linesOf(text, width)).toMatch(/\?$/);
+});
+
+test.each([
+  ["「そうか。」と一った。", ["「一", "一。」一", "一。"], []],
+  ["一\n、い", ["、一"], []],
+  ["2024年、A4！　次", ["2024", "一、x0！　一"], ["A4"]],
+  ["彼は「Hello, world.」と", ["一「x,", "x.」一"], ["Hello,", "world."]],
+  ["Tokyo Osaka です", ["x", "x"], ["Tokyo", "Osaka"]],
+  ["あ Node.js 18.2 い", ["x 0"], ["Node.js", "18.2"]],
+  // Drawn with what is beside them.
+  ["foo-bar と", ["foo-bar"], []],
+  ["（Wa） “Yes” の", ["（x） “Yes” 一"], ["Wa"]],
+])("between its characters %j has marks to be learned, and words to be measured", (written, insets, words) => {
+  const text = measuredText(written);
+  const found = [...findInsets(text)];
+  expect(found.map(({ inset }) => inset)).toEqual(insets);
+  expect(found.flatMap((inset) => inset.words.map(({ word }) => word))).toEqual(words);
+  for (const { start, end, inset, words: own } of found) {
+    const whole = own.reduceRight((marks, { word, standIn, end: at }) => {
+      return marks.slice(0, at - standIn.length) + word + marks.slice(at);
+    }, inset);
+    expect(whole).toHaveLength(end - start);
+  }
 });
