@@ -27,31 +27,34 @@ async function startFurnished() {
   ]);
   await program.query("INSERT INTO tts_voices VALUES ('de-anna', 'Anna', 'de', 'German', 'medium', 63000000, 1, '')");
 
-  const add = async (title: string, text: string, language: string): Promise<string> => {
-    const book = { action: "create", title, text, language, contentHash: title, toc: [] };
+  const add = async (title: string, text: string, language: string, more?: object): Promise<string> => {
+    const book = { action: "create", title, text, language, contentHash: title, toc: [], ...more };
     return (await program.send("POST", "/users/me/books", book)).book.id;
   };
   const otherId = await add("聊斋志异", "从前有一个人。", "zh");
   const bookId = await add("Fischer", TEXT, "de");
-  const lakeId = await add("Am See", "Der See war still. Ein Boot kam.", "de");
+  const lakeId = await add("Am See", "Der See war still. Ein Boot kam.", "de", { author: "Ida Moor" });
   const goneId = await add("Verloren", "Ein Baum.", "de");
   // More than a page of the shelf, and below of the list of words.
   for (let volume = 1; volume <= 10; volume += 1) await add(`Band ${volume}`, "Es regnete.", "de");
 
-  const mark = (bookId: string, word: string, meaning: string) =>
-    program.send("POST", "/vocabulary", {
-      bookId,
-      word,
-      meaning,
-      baseForm: null,
-      language: "de",
-      page: 1,
-      forms: [word],
-    });
-  await mark(bookId, "Boot", "boat");
-  await mark(bookId, "Wasser", "water");
+  const mark = async (bookId: string, word: string, meaning: string, more?: object): Promise<string> => {
+    const entry = { bookId, word, meaning, baseForm: null, language: "de", page: 1, forms: [word], ...more };
+    return (await program.send("POST", "/vocabulary", entry)).entry.id;
+  };
+  const boat = { baseForm: "das Boot", posCategory: "noun", nounInfo: { gender: "das", plural: "Boote" } };
+  await mark(bookId, "Boot", "boat", {
+    ...boat,
+    context: "Dort lag sein Boot.",
+    contextTranslation: "There lay his boat.",
+  });
+  const forms = ["gehe", "gehst", "geht", "gehen", "geht", "gehen"];
+  const verbTable = { tenses: ["Präsens"], conjugation: [forms], perfekt: "ist gegangen" };
+  await mark(bookId, "ging", "went", { baseForm: "gehen", posCategory: "verb", verbTable });
   for (let word = 1; word <= 20; word += 1) await mark(bookId, `Wort${word}`, `word ${word}`);
-  await mark(lakeId, "See", "lake");
+  const entryId = await mark(lakeId, "See", "lake");
+  await program.send("POST", "/reviews/grades", { entryId, grade: "know" });
+  await mark(otherId, "人", "person", { language: "zh" });
   await mark(goneId, "Baum", "tree");
   await program.send("DELETE", `/users/me/books?id=${goneId}`);
   const write = (bookId: string, highlightedText: string, startOffset: number, note: string) => {
@@ -60,6 +63,9 @@ async function startFurnished() {
   };
   await write(bookId, "sein Boot", 59, "his boat");
   await write(lakeId, "still", 12, "quiet");
+  const place = { progress: 0.42, anchorText: "Ein Boot kam.", rawStart: 19 };
+  await program.send("PUT", "/users/me/books", { action: "saveProgress", bookId: lakeId, ...place });
+  await program.send("PUT", `/books/${lakeId}/settings`, { readerBgColorLight: "#fdf6e3" });
   await program.send("POST", `/books/${bookId}/bookmarks`, { page: 3, anchorText: "Kapitel 2", rawStart: 127 });
   return { program, bookId, otherId };
 }
