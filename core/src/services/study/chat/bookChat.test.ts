@@ -90,6 +90,14 @@ test("the model is given the page and what was read before it, or the selected p
   setStorageProviders({});
 });
 
+test("a question goes to the provider that was chosen for the conversation", async () => {
+  const features = { chat: "custom" };
+  const customEndpoint = server.openAiEndpoint;
+  await saveTranslationConfig({ provider: "local", apiKeys: { custom: "k" }, model: "m", customEndpoint, features });
+  await askedWith("read");
+  expect(server.requests.at(-1)?.headers.authorization).toBe("Bearer k");
+});
+
 test("a question that is given up hasn't failed", async () => {
   const events: unknown[] = [];
   installAnalyticsClient({ name: "test", track: ({ name }, data) => events.push([name, data]), identify() {} });
@@ -144,7 +152,9 @@ test("an answer's last line may quote the book", async () => {
     body: "So ist es.",
     quote: "Der Mond schien.",
   });
-  expect(splitCiteLine("CITE: a\nUnd mehr.")).toEqual({ body: "CITE: a\nUnd mehr.", quote: null });
+  for (const body of ["CITE: a\nUnd mehr.", "Das heißt\nCITATION: a", "Er schreibt CITE: a"]) {
+    expect(splitCiteLine(body)).toEqual({ body, quote: null });
+  }
 
   const text = "Vorwort.\n\nKapitel 7\n\nDer Mond schien hell.\n\nNiemand schlief. Der Mond schien.";
   const sentences = [...enrichText(text, { stored: [], manual: [] })].flat().map((sentence, sentenceIdx) => ({

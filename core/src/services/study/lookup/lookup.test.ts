@@ -8,7 +8,7 @@ import { installStudy, type Study } from "../testing/installStudy.ts";
 import { lookupWord, nounKindOf, prefetchDictEntry } from "./lookupWord.ts";
 import { conjugationRows, verbTableLayout } from "./verbTableLayout.ts";
 import { loadVerbTable } from "./verbTables.ts";
-import { openWordCard } from "./wordCard.ts";
+import { dismissLookup, openWordCard } from "./wordCard.ts";
 
 let study: Study;
 const card = () => useReaderStore.getState();
@@ -44,7 +44,8 @@ test("a word is explained by the model once, and from this computer in any other
   const shares = study.backend.requests.filter(([line]) => line === "POST /api/v1/dictionary/entries");
   const common = { word: "ging", language: "de", targetLang: "en", baseForm: "gehen", posCategory: "verb" };
   expect(shares[0]?.[1]).toMatchObject({ ...common, meaning: "to go" });
-  expect(study.backend.requests.at(-1)?.[1]).toMatchObject({ forms: ["gehe", "gehst", "geht", "ist", "gegangen"] });
+  const forms = ["gehe", "gehst", "geht", "ist", "gegangen"];
+  expect(study.backend.requests.at(-1)?.[1]).toEqual({ word: "ging", language: "de", targetLang: "en", forms });
 
   study.model[conjugation] = {};
   await tap("Ging", "Wohin ging sie?");
@@ -61,6 +62,8 @@ test("the readers' common dictionary spares the model", async () => {
   study.backend.answers = { "GET /api/v1/dictionary/entries": { entry } };
   const explained = { posCategory: "noun", base: "Haus", meaning: "house", forms: ["Hauses"] };
   expect(await lookupWord("Haus", "de", "en")).toMatchObject(explained);
+  const question = "word=Haus&language=de&targetLang=en";
+  expect(study.backend.requests).toEqual([[`GET /api/v1/dictionary/entries?${question}`]]);
   // From then on it is known here.
   study.backend.answers = {};
   await expect.poll(() => getDictCache().get("Haus", "de", "en")).toMatchObject({ meaning: "house" });
@@ -185,6 +188,17 @@ test.each<[string, object, object]>([
   await expect.poll(shared).toEqual(entry);
 });
 
+test("a card that is closed while its word is looked up stays closed", async () => {
+  const answer = Promise.withResolvers();
+  study.model = { 'Word: "Haus"': () => answer.promise };
+  const opening = tap("Haus");
+  expect(card().selectedWord).toBe("Haus");
+  dismissLookup();
+  answer.resolve({ pos: "noun", meaning: "house" });
+  await opening;
+  expect(card()).toMatchObject({ selectedWord: null, lookupResult: null });
+});
+
 test("an answer that explains nothing is none", async () => {
   study.model = { 'Word: "Haus"': { pos: "noun" } };
   await tap("Haus");
@@ -240,7 +254,8 @@ test("a conjugation has a row per person, or per tense where each has one form",
   ]);
   expect(verbTableLayout(german, "pt").rows[0]).toBe("eu");
   expect(verbTableLayout(german, "de").footnote).toEqual({ label: "Perfekt:", value: "ist gegangen" });
-  expect(verbTableLayout(german, "fr").footnote?.label).toBe("Passé composé:");
+  const labels = ["fr", "es", "it", "pt", "nl"].map((language) => verbTableLayout(german, language).footnote?.label);
+  expect(labels).toEqual(["Passé composé:", "Pretérito perfecto:", "Passato prossimo:", "Particípio:", "Perfectum:"]);
   expect(verbTableLayout(german, "en").rows).toEqual([]);
   expect(conjugationRows({ tenses: ["Present", "Past"], conjugation: [["go"], "went"] }, "en")).toEqual({
     tenses: [],

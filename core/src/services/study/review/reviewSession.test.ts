@@ -86,6 +86,23 @@ test("a grade that can't be saved is taken back, and its card comes again", asyn
   expect([cards(), lost]).toEqual([[undefined], 2]);
 });
 
+test("a word whose grade was lost waits until the card that is there now is answered", async () => {
+  due = ["eins", "zwei"];
+  await session.load(scope, 1);
+  const saved = Promise.withResolvers<void>();
+  save = () => saved.promise;
+  session.grade(0, "know");
+  await leave();
+  session.updateSlot(0, { answer: "zw" });
+  saved.reject(new Error("disk full"));
+  await leave();
+  expect(session.store.getState().slots).toMatchObject([{ entry: { id: "zwei" }, answer: "zw" }]);
+  save = async () => {};
+  session.grade(0, "know");
+  await leave();
+  expect(session.store.getState().slots).toMatchObject([{ entry: { id: "eins" }, answer: "" }]);
+});
+
 test("what was under way in one round changes nothing in the next", async () => {
   await session.load(scope, 1);
   save = async () => Promise.reject(new Error("disk full"));
@@ -181,7 +198,7 @@ test("the next words are asked for once the grades of these are stored", async (
   session.grade(0, "know");
   const next = session.load(scope, 1);
   await vi.advanceTimersByTimeAsync(1);
-  expect(asked).toHaveLength(1);
+  expect([asked.length, session.store.getState().loading]).toEqual([1, true]);
   saved.resolve();
   expect(session.store.getState().stats.know).toBe(1);
   await next;

@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { genderOfArticle, stripLeadingArticle } from "./articles.ts";
+import { genderOfArticle, stripLeadingArticle, withoutArticles } from "./articles.ts";
 import { readNoun } from "./nouns.ts";
 
 test.each([
@@ -11,12 +11,31 @@ test.each([
   ["fr", "rue", "f", "la rue", "feminine"],
   ["it", "studente", "maschile", "lo studente", "masculine"],
   ["it", "libro", "m", "il libro", "masculine"],
+  ["it", "zio", "il", "lo zio", "masculine"],
+  ["it", "amica", "f", "l'amica", "feminine"],
+  ["es", "agua", "la", "el agua", "feminine"],
+  ["es", "abeja", "f", "la abeja", "feminine"],
+  ["es", "libro", "el", "el libro", "masculine"],
+  ["pt", "livro", "o", "o livro", "masculine"],
   ["pt", "mesa", "feminino", "a mesa", "feminine"],
   ["en", "house", "n", undefined, undefined],
   ["de", "Leute", "plural", undefined, undefined],
 ])("the dictionary form of the noun %s %s (%s) is %s", (language, lemma, gender, headword, named) => {
   const noun = readNoun(lemma, { posCategory: "noun", nounInfo: { gender } }, language);
   expect([noun?.headword, noun?.gender]).toEqual([headword, named]);
+});
+
+test.each([
+  ["de", "der die das ein eine"],
+  ["en", "the a an"],
+  ["fr", "le la les un une l'"],
+  ["es", "el la los las un una"],
+  ["it", "il lo la i gli le un uno una l' un'"],
+  ["pt", "o a os as um uma"],
+  ["nl", "de het een 't"],
+])("in the language %s a noun may come with any of %s, and is shown without", (language, articles) => {
+  const written = articles.split(" ").map((article) => (/[lun]'$/.test(article) ? `${article}Xyz` : `${article} Xyz`));
+  expect([...new Set(written.map((noun) => withoutArticles(noun, language)))]).toEqual(["Xyz"]);
 });
 
 test("an article is taken off once, and only the one that was meant", () => {

@@ -9,6 +9,8 @@ test.each([
   ["went", "go", "en", "went|"],
   ["falamos", "falar", "pt", "fal|amos"],
   ["wachtte", "wachten", "nl", "wacht|te"],
+  ["vivimos", "vivir", "es", "viv|imos"],
+  ["dormite", "dormire", "it", "dorm|ite"],
   ["voit", "voir", "fr", "v|oit"],
   ["is", "en", "de", "is|"],
 ])("%s of %s", (form, infinitive, language, split) => {
@@ -28,6 +30,11 @@ test.each([
 
 test("only where verbs can be divided is a form's last word a prefix", () => {
   expect(dividedVerb("avoir", { tenses: ["présent"], conjugation: [["j'ai", "il a"]] }, "fr")).toBe("avoir");
+});
+
+test("a person that is written together with its verb is left out, too", () => {
+  const table = { tenses: ["présent"], conjugation: [["j’ai", "tu as", "elle a"]] };
+  expect(readVerbTable(table, "fr").forms).toEqual([["ai", "as", "a"]]);
 });
 
 test.each([

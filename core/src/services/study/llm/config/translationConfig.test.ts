@@ -28,6 +28,12 @@ test("a vault that fails keeps the other settings, says so, and is asked again",
   vault.fail(null);
   expect(await saveTranslationConfig(config)).toBe(true);
   expect(await getTranslationConfig()).toEqual(config);
+
+  // The next start of the program can open the keys, too.
+  vi.resetModules();
+  const [registry, next] = [await import("#core/base/registry/platform.ts"), await import("./translationConfig.ts")];
+  registry.setPlatform(platform);
+  expect(await next.getTranslationConfig()).toEqual(config);
 });
 
 test("keys lie sealed on disk, and the newest save wins", async () => {

@@ -6,7 +6,7 @@ import { installMemoryObjectStore } from "#core/base/storage/testing/memoryObjec
 import { useReaderStore } from "#core/reader/useReaderStore.ts";
 import { saveTranslationConfig } from "../config/translationConfig.ts";
 import type { LlmFeature } from "../types.ts";
-import { llmFailureReason, llmHttpError } from "./llmErrors.ts";
+import { llmFailureReason, llmHttpError, llmToastText, parseLlmError } from "./llmErrors.ts";
 import { reportLlmFailure } from "./reportLlmFailure.ts";
 
 const endpoint = "https://api.openai.com/v1/chat/completions";
@@ -47,6 +47,25 @@ test.each<[Error, LlmFeature, string, string | undefined, string]>([
   expect([toastMessage, toastAction]).toEqual([toast, reason === "no-ai" ? "setup-ai" : null]);
   expect(report.mock.calls.map(([first]) => first)).toEqual(line ? [line] : []);
   expect(llmFailureReason(error)).toBe(reason);
+});
+
+test.each([
+  ["toast.llmAuthFailed", "auth", [401, 403]],
+  ["toast.llmPaymentRequired", "quota", [402]],
+  ["toast.llmModelNotFound", "model", [404]],
+  ["toast.llmBadRequest", "bad-request", [400, 413, 422]],
+  ["toast.llmRateLimited", "rate-limited", [429]],
+  ["toast.llmServiceUnavailable", "unavailable", [408, 500, 502, 503, 504, 529]],
+])("%s is what a provider means by %s: %j", (text, reason, statuses) => {
+  for (const status of statuses) {
+    const failure = llmHttpError(status, endpoint, "");
+    const { code } = parseLlmError(failure.message);
+    expect([status, llmToastText((key) => key, code, "", ""), llmFailureReason(failure)]).toEqual([
+      status,
+      text,
+      reason,
+    ]);
+  }
 });
 
 test("of a provider that has much to say, the reader is shown the beginning", async () => {

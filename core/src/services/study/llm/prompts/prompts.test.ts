@@ -68,6 +68,13 @@ test.each([
   expect(prompt()).toMatch(/these German .*EXACTLY 2 object.*into English.*\n1\. Der Kopf\.\n2\. Er tut weh\.$/s);
 });
 
+test("a long sentence is translated and explained to its end", async () => {
+  const [translation, structure] = ["He went on. ".repeat(99).trim(), "A verb follows. ".repeat(99).trim()];
+  server.answer(/./, JSON.stringify({ sentences: [{ originalText: "Er ging.", translation, structure }] }));
+  const { sentences } = await llmAnalyze("Er ging.", "de", "en", config);
+  expect(sentences).toEqual([{ originalText: "Er ging.", translation, structure, words: [] }]);
+});
+
 test("an analysis without sentences fails with what came instead", async () => {
   server.answer(/./, '{"error": "a|b"}');
   await expect(llmAnalyze("Ja.", "de", "en", config)).rejects.toThrow('LLM_EMPTY_ANALYSIS|0||{"error":"a/b"}');
