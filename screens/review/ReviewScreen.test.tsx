@@ -72,6 +72,13 @@ test("what can't be loaded is loaded at another try, and a grade that isn't save
   expect(useReaderStore.getState().toastMessage).not.toBeNull();
 });
 
+test("whoever can't be given a book's words gets back to them", async () => {
+  fetchDue.mockRejectedValue(new Error("offline"));
+  const shown = await showScreen(<ReviewScreen />, "/review?bookId=b");
+  click(byTestId("review-error").querySelector("button")!);
+  expect(shown.address).toBe("/vocabulary/b");
+});
+
 test("all words of a book are reviewed on request, one part of speech at a time, and the way back leads to them", async () => {
   const shown = await showScreen(<ReviewScreen />, "/review?bookId=b&showAll=1");
   for (const filter of ["noun", "showall"]) {
@@ -119,8 +126,11 @@ test("a round ends when its last word is known, with how often each grade was gi
 });
 
 test("where nothing is due, all words can be reviewed, if there are any", async () => {
-  fetchDue.mockResolvedValue(dueWords());
+  const due = Promise.withResolvers<unknown>();
+  fetchDue.mockReturnValueOnce(due.promise).mockResolvedValue(dueWords());
   await showScreen(<ReviewScreen />, "/review?showAll=1");
+  expect(byTestId("page-shell").textContent).toBe("Loading...");
+  await act(async () => due.resolve(dueWords()));
   const [noWords] = texts("review-empty");
   await showScreen(<ReviewScreen />, "/review");
   expect(texts("review-empty").at(-1)).not.toContain(noWords);
@@ -144,18 +154,25 @@ test("in a small window there is one card at a time, and another way to answer b
   expect([buttons(), texts("review-grade-know").length]).toEqual([[], 1]);
 });
 
-test("a dictated word is spoken again by the key that would reload the window", async () => {
+test("a dictated word is spoken again by its button and by the key that would reload the window, no other", async () => {
   const speech = { speak: vi.fn(), stop: vi.fn() };
   setPlatform({ ...platform, speech });
   await showScreen(<ReviewScreen />, "/review");
   click(byTestId("review-mode-dictation"));
-  for (const held of ["ctrlKey", "metaKey"]) {
-    speech.speak.mockClear();
-    const reload = new KeyboardEvent("keydown", { key: "r", [held]: true, bubbles: true, cancelable: true });
-    act(() => void document.querySelector("input")!.dispatchEvent(reload));
-    expect([reload.defaultPrevented, speech.speak.mock.lastCall?.[0]]).toEqual([true, "eins"]);
+  speech.speak.mockClear();
+  click(byTestId("answer-cards").querySelector("button")!);
+  expect(speech.speak.mock.calls).toEqual([["eins", "de-DE", expect.anything()]]);
+  const pressKey = (key: string, held: object) => {
     act(() => speech.speak.mock.lastCall?.[2].onEnd());
-  }
+    speech.speak.mockClear();
+    const event = new KeyboardEvent("keydown", { key, ...held, bubbles: true, cancelable: true });
+    act(() => void document.querySelector("input")!.dispatchEvent(event));
+    return [event.defaultPrevented, speech.speak.mock.calls.length];
+  };
+  expect(pressKey("r", { ctrlKey: true })).toEqual([true, 1]);
+  expect(pressKey("R", { metaKey: true })).toEqual([true, 1]);
+  expect(pressKey("r", {})).toEqual([false, 0]);
+  expect(pressKey("c", { ctrlKey: true })).toEqual([false, 0]);
 });
 
 test("a card that leaves doesn't take the keyboard from the other one", async () => {

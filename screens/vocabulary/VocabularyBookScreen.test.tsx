@@ -166,11 +166,10 @@ test("a noun that is asked for shows its article and meaning, not itself, until 
   expect(card()).toMatch(/der.*Wald.*Wälder/);
 
   const hasTable = () => document.querySelector("[data-testid=verb-drill-table]") !== null;
-  const shownAfterPress = [1, 2].map(() => {
-    click(byTestId("verb-expand-gehen"));
-    return hasTable();
-  });
-  expect(shownAfterPress).toEqual([true, false]);
+  click(byTestId("verb-expand-gehen"));
+  expect(hasTable()).toBe(true);
+  press(byTestId("verb-expand-gehen"), "Enter");
+  expect(hasTable()).toBe(false);
   // Whoever wants to be rid of a verb doesn't want to see its forms.
   click(deleteButtonOf("gehen"));
   expect(hasTable()).toBe(false);
