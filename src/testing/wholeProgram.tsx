@@ -315,6 +315,20 @@ function furnishWindow(follow: (what: string) => void): void {
     },
   );
   vi.stubGlobal("print", () => follow("print"));
+  vi.stubGlobal("speechSynthesis", {
+    getVoices: () => [],
+    speak: ({ lang, text }: SpeechSynthesisUtterance) => follow(`speak ${lang}: ${text}`),
+    cancel: () => follow("stop speaking"),
+  });
+  vi.stubGlobal(
+    "SpeechSynthesisUtterance",
+    class {
+      readonly text: string;
+      constructor(text: string) {
+        this.text = text;
+      }
+    },
+  );
   vi.stubGlobal(
     "ClipboardItem",
     class {
