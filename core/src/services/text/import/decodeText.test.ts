@@ -5,6 +5,7 @@ import { encode, utf16 } from "./testing/bookFiles.ts";
 const GERMAN = "„Grüße aus Köln“, schrieb sie – und vergaß die Straße.\n";
 const FRENCH = "Le café était fermé ; à côté, l’élève créée par Noël lisait.\n";
 const OLD_FRENCH = "Sa sœur, Noël et le bœuf : l'œuvre de García était à côté, créée pour 5 €.\n";
+const LATE_HEART = `${"Le café était fermé, créé à côté.\n".repeat(9)}Sa sœur lisait.`;
 const DUTCH = "Er was maar één man met één schip, en die éne zag niemand.\n";
 const FINNISH = "Hän näki tämän ja käveli ääneti pimeää metsää päin.\n";
 const CZECH = "Příliš žluťoučký kůň úpěl ďábelské ódy, řekla její sestra.\n";
@@ -60,6 +61,8 @@ test.each([
   ["UTF-16BE", utf16(RUSSIAN, false), RUSSIAN],
   ["Chinese in UTF-16LE", utf16(SIMPLIFIED, true), SIMPLIFIED],
   ["Chinese in UTF-16BE", utf16(SIMPLIFIED, false), SIMPLIFIED],
+  ["a long paragraph in UTF-16LE", utf16(ENGLISH.trim().repeat(30), true), ENGLISH.trim().repeat(30)],
+  ["UTF-8 with a lost zero", new TextEncoder().encode(`${ENGLISH.repeat(30)}\0`), `${ENGLISH.repeat(30)}\0`],
   ["German in Mac OS Roman", encode(GERMAN, "macintosh"), GERMAN],
   ["English in Mac OS Roman", encode(QUOTED, "macintosh"), QUOTED],
   ["German in windows-1252", encode(GERMAN, "windows-1252"), GERMAN],
@@ -70,6 +73,7 @@ test.each([
   ["Russian behind a long English preface", encode(PREFACED, "windows-1251"), PREFACED],
   ["one quotation mark in windows-1252", encode(ENGLISH, "windows-1252"), ENGLISH],
   ["French in ISO-8859-15", encode(OLD_FRENCH, "iso-8859-15"), OLD_FRENCH],
+  ["French with a single œ in ISO-8859-15", encode(LATE_HEART, "iso-8859-15"), LATE_HEART],
   ["Czech in windows-1250", encode(CZECH, "windows-1250"), CZECH],
   ["Polish in ISO-8859-2", encode(POLISH, "iso-8859-2"), POLISH],
   ["Turkish in windows-1254", encode(TURKISH, "windows-1254"), TURKISH],
@@ -123,6 +127,21 @@ test.each([
   expect(decodeText(bytes)).toBe(text);
 });
 
+test.each([
+  ["Danish", "windows-1252", "Den gamle mand gik ned til åen, og børnene så på hans både. Æblerne var røde.\n"],
+  ["Icelandic", "windows-1252", "Það var kalt í gær og þögn yfir öllu. Hún sá ána, fór út og kom ekki fyrr en í býtið.\n"],
+  ["Italian", "windows-1252", "Così partì perché la città non c’è più, né l’età né la virtù.\n"],
+  ["Portuguese", "windows-1252", "Não há razão para ficarmos à espera das canções; você e a avó põem-se já a caminho.\n"],
+  ["Spanish", "windows-1252", "¿Dónde está el niño? Él corrió hacia aquí según dijo, y el pingüino también.\n"],
+  ["Catalan", "windows-1252", "Això és així: l’avi llegí la lliçó a la cançó, però no pogué dir què creïa ni qui ho sentí.\n"],
+  ["Croatian", "windows-1250", "Čovjek je šutio, đaci su pričali o kući, a žena će doći sutra.\n"],
+  ["Hungarian", "windows-1250", "Az öreg férfi lassan ment a kikötőbe, mert látni akarta a hajót. Hűvös, szürke idő volt, és esős.\n"],
+  ["Romanian", "windows-1250", "Bătrânul merse încet spre port, fiindcă voia să vadă corabia şi pe toţi ai lui.\n"],
+  ["Slovak", "windows-1250", "Starý muž kráčal pomaly k prístavu, lebo chcel vidieť loď. Ľudia mlčali, vôňa mora, stĺp dymu.\n"],
+])("%s is read in the encoding of its Windows", (_language, encoding, text) => {
+  expect(decodeText(encode(text, encoding))).toBe(text);
+});
+
 test("line ends become line feeds", () => {
   expect(decodeText(new TextEncoder().encode("a\r\n\r\nb\rc\r\r\nd\n\fe\ff"))).toBe("a\n\nb\nc\nd\ne\nf");
 });
@@ -131,6 +150,8 @@ test("what is valid UTF-8 is that, whatever was declared; else the declaration c
   expect(decodeText(new TextEncoder().encode(GERMAN), "iso-8859-1")).toBe(GERMAN);
   expect(decodeText(Uint8Array.of(0xb1, 0xea), "iso-8859-2")).toBe("ąę");
   expect(decodeText(encode(GERMAN, "windows-1252"), "no-such-encoding")).toBe(GERMAN);
+  // Windows has letters where the declared encoding has controls.
+  expect(decodeText(encode(POLISH, "windows-1250"), "iso-8859-2")).toBe(POLISH);
 });
 
 test("a long text may hold a torn character", () => {

@@ -1,5 +1,6 @@
 import { strToU8 } from "fflate";
 import { expect, test } from "vitest";
+import { coverExtOfMediaType, coverMimeOf } from "./coverTypes.ts";
 import { htmlToText } from "./htmlToText.ts";
 import { LockedFileError, UnpackedTooLargeError } from "./importErrors.ts";
 import { parseFile } from "./parseFile.ts";
@@ -129,6 +130,20 @@ test("of several pictures, the one that is called so is the cover", () => {
   expect(parseFile("x.epub", epub(files)).cover).toEqual({ data: PNG, ext: "gif" });
 });
 
+test.each([
+  ["image/png", "png"],
+  ["image/gif", "gif"],
+  ["image/webp", "webp"],
+  ["image/svg+xml", "svg"],
+  ["image/jpeg", "jpg"],
+])("a cover of the type %s is kept as one", (mediaType, ext) => {
+  expect([coverExtOfMediaType(mediaType), coverMimeOf(ext), coverMimeOf(ext.toUpperCase())]).toEqual([
+    ext,
+    mediaType,
+    mediaType,
+  ]);
+});
+
 test("a title in the contents that was set in two lines keeps its words apart", () => {
   const contents = EPUB_3["contents.xhtml"].replace("Der <i>Wald</i>", "Der<br/>Wald");
   const { toc } = parseFile("x.epub", epub({ ...EPUB_3, "contents.xhtml": contents }));
@@ -157,18 +172,29 @@ test("the chapters of an EPUB without contents are its headings, each with the n
 test("contents that lead to the title page alone give way to the headings", () => {
   const body = ["Der Wald", "Die Wiese", "Der Fluss"].map((title) => `<h2>${title}</h2><p>${FILLER.repeat(30)}</p>`);
   const files = { ...EPUB_3, "1.xhtml": chapter(`<h1 id="k">Der Wald</h1>${body.join("")}`) };
-  const { toc } = parseFile("x.epub", epub(files));
-  expect(toc?.map(({ title }) => title)).toEqual(["Der Wald", "Die Wiese", "Der Fluss"]);
+  const titlesOf = (book: typeof files) => parseFile("x.epub", epub(book)).toc?.map(({ title }) => title);
+  expect(titlesOf(files)).toEqual(["Der Wald", "Die Wiese", "Der Fluss"]);
+
+  // Those that lead on from there are the book's own, whatever its headings say.
+  const end = '<p id="end">Ende.</p></body>';
+  const contents = EPUB_3["contents.xhtml"].replace("</ol></li>", '<li><a href="1.xhtml#end">Schluss</a></li>$&');
+  const led = { "contents.xhtml": contents, "1.xhtml": files["1.xhtml"].replace("</body>", end) };
+  expect(titlesOf({ ...files, ...led })).toEqual(["1. Der Wald", "Schluss"]);
 });
 
-test("a book in long parts has their chapters, too", () => {
+test.each([
+  ["with words of their own", "h2", "Anna", `<p>${FILLER}</p>`],
+  ["whose chapters begin at once", "h2", "Anna", ""],
+  ["set like chapters", "h3", "Part One", ""],
+])("a book in long parts %s has their chapters, too", (_which, heading, first, words) => {
   const chapters = ["Der Wald", "Die Wiese"].map((title) => `<h3>${title}</h3><p>${FILLER.repeat(100)}</p>`).join("");
-  const parts = ["Anna", "Otto", "Emma"].map((name) => `<h2>${name}</h2><p>${FILLER}</p>${chapters}`).join("");
-  const { toc } = parseFile("x.html", strToU8(`<h1>Buch</h1>${parts}`));
+  const parts = [first, "Otto", "Emma"].map((name) => `<${heading}>${name}</${heading}>${words}${chapters}`).join("");
+  const { toc } = parseFile("x.html", strToU8(`<h1>Buch</h1><${heading}>von Max Fuchs</${heading}>${parts}`));
+  const below = heading === "h2" ? 2 : 1;
   expect(toc?.map(({ title, level }) => [title, level]).slice(0, 4)).toEqual([
-    ["Anna", 1],
-    ["Der Wald", 2],
-    ["Die Wiese", 2],
+    [first, 1],
+    ["Der Wald", below],
+    ["Die Wiese", below],
     ["Otto", 1],
   ]);
 });
@@ -281,7 +307,7 @@ test("entities that a document defines itself are not expanded", () => {
 test("the contents of a web page are its chapters, not what its title page and printed contents have as headings", () => {
   const titlePage =
     "<h1>Marianela</h1><h2>por</h2><h1>Benito</h1><h2>Madrid</h2><h2>Contents</h2><p>-I-, -II-, -III-</p>" +
-    `<p>${"-IV-, -V-, ".repeat(20)}</p>`;
+    `<p>${"-IV-, -V-, ".repeat(20)}</p><h2>Marianela</h2>`;
   const chapters = ["Perdido", "Guiado", "Adiós"].map(
     (title, at) => `<h2>-${"I".repeat(at + 1)}-</h2><h3>${title}</h3><p>${FILLER.repeat(6)}</p>`,
   );
@@ -322,7 +348,8 @@ test("lines of plain text that hold nothing but blanks are empty", () => {
 
 test("a heading of HTML goes on behind blank lines, and ends with its element", () => {
   const paragraph = `<p>${"The rain had not stopped for days. ".repeat(60)}</p>`;
-  const chapter = (number: string) => `<h2>${number}<br/><br/>The<br/>Road</h2>${paragraph}</h2>${paragraph}`;
+  const chapter = (number: string) =>
+    `<h2>${number}<br/><br/>The<br/>Road</h2>${paragraph}</h2>${paragraph}<h2> </h2>`;
   const { toc } = parseFile("a.html", new TextEncoder().encode(["I", "II", "III"].map(chapter).join("")));
   expect(toc?.map(({ title }) => title)).toEqual(["I The Road", "II The Road", "III The Road"]);
 });
@@ -333,13 +360,15 @@ test("the title of a chapter may stand below its heading, set like one", () => {
   const { toc } = parseFile(
     "a.html",
     new TextEncoder().encode(
-      `${["I", "II", "III"].map(chapter).join("")}<h2>NOTE</h2><p class="c">* * *</p>${paragraph}`,
+      `${["I", "II", "III"].map(chapter).join("")}<h2>CHAPTER IV</h2><p class="c">* * *</p>${paragraph}
+       <h2>NOTE</h2><p class="c">For Anna</p>${paragraph}`,
     ),
   );
   expect(toc?.map(({ title }) => title)).toEqual([
     "CHAPTER I The Road",
     "CHAPTER II The Road",
     "CHAPTER III The Road",
+    "CHAPTER IV",
     "NOTE",
   ]);
 });
@@ -347,6 +376,7 @@ test("the title of a chapter may stand below its heading, set like one", () => {
 test.each([
   ["a number alone is one as well", ["I", "II", "Das Ende"], 30, ["I", "II", "Das Ende"]],
   ["none in an article, whose sections are short", ["Wald", "Wiese", "Fluss"], 1, undefined],
+  ["in a long manual these are listed", Array(15).fill("Wald"), 3, Array(15).fill("Wald")],
 ])("the chapters of a web page: %s", (_which, headings, length, chapters) => {
   const markup = headings.map((title) => `<h2>${title}</h2><p>${FILLER.repeat(length)}</p>`).join("");
   expect(parseFile("a.html", strToU8(markup)).toc?.map(({ title }) => title)).toEqual(chapters);
@@ -357,10 +387,10 @@ test("HTML without headings tells which lines are set like them", () => {
     "a.html",
     new TextEncoder().encode(
       "<b>One</b><p>A <b>dark</b> night.<p align=center><i>Two</i></p><p>It <center>Three</center><div class='chapter-title'>Four</div>" +
-        `<b>${FILLER}</b>`,
+        `<p style='text-align: center'>Five</p><p>It rained.</p><b>${FILLER}</b>`,
     ),
   );
-  expect(setApart?.map((offset) => text.slice(offset).split("\n")[0])).toEqual(["One", "Two", "Three", "Four"]);
+  expect(setApart?.map((offset) => text.slice(offset).split("\n")[0])).toEqual(["One", "Two", "Three", "Four", "Five"]);
 });
 
 test("HTML gives its text, title and author, in the encoding that it declares", () => {
@@ -401,11 +431,14 @@ test.each([
   ["<p>a</p><p>&nbsp;</p><p>\u00a0 &#160;</p><p>&nbsp;b</p>", "a\n\n&nbsp;b"],
   ["<nav hidden=''><nav>x</nav>y</nav><p class='not hidden'>a</p><img hidden>b", "a\n\nb"],
   ["<p>a</p><div hidden>b", "a\n\nb"],
+  ["<p>a</p><div hidden><img alt='S'/><span class='pagenum'>7</span>x</div><p>b</p>", "a\n\nb"],
+  ["<p>The <span class='pagenum' id='p7'/>old <span>sea</span> was calm.</p>", "The old sea was calm."],
   ["<p>a</p><div hidden>x<div/>y</div><p>b</p>", "a\n\nb"],
   ["<figure>a<figcaption>b</figcaption></figure><dl><dt>c</dt><dd>d</dd><dd>e</dd></dl>", "a\n\nb\n\nc\n\nd\n\ne"],
   ["<p style='color: red; display:none'>x</p><p class='pages'>a</p>", "a"],
   ["<body style='display: none'>a</body>", "a"],
   ["<h1>III</h1><h2>War</h2><h1>Civil War</h1><h2>1871</h2>", "III\nWar\n\nCivil War\n\n1871"],
+  ["<h1>Chapter <i>II</i></h1><h2>War</h2><p>12</p><h2>Peace</h2>", "Chapter II\nWar\n\n12\n\nPeace"],
   [
     "<h1>3. Kapitel</h1><h2>Das Haus</h2><h1>10. Files</h1><h2>10.1. Binaries</h2>",
     "3. Kapitel\nDas Haus\n\n10. Files\n\n10.1. Binaries",

@@ -523,6 +523,11 @@ test("only one upload runs at a time", async () => {
 
 test.each([
   ["Notes.TXT", MAX_UPLOAD_BYTES, { valid: true }],
+  ["Vol. 1. The Sea.epub", 1, { valid: true }],
+  ["a.text", 1, { valid: true }],
+  ["a.pdf", 1, { valid: true }],
+  ["a.html", 1, { valid: true }],
+  ["a.htm", 1, { valid: true }],
   ["a.epub", MAX_UPLOAD_BYTES + 1, { valid: false, error: "File size must be under 100MB" }],
   ["book.docx", 1, { valid: false, error: "Unsupported file type: .docx" }],
   ["README", 1, { valid: false, error: "Unsupported file type: " }],
