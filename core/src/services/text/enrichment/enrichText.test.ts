@@ -53,13 +53,14 @@ test("a heading opens a line, is never the first sentence, and follows the book'
     "Part 2. He ran",
     "PART TWO",
     "Partly",
+    "chapter ten",
     "Epilogue",
   ];
   expect(
     [...enrichText(lines.join("\n\nHe sat down.\n\n"), noChapters)]
       .flat()
       .flatMap((sentence) => (sentence.isChapterHeading ? sentence.displayText.trim() : [])),
-  ).toEqual(["Chapter the Last", "Part 2.", "PART TWO", "Epilogue"]);
+  ).toEqual(["Chapter the Last", "Part 2.", "PART TWO", "chapter ten", "Epilogue"]);
   expect(headings({ stored: [{ title: "一", level: 1, charOffset }], manual: [] })).toContain("第一章");
   expect(headings({ stored: [{ title: "第一章", level: 1 }], manual: [] })).toContain("第一章");
   const manual = [{ rawStart: 12, title: "x", level: 1, hidden: false, kind: "manual" as const }];
@@ -98,6 +99,13 @@ test("the page's own thread only makes a beginning that is soon made", () => {
     undefined,
     undefined,
   ]);
+});
+
+test("a long book comes in portions, the first of which is soon made", () => {
+  const text = "It rained all day.\n\n".repeat(3000);
+  const lengthOf = (portion: EnrichedSentence[]) => portion.map(({ rawText }) => rawText).join("").length;
+  expect([...enrichText(text, noChapters)].map(lengthOf)).toEqual([12_000, 24_000, 24_000]);
+  expect(lengthOf(firstSentencesAtOnce(text, noChapters) ?? [])).toBe(12_000);
 });
 
 test("a motto below the title of a part leaves the chapters of a short novel their pages", () => {
@@ -257,7 +265,8 @@ function inlineWorker() {
     },
   };
   const answer = enrichmentAnswerer((data) => {
-    worker.onmessage?.({ data: structuredClone(data) } as MessageEvent);
+    // One that has ended never answers.
+    if (!worker.isTerminated) worker.onmessage?.({ data: structuredClone(data) } as MessageEvent);
   });
   return worker;
 }
@@ -322,6 +331,21 @@ test("an aborted run ends at once and delivers nothing more", async () => {
   expect(worker.isTerminated).toBe(true);
   // Nor does one begin that was given up before.
   await expect(enrichSentences({ ...book, signal: run.signal }, inlineWorker).next()).rejects.toThrow("aborted");
+});
+
+test("the worker ends with the reader who leaves a book that is still being read", async () => {
+  const worker = inlineWorker();
+  const { signal } = new AbortController();
+  const book = { rawContent: TEXT, chapters: noChapters, textVersion };
+  for await (const _first of enrichSentences({ ...book, signal }, () => worker)) break;
+  expect(worker.isTerminated).toBe(true);
+});
+
+test("a worker that fails tells whoever waits for it", async () => {
+  const worker = inlineWorker();
+  const { postMessage } = worker;
+  worker.postMessage = (message) => postMessage(message.kind === "text" ? message : ({ kind: "init" } as never));
+  await expect(loadSentenceStarts(`${TEXT} In vain.`, () => worker)).rejects.toThrow("worker error");
 });
 
 test("a worker that dies while the first page is being shown isn't waited for", async () => {

@@ -129,15 +129,35 @@ test.each([
 
 test.each([
   ["Danish", "windows-1252", "Den gamle mand gik ned til åen, og børnene så på hans både. Æblerne var røde.\n"],
-  ["Icelandic", "windows-1252", "Það var kalt í gær og þögn yfir öllu. Hún sá ána, fór út og kom ekki fyrr en í býtið.\n"],
+  [
+    "Icelandic",
+    "windows-1252",
+    "Það var kalt í gær og þögn yfir öllu. Hún sá ána, fór út og kom ekki fyrr en í býtið.\n",
+  ],
   ["Italian", "windows-1252", "Così partì perché la città non c’è più, né l’età né la virtù.\n"],
-  ["Portuguese", "windows-1252", "Não há razão para ficarmos à espera das canções; você e a avó põem-se já a caminho.\n"],
+  [
+    "Portuguese",
+    "windows-1252",
+    "Não há razão para ficarmos à espera das canções; você e a avó põem-se já a caminho.\n",
+  ],
   ["Spanish", "windows-1252", "¿Dónde está el niño? Él corrió hacia aquí según dijo, y el pingüino también.\n"],
-  ["Catalan", "windows-1252", "Això és així: l’avi llegí la lliçó a la cançó, però no pogué dir què creïa ni qui ho sentí.\n"],
+  [
+    "Catalan",
+    "windows-1252",
+    "Això és així: l’avi llegí la lliçó a la cançó, però no pogué dir què creïa ni qui ho sentí.\n",
+  ],
   ["Croatian", "windows-1250", "Čovjek je šutio, đaci su pričali o kući, a žena će doći sutra.\n"],
-  ["Hungarian", "windows-1250", "Az öreg férfi lassan ment a kikötőbe, mert látni akarta a hajót. Hűvös, szürke idő volt, és esős.\n"],
+  [
+    "Hungarian",
+    "windows-1250",
+    "Az öreg férfi lassan ment a kikötőbe, mert látni akarta a hajót. Hűvös, szürke idő volt, és esős.\n",
+  ],
   ["Romanian", "windows-1250", "Bătrânul merse încet spre port, fiindcă voia să vadă corabia şi pe toţi ai lui.\n"],
-  ["Slovak", "windows-1250", "Starý muž kráčal pomaly k prístavu, lebo chcel vidieť loď. Ľudia mlčali, vôňa mora, stĺp dymu.\n"],
+  [
+    "Slovak",
+    "windows-1250",
+    "Starý muž kráčal pomaly k prístavu, lebo chcel vidieť loď. Ľudia mlčali, vôňa mora, stĺp dymu.\n",
+  ],
 ])("%s is read in the encoding of its Windows", (_language, encoding, text) => {
   expect(decodeText(encode(text, encoding))).toBe(text);
 });

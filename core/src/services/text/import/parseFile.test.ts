@@ -128,6 +128,8 @@ test("of several pictures, the one that is called so is the cover", () => {
     "OEBPS/Cover.gif": PNG,
   };
   expect(parseFile("x.epub", epub(files)).cover).toEqual({ data: PNG, ext: "gif" });
+  const unnamed = files["OEBPS/my book.opf"].replace("Cover.gif", "map.png");
+  expect(parseFile("x.epub", epub({ ...files, "OEBPS/my book.opf": unnamed })).cover).toBeUndefined();
 });
 
 test.each([
@@ -348,8 +350,7 @@ test("lines of plain text that hold nothing but blanks are empty", () => {
 
 test("a heading of HTML goes on behind blank lines, and ends with its element", () => {
   const paragraph = `<p>${"The rain had not stopped for days. ".repeat(60)}</p>`;
-  const chapter = (number: string) =>
-    `<h2>${number}<br/><br/>The<br/>Road</h2>${paragraph}</h2>${paragraph}<h2> </h2>`;
+  const chapter = (number: string) => `<h2>${number}<br/><br/>The<br/>Road</h2>${paragraph}</h2>${paragraph}<h2> </h2>`;
   const { toc } = parseFile("a.html", new TextEncoder().encode(["I", "II", "III"].map(chapter).join("")));
   expect(toc?.map(({ title }) => title)).toEqual(["I The Road", "II The Road", "III The Road"]);
 });
@@ -432,7 +433,7 @@ test.each([
   ["<nav hidden=''><nav>x</nav>y</nav><p class='not hidden'>a</p><img hidden>b", "a\n\nb"],
   ["<p>a</p><div hidden>b", "a\n\nb"],
   ["<p>a</p><div hidden><img alt='S'/><span class='pagenum'>7</span>x</div><p>b</p>", "a\n\nb"],
-  ["<p>The <span class='pagenum' id='p7'/>old <span>sea</span> was calm.</p>", "The old sea was calm."],
+  ["<p>The <span class='pagenum' id='p7'/>old <span class='pagenum'>8</span>sea</p>", "The old sea"],
   ["<p>a</p><div hidden>x<div/>y</div><p>b</p>", "a\n\nb"],
   ["<figure>a<figcaption>b</figcaption></figure><dl><dt>c</dt><dd>d</dd><dd>e</dd></dl>", "a\n\nb\n\nc\n\nd\n\ne"],
   ["<p style='color: red; display:none'>x</p><p class='pages'>a</p>", "a"],

@@ -44,6 +44,10 @@ const CONTENTS: [title: string, link: string, text: string][] = [
   ["Notes", "notes/notes.xhtml#notes", "Notes"],
 ];
 
+/** As the book's own contents have them: the last one has another name there. */
+const LAST = "Sources";
+const LISTED = CONTENTS.map(([title, link]) => [title === "Notes" ? LAST : title.replace("&", "&amp;"), link]);
+
 const page = (markup: string) =>
   `<?xml version="1.0" encoding="utf-8"?><!DOCTYPE html><html><head><title>x</title></head><body>${markup}</body></html>`;
 const item = (id: string, href: string, type = "application/xhtml+xml", more = "") =>
@@ -61,37 +65,38 @@ const OPF = `<?xml version="1.0"?><package xmlns:dc="d">
   <spine toc="ncx">${PAGES.map((_, at) => `<itemref idref="p${at}"/>`).join("")}</spine></package>`;
 const LAMP = new Uint8Array(2048).fill(7);
 const FILES = {
-  "META-INF/container.xml": container("OEBPS/book.opf"),
-  "OEBPS/book.opf": OPF,
-  "OEBPS/images/lamp.jpg": LAMP,
-  "OEBPS/images/navy-cover.png": PNG,
+  "META-INF/container.xml": container("EPUB/lamp/book.opf"),
+  "EPUB/lamp/book.opf": OPF,
+  "EPUB/lamp/images/lamp.jpg": LAMP,
+  "EPUB/lamp/images/navy-cover.png": PNG,
   // Some systems write the two dots apart from their letter.
-  ...Object.fromEntries(PAGES.map(([file, markup]) => [`OEBPS/${file.normalize("NFD")}`, page(markup)])),
+  ...Object.fromEntries(PAGES.map(([file, markup]) => [`EPUB/lamp/${file.normalize("NFD")}`, page(markup)])),
 };
 
-test.each<[string, Record<string, string>]>([
+test.each<[string, Record<string, string>, string]>([
   [
     "for older readers",
     {
-      "toc.ncx": `<ncx><docTitle><text>The Lamp</text></docTitle><navMap>${CONTENTS.map(
-        ([title, link]) =>
-          `<navPoint><navLabel><text>${title.replace("&", "&amp;")}</text></navLabel><content src="${link}"/></navPoint>`,
+      "toc.ncx": `<ncx><docTitle><text>The Lamp</text></docTitle><navMap>${LISTED.map(
+        ([title, link]) => `<navPoint><navLabel><text>${title}</text></navLabel><content src="${link}"/></navPoint>`,
       ).join("")}</navMap>
       <pageList><pageTarget><navLabel><text>7</text></navLabel><content src="text/one.xhtml"/></pageTarget></pageList></ncx>`,
     },
+    LAST,
   ],
   [
     "of an EPUB 3",
     {
       "nav.xhtml": page(`<nav epub:type="landmarks"><ol><li><a href="text/cover.xhtml">Cover</a></li></ol></nav>
-        <nav epub:type="toc"><ol>${CONTENTS.map(
-          ([title, link]) => `<li><a href="${link}">${title.replace("&", "&amp;")}</a></li>`,
-        ).join("")}</ol></nav>`),
+        <nav epub:type="toc"><ol>${LISTED.map(([title, link]) => `<li><a href="${link}">${title}</a></li>`).join(
+          "",
+        )}</ol></nav>`),
     },
+    LAST,
   ],
-  ["that only its headings tell", {}],
-])("a whole EPUB, with contents %s", (_which, contents) => {
-  const files = Object.fromEntries(Object.entries(contents).map(([path, source]) => [`OEBPS/${path}`, source]));
+  ["that only its headings tell", {}, "Notes"],
+])("a whole EPUB, with contents %s", (_which, contents, last) => {
+  const files = Object.fromEntries(Object.entries(contents).map(([path, source]) => [`EPUB/lamp/${path}`, source]));
   expect(parseFile("lamp.epub", epub({ ...FILES, ...files }))).toEqual({
     text: TEXT,
     title: "1901",
@@ -99,7 +104,11 @@ test.each<[string, Record<string, string>]>([
     declaredLanguage: "en",
     cover: { data: LAMP, ext: "jpg" },
     setApart: [TEXT.indexOf("Home")],
-    toc: CONTENTS.map(([title, , text]) => ({ title, level: 1, charOffset: TEXT.indexOf(`\n\n${text}`) + 2 })),
+    toc: CONTENTS.map(([title, , text]) => ({
+      title: title === "Notes" ? last : title,
+      level: 1,
+      charOffset: TEXT.indexOf(`\n\n${text}`) + 2,
+    })),
   });
 });
 

@@ -136,6 +136,21 @@ test("two corrections may be in one paragraph by now", () => {
   expect(placed.map(({ text }) => text)).toEqual(["Er lief fort, weit fort, und sie schlief."]);
 });
 
+test("of a paragraph that was cut into several, only what was corrected counts as that", () => {
+  const recut = [...enrichText("Er ging.\n\nSie blieb.", { stored: [], manual: [] })].flat();
+  const correction = { bookId: "b", originalText: "Er ging.\nSie blieb.", text: "Er ging.\nSie blieb nicht." };
+  expect(placeParagraphOverrides(recut, [{ ...correction, paragraphIdx: 0 }])).toEqual([
+    { bookId: "b", paragraphIdx: 1, originalText: "Sie blieb.", text: "Sie blieb nicht." },
+  ]);
+});
+
+test("a correction that has lost its paragraph takes no other one's place", () => {
+  const book = [...enrichText("Er ging fort, und sie blieb.\n\nEnde.", { stored: [], manual: [] })].flat();
+  const whole = { bookId: "b", paragraphIdx: 0, originalText: "Er ging fort, und sie blieb.", text: "Er ging." };
+  const lost = { bookId: "b", paragraphIdx: 4, originalText: "und sie blieb.", text: "und sie schlief." };
+  expect(placeParagraphOverrides(book, [whole, lost])).toEqual([{ ...lost, paragraphIdx: -1 }, whole]);
+});
+
 test("a paragraph that was corrected to a blank isn't drawn, and those behind it keep their places", () => {
   const corrected = applyParagraphOverrides(sentences, [correction(1, " ")]);
   const shown = corrected.map(({ displayText }) => displayText).join("");
@@ -213,6 +228,12 @@ test("a correction made of plain marks still shows the author's", () => {
     // It is searched and looked up by its plain marks.
     expect(plain.join("")).toBe('"Oh..." he said.');
   }
+});
+
+test("a sentence that is there once more moves nothing back, however long its paragraph", () => {
+  const rain = (times: number) => "It rained. ".repeat(times);
+  const map = alignDisplayToSource(rain(299), rain(300));
+  expect(map).toEqual(map.toSorted());
 });
 
 test("a paragraph too long to be compared whole is aligned around what changed", () => {

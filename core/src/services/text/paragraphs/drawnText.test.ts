@@ -4,6 +4,7 @@ import { enrichText } from "../enrichment/enrichText.ts";
 import { withoutFillers } from "../sentences/authorsMarks.ts";
 import { buildClassifiedParagraphsFromSentences } from "./classifiedParagraphs.ts";
 import { drawnTexts } from "./drawnText.ts";
+import { isCjkLanguage } from "./wordTokens.ts";
 
 test.each([
   [
@@ -45,4 +46,23 @@ test("without a table of contents, a heading is known by how it begins", () => {
   setHeadingPlaces(text, { stored: [], manual: [] });
   const paragraphs = buildClassifiedParagraphsFromSentences([...enrichText(text, { stored: [], manual: [] })].flat());
   expect(paragraphs.map(({ type }) => type)).toEqual(["normal", "heading", "normal", "heading"]);
+});
+
+test.each([
+  ["a short line is the title of the book", "Der Wald", "heading"],
+  ["a sentence isn't", "Es regnete.", "normal"],
+  [
+    "nor is a long line without a full stop",
+    "Er kam spät nach Hause, denn es regnete noch immer, und niemand sah ihn –",
+    "normal",
+  ],
+])("what a book begins with: %s", (_what, beginning, type) => {
+  const text = `${beginning}\n\nEr ging.`;
+  setHeadingPlaces(text, { stored: [], manual: [] });
+  const paragraphs = buildClassifiedParagraphsFromSentences([...enrichText(text, { stored: [], manual: [] })].flat());
+  expect(paragraphs.map((paragraph) => paragraph.type)).toEqual([type, "normal"]);
+});
+
+test("Chinese, Japanese and Korean are written without words apart", () => {
+  expect(["ja", "zh", "ko", "de", undefined].map(isCjkLanguage)).toEqual([true, true, true, false, false]);
 });
