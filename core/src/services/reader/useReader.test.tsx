@@ -119,6 +119,21 @@ test("while nothing comes from the backend the book is said to be out of reach, 
   expect(reader.isOutOfReach).toBe(false);
 });
 
+test("a book that has been left doesn't put the next one out of reach", async () => {
+  const silences = new Map<string, DetailOptions["onSilence"]>();
+  const loadDetail = (id: string, _touch: boolean, { onSilence }: DetailOptions) => {
+    silences.set(id, onSilence);
+    return answers.get(id)?.promise;
+  };
+  setRepositories({ books: { loadDetail } as never });
+  const { rerender } = render(<Reader id="local_a" />);
+  rerender(<Reader id="local_b" />);
+  answers.get("local_b")?.resolve(detailOf("local_b"));
+  await settle();
+  act(() => void silences.get("local_a")?.());
+  expect(reader.isOutOfReach).toBe(false);
+});
+
 test.each([
   ["the place that was read to elsewhere", false, null],
   ["the page turned to meanwhile", true, 30],
@@ -159,6 +174,9 @@ test("a late answer's place isn't gone to once a page was turned, nor in the nex
   useReaderStore.setState({ repaginating: false });
   await staying;
   expect(goToPage.mock.calls).toEqual([[2]]);
+  // So is whoever opens it here for the first time.
+  await followLatePlace(null, late, new AbortController().signal);
+  expect(goToPage.mock.calls).toEqual([[2], [2]]);
 });
 
 test("the place of a late answer is gone to, also when that comes while the book is still on its way", async () => {
@@ -281,29 +299,34 @@ test("each page that is turned to is saved, whoever turns it", async () => {
   expect(saveProgress.mock.calls.map(([{ rawStart }]) => rawStart)).toEqual([20]);
 });
 
-test("in a book so long that writing a place takes its time the last one is written before the window closes", async () => {
-  vi.useFakeTimers();
-  vi.spyOn(getOutboxProcessor(), "trigger").mockReturnValue();
-  const saveProgress = vi.fn((_body: ProgressBody) => new Promise<void>((resolve) => setTimeout(resolve, 100)));
-  setRepositories({ books: { saveProgress } as never });
-  useReaderStore.setState({ rawContent: "x".repeat(2_000_000) });
-  render(<Keeper />);
-  const anchor = new AnchorService({ bookId: "local_a", reader: {} as never, rawContent: "x".repeat(100) });
-  anchor.hydrate("Null", 0, 0);
-  const saved = () => saveProgress.mock.calls.map(([{ rawStart }]) => rawStart);
-  void keepPlace(anchor, page(2));
-  await vi.advanceTimersByTimeAsync(200);
-  void keepPlace(anchor, page(4));
-  await vi.advanceTimersByTimeAsync(200);
-  // The database has its rest.
-  expect(saved()).toEqual([20]);
-  vi.spyOn(document, "visibilityState", "get").mockReturnValue("hidden");
-  document.dispatchEvent(new Event("visibilitychange"));
-  await vi.advanceTimersByTimeAsync(1);
-  expect(saved()).toEqual([20, 40]);
-  await vi.runAllTimersAsync();
-  vi.useRealTimers();
-});
+test.each([
+  ["a book", 1000, [20, 40]],
+  ["one so long that this holds up the database", 2_000_000, [20]],
+])(
+  "%s has its next place written at once, or at the latest before the window closes",
+  async (_book, length, atOnce) => {
+    vi.useFakeTimers();
+    vi.spyOn(getOutboxProcessor(), "trigger").mockReturnValue();
+    const saveProgress = vi.fn((_body: ProgressBody) => new Promise<void>((resolve) => setTimeout(resolve, 100)));
+    setRepositories({ books: { saveProgress } as never });
+    useReaderStore.setState({ rawContent: "x".repeat(length) });
+    render(<Keeper />);
+    const anchor = new AnchorService({ bookId: "local_a", reader: {} as never, rawContent: "x".repeat(100) });
+    anchor.hydrate("Null", 0, 0);
+    const saved = () => saveProgress.mock.calls.map(([{ rawStart }]) => rawStart);
+    void keepPlace(anchor, page(2));
+    await vi.advanceTimersByTimeAsync(200);
+    void keepPlace(anchor, page(4));
+    await vi.advanceTimersByTimeAsync(200);
+    expect(saved()).toEqual(atOnce);
+    vi.spyOn(document, "visibilityState", "get").mockReturnValue("hidden");
+    document.dispatchEvent(new Event("visibilitychange"));
+    await vi.advanceTimersByTimeAsync(1);
+    expect(saved()).toEqual([20, 40]);
+    await vi.runAllTimersAsync();
+    vi.useRealTimers();
+  },
+);
 
 function Records({ load }: { load: (bookId: string) => void }) {
   useRecordsOfBook(load);

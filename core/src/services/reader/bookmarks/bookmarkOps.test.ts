@@ -80,6 +80,26 @@ test("a place is marked once however often it is pressed, and keeps its sentence
   }
 });
 
+test("a bookmark of the book before that is stored late doesn't let a place of this one be marked twice", async () => {
+  const stored = [Promise.withResolvers<void>(), Promise.withResolvers<void>()];
+  const waiting = stored.values();
+  const create: typeof HybridBookmarksRepository.create = async (...bookmark) => {
+    await waiting.next().value?.promise;
+    return HybridBookmarksRepository.create(...bookmark);
+  };
+  setRepositories({ bookmarks: { ...HybridBookmarksRepository, create } });
+  const { bookId: next } = await createLocalOnly({ ...BOOK, content: "x" }, "");
+  const first = addBookmark("");
+  store().setBook({ id: next } as Book);
+  const second = addBookmark("");
+  stored[0]?.resolve();
+  await first;
+  expect(await addBookmark("")).toBe(false);
+  stored[1]?.resolve();
+  expect(await second).toBe(true);
+  expect(store().bookmarks).toMatchObject([{ bookId: next }]);
+});
+
 test("a bookmark keeps the beginning of a long sentence", () => {
   openPage(`${"und dann ".repeat(100)}.`, bookId);
   const anchorService = { current: () => ({ text: "" }), rawStart: () => 0 } as ReadingPosition;

@@ -3,6 +3,7 @@ import { loadMessages } from "#core/base/locale/messages.ts";
 import type { Book } from "#core/data/backend/records/books.ts";
 import { createLocalOnly } from "#core/data/books/createLocalOnly.ts";
 import { installMemoryDatabase, type MemoryDatabase } from "#core/data/sqlite/testing/memoryBridge.ts";
+import { HybridManualTocRepository } from "#core/data/toc/HybridManualTocRepository.ts";
 import { buildTocEditorRows, resolveToc, sentenceStartOffsets } from "#core/text/chapters/tocResolution.ts";
 import { enrichHere } from "#core/text/enrichment/testing/enrichHere.ts";
 import { loadManualTocOverlay } from "../useReader.ts";
@@ -85,8 +86,11 @@ test("the list shows exactly what was saved", async () => {
 
   await edit();
   editor().nestEntry(keyOf("Kapitel III."), 1);
+  const update = vi.spyOn(HybridManualTocRepository, "update");
   await saveTocEdit();
   expect(await titles()).toEqual(["Anfang.1", "2.1", "III.2"]);
+  // Another computer may have changed the rest.
+  expect(update.mock.calls).toEqual([[bookId, expect.any(String), { level: 2 }]]);
 
   await edit();
   add(3);

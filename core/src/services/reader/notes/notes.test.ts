@@ -14,14 +14,14 @@ import type { Page } from "#core/text/pages/pages.ts";
 import { useReaderStore } from "../useReaderStore.ts";
 import { deleteNote, editNote, keepNote, keepNoteWhenClosing, loadNotesIntoStore, saveNote } from "./bookNotes.ts";
 import { groupNotesByDay } from "./groupNotesByDay.ts";
-import { noteColorVar } from "./noteColors.ts";
+import { noteColorVar, PRESET_COLORS } from "./noteColors.ts";
 
 const BOOK = { title: "", author: null, language: "de", contentHash: "", toc: [], isbn: null, cover: null };
 let memory: MemoryDatabase;
 let bookId: string;
 const store = () => useReaderStore.getState();
 const notesShown = () => store().readingNotes.map(({ note }) => note);
-const values = (note: string) => ({ note, title: "", color: "green" as const });
+const values = (note: string) => ({ note, title: `Titel ${note}`, color: "green" as const });
 const passage = (rawStart: number) => ({
   text: "im Regen",
   position: { x: 0, y: 0 },
@@ -79,6 +79,9 @@ test("a note that the closing window left is kept until its own book is opened a
   await expect.poll(() => notesShown()).toEqual(["halb"]);
   await loadNotesIntoStore(bookId);
   expect(create).toHaveBeenCalledTimes(2);
+  expect(store().readingNotes).toMatchObject([
+    { ...values("halb"), bookId, page: 1, highlightedText: "im Regen", startOffset: 7, endOffset: 15 },
+  ]);
 });
 
 test("a note that was being changed when its reader was signed out has the change when they are back, for them alone", async () => {
@@ -133,6 +136,29 @@ test("a note whose editor closes while it is being saved is there once", async (
   await keepNote(passage(7), values("eins"));
   await saving;
   expect(notesShown()).toEqual(["eins"]);
+  // What is changed in it afterwards is kept, too.
+  await keepNote({ ...passage(7), existingNote: store().readingNotes[0] }, values("zwei"));
+  expect(store().readingNotes).toMatchObject([values("zwei")]);
+});
+
+test("a note of the book before that is stored late doesn't let one of this book be saved twice", async () => {
+  const stored = [Promise.withResolvers<void>(), Promise.withResolvers<void>()];
+  const waiting = stored.values();
+  const create: typeof HybridNotesRepository.create = async (...note) => {
+    await waiting.next().value?.promise;
+    return HybridNotesRepository.create(...note);
+  };
+  setRepositories({ notes: { ...HybridNotesRepository, create } });
+  const first = saveNote(passage(7), values("eins"));
+  const { bookId: next } = await createLocalOnly({ ...BOOK, content: "x" }, "");
+  store().setBook({ id: next } as Book);
+  const second = saveNote(passage(7), values("zwei"));
+  stored[0]?.resolve();
+  await first;
+  expect(await saveNote(passage(7), values("zwei"))).toBe(false);
+  stored[1]?.resolve();
+  await second;
+  expect(notesShown()).toEqual(["zwei"]);
 });
 
 test("a note is known by the id it was made with, also when it has got another one meanwhile", async () => {
@@ -186,15 +212,17 @@ test("a note belongs to the page of its passage, whatever page is on screen by t
 test("a late list takes nothing back, and belongs to its own book, as a late note does", async () => {
   await saveNote(passage(1), values("before"));
   await saveNote(passage(2), values("deleted"));
+  await saveNote(passage(2), values("old"));
   const stored = await HybridNotesRepository.listByBook(bookId);
   const answer = Promise.withResolvers<typeof stored>();
   setRepositories({ notes: { ...HybridNotesRepository, listByBook: () => answer.promise } });
   const loading = loadNotesIntoStore(bookId);
   await saveNote(passage(3), values("fresh"));
+  await editNote(store().readingNotes[2]!, values("new"));
   await deleteNote(store().readingNotes[1]?.id ?? "");
   answer.resolve(stored);
   await loading;
-  expect(notesShown()).toEqual(["before", "fresh"]);
+  expect(notesShown()).toEqual(["before", "new", "fresh"]);
 
   const [changed] = store().readingNotes as [Note];
   const late = [loadNotesIntoStore(bookId), saveNote(passage(4), values("late")), editNote(changed, values("changed"))];
@@ -239,12 +267,10 @@ test("a note that can't be deleted stays on the page, and a toast says so", asyn
   expect([notesShown(), store().toastMessage]).toEqual([["eins"], expect.any(String)]);
 });
 
-test("a note in a colour of a later version has the usual one", () => {
-  expect(["blue", "violet", "toString"].map(noteColorVar)).toEqual([
-    "var(--accent-note-blue)",
-    "var(--accent-note-yellow)",
-    "var(--accent-note-yellow)",
-  ]);
+test("each colour that is offered is drawn as itself, and one of a later version as the usual one", () => {
+  const ownColors = ["yellow", "green", "blue", "pink"].map((key) => ({ key, color: `var(--accent-note-${key})` }));
+  expect(PRESET_COLORS).toEqual(ownColors);
+  for (const unknown of ["violet", "toString"]) expect(noteColorVar(unknown)).toBe("var(--accent-note-yellow)");
 });
 
 test("notes are grouped by the reader's own days", () => {
