@@ -179,13 +179,15 @@ test("a title is changed once, though its field loses the focus too, and the nex
   expect(document.activeElement).toBe(document.body);
 });
 
-test("the Escape that gives up a new title leaves the dialog around it open", () => {
+test("the Escape that gives up a note or a new title leaves the dialog around it open", () => {
   const onDismiss = vi.fn();
   render(
     <ModalShell onDismiss={onDismiss}>
       <EditableTitle title="Old" onCommit={vi.fn()} testId="title" />
+      <CountedTextarea value="" maxLength={9} onChange={vi.fn()} onCancel={vi.fn()} testId="note" />
     </ModalShell>,
   );
+  press(byTestId("note"), "Escape");
   click(byTestId("title"));
   press(byTestId("title"), "Escape");
   expect(onDismiss).not.toHaveBeenCalled();
@@ -334,6 +336,8 @@ test("the keys that end the composition of a character neither answer, nor save,
       />
     </>,
   );
+  // There is nothing to do here but to answer.
+  expect(document.activeElement).toBe(document.querySelector("input"));
   for (const isComposing of [true, false]) {
     press(document.querySelector("input")!, "Enter", { isComposing });
     press(byTestId("note"), "Enter", { isComposing });

@@ -8,6 +8,7 @@ import { byTestId, click, press, render } from "../testing/render.ts";
 import { DropPicked } from "../upload/DropContent.tsx";
 import { ActionSheet, ActionSheetCancel, ActionSheetScrim } from "./ActionSheet.tsx";
 import { DrawerHeader } from "./DrawerHeader.tsx";
+import { SlideOver } from "./SlideOver.tsx";
 import { SlidePanel } from "./SlidePanel.tsx";
 import { Toast } from "./Toast.tsx";
 
@@ -39,6 +40,15 @@ test("the arrow keys walk through a sheet of actions, which goes by Escape, its 
   press(document.body, "Escape");
   click(byTestId("action-sheet-cancel"));
   click(byTestId("scrim"));
+  expect(onDismiss).toHaveBeenCalledTimes(3);
+});
+
+test("a panel that has slid over the page goes by Escape, its button and a press beside it", () => {
+  const onDismiss = vi.fn();
+  render(<SlideOver title="Filters" onDismiss={onDismiss} closeIcon={null} closeLabel="Close" />);
+  press(document.activeElement!, "Escape");
+  click(document.querySelector("[aria-label=Close]")!);
+  click(document.querySelector(".slide-over-backdrop")!);
   expect(onDismiss).toHaveBeenCalledTimes(3);
 });
 

@@ -1,6 +1,7 @@
 // @vitest-environment happy-dom
-import type { ReactNode } from "react";
+import { act, type ReactNode } from "react";
 import { expect, test, vi } from "vitest";
+import { PaperContext } from "../foundations/PaperContext.ts";
 import { LinkNavigatorContext } from "../interaction/useInAppLink.ts";
 import { compareOutlines, outline } from "../testing/outline.ts";
 import { click, pointer, press, render, setWindowWidth, type } from "../testing/render.ts";
@@ -68,6 +69,14 @@ function nameOf(control: HTMLElement): string {
   return name.includes('"') || !control.textContent ? name : `${name} "${control.textContent}"`;
 }
 
+/** Whoever leaves a field was in it. */
+function leave(field: HTMLElement): void {
+  act(() => {
+    field.focus();
+    field.blur();
+  });
+}
+
 /** What can be done to a control. */
 function stepFor(control: HTMLElement, place: number): Step {
   if (control instanceof HTMLSelectElement) {
@@ -92,6 +101,7 @@ function waysOn(steps: Step[], before: Set<HTMLElement>, tried: Set<string>): St
   const { name, place } = steps.at(-1)!;
   const keys = name.startsWith("type") ? ["Enter", "Escape"] : [];
   const next = keys.map((key): Step => ({ name: key, place, use: (field) => press(field, key, { ctrlKey: true }) }));
+  if (name.startsWith("type")) next.push({ name: "Leave", place, use: leave });
   if (steps.length > 1) return next.map((step) => [...steps, step]);
   const kind = (control: HTMLElement) => control.className + control.textContent;
   for (const [at, control] of controls().entries()) {
@@ -128,6 +138,12 @@ test.each(Object.entries(sections))("%s: each control does what it did", async (
   const found = new Map<string, number>();
   const tried = new Set<string>();
   const ways = controls().flatMap((control, at) => (control.matches(":disabled") ? [] : [[stepFor(control, at)]]));
+  // The browser presses its own buttons. One of each kind will do for the others.
+  const ownButtons = new Map(controls().map((control, at) => [control.role === "button" && control.className, at]));
+  ownButtons.delete(false);
+  for (const place of ownButtons.values()) {
+    ways.push([{ name: "press Enter on", place, use: (button) => press(button, "Enter") }]);
+  }
   for (const steps of ways) {
     const names: string[] = [];
     let changes: string[] = [];
@@ -153,7 +169,9 @@ test.each(Object.entries(sections))("%s: each control does what it did", async (
   const widen = setWindowWidth(700);
   const narrow = difference(fresh, outline(document.body));
   widen();
-  const all = [...fresh, "", "in a narrow window", ...narrow];
+  rerender(<PaperContext value="night">{section()}</PaperContext>);
+  const dark = Array.from(document.querySelectorAll("[data-paper=night]"), ({ classList }) => `  ${classList[0]}`);
+  const all = [...fresh, "", "in a narrow window", ...narrow, "on night paper", ...new Set(dark)];
   for (const [what, times] of found) all.push(times > 1 ? `${times} × ${what}` : what);
   await expect(`${all.join("\n")}\n`).toMatchFileSnapshot(path.replace(".tsx", ".txt"));
 });

@@ -36,22 +36,20 @@ test.each([
 ])("a sheet pulled down by %i px is dismissed %i times", (distance, times) => {
   const onDismiss = vi.fn();
   render(<Sheet onDismiss={onDismiss} />);
-  const handle = byTestId("handle");
-  handle.setPointerCapture = vi.fn();
-  pointer(handle, "pointerdown", 0, 100);
-  pointer(handle, "pointermove", 0, 100 + distance);
+  pointer(byTestId("handle"), "pointerdown", 0, 100);
+  // The finger soon leaves the handle.
+  pointer(document.body, "pointermove", 0, 100 + distance);
   expect(byTestId("card").style.getPropertyValue("--sheet-drag")).toBe(`${distance}px`);
-  pointer(handle, "pointerup", 0, 100 + distance);
+  pointer(document.body, "pointerup", 0, 100 + distance);
   expect(onDismiss).toHaveBeenCalledTimes(times);
   // Without a press, the pointer only passes.
-  pointer(handle, "pointermove", 0, 500);
+  pointer(byTestId("handle"), "pointermove", 0, 500);
   expect(byTestId("card").dataset.dragging).toBeUndefined();
 });
 
 test("a sheet whose pull is taken over by the system goes back to its place", () => {
   render(<Sheet onDismiss={() => {}} />);
   const handle = byTestId("handle");
-  handle.setPointerCapture = vi.fn();
   pointer(handle, "pointerdown", 0, 0);
   pointer(handle, "pointermove", 0, -50);
   expect(byTestId("card").style.getPropertyValue("--sheet-drag")).toBe("0px");
@@ -62,7 +60,6 @@ test("a sheet whose pull is taken over by the system goes back to its place", ()
 
 test("a sheet that can't be closed now can't be pulled either", () => {
   render(<Sheet />);
-  byTestId("handle").setPointerCapture = vi.fn();
   pointer(byTestId("handle"), "pointerdown", 0, 0);
   pointer(byTestId("handle"), "pointermove", 0, 50);
   expect(byTestId("card").dataset.dragging).toBeUndefined();
@@ -93,11 +90,19 @@ test("a long list that was scrolled and becomes short shows all it has", () => {
 test.each([
   ["room above", { x: 500, y: 400 }, { x: 500, y: 400, flipped: false }],
   ["at the top", { x: 500, y: 5 }, { x: 500, y: 33, flipped: true }],
+  ["with just enough room above", { x: 500, y: 112 }, { x: 500, y: 112, flipped: false }],
+  ["with too little room above", { x: 500, y: 111 }, { x: 500, y: 139, flipped: true }],
   ["at the bottom", { x: 500, y: 797 }, { x: 500, y: 788, flipped: false }],
   ["at the right edge", { x: 990, y: 400 }, { x: 888, y: 400, flipped: false }],
   ["at the left edge", { x: 0, y: 400 }, { x: 112, y: 400, flipped: false }],
 ])("a popover %s", (_place, point, placement) => {
   expect(placePopover(point, { width: 200, height: 100 }, { width: 1000, height: 800 })).toEqual(placement);
+});
+
+test("a popover that is nearly as high as the window ends within it", () => {
+  const high = { width: 200, height: 700 };
+  const placement = placePopover({ x: 500, y: 600 }, high, { width: 1000, height: 800 });
+  expect(placement).toEqual({ x: 500, y: 88, flipped: true });
 });
 
 test.each([
@@ -107,7 +112,7 @@ test.each([
   vi.spyOn(HTMLElement.prototype, "offsetWidth", "get").mockReturnValue(200);
   const { rerender } = render(null);
   const placed = points.map((x) => {
-    rerender(<AnchoredLayer key={x} x={x} y={100} align={align} />);
+    rerender(<AnchoredLayer x={x} y={100} align={align} />);
     return byTestId("anchored-layer").style.getPropertyValue("--anchor-x");
   });
   vi.restoreAllMocks();
@@ -355,6 +360,10 @@ test("Tab goes round in the dialog on top", () => {
       <button type="button" data-testid={`${name}-middle`} />
       <button type="button" data-testid={`${name}-last`} />
       <button type="button" disabled />
+      <button
+        type="button"
+        ref={(button) => void (button && Object.assign(button, { checkVisibility: () => false }))}
+      />
     </ModalShell>
   );
   const { rerender } = render(dialog("lower"));
@@ -405,9 +414,13 @@ test("a window is dragged and resized until the release, stays in reach and keep
     act(() => void target.dispatchEvent(new MouseEvent(kind, { clientX, clientY, bubbles: true, cancelable: true })));
     return byTestId("window").textContent;
   };
-  mouse(byTestId("window"), "mousedown", 60, 20);
+  const pressed = new MouseEvent("mousedown", { clientX: 60, clientY: 20, bubbles: true, cancelable: true });
+  byTestId("window").dispatchEvent(pressed);
+  // Whoever writes in the window goes on writing.
+  expect(pressed.defaultPrevented).toBe(true);
   expect(mouse(document, "mousemove", 160, 70)).toBe("150,60,300,200");
   expect(mouse(document, "mousemove", 9999, -50)).toBe(`${window.innerWidth - 100},0,300,200`);
+  expect(mouse(document, "mousemove", -50, 9999)).toBe(`0,${window.innerHeight - 40},300,200`);
   mouse(document, "mousemove", 60, 20);
   expect(document.body.style.userSelect).toBe("none");
   mouse(document, "mouseup", 60, 20);
@@ -455,6 +468,7 @@ test.each<[string, string, [number, number], [number, number], string[]]>([
   ["that goes down", "text", [300, 100], [360, 200], []],
   ["from the edge", "text", [24, 100], [100, 100], []],
   ["from the edge that is meant", "text", [24, 100], [124, 100], ["right"]],
+  ["from the other edge", "text", [window.innerWidth - 24, 100], [window.innerWidth - 100, 100], []],
   ["on a button", "button", [300, 100], [100, 100], []],
 ])("a swipe %s", (_what, on, from, to, swipes) => {
   const seen: string[] = [];
@@ -568,6 +582,20 @@ test("a popover outlives the press that opens it, and goes with the next one or 
   expect(onDismiss).toHaveBeenCalledTimes(1);
   pointer(byTestId("beside"), "pointerdown", 0, 0);
   expect(onDismiss).toHaveBeenCalledTimes(2);
+});
+
+test("a popover whose owner has changed its mind about what to do tells only what holds now", () => {
+  const told: string[] = [];
+  const popover = (name: string) => <PlacedPopover onDismiss={() => told.push(name)} />;
+  const { rerender } = render(popover("at first"));
+  // Before the popover listens, and after.
+  act(() => void vi.advanceTimersByTime(50));
+  rerender(popover("then"));
+  act(() => void vi.advanceTimersByTime(100));
+  rerender(popover("now"));
+  act(() => void vi.advanceTimersByTime(100));
+  pointer(document.body, "pointerdown", 0, 0);
+  expect(told).toEqual(["now"]);
 });
 
 test("a card turns with Enter and the space bar, which a button on it keeps to itself", () => {

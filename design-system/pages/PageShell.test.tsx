@@ -6,8 +6,8 @@ import { EmptyState } from "./EmptyState.tsx";
 import { PageHeading } from "./PageHeading.tsx";
 import { PageShell } from "./PageShell.tsx";
 
-function Shelf() {
-  const [books, setBooks] = useState(["first", "a", "b", "c", "d", "e"]);
+function Shelf({ all = ["first", "a", "b", "c", "d", "e"] }) {
+  const [books, setBooks] = useState(all);
   const remove = (book: string) => {
     // As in a browser, what goes away loses the focus first.
     byTestId(book).blur();
@@ -47,17 +47,29 @@ test("when something is deleted by key, its neighbour has the focus; not by mous
   expect(await focusAfter("a", (element) => pointer(element, "pointerdown", 0, 0))).toBeUndefined();
 });
 
-test("a key that is held down presses a button once, and goes on typing in a field", () => {
+test("after the last one was deleted by key, the focus is still on the page", async () => {
+  render(<Shelf all={["last"]} />);
+  byTestId("last").focus();
+  press(byTestId("last"), "Enter");
+  click(byTestId("last"));
+  await settle();
+  expect(document.activeElement).toBe(byTestId("page-shell"));
+});
+
+test("a key that is held down presses a button or a link once, and goes on typing in a field", () => {
   render(<Shelf />);
+  byTestId("a").after(Object.assign(document.createElement("a"), { href: "#" }));
+  document.querySelector("a")!.dataset.testid = "link";
   const isLeftToBrowser = (book: string, repeat: boolean) => {
     const event = new KeyboardEvent("keydown", { key: "Enter", repeat, bubbles: true, cancelable: true });
     return byTestId(book).dispatchEvent(event);
   };
-  expect([isLeftToBrowser("a", false), isLeftToBrowser("a", true), isLeftToBrowser("e", true)]).toEqual([
+  expect([isLeftToBrowser("a", false), isLeftToBrowser("link", false), isLeftToBrowser("e", true)]).toEqual([
     true,
-    false,
+    true,
     true,
   ]);
+  expect([isLeftToBrowser("a", true), isLeftToBrowser("link", true)]).toEqual([false, false]);
 });
 
 test("a page's head leads back, and its buttons say what they do, be it only to who can't see their icon", () => {

@@ -162,17 +162,33 @@ test("the arrow keys walk through a menu as soon as it is open, but not away fro
     <ReaderMenuItem key={name} testId={name} icon="list" label={name} onClick={vi.fn()} />
   ));
   render(
-    <ReaderMenuSurface testId="menu" footer={<input data-testid="field" />}>
+    <ReaderMenuSurface
+      testId="menu"
+      footer={
+        <>
+          <input data-testid="field" />
+          <textarea data-testid="note" />
+        </>
+      }
+    >
       {items}
     </ReaderMenuSurface>,
   );
   const focusAfter = (key: string) => {
-    press(document.activeElement!, key);
-    return (document.activeElement as HTMLElement).dataset.testid;
+    const event = new KeyboardEvent("keydown", { key, bubbles: true, cancelable: true });
+    act(() => void document.activeElement!.dispatchEvent(event));
+    // Otherwise the browser scrolls as well.
+    return [(document.activeElement as HTMLElement).dataset.testid, event.defaultPrevented];
   };
-  expect(["ArrowDown", "ArrowDown", "Home"].map(focusAfter)).toEqual(["toc", "notes", "toc"]);
-  byTestId("field").focus();
-  expect(focusAfter("Home")).toBe("field");
+  expect(["ArrowDown", "ArrowDown", "Home"].map(focusAfter)).toEqual([
+    ["toc", true],
+    ["notes", true],
+    ["toc", true],
+  ]);
+  for (const field of ["field", "note"]) {
+    byTestId(field).focus();
+    expect(focusAfter("Home")).toEqual([field, false]);
+  }
 });
 
 test("whoever leaves a menu is back at the button that opened it", () => {

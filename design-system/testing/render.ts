@@ -34,6 +34,9 @@ const emptyAlerts = () =>
     .filter((alert) => !alert.textContent)
     .map(({ outerHTML }) => outerHTML);
 
+/** Without a type of its own, a button sends the form that it stands in. */
+const untypedButtons = () => Array.from(document.querySelectorAll("button:not([type])"), ({ outerHTML }) => outerHTML);
+
 /** Forms whose sending would load the window anew. */
 const sentForms: string[] = [];
 globalThis.document?.addEventListener("submit", ({ defaultPrevented, target }) => {
@@ -41,7 +44,13 @@ globalThis.document?.addEventListener("submit", ({ defaultPrevented, target }) =
 });
 
 /** What is looked for at the end of each test, and should never be found. */
-export const searches = [unspokenStates, emptyAlerts, () => sentForms.splice(0), () => complaints.splice(0)];
+export const searches = [
+  unspokenStates,
+  emptyAlerts,
+  untypedButtons,
+  () => sentForms.splice(0),
+  () => complaints.splice(0),
+];
 
 afterEach(() => {
   const found = searches.map((search) => search());

@@ -34,7 +34,7 @@ test("the light is a little larger than its target, and ends with the window", (
 
 test("a tap is what a mouse would do", () => {
   const seen: string[] = [];
-  const button = document.body.appendChild(document.createElement("button"));
+  const button = document.body.appendChild(document.createElement("i"));
   for (const kind of ["pointerdown", "mousedown", "pointerup", "mouseup", "click"]) {
     button.addEventListener(kind, ({ type }) => seen.push(type));
   }
