@@ -3,7 +3,7 @@ import type { AddressInfo } from "node:net";
 import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from "vitest";
 import { type AnalyticsProperties, installAnalyticsClient } from "../analytics/analyticsClient.ts";
 import { createLogger, setLogger } from "../logging/clientLogger.ts";
-import { setApiOrigin } from "../registry/apiOrigin.ts";
+import { getApiOrigin, setApiOrigin } from "../registry/apiOrigin.ts";
 import { setSessionProvider } from "../registry/sessionProvider.ts";
 import { setSource } from "../registry/source.ts";
 import { isSameOrigin } from "./backendRequest.ts";
@@ -68,7 +68,7 @@ afterEach(() => server.closeAllConnections());
 afterAll(() => void server.close());
 
 test("a GET outlives two passing failures, pausing longer each time", async () => {
-  answers = [reply(503), reply(429), reply(200, '{"ok":1}')];
+  answers = [reply(500), reply(429), reply(200, '{"ok":1}')];
   expect(await new HttpClient().get("/api/v1/reviews/due")).toEqual({ ok: 1 });
   const [first, second, third] = requests.map((request) => request.at) as [number, number, number];
   expect(second - first).toBeGreaterThanOrEqual(195);
@@ -251,6 +251,13 @@ test.each([
   expect(expired).toHaveBeenCalledTimes(times);
 });
 
+test("a 401 of another host, such as a model's provider, says nothing of the session", async () => {
+  answers = [reply(401)];
+  const elsewhere = `http://localhost:${(server.address() as AddressInfo).port}/v1/models`;
+  await expect(new HttpClient().get(elsewhere)).rejects.toMatchObject({ status: 401 });
+  expect(expired).not.toHaveBeenCalled();
+});
+
 test("a late 401 to an earlier session leaves the new one alone", async () => {
   answers = [
     (request, response) => {
@@ -286,10 +293,8 @@ test.each([
 });
 
 test("an address that names another host is not the backend", () => {
-  expect(["/api", "//elsewhere.test/api", "https://elsewhere.test/api", "no url"].map(isSameOrigin)).toEqual([
-    true,
-    false,
-    false,
-    false,
-  ]);
+  const backend = getApiOrigin();
+  expect(["/api", backend, `${backend}/api`].map(isSameOrigin)).toEqual([true, true, true]);
+  const others = ["//elsewhere.test/api", "https://elsewhere.test/api", `${backend}0/api`, "no url"];
+  expect(others.map(isSameOrigin)).toEqual([false, false, false, false]);
 });

@@ -49,6 +49,7 @@ test.each(UI_LOCALE_IDS)("once filled, no text in %s shows a brace", async (loca
 test.each<[string, UiLocale, string, TranslationValues | undefined, string]>([
   ["no values", "en", "{n} {n|day|days}", undefined, "{n} {n|day|days}"],
   ["a value that is no count", "en", "{n} {n|day|days}", { n: "1.5" }, "1.5 {n|day|days}"],
+  ["a number in groups", "ru", "{n} {n|день|дня|дней}", { n: "1 005" }, "1 005 дней"],
   ["a fraction", "ru", "{n} {n|день|дня|дней}", { n: 0.6 }, "0.6 дня"],
   ["a value with braces and dollars", "en", "“{query}” {page}", { query: "{page} $&", page: 3 }, "“{page} $&” 3"],
 ])("formatting with %s", (_case, locale, template, values, text) => {

@@ -10,7 +10,7 @@ import { installMemoryDatabase, type MemoryDatabase } from "#core/data/sqlite/te
 import { useReaderStore } from "#core/reader/useReaderStore.ts";
 import { settle } from "#design/testing/render.ts";
 import { type PrebakeJob, useAudiobookJobStore } from "../generation/useAudiobookJobStore.ts";
-import { markAudiobookStatus } from "../rows/audiobookRows.ts";
+import { appendChapter, markAudiobookStatus } from "../rows/audiobookRows.ts";
 import { upsertInstalledVoice } from "../rows/voiceRows.ts";
 import { useBookVoiceStore } from "../useBookVoiceStore.ts";
 import { useDamagedVoicesStore } from "../useDamagedVoicesStore.ts";
@@ -129,13 +129,16 @@ test("the player says why there is nothing to hear, and what can be done", async
 test("the voice that a book is spoken in stays chosen, and its window closes when all is made", async () => {
   const start = vi.spyOn(useAudiobookJobStore.getState(), "start").mockReturnValue();
   for (const voice of ["anna", "emil"]) await install(voice, "de_DE", "low");
+  const audio = { file: "ch-0.wav", durationMs: 1, vtt: "", bytes: 1 };
+  const chapter = { ...audio, bookId: "b", voiceId: "emil", contentHash: "h", chapterId: "ch-0", seq: 0 };
+  await appendChapter({ totalSentences: 3, rawStart: 0, chapter });
   await show();
   act(() => speaker.toggleOpen());
   act(() => speaker.generate("emil"));
   expect([speaker.selectedVoice, speaker.open, start.mock.calls[0]?.slice(0, 3)]).toEqual([
     "emil",
     true,
-    ["b", "emil", 0],
+    ["b", "emil", 1],
   ]);
   act(() => start.mock.calls[0]?.[4]?.());
   expect(speaker.open).toBe(false);
