@@ -99,8 +99,13 @@ test.each<[NodeJS.Platform, number]>([
   ]);
   process.listeners("uncaughtException").at(-1)?.(new Error("a slip"), "uncaughtException");
   expect(shell.errors).toEqual(["[main] uncaught error Error: a slip"]);
+  const { SqliteService } = await import("./sqlite/SqliteService.ts");
+  const finish = vi.spyOn(SqliteService.prototype, "finish");
   shell.app.emit("window-all-closed");
   expect(shell.quits).toBe(quits);
+  // What was stored last has to be in the database's own file by then.
+  shell.app.emit("will-quit");
+  expect(finish).toHaveBeenCalledTimes(1);
   shell.app.emit("activate");
   expect(createMainWindow).toHaveBeenCalledTimes(2);
   shell.windows = [{}];

@@ -7,6 +7,8 @@ afterEach(() => vi.restoreAllMocks());
 
 test.each([
   ["win32", "EBUSY", "renamed"],
+  ["win32", "EPERM", "renamed"],
+  ["win32", "EACCES", "renamed"],
   ["win32", "ENOENT", "ENOENT"],
   ["linux", "EACCES", "EACCES"],
 ] as const)("on %s, after %s: %s", async (system, code, outcome) => {

@@ -19,9 +19,10 @@ vi.mock("sherpa-onnx-node", () => ({
 }));
 
 test("a voice is loaded once, and speaks whatever has a letter or a number in any script", () => {
-  const voice = mkdtempSync(join(tmpdir(), "voice-"));
+  const [voice, other] = [mkdtempSync(join(tmpdir(), "voice-")), mkdtempSync(join(tmpdir(), "voice-"))] as const;
   const model = join(voice, "anna.onnx");
   writeFileSync(model, "");
+  writeFileSync(join(other, "emil.onnx"), "");
   const texts = ["Ja.", "Да!", "はい", "٣", "* * *", "…"];
   const speeches = texts.map((text) => realSynthCore(text, voice, "sounds"));
   expect(speeches.map(({ pcm, sampleRate }) => [pcm.length, sampleRate])).toEqual([
@@ -29,7 +30,10 @@ test("a voice is loaded once, and speaks whatever has a letter or a number in an
     ...Array(2).fill([0, 100]),
   ]);
   expect(engines).toEqual([model]);
-  rmSync(voice, { recursive: true });
+  // Another voice is never heard in its place.
+  realSynthCore("Ja.", other, "sounds");
+  expect(engines).toEqual([model, join(other, "emil.onnx")]);
+  for (const folder of [voice, other]) rmSync(folder, { recursive: true });
 });
 
 test("samples become 16-bit numbers, as loud in both directions", () => {
