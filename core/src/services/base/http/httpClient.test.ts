@@ -232,7 +232,11 @@ test("the backend hears source, session and request id; a caller's own session a
 });
 
 test("another host hears nothing of the session, nor of its reader's language", async () => {
+  const fetch = vi.spyOn(globalThis, "fetch");
   await new HttpClient().get(`http://localhost:${(server.address() as AddressInfo).port}/elsewhere`);
+  // Most of them refuse a page that sends cookies along.
+  expect(fetch.mock.lastCall?.[1]?.credentials).toBeUndefined();
+  fetch.mockRestore();
   const { headers } = requests[0]!;
   const ours = Object.keys(headers).filter((name) => /^(authorization|x-.*)$/.test(name));
   expect([ours, headers["accept-language"]]).toEqual([[], "*"]);

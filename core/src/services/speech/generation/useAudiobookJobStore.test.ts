@@ -172,8 +172,8 @@ test("a book's chapters can be played one by one, and at its end the audiobook i
   expect(await listAudiobookChapters(KEY, rows)).toEqual(rows);
   expect(rows).toMatchObject([
     { chapter_id: "ch-0", seq: 0, raw_start: 0, file: "ch-0.wav", duration_ms: 10 },
-    { chapter_id: "ch-1", raw_start: 11 },
-    { chapter_id: "ch-2", raw_start: 19 },
+    { chapter_id: "ch-1", seq: 1, raw_start: 11 },
+    { chapter_id: "ch-2", seq: 2, raw_start: 19 },
   ]);
 });
 

@@ -217,6 +217,8 @@ test("a voice that is held goes on by itself, unless it was stopped before or me
 
   player().toggle(0);
   player().hold();
+  // The element tells of it later.
+  player()._onPlay(false);
   expect([audio.paused, player().isHeld]).toEqual([true, true]);
   player().release();
   expect([audio.paused, player().isHeld]).toEqual([false, false]);

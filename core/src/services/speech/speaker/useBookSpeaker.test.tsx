@@ -133,6 +133,7 @@ test("the voice that a book is spoken in stays chosen, and its window closes whe
   const chapter = { ...audio, bookId: "b", voiceId: "emil", contentHash: "h", chapterId: "ch-0", seq: 0 };
   await appendChapter({ totalSentences: 3, rawStart: 0, chapter });
   await show();
+  expect(speaker.selectedVoice).toBe("emil");
   act(() => speaker.toggleOpen());
   act(() => speaker.generate("emil"));
   expect([speaker.selectedVoice, speaker.open, start.mock.calls[0]?.slice(0, 3)]).toEqual([

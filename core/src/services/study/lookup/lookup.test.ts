@@ -144,8 +144,11 @@ test("offline, a model of this computer is asked, and none in the cloud", async 
   study.backend.answers = silent;
   await lookupWord("Berg", "de", "en");
   const customEndpoint = "https://models.test/v1/chat/completions";
-  await saveTranslationConfig({ provider: "custom", apiKeys: { custom: "k" }, model: "m", customEndpoint });
-  await expect(lookupWord("Baum", "de", "en")).rejects.toThrow("Failed to fetch");
+  const ofOwn = { provider: "local", features: { lookup: "custom" } };
+  for (const chosen of [ofOwn, { provider: "custom" }]) {
+    await saveTranslationConfig({ ...chosen, apiKeys: { custom: "k" }, model: "m", customEndpoint });
+    await expect(lookupWord("Baum", "de", "en")).rejects.toThrow("Failed to fetch");
+  }
   expect(study.backend.requests.filter(([line]) => line.includes("completions"))).toEqual([]);
 
   // A dictionary that doesn't know the word has answered.
@@ -186,6 +189,17 @@ test.each<[string, object, object]>([
   const { base: _withArticle, ...house } = HOUSE;
   const entry = { ...house, baseForm: "Haus", posCategory: "noun", language: "de", targetLang: "en" };
   await expect.poll(shared).toEqual(entry);
+});
+
+test("a word that is tapped again in another sentence is explained for that one", async () => {
+  const first = Promise.withResolvers();
+  study.model = { "Das Schloss klemmt.": () => first.promise, "Das Schloss brennt.": { meaning: "castle" } };
+  const late = tap("Schloss", "Das Schloss klemmt.");
+  await expect.poll(() => study.asked).toHaveLength(1);
+  await tap("Schloss", "Das Schloss brennt.");
+  first.resolve({ meaning: "lock" });
+  await late;
+  expect(card().lookupResult).toMatchObject({ meaning: "castle", sourceSentence: "Das Schloss brennt." });
 });
 
 test("a card that is closed while its word is looked up stays closed", async () => {
@@ -239,6 +253,9 @@ test("a noun that was stored with its article is shown without", async () => {
   const stored = { word: "eau", base: "l’eau", pos: "", posCategory: "noun", meaning: "water" };
   await getDictCache().set("eau", "fr", "en", { ...stored, nounInfo: { gender: "l'" } });
   expect((await lookupWord("eau", "fr", "en")).base).toBe("eau");
+  // In other words it is no article.
+  await getDictCache().set("plus", "fr", "en", { ...stored, base: "le plus", posCategory: "adverb" });
+  expect((await lookupWord("plus", "fr", "en")).base).toBe("le plus");
 });
 
 test("a conjugation has a row per person, or per tense where each has one form", () => {

@@ -71,7 +71,9 @@ test.each([
   [{ text: "Haus? House!</think>house" }, "house"],
   [{ text: "<think>Haus? Let me" }, ""],
   [
-    { body: '{"choices": [{"message": {"content": [{"type": "thinking"}, {"type": "text", "text": "house"}]}}]}' },
+    {
+      body: '{"choices": [{"message": {"content": [{"type": "thinking", "text": "Hm."}, {"type": "text", "text": "house"}]}}]}',
+    },
     "house",
   ],
   [{ body: '{"message": "new prices", "choices": [{"message": {"content": "house"}}]}' }, "house"],

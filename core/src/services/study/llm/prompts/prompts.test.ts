@@ -50,18 +50,20 @@ test("a word's answer is asked for in the reader's language and read field by fi
 });
 
 const word = { word: "Kopf", base: "der der Kopf", pos: "propn", meaning: "head" };
+const plain = { word: "Diele", base: "die Diele", pos: "noun", meaning: "board" };
 const unknown = { word: "tut" };
 
 test.each([
-  { sentences: [{ words: [word, unknown] }] },
-  [{ words: [word, unknown] }],
-  { foo: "x", bar: [{ words: [word, unknown] }] },
-  { answer: { sentences: [{ words: [word, unknown] }] } },
+  { sentences: [{ words: [word, plain, unknown] }] },
+  [{ words: [word, plain, unknown] }],
+  { foo: "x", bar: [{ words: [word, plain, unknown] }] },
+  { answer: { sentences: [{ words: [word, plain, unknown] }] } },
 ])("an analysis is found in %j", async (answer) => {
   server.answer(/./, JSON.stringify(answer));
   const { sentences } = await llmAnalyze("Der Kopf.\n\nEr tut weh.", "de", "en", config);
   const words = [
     { ...word, base: "der Kopf", posCategory: "noun" },
+    { ...plain, posCategory: "noun" },
     { ...unknown, base: "", pos: "other", posCategory: "other", meaning: "" },
   ];
   expect(sentences).toEqual([{ originalText: "", translation: "", structure: "", words }]);
