@@ -5,7 +5,7 @@ import { OCR_LANGUAGES } from "#core/text/ocr/ocrLanguages.ts";
 import { OcrAssets } from "./OcrAssets.ts";
 import { OcrEngine } from "./OcrEngine.ts";
 import type { OcrManifest } from "./packFiles.ts";
-import { modelFilesOf } from "./paddleModels.ts";
+import { baseRecognizerOf, modelFilesOf, PADDLE_MODELS, recognizersFor } from "./paddleModels.ts";
 import type { OcrAnswer, OcrRequest } from "./workerMessages.ts";
 
 const BASE = "https://corvane.test/ocr/1/";
@@ -196,6 +196,27 @@ test("a file that stays damaged fails by name, and is tried again by the next on
   await expect(assets.get(["ort/x.wasm"])).rejects.toMatchObject({ name: "OcrAssetError", path: "ort/x.wasm" });
   pack.set("ort/x.wasm", EMPTY_WASM);
   expect(await assets.get(["ort/x.wasm"])).toHaveLength(1);
+});
+
+test("a file that all versions of the pack have in common lies beside them, under its digest", async () => {
+  const sha256 = createHash("sha256").update("weights").digest("hex");
+  pack.set(sha256, "weights");
+  const answer = fetch;
+  vi.stubGlobal("fetch", async (url: string | URL, options: RequestInit) =>
+    `${url}`.endsWith("manifest.json")
+      ? Response.json({ "models/x.onnx": { sha256, size: 7, blob: true } })
+      : answer(url, options),
+  );
+  const [file] = await new OcrAssets(BASE).get(["models/x.onnx"]);
+  expect(await file?.text()).toBe("weights");
+});
+
+test("German and traditional Chinese have recognizers of their own, unless other languages are read beside them", () => {
+  const files = Object.keys(PADDLE_MODELS.recognizers).flatMap(modelFilesOf);
+  const whole = Object.fromEntries(files.map((path) => [path, { sha256: "", size: 0 }]));
+  const own = OCR_LANGUAGES.filter((language) => recognizersFor([language], whole)[0] !== baseRecognizerOf(language));
+  expect(own.toSorted()).toEqual(["de", "zh-Hant"]);
+  expect(recognizersFor(["de", "zh-Hant", "ru"], whole)).toEqual(["multilingual", "eslav"]);
 });
 
 test("an engine that is left while it opens leaves nothing in memory", async () => {

@@ -35,6 +35,11 @@ test.each([
     [10, 230, ...Array(5).fill(80), ...Array(93).fill(200)],
     [1, -1],
   ],
+  [
+    "of a few letters, and many that show through from the other side, the few are black",
+    [80, ...Array(20).fill(170), ...Array(129).fill(200)],
+    [1, -1, 0.5],
+  ],
   ["blank paper stays as it is", [200, 190], [0.57, 0.49]],
 ])("%s", (_what, given, found) => {
   vi.stubGlobal("OffscreenCanvas", FakeCanvas);

@@ -1,7 +1,9 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { installAnalyticsClient } from "#core/base/analytics/analyticsClient.ts";
 import { HttpError } from "#core/base/http/HttpError.ts";
+import { setApiOrigin } from "#core/base/registry/apiOrigin.ts";
 import { setCoverService } from "#core/base/registry/coverService.ts";
+import { installMemoryPlatform } from "#core/base/registry/testing/memoryPlatform.ts";
 import type { Book, ShelfQuery } from "#core/data/backend/records/books.ts";
 import type { CatalogBook } from "#core/data/backend/records/catalog.ts";
 import { installCannedBackend } from "#core/data/backend/testing/cannedBackend.ts";
@@ -9,7 +11,7 @@ import type { HybridBooksRepository, Shelf } from "#core/data/books/HybridBooksR
 import { setRepositories } from "#core/data/repositories.ts";
 import { forgetPersonalState } from "#core/session/onPersonLeaves.ts";
 import { loadAllNotes, loadNoteVolumeBooks } from "./allNotes.ts";
-import { type BookMetadataState, createEdits } from "./bookMetadata.ts";
+import { type BookMetadataState, bibliographicFields, createEdits } from "./bookMetadata.ts";
 import { createShelfLoader, deleteBook, renameBook } from "./bookshelf.ts";
 import { CoverResolverChain, OpenLibraryCoverResolver, OwnCoverResolver, openLibraryQuery } from "./catalogCovers.ts";
 import { searchCatalog } from "./searchCatalog.ts";
@@ -104,6 +106,11 @@ test("books just listed are searched without asking for them again", async () =>
   await load(asking(""));
   await load(asking("a"), { sameBooks: true });
   expect(asked).toHaveBeenCalledTimes(3);
+  // By then another computer may have changed them.
+  const later = performance.now() + 31_000;
+  vi.spyOn(performance, "now").mockReturnValueOnce(later);
+  await load(asking("ab"), { sameBooks: true });
+  expect(asked).toHaveBeenCalledTimes(4);
 });
 
 test("changes of a book never fail, and say why they did not work", async () => {
@@ -168,6 +175,44 @@ test("a refused edit takes back its own fields, not those of a later one", async
   expect(await offline).toBe(true);
   void edits.apply({ title: "Neuer" });
   expect(shown).toMatchObject({ book: { title: "Neuer", isbn13: "979" }, status: "ready" });
+});
+
+test("a title of nothing but blanks changes nothing, and without its ISBN a book has no publisher from there", async () => {
+  const details = { publisher: "P", publishedYear: 1920, subjects: ["Wald"] };
+  const book = { id: "b1", title: "Alt", language: "de", isbn: "978", isbnSource: "manual", ...details } as Book;
+  const sent = vi.fn(async () => {});
+  const loadDetail = vi.fn(() => Promise.reject(new TypeError("Failed to fetch")));
+  Object.assign(books, { updateMetadata: sent, loadDetail });
+  let shown: BookMetadataState | undefined;
+  const edits = createEdits("b1", (state) => {
+    shown = state;
+  });
+  edits.start({ book, chapters: 3 });
+  expect(bibliographicFields(shown?.book ?? null)).toEqual({ publisher: "P", year: "1920", subjects: ["Wald"] });
+  expect(await edits.apply({ title: " " })).toBe(false);
+  await edits.apply({ title: " ", language: "fr" });
+  await edits.apply({ isbn: "" });
+  expect(sent.mock.calls).toEqual([
+    [{ action: "metadata", bookId: "b1", language: "fr" }],
+    [{ action: "metadata", bookId: "b1", isbn: "" }],
+  ]);
+  const nothing = { isbn: null, isbn13: null, isbnSource: null, publisher: null, publishedYear: null, subjects: null };
+  expect(shown).toEqual({ status: "ready", chapters: 3, book: { ...book, language: "fr", ...nothing } });
+  expect(bibliographicFields(shown?.book ?? null)).toEqual({ publisher: "", year: "", subjects: [] });
+  // To look its details up isn't to read it.
+  expect(loadDetail).toHaveBeenCalledWith("b1", false, expect.anything());
+  edits.start(null);
+  expect(shown).toEqual({ status: "error", chapters: 0, book: null });
+});
+
+test("the tab that was open is there at the next start", async () => {
+  const { storage } = installMemoryPlatform();
+  useHomeTabStore.getState().setActive("vocab");
+  const kept = [...storage];
+  useHomeTabStore.getState().setActive("shelf");
+  for (const [key, value] of kept) storage.set(key, value);
+  await useHomeTabStore.persist.rehydrate();
+  expect(useHomeTabStore.getState().active).toBe("vocab");
 });
 
 test("whoever comes next begins at the shelf", () => {
@@ -244,6 +289,9 @@ test("Open Library is asked once for a book, if the program has it; without a pi
   expect(await chain.resolve({ ...catalogBook, id: "c2" })).toBe("https://covers.test/b/id/7-M.jpg");
   await chain.resolve(catalogBook);
   expect(openLibrary.requests).toHaveLength(2);
+  setApiOrigin("https://books.test");
+  const own = { ...catalogBook, formats: { cover: "/covers/c1.jpg" } };
+  expect(await new OwnCoverResolver().resolve(own)).toBe("https://books.test/covers/c1.jpg");
 });
 
 test.each([

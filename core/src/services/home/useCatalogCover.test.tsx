@@ -1,12 +1,14 @@
 // @vitest-environment happy-dom
+import { act } from "react";
 import { expect, test, vi } from "vitest";
 import type { CatalogBook } from "#core/data/backend/records/catalog.ts";
 import { render, settle } from "#design/testing/render.ts";
 import { catalogCoverResolver, useCatalogCover } from "./catalogCovers.ts";
 
 let shown: string | null;
+let onError: () => void;
 function Card({ book }: { book: CatalogBook }) {
-  shown = useCatalogCover(book).coverUrl;
+  ({ coverUrl: shown, onError } = useCatalogCover(book));
   return null;
 }
 
@@ -27,4 +29,7 @@ test("a card has the picture of its own book, whichever arrives first", async ()
     await settle();
   }
   expect(shown).toBe("b.jpg");
+  // One that can't be had is drawn.
+  act(onError);
+  expect(shown).toBeNull();
 });

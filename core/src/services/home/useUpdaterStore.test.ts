@@ -15,6 +15,7 @@ beforeEach(() => {
     updater: {
       check: async () => update,
       download: () => download.promise,
+      cancel: async () => download.reject(new Error("updater: cancelled")),
       install,
       onProgress: (callback: typeof progress) => {
         progress = callback;
@@ -55,6 +56,14 @@ test.each([
   await useUpdaterStore.getState().runInstall(update);
   progress({ percent: 99 });
   expect(state()).toEqual(expected);
+});
+
+test("a download can be called off", async () => {
+  const installed = useUpdaterStore.getState().runInstall(update);
+  expect(state()).toEqual({ kind: "downloading", update, percent: 0 });
+  await useUpdaterStore.getState().runCancel();
+  await installed;
+  expect([state(), install.mock.calls.length]).toEqual([{ kind: "available", update }, 0]);
 });
 
 test("a check that fails says why, and one that finds nothing says so", async () => {

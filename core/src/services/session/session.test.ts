@@ -345,7 +345,10 @@ test("what somebody couldn't finish waits for them alone, and goes with their ac
   // Earlier versions kept it for whoever was signed in.
   storage.set("corvane-unfinished", '{"note":"half an old one"}');
   expect(unfinished.read()).toEqual({ note: "half an old one" });
+  unfinished.write({});
+  expect(unfinished.read()).toEqual({});
   unfinished.write({ note: "half a" });
+  storage.set("corvane-unfinished", '{"note":"half an old one"}');
   await useAuthStore.getState().logout();
   await signIn("t2");
   expect(unfinished.read()).toEqual({});

@@ -15,7 +15,14 @@ import {
   TourScriptDropped,
   tourToken,
 } from "./tourScript.ts";
-import { currentTourStepKey, queueTour, readTourState, replayTour, saveTourState } from "./tourState.ts";
+import {
+  currentTourStepKey,
+  queueTour,
+  readTourState,
+  replayTour,
+  saveTourState,
+  subscribeTourState,
+} from "./tourState.ts";
 import { tourStepCounter, tourStepsFor } from "./tourSteps.ts";
 
 let storage: Map<string, string>;
@@ -32,14 +39,20 @@ test("a new account gets its tour whoever had one before; a damaged record is no
   expect(readTourState()).toEqual({});
   saveTourState({ at: "notes", done: true });
   expect(currentTourStepKey()).toBeNull();
+  const told = vi.fn();
+  const stop = subscribeTourState(told);
   queueTour();
+  stop();
   expect(currentTourStepKey()).toBe("shelf");
   forgetPersonalState();
   expect(readTourState()).toEqual({ done: true });
   replayTour();
   expect(currentTourStepKey()).toBe("shelf");
-  storage.set("corvane-tour", '{"at":');
-  expect(currentTourStepKey()).toBeNull();
+  for (const damaged of ['{"at":', "null"]) {
+    storage.set("corvane-tour", damaged);
+    expect(currentTourStepKey()).toBeNull();
+  }
+  expect(told).toHaveBeenCalledOnce();
 });
 
 test("a script ends at its next look once the tour has moved on", () => {

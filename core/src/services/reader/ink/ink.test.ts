@@ -81,7 +81,7 @@ test("a note beside a mark quotes the sentence that the mark begins in, or its o
   ]).toEqual(["war", "war"]);
 });
 
-test("a mark that goes on on the next page keeps its end when its beginning is moved", () => {
+test("a mark that goes on on the next page keeps its end when its beginning is moved, and the other way round", () => {
   const sentences = [...enrichText("Der Regen fiel. Es war kalt.", { stored: [], manual: [] })]
     .flat()
     .map((sentence, sentenceIdx) => ({ ...sentence, sentenceIdx, contentHash: "h", pageNumber: sentenceIdx + 1 }));
@@ -92,6 +92,8 @@ test("a mark that goes on on the next page keeps its end when its beginning is m
   expect(moved).toEqual({ rawStart: 0, rawEnd: 22, exact: mark.exact });
   // One that ends with the page, or begins with the next, is on that page alone.
   const next = buildPage(2, sentences.slice(1), 20);
+  const shorter = applyDisplayRangeToMark(mark, next, { start: 0, end: 2 });
+  expect(shorter).toEqual({ rawStart: 4, rawEnd: 18, exact: mark.exact });
   expect([touchesPage(mark, page), touchesPage(mark, next)]).toEqual([true, true]);
   const whole = [page, next].map(({ rawStart, rawEnd }) => ({ ...mark, rawStart, rawEnd }));
   expect(whole.map((it) => [touchesPage(it, page), touchesPage(it, next)])).toEqual([

@@ -37,6 +37,7 @@ test.each([
   ["a small loop below the last line", loop(30, 136, 13, 9), null],
   ["a loop around a word that reaches into the next line", loop(100, 20, 38, 25), gesture("circle", 1)],
   ["a loop over two lines", loop(100, 25, 70, 30), gesture("circle", 1, 4)],
+  ["a loop over three lines", loop(100, 40, 60, 45), gesture("circle", 1, 7)],
   ["a stroke to a word further down", line([30, 10], [100, 100]), { ...gesture("link", 0), start2: 100, end2: 105 }],
   [
     "one that begins below a word and ends beside one",

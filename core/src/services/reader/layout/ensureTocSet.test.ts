@@ -1,4 +1,5 @@
 import { afterEach, expect, test, vi } from "vitest";
+import type { ManualTocEntry } from "#core/data/backend/records/notes.ts";
 import { enrichHere } from "#core/text/enrichment/testing/enrichHere.ts";
 import { useReaderStore } from "../useReaderStore.ts";
 import { ensureTocSet } from "./ensureTocSet.ts";
@@ -17,4 +18,8 @@ test("a book has its chapters, but none of one that was left while they were loo
   expect(titles()).toEqual([]);
   await ensureTocSet("Eins\n\nEs regnete.", chapters, new AbortController().signal);
   expect(titles()).toEqual(["Eins"]);
+  // In a book without chapters its reader may have made some.
+  const own = { id: "c", title: "Regen", level: 1, rawStart: 6, hidden: false } as ManualTocEntry;
+  await ensureTocSet("Eins\n\nEs regnete.", { stored: [], manual: [own] }, new AbortController().signal);
+  expect(titles()).toEqual(["Regen"]);
 });

@@ -23,7 +23,7 @@ import { selectReadyTotalPages } from "./selectPagesReady.ts";
 type LayOutText = typeof import("#core/text/pagination/layOutText.ts").layOutText;
 
 let fonts: PromiseWithResolvers<void>;
-const askForFonts = vi.fn(() => fonts.promise);
+const askForFonts = vi.fn((_texts: string[]) => fonts.promise);
 vi.mock("./loadFontsAhead.ts", () => ({ bookFontLoader: () => askForFonts }));
 /** The last page of a book comes then. */
 let lastPage: PromiseWithResolvers<void>;
@@ -66,7 +66,7 @@ const open = (id: string) =>
     id,
     contentHash: id,
     content: `${id} one. ${id} two. ${id} three.`,
-    language: "en",
+    language: "de",
   } as Book);
 const shown = () => {
   const { currentPage, paginationState, totalPages } = useReaderStore.getState();
@@ -76,6 +76,7 @@ const shown = () => {
 let memory: MemoryDatabase;
 /** What the search hears. */
 let search: string[];
+let searched: SearchableBook;
 /** What it is given of a text before that is stored. */
 let heard: EnrichedSentence[];
 beforeEach(() => {
@@ -89,7 +90,10 @@ beforeEach(() => {
   search = [];
   heard = [];
   const searchService: Partial<SearchService> = {
-    attachToBook: async ({ bookId }: SearchableBook) => void search.push(bookId),
+    async attachToBook(book: SearchableBook) {
+      searched = book;
+      search.push(book.bookId);
+    },
     markBuilding({ bookId }: SearchableBook) {
       search.push(`new ${bookId}`);
       const add = (sentences: readonly EnrichedSentence[]) => void heard.push(...sentences);
@@ -124,8 +128,14 @@ test("a new book opens at its reader's place as soon as that has a page, and can
   // No number of pages is shown for a size that they don't have.
   expect([20, 30].map((fontSize) => selectReadyTotalPages(fontSize)(useReaderStore.getState()))).toEqual([3, 0]);
   // So can one that has its pages already.
+  askForFonts.mockClear();
   await layOut();
   expect(search.splice(0)).toEqual(["new Anna", "Anna", "Anna"]);
+  expect(searched.language).toBe("de");
+  const [second] = await searched.text.sentencesAt([1]);
+  expect(second?.displayText).toBe("Anna two. ");
+  // What is shown is there in its own letters at once.
+  expect(askForFonts.mock.calls).toEqual([[["Anna two. "]]]);
 
   // In another text size the place is there before its page has a number.
   lastPage = Promise.withResolvers();
@@ -133,12 +143,12 @@ test("a new book opens at its reader's place as soon as that has a page, and can
   const { anchorService, currentPage } = useReaderStore.getState();
   anchorService?.syncToPage(currentPage!);
   const forgetOldPages = vi.spyOn(useReaderStore.getState().sentenceReader!, "dispose");
-  const second = layOut({ layoutKey: { ...layoutKey, fontSize: 30 } });
+  const larger = layOut({ layoutKey: { ...layoutKey, fontSize: 30 } });
   await expect.poll(() => useReaderStore.getState().paragraphsFontSize).toBe(30);
   // It can be searched all the while.
   await expect.poll(() => search).toEqual(["Anna"]);
   lastPage.resolve();
-  await second;
+  await larger;
   expect(shown()).toEqual(["Anna three.", "ready", 3]);
   expect(forgetOldPages).toHaveBeenCalledOnce();
   // A corrected text has other sentences. While they get their pages, nobody knows how many there will be.

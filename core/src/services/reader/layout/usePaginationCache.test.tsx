@@ -11,10 +11,12 @@ import type { LayoutOptions } from "./loadPaginationForBook.ts";
 import { usePaginationCache } from "./usePaginationCache.ts";
 
 const layouts: string[] = [];
+let isLaidOut = Promise.resolve();
 vi.mock("./loadPaginationForBook.ts", () => ({
   async loadPaginationForBook({ layoutKey, fromScratch }: LayoutOptions) {
     const { book } = useReaderStore.getState();
     layouts.push(`${book?.id} ${layoutKey.pageWidth}${fromScratch ? " from scratch" : ""}`);
+    await isLaidOut;
   },
   endLayout: () => layouts.push("the end"),
 }));
@@ -62,9 +64,14 @@ test("a book is laid out at once, as soon as its place and its text size are kno
 
   // A corrected text needs new pages now, and the ones that were planned no more.
   rerender(<Reader width={640} />);
-  await act(async () => void useReaderStore.getState().requestRepagination?.());
+  isLaidOut = new Promise(() => {});
+  const goOn = vi.fn();
+  await act(async () => void useReaderStore.getState().requestRepagination?.().then(goOn));
+  await act(() => vi.advanceTimersByTimeAsync(20_000));
+  expect([laidOut(), goOn.mock.calls.length]).toEqual([["Anna 640 from scratch"], 0]);
+  // Whoever asked for them doesn't wait for ever.
   await act(() => vi.runAllTimersAsync());
-  expect(laidOut()).toEqual(["Anna 640 from scratch"]);
+  expect(goOn).toHaveBeenCalled();
 
   act(() => useBookPrefsStore.setState({ status: "loading" }));
   act(() => {
@@ -84,4 +91,6 @@ test("a book is laid out at once, as soon as its place and its text size are kno
   expect(laidOut()).toEqual(["Berta 640"]);
   rerender(null);
   expect(laidOut()).toEqual(["the end"]);
+  // Nobody can ask for pages where there is none to be measured.
+  expect(useReaderStore.getState().requestRepagination).toBeNull();
 });

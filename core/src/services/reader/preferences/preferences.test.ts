@@ -3,7 +3,7 @@ import { installMemoryPlatform } from "#core/base/registry/testing/memoryPlatfor
 import type { BookOverrides } from "#core/data/backend/records/preferences.ts";
 import { setRepositories } from "#core/data/repositories.ts";
 import { forgetPersonalState, savePersonalState } from "#core/session/onPersonLeaves.ts";
-import { compactFontSizeOf, defaultReaderFontSize, settingsFontSize } from "./fontSizes.ts";
+import { defaultReaderFontSize, fontSizeForLayout, settingsFontSize } from "./fontSizes.ts";
 import { INK_PALETTE_MAX, ReadingPreferences } from "./readingPreferences.ts";
 import { useBookPrefsStore } from "./useBookPrefsStore.ts";
 import { useReadingPrefsStore } from "./useReadingPrefsStore.ts";
@@ -21,6 +21,8 @@ let savedOfBook: string[] | undefined;
 /** The same of all books. */
 let editedOfAll: string[] | undefined;
 let whileSaving: () => void;
+/** Ends the writing of a book's settings. */
+let written: Promise<void>;
 let changedElsewhere: string | null = null;
 /** Resolves the reads that a test holds back. */
 let release: (() => void) | undefined;
@@ -36,6 +38,7 @@ beforeEach(() => {
   vi.useFakeTimers();
   for (const level of ["info", "warn"] as const) vi.spyOn(console, level).mockReturnValue();
   [stored, overrides, isReadable, release, whileSaving] = [chosen, {}, true, undefined, () => {}];
+  written = Promise.resolve();
   setRepositories({
     preferences: {
       getReadingPrefs: () => read(() => ({ prefs: stored })),
@@ -48,6 +51,7 @@ beforeEach(() => {
       },
       getBookSettings: (id) => read(() => ({ prefs: overrides[id] ?? {}, book: { id, title: id, language: "de" } })),
       putBookSettings: async (id, prefs, edited) => {
+        await written;
         if (!isReadable) throw new Error("not writable");
         overrides[id] = prefs;
         savedOfBook = edited;
@@ -274,6 +278,24 @@ test("a change of a book that couldn't be saved is saved with the next one, or a
   expect(overrides.a).toEqual({ fontSize: 20, readerTexture: "laid" });
 });
 
+test("a book that was left and can't be saved keeps no other one from being saved", async () => {
+  const { load, setFontSize } = useBookPrefsStore.getState();
+  await load("a");
+  const writing = Promise.withResolvers<void>();
+  written = writing.promise;
+  setFontSize(28);
+  await vi.advanceTimersByTimeAsync(600);
+  const opening = load("b");
+  setFontSize(15);
+  isReadable = false;
+  writing.resolve();
+  await vi.advanceTimersByTimeAsync(0);
+  isReadable = true;
+  await opening;
+  await vi.advanceTimersByTimeAsync(600);
+  expect(overrides).toEqual({ b: { fontSize: 15 } });
+});
+
 test("what one person changed of a book is neither shown to the next nor saved as theirs", async () => {
   const { load, setFontSize } = useBookPrefsStore.getState();
   await load("a");
@@ -402,7 +424,7 @@ test.each([
   [23, 21],
   [32, 27],
 ])("desktop size %d is %d on the compact layout", (desktop, compact) => {
-  expect(compactFontSizeOf(desktop)).toBe(compact);
+  expect([false, true].map((isCompact) => fontSizeForLayout(desktop, isCompact))).toEqual([desktop, compact]);
 });
 
 test("who has chosen no size reads in that of the window, and the settings show a step of their own scale", () => {

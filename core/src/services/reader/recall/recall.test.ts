@@ -2,7 +2,7 @@ import { beforeEach, expect, test } from "vitest";
 import type { VocabularyEntry } from "#core/data/backend/records/vocabulary.ts";
 import { enrichText } from "#core/text/enrichment/enrichText.ts";
 import { buildPage } from "#core/text/pages/pages.ts";
-import { dueVocabForRecall, isExact, recallContext } from "./recallItems.ts";
+import { dueVocabForRecall, isExact, isRecallMark, recallContext } from "./recallItems.ts";
 import { recallAnswers, recallRevealed, useRecallStore } from "./useRecallStore.ts";
 
 const store = () => useRecallStore.getState();
@@ -37,7 +37,9 @@ test("answers wait for the next time until they have been checked", () => {
 
   store().openAnswer(item("c"));
   store().check();
-  expect(store().answering).toBeNull();
+  expect(store()).toMatchObject({ answering: null, autoLook: true });
+  store().look("Morgen", "Morgenn");
+  expect(store()).toMatchObject({ looking: { word: "Morgen", mine: "Morgenn" }, autoLook: false });
   // The page is drawn anew meanwhile.
   store().begin("b1");
   expect(store().checking).toBe(true);
@@ -50,6 +52,23 @@ test("an empty answer takes the last one back and still uncovers the word", () =
   answer("a", "Abend");
   answer("a", " ");
   expect([recallAnswers(store()), recallRevealed(store())]).toEqual([{}, { a: true }]);
+});
+
+test("each book keeps its own answers, and what was uncovered in it", () => {
+  answer("a", "Abend");
+  store().toggleReveal("b");
+  store().begin("b2");
+  expect([recallAnswers(store()), recallRevealed(store())]).toEqual([{}, {}]);
+  answer("a", "Morgen");
+  store().toggleReveal("a");
+  store().begin("b1");
+  expect(recallAnswers(store())).toEqual({ a: { mine: "Abend", target: "Morgen" } });
+  expect(recallRevealed(store())).toEqual({ a: true, b: true });
+});
+
+test("marks are covered if their kind takes part, but never a line that joins words", () => {
+  const kinds = ["circle", "underline", "link"] as const;
+  expect(kinds.map((kind) => isRecallMark(kind, ["circle", "vocab"]))).toEqual([true, false, false]);
 });
 
 test("words take part once they are due, if words take part at all", () => {
