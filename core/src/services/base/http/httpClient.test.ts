@@ -257,6 +257,7 @@ test.each([
 
 test("a 401 of another host, such as a model's provider, says nothing of the session", async () => {
   answers = [reply(401)];
+  token = null;
   const elsewhere = `http://localhost:${(server.address() as AddressInfo).port}/v1/models`;
   await expect(new HttpClient().get(elsewhere)).rejects.toMatchObject({ status: 401 });
   expect(expired).not.toHaveBeenCalled();
@@ -299,6 +300,8 @@ test.each([
 test("an address that names another host is not the backend", () => {
   const backend = getApiOrigin();
   expect(["/api", backend, `${backend}/api`].map(isSameOrigin)).toEqual([true, true, true]);
-  const others = ["//elsewhere.test/api", "https://elsewhere.test/api", `${backend}0/api`, "no url"];
+  setApiOrigin("https://books.test");
+  const others = ["//elsewhere.test/api", "https://elsewhere.test/api", "https://books.test.elsewhere.test/", "no url"];
   expect(others.map(isSameOrigin)).toEqual([false, false, false, false]);
+  setApiOrigin(backend);
 });

@@ -1,6 +1,7 @@
 import { expect, test } from "vitest";
+import { loadMessages, tWithMessages } from "../locale/messages.ts";
 import { bookLanguageLabel, hasBookLanguageLabel } from "./bookLanguageLabel.ts";
-import { BOOK_LANGUAGE_CODES, bookLanguageName, isFullFeatureBook } from "./bookLanguages.ts";
+import { BOOK_LANGUAGE_CODES, BOOK_LANGUAGES, bookLanguageName, isFullFeatureBook } from "./bookLanguages.ts";
 import { ALL_LANGS, firstClause, languageById, languageDisplayName } from "./languages.ts";
 
 test("the languages of the UI lead the list, the others follow in table order", () => {
@@ -37,4 +38,10 @@ test("books in the languages that are promised in full have every tool, and so h
   ]);
   expect([null, { language: "" }, { language: "tlh" }].map(isFullFeatureBook)).toEqual([true, true, false]);
   expect(["nl", "tlh"].map(bookLanguageName)).toEqual(["Dutch", "tlh"]);
+});
+
+test("a book's language is called by its own name", async () => {
+  await loadMessages("en");
+  const labels = BOOK_LANGUAGES.map(({ code }) => bookLanguageLabel(code, (key) => tWithMessages("en", key)));
+  expect(labels).toEqual(BOOK_LANGUAGES.map(({ name }) => name));
 });

@@ -182,7 +182,8 @@ test("a selected passage belongs to its book and its reader", () => {
 });
 
 test("only a provider that can chat is offered", () => {
-  const config = { provider: "local", apiKeys: { openai: "k" }, model: "qwen" };
+  const customEndpoint = server.openAiEndpoint;
+  const config = { provider: "local", apiKeys: { openai: "k" }, model: "qwen", customEndpoint };
   expect(chatModelInfo(config)).toBeNull();
   const routed = { ...config, features: { chat: "openai" } };
   expect(chatModelInfo(routed)).toEqual({ model: "gpt-4o-mini", weak: false });

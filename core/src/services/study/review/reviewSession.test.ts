@@ -45,6 +45,24 @@ afterEach(() => void vi.useRealTimers());
 const cards = () => session.store.getState().slots.map((slot) => slot?.entry.id);
 const leave = () => vi.advanceTimersByTimeAsync(CARD_EXIT_MS);
 
+test.each([
+  [{ posFilter: "all" }, {}],
+  [
+    { posFilter: "noun", bookId: "b" },
+    { posCategory: "noun", bookId: "b" },
+  ],
+  [{ posFilter: "verb" }, { posCategory: "verb" }],
+  [
+    { posFilter: "adj", showAll: true },
+    { posCategory: "adjective", showAll: "1" },
+  ],
+] as const)("of the words %j only those are asked for", async (wanted, query) => {
+  const loading = session.load({ showAll: false, ...wanted }, 1);
+  await vi.advanceTimersByTimeAsync(SLOW_MS);
+  await loading;
+  expect(asked).toEqual([query]);
+});
+
 test("a word that wasn't known comes back after the others, and a card counts once", async () => {
   await session.load(scope, 2);
   expect([asked, cards()]).toEqual([[{ posCategory: "adjective" }], ["eins", "zwei"]]);

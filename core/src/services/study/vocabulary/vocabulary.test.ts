@@ -327,7 +327,8 @@ test("what the model says of a person's words once somebody else is here is writ
 
 test("a word that was marked elsewhere is answered from this computer, in the language that it was explained in", async () => {
   const verbTable = { tenses: ["Präsens"], conjugation: [["gehe"]] };
-  const noun = { pos: "N", posCategory: "noun", meaning: "table", nounInfo: { gender: "der", plural: "Tische" } };
+  const nounInfo = { gender: "der", plural: "Tische" };
+  const noun = { pos: "Hauptwort", posCategory: "noun", meaning: "table", nounInfo };
   const verb = { pos: "V", posCategory: "verb", meaning: "to go", verbTable };
   await openWith(
     entry("1", { ...noun, word: "der Tisch", baseForm: "der Tisch", forms: ["tisch"] }),
@@ -413,6 +414,10 @@ test("of two places that an older word may have, it gets the one near the page i
     entry("far", { word: "Hund", page: 9, rawStart: null, context: null }) as VocabularyEntry,
   ]);
   setRepositories({ vocabulary: { patchRawStart: async () => {} } as never });
+  // As long as the book isn't laid out, none can be found.
+  vi.spyOn(store().sentenceReader!, "state").mockReturnValueOnce("building");
+  await backfillStoredEntries();
+  expect(store().vocabularyEntries).toMatchObject([{ rawStart: null }]);
   await backfillStoredEntries();
   expect(store().vocabularyEntries).toMatchObject([{ rawStart: text.lastIndexOf("Hund") }]);
 });

@@ -38,6 +38,10 @@ test.each([
   expect([...new Set(written.map((noun) => withoutArticles(noun, language)))]).toEqual(["Xyz"]);
 });
 
+test("a word of another kind gets no article, whatever is said of its gender", () => {
+  expect(readNoun("essen", { posCategory: "verb", nounInfo: { gender: "das" } }, "de")).toBeUndefined();
+});
+
 test("an article is taken off once, and only the one that was meant", () => {
   expect(stripLeadingArticle("die Diele", "die")).toBe("Diele");
   expect(["Die", "l’", "les"].map(genderOfArticle)).toEqual(["feminine", "unknown", "unknown"]);

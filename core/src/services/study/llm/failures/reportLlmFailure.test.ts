@@ -68,6 +68,14 @@ test.each([
   }
 });
 
+test.each([
+  ["LLM_UNREACHABLE", "toast.llmServiceUnavailable"],
+  ["LLM_ORIGIN_REFUSED", "toast.llmOriginRefused"],
+  ["LLM_EMPTY_ANALYSIS", "toast.llmEmptyAnalysis"],
+])("%s, which no status tells of, is explained by %s", (code, text) => {
+  expect(llmToastText((key) => key, code, "", "")).toBe(text);
+});
+
 test("of a provider that has much to say, the reader is shown the beginning", async () => {
   vi.spyOn(clientLogger.report, "error").mockReturnValue();
   await reportLlmFailure(llmHttpError(418, endpoint, said("tea ".repeat(1000))), "pos");
