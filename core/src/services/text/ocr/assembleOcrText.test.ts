@@ -45,6 +45,13 @@ test("a letter or a stage direction whose lines are all set in is one paragraph"
   ]);
 });
 
+test("an indent within a sentence begins a paragraph only where the next line goes back", () => {
+  const left = ["The captain said", " They left at dawn", "and saw no land."];
+  expect(assembleOcrText([page(...left)])).toBe("The captain said\n\nThey left at dawn and saw no land.");
+  const inset = ["He wrote to", " my sister in", " the north", "of the land."];
+  expect(assembleOcrText([page(...inset)])).toBe("He wrote to my sister in the north of the land.");
+});
+
 const onTheRight = (lines: OcrLine[]) =>
   lines.map(({ bbox, ...line }) => ({ ...line, bbox: { ...bbox, x0: bbox.x0 + 1000, x1: bbox.x1 + 1000 } }));
 
@@ -89,6 +96,10 @@ test("a line that tops a page now and then is no running title", () => {
     page(...([3, 8, 15, 22].includes(at) ? ["DEAR ANNA,"] : []), "they sailed"),
   );
   expect(assembleOcrText(pages).match(/DEAR ANNA,/g)).toHaveLength(4);
+});
+
+test("a page alone loses its number, but not the large letter that it begins with", () => {
+  expect(assembleOcrText([page("D", "ie See war still.", "12")])).toBe("D ie See war still.");
 });
 
 test("a title with the number of its page goes, at whichever end that stands", () => {
@@ -191,6 +202,11 @@ test("a word with a blank in it is joined if the book has it elsewhere", () => {
   const words =
     "Sometimes, sometimes, sometimes, sometimes. Some came, others left at some times, and these times are gone.";
   expect(assembleOcrText([page(words)])).toBe(words);
+  const known = new Set(["some", "times", "sometimes", "child", "children", "lager", "villager"]);
+  const torn = "A child ren's book, a vil lager, and at some times rain.";
+  expect(assembleOcrText([page(torn)], undefined, known)).toBe(
+    "A children's book, a villager, and at some times rain.",
+  );
   // Korean is written in both ways.
   expect(assembleOcrText([page("우리집 우리집 우리 집")])).toBe("우리집 우리집 우리 집");
 });
@@ -217,6 +233,7 @@ test.each([
   [["He was maddening—", "so she said."], "He was maddening—so she said."],
   [["Er kam«", "Und ging"], "Er kam« Und ging"],
   [["他慢慢地", "走到了"], "他慢慢地走到了"],
+  [["我读", "Heidi", "和别的书"], "我读 Heidi 和别的书"],
 ])("%j joins to %s", (lines, text) => expect(joinOcrLines(lines)).toBe(text));
 
 test("lines that run downwards get their commas and full stops", () => {

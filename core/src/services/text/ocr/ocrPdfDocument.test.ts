@@ -31,6 +31,7 @@ test("the engine that was prepared reads one document, with the recognizers it h
   expect(engines).toHaveLength(1);
   const [prepared, asked] = engines[0]?.open.mock.calls ?? [];
   expect(asked?.slice(0, 2)).toEqual(prepared);
+  expect(prepared?.[0]).toEqual(["en"]);
   expect(engines[0]?.dispose).toHaveBeenCalledOnce();
   await read();
   expect(engines).toHaveLength(2);

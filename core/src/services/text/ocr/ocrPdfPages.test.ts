@@ -1,9 +1,12 @@
-import { expect, test } from "vitest";
+import { expect, test, vi } from "vitest";
 import type { OcrProgress } from "#core/base/registry/platform.ts";
 import { detectChineseScript } from "./detectOcrLanguage.ts";
 import type { OcrEngine, OcrImage, OcrLine } from "./ocrEngine.ts";
 import { OCR_LANGUAGES, type OcrLanguage } from "./ocrLanguages.ts";
 import { ocrPdfPages } from "./ocrPdfPages.ts";
+import { UnknownLanguageError } from "./UnknownLanguageError.ts";
+
+vi.mock("./loadKiwiGlue.ts", () => ({ loadKiwiGlue: async () => (lines: readonly string[]) => lines.join("") }));
 
 const GERMAN = "Der alte Mann ging langsam zum Hafen, weil er das Schiff sehen wollte und der Regen nachließ.";
 const RUSSIAN = "Старик медленно шёл к пристани, потому что хотел увидеть корабль. Мы были рады.";
@@ -52,18 +55,22 @@ test.each([
   ["without a language all read on", "12 34", 99, ["10 × 2", "12 × 2"]],
 ])("%s", async (_what, text, confidence, sessions) => {
   const { fake, opened } = engine(text, confidence);
-  const progress: string[] = [];
+  const progress = new Set<string>();
   const downloads = new Set<string>();
-  const pageImage = async (page: number) => ({ page }) as unknown as OcrImage;
-  const tell = ({ stage, page, download }: OcrProgress) => {
-    progress.push(`${stage} ${page}`);
+  const pageImage = async (page: number) => {
+    if (page > 3) throw new Error("no such page");
+    return { page } as unknown as OcrImage;
+  };
+  const tell = ({ stage, page, pages, download }: OcrProgress) => {
+    progress.add(`${stage} ${page} of ${pages}`);
     if (download) downloads.add(`${stage} ${download.received} of ${download.total}`);
   };
   const book = await ocrPdfPages(fake, 3, pageImage, tell, 2);
   expect([...downloads]).toEqual(["loading 5 of 9"]);
   expect(opened).toEqual(sessions);
   expect(book).toBe([`${text} a.`, `${text} b.`, `${text} c.`].join("\n\n"));
-  expect(progress.slice(-4)).toEqual(["pages 0", "pages 1", "pages 2", "pages 3"]);
+  const counted = [0, 1, 2, 3].map((page) => `pages ${page} of 3`);
+  expect([...progress]).toEqual(["loading 0 of 3", "language 0 of 3", ...counted]);
 });
 
 test.each([
@@ -111,6 +118,22 @@ test.each([
   const { fake } = engine(text, confidence, ["en", "zh-Hans"]);
   const reading = ocrPdfPages(fake, 1, async () => ({ page: 1 }) as unknown as OcrImage);
   expect(await reading.catch(({ name }) => name)).toBe(result);
+});
+
+test("a book in a language that this build can't read is refused, though its first page doesn't tell", async () => {
+  const { fake } = engine(GERMAN, 95, ["en", "zh-Hans"]);
+  const { open } = fake;
+  fake.open = async (...request) => ({ ...(await open(...request)), sample: async () => [line("12 34", 95)] });
+  const reading = ocrPdfPages(fake, 1, async () => ({ page: 1 }) as unknown as OcrImage);
+  await expect(reading).rejects.toThrow(UnknownLanguageError);
+});
+
+test("the lines of Korean are put together by who knows its words", async () => {
+  const { fake } = engine("나는 어제 저녁에 친구와 함께 바다를 보러 갔다", 95);
+  const { open } = fake;
+  const recognize = async () => [line("바다를 보러 갔", 95), line("다.", 95)];
+  fake.open = async (...request) => ({ ...(await open(...request)), recognize });
+  expect(await ocrPdfPages(fake, 1, async () => ({}) as OcrImage)).toBe("바다를 보러 갔다.");
 });
 
 test("the words of the book's language settle what isn't clear", async () => {

@@ -302,6 +302,17 @@ test.each([
 });
 
 test.each([
+  [new Error("Request timed out"), "Request timed out"],
+  ["gone", "Upload failed"],
+])("a backend that never answers: %s", async (failure, error) => {
+  const createFromUpload = () => Promise.reject(failure);
+  setRepositories({ books: { ...HybridBooksRepository, createFromUpload } });
+  expect(await run(bookFile(), uploadBook)).toMatchObject({ error, duplicate: null, isFileDropped: true });
+  const event = { source: "file", local: false, stage: "upload", reason: "network" };
+  expect(tracked.at(-1)).toEqual(["upload-fail", expect.objectContaining(event)]);
+});
+
+test.each([
   ["blank.txt", " \n\n", "File is empty or contains only whitespace"],
   ["blank-in-utf-16.txt", utf16("\ufeff \n \n", true) as BlobPart, "File is empty or contains only whitespace"],
   ["blank.html", "<p> </p>", "File is empty or contains only whitespace"],
