@@ -78,7 +78,8 @@ test.each<[string, Record<string, string>, string]>([
     "for older readers",
     {
       "toc.ncx": `<ncx><docTitle><text>The Lamp</text></docTitle><navMap>${LISTED.map(
-        ([title, link]) => `<navPoint><navLabel><text>${title}</text></navLabel><content src="${link}"/></navPoint>`,
+        ([title, link]) =>
+          `<navPoint><navLabel><text>${title}</text></navLabel><content src="${link}"></content></navPoint>`,
       ).join("")}</navMap>
       <pageList><pageTarget><navLabel><text>7</text></navLabel><content src="text/one.xhtml"/></pageTarget></pageList></ncx>`,
     },

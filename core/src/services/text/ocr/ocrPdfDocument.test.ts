@@ -65,4 +65,7 @@ test("a document that nobody wants any more is left at once, whatever is being r
   expect(dispose).toHaveBeenCalledOnce();
   // The worker that draws its pages is told, too.
   expect(scan.signal?.aborted).toBe(true);
+  // It may have been left before the recognizer was there.
+  await expect(ocrPdfDocument(new Blob(), undefined, AbortSignal.abort())).rejects.toThrow("aborted");
+  expect([open, dispose].map(({ mock }) => mock.calls.length)).toEqual([1, 2]);
 });

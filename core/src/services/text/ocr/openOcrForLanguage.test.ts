@@ -1,5 +1,6 @@
 import { expect, test, vi } from "vitest";
 import { type OcrSession, setOcrEngineFactory } from "./ocrEngine.ts";
+import { OCR_LANGUAGES } from "./ocrLanguages.ts";
 import { canReadLanguage, openOcrForLanguage } from "./openOcrForLanguage.ts";
 
 test("a recognizer that can't be loaded is tried again, one that is there stays", async () => {
@@ -23,6 +24,14 @@ test("a recognizer that can't be loaded is tried again, one that is there stays"
   expect(open).toHaveBeenLastCalledWith(["zh-Hans", "zh-Hant"]);
   await openOcrForLanguage("zh-Hant");
   expect(open).toHaveBeenLastCalledWith(["zh-Hant"]);
+  // One that nobody knows may look like any of them.
+  await openOcrForLanguage("sv-SE");
+  expect(open).toHaveBeenLastCalledWith(OCR_LANGUAGES);
+
+  const broken = { ready: () => Promise.reject(new Error("no model")) } as unknown as OcrSession;
+  open.mockResolvedValueOnce(broken);
+  await expect(openOcrForLanguage("it")).rejects.toThrow("no model");
+  expect(await openOcrForLanguage("it")).toBe(session);
 });
 
 test("whether a language can be read is asked again after a failure", async () => {

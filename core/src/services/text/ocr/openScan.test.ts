@@ -33,19 +33,41 @@ test("a scan that never answers is given up, and its worker ends", async () => {
   expect(terminate).toHaveBeenCalledOnce();
 });
 
-test("a scan whose pages are read slowly still gives the next one", async () => {
+test("a scan whose worker dies is given up at once", async () => {
+  vi.stubGlobal(
+    "Worker",
+    class {
+      onerror?: (event: { message: string }) => void;
+      terminate = terminate;
+      postMessage = () => this.onerror?.({ message: "out of memory" });
+    },
+  );
+  await expect(openScan(new Blob())).rejects.toThrow("out of memory");
+  expect(terminate).toHaveBeenCalledOnce();
+});
+
+test("a scan whose pages are drawn and read slowly still gives the next one, and its text", async () => {
+  vi.useFakeTimers({ toFake: ["setTimeout", "clearTimeout"] });
+  const answerTo = (question: ToScanWorker["question"]) => {
+    if ("file" in question) return 3;
+    return "page" in question ? `page ${question.page}` : [question.recognised.length, ...(question.words ?? [])];
+  };
   vi.stubGlobal(
     "Worker",
     class {
       postMessage({ question, port }: ToScanWorker) {
-        port.postMessage("page" in question ? `page ${question.page}` : 3);
+        setTimeout(() => port.postMessage(answerTo(question)), 30_000);
       }
       terminate() {}
     },
   );
-  vi.useFakeTimers({ toFake: ["setTimeout", "clearTimeout"] });
-  const scan = await openScan(new Blob());
+  const afterAWhile = async <Answer>(asked: Promise<Answer>) => {
+    await vi.advanceTimersByTimeAsync(30_000);
+    return asked;
+  };
+  const scan = await afterAWhile(openScan(new Blob()));
   await vi.advanceTimersByTimeAsync(120_000);
-  expect([scan.pages, await scan.pageImage(2)]).toEqual([3, "page 2"]);
+  expect([scan.pages, await afterAWhile(scan.pageImage(2))]).toEqual([3, "page 2"]);
+  expect(await afterAWhile(scan.bookText([[], []], new Set(["sea"])))).toEqual([2, "sea"]);
   scan.close();
 });

@@ -241,6 +241,8 @@ test("a paragraph too long to be compared whole is aligned around what changed",
   const newText = `${"a".repeat(3000)}newer${"z".repeat(3000)}`;
   const map = alignDisplayToSource(oldText, newText);
   expect([map[2999], map[3000], map[3005], map.at(-1)]).toEqual([2999, 3000, 3003, oldText.length - 1]);
+  const [before, after] = ["The man left.", "The very old man left."].map((text) => oldText.replace("old", text));
+  expect(alignDisplayToSource(before!, after!)[after!.indexOf("man")]).toBe(before!.indexOf("man"));
 });
 
 test("of a long paragraph that was written anew, what stands before and behind keeps its place", () => {

@@ -1,7 +1,7 @@
 import { getDocument } from "pdfjs-dist/legacy/build/pdf.mjs";
 import { expect, test, vi } from "vitest";
 import { LockedFileError, NoTextFoundError } from "../importErrors.ts";
-import { FILLER, pdf } from "../testing/bookFiles.ts";
+import { FILLER, pdf, scannedPdf } from "../testing/bookFiles.ts";
 import { parsePdf } from "./parsePdf.ts";
 
 const open: typeof import("./openPdf.ts").openPdf = (data) => getDocument({ data, verbosity: 0 }).promise;
@@ -199,7 +199,9 @@ test("a book whose details can't be read is a book all the same", async () => {
   expect([book.title, book.text.slice(0, 60)]).toEqual([undefined, FILLER.slice(0, 60)]);
 });
 
-test("a long document without anything on its pages isn't taken for a scan", async () => {
+test("a long scan is one, a long document without anything on its pages isn't", async () => {
+  const picture = { width: 8, height: 8, jpeg: Uint8Array.of(0xff, 0xd8, 0xff, 0xd9) };
+  await expect(parsePdf(scannedPdf(Array(101).fill(picture)), { open })).rejects.toHaveProperty("found.text", "");
   const refused = await parsePdf(pdf(Array(150).fill([])), { open }).catch((error: unknown) => error);
   expect(refused).toBeInstanceOf(NoTextFoundError);
   expect(refused).not.toHaveProperty("found.text");
