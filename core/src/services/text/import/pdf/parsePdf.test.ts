@@ -201,7 +201,9 @@ test("a book whose details can't be read is a book all the same", async () => {
 
 test("a long scan is one, a long document without anything on its pages isn't", async () => {
   const picture = { width: 8, height: 8, jpeg: Uint8Array.of(0xff, 0xd8, 0xff, 0xd9) };
-  await expect(parsePdf(scannedPdf(Array(101).fill(picture)), { open })).rejects.toHaveProperty("found.text", "");
+  const withoutPictures = (data: Uint8Array) => getDocument({ data, verbosity: 0, maxImageSize: 0 }).promise;
+  const reading = parsePdf(scannedPdf(Array(101).fill(picture)), { open: withoutPictures });
+  await expect(reading).rejects.toHaveProperty("found.text", "");
   const refused = await parsePdf(pdf(Array(150).fill([])), { open }).catch((error: unknown) => error);
   expect(refused).toBeInstanceOf(NoTextFoundError);
   expect(refused).not.toHaveProperty("found.text");

@@ -354,9 +354,13 @@ test("a paragraph goes on overleaf after a full line, also where that ended a se
   ]);
 });
 
-test("a note that goes on overleaf is one, and the next one is another", () => {
+test.each([
+  ["is cut, too", "und suchte seinen Bau, in dem die Jungen schliefen und warteten,"],
+  ["ends with its page", "und suchte seinen Bau."],
+])("a note that goes on overleaf is one, and the next one is another: the text above %s", (_how, end) => {
   const page = (line: string, notes: string[]) => [
-    ...indented([`  ${line}`, ...Array(4).fill("und suchte seinen Bau, in dem die Jungen schliefen und warteten,")]),
+    ...indented([`  ${line}`, ...Array(3).fill("und suchte seinen Bau, in dem die Jungen schliefen und warteten,")]),
+    item(end, 50, 700 - 4 * 14, "ltr", Math.min(300, end.length * 5), 12),
     ...notes.map((note, at) => item(note, 50, 600 - at * 10, "ltr", 300, 9)),
   ];
   const first = page("Der Fuchs lief am Abend durch den Wald, der voll Schnee lag,", [

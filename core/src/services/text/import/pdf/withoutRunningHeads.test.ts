@@ -84,3 +84,8 @@ test("the numbers of poems stay where the pages have their own", () => {
   const poems = BODIES.map((body, page) => [`Sonnet ${page + 18}`, ...body]);
   expect(textsOf(poems.map((poem, page) => pageOf([...poem, `${page + 30}`])))).toEqual(poems);
 });
+
+test("the number of a chapter above its text is no number of a page", () => {
+  const pages = BODIES.map((body, page) => (page === 2 ? ["2", ...body] : body));
+  expect(textsOf(pages.map((lines, page) => pageOf([...lines, "", `${page + 30}`])))).toEqual(pages);
+});
