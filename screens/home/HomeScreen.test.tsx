@@ -1,7 +1,7 @@
 // @vitest-environment happy-dom
 import { act } from "react";
 import { type NavigateFunction, Route, Routes } from "react-router";
-import { beforeEach, expect, test, vi } from "vitest";
+import { beforeEach, expect, onTestFinished, test, vi } from "vitest";
 import type { Shelf } from "#core/data/books/HybridBooksRepository.ts";
 import { setRepositories } from "#core/data/repositories.ts";
 import { resetTourScene } from "#core/home/tour/tourScript.ts";
@@ -55,6 +55,7 @@ test("the upload dialog leaves when the new book stands on the shelf, or when th
     losePatience = run;
     return 0;
   }) as typeof setTimeout);
+  onTestFinished(() => timers.mockRestore());
   const shown = await showScreen(<HomeScreen />, "/?lang=en");
   const upload = async () => {
     act(() => document.querySelector<HTMLElement>('[data-testid="home-upload-btn"]')?.click());
@@ -80,7 +81,6 @@ test("the upload dialog leaves when the new book stands on the shelf, or when th
   expect(isOpen()).toBe(true);
   act(() => losePatience());
   expect(isOpen()).toBe(false);
-  timers.mockRestore();
 });
 
 test("the reader is got ready once the books are there and nothing else is to be done", async () => {

@@ -17,7 +17,7 @@ Am Abend war er müde. Das Boot war leer. Er schlief.`;
 /** The program of a guest with a model, a voice, and books with marked words, notes and all else that a reader leaves. */
 async function startFurnished() {
   const program = await startWholeProgram();
-  const { sessionToken } = await program.send("POST", "/auth/guest");
+  const { userId, sessionToken } = await program.send("POST", "/auth/guest");
   localStorage.setItem("corvane_session_token", sessionToken);
   const { saveTranslationConfig } = await import("#core/study/llm/config/translationConfig.ts");
   const customEndpoint = "http://127.0.0.1:11434/v1/chat/completions";
@@ -33,10 +33,32 @@ async function startFurnished() {
   };
   const otherId = await add("聊斋志异", "从前有一个人。", "zh");
   const bookId = await add("Fischer", TEXT, "de");
-  const lakeId = await add("Am See", "Der See war still. Ein Boot kam.", "de", { author: "Ida Moor" });
+  const lakeId = await add("Am See", "Der See war still. Ein Boot kam.", "de", {
+    author: "Ida Moor",
+    coverColor: "#7a4a2b",
+  });
   const goneId = await add("Verloren", "Ein Baum.", "de");
   // More than a page of the shelf, and below of the list of words.
   for (let volume = 1; volume <= 10; volume += 1) await add(`Band ${volume}`, "Es regnete.", "de");
+
+  // What was spoken already of two books.
+  const speak = async (bookId: string, hash: string, status: string, total: number) => {
+    const values = [bookId, hash] as const;
+    await program.query(
+      "INSERT INTO tts_audiobooks VALUES (?, 'de-anna', ?, ?, 2, ?, 90000, '')",
+      ...values,
+      status,
+      total,
+    );
+    const vtt = "WEBVTT\n\nr0\n00:00.000 --> 00:02.000\nEins\n\nr19\n00:02.000 --> 00:04.000\nZwei\n";
+    await program.query(
+      "INSERT INTO tts_audio VALUES (?, 'de-anna', ?, 'ch-0', 0, 0, 'ch-0.wav', 4000, ?)",
+      ...values,
+      vtt,
+    );
+  };
+  await speak(lakeId, "Am See", "ready", 2);
+  await speak(bookId, "Fischer", "partial", 8);
 
   const mark = async (bookId: string, word: string, meaning: string, more?: object): Promise<string> => {
     const entry = { bookId, word, meaning, baseForm: null, language: "de", page: 1, forms: [word], ...more };
@@ -67,6 +89,12 @@ async function startFurnished() {
   await program.send("PUT", "/users/me/books", { action: "saveProgress", bookId: lakeId, ...place });
   await program.send("PUT", `/books/${lakeId}/settings`, { readerBgColorLight: "#fdf6e3" });
   await program.send("POST", `/books/${bookId}/bookmarks`, { page: 3, anchorText: "Kapitel 2", rawStart: 127 });
+  await program.query(
+    `INSERT INTO hybrid_books (id, user_id, title, author, language, content, created_at, content_hash, status)
+     VALUES ('local_1', ?, 'Feuilles', 'Jeanne Roy', 'fr', 'Le vent se lève.', ?, 'feuilles', 'ready')`,
+    userId,
+    new Date().toISOString(),
+  );
   return { program, bookId, otherId };
 }
 
@@ -80,10 +108,15 @@ export function testEverythingAt(
     furnished = await startFurnished();
     const { program, bookId } = furnished;
     if (isNarrow) setWindowWidth(390);
-    if (!isSignedIn) localStorage.removeItem("corvane_session_token");
+    if (!isSignedIn) {
+      localStorage.removeItem("corvane_session_token");
+      return;
+    }
+    // Whoever is elsewhere has seen the shelf before.
+    await program.open("/");
+    program.beginHere();
     if (isOnline) return;
     // What was looked at once is there without the backend, too.
-    await program.open("/");
     for (const address of [`/read/${bookId}`, `/vocabulary/${bookId}`, "/review"]) {
       await program.goTo(address);
       await program.rest();

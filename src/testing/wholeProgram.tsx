@@ -358,6 +358,9 @@ function bridgeThat(tell: (what: string) => void): CorvaneBridge {
     };
   const never = () => () => {};
   const voice = { id: "de-anna", name: "Anna", lang: "de", langName: "German", quality: "medium" };
+  const french = { id: "fr-claire", name: "Claire", lang: "fr", langName: "French", quality: "low" };
+  const voices = [voice, french];
+  const files = [{ path: "voice", url: "", md5: "", size: 63_000_000 }];
   return {
     log: { write() {} },
     sqlite: {} as CorvaneBridge["sqlite"],
@@ -387,8 +390,11 @@ function bridgeThat(tell: (what: string) => void): CorvaneBridge {
       onProgress: never,
     },
     tts: {
-      listCatalog: async () => [{ ...voice, files: [{ path: "voice", url: "", md5: "", size: 63_000_000 }] }],
-      installVoice: asked("install voice", { ...voice, bytes: 63_000_000 }),
+      listCatalog: async () => voices.map((offered) => ({ ...offered, files })),
+      async installVoice(voiceId) {
+        tell(`install voice "${voiceId}"`);
+        return { ...voices.find(({ id }) => id === voiceId)!, bytes: 63_000_000 };
+      },
       removeVoice: asked("remove voice", undefined),
       previewVoice: asked("preview voice", new Uint8Array()),
       prebake: asked("speak book", { chapterCount: 0, failed: [], bytes: 0 }),

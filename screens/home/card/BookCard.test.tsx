@@ -8,7 +8,7 @@ import { setApiOrigin } from "#core/base/registry/apiOrigin.ts";
 import { setFontLookup } from "#core/base/registry/fontLookup.ts";
 import type { ShelfBook } from "#core/data/books/HybridBooksRepository.ts";
 import { LinkNavigatorContext } from "#design/interaction/useInAppLink.ts";
-import { byTestId, click, pointer, press, render, settle, type } from "#design/testing/render.ts";
+import { byTestId, click, pointer, press, render, type } from "#design/testing/render.ts";
 import { desktopFontLookup } from "#src/adapters/desktopFontLookup.ts";
 import { BookCard } from "./BookCard.tsx";
 
@@ -73,8 +73,9 @@ test("whoever goes through a card by key finds its tabs, for as long as the focu
   expect(hasTabs()).toBe(false);
 });
 
-test("a book that couldn't be deleted can be deleted again", async () => {
-  const onDelete = vi.fn(async () => false);
+test("a book that is being deleted says so, and one that couldn't be deleted can be deleted again", async () => {
+  let answer = (_isDeleted: boolean) => {};
+  const onDelete = vi.fn(() => new Promise<boolean>((resolve) => (answer = resolve)));
   render(
     <MemoryRouter>
       <BookCard book={book} onDelete={onDelete} onRename={() => {}} />
@@ -84,7 +85,9 @@ test("a book that couldn't be deleted can be deleted again", async () => {
     hover();
     click(byTestId("book-delete-btn"));
     click(byTestId("book-delete-btn"));
-    await settle();
+    expect(document.querySelector("[role=status]")?.textContent).toBe("Deleting…");
+    expect(document.querySelector("[data-testid=book-delete-btn]")).toBeNull();
+    await act(async () => answer(false));
     expect(onDelete).toHaveBeenCalledTimes(times);
   }
 });

@@ -101,6 +101,9 @@ test("a deleted book leaves at once, and another takes its place when there is o
   expect([titles(), shelf.total]).toEqual([["b"], 1]);
   await act(async () => next.resolve(shelfOf("b", "c")));
   expect(titles()).toEqual(["b", "c"]);
+  loadShelf.mockResolvedValue(shelfOf());
+  for (const id of ["b", "c"]) await act(() => shelf.handleDelete(id));
+  expect([titles(), shelf.total, address]).toEqual([[], 0, ""]);
 });
 
 test("nothing is asked for before it is known who reads, and what can't be had is told from what is shown offline", async () => {
@@ -175,8 +178,8 @@ test("nobody is told that nothing was found before that is known", async () => {
 test("a new book, and one that has become ready, are shown without being asked for", async () => {
   await open();
   loadShelf.mockResolvedValue({
-    ...shelfOf("c", "a", "b"),
-    books: [{ ...shelfOf("c").books[0]!, status: "processing" }],
+    ...shelfOf("c", "a"),
+    books: [{ ...shelfOf("c").books[0]!, status: "processing" }, ...shelfOf("a").books],
   });
   vi.useFakeTimers({ toFake: ["setInterval", "clearInterval"] });
   const upload = (end: Partial<ReturnType<typeof useUploadJobStore.getState>>) => {
@@ -191,7 +194,7 @@ test("a new book, and one that has become ready, are shown without being asked f
   // Nobody sees it under the upload dialog, which would have to be drawn anew with it.
   expect(shelf.refreshing).toBe(false);
   await settle();
-  expect(shelf.books).toMatchObject([{ id: "c", status: "processing" }]);
+  expect(shelf.books).toMatchObject([{ id: "c", status: "processing" }, { id: "a" }]);
   loadShelf.mockResolvedValue(shelfOf("c"));
   loadShelf.mockClear();
   act(() => void vi.advanceTimersByTime(1000));
@@ -312,7 +315,12 @@ test("an empty shelf leads to the upload", async () => {
 const someGerman = { languageCounts: [{ language: "de", count: 3 }] };
 
 test.each<[string, string, Partial<Shelf>, RegExp]>([
-  ["that has no books", "?lang=fr", {}, /Upload/],
+  [
+    "that has no books",
+    "?lang=fr",
+    {},
+    /^Your shelf is empty.Upload a book in any language to begin.Upload Your First Book$/,
+  ],
   ["of which a filter shows none", "?lang=fr", someGerman, /^No matches for the current filter/],
   ["on which a search finds none", "?q=wald", someGerman, /^“wald” — nothing on your shelf/],
   ["that couldn't be loaded", "?lang=fr", { trouble: "failed" }, /^$/],

@@ -40,6 +40,12 @@ test.each<[string, Partial<BookSpeaker>, string, string | undefined]>([
     "Generating…1 / 3 · 33%Preparing…Preparing…PauseCancelHide — keeps running",
     "33%",
   ],
+  [
+    "under way in a chapter",
+    { phase: "generating", progress: { done: 2, total: 3, chapter: "Herbst", sentence: "Es regnete." } },
+    "Generating…2 / 3 · 67%HerbstEs regnete.PauseCancelHide — keeps running",
+    "67%",
+  ],
   ["paused", { phase: "paused" }, "Paused · 1 / 3ResumeCancel", "33%"],
   ["failed", { phase: "error", partial: true }, "Generation failedRetry", undefined],
   [
@@ -64,6 +70,16 @@ test.each<[string, Partial<BookSpeaker>, string, string | undefined]>([
   );
   expect(byTestId("speaker-popover").textContent).toBe(shown);
   expect(document.querySelector('[data-testid="audiobook-badge"]')?.textContent).toBe(badge);
+});
+
+test("the shelf moves to where the popover can be seen, also when what it shows grows", () => {
+  const scroll = vi.spyOn(Element.prototype, "scrollIntoView").mockReturnValue();
+  const { rerender } = render(<SpeakerPopover speaker={{ ...resting, open: false }} />);
+  expect(scroll).not.toHaveBeenCalled();
+  rerender(<SpeakerPopover speaker={resting} />);
+  expect(scroll.mock.contexts).toEqual([byTestId("speaker-popover")]);
+  rerender(<SpeakerPopover speaker={{ ...resting, phase: "generating" }} />);
+  expect(scroll).toHaveBeenCalledTimes(2);
 });
 
 test("nothing is spoken before there is a voice for it", () => {
