@@ -44,6 +44,7 @@ test.each([
   useAuthStore.setState({ user: null, loading: true });
   const { address, shown } = await open(path);
   expect([address(), shown()]).toEqual([path, ""]);
+  expect(useAuthStore.getState().fetchUser).toHaveBeenCalled();
   act(() => useAuthStore.setState({ user, loading: false }));
   expect(shown()).toBe(text);
 });

@@ -4,8 +4,10 @@ import { RouterProvider } from "react-router/dom";
 import { beforeAll, beforeEach, expect, test, vi } from "vitest";
 import { loadMessages } from "#core/base/locale/messages.ts";
 import type { AuthUser } from "#core/data/backend/AuthApi.ts";
+import { queueTour } from "#core/home/tour/tourState.ts";
 import { useReadingPrefsStore } from "#core/reader/preferences/useReadingPrefsStore.ts";
 import { useReaderStore } from "#core/reader/useReaderStore.ts";
+import { forgetPersonalState } from "#core/session/onPersonLeaves.ts";
 import { useAuthStore } from "#core/session/useAuthStore.ts";
 import { render } from "#design/testing/render.ts";
 import { appRouter } from "./router.tsx";
@@ -17,6 +19,7 @@ vi.mock("#screens/review/ReviewScreen.tsx", () => ({
 }));
 
 vi.mock("#screens/home/HomeScreen.tsx", () => ({ HomeScreen: () => "the shelf" }));
+vi.mock("#screens/tour/Tour.tsx", () => ({ Tour: () => "the tour" }));
 
 const load = vi.fn(async () => {});
 
@@ -61,6 +64,15 @@ test("whatever is shown, the window hears of sign-ins that come back, and says w
   vi.unstubAllGlobals();
 });
 
+test("a new reader is shown around, above whatever screen", async () => {
+  useAuthStore.setState({ user: { id: "ida" } as AuthUser });
+  await open("/nowhere");
+  expect(document.body.textContent).not.toContain("the tour");
+  act(queueTour);
+  await vi.waitFor(() => expect(document.body.textContent).toContain("the tour"));
+  forgetPersonalState();
+});
+
 test("the window has its reader's colours and keeps standing around a broken screen", async () => {
   vi.spyOn(console, "error").mockReturnValue();
   useAuthStore.setState({ user: { id: "ida" } as AuthUser });
@@ -76,6 +88,7 @@ test("the window has its reader's colours and keeps standing around a broken scr
   const { prefs } = useReadingPrefsStore.getState();
   act(() => useReadingPrefsStore.setState({ prefs: { ...prefs, readerBgColorDark: "#102030" } }));
   expect(document.documentElement.style.getPropertyValue("--night-page")).toBe("#102030");
+  expect(frame?.style.getPropertyValue("--open-paper")).toBe("#102030");
 });
 
 test("the page of a file has its addresses behind that of the file", async () => {

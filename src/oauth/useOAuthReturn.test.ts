@@ -6,6 +6,7 @@ import { afterEach, expect, test, vi } from "vitest";
 import { loadMessages } from "#core/base/locale/messages.ts";
 import type { Translate } from "#core/base/locale/translate.ts";
 import { setApiOrigin } from "#core/base/registry/apiOrigin.ts";
+import { platform } from "#core/base/registry/platform.ts";
 import { setSource } from "#core/base/registry/source.ts";
 import { useOAuthNotice } from "#core/session/oauth/oauthNotice.ts";
 import { signInVerifier } from "#core/session/oauth/signInVerifier.ts";
@@ -51,7 +52,7 @@ test("a failed return shows on the login screen until the next sign-in begins", 
   await push("corvane://oauth?userId=late&secret=s");
   expect([exchanged, element.textContent, location.pathname]).toEqual([["early", "late"], "Close", "/login"]);
 
-  await push("corvane://oauth?userId=late&secret=");
+  for (const part of ["userId=late&secret=", "secret=s"]) await push(`corvane://oauth?${part}`);
   expect(exchanged).toHaveLength(2);
   expect(element.textContent).toBe("Google sign-in didn’t finish. Please try again.");
 
@@ -62,6 +63,10 @@ test("a failed return shows on the login screen until the next sign-in begins", 
   const challenge = createHash("sha256").update(signInVerifier()).digest("hex");
   expect(started).toEqual([`https://books.example/api/v1/auth/oauth/google?client=desktop&challenge=${challenge}`]);
   expect(element.textContent).toBe("");
+  // The backend may be the page's own.
+  setApiOrigin("");
+  await act(() => startOAuth("google"));
+  expect(started[1]).toBe(started[0]?.replace("https://books.example", platform.origin));
 
   await act(async () => root.unmount());
   expect(listeners.size).toBe(0);

@@ -32,6 +32,19 @@ test("a pause is one, unless it is the end of a chapter, and the keys of the sys
   expect(useAudiobookPlaybackStore.getState().el).toBeNull();
 });
 
+test("a chapter that has been heard is followed by the next, and each moment is known to the page", () => {
+  const handleEnded = vi.fn();
+  useAudiobookPlaybackStore.setState({ handleEnded });
+  render(<AudiobookAudioElement />);
+  const audio = byTestId<HTMLAudioElement>("audiobook-audio");
+  expect(useAudiobookPlaybackStore.getState().el).toBe(audio);
+  audio.currentTime = 5;
+  act(() => void audio.dispatchEvent(new Event("timeupdate")));
+  expect(useAudiobookPlaybackStore.getState().currentTime).toBe(5);
+  act(() => void audio.dispatchEvent(new Event("ended")));
+  expect(handleEnded).toHaveBeenCalledOnce();
+});
+
 test("the system's player shows what is heard, as long as it is, and its keys skip the right way", () => {
   class Metadata {
     readonly title: string;
@@ -49,7 +62,12 @@ test("the system's player shows what is heard, as long as it is, and its keys sk
   vi.stubGlobal("MediaMetadata", Metadata);
   const pressed: string[] = [];
   const note = (key: string) => () => void pressed.push(key);
-  useAudiobookPlaybackStore.setState({ prev: note("back"), next: note("on"), pause: note("pause") });
+  useAudiobookPlaybackStore.setState({
+    prev: note("back"),
+    next: note("on"),
+    toggle: note("play"),
+    pause: note("pause"),
+  });
   render(<AudiobookAudioElement />);
   const shown = (state: object) => {
     act(() => useAudiobookPlaybackStore.setState(state));
@@ -59,6 +77,6 @@ test("the system's player shows what is heard, as long as it is, and its keys sk
   expect(shown({ track, isPlaying: true })).toEqual(["Die Verwandlung", "playing"]);
   expect(shown({ isPlaying: false })).toEqual(["Die Verwandlung", "paused"]);
   expect(shown({ track: null })).toEqual([undefined, "paused"]);
-  for (const key of ["previoustrack", "nexttrack", "pause"]) keys.get(key)?.();
-  expect(pressed).toEqual(["back", "on", "pause"]);
+  for (const key of ["previoustrack", "nexttrack", "play", "pause"]) keys.get(key)?.();
+  expect(pressed).toEqual(["back", "on", "play", "pause"]);
 });

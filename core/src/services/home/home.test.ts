@@ -47,7 +47,7 @@ test("only the newest load counts, and a slow one shows what is remembered meanw
 
   const first = load(asking("a"), { onRemembered: remembered });
   const second = load(asking("ab"), { onRemembered: remembered });
-  await vi.advanceTimersByTimeAsync(200);
+  await vi.advanceTimersByTimeAsync(500);
   expect(remembered.mock.calls).toEqual([[shelfOf("ab")]]);
   answers.get("ab")?.(shelfOf("ab"));
   answers.get("a")?.(shelfOf("a"));
@@ -111,6 +111,9 @@ test("books just listed are searched without asking for them again", async () =>
   vi.spyOn(performance, "now").mockReturnValueOnce(later);
   await load(asking("ab"), { sameBooks: true });
   expect(asked).toHaveBeenCalledTimes(4);
+  // Or this one doesn't know them all.
+  books.readShelf = async () => undefined;
+  expect(await load(asking("b"), { sameBooks: true })).toMatchObject({ payload: shelfOf("listed") });
 });
 
 test("changes of a book never fail, and say why they did not work", async () => {

@@ -75,3 +75,12 @@ test("a store that fails keeps no other from saving, forgetting or erasing", asy
   forgetPersonalState();
   expect(done).toEqual(["kept", "saved", "forgotten", "erased", "kept", "forgotten"]);
 });
+
+test("what can't be saved is forgotten all the same: the next person must not see it", async () => {
+  vi.spyOn(console, "error").mockReturnValue();
+  const forget = vi.fn();
+  const stop = onPersonLeaves({ save: () => Promise.reject(new Error("full disk")), forget });
+  await savePersonalState();
+  stop();
+  expect(forget).toHaveBeenCalledOnce();
+});

@@ -87,8 +87,7 @@ test("no key reaches the page during the tour, but the bubble's buttons work; Es
     document.getElementById(id)?.dispatchEvent(new KeyboardEvent("keydown", { key, bubbles: true, cancelable: true }));
   const [first, second] = [vi.fn(), vi.fn()];
   const removers = [pushTourEscape(first), pushTourEscape(second)];
-  press("page", "Enter");
-  press("next", "Enter");
+  expect([press("page", "Enter"), press("next", "Enter")], "which does something").toEqual([false, true]);
   expect(pressed).toHaveBeenCalledTimes(1);
   press("next", "Escape");
   removers[1]?.();
