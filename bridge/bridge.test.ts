@@ -7,10 +7,19 @@ type Operation = (...args: unknown[]) => unknown;
 const shell = vi.hoisted(() => ({ bridge: {} as CorvaneBridge, asked: [] as unknown[][], sent: [] as unknown[][] }));
 const events = new EventEmitter();
 vi.mock("electron", () => ({
-  contextBridge: { exposeInMainWorld: (_name: string, bridge: CorvaneBridge) => Object.assign(shell.bridge, bridge) },
+  contextBridge: {
+    exposeInMainWorld: (name: string, bridge: CorvaneBridge) => {
+      shell.sent.push([`the page has ${name}`]);
+      Object.assign(shell.bridge, bridge);
+    },
+  },
   ipcRenderer: {
     send: (...message: unknown[]) => shell.sent.push(message),
-    invoke: async (...request: unknown[]) => void shell.asked.push(request),
+    invoke: async (...request: unknown[]) => {
+      shell.asked.push(request);
+      if (request[0] === "log:write") throw new Error("the log is full");
+      return `answer ${shell.asked.length}`;
+    },
     on: (channel: string, listener: Operation) => events.on(channel, listener),
     removeListener: (channel: string, listener: Operation) => events.off(channel, listener),
   },
@@ -26,15 +35,17 @@ beforeAll(async () => {
   );
 });
 
-test("each operation asks on the channel of its name, with everything that it is given", () => {
+test("each operation asks on the channel of its name, with everything that it is given, and gives the answer", async () => {
   const requests = operations.filter(({ verb }) => !verb.startsWith("on"));
   expect(requests.length).toBeGreaterThan(25);
   for (const { group, verb, run } of requests) {
     const given = Array.from({ length: run.length }, (_, at) => `${verb} ${at}`);
-    run(...given);
+    const answer = await run(...given);
     // A transaction belongs to the document that asks for it.
-    const args = verb === "txBegin" ? [expect.any(Number)] : given;
+    const args = verb === "txBegin" ? shell.sent[0]!.slice(1) : given;
     expect(shell.asked.at(-1)).toEqual([`${group}:${verb}`, ...args]);
+    // Nobody waits for the log, nor hears of its failures.
+    expect(answer).toBe(group === "log" ? undefined : `answer ${shell.asked.length}`);
   }
 });
 
@@ -52,11 +63,12 @@ test("whoever listens hears what is told, until they have had enough", () => {
   }
 });
 
-test("a document tells when it begins and when it ends", () => {
+test("a document tells when it begins, before it can ask for anything, and when it ends", () => {
   page.dispatchEvent(new Event("pagehide"));
   const [[, token] = []] = shell.sent;
   expect(shell.sent).toEqual([
-    ["sqlite:newLoad", token],
+    ["sqlite:newLoad", expect.any(Number)],
+    ["the page has corvane"],
     ["sqlite:endLoad", token],
   ]);
 });

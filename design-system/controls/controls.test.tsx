@@ -1,23 +1,32 @@
 // @vitest-environment happy-dom
-import { act, type ReactElement } from "react";
+import { act, createRef, type ReactElement } from "react";
 import { expect, test, vi } from "vitest";
+import { AuthPasswordField } from "../auth/AuthPasswordField.tsx";
+import { AuthTextField } from "../auth/AuthTextField.tsx";
+import { BookMetadataInput } from "../book-settings/BookMetadataEditor.tsx";
 import { DialogFooter } from "../dialogs/DialogFooter.tsx";
 import { ModalShell } from "../dialogs/ModalShell.tsx";
 import { Button } from "../foundations/Button.tsx";
 import { RoundIconButton } from "../foundations/RoundIconButton.tsx";
+import { KeyField } from "../onboarding/KeyField.tsx";
 import { PageHeading } from "../pages/PageHeading.tsx";
+import { ChatComposer } from "../reader/Chat.tsx";
 import { FloatingBarButton } from "../reader/FloatingBar.tsx";
+import { ParagraphFixPanel } from "../reader/ParagraphFixEditor.tsx";
+import { SearchField } from "../reader/SearchOverlay.tsx";
+import { TocRowRenameInput } from "../reader/TocRow.tsx";
 import { LibraryAddBtn } from "../shelf/LibraryCard.tsx";
 import { ShelfToolbar } from "../shelf/ShelfToolbar.tsx";
 import { byTestId, click, pointer, press, render, type } from "../testing/render.ts";
 import { CountedTextarea } from "./CountedTextarea.tsx";
-import { EditableTitle } from "./EditableTitle.tsx";
+import { EditableTitle, type EditableTitleHandle } from "./EditableTitle.tsx";
 import { EntryRow } from "./EntryRow.tsx";
 import { ExpandableText } from "./ExpandableText.tsx";
 import { FolioPager } from "./FolioPager.tsx";
 import { IconDropdown } from "./IconDropdown.tsx";
 import { LocaleSwitcher } from "./LocaleSwitcher.tsx";
 import { PageIndicator } from "./PageIndicator.tsx";
+import { SearchBox } from "./SearchBox.tsx";
 import { SegmentedControl } from "./SegmentedControl.tsx";
 import { StepTrack } from "./StepTrack.tsx";
 import { UnderlineInput } from "./UnderlineInput.tsx";
@@ -50,6 +59,43 @@ test.each<[string, string, (onUse: () => void) => ReactElement]>([
   render(element(onUse));
   click(byTestId(testId));
   expect(onUse).toHaveBeenCalledOnce();
+});
+
+const none = () => {};
+const field = { id: "a", label: "", placeholder: "", testId: "field" };
+const meta = { label: "", testId: "field" };
+const fix = { title: "", cancelLabel: "", saveLabel: "", onClose: none, onSave: none };
+const search = {
+  placeholder: "",
+  labels: { prev: "", next: "", close: "" },
+  onPrev: none,
+  onNext: none,
+  onClose: none,
+};
+
+test.each<[string, (value: string, onChange: (value: string) => void) => ReactElement]>([
+  ["search", (value, onChange) => <SearchBox {...{ value, onChange, placeholder: "" }} />],
+  ["note", (value, onChange) => <CountedTextarea {...{ value, onChange, maxLength: 99 }} />],
+  ["answer", (value, onChange) => <UnderlineInput {...{ value, onChange, onEnter: none }} />],
+  ["name", (value, onChange) => <AuthTextField {...{ value, onChange, ...field }} />],
+  ["password", (value, onChange) => <AuthPasswordField {...{ value, onChange, ...field }} />],
+  ["key", (value, onChange) => <KeyField {...{ value, onChange }} />],
+  ["book's field", (value, onChange) => <BookMetadataInput field={{ value, onChange, ...meta }} />],
+  ["correction", (text, onTextChange) => <ParagraphFixPanel {...{ text, onTextChange, ...fix }} />],
+  ["search in the book", (query, onQueryChange) => <SearchField {...{ query, onQueryChange, ...search }} />],
+  ["chapter's name", (value, onChange) => <TocRowRenameInput {...{ value, onChange }} />],
+  [
+    "question",
+    (value, onChange) => <ChatComposer {...{ value, onChange, onSubmit: none, placeholder: "", sendLabel: "" }} />,
+  ],
+])("a %s is handed on as it was typed, and what its owner makes of it is shown", (_what, element) => {
+  const onChange = vi.fn();
+  const { rerender } = render(element("before", onChange));
+  const input = document.querySelector<HTMLInputElement>("input, textarea")!;
+  type(input, " as typed ");
+  expect(onChange.mock.calls).toEqual([[" as typed "]]);
+  rerender(element("after", onChange));
+  expect(input.value).toBe("after");
 });
 
 test("a long text opens and closes", () => {
@@ -179,6 +225,14 @@ test("a title is changed once, though its field loses the focus too, and the nex
   expect(document.activeElement).toBe(document.body);
 });
 
+test("whoever renames from a menu begins with the present title", () => {
+  const handle = createRef<EditableTitleHandle>();
+  const { rerender } = render(<EditableTitle ref={handle} title="Old" onCommit={vi.fn()} testId="title" />);
+  rerender(<EditableTitle ref={handle} title="New" onCommit={vi.fn()} testId="title" />);
+  act(() => handle.current!.enterEdit());
+  expect(byTestId<HTMLInputElement>("title").value).toBe("New");
+});
+
 test("the Escape that gives up a note or a new title leaves the dialog around it open", () => {
   const onDismiss = vi.fn();
   render(
@@ -300,8 +354,8 @@ test("the arrow keys choose among segments, of which Tab stops at the chosen one
   const stops = () => options.filter(({ id }) => byTestId(`mode-${id}`).tabIndex === 0).map(({ id }) => id);
   expect(stops()).toEqual(["c"]);
   byTestId("mode-c").focus();
-  for (const key of ["ArrowRight", "ArrowRight", "a"]) press(document.activeElement!, key);
-  expect(onChange.mock.calls).toEqual([["a"], ["b"]]);
+  for (const key of ["ArrowRight", "ArrowRight", "a", "ArrowLeft"]) press(document.activeElement!, key);
+  expect(onChange.mock.calls).toEqual([["a"], ["b"], ["a"]]);
   rerender(<SegmentedControl options={options} value={null} onChange={onChange} testIdPrefix="mode" />);
   expect(stops()).toEqual(["a"]);
 });

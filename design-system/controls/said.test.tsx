@@ -6,6 +6,7 @@ import { DialogPlate } from "../dialogs/DialogPlate.tsx";
 import { DrawerHeader } from "../dialogs/DrawerHeader.tsx";
 import { ErrorBanner } from "../dialogs/ErrorBanner.tsx";
 import { ModalShell } from "../dialogs/ModalShell.tsx";
+import { InkBar } from "../ink/InkBar.tsx";
 import { TocStageBar } from "../reader/TocStageBar.tsx";
 import { SettingsControls } from "../settings/SettingsControls.tsx";
 import { SettingsField } from "../settings/SettingsField.tsx";
@@ -101,6 +102,11 @@ test.each<[string, ReactElement, string[]]>([
     ["group Font", "Language Français expanded=false"],
   ],
   [
+    "a setting whose value there isn't any more",
+    <SettingsControls key="" label="Language" options={names} value="tlh" onChange={nothing} />,
+    ["Language Français expanded=false"],
+  ],
+  [
     "sections",
     <SettingsNav key="" label="Settings">
       <SettingsNavItem label="Account" active onSelect={nothing} />
@@ -140,6 +146,20 @@ test.each<[string, ReactElement, string[]]>([
     "a passage that may become a chapter",
     <TocStageBar key="" quote="I" confirmLabel="Add" dismissLabel="Leave it" onConfirm={nothing} onCancel={nothing} />,
     ["Add", "Leave it"],
+  ],
+  [
+    "the pen's bar",
+    <InkBar
+      key=""
+      tool="pen"
+      colors={["#111111", "#222222"]}
+      value="#111111"
+      labels={{ pen: "Pen", highlighter: "Marker", done: "Done" }}
+      onTool={nothing}
+      onColor={nothing}
+      onDone={nothing}
+    />,
+    ["Pen pressed=true", "Marker pressed=false", "#111111 pressed=true", "#222222 pressed=false", "Done"],
   ],
   [
     "what can be done with a book's words",

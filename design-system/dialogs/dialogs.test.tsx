@@ -1,7 +1,7 @@
 // @vitest-environment happy-dom
 import type { ReactElement } from "react";
 import { expect, test, vi } from "vitest";
-import { PaperContext } from "../foundations/PaperContext.ts";
+import { type Paper, PaperContext } from "../foundations/PaperContext.ts";
 import { GradeRow } from "../pages/GradeRow.tsx";
 import { SwatchLegend } from "../settings/SwatchLegend.tsx";
 import { byTestId, click, press, render } from "../testing/render.ts";
@@ -98,13 +98,18 @@ test.each<[string, (onUse: () => void) => ReactElement]>([
 });
 
 test("what has a paper of its own keeps it on another one", () => {
-  const papers = (["night", undefined] as const).map((paper) => {
+  const paperOn = (ground: Paper, paper?: Paper) => {
     render(
-      <PaperContext value="light">
+      <PaperContext value={ground}>
         <DrawerHeader title="Notes" paper={paper} />
       </PaperContext>,
     );
     return [...document.querySelectorAll<HTMLElement>("[data-testid=drawer-header]")].at(-1)?.dataset.paper;
-  });
-  expect(papers).toEqual(["night", "light"]);
+  };
+  expect([paperOn("light", "night"), paperOn("night", "light"), paperOn("light"), paperOn("night")]).toEqual([
+    "night",
+    "light",
+    "light",
+    "night",
+  ]);
 });

@@ -14,7 +14,15 @@ test("an icon is put into the document once, and a missing one takes no screen d
     "icon-lock",
     "icon-circle",
   ]);
-  expect(document.querySelector("#icon-lock path")).not.toBeNull();
+  const lock = document.querySelector("#icon-lock")!;
+  expect(lock.querySelector("path")).not.toBeNull();
+  // Drawn in 24 by 24, it fills whatever it masks. The browser makes no mask of what isn't displayed.
+  expect([lock.getAttribute("mask-type"), lock.getAttribute("maskContentUnits")]).toEqual([
+    "alpha",
+    "objectBoundingBox",
+  ]);
+  expect(lock.firstElementChild?.getAttribute("transform")).toBe(`scale(${1 / 24})`);
+  expect(lock.closest("svg")?.style.display).toBe("");
   expect(said).toHaveBeenCalledOnce();
 });
 

@@ -1,7 +1,7 @@
 // @vitest-environment happy-dom
 import { expect, test, vi } from "vitest";
 import { hasOwnGesture } from "../interaction/useSwipe.ts";
-import { byTestId, click, render } from "../testing/render.ts";
+import { byTestId, click, pointer, render } from "../testing/render.ts";
 import { InkMarkView, type InkMarkViewProps } from "./InkMarkView.tsx";
 
 const [first, last] = [
@@ -45,11 +45,31 @@ test("a mark that goes on from one page to another has only the handles of its e
   expect(handles("circle", true, false)).toEqual(["start"]);
   expect(handles("circle", false, true)).toEqual(["end"]);
   expect(handles("link", true, true)).toEqual([]);
+  // Its lines aren't measured yet.
+  const selection = { ends: { start: true, end: true }, pick: [], colors: [], ...actions };
+  rerender(<InkMarkView {...(mark as InkMarkViewProps)} rects={[]} selection={selection} />);
+  expect(all("ink-mark-bar")).toEqual([]);
+});
+
+test("a mark that is pressed tells where in the window, and one that can't be chosen isn't in the way of Tab", () => {
+  const onSelect = vi.fn();
+  const { rerender } = show({ onSelect });
+  const press = { bubbles: true, clientX: 310, clientY: 25 };
+  byTestId("ink-mark-hit").dispatchEvent(new MouseEvent("click", press));
+  expect(onSelect.mock.calls).toEqual([[{ x: 310, y: 25 }]]);
+  rerender(<InkMarkView {...(mark as InkMarkViewProps)} />);
+  expect(byTestId<HTMLButtonElement>("ink-mark-hit").disabled).toBe(true);
 });
 
 test("a circle over three lines is open where it goes on", () => {
-  show({ rects: [first, last, { ...last, y: 110 }] });
+  const { rerender } = show({ rects: [first, last, { ...last, y: 110 }] });
   expect(new Set(all("ink-mark-loop").map((loop) => loop.innerHTML)).size).toBe(3);
+  // A line may hold two pieces.
+  rerender(<InkMarkView {...(mark as InkMarkViewProps)} rects={[last, { ...last, x: 90 }]} />);
+  expect(all("ink-mark-loop").map(placeOf)).toEqual([
+    ["0px", "60px"],
+    ["90px", "60px"],
+  ]);
 });
 
 test("what is pressed on a mark doesn't turn the page under it", () => {
@@ -58,7 +78,8 @@ test("what is pressed on a mark doesn't turn the page under it", () => {
   const onPage = vi.fn();
   document.body.addEventListener("click", onPage);
   const labels = { note: "Note", lookUp: "Look up", remove: "Remove" };
-  const actions = { onColor: note("color"), onHandleDown: note("handle"), onDelete: note("delete"), labels };
+  const onHandleDown = (end: string) => done.push(`from the ${end}`);
+  const actions = { onColor: note("color"), onHandleDown, onDelete: note("delete"), labels };
   show({
     onSelect: note("select"),
     selection: { ends: { start: true, end: true }, pick: [], colors: [], ...actions, onLookup: note("look up") },
@@ -82,7 +103,8 @@ test("what is pressed on a mark doesn't turn the page under it", () => {
     click(byTestId(part));
   }
   document.body.removeEventListener("click", onPage);
-  expect(done).toEqual(["select", "look up", "delete", "look", "cover"]);
+  for (const end of ["start", "end"]) pointer(byTestId(`ink-handle-${end}`), "pointerdown", 0, 0);
+  expect(done).toEqual(["select", "look up", "delete", "look", "cover", "from the start", "from the end"]);
   expect(onPage).not.toHaveBeenCalled();
 });
 

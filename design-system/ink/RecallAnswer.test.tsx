@@ -27,6 +27,8 @@ test("an answer is saved once, and an Escape that ends the composition of a char
   const submit = () =>
     act(() => void byTestId("recall-answer").dispatchEvent(new Event("submit", { bubbles: true, cancelable: true })));
   const { rerender } = render(card(false));
+  // Nothing else is to be done here.
+  expect(document.activeElement).toBe(byTestId("recall-answer-input"));
   submit();
   rerender(card(true));
   submit();
@@ -36,4 +38,16 @@ test("an answer is saved once, and an Escape that ends the composition of a char
   expect(onCancel).not.toHaveBeenCalled();
   press(byTestId("recall-answer-input"), "Escape");
   expect(onCancel).toHaveBeenCalledOnce();
+});
+
+test("what is being written by hand is seen at once, and can be typed where it can't be read", () => {
+  const labels = { type: "", write: "", placeholder: "", readsAs: "Reads as", clear: "", cancel: "", save: "" };
+  const none = { before: "", after: "", gapCh: 4, draft: "", onDraft() {}, onMode() {}, onCancel() {}, onSave() {} };
+  const sheet = { strokes: ["M0 0", "M1 1"], live: "M2 2", sheetEvents: {}, recognized: "木", onClear() {} };
+  const { rerender } = render(<RecallAnswer {...none} labels={labels} mode="write" sheet={sheet} />);
+  const paths = byTestId("recall-answer-sheet").querySelectorAll("path");
+  expect(Array.from(paths, (path) => path.getAttribute("d"))).toEqual(["M0 0", "M1 1", "M2 2"]);
+  expect(byTestId("recall-answer-read").textContent).toBe("木");
+  rerender(<RecallAnswer {...none} labels={labels} mode="write" />);
+  expect(document.activeElement).toBe(byTestId("recall-answer-input"));
 });

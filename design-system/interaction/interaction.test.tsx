@@ -4,9 +4,10 @@ import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { ModalShell } from "../dialogs/ModalShell.tsx";
 import { Flashcard } from "../review/Flashcard.tsx";
 import { byTestId, click, observeSizes, pointer, press, render } from "../testing/render.ts";
+import { UploadModal } from "../upload/UploadModal.tsx";
 import { AnchoredLayer } from "./AnchoredLayer.tsx";
 import { LongList } from "./LongList.tsx";
-import { placePopover } from "./placePopover.ts";
+import { type Point, placePopover } from "./placePopover.ts";
 import { useDelayedValue } from "./useDelayedValue.ts";
 import { useEscapeKey } from "./useEscapeKey.ts";
 import { useFloatingWindow } from "./useFloatingWindow.ts";
@@ -15,19 +16,13 @@ import { useLongPress } from "./useLongPress.ts";
 import { useOpenerFocus } from "./useOpenerFocus.ts";
 import { useOutsideDismiss } from "./useOutsideDismiss.ts";
 import { usePopoverPlacement } from "./usePopoverPlacement.ts";
-import { useSheetDrag } from "./useSheetDrag.ts";
 import { useSwipe } from "./useSwipe.ts";
 
 beforeEach(() => vi.useFakeTimers());
 afterEach(() => vi.useRealTimers());
 
 function Sheet({ onDismiss }: { onDismiss?: () => void }) {
-  const { handleProps, cardProps } = useSheetDrag(onDismiss);
-  return (
-    <div data-testid="card" {...cardProps}>
-      <div data-testid="handle" {...handleProps} />
-    </div>
-  );
+  return <UploadModal visible compact onDismiss={onDismiss} />;
 }
 
 test.each([
@@ -36,33 +31,33 @@ test.each([
 ])("a sheet pulled down by %i px is dismissed %i times", (distance, times) => {
   const onDismiss = vi.fn();
   render(<Sheet onDismiss={onDismiss} />);
-  pointer(byTestId("handle"), "pointerdown", 0, 100);
+  pointer(byTestId("sheet-grabber"), "pointerdown", 0, 100);
   // The finger soon leaves the handle.
   pointer(document.body, "pointermove", 0, 100 + distance);
-  expect(byTestId("card").style.getPropertyValue("--sheet-drag")).toBe(`${distance}px`);
+  expect(byTestId("upload-modal").style.getPropertyValue("--sheet-drag")).toBe(`${distance}px`);
   pointer(document.body, "pointerup", 0, 100 + distance);
   expect(onDismiss).toHaveBeenCalledTimes(times);
   // Without a press, the pointer only passes.
-  pointer(byTestId("handle"), "pointermove", 0, 500);
-  expect(byTestId("card").dataset.dragging).toBeUndefined();
+  pointer(byTestId("sheet-grabber"), "pointermove", 0, 500);
+  expect(byTestId("upload-modal").dataset.dragging).toBeUndefined();
 });
 
 test("a sheet whose pull is taken over by the system goes back to its place", () => {
   render(<Sheet onDismiss={() => {}} />);
-  const handle = byTestId("handle");
+  const handle = byTestId("sheet-grabber");
   pointer(handle, "pointerdown", 0, 0);
   pointer(handle, "pointermove", 0, -50);
-  expect(byTestId("card").style.getPropertyValue("--sheet-drag")).toBe("0px");
+  expect(byTestId("upload-modal").style.getPropertyValue("--sheet-drag")).toBe("0px");
   pointer(handle, "pointermove", 0, 50);
   pointer(handle, "pointercancel", 0, 50);
-  expect(byTestId("card").dataset.dragging).toBeUndefined();
+  expect(byTestId("upload-modal").dataset.dragging).toBeUndefined();
 });
 
 test("a sheet that can't be closed now can't be pulled either", () => {
   render(<Sheet />);
-  pointer(byTestId("handle"), "pointerdown", 0, 0);
-  pointer(byTestId("handle"), "pointermove", 0, 50);
-  expect(byTestId("card").dataset.dragging).toBeUndefined();
+  pointer(byTestId("sheet-grabber"), "pointerdown", 0, 0);
+  pointer(byTestId("sheet-grabber"), "pointermove", 0, 50);
+  expect(byTestId("upload-modal").dataset.dragging).toBeUndefined();
 });
 
 test("a long list that was scrolled and becomes short shows all it has", () => {
@@ -391,7 +386,7 @@ test("Tab goes round in the dialog on top", () => {
   expect([tab("lower-last", false), tab("upper-middle", false)]).toEqual(["upper-first", "upper-middle"]);
 });
 
-function FloatingWindow() {
+function FloatingWindow({ from }: { from?: Point }) {
   const [initialPos, initialSize, minSize] = [
     { x: 50, y: 10 },
     { w: 300, h: 200 },
@@ -400,13 +395,30 @@ function FloatingWindow() {
   const { pos, size, onDragStart, onResizeStart } = useFloatingWindow({ initialPos, initialSize, minSize });
   return (
     // biome-ignore lint/a11y/noStaticElementInteractions: as a card that can be moved
-    <div data-testid="window" onMouseDown={onDragStart}>
+    <div data-testid="window" onMouseDown={(press) => onDragStart(press, from)}>
       {/* biome-ignore lint/a11y/noStaticElementInteractions: as above */}
-      <span data-testid="grip" onMouseDown={onResizeStart} />
+      <span data-testid="grip" onMouseDown={(press) => onResizeStart(press, from)} />
       {[pos.x, pos.y, size.w, size.h].join()}
     </div>
   );
 }
+
+test("a window that its owner has put somewhere else is dragged and resized from there", () => {
+  const { rerender } = render(<FloatingWindow from={{ x: 400, y: 300 }} />);
+  const mouse = (target: EventTarget, kind: string, clientX: number, clientY: number) =>
+    act(() => void target.dispatchEvent(new MouseEvent(kind, { clientX, clientY, bubbles: true })));
+  mouse(byTestId("window"), "mousedown", 410, 310);
+  expect(byTestId("window").textContent).toBe("400,300,300,200");
+  mouse(document, "mousemove", 420, 330);
+  mouse(document, "mouseup", 420, 330);
+  expect(byTestId("window").textContent).toBe("410,320,300,200");
+  rerender(<FloatingWindow from={{ x: 500, y: 100 }} />);
+  mouse(byTestId("grip"), "mousedown", 800, 300);
+  expect(byTestId("window").textContent).toBe("500,100,300,200");
+  mouse(document, "mousemove", 850, 320);
+  mouse(document, "mouseup", 850, 320);
+  expect(byTestId("window").textContent).toBe("500,100,350,220");
+});
 
 test("a window is dragged and resized until the release, stays in reach and keeps its least size", () => {
   render(<FloatingWindow />);

@@ -3,6 +3,7 @@ import { expect, test, vi } from "vitest";
 import { byTestId, click, render } from "../testing/render.ts";
 import { type CapabilityState, CapabilityTest } from "./CapabilityTest.tsx";
 import { KeyField, PlainKeyField } from "./KeyField.tsx";
+import { OnboardingSteps } from "./OnboardingSteps.tsx";
 
 test("a field says what it is for, by its label or by its placeholder, and shows a secret only when asked to", () => {
   const field = () => document.querySelector("input")!;
@@ -31,4 +32,13 @@ test("a model that is being tested isn't tested again, and only a good one is pr
     ["All is well", null, 2],
     ["Not yet", null, 3],
   ]);
+});
+
+test("a key can be pasted, and another model chosen where this one has failed", () => {
+  const [onKeyPaste, onFailAction] = [vi.fn(), vi.fn()];
+  const texts = { keyPasteLabel: "Paste", advice: "It doesn't answer.", failCta: "Choose another" };
+  render(<OnboardingSteps step={3} {...texts} {...{ onKeyPaste, onFailAction }} />);
+  const buttons = [...document.querySelectorAll("button")];
+  for (const label of ["Paste", "Choose another"]) click(buttons.find(({ textContent }) => textContent === label)!);
+  expect([onKeyPaste.mock.calls.length, onFailAction.mock.calls.length]).toEqual([1, 1]);
 });

@@ -54,6 +54,8 @@ test("after the last one was deleted by key, the focus is still on the page", as
   click(byTestId("last"));
   await settle();
   expect(document.activeElement).toBe(byTestId("page-shell"));
+  // A browser gives the focus to nothing else.
+  expect(byTestId("page-shell").getAttribute("tabindex")).toBe("-1");
 });
 
 test("a key that is held down presses a button or a link once, and goes on typing in a field", () => {

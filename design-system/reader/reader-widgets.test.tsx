@@ -3,12 +3,14 @@ import { act, type ReactElement } from "react";
 import { expect, test, vi } from "vitest";
 import { SlidePanel } from "../dialogs/SlidePanel.tsx";
 import { splitMatches } from "../foundations/splitMatches.ts";
+import { InkBar } from "../ink/InkBar.tsx";
 import { AnchoredLayer } from "../interaction/AnchoredLayer.tsx";
 import { DragLayer } from "../interaction/DragLayer.tsx";
 import { hasOwnGesture } from "../interaction/useSwipe.ts";
 import { SpellingStage } from "../review/SpellingStage.tsx";
 import { SwatchLegend } from "../settings/SwatchLegend.tsx";
 import { byTestId, click, press, render } from "../testing/render.ts";
+import { MarginVocabList } from "../words/MarginVocabList.tsx";
 import { ChatComposer, ChatList } from "./Chat.tsx";
 import { ParagraphFixPanel } from "./ParagraphFixEditor.tsx";
 import { ReaderMenuItem, ReaderMenuSurface } from "./ReaderMenuSurface.tsx";
@@ -102,6 +104,10 @@ test("a conversation follows its end unless one has scrolled back, until the nex
   element.scrollTop = 100;
   act(() => void element.dispatchEvent(new Event("scroll")));
   expect([topAfter("q1", "Er ging"), topAfter("q2", "")]).toEqual([100, 900]);
+  // A line's breadth from the end is its end.
+  element.scrollTop = 580;
+  act(() => void element.dispatchEvent(new Event("scroll")));
+  expect(topAfter("q2", "Weil")).toBe(900);
 });
 
 test("a chapter's new name and a corrected paragraph outlast the keys that end the composition of a character", () => {
@@ -164,6 +170,7 @@ test("the arrow keys walk through a menu as soon as it is open, but not away fro
   render(
     <ReaderMenuSurface
       testId="menu"
+      userName="Ann"
       footer={
         <>
           <input data-testid="field" />
@@ -180,6 +187,8 @@ test("the arrow keys walk through a menu as soon as it is open, but not away fro
     // Otherwise the browser scrolls as well.
     return [(document.activeElement as HTMLElement).dataset.testid, event.defaultPrevented];
   };
+  expect(document.activeElement).toBe(byTestId("menu"));
+  expect(byTestId("menu").textContent).toBe("Anntocnotes");
   expect(["ArrowDown", "ArrowDown", "Home"].map(focusAfter)).toEqual([
     ["toc", true],
     ["notes", true],
@@ -191,17 +200,37 @@ test("the arrow keys walk through a menu as soon as it is open, but not away fro
   }
 });
 
-test("whoever leaves a menu is back at the button that opened it", () => {
+test.each<[string, ReactElement]>([
+  [
+    "a menu",
+    <ReaderMenuSurface key="" testId="menu">
+      {[]}
+    </ReaderMenuSurface>,
+  ],
+  [
+    "the pen's bar",
+    <InkBar
+      key=""
+      tool="pen"
+      colors={["#111111", "#222222"]}
+      value="#111111"
+      labels={{ pen: "Pen", highlighter: "Highlighter", done: "Done" }}
+      onTool={vi.fn()}
+      onColor={vi.fn()}
+      onDone={vi.fn()}
+    />,
+  ],
+])("whoever leaves %s is back at the button that opened it", (_what, over) => {
   const page = (isOpen: boolean) => (
     <>
       <button type="button" data-testid="opener" />
-      {isOpen && <ReaderMenuSurface testId="menu">{null}</ReaderMenuSurface>}
+      {isOpen && over}
     </>
   );
   const { rerender } = render(page(false));
   byTestId("opener").focus();
   rerender(page(true));
-  expect(document.activeElement).toBe(byTestId("menu"));
+  [...document.querySelectorAll<HTMLElement>("[role=menu], button")].at(-1)!.focus();
   rerender(page(false));
   expect(document.activeElement).toBe(byTestId("opener"));
 });
@@ -221,8 +250,23 @@ test("a passage marks what was looked for, and says how often it was hit when th
 
 test("a word that is spelled shows the letters that were typed, and no more", () => {
   const none = { prompt: "", checkLabel: "", onCheck() {} };
-  render(<SpellingStage {...none} word="Wald" typedCount={2} showSlots />);
+  const { rerender } = render(<SpellingStage {...none} word="Wald" typedCount={2} showSlots />);
   expect(document.body.textContent).toBe("Wa");
+  rerender(<SpellingStage {...none} word="𠮷野家" typedCount={1} showSlots />);
+  expect(document.body.textContent).toBe("𠮷");
+});
+
+test("a word beside the page that is to be recalled isn't read out either", () => {
+  const rows = [
+    { n: "1", word: "Wald", gloss: "forest", covered: true },
+    { n: "1", word: "See", gloss: "lake" },
+  ];
+  render(<MarginVocabList label="Words" rows={rows} />);
+  const words = [...document.querySelectorAll("[data-testid=margin-vocab-word]")];
+  expect(words.map((word) => [word.textContent, word.getAttribute("aria-hidden")])).toEqual([
+    ["Wald", "true"],
+    ["See", null],
+  ]);
 });
 
 const none = () => {};

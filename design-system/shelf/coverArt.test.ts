@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { companionColor, makeCoverArt } from "./coverArt.ts";
+import { BOOK_CARD_COLORS, bookCardColors, companionColor, makeCoverArt } from "./coverArt.ts";
 import { coverArtVars, coverTitleVars } from "./coverArtVars.ts";
 
 test("a title gives the same art on every run", () => {
@@ -61,4 +61,9 @@ test.each([
 ])("%s fits by its longest word, which isn't torn apart", (title, ems, tracking, wordBreak) => {
   const vars = coverTitleVars(title);
   expect([vars["--gca-ct-word"], vars["--gca-ct-track"], vars["--gca-ct-break"]]).toEqual([ems, tracking, wordBreak]);
+});
+
+test("each title has two colours, whatever its letters add up to", () => {
+  const titles = ["", "Emma", "Max Havelaar"];
+  expect(titles.map((title) => BOOK_CARD_COLORS.indexOf(bookCardColors(title)))).toEqual([0, 4, 6]);
 });

@@ -3,6 +3,8 @@ import { act } from "react";
 import { expect, test, vi } from "vitest";
 import { byTestId, click, render, type } from "../testing/render.ts";
 import { BookCardActs, BookCardInfo, type BookCardInfoProps } from "./BookCardInfo.tsx";
+import { makeCoverArt } from "./coverArt.ts";
+import { GeneratedCoverArt } from "./GeneratedCoverArt.tsx";
 import { ShelfToolbar } from "./ShelfToolbar.tsx";
 
 const queryTestId = (testId: string) => document.querySelector<HTMLElement>(`[data-testid="${testId}"]`);
@@ -55,6 +57,7 @@ test("the narrow toolbar keeps its search open until it is left empty", () => {
   const { rerender } = render(toolbar(""));
 
   click(byTestId("bookshelf-search-toggle"));
+  expect(document.activeElement).toBe(byTestId("bookshelf-search"));
   type(byTestId<HTMLInputElement>("bookshelf-search"), "Emma");
   leave();
   expect(queryTestId("bookshelf-search-toggle")).toBeNull();
@@ -81,4 +84,12 @@ test("a closed search that still narrows the shelf shows it, and a shelf that is
   rerender(toolbar("", false));
   click(byTestId("bookshelf-refresh"));
   expect([byTestId("bookshelf-search-toggle").dataset.on, onRefresh.mock.calls.length]).toEqual([undefined, 1]);
+});
+
+test("whoever shows a cover hears that its photo couldn't be loaded", () => {
+  const onError = vi.fn();
+  render(<GeneratedCoverArt seed={makeCoverArt("Emma")} title="Emma" src="/emma.jpg" onError={onError} />);
+  expect(byTestId<HTMLImageElement>("cover-photo").alt).toBe("Emma");
+  act(() => void byTestId("cover-photo").dispatchEvent(new Event("error")));
+  expect(onError).toHaveBeenCalledOnce();
 });

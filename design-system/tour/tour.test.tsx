@@ -1,7 +1,9 @@
 // @vitest-environment happy-dom
+import { act } from "react";
 import { beforeEach, expect, test, vi } from "vitest";
+import { SearchBox } from "../controls/SearchBox.tsx";
 import { byTestId, render, settle } from "../testing/render.ts";
-import { dispatchSyntheticClick, findVisible, showTapRipple } from "./pageDriver.ts";
+import { dispatchSyntheticClick, findVisible, isAnimating, setNativeValue, showTapRipple } from "./pageDriver.ts";
 import { placeTourBubble, spotlightBox } from "./placeTourBubble.ts";
 import { TourBubble, type TourBubbleProps } from "./TourBubble.tsx";
 
@@ -42,12 +44,48 @@ test("a tap is what a mouse would do", () => {
   expect(seen).toEqual(["pointerdown", "mousedown", "pointerup", "mouseup", "click"]);
 });
 
+test("what a hand types into a field is typed for the program, too", () => {
+  const onChange = vi.fn();
+  render(<SearchBox testId="search" value="" onChange={onChange} placeholder="Search" />);
+  act(() => setNativeValue(byTestId<HTMLInputElement>("search"), "Kafka"));
+  expect(onChange.mock.calls).toEqual([["Kafka"]]);
+});
+
+test("what moves, lies in something that moves, or holds it, doesn't stand still yet", () => {
+  class KeyframeEffect {
+    target: Element | undefined;
+  }
+  vi.stubGlobal("KeyframeEffect", KeyframeEffect);
+  render(
+    <>
+      <div data-testid="card">
+        <i data-testid="word" />
+      </div>
+      <i data-testid="beside" />
+    </>,
+  );
+  const movingWhile = (playState: string, target: string) => {
+    const effect = Object.assign(new KeyframeEffect(), { target: byTestId(target) });
+    Object.assign(document, { getAnimations: () => [{ playState, effect }] });
+    return ["card", "word", "beside"].filter((name) => isAnimating(byTestId(name)));
+  };
+  expect([movingWhile("running", "card"), movingWhile("running", "word"), movingWhile("finished", "card")]).toEqual([
+    ["card", "word"],
+    ["card", "word"],
+    [],
+  ]);
+  vi.unstubAllGlobals();
+});
+
 /** Boxes by tour target: this document lays nothing out. */
 const boxes = new Map<string, DOMRect>();
 beforeEach(() => {
   boxes.clear();
   vi.spyOn(Element.prototype, "getBoundingClientRect").mockImplementation(function (this: Element) {
-    return boxes.get((this as HTMLElement).dataset.tourTarget ?? "") ?? new DOMRect(0, 0, FRAME.fw, FRAME.fh);
+    const { x, y, width, height } =
+      boxes.get((this as HTMLElement).dataset.tourTarget ?? "") ?? new DOMRect(0, 0, FRAME.fw, FRAME.fh);
+    // The tour's layer doesn't begin at the window's corner.
+    return new DOMRect(x + 30, y + 20, width, height);
   });
   Object.defineProperty(HTMLElement.prototype, "offsetParent", { configurable: true, get: () => document.body });
 });
@@ -76,6 +114,11 @@ test("a step points at the first of its targets that is there", () => {
 test("where nothing is there to point at, no light falls on the page", () => {
   render(<TourBubble target="missing" title="Tap a word" />);
   expect(document.querySelector('[data-testid="tour-spot"]')).toBeNull();
+  // It may still come, and the page can't be pressed meanwhile.
+  expect([byTestId("tour-frame").hasAttribute("data-unplaced"), byTestId("tour-shield").isConnected]).toEqual([
+    true,
+    true,
+  ]);
 });
 
 test("while the next step is on its way, the light stays where it was; a dialog needs none", () => {
@@ -94,6 +137,7 @@ test("while the next step is on its way, the light stays where it was; a dialog 
     return [left, byTestId("tour-frame").hasAttribute("data-unplaced")];
   };
   expect(shown({ target: "missing", waiting: true })).toEqual(["44px", true]);
+  expect(shown({ waiting: true })).toEqual(["44px", true]);
   expect(shown({})).toEqual(["44px", false]);
   expect(shown({ target: "missing", fallback: [{ target: "dialog", side: "left", modal: true }] })[0]).toBeUndefined();
 });
@@ -112,7 +156,7 @@ test("the card follows what it points at, also when that has no box of its own",
   const left = () => byTestId("tour-spot").style.getPropertyValue("--spot-l");
   expect(left()).toBe("494px");
   boxes.set("button", new DOMRect(600, 300, 100, 40));
-  document.body.append(document.createElement("p"));
+  byTestId("tour-bubble").append(document.createElement("p"));
   await settle();
   expect(left()).toBe("594px");
 });
