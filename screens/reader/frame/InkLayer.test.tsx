@@ -467,12 +467,16 @@ test("recall covers marks and due words, gives none of them away, and looks at t
   expect(useReaderStore.getState().lookupPosition).toMatchObject({ x: TEXT.lastIndexOf("See") * WIDTH });
   await settle();
   // Nobody can explain it: what was written is told all the same.
-  expect(useReaderStore.getState().toastMessage).toContain("Sea");
+  expect(useReaderStore.getState().toastMessage).toBe("You wrote · Sea · 1 off");
+  expect(useRecallStore.getState().looking).toEqual({ word: "See", mine: "Sea" });
   expect(covers().map(({ dataset }) => dataset.mark)).toEqual(["circle"]);
   const { check, coverAgain } = useRecallStore.getState();
+  useReaderStore.getState().setToastMessage(null);
   act(check);
   await settle();
   expect([covers(), document.querySelector("[data-testid=ink-mark-eye]")]).toEqual([[], null]);
+  // The first answer is looked at without being asked for.
+  expect(useReaderStore.getState().toastMessage).toContain("Sea");
   useReaderStore.getState().setToastMessage(null);
   click(byTestId("ink-mark-look"));
   await settle();
@@ -490,11 +494,15 @@ test("recall covers marks and due words, gives none of them away, and looks at t
     // A tap looks at it once more, and changes nothing of the mark.
     expect(byTestId<HTMLButtonElement>("ink-mark-hit").disabled).toBe(true);
     click(byTestId("ink-mark-eye"));
+    expect(covers()[0]?.textContent).toBe(mine);
   }
 
   // Words are covered in a book without any mark, too.
+  const { marks } = useInkStore.getState();
   act(() => useInkStore.setState({ marks: [] }));
   expect(covers().map(({ dataset }) => dataset.mark)).toEqual(["vocab", "vocab"]);
   act(() => useReaderStore.setState(({ book }) => ({ book: { ...book!, id: "local_b" } })));
+  expect(covers()).toEqual([]);
+  act(() => useInkStore.setState({ marks }));
   expect(covers()).toEqual([]);
 });

@@ -108,6 +108,12 @@ test("whoever writes before the recogniser is there is told that it is coming", 
   act(() => useRecallStore.getState().openAnswer(itemOf("bosque")));
   await settle();
   expect(open.mock.calls).toEqual([[["fr"]]]);
+  // Where it doesn't know the letters, nobody is offered a sheet.
+  const isSheetOffered = () => document.querySelector("[data-testid=recall-answer-mode-write]") !== null;
+  const offered = [isSheetOffered()];
+  readIn("ru");
+  await settle();
+  expect([...offered, isSheetOffered()]).toEqual([true, false]);
 });
 
 test("a recogniser that couldn't be opened is opened for the next stroke", async () => {

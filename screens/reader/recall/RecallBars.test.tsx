@@ -17,9 +17,11 @@ test("recall counts what is left, what was written and what was right, and ends 
   const marks = ["Wald", "See", "Im"].map(
     (exact) => ({ id: exact, bookId: "local_a", kind: "circle", exact }) as InkMark,
   );
-  useInkStore.setState({ marks });
+  // A line that joins words covers none.
+  useInkStore.setState({ marks: [...marks, { ...marks[0]!, id: "link", kind: "link" }] });
   const screen = await showScreen(<RecallBars />, "/read/local_a?recall=1");
-  expect(document.body.textContent).toContain("3");
+  const bar = () => byTestId("recall-bar").textContent;
+  expect(bar()).toBe("Recall3 leftCheck");
   const write = (id: string, text: string) =>
     act(() => {
       const context = { before: "", after: "", gapCh: 4 };
@@ -28,7 +30,7 @@ test("recall counts what is left, what was written and what was right, and ends 
     });
   for (const [count, mine] of ["Wald", "Meer"].entries()) {
     write(["Wald", "See"][count]!, mine);
-    expect(byTestId("recall-toast").textContent).toContain(String(count + 1));
+    expect(byTestId("recall-toast").textContent).toBe(`${count + 1} writtenCheck`);
   }
   // A card that is open is to be dealt with first.
   const isOffered = () => document.querySelector("[data-testid=recall-toast]") !== null;
@@ -38,8 +40,8 @@ test("recall counts what is left, what was written and what was right, and ends 
   expect(isOffered()).toBe(false);
   act(() => useRecallStore.getState().closeAnswer());
   expect(isOffered()).toBe(true);
-  act(() => useRecallStore.getState().check());
-  expect(document.body.textContent).toMatch(/1\D+2/);
+  click(byTestId("recall-toast-check"));
+  expect(bar()).toBe("Check1 of 2 exactCover all again");
   const isChecking = [1, 2].map(() => {
     click(byTestId("recall-bar-done"));
     return useRecallStore.getState().checking;
@@ -50,9 +52,9 @@ test("recall counts what is left, what was written and what was right, and ends 
   expect([screen.address, useRecallStore.getState().bookId]).toEqual(["/read/local_a", null]);
   // A round that was checked isn't gone on with.
   act(() => screen.navigate("/read/local_a?recall=1"));
-  expect(document.body.textContent).toContain("3");
+  expect(bar()).toBe("Recall3 leftCheck");
   act(() => useInkStore.setState({ marks: [] }));
-  expect(document.body.textContent).toContain("All");
+  expect(bar()).toBe("RecallAll seenCheck");
   act(() => screen.navigate("/read/local_a"));
   expect(useRecallStore.getState().bookId).toBeNull();
   // Answers in Russian have no place to be written.
@@ -95,5 +97,10 @@ test("the card of a word says what was written for it, and nothing of another's"
   const letters = byTestId("Wald").querySelectorAll<HTMLElement>("[data-op]");
   expect(Array.from(letters, ({ dataset }) => dataset.op)).toEqual(["same", "miss", "same", "same"]);
   expect(byTestId("See").textContent).toBe("");
+  const said = ["Wld", "Wald"].map((mine) => {
+    act(() => useRecallStore.setState({ looking: { word: "Wald", mine } }));
+    return byTestId("Wald").textContent;
+  });
+  expect(said).toEqual(["You wroteWald1 off", "You wroteWaldExact"]);
   act(() => useRecallStore.setState({ bookId: null, looking: null }));
 });
