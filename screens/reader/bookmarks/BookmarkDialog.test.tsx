@@ -34,6 +34,7 @@ test("a bookmark that can't be stored keeps its label, and marks the place where
   anchor.hydrate("Es war Nacht.", 0, 0);
   const label = byTestId<HTMLInputElement>("bookmark-label-input");
   type(label, "Mond");
+  press(label, "d");
   // This one ends a Chinese word.
   press(label, "Enter", { isComposing: true });
   click(byTestId("bookmark-cancel-btn"));
@@ -91,12 +92,15 @@ test("the list of bookmarks marks the page's own, leads to the others, and close
   useReaderStore.setState({ currentPage: { ...page, rawStart: 0, rawEnd: 14 } });
   await showScreen(<BookmarkList loading bookmarks={[]} />);
   expect(document.querySelector("[data-testid=empty-state]")).toBeNull();
+  await showScreen(<BookmarkList loading={false} bookmarks={[]} />);
+  expect(byTestId("empty-state").textContent).toContain("No bookmarks");
   await showScreen(<BookmarkList loading={false} bookmarks={bookmarks} />);
   const rows = [...document.querySelectorAll<HTMLElement>("[data-instance=bookmark-item]")];
   expect(rows.map((row) => row.querySelector("[data-active]") !== null)).toEqual([false, true]);
   expect(rows.map((row) => row.textContent)).toEqual([
     expect.stringContaining("Mond"),
-    expect.stringMatching(/^Page 1(Es war Nacht. ){5}/),
+    // Of a long passage only the beginning.
+    expect.stringMatching(/^Page 1(Es war Nacht. ){5}Es war Nac\D*$/),
   ]);
   click(rows[0]!.querySelector<HTMLElement>("[data-testid=entry-row-open]")!);
   expect([goToPage.mock.lastCall, useReaderStore.getState().activePanel]).toEqual([[3], "none"]);

@@ -142,6 +142,7 @@ test("an answer that was cut off, or has no word, is asked for again, and isn't 
   await ask("Wann?");
   await answer("Wann?", "Nach", false);
   expect(canRetry()).toBe(true);
+  expect(byTestId("chat-incomplete").textContent).toContain("Answer was cut off");
   // Whoever goes on has done with it.
   await ask("Wo?");
   await answer("Wo?", "Hier.");
@@ -220,26 +221,28 @@ test("a sentence that is still looked for when the next answer comes takes nothi
 });
 
 test("a model that knows little is said to", async () => {
-  const isWarned = async () => {
+  const said = async () => {
     document.body.replaceChildren();
     await showScreen(<BookChatPanel />);
-    return document.querySelector("[data-testid=chat-weak]") !== null;
+    return [byTestId("drawer-header").textContent, document.querySelector("[data-testid=chat-weak]")?.textContent];
   };
-  expect(await isWarned()).toBe(false);
+  expect(await said()).toEqual(["Chatm", undefined]);
   saveCapabilityVerdict("m", "weak");
-  expect(await isWarned()).toBe(true);
+  expect(await said()).toEqual(["Chatm", expect.stringContaining("scored Weak")]);
 });
 
 test("what is asked about can be changed: the page, the passage that was selected last, the whole book", async () => {
   useChatPassageStore.getState().setPassage("local_a", "Es war Nacht.");
+  useReaderStore.setState({ currentPage: { ...openPage("Es war Nacht."), pageNumber: 4 } });
   await showScreen(<BookChatPanel />);
   const scopes = [0, 1, 2, 3].map((presses) => {
     if (presses > 0) click(byTestId("chat-scope-change"));
     return byTestId("chat-scope").textContent;
   });
-  expect([new Set(scopes).size, scopes[3]]).toEqual([3, scopes[0]]);
+  const read = "Only what I have read (to page 4)";
+  expect(scopes).toEqual([read, "Selected passage", "Whole book", read].map((scope) => expect.stringContaining(scope)));
   act(() => useReaderStore.setState({ currentPage: { ...openPage("Es hellt auf."), pageNumber: 12 } }));
-  expect(byTestId("chat-scope").textContent).toBe(scopes[0]?.replace("1", "12"));
+  expect(byTestId("chat-scope").textContent).toBe(scopes[0]?.replace("4", "12"));
   click(byTestId("chat-scope-change"));
   await ask("Wann?");
   expect(contexts.at(-1)).toContain("Es war Nacht.");
