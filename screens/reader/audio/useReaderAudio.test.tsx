@@ -260,8 +260,11 @@ test("the player's buttons start the voice, let the page follow it or not, and g
   await act(async () => root.render(<ReaderAudioPlayer />));
   act(() => useListeningStore.getState().open());
   const press = (button: string) => act(async () => document.querySelector<HTMLElement>(button)!.click());
+  const offered = () => document.querySelector("[data-testid=dock-play]")?.getAttribute("aria-label");
+  expect(offered()).toBe("Play");
   await expect.poll(() => act(async () => element.paused && press("[data-testid=dock-play]"))).toBeUndefined();
   await expect.poll(() => element.paused).toBe(false);
+  expect(offered()).toBe("Pause");
   const isFollowed = [];
   for (let times = 0; times < 2; times += 1) {
     await press(".corvane-dock-follow");

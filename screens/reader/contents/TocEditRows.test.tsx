@@ -5,6 +5,7 @@ import { installMemoryDatabase, type MemoryDatabase } from "#core/data/sqlite/te
 import { HybridManualTocRepository } from "#core/data/toc/HybridManualTocRepository.ts";
 import { useTocEditStore } from "#core/reader/contents/useTocEditStore.ts";
 import { openPage } from "#core/reader/testing/openPage.ts";
+import { useReaderStore } from "#core/reader/useReaderStore.ts";
 import { byTestId, click, press, render, settle, type } from "#design/testing/render.ts";
 import { showScreen } from "#screens/testing/showScreen.tsx";
 import { TocEditBar } from "./TocEditBar.tsx";
@@ -24,18 +25,26 @@ test("a chapter gets no empty name, and its old one back when the new one is giv
     useTocEditStore.getState().enter([]);
     useTocEditStore.getState().addFromSelection(6, "Zwei");
   });
-  const rename = (text: string, key: string) => {
+  const rename = (text: string, end: () => void) => {
     click(byTestId("toc-entry-rename"));
-    const field = byTestId<HTMLInputElement>("toc-entry-title");
-    type(field, text);
-    press(field, key);
+    type(byTestId<HTMLInputElement>("toc-entry-title"), text);
+    end();
     return byTestId("toc-entry-label").textContent;
   };
-  expect([rename("Drei", "Escape"), rename(" ", "Enter"), rename("Vier", "Enter")]).toEqual(["Zwei", "Zwei", "Vier"]);
+  const key = (name: string) => () => press(byTestId("toc-entry-title"), name);
+  const names = [
+    rename("Drei", key("Escape")),
+    rename(" ", key("Enter")),
+    rename("Vier", key("Enter")),
+    rename("Fünf", () => click(byTestId("toc-entry-rename-ok"))),
+  ];
+  expect(names).toEqual(["Zwei", "Zwei", "Vier", "Fünf"]);
 });
 
 test("chapters stand as in the text, and the reader's own go down to the third level and up again", async () => {
   openPage("Eins. Zwei. Drei.");
+  const pages = [0, 6, 12].map((rawStart, at) => ({ pageNumber: at + 1, firstSentenceIdx: at, rawStart }));
+  useReaderStore.setState({ pageIndex: { pages } });
   await showScreen(<TocEditRows />);
   act(() => {
     const { enter, addFromSelection } = useTocEditStore.getState();
@@ -45,7 +54,9 @@ test("chapters stand as in the text, and the reader's own go down to the third l
     addFromSelection(6, "Zwei");
   });
   const all = (testId: string) => [...document.querySelectorAll<HTMLElement>(`[data-testid=${testId}]`)];
-  expect(all("toc-entry-label").map(({ textContent }) => textContent)).toEqual(["Eins", "Zwei", "Drei"]);
+  const rows = [...document.querySelectorAll("[data-instance=toc-entry]")].map(({ textContent }) => textContent);
+  // With its page, and its level between the steps.
+  expect(rows).toEqual(["EinsAdded1‹1›", "ZweiAdded2‹1›", "DreiAdded3‹1›"]);
   click(all("toc-entry-indent")[1]!);
   const levelAfter = (step: "indent" | "outdent") => {
     click(all(`toc-entry-${step}`)[2]!);

@@ -46,8 +46,11 @@ test("how many chapters there are is said as soon as that is known", async () =>
   openPage("Es regnet.");
   const { pageIndex } = useReaderStore.getState();
   useReaderStore.setState({ pageIndex: null, toc: [{ title: "Eins", level: 1, sentenceIndex: 0, rawStart: 0 }] });
-  await showScreen(<TocPanel close={() => {}} />);
+  const close = vi.fn();
+  await showScreen(<TocPanel close={close} />);
   expect(byTestId("toc-panel").textContent).not.toContain("chapter");
   act(() => useReaderStore.setState({ pageIndex }));
   expect(byTestId("toc-panel").textContent).toContain("1 chapter");
+  click(byTestId("drawer-header-close"));
+  expect(close).toHaveBeenCalledOnce();
 });

@@ -12,6 +12,7 @@ import { useRecallStore } from "#core/reader/recall/useRecallStore.ts";
 import { openPage } from "#core/reader/testing/openPage.ts";
 import { setInteractionMode } from "#core/reader/useInteractionModeStore.ts";
 import { useReaderStore } from "#core/reader/useReaderStore.ts";
+import { installStudy } from "#core/study/testing/installStudy.ts";
 import { displayOffsetOfPoint } from "#core/text/pages/pageGeometry.ts";
 import { buildPage } from "#core/text/pages/pages.ts";
 import { byTestId, click, observeSizes, pointer, press, settle, setWindowWidth, type } from "#design/testing/render.ts";
@@ -272,7 +273,7 @@ test("a mark in a language that nobody explains is coloured and removed, and tha
 });
 
 test("the pen selects what it taps, draws in the colour of its tool, and leaves broken strokes alone", async () => {
-  useInkStore.setState({ marks: [markOf("Wald")] });
+  useInkStore.setState({ marks: [markOf("im Wald")] });
   setInteractionMode("ink", "test");
   await showPage();
   const stroke = (from: number, to: number, end = "pointerup", button = 0) => {
@@ -282,7 +283,8 @@ test("the pen selects what it taps, draws in the colour of its tool, and leaves 
   };
   const selected = () => useInkStore.getState().selectedId;
   stroke(xOf("Wald") + 5, xOf("Wald") + 5);
-  expect(selected()).toBe(markOf("Wald").id);
+  expect(selected()).toBe(markOf("im Wald").id);
+  expect(byTestId("ink-mark-pick").style.getPropertyValue("--ink-x")).toBe(`${xOf("Wald")}px`);
   stroke(0, 0);
   expect(selected()).toBeNull();
   const colour = () =>
@@ -293,7 +295,7 @@ test("the pen selects what it taps, draws in the colour of its tool, and leaves 
   const see = [xOf("See"), xOf("See") + 30] as const;
   stroke(...see, "pointercancel");
   stroke(...see, "pointerup", 2);
-  expect(marked()).toEqual(["Wald"]);
+  expect(marked()).toEqual(["im Wald"]);
   stroke(...see);
   await settle();
   const { ink } = useReadingPrefsStore.getState().prefs;
@@ -417,6 +419,30 @@ test("a change of ink that can't be saved is taken back, and told", async () => 
   expect(marked()).toEqual(["Wald"]);
   await settle();
   expect([marked(), useReaderStore.getState().toastMessage !== null]).toEqual([[], true]);
+});
+
+test("a word that is looked up from its mark, or written from memory, is explained by its sentence", async () => {
+  const study = await installStudy();
+  useReaderStore.getState().setCurrentPage(openPage("Es war kalt. Dort rief ein Uhu. Niemand kam."));
+  useInkStore.setState({ marks: [markOf("Uhu", "Es war kalt. Dort rief ein ".length)] });
+  await showPage();
+  click(byTestId("ink-mark-hit"));
+  click(byTestId("ink-lookup"));
+  const asked = async () => {
+    await expect.poll(() => act(async () => study.asked.length)).toBeGreaterThan(0);
+    return study.asked
+      .splice(0)
+      .join()
+      .match(/Es war kalt|Dort rief ein Uhu|Niemand kam/g);
+  };
+  expect(await asked()).toEqual(["Dort rief ein Uhu"]);
+  act(() => useRecallStore.getState().begin("local_a"));
+  click(byTestId("ink-mark-cover"));
+  type(byTestId<HTMLInputElement>("recall-answer-input"), "Huhn");
+  click(byTestId("recall-answer-save"));
+  expect(await asked()).toEqual(["Dort rief ein Uhu"]);
+  await settle();
+  study.memory.close();
 });
 
 test("recall covers marks and due words, gives none of them away, and looks at the one that was answered", async () => {

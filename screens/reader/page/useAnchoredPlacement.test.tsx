@@ -5,8 +5,10 @@ import { useAnchoredPlacement } from "./useAnchoredPlacement.ts";
 
 const size = { offsetWidth: 200, offsetHeight: 40 };
 
-function Bar({ x, y = 190 }: { x: number; y?: number }) {
-  return <div ref={useAnchoredPlacement("selectionBar", { x, y, w: 60, h: 20 })} data-testid="bar" />;
+type Kind = Parameters<typeof useAnchoredPlacement>[0];
+
+function Bar({ x, y = 190, kind = "selectionBar" }: { x: number; y?: number; kind?: Kind }) {
+  return <div ref={useAnchoredPlacement(kind, { x, y, w: 60, h: 20 })} data-testid="bar" />;
 }
 
 beforeEach(() => {
@@ -61,4 +63,18 @@ test("a bar that had to grow to the other side stays there when it shrinks", () 
     return place()[1];
   });
   expect(tops).toEqual(["82px", "158px", "158px"]);
+});
+
+test.each([
+  ["wordCard", "--el-pop-x: 185px; --el-pop-y: 208px;"],
+  ["inkPad", "--el-ink-pad-x: 185px; --el-ink-pad-y: 208px;"],
+  ["recallAnswer", "--recall-x: 185px; --recall-y: 208px;"],
+  ["selectionBar", "--el-sel-x: 185px; --el-sel-y: 132px;"],
+] as const)("what is asked about a passage leaves it free: %s", (kind, style) => {
+  render(
+    <section>
+      <Bar x={370} kind={kind} />
+    </section>,
+  );
+  expect(byTestId("bar").style.cssText).toBe(style);
 });
