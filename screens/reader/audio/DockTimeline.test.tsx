@@ -22,6 +22,7 @@ test("the timeline is moved by a press on it and by the arrows, which turn no pa
   const middle = await timeline(0.5);
   const { style } = middle.querySelector<HTMLElement>(".corvane-dock-track")!;
   expect(["played", "baked"].map((part) => style.getPropertyValue(`--dock-${part}`))).toEqual(["50%", "50%"]);
+  expect(middle.getAttribute("aria-valuenow")).toBe("50");
   expect(["ArrowRight", "ArrowLeft", "a"].map((key) => isUsedUp(middle, key))).toEqual([true, true, false]);
   act(() => void middle.dispatchEvent(new MouseEvent("click", { clientX: 150, bubbles: true })));
   isUsedUp(await timeline(0.99), "ArrowRight");

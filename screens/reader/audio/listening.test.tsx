@@ -244,6 +244,8 @@ test("an evening with a book that is read aloud while it is still being made", a
   }
 
   expect([...parts]).toEqual(["ch-0", "ch-1", "ch-2"]);
+  // The system names it beside its own buttons.
+  expect(useAudiobookPlaybackStore.getState().track?.title).toBe("Book");
 
   const isOpen = (what: string) => document.querySelector(`[data-testid=${what}]`) !== null;
   await look(press("dock-voice"));

@@ -171,6 +171,12 @@ test("a voice that was chosen for a moment isn't heard when its audio is found a
   expect(audio.hasAudio).toBe(false);
 });
 
+test("the voice begins at the place that was looked for, also if it was never heard before", async () => {
+  await act(async () => audio.seekBook(0.5));
+  await act(async () => audio.toggle());
+  expect([element.currentTime, element.paused]).toEqual([4, false]);
+});
+
 test("another voice has times of its own for the words, also where it takes as long for the chapter", async () => {
   const key = { bookId: "b", voiceId: "emil", contentHash: audioHash({ content: TEXT }) };
   const vtt = `WEBVTT\n\nr${TEXT.indexOf("Er")}\n00:00:00.000 --> 00:00:08.000\nEr\n`;

@@ -245,7 +245,7 @@ test("a click on a noted passage opens its note, unless it ends a selection", as
 test("a click on a word explains it, unless it ends a selection", async () => {
   const word = document.querySelector<HTMLElement>('[data-word="Wald"]')!;
   click(word);
-  expect(store().selectedWord).toBe("Wald");
+  expect(store()).toMatchObject({ selectedWord: "Wald", lookupPosition: { x: 0, y: 0, w: 0, h: 0, rawStart: 3 } });
   await expect.poll(() => act(async () => study.asked.join())).toContain("Im Wald am See.");
   getSelection()?.selectAllChildren(word);
   click(word);

@@ -135,6 +135,15 @@ test("a tap on a word looks it up; inside a noted passage only a marked one does
   expect([onWordClick.mock.calls.length, onNoteClick.mock.calls.length]).toEqual([1, 1]);
 });
 
+test("of a sentence without end, what stands around the word is told with it", () => {
+  const text = `Er ging ${"und ging ".repeat(300)}zum See ${"und ging ".repeat(300)}heim.`;
+  useReaderStore.getState().setCurrentPage(openPage(text));
+  const { classifiedParagraphs, currentPage: page } = useReaderStore.getState();
+  act(() => root.render(<ReaderParagraphs paragraphs={classifiedParagraphs} page={page} onWordClick={onWordClick} />));
+  tap(words("[data-word=See]")[0]);
+  expect(onWordClick.mock.lastCall?.[2]).toMatch(/ging zum See und/);
+});
+
 test("the words of a colour are whole, whatever a model takes for one; verses stay in their lines", () => {
   const verses = "Der Mond ist aufgegangen,\nDie goldnen Sternlein prangen\nAm Himmel hell und klar.";
   useReaderStore.getState().setCurrentPage(openPage(`Es gibt heute Regen.\n\n${verses}`));

@@ -6,6 +6,7 @@ test.each<[display: string, text: string, tokens: string, found: string[]]>([
   ["Ja. Er ging — «Komm!»", "Er ging — «Komm!»", "Er ging Komm", ["Er", "ging", "Komm"]],
   ["L’homme n'a rien dit.", "L’homme n'a rien dit.", "L'homme n' a dit", ["L’homme", "n'", "a", "dit"]],
   ["Er sah die Diele an.", "Er sah die Diele an.", "Er le sah Diele an", ["Er", "sah", "Diele", "an"]],
+  ["Er schlief. Sie ging.", "Er schlief.", "Er schlief ging", ["Er", "schlief"]],
   ["Er ging zum See.", "Er ging zum See.", "Er ging zu m See", ["Er", "ging", "zu", "m", "See"]],
 ])("in %j, the words of a model are found where they stand", (display, text, words, found) => {
   const tokens = words.split(" ").map((word) => ({ word, posCategory: "noun" as PosCategory }));

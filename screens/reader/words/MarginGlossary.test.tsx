@@ -9,7 +9,7 @@ import { useReaderStore } from "#core/reader/useReaderStore.ts";
 import { showScreen } from "#screens/testing/showScreen.tsx";
 import { MarginGlossary } from "./MarginGlossary.tsx";
 
-const entryOf = (word: string, nextReviewAt: string, baseForm = word) =>
+const entryOf = (word: string, nextReviewAt: string, baseForm: string | null = word) =>
   ({
     id: word,
     bookId: "local_a",
@@ -26,7 +26,7 @@ test("the margin has the marked words of the page that is shown, without those t
   const [past, future] = ["2020-01-01T00:00:00Z", "2999-01-01T00:00:00Z"];
   useReaderStore
     .getState()
-    .setVocabularyEntries([entryOf("See", past), entryOf("am", future, "an"), entryOf("Berg", past)]);
+    .setVocabularyEntries([entryOf("See", past), entryOf("am", future, "an"), entryOf("Berg", past, null)]);
   await showScreen(<MarginGlossary />);
   const words = () =>
     [...document.querySelectorAll<HTMLElement>("[data-testid=margin-vocab-word]")].map(

@@ -7,7 +7,7 @@ import { openPage } from "#core/reader/testing/openPage.ts";
 import { useReaderStore } from "#core/reader/useReaderStore.ts";
 import { openWordCard } from "#core/study/lookup/wordCard.ts";
 import { installStudy, type Study } from "#core/study/testing/installStudy.ts";
-import { byTestId, click, settle, setWindowWidth } from "#design/testing/render.ts";
+import { byTestId, click, pointer, settle, setWindowWidth } from "#design/testing/render.ts";
 import { showScreen } from "#screens/testing/showScreen.tsx";
 import { WordPopoverHost } from "./WordPopover.tsx";
 
@@ -70,6 +70,14 @@ test("the card shows the word that was tapped last, whatever is explained first"
   await tap("See", 12);
   click(byTestId("word-popover-close"));
   expect(document.querySelector("[data-testid=word-popover]")).toBeNull();
+
+  // A press beside it closes it, too.
+  await tap("See", 12);
+  const isClosed = async () => {
+    pointer(document.body, "pointerdown", 500, 500);
+    return document.querySelector("[data-testid=word-popover]") === null;
+  };
+  await expect.poll(isClosed).toBe(true);
 });
 
 test("a word that is marked from an analysis is that of the analysed sentence", async () => {
@@ -84,10 +92,10 @@ test("a word that is marked from an analysis is that of the analysed sentence", 
 });
 
 test("a card has a noun's article and plural, and a verb's dictionary form and conjugation", async () => {
-  const verbTable = { tenses: ["Präsens", "Präteritum"], conjugation: [["brenne"], ["brannte"]] };
+  const verbTable = { tenses: ["Präsens", "Präteritum"], conjugation: [["brenne ab"], ["brannte ab"]] };
   study.model = {
     'Word: "Haus"': { ...noun("das Haus", "house"), nounInfo: { gender: "das", plural: "Häuser" } },
-    'Word: "brennt"': { base: "brennen", meaning: "to burn", pos: "verb" },
+    'Word: "brennt"': { base: "abbrennen", meaning: "to burn down", pos: "verb" },
     Conjugate: verbTable,
   };
   await showScreen(<WordPopoverHost />);
@@ -96,8 +104,9 @@ test("a card has a noun's article and plural, and a verb's dictionary form and c
   expect(document.querySelector("[data-gender=neuter]")?.textContent).toBe("das");
   expect(byTestId("word-popover").textContent).toContain("Häuser");
   await tap("brennt", 26);
-  expect(byTestId("word-card-title-row").textContent).toBe("brenntbrennen");
   await expect.poll(() => act(async () => byTestId("word-popover").textContent)).toContain("brannte");
+  // Its forms tell where it divides.
+  expect(byTestId("word-card-title-row").textContent).toBe("brenntab·brennen");
   const restoreWidth = setWindowWidth(640);
   expect(byTestId("word-popover").textContent).not.toContain("brannte");
   restoreWidth();
