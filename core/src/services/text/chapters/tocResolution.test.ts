@@ -66,6 +66,10 @@ test("a chapter begins on the same page after a correction before it has added s
     return lastTocIndexAtPage(toc, { pages: [{ pageNumber: 1, firstSentenceIdx: 0, rawStart: 0 }, second] }, page);
   };
   expect([activeOn(1, 0), activeOn(2, 0), activeOn(1, 3), activeOn(2, 3)]).toEqual([0, 1, 0, 1]);
+  // One without a place is on the page of its sentence.
+  const unplaced = [{ title: "line 12.", level: 1, sentenceIndex: 12 }];
+  const pages = [0, 10, 12, 13].map((firstSentenceIdx, at) => ({ pageNumber: at + 1, firstSentenceIdx, rawStart: at }));
+  expect([2, 3].map((page) => lastTocIndexAtPage(unplaced, { pages }, page))).toEqual([-1, 0]);
 });
 
 test("pages break before chapters, once where stored ones crowd, and always before the user's", () => {

@@ -49,6 +49,14 @@ test("text beside the page has no place on it", () => {
   root.before(before);
   root.after(after);
   expect([before, after].map((text) => displayOffsetOfPoint(root, text, 0))).toEqual([-1, -1]);
+  const first = indexTextNodes(root)[0]?.node as Text;
+  for (const ends of [
+    [before, 0, first, 4],
+    [first, 0, after, 1],
+  ] as const) {
+    window.getSelection()?.setBaseAndExtent(...ends);
+    expect(selectionToRawRange(page, () => {})).toBeNull();
+  }
 });
 
 test("a triple click selects the paragraph, as the page has it", () => {
@@ -130,15 +138,40 @@ test("words and marked passages have their places on the page, line by line, an 
   vi.restoreAllMocks();
 });
 
+test("a word that is parted by its initial or by a note has a place for each part", () => {
+  document.body.innerHTML =
+    '<div class="reader-content"><p><span class="el-drop-cap">W</span>a<b>it</b>... he said.</p></div>';
+  const root = document.querySelector(".reader-content") as Element;
+  layOutLetters(root);
+  const [first, , last, he] = wordLikeRects(root, "en", { left: 100, top: 50 });
+  expect([first, last, he]).toEqual([
+    { l: 0, r: 8, t: 0, b: 18, s: 0, e: 4 },
+    { l: 16, r: 32, t: 0, b: 18, s: 0, e: 4 },
+    { l: 64, r: 80, t: 0, b: 18, s: 8, e: 10 },
+  ]);
+  // What has no width leaves no mark either.
+  vi.mocked(Range.prototype.getClientRects).mockReturnValue([
+    new DOMRect(90, 50, 0, 18),
+    new DOMRect(124, 50, 8, 18),
+  ] as never);
+  expect(rawRangeRects(root, page, 6, 8, { left: 100, top: 50 })).toEqual([{ x: 24, y: 0, w: 8, h: 18 }]);
+  vi.restoreAllMocks();
+});
+
 test("rectangles are joined line by line", () => {
   const rects = [
     { x: 40, y: 2, w: 20, h: 10 },
+    { x: 10, y: 36, w: 30, h: 12 },
     { x: 0, y: 12, w: 30, h: 12 },
     { x: 0, y: 0, w: 30, h: 12 },
+    // A word in larger letters, and one before it.
+    { x: 50, y: 34, w: 10, h: 16 },
+    { x: 5, y: 36, w: 5, h: 12 },
   ];
   expect(mergeLineRects(rects)).toEqual([
     { x: 0, y: 0, w: 60, h: 12 },
     { x: 0, y: 12, w: 30, h: 12 },
+    { x: 5, y: 34, w: 55, h: 16 },
   ]);
 });
 

@@ -64,6 +64,8 @@ test.each([
 test("offsets off the page give its nearest edge, and those behind a sentence its end", () => {
   for (const record of records) {
     expect(displayToRawOffset(record, record.displayText.length || 1)).toBe(sentenceRawEnd(record));
+    expect(displayToRawOffset(record, 0)).toBe(record.rawStart);
+    expect(sentencesInRawRange(records, record.rawStart, sentenceRawEnd(record))).toEqual([record]);
   }
   expect([pageRawToDisplay(page, 0), pageRawToDisplay(page, 9999)]).toEqual([0, page.displayText.length]);
   expect([pageDisplayToRaw(page, -5), pageDisplayToRaw(page, 9999)]).toEqual([page.rawStart, rawContent.length]);
@@ -79,6 +81,7 @@ test.each([
   ["its context, word for word", { word: "behind", context: "Left behind" }, "Left"],
   ["three words of its context", { context: "And then he didn’t wait at all, the fool" }, "He didn’t"],
   ["itself, when its context has little in common", { word: "end", context: "He never came" }, "end"],
+  ["its context, whatever marks that was saved with", { word: "wait", context: "didn’t wait" }, "didn’t"],
   ["the word near its page", { word: "WAIT", hintPage: 2 }, "Wait"],
   ["the word anywhere", { word: "left", hintPage: 9 }, "Left"],
 ])("a saved word is found again by %s", (_by, saved, raw) => {
@@ -94,6 +97,12 @@ test("a word that the book has often is the one near its page", () => {
   // A page before or after it, in another layout.
   expect([12, 2, 90].map(pageOf)).toEqual([10, 1, 1]);
   expect(locateByContext(often, { context: "That day he left early, too" })).toBe(0);
+});
+
+test("a word has its place also behind letters that take more room when they are small", () => {
+  const [sentence] = [...enrichText("İĞİ İİ Bey geldi.", { stored: [], manual: [] })].flat();
+  const turkish = [{ ...sentence!, contentHash: "h", sentenceIdx: 0, pageNumber: 1 }];
+  expect(locateByContext(turkish, { word: "bey" })).toBe(7);
 });
 
 test("what surrounds a word is of its own sentence or paragraph", () => {

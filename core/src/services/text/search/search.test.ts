@@ -98,6 +98,8 @@ test.each([
   ["Korean without its particle", "ko", "도서관", "도서관"],
   ["Russian", "ru", "ПОГОДА БЫЛА", "погода была"],
   ["a question with its mark", "ru", "правда?", "Правда?"],
+  ["marks that mean something to a computer", "en", "[who (or what)?]", "[Who (or what)?]"],
+  ["a part of a Thai word", "th", "ระมง", "ระมง"],
 ])("finds %s", async (_, language, query, marked) => {
   const german = "Nachts ging Karl über die alte Brücke nach Hause und sah das Licht der Laterne am anderen Ufer. ";
   const texts: Record<string, string> = {
@@ -107,6 +109,8 @@ test.each([
     ja: "いい天気でした。昨日は図書館で本を読みました。",
     ko: "날씨가 좋았습니다. 우리는 도서관에서 책을 읽었습니다.",
     ru: "Он ушёл. Вчера погода была хорошая. Правда?",
+    en: "It rained. The old man asked: [Who (or what)?] Nobody knew.",
+    th: "ฝนตก\nชาวประมงแก่นั่งอยู่คนเดียวริมทะเล",
   };
   const { service } = newService();
   await service.attachToBook(await book(texts[language] as string, { language }));
@@ -138,6 +142,13 @@ test("sentences with all words come first, and neighbours stay together", async 
     await book("Hund und Katze schlafen. Es regnet. Hund und Katze spielen.", { textVersion: "third" }),
   );
   expect(await placesOf("Hund Katze spielen")).toEqual([2, 0]);
+  // One that has only some of the words leaves its neighbour where it is.
+  await service.attachToBook(
+    await book("Hund und Katze schlafen. Der Hund träumt. Es regnet. Ein alter Hund jagt eine Katze.", {
+      textVersion: "neighbour",
+    }),
+  );
+  expect(await placesOf("Hund Katze")).toEqual([0, 1, 3]);
   // However many in a row have only one of them.
   await service.attachToBook(
     await book(`${"Ein Hund bellt. ".repeat(9)}Der Wind weht. Es regnet. Hund und Katze schlafen.`, {
@@ -265,14 +276,23 @@ test("a new text can be searched as soon as it is whole, and is indexed when it 
   await isStored();
 });
 
-test("a part of a word is found in a Chinese text that is still being stored", async () => {
+test.each([
+  ["a part of a Chinese word is found", "zh", "天气很好。我们昨天去图书馆。", "书馆", ["我们昨天去图书馆。"]],
+  [
+    "the best comes first",
+    "de",
+    "Ein Hund bellt. Es regnet. Hund und Katze schlafen.",
+    "Katze Hund",
+    ["Hund und Katze schlafen.", "Ein Hund bellt."],
+  ],
+])("%s in a text that is still being stored", async (_what, language, content, query, found) => {
   const { service } = newService();
-  const stored = await book("天气很好。我们昨天去图书馆。", { language: "zh" });
+  const stored = await book(content, { language });
   const text = { ...stored, whenStored: () => new Promise<void>(() => {}) };
   const newText = service.markBuilding(text);
   newText?.add(await text.text.all());
   newText?.end();
-  expect(await service.query("book", "书馆")).toMatchObject([{ firstSentenceIdx: 1 }]);
+  expect((await service.query("book", query)).map(({ context }) => context.trim())).toEqual(found);
 });
 
 test("a text that was left half made is searched when it has its pages", async () => {

@@ -19,3 +19,10 @@ test("a sign that takes more room in the book than on the page is shown as a pla
     expect(withAuthorsMarks(sentence!)).toHaveLength(sentence!.displayText.length);
   }
 });
+
+test("a sign that the reader has put in the place of a mark stays, and words are parted by plain blanks", () => {
+  const [sentence] = splitSentences("Il\u00A0est ici — et elle aussi\u00A0!");
+  expect(authorsText(sentence!)).toBe("Il est ici — et elle aussi\u00A0!");
+  const corrected = { ...sentence!, displayText: sentence!.displayText.replace("-", ";") };
+  expect(authorsText(corrected)).toBe("Il est ici ; et elle aussi\u00A0!");
+});

@@ -67,6 +67,28 @@ test.each([
   expect(segmentSentences(sentences.replaceAll("|", "")).join("|")).toBe(sentences);
 });
 
+test.each([
+  [
+    "a name or a word",
+    "Mr Mrs Ms Messrs Dr dr Prof prof Rev Capt Col Gen Lt Maj Sgt St vs cf e.g i.e Hr Fr Frl bzw vgl d.h d._h u.a u._a " +
+      "Mme Mlle Mgr Sr Sra Srta Sig Dott dott Avv avv Dhr dhr Mevr mevr гр св ул т.е т._е د डॉ पं J",
+    "Lee",
+  ],
+  [
+    "a number",
+    "No Vol pp Sept sept Febr febr Janv janv Févr févr Juil juil февр сент нояб Chap chap Figs figs Págs págs Approx " +
+      "approx Abschn abschn Matth табл разд",
+    "15",
+  ],
+  ["a month", "Am_3 am_3 Im_5 im_5 Vom_3 Zum_2 Zur_2 Beim_7 Der_3 Den_3 Dem_3 Des_2 Das_3 Die_3 bis_12 und_12", "Mai"],
+])("no sentence ends at a full stop that shortens a word before %s", (_what, shortened, next) => {
+  const torn = shortened.split(" ").filter((word) => {
+    const text = `Here is, as ever, ${word.replace("_", " ")}. ${next} and nobody else.`;
+    return segmentSentences(text).length > 1;
+  });
+  expect(torn).toEqual([]);
+});
+
 test("text that is written in character references is read in no time", () => {
   const line = "&#29483;".repeat(20);
   expect(lineEndsOf(Array.from({ length: 20 }, () => line).join("\n"))).toMatchObject({ screenWidth: 160 });

@@ -22,7 +22,9 @@ const newStore = () => new SqliteSentenceStore(loadSqliteHost);
 
 /** One sentence to a line, `perPage` lines to a page. */
 function book(contentHash: string, lines: number, perPage: number): SentenceRecord[] {
-  const rawContent = Array.from({ length: lines }, (_, line) => `Line ${line} – so it "goes\\\0"…\n`).join("");
+  // Some are shown as they are, some with other signs, and some with more of them.
+  const ends = ["", " – so it “goes”", ` – so it "goes\\\0"…`];
+  const rawContent = Array.from({ length: lines }, (_, line) => `Line ${line}${ends[line % 3]}\n`).join("");
   return [...enrichText(rawContent, { stored: [], manual: [] })].flat().map((sentence, sentenceIdx) => ({
     ...sentence,
     contentHash,
@@ -173,6 +175,16 @@ test("sentences count only for the same chapters and corrections, and only the l
   expect(versions.filter((_, at) => kept[at])).toEqual([latest]);
   await store.deleteAll(hash);
   expect(await store.hasReal(latest)).toBe(false);
+});
+
+test("a chapter that the reader has renamed changes no sentence, one that they have hidden does", () => {
+  const stored = [{ title: "One", level: 1, charOffset: 20 }];
+  const versionWith = (change: object) => {
+    const changed = { rawStart: 20, title: "One", level: 1, hidden: false, kind: "auto_override" as const, ...change };
+    return textVersionOf("hash", { stored, manual: [changed] }, []);
+  };
+  expect(versionWith({ title: "Two" })).toBe(textVersionOf("hash", { stored, manual: [] }, []));
+  expect(versionWith({ hidden: true })).toBe("hash");
 });
 
 async function addBook(contentHash: string): Promise<string> {
