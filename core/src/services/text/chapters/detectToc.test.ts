@@ -54,6 +54,11 @@ test.each([
   ["jpn", ["上", "中", "下"], ["上", "中", "下"]],
   ["kor", ["제3장", "12장", "에필로그"], ["제3장", "12장", "에필로그"]],
   ["kor", ["제 1 장", "제 2 장", "제 3 장"], ["제 1 장", "제 2 장", "제 3 장"]],
+  [
+    "deu",
+    ["Vorwort", "Prolog", "I", "II", "III", "Epilog", "Nachwort"],
+    ["Vorwort", "Prolog", "I", "II", "III", "Epilog", "Nachwort"],
+  ],
   ["rus", ["ОТ АВТОРА.", "I", "II", "III", "ЭПИЛОГ"], ["ОТ АВТОРА.", "I", "II", "III", "ЭПИЛОГ"]],
   [undefined, ["Chapitre 3", "第三章", "Kapitola 3", "Preface"], ["Chapitre 3", "第三章", "Kapitola 3"]],
   // Finnish, taken for a language of the Philippines.
@@ -86,6 +91,55 @@ test.each([
   ["ell", "Μέρος Β' Δεύτερο", "Κεφάλαιο Α' Πρώτο"],
 ])("parts and chapters that are counted in words in %s", (iso3, part, chapter) => {
   expect(outlineOf(detectToc(book(part, chapter), iso3))).toEqual([`${part} /`, chapter]);
+});
+
+const wordsIn = (rows: string) => rows.split("/").map((row) => row.split(" ") as [string, string, string]);
+
+test.each(
+  wordsIn(
+    "ron Partea Capitolul/ukr Частина Розділ/ces Část Kapitola/bul Част Глава/srp Део Поглавље/hrv Dio Poglavlje/" +
+      "tur Kısım Bölüm/hin भाग अध्याय/ben পর্ব অধ্যায়/arb الجزء الفصل/pes بخش فصل/ell Μέρος Κεφάλαιο/hun Rész Fejezet/" +
+      "fin Osa Luku/dan Del Kapitel/nob Del Kapittel/swe Del Kapitel/pol Część Rozdział/nld Deel Hoofdstuk/" +
+      "por Parte Capítulo/ita Parte Capitolo",
+  ),
+)("parts and chapters that are counted in numbers in %s: %s, %s", (iso3, part, chapter) => {
+  const toc = detectToc(book(`${part} 2`, `${chapter} 7`, `${chapter} 8`), iso3);
+  expect(outlineOf(toc)).toEqual([`${part} 2 /`, `${chapter} 7`, `${chapter} 8`]);
+});
+
+test.each(
+  wordsIn(
+    "bos Poglavlje Epilog/bel Раздзел Эпілог/kaz Тарау Эпилог/uzn Bob Epilog/azj Fəsil Epiloq/mar अध्याय उपसंहार/" +
+      "urd باب اختتامیہ/pan ਅਧਿਆਇ ਅੰਤਿਕਾ/guj પ્રકરણ ઉપસંહાર/tam அத்தியாயம் முடிவுரை/tel అధ్యాయం ఉపసంహారం/kan ಅಧ್ಯಾಯ ಉಪಸಂಹಾರ/" +
+      "mal അധ്യായം ഉപസംഹാരം/tha บทที่ บทส่งท้าย/vie Chương Màn/ind Bab Epilog/zlm Bab Epilog/tgl Kabanata Epilogo/" +
+      "swh Sura Hitimisho/est Peatükk Epiloog",
+  ),
+)("chapters and what follows them in %s: %s, %s", (iso3, chapter, end) => {
+  const titles = [`${chapter} 7`, `${chapter} 8`, end];
+  expect(outlineOf(detectToc(book(...titles), iso3))).toEqual(titles);
+});
+
+test.each([
+  ["Foreword", "Afterword"],
+  ["Author’s Note", "Acknowledgments"],
+  ["Vorwort", "Nachwort"],
+  ["Einleitung", "Epilog"],
+  ["Préface", "Postface"],
+  ["Avant-propos", "Épilogue"],
+  ["Prólogo", "Epílogo"],
+  ["Prefazione", "Postfazione"],
+  ["Prefácio", "Posfácio"],
+  ["Voorwoord", "Nawoord"],
+  ["Förord", "Efterord"],
+  ["Przedmowa", "Posłowie"],
+  ["Предисловие", "Послесловие"],
+  ["Передмова", "Епілог"],
+  ["前言", "后记"],
+  ["はじめに", "おわりに"],
+  ["머리말", "후기"],
+])("%s and %s stand before and behind the chapters", (front, back) => {
+  const titles = [front, "I", "II", "III", back];
+  expect(outlineOf(detectToc(book(...titles), "eng"))).toEqual(titles);
 });
 
 test.each([
@@ -232,7 +286,13 @@ test.each([
   [
     "a word of the book's own with a number",
     ["I", "II", "III"]
-      .map((number) => book(`ADVENTURE ${number}. The lamp, the sea and what lay behind it`, "Figure 2"))
+      .map((number, at) =>
+        book(
+          `ADVENTURE ${number}. The lamp, the sea and what lay behind it`,
+          `Figure ${at * 2 + 1}. The boats, as they were seen from the other side`,
+          `Figure ${at * 2 + 2}. The quay, as it was seen from the other side`,
+        ),
+      )
       .join(""),
     ["I", "II", "III"].map((number) => `ADVENTURE ${number}. The lamp, the sea and what lay behind it`),
   ],
@@ -254,6 +314,17 @@ test.each([
     body + book("The Old House", "At Sea", "I will cut your face.", "WINTER"),
     ["The Old House", "At Sea", "WINTER"],
   ],
+  [
+    "numbers right below those of parts",
+    book("PART ONE\nI", "II", "PART TWO\nI", "II"),
+    ["PART ONE /", "I", "II", "PART TWO /", "I", "II"],
+  ],
+  [
+    "numbers behind others that are written in another way",
+    book("1", "2", "3", "I", "II", "III", "IV"),
+    ["1", "2", "3", "I", "II", "III", "IV"],
+  ],
+  ["lines above verse", book("He sang:\n    The lamp is low,\n    The boats are in.").repeat(5), []],
   ["numbers that stand in a little", book("      I", "      II", "      III"), ["I", "II", "III"]],
   ["more than a hundred chapters", book(...MANY), MANY],
   ["a number between other marks", book("~ 1 ~", "~ 2 ~", "~ 3 ~"), ["~ 1 ~", "~ 2 ~", "~ 3 ~"]],
@@ -310,6 +381,17 @@ test.each([
     ["Preface", "Chapter 1", "Chapter 2", "Chapter 3"],
   ],
   [
+    "whose printed contents have blank lines",
+    `Contents\n\nPreface\n\nChapter 1\n\nChapter 2\n\nChapter 3\n\n${titled("Preface", "Chapter 1", "Chapter 2", "Chapter 3")}`,
+    ["Preface", "Chapter 1", "Chapter 2", "Chapter 3"],
+  ],
+  [
+    "with a numbered list in its midst",
+    `${chapter.repeat(3)}\n\n1.1 A lamp\n\nIt was old.\n\n1.2 A coat\n\nIt was too.\n\n1.3 A knife\n\n${chapter.repeat(3)}`,
+    [],
+  ],
+  ["of links", Array.from({ length: 30 }, (_, at) => `1.${at + 1} The sea and its boats\n\n`).join(""), []],
+  [
     "whose chapters are listed below its title alone",
     `The Harbour\n\nChapter 1\nChapter 2\nChapter 3\n\n${titled("Chapter 1", "Chapter 2", "Chapter 3")}`,
     ["Chapter 1", "Chapter 2", "Chapter 3"],
@@ -361,7 +443,7 @@ test.each([
   ],
   [
     "in which the words of a title come again",
-    `Contents\n\nAt Sea\nThe Old House\nHome\n\n${titled("At Sea", "The Old House", "Home", "He sailed\nhome\nat last.", "Home")}`,
+    `Contents\n\nAt Sea\nThe Old House\nHome\n\n${titled("At Sea\n\nHe sailed\nhome\nat last.", "The Old House", "Home", "Home")}`,
     ["At Sea", "The Old House", "Home"],
   ],
   [
@@ -370,6 +452,7 @@ test.each([
       ...["1", "2", "3", "4"].map((number) => `Chapter ${number}`),
       "Dear Anna,\n==========",
       "Dear Otto,\n==========",
+      "Dear Eva,\n=========",
     ),
     ["Chapter 1", "Chapter 2", "Chapter 3", "Chapter 4"],
   ],
@@ -383,7 +466,7 @@ test("where all lines have the same room around them, the file tells which ones 
   const titles = ["The Road", "By Sea", "Home"];
   const text = titled("He waited.", ...titles.flatMap((title) => [title, "Anna Fox"])).replace(/\n{3,}/g, "\n\n");
   const setApart = titles.map((title) => text.indexOf(`\n${title}\n`) + 1);
-  expect(outlineOf(detectToc(text, "eng", setApart))).toEqual(titles);
+  expect(outlineOf(resolveBookToc(text, null, "eng", setApart))).toEqual(titles);
 });
 
 test("a printed table of contents is known by its name in many languages", () => {
@@ -504,6 +587,30 @@ test("the numbered sections of a manual stand below its chapters, and lists don'
   ]);
 });
 
+test("a long heading of a manual goes on in the next line, a sentence is none", () => {
+  const long = "Chapter 2. Of the users who may read and write all files,\nand of those who may not";
+  const sentence = "Chapter 2 of this book tells of users, of their files and of all that is in them,\nand of rights.";
+  const text = book(
+    "Chapter 1. Files",
+    "1.1 Names",
+    "1.2 Rights",
+    sentence,
+    long,
+    "2.1 Groups",
+    "Chapter 3. Links",
+    "3.1 Both",
+  );
+  expect(outlineOf(detectToc(text, "eng"))).toEqual([
+    "Chapter 1. Files",
+    "1.1 Names 2",
+    "1.2 Rights 2",
+    "Chapter 2. Of the users who may read and write all files, and of those who may not",
+    "2.1 Groups 2",
+    "Chapter 3. Links",
+    "3.1 Both 2",
+  ]);
+});
+
 test("a manual may count its chapters in another language, and have steps and sentences that look like some", () => {
   const sections = (chapter: number) => [
     `Skyrius ${chapter}. Failai`,
@@ -555,6 +662,7 @@ test("of gaps in several sizes, those of most chapters count, and none in a shor
   expect(found(textOf(32, () => 2).replace(`came.\n\n\nDay 7`, "said\n\n\nDay 7"))).toEqual(
     all.filter((day) => day !== "7"),
   );
+  expect(found(textOf(32, () => 2).replace("Day 7", "day 7"))).toEqual(all.filter((day) => day !== "7"));
   expect(found(textOf(12, () => 2))).toEqual([]);
 });
 

@@ -106,12 +106,20 @@ test("a title that the file lists in other words is a heading", () => {
 });
 
 test("a chapter that is named by its first words has no heading", () => {
-  const chapters = ["They came…", "They saw…", "They went…", "Home"];
+  const chapters = ["They came…", "Home", "They saw…", "They went…"];
   const text = chapters.map((title) => `${title.replace("…", " !")}\n\n${"It rained. ".repeat(9)}\n\n`).join("");
   const stored = chapters.map((title) => ({ title, level: 1, charOffset: text.indexOf(title.replace("…", "")) }));
   setHeadingPlaces(text, { stored, manual: [] });
   const sentences = [...enrichText(text, { stored, manual: [] })].flat();
   expect(sentences.filter(({ isChapterHeading }) => isChapterHeading)).toHaveLength(3);
   const later = buildClassifiedParagraphsFromSentences(sentences).slice(1);
-  expect(later.map(({ type }) => type)).toEqual([...Array(5).fill("normal"), "heading", "normal"]);
+  expect(later.map(({ type }) => type)).toEqual(["normal", "heading", ...Array(5).fill("normal")]);
+});
+
+test("in a book whose chapters aren't known, a long line that only begins like one is text", () => {
+  setHeadingPlaces("", { stored: [], manual: [] });
+  const long = "Chapter 7 was the one that he had always liked best of all those in that long old book";
+  const text = ["He left.", "Chapter 7", "Chapter 8 was short.", long].join("\n\n");
+  const paragraphs = buildClassifiedParagraphsFromSentences([...enrichText(text, { stored: [], manual: [] })].flat());
+  expect(paragraphs.map(({ type }) => type)).toEqual(["normal", "heading", "normal", "normal"]);
 });
