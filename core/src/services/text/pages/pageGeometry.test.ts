@@ -50,11 +50,11 @@ test("text beside the page has no place on it", () => {
   root.after(after);
   expect([before, after].map((text) => displayOffsetOfPoint(root, text, 0))).toEqual([-1, -1]);
   const first = indexTextNodes(root)[0]?.node as Text;
-  for (const ends of [
-    [before, 0, first, 4],
-    [first, 0, after, 1],
+  for (const [start, end] of [
+    [before, first],
+    [first, after],
   ] as const) {
-    window.getSelection()?.setBaseAndExtent(...ends);
+    window.getSelection()?.setBaseAndExtent(start, 0, end, 1);
     expect(selectionToRawRange(page, () => {})).toBeNull();
   }
 });
