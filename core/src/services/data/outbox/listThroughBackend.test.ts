@@ -217,23 +217,44 @@ test("a refused bookmark is its maker's to know about, and is kept nowhere", asy
   expect(await getOutbox().list()).toEqual([]);
 });
 
-test.each<[string, number | Error, string[]]>([
-  ["turned away for sure leaves nothing to send", 503, []],
-  ["turned away for a while leaves nothing to send", 429, []],
-  ["perhaps taken before it broke is deleted there, too,", 500, ["create", "delete"]],
-  ["perhaps taken behind a gateway is deleted there, too,", 502, ["create", "delete"]],
-  ["perhaps taken without an answer is deleted there, too,", new TypeError("Failed to fetch"), ["create", "delete"]],
-])("a bookmark that the backend has %s when it is deleted", async (_what, outcome, left) => {
-  const answers = [new Response("{}", { status: 503 })];
+const NO_ANSWER = new TypeError("Failed to fetch");
+
+test.each<[string, (number | Error)[], string[]]>([
+  ["turned away for sure leaves nothing to send", [503, 503], []],
+  ["turned away for a while leaves nothing to send", [503, 429], []],
+  ["perhaps taken before it broke is deleted there, too,", [503, 500], ["create", "delete"]],
+  ["perhaps taken behind a gateway is deleted there, too,", [503, 502], ["create", "delete"]],
+  ["perhaps taken without an answer is deleted there, too,", [503, NO_ANSWER], ["create", "delete"]],
+  ["perhaps taken before it turned it away is deleted there, too,", [504, 503], ["create", "delete"]],
+])("a bookmark that the backend has %s when it is deleted", async (_what, outcomes, left) => {
+  backend.answers[BOOKMARKS] = { bookmarks: [] };
   backend.answers["POST /api/v1/books/b1/bookmarks"] = () => {
-    const first = answers.shift();
-    if (!first && outcome instanceof Error) throw outcome;
-    return first ?? new Response("{}", { status: Number(outcome) });
+    const outcome = outcomes.shift() ?? 503;
+    if (outcome instanceof Error) throw outcome;
+    return new Response("{}", { status: outcome });
   };
   const { bookmark } = await HybridBookmarksRepository.create("b1", { page: 1 });
   await getOutboxProcessor().drain();
   await HybridBookmarksRepository.deleteById(bookmark.id);
   expect((await getOutbox().list()).map(({ op }) => op)).toEqual(left);
+  expect(await listedBookmarks()).toEqual([]);
+});
+
+test("a bookmark that is deleted while the backend turns it away is never made there", async () => {
+  const POST = "POST /api/v1/books/b1/bookmarks";
+  const refusal = new Response("{}", { status: 503 });
+  backend.answers[POST] = refusal;
+  const { bookmark: made } = await HybridBookmarksRepository.create("b1", { page: 1 });
+  await getOutboxProcessor().drain();
+  backend.answers[POST] = () => {
+    backend.answers[POST] = { bookmark: bookmark("m1") };
+    return HybridBookmarksRepository.deleteById(made.id).then(() => refusal);
+  };
+  backend.requests.length = 0;
+  for (const _time of [1, 2]) await getOutboxProcessor().drain();
+  expect(backend.requests.filter(([line]) => line === POST)).toHaveLength(1);
+  expect(await getOutbox().list()).toEqual([]);
+  expect(await memory.database.select("SELECT id FROM hybrid_bookmarks", [])).toEqual([]);
 });
 
 test("a 404 of something on the way to the account doesn't pass for a deletion", async () => {

@@ -143,25 +143,28 @@ test.each([
 test.each([
   ["at once", []],
   ["after a sign-out", ["signed-out"]],
-  ["after somebody else", [ben]],
-  ["after a sign-out and somebody else", ["signed-out", ben]],
+  ["after others", [ben, { ...ben, id: "carl", email: "carl@corvane.test" }]],
+  ["after a sign-out and somebody without an address", ["signed-out", { ...ben, email: "" }]],
 ] as const)("the books of this computer go with their owner's address to a new account, %s", async (_name, between) => {
   const address = { email: "ann@corvane.test" };
   await adoptMirror(ann);
   // Confirmed since.
   await adoptMirror({ ...ann, ...address });
   await fill("ann");
-  for (const step of between) await (typeof step === "string" ? clearHybridLocalState(step) : adoptMirror(step));
-  await adoptMirror({ id: "stranger", isGuest: false, email: "" });
+  for (const step of between) {
+    await (typeof step === "string" ? clearHybridLocalState(step) : adoptMirror(step));
+    expect((await state()).books).toContain("local_1 ann 9");
+  }
   await adoptMirror({ id: "ann's second", isGuest: false, ...address });
   expect((await state()).books).toEqual(["local_1 ann's second 9"]);
 });
 
 test("a guest who has registered keeps their books from whoever comes next", async () => {
   await adoptMirror(guest);
-  // Nor is anything of theirs erased.
-  expect(await adoptMirror({ ...guest, isGuest: false })).toBe(false);
   await fill(guest.id);
+  const before = await state();
+  expect(await adoptMirror({ ...guest, isGuest: false })).toBe(false);
+  expect(await state()).toEqual(before);
   await adoptMirror(ben);
   expect((await state()).books).toEqual(["local_1 guest's 9"]);
 });
@@ -216,7 +219,10 @@ test.each([
   for (const other of [ben, guest]) {
     await adoptMirror(other);
     expect(await unsent()).toEqual({ writes: [], marks: [] });
+    // Nor does it keep anything of theirs here.
+    await memory.database.exec("INSERT INTO hybrid_reading_prefs VALUES ('local', '{}', 't')");
     await clearHybridLocalState();
+    expect(await memory.database.select("SELECT user_id FROM hybrid_reading_prefs", [])).toEqual([]);
   }
   await adoptMirror(ann);
   expect(await unsent()).toEqual(before);
@@ -280,7 +286,7 @@ test("a removed book stays without its text, as long as its words are reviewed",
   await clearHybridLocalState();
   const kept = () => memory.database.select("SELECT id, content FROM hybrid_books", []);
   expect(await kept()).toEqual([{ id: "local_1", content: "" }]);
-  await memory.database.exec("DELETE FROM hybrid_vocabulary");
+  await memory.database.exec("UPDATE hybrid_vocabulary SET book_id = NULL");
   await clearHybridLocalState();
   expect(await kept()).toEqual([]);
 });

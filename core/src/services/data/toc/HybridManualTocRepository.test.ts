@@ -185,6 +185,20 @@ test("one that is made where another stands takes its place, also where that wai
   expect(entries).toMatchObject([last]);
 });
 
+test("one that is made anew while the account deletes it is there without the account, too", async () => {
+  const { id: _, ...chapter } = hiddenChapter;
+  const remove = backend.answers[`DELETE ${PATH}/t1`] as () => void;
+  backend.answers[`DELETE ${PATH}/t1`] = async () => {
+    remove();
+    await repository.create({ bookId: "b1", ...chapter });
+    backend.answers[`POST ${PATH}`] = new Response("{}", { status: 503 });
+  };
+  await repository.deleteById("b1", "t1");
+  await getOutboxProcessor().drain();
+  backend.outage = 403;
+  expect(await repository.listByBook("b1")).toMatchObject([chapter]);
+});
+
 test("a change that an earlier version of the program has queued is merged with the account's", async () => {
   entries = [{ ...hiddenChapter, level: 3 }];
   const { id: _, ...input } = { ...hiddenChapter, bookId: "b1", title: "Zwei" };
