@@ -735,6 +735,14 @@ test("the book that came last is opened by nobody but its owner, and not after i
   await expect(repository.loadDetail(removed.bookId)).rejects.toMatchObject({ status: 404 });
 });
 
+test("the book that came last opens again where its reader has stopped", async () => {
+  const { bookId } = await createLocalOnly(localBook, "ann");
+  const place = async () => (await repository.loadDetail(bookId, true)).progress?.rawStart;
+  expect(await place()).toBeUndefined();
+  await repository.saveProgress(position(bookId, 7));
+  await expect.poll(place).toBe(7);
+});
+
 test("a text brought to the database ahead of its book gets into no other", async () => {
   const bring = async (text: string, hash: string) => bringTextAhead(new TextEncoder().encode(text))(hash);
   await bring("Ein anderer Text.", "h8");
