@@ -120,6 +120,11 @@ test("a window opens in its size in the middle of the screen, and the next time 
   await expect.poll(second.bounds).toMatchObject({ left: 2050, top: 100 });
 });
 
+test("a window that is larger than the screen begins in its corner, where it can be moved", async () => {
+  const { bounds } = await start({ width: 1200, height: 900 });
+  await expect.poll(bounds).toMatchObject({ left: 2000, top: 0, width: 1200 });
+});
+
 test("the window that the browser opens while the program gets ready becomes its first", async () => {
   const { bounds } = await start({}, true);
   await expect.poll(bounds).toMatchObject({ left: 2050, top: 100, width: 900, height: 600 });
@@ -194,6 +199,13 @@ test("the program decides about links that lead to other programs", async () => 
   window.webContents.on("will-navigate", ({ url }: { url: string }) => asked.push(url));
   window.webContents.report("leave", ["mailto:anna@corvane.test"]);
   expect(asked).toEqual(["mailto:anna@corvane.test"]);
+  // So it does about those that want a window of their own.
+  window.webContents.setWindowOpenHandler(({ url }) => {
+    asked.push(url);
+    return { action: "deny" };
+  });
+  window.webContents.report("open", ["https://elsewhere.test/", "_blank", ""]);
+  expect(asked.at(-1)).toBe("https://elsewhere.test/");
 });
 
 test("the program goes to its own page without asking, which everybody else and every redirect needs its leave for", async () => {
@@ -275,6 +287,7 @@ test("the program's page always has the same address for the browser, which keep
   browser.told.length = 0;
   await expect(window.loadURL("app://corvane/read/1")).rejects.toThrow("ERR_CONNECTION_REFUSED");
   expect(browser.addresses).toEqual(["https://corvane.internal/read/1"]);
+  expect(window.webContents.webOrigin).toBe("https://corvane.internal");
   // It may read what was copied, such as a key.
   const permission = { permission: { name: "clipboard-read" }, setting: "granted" };
   expect(browser.permissions).toEqual([{ ...permission, origin: "https://corvane.internal" }]);

@@ -1,13 +1,20 @@
 import { once } from "node:events";
+import { mkdtempSync, rmSync } from "node:fs";
+import { tmpdir } from "node:os";
 import { join, resolve } from "node:path";
-import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { afterEach, beforeEach, expect, onTestFinished, test, vi } from "vitest";
 import { WebSocket } from "ws";
 
-const browser = vi.hoisted(() => ({ running: undefined as unknown, windowsClosed: Promise.resolve() }));
+const browser = vi.hoisted(() => ({
+  running: undefined as unknown,
+  windowsClosed: Promise.resolve(),
+  start: vi.fn<(options: object) => Promise<unknown>>(),
+}));
 vi.mock("./host.ts", async (original) => ({
   ...(await original<object>()),
   runningBrowser: () => browser.running,
   closeWindows: () => browser.windowsClosed,
+  startBrowser: browser.start,
 }));
 
 const exit = vi.spyOn(process, "exit").mockReturnValue(undefined as never);
@@ -61,10 +68,33 @@ test("a program's data lie under the name that its users know, or where they say
   expect(app.getPath("userData")).toBe(resolve("/data"));
 });
 
-test("a program that runs on without a window is told when its user wants one", () => {
+test("a program that runs on without a window is told when its user wants one", async () => {
   app.on("activate", () => told.push("activate"));
   app.activate();
   expect(told).toEqual(["activate"]);
+  const { BrowserWindow } = await import("./BrowserWindow.ts");
+  vi.spyOn(BrowserWindow, "getAllWindows").mockReturnValueOnce([{} as never]);
+  app.activate();
+  expect(told).toEqual(["activate"]);
+});
+
+test("a program has one browser, out of sight where the display has ended, and ends when there is none", async () => {
+  const folder = mkdtempSync(join(tmpdir(), "app-"));
+  onTestFinished(() => rmSync(folder, { recursive: true }));
+  for (const level of ["log", "error"] as const) vi.spyOn(console, level).mockReturnValue();
+  const system = vi.spyOn(process, "platform", "get").mockReturnValue("linux");
+  vi.stubEnv("DISPLAY", ":98765");
+  vi.stubEnv("WAYLAND_DISPLAY", "");
+  browser.start.mockReset().mockRejectedValue(new Error("no memory"));
+  app.setPath("userData", folder);
+  app.becomeReady();
+  expect(browser.start.mock.calls).toMatchObject([[{ headless: true, profile: join(folder, "browser") }]]);
+  await expect.poll(() => exit.mock.calls).toEqual([[1]]);
+  // A second start, which is ending already, needs none.
+  app.becomeReady();
+  expect(browser.start).toHaveBeenCalledTimes(1);
+  vi.unstubAllEnvs();
+  system.mockRestore();
 });
 
 test("the last words of a page are taken up before the program's data are closed", async () => {

@@ -57,15 +57,27 @@ test("after a reload the new document hears what the program tells, and the last
   ]);
 });
 
+test("a call that nobody can answer is told so", async () => {
+  const webOrigin = "https://corvane.internal";
+  const { socketUrl } = await openChannel({ webOrigin, connected() {}, eventDetails: () => ({}), report() {} });
+  const socket = new WebSocket(socketUrl, { origin: webOrigin });
+  await once(socket, "open");
+  socket.send(JSON.stringify([["invoke", "nobody", 7]]));
+  const [answer] = await once(socket, "message");
+  const reason = "Error invoking remote method 'nobody': Error: No handler registered for 'nobody'";
+  expect(JSON.parse(`${answer}`)).toEqual([["error", 7, reason]]);
+  socket.terminate();
+});
+
 test("a picture that the page sends arrives as it was", async () => {
   const webOrigin = "https://corvane.internal";
   const { socketUrl } = await openChannel({ webOrigin, connected() {}, eventDetails: () => ({}), report() {} });
   const arrived = new Promise((resolve) => ipcMain.once("picture", (_event, bytes) => resolve(bytes)));
   const socket = new WebSocket(socketUrl, { origin: webOrigin });
   await once(socket, "open");
-  const bytes = Uint8Array.of(0x89, 0, 255);
+  const bytes = Buffer.alloc(3_000_000, Uint8Array.of(0x89, 0, 255));
   const send = createCodec().sender((frame) => socket.send(frame), queueMicrotask);
   send(["send", "picture", bytes]);
-  expect(await arrived).toEqual(bytes);
+  expect(bytes.equals((await arrived) as Uint8Array)).toBe(true);
   socket.terminate();
 });

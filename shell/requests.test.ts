@@ -24,7 +24,7 @@ protocol.handle("files", ({ url, headers }) => {
   if (url.endsWith("/broken")) throw new Error("broken");
   if (url.endsWith("/gone")) return new Response("gone", { status: 404, headers: { "Cache-Control": "max-age=60" } });
   const policy = { "Content-Security-Policy": "script-src 'self'" };
-  return new Response(`${url} for ${headers.get("referer")}`, { headers: policy });
+  return new Response(`${headers.get("range")} of ${url} for ${headers.get("referer")}`, { headers: policy });
 });
 
 const browser = Object.assign(new EventEmitter(), { tell: vi.fn(), send: vi.fn(async () => ({})) });
@@ -104,7 +104,12 @@ test("the browser holds what the program answers, what its hook wants to see, an
 
 test("a page fetches what the program lets it, and other addresses that look like the program's stay as they are", () => {
   expect(fetchSchemes()).toEqual({ files: "https://files.*.internal" });
-  const others = ["http://test.internal/", `${OFFICE_SERVER}/a`, "test.internal"];
+  const others = [
+    "http://test.internal/",
+    `${OFFICE_SERVER}/a`,
+    "https://test.internal.elsewhere.test/",
+    "test.internal",
+  ];
   expect(others.map(fromWeb)).toEqual(others);
 });
 
@@ -125,8 +130,10 @@ test("a request that the page has given up meanwhile harms nobody", async () => 
 
 test("a scheme's answers are for this program's page alone", async () => {
   const address = (await answerAddress("files", "files://a/b?c")) ?? "";
-  const answer = await fetch(address, { headers: { Referer: "https://test.internal/read" } });
-  expect(await answer.text()).toBe("files://a/b?c for ui://test/read");
+  const answer = await fetch(address, {
+    headers: { Referer: "https://test.internal/read", Range: "bytes=5-9" },
+  });
+  expect(await answer.text()).toBe("bytes=5-9 of files://a/b?c for ui://test/read");
   expect(answer.headers.get("content-security-policy")).toBe("script-src https://files.a.internal");
   expect(answer.headers.get("cache-control")).toBe("no-store");
   const gone = await fetch((await answerAddress("files", "files://a/gone")) ?? "");

@@ -25,6 +25,7 @@ test.each<[string, unknown]>([
   ["plain records", { id: "a", count: 2, ratio: 0.5, none: null, list: [true, { deep: "ü😀\ud800" }] }],
   ["a record named like a tag", { list: ["record", [["x", 1]]] }],
   ["what JSON loses", [undefined, Number.NaN, -0, Number.POSITIVE_INFINITY, 12n, { gone: undefined }]],
+  ["numbers that JSON doesn't know", [Number.NaN, -0]],
   [
     "dates, maps and sets",
     { date: new Date(5), map: new Map([[{ key: 1 }, "one"]]), set: new Set([1, "1", new Date(6)]) },

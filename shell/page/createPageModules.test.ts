@@ -90,6 +90,16 @@ test("the page can't change what the preload script gives it", () => {
   expect([bridge, bridge.files].map(Object.isFrozen)).toEqual([true, true]);
 });
 
+test("what is said before the main process listens is said once it does", async () => {
+  Socket.last.readyState = Socket.CONNECTING;
+  void electron.ipcRenderer.invoke("early").catch(() => {});
+  await Promise.resolve();
+  expect(sent).toEqual([]);
+  Socket.last.readyState = 1;
+  Socket.last.dispatchEvent(new Event("open"));
+  expect(sent).toEqual([["invoke", "early", 1]]);
+});
+
 test("calls end with their answer, or with the main process", async () => {
   const { ipcRenderer } = electron;
   const calls = [ipcRenderer.invoke("a"), ipcRenderer.invoke("b"), ipcRenderer.invoke("c")];

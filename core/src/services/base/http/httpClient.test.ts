@@ -172,6 +172,7 @@ test("a request that its caller gives up is no failure", async () => {
   await expect.poll(() => requests).toHaveLength(1);
   caller.abort();
   await expect(asking).rejects.toThrow("aborted");
+  await expect(new HttpClient().fetchRaw("/a", { signal: caller.signal })).rejects.toThrow("aborted");
   expect([requests.length, tracked]).toEqual([1, []]);
 });
 

@@ -113,6 +113,15 @@ test("a verb that was looked up is conjugated by the model once", async () => {
   expect(await getDictCache().get("gehst", "de", "en")).toEqual(damaged);
 });
 
+test("the table of a verb that is only half explained is shown, and neither is shared with other readers", async () => {
+  const verbTable = { tenses: ["Präsens"], conjugation: [["gehe", "gehst"]] };
+  study.model = { 'Word: "ging"': { base: true, pos: "verb", meaning: "to go" }, Conjugate: verbTable };
+  await tap("ging");
+  await expect.poll(() => card().lookupResult).toMatchObject({ meaning: "to go", verbTable });
+  await new Promise((resolve) => setTimeout(resolve));
+  expect(study.backend.requests.filter(([line]) => !line.startsWith("GET"))).toEqual([]);
+});
+
 test("a common entry without a meaning doesn't keep the model from being asked", async () => {
   const entry = { word: "Haus", posCategory: "noun", meaning: null };
   study.backend.answers = { "GET /api/v1/dictionary/entries": { entry } };

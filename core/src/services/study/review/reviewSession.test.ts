@@ -28,7 +28,7 @@ beforeEach(() => {
       fetchDue: async (query: { showAll?: string }) => {
         asked.push(query);
         if (failure) throw failure;
-        const entries = due.map((id) => ({ id, word: id }) as DueEntry);
+        const entries = due.map((id) => ({ id, word: `das ${id}` }) as DueEntry);
         if (query.showAll) await new Promise((resolve) => setTimeout(resolve, SLOW_MS));
         return { entries, count: entries.length };
       },

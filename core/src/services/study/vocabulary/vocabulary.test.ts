@@ -87,6 +87,7 @@ test("a word is stored with all that its card says of it", async () => {
   const verb = { pos: "V", posCategory: "verb", meaning: "to go", verbTable, contextTranslation: "He went." };
   const noun = { pos: "N", posCategory: "noun", meaning: "table", nounInfo };
   await clearTranslationConfig();
+  store().setCurrentPage({ ...store().currentPage!, pageNumber: 4 });
   const place = { rawStart: 7, passage: "Er ging." };
   await markWordIntoStore(
     buildMarkPayload("ging", { ...verb, word: "ging", base: "gehen", forms: ["geht"] }, "de", null, place),
@@ -98,7 +99,7 @@ test("a word is stored with all that its card says of it", async () => {
     buildMarkPayload("Tische", { ...noun, word: "Tische", base: "Tisch" }, "de", currentPage, analysed),
   );
   const sent = study.backend.requests.filter(([line]) => line === `POST ${PATH}`).map(([, body]) => body);
-  const common = { bookId: "b", page: 1, language: "de" };
+  const common = { bookId: "b", page: 4, language: "de" };
   expect(sent).toEqual([
     { ...common, ...verb, word: "ging", baseForm: "gehen", forms: ["geht", "ging", "gehen"], rawStart: 7 },
     { ...common, ...noun, word: "Tische", baseForm: "der Tisch", forms: ["tisch", "tische"], context: "Zwei Tische." },
@@ -330,12 +331,16 @@ test("a word that was marked elsewhere is answered from this computer, in the la
   const nounInfo = { gender: "der", plural: "Tische" };
   const noun = { pos: "Hauptwort", posCategory: "noun", meaning: "table", nounInfo };
   const verb = { pos: "V", posCategory: "verb", meaning: "to go", verbTable };
+  // What is known here already says more.
+  await getDictCache().set("rot", "de", "en", { word: "rot", base: "rot", pos: "A", meaning: "red, crimson" });
   await openWith(
+    entry("7", { word: "rot", baseForm: null, meaning: "red", forms: ["rot"] }),
     entry("1", { ...noun, word: "der Tisch", baseForm: "der Tisch", forms: ["tisch"] }),
     entry("9", { ...verb, word: "ging", baseForm: "gehen", forms: ["ging"] }),
   );
   await expect.poll(() => getDictCache().get("ging", "de", "en")).toEqual({ ...verb, word: "ging", base: "gehen" });
   expect(await getDictCache().get("der Tisch", "de", "en")).toEqual({ ...noun, word: "der Tisch", base: "der Tisch" });
+  expect(await getDictCache().get("rot", "de", "en")).toMatchObject({ meaning: "red, crimson" });
   const unexplained = entry("1", { word: "Bett", meaning: "", forms: ["bett"] });
   await openWith(unexplained, entry("2", { word: "Stuhl", meaning: "chair", forms: ["stuhl"] }));
   await expect.poll(() => getDictCache().get("stuhl", "de", "en")).toMatchObject({ meaning: "chair" });
