@@ -7,23 +7,43 @@ import { DrawerHeader } from "../dialogs/DrawerHeader.tsx";
 import { ErrorBanner } from "../dialogs/ErrorBanner.tsx";
 import { ModalShell } from "../dialogs/ModalShell.tsx";
 import { InkBar } from "../ink/InkBar.tsx";
+import { InkPaletteField } from "../ink/InkPaletteField.tsx";
+import { NoteBook } from "../notes/NoteBook.tsx";
+import { NoteLeaf } from "../notes/NoteLeaf.tsx";
+import { FeatureList } from "../onboarding/FeatureList.tsx";
+import { OnboardingSteps } from "../onboarding/OnboardingSteps.tsx";
+import { WizardHeader } from "../onboarding/WizardCard.tsx";
+import { ManageSection } from "../pages/ManagePage.tsx";
+import { QuickFixButton } from "../reader/ParagraphFixEditor.tsx";
+import { PaginationProgress } from "../reader/ReaderStates.tsx";
 import { TocStageBar } from "../reader/TocStageBar.tsx";
+import { BookVocabTitle } from "../review/BookVocabTitle.tsx";
+import { CardFace } from "../review/CardFace.tsx";
+import { Flashcard } from "../review/Flashcard.tsx";
 import { SettingsControls } from "../settings/SettingsControls.tsx";
 import { SettingsField } from "../settings/SettingsField.tsx";
 import { SettingsTitleBar } from "../settings/SettingsHeader.tsx";
+import { SettingsMicro } from "../settings/SettingsMicro.tsx";
 import { SettingsNav, SettingsNavItem } from "../settings/SettingsNav.tsx";
 import { SwatchLegend } from "../settings/SwatchLegend.tsx";
 import { TextureNoneSwatch, TextureSwatch } from "../settings/TextureSwatches.tsx";
-import { BookCardActs } from "../shelf/BookCardInfo.tsx";
-import { render } from "../testing/render.ts";
+import { VoiceDefaults } from "../settings/VoiceDefaults.tsx";
+import { BookCardActs, BookCardInfo } from "../shelf/BookCardInfo.tsx";
+import { LibraryCard } from "../shelf/LibraryCard.tsx";
+import { byTestId, render } from "../testing/render.ts";
+import { DropPicked } from "../upload/DropContent.tsx";
 import { ChipGroup } from "./ChipGroup.tsx";
 import { ChoiceChips } from "./ChoiceChips.tsx";
 import { ColorDots } from "./ColorDots.tsx";
 import { CountedTextarea } from "./CountedTextarea.tsx";
 import { EditableTitle } from "./EditableTitle.tsx";
 import { EntryRow } from "./EntryRow.tsx";
+import { ExpandableText } from "./ExpandableText.tsx";
 import { FolioPager } from "./FolioPager.tsx";
+import { GroupHeading } from "./GroupHeading.tsx";
 import { HeaderIconButton } from "./HeaderIconButton.tsx";
+import { LocaleSwitcher } from "./LocaleSwitcher.tsx";
+import { PageIndicator } from "./PageIndicator.tsx";
 import { RangeSlider } from "./RangeSlider.tsx";
 import { SearchBox } from "./SearchBox.tsx";
 import { SegmentedControl } from "./SegmentedControl.tsx";
@@ -173,4 +193,121 @@ test.each<[string, ReactElement, string[]]>([
 ])("%s: what it is, and how it stands", (_what, element, told) => {
   render(element);
   expect(said()).toEqual(told);
+});
+
+const card = { title: "Emma", onRename: nothing, processingLabel: "", errorLabel: "", languageLabel: "English" };
+const review = { vocab: { label: "Review", count: 0, onClick: nothing } };
+const turns = { onBack: nothing, onToIndex: nothing, onToLeaf: nothing, onPrev: nothing, onNext: nothing };
+const labels = { backLabel: "Back", indexLabel: "Index", flipHint: "Swipe", prevLabel: "", nextLabel: "" };
+const anna = { voice: "Anna", size: "60 MB" };
+const speed = { speedLabel: "Speed", speed: 100, onSpeedChange: nothing, speedReadout: "1×" };
+const voices = { defaultVoiceLabel: "Voices", emptyText: "None", manageLabel: "Manage", onGoVoices: nothing };
+const paletteLabels = { label: "Inks", hint: "", add: "Add", remove: "Remove" };
+
+/** Where there is nothing, too much, or two of a kind. */
+test.each<[string, ReactElement, string]>([
+  ["a group that is empty", <GroupHeading key="" text="Verbs" count={0} />, "Verbs0"],
+  ["a drawer that is empty", <DrawerHeader key="" title="Notes" count={0} />, "Notes"],
+  ["a section without news", <SettingsNavItem key="" label="Voices" badge={0} onSelect={nothing} />, "Voices"],
+  ["a setting that is 0", <SettingsMicro key="" label="Words" value={0} />, "Words0"],
+  [
+    "a correction that finds nothing",
+    <QuickFixButton key="" fix={{ label: "Blanks", count: 0, go: nothing }} />,
+    "Blanks",
+  ],
+  ["a place", <EntryRow key="" title="p. 3" icon="○" activeIcon="●" />, "○p. 3"],
+  ["the present place", <EntryRow key="" title="p. 3" icon="○" activeIcon="●" active />, "●p. 3"],
+  ["a text that is all there is", <ExpandableText key="" text="Short" moreLabel="More" lessLabel="Less" />, "Short"],
+  [
+    "a page of a book whose end isn't known",
+    <PageIndicator key="" currentPage={3} totalPages={0} onGoToPage={nothing} />,
+    "3 / —",
+  ],
+  [
+    "a language that there isn't any more",
+    <LocaleSwitcher key="" current="xx" options={[{ id: "en", label: "English" }]} onChange={nothing} />,
+    "English",
+  ],
+  [
+    "a file that is on its way",
+    <DropPicked key="" name="a.txt" sizeLabel="2 KB" changeLabel="Change" onClear={nothing} locked />,
+    "a.txt2 KB",
+  ],
+  ["more than all pages", <PaginationProgress key="" percent={140} />, "100%"],
+  ["less than none", <PaginationProgress key="" percent={-5} />, "0%"],
+  [
+    "a narrow card of a book",
+    <BookCardInfo key="" {...card} state="ready" progress={0} stack acts={review} />,
+    "Emma0%",
+  ],
+  ["a book of the catalog that is on its way", <LibraryCard key="" catalogId="" cover="" title="Emma" loading />, ""],
+  [
+    "settings that are on their way",
+    <ManageSection key="" loading>
+      Voices
+    </ManageSection>,
+    "",
+  ],
+  [
+    "a sheet of notes",
+    <NoteLeaf
+      key=""
+      entries={[
+        { title: "Wald", body: "", cite: "" },
+        { num: "07", title: "See", body: "", cite: "" },
+      ]}
+    />,
+    "01Wald07See",
+  ],
+  [
+    "a notebook of one page",
+    <NoteBook
+      key=""
+      {...{ ...labels, ...turns, title: "German", meta: "", folio: "1 / 1", index: [], notes: [] }}
+      view="leaf"
+      nav="buttons"
+      ruling="波点"
+    />,
+    "BackGermanIndex",
+  ],
+  [
+    "the words of a book without any",
+    <BookVocabTitle key="" title="Emma" meta="" backHref="/" reviewHref="/review" onPrint={nothing} />,
+    "Emma",
+  ],
+  ["a turned card that is answered in place", <Flashcard key="" flipped back="forest" drill="W_ld" />, "W_ld"],
+  [
+    "a card without a book",
+    <CardFace key="" pos="noun">
+      Wald
+    </CardFace>,
+    "nounWald",
+  ],
+  [
+    "one voice for two languages",
+    <VoiceDefaults
+      key=""
+      {...{ ...speed, ...voices }}
+      voiceDefaults={[
+        { lang: "German", ...anna },
+        { lang: "French", ...anna },
+      ]}
+    />,
+    "Speed1×VoicesGermanAnna60 MBFrenchAnna60 MBManage",
+  ],
+  [
+    "the last ink",
+    <InkPaletteField
+      key=""
+      {...{ colors: ["#111111"], selected: 0, current: "#111111", sample: "", labels: paletteLabels }}
+      {...{ canAdd: false, canRemove: false, onSelect: nothing, onEdit: nothing, onAdd: nothing, onRemove: nothing }}
+    />,
+    "Inks#111111",
+  ],
+  ["uses without a title", <FeatureList key="" items={[{ body: "Look up" }, { body: "Ask" }]} />, "Look upAsk"],
+  ["the page after the last step", <WizardHeader key="" step={4} total={3} label="" />, "4 / 3"],
+  ["a step that there isn't", <OnboardingSteps key="" step={5} introTitle="Welcome" />, "Welcome"],
+])("%s: nothing is said too much, nor too little", (_what, element, text) => {
+  render(<div data-testid="here">{element}</div>);
+  expect(byTestId("here").textContent).toBe(text);
 });

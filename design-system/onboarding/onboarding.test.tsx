@@ -42,3 +42,10 @@ test("a key can be pasted, and another model chosen where this one has failed", 
   for (const label of ["Paste", "Choose another"]) click(buttons.find(({ textContent }) => textContent === label)!);
   expect([onKeyPaste.mock.calls.length, onFailAction.mock.calls.length]).toEqual([1, 1]);
 });
+
+test("the step with the key shows how the model's test stands, with whatever it answered", () => {
+  const testProbes = [{ label: "Words", feature: "Look-up", ask: "What is a Wald?", raw: "A forest." }];
+  render(<OnboardingSteps step={3} testState="testing" testProbes={testProbes} />);
+  expect(byTestId("capability-run").getAttribute("aria-busy")).toBe("true");
+  expect(byTestId("capability-probe").textContent).toBe("WordsLook-upWhat is a Wald?A forest.");
+});

@@ -1,6 +1,8 @@
 // @vitest-environment happy-dom
 import { act } from "react";
 import { expect, test, vi } from "vitest";
+import { BookHeroFields } from "../book-settings/BookHero.tsx";
+import { NoteVolume } from "../notes/NoteVolume.tsx";
 import { byTestId, click, render, type } from "../testing/render.ts";
 import { BookCardActs, BookCardInfo, type BookCardInfoProps } from "./BookCardInfo.tsx";
 import { makeCoverArt } from "./coverArt.ts";
@@ -84,6 +86,28 @@ test("a closed search that still narrows the shelf shows it, and a shelf that is
   rerender(toolbar("", false));
   click(byTestId("bookshelf-refresh"));
   expect([byTestId("bookshelf-search-toggle").dataset.on, onRefresh.mock.calls.length]).toEqual([undefined, 1]);
+});
+
+test("two books of the same title both stand on their notebook", () => {
+  render(<NoteVolume name="Deutsch" num="01" subtitle="Notes" books={["Faust", "Faust"]} />);
+  expect(byTestId("note-volume").textContent).toContain("FaustFaust");
+});
+
+test("a book's settings show the language that it has, whatever was tried to choose", () => {
+  const none = () => {};
+  const texts = { titleLabel: "", title: null, authorLabel: "Author", author: "", languageLabel: "Language" };
+  const languages = ["de", "fr"].map((code) => ({ code, label: code }));
+  const fields = (language: string) => (
+    <BookHeroFields
+      {...{ ...texts, language, languages }}
+      onAuthorChange={none}
+      onAuthorBlur={none}
+      onLanguageChange={none}
+    />
+  );
+  const { rerender } = render(fields("de"));
+  rerender(fields("fr"));
+  expect(document.querySelector("select")!.value).toBe("fr");
 });
 
 test("whoever shows a cover hears that its photo couldn't be loaded", () => {

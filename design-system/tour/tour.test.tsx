@@ -140,6 +140,8 @@ test("while the next step is on its way, the light stays where it was; a dialog 
   expect(shown({ waiting: true })).toEqual(["44px", true]);
   expect(shown({})).toEqual(["44px", false]);
   expect(shown({ target: "missing", fallback: [{ target: "dialog", side: "left", modal: true }] })[0]).toBeUndefined();
+  // In place of a dialog that isn't open, what opens it lies in the light.
+  expect(shown({ target: "missing", modal: true, fallback: [{ target: "shelf", side: "left" }] })[0]).toBe("44px");
 });
 
 test("the card follows what it points at, also when that has no box of its own", async () => {
