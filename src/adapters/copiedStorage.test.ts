@@ -43,6 +43,12 @@ test("what the page has lost comes back each time, whatever it stores as it begi
   expect(await begin({ [SESSION_TOKEN_KEY]: "Ida's" })).toEqual(stored);
 });
 
+test("what an earlier version has stored is copied, too", async () => {
+  localStorage.setItem("locale", "de");
+  await begin({});
+  expect(await copied("locale")).toBe("de");
+});
+
 test("a page that has lost nothing doesn't begin anew", async () => {
   await begin({ [SESSION_TOKEN_KEY]: "Ida's" });
   reload.mockClear();
@@ -66,6 +72,7 @@ test("what was removed doesn't come back, and what couldn't be copied is copied 
   const { copiedStorage } = await import("./copiedStorage.ts");
   await expect.poll(() => copied(SESSION_TOKEN_KEY)).toBe("Ida's");
   copiedStorage.remove(SESSION_TOKEN_KEY);
+  expect(copiedStorage.get(SESSION_TOKEN_KEY)).toBeNull();
   await expect.poll(() => copied(SESSION_TOKEN_KEY)).toBeUndefined();
 
   const { indexedDB } = globalThis;

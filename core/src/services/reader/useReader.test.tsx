@@ -200,13 +200,29 @@ test("the place of a late answer is gone to, also when that comes while the book
   expect(useReaderStore.getState().anchorService?.rawStart()).toBe(80);
 });
 
-test("a book opens with the chapters that its reader has made", async () => {
+test("a book that is left while its reader's chapters are looked for isn't shown any more", async () => {
+  const chapters = Promise.withResolvers<ManualTocEntry[]>();
+  vi.spyOn(HybridManualTocRepository, "listByBook").mockReturnValueOnce(chapters.promise);
+  const leaving = new AbortController();
+  answers.get("local_a")!.resolve(detailOf("local_a"));
+  const opening = openBook("local_a", leaving.signal);
+  await settle();
+  useReaderStore.getState().setBook(detailOf("local_b").book);
+  leaving.abort();
+  chapters.resolve([]);
+  await opening;
+  expect(useReaderStore.getState().book?.id).toBe("local_b");
+});
+
+test("a book opens with the chapters that its reader has made, and is the one that was read last", async () => {
   const own = [{ id: "c1", title: "Eins", rawStart: 0 }] as ManualTocEntry[];
   vi.spyOn(HybridManualTocRepository, "listByBook").mockResolvedValueOnce(own);
   const progress = { anchorText: "Neun", rawStart: null } as never;
-  answers.get("local_a")!.resolve({ ...detailOf("local_a"), progress });
+  const loadDetail = vi.fn(async (id: string) => ({ ...detailOf(id), progress }));
+  setRepositories({ books: { loadDetail } as never });
   await openBook("local_a", new AbortController().signal);
   expect(useReaderStore.getState().manualTocOverlay).toBe(own);
+  expect(loadDetail).toHaveBeenCalledExactlyOnceWith("local_a", true, expect.anything());
   // Once places were kept by their words alone.
   expect(useReaderStore.getState()).toMatchObject({ serverAnchorText: "Neun", serverRawStart: null });
 });

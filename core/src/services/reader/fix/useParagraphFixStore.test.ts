@@ -115,6 +115,18 @@ test("a paragraph that is to be corrected while the pages are laid out anew open
   store().close();
 });
 
+test("a paragraph of which there is a newer text by the time it is found isn't opened with the old one", async () => {
+  store().close();
+  const storing = Promise.withResolvers<void>();
+  stored = storing.promise;
+  const opening = store().open("b", 1);
+  await new Promise((resolve) => setTimeout(resolve));
+  useReaderStore.setState({ sentenceReader: {} as PageMemCache });
+  storing.resolve();
+  await opening;
+  expect(store().fix).toBeNull();
+});
+
 test("a correction that is saved by two quick presses lays the book out once", async () => {
   const requestRepagination = vi.fn(async () => {});
   useReaderStore.setState({ requestRepagination });

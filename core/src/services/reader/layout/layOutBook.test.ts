@@ -94,8 +94,9 @@ beforeEach(() => {
       searched = book;
       search.push(book.bookId);
     },
-    markBuilding({ bookId }: SearchableBook) {
-      search.push(`new ${bookId}`);
+    markBuilding(book: SearchableBook) {
+      searched = book;
+      search.push(`new ${book.bookId}`);
       const add = (sentences: readonly EnrichedSentence[]) => void heard.push(...sentences);
       return { add, end() {}, drop() {} };
     },
@@ -118,10 +119,14 @@ test("a new book opens at its reader's place as soon as that has a page, and can
   const first = layOut();
   await expect.poll(shown).toEqual(["Anna two. ", "building", null]);
   expect(useReaderStore.getState().anchorService?.rawStart()).toBe("Anna one. Anna".length);
+  const stored = vi.fn();
+  void searched.whenStored().then(stored);
   // The reader goes on reading meanwhile.
   await useReaderStore.getState().goToPage(1);
+  expect(stored).not.toHaveBeenCalled();
   lastPage.resolve();
   await first;
+  await expect.poll(() => stored).toHaveBeenCalled();
   expect(shown()).toEqual(["Anna one. ", "ready", 3]);
   await expect.poll(() => search).toEqual(["new Anna", "Anna"]);
   expect(useReaderStore.getState().cachedLayoutKey).toEqual(layoutKey);

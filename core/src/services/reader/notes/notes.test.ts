@@ -129,6 +129,20 @@ test("a note that is being saved when the window closes is there once", async ()
   await loadNotesIntoStore(bookId);
   await expect.poll(() => notesShown()).toEqual(["eins"]);
   expect((await HybridNotesRepository.listByBook(bookId)).notes).toHaveLength(1);
+
+  // Whoever writes on meanwhile loses nothing.
+  const savingAgain = saveNote(passage(9), values("zwei"));
+  keepNoteWhenClosing(passage(9), values("zwei, drei"));
+  await savingAgain;
+  await loadNotesIntoStore(bookId);
+  await expect.poll(() => notesShown()).toContain("zwei, drei");
+});
+
+test("what was left unfinished is stored before its writer signs out", async () => {
+  installMemoryPlatform();
+  keepNoteWhenClosing(passage(7), values("halb"));
+  await savePersonalState();
+  expect((await HybridNotesRepository.listByBook(bookId)).notes).toMatchObject([values("halb")]);
 });
 
 test("a note whose editor closes while it is being saved is there once", async () => {
@@ -205,8 +219,11 @@ test("a note belongs to the page of its passage, whatever page is on screen by t
     rawStart: (pageNumber - 1) * 50,
   }));
   useReaderStore.setState({ pageIndex: { pages }, currentPage: { pageNumber: 3 } as Page });
-  await saveNote(passage(7), values("eins"));
-  expect(store().readingNotes[0]?.page).toBe(1);
+  for (const rawStart of [0, 50]) await saveNote(passage(rawStart), values("eins"));
+  expect(store().readingNotes).toMatchObject([
+    { page: 1, startOffset: 0 },
+    { page: 2, startOffset: 50 },
+  ]);
 });
 
 test("a late list takes nothing back, and belongs to its own book, as a late note does", async () => {

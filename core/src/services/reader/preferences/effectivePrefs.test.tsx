@@ -53,13 +53,15 @@ test("a book has the font of its language and the paper of the hour, and the win
   expect(shown.font).toMatch(/^"EB Garamond"/);
 
   const colours = () =>
-    ["--brand-page", "--night-page"].map((name) => document.documentElement.style.getPropertyValue(name));
+    ["--brand-page", "--night-page", "--night-phone-page"].map((name) =>
+      document.documentElement.style.getPropertyValue(name),
+    );
   act(() => useReaderStore.getState().setTheme("dark"));
-  expect([shown.paper, colours()]).toEqual(["#1c1a17", ["", "#1c1a17"]]);
+  expect([shown.paper, colours()]).toEqual(["#1c1a17", ["", "#1c1a17", "#1c1a17"]]);
   act(() => useReaderStore.getState().setTheme("light"));
-  expect([shown.paper, colours()]).toEqual(["#fffdf5", ["#fffdf5", ""]]);
+  expect([shown.paper, colours()]).toEqual(["#fffdf5", ["#fffdf5", "", ""]]);
   act(() => useBookPrefsStore.setState({ prefs: { readerBgColorLight: "#eeeeee" } }));
-  expect([shown.paper, colours()]).toEqual(["#eeeeee", ["#fffdf5", ""]]);
+  expect([shown.paper, colours()]).toEqual(["#eeeeee", ["#fffdf5", "", ""]]);
 });
 
 function Window() {

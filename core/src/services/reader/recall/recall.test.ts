@@ -108,6 +108,14 @@ test.each([
     "“ ….",
     3,
   ],
+  [
+    "and others, in whatever order they come",
+    rangeOf("石头"),
+    [rangeOf("Wald"), rangeOf("Anna")],
+    "Draußen ging … in den …, in „den“ ",
+    ".",
+    4,
+  ],
 ])("the sentence has a gap %s", (_, covered, others, before, after, gapCh) => {
   expect(recallContext(page, covered, others)).toEqual({ before, after, gapCh });
 });
