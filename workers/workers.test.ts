@@ -119,6 +119,16 @@ test("pages are filled with text as wide as it is drawn, also once further lette
   expect(Canvas.languages).toEqual(new Set(["ru"]));
 });
 
+test.each([
+  ["words without blanks between them", ["ฝนตก", "ฝนตก", "ฝนตก", "ฝนตก"], [3, 1]],
+  ["verse in such words", ["ฝน\nฝน\nฝน\n", "ฝนตก"], [1, 1]],
+  ["a word wider than a line, whose letters have marks", ["e\u0301".repeat(6), " aaaa", " aaaaaa", " a"], [2, 2]],
+  ["a sentence that begins in such a word", ["a".repeat(30), "b".repeat(25), " c", " cccccccccc", " c"], [1, 2, 2]],
+])("pages are filled with %s", async (_what, sentences, pages) => {
+  const pagesOf = await startMeasuring("th", 100);
+  expect(await pagesOf(sentences)).toEqual(pages);
+});
+
 test("pages of Chinese are filled once the page has told how its marks are drawn, which it does once", async () => {
   const pagesOf = await startMeasuring("zh", 70);
   const text = ["一一，一一。", "一一一一一一。", "一一一"];
@@ -130,6 +140,16 @@ test("pages of Chinese are filled once the page has told how its marks are drawn
   const pages = await pagesOf(text, [inset("一，一"), inset("一。一")]);
   expect(pages).toEqual([1, 2]);
   expect(await pagesOf(text, [])).toEqual(pages);
+});
+
+test("a book is cut for its audio, and given out in portions", async () => {
+  await import("./prebakeWorker.ts");
+  const answerTo = (data: unknown) => {
+    worker.onmessage({ data });
+    return worker.postMessage.mock.lastCall?.[0];
+  };
+  expect(answerTo({ rawText: "It rained. He left.", toc: [], bookTitle: "Rain" })).toMatchObject({ portions: 1 });
+  expect(answerTo(0).map(({ text }: { text: string }) => text)).toEqual(["It rained.", "He left."]);
 });
 
 test("a scan gives its pages one by one, and a file that is none is reported", async () => {

@@ -78,6 +78,15 @@ test("what a hyphen at a line's end stands for is told by how the book writes th
   expect(shownIn(text)).toContain(SENTENCES[0]);
 });
 
+test("where hardly a word is broken, only those are made whole that the book has elsewhere", () => {
+  const prose = paragraphsOf(SENTENCES, " ").map((paragraph) => wrapped(paragraph, 70).join("\n"));
+  const broken =
+    "He slept in the Boathouse, and the oldest of all the boat-\nhouse keepers let him in by the front-\ndoor.";
+  expect(shownIn([...prose, broken, ...prose].join("\n\n"))).toContain(
+    "He slept in the Boathouse, and the oldest of all the boathouse keepers let him in by the front-\ndoor.",
+  );
+});
+
 test("what stood in italics and has a line of its own is part of its sentence", () => {
   const paragraph = SENTENCES.join(" ").replace(" old man ", "\nold man\n").replace(" lamp. ", "\nlamp\n. ");
   const title = "It was called:\nHome\n, or (\nnow\n)\nAway\n.";
@@ -193,7 +202,8 @@ test("a book without any line end has a paragraph for each speaker", () => {
     "-Nobody -he said-. Sleep. “You?” ",
     "“Yes.” She slept. ",
   ];
-  const shown = splitSentences(talk.repeat(200))
+  // But for the one that most files end with.
+  const shown = splitSentences(`${talk.repeat(200)}\n`)
     .slice(0, 20)
     .map(({ rawText, endsParagraph }) => rawText + (endsParagraph ? "¶" : ""));
   expect(shown.join("").split("¶").slice(0, 3)).toEqual(paragraphs.slice(0, 3));
