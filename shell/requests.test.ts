@@ -107,7 +107,7 @@ test("a page fetches what the program lets it, and other addresses that look lik
   const others = [
     "http://test.internal/",
     `${OFFICE_SERVER}/a`,
-    "https://test.internal.elsewhere.test/",
+    "https://files.a.internal.elsewhere.test/",
     "test.internal",
   ];
   expect(others.map(fromWeb)).toEqual(others);

@@ -2,6 +2,7 @@ import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { afterAll, beforeAll, expect, test } from "vitest";
+import { contentType } from "../files/contentType.ts";
 import { entryPage } from "./entryPage.ts";
 import { uiResponse } from "./uiResponse.ts";
 
@@ -32,6 +33,20 @@ test.each([
   const answer = await uiResponse(address, folder, async () => "https://books.example");
   expect([answer.status, await answer.text()]).toEqual([200, body]);
   if (body !== ENTRY) expect(answer.headers.get("Content-Length")).toBe(`${body.length}`);
+});
+
+test.each([
+  ["main.js", "text/javascript; charset=utf-8"],
+  ["pdf.worker.mjs", "text/javascript; charset=utf-8"],
+  ["main.css", "text/css; charset=utf-8"],
+  ["recognizer.wasm", "application/wasm"],
+  ["Logo.SVG", "image/svg+xml"],
+  ["serif.woff2", "font/woff2"],
+  ["ch-0.wav", "audio/wav"],
+  ["cover.jpg", "image/jpeg"],
+  ["de.traineddata", "application/octet-stream"],
+])("the browser takes %s for %s", (name, type) => {
+  expect(contentType(name)).toBe(type);
 });
 
 test("the page runs the program's own scripts only", async () => {

@@ -24,9 +24,15 @@ beforeEach(async () => {
 afterEach(() => server.close());
 
 test("where runtimes are looked for: the user's addresses, those of the environment, or the known ports", () => {
-  expect(probeTargets().map(({ runtime }) => runtime)).toEqual(
-    "Ollama,LM Studio,llama.cpp,Jan,GPT4All,KoboldCpp,vLLM".split(","),
-  );
+  expect(probeTargets().map(({ runtime, baseUrl }) => `${runtime} ${baseUrl}`)).toEqual([
+    "Ollama http://127.0.0.1:11434",
+    "LM Studio http://127.0.0.1:1234",
+    "llama.cpp http://127.0.0.1:8080",
+    "Jan http://127.0.0.1:1337",
+    "GPT4All http://127.0.0.1:4891",
+    "KoboldCpp http://127.0.0.1:5001",
+    "vLLM http://127.0.0.1:8000",
+  ]);
   vi.stubEnv("CORVANE_LOCAL_LLM_URL", "Ollama=http://127.0.0.1:5555, http://127.0.0.1:8080/,");
   expect(probeTargets()).toEqual([
     { baseUrl: "http://127.0.0.1:5555", runtime: "Ollama" },

@@ -130,7 +130,9 @@ test("only web addresses go to the system browser, those of a sign-in with a sta
   registerOAuthHandlers();
   const ask = async (channel: string, url: string) => shell.listeners.get(channel)!({}, url);
   for (const channel of ["oauth:open", "oauth:start"]) {
-    await expect(ask(channel, "file:///etc/passwd")).rejects.toThrow("oauth: refusing to open a file: URL");
+    for (const address of ["file:///etc/passwd", "smb://host/share", "ms-settings:privacy"]) {
+      await expect(ask(channel, address)).rejects.toThrow(`oauth: refusing to open a ${new URL(address).protocol} URL`);
+    }
   }
   await ask("oauth:open", "http://127.0.0.1:31850/a");
   await ask("oauth:start", "https://books.example/google?client=desktop");

@@ -168,16 +168,27 @@ test("when the program ends, all that is finished is in the database's own file"
 });
 
 test("a small change is on the disk a second later, where a power cut can't take it along", async () => {
-  vi.useFakeTimers();
   const folder = mkdtempSync(join(tmpdir(), "corvane-sqlite-"));
   const file = await open(join(folder, "other"), "w");
   const sync = vi.spyOn(Object.getPrototypeOf(file) as FileHandle, "sync");
   await file.close();
   const stored = new SqliteService(() => join(folder, "corvane.db"), { info() {}, error() {} });
-  await stored.exec("CREATE TABLE t (a TEXT)");
-  vi.advanceTimersByTime(1000);
-  vi.useRealTimers();
-  await expect.poll(() => sync.mock.settledResults).toMatchObject([{ type: "fulfilled" }]);
+  const changes = [
+    () => stored.exec("CREATE TABLE t (a TEXT)"),
+    () => stored.run("INSERT INTO t VALUES ('single')", []),
+    async () => {
+      const id = await stored.txBegin(0);
+      stored.txRun(id, "INSERT INTO t VALUES ('whole')", []);
+      stored.txCommit(id);
+    },
+  ];
+  for (const [at, change] of changes.entries()) {
+    vi.useFakeTimers();
+    await change();
+    vi.advanceTimersByTime(1000);
+    vi.useRealTimers();
+    await expect.poll(() => sync.mock.settledResults.map(({ type }) => type)).toEqual(Array(at + 1).fill("fulfilled"));
+  }
   stored.close();
   rmSync(folder, { recursive: true });
 });

@@ -1,10 +1,12 @@
 import { mkdtempSync, rmSync, writeFileSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
-import { expect, test, vi } from "vitest";
+import { expect, onTestFinished, test, vi } from "vitest";
+import { espeakDir } from "./espeakDir.ts";
 import { describeError } from "./messages.ts";
 import { floatToPcm16, realSynthCore } from "./realSynthCore.ts";
 
+vi.mock("electron", () => ({ app: { isPackaged: true } }));
 const engines = vi.hoisted(() => [] as string[]);
 vi.mock("sherpa-onnx-node", () => ({
   default: {
@@ -34,6 +36,12 @@ test("a voice is loaded once, and speaks whatever has a letter or a number in an
   realSynthCore("Ja.", other, "sounds");
   expect(engines).toEqual([model, join(other, "emil.onnx")]);
   for (const folder of [voice, other]) rmSync(folder, { recursive: true });
+});
+
+test("an installed program brings the data of the sounds along", () => {
+  Object.assign(process, { resourcesPath: join(tmpdir(), "installed") });
+  onTestFinished(() => void Reflect.deleteProperty(process, "resourcesPath"));
+  expect(espeakDir).toThrow(join(tmpdir(), "installed", "espeak-ng-data"));
 });
 
 test("samples become 16-bit numbers, as loud in both directions", () => {
