@@ -10,6 +10,7 @@ import { setSource } from "#core/base/registry/source.ts";
 import { installMemoryPlatform } from "#core/base/registry/testing/memoryPlatform.ts";
 import { setRepositories } from "#core/data/repositories.ts";
 import { currentTourStepKey } from "#core/home/tour/tourState.ts";
+import { forgetPersonalState } from "#core/session/onPersonLeaves.ts";
 import { useAuthStore } from "#core/session/useAuthStore.ts";
 import { byTestId, click, press, render, settle, type } from "#design/testing/render.ts";
 import type { MainKey } from "#locales/catalogs.ts";
@@ -275,7 +276,7 @@ test("a forgotten password is asked for by mail, whose link leads to where a new
 
 test("a guest who isn't let in learns why, and is shown around once they are", async () => {
   const platform = installMemoryPlatform();
-  vi.spyOn(useAuthStore.getState(), "sessionChanged").mockResolvedValue();
+  vi.spyOn(useAuthStore.getState(), "sessionChanged").mockImplementation(async () => forgetPersonalState());
   startGuestSession.mockResolvedValueOnce({ ok: false, status: 500, body: "{}" }).mockResolvedValue({ ok: true });
   await showScreen(<LoginScreen />);
   click(byTestId("login-guest"));

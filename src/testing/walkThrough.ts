@@ -107,7 +107,9 @@ function fillIn(field: HTMLInputElement): void {
     email: "ida@corvane.test",
     password: "Regen77",
   };
-  type(field, typed[field.type] ?? `${field.value}Regen`);
+  // What is looked for is found: in titles, texts, words and notes.
+  const text = field.placeholder.startsWith("Search") ? "er" : `${field.value}Regen`;
+  type(field, typed[field.type] ?? text);
 }
 
 async function use(program: WholeProgram, name: string): Promise<void> {

@@ -263,7 +263,9 @@ export async function startWholeProgram() {
         const ms = new Date(Number(time) || time).getTime() - openedAt;
         return ms < 0 ? time : `in ${ms / 1000} s`;
       };
-      return text.replace(ID, "ID").replace(TIME, sinceStart).replace(/© \d+/, "© YEAR");
+      const timeless = text.replace(ID, "ID").replace(TIME, sinceStart).replace(/© \d+/, "© YEAR");
+      // How long an answer took.
+      return timeless.replace(/"\d+ ms"/, '"MOMENT"');
     },
 
     /** Until nothing more happens by itself. */
@@ -357,6 +359,12 @@ function bridgeThat(tell: (what: string) => void): CorvaneBridge {
       return answer;
     };
   const never = () => () => {};
+  const runtime = { timeoutMs: 1500 };
+  const models = [
+    { id: "m", sizeBytes: 4_700_000_000, chat: true },
+    { id: "thinker", thinking: true, chat: true },
+    { id: "embedder", sizeBytes: 600_000_000, chat: false },
+  ];
   const voice = { id: "de-anna", name: "Anna", lang: "de", langName: "German", quality: "medium" };
   const french = { id: "fr-claire", name: "Claire", lang: "fr", langName: "French", quality: "low" };
   const voices = [voice, french];
@@ -372,7 +380,10 @@ function bridgeThat(tell: (what: string) => void): CorvaneBridge {
     },
     covers: { save: asked("save cover", "cover"), delete: asked("delete cover", undefined) },
     localLlm: {
-      discover: async () => [],
+      discover: async () => [
+        { ...runtime, baseUrl: "http://127.0.0.1:11434", runtime: "Ollama", state: "running", latencyMs: 12, models },
+        { ...runtime, baseUrl: "http://127.0.0.1:1234", runtime: "LM Studio", state: "unreachable", models: [] },
+      ],
       verify: asked("try model", { ok: true, latencyMs: 5, sourceText: "Guten Tag", translation: "Good day" }),
       async chat(_url, { body = "" }) {
         const prompt = String(JSON.parse(body).messages.at(-1).content);

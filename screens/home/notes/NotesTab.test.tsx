@@ -104,7 +104,7 @@ test("each filter of the notes is asked for, and only somebody without any is to
   await settle();
   expect(document.querySelector("[data-testid=empty-state]")).toBeNull();
   // A list of what is looked for, no notebooks.
-  expect(byTestId("notes-shelf-body")).toBeTruthy();
+  expect(byTestId("notes-shelf-body").textContent).toBe("No notes yet.");
   expect(await choose("lang", "de")).toMatchObject({ time: "week", lang: "de" });
   answers = {};
   act(() => shown.navigate("/"));

@@ -120,6 +120,15 @@ test("words on their way aren't said to be missing, and each leads to its book, 
   expect(document.querySelector("[data-testid=vocabulary-list]")).toBeNull();
 });
 
+test("whoever has marked no words is told how", async () => {
+  await showScreen(<VocabTab />);
+  expect(document.querySelector("[data-testid=empty-state]")).toBeNull();
+  await answer("");
+  expect(byTestId("empty-state").textContent).toBe(
+    "No vocabulary cards yet.Mark words while reading and they will appear here.",
+  );
+});
+
 test("nobody is told to have no words when their list can't be had", async () => {
   vi.spyOn(console, "error").mockReturnValue();
   const screen = await showScreen(<VocabTab />);
