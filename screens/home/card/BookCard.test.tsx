@@ -67,6 +67,9 @@ test("whoever goes through a card by key finds its tabs, for as long as the focu
   const link = document.querySelector<HTMLElement>(".book-card-link")!;
   act(() => link.focus());
   expect(hasTabs()).toBe(true);
+  // On its way from one to the other, the focus is in neither.
+  const leaving = new FocusEvent("focusout", { bubbles: true, relatedTarget: byTestId("book-settings-btn") });
+  act(() => void link.dispatchEvent(leaving));
   act(() => byTestId("book-settings-btn").focus());
   expect(hasTabs()).toBe(true);
   act(() => byTestId("book-settings-btn").blur());

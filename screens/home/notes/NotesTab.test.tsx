@@ -27,7 +27,7 @@ const noteOf = (note: string, more: Partial<NoteWithBook> = {}) =>
 let answers: Record<string, PromiseWithResolvers<NotesPage>>;
 const answer = async (query: string, ...notes: NoteWithBook[]) => {
   const key = Object.keys(answers).find((asked) => asked.includes(query));
-  answers[key ?? ""]?.resolve({ notes, total: 30, totalAll: 30 });
+  answers[key ?? ""]?.resolve({ notes, total: 30, totalAll: 90 });
   await settle();
 };
 
@@ -61,6 +61,7 @@ test("of two searches the later one is shown, each hit leads to its passage, and
   expect(cards[0]?.textContent).toContain("Am See");
   expect(cards[2]?.textContent).toContain("Titel");
 
+  expect(byTestId("pagination").textContent).toBe("Prev123Next");
   click(byTestId("pagination-page-2"));
   expect(byTestId("note-card").textContent).toContain("Am See");
   await answer("page=2", noteOf("Zweite"));

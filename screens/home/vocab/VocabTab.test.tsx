@@ -83,8 +83,8 @@ test("words stand under their book, and those whose book is gone under its langu
   expect(byTestId("vocab-book-card").textContent).toMatch(/German.*Book deleted/);
 });
 
-test("words that were looked at last are there at once, those that are looked for", async () => {
-  useVocabWordsStore.setState({ view: "words" });
+test("words that were looked at last are there at once, with those marked since, as far as they are looked for", async () => {
+  useVocabWordsStore.setState({ view: "words", entries: [wordOf("Moos", null)] as never });
   const createdAt = new Date().toISOString();
   const today = ["Moor", "See"].map((word) => ({ ...wordOf(word, null), createdAt }));
   listAll.mockResolvedValue({ entries: [wordOf("Moos", null), ...today] });

@@ -48,6 +48,7 @@ test.each<[string, Partial<BookSpeaker>, string, string | undefined]>([
   ],
   ["paused", { phase: "paused" }, "Paused · 1 / 3ResumeCancel", "33%"],
   ["failed", { phase: "error", partial: true }, "Generation failedRetry", undefined],
+  ["there from before, and failed to be made anew", { phase: "error", ready: true }, "Generation failedRetry", "Ready"],
   [
     "failed for want of room",
     { phase: "error", isDiskFull: true },
