@@ -1,9 +1,11 @@
 // @vitest-environment happy-dom
 import { act } from "react";
 import { expect, test, vi } from "vitest";
+import { setApiOrigin } from "#core/base/registry/apiOrigin.ts";
 import { platform, setPlatform } from "#core/base/registry/platform.ts";
 import type { Note } from "#core/data/backend/records/notes.ts";
 import { openPage } from "#core/reader/testing/openPage.ts";
+import { useReaderStore } from "#core/reader/useReaderStore.ts";
 import { byTestId, click, observeSizes, press, settle } from "#design/testing/render.ts";
 import { showScreen } from "#screens/testing/showScreen.tsx";
 import { NoteShareButton } from "./NoteShareButton.tsx";
@@ -42,6 +44,8 @@ test("a card that is wider than the window is shown smaller", async () => {
 
 test("a note's card is shared in the form that is shown; what can't be drawn or copied is told, and tried again", async () => {
   openPage("Im Wald.");
+  setApiOrigin("https://api.test");
+  useReaderStore.setState(({ book }) => ({ book: { ...book!, coverUrl: "/covers/1.jpg" } }));
   const shareImage = vi.fn(async () => {});
   setPlatform({ ...platform, shareImage });
   await showScreen(<NoteShareButton note={note} />);
@@ -70,6 +74,18 @@ test("a note's card is shared in the form that is shown; what can't be drawn or 
   await settle();
   expect(document.querySelector("[role=alert]")).toBeNull();
   expect(shareImage.mock.calls).toEqual([[btoa(picture), "corvane-note-12345678.png"]]);
+  const hasCover: boolean[][] = [];
+  for (const _form of [0, 1]) {
+    click(document.querySelector<HTMLElement>('[data-instance="share-card-right"]')!);
+    click(byTestId("share-card-save-btn"));
+    await settle();
+    const [drawn] = vi.mocked(renderShareCardPng).mock.lastCall!;
+    hasCover.push([byTestId("share-card-preview"), drawn].map((card) => card.querySelector("img") !== null));
+  }
+  expect(hasCover).toEqual([
+    [true, true],
+    [false, false],
+  ]);
 
   const copied: Blob[] = [];
   const write = vi.fn(async ([item]: { png: Promise<Blob> }[]) => void copied.push(await item!.png));
