@@ -49,6 +49,8 @@ test("how many chapters there are is said as soon as that is known", async () =>
   const close = vi.fn();
   await showScreen(<TocPanel close={close} />);
   expect(byTestId("toc-panel").textContent).not.toContain("chapter");
+  // Until then none can be changed.
+  expect(document.querySelector("[data-testid=toc-edit-btn]")).toBeNull();
   act(() => useReaderStore.setState({ pageIndex }));
   expect(byTestId("toc-panel").textContent).toContain("1 chapter");
   click(byTestId("drawer-header-close"));

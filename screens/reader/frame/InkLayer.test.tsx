@@ -18,6 +18,7 @@ import { buildPage } from "#core/text/pages/pages.ts";
 import { byTestId, click, observeSizes, pointer, press, settle, setWindowWidth, type } from "#design/testing/render.ts";
 import { showScreen } from "#screens/testing/showScreen.tsx";
 import { InkBarMount, InkUndoMount } from "../ink/InkTools.tsx";
+import { LoadInk } from "../ink/LoadInk.ts";
 import { RecallAnswerMount } from "../recall/RecallAnswerMount.tsx";
 import { InkLayer } from "./InkLayer.tsx";
 import { ReaderPageParagraphs } from "./ReaderPageParagraphs.tsx";
@@ -100,6 +101,7 @@ test("a stroke marks the words that it was drawn under, unless the page was turn
       (clientX) => new PointerEvent("pointermove", { clientX, clientY: HEIGHT }),
     );
     pointer(document.body, "pointermove", right, HEIGHT, { isPrimary: true, coalescedEvents });
+    pointer(layer, "pointerup", 0, 300, { isPrimary: false, pointerId: 2 });
     const line = document.querySelector(".ink-live path")?.getAttribute("d");
     pointer(document.body, "pointerup", right, HEIGHT, { isPrimary: true });
     return line;
@@ -121,6 +123,13 @@ test("a stroke marks the words that it was drawn under, unless the page was turn
   expect([layer.dataset.holding, document.querySelector(".ink-live")]).toEqual([undefined, null]);
   act(() => useParagraphFixStore.setState({ fix: null }));
   expect(layer.dataset.holding).toBe("");
+});
+
+test("the marks of a book are there when it is opened", async () => {
+  const listByBook = vi.fn(async (_bookId: string) => ({ marks: [markOf("Wald")] }));
+  setRepositories({ ink: { listByBook } as never });
+  await showScreen(<LoadInk />);
+  expect([listByBook.mock.calls, marked()]).toEqual([[["local_a"]], ["Wald"]]);
 });
 
 test("the ends of a mark are moved by keys and by hand, until the page is turned", async () => {
@@ -352,12 +361,13 @@ test("marks stay on their words when the lines move", async () => {
 
 test("what was written beside a mark opens from its badge and from its bar", async () => {
   const pad = { v: 1 as const, strokes: [{ pts: [1, 1, 2, 2] }] };
-  useInkStore.setState({ marks: [{ ...markOf("Wald"), pad }] });
+  useInkStore.setState({ marks: [{ ...markOf("Wald"), pad }, markOf("Am")] });
   // The page is a part of the window, and the mark goes on in the next line.
   vi.spyOn(HTMLElement.prototype, "getBoundingClientRect").mockReturnValue(new DOMRect(30, 40, 500, 300));
   const lines = [new DOMRect(110, 0, 20, HEIGHT), new DOMRect(0, 30, 20, HEIGHT)];
   vi.mocked(Range.prototype.getClientRects).mockReturnValue(lines as unknown as DOMRectList);
   await showPage();
+  expect(document.querySelectorAll("[data-testid=ink-mark-badge]")).toHaveLength(1);
   const opened = () => useInkStore.getState().padId;
   click(byTestId("ink-mark-badge"));
   expect(opened()).toBe(markOf("Wald").id);

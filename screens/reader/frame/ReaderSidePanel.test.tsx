@@ -106,6 +106,18 @@ test.each<[ReaderPanel, object, object, string]>([
   expect(heads).toEqual([head.replace(/1.*/, ""), head]);
 });
 
+test.each<[ReaderPanel, string]>([
+  ["bookmarks", "No bookmarks yet"],
+  ["notes", "No notes yet"],
+  ["vocabulary", "No words marked yet"],
+])("where there are no %s, that is said", async (panel, said) => {
+  useReaderStore.setState({ bookmarks: [], bookmarksLoading: false, readingNotes: [], notesLoading: false });
+  useReaderStore.setState({ vocabularyLoading: false, activePanel: panel });
+  useReaderStore.getState().setVocabularyEntries([]);
+  await showScreen(<ReaderSidePanel />);
+  await expect.poll(() => act(async () => document.querySelector("aside")?.textContent)).toContain(said);
+});
+
 test.each<[ReaderPanel, ReaderPanel]>([
   ["notes", "none"],
   ["chat", "chat"],

@@ -92,12 +92,19 @@ test("a paragraph has one initial, also where a note parts its text", () => {
 
 test("a word of one letter that is the initial is a word all the same, and what is copied has no fillers", () => {
   const text = "A day… passed in the house by the sea, and nobody came but the old man with his lamp.";
-  useReaderStore.getState().setCurrentPage(openPage(`Chapter 1\n\n${text}`));
+  useReaderStore.getState().setCurrentPage(openPage(`Chapter 1\n\n${text}\n\n${text}`));
   const { classifiedParagraphs, currentPage: page } = useReaderStore.getState();
   act(() => root.render(<ReaderParagraphs paragraphs={classifiedParagraphs} page={page} />));
   expect(words()[0]?.innerHTML).toBe('<span class="el-drop-cap">A</span>');
 
-  const paragraph = container.querySelector("p")!;
+  // Only the chapter begins with one, and so without an indent.
+  const paragraphs = [...container.querySelectorAll("p")];
+  expect(paragraphs.map((it) => [it.querySelectorAll(".el-drop-cap").length, it.dataset.indent])).toEqual([
+    [1, undefined],
+    [0, ""],
+  ]);
+
+  const paragraph = paragraphs[0]!;
   const copied = (text: string) => {
     vi.spyOn(window, "getSelection").mockReturnValue({ toString: () => text } as Selection);
     const event = new ClipboardEvent("copy", { bubbles: true, cancelable: true, clipboardData: new DataTransfer() });
@@ -145,7 +152,7 @@ test("of a sentence without end, what stands around the word is told with it", (
 });
 
 test("the words of a colour are whole, whatever a model takes for one; verses stay in their lines", () => {
-  const verses = "Der Mond ist aufgegangen,\nDie goldnen Sternlein prangen\nAm Himmel hell und klar.";
+  const verses = "Der Mond ist heute aufgegangen,\nDie goldnen Sternlein prangen\nAm Himmel hell und klar.";
   useReaderStore.getState().setCurrentPage(openPage(`Es gibt heute Regen.\n\n${verses}`));
   const tokens = [{ word: "gibt heute", posCategory: "verb" as const }];
   useReaderStore.getState().setPOSHighlight({ text: "Es gibt heute Regen.", tokens, paragraphIndex: 0 });
@@ -165,12 +172,14 @@ test("a Japanese book has no word elements, but its notes open", () => {
 
 test("a paragraph is indented where it begins, not where it goes on from the page before", () => {
   const { sentences } = openPage("Eins. Zwei.\n\nDrei.");
-  useReaderStore.getState().setCurrentPage(buildPage(2, sentences.slice(1), 20));
-  const { classifiedParagraphs, currentPage: page } = useReaderStore.getState();
-  act(() => root.render(<ReaderParagraphs paragraphs={classifiedParagraphs} page={page} />));
-  const paragraphs = [...container.querySelectorAll<HTMLElement>("p")];
-  expect(paragraphs.map(({ textContent, dataset }) => [textContent, dataset.indent])).toEqual([
-    ["Zwei.", undefined],
-    ["Drei.", ""],
-  ]);
+  const indents = ["Zwei.", "Drei."].map((text) => {
+    const first = sentences.findIndex(({ displayText }) => displayText === text);
+    useReaderStore.getState().setCurrentPage(buildPage(2, sentences.slice(first), 20));
+    const { classifiedParagraphs, currentPage: page } = useReaderStore.getState();
+    act(() => root.render(<ReaderParagraphs paragraphs={classifiedParagraphs} page={page} />));
+    const paragraphs = [...container.querySelectorAll<HTMLElement>("p")];
+    return paragraphs.map(({ textContent, dataset }) => [textContent, dataset.indent]);
+  });
+  const second = ["Drei.", ""];
+  expect(indents).toEqual([[["Zwei.", undefined], second], [second]]);
 });

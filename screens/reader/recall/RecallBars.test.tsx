@@ -47,6 +47,9 @@ test("recall counts what is left, what was written and what was right, and ends 
     return useRecallStore.getState().checking;
   });
   expect(isChecking).toEqual([false, true]);
+  act(() => useRecallStore.getState().coverAgain());
+  write("Wald", "Wald");
+  click(byTestId("recall-toast-check"));
   click(document.querySelector<HTMLElement>('[title="Leave recall"]')!);
   act(() => screen.navigate(-1));
   expect([screen.address, useRecallStore.getState().bookId]).toEqual(["/read/local_a", null]);

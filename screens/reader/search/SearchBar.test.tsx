@@ -35,6 +35,7 @@ test("late hits of what was typed before don't push away the newer ones", async 
   }
   expect(document.body.textContent).toContain("im Regen");
   expect(byTestId("search-match-count").textContent).toBe("1/2");
+  expect(document.querySelector("[data-testid=search-empty]")).toBeNull();
   expect(document.querySelector("[aria-current=true]")?.textContent).toContain("im Regen");
 
   // Before the first comes the last.
@@ -83,6 +84,7 @@ test("late hits of what was typed before don't push away the newer ones", async 
   await settle();
   expect(byTestId("search-empty").textContent).toContain("Wald");
   expect(byTestId("search-match-count").textContent).toBe("0/0");
+  expect(document.querySelector(".search-overlay-list")).toBeNull();
 
   // What is chosen is shown, and not the list any more.
   act(() => useReaderStore.getState().setSearchMatches([{ ...hit, context: "im Wald", firstPage: 4 }], "Wald"));

@@ -102,7 +102,7 @@ test("a card has a noun's article and plural, and a verb's dictionary form and c
   await tap("Haus", 21);
   expect(byTestId("word-card-title-row").textContent).toBe("dasHaus");
   expect(document.querySelector("[data-gender=neuter]")?.textContent).toBe("das");
-  expect(byTestId("word-popover").textContent).toContain("Häuser");
+  expect(byTestId("word-popover").textContent).toContain("plural: Häuser");
   await tap("brennt", 26);
   await expect.poll(() => act(async () => byTestId("word-popover").textContent)).toContain("brannte");
   // Its forms tell where it divides.
