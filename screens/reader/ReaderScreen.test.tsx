@@ -36,7 +36,9 @@ const shownText = () => document.body.textContent;
 test("a book that can't be loaded says so, and the next one opens all the same", async () => {
   loadDetail.mockRejectedValueOnce(new Error("disk"));
   const shown = await open("/read/local_a");
-  expect(shownText()).toContain("Couldn’t open this book");
+  expect(shownText()).toBe(
+    "Couldn’t open this bookThe file may have moved, or it isn’t a format we can read.Back to Bookshelf",
+  );
   act(() => shown.navigate("/read/local_b"));
   await settle();
   expect(byTestId("reader-header").textContent).toContain("Book local_b");
@@ -57,7 +59,7 @@ test("a book that takes its time is waited for in the reader, and has its marked
 test("a book of the account that is out of reach is asked for again", async () => {
   loadDetail.mockRejectedValueOnce(new TypeError("Failed to fetch"));
   await open("/read/cloud");
-  expect(document.querySelector("[data-testid=reader-header]")).toBeNull();
+  expect(shownText()).toBe("Network error. Please try again.RetryBack to Bookshelf");
   click(document.querySelector("button")!);
   await settle();
   expect(byTestId("reader-header").textContent).toContain("Book cloud");

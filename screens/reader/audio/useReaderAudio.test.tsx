@@ -220,6 +220,7 @@ test("a selected passage is spoken from its first word, if it is of the book tha
   const passage = { rawRange: { rawStart, rawEnd: rawStart + 4 } } as PendingPassage;
   await act(async () => root.render(<PlayFromHereButton passage={passage} />));
   const button = () => document.querySelector<HTMLElement>("[data-testid=play-from-here-btn]");
+  expect(button()?.textContent).toBe("Play from here");
   await act(async () => button()!.click());
   expect([element.currentTime, element.paused]).toEqual([4, false]);
   const { track } = useAudiobookPlaybackStore.getState();

@@ -14,6 +14,7 @@ import { useChatPassageStore } from "#core/study/chat/useChatPassageStore.ts";
 import { saveCapabilityVerdict } from "#core/study/llm/capability/capabilityVerdicts.ts";
 import { saveTranslationConfig } from "#core/study/llm/config/translationConfig.ts";
 import { byTestId, click, settle, type } from "#design/testing/render.ts";
+import { controlNames } from "#screens/testing/controlNames.ts";
 import { showScreen } from "#screens/testing/showScreen.tsx";
 import { BookChatPanel } from "./BookChatPanel.tsx";
 
@@ -143,6 +144,7 @@ test("an answer that was cut off, or has no word, is asked for again, and isn't 
   await answer("Wann?", "Nach", false);
   expect(canRetry()).toBe(true);
   expect(byTestId("chat-incomplete").textContent).toContain("Answer was cut off");
+  expect(controlNames(document.body)).toEqual(["Close", "Retry", "Change", "Ask about this page…", "Send"]);
   // Whoever goes on has done with it.
   await ask("Wo?");
   await answer("Wo?", "Hier.");

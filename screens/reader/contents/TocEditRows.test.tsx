@@ -7,6 +7,7 @@ import { useTocEditStore } from "#core/reader/contents/useTocEditStore.ts";
 import { openPage } from "#core/reader/testing/openPage.ts";
 import { useReaderStore } from "#core/reader/useReaderStore.ts";
 import { byTestId, click, press, render, settle, type } from "#design/testing/render.ts";
+import { controlNames } from "#screens/testing/controlNames.ts";
 import { showScreen } from "#screens/testing/showScreen.tsx";
 import { TocEditBar } from "./TocEditBar.tsx";
 import { TocEditRows } from "./TocEditRows.tsx";
@@ -114,6 +115,8 @@ test.each([
     useTocEditStore.getState().enter([]);
     useTocEditStore.getState().addFromSelection(6, "Zwei");
   });
+  expect(controlNames(document.body)).toEqual(["Cancel", "Save"]);
+  expect(byTestId("toc-mark-prompt").textContent).toBe("Drag across text to add a chapter");
   click(byTestId(button));
   // While they are stored there is nothing to press.
   expect(document.querySelectorAll("[aria-busy=true]")).toHaveLength(2 * stored.length);

@@ -16,6 +16,7 @@ import { installStudy } from "#core/study/testing/installStudy.ts";
 import { displayOffsetOfPoint } from "#core/text/pages/pageGeometry.ts";
 import { buildPage } from "#core/text/pages/pages.ts";
 import { byTestId, click, observeSizes, pointer, press, settle, setWindowWidth, type } from "#design/testing/render.ts";
+import { controlNames } from "#screens/testing/controlNames.ts";
 import { showScreen } from "#screens/testing/showScreen.tsx";
 import { InkBarMount, InkUndoMount } from "../ink/InkTools.tsx";
 import { LoadInk } from "../ink/LoadInk.ts";
@@ -405,6 +406,8 @@ test("a change of ink that can't be saved is taken back, and told", async () => 
     return [marked(), useReaderStore.getState().toastMessage !== null];
   };
   click(byTestId("ink-mark-hit"));
+  const colours = useReadingPrefsStore.getState().prefs.ink.palette;
+  expect(controlNames(byTestId("ink-mark-bar"))).toEqual([...colours, "Note", "Look up", "Delete"]);
   put.mockRejectedValueOnce(new Error("disk full"));
   expect(await attempt("ink-mark-color-1")).toEqual([["Wald"], true]);
   expect(await attempt("ink-mark-color-1")).toEqual([["Wald"], false]);
@@ -413,6 +416,7 @@ test("a change of ink that can't be saved is taken back, and told", async () => 
   expect(await attempt("ink-delete")).toEqual([["Wald"], true]);
   click(byTestId("ink-mark-hit"));
   expect(await attempt("ink-delete")).toEqual([[], false]);
+  expect(byTestId("ink-undo").parentElement?.textContent).toBe("Mark deletedUndo");
   put.mockRejectedValueOnce(new Error("disk full"));
   expect(await attempt("ink-undo")).toEqual([[], true]);
 
@@ -480,6 +484,11 @@ test("recall covers marks and due words, gives none of them away, and looks at t
   const isNoteShown = () => document.querySelector("[data-testid=ink-mark-badge]") !== null;
   const covers = () => [...document.querySelectorAll<HTMLElement>('[data-testid="ink-mark-cover"]')];
   expect(covers().map(({ dataset }) => dataset.mark)).toEqual(["circle", "vocab", "vocab"]);
+  expect(controlNames(document.querySelector("[data-testid=ink-mark]"))).toEqual([
+    "Write the word",
+    "Show this word",
+    "Edit this mark",
+  ]);
   // One can be looked under, and covered again, with what was written beside it.
   const shownAfterLook = [1, 2].map(() => {
     click(byTestId("ink-mark-eye"));

@@ -26,6 +26,7 @@ import { buildPage } from "#core/text/pages/pages.ts";
 import { setStorageProviders } from "#core/text/search/storageProviders.ts";
 import { runIdleWork } from "#design/testing/leftovers.ts";
 import { byTestId, click, pointer, press, settle, setWindowWidth, type } from "#design/testing/render.ts";
+import { controlNames } from "#screens/testing/controlNames.ts";
 import { type ShownScreen, showScreen } from "#screens/testing/showScreen.tsx";
 import { ReaderLayout } from "./ReaderLayout.tsx";
 import { READER_DIALOGS } from "./readerDialogs.ts";
@@ -413,6 +414,11 @@ test("a paragraph is corrected in its place; Escape keeps what was typed, Cancel
     field = await correct();
     expect(field.value).toBe(text);
   }
+  const fixes = ["Join hyphenated break", "Remove stray page number", "Straighten quotes", "Collapse double spaces"];
+  expect(controlNames(byTestId("paragraph-fix"))).toEqual([
+    ...["Cancel", "Fixing this paragraph", ...fixes],
+    ...["Undo my edits", "Cancel", "Save paragraph"],
+  ]);
   click(byTestId("quick-fix-undo"));
   expect(field.value).toBe(before);
   const saidOf = (...words: string[]) => {
@@ -467,6 +473,18 @@ test("each button for a selected passage does with it what it says, and then it 
     await settle();
     expect(getSelection()?.toString()).toBe("");
   };
+  const select = () =>
+    act(() => {
+      getSelection()?.selectAllChildren(document.querySelector('[data-word="Wald"]')!);
+      document.dispatchEvent(new Event("selectionchange"));
+    });
+  select();
+  expect(controlNames(document.querySelector(".el-selection-mount"))).toEqual([
+    "Analyse",
+    "Grammatical coloring",
+    "Note",
+    "Fix text",
+  ]);
   await pressed("analyze-btn");
   expect(store().selectedText).toBe("Im Wald am See.");
   await pressed("color-pos-btn");
@@ -491,6 +509,8 @@ test("while the chapters are being changed, a selected passage can become one, a
   act(() => useTocEditStore.getState().enter([]));
   select();
   expect([isThere("note-btn"), isThere("toc-add-confirm")]).toEqual([false, true]);
+  expect(document.querySelector(".el-selection-mount")?.textContent).toBe("“See”Make this a chapter");
+  expect(controlNames(document.querySelector(".el-selection-mount"))).toEqual(["Make this a chapter", "Cancel"]);
   click(byTestId("toc-add-dismiss"));
   expect([isThere("toc-add-confirm"), useTocEditStore.getState().draft]).toEqual([false, []]);
   select();
@@ -561,6 +581,7 @@ test("pages that couldn't be made are made when their reader asks again", () => 
       classifiedParagraphs: [],
     }),
   );
+  expect(byTestId("reader-page").textContent).toContain("Couldn't load this page.Retry");
   click(byTestId("reader-layout-retry"));
   expect(requestRepagination).toHaveBeenCalledOnce();
 });

@@ -1,6 +1,8 @@
 // @vitest-environment happy-dom
 import { act } from "react";
 import { beforeEach, expect, test, vi } from "vitest";
+import { loadMessages } from "#core/base/locale/messages.ts";
+import { useLocaleStore } from "#core/base/locale/useLocaleStore.ts";
 import type { Bookmark, Note } from "#core/data/backend/records/notes.ts";
 import type { VocabularyEntry } from "#core/data/backend/records/vocabulary.ts";
 import { setRepositories } from "#core/data/repositories.ts";
@@ -116,6 +118,20 @@ test.each<[ReaderPanel, string]>([
   useReaderStore.getState().setVocabularyEntries([]);
   await showScreen(<ReaderSidePanel />);
   await expect.poll(() => act(async () => document.querySelector("aside")?.textContent)).toContain(said);
+});
+
+test.each<[ReaderPanel, string]>([
+  ["bookmarks", "1.1.2026"],
+  ["notes", "1. Januar 2026"],
+])("in a German window the days of the %s are written in German", async (panel, day) => {
+  await loadMessages("de");
+  await showScreen(<ReaderSidePanel />);
+  act(() => {
+    useLocaleStore.setState({ locale: "de" });
+    useReaderStore.setState({ bookmarksLoading: false, notesLoading: false, activePanel: panel });
+  });
+  await expect.poll(() => act(async () => document.querySelector("aside")?.textContent)).toContain(day);
+  act(() => useLocaleStore.setState({ locale: "en" }));
 });
 
 test.each<[ReaderPanel, ReaderPanel]>([

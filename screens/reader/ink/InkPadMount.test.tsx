@@ -9,6 +9,7 @@ import { openPage } from "#core/reader/testing/openPage.ts";
 import { useReaderStore } from "#core/reader/useReaderStore.ts";
 import { forgetPersonalState } from "#core/session/onPersonLeaves.ts";
 import { byTestId, click, pointer, press, render, settle } from "#design/testing/render.ts";
+import { controlNames } from "#screens/testing/controlNames.ts";
 import { showScreen } from "#screens/testing/showScreen.tsx";
 import { InkPadMount } from "./InkPadMount.tsx";
 
@@ -52,6 +53,7 @@ const strokesSaved = () => put.mock.calls.map(([id, { pad }]) => [id, pad?.strok
 
 test("what was written beside a mark is saved when another one's sheet takes its place, and not when it is given up", async () => {
   await showScreen(<InkPadMount />);
+  expect(controlNames(document.body)).toEqual(["Clear", "Cancel", "Done"]);
   write();
   expect(drawn()).toEqual([STROKE]);
   act(() => useInkStore.getState().openPad("m2", ANCHOR));

@@ -6,6 +6,7 @@ import { openPage } from "#core/reader/testing/openPage.ts";
 import { useReaderStore } from "#core/reader/useReaderStore.ts";
 import { type OcrEngine, type OcrLine, type OcrSession, setOcrEngineFactory } from "#core/text/ocr/ocrEngine.ts";
 import { byTestId, click, pointer, settle } from "#design/testing/render.ts";
+import { controlNames } from "#screens/testing/controlNames.ts";
 import { showScreen } from "#screens/testing/showScreen.tsx";
 import { RecallAnswerMount } from "./RecallAnswerMount.tsx";
 
@@ -67,6 +68,10 @@ const answers = () =>
   Object.entries(recallAnswers(useRecallStore.getState())).map(([id, { mine }]) => `${id}: ${mine}`);
 
 test("what was written by hand is no answer once its card was closed, also if another one is open by then", async () => {
+  expect(controlNames(document.body)).toEqual(["Type", "Write", "Clear", "Cancel", "Check"]);
+  click(byTestId("recall-answer-mode-type"));
+  expect(controlNames(document.body)).toEqual(["Type", "Write", "Type the word", "Cancel", "Check"]);
+  click(byTestId("recall-answer-mode-write"));
   write();
   click(byTestId("recall-answer-save"));
   click(byTestId("recall-answer-cancel"));
