@@ -148,9 +148,13 @@ test("a page that lies upside down is read from its end, and the next one as if 
   pack.set(modelFilesOf("korean")[1]!, "noisy");
   const noisy = await (await new OcrEngine().open(["ko"])).recognize({} as OcrImage);
   expect(noisy.map(({ confidence }) => confidence)).toEqual([60, 60]);
-  const lines = vi.spyOn(FakeWorker.prototype, "answer");
+  const asked = vi.spyOn(FakeWorker.prototype, "answer");
+  const turns = () => asked.mock.calls.flatMap(([request]) => (request.type === "read" ? request.isUpsideDown : []));
   await session.recognize({} as OcrImage);
-  expect(lines.mock.calls.filter(([{ type }]) => type === "read")).toHaveLength(2);
+  expect(turns()).toEqual([true, true]);
+  // What is written by hand isn't a page.
+  await session.recognizeLine({} as OcrImage);
+  expect(turns()).toEqual([true, true, false]);
 });
 
 test("a pack without a language's own recognizer reads with the one it is made from", async () => {

@@ -46,8 +46,8 @@ const detailOf = (id: string) => ({
 });
 
 let reader: ReturnType<typeof useReader>;
-function Reader({ id }: { id: string }) {
-  reader = useReader(id);
+function Reader({ id, place }: { id: string; place?: number }) {
+  reader = useReader(id, place);
   return null;
 }
 
@@ -127,11 +127,16 @@ test("a book that has been left doesn't put the next one out of reach", async ()
   };
   setRepositories({ books: { loadDetail } as never });
   const { rerender } = render(<Reader id="local_a" />);
+  const fallSilent = () => {
+    act(() => void silences.get("local_a")?.());
+    return reader.isOutOfReach;
+  };
+  expect(fallSilent()).toBe(true);
   rerender(<Reader id="local_b" />);
+  expect([reader.isOutOfReach, fallSilent()]).toEqual([false, false]);
   answers.get("local_b")?.resolve(detailOf("local_b"));
   await settle();
-  act(() => void silences.get("local_a")?.());
-  expect(reader.isOutOfReach).toBe(false);
+  expect(fallSilent()).toBe(false);
 });
 
 test.each([
@@ -200,6 +205,14 @@ test("the place of a late answer is gone to, also when that comes while the book
   expect(useReaderStore.getState().anchorService?.rawStart()).toBe(80);
 });
 
+test("a book that is opened at a place begins there, wherever it was left", async () => {
+  const progress = { anchorText: "Neun", rawStart: 80 } as never;
+  answers.get("local_a")!.resolve({ ...detailOf("local_a"), progress });
+  render(<Reader id="local_a" place={30} />);
+  await settle();
+  expect(useReaderStore.getState().serverRawStart).toBe(30);
+});
+
 test("a book that is left while its reader's chapters are looked for isn't shown any more", async () => {
   const chapters = Promise.withResolvers<ManualTocEntry[]>();
   vi.spyOn(HybridManualTocRepository, "listByBook").mockReturnValueOnce(chapters.promise);
@@ -218,10 +231,11 @@ test("a book opens with the chapters that its reader has made, and is the one th
   const own = [{ id: "c1", title: "Eins", rawStart: 0 }] as ManualTocEntry[];
   vi.spyOn(HybridManualTocRepository, "listByBook").mockResolvedValueOnce(own);
   const progress = { anchorText: "Neun", rawStart: null } as never;
-  const loadDetail = vi.fn(async (id: string) => ({ ...detailOf(id), progress }));
+  const toc = [{ title: "Zwei", level: 1, charOffset: 5 }];
+  const loadDetail = vi.fn(async (id: string) => ({ ...detailOf(id), toc, progress }));
   setRepositories({ books: { loadDetail } as never });
   await openBook("local_a", new AbortController().signal);
-  expect(useReaderStore.getState().manualTocOverlay).toBe(own);
+  expect(useReaderStore.getState()).toMatchObject({ manualTocOverlay: own, rawApiToc: toc });
   expect(loadDetail).toHaveBeenCalledExactlyOnceWith("local_a", true, expect.anything());
   // Once places were kept by their words alone.
   expect(useReaderStore.getState()).toMatchObject({ serverAnchorText: "Neun", serverRawStart: null });

@@ -278,6 +278,12 @@ test("what a list has brought already isn't there twice when its creation is ans
   const { bookmarks, readingNotes, vocabularyEntries } = store.getState();
   const kept = [bookmarks, readingNotes, vocabularyEntries].map((items) => items.map(({ createdAt }) => createdAt));
   expect(kept).toEqual([["answer"], ["answer"], ["answer"]]);
+  // A word is marked in the text as long as it is one of the reader's.
+  const marked = () => [...store.getState().markedWordsMap.values()].map(({ id }) => id);
+  addVocabularyEntry({ id: "b", word: "Baum" } as never);
+  expect(marked()).toEqual(["a", "b"]);
+  store.getState().removeVocabularyEntry("a");
+  expect([marked(), store.getState().vocabularyEntries.map(({ id }) => id)]).toEqual([["b"], ["b"]]);
 });
 
 test("another word's card begins without what the last one meant", () => {

@@ -1,4 +1,7 @@
 // @vitest-environment happy-dom
+import { readFileSync } from "node:fs";
+import { glob } from "node:fs/promises";
+import { join } from "node:path";
 import { beforeEach, expect, test, vi } from "vitest";
 import { installMemoryPlatform } from "#core/base/registry/testing/memoryPlatform.ts";
 import { forgetPersonalState } from "#core/session/onPersonLeaves.ts";
@@ -23,7 +26,7 @@ import {
   saveTourState,
   subscribeTourState,
 } from "./tourState.ts";
-import { tourStepCounter, tourStepsFor } from "./tourSteps.ts";
+import { tourStepCounter, tourStepsFor, tourStepTargets } from "./tourSteps.ts";
 
 let storage: Map<string, string>;
 beforeEach(() => {
@@ -32,6 +35,20 @@ beforeEach(() => {
 
 test("an installed program shows three steps more", () => {
   expect([tourStepsFor(false).length, tourStepsFor(true).length, tourStepCounter(0, 15)]).toEqual([12, 15, "01 / 15"]);
+});
+
+test("each step leads to something that a screen has marked for it, once there is a book to read", async () => {
+  const root = join(import.meta.dirname, "../../../../..");
+  const marked = new Set<string | undefined>();
+  for await (const path of glob("screens/**/*.tsx", { cwd: root })) {
+    const code = readFileSync(join(root, path), "utf8");
+    for (const [, target] of code.matchAll(/tour[\w-]*="([\w-]+)"/gi)) marked.add(target);
+  }
+  const targets = tourStepsFor(true).flatMap((step) => [step.target, tourStepTargets(step).at(-1)?.target]);
+  expect(targets.filter((target) => !marked.has(target))).toEqual([]);
+  const pathsWith = (bookId: string | null) => tourStepsFor(true).map(({ path }) => path({ bookId, installed: true }));
+  expect(pathsWith("b1").filter((path) => path?.startsWith("/read/"))).toEqual(Array(7).fill("/read/b1"));
+  expect(pathsWith(null).filter((path) => path === null)).toHaveLength(7);
 });
 
 test("a new account gets its tour whoever had one before; a damaged record is none; the next person inherits none", () => {

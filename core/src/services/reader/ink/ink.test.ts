@@ -121,4 +121,6 @@ test("a highlight over the end of the page shows its first part there, and joins
     { d: "M105.3 9.3 L294.8 10.0", w: 15 },
     { d: "M5.3 40.0 L194.8 41.3", w: 15 },
   ]);
+  // Other marks aren't filled.
+  expect(inkWashesOfMark({ ...mark, kind: "underline" }, rects, page, { rawStart: 20, rawEnd: 100 })).toEqual([]);
 });
