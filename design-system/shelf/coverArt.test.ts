@@ -67,3 +67,8 @@ test("each title has two colours, whatever its letters add up to", () => {
   const titles = ["", "Emma", "Max Havelaar"];
   expect(titles.map((title) => BOOK_CARD_COLORS.indexOf(bookCardColors(title)))).toEqual([0, 4, 6]);
 });
+
+test("an initial that the script face lacks is set in the face of its title", () => {
+  const vars = coverArtVars(makeCoverArt("Война и мир"));
+  expect([vars["--gca-ghost-family"], vars["--gca-ghost-size"]]).toEqual([vars["--gca-ct-family"], "62px"]);
+});

@@ -3,7 +3,14 @@ import { act } from "react";
 import { beforeEach, expect, test, vi } from "vitest";
 import { SearchBox } from "../controls/SearchBox.tsx";
 import { byTestId, render, settle } from "../testing/render.ts";
-import { dispatchSyntheticClick, findVisible, isAnimating, setNativeValue, showTapRipple } from "./pageDriver.ts";
+import {
+  centerOf,
+  dispatchSyntheticClick,
+  findVisible,
+  isAnimating,
+  setNativeValue,
+  showTapRipple,
+} from "./pageDriver.ts";
 import { placeTourBubble, spotlightBox } from "./placeTourBubble.ts";
 import { TourBubble, type TourBubbleProps } from "./TourBubble.tsx";
 
@@ -111,6 +118,65 @@ test("a step points at the first of its targets that is there", () => {
   expect(byTestId("tour-spot").style.getPropertyValue("--spot-l")).toBe("494px");
 });
 
+test.each<[string, DOMRect, Partial<TourBubbleProps>, object]>([
+  ["beside its target", new DOMRect(500, 300, 100, 40), {}, { left: "193px", top: "320px", mid: true, arrow: "left" }],
+  [
+    "on the side with room",
+    new DOMRect(100, 300, 100, 40),
+    {},
+    { left: "215px", top: "320px", mid: true, arrow: "right" },
+  ],
+  [
+    "above its target",
+    new DOMRect(500, 300, 100, 40),
+    { side: "above" },
+    { left: "500px", bottom: "515px", arrow: "above" },
+  ],
+  // With its 200 px it would end below the window.
+  ["over its target", new DOMRect(20, 60, 960, 560), { side: "below" }, { left: "354px", bottom: "195px" }],
+  [
+    "over the bar at the foot",
+    new DOMRect(10, 60, 300, 40),
+    { mob: true, safeBottom: 80 },
+    { left: "0px", bottom: "80px" },
+  ],
+])("the card stands %s, with its arrow on that", (_where, box, props, place) => {
+  vi.spyOn(HTMLElement.prototype, "offsetHeight", "get").mockReturnValue(200);
+  boxes.set("target", box);
+  render(
+    <>
+      <span data-tour-target="target" />
+      <TourBubble target="target" title="Upload" {...props} />
+    </>,
+  );
+  const { style, dataset } = byTestId("tour-frame");
+  const at = (side: string) => style.getPropertyValue(`--tour-${side}`);
+  expect({
+    left: at("l"),
+    top: at("t"),
+    bottom: at("b"),
+    mid: dataset.mid === "",
+    arrow: document.querySelector<HTMLElement>(".tour-arrow")!.dataset.side,
+  }).toEqual({ top: "auto", bottom: "auto", mid: false, arrow: undefined, ...place });
+  vi.restoreAllMocks();
+});
+
+test("while the next step is on its way, what surrounded a small target is dark altogether", () => {
+  boxes.set("button", new DOMRect(500, 300, 100, 40));
+  const tour = (waiting: boolean) => (
+    <>
+      <span data-tour-target="button" />
+      <TourBubble target="button" title="Upload" waiting={waiting} />
+    </>
+  );
+  const { rerender } = render(tour(false));
+  const lights = () =>
+    Array.from(document.querySelectorAll<HTMLElement>(".tour-spot"), ({ dataset }) => dataset.waiting);
+  const before = lights();
+  rerender(tour(true));
+  expect([before, lights()]).toEqual([[undefined], [""]]);
+});
+
 test("where nothing is there to point at, no light falls on the page", () => {
   render(<TourBubble target="missing" title="Tap a word" />);
   expect(document.querySelector('[data-testid="tour-spot"]')).toBeNull();
@@ -181,17 +247,20 @@ test.each([
 test("a hand presses only what can be seen, and leaves no trace of it", () => {
   for (const [place, y] of Object.entries({ above: -50, in: 300, below: innerHeight }))
     boxes.set(place, new DOMRect(0, y, 9, 9));
+  boxes.set("empty", new DOMRect(0, 300, 0, 9));
   render(
     <>
       <div data-testid="tour-bubble">
         <i data-tour-target="in" />
       </div>
-      {["above", "below", "in"].map((place) => (
+      {["above", "below", "empty", "in"].map((place) => (
         <b key={place} data-tour-target={place} />
       ))}
     </>,
   );
-  expect(findVisible("i, b")).toBe(document.querySelector("b[data-tour-target=in]"));
+  const target = findVisible("i, b")!;
+  expect(target).toBe(document.querySelector("b[data-tour-target=in]"));
+  expect(centerOf(target)).toEqual({ x: 35, y: 325 });
   Object.assign(document, { elementFromPoint: () => null });
   showTapRipple({ x: 1, y: 1 });
   const ripple = document.querySelector(".tour-tap");
