@@ -63,7 +63,10 @@ test("a mark that is pressed tells where in the window, and one that can't be ch
 
 test("a circle over three lines is open where it goes on", () => {
   const { rerender } = show({ rects: [first, last, { ...last, y: 110 }] });
-  expect(new Set(all("ink-mark-loop").map((loop) => loop.innerHTML)).size).toBe(3);
+  const pieces = new Set(all("ink-mark-loop").map((loop) => loop.innerHTML));
+  expect(pieces.size).toBe(3);
+  rerender(<InkMarkView {...(mark as InkMarkViewProps)} rects={[first]} />);
+  expect(pieces.has(byTestId("ink-mark-loop").innerHTML)).toBe(false);
   // A line may hold two pieces.
   rerender(<InkMarkView {...(mark as InkMarkViewProps)} rects={[last, { ...last, x: 90 }]} />);
   expect(all("ink-mark-loop").map(placeOf)).toEqual([

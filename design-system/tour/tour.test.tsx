@@ -7,6 +7,7 @@ import {
   centerOf,
   dispatchSyntheticClick,
   findVisible,
+  hasSkeleton,
   isAnimating,
   setNativeValue,
   showTapRipple,
@@ -82,6 +83,18 @@ test("what moves, lies in something that moves, or holds it, doesn't stand still
     [],
   ]);
   vi.unstubAllGlobals();
+});
+
+test("what holds an empty place isn't there yet", () => {
+  render(
+    <>
+      <div data-testid="page">
+        <p data-testid="reader-skeleton" />
+      </div>
+      <div data-testid="shelf" />
+    </>,
+  );
+  expect(["page", "shelf"].map((name) => hasSkeleton(byTestId(name)))).toEqual([true, false]);
 });
 
 /** Boxes by tour target: this document lays nothing out. */
