@@ -2,6 +2,7 @@
 import { act, createRef, type ReactElement } from "react";
 import { expect, test, vi } from "vitest";
 import { AuthPasswordField } from "../auth/AuthPasswordField.tsx";
+import { AuthProviders } from "../auth/AuthProviders.tsx";
 import { AuthTextField } from "../auth/AuthTextField.tsx";
 import { BookMetadataInput } from "../book-settings/BookMetadataEditor.tsx";
 import { DialogFooter } from "../dialogs/DialogFooter.tsx";
@@ -96,6 +97,14 @@ test.each<[string, (value: string, onChange: (value: string) => void) => ReactEl
   expect(onChange.mock.calls).toEqual([[" as typed "]]);
   rerender(element("after", onChange));
   expect(input.value).toBe("after");
+});
+
+test("each provider's button leads to that provider", () => {
+  const chosen: string[] = [];
+  const providers = ["google", "github"].map((id) => ({ id, label: id, onClick: () => chosen.push(id) }));
+  render(<AuthProviders providers={providers} />);
+  for (const id of ["github", "google"]) click(byTestId(`auth-provider-${id}`));
+  expect(chosen).toEqual(["github", "google"]);
 });
 
 test("a long text opens and closes", () => {
@@ -238,10 +247,14 @@ test("the Escape that gives up a note or a new title leaves the dialog around it
   render(
     <ModalShell onDismiss={onDismiss}>
       <EditableTitle title="Old" onCommit={vi.fn()} testId="title" />
-      <CountedTextarea value="" maxLength={9} onChange={vi.fn()} onCancel={vi.fn()} testId="note" />
+      <CountedTextarea value="" maxLength={9} onChange={vi.fn()} onSubmit={vi.fn()} onCancel={vi.fn()} testId="note" />
     </ModalShell>,
   );
   press(byTestId("note"), "Escape");
+  // The Enter that saves a note begins no new line in it.
+  const save = new KeyboardEvent("keydown", { key: "Enter", ctrlKey: true, bubbles: true, cancelable: true });
+  act(() => void byTestId("note").dispatchEvent(save));
+  expect(save.defaultPrevented).toBe(true);
   click(byTestId("title"));
   press(byTestId("title"), "Escape");
   expect(onDismiss).not.toHaveBeenCalled();

@@ -116,11 +116,14 @@ test("a covered mark shows what was answered once, and is uncovered by a click t
   const onPage = vi.fn();
   document.body.addEventListener("click", onPage, { once: true });
   const labels = { cover: "Answer", look: "Look", show: "Show", hide: "Hide" };
-  show({ mark: "vocab", recall: { hidden: true, answer: "Wald", onReveal, labels } });
+  const { rerender } = show({ mark: "vocab", recall: { hidden: true, answer: "Wald", onReveal, labels } });
   // A word of the vocabulary is no mark that could be edited.
   expect(all("ink-mark-hit")).toEqual([]);
   expect(all("ink-mark-cover").map(({ textContent }) => textContent)).toEqual(["Wald", ""]);
   expect(all("ink-mark-eye")).toEqual([]);
   click(all("ink-mark-cover")[1]!);
   expect([onReveal.mock.calls.length, onPage.mock.calls.length]).toEqual([1, 0]);
+  const recall = { hidden: false, answer: "Wald", onReveal, labels };
+  rerender(<InkMarkView {...(mark as InkMarkViewProps)} mark="vocab" recall={recall} />);
+  expect(all("ink-mark-cover")).toEqual([]);
 });

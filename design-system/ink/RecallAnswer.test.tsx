@@ -42,7 +42,7 @@ test("an answer is saved once, and an Escape that ends the composition of a char
 
 test("what is being written by hand is seen at once, and can be typed where it can't be read", () => {
   const labels = { type: "", write: "", placeholder: "", readsAs: "Reads as", clear: "", cancel: "", save: "" };
-  const none = { before: "", after: "", gapCh: 4, draft: "", onDraft() {}, onMode() {}, onCancel() {}, onSave() {} };
+  const none = { before: "", after: "", gapCh: 4, draft: "Wal", onDraft() {}, onMode() {}, onCancel() {}, onSave() {} };
   const sheet = { strokes: ["M0 0", "M1 1"], live: "M2 2", sheetEvents: {}, recognized: "木", onClear() {} };
   const { rerender } = render(<RecallAnswer {...none} labels={labels} mode="write" sheet={sheet} />);
   const paths = byTestId("recall-answer-sheet").querySelectorAll("path");

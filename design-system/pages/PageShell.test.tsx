@@ -44,6 +44,12 @@ test("when something is deleted by key, its neighbour has the focus; not by mous
   expect(await focusAfter("e", byKey)).toBeUndefined();
   expect(await focusAfter("b", byKey)).toBe("c");
   expect(await focusAfter("d", byKey)).toBe("c");
+  // What only loses the focus keeps its neighbours out of it.
+  byTestId("a").focus();
+  press(byTestId("a"), "Escape");
+  byTestId("a").blur();
+  await settle();
+  expect(document.activeElement).toBe(document.body);
   expect(await focusAfter("a", (element) => pointer(element, "pointerdown", 0, 0))).toBeUndefined();
 });
 

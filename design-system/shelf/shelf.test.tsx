@@ -22,11 +22,11 @@ const CARD: BookCardInfoProps = {
 };
 
 test.each([
-  ["ready", "English0%"],
+  ["ready", "SpeakEnglish0%"],
   ["processing", "Processing..."],
   ["error", "Processing failed"],
 ] as const)("a %s book says %s", (state, text) => {
-  render(<BookCardInfo {...CARD} state={state} />);
+  render(<BookCardInfo {...CARD} state={state} speak="Speak" />);
   expect(byTestId("book-status").textContent).toBe(text);
 });
 
@@ -69,6 +69,19 @@ test("the narrow toolbar keeps its search open until it is left empty", () => {
   leave();
   expect(queryTestId("bookshelf-search")).toBeNull();
   expect(queryTestId("bookshelf-search-toggle")).not.toBeNull();
+});
+
+test("filters of a tab's own stand in the narrow toolbar and in the wide one", () => {
+  const index = { options: [{ value: "de", label: "German" }], value: "de", onChange: vi.fn() };
+  const toolbar = (compact: boolean) => (
+    <ShelfToolbar compact={compact} index={index}>
+      Wall
+    </ShelfToolbar>
+  );
+  const { rerender } = render(toolbar(true));
+  expect(byTestId("shelf-toolbar").textContent).toBe("GermanWall");
+  rerender(toolbar(false));
+  expect(byTestId("shelf-toolbar").textContent).toBe("Wall");
 });
 
 test("a closed search that still narrows the shelf shows it, and a shelf that is being refreshed isn't asked again", () => {
