@@ -35,11 +35,28 @@ beforeAll(async () => {
   );
 });
 
+/** What each operation is given. */
+const ARGUMENTS: Record<string, Record<string, number>> = {
+  log: { write: 2 },
+  sqlite: {
+    ...{ exec: 1, run: 2, select: 2 },
+    ...{ txBegin: 0, txCommit: 1, txRollback: 1, txExec: 2, txRun: 3, txSelect: 3 },
+  },
+  updater: { check: 0, download: 0, install: 0, cancel: 0 },
+  oauth: { start: 1, open: 1, pending: 0 },
+  localLlm: { discover: 1, verify: 4, chat: 3 },
+  covers: { save: 3, delete: 1 },
+  tts: {
+    ...{ listCatalog: 0, installVoice: 1, removeVoice: 1, previewVoice: 2 },
+    ...{ prebake: 5, cancelPrebake: 3, deleteAudiobook: 3, renameBook: 2, removeLeftovers: 2 },
+  },
+};
+
 test("each operation asks on the channel of its name, with everything that it is given, and gives the answer", async () => {
   const requests = operations.filter(({ verb }) => !verb.startsWith("on"));
-  expect(requests.length).toBeGreaterThan(25);
+  expect(requests).toHaveLength(Object.values(ARGUMENTS).flatMap(Object.keys).length);
   for (const { group, verb, run } of requests) {
-    const given = Array.from({ length: run.length }, (_, at) => `${verb} ${at}`);
+    const given = Array.from({ length: ARGUMENTS[group]![verb]! }, (_, at) => `${verb} ${at}`);
     const answer = await run(...given);
     // A transaction belongs to the document that asks for it.
     const args = verb === "txBegin" ? shell.sent[0]!.slice(1) : given;
@@ -51,7 +68,7 @@ test("each operation asks on the channel of its name, with everything that it is
 
 test("whoever listens hears what is told, until they have had enough", () => {
   const subscriptions = operations.filter(({ verb }) => verb.startsWith("on"));
-  expect(subscriptions.length).toBeGreaterThan(4);
+  expect(subscriptions).toHaveLength(5);
   for (const { group, verb, run } of subscriptions) {
     const heard = vi.fn();
     const stop = run(heard) as () => void;
