@@ -108,7 +108,7 @@ test("the words of a page that was left don't push away those of the next", asyn
 test("each known form of each verb is asked for until it is typed, and a part of speech that is asked again begins anew", async () => {
   words = ["geh", "steh"].map((stem) =>
     // Of the third person nothing is known, so nobody is asked for it.
-    wordOf(`${stem}en`, "verb", { verbTable: tableOf(`${stem}e`, `${stem}st`, "") }),
+    wordOf(`${stem}en`, "verb", { verbTable: { ...tableOf(`${stem}e`, `${stem}st`, ""), perfekt: `x ${stem}` } }),
   );
   const twoTenses = { tenses: ["Präsens", "Präteritum"], conjugation: [["bin"], ["war"]] };
   words.push(wordOf("sein", "verb", { verbTable: twoTenses }));
@@ -125,21 +125,23 @@ test("each known form of each verb is asked for until it is typed, and a part of
     click(byTestId(`verb-expand-${verb}`));
     return [...document.querySelectorAll<HTMLInputElement>(".verb-input")];
   };
-  const [first, second] = fields("gehen");
-  expect([first, second].map((field) => field?.getAttribute("aria-label"))).toEqual(["ich, Präsens", "du, Präsens"]);
+  const [first, second, perfect] = fields("gehen");
+  const labels = [first, second, perfect].map((field) => field?.getAttribute("aria-label"));
+  expect(labels).toEqual(["ich, Präsens", "du, Präsens", "Perfekt:"]);
   for (const [field, text] of [
     [first, "gehe"],
     [second, "geht"],
+    [perfect, "x geh"],
   ] as const) {
     type(field!, text);
     press(field!, "Enter");
   }
   expect(document.querySelectorAll(".verb-input")).toHaveLength(1);
   expect(document.querySelectorAll(".vocab-word-missed")).toHaveLength(1);
-  expect(fields("stehen")).toHaveLength(2);
+  expect(fields("stehen")).toHaveLength(3);
   click(byTestId("spell-btn-verb"));
   click(byTestId("spell-btn-verb"));
-  expect(fields("gehen")).toHaveLength(2);
+  expect(fields("gehen")).toHaveLength(3);
   const [present, past] = fields("sein");
   type(present!, "bin");
   expect([present?.value, past?.value]).toEqual(["bin", ""]);

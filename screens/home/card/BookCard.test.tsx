@@ -155,6 +155,26 @@ test("in a narrow window a long press opens a menu in place of the book, and its
   vi.useRealTimers();
 });
 
+const ofWords = { to: "/vocabulary/b", acts: { vocab: { label: "Review", count: 3, onClick() {} } } };
+
+test.each([
+  ["in a wide window", 1280, undefined],
+  ["on the card of a book's words", 500, ofWords],
+])("a long press %s opens no menu", (_where, width, mastery) => {
+  vi.useFakeTimers();
+  vi.stubGlobal("innerWidth", width);
+  render(
+    <MemoryRouter>
+      <BookCard book={book} onDelete={() => true} onRename={() => {}} mastery={mastery} />
+    </MemoryRouter>,
+  );
+  pointer(byTestId("book-info"), "pointerdown", 5, 5, { pointerType: "touch" });
+  act(() => void vi.advanceTimersByTime(600));
+  expect(document.querySelector("[data-testid=book-context-menu]")).toBeNull();
+  vi.unstubAllGlobals();
+  vi.useRealTimers();
+});
+
 test("whoever leaves the delete button has not asked for a deletion", () => {
   const [onDelete, opened] = [vi.fn(() => true), vi.fn()];
   render(

@@ -122,7 +122,9 @@ test("words on their way aren't said to be missing, and each leads to its book, 
 
 test("whoever has marked no words is told how", async () => {
   await showScreen(<VocabTab />);
+  // Until that is known, nobody is told that nothing is due.
   expect(document.querySelector("[data-testid=empty-state]")).toBeNull();
+  expect(byTestId("vocab-review-cta").textContent).toBe("Review");
   await answer("");
   expect(byTestId("empty-state").textContent).toBe(
     "No vocabulary cards yet.Mark words while reading and they will appear here.",
