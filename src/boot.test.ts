@@ -7,6 +7,7 @@ import { requireHostLlmTransport } from "#core/base/registry/hostLlmTransport.ts
 import { platform } from "#core/base/registry/platform.ts";
 import { sessionProvider } from "#core/base/registry/sessionProvider.ts";
 import { getSource } from "#core/base/registry/source.ts";
+import { inObjectStore } from "#core/base/storage/inObjectStore.ts";
 import { installMemoryObjectStore } from "#core/base/storage/testing/memoryObjectStore.ts";
 import { cleanAfterBook } from "#core/data/books/onBookRemoved.ts";
 import { getOutboxProcessor } from "#core/data/outbox/OutboxProcessor.ts";
@@ -76,6 +77,9 @@ test("the core finds everything that it needs of its host", async () => {
   expect((await createOcrEngine()).dispose).toBeDefined();
   // Otherwise a full disk would sign the reader out.
   await expect.poll(() => localStorage.getItem("corvane-storage-copied")).toBe("1");
+  platform.storage.set("locale", "de");
+  const copy = { database: "corvane-storage", store: "copy" };
+  await expect.poll(() => inObjectStore(copy, "readonly", (store) => store.get("locale"))).toBe("de");
   useReaderStore.setState({ activePanel: "notes" });
   expect(tracked).toEqual(expect.arrayContaining(["app-open", "panel-view"]));
 });

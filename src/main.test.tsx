@@ -19,7 +19,8 @@ vi.mock("./router.tsx", async () => {
     },
   };
 });
-vi.mock("#design/foundations/loadFonts.ts", () => ({ loadFonts: async () => {} }));
+const fonts = vi.hoisted(() => Promise.withResolvers<void>());
+vi.mock("#design/foundations/loadFonts.ts", () => ({ loadFonts: () => fonts.promise }));
 vi.mock("#core/study/llm/local/syncLocalLlmConfig.ts", () => ({
   syncLocalLlmConfig: async () => done.push("models of this computer looked for"),
 }));
@@ -34,9 +35,13 @@ test("a start shows the program and asks who is there; each new reader finds the
   setSessionProvider(desktopSessionProvider);
   useAuthStore.setState({ user: null, fetchUser: async () => void done.push("asked who is there") });
   await act(async () => import("./main.tsx"));
-  expect(document.body.textContent).toBe("");
-  screenCode.resolve();
+  for (const arrives of [screenCode, fonts]) {
+    expect(document.body.textContent).toBe("");
+    await act(async () => arrives.resolve());
+  }
   await vi.waitFor(() => expect(document.body.textContent).toBe("the shelf"));
+  // Whatever is shown, a book can be heard.
+  expect(document.querySelectorAll("audio")).toHaveLength(1);
   expect(document.documentElement.dataset.theme).toBe("dark");
   expect(done.splice(0)).toEqual(["/ loaded ahead", "asked who is there"]);
 

@@ -41,6 +41,7 @@ test("the tracker's script is loaded once, and never unchecked", () => {
 test.each([
   ["https://x.test/read/b7?page=2", "https://x.test/read/:id?page=2"],
   ["/books/b7/settings", "/books/:id/settings"],
+  ["/vocabulary/b7", "/vocabulary/:id"],
   ["/vocabulary", "/vocabulary"],
 ])("the tracker sees %s as %s", (url, shown) => {
   const seen = window.corvaneUmamiBeforeSend?.("event", { url, referrer: url, title: "t" });

@@ -147,6 +147,18 @@ test.each(["{", "{}", '"ada"'])("a damaged note of who was signed in (%s) keeps 
   expect(who()).toEqual({ user: "ada", loading: false });
 });
 
+test("an answer about the last session lets nobody into the one that has just taken its place", async () => {
+  await desktopSessionProvider.onSessionEstablished("t1");
+  const late = Promise.withResolvers<Reply>();
+  backend = () => late.promise;
+  const check = useAuthStore.getState().fetchUser();
+  await expect.poll(() => requests).toHaveLength(1);
+  await desktopSessionProvider.onSessionEstablished("t2");
+  late.resolve({ body: { user: ada } });
+  await check;
+  expect([who().user, stored()]).toEqual([null, ["corvane_session_token"]]);
+});
+
 test("a check that fails late leads nobody out who is being let in", async () => {
   await desktopSessionProvider.onSessionEstablished("t1");
   const late = Promise.withResolvers<Reply>();

@@ -102,15 +102,16 @@ test("no key reaches the page during the tour, but the bubble's buttons work; Es
   document.addEventListener("keydown", pressed);
   const press = (id: string, key: string) =>
     document.getElementById(id)?.dispatchEvent(new KeyboardEvent("keydown", { key, bubbles: true, cancelable: true }));
-  const [first, second] = [vi.fn(), vi.fn()];
-  const removers = [pushTourEscape(first), pushTourEscape(second)];
+  const [first, ended, second] = [vi.fn(), vi.fn(), vi.fn()];
+  const [removeFirst, removeEnded, removeSecond] = [first, ended, second].map(pushTourEscape);
+  removeEnded?.();
   expect([press("page", "Enter"), press("next", "Enter")], "which does something").toEqual([false, true]);
   expect(pressed).toHaveBeenCalledTimes(1);
   press("next", "Escape");
-  removers[1]?.();
+  removeSecond?.();
   press("page", "Escape");
   expect([first.mock.calls.length, second.mock.calls.length, pressed.mock.calls.length]).toEqual([1, 1, 1]);
-  removers[0]?.();
+  removeFirst?.();
   press("page", "Enter");
   expect(pressed).toHaveBeenCalledTimes(2);
 });
