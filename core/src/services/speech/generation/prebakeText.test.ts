@@ -51,11 +51,12 @@ test("chapters begin where their first sentence does, indents included", () => {
   const chapter = (name: string) => `${name}\n\n\u3000\u3000Es war einmal. Und dann.\n\n`;
   const rawText = chapter("Eins") + chapter("Zwei");
   const charOffset = rawText.indexOf("\u3000", rawText.indexOf("Zwei"));
-  const { chapters } = prepare({
+  const { chapters, sentences } = prepare({
     rawText,
     toc: [{ title: "Zwei", level: 1, charOffset }],
     bookTitle: "Buch",
   });
+  expect([...new Set(sentences.map(({ chapterTitle }) => chapterTitle))]).toEqual(["Buch", "Zwei"]);
   expect(chapters).toEqual([
     { chapterId: "ch-0", rawStart: 0 },
     { chapterId: "ch-1", rawStart: charOffset },

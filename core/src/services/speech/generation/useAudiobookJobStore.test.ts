@@ -335,13 +335,18 @@ test("a voice that is removed takes its own audio with it, also what is being ma
   await bakeUntil(1);
   await upsertInstalledVoice({ id: "anna", name: "", lang: "de", langName: "", quality: "low", bytes: 1 });
   baker.bridge.removeVoice = vi.fn().mockRejectedValueOnce(new Error("in use")).mockResolvedValue(undefined);
+  // Another one goes on speaking.
+  store().start("other", "emil", 0);
   // A voice whose files are still there can be removed again.
   await expect(removeVoiceCascade("anna")).rejects.toThrow("in use");
   expect(await listInstalledVoices()).toHaveLength(1);
   await removeVoiceCascade("anna");
   expect(await listInstalledVoices()).toEqual([]);
   expect([job(), (await listBookAudiobooks("b")).map((row) => row.voice_id)]).toEqual([undefined, ["emil"]]);
-  expect([...baker.files.keys()]).toEqual([["b", "emil", KEY.contentHash].join("/")]);
+  expect(store().jobs.other?.phase).toBe("generating");
+  await endAudiobookJob("other");
+  expect([...baker.files.keys()]).toContain(["b", "emil", KEY.contentHash].join("/"));
+  expect([...baker.files.keys()]).not.toContain(["b", "anna", KEY.contentHash].join("/"));
   expect(vi.mocked(baker.bridge.removeVoice).mock.calls).toEqual([["anna"], ["anna"]]);
 });
 

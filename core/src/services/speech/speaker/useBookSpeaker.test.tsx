@@ -119,6 +119,7 @@ test("the player says why there is nothing to hear, and what can be done", async
   await markAudiobookStatus({ bookId: "b", voiceId: "anna", contentHash: "h" }, "partial", 0, 3);
   act(() => setJob("generating"));
   await until(() => speaker.partial);
+  expect(speaker.ready).toBe(false);
   expect(said()).toEqual(["", undefined]);
   await show({ ungenerated: true });
   expect(said()[1]).toBe("reader-notice-pause");

@@ -3,11 +3,12 @@ import { previewPiperVoice } from "./previewVoice.ts";
 
 let audio: { onended?: () => void; onerror?: () => void; play: () => Promise<void> };
 let freed: string[];
+const speak = vi.fn(async () => new Uint8Array(4));
 
 beforeEach(() => {
   vi.spyOn(console, "info").mockReturnValue();
   freed = [];
-  vi.stubGlobal("corvane", { tts: { previewVoice: async () => new Uint8Array(4) } });
+  vi.stubGlobal("corvane", { tts: { previewVoice: speak } });
   vi.spyOn(URL, "createObjectURL").mockReturnValue("blob:voice");
   vi.spyOn(URL, "revokeObjectURL").mockImplementation((url) => void freed.push(url));
   audio = { play: async () => {} };
@@ -30,6 +31,7 @@ test("a voice has spoken when its sound has ended, and not before", async () => 
   });
   await expect.poll(() => audio.onended).toBeDefined();
   expect([hasSpoken, freed]).toEqual([false, []]);
+  expect(speak).toHaveBeenCalledWith("anna", "Hallo");
   audio.onended?.();
   await speaking;
   expect(freed).toEqual(["blob:voice"]);

@@ -69,7 +69,9 @@ test("only the wait for an answer's beginning has a limit", async () => {
   vi.stubGlobal("fetch", (_url: string, { signal }: { signal: AbortSignal }) => answers[signals.push(signal) - 1]);
   await streamChatCompletion(messages, openai, { onDelta() {} });
   void streamChatCompletion(messages, openai, { onDelta() {}, signal: new AbortController().signal });
-  vi.advanceTimersByTime(30_000);
+  vi.advanceTimersByTime(29_000);
+  expect(signals.map(({ aborted }) => aborted)).toEqual([false, false]);
+  vi.advanceTimersByTime(1000);
   expect(signals.map(({ aborted }) => aborted)).toEqual([false, true]);
   vi.useRealTimers();
 });

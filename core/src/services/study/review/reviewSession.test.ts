@@ -74,6 +74,9 @@ test("a word that wasn't known comes back after the others, and a card counts on
   session.grade(0, "fuzzy");
   session.grade(1, "know");
   await leave();
+  expect([cards(), session.store.getState().done]).toEqual([["eins", undefined], false]);
+  // A place without a card gets none by another way to answer.
+  session.switchMode("drill");
   expect(cards()).toEqual(["eins", undefined]);
   session.grade(0, "know");
   await leave();

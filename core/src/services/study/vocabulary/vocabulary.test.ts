@@ -349,6 +349,9 @@ test("a word that was marked elsewhere is answered from this computer, in the la
   const before = entry("0", { word: "rot", baseForm: null, meaning: "red", forms: ["rot"] });
   await openWith(before, entry("2999", { word: "Boot", baseForm: "das Boot", meaning: "bateau", forms: ["boot"] }));
   await expect.poll(() => getDictCache().get("boot", "de", "fr")).toMatchObject({ meaning: "bateau" });
+  // Nor does it count as one of this language the next time.
+  await openWith(before, entry("2998", { word: "Wald", baseForm: null, meaning: "forêt", forms: ["wald"] }));
+  await expect.poll(() => getDictCache().get("wald", "de", "fr")).toMatchObject({ meaning: "forêt" });
   expect(await getDictCache().get("rot", "de", "fr")).toBeNull();
 });
 

@@ -1,6 +1,6 @@
 import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from "vitest";
 import { setApiOrigin } from "#core/base/registry/apiOrigin.ts";
-import { setHostLlmTransport } from "#core/base/registry/hostLlmTransport.ts";
+import { type HostLlmTransport, setHostLlmTransport } from "#core/base/registry/hostLlmTransport.ts";
 import { installMemoryPlatform } from "#core/base/registry/testing/memoryPlatform.ts";
 import { installMemoryObjectStore } from "#core/base/storage/testing/memoryObjectStore.ts";
 import { type ModelServer, type Reply, startModelServer } from "#e2e/model-server/startModelServer.ts";
@@ -119,6 +119,14 @@ test("a server that isn't there is told from one that fails", async () => {
   }
   setHostLlmTransport(() => Promise.reject(new Error("LLM_HOST_TRANSPORT_MISSING")));
   await expect(askAt("local")).rejects.toThrow(/^LLM_HOST_TRANSPORT_MISSING$/);
+});
+
+test("a model of this computer may have to be loaded first: it is waited for longer, and asked once", async () => {
+  const patience = vi.fn<HostLlmTransport>().mockRejectedValue(new Error("LLM_HOST_TRANSPORT_MISSING"));
+  setHostLlmTransport(patience);
+  const customEndpoint = server.openAiEndpoint;
+  await expect(ask({ provider: "local", apiKeys: {}, model: "m", customEndpoint })).rejects.toThrow("LLM_HOST");
+  expect(patience.mock.calls.map(([, , timeoutMs]) => timeoutMs)).toEqual([120_000]);
 });
 
 test("an answer that goes on for minutes is given up", async () => {

@@ -4,6 +4,7 @@ import { installMemoryPlatform } from "#core/base/registry/testing/memoryPlatfor
 import { installMemoryObjectStore } from "#core/base/storage/testing/memoryObjectStore.ts";
 import type { TranslationConfig } from "../types.ts";
 import { looksPlausible, withApiKey } from "./apiKeys.ts";
+import { getVaultKey } from "./keyVault.ts";
 import { clearTranslationConfig, getTranslationConfig, saveTranslationConfig } from "./translationConfig.ts";
 
 const RECORD = "corvane-translation-config";
@@ -46,6 +47,11 @@ test("keys lie sealed on disk, and the newest save wins", async () => {
     sealedKeys: { v: 1, iv: expect.any(String), ct: expect.any(String) },
   });
   expect(await getTranslationConfig()).toEqual({ ...config, apiKeys: { openai: "sk-two" } });
+  // The same keys never look the same, and what seals them can't be read out.
+  const { sealedKeys } = onDisk();
+  await saveTranslationConfig({ ...config, apiKeys: { openai: "sk-two" } });
+  expect(onDisk().sealedKeys.iv).not.toBe(sealedKeys.iv);
+  expect((await getVaultKey()).extractable).toBe(false);
 
   // Whoever reads at once reads what is being saved; keys that can't be sealed leave the old ones.
   void saveTranslationConfig(config);

@@ -36,6 +36,14 @@ test.each<[string, TranslationConfig, LlmFeature, Partial<TranslationConfig> | n
 
 test("the pickers' lists", () => {
   expect(Object.keys(PROVIDER_PRESETS)).toEqual(["openai", "anthropic", "deepseek", "kimi", "groq", "siliconflow"]);
+  expect(Object.values(PROVIDER_PRESETS).map(({ endpoint }) => endpoint)).toEqual([
+    "https://api.openai.com/v1/chat/completions",
+    "https://api.anthropic.com/v1/messages",
+    "https://api.deepseek.com/v1/chat/completions",
+    "https://api.moonshot.ai/v1/chat/completions",
+    "https://api.groq.com/openai/v1/chat/completions",
+    "https://api.siliconflow.cn/v1/chat/completions",
+  ]);
   const cloud = [...Object.keys(PROVIDER_PRESETS), "custom"];
   expect(listProviders().map(({ key }) => key)).toEqual(cloud);
   expect(listProviders(true).map(({ key }) => key)).toEqual([...cloud, "local"]);
