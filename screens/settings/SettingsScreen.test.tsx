@@ -112,7 +112,8 @@ test("the app speaks the chosen language, and reads aloud at the chosen speed wi
     .toMatch(/^Deutschben/);
   const speed = byTestId<HTMLInputElement>("tts-speed-range");
   type(speed, "150");
-  expect([useTtsSettingsStore.getState().defaultSpeed, speed.getAttribute("aria-valuetext")]).toEqual([1.5, "1.5×"]);
+  const { defaultSpeed } = useTtsSettingsStore.getState();
+  expect([defaultSpeed, speed.value, speed.getAttribute("aria-valuetext")]).toEqual([1.5, "150", "1.5×"]);
   act(() => shown.navigate("/settings#language"));
   const events: unknown[] = [];
   installAnalyticsClient({ name: "test", track: ({ name }, data) => events.push([name, data]), identify() {} });

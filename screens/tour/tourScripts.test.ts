@@ -158,6 +158,7 @@ test.each([
   ["none that is marked already, while there are others", "b3", "Als *Hunde schliefen", "schliefen"],
   ["a marked one where there is no other", "b4", "Als *Hunde", "Hunde"],
   ["the one of the tour's own book", "starter", "Als Hunde und Ungeziefer", "Ungeziefer"],
+  ["in another book, one like any", "b6", "Als Hunde und Ungeziefer", "Hunde"],
 ])("the word that is looked up: %s", async (_which, bookId, text, word) => {
   platform.storage.set("corvane-tour-starter-book", "starter");
   vi.mocked(nounKindOf).mockImplementation(async (asked) => (asked === "Hunde" ? "plain-noun" : "noun"));
@@ -190,6 +191,12 @@ test("an empty shelf gets the tour's book through the dialog, once, and the next
     dropped.push(dataTransfer!.files[0]!.name);
     showPage(["upload-modal", "dialog-cta"]);
   };
+  // A catalog that is out of reach is asked again.
+  vi.mocked(fetchCatalogBookFile).mockResolvedValueOnce(null);
+  showPage(SHELF);
+  await play("upload", "show");
+  expect(dropped).toEqual([]);
+  pressed = [];
   showPage(SHELF);
   const showing = TOUR_SCRIPTS.upload!.show!(tourToken());
   await vi.advanceTimersByTimeAsync(20_000);
