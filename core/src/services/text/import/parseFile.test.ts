@@ -387,7 +387,7 @@ test("HTML without headings tells which lines are set like them", () => {
   const { text, setApart } = parseFile(
     "a.html",
     new TextEncoder().encode(
-      "<b>One</b><p>A <b>dark</b> night.<p align=center><i>Two</i></p><p>It <center>Three</center><div class='chapter-title'>Four</div>" +
+      "</b><b>One</b><p>A <b>dark</b> night.<p align=center><i>Two</i></p><p>It <center>Three</center><div class='chapter-title'>Four</div>" +
         `<p style='text-align: center'>Five</p><p>It rained.</p><b>${FILLER}</b>`,
     ),
   );
@@ -395,7 +395,9 @@ test("HTML without headings tells which lines are set like them", () => {
 });
 
 test("HTML gives its text, title and author, in the encoding that it declares", () => {
-  const markup = `<HTML class=x lang="pl"><head><meta charset="windows-1257"><title lang=pl>\n B &amp; C </title>
+  const doctype =
+    '<!DOCTYPE html PUBLIC "-//W3C//DTD XHTML 1.0 Strict//EN" "http://www.w3.org/TR/xhtml1/DTD/xhtml1-strict.dtd">';
+  const markup = `${doctype}\n<HTML class=x lang="pl"><head><meta charset="windows-1257"><title lang=pl>\n B &amp; C </title>
     <META NAME="author" content="O'Neil"></head><body><p>\xe0\xe6</p></body></html>`;
   const book = parseFile(
     "A.HTM",

@@ -229,6 +229,7 @@ test.each([
   [["FARN-", "COMBE"], "FARNCOMBE"],
   [["a tea-table, a tea-", "table"], "a tea-table, a tea-table"],
   [["Wald¬", "weg"], "Waldweg"],
+  [["Wald„", "weg"], "Waldweg"],
   [["It is maddening, madden—", "ing."], "It is maddening, maddening."],
   [["He was maddening—", "so she said."], "He was maddening—so she said."],
   [["Er kam«", "Und ging"], "Er kam« Und ging"],

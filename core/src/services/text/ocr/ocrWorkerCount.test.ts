@@ -10,6 +10,7 @@ test.each([
   [4, 8, 2],
   [32, undefined, 6],
   [32, 4, 2],
+  [3, 4, 1],
 ])("%i threads and %s GB read with %i workers", (hardwareConcurrency, deviceMemory, workers) => {
   vi.stubGlobal("navigator", { hardwareConcurrency, deviceMemory });
   expect(ocrWorkerCount()).toBe(workers);

@@ -63,6 +63,16 @@ test.each([
   expect(paragraphs.map((paragraph) => paragraph.type)).toEqual([type, "normal"]);
 });
 
+test.each([
+  ["its heading, which stays one", 0, 3, ["heading", "normal"]],
+  ["a paragraph whose words are asked for", 1, 0, ["heading", "pos-loading"]],
+  ["a paragraph whose words are known", 1, 3, ["heading", "pos-active"]],
+])("a page on which somebody has the words coloured of %s", (_which, paragraph, tokens, types) => {
+  const sentences = [...enrichText("Der Wald\n\nEr ging.", { stored: [], manual: [] })].flat();
+  const paragraphs = buildClassifiedParagraphsFromSentences(sentences, paragraph, tokens);
+  expect(paragraphs.map(({ type }) => type)).toEqual(types);
+});
+
 test("Chinese, Japanese and Korean are written without words apart", () => {
   expect(["ja", "zh", "ko", "de", undefined].map(isCjkLanguage)).toEqual([true, true, true, false, false]);
 });
