@@ -49,7 +49,7 @@ test("an EPUB 3 is understood by the properties in its manifest", () => {
 
   const { "contents.xhtml": contents, ...rest } = EPUB_3;
   const opf = EPUB_3["book.opf"]
-    .replace('href="contents.xhtml" properties="nav"', 'href="nav.xhtml"')
+    .replace('href="contents.xhtml" properties="scripted nav"', 'href="nav.xhtml"')
     .replace("urn:isbn:", "ISBN: ");
   const older = parseFile("x.epub", epub({ ...rest, "book.opf": opf, "nav.xhtml": contents }));
   expect([older.isbn, textAt(older)]).toEqual(["978-4", textAt(book)]);
@@ -76,7 +76,12 @@ test("a link that leaves out a folder leads to the only file that it can mean, o
     "text/a/1.xhtml": chapter(`<p>${FILLER}</p>`),
     "text/b/1.xhtml": chapter(`<p>${FILLER}</p>`),
   };
-  expect(parseFile("x.epub", epub(files)).toc?.map(({ title }) => title)).toEqual(["Eins und mehr"]);
+  const titlesOf = (book: Record<string, string>) => parseFile("x.epub", epub(book)).toc?.map(({ title }) => title);
+  expect(titlesOf(files)).toEqual(["Eins und mehr"]);
+  // Beside one of the two, the contents mean that one.
+  const { "toc.ncx": contents, ...rest } = files;
+  const moved = { "x.opf": files["x.opf"].replace("toc.ncx", "text/b/toc.ncx"), "text/b/toc.ncx": contents };
+  expect(titlesOf({ ...rest, ...moved })).toEqual(["Eins und mehr", "Zwei"]);
 });
 
 const PARTS: readonly [title: string, chapters: readonly string[]][] = [
@@ -110,7 +115,9 @@ test.each<[string, string, (title: string, src: string, below: string) => string
       <spine toc="ncx"><itemref idref="a"/></spine></package>`,
     "1.xhtml": chapter(titles.map((title) => `<h2 id="${title}">${title}</h2><p>${FILLER}</p>`).join("")),
     [path]:
-      path === "toc.ncx" ? `<ncx><navMap>${points}</navMap></ncx>` : `<nav epub:type="toc"><ol>${points}</ol></nav>`,
+      path === "toc.ncx"
+        ? `<ncx><navMap>${points}</navMap></ncx>`
+        : `<nav epub:type="frontmatter toc"><ol>${points}</ol></nav>`,
   };
   expect(textAt(parseFile("x.epub", epub(files)))).toEqual(
     PARTS.flatMap(([part, chapters]) => [[part, 1, part], ...chapters.map((title) => [title, 2, title])]),
@@ -308,13 +315,15 @@ test("entities that a document defines itself are not expanded", () => {
 
 test("the contents of a web page are its chapters, not what its title page and printed contents have as headings", () => {
   const titlePage =
-    "<h1>Marianela</h1><h2>por</h2><h1>Benito</h1><h2>Madrid</h2><h2>Contents</h2><p>-I-, -II-, -III-</p>" +
+    "<h1>Marianela</h1><h2>por</h2><h1>Benito</h1><h2>Madrid</h2><p>Imprenta de La Guirnalda</p><h2>Contents</h2><p>-I-, -II-, -III-</p>" +
     `<p>${"-IV-, -V-, ".repeat(20)}</p><h2>Marianela</h2>`;
   const chapters = ["Perdido", "Guiado", "Adiós"].map(
     (title, at) => `<h2>-${"I".repeat(at + 1)}-</h2><h3>${title}</h3><p>${FILLER.repeat(6)}</p>`,
   );
   const titlesOf = (body: string) => parseFile("x.html", strToU8(body)).toc?.map(({ title }) => title);
   expect(titlesOf(titlePage + chapters.join(""))).toEqual(["-I- Perdido", "-II- Guiado", "-III- Adiós"]);
+  const index = `<h2>Índice</h2><p>${"-I-, -II-, ".repeat(20)}</p>`;
+  expect(titlesOf(chapters.join("") + index)).toEqual(["-I- Perdido", "-II- Guiado", "-III- Adiós"]);
   const licence = `<h2>Licence</h2><p>${FILLER}</p><p>*** START OF THE PROJECT GUTENBERG EBOOK MARIANELA ***</p>`;
   expect(titlesOf(licence + chapters.join(""))).toEqual(["-I- Perdido", "-II- Guiado", "-III- Adiós"]);
   expect(titlesOf(`${titlePage}<p>${FILLER.repeat(40)}</p>`)).toBeUndefined();

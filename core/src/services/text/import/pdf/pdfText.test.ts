@@ -43,6 +43,22 @@ test("Hebrew words are read from the right, Latin ones from the left, also among
   expect(textOf(drawn(["She", " ", "saw", " ", "לונדון", " ", "twice"]))).toBe("She saw לונדון twice");
 });
 
+test("paragraphs of Hebrew are told by their indents on the right", () => {
+  const lines: [text: string, indent: number, width: number][] = [
+    ["הזקן הלך לאט אל הנמל כי רצה לראות את האונייה שכולם", 20, 280],
+    ["דיברו עליה בכפר וישב שם עד שירד הערב והים היה שקט", 0, 300],
+    ["ואיש לא בא אליו.", 0, 120],
+    ["בבוקר חזר אל ביתו ומצא שם מכתב מאחותו שכתבה לו כי", 20, 280],
+    ["היא באה אליו בחורף עם הילדים ועם הכלב הקטן שלהם וגם", 0, 300],
+    ["עם הספרים.", 0, 90],
+  ];
+  const page = lines.map(([text, indent, width], at) =>
+    item(text, 350 - indent - width, 700 - at * 14, "rtl", width, 12),
+  );
+  const paragraphs = [lines.slice(0, 3), lines.slice(3)].map((own) => own.map(([text]) => text).join(" "));
+  expect(textOf(page, page)).toBe([...paragraphs, ...paragraphs].join("\n\n"));
+});
+
 test("what stands above is read first, in whatever order a page was drawn", () => {
   const left = [...printed(["And then the second one."], 500), ...printed(["First comes the first."], 700)];
   const right = printed(["The other column comes last."], 720).map((line) => ({
@@ -149,6 +165,9 @@ test("a sentence goes on over the notes at the foot of a page, which follow its 
     "Der Fuchs lief durch den Wald und suchte den Weg nach Hause, den er am Morgen verloren hatte. " +
       "Es war schon dunkel, und er fand ihn nicht.\n\n1 In den Wald.",
   );
+  const pages = [[...first, ...note], second].map((items) => pdfLines({ items, styles: {}, lang: null }));
+  const { text, starts } = joinPdfPages(pages);
+  expect(starts).toEqual([0, text.indexOf("verloren")]);
 });
 
 test("the rows of a table stay apart", () => {

@@ -138,6 +138,7 @@ test.each<[language: keyof typeof LANGUAGES, how: string, design: Partial<Design
 /** Of many, those without a place where nobody could tell what belongs together. */
 const MADE_UP = [
   4, 5, 47, 49, 52, 101, 117, 157, 162, 186, 192, 193, 197, 199, 228, 325, 342, 343, 376, 411, 462, 478, 522, 552, 556,
+  604, 605, 644, 666, 755, 826,
 ];
 
 test.each(MADE_UP)("a book that was made up by chance: %i", async (seed) => {

@@ -128,7 +128,7 @@ export const EPUB_3 = {
       <opf:metadata><title>Wald</title><identifier>urn:isbn:978-4</identifier></opf:metadata>
       <opf:manifest>
         <opf:item id="c1" href="1.xhtml" media-type="application/xhtml+xml"/>
-        <opf:item id="t" href="contents.xhtml" properties="nav" media-type="application/xhtml+xml"/>
+        <opf:item id="t" href="contents.xhtml" properties="scripted nav" media-type="application/xhtml+xml"/>
         <opf:item id="a" href="a.jpg" media-type="image/jpeg"/>
         <opf:item id="b" href="b.webp" properties="cover-image" media-type="image/webp"/>
       </opf:manifest>
