@@ -240,6 +240,11 @@ test.each<[string, ReactElement, string]>([
     <BookCardInfo key="" {...card} state="ready" progress={0} stack acts={review} />,
     "Emma0%",
   ],
+  [
+    "a book none of whose words are due",
+    <BookCardActs key="" {...review} recall={{ ...review.vocab, label: "Recall", help: "On the page" }} />,
+    "ReviewRecallOn the page",
+  ],
   ["a book of the catalog that is on its way", <LibraryCard key="" catalogId="" cover="" title="Emma" loading />, ""],
   [
     "settings that are on their way",

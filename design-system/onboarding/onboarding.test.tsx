@@ -1,6 +1,6 @@
 // @vitest-environment happy-dom
 import { expect, test, vi } from "vitest";
-import { byTestId, click, render } from "../testing/render.ts";
+import { byTestId, click, render, type } from "../testing/render.ts";
 import { type CapabilityState, CapabilityTest } from "./CapabilityTest.tsx";
 import { KeyField, PlainKeyField } from "./KeyField.tsx";
 import { OnboardingSteps } from "./OnboardingSteps.tsx";
@@ -34,18 +34,25 @@ test("a model that is being tested isn't tested again, and only a good one is pr
   ]);
 });
 
-test("a key can be pasted, and another model chosen where this one has failed", () => {
-  const [onKeyPaste, onFailAction] = [vi.fn(), vi.fn()];
-  const texts = { keyPasteLabel: "Paste", advice: "It doesn't answer.", failCta: "Choose another" };
-  render(<OnboardingSteps step={3} {...texts} {...{ onKeyPaste, onFailAction }} />);
+test("the step with the key takes one, tests the model, and says how that stands in the reader's language", () => {
+  const [onKeyInput, onKeyPaste, onTestRun, onFailAction] = [vi.fn(), vi.fn(), vi.fn(), vi.fn()];
+  const probe = { label: "Wörter", feature: "Nachschlagen", ask: "Wald?", raw: "A forest." };
+  const texts = { keyPasteLabel: "Einfügen", advice: "Es antwortet nicht.", failCta: "Ein anderes" };
+  const step = (testState: CapabilityState) => (
+    <OnboardingSteps
+      step={3}
+      {...{ ...texts, onKeyInput, onKeyPaste, onTestRun, onFailAction, testState }}
+      testProbes={[{ ...probe, verdict: "Weak", verdictLabel: "Schwach" }]}
+    />
+  );
+  const { rerender } = render(step("weak"));
+  expect(byTestId("capability-probe").textContent).toBe("WörterNachschlagenWald?A forest.Schwach");
+  type(byTestId<HTMLInputElement>("onboarding-key-input"), "sk-Ab1");
+  expect(onKeyInput.mock.calls).toEqual([["sk-Ab1"]]);
   const buttons = [...document.querySelectorAll("button")];
-  for (const label of ["Paste", "Choose another"]) click(buttons.find(({ textContent }) => textContent === label)!);
-  expect([onKeyPaste.mock.calls.length, onFailAction.mock.calls.length]).toEqual([1, 1]);
-});
-
-test("the step with the key shows how the model's test stands, with whatever it answered", () => {
-  const testProbes = [{ label: "Words", feature: "Look-up", ask: "What is a Wald?", raw: "A forest." }];
-  render(<OnboardingSteps step={3} testState="testing" testProbes={testProbes} />);
+  for (const label of ["Einfügen", "Ein anderes"]) click(buttons.find(({ textContent }) => textContent === label)!);
+  click(byTestId("capability-run"));
+  expect([onKeyPaste, onFailAction, onTestRun].map(({ mock }) => mock.calls.length)).toEqual([1, 1, 1]);
+  rerender(step("testing"));
   expect(byTestId("capability-run").getAttribute("aria-busy")).toBe("true");
-  expect(byTestId("capability-probe").textContent).toBe("WordsLook-upWhat is a Wald?A forest.");
 });
