@@ -6,6 +6,7 @@ import { Flashcard } from "../review/Flashcard.tsx";
 import { byTestId, click, observeSizes, pointer, press, render } from "../testing/render.ts";
 import { UploadModal } from "../upload/UploadModal.tsx";
 import { AnchoredLayer } from "./AnchoredLayer.tsx";
+import { focusableIn } from "./focusable.ts";
 import { LongList } from "./LongList.tsx";
 import { type Point, placePopover } from "./placePopover.ts";
 import { useDelayedValue } from "./useDelayedValue.ts";
@@ -348,6 +349,16 @@ test("a link is followed inside the program, unless it is asked for in a window 
   expect([isLeftToBrowser, navigate.mock.calls]).toEqual([[true, true, false], [["/b"]]]);
 });
 
+test("Tab stops at whatever can be used", () => {
+  const stops = ['a href="#"', "button", "input", "select", "textarea", 'span tabindex="0"'];
+  const others = ["a", "p", "button disabled", "input disabled", "select disabled", 'span tabindex="-1"'];
+  const page = document.body.appendChild(document.createElement("div"));
+  page.innerHTML = [...stops, ...others].map((tag) => `<${tag}></${tag.split(" ")[0]}>`).join("");
+  const found = focusableIn(page).map(({ outerHTML }) => outerHTML.slice(1, outerHTML.indexOf(">")));
+  page.remove();
+  expect(found).toEqual(stops);
+});
+
 test("Tab goes round in the dialog on top", () => {
   const dialog = (name: string) => (
     <ModalShell>
@@ -469,6 +480,10 @@ function SwipedPage({ onSwipe }: { onSwipe: (way: string) => void }) {
     <div ref={setPage} data-testid="page">
       <p data-testid="text">Text</p>
       <button type="button" data-testid="button" />
+      <span data-testid="word" data-interactive="" data-word="" />
+      <a href="/" data-testid="link">
+        Home
+      </a>
     </div>
   );
 }
@@ -482,6 +497,8 @@ test.each<[string, string, [number, number], [number, number], string[]]>([
   ["from the edge that is meant", "text", [24, 100], [124, 100], ["right"]],
   ["from the other edge", "text", [window.innerWidth - 24, 100], [window.innerWidth - 100, 100], []],
   ["on a button", "button", [300, 100], [100, 100], []],
+  ["on a link", "link", [300, 100], [100, 100], []],
+  ["on a word", "word", [300, 100], [100, 100], ["left"]],
 ])("a swipe %s", (_what, on, from, to, swipes) => {
   const seen: string[] = [];
   render(<SwipedPage onSwipe={(way) => seen.push(way)} />);
