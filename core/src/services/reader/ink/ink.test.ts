@@ -6,6 +6,7 @@ import {
   applyDisplayRangeToMark,
   endsOnPage,
   markQuoteText,
+  markRangeWithDraft,
   nudgeRangeByAtoms,
   pointInRects,
   rangeAtoms,
@@ -94,6 +95,9 @@ test("a mark that goes on on the next page keeps its end when its beginning is m
   const next = buildPage(2, sentences.slice(1), 20);
   const shorter = applyDisplayRangeToMark(mark, next, { start: 0, end: 2 });
   expect(shorter).toEqual({ rawStart: 4, rawEnd: 18, exact: mark.exact });
+  // While it is being dragged, it alone is drawn so.
+  const dragged = ["a", "b"].map((id) => markRangeWithDraft({ ...mark, id }, next, { id: "a", start: 0, end: 2 }));
+  expect(dragged).toEqual([shorter, { ...mark, id: "b" }]);
   expect([touchesPage(mark, page), touchesPage(mark, next)]).toEqual([true, true]);
   const whole = [page, next].map(({ rawStart, rawEnd }) => ({ ...mark, rawStart, rawEnd }));
   expect(whole.map((it) => [touchesPage(it, page), touchesPage(it, next)])).toEqual([

@@ -22,8 +22,8 @@ vi.mock("./loadPaginationForBook.ts", () => ({
 }));
 
 const pageElement = document.createElement("div");
-function Reader({ width }: { width: number }) {
-  usePaginationCache(width, 800, pageElement);
+function Reader({ width, height = 800 }: { width: number; height?: number }) {
+  usePaginationCache(width, height, pageElement);
   return null;
 }
 
@@ -47,18 +47,31 @@ afterEach(() => vi.useRealTimers());
 
 test("a book is laid out at once, as soon as its place and its text size are known, and then for the last size only", async () => {
   open("Anna");
-  const { rerender } = render(<Reader width={600} />);
+  const { rerender } = render(<Reader width={0} />);
   act(() => useReadingPrefsStore.setState({ status: "ready" }));
   act(() => useBookPrefsStore.setState({ status: "ready" }));
   expect(laidOut()).toEqual([]);
   act(findPlace);
+  // Nothing fits on a page without a size.
+  expect(laidOut()).toEqual([]);
+  rerender(<Reader width={600} />);
   expect(laidOut()).toEqual(["Anna 600"]);
+  await act(() => vi.runAllTimersAsync());
+  expect(laidOut()).toEqual([]);
   // A word can be looked up as soon as there is a page.
   expect(useReaderStore.getState().repaginating).toBe(false);
 
   for (const width of [610, 620, 630]) rerender(<Reader width={width} />);
   expect(laidOut()).toEqual([]);
   expect(useReaderStore.getState().repaginating).toBe(true);
+  await act(() => vi.runAllTimersAsync());
+  expect(laidOut()).toEqual(["Anna 630"]);
+
+  rerender(<Reader width={630} height={700} />);
+  await act(() => vi.runAllTimersAsync());
+  expect(laidOut()).toEqual(["Anna 630"]);
+  // So does another text of the book.
+  act(() => useReaderStore.setState(({ book }) => ({ book: { ...book, contentHash: "new" } as Book })));
   await act(() => vi.runAllTimersAsync());
   expect(laidOut()).toEqual(["Anna 630"]);
 

@@ -10,17 +10,17 @@ import { useAuthStore } from "#core/session/useAuthStore.ts";
 import { render, settle } from "#design/testing/render.ts";
 import { desktopFontLookup } from "#src/adapters/desktopFontLookup.ts";
 import { useReaderStore } from "../useReaderStore.ts";
-import { useReaderFontFamily, useReaderPaperColor } from "./effectivePrefs.ts";
+import { useReaderBackground, useReaderFontFamily, useReaderPaperColor } from "./effectivePrefs.ts";
 import { ReadingPreferences } from "./readingPreferences.ts";
-import { useBookPrefsStore } from "./useBookPrefsStore.ts";
+import { useBookPrefsLoad, useBookPrefsStore } from "./useBookPrefsStore.ts";
 import { useLoadReadingPrefs } from "./useLoadReadingPrefs.ts";
 import { usePageColorOverrides } from "./usePageColorOverrides.ts";
 import { useReadingPrefsStore } from "./useReadingPrefsStore.ts";
 
-let shown: { font?: string; paper?: string };
+let shown: { font?: string; paper?: string; tint?: object };
 function Page() {
   usePageColorOverrides();
-  shown = { font: useReaderFontFamily(), paper: useReaderPaperColor() };
+  shown = { font: useReaderFontFamily(), paper: useReaderPaperColor(), tint: useReaderBackground() };
   return null;
 }
 
@@ -61,7 +61,25 @@ test("a book has the font of its language and the paper of the hour, and the win
   act(() => useReaderStore.getState().setTheme("light"));
   expect([shown.paper, colours()]).toEqual(["#fffdf5", ["#fffdf5", "", ""]]);
   act(() => useBookPrefsStore.setState({ prefs: { readerBgColorLight: "#eeeeee" } }));
+  expect(shown.tint).toEqual({ "--paper-reader-tint": "#eeeeee" });
   expect([shown.paper, colours()]).toEqual(["#eeeeee", ["#fffdf5", "", ""]]);
+});
+
+function OpenBook({ id }: { id: string }) {
+  useBookPrefsLoad(id);
+  return null;
+}
+
+test("each book that is opened is shown as was chosen for it", async () => {
+  const sizes: Record<string, number> = { a: 15, b: 23 };
+  const getBookSettings = async (id: string) => ({ prefs: { fontSize: sizes[id] }, book: { title: id } });
+  setRepositories({ preferences: { getBookSettings } as never });
+  const { rerender } = render(<OpenBook id="a" />);
+  for (const id of ["a", "b"]) {
+    rerender(<OpenBook id={id} />);
+    await settle();
+    expect(useBookPrefsStore.getState()).toMatchObject({ bookId: id, prefs: { fontSize: sizes[id] } });
+  }
 });
 
 function Window() {

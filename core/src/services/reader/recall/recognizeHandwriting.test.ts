@@ -11,7 +11,8 @@ test("what is written is read in one size, wherever it stands on the sheet, with
     return ["-im", "Wald."].map((text) => ({ text }) as OcrLine);
   };
   const session: Partial<OcrSession> = { ready: async () => {}, recognizeLine: recognizeLine as never };
-  const engine = { languages: async () => ["de"], open: async () => session, dispose() {} };
+  const open = vi.fn(async (_languages: string[]) => session);
+  const engine = { languages: async () => ["de", "fr"], open, dispose() {} };
   setOcrEngineFactory(async () => engine as unknown as OcrEngine);
   const lines: number[][][] = [];
   const pen = {
@@ -29,6 +30,7 @@ test("what is written is read in one size, wherever it stands on the sheet, with
     [point(324, 50), point(324, 74)],
   ];
   expect(await recognizeHandwriting(strokes, "de")).toBe("im Wald");
+  expect(open.mock.lastCall?.[0]).toEqual(["de"]);
   expect([pictures, pen.lineWidth]).toEqual([[[96, 96]], 3.2]);
   expect(lines).toEqual([
     [
