@@ -1,6 +1,6 @@
 import { spawn } from "node:child_process";
 import { once } from "node:events";
-import { mkdtempSync, readdirSync, readFileSync, rmSync, statSync, writeFileSync } from "node:fs";
+import { mkdtempSync, readdirSync, readFileSync, renameSync, rmSync, statSync, writeFileSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { createInterface } from "node:readline";
@@ -68,6 +68,16 @@ test("a database that can't be opened makes room for another one", async () => {
   const backend = await startLocalBackend({ dataDir });
   expect(await ask(backend, "/auth/guest", {})).toMatchObject({ sessionToken: expect.any(String) });
   await backend.close();
+});
+
+test("a mending that was cut off is done again, and nobody is signed out", async () => {
+  const first = await startLocalBackend({ dataDir });
+  const { sessionToken: token } = await ask(first, "/auth/guest", {});
+  await first.close();
+  renameSync(join(dataDir, "backend.db"), join(dataDir, "backend.db.damaged-1"));
+  const mended = await startLocalBackend({ dataDir });
+  expect(await ask(mended, "/auth/me", undefined, token)).toMatchObject({ user: { isGuest: true } });
+  await mended.close();
 });
 
 test("a database that is whole is never mended, whatever else keeps it from opening", () => {

@@ -339,7 +339,7 @@ test("the shelf pages, filters, sorts and counts without the texts", async () =>
   };
   expect(await list("page=1&pageSize=2&sort=title")).toEqual([["Äpfel", "Birnen"], 3]);
   expect(await list("page=2&pageSize=2&sort=title")).toEqual([["Zola"], 3]);
-  expect(await list("page=1&pageSize=9&sort=title&q=%C3%84PF")).toEqual([["Äpfel"], 1]);
+  expect(await list("page=1&pageSize=9&sort=title&q=+%C3%84PF+")).toEqual([["Äpfel"], 1]);
   expect(await list("page=1&pageSize=9&sort=title&lang=fr")).toEqual([["Zola"], 1]);
 
   const position = { action: "saveProgress", bookId: zola, anchorText: "Es war", progress: 0.25, rawStart: 6 };
@@ -546,6 +546,11 @@ test("nothing is stored that is of the wrong kind or size", async () => {
     ["/vocabulary", { bookId, language: "de", meaning: "measure" }],
   ];
   for (const [path, body] of faulty) expect((await ask("POST", path, body)).status).toBe(400);
+  const toc = Array.from({ length: 5000 }, (_, n) => ({ title: `Kapitel ${n}`, level: 1, charOffset: n }));
+  const anchorText = "x".repeat(10_000);
+  const position = { action: "saveProgress", bookId, anchorText, progress: 0.5, rawStart: 6 };
+  expect((await ask("POST", "/users/me/books", upload("Lexikon", { toc }))).status).toBe(200);
+  expect((await ask("PUT", "/users/me/books", position)).status).toBe(204);
   const { body: kept } = await ask("POST", "/notes", note);
   expect((await ask("PUT", `/notes/${kept.note.id}`, note)).body.note).toMatchObject(note);
   expect((await ask("POST", "/vocabulary", { ...word, meaning: longest, context: longest })).status).toBe(200);
@@ -640,6 +645,9 @@ test("of the words to review, those of one book or kind are given, and those tha
   vi.useRealTimers();
   expect(await all()).toMatchObject([{ lastReviewedAt }, { lastReviewedAt }, { lastReviewedAt }]);
   expect([await due(""), (await due("showAll=1")).length]).toEqual([[], 3]);
+  const [{ id: learned }] = await all();
+  for (let time = 1; time <= 3; time++) await ask("POST", "/reviews/grades", { entryId: learned, grade: "know" });
+  expect((await ask("GET", "/reviews/stats")).body).toEqual({ total: 3, due: 0, mastered: 1 });
 
   // What books leave behind stays apart by its language.
   for (const id of [german, french]) await ask("DELETE", `/users/me/books?id=${id}`);
@@ -650,9 +658,31 @@ test("of the words to review, those of one book or kind are given, and those tha
   ]);
 });
 
-test("chapter entries, ink, settings and dictionary keep what they are given", async () => {
+test("of more words than a review holds, those are given that have waited longest", async () => {
   const ask = await guest();
-  const bookId = await addBook(ask, "Kapitel");
+  const bookId = await addBook(ask, "Wald");
+  const now = Date.now();
+  vi.useFakeTimers({ toFake: ["Date"] });
+  for (let minutes = 0; minutes <= 50; minutes++) {
+    vi.setSystemTime(now - minutes * 60_000);
+    await ask("POST", "/vocabulary", { bookId, word: `${minutes}`, language: "de", meaning: "" });
+  }
+  vi.useRealTimers();
+  const { entries } = (await ask("GET", "/reviews/due")).body;
+  const longestFirst = Array.from({ length: 50 }, (_, at) => `${50 - at}`);
+  expect(entries.map(({ word }: { word: string }) => word)).toEqual(longestFirst);
+});
+
+test("bookmarks, chapter entries, ink, settings and dictionary keep what they are given", async () => {
+  const ask = await guest();
+  const bookId = await addBook(ask, "Kapitel", { isbn: "978-0" });
+  expect((await ask("GET", `/users/me/books?id=${bookId}`)).body.book).toMatchObject({
+    isbn: "978-0",
+    isbn13: "978-0",
+  });
+  const place = { page: 4, label: "da", anchorText: "Es war", rawStart: 9 };
+  await ask("POST", `/books/${bookId}/bookmarks`, place);
+  expect((await ask("GET", `/books/${bookId}/bookmarks`)).body.bookmarks).toMatchObject([{ bookId, ...place }]);
   const plain = { rawStart: 8, title: "Zwei", level: 1 };
   const override = { rawStart: 2, title: "Eins", level: 1, hidden: true, kind: "auto_override" };
   await ask("POST", `/books/${bookId}/manual-toc`, plain);
@@ -664,9 +694,10 @@ test("chapter entries, ink, settings and dictionary keep what they are given", a
   await ask("PUT", "/ink/ink-1", { bookId, kind: "circle" });
   const [{ createdAt }] = await marks();
   vi.useFakeTimers({ toFake: ["Date"], now: Date.now() + 60_000 });
+  const updatedAt = new Date().toISOString();
   await ask("PUT", "/ink/ink-1", { bookId, kind: "underline" });
   vi.useRealTimers();
-  expect(await marks()).toMatchObject([{ kind: "underline", createdAt }]);
+  expect(await marks()).toMatchObject([{ kind: "underline", createdAt, updatedAt }]);
 
   await ask("PUT", `/books/${bookId}/settings`, { fontSize: 23, recallKinds: ["circle"] });
   const book = { id: bookId, title: "Kapitel", language: "de" };
@@ -764,6 +795,14 @@ test.each([
   } as RequestInit);
   expect(response.status).toBe(status);
   expect(response.headers.get("Access-Control-Allow-Origin")).toBeNull();
+});
+
+test("where another program has the port, a free one is taken", async () => {
+  const port = Number(new URL(backend.origin).port);
+  const second = await startLocalBackend({ port });
+  expect((await fetch(`${second.origin}/api/v1/auth/guest`, { method: "POST" })).status).toBe(200);
+  expect(second.origin).not.toBe(backend.origin);
+  await second.close();
 });
 
 test("a port that there can't be is no reason for another one", async () => {

@@ -56,6 +56,7 @@ test("marks changed or deleted here win over the backend's until they have arriv
   expect(first.mark.createdAt).toBe("2026-01-01T00:00:00.000Z");
   expect(first.mark.updatedAt > first.mark.createdAt).toBe(true);
   await repository.put("k1", { ...body, color: "#e8c547" });
+  await repository.put("k2", { ...body, color: "#e8c547" });
   await repository.deleteById("k2");
   const expected = [["k1", "#e8c547"]];
   backend.outage = 403;
@@ -64,8 +65,12 @@ test("marks changed or deleted here win over the backend's until they have arriv
   expect(await listed()).toEqual(expected);
 
   for (const write of ["PUT /api/v1/ink/k1", "DELETE /api/v1/ink/k2"]) backend.answers[write] = undefined;
+  backend.requests.length = 0;
   await getOutboxProcessor().drain();
-  expect(backend.requests).toContainEqual(["PUT /api/v1/ink/k1", { ...body, color: "#e8c547" }]);
+  expect(backend.requests.filter(([line]) => !line.startsWith("GET"))).toEqual([
+    ["PUT /api/v1/ink/k1", { ...body, color: "#e8c547" }],
+    ["DELETE /api/v1/ink/k2"],
+  ]);
   expect(await memory.database.select("SELECT id, rev, dirty FROM hybrid_ink", [])).toEqual([
     { id: "k1", rev: 2, dirty: 0 },
   ]);
@@ -112,6 +117,33 @@ test("a changed mark isn't given up because somebody else's account lacks it", a
   await repository.put("k1", { ...body, color: "#ffffff" });
   await getOutboxProcessor().drain();
   expect(await memory.database.select("SELECT dirty FROM hybrid_ink WHERE id = 'k1'", [])).toEqual([{ dirty: 1 }]);
+});
+
+test("what is written beside a mark while it turns out to be erased elsewhere is kept", async () => {
+  await listed();
+  const written: InkMarkBody = { ...body, pad: { v: 1, strokes: [{ pts: [1, 1] }] } };
+  backend.answers["PUT /api/v1/ink/k1"] = undefined;
+  backend.answers[LIST] = () => {
+    backend.answers[LIST] = { marks: [] };
+    return repository.put("k1", written).then(() => ({ marks: [] }));
+  };
+  await repository.put("k1", { ...body, color: "#ffffff" });
+  await getOutboxProcessor().drain();
+  expect(backend.requests.at(-1)).toEqual(["PUT /api/v1/ink/k1", written]);
+  expect(await getOutbox().list()).toEqual([]);
+});
+
+test("a changed mark that nothing is going to send any more is the account's again", async () => {
+  await listed();
+  backend.outage = 503;
+  await repository.put("k1", { ...body, color: "#ffffff" });
+  await getOutboxProcessor().drain();
+  await memory.database.exec("DELETE FROM outbox");
+  backend.outage = undefined;
+  expect(await listed()).toEqual([
+    ["k1", "#000000"],
+    ["k2", "#000000"],
+  ]);
 });
 
 test("of several changes that wait the first knows what the account has", async () => {

@@ -185,14 +185,14 @@ test("notes are found by their age, also without the account", async () => {
   expect(answers).toEqual([all.slice(0, 1), all.slice(0, 2), all.slice(0, 3), all, all]);
 });
 
-test("a note that another computer has coloured keeps its colour, also when the screen hasn't heard of it", async () => {
+test("what another computer has changed of a note stays, also when the screen hasn't heard of it", async () => {
   const backend = installCannedBackend();
-  for (const color of ["yellow", "green"]) {
-    backend.answers["GET /api/v1/books/b1/notes"] = { notes: [{ ...shown, color }] };
+  for (const theirs of [{}, { title: "Titel", color: "green" }]) {
+    backend.answers["GET /api/v1/books/b1/notes"] = { notes: [{ ...shown, ...theirs }] };
     await HybridNotesRepository.listByBook("b1");
   }
   const { note } = await HybridNotesRepository.update("n1", changed, shown);
-  expect(note).toMatchObject({ note: "zwei", color: "green" });
+  expect(note).toMatchObject({ note: "zwei", title: "Titel", color: "green" });
 });
 
 test("a change that waits for an answer when its writer's session ends is sent once they are back", async () => {

@@ -70,6 +70,7 @@ test.each<[string, Partial<InkMarkBody> | "deleted", Partial<InkMarkBody>, Parti
   ["another range", { color: "#000000" }, wider, [{ ...wider, color: "#000000" }]],
   ["another colour than range", wider, { color: "#000000" }, [{ ...wider, color: "#000000" }]],
   ["another end", { rawStart: 0, exact: "Der Regen" }, wider, [{ ...wider, rawStart: 3 }]],
+  ["another beginning", wider, { rawStart: 0, exact: "Der Regen" }, [{ rawStart: 0, exact: "Der Regen" }]],
   ["other writing", { pad: pad(1, 2) }, { pad: pad(1, 3) }, [{ pad: pad(1, 2, 3) }]],
   ["more writing than was wiped out there", { pad: null }, { pad: pad(1, 3) }, [{ pad: pad(3) }]],
   ["no writing", { pad: null, color: "#000000" }, { pad: null }, [{ pad: null, color: "#000000" }]],
@@ -178,20 +179,27 @@ test("a note on which both write again and again loses nothing of either", async
   expect(texts).toEqual(["acht", "zwei", "vier"]);
 });
 
-test("a note that was made offline and deleted elsewhere is made anew once, however long its writer goes on", async () => {
-  const place = { bookId, page: 1, highlightedText: "Regen", startOffset: 0, endOffset: 5 };
-  await backend.control!.setOutage("refuse");
-  let { note: shown } = await notes.create({ ...place, title: "", note: "eins", color: "yellow" });
-  const { id } = shown;
-  await backend.control!.reset();
-  await sendAll();
-  for (const { id } of (await NotesApi.listByBook(bookId)).notes) await NotesApi.deleteById(id);
-  for (const note of ["eins zwei", "eins zwei drei"]) {
-    ({ note: shown } = await notes.update(id, { note, title: "", color: "yellow" }, shown));
+test.each([
+  ["", false],
+  [" also when this computer has heard of it", true],
+])(
+  "a note that was made offline and deleted elsewhere is made anew once, however long its writer goes on,%s",
+  async (_case, isKnown) => {
+    const place = { bookId, page: 1, highlightedText: "Regen", startOffset: 0, endOffset: 5 };
+    await backend.control!.setOutage("refuse");
+    let { note: shown } = await notes.create({ ...place, title: "", note: "eins", color: "yellow" });
+    const { id } = shown;
+    await backend.control!.reset();
     await sendAll();
-  }
-  expect(textsOf((await NotesApi.listByBook(bookId)).notes)).toEqual([["", "eins zwei drei", "yellow"]]);
-});
+    for (const { id } of (await NotesApi.listByBook(bookId)).notes) await NotesApi.deleteById(id);
+    if (isKnown) await notes.listByBook(bookId);
+    for (const note of ["eins zwei", "eins zwei drei"]) {
+      ({ note: shown } = await notes.update(id, { note, title: "", color: "yellow" }, shown));
+      await sendAll();
+    }
+    expect(textsOf((await NotesApi.listByBook(bookId)).notes)).toEqual([["", "eins zwei drei", "yellow"]]);
+  },
+);
 
 test("a place that was taken offline gives way to where the book was read on elsewhere, and to nothing else", async () => {
   const at = (rawStart: number) =>
@@ -415,7 +423,18 @@ test.each<[string, NoteUpdateBody | "deleted", Partial<NoteUpdateBody> | "delete
   ["the same text on two lines", { note: "eins zwei" }, { note: "eins\nzwei" }, [["", "eins zwei", "yellow"]]],
   ["the same text and more", { note: "eins zwei" }, { note: "eins zwei drei" }, [["", "eins zwei drei", "yellow"]]],
   ["more text", "deleted", { note: "eins zwei" }, [["", "eins zwei", "yellow"]]],
+  ["less text", { note: "eins", color: "pink" }, { note: "ein" }, [["", "ein", "pink"]]],
+  [
+    "a title of its own",
+    { note: "eins", title: "A" },
+    { title: "B" },
+    [
+      ["A", "eins", "yellow"],
+      ["B", "eins", "yellow"],
+    ],
+  ],
   ["a deletion", { note: "eins zwei" }, "deleted", [["", "eins zwei", "yellow"]]],
+  ["a deletion", { note: "eins", title: "T" }, "deleted", [["T", "eins", "yellow"]]],
   ["a deletion", { note: "eins", color: "pink" }, "deleted", []],
   ["a deletion", { note: "" }, "deleted", []],
 ])("a note changed elsewhere gets %s here", async (_what, there, here, expected) => {
