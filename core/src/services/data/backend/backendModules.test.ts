@@ -4,6 +4,7 @@ import { AuthApi } from "./AuthApi.ts";
 import { BookmarksApi } from "./BookmarksApi.ts";
 import { BooksApi } from "./BooksApi.ts";
 import { CatalogApi } from "./CatalogApi.ts";
+import { DictionaryApi } from "./DictionaryApi.ts";
 import { InkApi } from "./InkApi.ts";
 import { LibraryApi } from "./LibraryApi.ts";
 import { ManualTocApi } from "./ManualTocApi.ts";
@@ -43,7 +44,26 @@ test.each<[string, () => Promise<unknown>, string, unknown?]>([
     "POST /api/v1/books/b1/manual-toc",
     { rawStart: 5, title: "I", level: 1 },
   ],
+  [
+    "a hidden chapter of the book's own list",
+    () => ManualTocApi.create({ bookId: "b1", rawStart: 5, title: "I", level: 1, hidden: true, kind: "auto_override" }),
+    "POST /api/v1/books/b1/manual-toc",
+    { rawStart: 5, title: "I", level: 1, hidden: true, kind: "auto_override" },
+  ],
+  [
+    "a word in the shared dictionary",
+    () => DictionaryApi.lookup("Wald", "de", "en"),
+    "GET /api/v1/dictionary/entries?word=Wald&language=de&targetLang=en",
+  ],
+  [
+    "its forms",
+    () => DictionaryApi.appendForms({ word: "Wald", language: "de", targetLang: "en", forms: ["Wälder"] }),
+    "PATCH /api/v1/dictionary/entries/forms",
+    { word: "Wald", language: "de", targetLang: "en", forms: ["Wälder"] },
+  ],
+  ["another name", () => AuthApi.updateNickname("Ida"), "PUT /api/v1/auth/me", { nickname: "Ida" }],
   ["an id stays one path segment", () => NotesApi.deleteById("a/b ?"), "DELETE /api/v1/notes/a%2Fb%20%3F"],
+  ["the due words of a book", () => ReviewApi.fetchDue({ bookId: "b1" }), "GET /api/v1/reviews/due?bookId=b1"],
   ["no parameters, no question mark", () => ReviewApi.fetchDue({}), "GET /api/v1/reviews/due"],
   ["a search of the catalog", () => CatalogApi.search({ q: "Wald" }), "GET /api/v1/books?q=Wald"],
   ["no page, no page parameter", () => VocabularyApi.listByBook("b1"), "GET /api/v1/vocabulary?bookId=b1"],
@@ -155,7 +175,7 @@ test("a catalog text that isn't there is null, a failing catalog is a failure af
   backend.requests.length = 0;
   backend.answers[CATALOG_TEXT] = new Response("down", { status: 500 });
   await expect(LibraryApi.fetchCatalogBytes("g1")).rejects.toMatchObject({ status: 500, body: "down" });
-  expect(backend.requests).toHaveLength(1);
+  expect(backend.requests).toEqual([[`${CATALOG_TEXT}?id=g1&format=txt`]]);
 });
 
 test.each<[string, BodyInit | null, ResponseInit, string | null]>([
@@ -170,5 +190,7 @@ test.each<[string, BodyInit | null, ResponseInit, string | null]>([
   ["a refusal", "no", { status: 500 }, null],
 ])("catalog cover: %s", async (_name, body, init, ext) => {
   backend.answers[CATALOG_COVER] = new Response(body, init);
-  expect((await LibraryApi.downloadCoverImage("g1"))?.ext ?? null).toBe(ext);
+  const cover = await LibraryApi.downloadCoverImage("g1");
+  expect(cover && [cover.ext, cover.data.length]).toEqual(ext && [ext, 1]);
+  expect(backend.requests).toEqual([[`${CATALOG_COVER}?id=g1`]]);
 });

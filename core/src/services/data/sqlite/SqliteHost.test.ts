@@ -83,14 +83,23 @@ test("a database of the first version ends with the columns of a new one", async
   ] as const) {
     for (const column of added) await memory.database.exec(`ALTER TABLE ${table} DROP COLUMN ${column}`);
   }
-  await memory.database.exec("PRAGMA user_version = 0");
+  await memory.database.exec(`PRAGMA user_version = 0;
+    INSERT INTO hybrid_books (id, user_id, server_id, title, language, content, created_at)
+      VALUES ('b1', 'u', 'b1', 'T', 'de', '', 't'), ('local_b', 'u', NULL, 'T', 'de', '', 't');
+    INSERT INTO outbox (domain, op_type, payload, created_at)
+      VALUES ('notes', 'create', '{"body":{"bookId":"b1"}}', 't'), ('notes', 'create', '{"body":{"bookId":"local_b"}}', 't')`);
   await applyClientSchema(host);
   expect(await columns()).toEqual(ofNewOne);
+  // What waits for the account is still to be sent.
+  expect(await host.queryAll("SELECT payload FROM outbox")).toEqual([{ payload: '{"body":{"bookId":"b1"}}' }]);
 });
 
-test("a failed opening is tried again", async () => {
+test("a failed opening is told, and tried again", async () => {
+  const tell = vi.fn();
+  onOpeningFailed(tell);
   await memory.database.exec("CREATE VIEW outbox AS SELECT 1");
   await expect(loadSqliteHost()).rejects.toThrow("views may not be indexed");
+  expect(tell).toHaveBeenCalledOnce();
   await memory.database.exec("DROP VIEW outbox");
   expect(await loadSqliteHost()).toBeInstanceOf(SqliteHost);
 });
@@ -129,6 +138,8 @@ test("after damage the next caller gets what could be saved, without texts that 
 
 test("a failure reaches its caller only, and a failed transaction leaves nothing", async () => {
   const host = await loadSqliteHost();
+  const tell = vi.fn();
+  onOpeningFailed(tell);
   await host.exec("CREATE TABLE t (a TEXT)");
   const outcomes = await Promise.allSettled([
     host.run("INSERT INTO missing VALUES (1)"),
@@ -145,6 +156,7 @@ test("a failure reaches its caller only, and a failed transaction leaves nothing
     { status: "fulfilled", value: undefined },
     { status: "fulfilled", value: [{ a: "kept" }] },
   ]);
+  expect(tell).not.toHaveBeenCalled();
 });
 
 test("many rows go in few statements", async () => {
