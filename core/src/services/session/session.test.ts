@@ -267,6 +267,7 @@ test.each([
   ]);
   await vi.advanceTimersByTimeAsync(longestWaitMs);
   await Promise.all([signedOut, asked]);
+  expect(sessionProvider.authorization()).toBeUndefined();
   const writes = requests.filter(({ line }) => !line.startsWith("GET"));
   expect(writes.map(({ line, token }) => `${line} ${token}`)).toEqual([
     "DELETE /api/v1/notes/n1 Bearer t1",

@@ -254,10 +254,13 @@ test("a book that the account's list leaves out stays here until it is sure that
   const removed = vi.fn(async (_id: string) => {});
   onBookRemoved(removed);
   const isHere = async () => (await memory.database.select("SELECT id FROM hybrid_books", [])).length > 0;
-  const listOther = async (total: number) => {
-    backend.answers[`GET ${PATH}`] = { books: [{ ...cloudCard, id: "b2" }], total, languageCounts: [] };
+  const list = async (total: number, books: object[]) => {
+    backend.answers[`GET ${PATH}`] = { books, total, languageCounts: [] };
     await repository.loadShelf(query);
   };
+  const listOther = (total: number) => list(total, [{ ...cloudCard, id: "b2" }]);
+  await list(1, []);
+  expect(await isHere()).toBe(true);
   // Opened elsewhere meanwhile, it has moved to a page that had been answered.
   await listOther(2);
   expect(await isHere()).toBe(true);
@@ -366,15 +369,18 @@ test("a place is not sent in the name of whoever signs in while it is compared w
   expect(await getOutbox().list()).toHaveLength(1);
 });
 
-test("a text that has changed in the account takes the place of the one here", async () => {
-  backend.answers[`GET ${PATH}?id=b1`] = detail;
+test.each([
+  ["", "h2", "h3"],
+  [" also where it has no hash", undefined, undefined],
+])("a text that has changed in the account takes the place of the one here,%s", async (_case, before, contentHash) => {
+  backend.answers[`GET ${PATH}?id=b1`] = { ...detail, book: { ...detail.book, contentHash: before } };
   await repository.loadDetail("b1");
   // A mark at its beginning counts like any other sign.
-  const book = { ...detail.book, content: "\uFEFFLe chat mange.", contentHash: "h3" };
+  const book = { ...detail.book, content: "\uFEFFLe chat mange.", contentHash };
   backend.answers[`GET ${PATH}?id=b1`] = { ...detail, book };
   await repository.loadDetail("b1");
   backend.outage = "connection refused";
-  expect((await repository.loadDetail("b1")).book).toMatchObject({ content: book.content, contentHash: "h3" });
+  expect((await repository.loadDetail("b1")).book).toMatchObject({ content: book.content, contentHash });
 });
 
 test("a book opens at once after its upload, and what the account has of it by now follows", async () => {
@@ -610,7 +616,7 @@ test("the details of a book of the account that were changed are there without t
     return book;
   };
   expect(await offline()).toMatchObject({ author: "Colette", isbn13: "978-3", isbnSource: "manual" });
-  await repository.updateMetadata({ action: "metadata", bookId: "b1", isbn: "" });
+  await repository.updateMetadata({ action: "metadata", bookId: "b1", isbn: "", author: undefined });
   expect(await offline()).toMatchObject({ author: "Colette", isbn: null, isbnSource: null });
 });
 
