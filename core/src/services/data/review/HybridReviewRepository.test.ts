@@ -108,9 +108,11 @@ test("a word graded offline is no longer due, though the backend hasn't heard of
     [],
   );
   expect(row).toEqual({ review_count: 4, interval_days: 45, ease_factor: 2.9 });
+  // What was corrected since stays so.
+  await HybridVocabularyRepository.migrate("Haus", { word: "Häuser", baseForm: "Haus", forms: null });
   await HybridReviewRepository.submitGrade({ entryId: "Haus", grade: "fuzzy" });
-  const again = await memory.database.select("SELECT review_count FROM hybrid_vocabulary WHERE id = 'Haus'", []);
-  expect(again).toEqual([{ review_count: 5 }]);
+  const again = await memory.database.select("SELECT word, review_count FROM hybrid_vocabulary WHERE id = 'Haus'", []);
+  expect(again).toEqual([{ word: "Häuser", review_count: 5 }]);
 
   // The backend answers again, but the grade has not arrived yet.
   backend.outage = undefined;
@@ -133,6 +135,7 @@ test("a word that was graded elsewhere than in its book is known with its grade 
   await HybridReviewRepository.submitGrade({ entryId: "Haus", grade: "know" });
   backend.outage = "connection refused";
   expect((await HybridReviewRepository.fetchDue({ showAll: "1" })).entries).toMatchObject([{ word: "Haus", ...grown }]);
+  expect(await due({ bookId: "b1" })).toEqual([]);
 });
 
 test("without the backend every filter is answered from what is known here, and a deleted word is in none", async () => {
@@ -179,6 +182,21 @@ test("a grade that is refused is told, and not kept to be sent again", async () 
   const grading = HybridReviewRepository.submitGrade({ entryId: "Haus", grade: "know" });
   await expect(grading).rejects.toMatchObject({ status: 422 });
   expect(await getOutbox().list()).toEqual([]);
+});
+
+test("of what the account has said of a word the latest holds when the line goes", async () => {
+  vi.useFakeTimers({ toFake: ["Date"] });
+  for (const [query, nextReviewAt] of [
+    ["", LONG_AGO],
+    ["?showAll=1", "2999-01-01T00:00:00.000Z"],
+  ] as const) {
+    vi.setSystemTime(Date.now() + 1000);
+    backend.answers[`GET /api/v1/reviews/due${query}`] = { entries: [cloudWord("Haus", { nextReviewAt })], count: 1 };
+    await due(Object.fromEntries(new URLSearchParams(query)));
+  }
+  vi.useRealTimers();
+  backend.outage = "connection refused";
+  expect(await due({ bookId: "b1" })).toEqual([]);
 });
 
 test("a word that was learned elsewhere isn't due here without the backend", async () => {

@@ -191,20 +191,22 @@ async function findDueInCloud(db: SqlExecutor, query: DueQuery): Promise<Vocabul
   const snapshots = await db.queryAll<{ entries_json: string }>(
     "SELECT entries_json FROM hybrid_review_due ORDER BY fetched_at",
   );
+  const listed = snapshots.flatMap(({ entries_json }): VocabularyEntry[] => JSON.parse(entries_json));
+  const inCloud = "(book_id IS NULL OR substr(book_id, 1, ?) <> ?)";
+  const mirrored = await queryDue(db, { ...query, showAll: "1" }, inCloud, [LOCAL_PREFIX.length, LOCAL_PREFIX]);
+  // A word may be in several, with different grades: the last one holds, also where it says that the word isn't due.
+  const latest = new Map<string, VocabularyEntry>();
+  for (const entry of [...listed, ...mirrored]) {
+    const known = latest.get(entry.id);
+    if (!known || (entry.lastReviewedAt ?? "") >= (known.lastReviewedAt ?? "")) latest.set(entry.id, entry);
+  }
   const now = new Date().toISOString();
-  const listed = snapshots
-    .flatMap(({ entries_json }): VocabularyEntry[] => JSON.parse(entries_json))
-    .filter(
-      ({ bookId, posCategory, nextReviewAt }) =>
-        (!query.bookId || bookId === query.bookId) &&
-        (!query.posCategory || posCategory === query.posCategory) &&
-        (query.showAll === "1" || (nextReviewAt ?? "") <= now),
-    );
-  const mirrored = await queryDue(db, query, "(book_id IS NULL OR substr(book_id, 1, ?) <> ?)", [
-    LOCAL_PREFIX.length,
-    LOCAL_PREFIX,
-  ]);
-  return [...new Map([...listed, ...mirrored].map((entry) => [entry.id, entry])).values()];
+  return [...latest.values()].filter(
+    ({ bookId, posCategory, nextReviewAt }) =>
+      (!query.bookId || bookId === query.bookId) &&
+      (!query.posCategory || posCategory === query.posCategory) &&
+      (query.showAll === "1" || (nextReviewAt ?? "") <= now),
+  );
 }
 
 /** The lists of other filters tell what is in this one. */
