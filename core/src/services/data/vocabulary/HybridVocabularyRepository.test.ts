@@ -220,6 +220,23 @@ test("a word of which nobody knows when it is due is due since it was kept", asy
   expect((await readMirroredVocabulary()).words).toMatchObject([due]);
 });
 
+test("words count for the language of their book, and for their own once it is deleted", async () => {
+  await memory.database.exec(`INSERT INTO hybrid_books (id, server_id, user_id, title, language, content, created_at)
+    VALUES ('b1', 'b1', 'ann', 'A', 'nl', 'Text', 't')`);
+  for (const language of ["de", "fr"]) await HybridVocabularyRepository.create({ ...word(language), language });
+  outage = "refuses";
+  const counted = async () => {
+    const { books, languageCounts } = await HybridVocabularyRepository.summary();
+    return [books, languageCounts].map((counts) => counts.map(({ language, count }) => `${language} ${count}`).sort());
+  };
+  expect(await counted()).toEqual([["nl 2"], ["nl 2"]]);
+  await memory.database.exec("DELETE FROM hybrid_books; UPDATE hybrid_vocabulary SET book_id = NULL");
+  expect(await counted()).toEqual([
+    ["de 1", "fr 1"],
+    ["de 1", "fr 1"],
+  ]);
+});
+
 test("a word whose deletion the account has refused for good is there again", async () => {
   for (const text of ["eins", "zwei"]) await HybridVocabularyRepository.create(word(text));
   vi.stubGlobal("fetch", (url: string, init: RequestInit) =>
@@ -250,12 +267,14 @@ test("words of a local-only book stay here and are due for their owner only", as
   const outlived = { id: entry.id, bookId: null, bookTitle: null };
   expect((await HybridVocabularyRepository.listAll()).entries).toMatchObject([outlived]);
   const deletedBook = { bookId: null, bookTitle: null, language: "de", count: 2, due: 1 };
-  const inCloud = { books: [deletedBook], total: 1, totalEntries: 2, languageCounts: [{ language: "de", count: 2 }] };
+  const french = { ...deletedBook, language: "fr" };
+  const languageCounts = [{ language: "de", count: 2 }];
+  const inCloud = { books: [french, deletedBook], total: 2, totalEntries: 4, languageCounts };
   vi.spyOn(VocabularyApi, "summary").mockResolvedValueOnce(inCloud);
   expect(await HybridVocabularyRepository.summary()).toMatchObject({
-    books: [{ bookId: null, language: "de", count: 3, due: 2 }],
-    total: 1,
-    totalEntries: 3,
+    books: [{ bookId: null, language: "de", count: 3, due: 2 }, french],
+    total: 2,
+    totalEntries: 5,
   });
 
   outage = "refuses";
