@@ -325,6 +325,29 @@ test.each([
     ["1", "2", "3", "I", "II", "III", "IV"],
   ],
   ["lines above verse", book("He sang:\n    The lamp is low,\n    The boats are in.").repeat(5), []],
+  [
+    "numbers behind printed contents that name other titles",
+    `Contents\n\nThe Road 7\nThe Sea 9\n\n\n\n${book("I", "II", "III")}`,
+    ["I", "II", "III"],
+  ],
+  ["letters, cantos and staves", book("Letter 1", "Canto II", "Stave 3"), ["Letter 1", "Canto II", "Stave 3"]],
+  [
+    "a sentence about an appendix",
+    book("Chapter 1", "Chapter 2", "Chapter 3", "Appendix B, which tells of names, is lost"),
+    ["Chapter 1", "Chapter 2", "Chapter 3"],
+  ],
+  [
+    "titles below all numbers but one",
+    book(...["Road", "Sea", "Hill", "Boat", "Rain", ""].map((it, at) => `Chapter ${at + 1}${it && `\n\nThe ${it}`}`)),
+    [
+      "Chapter 1 The Road",
+      "Chapter 2 The Sea",
+      "Chapter 3 The Hill",
+      "Chapter 4 The Boat",
+      "Chapter 5 The Rain",
+      "Chapter 6",
+    ],
+  ],
   ["numbers that stand in a little", book("      I", "      II", "      III"), ["I", "II", "III"]],
   ["more than a hundred chapters", book(...MANY), MANY],
   ["a number between other marks", book("~ 1 ~", "~ 2 ~", "~ 3 ~"), ["~ 1 ~", "~ 2 ~", "~ 3 ~"]],
@@ -471,7 +494,9 @@ test("where all lines have the same room around them, the file tells which ones 
 
 test("a printed table of contents is known by its name in many languages", () => {
   const names =
-    "Contents/Table of Contents/Table des matières/Índice general de la obra/Indice/Índice/Sumário/Sommario/Inhalt/Inhoud/Innehåll/Spis treści/Tartalom/Оглавление/Содержание";
+    "Contents/Table of Contents/Table des matières/Índice general de la obra/Indice/Índice/Sumário/Sommario/Inhalt/Inhoud/Innehåll/Spis treści/Tartalom/Оглавление/Содержание/" +
+    "Inhaltsverzeichnis/Sommaire/Tabla de contenido/Inhoudsopgave/Innehållsförteckning/Indhold/Innhold/Sisällys/Obsah/" +
+    "Cuprins/İçindekiler/Mục lục/Зміст/Съдържание/Περιεχόμενα/目录/目　次/차례/목차/فهرست/المحتويات";
   const titles = ["The Old House", "At Sea", "Home"];
   for (const name of names.split("/")) {
     const text = `${name}\n\n${titles.join("\n\n")}\n\n${book(...titles)}`;
@@ -627,6 +652,12 @@ test("a manual may count its chapters in another language, and have steps and se
       `${chapter}.1.1. 2000 m. liepa 3`,
     ]),
   );
+});
+
+test("where each line is a paragraph, the title of a chapter may stand right above its text", () => {
+  const titles = ["第一章", "第二章", "第三章"];
+  const text = titles.map((title) => `${title}\n\n归来\n${"雨下了好几天，没有人出门。".repeat(9)}\n\n`).join("");
+  expect(outlineOf(detectToc(text, "cmn"))).toEqual(titles.map((title) => `${title} 归来`));
 });
 
 test("chapters of a Chinese book may have no blank before their titles", () => {

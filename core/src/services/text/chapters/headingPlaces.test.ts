@@ -123,3 +123,13 @@ test("in a book whose chapters aren't known, a long line that only begins like o
   const paragraphs = buildClassifiedParagraphsFromSentences([...enrichText(text, { stored: [], manual: [] })].flat());
   expect(paragraphs.map(({ type }) => type)).toEqual(["normal", "heading", "normal", "normal"]);
 });
+
+test("a title is a heading in capitals, with more behind it, and when it ends with an ellipsis of its own", () => {
+  const headings = ["ON THE ROAD (1912)", "And then…", "AT SEA (1913)"];
+  const text = headings.map((heading) => `${heading}\n\n${"They walked on. ".repeat(20)}\n\n`).join("");
+  const titles = ["On the road", "And then…", "At sea"];
+  const stored = titles.map((title, at) => ({ title, level: 1, charOffset: text.indexOf(headings[at] as string) }));
+  setHeadingPlaces(text, { stored, manual: [] });
+  const shares = headings.map((heading) => headingShare(text.indexOf(heading), text.indexOf(heading) + heading.length));
+  expect(shares.map((share) => (share ?? 0) > 0.4)).toEqual([true, true, true]);
+});

@@ -160,11 +160,13 @@ test("the editor lists every chapter once", () => {
     // It has no place of its own.
     { id: "m3", ...manual(16, { kind: "auto_override", title: "line 16." }) },
   ];
-  const entries = [...stored(2, 12), { title: "line 7.", level: 1 }, { title: "line 16.", level: 1 }];
+  // A chapter may begin within a sentence.
+  const within = { title: "S2", level: 1, charOffset: offsetOf(2) + 3 };
+  const entries = [within, ...stored(12), { title: "line 7.", level: 1 }, { title: "line 16.", level: 1 }];
   const toc = resolveToc(rawContent, starts, { stored: entries, manual: own });
   const ofBook = { persistedId: null, level: 1, auto: true, hidden: false };
   expect(buildTocEditorRows(starts, toc, own)).toEqual([
-    { ...ofBook, key: "auto_0", rawStart: offsetOf(2), title: "S2" },
+    { ...ofBook, key: "auto_0", rawStart: offsetOf(2) + 3, title: "S2" },
     { key: "m1", persistedId: "m1", rawStart: offsetOf(4), title: "M4", level: 2, auto: false, hidden: false },
     { ...ofBook, key: "auto_2", rawStart: offsetOf(7), title: "line 7." },
     { key: "m2", persistedId: "m2", rawStart: offsetOf(12), title: "M12", level: 1, auto: true, hidden: true },
