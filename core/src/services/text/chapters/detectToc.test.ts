@@ -656,7 +656,7 @@ test("a manual may count its chapters in another language, and have steps and se
 
 test("where each line is a paragraph, the title of a chapter may stand right above its text", () => {
   const titles = ["第一章", "第二章", "第三章"];
-  const text = titles.map((title) => `${title}\n\n归来\n${"雨下了好几天，没有人出门。".repeat(9)}\n\n`).join("");
+  const text = titles.map((title) => `${title}\n\n归来\n${"雨下了好几天，没有人出门。".repeat(20)}\n\n`).join("");
   expect(outlineOf(detectToc(text, "cmn"))).toEqual(titles.map((title) => `${title} 归来`));
 });
 

@@ -27,6 +27,7 @@ test.each([
   ["a blank at the end takes no room", "one two to three four", ["one two to ", "three four"]],
   ["a line feed ends a line", "one\ntwo three", ["one\n", "two three"]],
   ["a line may end within a word", "a two-to-three-four", ["a two-to-", "three-four"]],
+  ["also within its first word", "two-to-three-four", ["two-to-", "three-four"]],
   ["words with marks stay whole", "“Don't go!” (he) said…", ["“Don't ", "go!” (he) ", "said…"]],
   ["a word wider than a line is broken anywhere", "a donaudampfschiff b", ["a ", "donaudampf", "schiff b"]],
   ["a text without blanks is broken by others", "ฝน ตกและชาวประมงแก่", ["ฝน ตกและชา", "วประมงแก่"]],

@@ -142,6 +142,10 @@ test("sentences with all words come first, and neighbours stay together", async 
     await book("Hund und Katze schlafen. Es regnet. Hund und Katze spielen.", { textVersion: "third" }),
   );
   expect(await placesOf("Hund Katze spielen")).toEqual([2, 0]);
+  // One that begins with the word says more than one that only has it near its beginning.
+  const rest = "schlief im Garten und träumte den ganzen Tag von einem Schiff auf dem Meer";
+  await service.attachToBook(await book(`Mein Hund ${rest}. Es regnet. Hund ${rest}.`, { textVersion: "beginning" }));
+  expect(await placesOf("Hund")).toEqual([2, 0]);
   // One that has only some of the words leaves its neighbour where it is.
   await service.attachToBook(
     await book("Hund und Katze schlafen. Der Hund träumt. Es regnet. Ein alter Hund jagt eine Katze.", {

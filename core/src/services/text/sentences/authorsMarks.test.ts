@@ -23,6 +23,11 @@ test("a sign that takes more room in the book than on the page is shown as a pla
 test("a sign that the reader has put in the place of a mark stays, and words are parted by plain blanks", () => {
   const [sentence] = splitSentences("Il\u00A0est ici — et elle aussi\u00A0!");
   expect(authorsText(sentence!)).toBe("Il est ici — et elle aussi\u00A0!");
+  const [named] = splitSentences("Il&nbsp;est ici.");
+  expect(authorsText(named!)).toBe("Il est ici.");
+  // Some of them may have been bound to what is beside them.
+  const bound = sentence!.displayText.replace("et elle", "et\u00A0elle");
+  expect(withAuthorsMarks(sentence!, bound)).toBe("Il est ici — et\u00A0elle aussi\u00A0!");
   const corrected = { ...sentence!, displayText: sentence!.displayText.replace("-", ";") };
   expect(authorsText(corrected)).toBe("Il est ici ; et elle aussi\u00A0!");
 });

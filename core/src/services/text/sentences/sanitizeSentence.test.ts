@@ -15,6 +15,7 @@ test.each([
   ["\uFEFF你好，世界。\r\n", "你好，世界。\r\n", [1, 2, 3, 4, 5, 6, 7, 8]],
   ["╤юль, мо╖ лѣта ╕", "Іюль, мої лѣта ╕", [...Array(16).keys()]],
   ["\u0093Oh\u0094 \u0096 no", '"Oh" - no', [...Array(9).keys()]],
+  ["‚Ja‘, „nein“", "'Ja', \"nein\"", [...Array(12).keys()]],
   ["plain text\n", "plain text\n", [...Array(11).keys()]],
 ])("%j is shown as %j", (raw, displayText, displayToRaw) => {
   const shown = sanitizeSentence(raw);
