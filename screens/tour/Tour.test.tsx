@@ -1,6 +1,7 @@
 // @vitest-environment happy-dom
 import { act } from "react";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { tWithMessages } from "#core/base/locale/messages.ts";
 import { installMemoryPlatform } from "#core/base/registry/testing/memoryPlatform.ts";
 import { bumpTourEpoch, markTourScript, registerTourReset, stopTourWalking } from "#core/home/tour/tourScript.ts";
 import { readTourState, saveTourState } from "#core/home/tour/tourState.ts";
@@ -51,7 +52,8 @@ test("the way back closes what the step has opened, and ends at the first step",
 
 test("each step's button leads to the next step, and the last one's ends the tour", async () => {
   await showTour("discover");
-  expect(byTestId("tour-step").textContent).toBe("02 / 15");
+  const texts = (["title", "body", "cta"] as const).map((part) => tWithMessages("en", `tour.discover.${part}`));
+  expect(bubble()?.textContent).toBe(["02 / 15", ...texts, "Skip tour"].join(""));
   click(byTestId("tour-next"));
   await settle();
   expect(readTourState()).toEqual({ at: "upload", walking: true });

@@ -40,7 +40,8 @@ test("a book says how many of its words are due, and leads to them, unless it wa
     { bookId: null, bookTitle: null, language: "fr", count: 4, due: 4 },
     // Not every backend counts those that are due.
     { bookId: "c", bookTitle: "Wind", language: "de", count: 4 },
-    { bookId: "d", bookTitle: "Schnee", language: "de", count: 0, due: 0 },
+    // Of another edition.
+    { bookId: "d", bookTitle: "Nebel", language: "de", count: 0, due: 0 },
   ];
   const languageCounts = [{ language: "de", count: 5 }];
   const summary = async () => ({ books, total: 3, totalEntries: 12, languageCounts });
@@ -57,7 +58,7 @@ test("a book says how many of its words are due, and leads to them, unless it wa
     ["/vocabulary/b", "Regen", "caught up", expect.stringContaining("100%")],
     [null, "Book deleted", expect.stringContaining("4"), expect.stringContaining("0%")],
     ["/vocabulary/c", "Wind", undefined, expect.not.stringContaining("%")],
-    ["/vocabulary/d", "Schnee", "caught up", expect.stringMatching(/\b0%/)],
+    ["/vocabulary/d", "Nebel", "caught up", expect.stringMatching(/\b0%/)],
   ]);
   expect(document.body.textContent).not.toMatch(/Review \d/);
   // Of a single language there is nothing to choose.
