@@ -8,9 +8,11 @@ import { useRouterUrlLocation } from "#src/adapters/useRouterUrlLocation.ts";
 import { useTypedParam } from "./useTypedParam.ts";
 
 let navigate: ReturnType<typeof useNavigate>;
+let committed: string;
 function Field() {
   navigate = useNavigate();
-  const { value, set } = useTypedParam("q");
+  const { value, set, ...param } = useTypedParam("q");
+  committed = param.committed;
   return <input value={value} onChange={(event) => set(event.target.value)} />;
 }
 
@@ -41,4 +43,10 @@ test("a search that is taken out of the address leaves its field, too, and comes
   act(() => void navigate("/?q=mo"));
   await settle();
   expect(typed()).toBe("mo");
+  // A letter that is taken back at once isn't looked for.
+  act(() => {
+    for (const text of ["moo", "mo"]) type(document.querySelector("input")!, text);
+  });
+  await settle();
+  expect([typed(), committed]).toEqual(["mo", "mo"]);
 });
