@@ -65,6 +65,7 @@ test("a circle over three lines is open where it goes on", () => {
   const { rerender } = show({ rects: [first, last, { ...last, y: 110 }] });
   const pieces = new Set(all("ink-mark-loop").map((loop) => loop.innerHTML));
   expect(pieces.size).toBe(3);
+  expect([...document.querySelectorAll("[data-testid=ink-mark-loop] path:not([d^=M])")]).toEqual([]);
   rerender(<InkMarkView {...(mark as InkMarkViewProps)} rects={[first]} />);
   expect(pieces.has(byTestId("ink-mark-loop").innerHTML)).toBe(false);
   // A line may hold two pieces.

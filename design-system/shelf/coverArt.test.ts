@@ -71,4 +71,5 @@ test("each title has two colours, whatever its letters add up to", () => {
 test("an initial that the script face lacks is set in the face of its title", () => {
   const vars = coverArtVars(makeCoverArt("Война и мир"));
   expect([vars["--gca-ghost-family"], vars["--gca-ghost-size"]]).toEqual([vars["--gca-ct-family"], "62px"]);
+  expect([vars["--gca-ct-family"], vars["--gca-ct-style"]]).toEqual([expect.stringMatching(/^'Cormorant/), "italic"]);
 });

@@ -191,13 +191,16 @@ test("while the next step is on its way, what surrounded a small target is dark 
 });
 
 test("where nothing is there to point at, no light falls on the page", () => {
+  vi.useFakeTimers();
   render(<TourBubble target="missing" title="Tap a word" />);
   expect(document.querySelector('[data-testid="tour-spot"]')).toBeNull();
   // It may still come, and the page can't be pressed meanwhile.
-  expect([byTestId("tour-frame").hasAttribute("data-unplaced"), byTestId("tour-shield").isConnected]).toEqual([
-    true,
-    true,
-  ]);
+  const isHiddenAfter = (ms: number) => {
+    act(() => void vi.advanceTimersByTime(ms));
+    return byTestId("tour-frame").hasAttribute("data-unplaced");
+  };
+  expect([byTestId("tour-shield").isConnected, isHiddenAfter(1499), isHiddenAfter(1)]).toEqual([true, true, false]);
+  vi.useRealTimers();
 });
 
 test("while the next step is on its way, the light stays where it was; a dialog needs none", () => {
