@@ -97,11 +97,11 @@ test("analyses and colours each come from the provider that was chosen for them"
   expect(store().posHighlight?.tokens).toHaveLength(1);
 });
 
-test("a sentence is coloured also where its text holds what isn't shown", async () => {
-  openPage("Die N\u00ADacht war kalt.", "b");
-  study.model = { 'Tokenize: "Die Nacht war kalt."': { tokens: [{ word: "Die", pos: "ART" }] } };
-  await posSelection("Die");
-  expect(store().posHighlight).toMatchObject({ text: "Die Nacht war kalt.", tokens: [{ word: "Die" }] });
+test("a sentence is coloured also where the author has quotation marks of another kind", async () => {
+  store().setCurrentPage(openPage("„Die Nacht“, sagte sie.", "b"));
+  study.model = { "Tokenize:": { tokens: [{ word: "Die", pos: "ART" }] } };
+  await posSelection("Nacht");
+  expect(store().posHighlight).toMatchObject({ text: '"Die Nacht", sagte sie.', tokens: [{ word: "Die" }] });
 });
 
 test("a sentence is explained and coloured in the language of its book", async () => {
