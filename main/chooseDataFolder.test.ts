@@ -3,10 +3,12 @@ import { tmpdir } from "node:os";
 import { join, relative } from "node:path";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 
-const shell = vi.hoisted(() => ({ version: "1.0.0", named: "", userData: "", exit: vi.fn() }));
+const shell = vi.hoisted(() => ({ version: "1.0.0", named: "", userData: "", packaged: true, exit: vi.fn() }));
 vi.mock("electron", () => ({
   app: {
-    isPackaged: true,
+    get isPackaged() {
+      return shell.packaged;
+    },
     getVersion: () => shell.version,
     getPath: (name: string) => (name === "userData" ? shell.userData : join(home, name)),
     setPath: (_name: string, path: string) => (shell.userData = path),
@@ -19,7 +21,7 @@ let home: string;
 beforeEach(() => {
   vi.resetModules();
   home = mkdtempSync(join(tmpdir(), "data-"));
-  Object.assign(shell, { version: "1.0.0", named: "", userData: join(home, "corvane") });
+  Object.assign(shell, { version: "1.0.0", named: "", packaged: true, userData: join(home, "corvane") });
   shell.exit.mockReset();
 });
 afterEach(() => rmSync(home, { recursive: true }));
@@ -38,6 +40,12 @@ test.each([
   await choose();
   expect([shell.userData, shell.exit.mock.calls]).toEqual([path, []]);
   if (process.platform !== "win32") expect(statSync(path).mode & 0o777).toBe(0o700);
+});
+
+test("a program that runs from its sources leaves the installed one's data alone", async () => {
+  shell.packaged = false;
+  await choose();
+  expect(shell.userData).toBe(join(home, "appData", "corvane-dev"));
 });
 
 test("a program that has nowhere to keep its data ends, and says why", async () => {

@@ -29,6 +29,10 @@ test("the backend of this computer finds a free port, and whoever asks while it 
   });
   const others = process.listeners("exit");
   const origin = await startLocalBackend();
+  // Accounts are found again in the same folder, and Ctrl+C in the terminal is for this process alone.
+  const [, args, options] = vi.mocked(spawn).mock.calls[0]!;
+  expect(args).toContain(`--data-dir=${join(profile, "local-backend")}`);
+  expect(options.detached).toBe(process.platform !== "win32");
   expect(new URL(origin).port).not.toBe("31850");
   const signIn = async () => (await fetch(`${origin}/api/v1/auth/guest`, { method: "POST" })).status;
   expect(await signIn()).toBe(200);

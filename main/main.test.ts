@@ -1,11 +1,12 @@
 import type { EventEmitter } from "node:events";
-import { mkdtempSync, rmSync } from "node:fs";
+import { existsSync, mkdtempSync, rmSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import type { CustomScheme } from "electron";
 import { afterAll, beforeEach, expect, test, vi } from "vitest";
 import { createMainWindow } from "./window/createMainWindow.ts";
 
+const { platform } = process;
 const listenersBefore = process.listeners("uncaughtException");
 const profile = mkdtempSync(join(tmpdir(), "main-"));
 const shell = vi.hoisted(() => ({
@@ -16,6 +17,7 @@ const shell = vi.hoisted(() => ({
   errors: [] as string[],
   /** The names of all that is answered or listened to. */
   heard: [] as string[],
+  answers: new Map<string, (event: object, ...args: unknown[]) => unknown>(),
   asked: [] as string[],
   windows: [] as object[],
 }));
@@ -37,7 +39,13 @@ vi.mock("electron", async () => {
   return {
     app: shell.app,
     BrowserWindow: { getAllWindows: () => shell.windows },
-    ipcMain: { handle: hear, on: hear },
+    ipcMain: {
+      handle(name: string, listener: () => unknown) {
+        hear(name);
+        shell.answers.set(name, listener);
+      },
+      on: hear,
+    },
     protocol: {
       registerSchemesAsPrivileged(schemes: CustomScheme[]) {
         shell.schemes = schemes;
@@ -111,6 +119,15 @@ test.each<[NodeJS.Platform, number]>([
   shell.windows = [{}];
   shell.app.emit("activate");
   expect(createMainWindow).toHaveBeenCalledTimes(2);
+});
+
+test("what readers have stored is in the file where every version looks for it", async () => {
+  vi.spyOn(process, "platform", "get").mockReturnValue(platform);
+  shell.answers.clear();
+  await import("./main.ts");
+  await expect.poll(() => shell.answers.has("sqlite:exec")).toBe(true);
+  await shell.answers.get("sqlite:exec")!({ senderFrame: { url: "app://corvane/", parent: null } }, "SELECT 1");
+  expect(existsSync(join(profile, "corvane.db"))).toBe(true);
 });
 
 test("a second start opens no window", async () => {

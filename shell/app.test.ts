@@ -4,11 +4,19 @@ import { tmpdir } from "node:os";
 import { join, resolve } from "node:path";
 import { afterEach, beforeEach, expect, onTestFinished, test, vi } from "vitest";
 import { WebSocket } from "ws";
+import type { Launch } from "./instanceLock.ts";
 
 const browser = vi.hoisted(() => ({
   running: undefined as unknown,
   windowsClosed: Promise.resolve(),
   start: vi.fn<(options: object) => Promise<unknown>>(),
+}));
+const lock = vi.hoisted(() => ({ onLaunch: (_launch: Launch): void => {} }));
+vi.mock("./instanceLock.ts", () => ({
+  takeInstanceLock(_folder: string, _launch: Launch, onLaunch: typeof lock.onLaunch) {
+    lock.onLaunch = onLaunch;
+    return true;
+  },
 }));
 vi.mock("./host.ts", async (original) => ({
   ...(await original<object>()),
@@ -76,6 +84,17 @@ test("a program that runs on without a window is told when its user wants one", 
   vi.spyOn(BrowserWindow, "getAllWindows").mockReturnValueOnce([{} as never]);
   app.activate();
   expect(told).toEqual(["activate"]);
+});
+
+test("a second start is told to the first, which may have a link to take up", () => {
+  const folder = mkdtempSync(join(tmpdir(), "app-"));
+  onTestFinished(() => rmSync(folder, { recursive: true }));
+  browser.start.mockReset().mockReturnValue(new Promise(() => {}));
+  app.setPath("userData", folder);
+  app.on("second-instance", (_event, argv: string[]) => told.push(...argv));
+  expect(app.requestSingleInstanceLock()).toBe(true);
+  lock.onLaunch({ argv: ["corvane://oauth"], workingDirectory: folder });
+  expect(told).toEqual(["corvane://oauth"]);
 });
 
 test("a program has one browser, out of sight where the display has ended, and ends when there is none", async () => {

@@ -1,5 +1,5 @@
 import { existsSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from "node:fs";
-import { tmpdir } from "node:os";
+import { homedir, tmpdir } from "node:os";
 import { join } from "node:path";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { app } from "./app.ts";
@@ -55,6 +55,36 @@ test("links of the program's scheme start it where it lies now", async () => {
   expect(entry()).toContain(`\nExec="${process.execPath}" "${join(import.meta.dirname, "run.ts")}" "program" %u\n`);
   vi.spyOn(process, "platform", "get").mockReturnValue("darwin");
   expect(claimScheme("corvane", "Corvane", ["/new/node"])).toBe(false);
+});
+
+test("on Windows, links and addresses go through the system's own tools", async () => {
+  vi.spyOn(process, "platform", "get").mockReturnValue("win32");
+  for (const tool of ["reg", "rundll32"]) install(tool, `printf '%s\\n' "$*" >> "${home}/${tool}-asked"`);
+  const asked = (tool: string) => {
+    const path = join(home, `${tool}-asked`);
+    return existsSync(path) ? readFileSync(path, "utf8").trim().split("\n").sort() : [];
+  };
+  await shell.openExternal("https://a.test/?a=1&b=2");
+  expect(asked("rundll32")).toEqual(["url.dll,FileProtocolHandler https://a.test/?a=1&b=2"]);
+  expect(claimScheme("corvane", "Corvane", ["C:\\node.exe", "run.ts"])).toBe(true);
+  const key = "HKCU\\Software\\Classes\\corvane";
+  await expect
+    .poll(() => asked("reg"))
+    .toEqual([
+      `add ${key} /v URL Protocol /d  /f`,
+      `add ${key}\\shell\\open\\command /ve /d "C:\\node.exe" "run.ts" "%1" /f`,
+    ]);
+});
+
+test("a program's data lie where each system keeps them", () => {
+  const system = vi.spyOn(process, "platform", "get");
+  vi.stubEnv("APPDATA", undefined);
+  const folders = (["linux", "darwin", "win32"] as const).map((name) => {
+    system.mockReturnValue(name);
+    return systemFolder("appData");
+  });
+  const ofMac = join(homedir(), "Library", "Application Support");
+  expect(folders).toEqual([home, ofMac, join(homedir(), "AppData", "Roaming")]);
 });
 
 test("downloads go where the desktop's user wants them", () => {

@@ -19,6 +19,8 @@ test("a window's channel is for its own page: neither for another that has the a
   expect(await connect(socketUrl, webOrigin)).toBe("open");
   expect(await connect(socketUrl, "https://elsewhere.test")).toContain("401");
   expect(await connect(socketUrl.replace(/[^/]+$/, "guess"), webOrigin)).toContain("401");
+  // Nor can it be reached from the network.
+  expect(await connect(socketUrl.replace("127.0.0.1", "127.0.0.2"), webOrigin)).not.toBe("open");
 });
 
 test("after a reload the new document hears what the program tells, and the last words of both are taken up", async () => {

@@ -140,5 +140,6 @@ test("a scheme's answers are for this program's page alone", async () => {
   expect([gone.status, gone.headers.get("cache-control")]).toEqual([404, "max-age=60"]);
   // Others of this computer don't know the secret.
   expect((await fetch(address.replace(/(:\d+\/)[^/]+/, "$1guess"))).status).toBe(404);
+  await expect(fetch(address.replace("127.0.0.1", "127.0.0.2"))).rejects.toThrow("fetch failed");
   await expect(fetch((await answerAddress("files", "files://a/broken")) ?? "")).rejects.toThrow("fetch failed");
 });

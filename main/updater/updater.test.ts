@@ -149,7 +149,9 @@ test("what the last check has found is downloaded", async () => {
   Object.assign(manifest, { url: `${origin}/gone`, notes: null });
   expect(await ask("check")).toMatchObject({ notes: "" });
   manifest.url = `${origin}/program`;
-  await ask("check");
+  expect(await ask("check")).toMatchObject({ available: true });
+  manifest.version = "0.3.87";
+  expect(await ask("check")).toMatchObject({ available: false });
   await ask("download");
   await ask("check");
 });

@@ -49,6 +49,9 @@ test.skipIf(process.platform === "win32")(
   async () => {
     const profile = join(folder, "own");
     const first = await launch("own");
+    // The voice goes on to the next chapter by itself, and a page that was left ends.
+    expect(first).toContain("--autoplay-policy=no-user-gesture-required");
+    expect(first.find((name) => name.startsWith("--disable-features="))).toMatch(/[=,]BackForwardCache(,|$)/);
     expect(first).toEqual(expect.arrayContaining(["colours ", "--one", "--window-position=-32000,-32000"]));
     expect([statSync(profile).mode & 0o777, existsSync(join(profile, "Default", "Preferences"))]).toEqual([
       0o700,

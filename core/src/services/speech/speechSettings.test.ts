@@ -9,6 +9,8 @@ test("the speed and each book's voice are there after a restart", async () => {
   useBookVoiceStore.getState().choose("b", "emil");
   useTtsSettingsStore.getState().setDefaultSpeed(1.5);
   const stored = [...storage];
+  // A newer version of the program looks for them under the same names.
+  expect([...storage.keys()].sort()).toEqual(["corvane-book-voice", "corvane-tts-settings"]);
 
   useBookVoiceStore.setState(useBookVoiceStore.getInitialState());
   useTtsSettingsStore.setState(useTtsSettingsStore.getInitialState());

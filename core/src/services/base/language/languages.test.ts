@@ -40,6 +40,12 @@ test("books in the languages that are promised in full have every tool, and so h
   expect(["nl", "tlh"].map(bookLanguageName)).toEqual(["Dutch", "tlh"]);
 });
 
+test("a language's fonts have its own script", () => {
+  const scripts = ["zh", "zh-HK", "ja", "ko", "ru", "de"].map((id) => languageById(id)?.subsets[0]);
+  const [simplified, traditional] = ["chinese-simplified", "chinese-traditional"];
+  expect(scripts).toEqual([simplified, traditional, "japanese", "korean", "cyrillic", "latin"]);
+});
+
 test("a book's language is called by its own name", async () => {
   await loadMessages("en");
   const labels = BOOK_LANGUAGES.map(({ code }) => bookLanguageLabel(code, (key) => tWithMessages("en", key)));

@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { platform, setPlatform } from "#core/base/registry/platform.ts";
 import { installMemoryPlatform } from "#core/base/registry/testing/memoryPlatform.ts";
+import { inObjectStore } from "#core/base/storage/inObjectStore.ts";
 import { installMemoryObjectStore } from "#core/base/storage/testing/memoryObjectStore.ts";
 import type { TranslationConfig } from "../types.ts";
 import { looksPlausible, withApiKey } from "./apiKeys.ts";
@@ -27,8 +28,13 @@ test("a vault that fails keeps the other settings, says so, and is asked again",
   expect(await saveTranslationConfig(config)).toBe(false);
   expect(onDisk()).toEqual({ provider: "openai", model: "gpt-4o" });
   vault.fail(null);
+  const open = vi.spyOn(indexedDB, "open");
   expect(await saveTranslationConfig(config)).toBe(true);
   expect(await getTranslationConfig()).toEqual(config);
+  // A newer version of the program looks for the key under the same names.
+  expect(open).toHaveBeenLastCalledWith("corvane-vault", 1);
+  const place = { database: "corvane-vault", store: "keys" };
+  expect(await inObjectStore(place, "readonly", (keys) => keys.get("translation-api-keys"))).toBe(await getVaultKey());
 
   // The next start of the program can open the keys, too.
   vi.resetModules();
