@@ -166,14 +166,16 @@ test("a long word that is none is the same everywhere, also where a line breaks 
     "table. The uriting was princi pal, or inquir",
     "ing.",
     "She had hars.",
+    "They were hearing it.",
   );
   const doubts = [
     { word: "uriting", others: [{ word: "writing", chance: 0.2 }] },
     { word: "hars", others: [{ word: "bars", chance: 0.2 }] },
+    { word: "hearing", others: [{ word: "bearing", chance: 0.2 }] },
   ];
-  const language = new Set(["writing", "table", "principal", "inquiring", "bars"]);
+  const language = new Set(["writing", "table", "principal", "inquiring", "bars", "hearing", "bearing"]);
   expect(assembleOcrText([lines.map((line) => ({ ...line, doubts }))], undefined, language)).toBe(
-    "A writing-table. A writing-table. The writing was principal, or inquiring. She had bars.",
+    "A writing-table. A writing-table. The writing was principal, or inquiring. She had bars. They were hearing it.",
   );
 });
 

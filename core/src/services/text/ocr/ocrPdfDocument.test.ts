@@ -1,5 +1,5 @@
 import { beforeEach, expect, test, vi } from "vitest";
-import { type OcrSession, setOcrEngineFactory } from "./ocrEngine.ts";
+import { type OcrLine, type OcrSession, setOcrEngineFactory } from "./ocrEngine.ts";
 import { ocrPdfDocument, prepareOcr } from "./ocrPdfDocument.ts";
 
 let engines: { open: ReturnType<typeof vi.fn>; dispose: ReturnType<typeof vi.fn> }[] = [];
@@ -18,7 +18,8 @@ const scan = vi.hoisted(() => ({ signal: undefined as AbortSignal | undefined, c
 vi.mock("./openScan.ts", () => ({
   openScan: async (_file: Blob, signal?: AbortSignal) => {
     scan.signal = signal;
-    return { pages: 1, close: scan.close };
+    const bookText = async (recognised: OcrLine[][]) => `${recognised.length} page, put together by its worker`;
+    return { pages: 1, close: scan.close, pageImage: async () => ({}), bookText };
   },
 }));
 
@@ -35,6 +36,20 @@ test("the engine that was prepared reads one document, with the recognizers it h
   expect(engines[0]?.dispose).toHaveBeenCalledOnce();
   await read();
   expect(engines).toHaveLength(2);
+});
+
+test("the text of a document is put together where its pages are drawn", async () => {
+  const text = "The old man walked slowly to the harbour because he wanted to see the ship from the north.";
+  const read = async () => [{ text, confidence: 95, bbox: { x0: 0, y0: 0, x1: 100, y1: 10 } }];
+  const session: OcrSession = { parallel: 1, ready: read, recognize: read, recognizeLine: read, sample: read };
+  setOcrEngineFactory(async () => ({
+    open: async () => session,
+    dispose() {},
+    wordsOf: async () => new Set(),
+    firstPass: ["en"],
+    languages: async () => ["en"],
+  }));
+  expect(await ocrPdfDocument(new Blob())).toBe("1 page, put together by its worker");
 });
 
 test("one that isn't needed is disposed of once it has loaded", async () => {
