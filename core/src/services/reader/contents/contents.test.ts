@@ -122,8 +122,10 @@ test("when saving fails nothing is lost, and saving again does the rest", async 
   expect(await titles()).toEqual(["0.1", "1.1", "2.1", "4.1", "5.1"]);
 
   await memory.database.exec("DROP TRIGGER full");
+  // What is stored by now can be changed before that.
+  editor().renameEntry(keyOf("Kapitel 5."), "Kapitel Ende.");
   await saveTocEdit();
-  expect(await titles()).toEqual(["0.1", "2.1", "4.1", "5.1"]);
+  expect(await titles()).toEqual(["0.1", "2.1", "4.1", "Ende.1"]);
   expect(await memory.database.select("SELECT title FROM hybrid_manual_toc WHERE deleted = 0", [])).toHaveLength(1);
 });
 

@@ -132,9 +132,9 @@ test("a change that can't be saved is taken back, unless there is a newer one", 
 
   const failed = store().recolor("a", BLUE);
   setRepositories({ ink: HybridInkRepository });
-  expect(await store().setRange("a", { rawStart: 0, rawEnd: 9, exact: "Waldrand" })).toBe(true);
+  expect(await store().setRange("a", { rawStart: 1, rawEnd: 9, exact: "aldrand" })).toBe(true);
   expect(await failed).toBe(false);
-  expect(store().marks).toMatchObject([{ color: BLUE, rawEnd: 9, exact: "Waldrand" }]);
+  expect(store().marks).toMatchObject([{ color: BLUE, rawStart: 1, rawEnd: 9, exact: "aldrand" }]);
 });
 
 test("a mark that can't be deleted is there once, and what was deleted since can still be had back", async () => {
@@ -205,12 +205,16 @@ test("a note may be as large as the backend takes it, and not a byte larger", as
   });
   const room = INK_BODY_MAX_BYTES - empty;
   expect(await store().savePad("a", padOf(room))).toBe("ok");
-  store().openPad("a", { x: 0, y: 0, w: 1, h: 1 });
+  const padAnchor = { x: 7, y: 0, w: 1, h: 1 };
+  store().select("a", { x: 1, y: 2 });
+  expect(store()).toMatchObject({ selectedId: "a", tappedAt: { x: 1, y: 2 } });
+  store().openPad("a", padAnchor);
+  expect(store()).toMatchObject({ selectedId: null, padId: "a", padAnchor });
   await loadMessages("en");
   await tellIfUnsaved(store().savePad("a", padOf(room + 2)));
   expect(useReaderStore.getState().toastMessage).toContain("Too much handwriting");
   expect(store().marks[0]?.pad).toEqual(padOf(room));
-  expect(store(), "it can be shortened").toMatchObject({ padId: "a", unsavedPad: padOf(room + 2) });
+  expect(store(), "it can be shortened").toMatchObject({ padId: "a", padAnchor, unsavedPad: padOf(room + 2) });
   store().openPad("b", { x: 0, y: 0, w: 1, h: 1 });
   expect(store(), "it isn't another mark's").toMatchObject({ padId: "b", unsavedPad: null });
   const saving = store().savePad("b", padOf(room + 2));
