@@ -146,6 +146,7 @@ test("a book that couldn't be deleted is told of above the shelf, from where it 
   for (const _press of [1, 2]) click(byTestId("book-delete-btn"));
   await settle();
   expect(books()).toBe(2);
+  expect(byTestId("home-error-banner").textContent).toContain("Failed to delete book");
   click(byTestId("home-error-banner").querySelector("button")!);
   await settle();
   expect([books(), document.querySelector("[data-testid=home-error-banner]")]).toEqual([1, null]);

@@ -213,7 +213,7 @@ test("a word is asked for in its dictionary form, and who writes another one see
   expect(byTestId("flashcard-verb-table").textContent).toMatch(/gehst.*Perfekt: ist gegangen$/);
   expect(texts("flashcard-meaning")).toEqual(["—"]);
   const corrections = ["drill", "dictation"].flatMap((mode) =>
-    ["gehen", "ging", " "].map((answer) => {
+    ["gehen", " Gehen", "ging", " "].map((answer) => {
       click(byTestId(`review-mode-${mode === "drill" ? "flashcard" : "drill"}`));
       click(byTestId(`review-mode-${mode}`));
       const field = document.querySelector("input")!;
@@ -222,7 +222,11 @@ test("a word is asked for in its dictionary form, and who writes another one see
       return document.querySelector(".review-answer")?.textContent;
     }),
   );
-  expect(corrections).toEqual(Array(2).fill(["gehen", "ginggehen", "—gehen"]).flat());
+  expect(corrections).toEqual(Array(2).fill(["gehen", "Gehen", "ginggehen", "—gehen"]).flat());
+  const speech = { speak: vi.fn(), stop() {} };
+  setPlatform({ ...platform, speech });
+  click(byTestId("answer-cards").querySelector("button")!);
+  expect(speech.speak.mock.lastCall?.[0]).toBe("gehen");
 });
 
 test("whoever leaves half-way hasn't come to the end, though the last card was on its way out", async () => {

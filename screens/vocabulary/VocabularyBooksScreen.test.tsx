@@ -31,6 +31,9 @@ test("books whose words couldn't be counted are asked for again, and then by the
   expect(byTestId("vocab-filter-lang").textContent).toContain("French");
   click(review());
   expect(shown.address).toBe("/review");
+  // The tab that the page belongs to is a place of its own.
+  click(byTestId("home-tab-vocab"));
+  expect(shown.address).toBe("/?tab=vocab");
 });
 
 test("a book says how many of its words are due, and leads to them, unless it was deleted", async () => {

@@ -40,7 +40,7 @@ test("a voice that didn't arrive says why until it is tried again, and the one t
   await showScreen(<VoiceLibrary tourTarget="" />);
   click(buttonOf("anna", "install"));
   await settle();
-  expect(byTestId("voices-error").textContent).toContain("the host is silent");
+  expect(byTestId("voices-error").textContent).toMatch(/^(?!.*download failed: ).*the host is silent$/);
   for (const voice of ["anna", "ben"]) {
     click(buttonOf(voice, "install"));
     await settle();
