@@ -538,6 +538,30 @@ test("the page is shown in its text size until it has new text, and its size is 
   expect(isShown()).toBe(true);
 });
 
+test("a book has the paper that was chosen for it, by day and by night", () => {
+  const prefs = { readerTexture: "linen", readerBgColorLight: "#fff8e7", readerBgColorDark: "#101010" };
+  act(() => useBookPrefsStore.setState({ prefs }));
+  const papers = (["light", "dark", "light"] as const).map((theme) => {
+    act(() => store().setTheme(theme));
+    const { dataset, style } = byTestId("reader");
+    return [dataset.tex, style.getPropertyValue("--paper-reader-tint")];
+  });
+  expect(papers).toEqual([
+    ["linen", "#fff8e7"],
+    ["linen", "#101010"],
+    ["linen", "#fff8e7"],
+  ]);
+});
+
+test("the text of the page stays until a new layout has found the reader's place", () => {
+  const { sentences } = openPage("Es war Nacht. Im Wald schwieg alles.");
+  act(() => store().setCurrentPage(buildPage(2, sentences.slice(1), 20)));
+  const text = document.querySelector(".reader-content")!;
+  const before = text.innerHTML;
+  act(() => useReaderStore.setState({ currentPage: null }));
+  expect([text.textContent, text.innerHTML]).toEqual(["Im Wald schwieg alles.", before]);
+});
+
 test("a narrow window has a text size and a way to turn pages of its own", async () => {
   const look = () => [
     byTestId("reader").style.getPropertyValue("--el-font"),

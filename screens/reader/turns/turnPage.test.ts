@@ -90,5 +90,12 @@ test("the page before is shown from its end; where there is none, the first one 
   turnToPrevPage();
   await settle();
   expect(scrolledTo.mock.calls).toEqual([[{ top: end, behavior: "instant" }]]);
+  // The next one is read from its top.
+  scrolledTo.mockClear();
+  sheet.scrollTop = end;
+  nextPage.mockImplementationOnce(async () => useReaderStore.setState({ currentPage }));
+  turnToNextPage();
+  await settle();
+  expect([useReaderStore.getState().currentPage, scrolledTo.mock.calls]).toEqual([currentPage, []]);
   vi.unstubAllGlobals();
 });
