@@ -112,7 +112,7 @@ test.each<[ReaderPanel, string]>([
   ["bookmarks", "No bookmarks yet"],
   ["notes", "No notes yet"],
   ["vocabulary", "No words marked yet"],
-])("where there are no %s, that is said", async (panel, said) => {
+])("a panel without an entry says so: %s", async (panel, said) => {
   useReaderStore.setState({ bookmarks: [], bookmarksLoading: false, readingNotes: [], notesLoading: false });
   useReaderStore.setState({ vocabularyLoading: false, activePanel: panel });
   useReaderStore.getState().setVocabularyEntries([]);

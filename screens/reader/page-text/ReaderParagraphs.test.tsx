@@ -152,7 +152,7 @@ test("of a sentence without end, what stands around the word is told with it", (
 });
 
 test("the words of a colour are whole, whatever a model takes for one; verses stay in their lines", () => {
-  const verses = "Der Mond ist heute aufgegangen,\nDie goldnen Sternlein prangen\nAm Himmel hell und klar.";
+  const verses = "Der Mond gibt heute uns sein Licht,\nDie goldnen Sternlein prangen\nAm Himmel hell und klar.";
   useReaderStore.getState().setCurrentPage(openPage(`Es gibt heute Regen.\n\n${verses}`));
   const tokens = [{ word: "gibt heute", posCategory: "verb" as const }];
   useReaderStore.getState().setPOSHighlight({ text: "Es gibt heute Regen.", tokens, paragraphIndex: 0 });
