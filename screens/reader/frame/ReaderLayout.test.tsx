@@ -103,7 +103,8 @@ test("fingers turn the page, but not from a button, nor while they select or dra
   const text = byTestId("reader-page");
   await drag(text, [400, 300], [200, 300]);
   expect(pageNumber()).toBe(2);
-  await drag(text, [200, 300], [400, 300]);
+  // Also beside the page.
+  await drag(byTestId("reader"), [200, 300], [400, 300]);
   expect(pageNumber()).toBe(1);
   await drag(headerButton("search-btn"), [400, 300], [200, 300]);
   // Near the edge the system has gestures of its own, which are shorter.

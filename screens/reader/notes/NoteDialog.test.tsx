@@ -86,6 +86,11 @@ test("a note stays in its box until it is saved, whatever passage is asked about
   type(box(), "halb");
   act(() => useReaderDialogs.getState().open("note", { ...input, text: "im Wald" }));
   expect(box().value).toBe("halb");
+  // Nor does a bookmark that is thought better of take it along.
+  act(() => useReaderDialogs.getState().open("bookmark", true));
+  await expect.poll(() => act(async () => document.querySelector("[data-testid=bookmark-cancel-btn]"))).not.toBeNull();
+  click(byTestId("bookmark-cancel-btn"));
+  expect([useReaderDialogs.getState().inputs.bookmark, box().value]).toEqual([undefined, "halb"]);
 
   const answer = Promise.withResolvers<{ note: Note }>();
   create.mockReturnValueOnce(answer.promise);

@@ -34,7 +34,7 @@ const words = () => study.memory.database.select("SELECT word, raw_start FROM hy
 const marked = () => useReaderStore.getState().vocabularyEntries.map(({ word }) => word);
 
 test("a word is marked where it was tapped, and taken out again by the same button", async () => {
-  study.model.Haus = noun("Haus", "house");
+  study.model.Haus = noun("das Haus", "house");
   await showScreen(<WordPopoverHost />);
   await tap("Haus", 21);
   expect(byTestId("word-popover").textContent).toContain("house");
