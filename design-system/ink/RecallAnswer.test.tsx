@@ -2,6 +2,7 @@
 import { act } from "react";
 import { expect, test, vi } from "vitest";
 import { byTestId, press, render } from "../testing/render.ts";
+import { InkPad } from "./InkPad.tsx";
 import { RecallAnswer } from "./RecallAnswer.tsx";
 
 test("an answer is saved once, and an Escape that ends the composition of a character doesn't give it up", () => {
@@ -48,6 +49,9 @@ test("what is being written by hand is seen at once, and can be typed where it c
   const paths = byTestId("recall-answer-sheet").querySelectorAll("path");
   expect(Array.from(paths, (path) => path.getAttribute("d"))).toEqual(["M0 0", "M1 1", "M2 2"]);
   expect(byTestId("recall-answer-read").textContent).toBe("木");
+  const note = { quote: "Wald", ink: "red", labels: { clear: "", cancel: "", done: "" } };
+  rerender(<InkPad {...note} {...sheet} onCancel={() => {}} onDone={() => {}} />);
+  expect(byTestId("ink-pad-sheet").querySelectorAll("path")).toHaveLength(3);
   rerender(<RecallAnswer {...none} labels={labels} mode="write" />);
   expect(document.activeElement).toBe(byTestId("recall-answer-input"));
 });

@@ -12,7 +12,7 @@ import { SwatchLegend } from "../settings/SwatchLegend.tsx";
 import { byTestId, click, press, render } from "../testing/render.ts";
 import { MarginVocabList } from "../words/MarginVocabList.tsx";
 import { ChatComposer, ChatList } from "./Chat.tsx";
-import { ParagraphFixPanel } from "./ParagraphFixEditor.tsx";
+import { ParagraphFixEditor, ParagraphFixPanel } from "./ParagraphFixEditor.tsx";
 import { ReaderMenuItem, ReaderMenuSurface } from "./ReaderMenuSurface.tsx";
 import { SearchField, SearchResultItem } from "./SearchOverlay.tsx";
 import { SelectionToolbar, SelectionToolbarButton } from "./SelectionToolbar.tsx";
@@ -131,6 +131,14 @@ test("a chapter's new name and a corrected paragraph outlast the keys that end t
     }
   }
   expect(calls).toEqual([false, true, "fix given up"]);
+});
+
+test("whoever corrects a paragraph goes on with it while the book gets new pages", () => {
+  const none = () => {};
+  const panel = { title: "", cancelLabel: "", saveLabel: "", onTextChange: none, onClose: none, onSave: none };
+  render(<ParagraphFixEditor {...panel} text="Es war" fixing repaginating toastLabel="New pages" />);
+  expect(byTestId<HTMLTextAreaElement>("paragraph-fix-textarea").value).toBe("Es war");
+  expect(byTestId("repaginating-toast").textContent).toBe("New pages");
 });
 
 test("what lies over the text leaves the selection alone, and a printed page number turns to its page only", () => {
