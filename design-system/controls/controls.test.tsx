@@ -240,6 +240,9 @@ test("whoever renames from a menu begins with the present title", () => {
   rerender(<EditableTitle ref={handle} title="New" onCommit={vi.fn()} testId="title" />);
   act(() => handle.current!.enterEdit());
   expect(byTestId<HTMLInputElement>("title").value).toBe("New");
+  press(byTestId("title"), "Escape");
+  press(byTestId("title"), " ");
+  expect(byTestId("title").tagName).toBe("INPUT");
 });
 
 test("the Escape that gives up a note or a new title leaves the dialog around it open", () => {
@@ -383,6 +386,8 @@ test.each([
   const { rerender } = render(<FolioPager page={page} totalPages={3} prevLabel="" nextLabel="" {...steps} />);
   for (const way of ["prev", "next"]) click(byTestId(`folio-${way}`));
   expect(went).toEqual(ways);
+  rerender(<FolioPager page={1} totalPages={2} prevLabel="" nextLabel="" {...steps} />);
+  expect(byTestId("folio-pager").textContent).toBe("1 / 2");
   rerender(<FolioPager page={1} totalPages={1} prevLabel="" nextLabel="" {...steps} />);
   expect(byTestId("folio-pager").textContent).toBe("");
 });

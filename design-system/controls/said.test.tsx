@@ -20,6 +20,7 @@ import { TocStageBar } from "../reader/TocStageBar.tsx";
 import { BookVocabTitle } from "../review/BookVocabTitle.tsx";
 import { CardFace } from "../review/CardFace.tsx";
 import { Flashcard } from "../review/Flashcard.tsx";
+import { HairlineProgress } from "../review/HairlineProgress.tsx";
 import { SettingsControls } from "../settings/SettingsControls.tsx";
 import { SettingsField } from "../settings/SettingsField.tsx";
 import { SettingsTitleBar } from "../settings/SettingsHeader.tsx";
@@ -182,6 +183,16 @@ test.each<[string, ReactElement, string[]]>([
     ["Pen pressed=true", "Marker pressed=false", "#111111 pressed=true", "#222222 pressed=false", "Done"],
   ],
   [
+    "a palette that is full",
+    <InkPaletteField
+      key=""
+      {...{ colors: ["#111111"], selected: 0, current: "#111111", sample: "", canAdd: false, canRemove: true }}
+      {...{ onSelect: nothing, onEdit: nothing, onAdd: nothing, onRemove: nothing }}
+      labels={{ label: "Inks", hint: "", add: "Add", remove: "Remove" }}
+    />,
+    ["group Inks", "#111111 pressed=true", "Inks", "Remove"],
+  ],
+  [
     "what can be done with a book's words",
     <BookCardActs
       key=""
@@ -309,6 +320,7 @@ test.each<[string, ReactElement, string]>([
     />,
     "Inks#111111",
   ],
+  ["a review that begins", <HairlineProgress key="" percent={0} counter="0 / 5" />, "0 / 5"],
   ["uses without a title", <FeatureList key="" items={[{ body: "Look up" }, { body: "Ask" }]} />, "Look upAsk"],
   ["the page after the last step", <WizardHeader key="" step={4} total={3} label="" />, "4 / 3"],
   ["a step that there isn't", <OnboardingSteps key="" step={5} introTitle="Welcome" />, "Welcome"],

@@ -257,10 +257,12 @@ test("a press that ends early is no long one, nor is one whose target goes", () 
   pointer(byTestId("target"), "pointerup", 10, 10);
   act(() => void vi.advanceTimersByTime(500));
   down();
-  // Whatever else changes on the screen meanwhile.
-  rerender(<Target onLongPress={onLongPress} />);
+  // Whatever else changes on the screen meanwhile: what holds at the end is done.
+  const onLongPressNow = vi.fn();
+  rerender(<Target onLongPress={onLongPressNow} />);
   act(() => void vi.advanceTimersByTime(500));
-  expect(onLongPress).toHaveBeenCalledOnce();
+  expect([onLongPress.mock.calls.length, onLongPressNow.mock.calls.length]).toEqual([0, 1]);
+  rerender(<Target onLongPress={onLongPress} />);
   onLongPress.mockClear();
   down();
   // The finger scrolls.
@@ -471,6 +473,13 @@ test("a dialog is dismissed by a press beside it, but not by the second half of 
   expect(onDismiss).not.toHaveBeenCalled();
   clickOn(byTestId("modal-shell"), 1);
   expect(onDismiss).toHaveBeenCalledOnce();
+});
+
+test("a dialog that has to be answered stays, whatever is pressed", () => {
+  render(<ModalShell>Sure?</ModalShell>);
+  click(byTestId("modal-shell"));
+  press(document.body, "Escape");
+  expect(byTestId("modal-shell").textContent).toBe("Sure?");
 });
 
 function SwipedPage({ onSwipe }: { onSwipe: (way: string) => void }) {

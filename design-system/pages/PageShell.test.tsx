@@ -97,8 +97,12 @@ test("a page's head leads back, and its buttons say what they do, be it only to 
 
 test("an empty page says why, and offers a way on", () => {
   const onCta = vi.fn();
-  const { rerender } = render(<EmptyState title="No books" body="Bring one." cta="Upload" onCta={onCta} />);
-  expect(byTestId("empty-state").textContent).toBe("No booksBring one.Upload");
+  const { rerender } = render(
+    <EmptyState title="No books" body="Bring one." cta="Upload" onCta={onCta}>
+      Or drop it here.
+    </EmptyState>,
+  );
+  expect(byTestId("empty-state").textContent).toBe("No booksBring one.Or drop it here.Upload");
   click(byTestId("empty-state-cta"));
   expect(onCta).toHaveBeenCalledOnce();
   rerender(<EmptyState title="No words" />);

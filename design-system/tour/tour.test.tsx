@@ -27,6 +27,7 @@ test.each([
     { x: 193, mid: 320, fits: true, side: "left" },
   ],
   ["under it", { l: 900, t: 20, w: 80, h: 40 }, "below", { x: 692, t: 75, fits: true, side: "below" }],
+  ["not at the very edge", { l: 5, t: 20, w: 80, h: 40 }, "below", { x: 16, t: 75, fits: true, side: "below" }],
   ["over its lower edge", { l: 20, t: 60, w: 960, h: 700 }, "right", { x: 354, b: 55, fits: false }],
 ] as const)("the card stands %s", (_name, box, side, expected) => {
   expect(placeTourBubble({ ...box, ...FRAME }, side)).toEqual(expected);
