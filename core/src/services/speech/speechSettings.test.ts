@@ -5,6 +5,7 @@ import { useTtsSettingsStore } from "./useTtsSettingsStore.ts";
 
 test("the speed and each book's voice are there after a restart", async () => {
   const { storage } = installMemoryPlatform();
+  expect(useTtsSettingsStore.getState().defaultSpeed).toBe(1);
   useBookVoiceStore.getState().choose("a", "anna");
   useBookVoiceStore.getState().choose("b", "emil");
   useTtsSettingsStore.getState().setDefaultSpeed(1.5);

@@ -85,6 +85,7 @@ test("words and edits are compared without what the eye skips", () => {
     true,
     false,
   ]);
+  expect(isSameWord("d'aujourd'hui", "d’aujourd’hui")).toBe(true);
   const segments = [
     { segment: "7", isWordLike: false },
     { segment: "…", isWordLike: false },

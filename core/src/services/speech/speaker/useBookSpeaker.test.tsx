@@ -130,9 +130,10 @@ test("the player says why there is nothing to hear, and what can be done", async
 test("the voice that a book is spoken in stays chosen, and its window closes when all is made", async () => {
   const start = vi.spyOn(useAudiobookJobStore.getState(), "start").mockReturnValue();
   for (const voice of ["anna", "emil"]) await install(voice, "de_DE", "low");
-  const audio = { file: "ch-0.wav", durationMs: 1, vtt: "", bytes: 1 };
-  const chapter = { ...audio, bookId: "b", voiceId: "emil", contentHash: "h", chapterId: "ch-0", seq: 0 };
-  await appendChapter({ totalSentences: 3, rawStart: 0, chapter });
+  const audio = { file: "ch.wav", durationMs: 1, vtt: "", bytes: 1, bookId: "b", voiceId: "emil", contentHash: "h" };
+  for (const seq of [0, 1]) {
+    await appendChapter({ totalSentences: 3, rawStart: seq, chapter: { ...audio, chapterId: `ch-${seq}`, seq } });
+  }
   await show();
   expect(speaker.selectedVoice).toBe("emil");
   act(() => speaker.toggleOpen());
@@ -140,7 +141,7 @@ test("the voice that a book is spoken in stays chosen, and its window closes whe
   expect([speaker.selectedVoice, speaker.open, start.mock.calls[0]?.slice(0, 3)]).toEqual([
     "emil",
     true,
-    ["b", "emil", 1],
+    ["b", "emil", 2],
   ]);
   act(() => start.mock.calls[0]?.[4]?.());
   expect(speaker.open).toBe(false);

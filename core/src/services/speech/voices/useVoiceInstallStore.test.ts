@@ -27,7 +27,7 @@ test("a damaged voice speaks again once it is installed anew; until then it is n
     },
   };
   (globalThis as { corvane?: Partial<CorvaneBridge> }).corvane!.tts = tts as TtsBridge;
-  useDamagedVoicesStore.setState({ damaged: new Set(["anna"]) });
+  useDamagedVoicesStore.setState({ damaged: new Set(["anna", "emil"]) });
   const isDamaged = () => useDamagedVoicesStore.getState().damaged.has("anna");
   const [first, second, , last] = downloads;
 
@@ -47,6 +47,7 @@ test("a damaged voice speaks again once it is installed anew; until then it is n
   second!.resolve({ id: "anna", name: "Anna", lang: "de", langName: "", quality: "low", bytes: 100 } as never);
   await installing;
   expect([Object.keys(shown()), isDamaged()]).toEqual([["berta"], false]);
+  expect([...useDamagedVoicesStore.getState().damaged]).toEqual(["emil"]);
   expect((await listInstalledVoices()).map(({ voice_id }) => voice_id)).toEqual(["anna"]);
 
   // A voice that nobody knows of isn't installed.

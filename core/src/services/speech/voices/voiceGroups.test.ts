@@ -8,10 +8,13 @@ import {
   withInstalledVoices,
 } from "./voiceGroups.ts";
 
-const voice = (lang: string) => ({ id: lang, name: lang, lang, langName: "", quality: "low", files: [] });
+const voice = (lang: string) => ({ id: lang, name: "Anna", lang, langName: `${lang}!`, quality: "low", files: [] });
 const installedIn = (...languages: string[]) =>
   new Map(
-    languages.map((lang) => [lang, { voice_id: lang, name: lang, lang, lang_name: "", quality: "low" } as VoiceRow]),
+    languages.map((lang) => {
+      const row = { voice_id: lang, name: "Anna", lang, lang_name: `${lang}!`, quality: "low" };
+      return [lang, row as VoiceRow];
+    }),
   );
 
 test("voices of all countries stand under their language, which is the picked one or one that is spoken", () => {

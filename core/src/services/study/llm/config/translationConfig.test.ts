@@ -4,7 +4,7 @@ import { installMemoryPlatform } from "#core/base/registry/testing/memoryPlatfor
 import { inObjectStore } from "#core/base/storage/inObjectStore.ts";
 import { installMemoryObjectStore } from "#core/base/storage/testing/memoryObjectStore.ts";
 import type { TranslationConfig } from "../types.ts";
-import { looksPlausible, withApiKey } from "./apiKeys.ts";
+import { apiKeyOf, looksPlausible, withApiKey } from "./apiKeys.ts";
 import { getVaultKey } from "./keyVault.ts";
 import { clearTranslationConfig, getTranslationConfig, saveTranslationConfig } from "./translationConfig.ts";
 
@@ -72,6 +72,8 @@ test("keys lie sealed on disk, and the newest save wins", async () => {
 
 test("a provider's new key leaves those of the others", () => {
   expect(withApiKey(config, "groq", "g").apiKeys).toEqual({ openai: "sk-one", groq: "g" });
+  // Nor is one vendor ever given another's.
+  expect(apiKeyOf(config, "groq")).toBe("");
 });
 
 test("a clearing goes after a save that is still sealing", async () => {
@@ -113,6 +115,8 @@ test.each([
 
 test.each([
   ["openai", "sk-4567890123456", undefined, true],
+  ["anthropic", "sk-ant-890123456", undefined, true],
+  ["groq", "gsk_567890123456", undefined, true],
   ["openai", "sk-456789012345", undefined, false],
   ["openai", "xx-4567890123456", undefined, false],
   ["local", "", "http://127.0.0.1:1234/v1/chat/completions", true],

@@ -4,7 +4,7 @@ import { installMemoryObjectStore } from "#core/base/storage/testing/memoryObjec
 import { getTranslationConfig, saveTranslationConfig } from "../config/translationConfig.ts";
 import { DEFAULT_TRANSLATION_CONFIG, type TranslationConfig } from "../types.ts";
 import { findLocalRuntimes } from "./findLocalRuntimes.ts";
-import type { LocalRuntime } from "./localLlm.ts";
+import { type LocalRuntime, testLocalModel } from "./localLlm.ts";
 import { applyFoundLocalModel } from "./localModels.ts";
 import { syncLocalLlmConfig } from "./syncLocalLlmConfig.ts";
 
@@ -71,6 +71,15 @@ test("a model's runtime is listed once, also when its address was typed", async 
     ["a", "b"],
     [TYPED, "a", "b"],
   ]);
+});
+
+test("a model is tried out from the language that is read into the reader's own", async () => {
+  const verify = vi.fn(async () => ({ ok: true }));
+  vi.stubGlobal("corvane", { localLlm: { verify } });
+  expect(await testLocalModel("a", "x", "de", "en")).toEqual({ ok: true });
+  expect(verify).toHaveBeenCalledWith("a", "x", "de", "en");
+  vi.stubGlobal("corvane", undefined);
+  expect(await testLocalModel("a", "x", "de", "en")).toMatchObject({ ok: false, error: "NO_HOST" });
 });
 
 test("what is found while a cloud provider is chosen changes nothing", () => {
