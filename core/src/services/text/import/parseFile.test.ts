@@ -450,6 +450,7 @@ test.each([
   ["<p style='color: red; display:none'>x</p><p class='pages'>a</p>", "a"],
   ["<body style='display: none'>a</body>", "a"],
   ["<h1>III</h1><h2>War</h2><h1>Civil War</h1><h2>1871</h2>", "III\nWar\n\nCivil War\n\n1871"],
+  ["<h1>1912</h1><h2>War</h2>", "1912\n\nWar"],
   ["<h1>Chapter <i>II</i></h1><h2>War</h2><p>12</p><h2>Peace</h2>", "Chapter II\nWar\n\n12\n\nPeace"],
   [
     "<h1>3. Kapitel</h1><h2>Das Haus</h2><h1>10. Files</h1><h2>10.1. Binaries</h2>",
@@ -457,7 +458,7 @@ test.each([
   ],
   ["<div class='page-numbered'>a</div>", "a"],
   [
-    "<p>The <span class='pagenum'>[7]</span>se<span epub:type='pagebreak'>8</span>a<i role='doc-pagebreak'>9</i></p>",
+    "<p>The <span class='pagenum'>[7]</span>se<span epub:type='pagebreak'>8</span>a<i role='doc-pagebreak'>9</i><i class='note page-number'>10</i></p>",
     "The sea",
   ],
   ["<img alt='“S'/>o it <img alt='A map'/>was.<svg><title>Map</title></svg><noscript>x</noscript>", "“So it was."],

@@ -98,8 +98,9 @@ test("a line that tops a page now and then is no running title", () => {
   expect(assembleOcrText(pages).match(/DEAR ANNA,/g)).toHaveLength(4);
 });
 
-test("a page alone loses its number, but not the large letter that it begins with", () => {
+test("a page alone loses its number, but not a letter that it begins or ends with", () => {
   expect(assembleOcrText([page("D", "ie See war still.", "12")])).toBe("D ie See war still.");
+  expect(assembleOcrText([page("They sailed, and so did", "I")])).toBe("They sailed, and so did I");
 });
 
 test("a title with the number of its page goes, at whichever end that stands", () => {

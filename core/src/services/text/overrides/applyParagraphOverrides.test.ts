@@ -257,7 +257,7 @@ test("the words of a paragraph that a reader has marked are counted once each", 
 });
 
 test.each<[QuickFixKind, string, string, number | undefined]>([
-  ["joinHyphen", "infor-\nmation, well-\n known", "information, well-\n known", 1],
+  ["joinHyphen", "infor-\nmation, well-\n known, in- and out", "information, well-\n known, in- and out", 1],
   ["strayPageNumber", "the end 42\nof 12345 and 7", "the end\nof 12345 and", 2],
   ["straightenQuotes", "«Bonjour» ‘x’ „Ja‟", '"Bonjour" ‘x’ "Ja"', 4],
   ["collapseSpaces", "a   b\u00A0\u00A0c", "a b\u00A0\u00A0c", 1],

@@ -600,13 +600,13 @@ test("only one upload runs at a time", async () => {
 });
 
 test.each([
-  ["Notes.TXT", MAX_UPLOAD_BYTES, { valid: true }],
+  ["Notes.TXT", 104_857_600, { valid: true }],
   ["Vol. 1. The Sea.epub", 1, { valid: true }],
   ["a.text", 1, { valid: true }],
   ["a.pdf", 1, { valid: true }],
   ["a.html", 1, { valid: true }],
   ["a.htm", 1, { valid: true }],
-  ["a.epub", MAX_UPLOAD_BYTES + 1, { valid: false, error: "File size must be under 100MB" }],
+  ["a.epub", 104_857_601, { valid: false, error: "File size must be under 100MB" }],
   ["book.docx", 1, { valid: false, error: "Unsupported file type: .docx" }],
   ["README", 1, { valid: false, error: "Unsupported file type: " }],
 ])("%s of %i bytes is picked", (name, size, check) => {
