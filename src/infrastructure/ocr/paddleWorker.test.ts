@@ -87,11 +87,12 @@ async function startWorker(model: OcrModel) {
   return ask;
 }
 
-/** A page of a single line that falls on its way to the right. */
+/** A page of a single line that falls on its way to the right. Blanks in it are wide gaps. */
 function pageWith(text: string): PixelCanvas {
   const page = new PixelCanvas(2000, 80);
   page.greys.fill(WHITE);
   for (const [at, letter] of [...text].entries()) {
+    if (letter === " ") continue;
     for (let x = 200 + 24 * at; x < 212 + 24 * at; x += 1) {
       const top = Math.round(16 + 0.1 * (x - 200));
       for (let y = top; y < top + HEIGHT; y += 1) {
@@ -121,7 +122,7 @@ test("a line is read as it stands on its page, however that lies", async () => {
     patch: [new Blob(['{"writes":[{"offset":1,"stride":4,"count":1}]}']), new Blob(["eads"])],
   });
   const text = "abcacbabcbac";
-  const askew = pageWith(text);
+  const askew = pageWith("abcacb   abcbac");
   for (const image of [askew, onEnd(askew)]) {
     const found = await find({ type: "find", image: image as never, isSample: false });
     const lines = found.ok ? (found.lines ?? []) : [];
