@@ -99,6 +99,15 @@ test.each<[string, (value: string, onChange: (value: string) => void) => ReactEl
   expect(input.value).toBe("after");
 });
 
+test("a password is shown as long as that is wanted", () => {
+  render(<AuthPasswordField {...field} value="secret" onChange={none} />);
+  const kinds = [1, 2].map(() => {
+    click(document.querySelector("button")!);
+    return document.querySelector("input")!.type;
+  });
+  expect(kinds).toEqual(["text", "password"]);
+});
+
 test("each provider's button leads to that provider", () => {
   const chosen: string[] = [];
   const providers = ["google", "github"].map((id) => ({ id, label: id, onClick: () => chosen.push(id) }));
@@ -298,6 +307,13 @@ test.each([
   expect(rail.style.getPropertyValue("--st-knob")).toBe(place);
   expect(ticks.map((tick) => tick.matches("[data-past]"))).toEqual(past);
   expect(ticks.map(({ style }) => style.getPropertyValue("--st-at"))).toEqual(["0%", "50%", "100%"]);
+});
+
+test("a press on a track goes on by a step, and a single step still has two ends", () => {
+  const onBump = vi.fn();
+  render(<StepTrack value={10} min={10} max={30} steps={1} onBump={onBump} />);
+  click(document.querySelector(".step-track-rail")!);
+  expect([onBump.mock.calls.length, document.querySelectorAll(".step-track-tick").length]).toEqual([1, 2]);
 });
 
 test("a dropdown marks a filter and closes after a choice", () => {

@@ -2,17 +2,19 @@
 import type { ReactElement } from "react";
 import { expect, test } from "vitest";
 import { AuthSubmitButton } from "../auth/AuthSubmitButton.tsx";
+import { BookMetadataEditor } from "../book-settings/BookMetadataEditor.tsx";
 import { DialogPlate } from "../dialogs/DialogPlate.tsx";
 import { DrawerHeader } from "../dialogs/DrawerHeader.tsx";
 import { ErrorBanner } from "../dialogs/ErrorBanner.tsx";
 import { ModalShell } from "../dialogs/ModalShell.tsx";
+import { ScopeBanner } from "../dialogs/ScopeBanner.tsx";
 import { InkBar } from "../ink/InkBar.tsx";
 import { InkPaletteField } from "../ink/InkPaletteField.tsx";
 import { NoteBook } from "../notes/NoteBook.tsx";
 import { NoteLeaf } from "../notes/NoteLeaf.tsx";
 import { FeatureList } from "../onboarding/FeatureList.tsx";
 import { OnboardingSteps } from "../onboarding/OnboardingSteps.tsx";
-import { WizardHeader } from "../onboarding/WizardCard.tsx";
+import { WizardCard, WizardHeader } from "../onboarding/WizardCard.tsx";
 import { ManageSection } from "../pages/ManagePage.tsx";
 import { QuickFixButton } from "../reader/ParagraphFixEditor.tsx";
 import { PaginationProgress } from "../reader/ReaderStates.tsx";
@@ -321,6 +323,19 @@ test.each<[string, ReactElement, string]>([
     "Inks#111111",
   ],
   ["a review that begins", <HairlineProgress key="" percent={0} counter="0 / 5" />, "0 / 5"],
+  [
+    "the words of a book whose title is on its way",
+    <ScopeBanner key="" label="Words of" action={{ label: "All words", onClick: nothing }} />,
+    "Words of…All words",
+  ],
+  [
+    "what stands under a book's fields",
+    <BookMetadataEditor key="" fields={[]}>
+      Cover
+    </BookMetadataEditor>,
+    "Cover",
+  ],
+  ["a step with a title alone", <WizardCard key="" step={1} title="Welcome" />, "1 / 3WelcomeContinue"],
   ["uses without a title", <FeatureList key="" items={[{ body: "Look up" }, { body: "Ask" }]} />, "Look upAsk"],
   ["the page after the last step", <WizardHeader key="" step={4} total={3} label="" />, "4 / 3"],
   ["a step that there isn't", <OnboardingSteps key="" step={5} introTitle="Welcome" />, "Welcome"],

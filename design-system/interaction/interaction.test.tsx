@@ -6,6 +6,7 @@ import { Flashcard } from "../review/Flashcard.tsx";
 import { byTestId, click, observeSizes, pointer, press, render } from "../testing/render.ts";
 import { UploadModal } from "../upload/UploadModal.tsx";
 import { AnchoredLayer } from "./AnchoredLayer.tsx";
+import { DragLayer } from "./DragLayer.tsx";
 import { focusableIn } from "./focusable.ts";
 import { LongList } from "./LongList.tsx";
 import { type Point, placePopover } from "./placePopover.ts";
@@ -431,6 +432,13 @@ test("a window that its owner has put somewhere else is dragged and resized from
   mouse(document, "mousemove", 850, 320);
   mouse(document, "mouseup", 850, 320);
   expect(byTestId("window").textContent).toBe("500,100,350,220");
+});
+
+test("a window stands where it is kept, in its size", () => {
+  render(<DragLayer box={{ x: 0, y: 20, w: 300, h: 200 }} />);
+  const { style } = byTestId("drag-layer");
+  const box = ["x", "y", "w", "h"].map((side) => style.getPropertyValue(`--drag-${side}`));
+  expect(box).toEqual(["0px", "20px", "300px", "200px"]);
 });
 
 test("a window is dragged and resized until the release, stays in reach and keeps its least size", () => {

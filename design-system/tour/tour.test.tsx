@@ -2,7 +2,7 @@
 import { act } from "react";
 import { beforeEach, expect, test, vi } from "vitest";
 import { SearchBox } from "../controls/SearchBox.tsx";
-import { byTestId, render, settle } from "../testing/render.ts";
+import { byTestId, click, render, settle } from "../testing/render.ts";
 import {
   centerOf,
   dispatchSyntheticClick,
@@ -250,15 +250,18 @@ test.each([
   ["at the top", 60, { top: "auto", bottom: "15px" }],
   ["at the bottom", 700, { top: "50px", bottom: "auto" }],
 ])("in a narrow window the card leaves a target %s free", (_where, y, place) => {
+  const onSkip = vi.fn();
   boxes.set("target", new DOMRect(10, y, 300, 40));
   render(
     <>
       <span data-tour-target="target" />
-      <TourBubble mob target="target" title="Upload" />
+      <TourBubble mob target="target" title="Upload" onSkip={onSkip} />
     </>,
   );
   const { style } = byTestId("tour-frame");
   expect({ top: style.getPropertyValue("--tour-t"), bottom: style.getPropertyValue("--tour-b") }).toEqual(place);
+  click(byTestId("tour-skip"));
+  expect(onSkip).toHaveBeenCalledOnce();
 });
 
 test("a hand presses only what can be seen, and leaves no trace of it", () => {
