@@ -69,7 +69,10 @@ test("offsets off the page give its nearest edge, and those behind a sentence it
   }
   expect([pageRawToDisplay(page, 0), pageRawToDisplay(page, 9999)]).toEqual([0, page.displayText.length]);
   expect([pageDisplayToRaw(page, -5), pageDisplayToRaw(page, 9999)]).toEqual([page.rawStart, rawContent.length]);
-  expect(pageParagraphTexts(page)).toHaveLength(2);
+  expect(pageParagraphTexts(page)).toEqual([
+    "“Wait…” cooperate, said he.\r\nThe final étude 👍🏽 of 第一章。",
+    "He didn’t wait. The end.",
+  ]);
   const index = {
     pages: [1, 2].map((pageNumber) => ({ pageNumber, firstSentenceIdx: 0, rawStart: (pageNumber - 1) * 14 })),
   };

@@ -88,10 +88,13 @@ test("a text that is stored anew while it is read is read again", async () => {
 
 test("the pages of a book are its own, whichever was read last", async () => {
   const store = newStore();
-  for (const hash of ["one", "two"]) await store.commit(hash, book(hash, 9, 3), layout, 2, 9);
+  await store.commit("one", book("one", 9, 3), layout, 2, 9);
+  await store.commit("two", book("two", 7, 3), layout, 2, 9);
   const hashesOf = (sentences: readonly SentenceRecord[]) => [...new Set(sentences.map((it) => it.contentHash))];
   expect(hashesOf(await store.getRealByPage("one", 2))).toEqual(["one"]);
   expect(hashesOf(await store.getRealRange("one", 2, 5))).toEqual(["one"]);
+  expect(hashesOf(await store.getRealSentences("one", [2, 5]))).toEqual(["one"]);
+  expect(await store.findReal("one", "Line 8", 5)).toEqual([8]);
   expect(hashesOf(await store.getRealAll("one"))).toEqual(["one"]);
 });
 
