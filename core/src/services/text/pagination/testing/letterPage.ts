@@ -51,11 +51,32 @@ export function drawLetterPage(width: number, height: number, language: string):
 }
 
 function lineLetters(paragraph: HTMLElement): number {
-  const { width, maxWidth } = getComputedStyle(
-    paragraph.style.width ? paragraph : (paragraph.parentElement as Element),
-  );
+  const { width, maxWidth } = (paragraph.style.width ? paragraph : (paragraph.parentElement as HTMLElement)).style;
   if (width === "max-content") return Number.POSITIVE_INFINITY;
   return Math.floor(Math.min(Number.parseFloat(width), Number.parseFloat(maxWidth) || 1000) / LETTER_PX);
+}
+
+interface ParagraphStyle {
+  indent: number;
+  above: number;
+  below: number;
+}
+
+/** To ask for them takes longer than all the rest. */
+const styles = new Map<string, ParagraphStyle>();
+
+function styleOf(paragraph: HTMLElement): ParagraphStyle {
+  const kind = [paragraph.className, ...paragraph.getAttributeNames()].join(" ");
+  let style = styles.get(kind);
+  if (!style) {
+    const { textIndent, marginTop, marginBottom } = getComputedStyle(paragraph);
+    const [indent, above, below] = [textIndent, marginTop, marginBottom].map(
+      (length) => Number.parseFloat(length) || 0,
+    );
+    style = { indent, above, below } as ParagraphStyle;
+    styles.set(kind, style);
+  }
+  return style;
 }
 
 /** Each block is drawn by itself. */
@@ -63,8 +84,7 @@ function topOf(paragraph: HTMLElement): number {
   const above = paragraph.previousElementSibling as HTMLElement | null;
   const block = paragraph.parentElement as HTMLElement;
   if (!above) return Array.from(block.parentElement?.children ?? []).indexOf(block) * 1000;
-  const margins = [getComputedStyle(above).marginBottom, getComputedStyle(paragraph).marginTop];
-  return topOf(above) + heightOf(above) + Math.max(...margins.map(Number.parseFloat));
+  return topOf(above) + heightOf(above) + Math.max(styleOf(above).below, styleOf(paragraph).above);
 }
 
 function heightOf(paragraph: HTMLElement): number {
@@ -72,10 +92,24 @@ function heightOf(paragraph: HTMLElement): number {
   return Math.max(lines * LINE_PX, paragraph.querySelector(".el-drop-cap") ? INITIAL_PX : 0);
 }
 
+interface LetterPlace {
+  line: number;
+  x: number;
+  isHidden: boolean;
+}
+
+/** A paragraph is asked about again and again, and never changes. */
+const known = new WeakMap<HTMLElement, LetterPlace[]>();
+
 /** Of the letters behind the initial. */
-function placesOf(paragraph: HTMLElement): { line: number; x: number; isHidden: boolean }[] {
-  const most = lineLetters(paragraph);
-  const indent = (Number.parseFloat(getComputedStyle(paragraph).textIndent) || 0) / LETTER_PX;
+function placesOf(paragraph: HTMLElement): LetterPlace[] {
+  const places = known.get(paragraph) ?? placeLetters(paragraph, lineLetters(paragraph));
+  known.set(paragraph, places);
+  return places;
+}
+
+function placeLetters(paragraph: HTMLElement, most: number): LetterPlace[] {
+  const indent = styleOf(paragraph).indent / LETTER_PX;
   const hasInitial = paragraph.querySelector(".el-drop-cap") !== null;
   const startOf = (line: number, isFirst: boolean) =>
     hasInitial && line * LINE_PX < INITIAL_PX ? INITIAL_LETTERS : isFirst ? indent : 0;
