@@ -168,6 +168,17 @@ test("what was typed into two paragraphs is there again in each", async () => {
   store().close();
 });
 
+test("what was typed into a paragraph of one book doesn't get into another one's", async () => {
+  store().setText("Er ging in den Regen.");
+  store().leave();
+  const { sentenceReader } = useReaderStore.getState();
+  useReaderStore.getState().setBook({ id: "c" } as Book);
+  useReaderStore.setState({ sentenceReader });
+  await store().open("c", 1);
+  expect(store().fix).toMatchObject({ bookId: "c", text: "Er ging in den Regn." });
+  store().close();
+});
+
 test("a corrected paragraph can be given its author's words again", async () => {
   store().setText("Er ging.");
   store().revert();

@@ -125,6 +125,12 @@ test("a highlight over the end of the page shows its first part there, and joins
     { d: "M105.3 9.3 L294.8 10.0", w: 15 },
     { d: "M5.3 40.0 L194.8 41.3", w: 15 },
   ]);
+  // The rest is on the next one.
+  const next = { rawStart: 60, rawEnd: 120 } as Page;
+  expect(inkWashesOfMark(mark, rects, next, { rawStart: 20, rawEnd: 100 }).map(({ d }) => d)).toEqual([
+    "M105.3 11.3 L294.8 10.0",
+    "M5.3 40.0 L194.8 39.3",
+  ]);
   // Other marks aren't filled.
   expect(inkWashesOfMark({ ...mark, kind: "underline" }, rects, page, { rawStart: 20, rawEnd: 100 })).toEqual([]);
 });

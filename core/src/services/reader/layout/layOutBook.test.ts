@@ -177,7 +177,7 @@ test("a new book opens at its reader's place as soon as that has a page, and can
   expect(madeAnew).toEqual([true, false, true]);
   expect(corrected).toEqual(["Anna eins."]);
   endLayout();
-  expect(search.at(-1)).toBe("detached");
+  expect([search.at(-1), lastSignal.aborted]).toEqual(["detached", true]);
 });
 
 test("a place whose words are gone from the book opens at its beginning, once all pages are there", async () => {
