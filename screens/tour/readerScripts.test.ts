@@ -71,6 +71,21 @@ test("the tour looks up a noun that isn't marked, of the same page the same one,
   expect(pressed).toEqual(["Stube", "Stube", "darauf"]);
 });
 
+test.each<[string, Partial<ReturnType<typeof useReaderStore.getState>>]>([
+  ["are on their way", { paginationState: "building" }],
+  ["are made anew", { repaginating: true }],
+])("while the pages of a book %s, the tour presses no word", async (_how, state) => {
+  dictionary = {};
+  showPage(7, "Am Tag darauf regnete es.");
+  useReaderStore.setState(state);
+  const showing = showLookupStep(tourToken());
+  await vi.advanceTimersByTimeAsync(5000);
+  expect(pressed).toEqual([]);
+  useReaderStore.setState({ paginationState: "ready", repaginating: false });
+  await play(showing);
+  expect(pressed).toEqual(["darauf"]);
+});
+
 test("the tour selects a whole sentence, once more when the page has lost it, and nothing on an empty page", async () => {
   showPage(5, "Er aß. Dann kam der Morgen! Es war kalt.");
   let presses = 0;
