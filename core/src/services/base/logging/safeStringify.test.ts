@@ -1,6 +1,8 @@
 import { expect, test } from "vitest";
+import { messageOf } from "./messageOf.ts";
 import { normalizeLogArgs } from "./normalizeLogArgs.ts";
 import { safeStringify } from "./safeStringify.ts";
+import { shellMessageOf } from "./shellMessageOf.ts";
 
 const loop: Record<string, unknown> = { a: 1 };
 loop.self = loop;
@@ -45,4 +47,10 @@ test("a log call becomes one record", () => {
     stack: "at second",
     context: [true],
   });
+});
+
+test("whatever was thrown says something, and what the shell says comes without the channel's own words", () => {
+  expect([new TypeError("no room"), "no room", 7].map(messageOf)).toEqual(["no room", "no room", "7"]);
+  const told = ["Error: no room", "no room"].map((words) => `Error invoking remote method 'tts:install': ${words}`);
+  expect([...told, "no room"].map((words) => shellMessageOf(new Error(words)))).toEqual(Array(3).fill("no room"));
 });

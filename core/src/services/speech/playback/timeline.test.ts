@@ -27,6 +27,7 @@ test.each([
   ["stays while some of it is there", 150, 250, "ch-2", "ch-2"],
   ["is that of the page's beginning", 150, 250, "ch-3", "ch-1"],
   ["is left when its last line is gone", 200, 250, "ch-1", "ch-2"],
+  ["isn't the one that begins the next page", 150, 200, "ch-2", "ch-1"],
   ["is the last one at the end", 310, 400, null, "ch-3"],
 ])("the part heard from a page %s", (_case, rawStart, rawEnd, active, expected) => {
   expect(chapterForPage(CHAPTERS, { rawStart, rawEnd }, active)).toBe(expected);

@@ -85,11 +85,12 @@ test("only audio of one's own books is listed, also of cloud books that were not
   for (const hash of ["h", "older"]) {
     await memory.database.run("INSERT INTO tts_audio VALUES ('c1', 'v', ?, 'ch-0', 0, 0, 'ch-0.wav', 1, '')", [hash]);
   }
-  const found = (await listAudiobooks()).sort((a, b) => a.bookId.localeCompare(b.bookId));
-  expect(found.map(({ title, chapters }) => [title, chapters])).toEqual([
-    ["Title c1", 1],
-    ["Title c2", 0],
+  await memory.database.exec("UPDATE tts_audiobooks SET updated_at = book_id");
+  // The newest first.
+  expect((await listAudiobooks()).map(({ title, chapters }) => [title, chapters])).toEqual([
     ["Title local_1", 0],
+    ["Title c2", 0],
+    ["Title c1", 1],
   ]);
 });
 

@@ -86,12 +86,15 @@ test.each([
 ])("a voice of %s reads a book in %s: %s", (voice, book, isFit) => expect(languageMatches(voice, book)).toBe(isFit));
 
 test("the player says why there is nothing to hear, and what can be done", async () => {
+  const { visited } = installMemoryPlatform();
   const said = () => [notice.text, notice.action?.testId];
   act(() => root.render(<Speaker />));
   // Nobody knows yet whether there are voices.
   expect(said()).toEqual(["", undefined]);
   await show();
   expect(said()).toEqual(["No voice installed for German yet", "reader-notice-voices"]);
+  notice.action?.onClick();
+  expect(visited).toEqual(["/voices"]);
   await install("anna", "de_DE", "low");
   act(() => root.render(null));
   await show();

@@ -1,9 +1,12 @@
 // @vitest-environment happy-dom
 import { act } from "react";
 import { expect, test, vi } from "vitest";
+import { installMemoryPlatform } from "#core/base/registry/testing/memoryPlatform.ts";
+import { installMemoryObjectStore } from "#core/base/storage/testing/memoryObjectStore.ts";
 import { render } from "#design/testing/render.ts";
 import { installStudy } from "../../testing/installStudy.ts";
-import { getTranslationConfig } from "../config/translationConfig.ts";
+import { getTranslationConfig, saveTranslationConfig } from "../config/translationConfig.ts";
+import { type LoadedTranslationConfig, useTranslationConfig } from "../config/useTranslationConfig.ts";
 import type { TranslationConfig } from "../types.ts";
 import { capabilityVerdictOf } from "./capabilityVerdicts.ts";
 import { type CapabilityTestRun, useCapabilityTest } from "./useCapabilityTest.ts";
@@ -11,6 +14,12 @@ import { type CapabilityTestRun, useCapabilityTest } from "./useCapabilityTest.t
 let modelTest: CapabilityTestRun;
 function Test({ config }: { config: TranslationConfig }) {
   modelTest = useCapabilityTest(config, "chat");
+  return null;
+}
+
+let settings: LoadedTranslationConfig;
+function Settings() {
+  settings = useTranslationConfig();
   return null;
 }
 
@@ -34,5 +43,19 @@ test("a second press doesn't test a model twice, and its verdict is remembered",
   await act(() => modelTest.run());
   expect(study.asked).toHaveLength(6);
   study.memory.close();
+  vi.unstubAllGlobals();
+});
+
+test("settings that were saved meanwhile are there when they are asked for again", async () => {
+  installMemoryPlatform();
+  installMemoryObjectStore();
+  const until = async (isSo: () => boolean) => {
+    while (!isSo()) await act(() => new Promise((resolve) => setTimeout(resolve, 1)));
+  };
+  render(<Settings />);
+  await until(() => !settings.loading);
+  await saveTranslationConfig({ provider: "openai", apiKeys: {}, model: "gpt-4o" });
+  act(() => settings.reload());
+  await until(() => settings.config?.provider === "openai");
   vi.unstubAllGlobals();
 });
