@@ -371,13 +371,19 @@ test("what is opened takes the place of what was open, and the search of a secon
 
 test("a correction is stored and the pages follow, which a notice tells", async () => {
   act(() => store().setCurrentPage(openPage("Es war kalt. Es regnete.\n\nIm Wald  am See.")));
-  act(() => {
-    getSelection()?.selectAllChildren(document.querySelector('[data-word="Wald"]')!);
-    document.dispatchEvent(new Event("selectionchange"));
-  });
-  click(byTestId("fix-text-btn"));
-  await settle();
-  const field = byTestId<HTMLTextAreaElement>("paragraph-fix-textarea");
+  const correct = async (selected: string) => {
+    act(() => {
+      getSelection()?.selectAllChildren(document.querySelector(selected)!);
+      document.dispatchEvent(new Event("selectionchange"));
+    });
+    click(byTestId("fix-text-btn"));
+    await settle();
+    return byTestId<HTMLTextAreaElement>("paragraph-fix-textarea");
+  };
+  // Of several paragraphs it is the first.
+  expect((await correct(".reader-content")).value).toBe("Es war kalt. Es regnete.");
+  click(byTestId("paragraph-fix-close"));
+  const field = await correct('[data-word="Wald"]');
   expect(field.value).toBe("Im Wald  am See.");
   const length = () => document.querySelector(".el-fix-diff")?.textContent;
   expect(length()).toBe("16 characters");
