@@ -1,4 +1,5 @@
 import { beforeEach, expect, test, vi } from "vitest";
+import { enrichmentAnswerer } from "../enrichment/enrichmentMessages.ts";
 import type { SentenceRecord } from "../sentences/sentences.ts";
 import type { SentenceCache } from "../storage/SentenceCache.ts";
 import { layOutText, pageHolding } from "./layOutText.ts";
@@ -44,6 +45,34 @@ test("every sentence of a stored text is on a page, in its order", async () => {
   }
   expect(sentences).toEqual(Array.from(stored.keys()));
   expect(remove).toHaveBeenCalledOnce();
+});
+
+test("a new text is cut into sentences, which a search hears of and the cache gets with their pages", async () => {
+  vi.stubGlobal(
+    "Worker",
+    class {
+      onmessage?: (message: object) => void;
+      postMessage = enrichmentAnswerer((data) => this.onmessage?.({ data }));
+      terminate() {}
+    },
+  );
+  const cached: SentenceRecord[] = [];
+  const beginCompute = vi.fn();
+  const cache = { beginCompute, appendSentence: (sentence: SentenceRecord) => cached.push(sentence) };
+  const newText = { add: vi.fn(), end: vi.fn(), drop() {} };
+  const rawContent = "Es regnete. ".repeat(6);
+  const text = { rawContent, chapters: { stored: [], manual: [] }, corrections: [], textVersion: "new" };
+  const layoutKey = { fontSize: 18, pageWidth: 600, pageHeight: 800, fontFamily: "" };
+  const { signal } = new AbortController();
+  const layout = { text, stored: undefined, newText, cache: cache as unknown as SentenceCache, layoutKey };
+  for await (const page of layOutText({ ...layout, pageElement, signal })) {
+    expect(cached.slice(page.firstSentenceIdx)).toEqual(page.sentences);
+  }
+  expect(beginCompute).toHaveBeenCalledWith(layoutKey);
+  expect(newText.end).toHaveBeenCalledOnce();
+  expect(cached.map(({ contentHash, sentenceIdx, pageNumber }) => [contentHash, sentenceIdx, pageNumber])).toEqual(
+    [1, 1, 1, 1, 2, 2].map((pageNumber, at) => ["new", at, pageNumber]),
+  );
 });
 
 test("a book that was left gets no further page", async () => {
