@@ -2,11 +2,17 @@ import { expect, test } from "vitest";
 import { assembleOcrText, closeMarks, joinOcrLines, normalizeCjkPunctuation } from "./assembleOcrText.ts";
 import type { OcrLine } from "./ocrEngine.ts";
 
-/** Lines of a column from 100 to 1000, 20 high; a blank in front indents one, an underscore at the end cuts it short. */
+/**
+ * Lines of a column from 100 to 1000, 20 high, which begin and end a little earlier or later, as recognizers tell it. A
+ * blank in front indents one, an underscore at the end cuts it short.
+ */
 function page(...lines: (string | [text: string, confidence: number])[]): OcrLine[] {
   return lines.map((line, at) => {
     const [text, confidence] = typeof line === "string" ? [line, 95] : line;
-    const [x0, x1] = [text.startsWith(" ") ? 140 : 100, text.endsWith("_") ? 600 : 1000];
+    const [x0, x1] = [
+      (text.startsWith(" ") ? 140 : 100) + (at % 2) * 5,
+      text.endsWith("_") ? 600 : 1000 - (at % 3) * 8,
+    ];
     return { text: text.replace("_", ""), confidence, bbox: { x0, x1, y0: at * 30, y1: at * 30 + 20 } };
   });
 }
@@ -217,6 +223,8 @@ test("a word with a blank in it is joined if the book has it elsewhere", () => {
 test("what is read without confidence is left out: lines, or a whole page", () => {
   const pages = [page(["a", 95], ["b", 90], ["c", 30]), page(["d", 95], ["e", 50], ["f", 30]), page()];
   expect(assembleOcrText(pages)).toBe("a b");
+  // An old print is no picture.
+  expect(assembleOcrText([page(["a", 70], ["b", 65], ["c", 45])])).toBe("a b c");
 });
 
 test("lines of a leaf's other side, which shows through, are left out; those in grey stay", () => {

@@ -129,9 +129,12 @@ test("chapters behind an empty page, and on one, begin where their pages do", as
   ]);
 });
 
-test("the letters of a font that doesn't tell them count as no text", async () => {
+test.each([
+  ["of a font that doesn't tell them count as no text", '\u0003!\u0004"\u0005'.repeat(40), ""],
+  ["that are clear stay, though there is one among them that isn't", `${FILLER.slice(0, 200)}\ufffd`, undefined],
+])("the letters %s", async (_which, str, found) => {
   const line = {
-    str: '\u0003!\u0004"\u0005'.repeat(40),
+    str,
     dir: "ltr",
     width: 400,
     height: 12,
@@ -144,9 +147,8 @@ test("the letters of a font that doesn't tell them count as no text", async () =
     getMetadata: async () => ({ info: {} }),
     loadingTask: { destroy },
   } as unknown as Awaited<ReturnType<typeof open>>;
-  await expect(parsePdf(new Uint8Array(), { open: async () => document })).rejects.toMatchObject({
-    found: { text: "" },
-  });
+  const book = await parsePdf(new Uint8Array(), { open: async () => document }).catch((error) => error.found);
+  expect(book.text).toBe(found ?? str);
   for (const release of [cleanup, destroy]) expect(release).toHaveBeenCalledOnce();
 });
 
@@ -187,6 +189,29 @@ test.each([
       return given.mock.lastCall?.[0]?.message;
     };
     await expect.poll(refused).toContain("doesn't end");
+  } finally {
+    vi.useRealTimers();
+  }
+});
+
+test("a page that takes some seconds is waited for", async () => {
+  const document = await open(pdf([Array(3).fill([FILLER.slice(0, 60)])]));
+  const page = await document.getPage(1);
+  const content = await page.getTextContent();
+  const getTextContent = () =>
+    new Promise<typeof content>((resolve) => {
+      setTimeout(() => resolve(content), 6000);
+    });
+  vi.spyOn(document, "getPage").mockResolvedValue(Object.assign(page, { getTextContent }));
+  vi.useFakeTimers({ toFake: ["setTimeout", "clearTimeout"] });
+  try {
+    const given = vi.fn();
+    parsePdf(new Uint8Array(), { open: async () => document }).then(given, given);
+    const read = async () => {
+      await vi.advanceTimersByTimeAsync(1000);
+      return given.mock.lastCall?.[0]?.text;
+    };
+    await expect.poll(read).toContain(FILLER.slice(0, 60));
   } finally {
     vi.useRealTimers();
   }

@@ -30,6 +30,7 @@ test.each([
   ["short chapters", ["Kapitel 18", "Kapitel 19", "Kapitel 20"], true],
   ["Roman numbers above poems", ["XVIII", "XIX", "XX"], true],
   ["words that two pages begin with", ["»Ja.«", "»Ja.«", "»Wer?«", "»Ich.«", "»Gut.«"], true],
+  ["first lines with the same word", ["Der Wald lag nah", "Der Fuchs lief fort", "Der Abend kam früh"], true],
   ["notes", ["3 Ebd., S. 34.", "4 Ebd., S. 35.", "5 Ebd., S. 36."], false],
   ["notes that begin like a page number", ["11 The first edition has “ship”", "12 Lost at sea", "13 See above"], false],
   ["last lines that begin alike", ["Der Wald war noch nah", "Der Wald war nun fern", "Der Wald war fort"], false],
