@@ -1,4 +1,4 @@
-import { randomInt, scrypt } from "node:crypto";
+import { createHash, randomInt, scrypt } from "node:crypto";
 import type { HTTPException } from "hono/http-exception";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { type Accounts, openAccounts, type PendingVerification, type Session } from "./accounts.ts";
@@ -133,6 +133,13 @@ test("a provider's link is good for ten minutes, also for a program that proves 
   const { userId, secret } = await accounts.vouch("google", ANNA, "secret");
   passMinutes(9);
   expect(accounts.exchange(userId, secret, "verifier")).toMatchObject({ userId, newAccount: false });
+});
+
+test("a provider's first link, too, is good only for the program that has asked for it", async () => {
+  const challenge = createHash("sha256").update("verifier").digest("hex");
+  const { userId, secret } = await accounts.vouch("google", ANNA, "secret", challenge);
+  expect(await outcome(() => accounts.exchange(userId, secret, null))).toBe(401);
+  expect(accounts.exchange(userId, secret, "verifier")).toMatchObject({ userId, newAccount: true });
 });
 
 test("each way to sign in with an address opens an account of its own", async () => {

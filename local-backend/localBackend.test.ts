@@ -576,6 +576,7 @@ test("notes across books are searched, filtered and counted", async () => {
   };
   expect(await list("")).toEqual([["le phare", "Deich", "Möwe"], 3, 3]);
   expect(await list("q=mowe")).toEqual([["Möwe"], 1, 3]);
+  expect(await list("q=war+einmal&lang=fr")).toEqual([["le phare"], 1, 3]);
   expect(await list("q=nordsee&lang=de")).toEqual([["Deich", "Möwe"], 2, 3]);
   expect((await ask("GET", "/notes/summary")).body.books).toEqual([
     { bookId: french, bookTitle: "Bretagne", count: 1, language: "fr", latest: note.createdAt },
@@ -648,6 +649,10 @@ test("of the words to review, those of one book or kind are given, and those tha
   const [{ id: learned }] = await all();
   for (let time = 1; time <= 3; time++) await ask("POST", "/reviews/grades", { entryId: learned, grade: "know" });
   expect((await ask("GET", "/reviews/stats")).body).toEqual({ total: 3, due: 0, mastered: 1 });
+  const { books } = (await ask("GET", "/reviews/stats/by-book")).body;
+  expect(new Set(books.map(({ bookId, total }: Record<string, unknown>) => [bookId, total].join()))).toEqual(
+    new Set([`${german},2`, `${french},1`]),
+  );
 
   // What books leave behind stays apart by its language.
   for (const id of [german, french]) await ask("DELETE", `/users/me/books?id=${id}`);

@@ -98,7 +98,14 @@ test("the marks and the audiobooks of a guest go with their books", async () => 
   page.corvane!.tts = { renameBook: async (...ids: string[]) => void renamed.push(ids) } as unknown as TtsBridge;
   await adoptMirror(guest);
   await fill(guest.id);
+  // One whose text never came is no book without its account.
+  await memory.database.run(
+    `INSERT INTO hybrid_books (id, user_id, server_id, title, language, content, created_at)
+       VALUES ('c2', ?, 'c2', 'Title', 'de', '', 't')`,
+    [guest.id],
+  );
   await clearHybridLocalState();
+  expect((await state()).books).toEqual(["local_c1 unclaimed 9", "local_1 unclaimed 9"]);
   expect(renamed).toEqual([["c1", "local_c1"]]);
   const marks = await memory.database.select("SELECT body ->> '$.bookId' AS book FROM hybrid_ink ORDER BY book", []);
   expect(marks).toContainEqual({ book: "local_c1" });
