@@ -8,6 +8,8 @@ test.each<[string, ReviewGrade, number[], number[], string]>([
   ["a new word known", "know", [0, 2.5, 0], [1, 2.6, 1], "2026-03-02"],
   ["known after a day", "know", [1, 2.6, 1], [2, 2.7, 6], "2026-03-07"],
   ["known after six days", "know", [2, 2.7, 6], [3, 2.8, 16], "2026-03-17"],
+  ["in whole days, the nearest ones", "know", [2, 2.6, 6], [3, 2.7, 16], "2026-03-17"],
+  ["graded before, without an interval", "know", [3, 2.5, 0], [4, 2.6, 1], "2026-03-02"],
   ["fuzzy after sixteen", "fuzzy", [3, 2.8, 16], [4, 2.65, 19], "2026-03-20"],
   ["fuzzy after a day", "fuzzy", [1, 2.5, 1], [2, 2.35, 3], "2026-03-04"],
   ["forgotten", "dont_know", [4, 2.65, 19], [5, 2.45, 1], "2026-03-02"],

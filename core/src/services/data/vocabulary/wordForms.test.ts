@@ -12,9 +12,11 @@ test("a word of the page finds its entry by any form, case and apostrophe; of tw
     entry("water", "l’eau", null, null),
     entry("walk", "geht", null, null),
     entry("friend", "amica", null, null),
+    entry("tree", "l'arbre", null, null),
+    entry("note", "re", null, null),
   ]);
-  const words = ["TISCH", "der", "gehen", "Geht", "l'eau", "Un’amica"];
-  const found = ["table", undefined, "go", "walk", "water", "friend"];
+  const words = ["TISCH", "der", "gehen", "Geht", "l'eau", "Un’amica", "l’arbre", "we’re"];
+  const found = ["table", undefined, "go", "walk", "water", "friend", "tree", undefined];
   expect(words.map((word) => markedEntryOf(map, word)?.id)).toEqual(found);
 });
 
