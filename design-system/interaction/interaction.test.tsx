@@ -319,6 +319,10 @@ test("Escape closes the dialog on top alone, also when that has outlived the one
   rerender(dialogs(["over"]));
   press(document.body, "Escape");
   expect(dismissed).toEqual(["over", "over"]);
+  rerender(dialogs(["over", "last"]));
+  rerender(dialogs(["over"]));
+  press(document.body, "Escape");
+  expect(dismissed).toEqual(["over", "over", "over"]);
 });
 
 function Link() {
@@ -585,9 +589,9 @@ test("what takes Escape before anything else leaves it to the input method while
 });
 
 function PlacedPopover({ x = 100, onDismiss }: { x?: number; onDismiss: () => void }) {
-  const { popoverRef, adjustedPos } = usePopoverPlacement({ x, y: 100 }, onDismiss);
+  const { popoverRef, adjustedPos, flipped } = usePopoverPlacement({ x, y: 100 }, onDismiss);
   return (
-    <div ref={popoverRef} data-testid="placed" data-x={adjustedPos.x}>
+    <div ref={popoverRef} data-testid="placed" data-x={adjustedPos.x} data-y={adjustedPos.y} data-flipped={flipped}>
       <button type="button" data-testid="in-popover" />
     </div>
   );
@@ -599,9 +603,12 @@ test("a popover follows the word that it is about, and stays in the window when 
   const { rerender } = render(<PlacedPopover onDismiss={onDismiss} />);
   rerender(<PlacedPopover x={300} onDismiss={onDismiss} />);
   expect(byTestId("placed").dataset.x).toBe("300");
+  expect({ ...byTestId("placed").dataset }).toMatchObject({ x: "300", y: "100", flipped: "false" });
   vi.spyOn(byTestId("placed"), "offsetWidth", "get").mockReturnValue(800);
+  vi.spyOn(byTestId("placed"), "offsetHeight", "get").mockReturnValue(200);
   tellSizes();
-  expect(byTestId("placed").dataset.x).toBe("412");
+  // There is no more room for it above.
+  expect({ ...byTestId("placed").dataset }).toMatchObject({ x: "412", y: "128", flipped: "true" });
   vi.unstubAllGlobals();
 });
 
