@@ -68,6 +68,28 @@ test("each title has two colours, whatever its letters add up to", () => {
   expect(titles.map((title) => BOOK_CARD_COLORS.indexOf(bookCardColors(title)))).toEqual([0, 4, 6]);
 });
 
+test("a cover is painted from all that its art says", () => {
+  const serif = "'Cormorant Garamond', 'EB Garamond', Georgia, serif";
+  const art = makeCoverArt("Die Verwandlung");
+  expect(coverArtVars(art)).toEqual({
+    "--gca-blobs": art.blobs,
+    "--gca-rotate": "217deg",
+    "--gca-saturate": 1.01,
+    "--gca-blur": "18px",
+    "--gca-grain": 0.34,
+    "--gca-ghost-family": "'Pinyon Script', 'Cormorant Garamond', Georgia, cursive",
+    "--gca-ghost-style": "normal",
+    "--gca-ghost-weight": 400,
+    "--gca-ghost-size": "73.16px",
+    "--gca-ct-family": serif,
+    "--gca-ct-style": "normal",
+    "--gca-ct-weight": 600,
+    "--gca-ct-lh": 1.16,
+    "--gca-ct-size": "21px",
+    "--gca-ct-track": "0.21px",
+  });
+});
+
 test("an initial that the script face lacks is set in the face of its title", () => {
   const vars = coverArtVars(makeCoverArt("Война и мир"));
   expect([vars["--gca-ghost-family"], vars["--gca-ghost-size"]]).toEqual([vars["--gca-ct-family"], "62px"]);

@@ -44,13 +44,18 @@ test("the light is a little larger than its target, and ends with the window", (
 });
 
 test("a tap is what a mouse would do", () => {
-  const seen: string[] = [];
+  const seen: object[] = [];
   const button = document.body.appendChild(document.createElement("i"));
   for (const kind of ["pointerdown", "mousedown", "pointerup", "mouseup", "click"]) {
-    button.addEventListener(kind, ({ type }) => seen.push(type));
+    button.addEventListener(kind, (event) => {
+      const { type, clientX, clientY, bubbles, cancelable } = event as MouseEvent;
+      seen.push({ type, clientX, clientY, bubbles, cancelable });
+    });
   }
-  dispatchSyntheticClick(button, { x: 1, y: 1 });
-  expect(seen).toEqual(["pointerdown", "mousedown", "pointerup", "mouseup", "click"]);
+  dispatchSyntheticClick(button, { x: 3, y: 4 });
+  const place = { clientX: 3, clientY: 4, bubbles: true, cancelable: true };
+  const kinds = ["pointerdown", "mousedown", "pointerup", "mouseup", "click"];
+  expect(seen).toEqual(kinds.map((type) => ({ type, ...place })));
 });
 
 test("what a hand types into a field is typed for the program, too", () => {
@@ -129,7 +134,8 @@ test("a step points at the first of its targets that is there", () => {
     </>,
   );
   expect(byTestId("tour-frame").style.getPropertyValue("--tour-l")).toBe("615px");
-  expect(byTestId("tour-spot").style.getPropertyValue("--spot-l")).toBe("494px");
+  const light = ["l", "t", "w", "h"].map((side) => byTestId("tour-spot").style.getPropertyValue(`--spot-${side}`));
+  expect(light).toEqual(["494px", "296px", "112px", "48px"]);
 });
 
 test.each<[string, DOMRect, Partial<TourBubbleProps>, object]>([
@@ -201,6 +207,8 @@ test("where nothing is there to point at, no light falls on the page", () => {
     return byTestId("tour-frame").hasAttribute("data-unplaced");
   };
   expect([byTestId("tour-shield").isConnected, isHiddenAfter(1499), isHiddenAfter(1)]).toEqual([true, true, false]);
+  const { style } = byTestId("tour-frame");
+  expect([style.getPropertyValue("--tour-l"), style.getPropertyValue("--tour-b")]).toEqual(["354px", "16px"]);
   vi.useRealTimers();
 });
 
@@ -244,6 +252,9 @@ test("the card follows what it points at, also when that has no box of its own",
   byTestId("tour-bubble").append(document.createElement("p"));
   await settle();
   expect(left()).toBe("594px");
+  boxes.set("button", new DOMRect(700, 300, 100, 40));
+  act(() => void byTestId("tour-frame").dispatchEvent(new Event("animationend")));
+  expect(left()).toBe("694px");
 });
 
 test.each([
