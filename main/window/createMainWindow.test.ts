@@ -63,7 +63,7 @@ test("the window holds on to the program's page: others stay out, and after a cr
   const { webContents, options } = createMainWindow() as unknown as { webContents: Page; options: object };
   // What a page brings in reaches no more than the bridge.
   const webPreferences = { contextIsolation: true, nodeIntegration: false, sandbox: true };
-  expect(options).toMatchObject({ minWidth: 800, minHeight: 600, webPreferences });
+  expect(options).toMatchObject({ minWidth: 800, minHeight: 600, show: false, webPreferences });
   const preventDefault = vi.fn();
   webContents.emit("will-navigate", { url: "https://elsewhere.test/", preventDefault });
   expect(preventDefault).toHaveBeenCalled();

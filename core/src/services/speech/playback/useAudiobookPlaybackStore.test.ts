@@ -201,6 +201,13 @@ test("only a refusal that nobody caused is an error, and a file that failed is l
   expect([next.sources.length, next.paused]).toEqual([1, false]);
 });
 
+test("a chapter of several parts is heard with all of them", () => {
+  player().loadTrack({ ...track({ baked: [0, 1, 2] }), headings: [0, 200] });
+  player().toggle(0);
+  player().handleEnded();
+  expect([player().activeChapterId, audio.paused]).toEqual(["ch-1", false]);
+});
+
 test("a chapter that is gone to in silence stays silent", () => {
   player().loadTrack(track());
   player().next();

@@ -156,7 +156,7 @@ test("an answer's last line may quote the book", async () => {
     expect(splitCiteLine(body)).toEqual({ body, quote: null });
   }
 
-  const text = "Vorwort.\n\nKapitel 7\n\nDer Mond schien hell.\n\nNiemand schlief. Der Mond schien.";
+  const text = "Vorwort.\n\nKapitel 7\n\nDer Mond schien hell.\n\nNiemand  schlief. Der Mond schien.";
   const sentences = [...enrichText(text, { stored: [], manual: [] })].flat().map((sentence, sentenceIdx) => ({
     ...sentence,
     sentenceIdx,

@@ -31,7 +31,7 @@ test("a word is explained by the model once, and from this computer in any other
   const answer = { word: "ging", base: "gehen", pos: "V", meaning: "to go", contextTranslation: "He went." };
   const verbTable = {
     tenses: ["Präsens"],
-    conjugation: [["gehe", "gehst", "geht", "gehen", ""]],
+    conjugation: [["gehe", "gehst", "geht", "gehen", "geht", ""]],
     perfekt: "ist gegangen",
   };
   const conjugation = 'verb "gehen"';

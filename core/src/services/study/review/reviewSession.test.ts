@@ -73,6 +73,7 @@ test("a word that wasn't known comes back after the others, and a card counts on
   expect(cards()).toEqual(["drei", "zwei"]);
   session.grade(0, "fuzzy");
   session.grade(1, "know");
+  expect(session.store.getState().slots.map((slot) => slot?.exitDir)).toEqual(["right", "right"]);
   await leave();
   expect([cards(), session.store.getState().done]).toEqual([["eins", undefined], false]);
   // A place without a card gets none by another way to answer.

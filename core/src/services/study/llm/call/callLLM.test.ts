@@ -203,4 +203,6 @@ test("a broken answer without end is given up, a whole one isn't", () => {
   const long = `{"a": "${"x".repeat(70_000)}"`;
   expect(() => cleanLLMJson(`${long}, b}`)).toThrow("too long");
   expect(JSON.parse(cleanLLMJson(`${long}}`)).a).toHaveLength(70_000);
+  // That of a whole paragraph's analysis can still be mended.
+  expect(JSON.parse(cleanLLMJson(`{"a": "${"x".repeat(30_000)}", b: 1}`)).b).toBe(1);
 });

@@ -21,6 +21,7 @@ test("a feature with a provider of its own runs on that provider's default model
     features: { chat: "openai" },
   });
   expect(configForFeature(routed, "lookup")).toBe(routed);
+  expect(setFeatureOverride(routed, "lookup", "groq").features).toEqual({ chat: "openai", lookup: "groq" });
   expect(setFeatureOverride(routed, "chat", "")).toEqual({ ...local, features: {} });
   expect(switchProvider(local, "custom")).toEqual({ ...local, provider: "custom" });
 });
