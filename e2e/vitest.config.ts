@@ -1,5 +1,6 @@
 import { join } from "node:path";
 import { defineConfig } from "vitest/config";
+import { longestFirst } from "../scripts/lib/longestFirst.ts";
 
 /** Each test file starts the real program, on a profile of its own. */
 export default defineConfig({
@@ -12,6 +13,7 @@ export default defineConfig({
     testTimeout: 600_000,
     hookTimeout: 300_000,
     maxWorkers: 3,
+    sequence: { sequencer: longestFirst("/pagination.", "/screens.", "/tour.") },
     expect: { poll: { timeout: 120_000 } },
   },
 });

@@ -35,8 +35,9 @@ test("messages are understood however the pipe cuts them, and heard by those the
 });
 
 test("whoever waits for an answer hears that the browser has ended", async () => {
-  const { output, devTools } = open();
+  const { input, output, devTools } = open();
   const answer = devTools.send("Page.enable");
-  output.destroy();
+  // What was being written to it is no fault of the program.
+  for (const pipe of [input, output]) pipe.destroy(new Error("EPIPE"));
   await expect(answer).rejects.toThrow("Page.enable: the browser has ended");
 });

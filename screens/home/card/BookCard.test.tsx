@@ -196,7 +196,10 @@ test("whoever leaves the delete button has not asked for a deletion", () => {
   expect(document.querySelector("[data-testid=book-delete-btn]")).toBeNull();
   hover();
   click(byTestId("book-delete-btn"));
-  click(byTestId("book-delete-cancel"));
+  const press = new MouseEvent("click", { bubbles: true, cancelable: true });
+  act(() => void byTestId("book-delete-cancel").dispatchEvent(press));
+  // The card around it is a link, which the browser would follow.
+  expect(press.defaultPrevented).toBe(true);
   click(byTestId("book-delete-btn"));
   expect([onDelete.mock.calls, opened.mock.calls]).toEqual([[], []]);
 });

@@ -350,6 +350,10 @@ test("marks stay on their words when the lines move", async () => {
   lines.top = 80;
   act(() => void fonts.dispatchEvent(new Event("loadingdone")));
   expect(top()).toBe("80px");
+  // The next page may have the same mark elsewhere.
+  lines.top = 90;
+  act(() => setCurrentPage({ ...currentPage! }));
+  expect(top()).toBe("90px");
   // There is another text while a paragraph is being corrected.
   const fix = { bookId: "local_a", paragraphIdx: 0, text: TEXT, originalText: TEXT };
   const isShown = [fix, null].map((next) => {

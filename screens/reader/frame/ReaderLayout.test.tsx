@@ -448,6 +448,7 @@ test("the list of chapters gives way to the book when they are to be changed", a
   const openContents = async () => {
     headerButton("reader-menu-btn").focus();
     click(headerButton("reader-menu-btn"));
+    byTestId("toc-btn").focus();
     click(byTestId("toc-btn"));
     await expect.poll(() => act(async () => panel())).not.toBeNull();
   };

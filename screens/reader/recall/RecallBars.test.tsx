@@ -30,7 +30,8 @@ test("recall counts what is left, what was written and what was right, and ends 
     });
   for (const [count, mine] of ["Wald", "Meer"].entries()) {
     write(["Wald", "See"][count]!, mine);
-    expect(byTestId("recall-toast").textContent).toBe(`${count + 1} writtenCheck`);
+    const { role, textContent } = byTestId("recall-toast");
+    expect([role, textContent]).toEqual(["status", `${count + 1} writtenCheck`]);
   }
   // A card that is open is to be dealt with first.
   const isOffered = () => document.querySelector("[data-testid=recall-toast]") !== null;

@@ -431,6 +431,7 @@ test.each([
   ["<p>wo<i>rd</i></p>\n\n\n<p> </p><p>x</p>", "word\n\nx"],
   ["<header>Kept</header><script>if (a < b) x()</script><style>p{}</style>!", "Kept\n\n!"],
   ["<script src='a.js'/><p>Kept</p><script>gone</script>", "Kept"],
+  ["<style>p{}</style><p>Kept</p><style>i{}</style>!", "Kept\n\n!"],
   ["a <!-- <p>no</p> > --> b <img alt='x > y'> c", "a b c"],
   ['1 < 2 > 0 &amp; <p title="open>3</p>', "1 < 2 > 0 &amp;\n\n3"],
   ["a <![CDATA[b < c]]> d", "a b < c d"],

@@ -20,6 +20,19 @@ test.each<[string, () => Promise<unknown>]>([
   expect(await loaded).toBe("drawn");
 });
 
+test("a page waits for a font that comes within two seconds", async () => {
+  vi.useFakeTimers();
+  const states: string[] = [];
+  const load = () => new Promise<void>((resolve) => setTimeout(resolve, 2000)).then(() => states.push("loaded"));
+  const face = { family: "Slow font", unicodeRange: "U+0-FF", weight: "400", style: "normal", load };
+  vi.stubGlobal("document", { fonts: [face] });
+  vi.stubGlobal("getComputedStyle", () => ({ fontFamily: "Slow font" }));
+  const drawn = pageFontLoader({} as Element)(["It rained."]).then(() => states.push("drawn"));
+  await vi.advanceTimersByTimeAsync(5000);
+  await drawn;
+  expect(states).toEqual(["loaded", "drawn"]);
+});
+
 test("a worker gets the upright faces of the text's fonts", () => {
   class FontFaceRule {
     readonly style: object;
