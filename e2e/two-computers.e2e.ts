@@ -82,14 +82,15 @@ test("a note that both computers change keeps every word", async () => {
   await expect.poll(notes).toEqual(["Eins. Zwei. Drei. blue"]);
   await expect.poll(() => listed(work)).toEqual(["Eins. Zwei. Drei."]);
 
-  // Whichever arrives first: neither has seen what the other writes.
+  // Neither has seen what the other writes.
   await takeUpNote(home);
   await backend.control!.setOutage("refuse");
   await changeNote(work, write("Im Zug."));
   await backend.control!.reset();
+  await work.page.evaluate(() => dispatchEvent(new Event("online")));
+  await expect.poll(notes).toEqual(["Im Zug. blue"]);
   await write("Zu Hause.")(home.page);
   await home.click("note-save-btn");
-  await work.page.evaluate(() => dispatchEvent(new Event("online")));
   await expect.poll(notes).toEqual(["Im Zug. blue", "Zu Hause. blue"]);
   for (const program of [home, work]) {
     await program.goTo("/");
