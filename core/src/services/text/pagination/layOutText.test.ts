@@ -1,5 +1,5 @@
 import { beforeEach, expect, test, vi } from "vitest";
-import { enrichmentAnswerer } from "../enrichment/enrichmentMessages.ts";
+import { enrichHere } from "../enrichment/testing/enrichHere.ts";
 import type { SentenceRecord } from "../sentences/sentences.ts";
 import type { SentenceCache } from "../storage/SentenceCache.ts";
 import { layOutText, pageHolding } from "./layOutText.ts";
@@ -48,14 +48,7 @@ test("every sentence of a stored text is on a page, in its order", async () => {
 });
 
 test("a new text is cut into sentences, which a search hears of and the cache gets with their pages", async () => {
-  vi.stubGlobal(
-    "Worker",
-    class {
-      onmessage?: (message: object) => void;
-      postMessage = enrichmentAnswerer((data) => this.onmessage?.({ data }));
-      terminate() {}
-    },
-  );
+  enrichHere();
   const cached: SentenceRecord[] = [];
   const beginCompute = vi.fn();
   const cache = { beginCompute, appendSentence: (sentence: SentenceRecord) => cached.push(sentence) };

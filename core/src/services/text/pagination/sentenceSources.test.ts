@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { installMemoryDatabase, type MemoryDatabase } from "#core/data/sqlite/testing/memoryBridge.ts";
-import { enrichmentAnswerer } from "../enrichment/enrichmentMessages.ts";
+import { enrichHere } from "../enrichment/testing/enrichHere.ts";
 import { loadParagraphOverrides, upsertParagraphOverride } from "../overrides/paragraphOverrides.ts";
 import type { SentenceRecord } from "../sentences/sentences.ts";
 import { newSentences, storedSentences } from "./sentenceSources.ts";
@@ -15,16 +15,6 @@ afterEach(() => {
   memory.close();
 });
 
-const stubWorker = (answerer: typeof enrichmentAnswerer) =>
-  vi.stubGlobal(
-    "Worker",
-    class {
-      onmessage?: (message: object) => void;
-      postMessage = answerer((data) => this.onmessage?.({ data }));
-      terminate() {}
-    },
-  );
-
 async function paragraphsOf(rawContent: string, signal = new AbortController().signal): Promise<string[]> {
   const corrections = await loadParagraphOverrides("b");
   const texts: string[] = [];
@@ -36,7 +26,7 @@ async function paragraphsOf(rawContent: string, signal = new AbortController().s
 }
 
 test("a correction follows its paragraph to another place in the book, and is found there from then on", async () => {
-  stubWorker(enrichmentAnswerer);
+  enrichHere();
   const text = "Eins.\n\nZwei.\n\nDrei.";
   expect(await paragraphsOf(text)).toEqual(["Eins.", "Zwei.", "Drei."]);
   await upsertParagraphOverride("b", 0, "ZWEI.", "Zwei.");
@@ -45,7 +35,7 @@ test("a correction follows its paragraph to another place in the book, and is fo
 });
 
 test("who waits to search a new text is told to wait no longer when it has corrections", async () => {
-  stubWorker(enrichmentAnswerer);
+  enrichHere();
   const { signal } = new AbortController();
   const calls = async () => {
     const newText = { add: vi.fn(), end: vi.fn(), drop: vi.fn() };
@@ -61,11 +51,11 @@ test("who waits to search a new text is told to wait no longer when it has corre
 });
 
 test("a text that can't be cut into sentences is a failure, and none that is waited for", async () => {
-  stubWorker((post) => ({ kind }) => {
+  enrichHere((post) => ({ kind }) => {
     if (kind === "init") post({ kind: "error", message: "broken" });
   });
   await expect(paragraphsOf("Eins.")).rejects.toThrow("broken");
-  stubWorker(() => () => {});
+  enrichHere(() => () => {});
   const leaving = new AbortController();
   const left = paragraphsOf("Eins.", leaving.signal);
   leaving.abort();
