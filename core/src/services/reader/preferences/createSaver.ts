@@ -1,4 +1,6 @@
 export const SAVE_DEBOUNCE_MS = 600;
+/** How long a change that couldn't be saved waits to be saved anew. */
+const SAVE_RETRY_MS = 30_000;
 
 /** A save handles its own failure. */
 type Save = () => Promise<void>;
@@ -29,5 +31,10 @@ export function createSaver() {
     waiting = { save, timer: setTimeout(flush, delayMs) };
   };
 
-  return { schedule, flush, cancel };
+  /** For what couldn't be saved: the next change takes it along, if one comes before. */
+  const retry = (save: Save) => {
+    if (!waiting) schedule(save, SAVE_RETRY_MS);
+  };
+
+  return { schedule, retry, flush, cancel };
 }

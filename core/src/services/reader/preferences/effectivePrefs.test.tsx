@@ -109,6 +109,8 @@ test("whoever signs in has their own preferences, what another computer changes 
 
   await act(() => useBookPrefsStore.getState().load("next"));
   for (const store of [useReadingPrefsStore, useBookPrefsStore]) act(() => store.getState().setFontSize(28));
+  // It can't be saved before another book is opened.
+  await act(() => useBookPrefsStore.getState().load("passed over"));
   window.dispatchEvent(new Event("pagehide"));
   act(forgetPersonalState);
   expect(await sizeOnceSettled()).toBe(28);

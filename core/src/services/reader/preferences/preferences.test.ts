@@ -57,6 +57,7 @@ beforeEach(() => {
         savedOfBook = edited;
       },
       deleteBookSettings: async (id) => {
+        await written;
         delete overrides[id];
       },
     },
@@ -293,7 +294,23 @@ test("a book that was left and can't be saved keeps no other one from being save
   isReadable = true;
   await opening;
   await vi.advanceTimersByTimeAsync(600);
-  expect(overrides).toEqual({ b: { fontSize: 15 } });
+  expect(overrides).toEqual({ a: { fontSize: 28 }, b: { fontSize: 15 } });
+});
+
+test("what can't be saved of a book that is left is saved later, and shown if it is opened again before", async () => {
+  overrides = { a: { readerTexture: "wove" }, b: { fontSize: 30 } };
+  written = Promise.reject(new Error("disk full"));
+  const { load, setFontSize, clear } = useBookPrefsStore.getState();
+  await load("a");
+  setFontSize(28);
+  await load("b");
+  await clear();
+  await load("a");
+  expect(useBookPrefsStore.getState().prefs).toEqual({ readerTexture: "wove", fontSize: 28 });
+  await load("c");
+  written = Promise.resolve();
+  await vi.advanceTimersByTimeAsync(30_000);
+  expect(overrides).toEqual({ a: { readerTexture: "wove", fontSize: 28 } });
 });
 
 test("what one person changed of a book is neither shown to the next nor saved as theirs", async () => {

@@ -16,11 +16,12 @@ interface Unsaved {
 const unsavedDisplay = keptForNextStart<Record<string, BookOverrides>>("corvane-unsaved-display", {});
 
 /** What isn't saved when the window closes is there at the next start. */
-export function keepWhenClosing(unsaved: () => Unsaved): void {
+export function keepWhenClosing(unsaved: () => Unsaved[]): void {
   globalThis.window?.addEventListener("pagehide", () => {
-    const { scope, prefs, edited } = unsaved();
-    if (edited.length === 0) return;
-    unsavedDisplay.write({ ...unsavedDisplay.read(), [scope]: mergeEdits<BookOverrides>({}, prefs, edited) });
+    for (const { scope, prefs, edited } of unsaved()) {
+      if (edited.length === 0) continue;
+      unsavedDisplay.write({ ...unsavedDisplay.read(), [scope]: mergeEdits<BookOverrides>({}, prefs, edited) });
+    }
   });
 }
 

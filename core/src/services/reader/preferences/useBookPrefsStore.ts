@@ -10,7 +10,7 @@ import { createSaver } from "./createSaver.ts";
 import { type DisplayEdit, type DisplaySetters, displaySetters } from "./displaySetters.ts";
 import { sanitizeRecallKinds, toggledRecallKinds } from "./readingPreferences.ts";
 import { keepWhenClosing, takeUnsaved } from "./unsavedDisplay.ts";
-import { PREFS_RETRY_MS, type PrefsStatus, useReadingPrefsStore } from "./useReadingPrefsStore.ts";
+import { type PrefsStatus, useReadingPrefsStore } from "./useReadingPrefsStore.ts";
 
 interface BookPrefsState extends DisplaySetters {
   bookId: string | null;
@@ -27,18 +27,19 @@ interface BookPrefsState extends DisplaySetters {
 /** A book's overrides are always its stored ones with the edits since made on them, so none is written over unread. */
 interface OpenBook {
   bookId: string;
-  /** Counts the people who were signed in: what one of them changed is never saved for the next. */
-  person: number;
   stored: BookOverrides | null;
+  /** The reader wants none of the stored ones any more, which is to be saved before the edits. */
+  isCleared: boolean;
   edits: DisplayEdit[];
-  unsavedKeys: Set<string>;
+  unsavedKeys: ReadonlySet<string>;
 }
 
 const noBook = { bookId: null, bookTitle: null, bookLanguage: null, prefs: {}, status: "idle" as PrefsStatus };
 
 const saver = createSaver();
 let open: OpenBook | undefined;
-let currentPerson = 0;
+/** The open one, and those that were left before their changes could be saved. */
+const unsavedBooks = new Set<OpenBook>();
 
 /** The display preferences of one book. */
 export const useBookPrefsStore = create<BookPrefsState>((set, get) => {
@@ -48,9 +49,8 @@ export const useBookPrefsStore = create<BookPrefsState>((set, get) => {
     const patch = change(get().prefs);
     clientLogger.info("[bookPrefs] set", { bookId: book.bookId, patch });
     book.edits.push(change);
-    for (const key of Object.keys(patch)) book.unsavedKeys.add(key);
     set(({ prefs }) => ({ prefs: { ...prefs, ...patch } }));
-    saver.schedule(() => persist(book));
+    saveSoon(book, patch);
   };
 
   return {
@@ -58,7 +58,13 @@ export const useBookPrefsStore = create<BookPrefsState>((set, get) => {
 
     async load(bookId) {
       const saved = saver.flush();
-      const book: OpenBook = { bookId, person: currentPerson, stored: null, edits: [], unsavedKeys: new Set() };
+      const book = [...unsavedBooks].find((unsaved) => unsaved.bookId === bookId) ?? {
+        bookId,
+        stored: null,
+        isCleared: false,
+        edits: [],
+        unsavedKeys: new Set(),
+      };
       open = book;
       // A book that is opened once more stays on the page as it is.
       set((before) => ({ ...(before.bookId === bookId ? before : noBook), bookId, status: "loading" }));
@@ -70,8 +76,7 @@ export const useBookPrefsStore = create<BookPrefsState>((set, get) => {
         const unsaved = takeUnsaved(bookId);
         if (unsaved) {
           book.edits.unshift(() => unsaved);
-          for (const key of Object.keys(unsaved)) book.unsavedKeys.add(key);
-          saver.schedule(() => persist(book));
+          saveSoon(book, unsaved);
         }
         const prefs = overridesOf(book, book.stored);
         set({ prefs, bookTitle: answer.book.title, bookLanguage: answer.book.language, status: "ready" });
@@ -100,9 +105,9 @@ export const useBookPrefsStore = create<BookPrefsState>((set, get) => {
     async clear() {
       const book = open;
       if (!book) return;
-      Object.assign(book, { stored: {}, edits: [], unsavedKeys: new Set() });
+      Object.assign(book, { stored: {}, isCleared: true, edits: [], unsavedKeys: new Set() });
       set({ prefs: {}, status: "ready" });
-      saver.schedule(() => forget(book.bookId));
+      saveSoon(book, {});
       await saver.flush();
     },
   };
@@ -112,47 +117,73 @@ function overridesOf(book: OpenBook, stored: BookOverrides): BookOverrides {
   return book.edits.reduce((overrides, change) => Object.assign(overrides, change(overrides)), { ...stored });
 }
 
-async function persist(book: OpenBook): Promise<void> {
-  const { bookId, person } = book;
-  const settings = [...book.unsavedKeys];
-  book.unsavedKeys.clear();
+function saveSoon(book: OpenBook, changes: BookOverrides): void {
+  book.unsavedKeys = new Set([...book.unsavedKeys, ...Object.keys(changes)]);
+  unsavedBooks.add(book);
+  saver.schedule(saveBooks);
+}
+
+async function saveBooks(): Promise<void> {
+  await Promise.all(Array.from(unsavedBooks, saveBook));
+  if (unsavedBooks.size > 0) saver.retry(saveBooks);
+}
+
+async function saveBook(book: OpenBook): Promise<void> {
+  const { unsavedKeys } = book;
+  if (book.isCleared && !(await forget(book))) return;
+  if (unsavedKeys.size > 0 && !(await persist(book, [...unsavedKeys]))) return;
+  // Unless more was changed meanwhile.
+  if (book.unsavedKeys === unsavedKeys) unsavedBooks.delete(book);
+}
+
+/** False when it has to be tried again. */
+async function persist(book: OpenBook, settings: string[]): Promise<boolean> {
+  const { bookId } = book;
   try {
     const repository = getPreferencesRepository();
     book.stored ??= (await repository.getBookSettings(bookId)).prefs;
-    if (person !== currentPerson) return;
-    const prefs = overridesOf(book, book.stored);
-    await repository.putBookSettings(bookId, prefs, settings);
+    // What one person changed is never saved for the next.
+    if (!unsavedBooks.has(book)) return false;
+    await repository.putBookSettings(bookId, overridesOf(book, book.stored), settings);
     // After a load that failed, this is where the reader learns of the stored ones.
     if (open === book) useBookPrefsStore.setState({ prefs: overridesOf(book, book.stored), status: "ready" });
     for (const setting of settings) analytics.track(DisplayChange, { setting, scope: "this-book" });
     clientLogger.info("[bookPrefs] saved", { bookId });
+    return true;
   } catch (error) {
-    for (const key of settings) book.unsavedKeys.add(key);
     analytics.track(DisplaySaveFail, { scope: "this-book" });
     clientLogger.report.warn("[bookPrefs] save failed", error, { bookId });
-    if (open === book) saver.schedule(() => persist(book), PREFS_RETRY_MS);
+    return false;
   }
 }
 
-async function forget(bookId: string): Promise<void> {
+/** As above. */
+async function forget(book: OpenBook): Promise<boolean> {
+  const { bookId } = book;
   try {
     await getPreferencesRepository().deleteBookSettings(bookId);
+    book.isCleared = false;
+    return true;
   } catch (error) {
     clientLogger.report.warn("[bookPrefs] clear failed", error, { bookId });
+    return false;
   }
 }
 
 onPersonLeaves({ save: saver.flush, forget: dropPendingBookPrefs });
-keepWhenClosing(() => {
-  const { bookId, prefs } = useBookPrefsStore.getState();
-  return { scope: bookId ?? "", prefs, edited: open?.stored ? [...open.unsavedKeys] : [] };
-});
+keepWhenClosing(() =>
+  Array.from(unsavedBooks, (book) => ({
+    scope: book.bookId,
+    prefs: overridesOf(book, book.stored ?? {}),
+    edited: book.stored ? [...book.unsavedKeys] : [],
+  })),
+);
 
 /** Forgets what the previous person changed and did not save. */
 function dropPendingBookPrefs(): void {
   saver.cancel();
   open = undefined;
-  currentPerson += 1;
+  unsavedBooks.clear();
   useBookPrefsStore.setState(noBook);
 }
 

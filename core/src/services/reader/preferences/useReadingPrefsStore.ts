@@ -44,9 +44,6 @@ const initial = {
   lastSynced: ReadingPreferences.DEFAULT,
 };
 
-/** How long a change that couldn't be saved waits to be saved anew. */
-export const PREFS_RETRY_MS = 30_000;
-
 const saver = createSaver();
 
 /** Made while the stored preferences aren't known: they are made again on those, so that no other one is lost. */
@@ -152,7 +149,7 @@ async function persistNow(): Promise<void> {
   if (startedIn !== generation) return;
   if (store.getState().status !== "ready") {
     // What is stored can't be read, so it must not be written over either.
-    saver.schedule(persistNow, PREFS_RETRY_MS);
+    saver.retry(persistNow);
     return;
   }
   const { prefs, lastSynced } = store.getState();
@@ -170,7 +167,7 @@ async function persistNow(): Promise<void> {
   } catch (error) {
     analytics.track(DisplaySaveFail, { scope: "all-books" });
     clientLogger.report.warn("[readingPrefs] save failed", error);
-    if (startedIn === generation) saver.schedule(persistNow, PREFS_RETRY_MS);
+    if (startedIn === generation) saver.retry(persistNow);
   }
 }
 
@@ -178,7 +175,7 @@ onPersonLeaves({ save: saver.flush, forget: resetReadingPrefs });
 keepWhenClosing(() => {
   const { prefs, lastSynced, status } = useReadingPrefsStore.getState();
   const edited = status === "ready" ? editedFields(lastSynced, prefs) : [];
-  return { scope: ALL_BOOKS, prefs, edited };
+  return [{ scope: ALL_BOOKS, prefs, edited }];
 });
 
 /** Back to the defaults, so that the next person's preferences are loaded afresh. */
