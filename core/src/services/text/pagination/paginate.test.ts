@@ -4,14 +4,22 @@ import { type PageProbe, paginate } from "./paginate.ts";
 
 const PAGE_LINES = 3;
 const SMALL_PRINT = "x".repeat(2000);
-const HEADING_LINES: Record<string, number> = { [SMALL_PRINT]: 1, Epilogue: 1, Preface: 0.5, KING: 1, "Ann:": 1 };
+const LINES: Record<string, number> = {
+  [SMALL_PRINT]: 1,
+  Epilogue: 1,
+  Preface: 0.5,
+  KING: 1,
+  "Ann:": 1,
+  "Ann Fox.": 1,
+  "Ann ran.": 1,
+};
 
-/** Each character is a line, but for a heading's; "#" begins a chapter, "|" ends a paragraph, "_" shows nothing. */
+/** Each character is a line, but for these; "#" begins a chapter, "|" ends a paragraph, "~" is a blank, "_" shows nothing. */
 function sentencesOf(text: string): EnrichedSentence[] {
   let paragraphIdx = 0;
   return text.split(" ").map((word) => {
     const sentence = {
-      displayText: word.replaceAll(/[#|_]/g, ""),
+      displayText: word.replaceAll(/[#|_]/g, "").replace("~", " "),
       paragraphIdx,
       isChapterHeading: word.startsWith("#"),
     };
@@ -30,7 +38,7 @@ const probe: PageProbe = {
     if (isContinued) continued.add(sentences[start]);
     let lines = 0;
     const tooMany = sentences.slice(start).findIndex(({ displayText }) => {
-      lines += HEADING_LINES[displayText] ?? displayText.length;
+      lines += LINES[displayText] ?? displayText.length;
       return lines > PAGE_LINES;
     });
     return tooMany < 0 ? sentences.length - start : tooMany;
@@ -61,6 +69,8 @@ test.each([
   ["nor is one below another", "a| Epilogue| Epilogue| c d", ["a", "Epilogue Epilogue c", "…d"]],
   ["nor a title that isn't listed", "a b| KING| c d", ["a b", "KING c d"]],
   ["nor a speaker's name", "a b| Ann: c d", ["a b", "Ann: c d"]],
+  ["also with a full stop", "a b| Ann~Fox. c d", ["a b", "Ann Fox. c d"]],
+  ["but a short sentence is parted from the next", "a b| Ann~ran. c d", ["a b Ann ran.", "…c d"]],
   ["unless there is nothing else", "aaa| Epilogue| bbb", ["aaa", "Epilogue", "bbb"]],
   ["or they are a list", `a| ${"Preface| ".repeat(6)}b c`, [`a${" Preface".repeat(4)}`, "Preface Preface b c"]],
   ["what shows nothing stays with what it follows", "_ aaaa _ _ b c c _| d", ["_ aaaa _ _", "…b c c _", "d"]],
