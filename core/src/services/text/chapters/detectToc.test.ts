@@ -435,6 +435,13 @@ test.each([
     ["What the doctor said", "Fire!", "Home again"],
   ],
   [
+    "whose titles stand right above paragraphs of one line each",
+    ["1\n\nThe Road", "2\nBy Sea", "3\n\nHome"]
+      .map((heading) => `${heading}\n${`${body.replaceAll("\n", " ").repeat(2)}\n`.repeat(9)}\n`)
+      .join(""),
+    ["1 The Road", "2 By Sea", "3 Home"],
+  ],
+  [
     "whose author is named below its title",
     `${chapter}\n\n\nTHE HARBOUR\n\nBY\n\nANNA FOX\n\n\n${titled("The Road", "\n\nThe Sea", "\n\nHome")}`,
     ["THE HARBOUR", "The Road", "The Sea", "Home"],

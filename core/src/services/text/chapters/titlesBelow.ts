@@ -66,10 +66,10 @@ function titleBelow(lines: readonly Line[], number: number): string | undefined 
   const at = nextText(lines, number, 1);
   const [line = "", next = ""] = [lines[at]?.text, lines[at + 1]?.text];
   const isShort = line.length <= TITLE_MAX_CHARS;
-  if (at === number + 1) return (isShort && next === "") || isInCapitals(line) ? titleAt(lines, at) : undefined;
-  if (isEpigraph(lines, at)) return undefined;
   // Where each line is a paragraph, there may be no blank line below a title.
-  return titleAt(lines, at) ?? (isShort && next.length > WIDEST_SCREEN ? line : undefined);
+  if (isShort && next.length > WIDEST_SCREEN) return line;
+  if (at === number + 1) return (isShort && next === "") || isInCapitals(line) ? titleAt(lines, at) : undefined;
+  return isEpigraph(lines, at) ? undefined : titleAt(lines, at);
 }
 
 /** Verse, whose lines all begin with a capital, or words with the name of their author below them. */
