@@ -4,6 +4,7 @@ import type { RecallBookCounts } from "#core/data/backend/records/preferences.ts
 import { type Db, nowIso } from "../database.ts";
 import type { SignedInEnv } from "../Env.ts";
 import type { FindOwnBook } from "../ownBook.ts";
+import { refuseIfChanged } from "../refuse.ts";
 import { readBody } from "../requestBody.ts";
 
 const KINDS: readonly InkKind[] = ["underline", "circle", "link", "highlight"];
@@ -18,6 +19,9 @@ export function inkRoutes(db: Db, findOwnBook: FindOwnBook): Hono<SignedInEnv> {
     `INSERT INTO ink (user_id, id, book_id, kind, mark, created_at, updated_at)
      VALUES (@userId, @id, @bookId, @kind, @mark, @now, @now)
      ON CONFLICT (user_id, id) DO UPDATE SET book_id = @bookId, kind = @kind, mark = @mark, updated_at = @now`,
+  );
+  const find = db.prepare<[userId: string, id: string], { updatedAt: string }>(
+    "SELECT updated_at AS updatedAt FROM ink WHERE user_id = ? AND id = ?",
   );
   const remove = db.prepare("DELETE FROM ink WHERE user_id = ? AND id = ?");
   const recall = db.prepare<[userId: string], Omit<RecallBookCounts, "recallKinds"> & { prefs: string | null }>(
@@ -37,12 +41,15 @@ export function inkRoutes(db: Db, findOwnBook: FindOwnBook): Hono<SignedInEnv> {
     const body = await readBody(c);
     const bookId = findOwnBook(c, body.text("bookId")).id;
     const kind = body.oneOf("kind", KINDS);
+    refuseIfChanged(c, find.get(c.var.account.id, c.req.param("id")));
     put.run({ userId: c.var.account.id, id: c.req.param("id"), bookId, kind, mark: body.toString(), now: nowIso() });
     return c.body(null, 204);
   });
 
   routes.delete("/ink/:id", (c) => {
-    remove.run(c.var.account.id, c.req.param("id"));
+    const key = [c.var.account.id, c.req.param("id")] as const;
+    refuseIfChanged(c, find.get(...key));
+    remove.run(...key);
     return c.body(null, 204);
   });
 

@@ -6,7 +6,7 @@ import { type Db, nowIso } from "../database.ts";
 import type { SignedInEnv } from "../Env.ts";
 import { listQuery } from "../listQuery.ts";
 import type { FindOwnBook } from "../ownBook.ts";
-import { refuse } from "../refuse.ts";
+import { refuse, refuseIfChanged } from "../refuse.ts";
 import { LONG_TEXT, readBody } from "../requestBody.ts";
 
 const COLORS: readonly NoteColor[] = ["yellow", "green", "blue", "pink"];
@@ -95,6 +95,7 @@ export function noteRoutes(db: Db, findOwnBook: FindOwnBook, answerOnce: AnswerO
   routes.put("/notes/:id", async (c) => {
     const body = await readBody(c);
     const stored = find.get(c.req.param("id"), c.var.account.id) ?? refuse(404, "There is no such note.");
+    refuseIfChanged(c, stored);
     const note: Note = {
       ...stored,
       note: body.text("note", LONG_TEXT),
@@ -107,7 +108,9 @@ export function noteRoutes(db: Db, findOwnBook: FindOwnBook, answerOnce: AnswerO
   });
 
   routes.delete("/notes/:id", (c) => {
-    remove.run(c.req.param("id"), c.var.account.id);
+    const key = [c.req.param("id"), c.var.account.id] as const;
+    refuseIfChanged(c, find.get(...key));
+    remove.run(...key);
     return c.body(null, 204);
   });
 

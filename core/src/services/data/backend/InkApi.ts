@@ -1,4 +1,5 @@
 import { httpClient, type RequestOptions } from "#core/base/http/httpClient.ts";
+import { unlessChangedSince } from "./query.ts";
 import type { InkMark, InkMarkBody } from "./records/ink.ts";
 import type { RecallBookCounts } from "./records/preferences.ts";
 
@@ -9,9 +10,10 @@ export const InkApi = {
     httpClient.get<{ marks: InkMark[] }>(`/api/v1/books/${encodeURIComponent(bookId)}/ink`, options),
 
   /** Creates or replaces the mark under the id that the client made. */
-  put: (id: string, body: InkMarkBody) => httpClient.put(pathOf(id), body),
+  put: (id: string, body: InkMarkBody, madeOn?: InkMark) =>
+    httpClient.put(unlessChangedSince(pathOf(id), madeOn), body),
 
-  deleteById: (id: string) => httpClient.delete(pathOf(id)),
+  deleteById: (id: string, madeOn?: InkMark) => httpClient.delete(unlessChangedSince(pathOf(id), madeOn)),
 
   recallBooks: () => httpClient.get<{ books: RecallBookCounts[] }>("/api/v1/recall/books"),
 };

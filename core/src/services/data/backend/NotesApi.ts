@@ -1,5 +1,5 @@
 import { httpClient, type RequestOptions } from "#core/base/http/httpClient.ts";
-import { type QueryParams, withQuery } from "./query.ts";
+import { type QueryParams, unlessChangedSince, withQuery } from "./query.ts";
 import type { Note, NoteCreateBody, NotesPage, NotesSummary, NoteUpdateBody } from "./records/notes.ts";
 
 const PATH = "/api/v1/notes";
@@ -15,7 +15,8 @@ export const NotesApi = {
 
   create: (body: NoteCreateBody, options?: RequestOptions) => httpClient.post<{ note: Note }>(PATH, body, options),
 
-  update: (id: string, body: NoteUpdateBody) => httpClient.put<{ note: Note }>(pathOf(id), body),
+  update: (id: string, body: NoteUpdateBody, madeOn?: Note) =>
+    httpClient.put<{ note: Note }>(unlessChangedSince(pathOf(id), madeOn), body),
 
-  deleteById: (id: string) => httpClient.delete(pathOf(id)),
+  deleteById: (id: string, madeOn?: Note) => httpClient.delete(unlessChangedSince(pathOf(id), madeOn)),
 };

@@ -4,20 +4,21 @@ import { tellAccountNews } from "../mirror/accountNews.ts";
 import { watchSession } from "../mirror/owner.ts";
 import { unlessGone } from "../outbox/deleteWrite.ts";
 import { editedFields } from "../outbox/mergeEdits.ts";
+import { onLatest } from "../outbox/onLatest.ts";
 import type { QueuedWrite } from "../outbox/QueuedWrite.ts";
 import { loadSqliteHost } from "../sqlite/loadSqliteHost.ts";
-import { mergeInk } from "./mergeInk.ts";
+import { hasNewWriting, mergeInk } from "./mergeInk.ts";
 
 /** What is sent is the mark's row as it is by then. */
-interface InkWrite {
+export interface InkWrite {
   id: string;
-}
-
-interface InkPut extends InkWrite {
   /** What the account had when the mark was changed. Another computer may have changed it since. */
   seen?: InkMark;
   /** What this computer has sent of it since. While the account has just that, nobody else has changed it. */
   sent?: InkMarkBody;
+}
+
+interface InkPut extends InkWrite {
   /** It was deleted here before: when the account lacks it, that is why. */
   isPutBack?: boolean;
 }
@@ -27,48 +28,62 @@ const ofMark = { domain: "ink", table: "hybrid_ink", rowId: ({ id }: InkWrite) =
 const put: QueuedWrite<InkPut> = {
   ...ofMark,
   op: "put",
-  async send({ id, seen, sent, isPutBack }) {
-    const row = await findRow(id);
-    // An earlier one has sent what there was.
-    if (!row?.dirty || row.deleted) return;
-    const mark: InkMark = JSON.parse(row.body);
-    const checkSession = watchSession();
-    const theirs = seen && (await findMark(seen.bookId, id));
-    checkSession();
-    const isOwn = sent && theirs && editedFields(sent, bodyOf(theirs)).length === 0;
-    const merged = mergeInk(mark, isOwn || (isPutBack && !theirs) ? theirs : seen, theirs);
-    const host = await loadSqliteHost();
-    if (!merged) {
-      await host.run("DELETE FROM hybrid_ink WHERE id = ? AND rev = ?", [id, row.rev]);
-      return tellAccountNews(mark.bookId);
-    }
-    await noteSent(id, bodyOf(merged));
-    checkSession();
-    await InkApi.put(id, bodyOf(merged));
-    // A change made during the call is dirty for its own entry.
-    await host.run("UPDATE hybrid_ink SET body = ?, dirty = 0 WHERE id = ? AND rev = ?", [
-      JSON.stringify(merged),
-      id,
-      row.rev,
-    ]);
-    if (editedFields(bodyOf(mark), bodyOf(merged)).length > 0) tellAccountNews(mark.bookId);
-  },
+  send: (payload) => onLatest(() => putMerged(payload)),
 };
 
 const remove: QueuedWrite<InkWrite> = {
   ...ofMark,
   op: "delete",
-  async send({ id }) {
-    const row = await findRow(id);
-    // Drawn again since: the put that follows holds the truth.
-    if (row && !row.deleted) return;
-    await unlessGone(() => InkApi.deleteById(id));
-    const host = await loadSqliteHost();
-    await host.run("DELETE FROM hybrid_ink WHERE id = ? AND deleted = 1", [id]);
-  },
+  send: (payload) => onLatest(() => deleteAsSeen(payload)),
 };
 
 export const inkWrites = { put, delete: remove };
+
+async function putMerged({ id, seen, sent, isPutBack }: InkPut): Promise<void> {
+  const row = await findRow(id);
+  // An earlier one has sent what there was.
+  if (!row?.dirty || row.deleted) return;
+  const mark: InkMark = JSON.parse(row.body);
+  const checkSession = watchSession();
+  const theirs = seen && (await findMark(seen.bookId, id));
+  checkSession();
+  const isOwn = sent && theirs && editedFields(sent, bodyOf(theirs)).length === 0;
+  const merged = mergeInk(mark, isOwn || (isPutBack && !theirs) ? theirs : seen, theirs);
+  const host = await loadSqliteHost();
+  if (!merged) {
+    await host.run("DELETE FROM hybrid_ink WHERE id = ? AND rev = ?", [id, row.rev]);
+    return tellAccountNews(mark.bookId);
+  }
+  await noteSent(id, bodyOf(merged));
+  checkSession();
+  await InkApi.put(id, bodyOf(merged), theirs);
+  // A change made during the call is dirty for its own entry.
+  await host.run("UPDATE hybrid_ink SET body = ?, dirty = 0 WHERE id = ? AND rev = ?", [
+    JSON.stringify(merged),
+    id,
+    row.rev,
+  ]);
+  if (editedFields(bodyOf(mark), bodyOf(merged)).length > 0) tellAccountNews(mark.bookId);
+}
+
+async function deleteAsSeen({ id, seen, sent }: InkWrite): Promise<void> {
+  const row = await findRow(id);
+  // Drawn again since: the put that follows holds the truth.
+  if (row && !row.deleted) return;
+  const checkSession = watchSession();
+  const theirs = seen && (await findMark(seen.bookId, id));
+  checkSession();
+  const host = await loadSqliteHost();
+  if (theirs && hasNewWriting(theirs, [seen, sent])) {
+    await host.run("UPDATE hybrid_ink SET body = ?, dirty = 0, deleted = 0 WHERE id = ? AND deleted = 1", [
+      JSON.stringify(theirs),
+      id,
+    ]);
+    return tellAccountNews(theirs.bookId);
+  }
+  await unlessGone(() => InkApi.deleteById(id, theirs));
+  await host.run("DELETE FROM hybrid_ink WHERE id = ? AND deleted = 1", [id]);
+}
 
 function bodyOf({ id: _, createdAt: _createdAt, updatedAt: _updatedAt, ...body }: InkMark): InkMarkBody {
   return body;

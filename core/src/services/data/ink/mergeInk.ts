@@ -1,4 +1,4 @@
-import type { InkMark, StrokeSet } from "../backend/records/ink.ts";
+import type { InkMark, InkMarkBody, StrokeSet } from "../backend/records/ink.ts";
 import { editedFields, mergeEdits } from "../outbox/mergeEdits.ts";
 
 /**
@@ -15,12 +15,21 @@ export function mergeInk(mark: InkMark, seen?: InkMark, theirs?: InkMark): InkMa
   return edited.includes("pad") ? { ...merged, pad: mergePads(mark.pad, seen.pad, theirs.pad) } : merged;
 }
 
+/** Whether there is more written beside the mark than in all of its earlier versions. */
+export function hasNewWriting(mark: InkMark, earlier: (InkMarkBody | undefined)[]): boolean {
+  const before = new Set(earlier.flatMap((version) => [...textsOf(version?.pad)]));
+  return [...textsOf(mark.pad)].some((stroke) => !before.has(stroke));
+}
+
 /** Everything written on either side, without what was wiped out on one. */
 function mergePads(own: StrokeSet | null, seen: StrokeSet | null, theirs: StrokeSet | null): StrokeSet | null {
-  const textsOf = (pad: StrokeSet | null) => new Set(pad?.strokes.map((stroke) => JSON.stringify(stroke)));
   const [here, before, there] = [textsOf(own), textsOf(seen), textsOf(theirs)];
   const kept = [...there].filter((stroke) => here.has(stroke) || !before.has(stroke));
   const added = [...here].filter((stroke) => !before.has(stroke) && !there.has(stroke));
   const strokes = [...kept, ...added].map((stroke) => JSON.parse(stroke));
   return strokes.length > 0 ? { v: 1, strokes } : null;
+}
+
+function textsOf(pad?: StrokeSet | null): Set<string> {
+  return new Set(pad?.strokes.map((stroke) => JSON.stringify(stroke)));
 }

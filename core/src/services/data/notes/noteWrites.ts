@@ -5,6 +5,7 @@ import { watchSession } from "../mirror/owner.ts";
 import { createWrite } from "../outbox/createWrite.ts";
 import { deleteWrite } from "../outbox/deleteWrite.ts";
 import { editedFields, mergeEdits } from "../outbox/mergeEdits.ts";
+import { onLatest } from "../outbox/onLatest.ts";
 import type { QueuedWrite } from "../outbox/QueuedWrite.ts";
 import { settleCreatedRow } from "../outbox/temporaryRows.ts";
 import { loadSqliteHost } from "../sqlite/loadSqliteHost.ts";
@@ -33,24 +34,8 @@ const update: QueuedWrite<NoteUpdate> = {
   table: "hybrid_notes",
   rowId: ({ noteId }) => noteId,
   async send({ noteId, body, seen }) {
-    if (!seen) {
-      await NotesApi.update(noteId, body);
-      return;
-    }
-    const checkSession = watchSession();
-    const theirs = await findNote(seen.bookId, noteId);
-    checkSession();
-    if (!theirs) return makeAnew(noteId, { ...seen, ...body });
-    // It may have arrived before, and somebody has written on.
-    const isWrittenOn = (field: keyof NoteUpdateBody) =>
-      field !== "color" && holds(theirs[field], body[field]) && !holds(seen[field], body[field]);
-    const edited = editedFields(textsOf(seen), body).filter((field) => !isWrittenOn(field));
-    const isLost = (field: "note" | "title") => edited.includes(field) && !holds(body[field], theirs[field]);
-    if (unseenTexts(theirs, seen).some(isLost)) await keepBeside(theirs);
-    checkSession();
-    const merged = mergeEdits<Note>(theirs, { ...theirs, ...body }, edited);
-    await NotesApi.update(noteId, textsOf(merged));
-    if (editedFields(textsOf(seen), textsOf(theirs)).length > 0) await learnMerged(merged, body, edited);
+    if (seen) await onLatest(() => mergeInto(noteId, body, seen));
+    else await NotesApi.update(noteId, body);
   },
 };
 
@@ -58,24 +43,12 @@ const ofNote = deleteWrite(
   "notes",
   "hybrid_notes",
   ({ noteId }: NoteWrite) => noteId,
-  ({ noteId }) => NotesApi.deleteById(noteId),
+  ({ noteId, seen }) => NotesApi.deleteById(noteId, seen),
 );
 
 const remove: typeof ofNote = {
   ...ofNote,
-  async send(payload) {
-    const { noteId, seen } = payload;
-    const checkSession = watchSession();
-    const theirs = seen && (await findNote(seen.bookId, noteId));
-    checkSession();
-    if (!theirs || unseenTexts(theirs, seen).length === 0) return ofNote.send(payload);
-    // Whoever deleted it has never seen what was written since.
-    const host = await loadSqliteHost();
-    await host.transaction(async (tx) => {
-      if ((await readNoteRow(tx, noteId))?.deleted) await upsertNotes(tx, [theirs]);
-    });
-    tellAccountNews(theirs.bookId);
-  },
+  send: ({ noteId, seen }) => onLatest(() => deleteAsSeen(noteId, seen)),
 };
 
 export const noteWrites = { create, update, delete: remove };
@@ -86,6 +59,36 @@ function learnFromNote({ note: { id, userId, createdAt } }: { note: Note }) {
 
 async function findNote(bookId: string, noteId: string): Promise<Note | undefined> {
   return (await NotesApi.listByBook(bookId, { fresh: true })).notes.find(({ id }) => id === noteId);
+}
+
+async function mergeInto(noteId: string, body: NoteUpdateBody, seen: Note): Promise<void> {
+  const checkSession = watchSession();
+  const theirs = await findNote(seen.bookId, noteId);
+  checkSession();
+  if (!theirs) return makeAnew(noteId, { ...seen, ...body });
+  // It may have arrived before, and somebody has written on.
+  const isWrittenOn = (field: keyof NoteUpdateBody) =>
+    field !== "color" && holds(theirs[field], body[field]) && !holds(seen[field], body[field]);
+  const edited = editedFields(textsOf(seen), body).filter((field) => !isWrittenOn(field));
+  const isLost = (field: "note" | "title") => edited.includes(field) && !holds(body[field], theirs[field]);
+  if (unseenTexts(theirs, seen).some(isLost)) await keepBeside(theirs);
+  checkSession();
+  const merged = mergeEdits<Note>(theirs, { ...theirs, ...body }, edited);
+  await NotesApi.update(noteId, textsOf(merged), theirs);
+  if (editedFields(textsOf(seen), textsOf(theirs)).length > 0) await learnMerged(merged, body, edited);
+}
+
+async function deleteAsSeen(noteId: string, seen?: Note): Promise<void> {
+  const checkSession = watchSession();
+  const theirs = seen && (await findNote(seen.bookId, noteId));
+  checkSession();
+  if (!theirs || unseenTexts(theirs, seen).length === 0) return ofNote.send({ noteId, seen: theirs });
+  // Whoever deleted it has never seen what was written since.
+  const host = await loadSqliteHost();
+  await host.transaction(async (tx) => {
+    if ((await readNoteRow(tx, noteId))?.deleted) await upsertNotes(tx, [theirs]);
+  });
+  tellAccountNews(theirs.bookId);
 }
 
 function textsOf({ note, title, color }: Note): Required<NoteUpdateBody> {

@@ -125,6 +125,76 @@ test("a mark that is erased here and put back keeps what is written beside it el
   expect((await InkApi.listByBook(bookId)).marks).toMatchObject([{ ...drawn, pad: pad(1) }]);
 });
 
+test("a mark that is erased here stays with what somebody has written beside it elsewhere, and only then", async () => {
+  const drawn = { ...mark, bookId, pad: pad(1) };
+  for (const id of ["m1", "m2"]) await ink.put(id, drawn);
+  await sendAll();
+  await InkApi.put("m1", { ...drawn, pad: pad(1, 3) });
+  await InkApi.put("m2", { ...drawn, color: "#000000" });
+  const onNews = vi.fn();
+  onTestFinished(onAccountNews(onNews));
+  for (const id of ["m1", "m2"]) await ink.deleteById(id);
+  await sendAll();
+  expect(onNews.mock.calls).toEqual([[bookId]]);
+  const left = [{ id: "m1", pad: pad(1, 3) }];
+  expect((await InkApi.listByBook(bookId)).marks).toMatchObject(left);
+  await backend.control!.setOutage("refuse");
+  expect((await ink.listByBook(bookId)).marks).toMatchObject(left);
+});
+
+test("handwriting that is on its way when its mark is erased doesn't bring the mark back", async () => {
+  const drawn = { ...mark, bookId, pad: pad(1) };
+  await ink.put("m1", drawn);
+  await sendAll();
+  backend.control!.answerNext({ method: "PUT", path: "*/ink/m1", delayMs: 100 });
+  const { requests } = backend.control!;
+  const before = requests.length;
+  await ink.put("m1", { ...drawn, pad: pad(1, 2) });
+  await expect.poll(() => requests.slice(before).some(({ method }) => method === "PUT")).toBe(true);
+  await ink.put("m1", drawn);
+  await ink.deleteById("m1");
+  await sendAll();
+  expect((await InkApi.listByBook(bookId)).marks).toEqual([]);
+});
+
+test.each([
+  ["change", "PUT"],
+  ["deletion", "DELETE"],
+])("what another computer writes in the moment of a %s here isn't lost", async (_what, method) => {
+  const { fetch } = globalThis;
+  onTestFinished(() => void vi.unstubAllGlobals());
+  /** By then this computer has read what there is. */
+  const whenSent = (act: () => Promise<unknown>) =>
+    vi.stubGlobal("fetch", async (url: string, init: RequestInit) => {
+      if (init.method === method) {
+        vi.stubGlobal("fetch", fetch);
+        await act();
+      }
+      return fetch(url, init);
+    });
+  const place = { bookId, page: 1, highlightedText: "Regen", startOffset: 0, endOffset: 5 };
+  const texts = { title: "", color: "yellow" } as const;
+  const { note } = await notes.create({ ...place, ...texts, note: "eins" });
+  const drawn = { ...mark, bookId };
+  const { mark: shown } = await ink.put("m1", drawn);
+  await sendAll();
+  const isChange = method === "PUT";
+
+  whenSent(() => NotesApi.update(note.id, { ...texts, note: "zwei" }));
+  await (isChange ? notes.update(note.id, { ...texts, note: "drei" }, note) : notes.deleteById(note.id));
+  await sendAll();
+  const kept = [...(isChange ? ["drei"] : []), "zwei"].map((text) => ["", text, "yellow"]);
+  expect(textsOf((await NotesApi.listByBook(bookId)).notes)).toEqual(kept);
+  expect(textsOf((await notes.listByBook(bookId)).notes)).toEqual(kept);
+
+  whenSent(() => InkApi.put("m1", { ...drawn, pad: pad(2) }));
+  await (isChange ? ink.put("m1", { ...drawn, pad: pad(1) }, shown) : ink.deleteById("m1"));
+  await sendAll();
+  const marks = [{ id: "m1", pad: isChange ? pad(2, 1) : pad(2) }];
+  expect((await InkApi.listByBook(bookId)).marks).toMatchObject(marks);
+  expect((await ink.listByBook(bookId)).marks).toMatchObject(marks);
+});
+
 test("a note that was deleted elsewhere while somebody writes on it here is there again with what they wrote", async () => {
   const place = { bookId, page: 1, highlightedText: "Regen", startOffset: 0, endOffset: 5 };
   const { note: shown } = await notes.create({ ...place, title: "", note: "eins", color: "yellow" });

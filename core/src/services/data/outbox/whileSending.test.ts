@@ -95,7 +95,7 @@ test("a mark that is put back in whatever moment of its deletion is there", asyn
   for (const moment of MOMENTS) {
     const id = await addMark();
     await getOutboxProcessor().drain();
-    backend.control!.answerNext({ path: "*", status: 503, times: 100 });
+    backend.control!.answerNext({ path: "*", method: "DELETE", status: 503, times: 100 });
     await ink.deleteById(id);
     await getOutboxProcessor().drain();
     await backend.control!.reset();

@@ -1,0 +1,17 @@
+import { httpStatusOf } from "#core/base/http/HttpError.ts";
+
+const MOST_ROUNDS = 5;
+
+/**
+ * Sends what was made on the latest version of a record, and makes it anew when another computer has changed that in the
+ * same moment.
+ */
+export async function onLatest(send: () => Promise<void>): Promise<void> {
+  for (let round = 1; ; round++) {
+    try {
+      return await send();
+    } catch (error) {
+      if (httpStatusOf(error) !== 412 || round === MOST_ROUNDS) throw error;
+    }
+  }
+}
