@@ -1,3 +1,4 @@
+import { endsSentence } from "../sentences/lines.ts";
 import { type Line, type LineIndex, nextText, standsAlone } from "./lineIndex.ts";
 
 const BODY_RUN_LINES = 3;
@@ -5,6 +6,9 @@ const BODY_RUN_CHARS = 50;
 const BODY_RUN_WINDOW = 6;
 const BODY_WITHIN_LINES = 20;
 const HEADING_MAX_CHARS = 40;
+/** "The Siblings", "The Captain", "In 1647" */
+const MOST_TITLES_TOGETHER = 3;
+const FEWEST_PARTS = 3;
 /** On average. Lines that follow one another faster belong to lists and poems. */
 const SHORTEST_CHAPTERS = 1500;
 /** Of the text. What lies closer together is its title page. */
@@ -24,6 +28,7 @@ function isolatedTitles(index: LineIndex): Line[] {
   const { lines, hasBlankLines, isSetApart, inTocBlock } = index;
   const bodyStart = findBodyRun(lines, 0, lines.length);
   if (bodyStart === null) return [];
+  const ofParts = new Set(hasBlankLines ? [] : titlesOfParts(lines));
   const titles: { line: Line; hasMoreRoom: boolean }[] = [];
   for (const [at, line] of lines.entries()) {
     if (at < bodyStart + BODY_RUN_LINES || line.text === "" || line.text.length > HEADING_MAX_CHARS) continue;
@@ -31,7 +36,8 @@ function isolatedTitles(index: LineIndex): Line[] {
     if (before < 1 || blankLines(lines, at, 1) < 1 || inTocBlock(line)) continue;
     const isApart = isSetApart(line);
     const hasRoom = before === 2 || !hasBlankLines;
-    const isAlone = before >= 3 || isApart || (hasRoom && !/[.…]$/.test(line.text) && !isInVerse(lines, at));
+    const isAlone =
+      before >= 3 || isApart || ofParts.has(line) || (hasRoom && !/[.…]$/.test(line.text) && !isInVerse(lines, at));
     if (!isHeadingLike(line.text, isAlone)) continue;
     if (findBodyRun(lines, at + 1, Math.min(lines.length, at + BODY_WITHIN_LINES)) === null) continue;
     // The first chapter of a part stands right below its title.
@@ -42,12 +48,14 @@ function isolatedTitles(index: LineIndex): Line[] {
       !isShortAndAlone(lines, nextText(lines, at, 1));
     titles.push({ line, hasMoreRoom: before > 1 || isApart || isBelowPart });
   }
-  const withMoreRoom = titles.filter(({ hasMoreRoom }) => hasMoreRoom).map(({ line }) => line);
   // Some texts have one blank line everywhere.
-  if (withMoreRoom.length === 0) {
+  if (!titles.some(({ hasMoreRoom }) => hasMoreRoom)) {
     const isText = titles.length * SHORTEST_CHAPTERS > (lines.at(-1)?.charOffset ?? 0);
     return isText ? [] : [...titleAbove(index, bodyStart), ...titles.map(({ line }) => line)];
   }
+  const withMoreRoom = titles
+    .filter(({ line, hasMoreRoom }) => hasMoreRoom || ofParts.has(line))
+    .map(({ line }) => line);
   // Where most titles have no full stop, a line with one is a sentence between two parts of a chapter.
   const withoutStop = withMoreRoom.filter(({ text }) => !/[.…]$/.test(text));
   const chapters = withoutStop.length > withMoreRoom.length / 2 ? withoutStop : withMoreRoom;
@@ -62,6 +70,21 @@ function titleAbove({ lines, hasBlankLines, isSetApart }: LineIndex, bodyStart: 
   if (!title || at >= bodyStart + BODY_RUN_LINES || !standsAlone(lines, at)) return [];
   const isApart = blankLines(lines, at, -1) >= 3 || !hasBlankLines || isSetApart(title);
   return isHeadingLike(title.text, isApart) ? [title] : [];
+}
+
+/** Each with that of the part's first chapter below it. A few lines of verse may look the same, but not again and again. */
+function titlesOfParts(lines: readonly Line[]): Line[] {
+  const groups: Line[][] = [[]];
+  for (const [at, line] of lines.entries()) {
+    if (line.text === "") continue;
+    if (isShortAndAlone(lines, at)) groups.at(-1)?.push(line);
+    else if (groups.at(-1)?.length) groups.push([]);
+  }
+  const isTitle = ({ text }: Line) => isHeadingLike(text, true) && !endsSentence(text);
+  const parts = groups.filter(
+    (group) => group.length > 1 && group.length <= MOST_TITLES_TOGETHER && group.every(isTitle),
+  );
+  return parts.length < FEWEST_PARTS ? [] : parts.flat();
 }
 
 /** Where paragraphs follow one another without blank lines, those of a poem or a letter may stand alone. */

@@ -492,6 +492,23 @@ test.each([
   expect(outlineOf(detectToc(text, "eng"))).toEqual(titles);
 });
 
+test.each([
+  ["with less room above them than other chapters", "\n"],
+  ["with as much room above them", ""],
+])("the titles of parts and of their first chapters, %s", (_room, gap) => {
+  const headings = [
+    "We sing,\n\nall day",
+    "Anna at home\n\nSpring 1724",
+    `${gap}Rain`,
+    "Otto at sea\n\nSpring 1801",
+    "Eva\n\nSpring 1850",
+    `${gap}Fire`,
+  ];
+  const text = chapter + headings.map((heading) => `\n${heading}\n\n${chapter.repeat(5)}`).join("");
+  const titles = headings.slice(1).flatMap((heading) => heading.trim().split("\n\n"));
+  expect(outlineOf(detectToc(text, "eng"))).toEqual(titles);
+});
+
 test("where all lines have the same room around them, the file tells which ones are titles", () => {
   const titles = ["The Road", "By Sea", "Home"];
   const text = titled("He waited.", ...titles.flatMap((title) => [title, "Anna Fox"])).replace(/\n{3,}/g, "\n\n");
