@@ -16,14 +16,16 @@ export interface Conjugation {
 
 /** Tables come from models, and hold what these make of them. */
 export function readVerbTable(table: unknown, language: string): Conjugation {
-  const { tenses, conjugation, perfekt } = fieldsOf(table);
+  const { tenses: names, conjugation, perfekt } = fieldsOf(table);
   // Some name the tenses where the forms stand.
-  const heads = tenses ?? (Array.isArray(conjugation) ? [] : Object.keys(fieldsOf(conjugation)));
+  const heads = names ?? (Array.isArray(conjugation) ? [] : Object.keys(fieldsOf(conjugation)));
+  const tenses = cellsOf(heads).map((tense) => textOf(tense));
   const persons = verbPersons(language);
-  const forms = cellsOf(conjugation).map((ofTense) =>
-    cellsOf(ofTense).map((form, row) => withoutPerson(textOf(lastOf(form)), persons[row])),
-  );
-  return { tenses: cellsOf(heads).map((tense) => textOf(tense)), forms, perfekt: textOf(perfekt) };
+  const lists = cellsOf(conjugation).map((list) => cellsOf(list).map((form) => textOf(lastOf(form))));
+  // Others give a list per person, and not one per tense.
+  const isByPerson = lists.length > tenses.length && lists.every(({ length }) => length === tenses.length);
+  const ofTenses = isByPerson ? tenses.map((_tense, at) => lists.map((list) => list[at] ?? "")) : lists;
+  return { tenses, forms: ofTenses.map((forms) => withoutPersons(forms, persons)), perfekt: textOf(perfekt) };
 }
 
 /** The table as it may be remembered; undefined for one without a single form. */
@@ -52,9 +54,19 @@ function lastOf(cell: unknown): unknown {
   return Array.isArray(cell) ? cell : listOf(cell).at(-1);
 }
 
-/** "ich gehe" is "gehe": the person stands beside it already. */
+/**
+ * "ich gehe" is "gehe": the person stands beside it already. After "m'écrie", the "nous" of "nous écrions" is none, but
+ * part of the verb.
+ */
+function withoutPersons(forms: string[], persons: readonly string[]): string[] {
+  const verbs = forms.map((form, row) => withoutPerson(form, persons[row]));
+  return verbs[0] === forms[0] ? forms : verbs;
+}
+
+/** Several persons may be named at once: "er/sie/es geht". */
 function withoutPerson(form: string, person = ""): string {
   const [pronoun = "", ...verb] = form.replace(/^j['’]/i, "je ").split(/\s+/);
-  const isSaid = verb.length > 0 && person.toLowerCase().split("/").includes(pronoun.toLowerCase());
+  const [first = ""] = pronoun.toLowerCase().split("/", 1);
+  const isSaid = verb.length > 0 && person.toLowerCase().split("/").includes(first);
   return isSaid ? verb.join(" ") : form;
 }

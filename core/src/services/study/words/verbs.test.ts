@@ -32,9 +32,25 @@ test("only where verbs can be divided is a form's last word a prefix", () => {
   expect(dividedVerb("avoir", { tenses: ["présent"], conjugation: [["j'ai", "il a"]] }, "fr")).toBe("avoir");
 });
 
-test("a person that is written together with its verb is left out, too", () => {
-  const table = { tenses: ["présent"], conjugation: [["j’ai", "tu as", "elle a"]] };
-  expect(readVerbTable(table, "fr").forms).toEqual([["ai", "as", "a"]]);
+test.each([
+  ["fr", "j’ai, tu as, elle a", "ai, as, a"],
+  ["de", "ich sehe, du siehst, er/sie/es sieht", "sehe, siehst, sieht"],
+  ["es", "yo limpio, tú limpias, él/ella/usted limpia", "limpio, limpias, limpia"],
+  ["fr", "je m'écrie, tu t'écries, il/elle s'écrie, nous nous écrions", "m'écrie, t'écries, s'écrie, nous écrions"],
+])("the persons of a table in the language %s are left out: %s", (language, written, shown) => {
+  const table = { tenses: ["t"], conjugation: [written.split(", ")] };
+  const { tenses, forms } = readVerbTable(table, language);
+  expect(forms).toEqual([shown.split(", ")]);
+  // The table is remembered so, and read once more.
+  expect(readVerbTable({ tenses, conjugation: forms }, language).forms).toEqual(forms);
+});
+
+test("a table that goes by persons is turned round", () => {
+  const [present, past] = ["halte hältst hält halten haltet halten", "hielt hieltst hielt hielten hieltet hielten"].map(
+    (forms) => forms.split(" "),
+  );
+  const conjugation = present!.map((form, person) => [form, past![person]]);
+  expect(readVerbTable({ tenses: ["Präsens", "Präteritum"], conjugation }, "de").forms).toEqual([present, past]);
 });
 
 test.each([
