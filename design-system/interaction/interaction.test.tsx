@@ -533,18 +533,21 @@ test.each<[string, string, [number, number], [number, number], string[]]>([
   expect(seen).toEqual(swipes);
 });
 
-test("a swipe that selects text turns no page", () => {
+test.each([
+  ["selects text", true, [[300]]],
+  ["is made with two fingers", false, [[300, 400]]],
+  ["a second finger joins", false, [[300], [300, 400]]],
+])("a swipe that %s turns no page", (_what, selects, starts) => {
   const onSwipe = vi.fn();
   render(<SwipedPage onSwipe={onSwipe} />);
-  document.getSelection()!.selectAllChildren(byTestId("text"));
-  for (const [kind, clientX] of [
-    ["touchstart", 300],
-    ["touchend", 100],
-  ] as const) {
-    const touches = [{ clientX, clientY: 100 }];
+  if (selects) document.getSelection()!.selectAllChildren(byTestId("text"));
+  const touch = (kind: string, fingers: number[]) => {
+    const touches = fingers.map((clientX) => ({ clientX, clientY: 100 }));
     const event = Object.assign(new Event(kind, { bubbles: true }), { touches, changedTouches: touches });
     act(() => void byTestId("text").dispatchEvent(event));
-  }
+  };
+  for (const fingers of starts) touch("touchstart", fingers);
+  touch("touchend", [100]);
   document.getSelection()!.removeAllRanges();
   expect(onSwipe).not.toHaveBeenCalled();
 });

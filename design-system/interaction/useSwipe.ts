@@ -32,8 +32,9 @@ export function useSwipe(
     let start: { x: number; y: number } | null = null;
 
     const handleStart = (event: TouchEvent) => {
-      const touch = event.touches[0];
-      start = hasOwnGesture(event.target) || touch === undefined ? null : { x: touch.clientX, y: touch.clientY };
+      const [touch, second] = event.touches;
+      // Two fingers are no swipe, whichever is lifted first.
+      start = hasOwnGesture(event.target) || !touch || second ? null : { x: touch.clientX, y: touch.clientY };
     };
     const handleEnd = (event: TouchEvent) => {
       const from = start;

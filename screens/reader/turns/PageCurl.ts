@@ -86,11 +86,11 @@ export class PageCurl {
     this.#book?.userMove({ x: this.#direction === "next" ? x : 2 * x - this.#layer.clientWidth, y }, true);
   }
 
-  /** Lets go of the page, which falls to the nearer side. True when it has been turned. */
-  async release(point: Point): Promise<boolean> {
+  /** Lets go of the page, which falls to the nearer side, or back where it may not turn. True when it has been turned. */
+  async release(point: Point, mayTurn: boolean): Promise<boolean> {
     const from = this.#toLayer(point);
     const middle = this.#layer.clientWidth / 2;
-    const isTurned = this.#direction === "next" ? from.x < middle : from.x > middle;
+    const isTurned = mayTurn && (this.#direction === "next" ? from.x < middle : from.x > middle);
     this.#log("release", { x: from.x, width: this.#layer.clientWidth, turned: isTurned });
     const to = { x: isTurned ? this.#oppositeEdge : this.#edge, y: from.y };
     await this.#carry(from, to, CURL_RELEASE_MS);

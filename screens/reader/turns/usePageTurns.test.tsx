@@ -138,6 +138,20 @@ test("two fingers take no page, nor does one that moves only a little", () => {
 });
 
 test.each([
+  [350, 150],
+  [50, 250],
+])("a page that is taken from %i to %i goes back when a second finger comes down", async (from, to) => {
+  render(<Reader />);
+  touch("touchstart", from);
+  touch("touchmove", to);
+  touch("touchstart", to, 300);
+  touch("touchmove", 200, 300);
+  touch("touchend", 300);
+  await expect.poll(copies).toBe(0);
+  expect(shownPage()).toBe(5);
+});
+
+test.each([
   ["forward by its edge", 390, 250, ["Page 5", "Page 6"], 230],
   ["back where it is folded", 10, 150, ["Page 4", "Page 5"], 2 * 130 - PAGE_WIDTH],
 ])("a finger holds the page %s", async (_which, from, to, pages, x) => {

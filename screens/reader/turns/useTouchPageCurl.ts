@@ -19,7 +19,7 @@ export function useTouchPageCurl(reader: HTMLElement | null): void {
     const handleStart = (event: TouchEvent) => {
       const [finger, second] = event.touches;
       const mayTurn = interactionAllows("turnPage") && !hasOwnGesture(event.target);
-      touch?.end();
+      touch?.giveUp();
       touch =
         mayTurn && finger && !second && currentPageTurnEffect() === "flip" ? new TouchTurn(pointOf(finger)) : undefined;
     };
@@ -46,6 +46,7 @@ class TouchTurn {
   #finger: Point;
   #curl: PageCurl | undefined;
   #hasScrolled = false;
+  #mayTurn = true;
   readonly #released = Promise.withResolvers<void>();
 
   constructor(start: Point) {
@@ -77,12 +78,18 @@ class TouchTurn {
     this.#released.resolve();
   }
 
+  /** Another finger came down: that is no turn, however far the page was taken. */
+  giveUp(): void {
+    this.#mayTurn = false;
+    this.end();
+  }
+
   /** The real page is turned at once, under the copy that the finger holds, and turned back if the copy falls back. */
   async #turn(curl: PageCurl, direction: TurnDirection): Promise<void> {
     if (await turnReaderPage(direction)) {
       const isHeld = await curl.grab(this.#finger);
       if (isHeld) await this.#released.promise;
-      const isTurned = !isHeld || (await curl.release(this.#finger));
+      const isTurned = !isHeld || (await curl.release(this.#finger, this.#mayTurn));
       clientLogger.info("[pageCurl] drag released", { dir: direction, turned: isTurned });
       if (isTurned) useReaderTurnStore.getState().turned(direction);
       else await turnReaderPage(direction === "next" ? "prev" : "next");
