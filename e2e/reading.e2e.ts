@@ -190,7 +190,8 @@ test("pages curl under a finger and by themselves", async () => {
 
   await Promise.all([program.glimpse('[data-testid="page-curl"]'), turnPage(program)]);
   await layFlat();
-  await drag(950, 930, 600, 200);
+  // By a word, which is gone from the page as soon as that turns.
+  await drag(620, 590, 400, 200);
   expect(await pageNumber(program)).toBe(3);
   await drag(950, 930, 800);
   expect(await pageNumber(program)).toBe(3);

@@ -61,7 +61,7 @@ function Reader() {
   return (
     <div ref={setReader} data-testid="reader">
       <div data-curl-host="" data-testid="page">
-        <p className="reader-content" style={{ lineHeight: "30px" }}>
+        <p key={page?.pageNumber} className="reader-content" style={{ lineHeight: "30px" }}>
           Page {page?.pageNumber}
         </p>
       </div>
@@ -92,9 +92,13 @@ afterEach(() => {
 
 const copies = () => document.querySelectorAll("[data-testid=page-curl]").length;
 
+/** What the first finger came down on hears of it until the end, even when it is gone from the page. */
+let touched: Element;
+
 function touch(kind: string, ...fingers: number[]): void {
+  if (kind === "touchstart") touched = document.querySelector(".reader-content")!;
   const touches = fingers.map((clientX) => ({ clientX, clientY: 50 }));
-  byTestId("reader").dispatchEvent(Object.assign(new Event(kind, { bubbles: true }), { touches }));
+  touched.dispatchEvent(Object.assign(new Event(kind, { bubbles: true }), { touches }));
 }
 
 test.each([

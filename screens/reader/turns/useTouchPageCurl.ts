@@ -19,25 +19,23 @@ export function useTouchPageCurl(reader: HTMLElement | null): void {
     const handleStart = (event: TouchEvent) => {
       const [finger, second] = event.touches;
       const mayTurn = interactionAllows("turnPage") && !hasOwnGesture(event.target);
-      touch?.giveUp();
-      touch =
-        mayTurn && finger && !second && currentPageTurnEffect() === "flip" ? new TouchTurn(pointOf(finger)) : undefined;
-    };
-    const handleMove = ({ touches: [finger] }: TouchEvent) => finger && touch?.move(pointOf(finger));
-    const handleEnd = () => {
-      touch?.end();
+      // Another finger means no turn, however far the page was taken.
+      touch?.end(false);
       touch = undefined;
+      if (!mayTurn || !finger || second || currentPageTurnEffect() !== "flip") return;
+      touch = new TouchTurn(pointOf(finger));
+      followFinger(event.target as HTMLElement, touch);
     };
-    const listeners = { touchstart: handleStart, touchmove: handleMove, touchend: handleEnd, touchcancel: handleEnd };
-    for (const [type, listener] of Object.entries(listeners)) {
-      reader.addEventListener(type, listener as EventListener, { passive: true });
-    }
-    return () => {
-      for (const [type, listener] of Object.entries(listeners)) {
-        reader.removeEventListener(type, listener as EventListener);
-      }
-    };
+    reader.addEventListener("touchstart", handleStart, { passive: true });
+    return () => reader.removeEventListener("touchstart", handleStart);
   }, [reader]);
+}
+
+/** Listens where the finger came down: a word goes with its page, and from then on the reader hears nothing of it. */
+function followFinger(touched: HTMLElement, touch: TouchTurn): void {
+  const options = { passive: true, signal: touch.ended };
+  touched.addEventListener("touchmove", ({ touches: [finger] }) => finger && touch.move(pointOf(finger)), options);
+  for (const type of ["touchend", "touchcancel"]) touched.addEventListener(type, () => touch.end(true), options);
 }
 
 /** One finger on the page, from its touch to its release. */
@@ -48,10 +46,15 @@ class TouchTurn {
   #hasScrolled = false;
   #mayTurn = true;
   readonly #released = Promise.withResolvers<void>();
+  readonly #ending = new AbortController();
 
   constructor(start: Point) {
     this.#start = start;
     this.#finger = start;
+  }
+
+  get ended(): AbortSignal {
+    return this.#ending.signal;
   }
 
   move(finger: Point): void {
@@ -73,15 +76,12 @@ class TouchTurn {
     void this.#turn(this.#curl, direction);
   }
 
-  end(): void {
+  end(mayTurn: boolean): void {
+    if (this.ended.aborted) return;
+    this.#mayTurn = mayTurn;
     if (this.#curl) clientLogger.info("[pageCurl] drag end", this.#finger);
+    this.#ending.abort();
     this.#released.resolve();
-  }
-
-  /** Another finger came down: that is no turn, however far the page was taken. */
-  giveUp(): void {
-    this.#mayTurn = false;
-    this.end();
   }
 
   /** The real page is turned at once, under the copy that the finger holds, and turned back if the copy falls back. */
