@@ -195,6 +195,10 @@ test.each([
   ['[{"a": 1}, {"a": 2', [{ a: 1 }, { a: 2 }]],
   ["```json\n{a: 'x',}\n```", { a: "x" }],
   ['{"word": "Haus", "meaning": "hou', { word: "Haus", meaning: null }],
+  ['The answer [for "Haus"]: {"a": [1]} Without {b}, as you see.', { a: [1] }],
+  ['{"a": [1]}\n\n{"a": [1]}', { a: [1] }],
+  ['{"a": 1}\n{"a": 2}', [{ a: 1 }, { a: 2 }]],
+  ['{"a": ""No", he said.", "b": [{"c": "d"}]}', { a: '"No", he said.', b: [{ c: "d" }] }],
 ])("the JSON in %j", (text, value) => {
   expect(JSON.parse(cleanLLMJson(text))).toEqual(value);
 });

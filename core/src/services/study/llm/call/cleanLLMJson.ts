@@ -3,16 +3,17 @@ import { jsonrepair } from "jsonrepair";
 /** Mending a long text of quotation marks takes minutes, and no model says as much as this. */
 const REPAIR_MAX_CHARS = 60_000;
 
-/** The JSON of an answer that may talk before and after it, and may be cut off or loosely written. */
+/**
+ * The JSON of an answer that may talk before and after it, also with brackets, may be cut off or loosely written, and may
+ * say the same twice.
+ */
 export function cleanLLMJson(text: string): string {
   if (!text) return text;
-  const start = text.search(/[{[]/);
-  if (start < 0) return jsonrepair(text);
-  const end = text.lastIndexOf(text[start] === "{" ? "}" : "]");
-  const json = end > start ? text.slice(start, end + 1) : withoutCutText(text.slice(start));
-  if (isJson(json)) return json;
-  if (json.length > REPAIR_MAX_CHARS) throw new SyntaxError("too long to be mended");
-  return jsonrepair(json);
+  const parts = bracketedParts(text);
+  const [sound, ...more] = new Set(parts.filter(isJson));
+  if (sound) return more.length > 0 ? `[${[sound, ...more].join()}]` : sound;
+  const [longest = text] = parts.toSorted((a, b) => b.length - a.length);
+  return mended(longest);
 }
 
 function isJson(text: string): boolean {
@@ -24,8 +25,54 @@ function isJson(text: string): boolean {
   }
 }
 
+/** The last one may be cut off. */
+function bracketedParts(text: string): string[] {
+  const parts: string[] = [];
+  let rest = fromBracket(text);
+  while (rest) {
+    const length = lengthOfValue(rest);
+    parts.push(length ? rest.slice(0, length) : withoutCutEnd(rest));
+    rest = length ? fromBracket(rest.slice(length)) : "";
+  }
+  return parts;
+}
+
+function fromBracket(text: string): string {
+  return /[{[].*/s.exec(text)?.[0] ?? "";
+}
+
+/** Up to the bracket that closes the first one; 0 where none does. */
+function lengthOfValue(json: string): number {
+  let depth = 0;
+  for (const { 0: mark, index } of json.matchAll(/"(?:[^"\\]|\\.)*"|[{}[\]]/gs)) {
+    if (mark === "{" || mark === "[") depth += 1;
+    else if (mark === "}" || mark === "]") depth -= 1;
+    if (depth === 0) return index + 1;
+  }
+  return 0;
+}
+
 /** Half a word would pass for a whole one. */
-function withoutCutText(json: string): string {
+function withoutCutEnd(json: string): string {
+  const end = json.lastIndexOf(json.startsWith("{") ? "}" : "]");
+  if (end > 0) return json.slice(0, end + 1);
   const cut = json.replace(/"(?:[^"\\]|\\.)*"/gs, (text) => " ".repeat(text.length)).indexOf('"');
   return cut < 0 ? json : json.slice(0, cut);
+}
+
+function mended(json: string): string {
+  if (json.length > REPAIR_MAX_CHARS) throw new SyntaxError("too long to be mended");
+  try {
+    return jsonrepair(json);
+  } catch {
+    return jsonrepair(withMarkedQuotes(json));
+  }
+}
+
+/** Speech that is quoted as it stands, as in {"text": ""No", he said.", …}: a text goes on until the next field begins. */
+function withMarkedQuotes(json: string): string {
+  return json.replace(
+    /("\w+"\s*:\s*")(.*?)(?="\s*(?:,\s*"\w+"\s*:|[}\]]))/gs,
+    (_, name: string, text: string) => name + text.replace(/\\?"/g, '\\"'),
+  );
 }
