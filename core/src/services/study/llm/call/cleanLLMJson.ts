@@ -16,6 +16,11 @@ export function cleanLLMJson(text: string): string {
   return mended(longest);
 }
 
+/** Whether the JSON of an answer comes to its end. */
+export function holdsWholeJson(text: string): boolean {
+  return lengthOfValue(fromBracket(text)) > 0;
+}
+
 function isJson(text: string): boolean {
   try {
     JSON.parse(text);

@@ -1,4 +1,5 @@
 import { callLLM } from "../call/callLLM.ts";
+import { holdsWholeJson } from "../call/cleanLLMJson.ts";
 import { resolveEndpoint } from "../call/resolveEndpoint.ts";
 import { apiKeyOf } from "../config/apiKeys.ts";
 import { llmError } from "../failures/llmErrors.ts";
@@ -9,22 +10,29 @@ const SNIPPET_CHARS = 200;
 /** Hears the model's answer as it came. */
 export type OnRawText = (text: string) => void;
 
+interface JsonAnswer {
+  answer: unknown;
+  /** False for one that breaks off: it is shown as far as it goes, and not remembered. */
+  isWhole: boolean;
+}
+
 /** Asks the config's provider. An answer without any JSON is an empty one. */
 export async function askForJson(
   config: TranslationConfig,
   systemText: string,
   userText: string,
   onRawText?: OnRawText,
-): Promise<unknown> {
-  let answer: string | undefined;
+): Promise<JsonAnswer> {
+  let said: string | undefined;
   const hear = (text: string) => {
-    answer = text;
+    said = text;
     onRawText?.(text);
   };
   try {
-    return JSON.parse(await callLLM(resolveEndpoint(config), apiKeyOf(config), systemText, userText, hear));
+    const json = await callLLM(resolveEndpoint(config), apiKeyOf(config), systemText, userText, hear);
+    return { answer: JSON.parse(json), isWhole: holdsWholeJson(said ?? "") };
   } catch (error) {
-    throw answer === undefined ? error : emptyAnswer(answer);
+    throw said === undefined ? error : emptyAnswer(said);
   }
 }
 

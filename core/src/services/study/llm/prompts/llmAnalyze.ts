@@ -26,7 +26,7 @@ export async function llmAnalyze(
   onRawText?: OnRawText,
 ): Promise<AnalysisResult> {
   const prompt = analysisPrompt(selection, language, targetLanguage);
-  const answer = await askForJson(config, "Precise language analyst. JSON only.", prompt, onRawText);
+  const { answer } = await askForJson(config, "Precise language analyst. JSON only.", prompt, onRawText);
   const sentences = recordsWith(answer, SENTENCE_FIELDS).map(analyzedSentence);
   const explained = sentences.filter(
     ({ translation, structure, words }) => translation || structure || words.length > 0,

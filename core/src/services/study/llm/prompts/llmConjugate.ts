@@ -8,15 +8,15 @@ import type { TranslationConfig } from "../types.ts";
 import { askForJson } from "./ask.ts";
 import { promptLanguage } from "./languageNames.ts";
 
-/** Undefined when the model gave no table. */
+/** Undefined when the model gave no table, or only a part of it. */
 export async function llmConjugate(
   verb: string,
   language: string,
   config: TranslationConfig,
 ): Promise<VerbTable | undefined> {
   const prompt = conjugationPrompt(verb, language);
-  const answer = await askForJson(config, "Conjugation assistant. JSON only.", prompt);
-  return soundVerbTable(recordsWith(answer, ["conjugation"])[0], language);
+  const { answer, isWhole } = await askForJson(config, "Conjugation assistant. JSON only.", prompt);
+  return isWhole ? soundVerbTable(recordsWith(answer, ["conjugation"])[0], language) : undefined;
 }
 
 /** The single words that a lemma appears as in a text. */
@@ -24,7 +24,7 @@ export async function llmLookupForms(lemma: string, language: string, config: Tr
   const prompt = `List EVERY distinct inflected surface form of the ${promptLanguage(language)} word "${withoutArticles(lemma, language)}" across tenses, persons, number and gender as applicable.
 Bare single words ONLY: no pronouns, no articles, no multi-word phrases.
 JSON only: {"forms": ["...", "..."]}`;
-  const answer = await askForJson(config, "Morphology assistant. JSON only.", prompt);
+  const { answer } = await askForJson(config, "Morphology assistant. JSON only.", prompt);
   return readForms(recordsWith(answer, ["forms"])[0]?.forms);
 }
 

@@ -26,10 +26,15 @@ export async function llmLookup(
   onRawText?: OnRawText,
 ): Promise<ReadWord> {
   const prompt = lookupPrompt(word, language, targetLanguage, context);
-  const answer = await askForJson(config, "Precise dictionary. JSON only, no markdown.", prompt, onRawText);
+  const { answer, isWhole } = await askForJson(
+    config,
+    "Precise dictionary. JSON only, no markdown.",
+    prompt,
+    onRawText,
+  );
   const read = readWord(recordsWith(answer, ["meaning"])[0], word, language);
   if (!read) throw emptyAnswer(answer);
-  return read;
+  return { ...read, isSound: read.isSound && isWhole };
 }
 
 function lookupPrompt(word: string, language: string, targetLanguage: string, context: string | undefined): string {

@@ -17,7 +17,7 @@ export async function llmTokenize(
 {"tokens": [{"word": "...", "pos": "${POS_CATEGORIES.join("/")}"}]}${joinedTokenRule(language)}
 
 Tokenize: "${text}"`;
-  const answer = await askForJson(config, "Precise tokenizer. JSON only.", prompt, onRawText);
+  const { answer } = await askForJson(config, "Precise tokenizer. JSON only.", prompt, onRawText);
   const tokens = recordsWith(answer, ["word"]).map(({ word, pos }) => ({
     word: textOf(word),
     posCategory: normalizePos(textOf(pos)),

@@ -49,6 +49,14 @@ test("a word's answer is asked for in the reader's language and read field by fi
   expect((await llmLookup("Kopf", "de", "en", config)).result).toMatchObject({ nounInfo: result.nounInfo });
 });
 
+test("of an answer that breaks off, nothing is remembered", async () => {
+  server.answer(/./, '{"pos": "noun", "meaning": "head", "contextTranslation": "My head');
+  const { result, isSound } = await llmLookup("Kopf", "de", "en", config);
+  expect([result.meaning, isSound]).toEqual(["head", false]);
+  server.answer(/./, '{"tenses": ["Präsens"], "conjugation": [["gehe", "ge');
+  expect(await llmConjugate("gehen", "de", config)).toBeUndefined();
+});
+
 const word = { word: "Kopf", base: "der der Kopf", pos: "propn", meaning: "head" };
 const plain = { word: "Diele", base: "die Diele", pos: "noun", meaning: "board" };
 const unknown = { word: "tut" };
