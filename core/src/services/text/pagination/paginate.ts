@@ -5,7 +5,7 @@ const FIRST_GUESS_CHARS = 1500;
 /** "Part One", "Chapter 1", "The Road" */
 const MOST_HEADINGS_TOGETHER = 3;
 /** A speaker's name before his words: "HAMLET:", "Lady Ann."; not "Ann was late." */
-const SPEAKER = /^(?!.* \p{Ll}.*\.$)\p{Lu}[\p{L} ]{1,24}[.:]$/u;
+const SPEAKER = /^\p{Lu}(?:[\p{L} ]{1,24}:|(?:\p{L}| (?!\p{Ll})){1,24}\.)$/u;
 /** "THE KING" above a letter of his: a title that no table of contents lists. */
 const TITLE_IN_CAPITALS = /^(?=.*\p{Lu}{2})[^\p{Ll}\p{Lo}]{2,59}[^\p{Ll}\p{Lo}.,!?"”»]$/u;
 
