@@ -17,11 +17,11 @@ export type PosCategory = (typeof POS_CATEGORIES)[number];
 
 /** What models, dictionaries and older entries call the categories. */
 const POS_ALIASES: Record<PosCategory, readonly string[]> = {
-  noun: ["noun", "n", "proper noun", "proper_noun", "propn"],
+  noun: ["noun", "n", "proper noun", "proper_noun", "propn", "substantiv", "substantif", "nombre", "nome"],
   verb: ["verb", "v", "aux", "auxiliary", "auxiliary verb", "auxiliary_verb", "modal", "modal verb", "modal_verb"],
   adjective: ["adjective", "adj", "numeral", "num"],
   adverb: ["adverb", "adv"],
-  preposition: ["preposition", "prep", "adposition", "contraction"],
+  preposition: ["preposition", "prep", "adposition", "contraction", "前置詞", "전치사"],
   conjunction: ["conjunction", "conj", "subordinating conjunction", "coordinating conjunction", "sconj", "cconj"],
   article: ["article", "art", "det", "determiner"],
   pronoun: [
@@ -213,11 +213,12 @@ const categoryByName = new Map(
   }),
 );
 
-/** "Noun (feminine)" is a noun. */
+/** "Noun (feminine)" and "nom féminin" are nouns, "transitive verb" is a verb. */
 export function normalizePos(tag: string | null | undefined): PosCategory {
   const name = (tag ?? "").trim().toLowerCase();
   const [beginning = ""] = name.split(/\s*[(,;:]/, 1);
-  return categoryByName.get(name) ?? categoryByName.get(beginning) ?? "other";
+  const known = [name, beginning, ...name.split(/\P{L}+/u)].find((part) => categoryByName.has(part));
+  return categoryByName.get(known ?? "") ?? "other";
 }
 
 /** In English where the language has no table of its own; "other" for an unknown category. */

@@ -27,6 +27,11 @@ test.each([
   ["symbol", "other"],
   ["Sustantivo (f.)", "noun"],
   ["werkwoord", "verb"],
+  ["Substantiv", "noun"],
+  ["nom féminin", "noun"],
+  ["zelfstandig naamwoord (v)", "noun"],
+  ["transitive verb", "verb"],
+  ["adj.", "adjective"],
   [null, "other"],
 ])("the tag %j means %s", (tag, category) => {
   expect(normalizePos(tag)).toBe(category);
