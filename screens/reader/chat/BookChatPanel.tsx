@@ -99,7 +99,7 @@ function Conversation({ model: { model, weak } }: { model: ChatModelInfo }) {
 
 /** The line that quotes the book is never seen, not even while its first letters arrive. */
 function bodyOf(streaming: string): string {
-  return splitCiteLine(streaming.replace(/\nC(I(TE?)?)?$/, "")).body;
+  return splitCiteLine(streaming.replace(/\n\**(C(I(TE?)?)?\**)?$/, "")).body;
 }
 
 /** Drawn once, and not at every piece of the answer that arrives below it. */

@@ -152,11 +152,15 @@ test("an answer's last line may quote the book", async () => {
     body: "So ist es.",
     quote: "Der Mond schien.",
   });
+  for (const lines of ["\n**CITE:** a", "\nCITE：a\nCITE: b", " CITE: a"]) {
+    expect(splitCiteLine(`So ist es.${lines}`)).toEqual({ body: "So ist es.", quote: "a" });
+  }
   for (const body of ["CITE: a\nUnd mehr.", "Das heißt\nCITATION: a", "Er schreibt CITE: a"]) {
     expect(splitCiteLine(body)).toEqual({ body, quote: null });
   }
 
-  const text = "Vorwort.\n\nKapitel 7\n\nDer Mond schien hell.\n\nNiemand  schlief. Der Mond schien.";
+  const text =
+    "Vorwort.\n\nKapitel 7\n\nDer Mond schien hell.\n\nNiemand  schlief. Der Mond schien. 筆を執《と》った。";
   const sentences = [...enrichText(text, { stored: [], manual: [] })].flat().map((sentence, sentenceIdx) => ({
     ...sentence,
     sentenceIdx,
@@ -164,7 +168,17 @@ test("an answer's last line may quote the book", async () => {
     pageNumber: sentenceIdx < 2 ? 6 : 7,
   }));
   const reader = { getAllSentences: async () => sentences } as Partial<SentenceReader> as SentenceReader;
-  const quotes = ["Kapitel 7", "Mond  schien hell", "…Niemand schlief.", "Der Mond", "der mond", "hell. Niemand", "…"];
+  const quotes = [
+    "Kapitel 7",
+    "Mond  schien hell",
+    "…Niemand schlief.",
+    "Der Mond",
+    "der mond",
+    "hell. Niemand",
+    "…",
+    "„Niemand“",
+    "筆を執った",
+  ];
   const found = await resolveChatCitations(quotes, reader);
   expect(Array.from(found, ([quote, { page, paragraph, ...found }]) => [quote, page, paragraph, found.quote])).toEqual([
     ["Kapitel 7", 7, 0, "Kapitel 7"],
@@ -172,6 +186,8 @@ test("an answer's last line may quote the book", async () => {
     ["…Niemand schlief.", 7, 2, "Niemand schlief."],
     // The first of two places.
     ["Der Mond", 7, 1, "Der Mond…"],
+    ["„Niemand“", 7, 2, "Niemand…"],
+    ["筆を執った", 7, 2, "筆を執った…"],
   ]);
   expect(found.get("…Niemand schlief.")).toMatchObject({ rawStart: text.indexOf("Niemand") });
 });

@@ -3,7 +3,12 @@ import { onOneLine } from "#core/text/sentences/onOneLine.ts";
 import { sanitizeSentence } from "#core/text/sentences/sanitizeSentence.ts";
 import { type SentenceRecord, sentencesOfPage } from "#core/text/sentences/sentences.ts";
 import type { SentenceReader } from "#core/text/storage/SentenceReader.ts";
-import { CITE_MARKER } from "./chatPrompt.ts";
+
+/** As they were asked for, or nearly: "**CITE**：…", two of them, or one right behind the answer's last sentence. */
+const CITE_LINES = /(?:^|\n|(?<=[.!?。！？]) )(?:\s*\**CITE\**[:：].*)+$/;
+const QUOTATION_MARKS = /^["“„«「『‘'](.+)["”“»」』’']$/;
+/** How Japanese texts say a word is read: 憚《はば》かる. Who quotes them may leave it out. */
+const READINGS = /《[^》]*》|｜/g;
 
 /** The sentence of the book that an answer rests on. */
 export interface ChatCitation {
@@ -16,12 +21,12 @@ export interface ChatCitation {
   rawStart: number;
 }
 
-/** An answer without its last line, when that line quotes the book. */
+/** An answer without the last line, or lines, that quote the book, and the first of these quotations. */
 export function splitCiteLine(text: string): { body: string; quote: string | null } {
-  const lineStart = text.trimEnd().lastIndexOf("\n") + 1;
-  const line = text.slice(lineStart).trim();
-  if (!line.startsWith(CITE_MARKER)) return { body: text, quote: null };
-  return { body: text.slice(0, lineStart).trimEnd(), quote: line.slice(CITE_MARKER.length).trim() };
+  const lines = CITE_LINES.exec(text.trimEnd());
+  if (!lines) return { body: text, quote: null };
+  const [, quote = ""] = /[:：]\**(.*)/.exec(lines[0]) ?? [];
+  return { body: text.slice(0, lines.index).trimEnd(), quote: quote.trim() };
 }
 
 /** Finds each quotation that stands in the book word for word. The book must have its pages. */
@@ -36,20 +41,29 @@ export async function resolveChatCitations(
 
 function findQuote(quote: string, sentences: readonly SentenceRecord[]): ChatCitation | undefined {
   const quoted = onOneLine(quote.trim().replace(/^…|…$/g, ""));
-  const needle = sanitizeSentence(quoted).displayText;
+  const unmarked = quoted.replace(QUOTATION_MARKS, "$1");
+  return findWords(quoted, sentences) ?? (unmarked === quoted ? undefined : findWords(unmarked, sentences));
+}
+
+function findWords(quoted: string, sentences: readonly SentenceRecord[]): ChatCitation | undefined {
+  const needle = withoutReadings(sanitizeSentence(quoted).displayText);
   const [firstWord] = needle.split(" ", 1);
   if (!firstWord) return undefined;
   // Most sentences are ruled out by one word, which spares a long book the rest.
   const holdsQuote = ({ displayText }: SentenceRecord) =>
-    displayText.includes(firstWord) && onOneLine(displayText).includes(needle);
+    (displayText.includes(firstWord) || displayText.includes("《")) && withoutReadings(displayText).includes(needle);
   const sentence = sentences.find(holdsQuote);
   if (!sentence) return undefined;
   const { pageNumber: page, sentenceIdx, rawStart, paragraphIdx } = sentence;
-  const text = onOneLine(sentence.displayText);
+  const text = withoutReadings(sentence.displayText);
   const before = text.startsWith(needle) ? "" : "…";
   const after = text.endsWith(needle) ? "" : "…";
   const onPage = buildClassifiedParagraphsFromSentences(sentencesOfPage(sentences, page));
   const paragraphs = onPage.filter(({ type }) => type !== "heading");
   const paragraph = paragraphs.findIndex((other) => other.paragraphIdx === paragraphIdx) + 1;
   return { quote: before + quoted + after, page, paragraph, sentenceIdx, rawStart };
+}
+
+function withoutReadings(text: string): string {
+  return onOneLine(text.replace(READINGS, ""));
 }

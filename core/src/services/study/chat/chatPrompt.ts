@@ -6,7 +6,7 @@ import type { ChatTurn } from "./chatHistory.ts";
 export type ChatScope = "read" | "sel" | "all";
 
 /** Begins the line in which an answer quotes the sentence that it rests on. */
-export const CITE_MARKER = "CITE:";
+const CITE_MARKER = "CITE:";
 
 /** About 4,000 tokens, in any script: what the smallest models have room for beside the page and the answer. */
 const HISTORY_MAX_BYTES = 16_000;
