@@ -105,6 +105,18 @@ test("an answer is read as it arrives, but never the line that quotes the book",
   expect(await stored()).toEqual(["Wer?"]);
 });
 
+test.each([
+  ["## So\nDas *en* steht für **du beurre**, `le` nicht.", "So\nDas en steht für du beurre, le nicht."],
+  ["* eins\n* zwei: **zw", "- eins\n- zwei: zw"],
+  ["这里的*en*是代词", "这里的en是代词"],
+  ["Nicht *gehte, 2*3*4, `Oh!' und `no'.", "Nicht *gehte, 2*3*4, `Oh!' und `no'."],
+])("an answer is plain text, also where the model has written %j", async (written, seen) => {
+  await showScreen(<BookChatPanel />);
+  await ask("**Was**?");
+  await answer("**Was**?", written);
+  expect(shown()).toEqual(["**Was**?", seen]);
+});
+
 test("whoever has scrolled back reads on there while an answer arrives, and is at the end with the next question", async () => {
   await showScreen(<BookChatPanel />);
   await ask("Wer?");

@@ -6,6 +6,7 @@ import { type ChatCitation as Citation, splitCiteLine } from "#core/study/chat/c
 import type { ChatTurn } from "#core/study/chat/chatHistory.ts";
 import { type ChatModelInfo, chatModelInfo } from "#core/study/chat/chatModelInfo.ts";
 import { useTranslationConfig } from "#core/study/llm/config/useTranslationConfig.ts";
+import { withoutMarkup } from "#core/study/words/withoutMarkup.ts";
 import { usePaper } from "#design/foundations/PaperContext.ts";
 import {
   ChatCitation,
@@ -99,7 +100,7 @@ function Conversation({ model: { model, weak } }: { model: ChatModelInfo }) {
 
 /** The line that quotes the book is never seen, not even while its first letters arrive. */
 function bodyOf(streaming: string): string {
-  return splitCiteLine(streaming.replace(/\n\**(C(I(TE?)?)?\**)?$/, "")).body;
+  return withoutMarkup(splitCiteLine(streaming.replace(/\n\**(C(I(TE?)?)?\**)?$/, "")).body);
 }
 
 /** Drawn once, and not at every piece of the answer that arrives below it. */
@@ -109,7 +110,7 @@ const Turn = memo(function Turn({ turn: { role, content }, citation }: { turn: C
   if (!body && !citation) return null;
   return (
     <ChatMessage testId="chat-message" role={role} cite={citation && <CitationButton citation={citation} />}>
-      {body}
+      {role === "assistant" ? withoutMarkup(body) : body}
     </ChatMessage>
   );
 });

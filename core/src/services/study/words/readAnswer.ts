@@ -1,4 +1,5 @@
 import { fieldsOf } from "#core/base/json/fieldsOf.ts";
+import { withoutMarkup } from "./withoutMarkup.ts";
 
 /** Models wrap what they were asked for once or twice, not more often. */
 const WRAPPERS = 3;
@@ -31,5 +32,5 @@ const TEXT_MAX_CHARS = 200;
 /** A field that has to be a text, cut off where no honest answer goes on; models also give lists, and numbers. */
 export function textOf(value: unknown, maxChars = TEXT_MAX_CHARS): string {
   const texts = listOf(value).filter((part) => typeof part === "string" || typeof part === "number");
-  return texts.join(", ").trim().slice(0, maxChars);
+  return withoutMarkup(texts.join(", ")).trim().slice(0, maxChars);
 }

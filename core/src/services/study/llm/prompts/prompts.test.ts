@@ -28,7 +28,7 @@ test("a word's answer is asked for in the reader's language and read field by fi
   const raw: string[] = [];
   server.answer(
     /./,
-    '{"pos": "Noun", "meaning": ["head", "chief"], "nounInfo": {"gender": ["der"], "plural": "Köpfe"}}',
+    '{"pos": "Noun", "meaning": ["**head**", "chief"], "nounInfo": {"gender": ["der"], "plural": "Köpfe"}}',
   );
   const { result } = await llmLookup("Kopf", "de", "zh-HK", config, "Der Kopf tut weh.", (text) => raw.push(text));
   expect(result).toEqual({
