@@ -1,3 +1,4 @@
+import { toLowerCaseInPlace } from "#core/base/language/words.ts";
 import type { PosCategory } from "#core/data/vocabulary/partsOfSpeech.ts";
 import { wordKey } from "#core/data/vocabulary/wordForms.ts";
 import { subTextSpan } from "#core/text/pages/pageGeometry.ts";
@@ -19,11 +20,11 @@ export function colouredWords(
   { text, tokens }: PosHighlight,
 ): ColouredWord[] {
   const span = subTextSpan(display, text, tokens);
-  const shown = wordKey(display).slice(0, span.end);
+  const shown = toLowerCaseInPlace(wordKey(display).slice(0, span.end));
   const words: ColouredWord[] = [];
   let cursor = span.start;
   for (const { word, posCategory } of tokens) {
-    const wanted = wordKey(word.trim());
+    const wanted = toLowerCaseInPlace(wordKey(word.trim()));
     const start = wanted ? wordStart(shown, wanted, cursor) : -1;
     if (start < 0) continue;
     cursor = start + wanted.length;
@@ -32,9 +33,17 @@ export function colouredWords(
   return words;
 }
 
-/** Never inside another word, or one that was forgotten would take the rest of the sentence with it. */
+/**
+ * Never inside another word, or one that was forgotten would take the rest of the sentence with it. Only of the very next
+ * word it may be the beginning, as "zu" and "m" are of "zum".
+ */
 function wordStart(text: string, word: string, from: number): number {
+  const isInside = (at: number) => /^\p{L}{2}/u.test(text.slice(at - 1, at + 1));
   let start = text.indexOf(word, from);
-  while (start > from && /\p{L}/u.test(text.charAt(start - 1))) start = text.indexOf(word, start + 1);
+  while (start > from) {
+    const isNext = !/\p{L}/u.test(text.slice(from, start));
+    if (!isInside(start) && (isNext || !isInside(start + word.length))) break;
+    start = text.indexOf(word, start + 1);
+  }
   return start;
 }
