@@ -12,10 +12,13 @@ import { ReaderParagraphs } from "../page-text/ReaderParagraphs.tsx";
 import { PosLegend } from "./PosLegend.tsx";
 import { ReaderAnalysisPanel } from "./ReaderAnalysisPanel.tsx";
 
-const words = ["Er", "ging", ",", "sie", "blieb", "usw."].map((word) => ({ word, posCategory: "verb" }));
+const words = ["»", "Er", "ging", "’s", "an", "«", ",", "sie", "blieb,", "usw."].map((word) => ({
+  word,
+  posCategory: "verb",
+}));
 const structure = `${"Hauptsatz und ".repeat(12)}Ende`;
 const sentence = {
-  originalText: "Er ging, sie blieb usw.",
+  originalText: "»Er ging’s an«, sie blieb, usw.",
   words,
   structure,
   translation: "He left.",
@@ -43,7 +46,7 @@ test("an analysed sentence reads as it is written, and tells more of its structu
   act(() => setAnalysisResults([sentence]));
   // Each word carries the name of its part of speech.
   expect(document.querySelector(".sentence-analysis-words")?.textContent?.replaceAll("VERB", "")).toBe(
-    "Er ging, sie blieb usw.",
+    sentence.originalText,
   );
   const shown = () => document.querySelector(".expandable-text-body")!.textContent!;
   // No piece of a word stands at the end.
@@ -51,9 +54,9 @@ test("an analysed sentence reads as it is written, and tells more of its structu
   click(document.querySelector<HTMLElement>(".expandable-text button")!);
   expect(shown()).toBe(structure);
   const asked = [...document.querySelectorAll<HTMLElement>(".pos-token-word")];
-  expect(asked).toHaveLength(words.length - 1);
-  click(asked[1]!);
-  expect(useReaderStore.getState().selectedWord).toBe("ging");
+  expect(asked).toHaveLength(words.length - 3);
+  click(asked[5]!);
+  expect(useReaderStore.getState().selectedWord).toBe("blieb");
   // A model that names no words may have said something of the sentence all the same.
   act(() => setAnalysisResults([{ ...sentence, words: [], structure: "" }]));
   expect(shown()).not.toBe("");

@@ -11,6 +11,8 @@ import "./analysis.css";
 import { isPunctuationOnly, PosHighlightToken } from "./PosHighlightToken.tsx";
 
 const STRUCTURE_PREVIEW_CHARS = 120;
+/** Some models leave it at the word. */
+const PUNCTUATION_AROUND = /^[^\p{L}\p{N}]+|[^\p{L}\p{M}\p{N}'’]+$/gu;
 
 type OnWordClick = (word: string, box: Rect) => void;
 
@@ -81,6 +83,7 @@ function AnalysisBody({
 function AnalysedSentence({ sentence, onWordClick }: { sentence: AnalyzedSentence; onWordClick: OnWordClick }) {
   const t = useT();
   const { words, originalText, structure, translation } = sentence;
+  const areApart = apartFromLast(words, originalText);
   return (
     <article className="sentence-analysis-sentence">
       <p className="sentence-analysis-words">
@@ -88,11 +91,11 @@ function AnalysedSentence({ sentence, onWordClick }: { sentence: AnalyzedSentenc
         {words.map(({ word, posCategory }, at) => (
           // biome-ignore lint/suspicious/noArrayIndexKey: a sentence may have a word twice
           <Fragment key={at}>
-            {at > 0 && !isPunctuationOnly(word) && " "}
+            {at > 0 && areApart[at] && " "}
             <PosHighlightToken
               word={word}
               posCategory={posCategory}
-              onClick={(tapped, box) => onWordClick(tapped, windowRect(box))}
+              onClick={(tapped, box) => onWordClick(tapped.replace(PUNCTUATION_AROUND, ""), windowRect(box))}
             />
           </Fragment>
         ))}
@@ -103,6 +106,18 @@ function AnalysedSentence({ sentence, onWordClick }: { sentence: AnalyzedSentenc
       <p data-testid="analysis-translation">{translation}</p>
     </article>
   );
+}
+
+/** Whether something stands before each word in the sentence: nothing does in "l'" and "eau", or behind a quotation mark. */
+function apartFromLast(words: AnalyzedSentence["words"], text: string): boolean[] {
+  let end = 0;
+  return words.map(({ word }) => {
+    const start = text.indexOf(word, end);
+    if (start < 0) return !isPunctuationOnly(word);
+    const isApart = start > end;
+    end = start + word.length;
+    return isApart;
+  });
 }
 
 function StructurePanel({ structure }: { structure: string }) {
