@@ -25,9 +25,15 @@ export async function llmAnalyze(
   config: TranslationConfig,
   onRawText?: OnRawText,
 ): Promise<AnalysisResult> {
-  const prompt = analysisPrompt(selection, language, targetLanguage);
+  const asked = sentencesOf(selection);
+  const prompt = analysisPrompt(asked, language, targetLanguage);
   const { answer } = await askForJson(config, "Precise language analyst. JSON only.", prompt, onRawText);
-  const sentences = recordsWith(answer, SENTENCE_FIELDS).map(analyzedSentence);
+  const records = recordsWith(answer, SENTENCE_FIELDS);
+  // Small models leave it out at times.
+  const texts = records.length === asked.length ? asked : [];
+  const sentences = records.map((record, at) =>
+    analyzedSentence({ ...record, originalText: record.originalText || texts[at] }),
+  );
   const explained = sentences.filter(
     ({ translation, structure, words }) => translation || structure || words.length > 0,
   );
@@ -35,11 +41,13 @@ export async function llmAnalyze(
   return { sentences: explained };
 }
 
-function analysisPrompt(selection: string, language: string, targetLanguage: string): string {
+function sentencesOf(selection: string): string[] {
   const text = selection.trim();
-  const parts = segmentSentences(text).map((sentence) => sentence.trim());
-  const sentences = parts.filter(Boolean);
-  if (sentences.length === 0) sentences.push(text);
+  const sentences = segmentSentences(text).map((sentence) => sentence.trim());
+  return text ? sentences.filter(Boolean) : [text];
+}
+
+function analysisPrompt(sentences: readonly string[], language: string, targetLanguage: string): string {
   const target = promptLanguage(targetLanguage);
   return `Analyze these ${promptLanguage(language)} sentences. JSON only, no markdown.
 

@@ -85,6 +85,12 @@ test("a long sentence is translated and explained to its end", async () => {
   expect(sentences).toEqual([{ originalText: "Er ging.", translation, structure, words: [] }]);
 });
 
+test("a sentence that the model doesn't repeat is the one that it was asked about", async () => {
+  server.answer(/./, '{"sentences": [{"translation": "He went."}, {"translation": "She stayed."}]}');
+  const { sentences } = await llmAnalyze("Er ging. Sie blieb.", "de", "en", config);
+  expect(sentences.map(({ originalText }) => originalText)).toEqual(["Er ging.", "Sie blieb."]);
+});
+
 test("an analysis without sentences fails with what came instead", async () => {
   server.answer(/./, '{"error": "a|b"}');
   await expect(llmAnalyze("Ja.", "de", "en", config)).rejects.toThrow('LLM_EMPTY_ANALYSIS|0||{"error":"a/b"}');
