@@ -213,6 +213,11 @@ test("an audiobook is paused and goes on after the chapters that it has", async 
   await settle();
   click(byTestId("audiobook-bake"));
   expect(start.mock.calls).toEqual([["b", "anna", 2]]);
+
+  // The text is read first.
+  const begun = { ...job, done: 0, total: 0, chapter: "", sentence: "", phase: "generating" };
+  act(() => useAudiobookJobStore.setState({ jobs: { b: begun as never } }));
+  expect(document.querySelector(".vs-status")?.textContent).toBe("Preparing…");
 });
 
 test("the language stays in view when its last voice goes", async () => {

@@ -20,7 +20,7 @@ export function audiobookRowView(
 ): AudiobookRowView {
   const pct = job ? percentOf(job.done, job.total) : percentOf(done, total);
   if (job?.phase === "generating") {
-    return { pct, status: jobStatusText(job, pct), line: job.sentence, action: "pause" };
+    return { pct, status: jobStatusText(job, pct, t), line: job.sentence, action: "pause" };
   }
   if (status === "partial") {
     const count = t("toc.chapterCount", { count: chapters });
@@ -30,8 +30,10 @@ export function audiobookRowView(
   return { pct, status: `${done}/${total} · ${pct}% · ${formatBytes(bytes)}`, line: "", action: "delete" };
 }
 
-function jobStatusText({ done, total, chapter }: PrebakeJob, pct: number): string {
-  return `${done.toLocaleString()} / ${total.toLocaleString()} · ${pct}% · ${chapter}`;
+/** Neither the sentences nor the chapter are known at once. */
+function jobStatusText({ done, total, chapter }: PrebakeJob, pct: number, t: DesktopTranslate): string {
+  const spoken = chapter || t("tts.speaker.preparing");
+  return total > 0 ? `${done.toLocaleString()} / ${total.toLocaleString()} · ${pct}% · ${spoken}` : spoken;
 }
 
 export function pauseAudiobook({ bookId }: AudiobookSummary): void {

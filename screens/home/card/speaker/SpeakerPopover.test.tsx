@@ -26,6 +26,8 @@ const resting: BookSpeaker = {
   deleteAudio: async () => 0,
 };
 
+const notCounted = { done: 0, total: 0, chapter: "", sentence: "" };
+
 beforeAll(() => loadMessages("en"));
 
 test.each<[string, Partial<BookSpeaker>, string, string | undefined]>([
@@ -34,6 +36,13 @@ test.each<[string, Partial<BookSpeaker>, string, string | undefined]>([
   ["no audio", {}, "Generate audiobookannamediumGenerate", undefined],
   ["partly there", { partial: true }, "Partly baked (3)ResumeDelete audio", undefined],
   ["there", { ready: true }, "Audiobook readyRegenerateDelete audio", "Ready"],
+  [
+    "just begun",
+    { phase: "generating", progress: notCounted },
+    "Generating…0%Preparing…Preparing…PauseCancelHide — keeps running",
+    "0%",
+  ],
+  ["paused at once", { phase: "paused", progress: notCounted }, "PausedResumeCancel", "0%"],
   [
     "under way",
     { phase: "generating", partial: true },

@@ -55,7 +55,7 @@ function SpeakerGeneratingView({ speaker }: SpeakerProps) {
         <Icon name="loader" size={14} />
         {t("tts.speaker.generating")}
       </p>
-      <p className="speaker-count">{`${done} / ${total} · ${percent}%`}</p>
+      <p className="speaker-count">{total > 0 ? `${done} / ${total} · ${percent}%` : `${percent}%`}</p>
       <Meter percent={percent} />
       <p className="speaker-chapter">{chapter || t("tts.speaker.preparing")}</p>
       <p className="speaker-sentence">{sentence || t("tts.speaker.preparing")}</p>
@@ -77,7 +77,7 @@ function SpeakerPausedView({ speaker }: SpeakerProps) {
   const { done, total } = speaker.progress;
   return (
     <>
-      <p className="speaker-heading">{`${t("tts.speaker.paused")} · ${done} / ${total}`}</p>
+      <p className="speaker-heading">{t("tts.speaker.paused") + (total > 0 ? ` · ${done} / ${total}` : "")}</p>
       <Meter percent={bakedPercent(speaker)} />
       <SpeakerGenerate speaker={speaker} testId="speaker-resume" variant="primary">
         {t("tts.speaker.resume")}

@@ -42,9 +42,9 @@ async function until(isSo: () => boolean): Promise<void> {
 const install = (id: string, lang: string, quality: string) =>
   upsertInstalledVoice({ id, name: id, lang, langName: "", quality, bytes: 1 });
 
-const setJob = (phase: PrebakeJob["phase"]) =>
+const setJob = (phase: PrebakeJob["phase"], progress = { done: 1, total: 3, chapter: "I" }) =>
   useAudiobookJobStore.setState({
-    jobs: { b: { bookId: "b", voiceId: "anna", phase, done: 1, total: 3, chapter: "I", sentence: "", baked: 2 } },
+    jobs: { b: { bookId: "b", voiceId: "anna", phase, ...progress, sentence: "", baked: 2 } },
   });
 
 beforeEach(async () => {
@@ -100,6 +100,11 @@ test("the player says why there is nothing to hear, and what can be done", async
   await show();
   expect(said()).toEqual(["This chapter isn't generated yet", "reader-notice-generate"]);
 
+  const notCounted = { done: 0, total: 0, chapter: "" };
+  act(() => setJob("generating", notCounted));
+  expect(said()).toEqual(["Preparing…", "reader-notice-pause"]);
+  act(() => setJob("paused", notCounted));
+  expect(said()).toEqual(["Paused", "reader-notice-resume"]);
   act(() => setJob("generating"));
   expect([...said(), notice.baked]).toEqual(["Generating I · 1 / 3 sentences", "reader-notice-pause", 33]);
   // Another voice may be chosen meanwhile.

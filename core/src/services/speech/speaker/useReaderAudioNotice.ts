@@ -63,10 +63,12 @@ function generationNotice(speaker: BookSpeaker, t: DesktopTranslate): ReaderAudi
   if (phase === "paused") {
     const onClick = () => speaker.generate(speaker.selectedVoice);
     const action = { label: t("tts.speaker.resume"), testId: "reader-notice-resume", onClick };
-    return { ...common, text: t("tts.player.genPaused", { done, total }), testId: "reader-gen-paused", action };
+    // The sentences aren't counted at once.
+    const text = total > 0 ? t("tts.player.genPaused", { done, total }) : t("tts.speaker.paused");
+    return { ...common, text, testId: "reader-gen-paused", action };
   }
   const action = { label: t("tts.speaker.pause"), testId: "reader-notice-pause", onClick: speaker.pause };
-  const text = t("tts.player.generating", { chapter, done, total });
+  const text = chapter ? t("tts.player.generating", { chapter, done, total }) : t("tts.speaker.preparing");
   return { ...common, text, testId: "reader-generating", busy: true, action };
 }
 
