@@ -9,6 +9,8 @@ const WORD_MAX_CHARS = 100;
 const MEANING_MAX_CHARS = 1000;
 const SENTENCE_MAX_CHARS = 5000;
 const MAX_FORMS = 500;
+/** What stands in the place of a plural or a gender that a noun doesn't have. */
+const NO_FORM = /^(?:[^\p{L}\p{N}]*|null|none|n\/a|\(?no plural\)?)$/iu;
 
 export interface ReadWord {
   result: LookupResult;
@@ -35,7 +37,7 @@ export function readWord(answer: unknown, word: string, language: string): ReadW
   const category = normalizePos(read(posCategory) || tag);
   const lemma = read(base ?? baseForm) || word;
   const noun = fieldsOf(nounInfo ?? answer);
-  const [gender, plural] = [read(noun.gender), read(noun.plural)];
+  const [gender, plural] = [read(noun.gender), read(noun.plural)].map((form) => (NO_FORM.test(form) ? "" : form));
   const isNoun = category === "noun";
   const contextTranslation = textOf(others.contextTranslation, SENTENCE_MAX_CHARS);
   const verbTable = soundVerbTable(others.verbTable, language);

@@ -49,7 +49,9 @@ function lookupPrompt(word: string, language: string, targetLanguage: string, co
     `- "pos": one of ${POS_CATEGORIES.join("/")}`,
     `- "meaning": concise translation into ${target}`,
     ...(context ? [`- "contextTranslation": natural translation of the context into ${target}`] : []),
-    ...(genders ? [`- "nounInfo", only if it is a noun: {"gender": "${genders}", "plural": "plural form"}`] : []),
+    ...(genders
+      ? [`- "nounInfo", only if it is a noun: {"gender": "${genders}", "plural": "plural form, or null"}`]
+      : []),
     ...joinedWordRules(language, target),
     "",
     `Analyze: "${word}"`,

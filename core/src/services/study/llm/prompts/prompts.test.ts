@@ -47,6 +47,11 @@ test("a word's answer is asked for in the reader's language and read field by fi
   // Some leave the gender outside, or give a list.
   server.answer(/./, '[{"pos": "noun", "meaning": "head", "gender": "der", "plural": "Köpfe"}]');
   expect((await llmLookup("Kopf", "de", "en", config)).result).toMatchObject({ nounInfo: result.nounInfo });
+  for (const plural of ["-", "None", "(no plural)"]) {
+    server.answer(/./, JSON.stringify({ pos: "noun", meaning: "hail", nounInfo: { gender: "der", plural } }));
+    const hail = await llmLookup("Hagel", "de", "en", config);
+    expect(hail.result.nounInfo).toEqual({ gender: "der", plural: null });
+  }
 });
 
 test("of an answer that breaks off, nothing is remembered", async () => {
