@@ -170,23 +170,23 @@ test("an answer's last line may quote the book", async () => {
   const reader = { getAllSentences: async () => sentences } as Partial<SentenceReader> as SentenceReader;
   const quotes = [
     "Kapitel 7",
-    "Mond  schien hell",
+    "(p.7) Mond  schien hell",
     "…Niemand schlief.",
     "Der Mond",
     "der mond",
     "hell. Niemand",
     "…",
-    "„Niemand“",
+    "„Niemand.“",
     "筆を執った",
   ];
   const found = await resolveChatCitations(quotes, reader);
   expect(Array.from(found, ([quote, { page, paragraph, ...found }]) => [quote, page, paragraph, found.quote])).toEqual([
     ["Kapitel 7", 7, 0, "Kapitel 7"],
-    ["Mond  schien hell", 7, 1, "…Mond schien hell…"],
+    ["(p.7) Mond  schien hell", 7, 1, "…Mond schien hell…"],
     ["…Niemand schlief.", 7, 2, "Niemand schlief."],
     // The first of two places.
     ["Der Mond", 7, 1, "Der Mond…"],
-    ["„Niemand“", 7, 2, "Niemand…"],
+    ["„Niemand.“", 7, 2, "Niemand…"],
     ["筆を執った", 7, 2, "筆を執った…"],
   ]);
   expect(found.get("…Niemand schlief.")).toMatchObject({ rawStart: text.indexOf("Niemand") });

@@ -6,7 +6,9 @@ import type { SentenceReader } from "#core/text/storage/SentenceReader.ts";
 
 /** As they were asked for, or nearly: "**CITE**：…", two of them, or one right behind the answer's last sentence. */
 const CITE_LINES = /(?:^|\n|(?<=[.!?。！？]) )(?:\s*\**CITE\**[:：].*)+$/;
-const QUOTATION_MARKS = /^["“„«「『‘'](.+)["”“»」』’']$/;
+const AROUND_WORDS = /^[^\p{L}\p{N}]+|[^\p{L}\p{N}]+$/gu;
+/** Related passages come with it. */
+const PAGE_NUMBER = /\(p\. ?\d+\)/g;
 /** How Japanese texts say a word is read: 憚《はば》かる. Who quotes them may leave it out. */
 const READINGS = /《[^》]*》|｜/g;
 
@@ -40,9 +42,10 @@ export async function resolveChatCitations(
 }
 
 function findQuote(quote: string, sentences: readonly SentenceRecord[]): ChatCitation | undefined {
-  const quoted = onOneLine(quote.trim().replace(/^…|…$/g, ""));
-  const unmarked = quoted.replace(QUOTATION_MARKS, "$1");
-  return findWords(quoted, sentences) ?? (unmarked === quoted ? undefined : findWords(unmarked, sentences));
+  const quoted = onOneLine(quote.replace(PAGE_NUMBER, "").trim().replace(/^…|…$/g, ""));
+  // Some put quotation marks around it, or a full stop where the sentence goes on.
+  const words = quoted.replace(AROUND_WORDS, "");
+  return findWords(quoted, sentences) ?? (words === quoted ? undefined : findWords(words, sentences));
 }
 
 function findWords(quoted: string, sentences: readonly SentenceRecord[]): ChatCitation | undefined {
