@@ -59,14 +59,14 @@ const BEFORE_SOUNDS: Readonly<Record<string, readonly [article: RegExp, noun: Re
 };
 
 export function genderOfArticle(article: string): Gender {
-  const mark = plain(article).replace(/\.$/, "");
+  const mark = markOf(article).replace(/\.$/, "");
   return ARTICLE_GENDERS[mark] ?? GENDER_NAMES.find(([beginning]) => beginning.test(mark))?.[1] ?? "unknown";
 }
 
 /** The article that a dictionary gives a noun; empty where its gender isn't known. */
 export function articleOf(noun: string, gender: string | null | undefined, language: string): string {
   const { known = [], definite } = ARTICLES[language] ?? {};
-  const mark = plain(gender ?? "");
+  const mark = markOf(gender ?? "");
   const article = known.includes(mark) ? mark : (definite?.[genderOfArticle(mark)] ?? "");
   const sound = BEFORE_SOUNDS[language]?.find(([usual, before]) => usual.test(article) && before.test(plain(noun)));
   return sound ? sound[2] : article;
@@ -92,6 +92,11 @@ function withoutLeading(text: string, articles: readonly string[]): string {
   const article = articles.find((known) => plain(noun).startsWith(known.endsWith("'") ? known : `${known} `));
   const rest = article && noun.slice(article.length).trim();
   return rest ? withoutLeading(rest, articles) : noun || text;
+}
+
+/** Of "der (maskulin)", the article. */
+function markOf(gender: string): string {
+  return plain(gender).split(/[\s(,]/, 1)[0] ?? "";
 }
 
 function plain(text: string): string {

@@ -5,6 +5,8 @@ import { readNoun } from "./nouns.ts";
 test.each([
   ["de", "Haus", "n", "das Haus", "neuter"],
   ["de", "Tür", "feminin", "die Tür", "feminine"],
+  ["de", "Apfel", "der (maskulin)", "der Apfel", "masculine"],
+  ["de", "See", "der/die", undefined, undefined],
   ["nl", "huis", "onzijdig", "het huis", "neuter"],
   ["nl", "deur", "vrouwelijk", "de deur", "feminine"],
   ["fr", "hôpital", "l'", "l'hôpital", "unknown"],
