@@ -213,11 +213,18 @@ const categoryByName = new Map(
   }),
 );
 
-/** "Noun (feminine)" and "nom féminin" are nouns, "transitive verb" is a verb. */
+/** Those that a longer name may end in, such as "Modalverb" and "定冠词": the longest first, or adverbs would be verbs. */
+const nameEndings = [...categoryByName.keys()]
+  .filter((name) => name.length > 3 || /[^\p{Script=Latin}]/u.test(name))
+  .toSorted((a, b) => b.length - a.length);
+
+/** "Noun (feminine)" and "nom féminin" are nouns. */
 export function normalizePos(tag: string | null | undefined): PosCategory {
   const name = (tag ?? "").trim().toLowerCase();
-  const [beginning = ""] = name.split(/\s*[(,;:]/, 1);
-  const known = [name, beginning, ...name.split(/\P{L}+/u)].find((part) => categoryByName.has(part));
+  const [beginning = ""] = name.split(/\s*[(,;:（]/, 1);
+  const known =
+    [name, beginning, ...name.split(/\P{L}+/u)].find((part) => categoryByName.has(part)) ??
+    nameEndings.find((ending) => beginning.endsWith(ending));
   return categoryByName.get(known ?? "") ?? "other";
 }
 

@@ -32,6 +32,10 @@ test.each([
   ["zelfstandig naamwoord (v)", "noun"],
   ["transitive verb", "verb"],
   ["adj.", "adjective"],
+  ["定冠词（阴性）", "article"],
+  ["人称代名詞", "pronoun"],
+  ["Modalverb", "verb"],
+  ["Lokaladverb", "adverb"],
   [null, "other"],
 ])("the tag %j means %s", (tag, category) => {
   expect(normalizePos(tag)).toBe(category);
