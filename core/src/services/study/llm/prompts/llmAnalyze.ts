@@ -13,6 +13,8 @@ export interface AnalysisResult {
   sentences: AnalyzedSentence[];
 }
 
+type AnalyzedWord = AnalyzedSentence["words"][number];
+
 /** Any of these makes a sentence of a record. */
 const SENTENCE_FIELDS = ["translation", "structure", "words"];
 const TEXT_MAX_CHARS = 10_000;
@@ -29,10 +31,10 @@ export async function llmAnalyze(
   const prompt = analysisPrompt(asked, language, targetLanguage);
   const { answer } = await askForJson(config, "Precise language analyst. JSON only.", prompt, onRawText);
   const records = recordsWith(answer, SENTENCE_FIELDS);
-  // Small models leave it out at times.
+  // Small models don't always repeat them, or not word by word.
   const texts = records.length === asked.length ? asked : [];
   const sentences = records.map((record, at) =>
-    analyzedSentence({ ...record, originalText: record.originalText || texts[at] }),
+    analyzedSentence({ ...record, originalText: texts[at] ?? record.originalText }),
   );
   const explained = sentences.filter(
     ({ translation, structure, words }) => translation || structure || words.length > 0,
@@ -62,22 +64,34 @@ ${sentences.map((sentence, index) => `${index + 1}. ${sentence}`).join("\n")}`;
 }
 
 function analyzedSentence({ originalText, translation, structure, words }: Record<string, unknown>): AnalyzedSentence {
+  const sentence = textOf(originalText, TEXT_MAX_CHARS);
   return {
-    originalText: textOf(originalText, TEXT_MAX_CHARS),
+    originalText: sentence,
     translation: textOf(translation, TEXT_MAX_CHARS),
     structure: textOf(structure, TEXT_MAX_CHARS),
-    words: recordsWith(words, ["word"]).flatMap(({ word, base, pos, meaning }) => {
-      const [text, tag] = [textOf(word), textOf(pos) || "other"];
-      if (!text) return [];
-      return [
-        {
-          word: text,
-          base: dedupeLeadingArticle(textOf(base)),
-          pos: tag,
-          posCategory: normalizePos(tag),
-          meaning: textOf(meaning),
-        },
-      ];
-    }),
+    words: withoutRepeats(recordsWith(words, ["word"]).map(analyzedWord), sentence),
   };
+}
+
+function analyzedWord({ word, base, pos, meaning }: Record<string, unknown>): AnalyzedWord {
+  const tag = textOf(pos) || "other";
+  return {
+    word: textOf(word),
+    base: dedupeLeadingArticle(textOf(base)),
+    pos: tag,
+    posCategory: normalizePos(tag),
+    meaning: textOf(meaning),
+  };
+}
+
+/** Small models may not find the end, and go on with the last words until they are stopped. */
+function withoutRepeats(words: readonly AnalyzedWord[], sentence: string): AnalyzedWord[] {
+  const text = sentence.toLowerCase();
+  const given = new Map<string, number>();
+  return words.filter((analyzed) => {
+    const word = analyzed.word.toLowerCase();
+    const times = given.get(word) ?? 0;
+    given.set(word, times + 1);
+    return word !== "" && (times === 0 || !text || text.split(word).length - 1 > times);
+  });
 }

@@ -96,6 +96,13 @@ test("a sentence that the model doesn't repeat is the one that it was asked abou
   expect(sentences.map(({ originalText }) => originalText)).toEqual(["Er ging.", "Sie blieb."]);
 });
 
+test("of a model that doesn't find the end, each word is taken as often as it is there", async () => {
+  const words = ["er", "ging", "und", "er", "kam", "kam", "kam"].map((text) => ({ word: text }));
+  server.answer(/./, JSON.stringify({ words }));
+  const { sentences } = await llmAnalyze("Er ging, und er kam.", "de", "en", config);
+  expect(sentences[0]?.words.map(({ word: text }) => text)).toEqual(["er", "ging", "und", "er", "kam"]);
+});
+
 test("an analysis without sentences fails with what came instead", async () => {
   server.answer(/./, '{"error": "a|b"}');
   await expect(llmAnalyze("Ja.", "de", "en", config)).rejects.toThrow('LLM_EMPTY_ANALYSIS|0||{"error":"a/b"}');
