@@ -106,7 +106,7 @@ test("an answer is read as it arrives, but never the line that quotes the book",
 });
 
 test.each([
-  ["## So\nDas *en* steht für **du beurre**, `le` nicht.", "So\nDas en steht für du beurre, le nicht."],
+  ["## So\n> Das *en* steht für **du beurre**, `le` nicht.", "So\nDas en steht für du beurre, le nicht."],
   ["* eins\n* zwei: **zw", "- eins\n- zwei: zw"],
   ["这里的*en*是代词", "这里的en是代词"],
   ["Nicht *gehte, 2*3*4, `Oh!' und `no'.", "Nicht *gehte, 2*3*4, `Oh!' und `no'."],

@@ -23,10 +23,14 @@ export function contentText(content: unknown): string {
     .join("");
 }
 
-const OPENING_MARK = "<thinking>";
+const OPENING_MARKS = ["<thinking>", "<thought>", "<reasoning>", "[think]", "<|channel|>"];
+const THOUGHTS_END =
+  /^[\s\S]*(?:<\/(?:think(?:ing)?|thought|reasoning)>|\[\/think\]|<\|channel\|>final<\|message\|>)\s*/i;
+const ENDLESS_THOUGHTS = /^\s*(?:<(?:think(?:ing)?|thought|reasoning)>|\[think\]|<\|channel\|>)[\s\S]*$/i;
 
 /** Some models write down their reasoning first, between marks. The end of it, or of the first mark, may still be coming. */
 export function withoutThoughts(text: string): string {
-  const said = text.replace(/^[\s\S]*<\/think(?:ing)?>\s*|^\s*<think(?:ing)?>[\s\S]*$/i, "");
-  return OPENING_MARK.startsWith(said.trim().toLowerCase()) ? "" : said;
+  const said = text.replace(THOUGHTS_END, "").replace(ENDLESS_THOUGHTS, "");
+  const beginning = said.trim().toLowerCase();
+  return OPENING_MARKS.some((mark) => mark.startsWith(beginning)) ? "" : said;
 }

@@ -70,6 +70,9 @@ test.each([
   [{ text: "<think>Haus? House!</think>\n\nhouse" }, "house"],
   [{ text: "Haus? House!</think>house" }, "house"],
   [{ text: "<think>Haus? Let me" }, ""],
+  [{ text: "<thought>Haus?</thought>\nhouse" }, "house"],
+  [{ text: "[THINK]Haus?[/THINK]house" }, "house"],
+  [{ text: "<|channel|>analysis<|message|>Haus?<|end|><|start|>assistant<|channel|>final<|message|>house" }, "house"],
   [
     {
       body: '{"choices": [{"message": {"content": [{"type": "thinking", "text": "Hm."}, {"type": "text", "text": "house"}]}}]}',
