@@ -1,10 +1,8 @@
 import type { LoggedRequest } from "../../local-backend/Control.ts";
 import type { Kind } from "./kinds.ts";
 
-/** The part of their addresses that tells records apart which are read, changed and put back whole. */
+/** The part of the addresses of records that are read, changed and put back whole, whatever is there by then. */
 const PATHS: Partial<Record<Kind, string>> = {
-  note: "/notes",
-  ink: "/ink",
   chapter: "/manual-toc",
   settings: "/settings",
   preferences: "/preferences",
