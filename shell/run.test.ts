@@ -98,13 +98,21 @@ test.runIf(process.platform === "linux")("a program whose display has ended goes
 });
 
 test.skipIf(process.platform === "win32")("a program without its browser ends, and says why", async () => {
-  const outcome = ({ code, said }: { code: number; said: string }) => [code, said.replace(folder, "")];
+  // Errors come through a pipe of their own, before or after the rest.
+  const outcome = ({ code, said }: { code: number; said: string }) => [
+    code,
+    ...said.replace(folder, "").trim().split("\n").toSorted(),
+  ];
   expect(outcome(await run(TELLS, browser("process.exit(3)")).ended)).toEqual([
     1,
-    "ready\nThe browser ended with 3: /browser\ngoes\n",
+    "The browser ended with 3: /browser",
+    "goes",
+    "ready",
   ]);
   expect(outcome(await run(TELLS, join(folder, "none")).ended)).toEqual([
     1,
-    "ready\nThe browser could not be started: /none\ngoes\n",
+    "The browser could not be started: /none",
+    "goes",
+    "ready",
   ]);
 });
