@@ -173,7 +173,7 @@ const ru: DesktopCatalog = {
   "onboarding.doneNextUpload": "Загрузи свою книгу или выбери одну из 78\u00a0000 бесплатных во вкладке «Каталог».",
   "onboarding.doneNextSettings": "Модель, язык и бюджет можно в любой момент изменить в «Настройки › ИИ».",
   "onboarding.keySaved": "Ключ сохранён",
-  "onboarding.endpointTag": "Свой сервер",
+  "onboarding.endpointTag": "Адрес",
   "chat.title": "Чат о книге",
   "chat.close": "Закрыть чат",
   "chat.drawerTitle": "Чат",
