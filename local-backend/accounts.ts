@@ -193,7 +193,7 @@ export function openAccounts(db: Db, sendMail: SendMail) {
       return { pendingVerification: true, userId: account.id, email };
     },
 
-    startGuest: (): Session => openSession(createAccount({ signIn: "guest", username: "Guest" })),
+    startGuest: (username: string): Session => openSession(createAccount({ signIn: "guest", username })),
 
     signOut(token: string): void {
       deleteSession.run(digestOf(token));

@@ -1,6 +1,7 @@
 import { UI_LOCALE_IDS, type UiLocale } from "#core/base/locale/uiLocales.ts";
 
 const english = {
+  guest: "Guest",
   newPassword: "New password",
   repeatPassword: "The same again",
   save: "Save password",
@@ -25,6 +26,7 @@ type PageTexts = typeof english;
 const texts: Record<UiLocale, PageTexts> = {
   en: english,
   de: {
+    guest: "Gast",
     newPassword: "Neues Passwort",
     repeatPassword: "Noch einmal dasselbe",
     save: "Passwort speichern",
@@ -44,6 +46,7 @@ const texts: Record<UiLocale, PageTexts> = {
     open: "Corvane öffnen",
   },
   fr: {
+    guest: "Invité",
     newPassword: "Nouveau mot de passe",
     repeatPassword: "Encore une fois le même",
     save: "Enregistrer le mot de passe",
@@ -63,6 +66,7 @@ const texts: Record<UiLocale, PageTexts> = {
     open: "Ouvrir Corvane",
   },
   es: {
+    guest: "Invitado",
     newPassword: "Nueva contraseña",
     repeatPassword: "La misma otra vez",
     save: "Guardar contraseña",
@@ -82,6 +86,7 @@ const texts: Record<UiLocale, PageTexts> = {
     open: "Abrir Corvane",
   },
   it: {
+    guest: "Ospite",
     newPassword: "Nuova password",
     repeatPassword: "Di nuovo la stessa",
     save: "Salva la password",
@@ -101,6 +106,7 @@ const texts: Record<UiLocale, PageTexts> = {
     open: "Apri Corvane",
   },
   pt: {
+    guest: "Convidado",
     newPassword: "Nova senha",
     repeatPassword: "A mesma outra vez",
     save: "Salvar senha",
@@ -120,6 +126,7 @@ const texts: Record<UiLocale, PageTexts> = {
     open: "Abrir o Corvane",
   },
   nl: {
+    guest: "Gast",
     newPassword: "Nieuw wachtwoord",
     repeatPassword: "Nog eens hetzelfde",
     save: "Wachtwoord opslaan",
@@ -139,6 +146,7 @@ const texts: Record<UiLocale, PageTexts> = {
     open: "Corvane openen",
   },
   ru: {
+    guest: "Гость",
     newPassword: "Новый пароль",
     repeatPassword: "Ещё раз тот же",
     save: "Сохранить пароль",
@@ -158,6 +166,7 @@ const texts: Record<UiLocale, PageTexts> = {
     open: "Открыть Corvane",
   },
   ja: {
+    guest: "ゲスト",
     newPassword: "新しいパスワード",
     repeatPassword: "もう一度入力",
     save: "パスワードを保存",
@@ -177,6 +186,7 @@ const texts: Record<UiLocale, PageTexts> = {
     open: "Corvane を開く",
   },
   ko: {
+    guest: "게스트",
     newPassword: "새 비밀번호",
     repeatPassword: "한 번 더 입력",
     save: "비밀번호 저장",
@@ -196,6 +206,7 @@ const texts: Record<UiLocale, PageTexts> = {
     open: "Corvane 열기",
   },
   zh: {
+    guest: "访客",
     newPassword: "新密码",
     repeatPassword: "再输入一次",
     save: "保存密码",
@@ -214,6 +225,7 @@ const texts: Record<UiLocale, PageTexts> = {
     open: "打开 Corvane",
   },
   "zh-HK": {
+    guest: "訪客",
     newPassword: "新密碼",
     repeatPassword: "再輸入一次",
     save: "儲存密碼",

@@ -1,6 +1,7 @@
 import { type Context, Hono } from "hono";
 import type { Accounts } from "../accounts.ts";
 import { type Env, ownOrigin } from "../Env.ts";
+import { pageTexts } from "../pages/texts.ts";
 import { refuse } from "../refuse.ts";
 import { readBody } from "../requestBody.ts";
 
@@ -41,7 +42,7 @@ export function accountRoutes(accounts: Accounts): Hono<Env> {
     return c.body(null, 204);
   });
 
-  routes.post("/guest", (c) => c.json(accounts.startGuest()));
+  routes.post("/guest", (c) => c.json(accounts.startGuest(pageTexts(c.req.header("Accept-Language")).guest)));
 
   routes.post("/oauth/exchange", async (c) => {
     const body = await readBody(c);
