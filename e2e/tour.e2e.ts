@@ -61,9 +61,10 @@ test("a reload goes on at the same step; Escape ends the tour for good", async (
   await backend.close();
 });
 
-test("with large letters, the tabs of Home are in the user's sheet, where the tour finds them, too", async () => {
+test("with large letters, the tabs of Home are in the user's sheet, where the tour finds them, too; without motion its marks go as well", async () => {
   const { program, backend } = await startWithBackend();
   const { page } = program;
+  await page.emulateMedia({ reducedMotion: "reduce" });
   await page.setViewportSize({ width: 640, height: 380 });
   await beginAsGuest(program);
   for (const step of [1, 2, 3]) {
@@ -73,7 +74,7 @@ test("with large letters, the tabs of Home are in the user's sheet, where the to
   await waitForStep(program, 4);
   await page.getByTestId("word-card").waitFor();
   await program.click("tour-skip");
-  await expect.poll(() => page.getByTestId("tour-bubble").count()).toBe(0);
+  await expect.poll(() => page.locator('[data-testid="tour-bubble"], .tour-tap').count()).toBe(0);
   for (const [tab, title] of Object.entries({ notes: "Notes", shelf: "My Books" })) {
     await page.locator('[data-instance="user-sheet-btn"]').click();
     await program.click(`home-tab-${tab}`);
