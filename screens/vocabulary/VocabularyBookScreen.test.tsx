@@ -2,7 +2,10 @@
 import { act } from "react";
 import { Route, Routes } from "react-router";
 import { beforeEach, expect, test, vi } from "vitest";
+import { setApiOrigin } from "#core/base/registry/apiOrigin.ts";
 import { getVocabularyRepository, setRepositories } from "#core/data/repositories.ts";
+import { installMemoryDatabase } from "#core/data/sqlite/testing/memoryBridge.ts";
+import { HybridVocabularyRepository } from "#core/data/vocabulary/HybridVocabularyRepository.ts";
 import { setStorageProviders } from "#core/text/search/storageProviders.ts";
 import { byTestId, click, press, settle, type } from "#design/testing/render.ts";
 import { showScreen } from "#screens/testing/showScreen.tsx";
@@ -71,6 +74,33 @@ test("a word goes at the second press on it, and the last one of a page takes th
   expect(shown()).toHaveLength(20);
   click(byTestId("vocab-book-back"));
   expect(screen.address).toBe("/?tab=vocab");
+});
+
+test("without a connection a book has as many words as before, though not all can be listed", async () => {
+  vi.spyOn(console, "warn").mockReturnValue();
+  vi.spyOn(console, "error").mockReturnValue();
+  const memory = installMemoryDatabase();
+  setApiOrigin("https://backend.test");
+  words = Array.from({ length: 45 }, (_, at) =>
+    wordOf(`w${at}`, "other", { userId: "u", page: 1, createdAt: `${at + 100}` }),
+  );
+  let isOffline = false;
+  vi.stubGlobal("fetch", async (url: string) => {
+    if (isOffline) throw new TypeError("Failed to fetch");
+    const page = Number(new URL(url).searchParams.get("page") ?? 1);
+    return Response.json({ entries: words.slice((page - 1) * 20, page * 20), total: words.length, books: [] });
+  });
+  setRepositories({ vocabulary: HybridVocabularyRepository });
+  const screen = await open("/vocabulary/b");
+  const state = async () => {
+    await settle();
+    return [document.querySelector(".vocab-book-meta")?.textContent, shown().length, screen.address];
+  };
+  await expect.poll(state).toEqual(["45 words", 20, "/vocabulary/b"]);
+  isOffline = true;
+  click(byTestId("folio-next"));
+  await expect.poll(state).toEqual(["45 words", 20, "/vocabulary/b"]);
+  memory.close();
 });
 
 test("the words of another book aren't taken for this one's", async () => {

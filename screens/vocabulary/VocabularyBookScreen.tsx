@@ -47,7 +47,7 @@ function BookWords({ bookId }: { bookId: string }) {
     setTimeout(() => window.print(), PRINT_DELAY_MS);
   };
   if (words.loading && entries.length === 0) return <ShelfSkeletonList />;
-  const count = t("vocab.count", { count: total });
+  const count = t("vocab.count", { count: words.count });
   return (
     <div className="vocab-book">
       <BookVocabTitle

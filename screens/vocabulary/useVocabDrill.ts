@@ -4,16 +4,20 @@ import { clientLogger } from "#core/base/logging/clientLogger.ts";
 import type { VocabularyEntry } from "#core/data/backend/records/vocabulary.ts";
 import { getVocabularyRepository } from "#core/data/repositories.ts";
 import { normalizePos, POS_CATEGORIES } from "#core/data/vocabulary/partsOfSpeech.ts";
+import { countWordsElsewhere } from "#core/data/vocabulary/wordsElsewhere.ts";
 import { unmarkVocabularyEntry } from "#core/study/vocabulary/vocabularyOps.ts";
 
 interface BookWords {
   entries: VocabularyEntry[];
+  /** How many can be listed. */
   total: number;
+  /** How many the book has. */
+  count: number;
   title: string;
   language: string;
 }
 
-const NOTHING: BookWords = { entries: [], total: 0, title: "", language: "" };
+const NOTHING: BookWords = { entries: [], total: 0, count: 0, title: "", language: "" };
 
 /** One page of a book's words, by part of speech. */
 export function useVocabDrill(bookId: string, page: number, pageSize: number) {
@@ -63,6 +67,7 @@ async function loadBookVocabularyPage(bookId: string, page: number, pageSize: nu
   return {
     entries: isWholeList ? entries.slice((page - 1) * pageSize, page * pageSize) : entries,
     total,
+    count: isWholeList ? total + countWordsElsewhere(bookId) : total,
     title: book?.bookTitle ?? "",
     language: book?.language ?? "",
   };

@@ -7,6 +7,7 @@ import { isTempId } from "../sqlite/ids.ts";
 import type { SqlExecutor } from "../sqlite/SqliteHost.ts";
 import { upsertVocabularyRows, type VocabularyRow, vocabularyEntryFromRow } from "./vocabularyRows.ts";
 import { vocabularyWrites } from "./vocabularyWrites.ts";
+import { noteWordsElsewhere } from "./wordsElsewhere.ts";
 
 export interface VocabularyPage {
   entries: VocabularyEntry[];
@@ -88,6 +89,12 @@ export async function mergeVocabularyPage(
       remote.entries.length -
       shown.length +
       now.rows.filter(({ id }) => now.deleted.has(id) && isOnOtherPage(id)).length;
-    return { entries, total: remote.total - hidden + unsent.length };
+    const total = remote.total - hidden + unsent.length;
+    const [known] = await tx.queryAll<{ count: number }>(
+      "SELECT COUNT(*) AS count FROM hybrid_vocabulary WHERE book_id = ? AND deleted = 0",
+      [bookId],
+    );
+    noteWordsElsewhere(bookId, total - (known?.count ?? 0));
+    return { entries, total };
   });
 }
