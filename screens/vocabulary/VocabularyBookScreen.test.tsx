@@ -3,6 +3,9 @@ import { act } from "react";
 import { Route, Routes } from "react-router";
 import { beforeEach, expect, test, vi } from "vitest";
 import { setApiOrigin } from "#core/base/registry/apiOrigin.ts";
+import { installMemoryPlatform } from "#core/base/registry/testing/memoryPlatform.ts";
+import type { ShelfCard } from "#core/data/backend/records/books.ts";
+import { keepCards } from "#core/data/books/accountShelf.ts";
 import { getVocabularyRepository, setRepositories } from "#core/data/repositories.ts";
 import { installMemoryDatabase } from "#core/data/sqlite/testing/memoryBridge.ts";
 import { HybridVocabularyRepository } from "#core/data/vocabulary/HybridVocabularyRepository.ts";
@@ -76,7 +79,7 @@ test("a word goes at the second press on it, and the last one of a page takes th
   expect(screen.address).toBe("/?tab=vocab");
 });
 
-test("without a connection a book has as many words as before, though not all can be listed", async () => {
+test("without a connection a book has its title and as many words as before, though not all can be listed", async () => {
   vi.spyOn(console, "warn").mockReturnValue();
   vi.spyOn(console, "error").mockReturnValue();
   const memory = installMemoryDatabase();
@@ -84,22 +87,26 @@ test("without a connection a book has as many words as before, though not all ca
   words = Array.from({ length: 45 }, (_, at) =>
     wordOf(`w${at}`, "other", { userId: "u", page: 1, createdAt: `${at + 100}` }),
   );
+  const book = { bookId: "b", bookTitle: "Faust", language: "de" };
+  installMemoryPlatform();
+  keepCards([{ id: "b", title: "Faust", language: "de" } as ShelfCard]);
   let isOffline = false;
   vi.stubGlobal("fetch", async (url: string) => {
     if (isOffline) throw new TypeError("Failed to fetch");
     const page = Number(new URL(url).searchParams.get("page") ?? 1);
-    return Response.json({ entries: words.slice((page - 1) * 20, page * 20), total: words.length, books: [] });
+    return Response.json({ entries: words.slice((page - 1) * 20, page * 20), total: words.length, books: [book] });
   });
   setRepositories({ vocabulary: HybridVocabularyRepository });
   const screen = await open("/vocabulary/b");
   const state = async () => {
     await settle();
-    return [document.querySelector(".vocab-book-meta")?.textContent, shown().length, screen.address];
+    const title = [".vocab-book-title", ".vocab-book-meta"].map((part) => document.querySelector(part)?.textContent);
+    return [...title, shown().length, screen.address];
   };
-  await expect.poll(state).toEqual(["45 words", 20, "/vocabulary/b"]);
+  await expect.poll(state).toEqual(["Faust", "German · 45 words", 20, "/vocabulary/b"]);
   isOffline = true;
   click(byTestId("folio-next"));
-  await expect.poll(state).toEqual(["45 words", 20, "/vocabulary/b"]);
+  await expect.poll(state).toEqual(["Faust", "German · 45 words", 20, "/vocabulary/b"]);
   memory.close();
 });
 

@@ -2,6 +2,7 @@ import { useCallback, useEffect, useMemo, useRef, useState } from "react";
 import { httpStatusOf } from "#core/base/http/HttpError.ts";
 import { clientLogger } from "#core/base/logging/clientLogger.ts";
 import type { VocabularyEntry } from "#core/data/backend/records/vocabulary.ts";
+import { readAccountShelf } from "#core/data/books/accountShelf.ts";
 import { getVocabularyRepository } from "#core/data/repositories.ts";
 import { normalizePos, POS_CATEGORIES } from "#core/data/vocabulary/partsOfSpeech.ts";
 import { countWordsElsewhere } from "#core/data/vocabulary/wordsElsewhere.ts";
@@ -68,12 +69,18 @@ async function loadBookVocabularyPage(bookId: string, page: number, pageSize: nu
     entries: isWholeList ? entries.slice((page - 1) * pageSize, page * pageSize) : entries,
     total,
     count: isWholeList ? total + countWordsElsewhere(bookId) : total,
-    title: book?.bookTitle ?? "",
-    language: book?.language ?? "",
+    ...book,
   };
 }
 
-async function findBook(bookId: string) {
+async function findBook(bookId: string): Promise<Pick<BookWords, "title" | "language">> {
+  const book = await findSummary(bookId);
+  // Without a connection, of a book that was never opened here only the shelf tells.
+  const card = book ? undefined : readAccountShelf()?.find(({ id }) => id === bookId);
+  return { title: book?.bookTitle ?? card?.title ?? "", language: book?.language ?? card?.language ?? "" };
+}
+
+async function findSummary(bookId: string) {
   try {
     const { books } = await getVocabularyRepository().summary();
     return books.find((book) => book.bookId === bookId);
