@@ -155,7 +155,12 @@ test("an answer's last line may quote the book", async () => {
   for (const lines of ["\n**CITE:** a", "\nCITE：a\nCITE: b", " CITE: a"]) {
     expect(splitCiteLine(`So ist es.${lines}`)).toEqual({ body: "So ist es.", quote: "a" });
   }
-  for (const body of ["CITE: a\nUnd mehr.", "Das heißt\nCITATION: a", "Er schreibt CITE: a"]) {
+  for (const body of [
+    "CITE: a\nUnd mehr.",
+    `${"CITE: a ".repeat(99)}\nUnd mehr.`,
+    "Das heißt\nCITATION: a",
+    "Er schreibt CITE: a",
+  ]) {
     expect(splitCiteLine(body)).toEqual({ body, quote: null });
   }
 

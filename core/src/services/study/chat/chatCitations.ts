@@ -5,7 +5,7 @@ import { type SentenceRecord, sentencesOfPage } from "#core/text/sentences/sente
 import type { SentenceReader } from "#core/text/storage/SentenceReader.ts";
 
 /** As they were asked for, or nearly: "**CITE**：…", two of them, or one right behind the answer's last sentence. */
-const CITE_LINES = /(?:^|\n|(?<=[.!?。！？]) )(?:\s*\**CITE\**[:：].*)+$/;
+const CITE_LINES = /(?:^|\n|(?<=[.!?。！？]) )\s*\**CITE\**[:：].*(?:\n\s*\**CITE\**[:：].*)*$/;
 const AROUND_WORDS = /^[^\p{L}\p{N}]+|[^\p{L}\p{N}]+$/gu;
 /** Related passages come with it. */
 const PAGE_NUMBER = /\(p\. ?\d+\)/g;

@@ -92,6 +92,7 @@ function withoutRepeats(words: readonly AnalyzedWord[], sentence: string): Analy
     const word = analyzed.word.toLowerCase();
     const times = given.get(word) ?? 0;
     given.set(word, times + 1);
-    return word !== "" && (times === 0 || !text || text.split(word).length - 1 > times);
+    const timesInText = text.split(word).length - 1;
+    return word !== "" && (timesInText === 0 || times < timesInText);
   });
 }

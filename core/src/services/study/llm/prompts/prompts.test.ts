@@ -97,10 +97,13 @@ test("a sentence that the model doesn't repeat is the one that it was asked abou
 });
 
 test("of a model that doesn't find the end, each word is taken as often as it is there", async () => {
-  const words = ["er", "ging", "und", "er", "kam", "kam", "kam"].map((text) => ({ word: text }));
+  // What it spells otherwise can't be counted.
+  const words = ["er", "weiß", "dass", "er", "muss", "dass", "sie", "kam", "kam", "kam"].map((text) => ({
+    word: text,
+  }));
   server.answer(/./, JSON.stringify({ words }));
-  const { sentences } = await llmAnalyze("Er ging, und er kam.", "de", "en", config);
-  expect(sentences[0]?.words.map(({ word: text }) => text)).toEqual(["er", "ging", "und", "er", "kam"]);
+  const { sentences } = await llmAnalyze("Er weiß, daß er muß, daß sie kam.", "de", "en", config);
+  expect(sentences[0]?.words.map(({ word: text }) => text).join(" ")).toBe("er weiß dass er muss dass sie kam");
 });
 
 test("an analysis without sentences fails with what came instead", async () => {
