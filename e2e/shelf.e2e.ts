@@ -1,13 +1,13 @@
 import { readFileSync } from "node:fs";
 import { join } from "node:path";
-import type { Page } from "playwright-core";
+import type { Locator, Page } from "playwright-core";
 import { expect, test } from "vitest";
 import { epub } from "#core/text/import/testing/bookFiles.ts";
 import { stories } from "../local-backend/catalog/stories.ts";
 import { signIn, signInAsGuest, signOut } from "./app/account.ts";
-import { shownText } from "./app/reader.ts";
+import { shownText, waitForText } from "./app/reader.ts";
 import { cards, openFromShelf, shownIds, shownTitles } from "./app/shelf.ts";
-import { confirmUpload, dropFile, upload } from "./app/upload.ts";
+import { confirmUpload, dropFile, pickFile, upload } from "./app/upload.ts";
 import { ANNA, addCloudBook, BEN, BOOKS_PATH, register, send, startWithBackend } from "./startWithBackend.ts";
 import { startWithBooks } from "./startWithBooks.ts";
 
@@ -58,6 +58,29 @@ test("a guest drops a file on the window, keeps it on this computer and reads it
   await takePicture(page, "reader");
   const sent = backend.control!.requests.map(({ method, path, body }) => `${method} ${path} ${body}`);
   expect(sent.filter((request) => /local_|Deich/.test(request) && !request.includes("client-logs"))).toEqual([]);
+  await backend.close();
+});
+
+test("a double click puts a book on the shelf or opens it, and does nothing to what it brings up", async () => {
+  const { program, backend, addLocalBook } = await startWithBooks();
+  const { page } = program;
+  await page.setViewportSize({ width: 1280, height: 720 });
+  for (const title of ["Eins", "Zwei", "Drei", "Vier", "Fünf", "Sechs"]) addLocalBook(title, opening(title).repeat(40));
+  await page.reload();
+  await expect.poll(() => cards(program).count()).toBe(6);
+  const clickTwice = async (target: Locator, between: () => Promise<unknown>) => {
+    await target.click();
+    await between();
+    await page.mouse.down({ clickCount: 2 });
+    await page.mouse.up({ clickCount: 2 });
+  };
+
+  await pickFile(program, "Sieben.txt", opening("Sieben"));
+  await program.click("upload-dest-local");
+  await clickTwice(page.getByTestId("dialog-cta"), () => cards(program).nth(6).waitFor());
+  await clickTwice(cards(program).nth(5), () => waitForText(program));
+  expect(await shownText(program)).toContain("Zwei.");
+  expect(await page.evaluate(() => getSelection()?.toString())).toBe("");
   await backend.close();
 });
 
