@@ -308,6 +308,9 @@ test("what can't be saved of a book that is left is saved later, and shown if it
   await load("a");
   expect(useBookPrefsStore.getState().prefs).toEqual({ readerTexture: "wove", fontSize: 28 });
   await load("c");
+  // Whoever reads on meanwhile doesn't wait for that.
+  written = new Promise(() => {});
+  await load("d");
   written = Promise.resolve();
   await vi.advanceTimersByTimeAsync(30_000);
   expect(overrides).toEqual({ a: { readerTexture: "wove", fontSize: 28 } });

@@ -57,7 +57,8 @@ export const useBookPrefsStore = create<BookPrefsState>((set, get) => {
     ...noBook,
 
     async load(bookId) {
-      const saved = saver.flush();
+      // One that was left earlier, and can't be saved, holds up no other.
+      const saved = open && unsavedBooks.has(open) && saver.flush();
       const book = [...unsavedBooks].find((unsaved) => unsaved.bookId === bookId) ?? {
         bookId,
         stored: null,
