@@ -170,13 +170,14 @@ function KeyStep({ config, runtimes, onChange }: StepProps) {
   const test = useCapabilityTest(config, "chat");
   const { state, probes, runLabel, okNote, note, advice, onRun } = capabilityTestProps(t, "chat", test);
   const name = runtimeOf(config, runtimes)?.runtime ?? labelOf(provider);
+  const hasName = provider !== "none" && provider !== "custom";
   const needsKey = providerNeedsApiKey(provider);
   const setValue = (value: string) =>
     onChange(needsKey ? withApiKey(config, provider, value) : { ...config, customEndpoint: value });
   return (
     <OnboardingSteps
       step={3}
-      keyTitle={provider === "none" ? t("onboarding.keyCustomTitle") : t("onboarding.keyTitle", { provider: name })}
+      keyTitle={hasName ? t("onboarding.keyTitle", { provider: name }) : t("onboarding.keyCustomTitle")}
       keyHelp={provider === "local" ? t("onboarding.keyLocalBlurb", { provider: name }) : ""}
       keyIcon={needsKey ? "key-round" : "server"}
       keyIsSecret={needsKey}

@@ -75,6 +75,10 @@ test("a model of this computer is chosen, and the keys stay", async () => {
 
 test("a provider gets its key, and the setup ends only once that is saved", async () => {
   pick("local-ollama");
+  pick("custom");
+  await next();
+  expect(document.body.textContent).toContain("Point Corvane at your endpoint");
+  click(byTestId("wizard-back"));
   pick("groq");
   const chosen = document.querySelectorAll<HTMLElement>("[data-provider][aria-pressed=true]");
   expect(Array.from(chosen, ({ dataset }) => dataset.provider)).toEqual(["groq"]);
