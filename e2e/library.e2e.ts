@@ -18,6 +18,9 @@ test("a guest finds a book in the catalog and reads it; without network the cata
     await page.getByTestId("library-search-input").fill(text);
     await page.getByText(note).waitFor();
   }
+  await page.keyboard.insertText("一页书".repeat(1000));
+  await page.getByText("No books match this search.").waitFor();
+  expect(await page.getByTestId("error-banner").count()).toBe(0);
 
   await backend.control!.setOutage("drop");
   await page.getByTestId("library-search-input").fill("Corvane");

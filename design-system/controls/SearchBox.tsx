@@ -1,5 +1,8 @@
 import { usePaper } from "../foundations/PaperContext.ts";
 
+/** The backend takes no address that carries a whole pasted page, and nothing that is searched for is longer. */
+const SEARCH_MAX_CHARS = 200;
+
 export interface SearchBoxProps {
   testId?: string;
   value: string;
@@ -18,6 +21,7 @@ export function SearchBox({ testId, value, onChange, placeholder, variant }: Sea
         className="search-box-input"
         placeholder={placeholder}
         aria-label={placeholder}
+        maxLength={SEARCH_MAX_CHARS}
         value={value}
         onChange={(event) => onChange(event.target.value)}
       />
