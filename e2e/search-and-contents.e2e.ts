@@ -83,6 +83,15 @@ test("of two pages that begin alike only the one with the bookmark shows it, at 
   await headerButton("add-bookmark-btn").dblclick({ delay: 60 });
   await expect.poll(isMarked).toBe(false);
   expect(await page.getByTestId("bookmark-dialog").count()).toBe(0);
+
+  // A key that is held down neither saves the bookmark that it asks for, nor takes it away again.
+  await headerButton("add-bookmark-btn").focus();
+  await page.keyboard.down("Enter");
+  await page.getByTestId("bookmark-label-input").waitFor();
+  for (let repeats = 0; repeats < 3; repeats += 1) await page.keyboard.down("Enter");
+  await page.keyboard.up("Enter");
+  await page.keyboard.type("Wind");
+  expect(await page.getByTestId("bookmark-label-input").inputValue()).toBe("Wind");
 });
 
 test("one chapter added and a detected one hidden: the list shows exactly that, also after a restart", async () => {

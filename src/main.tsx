@@ -4,7 +4,7 @@ import { sessionProvider } from "#core/base/registry/sessionProvider.ts";
 import { applyStoredTheme } from "#core/reader/preferences/themeSchedule.ts";
 import { useAuthStore } from "#core/session/useAuthStore.ts";
 import { loadFonts } from "#design/foundations/loadFonts.ts";
-import { keepDoubleClicksTogether } from "#design/interaction/keepDoubleClicksTogether.ts";
+import { keepPressesTogether } from "#design/interaction/keepPressesTogether.ts";
 import "#design/styles/index.css";
 import { localeReady } from "./boot.ts";
 
@@ -17,7 +17,7 @@ import { appRouter, loadScreenAhead } from "./router.tsx";
 
 installFetchLogging();
 applyStoredTheme();
-keepDoubleClicksTogether();
+keepPressesTogether();
 injectAnalyticsScript();
 
 const root = document.getElementById("root");

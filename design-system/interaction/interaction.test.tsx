@@ -8,6 +8,7 @@ import { UploadModal } from "../upload/UploadModal.tsx";
 import { AnchoredLayer } from "./AnchoredLayer.tsx";
 import { DragLayer } from "./DragLayer.tsx";
 import { focusableIn } from "./focusable.ts";
+import { keepPressesTogether } from "./keepPressesTogether.ts";
 import { LongList } from "./LongList.tsx";
 import { type Point, placePopover } from "./placePopover.ts";
 import { useDelayedValue } from "./useDelayedValue.ts";
@@ -485,6 +486,28 @@ test("a dialog is dismissed by a press beside it, but not by the second half of 
   expect(onDismiss).not.toHaveBeenCalled();
   clickOn(byTestId("modal-shell"), 1);
   expect(onDismiss).toHaveBeenCalledOnce();
+});
+
+test("an Enter that is held down presses a button or a link once, and goes on only in the field that it began in", () => {
+  keepPressesTogether();
+  render(
+    <>
+      <a href="#page" data-testid="link">
+        Chapter 2
+      </a>
+      <button type="button" data-testid="button" />
+      <textarea data-testid="field" />
+      <input data-testid="next-field" />
+    </>,
+  );
+  const isLeftToBrowser = (target: string, repeat: boolean) => {
+    const event = new KeyboardEvent("keydown", { key: "Enter", repeat, bubbles: true, cancelable: true });
+    return byTestId(target).dispatchEvent(event);
+  };
+  const held = (...targets: string[]) => targets.map((target, at) => isLeftToBrowser(target, at > 0));
+  expect(held("link", "link")).toEqual([true, false]);
+  expect(held("button", "button", "field")).toEqual([true, false, false]);
+  expect(held("field", "field", "next-field")).toEqual([true, true, false]);
 });
 
 test("a dialog that has to be answered stays, whatever is pressed", () => {

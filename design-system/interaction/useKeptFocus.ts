@@ -27,12 +27,6 @@ function focusNeighbour(places: Place[]): void {
   (neighbour ?? parent).focus({ preventScroll: neighbour === undefined });
 }
 
-/** A key that is held down neither confirms what it has just asked for, nor goes on with the neighbour. */
-function pressOnce(event: KeyboardEvent): void {
-  const isPress = event.key === "Enter" && event.target instanceof Element && event.target.matches("a, button");
-  if (isPress && event.repeat) event.preventDefault();
-}
-
 /**
  * For a frame whose content can be deleted: when something disappears that had the keyboard's focus, its neighbour has
  * the focus instead of nothing. The reference goes on the frame.
@@ -57,12 +51,10 @@ export function useKeptFocus(): RefObject<HTMLDivElement | null> {
     };
     document.addEventListener("keydown", noteInput, true);
     document.addEventListener("pointerdown", noteInput, true);
-    frame.addEventListener("keydown", pressOnce);
     frame.addEventListener("focusout", handleFocusOut);
     return () => {
       document.removeEventListener("keydown", noteInput, true);
       document.removeEventListener("pointerdown", noteInput, true);
-      frame.removeEventListener("keydown", pressOnce);
       frame.removeEventListener("focusout", handleFocusOut);
     };
   }, []);

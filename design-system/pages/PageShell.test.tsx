@@ -64,22 +64,6 @@ test("after the last one was deleted by key, the focus is still on the page", as
   expect(byTestId("page-shell").getAttribute("tabindex")).toBe("-1");
 });
 
-test("a key that is held down presses a button or a link once, and goes on typing in a field", () => {
-  render(<Shelf />);
-  byTestId("a").after(Object.assign(document.createElement("a"), { href: "#" }));
-  document.querySelector("a")!.dataset.testid = "link";
-  const isLeftToBrowser = (book: string, repeat: boolean) => {
-    const event = new KeyboardEvent("keydown", { key: "Enter", repeat, bubbles: true, cancelable: true });
-    return byTestId(book).dispatchEvent(event);
-  };
-  expect([isLeftToBrowser("a", false), isLeftToBrowser("link", false), isLeftToBrowser("e", true)]).toEqual([
-    true,
-    true,
-    true,
-  ]);
-  expect([isLeftToBrowser("a", true), isLeftToBrowser("link", true)]).toEqual([false, false]);
-});
-
 test("a page's head leads back, and its buttons say what they do, be it only to who can't see their icon", () => {
   const [onBack, go] = [vi.fn(), vi.fn()];
   const actions = [
