@@ -393,7 +393,7 @@ const fr: MainCatalog = {
     viewByWord: "Par mot",
     bookDeleted: "Livre supprimé",
     emptyPage: "Pas encore de vocabulaire",
-    emptyPageHint: "Marquez des mots pendant la lecture : ils se rangent ici, livre par livre.",
+    emptyPageHint: "Marquez des mots en lisant : ils se rangent ici, livre par livre.",
     print: "Imprimer / PDF",
     spelling: "Orthographe",
     spellInfinitive: "Infinitif",
