@@ -73,14 +73,15 @@ test("a double click puts a book on the shelf or opens it, and does nothing to w
     await between();
     await page.mouse.down({ clickCount: 2 });
     await page.mouse.up({ clickCount: 2 });
+    expect(await page.evaluate(() => getSelection()?.toString())).toBe("");
   };
 
+  await clickTwice(page.getByTestId("home-upload-btn"), () => page.getByTestId("upload-modal").waitFor());
   await pickFile(program, "Sieben.txt", opening("Sieben"));
   await program.click("upload-dest-local");
   await clickTwice(page.getByTestId("dialog-cta"), () => cards(program).nth(6).waitFor());
   await clickTwice(cards(program).nth(5), () => waitForText(program));
   expect(await shownText(program)).toContain("Zwei.");
-  expect(await page.evaluate(() => getSelection()?.toString())).toBe("");
   await backend.close();
 });
 
