@@ -82,6 +82,12 @@ test("a corrected paragraph is read, found and quoted with its new words, until 
   await pageCount(program);
   await correct();
   await program.page.getByTestId("paragraph-fix-textarea").fill("Sie bat um Auskunft und ging.");
+  // What is typed isn't lost with the window.
+  await program.restart();
+  await openBook(program, bookId);
+  await pageCount(program);
+  await correct();
+  expect(await program.page.getByTestId("paragraph-fix-textarea").inputValue()).toBe("Sie bat um Auskunft und ging.");
   await program.click("paragraph-fix-save");
   await expect.poll(() => shownText(program)).toContain("um Auskunft und");
   await isFound();

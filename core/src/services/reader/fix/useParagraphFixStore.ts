@@ -2,6 +2,7 @@ import { create } from "zustand";
 import { analytics } from "#core/base/analytics/analytics.ts";
 import { ParagraphFixSave } from "#core/base/analytics/analyticsEvents.ts";
 import { clientLogger } from "#core/base/logging/clientLogger.ts";
+import { keptForNextStart } from "#core/session/keptForNextStart.ts";
 import { onPersonLeaves } from "#core/session/onPersonLeaves.ts";
 import { paragraphText } from "#core/text/overrides/applyParagraphOverrides.ts";
 import {
@@ -56,7 +57,8 @@ export const useParagraphFixStore = create<ParagraphFixState>((set, get) => ({
     useReaderStore.getState().setSelectedWord(null);
     // Another one may still be open, on a page that was left.
     get().leave();
-    const { left } = get();
+    const left = [...unfinished.read(), ...get().left];
+    unfinished.write([]);
     const begun = left.find((it) => isSameParagraph(it, fix));
     set({ fix: begun ? { ...fix, text: begun.text } : fix, left: left.filter((it) => it !== begun) });
   },
@@ -82,6 +84,16 @@ export const useParagraphFixStore = create<ParagraphFixState>((set, get) => ({
     else showReaderToast("toast.fixSaveFailed");
   },
 }));
+
+/** Those that an earlier window has left. */
+const unfinished = keptForNextStart<ParagraphFix[]>("corvane-unfinished-fixes", []);
+
+function keepUnfinished(): void {
+  useParagraphFixStore.getState().leave();
+  const { left } = useParagraphFixStore.getState();
+  if (left.length > 0) unfinished.write([...unfinished.read(), ...left]);
+  useParagraphFixStore.setState({ left: [] });
+}
 
 /** Paragraphs are numbered anew with each layout. */
 const isSameParagraph = (a: ParagraphFix, b: ParagraphFix) =>
@@ -163,4 +175,8 @@ function paragraphOnPage(fix: ParagraphFix | null, { book, currentPage }: Reader
   return isOnPage ? fix.paragraphIdx : null;
 }
 
-onPersonLeaves({ forget: () => useParagraphFixStore.setState({ fix: null, left: [] }) });
+globalThis.window?.addEventListener("pagehide", keepUnfinished);
+onPersonLeaves({
+  keep: keepUnfinished,
+  forget: () => useParagraphFixStore.setState({ fix: null, left: [] }),
+});
