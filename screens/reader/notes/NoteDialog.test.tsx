@@ -237,6 +237,9 @@ test("what is typed at once is the title, and after Enter the text; with large l
   act(() => void byTestId("note-title-input").dispatchEvent(enter));
   // The key doesn't begin a line there, too.
   expect([document.activeElement, enter.defaultPrevented]).toEqual([byTestId("note-input-textarea"), true]);
+  byTestId("note-title-input").focus();
+  setWindowWidth(640)();
+  expect(document.activeElement).toBe(byTestId("note-input-textarea"));
   rerender(null);
 
   const restoreWidth = setWindowWidth(640);

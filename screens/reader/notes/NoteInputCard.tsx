@@ -59,6 +59,10 @@ export function NoteInputCard({
   const titleField = useRef<HTMLInputElement>(null);
   const textBox = useRef<HTMLTextAreaElement>(null);
   useEffect(() => (titleField.current ?? textBox.current)?.focus({ preventScroll: true }), []);
+  useEffect(() => {
+    // Whoever zooms in while they type the title goes on in the text.
+    if (compact && document.activeElement === document.body) textBox.current?.focus({ preventScroll: true });
+  }, [compact]);
   const { values, change, canSave } = draft;
   const handleKeyDown = (event: KeyboardEvent) => {
     if (event.nativeEvent.isComposing) return;
