@@ -47,6 +47,11 @@ afterEach(async () => {
   memory.close();
 });
 
+/** The changes that arrived, whatever version each was made on. */
+const sent = () =>
+  backend.requests
+    .map(([line, body]) => [line.split("?", 1)[0], body])
+    .filter(([line]) => !String(line).startsWith("GET"));
 const listed = async () => (await repository.listByBook("b1")).marks.map(({ id, color }) => [id, color]);
 
 test("marks changed or deleted here win over the backend's until they have arrived there", async () => {
@@ -67,9 +72,9 @@ test("marks changed or deleted here win over the backend's until they have arriv
   for (const write of ["PUT /api/v1/ink/k1", "DELETE /api/v1/ink/k2"]) backend.answers[write] = undefined;
   backend.requests.length = 0;
   await getOutboxProcessor().drain();
-  expect(backend.requests.filter(([line]) => !line.startsWith("GET"))).toEqual([
+  expect(sent()).toEqual([
     ["PUT /api/v1/ink/k1", { ...body, color: "#e8c547" }],
-    ["DELETE /api/v1/ink/k2"],
+    ["DELETE /api/v1/ink/k2", undefined],
   ]);
   expect(await memory.database.select("SELECT id, rev, dirty FROM hybrid_ink", [])).toEqual([
     { id: "k1", rev: 2, dirty: 0 },
@@ -91,6 +96,7 @@ test("a mark that arrives while the backend puts its answer together stays", asy
   // Drawn, or deleted, and sent meanwhile.
   Object.assign(backend.answers, { "PUT /api/v1/ink/k4": undefined, "DELETE /api/v1/ink/k3": undefined });
   backend.answers[LIST] = async () => {
+    backend.answers[LIST] = { marks: [mark("k3", body.color)] };
     await repository.put("k4", body);
     await repository.deleteById("k3");
     await getOutboxProcessor().drain();
@@ -104,7 +110,7 @@ test("a mark that was erased elsewhere, too, needs no more deletion", async () =
   await listed();
   await repository.deleteById("k1");
   await getOutboxProcessor().drain();
-  expect(backend.requests).toContainEqual(["DELETE /api/v1/ink/k1"]);
+  expect(sent()).toContainEqual(["DELETE /api/v1/ink/k1", undefined]);
   expect(await getOutbox().list()).toEqual([]);
 });
 
@@ -129,7 +135,7 @@ test("what is written beside a mark while it turns out to be erased elsewhere is
   };
   await repository.put("k1", { ...body, color: "#ffffff" });
   await getOutboxProcessor().drain();
-  expect(backend.requests.at(-1)).toEqual(["PUT /api/v1/ink/k1", written]);
+  expect(sent().at(-1)).toEqual(["PUT /api/v1/ink/k1", written]);
   expect(await getOutbox().list()).toEqual([]);
 });
 
@@ -175,7 +181,7 @@ test("an erased mark that is put back while the backend hears of it stays", asyn
   await getOutboxProcessor().drain();
   const marks = await memory.database.select("SELECT id, deleted FROM hybrid_ink WHERE id = 'k1'", []);
   expect(marks).toEqual([{ id: "k1", deleted: 0 }]);
-  expect(backend.requests.at(-1)).toEqual(["PUT /api/v1/ink/k1", body]);
+  expect(sent().at(-1)).toEqual(["PUT /api/v1/ink/k1", body]);
 });
 
 test("a mark that is deleted while it is being sent doesn't come back with the next list", async () => {
@@ -183,7 +189,7 @@ test("a mark that is deleted while it is being sent doesn't come back with the n
   backend.answers["DELETE /api/v1/ink/k3"] = new Response("{}", { status: 503 });
   await repository.put("k3", body);
   await getOutboxProcessor().drain();
-  expect(backend.requests).toContainEqual(["PUT /api/v1/ink/k3", body]);
+  expect(sent()).toContainEqual(["PUT /api/v1/ink/k3", body]);
   backend.answers[LIST] = { marks: [mark("k3", body.color)] };
   expect(await listed()).toEqual([]);
 });
