@@ -115,6 +115,11 @@ test("a book's fields are saved when something was typed into them, and not when
   expect(await page.getByTestId("book-meta-title").inputValue()).toBe("Umbrellas");
   await expect.poll(() => page.getByTestId("toast").textContent()).toContain("Invalid ISBN");
   expect(writes()).toHaveLength(1);
+
+  await page.getByTestId("book-meta-title").fill("Parasols");
+  await page.evaluate(() => history.back());
+  await expect.poll(writes).toHaveLength(2);
+  expect(writes()[1]).toContain("Parasols");
   await backend.close();
 });
 

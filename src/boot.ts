@@ -34,6 +34,7 @@ import { desktopSessionProvider } from "./adapters/desktopSessionProvider.ts";
 import { readCoverService } from "./adapters/readCoverService.ts";
 import { useRouterUrlLocation } from "./adapters/useRouterUrlLocation.ts";
 import { readBackendOrigin } from "./backendOrigin.ts";
+import { leaveFieldOnBack } from "./leaveFieldOnBack.ts";
 import { reportBrokenDatabase } from "./reportBrokenDatabase.ts";
 import { desktopRepositories } from "./repositories.ts";
 
@@ -73,6 +74,7 @@ setTimeout(async () => {
 /** The texts of the reader's language; nothing can be drawn without them. */
 export const localeReady = hydrateLocale();
 
+leaveFieldOnBack();
 registerOutboxHandlers();
 installOutboxTriggers();
 watchReading(useReaderStore);
