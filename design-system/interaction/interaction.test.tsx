@@ -488,6 +488,19 @@ test("a dialog is dismissed by a press beside it, but not by the second half of 
   expect(onDismiss).toHaveBeenCalledOnce();
 });
 
+test("of quick presses where one button takes another's place, the second is part of a double click, and the third counts", () => {
+  keepPressesTogether();
+  render(["one", "two"].map((id) => <button key={id} type="button" data-testid={id} />));
+  const isHeard = (id: string, detail: number) =>
+    byTestId(id).dispatchEvent(new MouseEvent("mousedown", { bubbles: true, cancelable: true, detail }));
+  expect([isHeard("one", 1), isHeard("two", 2), isHeard("two", 3), isHeard("two", 4)]).toEqual([
+    true,
+    false,
+    true,
+    true,
+  ]);
+});
+
 test("an Enter that is held down presses a button or a link once, and goes on only in the field that it began in", () => {
   keepPressesTogether();
   render(

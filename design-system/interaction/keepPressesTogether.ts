@@ -7,7 +7,9 @@ export function keepPressesTogether(): void {
   let clicked: Element | null = null;
   let entered: EventTarget | null = null;
   const handleMouse = (event: MouseEvent) => {
-    if (event.detail > 1) {
+    // Whoever goes on pressing means what has come up.
+    const isSecondHalf = event.detail > 0 && event.detail % 2 === 0;
+    if (isSecondHalf) {
       if (clicked && !clicked.contains(event.target as Element)) drop(event);
     } else if (event.type === "mousedown") clicked = (event.target as Element).closest(PRESSED);
   };
