@@ -202,6 +202,10 @@ test.each([
   ['{"a": [1]}\n\n{"a": [1]}', { a: [1] }],
   ['{"a": 1}\n{"a": 2}', [{ a: 1 }, { a: 2 }]],
   ['{"a": ""No", he said.", "b": [{"c": "d"}]}', { a: '"No", he said.', b: [{ c: "d" }] }],
+  [
+    '{"a": "She said: "Come!" He did.", // Two\n "b/c": "d" "e": "f",}',
+    { a: 'She said: "Come!" He did.', "b/c": "d", e: "f" },
+  ],
 ])("the JSON in %j", (text, value) => {
   expect(JSON.parse(cleanLLMJson(text))).toEqual(value);
 });

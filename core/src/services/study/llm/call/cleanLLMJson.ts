@@ -67,17 +67,13 @@ function withoutCutEnd(json: string): string {
 
 function mended(json: string): string {
   if (json.length > REPAIR_MAX_CHARS) throw new SyntaxError("too long to be mended");
-  try {
-    return jsonrepair(json);
-  } catch {
-    return jsonrepair(withMarkedQuotes(json));
-  }
+  return jsonrepair(withMarkedQuotes(json));
 }
 
-/** Speech that is quoted as it stands, as in {"text": ""No", he said.", …}: a text goes on until the next field begins. */
+/** Speech that is quoted as it stands, as in {"text": "She said: "No!"", …}: a text goes on until the next field begins. */
 function withMarkedQuotes(json: string): string {
   return json.replace(
-    /("\w+"\s*:\s*")(.*?)(?="\s*(?:,\s*"\w+"\s*:|[}\]]))/gs,
+    /("[^"]+"\s*:\s*")(.*?)(?="\s*(?:,\s*)?(?:"[^"]+"\s*:|[}\]]|\/\/))/gs,
     (_, name: string, text: string) => name + text.replace(/\\?"/g, '\\"'),
   );
 }
