@@ -165,7 +165,7 @@ test("an answer's last line may quote the book", async () => {
   }
 
   const text =
-    "Vorwort.\n\nKapitel 7\n\nDer Mond schien hell.\n\nNiemand  schlief. Der Mond schien. 筆を執《と》った。";
+    "Vorwort.\n\nKapitel 7\n\nDer Mond schien hell.\n\nNiemand  schlief. Der Mond schien. 筆を執《と》った。 _Da_[1]--und »dort«--war's.";
   const sentences = [...enrichText(text, { stored: [], manual: [] })].flat().map((sentence, sentenceIdx) => ({
     ...sentence,
     sentenceIdx,
@@ -183,6 +183,7 @@ test("an answer's last line may quote the book", async () => {
     "…",
     "„Niemand.“",
     "筆を執った",
+    "„Da – und ‚dort‘ – war’s.",
   ];
   const found = await resolveChatCitations(quotes, reader);
   expect(Array.from(found, ([quote, { page, paragraph, ...found }]) => [quote, page, paragraph, found.quote])).toEqual([
@@ -193,6 +194,7 @@ test("an answer's last line may quote the book", async () => {
     ["Der Mond", 7, 1, "Der Mond…"],
     ["„Niemand.“", 7, 2, "Niemand…"],
     ["筆を執った", 7, 2, "筆を執った…"],
+    ["„Da – und ‚dort‘ – war’s.", 7, 2, "…Da – und ‚dort‘ – war’s…"],
   ]);
   expect(found.get("…Niemand schlief.")).toMatchObject({ rawStart: text.indexOf("Niemand") });
 });

@@ -9,8 +9,10 @@ const CITE_LINES = /(?:^|\n|(?<=[.!?。！？]) )\s*\**CITE\**[:：].*(?:\n\s*\*
 const AROUND_WORDS = /^[^\p{L}\p{N}]+|[^\p{L}\p{N}]+$/gu;
 /** Related passages come with it. */
 const PAGE_NUMBER = /\(p\. ?\d+\)/g;
-/** How Japanese texts say a word is read: 憚《はば》かる. Who quotes them may leave it out. */
-const READINGS = /《[^》]*》|｜/g;
+/** How Japanese texts say a word is read, 憚《はば》かる, and marks of footnotes[1]. Who quotes them may leave it out. */
+const ASIDES = /《[^》]*》|｜|\[\w+\]/g;
+/** Dashes, quotation marks and emphasis, which everybody writes their own way. */
+const BETWEEN_WORDS = /(?<=[\p{L}\p{N}])(?!'\p{L})[^\p{L}\p{M}\p{N}]+(?=[\p{L}\p{N}])/gu;
 
 /** The sentence of the book that an answer rests on. */
 export interface ChatCitation {
@@ -49,16 +51,16 @@ function findQuote(quote: string, sentences: readonly SentenceRecord[]): ChatCit
 }
 
 function findWords(quoted: string, sentences: readonly SentenceRecord[]): ChatCitation | undefined {
-  const needle = withoutReadings(sanitizeSentence(quoted).displayText);
-  const [firstWord] = needle.split(" ", 1);
-  if (!firstWord) return undefined;
+  const needle = inPlainWords(sanitizeSentence(quoted).displayText);
+  const [longestWord] = needle.split(" ").toSorted((a, b) => b.length - a.length);
+  if (!longestWord) return undefined;
   // Most sentences are ruled out by one word, which spares a long book the rest.
   const holdsQuote = ({ displayText }: SentenceRecord) =>
-    (displayText.includes(firstWord) || displayText.includes("《")) && withoutReadings(displayText).includes(needle);
+    (displayText.includes(longestWord) || displayText.includes("《")) && inPlainWords(displayText).includes(needle);
   const sentence = sentences.find(holdsQuote);
   if (!sentence) return undefined;
   const { pageNumber: page, sentenceIdx, rawStart, paragraphIdx } = sentence;
-  const text = withoutReadings(sentence.displayText);
+  const text = inPlainWords(sentence.displayText);
   const before = text.startsWith(needle) ? "" : "…";
   const after = text.endsWith(needle) ? "" : "…";
   const onPage = buildClassifiedParagraphsFromSentences(sentencesOfPage(sentences, page));
@@ -67,6 +69,6 @@ function findWords(quoted: string, sentences: readonly SentenceRecord[]): ChatCi
   return { quote: before + quoted + after, page, paragraph, sentenceIdx, rawStart };
 }
 
-function withoutReadings(text: string): string {
-  return onOneLine(text.replace(READINGS, ""));
+function inPlainWords(text: string): string {
+  return onOneLine(text.replace(ASIDES, "").replace(BETWEEN_WORDS, " "));
 }
