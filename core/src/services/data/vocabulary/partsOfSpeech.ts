@@ -205,17 +205,19 @@ const POS_LABELS_BY_LANG: Readonly<Record<Lowercase<UiLocale>, readonly string[]
   ],
 };
 
-/** Some models name the category in the language of the word. */
+/** Some models name the category in the language of the word, or abbreviate it. */
 const categoryByName = new Map(
   POS_CATEGORIES.flatMap((category, at) => {
-    const labels = Object.values(POS_LABELS_BY_LANG).map((ofLanguage) => ofLanguage[at]?.split(" / ")[0] ?? "");
-    return [...labels, ...POS_ALIASES[category]].map((name) => [name.toLowerCase(), category] as const);
+    const labels = Object.values(POS_LABELS_BY_LANG).flatMap((ofLanguage) => ofLanguage[at]?.split(" / ") ?? []);
+    return [...labels, ...POS_ALIASES[category]].map(
+      (name) => [name.toLowerCase().replace(/\.$/, ""), category] as const,
+    );
   }),
 );
 
 /** Those that a longer name may end in, such as "Modalverb" and "定冠词": the longest first, or adverbs would be verbs. */
 const nameEndings = [...categoryByName.keys()]
-  .filter((name) => name.length > 3 || /[^\p{Script=Latin}]/u.test(name))
+  .filter((name) => name.length > 3 || /[^\p{Script=Latin}]{2}/u.test(name))
   .toSorted((a, b) => b.length - a.length);
 
 /** "Noun (feminine)" and "nom féminin" are nouns. */

@@ -32,6 +32,8 @@ test.each([
   ["zelfstandig naamwoord (v)", "noun"],
   ["transitive verb", "verb"],
   ["adj.", "adjective"],
+  ["сущ. ж. р.", "noun"],
+  ["agg.", "adjective"],
   ["定冠词（阴性）", "article"],
   ["人称代名詞", "pronoun"],
   ["Modalverb", "verb"],
