@@ -110,6 +110,7 @@ test.each([
   ["* eins\n* zwei: **zw", "- eins\n- zwei: zw"],
   ["这里的*en*是代词", "这里的en是代词"],
   ["Nicht *gehte, 2*3*4, `Oh!' und `no'.", "Nicht *gehte, 2*3*4, `Oh!' und `no'."],
+  ["Das Zeichen (*) führt zur Note (*), рысь*, рать*.", "Das Zeichen (*) führt zur Note (*), рысь*, рать*."],
 ])("an answer is plain text, also where the model has written %j", async (written, seen) => {
   await showScreen(<BookChatPanel />);
   await ask("**Was**?");

@@ -3,5 +3,5 @@ export function withoutMarkup(text: string): string {
   return text
     .replace(/\*\*|^```\w*|^#{1,6} +|^> /gm, "")
     .replace(/^(\s*)\* +/gm, "$1- ")
-    .replace(/(?<!\w)([*`])(?=\S)([^*`\n]*[^*`\s])\1(?!\w)/g, "$2");
+    .replace(/(?<!\w)([*`])(?=[^\s),.;])([^*`\n]*[^*`\s])\1(?!\w)/g, "$2");
 }
