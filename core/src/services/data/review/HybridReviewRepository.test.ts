@@ -1,4 +1,4 @@
-import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { afterEach, beforeEach, expect, onTestFinished, test, vi } from "vitest";
 import { type CannedBackend, installCannedBackend } from "../backend/testing/cannedBackend.ts";
 import { getOutbox } from "../outbox/Outbox.ts";
 import { getOutboxProcessor } from "../outbox/OutboxProcessor.ts";
@@ -211,6 +211,27 @@ test("a word that was learned elsewhere isn't due here without the backend", asy
   backend.outage = "connection refused";
   expect((await HybridVocabularyRepository.summary()).books).toMatchObject([{ bookId: "b1", count: 2, due: 1 }]);
   expect(await due()).toEqual(["Baum"]);
+});
+
+test("weeks without the backend, what has become due meanwhile is asked for, as many words as the vocabulary counts", async () => {
+  await memory.database.exec(`INSERT INTO hybrid_books (id, server_id, user_id, title, language, content, created_at)
+    VALUES ('b1', 'b1', 'ann', 'Nebel', 'de', 'Text', 't')`);
+  const [nextWeek, nextYear] = [7, 365].map((days) => new Date(Date.now() + days * 86_400_000).toISOString());
+  const words = [
+    cloudWord("Haus"),
+    cloudWord("Baum", { nextReviewAt: nextWeek }),
+    cloudWord("Wald", { nextReviewAt: nextYear }),
+  ];
+  backend.answers["GET /api/v1/vocabulary"] = { entries: words, total: 3 };
+  await HybridVocabularyRepository.listByBook("b1");
+  backend.answers["GET /api/v1/reviews/due"] = { entries: [words[0]], count: 1 };
+  expect(await due()).toEqual(["Haus"]);
+
+  backend.outage = "connection refused";
+  vi.useFakeTimers({ toFake: ["Date"], now: Date.now() + 14 * 86_400_000 });
+  onTestFinished(() => void vi.useRealTimers());
+  expect(await due()).toEqual(["Haus", "Baum"]);
+  expect((await HybridVocabularyRepository.summary()).books).toMatchObject([{ bookId: "b1", due: 2 }]);
 });
 
 test("words of this computer's books that are known by heart count among the mastered", async () => {

@@ -63,7 +63,13 @@ export const HybridReviewRepository = {
         "SELECT entries_json, fetched_at FROM hybrid_review_due WHERE query_key = ?",
         [key],
       );
-      if (cached) return { entries: JSON.parse(cached.entries_json), askedAt: cached.fetched_at };
+      if (cached) {
+        const listed: VocabularyEntry[] = JSON.parse(cached.entries_json);
+        const ids = new Set(listed.map(({ id }) => id));
+        // Weeks may have passed since: more words have become due.
+        const others = (await queryMirroredDue(host, query)).filter(({ id }) => !ids.has(id));
+        return { entries: [...listed, ...others], askedAt: cached.fetched_at };
+      }
       const entries = await findDueInCloud(host, query);
       const isAllKnown = async () => (await knowsDueWords(host)) || (await knowsEveryBook());
       return (await isAnswer(entries.length + localDue.length, failure, isAllKnown)) ? { entries, askedAt } : undefined;
@@ -192,8 +198,7 @@ async function findDueInCloud(db: SqlExecutor, query: DueQuery): Promise<Vocabul
     "SELECT entries_json FROM hybrid_review_due ORDER BY fetched_at",
   );
   const listed = snapshots.flatMap(({ entries_json }): VocabularyEntry[] => JSON.parse(entries_json));
-  const inCloud = "(book_id IS NULL OR substr(book_id, 1, ?) <> ?)";
-  const mirrored = await queryDue(db, { ...query, showAll: "1" }, inCloud, [LOCAL_PREFIX.length, LOCAL_PREFIX]);
+  const mirrored = await queryMirroredDue(db, { ...query, showAll: "1" });
   // A word may be in several, with different grades: the last one holds, also where it says that the word isn't due.
   const latest = new Map<string, VocabularyEntry>();
   for (const entry of [...listed, ...mirrored]) {
@@ -212,6 +217,12 @@ async function findDueInCloud(db: SqlExecutor, query: DueQuery): Promise<Vocabul
 /** The lists of other filters tell what is in this one. */
 async function knowsDueWords(db: SqlExecutor): Promise<boolean> {
   return (await db.queryAll("SELECT 1 FROM hybrid_review_due LIMIT 1")).length > 0;
+}
+
+/** Of the account's words. */
+function queryMirroredDue(db: SqlExecutor, query: DueQuery): Promise<VocabularyEntry[]> {
+  const inCloud = "(book_id IS NULL OR substr(book_id, 1, ?) <> ?)";
+  return queryDue(db, query, inCloud, [LOCAL_PREFIX.length, LOCAL_PREFIX]);
 }
 
 async function queryDue(
