@@ -244,7 +244,7 @@ test("with the keyboard alone: a menu closes when Tab leaves it, and a deleted b
   ] as const) {
     const card = cards(program).filter({ hasText: title });
     await card.getByRole("link").last().focus();
-    await card.getByTestId("book-delete-btn").focus();
+    await page.keyboard.press("Shift+Tab");
     await page.keyboard.press("Enter");
     await page.keyboard.press("Enter");
     await card.waitFor({ state: "detached" });

@@ -501,7 +501,7 @@ test("of quick presses where one button takes another's place, the second is par
   ]);
 });
 
-test("an Enter that is held down presses a button or a link once, and goes on only in the field that it began in", () => {
+test("an Enter that is held down or pressed twice presses one button or link, and goes on only in the field that it began in", () => {
   keepPressesTogether();
   render(
     <>
@@ -513,14 +513,32 @@ test("an Enter that is held down presses a button or a link once, and goes on on
       <input data-testid="next-field" />
     </>,
   );
-  const isLeftToBrowser = (target: string, repeat: boolean) => {
-    const event = new KeyboardEvent("keydown", { key: "Enter", repeat, bubbles: true, cancelable: true });
+  let now = 0;
+  const isLeftToBrowser = (target: string, repeat: boolean, key = "Enter") => {
+    const event = new KeyboardEvent("keydown", { key, repeat, bubbles: true, cancelable: true });
+    Object.defineProperty(event, "timeStamp", { value: now });
     return byTestId(target).dispatchEvent(event);
   };
-  const held = (...targets: string[]) => targets.map((target, at) => isLeftToBrowser(target, at > 0));
+  const held = (...targets: string[]) => {
+    now += 1000;
+    return targets.map((target, at) => isLeftToBrowser(target, at > 0));
+  };
   expect(held("link", "link")).toEqual([true, false]);
   expect(held("button", "button", "field")).toEqual([true, false, false]);
   expect(held("field", "field", "next-field")).toEqual([true, true, false]);
+
+  const pressedAfter = (ms: number, first: string, second: string, between?: string) => {
+    now += 1000;
+    isLeftToBrowser(first, false);
+    if (between) isLeftToBrowser(first, false, between);
+    now += ms;
+    return isLeftToBrowser(second, false);
+  };
+  expect(pressedAfter(200, "button", "link")).toBe(false);
+  expect(pressedAfter(400, "button", "link")).toBe(true);
+  expect(pressedAfter(200, "button", "link", "Tab")).toBe(true);
+  expect(pressedAfter(200, "button", "button")).toBe(true);
+  expect(pressedAfter(200, "field", "button")).toBe(true);
 });
 
 test("a dialog that has to be answered stays, whatever is pressed", () => {

@@ -1,11 +1,16 @@
+/** Between the halves of a double press of a key. */
+const DOUBLE_PRESS_MS = 300;
+
 /**
  * The second half of a double click still means the button or link that the first one went to: it does nothing to what has
- * come up in its place, such as the words of a book that has opened. Nor does an Enter that is held down confirm what it
- * has just asked for, go on with a neighbour, or take back what it did.
+ * come up in its place, such as the words of a book that has opened.
+ * Nor does an Enter that is pressed twice go on with what has got the focus meanwhile, and one that is held down doesn't
+ * take back what it did, either.
  */
 export function keepPressesTogether(): void {
   let clicked: Element | null = null;
-  let entered: EventTarget | null = null;
+  let entered: Element | null = null;
+  let enteredAt = 0;
   const handleMouse = (event: MouseEvent) => {
     // Whoever goes on pressing means what has come up.
     const isSecondHalf = event.detail > 0 && event.detail % 2 === 0;
@@ -17,9 +22,13 @@ export function keepPressesTogether(): void {
   document.addEventListener(
     "keydown",
     (event) => {
-      if (event.key !== "Enter") return;
-      if (!event.repeat) entered = event.target;
-      else if (event.target !== entered || (event.target as Element).matches(PRESSED)) drop(event);
+      const target = event.target as Element;
+      if (event.key !== "Enter") entered = null;
+      else if (event.repeat) {
+        if (target !== entered || target.matches(PRESSED)) drop(event);
+      } else if (entered?.matches(PRESSED) && target !== entered && event.timeStamp - enteredAt < DOUBLE_PRESS_MS) {
+        drop(event);
+      } else [entered, enteredAt] = [target, event.timeStamp];
     },
     true,
   );
