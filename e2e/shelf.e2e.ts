@@ -82,6 +82,11 @@ test("a double click puts a book on the shelf or opens it, and does nothing to w
   await clickTwice(page.getByTestId("dialog-cta"), () => cards(program).nth(6).waitFor());
   await clickTwice(cards(program).nth(5), () => waitForText(program));
   expect(await shownText(program)).toContain("Zwei.");
+
+  await program.goTo("/");
+  await cards(program).first().hover();
+  await page.getByTestId("book-delete-btn").dblclick();
+  expect(await page.getByTestId("book-delete-btn").getAttribute("data-confirming")).not.toBeNull();
   await backend.close();
 });
 
@@ -260,7 +265,7 @@ test("a deletion that the account refuses is called one, and can be asked for ag
   backend.control!.answerNext({ path: `${BOOKS_PATH}*`, method: "DELETE", status: 403 });
   const card = cards(program);
   await card.hover();
-  await card.getByTestId("book-delete-btn").dblclick();
+  for (let press = 0; press < 2; press += 1) await card.getByTestId("book-delete-btn").click();
   const banner = program.page.getByTestId("home-error-banner");
   expect(await banner.textContent()).toContain("Failed to delete book.");
   await banner.getByRole("button").click();

@@ -3,7 +3,7 @@ const DOUBLE_PRESS_MS = 300;
 
 /**
  * The second half of a double click still means the button or link that the first one went to: it does nothing to what has
- * come up in its place, such as the words of a book that has opened.
+ * come up in its place, such as the words of a book that has opened, and doesn't confirm what the first one has asked for.
  * Nor does an Enter that is pressed twice go on with what has got the focus meanwhile, and one that is held down doesn't
  * take back what it did, either.
  */
@@ -15,7 +15,7 @@ export function keepPressesTogether(): void {
     // Whoever goes on pressing means what has come up.
     const isSecondHalf = event.detail > 0 && event.detail % 2 === 0;
     if (isSecondHalf) {
-      if (clicked && !clicked.contains(event.target as Element)) drop(event);
+      if (clicked && (!clicked.contains(event.target as Element) || clicked.matches(CONFIRMS))) drop(event);
     } else if (event.type === "mousedown") clicked = (event.target as Element).closest(PRESSED);
   };
   for (const kind of ["mousedown", "click", "dblclick"] as const) document.addEventListener(kind, handleMouse, true);
@@ -35,6 +35,8 @@ export function keepPressesTogether(): void {
 }
 
 const PRESSED = "a, button";
+/** A button that has been pressed once and asks for a second press. */
+const CONFIRMS = "[data-confirming], [data-armed]";
 
 function drop(event: Event): void {
   event.preventDefault();
