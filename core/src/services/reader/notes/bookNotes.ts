@@ -27,6 +27,8 @@ export interface NoteValues {
   title: string;
 }
 
+type Toast = Parameters<typeof showReaderToast>[0];
+
 let saving: Promise<boolean> | undefined;
 
 /** Keeps the open book's notes in the reader's store. None of these ever fails: a toast tells of what goes wrong. */
@@ -64,20 +66,23 @@ export async function saveNote(input: NoteInput, values: NoteValues): Promise<bo
  * should it arrive, the second try is known as the same.
  */
 export function keepNoteWhenClosing(input: Omit<NoteInput, "position">, values: NoteValues): void {
-  const { existingNote } = input;
-  const note = existingNote ? { ...existingNote, ...values, shown: existingNote } : newNote(input, values);
+  const note = unsavedNote(input, values);
   if (!note) return;
   const onItsWay = beingCreated;
   keepUnsavedNote(onItsWay && editedFields(onItsWay, note).length === 0 ? onItsWay : note);
 }
 
-/** Saves what stands in an editor that closes, and was not given up. A new note that can't be stored is kept. */
+/** Saves what stands in an editor that closes, and was not given up. What can't be stored is kept. */
 export async function keepNote(input: NoteInput, values: NoteValues): Promise<void> {
   // What is being saved would be there twice.
   if (useReaderStore.getState().noteSaving) return;
-  const note = input.existingNote ? null : newNote(input, values);
-  if (input.existingNote) await editNote(input.existingNote, values);
-  else if (note) await storeUnsavedNote(note);
+  const note = unsavedNote(input, values);
+  if (note) await storeUnsavedNote(note);
+}
+
+function unsavedNote(input: Omit<NoteInput, "position">, values: NoteValues): UnsavedNote | null {
+  const { existingNote } = input;
+  return existingNote ? { ...existingNote, ...values, shown: existingNote } : newNote(input, values);
 }
 
 /** The new note that is on its way. */
@@ -89,7 +94,7 @@ async function createNote(input: NoteInput, values: NoteValues): Promise<boolean
   const uuid = newUuid();
   beingCreated = { ...note, uuid };
   try {
-    return await storeNote(note, uuid);
+    return await storeNote(note, uuid, "toast.noteSaveFailed");
   } finally {
     beingCreated = undefined;
   }
@@ -104,9 +109,9 @@ function newNote({ text, rawRange }: Omit<NoteInput, "position">, values: NoteVa
   return { bookId: book.id, page, highlightedText: text, startOffset: rawStart, endOffset: rawEnd, ...values };
 }
 
-function storeNote(draft: NoteCreateBody, uuid?: string): Promise<boolean> {
+function storeNote(draft: NoteCreateBody, uuid: string | undefined, toast: Toast): Promise<boolean> {
   const { bookId } = draft;
-  return attempt("createNote", { bookId }, "toast.noteSaveFailed", async () => {
+  return attempt("createNote", { bookId }, toast, async () => {
     const note = await createNoteInDB(draft, uuid);
     if (note && isBookOpen(bookId)) useReaderStore.getState().addReadingNote(note);
     return note !== null;
@@ -116,12 +121,11 @@ function storeNote(draft: NoteCreateBody, uuid?: string): Promise<boolean> {
 /** Nobody has its text on the screen any more: until it is stored it is kept. */
 async function storeUnsavedNote(unsaved: UnsavedNote): Promise<void> {
   const { id, shown, uuid, bookId, page, highlightedText, startOffset, endOffset, title, note, color } = unsaved;
+  const anew = { bookId, page, highlightedText, startOffset, endOffset, title, note, color };
   const changed = id && (await updateNoteInDB(id, { note, title, color }, shown));
   if (changed) showChanged(id, changed);
   // One that was changed and is gone by now is made anew.
-  else if (!(await storeNote({ bookId, page, highlightedText, startOffset, endOffset, title, note, color }, uuid))) {
-    keepUnsavedNote(unsaved);
-  }
+  else if (!(await storeNote(anew, uuid, "settings.book.saveError"))) keepUnsavedNote(unsaved);
 }
 
 onPersonLeaves({
@@ -160,7 +164,7 @@ export async function deleteNote(noteId: string): Promise<void> {
 async function attempt(
   what: string,
   about: Record<string, string>,
-  toast: Parameters<typeof showReaderToast>[0],
+  toast: Toast,
   work: () => Promise<boolean>,
 ): Promise<boolean> {
   const isDone = await work().catch((error) => {

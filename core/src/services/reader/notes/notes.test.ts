@@ -155,6 +155,19 @@ test("a note whose editor closes while it is being saved is there once", async (
   expect(store().readingNotes).toMatchObject([values("zwei")]);
 });
 
+test("what an editor leaves when it closes isn't said to be in its box when it can't be saved, and is kept", async () => {
+  installMemoryPlatform();
+  await saveNote(passage(7), values("eins"));
+  const [existingNote] = store().readingNotes;
+  for (const way of ["update", "create"] as const) {
+    vi.spyOn(HybridNotesRepository, way).mockRejectedValueOnce(new Error("the book is gone"));
+  }
+  await keepNote({ ...passage(7), existingNote }, values("zwei"));
+  expect(store().toastMessage).toBe("Failed to save");
+  await loadNotesIntoStore(bookId);
+  await expect.poll(notesShown).toEqual(["zwei"]);
+});
+
 test("a note of the book before that is stored late doesn't let one of this book be saved twice", async () => {
   const stored = [Promise.withResolvers<void>(), Promise.withResolvers<void>()];
   const waiting = stored.values();
