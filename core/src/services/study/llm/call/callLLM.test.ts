@@ -206,6 +206,7 @@ test.each([
     '{"a": "She said: "Come!" He did.", // Two\n "b/c": "d" "e": "f",}',
     { a: 'She said: "Come!" He did.', "b/c": "d", e: "f" },
   ],
+  ['{"a": "b”, "c": [{"d": "e, f}, {"d": "f"}]}', { a: "b”", c: [{ d: "e, f" }, { d: "f" }] }],
 ])("the JSON in %j", (text, value) => {
   expect(JSON.parse(cleanLLMJson(text))).toEqual(value);
 });

@@ -3,17 +3,29 @@ import { jsonrepair } from "jsonrepair";
 /** Mending a long text of quotation marks takes minutes, and no model says as much as this. */
 const REPAIR_MAX_CHARS = 60_000;
 
+const NAME = String.raw`"[^"]+"\s*:`;
+const TEXT = String.raw`(?:\\.|(?![,{]\s*${NAME})[^\\])*?`;
+/** A text whose quotation mark at its end is missing, or is one of the text. */
+const OPEN_TEXT = String.raw`[^"]*[^"\s,{}[\]]`;
+/** It goes on until the next field, or the end. */
+const TEXT_FIELD = new RegExp(
+  String.raw`(?<=[{,]\s*)(${NAME}\s*")(?:(${TEXT})"|(${OPEN_TEXT}))(?=\s*(?:,\s*)?(?:${NAME}|[}\]]|//))`,
+  "gs",
+);
+
 /**
  * The JSON of an answer that may talk before and after it, also with brackets, may be cut off or loosely written, and may
  * say the same twice.
  */
 export function cleanLLMJson(text: string): string {
   if (!text) return text;
-  const parts = bracketedParts(text);
+  const asWritten = bracketedParts(text);
+  const parts = asWritten.every(isJson) ? asWritten : bracketedParts(withMarkedQuotes(text));
   const [sound, ...more] = new Set(parts.filter(isJson));
   if (sound) return more.length > 0 ? `[${[sound, ...more].join()}]` : sound;
   const [longest = text] = parts.toSorted((a, b) => b.length - a.length);
-  return mended(longest);
+  if (longest.length > REPAIR_MAX_CHARS) throw new SyntaxError("too long to be mended");
+  return jsonrepair(longest);
 }
 
 /** Whether the JSON of an answer comes to its end. */
@@ -65,15 +77,10 @@ function withoutCutEnd(json: string): string {
   return cut < 0 ? json : json.slice(0, cut);
 }
 
-function mended(json: string): string {
-  if (json.length > REPAIR_MAX_CHARS) throw new SyntaxError("too long to be mended");
-  return jsonrepair(withMarkedQuotes(json));
-}
-
-/** Speech that is quoted as it stands, as in {"text": "She said: "No!"", …}: a text goes on until the next field begins. */
+/** Speech may be quoted as it stands: {"text": "She said: "No!"", "name": "“No!”}. */
 function withMarkedQuotes(json: string): string {
   return json.replace(
-    /("[^"]+"\s*:\s*")(.*?)(?="\s*(?:,\s*)?(?:"[^"]+"\s*:|[}\]]|\/\/))/gs,
-    (_, name: string, text: string) => name + text.replace(/\\?"/g, '\\"'),
+    TEXT_FIELD,
+    (_, name: string, text = "", openText = "") => `${name}${(text + openText).replace(/\\?"/g, '\\"')}"`,
   );
 }
