@@ -1,17 +1,19 @@
 import { mkdirSync } from "node:fs";
 import { dirname } from "node:path";
 import Database from "better-sqlite3";
-import { isDamage, isHalfMended, mendDatabase } from "./mendDatabase.ts";
+import { isDamage, isHalfMended, isWhole, mendDatabase } from "./mendDatabase.ts";
 import { setUpPageMap } from "./setUpPageMap.ts";
 import { type ErrorLogger, LONGEST_LOG_PAGES } from "./WriteAheadLog.ts";
 
-/** The database's file with the one connection to it: opened on first use, replaced when it turns out to be damaged. */
+/** The database's file with the one connection to it: opened on first use, replaced when the file can't be read by it. */
 export class DatabaseFile {
   readonly #path: () => string;
   readonly #logger: ErrorLogger;
   #db: Database.Database | undefined;
+  /** A connection doesn't outlive the drive that was pulled out, or lost in the computer's sleep, and then calls the file damaged. */
+  #isInDoubt = false;
   /** A disk that damages the mended database too would soon be full of them. */
-  #damage: "none" | "found" | "mended" = "none";
+  #wasMended = false;
 
   constructor(path: () => string, logger: ErrorLogger) {
     this.#path = path;
@@ -24,14 +26,14 @@ export class DatabaseFile {
   }
 
   open(): Database.Database {
-    if (this.#damage === "found" && !this.#db?.inTransaction) this.#mend();
+    if (this.#isInDoubt && !this.#db?.inTransaction) this.#renew();
     this.#db ??= this.#connect(this.#path());
     return this.#db;
   }
 
   /** Whoever met the damage has failed and tells the reader; whoever comes next finds what could be saved. */
   noteDamage(error: unknown): void {
-    if (this.#damage === "none" && isDamage(error)) this.#damage = "found";
+    if (isDamage(error) || isUnreadable(error)) this.#isInDoubt = true;
   }
 
   close(): void {
@@ -39,10 +41,17 @@ export class DatabaseFile {
     this.#db = undefined;
   }
 
-  #mend(): void {
+  #renew(): void {
     this.close();
-    mendDatabase(this.#path());
-    this.#damage = "mended";
+    const path = this.#path();
+    // While the drive is away, this fails: an empty database in its place would hide the reader's own.
+    if (!isHalfMended(path) && (isWhole(path) || this.#wasMended)) {
+      this.#isInDoubt = false;
+      return;
+    }
+    mendDatabase(path);
+    this.#isInDoubt = false;
+    this.#wasMended = true;
     this.#logger.error("[sqlite] the database was damaged, and a new one holds what could be read of it");
   }
 
@@ -72,4 +81,8 @@ export class DatabaseFile {
 /** Another program holds a lock that this one needs. */
 export function isBusy(error: unknown): boolean {
   return error instanceof Database.SqliteError && error.code.startsWith("SQLITE_BUSY");
+}
+
+function isUnreadable(error: unknown): boolean {
+  return error instanceof Database.SqliteError && error.code === "SQLITE_IOERR_READ";
 }

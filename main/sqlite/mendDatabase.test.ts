@@ -133,6 +133,27 @@ test("a disk that damages the mended database, too, isn't filled with them", asy
   expect(readdirSync(folder).filter((name) => /damaged-\d$/.test(name))).toEqual(["corvane.db.damaged-1"]);
 });
 
+test.each(["SQLITE_CORRUPT", "SQLITE_IOERR_READ"])(
+  "a drive that was away, and told of by %s, costs the connection and not the database",
+  async (code) => {
+    restart();
+    const home = path;
+    // A computer sleeps more than once.
+    for (const time of [1, 2]) {
+      vi.spyOn(Database.prototype, "prepare").mockImplementationOnce(() => {
+        throw new Database.SqliteError("the drive is away", code);
+      });
+      await expect(service.select(`SELECT ${time}`, [])).rejects.toThrow("the drive is away");
+      path = join(folder, "away", "corvane.db");
+      await expect(summary()).rejects.toThrow("Cannot open database");
+      path = home;
+      expect((await summary())?.rows).toBe(ROWS);
+    }
+    // Neither put aside, nor hidden by an empty one.
+    expect(readdirSync(folder).filter((name) => /damaged|away/.test(name))).toEqual([]);
+  },
+);
+
 test("a file that is no database makes room for one, also when the program ends in between", async () => {
   restart();
   expect(await pageMap()).toEqual(PAGE_MAP);

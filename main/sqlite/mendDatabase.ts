@@ -9,6 +9,19 @@ export function isDamage(error: unknown): boolean {
   return error instanceof Database.SqliteError && /^SQLITE_(CORRUPT|NOTADB)/.test(error.code);
 }
 
+/** Whether all of a database can be read. Fails where there is none. */
+export function isWhole(path: string): boolean {
+  const db = new Database(path, { fileMustExist: true, timeout: 0 });
+  try {
+    return db.pragma("integrity_check(1)", { simple: true }) === "ok";
+  } catch (error) {
+    if (!isDamage(error)) throw error;
+    return false;
+  } finally {
+    db.close();
+  }
+}
+
 /** Whether the program ended, or the disk was full, between the two steps of `mendDatabase`. */
 export function isHalfMended(path: string): boolean {
   return !existsSync(path) && countDamaged(path) > 0;

@@ -173,12 +173,18 @@ test("escape doubles apostrophes", () => {
   expect(new SqliteHost({} as never).escape("it's")).toBe("it''s");
 });
 
-test("damage that a transaction meets is told, too, and whoever asks next gets the mended database", async () => {
-  const host = await loadSqliteHost();
-  const tell = vi.fn();
-  onOpeningFailed(tell);
-  const damage = new Error("database disk image is malformed");
-  await expect(host.transaction(() => Promise.reject(damage))).rejects.toBe(damage);
-  expect(tell).toHaveBeenCalledOnce();
-  expect(await loadSqliteHost()).not.toBe(host);
-});
+test.each([
+  ["damage", "database disk image is malformed"],
+  ["a drive that is gone", "disk I/O error"],
+])(
+  "%s that a transaction meets is told, too, and whoever asks next gets the database opened anew",
+  async (_name, message) => {
+    const host = await loadSqliteHost();
+    const tell = vi.fn();
+    onOpeningFailed(tell);
+    const damage = new Error(message);
+    await expect(host.transaction(() => Promise.reject(damage))).rejects.toBe(damage);
+    expect(tell).toHaveBeenCalledOnce();
+    expect(await loadSqliteHost()).not.toBe(host);
+  },
+);

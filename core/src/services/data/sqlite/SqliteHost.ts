@@ -94,9 +94,12 @@ function watched<Answer>(answer: Promise<Answer>): Promise<Answer> {
   return answer;
 }
 
-/** The main process mends a damaged database for whoever asks next, and the schema has to be applied to it again. */
+/**
+ * The main process mends a damaged database for whoever asks next, and opens one anew whose drive was away. The schema has to
+ * be applied to it again.
+ */
 function noteDamage(error: unknown): void {
-  if (!/disk image is malformed|not a database/.test(messageOf(error))) return;
+  if (!/disk image is malformed|not a database|disk I\/O error/.test(messageOf(error))) return;
   forgetSqliteHost();
   tellFailure();
 }
