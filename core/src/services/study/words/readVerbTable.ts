@@ -63,9 +63,12 @@ function withoutPersons(forms: string[], persons: readonly string[]): string[] {
   return verbs[0] === forms[0] ? forms : verbs;
 }
 
-/** Several persons may be named at once: "er/sie/es geht". */
+/** Several persons may be named at once, "er/sie/es geht", or in brackets: "(yo) voy". */
 function withoutPerson(form: string, person = ""): string {
-  const [pronoun = "", ...verb] = form.replace(/^j['’]/i, "je ").split(/\s+/);
+  const [pronoun = "", ...verb] = form
+    .replace(/^j['’]/i, "je ")
+    .replace(/^\((.*?)\)/, "$1")
+    .split(/\s+/);
   const [first = ""] = pronoun.toLowerCase().split("/", 1);
   const isSaid = verb.length > 0 && person.toLowerCase().split("/").includes(first);
   return isSaid ? verb.join(" ") : form;

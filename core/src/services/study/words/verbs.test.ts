@@ -36,6 +36,7 @@ test.each([
   ["fr", "j’ai, tu as, elle a", "ai, as, a"],
   ["de", "ich sehe, du siehst, er/sie/es sieht", "sehe, siehst, sieht"],
   ["es", "yo limpio, tú limpias, él/ella/usted limpia", "limpio, limpias, limpia"],
+  ["es", "(yo) me pongo, (tú) te pones, (él/ella) se pone", "me pongo, te pones, se pone"],
   ["fr", "je m'écrie, tu t'écries, il/elle s'écrie, nous nous écrions", "m'écrie, t'écries, s'écrie, nous écrions"],
 ])("the persons of a table in the language %s are left out: %s", (language, written, shown) => {
   const table = { tenses: ["t"], conjugation: [written.split(", ")] };
