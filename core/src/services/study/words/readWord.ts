@@ -56,8 +56,9 @@ export function readWord(answer: unknown, word: string, language: string): ReadW
   return { result, isSound };
 }
 
-/** The forms of a word, from a list that may hold anything, or a text that names them all. */
+/** The forms of a word, from a list that may hold anything, such as a list per tense, or a text that names them all. */
 export function readForms(forms: unknown): string[] {
-  const texts = listOf(forms).flatMap((form) => (typeof form === "string" ? form.split(/\s*[,;]\s*/) : []));
+  const single = listOf(forms).flat();
+  const texts = single.flatMap((form) => (typeof form === "string" ? form.split(/\s*[,;]\s*/) : []));
   return texts.filter((form) => form.length < WORD_MAX_CHARS).slice(0, MAX_FORMS);
 }

@@ -25,7 +25,7 @@ export async function llmLookupForms(lemma: string, language: string, config: Tr
 Bare single words ONLY: no pronouns, no articles, no multi-word phrases.
 JSON only: {"forms": ["...", "..."]}`;
   const { answer } = await askForJson(config, "Morphology assistant. JSON only.", prompt);
-  return readForms(recordsWith(answer, ["forms"])[0]?.forms);
+  return readForms(recordsWith(answer, ["forms"])[0]?.forms ?? [answer]);
 }
 
 function conjugationPrompt(verb: string, language: string): string {

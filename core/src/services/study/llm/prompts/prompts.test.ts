@@ -127,8 +127,12 @@ test("verbs, forms, parts of speech and a question of the reader's own", async (
   server.answer("Morphology", '{"forms": ["geht", 1, "ging"]}');
   expect(await llmLookupForms("der Gang", "de", config)).toEqual(["geht", "ging"]);
   expect(prompt()).toContain('German word "Gang"');
-  server.answer("Morphology", '{"forms": "gehe, gehst"}');
-  expect(await llmLookupForms("gehen", "de", config)).toEqual(["gehe", "gehst"]);
+  for (const forms of ['{"forms": "gehe, gehst"}', '{"forms": {"Präsens": ["gehe", "gehst"]}}', '["gehe", "gehst"]']) {
+    server.answer("Morphology", forms);
+    expect(await llmLookupForms("gehen", "de", config)).toEqual(["gehe", "gehst"]);
+  }
+  server.answer("Morphology", '{"error": "gehe?"}');
+  expect(await llmLookupForms("gehen", "de", config)).toEqual([]);
   server.answer("Tokenize", '{"tokens": [{"word": "Er", "pos": "PRON"}, {"word": " "}]}');
   expect(await llmTokenize("Er", "de", config)).toEqual({ tokens: [{ word: "Er", posCategory: "pronoun" }] });
   server.answer("Why?", "Because {x}.");
