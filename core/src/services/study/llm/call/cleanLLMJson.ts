@@ -4,14 +4,11 @@ import { jsonrepair } from "jsonrepair";
 const REPAIR_MAX_CHARS = 60_000;
 
 const NAME = String.raw`"[^"]+"\s*:`;
-const TEXT = String.raw`(?:\\.|(?![,{]\s*${NAME})[^\\])*?`;
-/** A text whose quotation mark at its end is missing, or is one of the text. */
-const OPEN_TEXT = String.raw`[^"]*[^"\s,{}[\]]`;
-/** It goes on until the next field, or the end. */
-const TEXT_FIELD = new RegExp(
-  String.raw`(?<=[{,]\s*)(${NAME}\s*")(?:(${TEXT})"|(${OPEN_TEXT}))(?=\s*(?:,\s*)?(?:${NAME}|[}\]]|//))`,
-  "gs",
-);
+/** Up to the next field, or a bracket. */
+const TEXT = String.raw`((?:\\.|(?![,{]\s*${NAME})[^\\])*?)"(?=\s*(?:,\s*)?(?:${NAME}|[}\]]|//))`;
+/** The quotation mark at its end is missing, or is one of the text. A bracket may be one of the text as well: "here[1]". */
+const OPEN_TEXT = String.raw`([^"]*[^"\s,{}[\]])(?=\s*(?:,\s*${NAME}|[}\]]\s*(?:,\s*["{]|[}\]\n]|$)))`;
+const TEXT_FIELD = new RegExp(String.raw`(?<=[{,]\s*)(${NAME}\s*")(?:${TEXT}|${OPEN_TEXT})`, "gs");
 
 /**
  * The JSON of an answer that may talk before and after it, also with brackets, may be cut off or loosely written, and may
@@ -30,7 +27,7 @@ export function cleanLLMJson(text: string): string {
 
 /** Whether the JSON of an answer comes to its end. */
 export function holdsWholeJson(text: string): boolean {
-  return lengthOfValue(fromBracket(text)) > 0;
+  return lengthOfValue(fromBracket(withMarkedQuotes(text))) > 0;
 }
 
 function isJson(text: string): boolean {
