@@ -6,6 +6,6 @@ export function activateOnEnterOrSpace(activate: (() => void) | undefined) {
     // A control inside it has its own use for these keys.
     if (event.target !== event.currentTarget || (event.key !== "Enter" && event.key !== " ")) return;
     event.preventDefault();
-    activate?.();
+    if (!event.repeat) activate?.();
   };
 }

@@ -501,6 +501,31 @@ test("of quick presses where one button takes another's place, the second is par
   ]);
 });
 
+test("a double click opens a menu, turns a card and asks whether to delete; of a button that pages on, it is two clicks", () => {
+  keepPressesTogether();
+  const [onFlip, onMenu, onDelete, onNext] = [vi.fn(), vi.fn(), vi.fn(), vi.fn()];
+  render(
+    <>
+      <Flashcard flipped={false} onFlip={onFlip} />
+      <button type="button" data-testid="menu" aria-expanded onClick={onMenu} />
+      <button type="button" data-testid="delete" data-confirming onClick={onDelete} />
+      <button type="button" data-testid="next" onClick={onNext} />
+    </>,
+  );
+  for (const id of ["flashcard", "menu", "delete", "next"]) {
+    for (const detail of [1, 2]) {
+      for (const kind of ["mousedown", "click"]) {
+        const event = new MouseEvent(kind, { bubbles: true, cancelable: true, detail });
+        act(() => void byTestId(id).dispatchEvent(event));
+      }
+    }
+  }
+  expect([onFlip, onMenu, onDelete, onNext].map(({ mock }) => mock.calls.length)).toEqual([1, 1, 1, 2]);
+
+  for (const repeat of [false, true, true]) press(byTestId("flashcard"), " ", { repeat });
+  expect(onFlip).toHaveBeenCalledTimes(2);
+});
+
 test("an Enter that is held down or pressed twice presses one button or link, and goes on only in the field that it began in", () => {
   keepPressesTogether();
   render(

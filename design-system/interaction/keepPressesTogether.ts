@@ -3,7 +3,8 @@ const DOUBLE_PRESS_MS = 300;
 
 /**
  * The second half of a double click still means the button or link that the first one went to: it does nothing to what has
- * come up in its place, such as the words of a book that has opened, and doesn't confirm what the first one has asked for.
+ * come up in its place, such as the words of a book that has opened. It neither confirms what the first one has asked for,
+ * nor closes the menu that it has opened.
  * Nor does an Enter that is pressed twice go on with what has got the focus meanwhile, and one that is held down doesn't
  * take back what it did, either.
  */
@@ -15,7 +16,7 @@ export function keepPressesTogether(): void {
     // Whoever goes on pressing means what has come up.
     const isSecondHalf = event.detail > 0 && event.detail % 2 === 0;
     if (isSecondHalf) {
-      if (clicked && (!clicked.contains(event.target as Element) || clicked.matches(CONFIRMS))) drop(event);
+      if (clicked && (!clicked.contains(event.target as Element) || clicked.matches(PRESSED_ONCE))) drop(event);
     } else if (event.type === "mousedown") clicked = (event.target as Element).closest(PRESSED);
   };
   for (const kind of ["mousedown", "click", "dblclick"] as const) document.addEventListener(kind, handleMouse, true);
@@ -34,9 +35,9 @@ export function keepPressesTogether(): void {
   );
 }
 
-const PRESSED = "a, button";
-/** A button that has been pressed once and asks for a second press. */
-const CONFIRMS = "[data-confirming], [data-armed]";
+const PRESSED = "a, button, [data-turns]";
+/** A second press would do what the first one has only asked about, or take back what it did. */
+const PRESSED_ONCE = "[data-confirming], [data-armed], [aria-expanded], [data-turns]";
 
 function drop(event: Event): void {
   event.preventDefault();
