@@ -22,6 +22,7 @@ import { untilKept } from "../outbox/writesUnderWay.ts";
 import { isLocalOnlyId, isTempId, LOCAL_PREFIX, newUuid } from "../sqlite/ids.ts";
 import { loadSqliteHost } from "../sqlite/loadSqliteHost.ts";
 import type { SqlExecutor, TransactionHandle } from "../sqlite/SqliteHost.ts";
+import { noteWordChange } from "../vocabulary/recentChanges.ts";
 import {
   DEFAULT_SRS_STATE,
   MASTERED_DAYS,
@@ -269,6 +270,7 @@ async function keepDueEntry(tx: TransactionHandle, id: string): Promise<void> {
 }
 
 async function writeReviewState(tx: TransactionHandle, id: string, state: ReviewState, now: string): Promise<void> {
+  noteWordChange(id);
   await tx.run(
     `UPDATE hybrid_vocabulary SET review_count = ?, ease_factor = ?, interval_days = ?, next_review_at = ?,
        last_reviewed_at = ? WHERE id = ?`,

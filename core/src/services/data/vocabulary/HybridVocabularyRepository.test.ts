@@ -1,4 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import type { CorvaneBridge } from "#bridge/CorvaneBridge.ts";
 import { HttpError } from "#core/base/http/HttpError.ts";
 import { setApiOrigin } from "#core/base/registry/apiOrigin.ts";
 import type { VocabularyCreateBody, VocabularyEntry } from "../backend/records/vocabulary.ts";
@@ -134,6 +135,25 @@ test("the words of every page that was seen are there without the backend", asyn
   expect(await listed()).toEqual({ words: ["Haus", "Baum"], total: 2 });
 });
 
+test("a page of a book with thousands of words costs no more than one of a book with few", async () => {
+  for (const text of ["Haus", "Baum"]) await HybridVocabularyRepository.create(word(text));
+  const { sqlite } = (globalThis as unknown as { corvane: CorvaneBridge }).corvane;
+  const reads = [vi.spyOn(sqlite, "select"), vi.spyOn(sqlite, "txSelect")];
+  const rowsRead = async () => {
+    for (const read of reads) read.mockClear();
+    await HybridVocabularyRepository.listByBook("b1", 1, 1);
+    const answers = await Promise.all(reads.flatMap((read) => read.mock.results.map(({ value }) => value)));
+    return answers.flat().length;
+  };
+  const ofFew = await rowsRead();
+  await memory.database.run(
+    `INSERT INTO hybrid_vocabulary (id, user_id, book_id, word, language, page, created_at)
+       SELECT 'more' || key, 'ann', 'b1', 'Wald', 'de', 1, 't' FROM json_each(?)`,
+    [JSON.stringify(Array(3000).fill(0))],
+  );
+  expect(await rowsRead()).toBe(ofFew);
+});
+
 test("a word deleted before its create was answered is gone everywhere", async () => {
   outage = "no connection";
   const { entry } = await HybridVocabularyRepository.create(word("Haus"));
@@ -183,6 +203,8 @@ test("a list keeps what this computer knows better, and drops what the backend n
   await HybridVocabularyRepository.create(word("neu"));
   const expected = { words: ["Haus", "drei", "neu"], total: 3 };
   expect(await listed()).toEqual(expected);
+  // Nor is a word lost that the backend has refused too often.
+  await memory.database.exec("UPDATE outbox SET attempts = 5 WHERE op_type = 'create'");
   expect(await listed()).toEqual(expected);
   expect((await HybridVocabularyRepository.listAll()).entries.map(({ id }) => id)).toEqual(["w2", "w3"]);
   outage = "refuses";
