@@ -17,6 +17,12 @@ vi.mock("electron", () => ({
   },
 }));
 
+const chmodSync = vi.hoisted(() => vi.fn());
+vi.mock("node:fs", async (original) => {
+  const real = await original<typeof import("node:fs")>();
+  return { ...real, chmodSync: chmodSync.mockImplementation(real.chmodSync) };
+});
+
 let home: string;
 beforeEach(() => {
   vi.resetModules();
@@ -46,6 +52,14 @@ test("a program that runs from its sources leaves the installed one's data alone
   shell.packaged = false;
   await choose();
   expect(shell.userData).toBe(join(home, "appData", "corvane-dev"));
+});
+
+test("a folder whose rights can't be changed, as on a drive of another system, is used all the same", async () => {
+  chmodSync.mockImplementationOnce(() => {
+    throw new Error("EPERM: operation not permitted, chmod");
+  });
+  await choose();
+  expect([shell.exit.mock.calls, statSync(shell.userData).isDirectory()]).toEqual([[], true]);
 });
 
 test("a program that has nowhere to keep its data ends, and says why", async () => {

@@ -1,4 +1,4 @@
-import { chmodSync, mkdirSync } from "node:fs";
+import { accessSync, chmodSync, constants, mkdirSync } from "node:fs";
 import { join, resolve } from "node:path";
 import { app } from "electron";
 import { IS_DEV_CHANNEL } from "./releaseChannel.ts";
@@ -8,13 +8,20 @@ export function chooseDataFolder(): void {
   const named = app.commandLine.getSwitchValue("user-data-dir");
   if (named) app.setPath("userData", resolve(named));
   else if (IS_DEV_CHANNEL) app.setPath("userData", join(app.getPath("appData"), "corvane-dev"));
+  const folder = app.getPath("userData");
   try {
     // Books, notes and the session are for the eyes of this user only.
-    mkdirSync(app.getPath("userData"), { recursive: true, mode: 0o700 });
-    // Also in a folder from before this was so.
-    chmodSync(app.getPath("userData"), 0o700);
+    mkdirSync(folder, { recursive: true, mode: 0o700 });
+    accessSync(folder, constants.W_OK);
   } catch (error) {
     console.error(`The folder for the program's data can't be used: ${(error as Error).message}`);
     app.exit(1);
+    return;
+  }
+  try {
+    // Also in a folder from before this was so.
+    chmodSync(folder, 0o700);
+  } catch {
+    // Shared folders and drives of other systems let nobody change that, and can be used all the same.
   }
 }
