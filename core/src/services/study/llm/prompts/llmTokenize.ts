@@ -1,6 +1,7 @@
+import { fieldsOf } from "#core/base/json/fieldsOf.ts";
 import { normalizePos, POS_CATEGORIES } from "#core/data/vocabulary/partsOfSpeech.ts";
 import type { PosTaggedToken } from "#core/text/paragraphs/classifiedParagraphs.ts";
-import { recordsWith, textOf } from "../../words/readAnswer.ts";
+import { listOf, recordsWith, textOf } from "../../words/readAnswer.ts";
 import type { TranslationConfig } from "../types.ts";
 import { askForJson, type OnRawText } from "./ask.ts";
 import { joinedTokenRule } from "./joinedWords.ts";
@@ -18,7 +19,12 @@ export async function llmTokenize(
 
 Tokenize: "${text}"`;
   const { answer } = await askForJson(config, "Precise tokenizer. JSON only.", prompt, onRawText);
-  const tokens = recordsWith(answer, ["word"]).map(({ word, pos }) => ({
+  const records = recordsWith(answer, ["word"]).map(({ word, pos }) => [word, pos]);
+  // Others write ["Er", "pronoun"], or {"token": "Er", …}.
+  const pairs = listOf(fieldsOf(answer).tokens)
+    .map(listOf)
+    .filter(({ length }) => length > 1);
+  const tokens = (records.length > 0 ? records : pairs).map(([word, pos]) => ({
     word: textOf(word),
     posCategory: normalizePos(textOf(pos)),
   }));

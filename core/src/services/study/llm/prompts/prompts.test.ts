@@ -135,8 +135,16 @@ test("verbs, forms, parts of speech and a question of the reader's own", async (
   }
   server.answer("Morphology", '{"error": "gehe?"}');
   expect(await llmLookupForms("gehen", "de", config)).toEqual([]);
-  server.answer("Tokenize", '{"tokens": [{"word": "Er", "pos": "PRON"}, {"word": " "}]}');
-  expect(await llmTokenize("Er", "de", config)).toEqual({ tokens: [{ word: "Er", posCategory: "pronoun" }] });
+  for (const er of [
+    '{"word": "Er", "pos": "PRON"}, {"word": " "}',
+    '["Er", "PRON"]',
+    '{"token": "Er", "pos": "PRON"}',
+  ]) {
+    server.answer("Tokenize", `{"tokens": [${er}]}`);
+    expect(await llmTokenize("Er", "de", config)).toEqual({ tokens: [{ word: "Er", posCategory: "pronoun" }] });
+  }
+  server.answer("Tokenize", '{"tokens": ["Er"]}');
+  expect((await llmTokenize("Er", "de", config)).tokens).toEqual([]);
   server.answer("Why?", "Because {x}.");
   expect(await askAboutSentence("Why?", "Er geht.", "en", config)).toBe("Because {x}.");
   expect(server.requests.at(-1)?.body.messages?.[0]?.content).toContain("Answer in English");
