@@ -95,10 +95,10 @@ test("a step's script is told from others, and its end closes what it has opened
   expect([told.mock.calls.length, reset.mock.calls.length]).toEqual([3, 1]);
 });
 
-test("no key reaches the page during the tour, but the bubble's buttons work; Escape calls the newest handler", () => {
+test("no key reaches the page during the tour, but Tab the bubble's buttons, which work; Escape calls the newest handler", () => {
   const pressed = vi.fn();
   document.body.innerHTML =
-    '<button id="page"></button><div data-testid="tour-bubble"><button id="next"></button></div>';
+    '<button id="page"></button><div data-testid="tour-bubble"><button id="next" data-testid="tour-next"></button></div>';
   document.addEventListener("keydown", pressed);
   const press = (id: string, key: string) =>
     document.getElementById(id)?.dispatchEvent(new KeyboardEvent("keydown", { key, bubbles: true, cancelable: true }));
@@ -106,6 +106,8 @@ test("no key reaches the page during the tour, but the bubble's buttons work; Es
   const [removeFirst, removeEnded, removeSecond] = [first, ended, second].map(pushTourEscape);
   removeEnded?.();
   expect([press("page", "Enter"), press("next", "Enter")], "which does something").toEqual([false, true]);
+  press("page", "Tab");
+  expect(document.activeElement?.id).toBe("next");
   expect(pressed).toHaveBeenCalledTimes(1);
   press("next", "Escape");
   removeSecond?.();

@@ -2,7 +2,10 @@ const BUBBLE = '[data-testid="tour-bubble"]';
 
 const handlers: (() => void)[] = [];
 
-/** While there is a handler, no key reaches the page but those pressed in the tour's bubble; Escape calls the newest one. */
+/**
+ * While there is a handler, no key reaches the page but those pressed in the tour's bubble. Tab leads there, and Escape calls
+ * the newest handler.
+ */
 export function pushTourEscape(handler: () => void): () => void {
   if (typeof window === "undefined") return () => {};
   // Before every listener of the page, the dialogs' own included.
@@ -21,4 +24,5 @@ function guardKeys(event: KeyboardEvent): void {
   event.preventDefault();
   event.stopImmediatePropagation();
   if (event.key === "Escape") handlers.at(-1)?.();
+  if (event.key === "Tab") document.querySelector<HTMLElement>(`${BUBBLE} [data-testid="tour-next"]`)?.focus();
 }
