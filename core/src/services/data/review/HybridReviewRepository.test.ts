@@ -205,9 +205,12 @@ test("a word that was learned elsewhere isn't due here without the backend", asy
   backend.answers["GET /api/v1/reviews/due"] = { entries: [cloudWord("Haus"), cloudWord("Baum")], count: 2 };
   await due();
   const learned = { lastReviewedAt: "2998-01-01T00:00:00.000Z", nextReviewAt: "2999-01-01T00:00:00.000Z" };
-  const words = [cloudWord("Haus", learned), cloudWord("Baum")];
-  backend.answers["GET /api/v1/vocabulary"] = { entries: words, total: 2 };
-  await HybridVocabularyRepository.listByBook("b1");
+  // Known here already, learned, and as a backend has it that is behind.
+  for (const state of [{}, learned, {}]) {
+    const words = [cloudWord("Haus", state), cloudWord("Baum")];
+    backend.answers["GET /api/v1/vocabulary"] = { entries: words, total: 2 };
+    await HybridVocabularyRepository.listByBook("b1");
+  }
   backend.outage = "connection refused";
   expect((await HybridVocabularyRepository.summary()).books).toMatchObject([{ bookId: "b1", count: 2, due: 1 }]);
   expect(await due()).toEqual(["Baum"]);

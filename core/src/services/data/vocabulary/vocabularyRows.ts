@@ -86,9 +86,13 @@ function jsonOrNull(value: unknown): string | null {
   return value === undefined || value === null ? null : JSON.stringify(value);
 }
 
-/** Writes entries. Once a row is there, its review state belongs to this computer and is left as it is. */
+/** Writes entries. The review state of a row that is there stays as it is, unless the word was reviewed elsewhere since. */
 export async function upsertVocabularyRows(tx: TransactionHandle, entries: VocabularyEntry[]): Promise<void> {
-  const updates = CONTENT_COLUMNS.slice(1).map((column) => `${column} = excluded.${column}`);
+  const isNewer = "excluded.last_reviewed_at > coalesce(hybrid_vocabulary.last_reviewed_at, '')";
+  const updates = [
+    ...CONTENT_COLUMNS.slice(1).map((column) => `${column} = excluded.${column}`),
+    ...REVIEW_COLUMNS.map((column) => `${column} = iif(${isNewer}, excluded.${column}, hybrid_vocabulary.${column})`),
+  ];
   await insertRows(
     tx,
     `INSERT INTO hybrid_vocabulary (${[...CONTENT_COLUMNS, ...REVIEW_COLUMNS].join(", ")})`,
