@@ -114,9 +114,17 @@ test("a word graded offline is no longer due, though the backend hasn't heard of
   const again = await memory.database.select("SELECT word, review_count FROM hybrid_vocabulary WHERE id = 'Haus'", []);
   expect(again).toEqual([{ word: "Häuser", review_count: 5 }]);
 
-  // The backend answers again, but the grade has not arrived yet.
+  // The backend answers again, but the grade has not arrived yet, or arrives just after the answer was put together.
   backend.outage = undefined;
   expect(await due()).toEqual(["Baum"]);
+  backend.answers["POST /api/v1/reviews/grades"] = {};
+  backend.answers["PATCH /api/v1/vocabulary/Haus/forms"] = {};
+  backend.answers["GET /api/v1/reviews/due"] = async () => {
+    await getOutboxProcessor().drain();
+    return { entries: words, count: 2 };
+  };
+  expect(await due()).toEqual(["Baum"]);
+  expect(await getOutbox().list()).toEqual([]);
 });
 
 test("a deleted word isn't asked for, though the backend hasn't heard of it", async () => {
