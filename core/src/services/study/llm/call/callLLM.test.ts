@@ -40,7 +40,7 @@ afterAll(() => server.close());
 
 test("each wire gets the request in its form", async () => {
   server.answer("Haus", " house\n");
-  expect(await ask({ ...openai, apiKeys: { openai: " sk-secret\n" } })).toBe("house");
+  expect(await ask({ ...openai, apiKeys: { openai: "\u200b sk-sec\u00adret\n" } })).toBe("house");
   expect(await ask({ provider: "anthropic", apiKeys: { anthropic: "a" }, model: "claude-sonnet-5-5" })).toBe("house");
   const customEndpoint = server.openAiEndpoint;
   expect(await ask({ provider: "local", apiKeys: { openai: "sk-secret" }, model: "qwen", customEndpoint })).toBe(

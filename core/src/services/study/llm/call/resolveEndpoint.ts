@@ -39,10 +39,13 @@ export function resolveEndpoint(config: TranslationConfig): ResolvedEndpoint {
   };
 }
 
+/** What comes along when a key is copied from a page. A header can't even hold some of it. */
+const NOT_OF_A_KEY = /[^!-~]/g;
+
 export function llmRequestHeaders({ headers, auth }: ResolvedEndpoint, key: string): Record<string, string> {
   return {
     "Content-Type": "application/json",
     ...headers,
-    ...(auth === "bearer" && { Authorization: `Bearer ${key.trim()}` }),
+    ...(auth === "bearer" && { Authorization: `Bearer ${key.replace(NOT_OF_A_KEY, "")}` }),
   };
 }
