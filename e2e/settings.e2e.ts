@@ -120,6 +120,11 @@ test("a book's fields are saved when something was typed into them, and not when
   await page.evaluate(() => history.back());
   await expect.poll(writes).toHaveLength(2);
   expect(writes()[1]).toContain("Parasols");
+
+  await program.goTo(`/books/${id}/settings`);
+  await page.getByTestId("book-meta-title").fill("Raincoats");
+  await program.restart();
+  await expect.poll(() => shownTitles(program)).toEqual(["Raincoats"]);
   await backend.close();
 });
 

@@ -5,6 +5,7 @@ import { useUrlLocation, useUrlPage, useUrlParam } from "#core/base/registry/url
 import type { BookLibrary, ShelfQuery, ShelfSort } from "#core/data/backend/records/books.ts";
 import type { Shelf, ShelfBook } from "#core/data/books/HybridBooksRepository.ts";
 import { createShelfLoader, deleteBook, renameBook } from "#core/home/bookshelf.ts";
+import { saveUnsavedMetadata } from "#core/home/unsavedMetadata.ts";
 import { useSessionUser } from "#core/session/useSessionUser.ts";
 import { cleanBookTitle } from "#core/text/import/bookTitle.ts";
 import { useUploadJobStore } from "#core/text/upload/useUploadJobStore.ts";
@@ -103,6 +104,7 @@ export function useBookShelf() {
     if (isSignedIn) void runLoad({ sameBooks: true });
   }, [isSignedIn, key, runLoad]);
 
+  useUnsavedMetadata(isSignedIn, runLoad);
   useEndOfUpload(runLoad);
   useProcessingPoll(shelf.books, key, runLoad);
   useReturnOfBackend(shelf.trouble !== undefined, runLoad);
@@ -164,6 +166,16 @@ function removeBookFromPage(shelf: Shelf, bookId: string): Shelf {
 }
 
 type RunLoad = (options?: LoadOptions) => Promise<void>;
+
+/** What was typed about a book when the window closed. */
+function useUnsavedMetadata(isSignedIn: boolean, runLoad: RunLoad): void {
+  useEffect(() => {
+    if (!isSignedIn) return;
+    void saveUnsavedMetadata().then((hasChanged) => {
+      if (hasChanged) void runLoad({ silent: true });
+    });
+  }, [isSignedIn, runLoad]);
+}
 
 /** The upload may have begun on an earlier visit to the shelf. */
 function useEndOfUpload(runLoad: RunLoad): void {

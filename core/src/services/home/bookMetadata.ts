@@ -7,6 +7,7 @@ import type { Book } from "#core/data/backend/records/books.ts";
 import { getBooksRepository } from "#core/data/repositories.ts";
 import { cleanBookTitle } from "#core/text/import/bookTitle.ts";
 import { type MetadataPatch, updateBookMetadata } from "./bookshelf.ts";
+import { keepUnsavedMetadata } from "./unsavedMetadata.ts";
 
 export interface BookMetadataState {
   book: Book | null;
@@ -24,6 +25,8 @@ interface BookEdits {
   /** With the book as it was loaded, or null when it could not be. */
   start: (loaded: LoadedBook | null) => void;
   apply: (patch: MetadataPatch) => Promise<boolean>;
+  /** Without an answer so far. */
+  waiting: () => readonly MetadataPatch[];
 }
 
 const LOADING: BookMetadataState = { book: null, status: "loading", chapters: 0 };
@@ -44,10 +47,15 @@ export function useBookMetadata(bookId: string): BookMetadata {
       if (!controller.signal.aborted) setState(next);
     });
     edits.current = current;
+    const keepWaiting = () => keepUnsavedMetadata(bookId, current.waiting());
+    window.addEventListener("pagehide", keepWaiting);
     void loadBookMetadata(bookId, controller.signal).then((loaded) => {
       if (!controller.signal.aborted) current.start(loaded);
     });
-    return () => controller.abort();
+    return () => {
+      window.removeEventListener("pagehide", keepWaiting);
+      controller.abort();
+    };
   }, [bookId]);
 
   const applyEdit = useCallback(async (patch: MetadataPatch) => (await edits.current?.apply(patch)) ?? false, []);
@@ -84,6 +92,8 @@ export function createEdits(bookId: string, show: (state: BookMetadataState) => 
   };
 
   return {
+    waiting: () => waiting,
+
     start(loaded) {
       confirmed = loaded;
       if (loaded) update();
