@@ -3,7 +3,7 @@ import { act, useState } from "react";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { ModalShell } from "../dialogs/ModalShell.tsx";
 import { Flashcard } from "../review/Flashcard.tsx";
-import { byTestId, click, observeSizes, pointer, press, render } from "../testing/render.ts";
+import { byTestId, click, doubleClick, observeSizes, pointer, press, render } from "../testing/render.ts";
 import { UploadModal } from "../upload/UploadModal.tsx";
 import { AnchoredLayer } from "./AnchoredLayer.tsx";
 import { DragLayer } from "./DragLayer.tsx";
@@ -512,14 +512,7 @@ test("a double click opens a menu, turns a card and asks whether to delete; of a
       <button type="button" data-testid="next" onClick={onNext} />
     </>,
   );
-  for (const id of ["flashcard", "menu", "delete", "next"]) {
-    for (const detail of [1, 2]) {
-      for (const kind of ["mousedown", "click"]) {
-        const event = new MouseEvent(kind, { bubbles: true, cancelable: true, detail });
-        act(() => void byTestId(id).dispatchEvent(event));
-      }
-    }
-  }
+  for (const id of ["flashcard", "menu", "delete", "next"]) doubleClick(byTestId(id));
   expect([onFlip, onMenu, onDelete, onNext].map(({ mock }) => mock.calls.length)).toEqual([1, 1, 1, 2]);
 
   for (const repeat of [false, true, true]) press(byTestId("flashcard"), " ", { repeat });

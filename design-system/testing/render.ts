@@ -131,6 +131,15 @@ export function click(element: HTMLElement): void {
   act(() => element.click());
 }
 
+/** As the mouse does it, with the number of the click. */
+export function doubleClick(element: HTMLElement): void {
+  for (const detail of [1, 2]) {
+    for (const kind of ["mousedown", "click"]) {
+      act(() => void element.dispatchEvent(new MouseEvent(kind, { bubbles: true, cancelable: true, detail })));
+    }
+  }
+}
+
 export function press(element: EventTarget, key: string, init: KeyboardEventInit = {}): void {
   act(() => {
     element.dispatchEvent(new KeyboardEvent("keydown", { key, bubbles: true, cancelable: true, ...init }));

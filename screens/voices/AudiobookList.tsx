@@ -84,7 +84,14 @@ function DeleteAudiobookButton({ entry, library }: AudiobookCardProps) {
     );
   }
   return (
-    <Button variant="outline" size="sm" tone="danger" data-testid="audiobook-delete-confirm" {...deletion}>
+    <Button
+      variant="outline"
+      size="sm"
+      tone="danger"
+      data-testid="audiobook-delete-confirm"
+      data-confirming=""
+      {...deletion}
+    >
       {`${t("tts.manage.confirm")} · ${t("tts.manage.frees")} ${formatBytes(entry.bytes)}`}
     </Button>
   );

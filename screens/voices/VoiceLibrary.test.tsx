@@ -5,7 +5,8 @@ import type { CorvaneBridge, VoiceInstallProgress } from "#bridge/CorvaneBridge.
 import { getSqliteHost } from "#core/data/sqlite/SqliteHost.ts";
 import { installMemoryDatabase, type MemoryDatabase } from "#core/data/sqlite/testing/memoryBridge.ts";
 import { useAudiobookJobStore } from "#core/speech/generation/useAudiobookJobStore.ts";
-import { byTestId, click, settle } from "#design/testing/render.ts";
+import { keepPressesTogether } from "#design/interaction/keepPressesTogether.ts";
+import { byTestId, click, doubleClick, settle } from "#design/testing/render.ts";
 import { showScreen } from "#screens/testing/showScreen.tsx";
 import { VoiceLibrary } from "./VoiceLibrary.tsx";
 
@@ -182,8 +183,11 @@ test("an audiobook tells how far its own voice has come, and can be deleted once
   await settle();
   expect(cards().map(([, button]) => button)).toEqual(["audiobook-delete", "audiobook-delete"]);
   useAudiobookJobStore.setState({ jobs: {} });
+  keepPressesTogether();
   const remove = async () => {
-    click(byTestId("audiobook-delete"));
+    deleteAudiobook.mockClear();
+    doubleClick(byTestId("audiobook-delete"));
+    expect(deleteAudiobook).not.toHaveBeenCalled();
     click(byTestId("audiobook-delete-confirm"));
     await settle();
     return cards();
