@@ -1,8 +1,16 @@
 import { session } from "electron";
+import { backendOrigin } from "./backendOrigin.ts";
 import { uiOrigin } from "./uiOrigin.ts";
 
 const METHODS = "GET, POST, PUT, PATCH, DELETE";
 const REQUEST_HEADERS = "Authorization, Content-Type, X-Request-Id, X-Corvane-Source";
+
+/** Where the backend is, for a page that may read its answers from then on. */
+export async function admittedBackend(): Promise<string | undefined> {
+  const origin = await backendOrigin();
+  if (origin) admitBackendCalls(origin);
+  return origin;
+}
 
 /**
  * Lets the page read the backend's answers, though the backend knows nothing of the page's origin. The page's

@@ -32,9 +32,11 @@ test.each([
   expect(vi.mocked(startLocalBackend).mock.calls.length).toBeLessThan(2);
 });
 
-test("without its backend the program goes on, as if that were out of reach", async () => {
+test("without its backend the program goes on, as if that were out of reach, until it can start", async () => {
   vi.stubEnv("CORVANE_BACKEND_ORIGIN", undefined);
   vi.mocked(startLocalBackend).mockReset().mockRejectedValue(new Error("no room"));
   const { backendOrigin } = await import("./backendOrigin.ts");
   expect(await backendOrigin()).toBe("http://127.0.0.1:9");
+  vi.mocked(startLocalBackend).mockResolvedValue("http://127.0.0.1:31850");
+  expect(await backendOrigin()).toBe("http://127.0.0.1:31850");
 });

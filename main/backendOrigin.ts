@@ -25,6 +25,8 @@ async function findBackend(): Promise<string | undefined> {
   } catch (error) {
     // The reader's own books need no backend: go on as if it were out of reach.
     mainLogger.error("[main] the local backend did not start", error);
+    // What was in its way, such as a full disk, may be gone when the page is loaded anew.
+    origin = undefined;
     return NOWHERE;
   }
 }

@@ -1,5 +1,5 @@
 import { app, BrowserWindow, protocol } from "electron";
-import { admitBackendCalls } from "./admitBackendCalls.ts";
+import { admittedBackend } from "./admitBackendCalls.ts";
 import { registerAppProtocol } from "./app-scheme/registerAppProtocol.ts";
 import { backendOrigin } from "./backendOrigin.ts";
 import { chooseDataFolder } from "./chooseDataFolder.ts";
@@ -56,9 +56,7 @@ function start(): void {
   registerDownloadHandler();
   registerOAuthHandlers();
   if (!devServer()) registerAppProtocol();
-  void backendOrigin().then((origin) => {
-    if (origin) admitBackendCalls(origin);
-  });
+  void admittedBackend();
   createMainWindow();
   app.on("activate", () => {
     if (BrowserWindow.getAllWindows().length === 0) createMainWindow();
