@@ -224,6 +224,16 @@ test("a word that was learned elsewhere isn't due here without the backend", asy
   expect(await due()).toEqual(["Baum"]);
 });
 
+test("a word that was due and has left the account's list isn't asked for without the backend", async () => {
+  const words = [cloudWord("Haus"), cloudWord("Baum")];
+  backend.answers["GET /api/v1/vocabulary"] = { entries: words, total: 2 };
+  await HybridVocabularyRepository.listByBook("b1");
+  backend.answers["GET /api/v1/reviews/due"] = { entries: [words[1]], count: 1 };
+  await due();
+  backend.outage = "connection refused";
+  expect(await due()).toEqual(["Baum"]);
+});
+
 test("weeks without the backend, what has become due meanwhile is asked for, as many words as the vocabulary counts", async () => {
   await memory.database.exec(`INSERT INTO hybrid_books (id, server_id, user_id, title, language, content, created_at)
     VALUES ('b1', 'b1', 'ann', 'Nebel', 'de', 'Text', 't')`);
