@@ -220,12 +220,12 @@ const nameEndings = [...categoryByName.keys()]
   .filter((name) => name.length > 3 || /[^\p{Script=Latin}]{2}/u.test(name))
   .toSorted((a, b) => b.length - a.length);
 
-/** "Noun (feminine)" and "nom féminin" are nouns. */
+/** "Noun (feminine)" and "nom féminin" are nouns, and a "modal particle" is no verb. */
 export function normalizePos(tag: string | null | undefined): PosCategory {
   const name = (tag ?? "").trim().toLowerCase();
-  const [beginning = ""] = name.split(/\s*[(,;:（]/, 1);
+  const [beginning = ""] = name.split(/\s*[(,;:+/（]/, 1);
   const known =
-    [name, beginning, ...name.split(/\P{L}+/u)].find((part) => categoryByName.has(part)) ??
+    [name, beginning, ...name.split(/\P{L}+/u).reverse()].find((part) => categoryByName.has(part)) ??
     nameEndings.find((ending) => beginning.endsWith(ending));
   return categoryByName.get(known ?? "") ?? "other";
 }

@@ -37,6 +37,8 @@ test.each([
   ["定冠词（阴性）", "article"],
   ["人称代名詞", "pronoun"],
   ["Modalverb", "verb"],
+  ["modal particle", "particle"],
+  ["preposition + article", "preposition"],
   ["Lokaladverb", "adverb"],
   [null, "other"],
 ])("the tag %j means %s", (tag, category) => {
