@@ -16,6 +16,7 @@ import { createShelfLoader, deleteBook, renameBook } from "./bookshelf.ts";
 import { CoverResolverChain, OpenLibraryCoverResolver, OwnCoverResolver, openLibraryQuery } from "./catalogCovers.ts";
 import { searchCatalog } from "./searchCatalog.ts";
 import { thisComputerLabelKey } from "./thisComputer.ts";
+import { keepUnsavedMetadata, saveUnsavedMetadata } from "./unsavedMetadata.ts";
 import { useHomeTabStore } from "./useHomeTabStore.ts";
 import { userDisplayName, userInitial } from "./userDisplay.ts";
 
@@ -206,6 +207,20 @@ test("a title of nothing but blanks changes nothing, and without its ISBN a book
   expect(loadDetail).toHaveBeenCalledWith("b1", false, expect.anything());
   edits.start(null);
   expect(shown).toEqual({ status: "error", chapters: 0, book: null });
+});
+
+test("what was typed about a book when the window closed is kept until it is saved, however often that fails", async () => {
+  installMemoryPlatform();
+  keepUnsavedMetadata("b1", [{ title: "Alt", author: "A" }, { title: "Neu" }]);
+  const sent = vi.fn(() => Promise.reject(new TypeError("Failed to fetch")) as Promise<void>);
+  books.updateMetadata = sent;
+  expect(await saveUnsavedMetadata()).toBe(false);
+  // This window closes before there is an answer.
+  sent.mockReturnValueOnce(new Promise(() => {}));
+  void saveUnsavedMetadata();
+  sent.mockResolvedValueOnce();
+  expect([await saveUnsavedMetadata(), await saveUnsavedMetadata()]).toEqual([true, false]);
+  expect(sent.mock.calls).toEqual(Array(3).fill([{ action: "metadata", bookId: "b1", title: "Neu", author: "A" }]));
 });
 
 test("the tab that was open is there at the next start", async () => {

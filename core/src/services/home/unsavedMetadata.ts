@@ -11,16 +11,14 @@ export function keepUnsavedMetadata(bookId: string, patches: readonly MetadataPa
   unsaved.write({ ...kept, [bookId]: Object.assign({}, kept[bookId], ...patches) });
 }
 
-/** Saves what an earlier window left. Tells whether a book has changed. */
+/** Saves what an earlier window left, which is kept until then. Tells whether a book has changed. */
 export async function saveUnsavedMetadata(): Promise<boolean> {
-  const left = Object.entries(unsaved.read());
-  if (left.length === 0) return false;
-  unsaved.write({});
   const saved = await Promise.all(
-    left.map(async ([bookId, patch]) => {
-      const isSaved = await updateBookMetadata(bookId, patch);
-      if (!isSaved) keepUnsavedMetadata(bookId, [patch]);
-      return isSaved;
+    Object.entries(unsaved.read()).map(async ([bookId, patch]) => {
+      if (!(await updateBookMetadata(bookId, patch))) return false;
+      const { [bookId]: _, ...others } = unsaved.read();
+      unsaved.write(others);
+      return true;
     }),
   );
   return saved.includes(true);
