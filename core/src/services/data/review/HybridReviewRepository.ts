@@ -22,7 +22,7 @@ import { untilKept } from "../outbox/writesUnderWay.ts";
 import { isLocalOnlyId, isTempId, LOCAL_PREFIX, newUuid } from "../sqlite/ids.ts";
 import { loadSqliteHost } from "../sqlite/loadSqliteHost.ts";
 import type { SqlExecutor, TransactionHandle } from "../sqlite/SqliteHost.ts";
-import { changesSince, countChanges, noteWordChange } from "../vocabulary/recentChanges.ts";
+import { noteWordChange, watchWordChanges } from "../vocabulary/recentChanges.ts";
 import {
   DEFAULT_SRS_STATE,
   DUE_QUEUE_LIMIT,
@@ -50,7 +50,7 @@ export const HybridReviewRepository = {
     const localDue = await queryDue(host, query, ON_OWN_LOCAL_BOOK, [currentOwnerId()]);
     const askedAt = new Date().toISOString();
     // An answer may not know a grade that is given or sent while it is on its way.
-    const changeCount = countChanges();
+    const changesSince = watchWordChanges();
     const unsent = await pendingRowIds(host, reviewWrites.submitGrade);
     const takeOverDue = async (): Promise<DueSnapshot> => {
       const { entries, count } = await ReviewApi.fetchDue(query);
@@ -70,7 +70,7 @@ export const HybridReviewRepository = {
       return (await isAnswer(entries.length + localDue.length, failure, isAllKnown)) ? { entries } : undefined;
     });
     const hidden = await pendingRowIds(host, vocabularyWrites.delete);
-    const maybeGraded = [...unsent, ...changesSince(changeCount).map(({ id }) => id)];
+    const maybeGraded = [...unsent, ...changesSince().map(({ id }) => id)];
     const cloudDue = await judgeByGradesGivenHere(host, inCloud, maybeGraded, query);
     const entries = sortDueQueue([...cloudDue.filter(({ id }) => !hidden.has(id)), ...localDue]);
     return { entries, count: entries.length };

@@ -10,11 +10,8 @@ export function noteWordChange(id: string, isNew = false): void {
   changes.push({ id, isNew });
 }
 
-/** The present moment, for `changesSince`. */
-export function countChanges(): number {
-  return changes.length;
-}
-
-export function changesSince(count: number): readonly WordChange[] {
-  return changes.slice(count);
+/** Gives what has been changed from now on, whenever it is asked. */
+export function watchWordChanges(): () => readonly WordChange[] {
+  const start = changes.length;
+  return () => changes.slice(start);
 }
