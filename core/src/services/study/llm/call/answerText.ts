@@ -23,14 +23,13 @@ export function contentText(content: unknown): string {
     .join("");
 }
 
-const OPENING_MARKS = ["<thinking>", "<thought>", "<reasoning>", "[think]", "<|channel|>"];
-const THOUGHTS_END =
-  /^[\s\S]*(?:<\/(?:think(?:ing)?|thought|reasoning)>|\[\/think\]|<\|channel\|>final<\|message\|>)\s*/i;
-const ENDLESS_THOUGHTS = /^\s*(?:<(?:think(?:ing)?|thought|reasoning)>|\[think\]|<\|channel\|>)[\s\S]*$/i;
+const THOUGHTS_BEGIN = ["<think>", "<thinking>", "<thought>", "<reasoning>", "[think]", "<|channel|>"];
+const THOUGHTS_END = /^.*(?:<\/(?:think|thinking|thought|reasoning)>|\[\/think\]|<\|channel\|>final<\|message\|>)\s*/is;
 
 /** Some models write down their reasoning first, between marks. The end of it, or of the first mark, may still be coming. */
 export function withoutThoughts(text: string): string {
-  const said = text.replace(THOUGHTS_END, "").replace(ENDLESS_THOUGHTS, "");
+  const said = text.replace(THOUGHTS_END, "");
   const beginning = said.trim().toLowerCase();
-  return OPENING_MARKS.some((mark) => mark.startsWith(beginning)) ? "" : said;
+  const isThought = THOUGHTS_BEGIN.some((mark) => beginning.startsWith(mark) || mark.startsWith(beginning));
+  return isThought ? "" : said;
 }
