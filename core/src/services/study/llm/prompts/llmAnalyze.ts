@@ -33,9 +33,7 @@ export async function llmAnalyze(
   const records = recordsWith(answer, SENTENCE_FIELDS);
   // Small models don't always repeat them, or not word by word.
   const texts = records.length === asked.length ? asked : [];
-  const sentences = records.map((record, at) =>
-    analyzedSentence({ ...record, originalText: texts[at] ?? record.originalText }),
-  );
+  const sentences = records.map((record, at) => analyzedSentence(record, texts[at]));
   const explained = sentences.filter(
     ({ translation, structure, words }) => translation || structure || words.length > 0,
   );
@@ -44,9 +42,8 @@ export async function llmAnalyze(
 }
 
 function sentencesOf(selection: string): string[] {
-  const text = selection.trim();
-  const sentences = segmentSentences(text).map((sentence) => sentence.trim());
-  return text ? sentences.filter(Boolean) : [text];
+  const sentences = segmentSentences(selection).map((sentence) => sentence.trim());
+  return sentences.filter(Boolean);
 }
 
 function analysisPrompt(sentences: readonly string[], language: string, targetLanguage: string): string {
@@ -63,13 +60,16 @@ Sentences:
 ${sentences.map((sentence, index) => `${index + 1}. ${sentence}`).join("\n")}`;
 }
 
-function analyzedSentence({ originalText, translation, structure, words }: Record<string, unknown>): AnalyzedSentence {
-  const sentence = textOf(originalText, TEXT_MAX_CHARS);
+function analyzedSentence(record: Record<string, unknown>, asked: string | undefined): AnalyzedSentence {
+  const originalText = asked ?? textOf(record.originalText, TEXT_MAX_CHARS);
+  const words = recordsWith(record.words, ["word"])
+    .map(analyzedWord)
+    .filter(({ word }) => word !== "");
   return {
-    originalText: sentence,
-    translation: textOf(translation, TEXT_MAX_CHARS),
-    structure: textOf(structure, TEXT_MAX_CHARS),
-    words: withoutRepeats(recordsWith(words, ["word"]).map(analyzedWord), sentence),
+    originalText,
+    translation: textOf(record.translation, TEXT_MAX_CHARS),
+    structure: textOf(record.structure, TEXT_MAX_CHARS),
+    words: withoutRepeats(words, originalText),
   };
 }
 
@@ -93,6 +93,6 @@ function withoutRepeats(words: readonly AnalyzedWord[], sentence: string): Analy
     const times = given.get(word) ?? 0;
     given.set(word, times + 1);
     const timesInText = text.split(word).length - 1;
-    return word !== "" && (timesInText === 0 || times < timesInText);
+    return timesInText === 0 || times < timesInText;
   });
 }

@@ -92,10 +92,13 @@ test("a long sentence is translated and explained to its end", async () => {
   expect(sentences).toEqual([{ originalText: "Er ging.", translation, structure, words: [] }]);
 });
 
-test("a sentence that the model doesn't repeat is the one that it was asked about", async () => {
-  server.answer(/./, '{"sentences": [{"translation": "He went."}, {"translation": "She stayed."}]}');
-  const { sentences } = await llmAnalyze("Er ging. Sie blieb.", "de", "en", config);
-  expect(sentences.map(({ originalText }) => originalText)).toEqual(["Er ging.", "Sie blieb."]);
+test("a sentence is the one that was asked about, whether the model repeats it or not", async () => {
+  server.answer(
+    /./,
+    '{"sentences": [{"originalText": "Er ging", "translation": "He went."}, {"translation": "She stayed."}]}',
+  );
+  const { sentences } = await llmAnalyze("Er *ging*. Sie blieb.", "de", "en", config);
+  expect(sentences.map(({ originalText }) => originalText)).toEqual(["Er *ging*.", "Sie blieb."]);
 });
 
 test("of a model that doesn't find the end, each word is taken as often as it is there", async () => {
