@@ -15,26 +15,17 @@ export const POS_CATEGORIES = [
 
 export type PosCategory = (typeof POS_CATEGORIES)[number];
 
-/** What models, dictionaries and older entries call the categories. */
+/** What models, dictionaries and older entries call the categories, apart from their labels. */
 const POS_ALIASES: Record<PosCategory, readonly string[]> = {
-  noun: ["noun", "n", "proper noun", "proper_noun", "propn", "substantiv", "substantif", "nombre", "nome"],
-  verb: ["verb", "v", "aux", "auxiliary", "auxiliary verb", "auxiliary_verb", "modal", "modal verb", "modal_verb"],
-  adjective: ["adjective", "adj", "numeral", "num"],
-  adverb: ["adverb", "adv"],
-  preposition: ["preposition", "prep", "adposition", "contraction", "前置詞", "전치사"],
-  conjunction: ["conjunction", "conj", "subordinating conjunction", "coordinating conjunction", "sconj", "cconj"],
-  article: ["article", "art", "det", "determiner"],
-  pronoun: [
-    "pronoun",
-    "pron",
-    "personal pronoun",
-    "indefinite pronoun",
-    "relative pronoun",
-    "demonstrative pronoun",
-    "possessive pronoun",
-    "reflexive pronoun",
-  ],
-  particle: ["particle", "part", "interjection", "intj"],
+  noun: ["n", "propn", "substantiv", "substantif", "nombre", "nome"],
+  verb: ["v", "aux", "auxiliary", "modal"],
+  adjective: ["numeral", "num"],
+  adverb: [],
+  preposition: ["adposition", "contraction", "前置詞", "전치사"],
+  conjunction: ["sconj", "cconj"],
+  article: ["det", "determiner"],
+  pronoun: [],
+  particle: ["interjection", "intj"],
   other: ["punct", "punctuation"],
 };
 
