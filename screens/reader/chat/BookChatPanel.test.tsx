@@ -95,7 +95,7 @@ test("an answer is read as it arrives, but never the line that quotes the book",
   const pieces = writable.getWriter();
   for (const [piece, seen] of [
     ["An", "An"],
-    ["na.\nC", "Anna."],
+    ["na.\n\n> C", "Anna."],
     ["ITE: Anna kommt.", "Anna."],
   ] as const) {
     await pieces.write(new TextEncoder().encode(pieceOf(piece)));

@@ -100,7 +100,7 @@ function Conversation({ model: { model, weak } }: { model: ChatModelInfo }) {
 
 /** The line that quotes the book is never seen, not even while its first letters arrive. */
 function bodyOf(streaming: string): string {
-  return withoutMarkup(splitCiteLine(streaming.replace(/\n\**(C(I(TE?)?)?\**)?$/, "")).body);
+  return withoutMarkup(splitCiteLine(streaming.replace(/\n[^\p{L}\p{N}]{0,9}(C(I(TE?)?)?\**)?$/u, "")).body);
 }
 
 /** Drawn once, and not at every piece of the answer that arrives below it. */

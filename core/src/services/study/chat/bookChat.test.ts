@@ -152,7 +152,7 @@ test("an answer's last line may quote the book", async () => {
     body: "So ist es.",
     quote: "Der Mond schien.",
   });
-  for (const lines of ["\n**CITE:** a", "\nCITE：a\nCITE: b", " CITE: a"]) {
+  for (const lines of ["\n**CITE:** a", "\nCITE：a\nCITE: b", " CITE: a", "\n\n---\n> CITE: a"]) {
     expect(splitCiteLine(`So ist es.${lines}`)).toEqual({ body: "So ist es.", quote: "a" });
   }
   for (const body of [

@@ -4,8 +4,10 @@ import { sanitizeSentence } from "#core/text/sentences/sanitizeSentence.ts";
 import { type SentenceRecord, sentencesOfPage } from "#core/text/sentences/sentences.ts";
 import type { SentenceReader } from "#core/text/storage/SentenceReader.ts";
 
-/** As they were asked for, or nearly: "**CITE**：…", two of them, or one right behind the answer's last sentence. */
-const CITE_LINES = /(?:^|\n|(?<=[.!?。！？]) )\s*\**CITE\**[:：].*(?:\n\s*\**CITE\**[:：].*)*$/;
+/** As it was asked for, or nearly: "**CITE**：…", "[CITE: …]". */
+const CITE_LINE = /^[^\p{L}\p{N}]*CITE\**[:：]\**(.*)/u;
+/** Some put it right behind their last sentence. */
+const BEFORE_CITE = /(?<=[.!?。！？]["”»]?) ?(?=\**CITE\**[:：])/g;
 const AROUND_WORDS = /^[^\p{L}\p{N}]+|[^\p{L}\p{N}]+$/gu;
 /** Related passages come with it. */
 const PAGE_NUMBER = /\(p\. ?\d+\)/g;
@@ -27,10 +29,11 @@ export interface ChatCitation {
 
 /** An answer without the last line, or lines, that quote the book, and the first of these quotations. */
 export function splitCiteLine(text: string): { body: string; quote: string | null } {
-  const lines = CITE_LINES.exec(text.trimEnd());
-  if (!lines) return { body: text, quote: null };
-  const [, quote = ""] = /[:：]\**(.*)/.exec(lines[0]) ?? [];
-  return { body: text.slice(0, lines.index).trimEnd(), quote: quote.trim() };
+  const lines = text.replace(BEFORE_CITE, "\n").split("\n");
+  const bodyEnd = lines.findLastIndex((line) => /[\p{L}\p{N}]/u.test(line) && !CITE_LINE.test(line)) + 1;
+  const [quote] = lines.slice(bodyEnd).flatMap((line) => CITE_LINE.exec(line)?.[1] ?? []);
+  if (quote === undefined) return { body: text, quote: null };
+  return { body: lines.slice(0, bodyEnd).join("\n").trimEnd(), quote: quote.trim() };
 }
 
 /** Finds each quotation that stands in the book word for word. The book must have its pages. */
