@@ -51,7 +51,7 @@ export function DangerZone() {
         size="md"
         tone="danger"
         data-testid={armed ? "settings-confirm-delete" : "settings-delete-account"}
-        data-armed={flagAttr(armed)}
+        data-confirming={flagAttr(armed)}
         busy={busy}
         onClick={armed ? deleteAccount : arm}
       >
