@@ -15,10 +15,10 @@ import {
   withUiLanguage,
 } from "./backendRequest.ts";
 import { isTransientStatus, reportFailure, trackApiError } from "./failures.ts";
+import { retryPause } from "./retryPause.ts";
 
 const DEFAULT_TIMEOUT_MS = 10_000;
 const MAX_ATTEMPTS = 3;
-const RETRY_BACKOFF_MS = 200;
 const SLOW_REQUEST_MS = 3000;
 
 let sessionExpiredHandler: () => void = () => platform.navigate("/login");
@@ -155,7 +155,7 @@ export async function fetchWithRetry(
       lastResponse = undefined;
       lastError = err;
     }
-    if (attempt < MAX_ATTEMPTS) await new Promise((resolve) => setTimeout(resolve, RETRY_BACKOFF_MS * attempt));
+    if (attempt < MAX_ATTEMPTS) await new Promise((resolve) => setTimeout(resolve, retryPause.ms * attempt));
     // Whoever asked has left, and nobody else asks in their place.
     if (sessionProvider.authorization() !== session) break;
   }

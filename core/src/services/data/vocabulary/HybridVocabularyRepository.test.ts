@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import type { CorvaneBridge } from "#bridge/CorvaneBridge.ts";
 import { HttpError } from "#core/base/http/HttpError.ts";
+import { retryPause } from "#core/base/http/retryPause.ts";
 import { setApiOrigin } from "#core/base/registry/apiOrigin.ts";
 import type { VocabularyCreateBody, VocabularyEntry } from "../backend/records/vocabulary.ts";
 import { VocabularyApi } from "../backend/VocabularyApi.ts";
@@ -75,6 +76,7 @@ beforeEach(async () => {
   await adoptMirror({ id: "ann", isGuest: false });
   registerOutboxHandlers();
   setApiOrigin("https://backend.test");
+  retryPause.ms = 1;
   [entries, answered, requests, grades, outage] = [[], new Map(), [], 0, "none"];
   vi.stubGlobal("fetch", backend);
 });

@@ -1,4 +1,5 @@
 import { vi } from "vitest";
+import { retryPause } from "#core/base/http/retryPause.ts";
 import { setApiOrigin } from "#core/base/registry/apiOrigin.ts";
 
 type Answer = unknown | ((body: unknown) => unknown);
@@ -20,6 +21,7 @@ export function installCannedBackend(answers: CannedBackend["answers"] = {}): Ca
   const account = { "GET /api/v1/auth/me": { user: { id: "ann" } } };
   const backend: CannedBackend = { answers: { ...account, ...answers }, outage: undefined, requests: [] };
   setApiOrigin("https://backend.test");
+  retryPause.ms = 1;
   vi.stubGlobal("fetch", async (input: string, { method = "GET", body: sent }: RequestInit = {}) => {
     const { pathname, search } = new URL(input);
     if (backend.outage === "connection refused") throw new TypeError("Failed to fetch");

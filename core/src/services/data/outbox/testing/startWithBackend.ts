@@ -1,4 +1,5 @@
 import { onTestFinished } from "vitest";
+import { retryPause } from "#core/base/http/retryPause.ts";
 import { createLogger, setLogger } from "#core/base/logging/clientLogger.ts";
 import { type LocalBackend, startLocalBackend } from "../../../../../../local-backend/startLocalBackend.ts";
 import { registerOutboxHandlers } from "../../registerOutboxHandlers.ts";
@@ -8,6 +9,7 @@ import { installMemoryDatabase, type MemoryDatabase } from "../../sqlite/testing
 export async function startWithBackend(): Promise<{ memory: MemoryDatabase; backend: LocalBackend }> {
   const quiet = () => {};
   setLogger(createLogger(quiet, quiet));
+  retryPause.ms = 1;
   registerOutboxHandlers();
   const memory = installMemoryDatabase();
   const backend = await startLocalBackend({ control: 0 });
