@@ -196,6 +196,10 @@ const de: DesktopCatalog = {
     "Dieses Modell hat im Eignungstest schwach abgeschnitten. Du kannst es nutzen, aber prüfe, was es dir sagt.",
   "chat.citeWhere": "Seite {page} · Absatz {paragraph}",
   "toast.chatFailed": "Chat fehlgeschlagen",
+  "notes.color.yellow": "Gelb",
+  "notes.color.green": "Grün",
+  "notes.color.blue": "Blau",
+  "notes.color.pink": "Rosa",
   "toc.editHint":
     "Wähle auf der Seite eine Überschrift aus, um ein Kapitel vorzumerken. Gespeichert und neu umbrochen wird erst, wenn du auf „Speichern“ klickst.",
   "toc.changesSummary": "{added} hinzugefügt, {hidden} ausgeblendet, {edited} bearbeitet — noch nicht gespeichert.",

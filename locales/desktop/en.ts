@@ -190,6 +190,10 @@ const en = {
   "chat.weakNotice": "This model scored Weak on the capability test. Usable, but check what it tells you.",
   "chat.citeWhere": "Page {page} · paragraph {paragraph}",
   "toast.chatFailed": "Chat failed",
+  "notes.color.yellow": "Yellow",
+  "notes.color.green": "Green",
+  "notes.color.blue": "Blue",
+  "notes.color.pink": "Pink",
   "toc.editHint":
     "Select a heading in the page to stage a new chapter. Nothing is saved and pages are not rebuilt until you hit Save.",
   "toc.changesSummary": "{added} added, {hidden} hidden, {edited} edited — not saved yet.",

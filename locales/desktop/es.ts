@@ -192,6 +192,10 @@ const es: DesktopCatalog = {
     "Este modelo sacó «Débil» en la prueba de capacidad. Puedes usarlo, pero comprueba lo que te diga.",
   "chat.citeWhere": "Página {page} · párrafo {paragraph}",
   "toast.chatFailed": "Error en la conversación",
+  "notes.color.yellow": "Amarillo",
+  "notes.color.green": "Verde",
+  "notes.color.blue": "Azul",
+  "notes.color.pink": "Rosa",
   "toc.editHint":
     "Selecciona un título en la página para añadirlo como capítulo. Hasta que hagas clic en «Guardar», no se guarda nada ni se rehacen las páginas.",
   "toc.changesSummary": "Añadidos: {added}, ocultos: {hidden}, editados: {edited} — aún sin guardar.",

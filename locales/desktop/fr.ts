@@ -196,6 +196,10 @@ const fr: DesktopCatalog = {
     "Ce modèle a obtenu «\u00a0Faible\u00a0» au test. Il reste utilisable, mais vérifiez ce qu’il vous dit.",
   "chat.citeWhere": "Page {page} · paragraphe {paragraph}",
   "toast.chatFailed": "Échec de la discussion",
+  "notes.color.yellow": "Jaune",
+  "notes.color.green": "Vert",
+  "notes.color.blue": "Bleu",
+  "notes.color.pink": "Rose",
   "toc.editHint":
     "Sélectionnez un titre dans la page pour préparer un nouveau chapitre. Rien n’est enregistré ni remis en pages avant que vous cliquiez sur «\u00a0Enregistrer\u00a0».",
   "toc.changesSummary":

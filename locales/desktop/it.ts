@@ -192,6 +192,10 @@ const it: DesktopCatalog = {
     "Nella prova di capacità questo modello è risultato debole. Puoi usarlo, ma verifica quello che ti dice.",
   "chat.citeWhere": "Pagina {page} · paragrafo {paragraph}",
   "toast.chatFailed": "Chat non riuscita",
+  "notes.color.yellow": "Giallo",
+  "notes.color.green": "Verde",
+  "notes.color.blue": "Blu",
+  "notes.color.pink": "Rosa",
   "toc.editHint":
     "Seleziona un titolo nella pagina per preparare un nuovo capitolo. Finché non clicchi su «Salva», niente viene salvato né reimpaginato.",
   "toc.changesSummary": "Aggiunti: {added}, nascosti: {hidden}, modificati: {edited} — non ancora salvati.",

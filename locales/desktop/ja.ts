@@ -193,6 +193,10 @@ const ja: DesktopCatalog = {
   "chat.weakNotice": "このモデルは性能テストで「弱い」と判定されました。使えますが、答えは念のためお確かめください。",
   "chat.citeWhere": "{page} ページ · 第 {paragraph} 段落",
   "toast.chatFailed": "チャットに失敗しました",
+  "notes.color.yellow": "黄色",
+  "notes.color.green": "緑",
+  "notes.color.blue": "青",
+  "notes.color.pink": "ピンク",
   "toc.editHint":
     "ページ内の見出しを選ぶと、新しい章の候補になります。「保存」を押すまでは何も保存されず、ページも組み直されません。",
   "toc.changesSummary": "追加 {added}、非表示 {hidden}、編集 {edited} — まだ保存していません。",

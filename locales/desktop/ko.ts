@@ -189,6 +189,10 @@ const ko: DesktopCatalog = {
   "chat.weakNotice": "이 모델은 실력 테스트에서 「부족함」을 받았습니다. 쓸 수는 있지만 답변은 한 번 더 확인하세요.",
   "chat.citeWhere": "{page} 페이지 · {paragraph}번째 문단",
   "toast.chatFailed": "답변을 받지 못했습니다",
+  "notes.color.yellow": "노란색",
+  "notes.color.green": "초록색",
+  "notes.color.blue": "파란색",
+  "notes.color.pink": "분홍색",
   "toc.editHint":
     "페이지에서 제목을 선택하면 새 장으로 추가됩니다. 「저장」을 누르기 전에는 아무것도 저장되지 않고, 페이지도 다시 나뉘지 않습니다.",
   "toc.changesSummary": "추가 {added}개, 숨김 {hidden}개, 편집 {edited}개 — 아직 저장하지 않았습니다.",

@@ -192,6 +192,10 @@ const nl: DesktopCatalog = {
   "chat.weakNotice": "Dit model kwam zwak uit de test. Je kunt het gebruiken, maar controleer wat het zegt.",
   "chat.citeWhere": "Pagina {page} · alinea {paragraph}",
   "toast.chatFailed": "Antwoord ophalen mislukt",
+  "notes.color.yellow": "Geel",
+  "notes.color.green": "Groen",
+  "notes.color.blue": "Blauw",
+  "notes.color.pink": "Roze",
   "toc.editHint":
     "Selecteer een kop op de pagina om er een hoofdstuk van te maken. Er wordt pas iets opgeslagen of opnieuw ingedeeld als je op “Opslaan” klikt.",
   "toc.changesSummary": "{added} toegevoegd, {hidden} verborgen, {edited} bewerkt — nog niet opgeslagen.",

@@ -191,6 +191,10 @@ const pt: DesktopCatalog = {
   "chat.weakNotice": "Este modelo se saiu mal no teste de capacidade. Dá para usar, mas confira o que ele diz.",
   "chat.citeWhere": "Página {page} · parágrafo {paragraph}",
   "toast.chatFailed": "Falha na conversa",
+  "notes.color.yellow": "Amarelo",
+  "notes.color.green": "Verde",
+  "notes.color.blue": "Azul",
+  "notes.color.pink": "Rosa",
   "toc.editHint":
     "Selecione um título na página para preparar um novo capítulo. Nada é salvo e as páginas não mudam até você clicar em “Salvar”.",
   "toc.changesSummary": "Adicionados: {added}, ocultos: {hidden}, editados: {edited} — ainda não salvos.",

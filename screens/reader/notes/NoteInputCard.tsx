@@ -1,5 +1,5 @@
 import { type KeyboardEvent, type MouseEvent, type Ref, useEffect, useRef } from "react";
-import { useT } from "#core/base/locale/translate.ts";
+import { useDesktopT, useT } from "#core/base/locale/translate.ts";
 import type { Note, NoteColor } from "#core/data/backend/records/notes.ts";
 import { noteColorVar, PRESET_COLORS } from "#core/reader/notes/noteColors.ts";
 import { useReaderStore } from "#core/reader/useReaderStore.ts";
@@ -54,6 +54,7 @@ export function NoteInputCard({
   floating,
 }: NoteInputCardProps) {
   const t = useT();
+  const desktopT = useDesktopT();
   const compact = useCompact();
   const isSaving = useReaderStore((state) => state.noteSaving);
   const titleField = useRef<HTMLInputElement>(null);
@@ -113,7 +114,7 @@ export function NoteInputCard({
       <div data-testid="note-input-footer" className="note-input-footer">
         {!compact && (
           <ColorDots
-            options={PRESET_COLORS}
+            options={PRESET_COLORS.map((preset) => ({ ...preset, label: desktopT(`notes.color.${preset.key}`) }))}
             selectedKey={values.color}
             testIdPrefix="color"
             onSelect={(color) => change({ color: color as NoteColor })}

@@ -4,8 +4,9 @@ import { beforeEach, expect, test, vi } from "vitest";
 import { setFontLookup } from "#core/base/registry/fontLookup.ts";
 import { installMemoryPlatform } from "#core/base/registry/testing/memoryPlatform.ts";
 import type { Book } from "#core/data/backend/records/books.ts";
+import type { BookOverrides } from "#core/data/backend/records/preferences.ts";
 import { setRepositories } from "#core/data/repositories.ts";
-import { forgetPersonalState } from "#core/session/onPersonLeaves.ts";
+import { forgetPersonalState, savePersonalState } from "#core/session/onPersonLeaves.ts";
 import { useAuthStore } from "#core/session/useAuthStore.ts";
 import { render, settle } from "#design/testing/render.ts";
 import { desktopFontLookup } from "#src/adapters/desktopFontLookup.ts";
@@ -116,4 +117,25 @@ test("whoever signs in has their own preferences, what another computer changes 
   expect(await sizeOnceSettled()).toBe(28);
   await act(() => useBookPrefsStore.getState().load("next"));
   expect(useBookPrefsStore.getState().prefs).toEqual({ fontSize: 28 });
+});
+
+test("a book whose settings were cleared when they couldn't be saved is without them at the next start", async () => {
+  const stored: Record<string, BookOverrides> = { a: { fontSize: 28 } };
+  let isDiskFull = true;
+  const getBookSettings = async (id: string) => ({ prefs: stored[id] ?? {}, book: { title: id } });
+  const deleteBookSettings = async (id: string) => {
+    if (isDiskFull) throw new Error("disk full");
+    delete stored[id];
+  };
+  setRepositories({ preferences: { getBookSettings, deleteBookSettings } as never });
+  await useBookPrefsStore.getState().load("a");
+  await useBookPrefsStore.getState().clear();
+  window.dispatchEvent(new Event("pagehide"));
+  forgetPersonalState();
+
+  isDiskFull = false;
+  await useBookPrefsStore.getState().load("a");
+  expect(useBookPrefsStore.getState().prefs).toEqual({});
+  await savePersonalState();
+  expect(stored).toEqual({});
 });

@@ -10,23 +10,30 @@ interface Unsaved {
   prefs: BookOverrides;
   /** The fields that are not saved yet. */
   edited: string[];
+  isCleared?: boolean;
+}
+
+interface UnsavedChanges extends BookOverrides {
+  /** They follow upon the removal of all that was stored. */
+  isCleared?: boolean;
 }
 
 /** By their scopes. */
-const unsavedDisplay = keptForNextStart<Record<string, BookOverrides>>("corvane-unsaved-display", {});
+const unsavedDisplay = keptForNextStart<Record<string, UnsavedChanges>>("corvane-unsaved-display", {});
 
 /** What isn't saved when the window closes is there at the next start. */
 export function keepWhenClosing(unsaved: () => Unsaved[]): void {
   globalThis.window?.addEventListener("pagehide", () => {
-    for (const { scope, prefs, edited } of unsaved()) {
-      if (edited.length === 0) continue;
-      unsavedDisplay.write({ ...unsavedDisplay.read(), [scope]: mergeEdits<BookOverrides>({}, prefs, edited) });
+    for (const { scope, prefs, edited, isCleared } of unsaved()) {
+      if (edited.length === 0 && !isCleared) continue;
+      const changes = { ...mergeEdits<BookOverrides>({}, prefs, edited), isCleared };
+      unsavedDisplay.write({ ...unsavedDisplay.read(), [scope]: changes });
     }
   });
 }
 
 /** Gives the changes that an earlier window left, once: to be asked for when they can be saved. */
-export function takeUnsaved(scope: string): BookOverrides | undefined {
+export function takeUnsaved(scope: string): UnsavedChanges | undefined {
   const { [scope]: changes, ...others } = unsavedDisplay.read();
   if (changes) unsavedDisplay.write(others);
   return changes;

@@ -76,8 +76,10 @@ export const useBookPrefsStore = create<BookPrefsState>((set, get) => {
         if (open !== book) return;
         const unsaved = takeUnsaved(bookId);
         if (unsaved) {
-          book.edits.unshift(() => unsaved);
-          saveSoon(book, unsaved);
+          const { isCleared, ...changes } = unsaved;
+          if (isCleared) Object.assign(book, { stored: {}, isCleared });
+          book.edits.unshift(() => changes);
+          saveSoon(book, changes);
         }
         const prefs = overridesOf(book, book.stored);
         set({ prefs, bookTitle: answer.book.title, bookLanguage: answer.book.language, status: "ready" });
@@ -177,6 +179,7 @@ keepWhenClosing(() =>
     scope: book.bookId,
     prefs: overridesOf(book, book.stored ?? {}),
     edited: book.stored ? [...book.unsavedKeys] : [],
+    isCleared: book.isCleared,
   })),
 );
 
