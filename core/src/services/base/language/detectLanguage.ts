@@ -24,6 +24,8 @@ const SNIPPETS = 16;
 const FEWEST_HAN = 50;
 const CHINESE_BELOW_KANA = 0.01;
 const JAPANESE_ABOVE_KANA = 0.05;
+/** Beside the best. A text in two languages sounds about as much like either; other languages only come close when akin. */
+const LEAST_LIKELY_SCORE = 0.98;
 const RUSSIAN_TAKEN_FOR = ["bul", "srp", "bos", "ukr", "bel"];
 
 /** The letters of the scripts that books are written in, and how much one of them says beside a Latin letter. */
@@ -41,15 +43,21 @@ const LETTERS = [
 
 /**
  * The ISO 639-3 code of the text's language, or null when the text does not tell. What the file declares is believed if
- * books can be in that language and the text is in its script.
+ * books can be in that language and the text doesn't speak against it: many programs declare the language of their windows.
  */
 export function detectIso3(text: string | null | undefined, declared?: string): string | null {
   if (!text || text.length < SHORTEST_TEXT) return null;
   const pieces = inMainScript(detectionPieces(detectionBody(text)));
   const sample = pieces.join(" ");
-  const language = correctCyrillic(correctHanKana(languageOf(pieces), sample), sample);
+  const scores = scoresOf(pieces);
+  const [best] = [...scores].reduce((most, next) => (next[1] > most[1] ? next : most));
+  const language = correctCyrillic(correctHanKana(best, sample), sample);
   const declaredIso3 = iso3Of(declared);
-  if (declaredIso3 && (declaredIso3 === language || isInScriptOf(declaredIso3, sample))) return declaredIso3;
+  const isOther =
+    text.length > PIECE_LENGTH &&
+    Object.hasOwn(ISO3_TO_APP_LANGUAGE, language) &&
+    (scores.get(declaredIso3 ?? "") ?? 0) < (scores.get(best) ?? 0) * LEAST_LIKELY_SCORE;
+  if (declaredIso3 && !isOther && isInScriptOf(declaredIso3, sample)) return declaredIso3;
   return language === "und" ? null : language;
 }
 
@@ -93,14 +101,14 @@ function inMainScript(pieces: readonly string[]): string[] {
 }
 
 /** The detector hears only the beginning of a text, so each piece is asked about by itself. The work itself says most. */
-function languageOf(pieces: readonly string[]): string {
+function scoresOf(pieces: readonly string[]): Map<string, number> {
   const [first = [], second = [], snippets = []] = pieces.map((piece) => francAll(piece));
   const scores = new Map<string, number>();
   for (const [language, score] of [first, second, second, snippets].flat()) {
     scores.set(language, (scores.get(language) ?? 0) + score);
   }
   if (scores.size > 1) scores.delete("und");
-  return [...scores].reduce((best, next) => (next[1] > best[1] ? next : best))[0];
+  return scores;
 }
 
 /** Files declare "de", "de-AT", "ger" or nothing of use. */

@@ -25,6 +25,7 @@ test.each([
   expect([detectIso3(text), detectBookLanguage(text)]).toEqual([iso3, language]);
 });
 
+const story = `${german}Draußen regnete es, und vom Hof herauf rief jemand nach dem Schlüssel, den keiner mehr gesehen hatte. Seine Schwester klopfte leise an die Tür und fragte, ob er krank sei. „Nein“, wollte er sagen, aber es wurde nur ein Husten daraus. So blieb er liegen, zählte die Tropfen am Fenster und dachte an den Zug, der um fünf Uhr ohne ihn abgefahren war. `;
 const names = "Debian GNU/Linux, Ian Murdock, Bruce Perens and Software in the Public Interest, Inc. ";
 const korean = "그는 아침 일찍 일어나 창문을 열고 멀리 보이는 산을 바라보았다. ";
 
@@ -39,6 +40,8 @@ test.each([
   ["a long foreword in English", english.repeat(25) + german.repeat(200), undefined, "de"],
   ["what the file declares", english.repeat(9), "de-AT", "de"],
   ["what the file declares with three letters", english.repeat(9), "ger", "de"],
+  ["a German story that the maker's program has declared English", story.repeat(6), "en", "de"],
+  ["a German textbook that explains in English", (story + english.repeat(9)).repeat(9), "de", "de"],
   ["a declaration in another script", korean.repeat(9), "en", "ko"],
   ["English that is declared Japanese", english.repeat(9), "ja", "en"],
   ["a declaration of no book language", german.repeat(9), "sv", "de"],
