@@ -286,6 +286,14 @@ test.each<[string, (file: Buffer) => Uint8Array]>([
       return changed.subarray(0, changed.indexOf("images/1.png") + 16);
     },
   ],
+  [
+    "packed again with the folder around it",
+    () =>
+      epub({
+        "__MACOSX/My Book/META-INF/._container.xml": "",
+        ...Object.fromEntries(Object.entries(EPUB_2).map(([path, content]) => [`My Book/${path}`, content])),
+      }),
+  ],
   ["after the header of an answer", (file) => Buffer.concat([Buffer.from("HTTP/1.1 200 OK\r\n\r\n"), file])],
   [
     "whose paths are written in other ways",

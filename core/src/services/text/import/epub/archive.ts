@@ -1,6 +1,8 @@
 import { inflateSync } from "fflate";
 import { UnpackedTooLargeError } from "../importErrors.ts";
 
+/** Leads to everything else in an EPUB. */
+export const CONTAINER_PATH = "META-INF/container.xml";
 /** More than any book of the largest accepted size unpacks to. */
 const MAX_UNPACKED_BYTES = 256 * 1024 * 1024;
 
@@ -40,7 +42,7 @@ export interface Archive {
 /** Reads what a ZIP archive holds. Throws when that is nothing, or when the entries would fill the memory. */
 export function openArchive(bytes: Uint8Array): Archive {
   const view = new DataView(bytes.buffer, bytes.byteOffset, bytes.byteLength);
-  const entries = new Map(readEntries(view));
+  const entries = new Map(withoutOuterFolder(readEntries(view)));
   const unpackedTotal = [...entries.values()].reduce((total, { unpackedBytes }) => total + unpackedBytes, 0);
   if (unpackedTotal > MAX_UNPACKED_BYTES) throw new UnpackedTooLargeError(`epub: unpacks to ${unpackedTotal} bytes`);
   const comparable = new Map(Array.from(entries, ([path, entry]) => [comparablePath(path), entry]));
@@ -48,6 +50,14 @@ export function openArchive(bytes: Uint8Array): Archive {
 }
 
 type NamedEntry = [path: string, entry: ArchiveEntry];
+
+/** Whoever unpacks a book and packs it again may have packed the folder around it as well. */
+function withoutOuterFolder(entries: NamedEntry[]): NamedEntry[] {
+  const containers = entries.map(([path]) => path).filter((path) => path.endsWith(CONTAINER_PATH));
+  const [outermost = CONTAINER_PATH] = containers.sort((a, b) => a.length - b.length);
+  const folder = outermost.slice(0, -CONTAINER_PATH.length);
+  return entries.flatMap(([path, entry]) => (path.startsWith(folder) ? [[path.slice(folder.length), entry]] : []));
+}
 
 function readEntries(view: DataView): NamedEntry[] {
   try {

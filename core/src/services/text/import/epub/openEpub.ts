@@ -1,7 +1,7 @@
 import { LockedFileError } from "../importErrors.ts";
 import type { ParsedBook } from "../parsedBook.ts";
 import { decodeMarkup } from "../parseHtml.ts";
-import { type Archive, onceEach, openArchive, unpackEntry } from "./archive.ts";
+import { type Archive, CONTAINER_PATH, onceEach, openArchive, unpackEntry } from "./archive.ts";
 import { attribute, childOf, childrenOf, readXml, textOf, type XmlElement } from "./readXml.ts";
 
 export interface EpubManifestItem {
@@ -25,7 +25,7 @@ export interface EpubPackage {
 
 export function openEpub(bytes: Uint8Array): EpubPackage {
   const archive = openArchive(bytes);
-  const container = readXml(readRequired(archive, "META-INF/container.xml"));
+  const container = readXml(readRequired(archive, CONTAINER_PATH));
   const opfPath = resolveEpubPath("", attribute(childOf(container, "container", "rootfiles", "rootfile"), "full-path"));
   if (opfPath === "") throw new Error("epub: container.xml missing rootfile");
   const opf = childOf(readXml(readRequired(archive, opfPath)), "package");
