@@ -599,6 +599,7 @@ test.each([
     "has a line below its heading",
     "Contents\n\n----- --\nChapter 1\nThe Road 7\nChapter 2\nThe Sea 9\n----- --\n\n\n\n",
   ],
+  ["has much room below its heading", "Contents\n\n\n\n\nChapter 1\n\nThe Road 7\n\nChapter 2\n\nThe Sea 9\n\n\n\n"],
   ["leaves out the word for a chapter", "Contents\n\n1. The Road\n2. The Sea\n\n"],
   ["was lost, but for its heading", "Contents\n\n-----\n\n"],
 ])("a printed table of contents that %s gives no chapters and hides none", (_name, printed) => {

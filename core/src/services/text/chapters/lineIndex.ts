@@ -187,7 +187,7 @@ function tocBlockEnd(lines: readonly Line[], from: number): number {
     paragraph = text === "" || MAY_BE_ENTRY.test(text) ? 0 : paragraph + text.length;
     if (paragraph > LONGEST_ENTRY) return headingAbove(lines, at, from);
     blanks = text === "" ? blanks + 1 : 0;
-    if (blanks === TOC_BLOCK_BLANKS) return at - TOC_BLOCK_BLANKS + 1;
+    if (blanks === TOC_BLOCK_BLANKS && titles > 0) return at - TOC_BLOCK_BLANKS + 1;
   }
   return lines.length;
 }
