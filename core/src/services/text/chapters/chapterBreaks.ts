@@ -22,9 +22,10 @@ export type ChapterBreakTest = (sentenceIdx: number, rawEnd: number) => boolean;
 
 export function chapterBreakTest(rawContent: string, sources: ChapterSources): ChapterBreakTest {
   const { stored, manual } = withStoredChanges(sources);
-  const offsets = withoutListItems(rawContent, storedOffsets(rawContent, withoutSections(rawContent, stored)));
+  const work = findWork(stored, rawContent.length);
+  const offsets = withoutListItems(rawContent, storedOffsets(rawContent, withoutSections(rawContent, stored, work)));
   const storedReached = offsetsReached(
-    rawContent.length < SHORTEST_BOOK || areMostlyLong(offsets, rawContent.length) ? offsets : [],
+    rawContent.length < SHORTEST_BOOK || areMostlyLong(offsets, work) ? offsets : [],
     rawContent.length,
   );
   const manualReached = offsetsReached(
@@ -47,8 +48,29 @@ function storedOffsets(rawContent: string, stored: ChapterSources["stored"]): nu
   return tocService(rawContent, stored, starts).map(({ sentenceIndex }) => starts[sentenceIndex] ?? 0);
 }
 
+interface Work {
+  start: number;
+  end: number;
+}
+
+/** Around the work itself lie dedications, thanks and a word about the author, which tell nothing of its chapters. */
+function findWork(stored: ChapterSources["stored"], rawLength: number): Work {
+  const top = Math.min(...stored.map(({ level }) => level));
+  const starts = startsOf(stored.filter(({ level }) => level === top));
+  const isLong = (start: number, at: number) => (starts[at + 1] ?? rawLength) - start >= SHORTEST_CHAPTERS;
+  return { start: starts.find(isLong) ?? 0, end: starts[starts.findLastIndex(isLong) + 1] ?? rawLength };
+}
+
+const startsOf = (chapters: ChapterSources["stored"]): number[] =>
+  chapters.flatMap(({ charOffset }) => charOffset ?? []).sort((a, b) => a - b);
+
+function lengthsWithin({ start, end }: Work, starts: readonly number[]): number[] {
+  const inWork = starts.filter((offset) => offset >= start && offset < end);
+  return inWork.map((offset, at) => (inWork[at + 1] ?? end) - offset);
+}
+
 /** The chapters down to the level at which they are still long enough for a page of their own. */
-function withoutSections(rawContent: string, stored: ChapterSources["stored"]): ChapterSources["stored"] {
+function withoutSections(rawContent: string, stored: ChapterSources["stored"], work: Work): ChapterSources["stored"] {
   if (rawContent.length < SHORTEST_BOOK) return stored;
   const middle = Math.floor(rawContent.length / 2);
   const sample = rawContent.slice(middle, middle + SAMPLE_CHARS);
@@ -59,24 +81,24 @@ function withoutSections(rawContent: string, stored: ChapterSources["stored"]): 
     downTo.find(
       (chapters, at) =>
         chapters.length * shortest <= rawContent.length &&
-        (at === levels.length - 1 || shareOfShort(rawContent, chapters, shortest) <= MOST_SHORT_SHARE),
+        (at === levels.length - 1 ||
+          shareOfShort(lengthsWithin(work, startsOf(chapters)), shortest) <= MOST_SHORT_SHARE),
     ) ?? []
   );
 }
 
 /** How many of the chapters would leave a page half empty. A part of the book may end with its heading. */
-function shareOfShort(rawContent: string, chapters: ChapterSources["stored"], shortest: number): number {
-  const starts = chapters.flatMap(({ charOffset }) => charOffset ?? []).sort((a, b) => a - b);
-  const lengths = starts.map((start, at) => (starts[at + 1] ?? rawContent.length) - start);
+function shareOfShort(lengths: readonly number[], shortest: number): number {
   const withText = lengths.filter((length) => length > LIST_ITEM_MAX_CHARS);
   return withText.filter((length) => length < shortest).length / Math.max(1, withText.length);
 }
 
 /** Where many sections are a few lines, the long ones among them make no chapters of these. In a novel one may be a motto. */
-function areMostlyLong(offsets: readonly number[], rawLength: number): boolean {
-  const short = offsets.filter((offset, at) => (offsets[at + 1] ?? Number.POSITIVE_INFINITY) - offset < SHORT_SECTION);
-  const most = offsets.length * MOST_SHORT_SHARE;
-  return short.length <= (offsets.length * CHAPTERS_OF_NOVEL <= rawLength ? Math.max(1, most) : most);
+function areMostlyLong(offsets: readonly number[], work: Work): boolean {
+  const lengths = lengthsWithin(work, offsets);
+  const short = lengths.filter((length, at) => length < SHORT_SECTION && at < lengths.length - 1);
+  const most = lengths.length * MOST_SHORT_SHARE;
+  return short.length <= (lengths.length * CHAPTERS_OF_NOVEL <= work.end - work.start ? Math.max(1, most) : most);
 }
 
 /**

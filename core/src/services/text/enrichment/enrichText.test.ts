@@ -120,6 +120,26 @@ test("a motto below the title of a part leaves the chapters of a short novel the
   expect(starts.map(({ displayText }) => displayText)).toEqual(headings.slice(1));
 });
 
+test("what stands before and after a novel leaves the chapters below its parts their pages", () => {
+  const words = (times: number) => `${"The rain had not stopped for days, and nobody went out. ".repeat(times)}\n\n`;
+  const sections: [title: string, level: number, text: string][] = [
+    ["Copyright", 1, words(6)],
+    ["Dedication", 1, words(1)],
+    ["A Note", 1, words(8)],
+    ...["Part One", "Chapter 1", "Chapter 2", "Part Two", "Chapter 3", "Chapter 4"].map(
+      (title): [string, number, string] => (title.startsWith("Part") ? [title, 1, ""] : [title, 2, words(90)]),
+    ),
+    ["Thanks", 1, words(8)],
+    ["About the Author", 1, words(6)],
+  ];
+  const text = sections.map(([title, , below]) => `${title}\n\n${below}`).join("");
+  const stored = sections.map(([title, level]) => ({ title, level, charOffset: text.indexOf(`${title}\n`) }));
+  const starts = [...enrichText(text, { stored, manual: [] })].flat().filter((sentence) => sentence.isChapterHeading);
+  expect(starts.map(({ displayText }) => displayText)).toEqual(
+    expect.arrayContaining(["Part One", "Chapter 2", "Part Two", "Chapter 4", "Thanks"]),
+  );
+});
+
 test("a section at the end that is too short for a page of its own has none", () => {
   const lengths = { One: 150, Two: 150, "Two, later": 25 };
   const text = Object.entries(lengths)
