@@ -4,8 +4,10 @@ import { withoutMistakes } from "./mistakenMarks.ts";
 
 /** What stands before a name, or in mid-sentence. */
 const ABBREVIATIONS =
-  "Mr|Mrs|Ms|Messrs|[Dd]r|[Pp]rof|Rev|Capt|Col|Gen|Lt|Maj|Sgt|St|vs|cf|e\\.g|i\\.e|Hr|Fr|Frl|bzw|vgl|d\\. ?h|u\\. ?a|" +
-  "Mme|Mlle|Mgr|Sr|Sra|Srta|Sig|[Dd]ott|[Aa]vv|[Dd]hr|[Mm]evr|гр|св|ул|т\\. ?е|د|डॉ|पं";
+  "Mr|Mrs|Ms|Messrs|[Dd]r|[Pp]rof|[Rr]ev|Hon|Capt|Col|Gen|Lt|Maj|Sgt|Ste?|vs?|cf|Op|e\\.g|i\\.e|Hr|Fr|Frl|Ew|bzw|vgl|" +
+  "d\\. ?h|u\\. ?a|MM|Mme|Mlle|Mgr|Srs?|Sras?|Srta|Exm[oa]|Sig|[Dd]ott|[Aa]vv|[Dd]hr|[Mm]evr|гр|св|ул|т\\. ?е|" +
+  // After a number they are a year and centimetres.
+  "(?<!\\d )(?:г|[Сс]м)|د|डॉ|पं";
 /** A short word before a number is shortened, as in "No. 5", and so are these. */
 const LONGER_BEFORE_NUMBERS =
   "[Ss]ept|[Ff]ebr|[Jj]anv|[Ff]évr|[Jj]uil|февр|сент|нояб|[Cc]hap|[Ff]igs|[Pp]ágs|[Aa]pprox|[Aa]bschn|Matth|табл|разд";
@@ -14,14 +16,17 @@ const BEFORE_ORDINALS = "(?<!I )[Aa]m|[Ii]m|[Vv]om|[Zz]u[mr]|[Bb]eim|[Dd](?:e[rn
 const WORD_START = "(?<![\\p{L}\\p{M}\\p{N}])";
 const BLANK = "[^\\S\\n]";
 
+/** Where a soft line end was read, the blank stands among signs that only take its place. */
 const fullStops = (before: string, after: string, flags: string) =>
-  new RegExp(`(?<=${before})\\.(?=${BLANK}${after})`, flags);
+  new RegExp(`(?<=${before})\\.(?=\\u200B*${BLANK}\\u200B*${after})`, flags);
 /** Whatever follows them, no sentence ends here. */
 const FULL_STOPS_WITHIN = [
   fullStops(`${WORD_START}(?:${ABBREVIATIONS})`, "", "gu"),
   // Initials, and what is shortened like "z. B."; "I" is a word, and chapters have the numbers "V" and "X".
   fullStops(`${WORD_START}\\p{L}`, "\\p{L}\\.", "gu"),
   fullStops(`${WORD_START}(?:[^\\P{Lu}IVXЯ]|(?<=\\p{Lu}[.,] ?)\\p{L})`, "", "gu"),
+  // "V. Exa." is the Portuguese for "Your Excellency".
+  fullStops(`${WORD_START}V`, "Ex(?:as?|c)?\\.", "gu"),
   // "No. 5", "Vol. II"
   fullStops(`${WORD_START}(?:[\\p{Lu}\\p{Ll}]{1,3}|${LONGER_BEFORE_NUMBERS})`, "(?:\\d|[IVXLC]{2,}\\b)", "gu"),
   fullStops(`${WORD_START}(?:${BEFORE_ORDINALS}) \\d{1,2}`, "", "gu"),

@@ -57,7 +57,8 @@ test.each([
   "Vom 3. Mai bis 12. Juni, zum 2. Mal und beim 7. Versuch, im 5. Jahr des 2. Krieges, regnete es. |Das 3. Boot kam.",
   "« Qui est là ? » demanda M. Dupont. |« Personne. » |Elle rit. |« Viens ! » |Il partit.",
   "—¿Quién es? —preguntó el Sr. García. |¡Ven! |«¿Yo?» |«Sí.»",
-  "— Кто там? — спросил А. С. Пушкин. |«Иди!» сказал он. |Это был я. |Он ушёл.",
+  "— Como está V. Exa., Sr. Lima? |— Bem. |Reinava D. João V. |O povo pagava.",
+  "— Кто там? — спросил А. С. Пушкин. |«Иди!» сказал он. |Это был я. |Он ушёл. |Это было в 1861 г. |Шёл дождь.",
   "彼は来た。|「誰だ。」と言った。|「私。」|『こころ』を読む。|（笑）。|「え？」|「彼は『はい。』と答えた。」|……本当？",
   '他走了。|“谁？”|他问。|‘是。’|《红楼梦》好。|他说：“来！”|她笑了。|「好。」|『不好。』|她走了。|"谁？"|他问。',
   "“가자!”라고 했다. |“왜?” |그는 갔다. |3년 후였다.",
@@ -70,8 +71,9 @@ test.each([
 test.each([
   [
     "a name or a word",
-    "Mr Mrs Ms Messrs Dr dr Prof prof Rev Capt Col Gen Lt Maj Sgt St vs cf e.g i.e Hr Fr Frl bzw vgl d.h d._h u.a u._a " +
-      "Mme Mlle Mgr Sr Sra Srta Sig Dott dott Avv avv Dhr dhr Mevr mevr гр св ул т.е т._е د डॉ पं J",
+    "Mr Mrs Ms Messrs Dr dr Prof prof Rev rev Hon Capt Col Gen Lt Maj Sgt St Ste v vs cf Op e.g i.e Hr Fr Frl Ew bzw vgl " +
+      "d.h d._h u.a u._a MM Mme Mlle Mgr Sr Srs Sra Sras Srta Exmo Exma Sig Dott dott Avv avv Dhr dhr Mevr mevr " +
+      "гр св ул т.е т._е г см См د डॉ पं J",
     "Lee",
   ],
   [
@@ -110,6 +112,12 @@ test("a sentence goes on over line ends that a screen made, not over the author'
     PROSE,
     PROSE,
   ]);
+});
+
+test("a name goes with the title at the end of the line before, also where lines end in blanks", () => {
+  const text = [PROSE, PROSE, PROSE, PROSE].map((prose) => wrapped(prose)).join("\n\n");
+  const named = text.replace(/(?<=\S)\n(?=\S)/g, " \n").replace(" \n", " Mr. \nHill ");
+  expect(segmentSentences(named).filter((sentence) => sentence.trim())).toHaveLength(4);
 });
 
 test("verse between wrapped prose keeps its lines, also long ones that begin small, and lists keep their items", () => {
