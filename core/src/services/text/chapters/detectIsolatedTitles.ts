@@ -13,6 +13,7 @@ const FEWEST_PARTS = 3;
 const SHORTEST_CHAPTERS = 1500;
 /** Of the text. What lies closer together is its title page. */
 const LEAST_COVERED_SHARE = 0.1;
+const STOP = /[.…]$/;
 
 /** Some scripts have no capitals, but their titles have no marks either. */
 const WITHOUT_CAPITALS = /^[\p{Lo}\p{Lm}\p{M}\p{N}\s・〔〕]*\p{Lo}[\p{Lo}\p{Lm}\p{M}\p{N}\s・〔〕]*$/u;
@@ -25,19 +26,40 @@ export function detectIsolatedTitles(index: LineIndex): Line[] {
 }
 
 function isolatedTitles(index: LineIndex): Line[] {
-  const { lines, hasBlankLines, isSetApart, inTocBlock } = index;
+  const { lines } = index;
   const bodyStart = findBodyRun(lines, 0, lines.length);
   if (bodyStart === null) return [];
+  const titles = titlesAfter(index, bodyStart + BODY_RUN_LINES);
+  // Some texts have one blank line everywhere.
+  if (!titles.some(({ hasMoreRoom }) => hasMoreRoom)) {
+    const isText = titles.length * SHORTEST_CHAPTERS > (lines.at(-1)?.charOffset ?? 0);
+    return isText ? [] : [...titleAbove(index, bodyStart), ...titles.map(({ line }) => line)];
+  }
+  const chapters = titles.filter(({ hasMoreRoom, isOfPart }) => hasMoreRoom || isOfPart).map(({ line }) => line);
+  // Where most titles have no full stop, a line with one is a sentence between two parts of a chapter.
+  const withoutStop = chapters.filter(({ text }) => !STOP.test(text));
+  return [...titleAbove(index, bodyStart), ...(withoutStop.length > chapters.length / 2 ? withoutStop : chapters)];
+}
+
+interface Title {
+  line: Line;
+  /** Than a paragraph has. */
+  hasMoreRoom: boolean;
+  /** It names a part of the book, or the part's first chapter. */
+  isOfPart: boolean;
+}
+
+function titlesAfter(index: LineIndex, from: number): Title[] {
+  const { lines, hasBlankLines, isSetApart, inTocBlock } = index;
   const ofParts = new Set(hasBlankLines ? [] : titlesOfParts(lines));
-  const titles: { line: Line; hasMoreRoom: boolean }[] = [];
+  const titles: Title[] = [];
   for (const [at, line] of lines.entries()) {
-    if (at < bodyStart + BODY_RUN_LINES || line.text === "" || line.text.length > HEADING_MAX_CHARS) continue;
+    if (at < from || line.text === "" || line.text.length > HEADING_MAX_CHARS) continue;
     const before = blankLines(lines, at, -1);
     if (before < 1 || blankLines(lines, at, 1) < 1 || inTocBlock(line)) continue;
-    const isApart = isSetApart(line);
+    const [isApart, isOfPart] = [isSetApart(line), ofParts.has(line)];
     const hasRoom = before === 2 || !hasBlankLines;
-    const isAlone =
-      before >= 3 || isApart || ofParts.has(line) || (hasRoom && !/[.…]$/.test(line.text) && !isInVerse(lines, at));
+    const isAlone = before >= 3 || isApart || isOfPart || (hasRoom && !STOP.test(line.text) && !isInVerse(lines, at));
     if (!isHeadingLike(line.text, isAlone)) continue;
     if (findBodyRun(lines, at + 1, Math.min(lines.length, at + BODY_WITHIN_LINES)) === null) continue;
     // The first chapter of a part stands right below its title.
@@ -46,20 +68,9 @@ function isolatedTitles(index: LineIndex): Line[] {
       above?.hasMoreRoom === true &&
       above.line === lines[at - before - 1] &&
       !isShortAndAlone(lines, nextText(lines, at, 1));
-    titles.push({ line, hasMoreRoom: before > 1 || isApart || isBelowPart });
+    titles.push({ line, hasMoreRoom: before > 1 || isApart || isBelowPart, isOfPart });
   }
-  // Some texts have one blank line everywhere.
-  if (!titles.some(({ hasMoreRoom }) => hasMoreRoom)) {
-    const isText = titles.length * SHORTEST_CHAPTERS > (lines.at(-1)?.charOffset ?? 0);
-    return isText ? [] : [...titleAbove(index, bodyStart), ...titles.map(({ line }) => line)];
-  }
-  const withMoreRoom = titles
-    .filter(({ line, hasMoreRoom }) => hasMoreRoom || ofParts.has(line))
-    .map(({ line }) => line);
-  // Where most titles have no full stop, a line with one is a sentence between two parts of a chapter.
-  const withoutStop = withMoreRoom.filter(({ text }) => !/[.…]$/.test(text));
-  const chapters = withoutStop.length > withMoreRoom.length / 2 ? withoutStop : withMoreRoom;
-  return [...titleAbove(index, bodyStart), ...chapters];
+  return titles;
 }
 
 /** The title of the first chapter, among the lines of the title page. */
