@@ -17,7 +17,7 @@ const TEXT_FIELD = new RegExp(String.raw`(?<=[{,]\s*)(${NAME}\s*")(?:${TEXT}|${O
 export function cleanLLMJson(text: string): string {
   if (!text) return text;
   const asWritten = bracketedParts(text);
-  const parts = asWritten.every(isJson) ? asWritten : bracketedParts(withMarkedQuotes(text));
+  const parts = asWritten.every(isJson) ? asWritten : bracketedParts(withEscapedQuotes(text));
   const [sound, ...more] = new Set(parts.filter(isJson));
   if (sound) return more.length > 0 ? `[${[sound, ...more].join()}]` : sound;
   const [longest = text] = parts.toSorted((a, b) => b.length - a.length);
@@ -27,7 +27,8 @@ export function cleanLLMJson(text: string): string {
 
 /** Whether the JSON of an answer comes to its end. */
 export function holdsWholeJson(text: string): boolean {
-  return lengthOfValue(fromBracket(withMarkedQuotes(text))) > 0;
+  const last = bracketedParts(withEscapedQuotes(text)).at(-1) ?? "";
+  return lengthOfValue(last) > 0;
 }
 
 function isJson(text: string): boolean {
@@ -75,7 +76,7 @@ function withoutCutEnd(json: string): string {
 }
 
 /** Speech may be quoted as it stands: {"text": "She said: "No!"", "name": "“No!”}. */
-function withMarkedQuotes(json: string): string {
+function withEscapedQuotes(json: string): string {
   return json.replace(
     TEXT_FIELD,
     (_, name: string, text = "", openText = "") => `${name}${(text + openText).replace(/\\?"/g, '\\"')}"`,

@@ -55,7 +55,7 @@ test("a word's answer is asked for in the reader's language and read field by fi
 });
 
 test("of an answer that breaks off, nothing is remembered; of one that is only badly quoted, everything", async () => {
-  server.answer(/./, '{"pos": "noun", "meaning": "head", "contextTranslation": "My head[1] hu');
+  server.answer(/./, 'Of "Kopf" [noun]: {"pos": "noun", "meaning": "head", "contextTranslation": "My head[1] hu');
   const { result, isSound } = await llmLookup("Kopf", "de", "en", config);
   expect([result.meaning, isSound]).toEqual(["head", false]);
   server.answer(/./, '{"pos": "noun", "meaning": "Haupt", "contextTranslation": "„Mein Haupt", sagt er."}');
