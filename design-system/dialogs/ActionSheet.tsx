@@ -73,7 +73,7 @@ export function ActionSheet({ heading, items, testId = "action-sheet", className
             data-testid={item.testId ?? `action-${slugOf(item.label)}`}
             className={ITEM_CLASS}
             data-danger={flagAttr(item.danger)}
-            data-confirming={flagAttr(item.armed)}
+            data-armed={item.armed ? "true" : undefined}
             onClick={item.go}
           >
             {item.label}

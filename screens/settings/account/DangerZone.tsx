@@ -51,7 +51,7 @@ export function DangerZone() {
         size="md"
         tone="danger"
         data-testid={armed ? "settings-confirm-delete" : "settings-delete-account"}
-        data-confirming={flagAttr(armed)}
+        data-armed={flagAttr(armed)}
         busy={busy}
         onClick={armed ? deleteAccount : arm}
       >
