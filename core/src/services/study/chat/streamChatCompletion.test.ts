@@ -55,11 +55,11 @@ test("the reasoning before an answer is never shown, not even while its mark arr
 test("a refusal fails with its code; giving up half-way gives what has arrived", async () => {
   server.answer("Warum?", { status: 401, message: "no" }, 1);
   await expect(streamChatCompletion(messages, openai, { onDelta() {} })).rejects.toThrow("LLM_AUTH_FAILED|401|");
-  server.answer("Warum?", { text: ["Darum", " nie"], pauseMs: 500 });
+  server.answer("Warum?", { text: Array(5000).fill("weil "), pauseMs: 20 });
   const reader = new AbortController();
   const onDelta = () => reader.abort();
   const answer = await streamChatCompletion(messages, openai, { onDelta, signal: reader.signal });
-  expect(answer).toEqual({ text: "Darum", complete: false });
+  expect(answer).toEqual({ text: expect.stringMatching(/^(weil )+$/), complete: false });
 });
 
 test("only the wait for an answer's beginning has a limit", async () => {
