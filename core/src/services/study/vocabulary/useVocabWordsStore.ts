@@ -2,6 +2,7 @@ import { create } from "zustand";
 import { clientLogger } from "#core/base/logging/clientLogger.ts";
 import { getVocabularyRepository } from "#core/data/repositories.ts";
 import type { ListedWord } from "#core/data/vocabulary/mirroredVocabulary.ts";
+import { withChangesSince } from "#core/reader/withChangesSince.ts";
 import { onPersonLeaves } from "#core/session/onPersonLeaves.ts";
 
 interface VocabWordsState {
@@ -29,12 +30,16 @@ export const useVocabWordsStore = create<VocabWordsState>((set, get) => ({
   },
   async load() {
     const asking = person;
+    let before = get().entries;
     set({ loading: true });
     try {
       const { entries } = await getVocabularyRepository().listAll((newest) => {
-        if (asking === person && get().entries.length === 0) set({ entries: newest });
+        if (asking !== person || get().entries.length > 0) return;
+        before = newest;
+        set({ entries: newest });
       });
-      if (asking === person) set({ entries });
+      // What was removed meanwhile doesn't come back.
+      if (asking === person) set({ entries: withChangesSince(before, entries, get().entries) });
     } catch (error) {
       clientLogger.report.error("[vocabWords] listAll failed", error);
     }

@@ -290,6 +290,22 @@ test("a long list begins with its newest words, and one that is loaded anew does
   forgetPersonalState();
 });
 
+test("a word that is removed while the whole list is on its way stays away", async () => {
+  const [newest, older] = [entry("2", { word: "Haus" }), entry("1", { word: "Baum" })];
+  const whole = Promise.withResolvers<object>();
+  const listAll = (onNewest: (entries: object[]) => void) => {
+    onNewest([newest]);
+    return whole.promise;
+  };
+  setRepositories({ vocabulary: { listAll, deleteById: async () => {} } as never });
+  const loading = useVocabWordsStore.getState().load();
+  await useVocabWordsStore.getState().remove("2");
+  whole.resolve({ entries: [newest, older] });
+  await loading;
+  expect(useVocabWordsStore.getState().entries).toEqual([older]);
+  forgetPersonalState();
+});
+
 test("words that one person has asked for don't reach the next, who still waits for theirs", async () => {
   const [ofAnn, ofBen] = [Promise.withResolvers(), Promise.withResolvers()];
   const listAll = vi.fn().mockReturnValueOnce(ofAnn.promise).mockReturnValueOnce(ofBen.promise);
