@@ -1,7 +1,7 @@
 import { useState } from "react";
 import { useT } from "#core/base/locale/translate.ts";
 import { useLocaleStore } from "#core/base/locale/useLocaleStore.ts";
-import { loadAllNotes } from "#core/home/allNotes.ts";
+import { loadNotesOfLanguage } from "#core/home/allNotes.ts";
 import { useCompact } from "#design/foundations/sizeClass.ts";
 import { useSwipe } from "#design/interaction/useSwipe.ts";
 import { NoteBook } from "#design/notes/NoteBook.tsx";
@@ -10,7 +10,6 @@ import { LoadFailed } from "../../common/LoadFailed.tsx";
 import { useLoaded } from "../../common/useLoaded.ts";
 import { type NotesAxis, volumeName, volumeScope } from "./noteVolumes.ts";
 
-const NOTEBOOK_NOTE_LIMIT = 500;
 const NOTES_PER_LEAF = 2;
 
 interface NoteVolumeNotebookProps {
@@ -26,9 +25,8 @@ export function NoteVolumeNotebook({ axis, volumeKey, onBack }: NoteVolumeNotebo
   const [leaf, setLeaf] = useState(1);
   const [view, setView] = useState<"index" | "leaf">("index");
   const { lang, has } = volumeScope(axis, volumeKey);
-  const query = { page: 1, pageSize: NOTEBOOK_NOTE_LIMIT, q: "", lang, time: "all" };
-  const { answer, loading, hasFailed, retry } = useLoaded("[notesTab] loadAllNotes", loadAllNotes, query);
-  const notes = (answer?.notes ?? []).filter(has);
+  const { answer = [], loading, hasFailed, retry } = useLoaded("[notesTab] loadAllNotes", loadNotesOfLanguage, lang);
+  const notes = answer.filter(has);
   const leaves = Math.max(1, Math.ceil(notes.length / NOTES_PER_LEAF));
   const first = (leaf - 1) * NOTES_PER_LEAF;
   const total = notes.length;

@@ -181,6 +181,24 @@ test("the notebook of a year holds the notes of that year, each leaf the next tw
   expect(byTestId("note-wall")).toBeTruthy();
 });
 
+test("a notebook holds all notes of its year, however many were written since", async () => {
+  vi.stubEnv("TZ", "America/New_York");
+  onTestFinished(() => void vi.unstubAllEnvs());
+  const newer = Array.from({ length: 600 }, (_, number) => noteOf(`new ${number}`));
+  const notes = [...newer, noteOf("New Year's Eve", { createdAt: "2025-01-01T03:00:00.000Z" })];
+  const listPage = async (params: URLSearchParams) => {
+    const [page, size] = ["page", "pageSize"].map((name) => Number(params.get(name))) as [number, number];
+    return { notes: notes.slice((page - 1) * size, page * size), total: notes.length, totalAll: notes.length };
+  };
+  const summary = async () => ({ books: [{ ...german, latest: notes.at(-1)?.createdAt }] });
+  setRepositories({ notes: { listAll: listPage, summary } as never });
+  await showScreen(<NotesTab />, "/?axis=year");
+  expect(byTestId("note-volume").textContent).toContain("2024");
+  click(byTestId("note-volume"));
+  await settle();
+  expect(byTestId("note-book").textContent).toContain("New Year's Eve");
+});
+
 test("in a narrow window a notebook is leafed through by swipes, from its index to its last leaf and back", async () => {
   onTestFinished(setWindowWidth(640));
   await showScreen(<NotesTab />);

@@ -1,6 +1,6 @@
 import { languageDisplayName } from "#core/base/language/languages.ts";
 import type { NoteWithBook } from "#core/data/backend/records/notes.ts";
-import type { NoteVolumeBook } from "#core/home/allNotes.ts";
+import { type NoteVolumeBook, yearOf } from "#core/home/allNotes.ts";
 import type { MainKey } from "#locales/catalogs.ts";
 
 /** What the notebooks are put together by. */
@@ -58,6 +58,6 @@ export function volumeScope(axis: NotesAxis, key: string): { lang: string; has: 
   if (axis === "lang" && key) return { lang: key, has: () => true };
   return {
     lang: "all",
-    has: ({ bookLanguage, createdAt }) => (axis === "lang" ? !bookLanguage : createdAt.startsWith(key)),
+    has: ({ bookLanguage, createdAt }) => (axis === "lang" ? !bookLanguage : yearOf(createdAt).startsWith(key)),
   };
 }

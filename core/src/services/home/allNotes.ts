@@ -1,4 +1,4 @@
-import type { NotesPage } from "#core/data/backend/records/notes.ts";
+import type { NotesPage, NoteWithBook } from "#core/data/backend/records/notes.ts";
 import { getNotesRepository } from "#core/data/repositories.ts";
 
 export interface AllNotesQuery {
@@ -29,6 +29,24 @@ export async function loadAllNotes({ page, pageSize, q, lang, time }: AllNotesQu
   return { notes, total, totalAll, languageCounts };
 }
 
+/** A reader of some years has more than fit into one answer. */
+const NOTES_AT_ONCE = 500;
+
+/** Every note on books in this language. */
+export async function loadNotesOfLanguage(lang: string): Promise<NoteWithBook[]> {
+  const loaded: NoteWithBook[] = [];
+  for (let page = 1; ; page += 1) {
+    const { notes, total } = await loadAllNotes({ page, pageSize: NOTES_AT_ONCE, q: "", lang, time: "all" });
+    loaded.push(...notes);
+    if (page * NOTES_AT_ONCE >= total) return loaded;
+  }
+}
+
+/** On the reader's calendar, not that of Greenwich. */
+export function yearOf(time: string): string {
+  return String(new Date(time).getFullYear());
+}
+
 export async function loadNoteVolumeBooks(): Promise<NoteVolumeBook[]> {
   const { books = [] } = await getNotesRepository().summary();
   return books.map(({ bookId, bookTitle, count, language = "", latest }) => ({
@@ -36,6 +54,6 @@ export async function loadNoteVolumeBooks(): Promise<NoteVolumeBook[]> {
     bookTitle,
     noteCount: count,
     language,
-    year: latest?.slice(0, 4),
+    year: latest && yearOf(latest),
   }));
 }
