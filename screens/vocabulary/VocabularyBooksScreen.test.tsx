@@ -97,15 +97,20 @@ test("nobody is said to have no words while those of the newest question are on 
 
 test("the address says which page of the books is shown, and of which time", async () => {
   const summary = vi.fn(async (query: URLSearchParams) => {
-    const name = `page ${query.get("page")}`;
-    const books = [{ bookId: name, bookTitle: name, language: "de", count: 3, due: 1 }];
+    const bookOf = (name: string) => ({ bookId: name, bookTitle: name, language: "de", count: 3, due: 1 });
+    const books = query.has("page") ? [bookOf(`page ${query.get("page")}`)] : Array.from("abcdefghijklm", bookOf);
     return { books, total: 13, totalEntries: 39, languageCounts: [] };
   });
   setRepositories({ vocabulary: { summary } as never });
   const shown = await showScreen(<VocabularyBooksScreen />, "/vocabulary?page=2&time=week&q=nebel");
-  expect(summary.mock.lastCall?.[0].toString()).toBe("page=2&pageSize=6&time=week&q=nebel");
+  expect(summary.mock.calls.map(([query]) => query.toString())).toEqual([
+    "page=2&pageSize=6&time=week&q=nebel",
+    "time=week&q=nebel",
+  ]);
   expect(byTestId("pagination").querySelector("[aria-current]")?.textContent).toBe("2");
-  expect(document.querySelector(".vocab-stats")?.textContent).toMatch(/3 .*13 /);
+  // What is counted doesn't end with the page.
+  expect(document.querySelector(".vocab-stats")?.textContent).toMatch(/39 .*13 /);
+  expect(document.querySelector(".vocab-review-btn")?.textContent).toBe("Review 13 Due");
   click(byTestId("pagination-next"));
   // Until the next page is there, this one stays.
   expect(document.querySelector(".vocab-card-title")?.textContent).toBe("page 2");

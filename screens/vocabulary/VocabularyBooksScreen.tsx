@@ -17,7 +17,7 @@ import { UrlPager } from "../common/Pager.tsx";
 import { useVocabularyBooks, VOCAB_PAGE_SIZE } from "./useVocabularyBooks.ts";
 import { VocabBookCard } from "./VocabBookCard.tsx";
 import { VocabularyFrame } from "./VocabularyFrame.tsx";
-import { markedWordCount, reviewCtaLabel } from "./vocabularyLabels.ts";
+import { reviewCtaLabel } from "./vocabularyLabels.ts";
 import "./vocabulary.css";
 
 type VocabularyBooks = ReturnType<typeof useVocabularyBooks>;
@@ -60,14 +60,12 @@ function VocabularyBooksHeader({ vocabulary }: { vocabulary: VocabularyBooks }) 
   const t = useT();
   const navigate = useNavigate();
   const [filterOpen, setFilterOpen] = useState(false);
-  const { books, total, languageCounts, lang, isUnknown } = vocabulary;
+  const { books, allBooks, total, totalEntries, languageCounts, lang, isUnknown } = vocabulary;
   return (
     <VocabTitleRow
       title={t("vocab.title")}
       stats={
-        books.length > 0 && (
-          <VocabStats label={t("vocab.wordsFromBooks", { count: markedWordCount(books), books: total })} />
-        )
+        books.length > 0 && <VocabStats label={t("vocab.wordsFromBooks", { count: totalEntries, books: total })} />
       }
       filter={
         languageCounts.length > 1 && (
@@ -84,7 +82,7 @@ function VocabularyBooksHeader({ vocabulary }: { vocabulary: VocabularyBooks }) 
           />
         )
       }
-      reviewLabel={isUnknown ? t("review.startReviewShort") : reviewCtaLabel(books, t)}
+      reviewLabel={isUnknown ? t("review.startReviewShort") : reviewCtaLabel(allBooks, t)}
       onReview={() => navigate("/review")}
     />
   );

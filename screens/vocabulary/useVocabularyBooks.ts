@@ -6,11 +6,7 @@ import { useTypedParam } from "../common/useTypedParam.ts";
 
 export const VOCAB_PAGE_SIZE = 6;
 
-const NOTHING: Pick<VocabularySummary, "books" | "total" | "languageCounts"> = {
-  books: [],
-  total: 0,
-  languageCounts: [],
-};
+const NOTHING: VocabularySummary = { books: [], total: 0, totalEntries: 0, languageCounts: [] };
 
 export type VocabularyBooks = ReturnType<typeof useVocabularyBooks>;
 
@@ -20,19 +16,25 @@ export function useVocabularyBooks() {
   const search = useTypedParam("q");
   const lang = useUrlParam("lang", "all");
   const time = useUrlParam("time", "all");
-  const query = new URLSearchParams({ page: String(page), pageSize: String(pageSize), time: time.value });
-  if (search.committed) query.set("q", search.committed);
-  if (lang.value !== "all") query.set("lang", lang.value);
-  const loaded = useLoaded("[vocabulary] loadAll", askForBooks, query.toString());
+  const filters = new URLSearchParams({ time: time.value });
+  if (search.committed) filters.set("q", search.committed);
+  if (lang.value !== "all") filters.set("lang", lang.value);
+  const loaded = useLoaded("[vocabulary] loadAll", askForBooks, `page=${page}&pageSize=${pageSize}&${filters}`);
   const summary = { ...NOTHING, ...loaded.answer };
+  const hasOtherPages = summary.total > summary.books.length;
+  const ofAllPages = useLoaded("[vocabulary] countDue", askForBooks, hasOtherPages ? `${filters}` : null);
 
   return {
     ...summary,
     ...{ pageSize, search, lang, time, loading: loaded.loading },
+    /** Those of the other pages, too: undefined until they are known. */
+    allBooks: hasOtherPages ? ofAllPages.answer?.books : summary.books,
     /** There is nothing to show, and nobody knows whether there are words. */
     isUnknown: loaded.hasFailed && summary.books.length === 0,
     retry: loaded.retry,
   };
 }
 
-const askForBooks = (query: string) => getVocabularyRepository().summary(new URLSearchParams(query));
+async function askForBooks(query: string | null): Promise<VocabularySummary | undefined> {
+  return query === null ? undefined : getVocabularyRepository().summary(new URLSearchParams(query));
+}

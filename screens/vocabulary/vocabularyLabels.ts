@@ -3,14 +3,10 @@ import type { VocabularyBookSummary } from "#core/data/backend/records/vocabular
 
 type Books = readonly Pick<VocabularyBookSummary, "count" | "due">[];
 
-export function markedWordCount(books: Books): number {
-  return books.reduce((sum, { count }) => sum + count, 0);
-}
-
 /** Names how many words are due, where that is known of every book. */
-export function reviewCtaLabel(books: Books, t: Translate): string {
-  const due = books.map((book) => book.due as number | undefined);
-  if (due.includes(undefined)) return t("review.startReviewShort");
+export function reviewCtaLabel(books: Books | undefined, t: Translate): string {
+  const due = books?.map((book) => book.due as number | undefined);
+  if (!due || due.includes(undefined)) return t("review.startReviewShort");
   return t("home.tabs.reviewCta", { count: due.reduce<number>((sum, count) => sum + (count ?? 0), 0) });
 }
 

@@ -6,7 +6,7 @@ import { PageToolbar } from "#design/controls/PageToolbar.tsx";
 import { BOTTOM_BAR_INSET_CLASS } from "#design/pages/PageShell.tsx";
 import { LoadFailed } from "../../common/LoadFailed.tsx";
 import { useVocabularyBooks, type VocabularyBooks } from "../../vocabulary/useVocabularyBooks.ts";
-import { markedWordCount, reviewCtaLabel } from "../../vocabulary/vocabularyLabels.ts";
+import { reviewCtaLabel } from "../../vocabulary/vocabularyLabels.ts";
 import { TIME_OPTIONS } from "../timeOptions.ts";
 import "./vocabTab.css";
 import { VocabTabBooks } from "./VocabTabBooks.tsx";
@@ -17,14 +17,14 @@ export function VocabTab() {
   const t = useT();
   const navigate = useNavigate();
   const vocabulary = useVocabularyBooks();
-  const { books, total, search, isUnknown, retry } = vocabulary;
+  const { books, allBooks, total, totalEntries, search, isUnknown, retry } = vocabulary;
   const view = useVocabWordsStore((state) => state.view);
   const isFirstLoad = vocabulary.loading && books.length === 0;
   return (
     <main className={`el-screen ${BOTTOM_BAR_INSET_CLASS}`} data-instance="vocab-body">
       <h2 className="sr-only">{t("home.tabs.vocab")}</h2>
       <PageToolbar
-        count={!isUnknown && t("vocab.booksWithWords", { books: total, count: markedWordCount(books) })}
+        count={!isUnknown && t("vocab.booksWithWords", { books: total, count: totalEntries })}
         countLoading={isFirstLoad}
         search={{
           value: search.value,
@@ -33,7 +33,7 @@ export function VocabTab() {
           testId: "vocab-search",
         }}
         action={{
-          label: isFirstLoad || isUnknown ? t("review.startReviewShort") : reviewCtaLabel(books, t),
+          label: isFirstLoad || isUnknown ? t("review.startReviewShort") : reviewCtaLabel(allBooks, t),
           onClick: () => navigate("/review"),
           testId: "vocab-review-cta",
         }}
