@@ -153,6 +153,26 @@ test("each long text is written into the database's file when nothing else is go
   rmSync(folder, { recursive: true });
 });
 
+test("deleted books give their place on the disk back", async () => {
+  vi.useFakeTimers();
+  const folder = mkdtempSync(join(tmpdir(), "corvane-sqlite-"));
+  const path = join(folder, "corvane.db");
+  const stored = new SqliteService(() => path, { info() {}, error() {} });
+  await stored.exec("CREATE TABLE t (a TEXT)");
+  for (const book of "abcdefgh") await stored.run("INSERT INTO t VALUES (?)", [book.repeat(8_000_000)]);
+  await stored.run("DELETE FROM t WHERE a NOT LIKE 'h%'", []);
+  vi.advanceTimersByTime(1000);
+  expect(statSync(path).size).toBeGreaterThan(50_000_000);
+  vi.advanceTimersByTime(60_000);
+  stored.finish();
+  expect(statSync(path).size).toBeLessThan(30_000_000);
+  expect(await stored.select("SELECT substr(a, -1) AS last, length(a) AS length FROM t", [])).toEqual([
+    { last: "h", length: 8_000_000 },
+  ]);
+  stored.close();
+  rmSync(folder, { recursive: true });
+});
+
 test("when the program ends, all that is finished is in the database's own file", async () => {
   const folder = mkdtempSync(join(tmpdir(), "corvane-sqlite-"));
   const path = join(folder, "corvane.db");
