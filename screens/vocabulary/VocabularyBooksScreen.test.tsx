@@ -96,8 +96,9 @@ test("nobody is said to have no words while those of the newest question are on 
 });
 
 test("the address says which page of the books is shown, and of which time", async () => {
+  let due = 1;
   const summary = vi.fn(async (query: URLSearchParams) => {
-    const bookOf = (name: string) => ({ bookId: name, bookTitle: name, language: "de", count: 3, due: 1 });
+    const bookOf = (name: string) => ({ bookId: name, bookTitle: name, language: "de", count: 3, due });
     const books = query.has("page") ? [bookOf(`page ${query.get("page")}`)] : Array.from("abcdefghijklm", bookOf);
     return { books, total: 13, totalEntries: 39, languageCounts: [] };
   });
@@ -111,6 +112,11 @@ test("the address says which page of the books is shown, and of which time", asy
   // What is counted doesn't end with the page.
   expect(document.querySelector(".vocab-stats")?.textContent).toMatch(/39 .*13 /);
   expect(document.querySelector(".vocab-review-btn")?.textContent).toBe("Review 13 Due");
+  // The window has stood open overnight.
+  due = 3;
+  act(() => void window.dispatchEvent(new Event("focus")));
+  await settle();
+  expect(document.querySelector(".vocab-review-btn")?.textContent).toBe("Review 39 Due");
   click(byTestId("pagination-next"));
   // Until the next page is there, this one stays.
   expect(document.querySelector(".vocab-card-title")?.textContent).toBe("page 2");

@@ -1,3 +1,4 @@
+import { useEffect } from "react";
 import { useUrlPage, useUrlParam } from "#core/base/registry/urlLocation.ts";
 import type { VocabularySummary } from "#core/data/backend/records/vocabulary.ts";
 import { getVocabularyRepository } from "#core/data/repositories.ts";
@@ -23,6 +24,10 @@ export function useVocabularyBooks() {
   const summary = { ...NOTHING, ...loaded.answer };
   const hasOtherPages = summary.total > summary.books.length;
   const ofAllPages = useLoaded("[vocabulary] countDue", askForBooks, hasOtherPages ? `${filters}` : null);
+  useReturnToWindow(() => {
+    loaded.retry();
+    ofAllPages.retry();
+  });
 
   return {
     ...summary,
@@ -33,6 +38,14 @@ export function useVocabularyBooks() {
     isUnknown: loaded.hasFailed && summary.books.length === 0,
     retry: loaded.retry,
   };
+}
+
+/** Words become due while the window stays open, as overnight. */
+function useReturnToWindow(catchUp: () => void): void {
+  useEffect(() => {
+    window.addEventListener("focus", catchUp);
+    return () => window.removeEventListener("focus", catchUp);
+  });
 }
 
 async function askForBooks(query: string | null): Promise<VocabularySummary | undefined> {
