@@ -16,8 +16,7 @@ export function recordsWith(
   const record = fieldsOf(answer);
   if (!Array.isArray(answer) && fields.some((name) => name in record)) return [record];
   if (wrappers === 0) return [];
-  const inside = Object.values(record).map((value) => recordsWith(value, fields, wrappers - 1));
-  return Array.isArray(answer) ? inside.flat() : (inside.find((records) => records.length > 0) ?? []);
+  return Object.values(record).flatMap((value) => recordsWith(value, fields, wrappers - 1));
 }
 
 /** A single value counts as a list of one, and of a record its values. */

@@ -92,13 +92,16 @@ test("a long sentence is translated and explained to its end", async () => {
   expect(sentences).toEqual([{ originalText: "Er ging.", translation, structure, words: [] }]);
 });
 
-test("a sentence is the one that was asked about, whether the model repeats it or not", async () => {
-  server.answer(
-    /./,
-    '{"sentences": [{"originalText": "Er ging", "translation": "He went."}, {"translation": "She stayed."}]}',
-  );
+test.each([
+  '{"sentences": [{"originalText": "Er ging", "translation": "He went."}, {"translation": "She stayed."}]}',
+  '{"1": {"translation": "He went."}, "2": {"translation": "She stayed."}}',
+])("a sentence is the one that was asked about, whether the model repeats it or not: %s", async (answer) => {
+  server.answer(/./, answer);
   const { sentences } = await llmAnalyze("Er *ging*. Sie blieb.", "de", "en", config);
-  expect(sentences.map(({ originalText }) => originalText)).toEqual(["Er *ging*.", "Sie blieb."]);
+  expect(sentences.map(({ originalText, translation }) => [originalText, translation])).toEqual([
+    ["Er *ging*.", "He went."],
+    ["Sie blieb.", "She stayed."],
+  ]);
 });
 
 test("of a model that doesn't find the end, each word is taken as often as it is there", async () => {
