@@ -147,23 +147,24 @@ test("of a cloud book everybody finds their own conversation; a book of this com
   ]);
 });
 
-test("an answer's last line may quote the book", async () => {
-  expect(splitCiteLine("So ist es.\n\nCITE: Der Mond schien.\n")).toEqual({
-    body: "So ist es.",
-    quote: "Der Mond schien.",
-  });
-  for (const lines of ["\n**CITE:** a", "\nCITE：a\nCITE: b", " CITE: a", "\n\n---\n> CITE: a"]) {
-    expect(splitCiteLine(`So ist es.${lines}`)).toEqual({ body: "So ist es.", quote: "a" });
-  }
-  for (const body of [
-    "CITE: a\nUnd mehr.",
-    `${"CITE: a ".repeat(99)}\nUnd mehr.`,
-    "Das heißt\nCITATION: a",
-    "Er schreibt CITE: a",
-  ]) {
-    expect(splitCiteLine(body)).toEqual({ body, quote: null });
-  }
+test.each([
+  ["\n\nCITE: Der Mond schien.\n", "Der Mond schien."],
+  ["\n**CITE:** a", "a"],
+  ["\nCITE：a\nCITE: b", "a"],
+  [" CITE: a", "a"],
+  ["\n\n---\n> CITE: a", "a"],
+])("the end of an answer quotes the book: %j", (end, quote) => {
+  expect(splitCiteLine(`So ist es.${end}`)).toEqual({ body: "So ist es.", quote });
+});
 
+test.each([
+  "CITE: a\nUnd mehr.",
+  `${"CITE: a ".repeat(99)}\nUnd mehr.`,
+  "Das heißt\nCITATION: a",
+  "Er schreibt CITE: a",
+])("this belongs to the answer: %j", (body) => expect(splitCiteLine(body)).toEqual({ body, quote: null }));
+
+test("a quotation is found in the book, however the model writes its marks", async () => {
   const text =
     "Vorwort.\n\nKapitel 7\n\nDer Mond schien hell.\n\nNiemand  schlief. Der Mond schien. 筆を執《と》った。 _Da_[1]--und »dort«--war's.";
   const sentences = [...enrichText(text, { stored: [], manual: [] })].flat().map((sentence, sentenceIdx) => ({
