@@ -36,6 +36,17 @@ test.each<[string, (paragraph: string, width: number) => string, string]>([
   }
 });
 
+test("the lines of a page from a small book are joined, too", () => {
+  for (const [language, sentences] of Object.entries(LANGUAGES)) {
+    const paragraphs = paragraphsOf(sentences, " ");
+    for (const width of [38, 45, 52]) {
+      const text = paragraphs.map((paragraph) => wrapped(paragraph, width).join("\n")).join("\n\n");
+      expect(paragraphsIn(text), `${language}, ${width} letters`).toEqual(paragraphs);
+      expect(splitSentences(text).filter(({ rawText }) => /\p{Ll},?\n$/u.test(rawText))).toEqual([]);
+    }
+  }
+});
+
 test("paragraphs are told by their end, also with a blank after each line", () => {
   const paragraphs = paragraphsOf(SENTENCES, " ");
   const text = paragraphs.map((paragraph) => wrapped(paragraph, 68).join(" \n")).join(" \n");

@@ -16,6 +16,10 @@ const LONG_VERSE =
 const ENJAMBED =
   "The river took what summer left upon the stones below the bridge\nAnd carried it with all the leaves that had been red the day before\n" +
   "Past gardens where the children slept and dreamt of boats and of the sea\nTo harbours that no map has named and no old captain ever saw\n";
+const BEGINNING_SMALL =
+  "As armas e os barões assinalados\nque, da ocidental praia lusitana,\npor mares nunca de antes navegados\n" +
+  "passaram ainda além da Taprobana,\nem perigos e guerras esforçados\nmais do que prometia a força humana,\n" +
+  "e entre gente remota edificaram\nnovo reino, que tanto sublimaram;\n\n";
 const CHINESE = "他走到河边的时候天已经黑了，对岸的灯一盏一盏地亮起来，像是有人在等他回家。".repeat(3);
 const KOREAN = "그는 해가 진 뒤에야 강가에 다다랐고 건너편의 불빛은 하나둘 켜져 누군가 기다리는 듯했다. "
   .repeat(3)
@@ -35,6 +39,7 @@ test.each([
   ["verse", VERSE, verse],
   ["verse with long lines", LONG_VERSE, verse],
   ["verse whose sentences go on from line to line", ENJAMBED.repeat(3), verse],
+  ["verse whose lines begin with small letters", BEGINNING_SMALL.repeat(9), verse],
   ["prose with a poem in it", [PROSE, VERSE, PROSE].join("\n\n"), verse],
   ["paragraphs without blank lines", [PROSE, "“Who?”", PROSE.slice(50), "“Nobody.”", PROSE].join("\n"), paragraphs],
   ["the same in German", [PROSE, "„Wer?“", "»Niemand.«", "„Ach!“", PROSE].join("\n"), paragraphs],
