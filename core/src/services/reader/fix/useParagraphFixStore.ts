@@ -85,13 +85,13 @@ export const useParagraphFixStore = create<ParagraphFixState>((set, get) => ({
   },
 }));
 
-/** Those that an earlier window has left. */
-const unfinished = keptForNextStart<ParagraphFix[]>("corvane-unfinished-fixes", []);
+/** Those that an earlier window has left, until the first one is opened in this one. */
+const unfinished = keptForNextStart<readonly ParagraphFix[]>("corvane-unfinished-fixes", []);
 
 function keepUnfinished(): void {
   useParagraphFixStore.getState().leave();
   const { left } = useParagraphFixStore.getState();
-  if (left.length > 0) unfinished.write([...unfinished.read(), ...left]);
+  if (left.length > 0) unfinished.write(left);
   useParagraphFixStore.setState({ left: [] });
 }
 
