@@ -120,10 +120,15 @@ test("a book's fields are saved when something was typed into them, and not when
   await page.evaluate(() => history.back());
   await expect.poll(writes).toHaveLength(2);
   expect(writes()[1]).toContain("Parasols");
+  await expect.poll(() => shownTitles(program)).toEqual(["Parasols"]);
 
   await program.goTo(`/books/${id}/settings`);
   await page.getByTestId("book-meta-title").fill("Raincoats");
-  await program.restart();
+  // What the window sends while it closes may not arrive.
+  await backend.control!.setOutage("refuse");
+  await program.quit();
+  await backend.control!.reset();
+  await program.start();
   await expect.poll(() => shownTitles(program)).toEqual(["Raincoats"]);
   await backend.close();
 });

@@ -34,7 +34,7 @@ import { desktopSessionProvider } from "./adapters/desktopSessionProvider.ts";
 import { readCoverService } from "./adapters/readCoverService.ts";
 import { useRouterUrlLocation } from "./adapters/useRouterUrlLocation.ts";
 import { readBackendOrigin } from "./backendOrigin.ts";
-import { leaveFieldOnBack } from "./leaveFieldOnBack.ts";
+import { leaveFieldInTime } from "./leaveFieldInTime.ts";
 import { reportBrokenDatabase } from "./reportBrokenDatabase.ts";
 import { desktopRepositories } from "./repositories.ts";
 
@@ -74,7 +74,7 @@ setTimeout(async () => {
 /** The texts of the reader's language; nothing can be drawn without them. */
 export const localeReady = hydrateLocale();
 
-leaveFieldOnBack();
+leaveFieldInTime();
 registerOutboxHandlers();
 installOutboxTriggers();
 watchReading(useReaderStore);

@@ -1,5 +1,4 @@
-import { useEffect, useState } from "react";
-import { useLatest } from "#design/interaction/useLatest.ts";
+import { useState } from "react";
 
 export interface FieldDraft {
   value: string;
@@ -11,17 +10,13 @@ export interface FieldDraft {
 /** What is being typed into a field. Until something is, and once it is saved, the field follows the stored text. */
 export function useFieldDraft(stored: string, save: (typed: string) => Promise<boolean>): FieldDraft {
   const [draft, setDraft] = useState<string | null>(null);
-  const commit = async () => {
-    if (draft === null) return;
-    const isDone = draft.trim() === stored || (await save(draft.trim()));
-    if (isDone) setDraft((current) => (current === draft ? null : current));
+  return {
+    value: draft ?? stored,
+    onChange: setDraft,
+    async onCommit() {
+      if (draft === null) return;
+      const isDone = draft.trim() === stored || (await save(draft.trim()));
+      if (isDone) setDraft((current) => (current === draft ? null : current));
+    },
   };
-  const latestCommit = useLatest(commit);
-  useEffect(() => {
-    // Before the page keeps what isn't saved yet.
-    const closeWindow = () => void latestCommit.current();
-    window.addEventListener("pagehide", closeWindow, true);
-    return () => window.removeEventListener("pagehide", closeWindow, true);
-  }, [latestCommit]);
-  return { value: draft ?? stored, onChange: setDraft, onCommit: commit };
 }
