@@ -61,8 +61,10 @@ export function joinBrokenWord(before: string, next: string, words: BookWords): 
   const timesOf = (word: string) => words.counts.get(word) ?? 0;
   const [unbroken, compound] = [timesOf(start + end), timesOf(`${start}-${end}`)];
   if (unbroken !== compound) return unbroken > compound ? whole : before;
-  // "eau-de-vie": what has a hyphen is seldom broken anywhere else.
-  if (CHAIN_END.test(before.slice(-LONGEST_WORD)) || CHAIN_START.test(next.slice(0, LONGEST_WORD))) return before;
+  // "eau-de-vie": what has a hyphen is seldom broken anywhere else, but "mentou-me" is the rest of a word.
+  const isPart = timesOf(start) > 0 || timesOf(end) > 0 || words.halves.has(`${start}-`);
+  if (CHAIN_END.test(before.slice(-LONGEST_WORD))) return before;
+  if (isPart && CHAIN_START.test(next.slice(0, LONGEST_WORD))) return before;
   const isLink = end.length > SHORT_LINK || timesOf(end) >= words.total * LINK_SHARE;
   if (isLink && AFTER_OPEN_HYPHEN.test(next)) return `${before} `;
   if (words.marksBreaks) return before.endsWith("\u2010") ? whole : before;
@@ -71,15 +73,21 @@ export function joinBrokenWord(before: string, next: string, words: BookWords): 
   // "USB-stick", but "IMPOR-TANT".
   if (/\p{Lu}{2}.$/u.test(before)) return /^\p{Lu}{2}/u.test(next) && !areWords ? whole : before;
   const isCompound = words.halves.has(`-${end}`)
-    ? areWords || !endsWords(end, words)
+    ? areWords || followsHyphen(start, end, words)
     : areWords && words.halves.has(`${start}-`);
   return words.breaksWords && !isCompound ? whole : before;
 }
 
-/** "Portez-vous": no word ends with "vous" but compounds. */
-function endsWords(end: string, { counts }: BookWords): boolean {
-  for (const word of counts.keys()) {
-    if (word.length > end.length && word.endsWith(end) && word.at(-end.length - 1) !== "-") return true;
+/** "Portez-vous", "sentou-se": whether words end so with a hyphen rather than without, best after the same letter. */
+function followsHyphen(start: string, end: string, { counts }: BookWords): boolean {
+  for (const letter of [start.slice(-1), ""]) {
+    const [compound, whole] = [`${letter}-${end}`, letter + end];
+    let more = 0;
+    for (const word of counts.keys()) {
+      if (word.endsWith(compound)) more += 1;
+      else if (word.length > whole.length && word.endsWith(whole)) more -= 1;
+    }
+    if (more !== 0) return more > 0;
   }
   return false;
 }
