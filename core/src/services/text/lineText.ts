@@ -1,11 +1,11 @@
-import { CJK } from "#core/base/language/cjk.ts";
+import { CJK, CJK_MARKS } from "#core/base/language/cjk.ts";
 
 /** What the ends of printed lines tell about how they go together. "Mr." ends no sentence, "home.³" does. */
 export const SENTENCE_END =
-  /(?<!(?<!\p{L})(?:M[rs]|Mrs|Dr|St|Mme|Mlle|Hr|Fr|Prof|Sra?))[\p{STerm}…:;：；]\s?["'\p{Pe}\p{Pf}\p{Pi}]*[⁰¹²³⁴-⁹]*$/u;
+  /(?<!(?<!\p{L})(?:M[rs]|Mrs|Dr|St|Mme|Mlle|Hr|Fr|Prof|Sra?))(?:[\p{STerm}…:;：；]\s?["'\p{Pe}\p{Pf}\p{Pi}]*|[」』])[⁰¹²³⁴-⁹]*$/u;
 export const LOWER_START = /^\p{Ll}/u;
-export const CJK_END = new RegExp(`[${CJK}]$`);
-export const CJK_START = new RegExp(`^[${CJK}]`);
+export const CJK_END = new RegExp(`[${CJK}][${CJK_MARKS}]*$`);
+export const CJK_START = new RegExp(`^[${CJK_MARKS}]*[${CJK}]`);
 /** "Ein- und Ausgang": the hyphen before it stands for the rest of the word. */
 export const AFTER_OPEN_HYPHEN = /^(?:und|oder|bis|bzw|and|or|to|en|of|et|ou)(?!\p{L})/u;
 /** Programs have many more of them than prose. */

@@ -18,6 +18,10 @@ interface Paragraph {
 const newParagraph = (): Paragraph => ({ text: "", lastLine: "", isSetInLines: false, lines: [] });
 const textOf = ({ text, lastLine }: Paragraph) => text + lastLine;
 
+const DASH_END = /\S—$/;
+const DASH_START = /^—\S/;
+const CLOSING_START = /^[.,;:)]/;
+const WITHIN_SENTENCE_END = /[^\p{STerm}…]$/u;
 const NOTE_START = /^[⁰¹²³⁴-⁹\d*†‡§]/u;
 
 /**
@@ -145,8 +149,9 @@ function withInitial(initial: string, text: string, { counts }: BookWords): stri
 function openEnd(before: string, line: string, { words, hasTightDashes }: BookStyle, lostHyphen = false): string {
   if (before === "" || (lostHyphen && LOWER_START.test(line))) return before;
   if (HYPHEN_END.test(before)) return joinBrokenWord(before, line, words);
-  const isTight =
-    (CJK_END.test(before) && CJK_START.test(line)) ||
-    (hasTightDashes && /\p{L}—$/u.test(before) && /^\p{L}/u.test(line));
+  const isDashTight =
+    (DASH_END.test(before) && (hasTightDashes || CLOSING_START.test(line))) ||
+    (hasTightDashes && WITHIN_SENTENCE_END.test(before) && DASH_START.test(line));
+  const isTight = isDashTight || (CJK_END.test(before) && CJK_START.test(line));
   return isTight ? before : `${before} `;
 }

@@ -1,9 +1,11 @@
 import type { TextContent, TextItem } from "pdfjs-dist/types/src/display/api";
-import { CJK } from "#core/base/language/cjk.ts";
+import { CJK, CJK_MARKS } from "#core/base/language/cjk.ts";
 import { foldForms } from "./foldForms.ts";
 import { inReadingOrder } from "./inReadingOrder.ts";
 import { withWholeRows } from "./tableRows.ts";
+import { withAccents } from "./withAccents.ts";
 import { isInitial, withInitials } from "./withInitials.ts";
+import { withoutRuby } from "./withoutRuby.ts";
 
 /** A line as it stands on the page, measured along the writing direction; `position` grows from line to line. */
 export interface PdfLine {
@@ -34,7 +36,7 @@ export interface Words {
 
 /** Nearly all lines of most books. */
 const PLAIN = /^(?:[!-~\u00a1-\u02ff\u0400-\u04ff\u2010-\u201f]| (?! ))*$/;
-const BLANK_IN_CJK = new RegExp(`(?<=[${CJK}]) (?=[${CJK}])`, "g");
+const BLANK_IN_CJK = new RegExp(`(?<=[${CJK}]) (?=[${CJK + CJK_MARKS}])|(?<=[${CJK_MARKS}]) (?=[${CJK}])`, "g");
 /** In heights of a letter. The blanks of justified lines are narrower, or all as wide. */
 const CELL_GAP = 1.2;
 const GROUP_GAP = 0.5;
@@ -52,13 +54,17 @@ const SPACED_OUT = /^\p{L}(?: \p{L}){2,}$/u;
 /** The lines of a page in reading order. */
 export function pdfLines({ items }: TextContent): PdfLine[] {
   const texts = items.filter((item): item is TextItem => "str" in item);
-  return inReadingOrder(withWholeRows(withInitials(linesOf(asColumns(texts), isRightToLeft(texts)))));
+  const drawn = withoutRuby(asColumns(withAccents(texts)));
+  return inReadingOrder(withWholeRows(withInitials(linesOf(drawn, isRightToLeft(texts)))));
 }
 
 function isRightToLeft(items: readonly TextItem[]): boolean {
   const lengthOf = (parts: readonly TextItem[]) => parts.reduce((sum, { str }) => sum + str.trim().length, 0);
   return lengthOf(items.filter(({ dir }) => dir === "rtl")) > lengthOf(items) / 2;
 }
+
+/** Dashes and Latin words in a column lie on their side. */
+const isTurned = ({ transform }: TextItem) => Math.abs(transform[1]) > Math.abs(transform[0]);
 
 /**
  * Some programs set vertical text character by character, each below the last, which the PDF reader takes for lines of
@@ -68,13 +74,16 @@ function asColumns(items: TextItem[]): TextItem[] {
   const glyphs = items.filter(({ str }) => str.trim() !== "");
   const isBelow = (item: TextItem, before: TextItem | undefined) => {
     const [right = 0, down = 0] = [4, 5].map((at) => item.transform[at] - before?.transform[at]);
-    return Math.abs(right) < item.height / 2 && down < 0 && down > -2 * item.height;
+    const length = before && isTurned(before) ? before.width : item.height;
+    return Math.abs(right) < item.height / 2 && down < 0 && down > -length - 1.5 * item.height;
   };
   const stacked = glyphs.filter((item, at) => item.str.length === 1 && isBelow(item, glyphs[at - 1]));
   if (stacked.length < glyphs.length / 2) return items;
   return glyphs.map((item, at) => {
     const next = glyphs[at + 1];
-    return { ...item, dir: "ttb", width: item.height, height: item.width, hasEOL: !next || !isBelow(next, item) };
+    const str = isTurned(item) ? item.str : item.str.trim();
+    const hasEOL = !next || !isBelow(next, item);
+    return { ...item, str, dir: "ttb", width: item.height, height: item.width, hasEOL };
   });
 }
 

@@ -27,6 +27,44 @@ test.each([
   );
 });
 
+/** Characters below one another, of which dashes lie on their side. */
+const column = (characters: string, x: number, y: number, size = 12) =>
+  [...characters].map((one, at) => {
+    const upright = item(one, x, y - at * size, "ltr", size, size);
+    return one === "―" ? { ...upright, transform: [0, -12, 12, 0, x, y - at * size] } : upright;
+  });
+
+test.each([
+  [
+    "above a line",
+    [
+      item("私はその人を常に先生と", 50, 700, "ltr", 132, 12),
+      item("わたくし", 44, 712, "ltr", 24, 6),
+      item("つね", 123, 712, "ltr", 12, 6),
+      item("――呼んでいた。", 50, 680, "ltr", 96, 12),
+    ],
+  ],
+  [
+    "between its parts",
+    [
+      item("私", 50, 700, "ltr", 12, 12),
+      item("わたくし", 44, 712, "ltr", 24, 6),
+      item("はその人を常に先生と", 62, 700, "ltr", 120, 12),
+      item("――呼んでいた。", 50, 680, "ltr", 96, 12),
+    ],
+  ],
+  [
+    "beside a column",
+    [
+      ...column("私はその人を常に先生と", 500, 700),
+      ...column("わたくし", 512, 706, 6),
+      ...column("――呼んでいた。", 480, 700),
+    ],
+  ],
+])("the small letters %s that tell how characters are read are no part of the text", (_where, items) => {
+  expect(textOf(items)).toBe("私はその人を常に先生と――呼んでいた。");
+});
+
 const textOf = (...pages: ReturnType<typeof item>[][]) =>
   joinPdfPages(pages.map((items) => pdfLines({ items, styles: {}, lang: null }))).text;
 /** Each line is as wide as its letters, or as is said. */
@@ -573,6 +611,22 @@ test("nor are those that were drawn line by line across the page", () => {
   expect(textOf(drawn(...rows)).split("\n\n")).toEqual([left.join(" "), right.join(" ")]);
 });
 
+test("an accent that was drawn before its letter belongs to it", () => {
+  const drawnBack: [string, number, number][] = [
+    ["Elle est n´", 50, 66],
+    ["ee na¨", 110, 36],
+    ["ıve, en fran¸", 140, 78],
+    ["cais; `", 212, 42],
+    ["A 5`", 248, 24],
+    ["6", 272, 6],
+  ];
+  const items = drawnBack.map(([text, x, width], at) => ({
+    ...item(text, x, 700, "ltr", width, 12),
+    hasEOL: at === 5,
+  }));
+  expect(textOf(items)).toBe("Elle est née naïve, en français; À 5`6");
+});
+
 test("words that reach into one another are two", () => {
   const words = [item("Der", 50, 700, "ltr", 30, 12), item("Wald", 60, 700, "ltr", 30, 12)];
   expect(textOf(words.map((word, at) => ({ ...word, hasEOL: at === 1 })))).toBe("Der Wald");
@@ -581,6 +635,8 @@ test("words that reach into one another are two", () => {
 test("a dash stays close to both words when a line ended there, in a book that sets it so", () => {
   const lines = ["He left the harbour—so they said—when the wind turned—", "and nobody saw him go."];
   expect(textOf(printed(lines, 700, () => 300))).toBe(lines.join(""));
+  const quoted = ["He left the harbour—so they said—when the wind turned", "—“and nobody saw him go.”"];
+  expect(textOf(printed(quoted, 700, () => 300))).toBe(quoted.join(""));
   const apart = lines.map((line) => line.replace(/—(?=\w)/g, "— "));
   expect(textOf(printed(apart, 700, () => 300))).toBe(apart.join(" "));
 });
@@ -635,6 +691,8 @@ test("each item of a list is a paragraph, also below a full line", () => {
 });
 
 test("Chinese that was set character by character has no blanks", () => {
+  const lines = ["他 说： “走 吧。 ” 我 问：", "“去 哪 儿？”"];
+  expect(textOf(printed(lines, 700, () => 200))).toBe("他说：“走吧。”我问：“去哪儿？”");
   expect(textOf([item("他 慢 慢 地 走 了。", 50, 700, "ltr", 120, 12)])).toBe("他慢慢地走了。");
 });
 
@@ -642,6 +700,12 @@ test("radicals are read as the characters that they look like", () => {
   expect(textOf([item("⼥⼦⻅⻋⻢，⼀⽣不忘。", 50, 700, "ltr", 120, 12)])).toBe("女子见车马，一生不忘。");
   expect(textOf([item("⾨⼾", 50, 700, "ltr", 24, 12)])).toBe("門戶");
   expect(textOf([item("这⼀⼾", 50, 700, "ltr", 36, 12)])).toBe("这一户");
+  expect(textOf([item("井⼾の⽔", 50, 700, "ltr", 36, 12)])).toBe("井戸の水");
+});
+
+test("old-style digits, small capitals and the quotation marks of TeX are ordinary ones", () => {
+  const drawn = "C\uf768\uf761\uf770\uf774\uf765\uf772 \uf731\uf739: ≫Sofort!≪, sagte er; 3 ≪ 5.";
+  expect(textOf([item(drawn, 50, 700, "ltr", 240, 12)])).toBe("Chapter 19: »Sofort!«, sagte er; 3 ≪ 5.");
 });
 
 const PROSE = Array.from({ length: 10 }, (_, at) => `the sea lay still and grey before the old man, line ${at}, and`);
