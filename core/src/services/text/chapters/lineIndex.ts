@@ -158,7 +158,8 @@ function findTocBlocks(lines: readonly Line[], markers: readonly RegExp[]): Set<
   for (let at = 0; at < lines.length; at += 1) {
     const text = lines[at]?.text ?? "";
     // "Índice de todos …" may be the beginning of a line in mid-sentence.
-    if (text === "" || text.length > LONGEST_MARKER || lines[at - 1]?.text) continue;
+    const isRunningText = (lines[at - 1]?.text ?? "").length >= SHORTEST_TEXT_LINE;
+    if (text === "" || text.length > LONGEST_MARKER || isRunningText) continue;
     if (!markers.some((marker) => marker.test(text))) continue;
     const end = tocBlockEnd(lines, at + 1);
     for (const line of lines.slice(at, end)) inBlocks.add(line);
