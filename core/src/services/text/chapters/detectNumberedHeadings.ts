@@ -30,9 +30,9 @@ const LONGEST_IN_WORDS = 13;
 /** "7", "VII.", "-VII-", "— 7 —", "[ 7 ]", "#7" */
 const NUMBER_ALONE =
   /^([-–—*[(<~=#§•·【〔]*) ?(\d{1,3}|[IVXLCDM]{1,9}|[ivxlc]{1,7}|[一二三四五六七八九十]{1,4}|[上中下])[.)]* ?[-–—*\])>~=#•·】〕]*$/;
-/** "VII. A storm at sea", "七、海", not the first sentences of a paragraph. */
+/** "VII. A storm at sea", "7 A storm at sea", "七、海", not the first sentences of a paragraph. */
 const NUMBER_WITH_TITLE =
-  /^()(\d{1,3}|[IVXLCDM]{1,9}|[一二三四五六七八九十]{1,4})(?:[.):、．]|\s?[—–-]|\s(?=\p{Lo}))\s*["«“„¿¡]*(?:\p{Lo}|[\p{Lu}\p{Lo}](?:\P{Ll}{1,100}|(?!.*\p{L}{3}[.!?…]\s+\p{Lu}).{1,100}))$/u;
+  /^()(\d{1,3}|[IVXLCDM]{1,9}|[一二三四五六七八九十]{1,4})(?:[.):、．]|\s?[—–-]|\s(?=\p{Lo}|(?<=^\d+\s)\p{Lu}.{0,60}[^.,;:!?…"»”]$))\s*["«“„¿¡]*(?:\p{Lo}|[\p{Lu}\p{Lo}](?:\P{Ll}{1,100}|(?!.*\p{L}{3}[.!?…]\s+\p{Lu}).{1,100}))$/u;
 
 /** "ADVENTURE II. THE LEAGUE": a word of the book's own. */
 const OWN_WORD_WITH_NUMBER = /^(\p{Lu}\p{L}+) (\d{1,3}|[IVXLC]{1,7})(?:$|[.:](?!\d)|\s?[—–-])/u;

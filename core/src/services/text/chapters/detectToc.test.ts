@@ -234,6 +234,16 @@ test.each([
     ["1 The old house and what was in it", "2 Up the hill", "3 Gone"],
   ],
   [
+    "numbers without a mark, where each line is a paragraph and one begins with a number",
+    ["Contents", "1 At Sea", "2 The Old House", "3 Home"]
+      .concat(
+        ["1 At Sea", "2 The Old House", "3 Home"].flatMap((title) => [title, body.replaceAll("\n", " ").repeat(5)]),
+      )
+      .concat("19 People had stayed, and the others had gone home when it rained.")
+      .join("\n"),
+    ["1 At Sea", "2 The Old House", "3 Home"],
+  ],
+  [
     "numbers of which one has no title",
     book("I.", "II. The Island", "III. Home?", "IV.", "V. The Sea"),
     ["I.", "II. The Island", "III. Home?", "IV.", "V. The Sea"],
@@ -606,6 +616,14 @@ test.each([
   const chapters = book("Chapter 1. The Road", "Chapter 2. The Sea", "Chapter 3. Home").trimStart();
   const text = printed + chapters.replaceAll(body, `${body.repeat(6).replaceAll("\n", " ")}\n`);
   expect(outlineOf(detectToc(text, "eng"))).toEqual(["Chapter 1. The Road", "Chapter 2. The Sea", "Chapter 3. Home"]);
+});
+
+test("a printed table of contents is known as one where no line is blank", () => {
+  const titles = ["The Road that leads to the Sea", "The Old House on the Hill", "Home at Last, and Away Again"];
+  const printed = titles.map((title, at) => `Chapter ${at + 1}\n${at === 0 ? "Page\n" : ""}${title} ${at * 9 + 7}`);
+  const chapters = titles.map((title, at) => `Chapter ${at + 1}\n${title}\n${body.replaceAll("\n", " ").repeat(9)}`);
+  const text = ["The Lamp", "Contents", ...printed, ...chapters].join("\n");
+  expect(outlineOf(detectToc(text, "eng"))).toEqual(titles.map((title, at) => `Chapter ${at + 1} ${title}`));
 });
 
 test("the numbered sections of a manual stand below its chapters, and lists don't", () => {
