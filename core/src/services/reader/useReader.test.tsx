@@ -310,6 +310,28 @@ test("of the pages turned while a place is being written only the last is saved"
   expect(saveProgress.mock.calls.map(([{ rawStart }]) => rawStart)).toEqual([20, 60]);
 });
 
+test("a book opens where it was left, also when a full disk had no room for the place, which is saved once it has", async () => {
+  vi.spyOn(console, "error").mockReturnValue();
+  const saved: (number | null)[] = [];
+  let hasRoom = false;
+  const saveProgress = async ({ rawStart }: ProgressBody) => {
+    if (!hasRoom) throw new Error("database or disk is full");
+    saved.push(rawStart);
+  };
+  setRepositories({ books: { saveProgress, loadDetail: async (id: string) => detailOf(id) } as never });
+  const anchor = new AnchorService({ bookId: "local_a", reader: {} as never, rawContent: "x".repeat(100) });
+  anchor.hydrate("Null", 0, 0);
+  await keepPlace(anchor, page(2));
+  const placeOf = async (bookId: string) => {
+    await openBook(bookId, new AbortController().signal);
+    return useReaderStore.getState().serverRawStart;
+  };
+  expect([await placeOf("local_b"), await placeOf("local_a")]).toEqual([null, 20]);
+  hasRoom = true;
+  for (const _time of [1, 2]) await placeOf("local_a");
+  expect(saved).toEqual([20]);
+});
+
 function Keeper() {
   useAnchorAutoSave();
   return null;

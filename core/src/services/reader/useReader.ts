@@ -11,6 +11,7 @@ import { isLocalOnlyId } from "#core/data/sqlite/ids.ts";
 import { HybridManualTocRepository } from "#core/data/toc/HybridManualTocRepository.ts";
 import { askForStoredText } from "./layout/storedText.ts";
 import { followLatePlace } from "./position/followLatePlace.ts";
+import { findUnsavedPlace, savePlace } from "./position/unsavedPlaces.ts";
 import { useReaderStore } from "./useReaderStore.ts";
 
 interface BookOpenResult {
@@ -23,8 +24,11 @@ interface BookOpenResult {
 export const loadBookData = trackEvent(BookOpen, {
   props: (_args: [string, DetailOptions?], { book }: BookOpenResult) => ({ language: book.language || "unknown" }),
 })(async (bookId: string, options?: DetailOptions): Promise<BookOpenResult> => {
+  const left = findUnsavedPlace(bookId);
+  if (left) await savePlace(left);
   const { book, toc, progress } = await getBooksRepository().loadDetail(bookId, true, options);
-  return { book, toc: toc ?? [], anchorText: progress?.anchorText ?? null, rawStart: progress?.rawStart ?? null };
+  const place = findUnsavedPlace(bookId) ?? progress;
+  return { book, toc: toc ?? [], anchorText: place?.anchorText ?? null, rawStart: place?.rawStart ?? null };
 });
 
 /** The chapters that the reader made or changed; null when they can't be read. */

@@ -1,9 +1,9 @@
 import { clientLogger } from "#core/base/logging/clientLogger.ts";
-import { getBooksRepository } from "#core/data/repositories.ts";
 import type { Page } from "#core/text/pages/pages.ts";
 import { sentenceAtRawOffset } from "#core/text/sentences/sentences.ts";
 import type { SentenceReader } from "#core/text/storage/SentenceReader.ts";
 import { resolveAnchor, type SavedPosition } from "./resolveAnchor.ts";
+import { savePlace } from "./unsavedPlaces.ts";
 
 /** The reader's place in a form that outlives every layout: what the sentence there begins with. */
 export interface Anchor {
@@ -108,16 +108,11 @@ export class AnchorService {
     return Math.min(1, Math.max(0, this.#rawStart / this.#rawContent.length));
   }
 
-  /** Never fails: the next page that is turned saves again. */
   async save(): Promise<void> {
     const bookId = this.#bookId;
     const rawStart = this.#rawStart;
     if (isEmptyAnchor(this.#anchor) && rawStart === null) return;
     const position = { bookId, anchorText: this.#anchor.text, progress: this.computeProgress(), rawStart };
-    try {
-      await getBooksRepository().saveProgress({ action: "saveProgress", ...position });
-    } catch (error) {
-      clientLogger.report.error("[readerOps] saveProgress failed", error, { bookId });
-    }
+    await savePlace({ action: "saveProgress", ...position });
   }
 }
