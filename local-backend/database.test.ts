@@ -5,7 +5,7 @@ import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { createInterface } from "node:readline";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
-import { openDatabase } from "./database.ts";
+import { mendDatabaseIn, openDatabase } from "./database.ts";
 import { type LocalBackend, startLocalBackend } from "./startLocalBackend.ts";
 
 const BOOKS = "/users/me/books";
@@ -86,6 +86,8 @@ test("a database that is whole is never mended, whatever else keeps it from open
   db.close();
   const files = readdirSync(dataDir);
   expect(() => openDatabase(dataDir)).toThrow("user_id");
+  // So says a connection whose drive was away.
+  mendDatabaseIn(dataDir);
   expect(readdirSync(dataDir)).toEqual(files);
   expect(console.error).not.toHaveBeenCalled();
 });

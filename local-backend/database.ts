@@ -2,7 +2,7 @@ import { mkdirSync } from "node:fs";
 import { join } from "node:path";
 import Database from "better-sqlite3";
 import { fold } from "#core/data/backend/listing.ts";
-import { isDamage, isHalfMended, mendDatabase } from "#main/sqlite/mendDatabase.ts";
+import { isDamage, isHalfMended, isWhole, mendDatabase } from "#main/sqlite/mendDatabase.ts";
 
 export type Db = Database.Database;
 
@@ -221,6 +221,8 @@ export function openDatabase(dataDir?: string): Db {
 /** Nobody may have the database open. */
 export function mendDatabaseIn(dataDir: string): void {
   const path = databasePath(dataDir);
+  // A connection whose drive was away calls a whole one damaged.
+  if (!isHalfMended(path) && isWhole(path)) return;
   mendDatabase(path);
   console.error(`The accounts' database was damaged. What could be read of it is in ${path}, the old file beside it.`);
 }

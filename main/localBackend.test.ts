@@ -1,20 +1,21 @@
 import { type ChildProcess, spawn } from "node:child_process";
 import { once } from "node:events";
-import { mkdtempSync, rmSync } from "node:fs";
+import { mkdtempSync, renameSync, rmSync } from "node:fs";
 import { connect, createServer } from "node:net";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { afterAll, expect, test, vi } from "vitest";
 import { startLocalBackend } from "./localBackend.ts";
 
-const profile = mkdtempSync(join(tmpdir(), "backend-"));
+const home = mkdtempSync(join(tmpdir(), "backend-"));
+let profile = home;
 vi.mock("electron", () => ({ app: { getPath: () => profile } }));
 vi.mock("./log/mainLogger.ts", () => ({ mainLogger: { warn() {} } }));
 vi.mock("node:child_process", async (original) => {
   const { spawn, ...others } = await original<typeof import("node:child_process")>();
   return { ...others, spawn: vi.fn(spawn) };
 });
-afterAll(() => rmSync(profile, { recursive: true, force: true, maxRetries: 20 }));
+afterAll(() => rmSync(home, { recursive: true, force: true, maxRetries: 20 }));
 
 /** What the next backend does. */
 function endAtOnce(): void {
@@ -50,6 +51,25 @@ test("the backend of this computer finds a free port, and whoever asks while it 
     expect(await signIn()).toBe(200);
   }
   neighbour.close();
+});
+
+test("while the drive with the accounts is away nobody gets empty ones in their place", async () => {
+  profile = join(home, "drive");
+  const origin = await startLocalBackend();
+  const backend: ChildProcess = vi.mocked(spawn).mock.results.at(-1)?.value;
+  const { sessionToken } = await (await fetch(`${origin}/api/v1/auth/guest`, { method: "POST" })).json();
+  vi.useFakeTimers({ toFake: ["setTimeout"] });
+  vi.mocked(spawn).mockClear();
+  backend.kill("SIGKILL");
+  await once(backend, "exit");
+  renameSync(profile, join(home, "away"));
+  vi.advanceTimersByTime(10_000);
+  expect(spawn).not.toHaveBeenCalled();
+  renameSync(join(home, "away"), profile);
+  vi.advanceTimersByTime(1000);
+  vi.useRealTimers();
+  const headers = { Authorization: `Bearer ${sessionToken}` };
+  expect((await fetch(`${origin}/api/v1/auth/me`, { headers })).status).toBe(200);
 });
 
 test("a backend that ends at once keeps nobody waiting", async () => {

@@ -1,4 +1,5 @@
 import { type ChildProcess, spawn } from "node:child_process";
+import { existsSync } from "node:fs";
 import { type AddressInfo, createServer, type Server, type Socket } from "node:net";
 import { join } from "node:path";
 import { createInterface } from "node:readline";
@@ -15,6 +16,7 @@ const RESTART_PAUSE_MS = 500;
  * the backend ends, no other program can take its place and be told the session, and a new one goes on where it stopped.
  */
 export async function startLocalBackend(): Promise<string> {
+  const dataDir = join(app.getPath("userData"), "local-backend");
   const door = createServer({ pauseOnConnect: true });
   const origin = `http://${HOST}:${await listen(door)}`;
   const waiting: Socket[] = [];
@@ -25,7 +27,7 @@ export async function startLocalBackend(): Promise<string> {
     else waiting.push(socket);
   };
   const start = async () => {
-    const started = await startServer(origin);
+    const started = await startServer(dataDir, origin);
     backend = started;
     waiting.splice(0).forEach(handOver);
     started.once("exit", (code, signal) => {
@@ -35,7 +37,8 @@ export async function startLocalBackend(): Promise<string> {
     });
   };
   const startAgain = () => {
-    setTimeout(() => start().catch(startAgain), RESTART_PAUSE_MS).unref();
+    // While the drive is away, an empty database in its place would sign everybody out.
+    setTimeout(() => (existsSync(dataDir) ? start().catch(startAgain) : startAgain()), RESTART_PAUSE_MS).unref();
   };
 
   door.on("connection", (socket) => {
@@ -69,8 +72,7 @@ async function listen(door: Server): Promise<number> {
  * Resolves once the server takes connections. Its other lines (sign-in codes, reset links) go to the terminal only: the log
  * file must not hold them.
  */
-function startServer(origin: string): Promise<ChildProcess> {
-  const dataDir = join(app.getPath("userData"), "local-backend");
+function startServer(dataDir: string, origin: string): Promise<ChildProcess> {
   const server = spawn(process.execPath, [LOCAL_BACKEND, `--data-dir=${dataDir}`, `--handed-over=${origin}`], {
     // Electron's own executable is a Node when told so.
     env: { ...process.env, ELECTRON_RUN_AS_NODE: "1" },

@@ -1,5 +1,3 @@
-import { mkdirSync } from "node:fs";
-import { dirname } from "node:path";
 import Database from "better-sqlite3";
 import { isDamage, isHalfMended, isWhole, mendDatabase } from "./mendDatabase.ts";
 import { setUpPageMap } from "./setUpPageMap.ts";
@@ -56,7 +54,6 @@ export class DatabaseFile {
   }
 
   #connect(path: string): Database.Database {
-    if (path !== ":memory:") mkdirSync(dirname(path), { recursive: true });
     let db: Database.Database | undefined;
     try {
       if (isHalfMended(path)) mendDatabase(path);
