@@ -5,7 +5,7 @@ import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { applyClientSchema } from "./applyClientSchema.ts";
 import { insertRows } from "./insertRows.ts";
 import { loadSqliteHost } from "./loadSqliteHost.ts";
-import { onOpeningFailed, SqliteHost } from "./SqliteHost.ts";
+import { onDatabaseFailure, SqliteHost } from "./SqliteHost.ts";
 import { installMemoryDatabase, type MemoryDatabase } from "./testing/memoryBridge.ts";
 
 let memory: MemoryDatabase;
@@ -96,7 +96,7 @@ test("a database of the first version ends with the columns of a new one", async
 
 test("a failed opening is told, and tried again", async () => {
   const tell = vi.fn();
-  onOpeningFailed(tell);
+  onDatabaseFailure(tell);
   await memory.database.exec("CREATE VIEW outbox AS SELECT 1");
   await expect(loadSqliteHost()).rejects.toThrow("views may not be indexed");
   expect(tell).toHaveBeenCalledOnce();
@@ -125,7 +125,7 @@ test("after damage the next caller gets what could be saved, without texts that 
   writeFileSync(path, readFileSync(path).fill(7, 300_000, 310_000));
 
   const tell = vi.fn();
-  onOpeningFailed(tell);
+  onDatabaseFailure(tell);
   const count = "SELECT COUNT(content) AS n FROM hybrid_chat_messages WHERE content <> ''";
   await expect((await reopen()).queryAll(count)).rejects.toThrow("malformed");
   expect(tell).toHaveBeenCalledOnce();
@@ -139,7 +139,7 @@ test("after damage the next caller gets what could be saved, without texts that 
 test("a failure reaches its caller only, and a failed transaction leaves nothing", async () => {
   const host = await loadSqliteHost();
   const tell = vi.fn();
-  onOpeningFailed(tell);
+  onDatabaseFailure(tell);
   await host.exec("CREATE TABLE t (a TEXT)");
   const outcomes = await Promise.allSettled([
     host.run("INSERT INTO missing VALUES (1)"),
@@ -181,7 +181,7 @@ test.each([
   async (_name, message) => {
     const host = await loadSqliteHost();
     const tell = vi.fn();
-    onOpeningFailed(tell);
+    onDatabaseFailure(tell);
     const damage = new Error(message);
     await expect(host.transaction(() => Promise.reject(damage))).rejects.toBe(damage);
     expect(tell).toHaveBeenCalledOnce();

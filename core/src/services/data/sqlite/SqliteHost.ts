@@ -2,6 +2,7 @@ import type { SqliteBridge, SqliteRow, SqliteValue } from "#bridge/CorvaneBridge
 import { clientLogger } from "#core/base/logging/clientLogger.ts";
 import { messageOf } from "#core/base/logging/messageOf.ts";
 import { shellBridge } from "#core/base/registry/shellBridge.ts";
+import { isDiskFull } from "#core/base/storage/isDiskFull.ts";
 import { applyClientSchema } from "./applyClientSchema.ts";
 
 /** What both the host and a running transaction offer. */
@@ -60,7 +61,7 @@ export class SqliteHost implements SqlExecutor {
       await bridge.txRollback(txId).catch((rollbackError: unknown) => {
         clientLogger.warn("[sqliteHost] rollback failed", { err: messageOf(rollbackError) });
       });
-      noteDamage(error);
+      noteFailure(error);
       throw error;
     }
   }
@@ -72,10 +73,10 @@ export class SqliteHost implements SqlExecutor {
 }
 
 let opening: Promise<SqliteHost> | undefined;
-let tellFailure = (): void => {};
+let tellFailure = (_error: unknown): void => {};
 
-/** Names who tells the reader that the database can't be opened: callers may take it for a failure of their own. */
-export function onOpeningFailed(tell: () => void): void {
+/** Names who tells the reader what is wrong with the database or its disk: callers may take it for a failure of their own. */
+export function onDatabaseFailure(tell: (error: unknown) => void): void {
   tellFailure = tell;
 }
 
@@ -83,25 +84,23 @@ export function onOpeningFailed(tell: () => void): void {
 export function getSqliteHost(): Promise<SqliteHost> {
   opening ??= openSqliteHost().catch((error: unknown) => {
     opening = undefined;
-    tellFailure();
+    tellFailure(error);
     throw error;
   });
   return opening;
 }
 
 function watched<Answer>(answer: Promise<Answer>): Promise<Answer> {
-  answer.catch(noteDamage);
+  answer.catch(noteFailure);
   return answer;
 }
 
-/**
- * The main process mends a damaged database for whoever asks next, and opens one anew whose drive was away. The schema has to
- * be applied to it again.
- */
-function noteDamage(error: unknown): void {
-  if (!/disk image is malformed|not a database|disk I\/O error/.test(messageOf(error))) return;
-  forgetSqliteHost();
-  tellFailure();
+function noteFailure(error: unknown): void {
+  // The main process mends a damaged database for whoever asks next, and opens one anew whose drive was away. The schema has
+  // to be applied to it again.
+  const isLost = /disk image is malformed|not a database|disk I\/O error/.test(messageOf(error));
+  if (isLost) forgetSqliteHost();
+  if (isLost || isDiskFull(error)) tellFailure(error);
 }
 
 /** Whoever asks next has the schema applied anew. */
