@@ -177,9 +177,13 @@ const keepBlanks = (blanks: string) => blanks.replaceAll("\t", "    ").replaceAl
 
 function isHidden(tag: Tag): boolean {
   const { name, attributes, isClosing, isSelfClosing } = tag;
-  if (isClosing || isSelfClosing || WITHOUT_END.test(name) || !/hidden|none|page/i.test(attributes)) return false;
+  if (isClosing || isSelfClosing || WITHOUT_END.test(name)) return false;
+  if (name !== "nav" && !/hidden|none|page|navigation/i.test(attributes)) return false;
   const says = (attribute: string, pattern: RegExp) => pattern.test(attributeOf(tag, attribute) ?? "");
   return (
+    // The menus of a saved web page. The table of contents of a book stays, as in print.
+    (name === "nav" && !says("type", /\btoc\b/) && !says("role", /\btoc\b/)) ||
+    says("role", /^navigation$/) ||
     /\shidden(?=[\s=]|$)/.test(attributes.replace(/"[^"]*"|'[^']*'/g, '""')) ||
     says("style", /display\s*:\s*none/i) ||
     // The page numbers of a printed edition would stand in mid-sentence.
