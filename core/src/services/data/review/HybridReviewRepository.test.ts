@@ -224,7 +224,9 @@ test("a word that was learned elsewhere isn't due here without the backend", asy
   expect(await due()).toEqual(["Baum"]);
 });
 
-test("a word that was due and has left the account's list isn't asked for without the backend", async () => {
+test("a word that was due and has left the account's list is neither asked for nor counted without the backend", async () => {
+  await memory.database.exec(`INSERT INTO hybrid_books (id, server_id, user_id, title, language, content, created_at)
+    VALUES ('b1', 'b1', 'ann', 'Nebel', 'de', 'Text', 't')`);
   const words = [cloudWord("Haus"), cloudWord("Baum")];
   backend.answers["GET /api/v1/vocabulary"] = { entries: words, total: 2 };
   await HybridVocabularyRepository.listByBook("b1");
@@ -232,6 +234,7 @@ test("a word that was due and has left the account's list isn't asked for withou
   await due();
   backend.outage = "connection refused";
   expect(await due()).toEqual(["Baum"]);
+  expect((await HybridVocabularyRepository.summary()).books).toMatchObject([{ bookId: "b1", count: 2, due: 1 }]);
 });
 
 test("weeks without the backend, what has become due meanwhile is asked for, as many words as the vocabulary counts", async () => {

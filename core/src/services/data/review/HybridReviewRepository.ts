@@ -22,10 +22,10 @@ import { untilKept } from "../outbox/writesUnderWay.ts";
 import { isLocalOnlyId, isTempId, LOCAL_PREFIX, newUuid } from "../sqlite/ids.ts";
 import { loadSqliteHost } from "../sqlite/loadSqliteHost.ts";
 import type { SqlExecutor, TransactionHandle } from "../sqlite/SqliteHost.ts";
+import { readKeptDue } from "../vocabulary/keptDue.ts";
 import { noteWordChange, watchWordChanges } from "../vocabulary/recentChanges.ts";
 import {
   DEFAULT_SRS_STATE,
-  DUE_QUEUE_LIMIT,
   MASTERED_DAYS,
   scheduleNextReview,
   sortDueQueue,
@@ -63,7 +63,7 @@ export const HybridReviewRepository = {
       return { entries };
     };
     const inCloud = await answerInTime<DueSnapshot>(takeOverDue(), async (failure) => {
-      const kept = await readKeptDue(host, query);
+      const kept = await findDueSinceKept(host, query);
       if (kept) return kept;
       const entries = await findDueInCloud(host, query);
       const isAllKnown = async () => (await knowsDueWords(host)) || (await knowsEveryBook());
@@ -146,20 +146,14 @@ interface DueSnapshot {
 }
 
 /** The list that the backend gave last, with the words that have become due since: weeks may have passed. */
-async function readKeptDue(db: SqlExecutor, query: DueQuery): Promise<DueSnapshot | undefined> {
-  const [kept] = await db.queryAll<{ entries_json: string; total_count: number; fetched_at: string }>(
-    "SELECT entries_json, total_count, fetched_at FROM hybrid_review_due WHERE query_key = ?",
-    [dueQueryKey(query)],
-  );
+async function findDueSinceKept(db: SqlExecutor, query: DueQuery): Promise<DueSnapshot | undefined> {
+  const kept = await readKeptDue(db, dueQueryKey(query));
   if (!kept) return undefined;
-  const listed: VocabularyEntry[] = JSON.parse(kept.entries_json);
-  const ids = new Set(listed.map(({ id }) => id));
-  // What was due by then and isn't listed has been reviewed elsewhere, unless the list was full.
-  const toldUntil = kept.total_count < DUE_QUEUE_LIMIT ? kept.fetched_at : (listed.at(-1)?.nextReviewAt ?? "");
+  const ids = new Set(kept.entries.map(({ id }) => id));
   const others = (await queryMirroredDue(db, query)).filter(
-    ({ id, nextReviewAt }) => !ids.has(id) && (nextReviewAt ?? "") > toldUntil,
+    (word) => !ids.has(word.id) && !kept.isReviewedElsewhere(word),
   );
-  return { entries: [...listed, ...others], keptSince: kept.fetched_at };
+  return { entries: [...kept.entries, ...others], keptSince: kept.since };
 }
 
 /** The backend doesn't know, or didn't when it was asked, what has been graded here: `maybeGraded`, and what still waits. */
