@@ -243,15 +243,18 @@ test("with the keyboard alone: a menu closes when Tab leaves it, and a deleted b
   await page.keyboard.press("Tab");
   await filter.waitFor({ state: "detached" });
 
-  for (const [title, next] of [
-    ["Zwei", "Eins"],
-    ["Eins", "Drei"],
+  for (const [title, next, key] of [
+    ["Zwei", "Eins", "Enter"],
+    ["Eins", "Drei", "Space"],
   ] as const) {
     const card = cards(program).filter({ hasText: title });
     await card.getByRole("link").last().focus();
     await page.keyboard.press("Shift+Tab");
-    await page.keyboard.press("Enter");
-    await page.keyboard.press("Enter");
+    for (let press = 0; press < 2; press += 1) await page.keyboard.press(key);
+    expect(await card.getByTestId("book-delete-btn").getAttribute("data-confirming")).not.toBeNull();
+    // Not pressed twice, but once more.
+    await page.waitForTimeout(300);
+    await page.keyboard.press(key);
     await card.waitFor({ state: "detached" });
     await expect.poll(focused).toContain(next);
   }

@@ -556,6 +556,9 @@ test("an Enter that is held down or pressed twice presses one button or link, an
   expect(pressedAfter(400, "button", "link")).toBe(true);
   expect(pressedAfter(200, "button", "link", "Tab")).toBe(true);
   expect(pressedAfter(200, "button", "button")).toBe(true);
+  byTestId("button").dataset.confirming = "";
+  expect(pressedAfter(200, "button", "button")).toBe(false);
+  expect(pressedAfter(400, "button", "button")).toBe(true);
   expect(pressedAfter(200, "field", "button")).toBe(true);
 });
 

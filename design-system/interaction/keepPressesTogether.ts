@@ -10,7 +10,7 @@ const DOUBLE_PRESS_MS = 300;
  */
 export function keepPressesTogether(): void {
   keepClicksTogether();
-  keepEntersTogether();
+  keepKeysTogether();
 }
 
 function keepClicksTogether(): void {
@@ -20,26 +20,38 @@ function keepClicksTogether(): void {
     // Whoever goes on pressing means what has come up.
     const isSecondHalf = event.detail > 0 && event.detail % 2 === 0;
     if (isSecondHalf) {
-      if (clicked && (!clicked.contains(target) || clicked.matches(PRESSED_ONCE))) drop(event);
+      if (clicked && doesMore(clicked, target)) drop(event);
     } else if (event.type === "mousedown") clicked = target.closest(PRESSED);
   };
   for (const kind of ["mousedown", "click", "dblclick"] as const) document.addEventListener(kind, handleMouse, true);
 }
 
-/** One that is held down presses once, too, but goes on typing in the field that it began in. */
-function keepEntersTogether(): void {
-  let entered: Element | null = null;
-  let enteredAt = 0;
+/** Enter and Space. One that is held down presses once, too, but goes on typing in the field that it began in. */
+function keepKeysTogether(): void {
+  let key = "";
+  let pressed: Element | null = null;
+  let pressedAt = 0;
   const handleKey = (event: KeyboardEvent) => {
     const target = event.target as Element;
-    if (event.key !== "Enter") entered = null;
-    else if (event.repeat) {
-      if (target !== entered || target.matches(PRESSED)) drop(event);
-    } else if (entered?.matches(PRESSED) && target !== entered && event.timeStamp - enteredAt < DOUBLE_PRESS_MS) {
+    if (event.key !== key) pressed = null;
+    key = event.key;
+    if (key !== "Enter" && key !== " ") return;
+    if (event.repeat) {
+      if (target !== pressed || target.matches(PRESSED)) drop(event);
+    } else if (
+      pressed?.matches(PRESSED) &&
+      doesMore(pressed, target) &&
+      event.timeStamp - pressedAt < DOUBLE_PRESS_MS
+    ) {
       drop(event);
-    } else [entered, enteredAt] = [target, event.timeStamp];
+    } else [pressed, pressedAt] = [target, event.timeStamp];
   };
   document.addEventListener("keydown", handleKey, true);
+}
+
+/** Than a second press of the same. */
+function doesMore(pressed: Element, target: Element): boolean {
+  return !pressed.contains(target) || pressed.matches(PRESSED_ONCE);
 }
 
 function drop(event: Event): void {
