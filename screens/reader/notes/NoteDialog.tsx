@@ -30,21 +30,12 @@ interface NoteDialogProps extends ReaderDialogProps<"note"> {
 
 /** The note editor over the page. It stands where it doesn't cover the passage, until it is moved. */
 export function NoteDialog({ input: asked, close, anchored = true }: NoteDialogProps) {
-  const [input, setInput] = useState(asked);
-  const [lastAsked, setLastAsked] = useState(asked);
+  const [{ input, count }, setShown] = useState({ input: asked, count: 1 });
   const draft = useNoteDraft(input.existingNote);
   const compact = useCompact();
   const { ref, box, startDrag, startResize } = useDetachedBox(anchored || compact ? undefined : asked.position);
   useDockLine(ref, asked.position, compact);
   const isHigh = input.position.y < window.innerHeight / 2;
-  if (asked !== lastAsked) {
-    setLastAsked(asked);
-    // What was begun is finished or given up first, not lost to a press on another passage.
-    if (!draft.isUnsaved) {
-      setInput(asked);
-      draft.begin(asked.existingNote);
-    }
-  }
   // A double click on a noted passage is about its words; the first one has opened the note.
   const { pending } = useTextSelection();
   const isInTheWay = pending !== null && input.existingNote !== undefined && !draft.isUnsaved;
@@ -58,6 +49,14 @@ export function NoteDialog({ input: asked, close, anchored = true }: NoteDialogP
     if (draft.isUnsaved) void keepNote(input, draft.values);
   };
   useLeavingBook(leave);
+  // biome-ignore lint/correctness/useExhaustiveDependencies: once for each passage that is asked about
+  useLayoutEffect(() => {
+    // What is being saved may have to be saved again.
+    if (asked === input || useReaderStore.getState().noteSaving) return;
+    leave();
+    setShown({ input: asked, count: count + 1 });
+    draft.begin(asked.existingNote);
+  }, [asked]);
   useSuddenEnd(() => {
     if (draft.isUnsaved) keepNoteWhenClosing(input, draft.values);
     close();
@@ -72,6 +71,7 @@ export function NoteDialog({ input: asked, close, anchored = true }: NoteDialogP
   return (
     <DragLayer box={box} className={box ? undefined : mergeClassNames("el-note-mount", isHigh && "el-note-mount-low")}>
       <NoteInputCard
+        key={count}
         draft={draft}
         highlightedText={input.text}
         existingNote={input.existingNote}
