@@ -196,9 +196,11 @@ test("one Escape closes all that was opened about the page's words", () => {
     const fix = { bookId: "local_a", paragraphIdx: 9, text: "Im Wald", originalText: "Im Wald." };
     useParagraphFixStore.setState({ fix });
   });
+  getSelection()?.selectAllChildren(document.querySelector(".reader-content")!);
   press(window, "Escape");
   expect(store()).toMatchObject({ selectedWord: null, selectedText: null, posHighlight: null });
   expect([useInkStore.getState().selectedId, useParagraphFixStore.getState().fix]).toEqual([null, null]);
+  expect(getSelection()?.toString()).toBe("");
 });
 
 test("the header's buttons change the light, and the size of this book's text", async () => {

@@ -18,5 +18,6 @@ export const READER_SHORTCUTS: readonly Shortcut[] = [
   { key: "Escape", run: () => useReaderStore.getState().clearPOSHighlight() },
   { key: "Escape", run: () => useInkStore.getState().select(null) },
   { key: "Escape", run: () => useParagraphFixStore.getState().leave() },
+  { key: "Escape", run: () => window.getSelection()?.removeAllRanges() },
   { key: "Mod+f", run: openSearch },
 ];
