@@ -15,6 +15,8 @@ export interface RoundIconButtonProps {
   tourKey?: string;
   className?: string;
   menuTrigger?: boolean;
+  /** The next press takes back what this one does. */
+  turns?: boolean;
 }
 
 export function RoundIconButton({
@@ -30,6 +32,7 @@ export function RoundIconButton({
   tourKey,
   className,
   menuTrigger,
+  turns,
 }: RoundIconButtonProps) {
   return (
     <button
@@ -42,6 +45,7 @@ export function RoundIconButton({
       data-on={flagAttr(active)}
       data-active={flagAttr(active)}
       data-menu-trigger={flagAttr(menuTrigger)}
+      data-turns={flagAttr(turns)}
       data-paper={usePaper()}
       className={mergeClassNames("round-icon-button corvane-ia corvane-ia-icon", className)}
       aria-label={ariaLabel}

@@ -501,19 +501,20 @@ test("of quick presses where one button takes another's place, the second is par
   ]);
 });
 
-test("a double click opens a menu, turns a card and asks whether to delete; of a button that pages on, it is two clicks", () => {
+test("a double click opens a menu, takes up the pen, turns a card and asks whether to delete; of a button that pages on, it is two clicks", () => {
   keepPressesTogether();
-  const [onFlip, onMenu, onDelete, onNext] = [vi.fn(), vi.fn(), vi.fn(), vi.fn()];
+  const [onFlip, onMenu, onPen, onDelete, onNext] = [vi.fn(), vi.fn(), vi.fn(), vi.fn(), vi.fn()];
   render(
     <>
       <Flashcard flipped={false} onFlip={onFlip} />
       <button type="button" data-testid="menu" aria-expanded onClick={onMenu} />
+      <button type="button" data-testid="pen" aria-pressed onClick={onPen} />
       <button type="button" data-testid="delete" data-confirming onClick={onDelete} />
       <button type="button" data-testid="next" onClick={onNext} />
     </>,
   );
-  for (const id of ["flashcard", "menu", "delete", "next"]) doubleClick(byTestId(id));
-  expect([onFlip, onMenu, onDelete, onNext].map(({ mock }) => mock.calls.length)).toEqual([1, 1, 1, 2]);
+  for (const id of ["flashcard", "menu", "pen", "delete", "next"]) doubleClick(byTestId(id));
+  expect([onFlip, onMenu, onPen, onDelete, onNext].map(({ mock }) => mock.calls.length)).toEqual([1, 1, 1, 1, 2]);
 
   for (const repeat of [false, true, true]) press(byTestId("flashcard"), " ", { repeat });
   expect(onFlip).toHaveBeenCalledTimes(2);

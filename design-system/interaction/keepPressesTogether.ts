@@ -1,6 +1,6 @@
 const PRESSED = "a, button, [data-turns]";
 /** A second press would do what the first one has only asked about, or take back what it did. */
-const PRESSED_ONCE = "[data-confirming], [data-armed], [aria-expanded], [data-turns]";
+const PRESSED_ONCE = "[data-confirming], [data-armed], [aria-expanded], [aria-pressed], [data-turns]";
 /** Between the halves of a double press of a key. */
 const DOUBLE_PRESS_MS = 300;
 

@@ -7,7 +7,8 @@ import { AnchorService } from "#core/reader/position/AnchorService.ts";
 import { openPage } from "#core/reader/testing/openPage.ts";
 import { useReaderDialogs } from "#core/reader/useReaderDialogs.ts";
 import { useReaderStore } from "#core/reader/useReaderStore.ts";
-import { byTestId, click, press, settle, type } from "#design/testing/render.ts";
+import { keepPressesTogether } from "#design/interaction/keepPressesTogether.ts";
+import { byTestId, click, doubleClick, press, settle, type } from "#design/testing/render.ts";
 import { showScreen } from "#screens/testing/showScreen.tsx";
 import { BookmarkDialog } from "./BookmarkDialog.tsx";
 import { BookmarkList } from "./BookmarkList.tsx";
@@ -53,20 +54,19 @@ test("a bookmark that can't be stored keeps its label, and marks the place where
   expect(create.mock.lastCall).toEqual(["local_a", body]);
 });
 
-test("the second half of a double click asks for no bookmark, and a marked page loses its own", async () => {
+test("a marked page loses its bookmark by a double click, too, which asks for no new one", async () => {
+  keepPressesTogether();
   openPage("Es war Nacht.");
   await showScreen(<ReaderBookmarkButton />);
-  const press = (detail: number) => {
-    const button = document.querySelector('[data-testid="add-bookmark-btn"], [data-instance="add-bookmark-btn"]')!;
-    act(() => void button.dispatchEvent(new MouseEvent("click", { bubbles: true, detail })));
-    return useReaderDialogs.getState().inputs.bookmark;
-  };
-  expect([press(2), press(1)]).toEqual([undefined, true]);
+  const button = document.querySelector<HTMLElement>('[data-instance="add-bookmark-btn"]')!;
+  click(button);
+  expect(useReaderDialogs.getState().inputs.bookmark).toBe(true);
   useReaderDialogs.getState().close("bookmark");
   const deleteById = vi.fn(async () => {});
   setRepositories({ bookmarks: { deleteById } as never });
   act(() => useReaderStore.getState().addBookmark({ id: "m1", rawStart: 0 } as Bookmark));
-  press(1);
+  doubleClick(button);
+  await settle();
   expect(deleteById.mock.calls).toEqual([["m1"]]);
   expect(useReaderDialogs.getState().inputs.bookmark).toBeUndefined();
   await settle();

@@ -14,9 +14,8 @@ export function ReaderBookmarkButton() {
       title={t(bookmark ? "reader.removeBookmark" : "reader.addBookmark")}
       testId="add-bookmark-btn"
       busy={useReaderStore((state) => state.bookmarkSaving)}
-      onClick={({ detail }) => {
-        // The second click of a double one, which took the bookmark away, asks for no new one.
-        if (detail > 1) return;
+      turns
+      onClick={() => {
         if (bookmark) void deleteBookmark(bookmark.id);
         else useReaderDialogs.getState().open("bookmark", true);
       }}

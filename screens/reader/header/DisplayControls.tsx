@@ -30,6 +30,7 @@ export function ReaderThemeToggle() {
       icon={icon}
       title={t(titleKey)}
       testId="reader-theme-toggle"
+      turns
       onClick={() => setTheme(next)}
     />
   );

@@ -9,6 +9,7 @@ interface ReaderHeaderIconButtonProps {
   testId: string;
   active?: boolean;
   busy?: boolean;
+  turns?: boolean;
   onClick: MouseEventHandler;
 }
 

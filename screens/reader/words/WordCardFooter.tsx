@@ -24,9 +24,9 @@ export function WordCardFooter({ isMarked, onToggleMark, onAnalyse, onDismiss }:
         className="word-card-mark"
         data-testid={isMarked ? "unmark-vocab-btn" : "mark-vocab-btn"}
         data-marked={isMarked ? "" : undefined}
+        data-turns=""
         busy={running}
-        // The second click of a double one doesn't take the word out again.
-        onClick={({ detail }) => detail < 2 && run()}
+        onClick={run}
       >
         {t(isMarked ? "selection.unmark" : "selection.mark")}
       </Button>

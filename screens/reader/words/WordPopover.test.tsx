@@ -7,6 +7,7 @@ import { openPage } from "#core/reader/testing/openPage.ts";
 import { useReaderStore } from "#core/reader/useReaderStore.ts";
 import { openWordCard } from "#core/study/lookup/wordCard.ts";
 import { installStudy, type Study } from "#core/study/testing/installStudy.ts";
+import { keepPressesTogether } from "#design/interaction/keepPressesTogether.ts";
 import { byTestId, click, pointer, settle, setWindowWidth } from "#design/testing/render.ts";
 import { showScreen } from "#screens/testing/showScreen.tsx";
 import { WordPopoverHost } from "./WordPopover.tsx";
@@ -35,10 +36,12 @@ const marked = () => useReaderStore.getState().vocabularyEntries.map(({ word }) 
 
 test("a word is marked where it was tapped, and taken out again by the same button", async () => {
   study.model.Haus = noun("das Haus", "house");
+  keepPressesTogether();
   await showScreen(<WordPopoverHost />);
   await tap("Haus", 21);
   expect(byTestId("word-popover").textContent).toContain("house");
   const mark = byTestId("mark-vocab-btn");
+  act(() => void mark.dispatchEvent(new MouseEvent("mousedown", { bubbles: true })));
   click(mark);
   click(mark);
   await settle();
