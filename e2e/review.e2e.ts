@@ -2,6 +2,7 @@ import { readFileSync } from "node:fs";
 import { join } from "node:path";
 import { expect, test } from "vitest";
 import { storeModelSettings } from "./app/models.ts";
+import { pressOnceMore } from "./app/pressOnceMore.ts";
 import { openBook, pageCount } from "./app/reader.ts";
 import { waitForShelf } from "./app/shelf.ts";
 import { addWords } from "./app/vocabulary.ts";
@@ -99,7 +100,7 @@ test("an Enter too many after a right answer, or a held one, deletes no word", a
   for (let repeats = 0; repeats < 3; repeats += 1) await page.keyboard.down("Enter");
   await page.keyboard.up("Enter");
   await page.locator("[data-testid=vocab-delete-btn][data-confirming]").waitFor();
-  await page.keyboard.press("Enter");
+  await pressOnceMore(program);
   await expect.poll(() => page.locator(".vocab-word-text").allTextContents()).toEqual(["Boot"]);
   await backend.close();
 });

@@ -5,6 +5,7 @@ import { expect, test } from "vitest";
 import { epub } from "#core/text/import/testing/bookFiles.ts";
 import { stories } from "../local-backend/catalog/stories.ts";
 import { signIn, signInAsGuest, signOut } from "./app/account.ts";
+import { pressOnceMore } from "./app/pressOnceMore.ts";
 import { shownText, waitForText } from "./app/reader.ts";
 import { cards, openFromShelf, shownIds, shownTitles } from "./app/shelf.ts";
 import { confirmUpload, dropFile, pickFile, upload } from "./app/upload.ts";
@@ -250,11 +251,8 @@ test("with the keyboard alone: a menu closes when Tab leaves it, and a deleted b
     const card = cards(program).filter({ hasText: title });
     await card.getByRole("link").last().focus();
     await page.keyboard.press("Shift+Tab");
-    for (let press = 0; press < 2; press += 1) await page.keyboard.press(key);
-    expect(await card.getByTestId("book-delete-btn").getAttribute("data-confirming")).not.toBeNull();
-    // Not pressed twice, but once more.
-    await page.waitForTimeout(300);
     await page.keyboard.press(key);
+    await pressOnceMore(program, key);
     await card.waitFor({ state: "detached" });
     await expect.poll(focused).toContain(next);
   }

@@ -560,6 +560,7 @@ test("an Enter that is held down or pressed twice presses one button or link, an
   byTestId("button").dataset.confirming = "";
   expect(pressedAfter(200, "button", "button")).toBe(false);
   expect(pressedAfter(400, "button", "button")).toBe(true);
+  expect([" ", " ", "Enter"].map((key) => isLeftToBrowser("button", false, key))).toEqual([true, false, true]);
   expect(pressedAfter(200, "field", "button")).toBe(true);
 });
 
