@@ -144,6 +144,12 @@ test("a licence that was wrapped behind unbroken paragraphs is joined, a poem am
   expect(shown.split(SENTENCES[0] as string)).toHaveLength(142 * 2 + 1);
 });
 
+test("paragraphs that have a line each are told apart also above a long licence that was wrapped", () => {
+  const paragraphs = Array.from({ length: 80 }, (_, at) => SENTENCES.join(" ").repeat(1 + (at % 4)));
+  const licence = Array(30).fill(wrapped(SENTENCES.slice(0, 3).join(" "), 70).join("\n"));
+  expect(paragraphsIn([paragraphs.join("\n"), ...licence].join("\n\n")).slice(0, 80)).toEqual(paragraphs);
+});
+
 test("the lines of a poem stay as they are, and the prose around it is joined", () => {
   const poem = "O rose, thou art sick!\nThe invisible worm,\nThat flies in the night,\nIn the howling storm.";
   const byTurns =

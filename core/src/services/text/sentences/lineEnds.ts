@@ -120,9 +120,15 @@ function findLineEnds(sample: string): LineEnds {
     return findScreenLineEnds(sample, page, [...softLineFeeds(sample, page)], lines.length);
   }
 
+  const { screenWidth, hasWholeWords } = findScreen(widths, widest);
   const isUnbroken =
-    shareOf(sample.split("\n"), ({ length }) => length > widest * MOST_LINES_IN_ONE) > LEAST_LONG_SHARE;
-  const screen = { ...findScreen(widths, widest), isPartial: isUnbroken };
+    shareOf(sample.split("\n"), ({ length }) => length > screenWidth * MOST_LINES_IN_ONE) > LEAST_LONG_SHARE;
+  const screen: Screen = {
+    screenWidth,
+    hasWholeWords: hasWholeWords && !isUnbroken,
+    endParagraphs: false,
+    isPartial: isUnbroken,
+  };
   const softEnds = screen.screenWidth > WIDEST_SCREEN ? [] : [...softLineFeeds(sample, screen)];
   const isVerse =
     softEnds.filter((lineFeed) => isBeforeCapital(sample, lineFeed)).length > softEnds.length * VERSE_SHARE;
