@@ -7,6 +7,7 @@ const FRENCH = "Le café était fermé ; à côté, l’élève créée par Noë
 const OLD_FRENCH = "Sa sœur, Noël et le bœuf : l'œuvre de García était à côté, créée pour 5 €.\n";
 const LATE_HEART = `${"Le café était fermé, créé à côté.\n".repeat(9)}Sa sœur lisait.`;
 const DUTCH = "Er was maar één man met één schip, en die éne zag niemand.\n";
+const INDENTED = `${"\u00a0".repeat(12)}${DUTCH}`.repeat(9);
 const FINNISH = "Hän näki tämän ja käveli ääneti pimeää metsää päin.\n";
 const CZECH = "Příliš žluťoučký kůň úpěl ďábelské ódy, řekla její sestra.\n";
 const POLISH = "Zażółć gęślą jaźń, żeby łódź płynęła.\n";
@@ -19,6 +20,9 @@ const ARABIC = "ركض الثعلب في الغابة وهو يبحث عن ال�
 const RUSSIAN = "Лиса бежала через лес и искала для себя дорогу. «Где я?» — сказала она.\n";
 const JAPANESE = "吾輩は猫である。名前はまだ無い。どこで生れたかとんと見当がつかぬ。\n";
 const SIMPLIFIED = "他说，这是我们的城市。在那里，人们都不知道他是谁。\n";
+const POEMS =
+  "题目：《塞上》\n作者：柳开（９４６－９９９）\n鸣骹直上一千尺，天静无风声更干。\n碧眼胡儿三百骑，尽提金勒向云看。\n" +
+  "题目：《寒食》\n作者：王禹偁（９５４－１００１）\n今年寒食在商山，山里风光亦可怜：\n稚子就花拈蛱蝶，人家依树系秋千。\n";
 const GREEK = "Άκουσε η αλεπού και έτρεξε μέσα στο δάσος, ψάχνοντας τον δρόμο για το σπίτι.\n";
 const TRADITIONAL = "他說，這是我們的城市。在那裡，人們都不知道他是誰。\n";
 const KOREAN = "여우는 숲을 지나서 집으로 가는 길을 찾고 있었다. 그는 누구인가?\n";
@@ -68,6 +72,7 @@ test.each([
   ["German in windows-1252", encode(GERMAN, "windows-1252"), GERMAN],
   ["French in windows-1252", encode(FRENCH, "windows-1252"), FRENCH],
   ["Dutch in windows-1252", encode(DUTCH, "windows-1252"), DUTCH],
+  ["Dutch that is indented with blanks of its own in windows-1252", encode(INDENTED, "windows-1252"), INDENTED],
   ["Finnish in windows-1252", encode(FINNISH, "windows-1252"), FINNISH],
   ["names from anywhere in windows-1252", encode(QUOTED.repeat(20) + NAMES, "windows-1252"), QUOTED.repeat(20) + NAMES],
   ["Russian behind a long English preface", encode(PREFACED, "windows-1251"), PREFACED],
@@ -122,6 +127,7 @@ test.each([
   ["EUC-JP", encode(JAPANESE, "euc-jp"), JAPANESE],
   ["GB18030", encode(SIMPLIFIED, "gb18030"), SIMPLIFIED],
   ["Big5", encode(TRADITIONAL, "big5"), TRADITIONAL],
+  ["old Chinese poems in GB 18030", encode(POEMS, "gb18030"), POEMS],
   ["EUC-KR", encode(KOREAN, "euc-kr"), KOREAN],
 ])("%s is read as it was written", (_name, bytes, text) => {
   expect(decodeText(bytes)).toBe(text);

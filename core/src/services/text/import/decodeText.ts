@@ -23,8 +23,8 @@ const GREEK_LETTERS = amongOthers("αοιετσνηυρπκμλςάέήίόύώ�
 const LEGACY_ENCODINGS: readonly [encoding: string, common: RegExp, leastShare: number][] = [
   ["shift_jis", /[ぁ-んァ-ヶー、。「」]/g, 0.25],
   ["euc-jp", /[ぁ-んァ-ヶー、。「」]/g, 0.25],
-  ["gb18030", /[的一是不了在人有我他她这那个们来到说大上为子你之以而其也，。“”]/g, 0.15],
-  ["big5", /[的一是不了在人有我他她這那個們來到說大上為子你之以而其也，。「」]/g, 0.15],
+  ["gb18030", /[的一是不了在人有我他她这那个们来到说大上为子你之以而其也无日天山风云花月春江，。“”《》]/g, 0.15],
+  ["big5", /[的一是不了在人有我他她這那個們來到說大上為子你之以而其也無日天山風雲花月春江，。「」《》]/g, 0.15],
   ["euc-kr", /[이다는에의을를가은하고지도로사기서리아한어나대시있그자인정해일것수보었]/g, 0.25],
   ["windows-1251", RUSSIAN_LETTERS, 0.45],
   ["koi8-r", RUSSIAN_LETTERS, 0.45],
@@ -39,6 +39,8 @@ const LEGACY_ENCODINGS: readonly [encoding: string, common: RegExp, leastShare: 
 /** Begin the Japanese words of old e-mails, whose letters are bytes of ASCII. */
 const JAPANESE_SHIFTS = ["\u001b$@", "\u001b$B"];
 const ESCAPE = 0x1b;
+/** On Windows and on older systems. */
+const HARD_BLANKS = [0xa0, 0xff];
 const SAMPLE_BYTES = 64 * 1024;
 const LEAST_WIDE_BLANKS = 0.001;
 
@@ -91,7 +93,7 @@ function* possibleEncodings(bytes: Uint8Array, marked: string, declared: string 
   if (declared) yield declared;
   const firstForeign = bytes.findIndex((byte) => byte > 0x7f);
   const start = Math.max(0, Math.min(firstForeign - 1, bytes.length - SAMPLE_BYTES));
-  const sample = bytes.subarray(start, start + SAMPLE_BYTES);
+  const sample = withoutIndents(bytes.subarray(start, start + SAMPLE_BYTES));
   const likely = LEGACY_ENCODINGS.flatMap(([encoding, common, leastShare]) => {
     const text = decodeAs(encoding, sample) ?? "";
     const share = (text.match(common)?.length ?? 0) / Math.max(1, foreignCharacters(text));
@@ -103,6 +105,13 @@ function* possibleEncodings(bytes: Uint8Array, marked: string, declared: string 
   if (latin) yield latin;
   // The mark of another encoding may have been put before a text.
   if (marked) yield marked;
+}
+
+/** The blanks that don't break, with which some programs indent, are Russian letters in other encodings. */
+function withoutIndents(sample: Uint8Array): Uint8Array {
+  return sample.filter(
+    (byte, at) => !HARD_BLANKS.includes(byte) || (byte !== sample[at - 1] && byte !== sample[at + 1]),
+  );
 }
 
 /** UTF-16 without a mark: one byte of its blanks and line ends is zero, in Chinese texts of hardly anything else. */
