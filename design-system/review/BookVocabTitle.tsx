@@ -31,7 +31,7 @@ type BookVocabActionsProps = Pick<BookVocabTitleProps, "reviewLabel" | "reviewHr
 function BookVocabActions({ reviewLabel, reviewHref, printLabel, onPrint }: BookVocabActionsProps) {
   const review = useInAppLink(reviewHref);
   return (
-    <>
+    <div className="vocab-book-actions">
       {reviewLabel !== undefined && (
         <a data-testid="review-book-btn" className="vocab-book-review corvane-ia" {...review}>
           {reviewLabel}
@@ -42,6 +42,6 @@ function BookVocabActions({ reviewLabel, reviewHref, printLabel, onPrint }: Book
           {printLabel}
         </button>
       )}
-    </>
+    </div>
   );
 }
