@@ -48,7 +48,8 @@ export async function listThroughBackend<Item extends { id: string }, Row extend
   });
 }
 
-async function takeOverList<Item extends { id: string }, Row extends MirrorRow>(
+/** The same, without an answer from the mirror. */
+export async function takeOverList<Item extends { id: string }, Row extends MirrorRow>(
   table: MirroredTable<Item, Row>,
   bookId: string,
   fetchItems: () => Promise<Item[]>,

@@ -3,6 +3,7 @@ import type { CorvaneBridge } from "#bridge/CorvaneBridge.ts";
 import { HttpError } from "#core/base/http/HttpError.ts";
 import { retryPause } from "#core/base/http/retryPause.ts";
 import { setApiOrigin } from "#core/base/registry/apiOrigin.ts";
+import { installMemoryPlatform } from "#core/base/registry/testing/memoryPlatform.ts";
 import type { VocabularyCreateBody, VocabularyEntry } from "../backend/records/vocabulary.ts";
 import { VocabularyApi } from "../backend/VocabularyApi.ts";
 import { getOutbox } from "../outbox/Outbox.ts";
@@ -259,6 +260,21 @@ test("words count for the language of their book, and for their own once it is d
     ["de 1", "fr 1"],
     ["de 1", "fr 1"],
   ]);
+});
+
+test("words of a book that was never opened here are listed without the account, too, once their book was", async () => {
+  const { storage } = installMemoryPlatform();
+  storage.set("corvane-account-shelf", JSON.stringify({ userId: "ann", cards: [{ id: "b1", title: "Nebel" }] }));
+  for (const text of ["eins", "zwei"]) await VocabularyApi.create(word(text));
+  const books = [{ bookId: "b1", bookTitle: "Nebel", language: "de", count: 2, due: 0 }];
+  const inCloud = { books, total: 1, totalEntries: 2, languageCounts: [] };
+  vi.spyOn(VocabularyApi, "summary").mockResolvedValueOnce(inCloud);
+  await HybridVocabularyRepository.summary();
+  await expect.poll(mirrored).toHaveLength(2);
+  outage = "no connection";
+  const inBook = { bookId: "b1", bookTitle: "Nebel" };
+  expect((await HybridVocabularyRepository.listAll()).entries).toMatchObject([inBook, inBook]);
+  expect((await HybridVocabularyRepository.summary()).books).toMatchObject([{ ...inBook, count: 2 }]);
 });
 
 test("a word whose deletion the account has refused for good is there again", async () => {
