@@ -74,7 +74,7 @@ export function articleOf(noun: string, gender: string | null | undefined, langu
 
 /** "der Tisch", "l'eau". */
 export function withArticle(article: string, noun: string): string {
-  return !article || article.endsWith("'") ? article + noun : `${article} ${noun}`;
+  return article.endsWith("'") ? article + noun : `${article} ${noun}`;
 }
 
 /** "das Haus" is "Haus", and what once came out as "l' le eau" is "eau". */
@@ -91,7 +91,7 @@ function withoutLeading(text: string, articles: readonly string[]): string {
   const noun = text.trim();
   const article = articles.find((known) => plain(noun).startsWith(known.endsWith("'") ? known : `${known} `));
   const rest = article && noun.slice(article.length).trim();
-  return rest ? withoutLeading(rest, articles) : noun || text;
+  return rest ? withoutLeading(rest, articles) : noun;
 }
 
 /** Of "der (maskulin)", the article. */

@@ -1,22 +1,14 @@
 import { fieldsOf } from "#core/base/json/fieldsOf.ts";
 import { withoutMarkup } from "./withoutMarkup.ts";
 
-/** Models wrap what they were asked for once or twice, not more often. */
-const WRAPPERS = 3;
-
 /**
  * The records with any of the fields, wherever the model has put them: bare, in a list, or under a name of its own. What
  * lies inside such a record is part of it.
  */
-export function recordsWith(
-  answer: unknown,
-  fields: readonly string[],
-  wrappers = WRAPPERS,
-): Record<string, unknown>[] {
+export function recordsWith(answer: unknown, fields: readonly string[]): Record<string, unknown>[] {
   const record = fieldsOf(answer);
-  if (!Array.isArray(answer) && fields.some((name) => name in record)) return [record];
-  if (wrappers === 0) return [];
-  return Object.values(record).flatMap((value) => recordsWith(value, fields, wrappers - 1));
+  if (fields.some((name) => name in record)) return [record];
+  return Object.values(record).flatMap((value) => recordsWith(value, fields));
 }
 
 /** A single value counts as a list of one, and of a record its values. */

@@ -21,7 +21,7 @@ export function readVerbTable(table: unknown, language: string): Conjugation {
   const heads = names ?? (Array.isArray(conjugation) ? [] : Object.keys(fieldsOf(conjugation)));
   const tenses = cellsOf(heads).map((tense) => textOf(tense));
   const persons = verbPersons(language);
-  const lists = cellsOf(conjugation).map((list) => cellsOf(list).map((form) => textOf(lastOf(form))));
+  const lists = cellsOf(conjugation).map((list) => cellsOf(list).map(formOf));
   // Others give a list per person, and not one per tense.
   const isByPerson = lists.length > tenses.length && lists.every(({ length }) => length === tenses.length);
   const ofTenses = isByPerson ? tenses.map((_tense, at) => lists.map((list) => list[at] ?? "")) : lists;
@@ -50,8 +50,8 @@ function cellsOf(value: unknown): unknown[] {
 }
 
 /** Of {"person": "yo", "form": "hablo"}, the form. */
-function lastOf(cell: unknown): unknown {
-  return Array.isArray(cell) ? cell : listOf(cell).at(-1);
+function formOf(cell: unknown): string {
+  return textOf(listOf(cell).at(-1));
 }
 
 /**
