@@ -49,8 +49,7 @@ export async function resolveChatCitations(
 function findQuote(quote: string, sentences: readonly SentenceRecord[]): ChatCitation | undefined {
   const quoted = onOneLine(quote.replace(PAGE_NUMBER, "").trim().replace(/^…|…$/g, ""));
   // Some put quotation marks around it, or a full stop where the sentence goes on.
-  const words = quoted.replace(AROUND_WORDS, "");
-  return findWords(quoted, sentences) ?? (words === quoted ? undefined : findWords(words, sentences));
+  return findWords(quoted, sentences) ?? findWords(quoted.replace(AROUND_WORDS, ""), sentences);
 }
 
 function findWords(quoted: string, sentences: readonly SentenceRecord[]): ChatCitation | undefined {

@@ -198,6 +198,8 @@ test.each([
   ['[{"a": 1}, {"a": 2', [{ a: 1 }, { a: 2 }]],
   ["```json\n{a: 'x',}\n```", { a: "x" }],
   ['{"word": "Haus", "meaning": "hou', { word: "Haus", meaning: null }],
+  ['{"a": [{"b": "c"}, {"b": "d', { a: [{ b: "c" }] }],
+  [JSON.stringify('{"a": "b"}'), { a: "b" }],
   ['The answer [for "Haus"]: {"a": [1]} Without {b}, as you see.', { a: [1] }],
   ['{"a": [1]}\n\n{"a": [1]}', { a: [1] }],
   ['{"a": 1}\n{"a": 2}', [{ a: 1 }, { a: 2 }]],
