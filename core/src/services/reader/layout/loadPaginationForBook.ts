@@ -81,10 +81,13 @@ export async function loadPaginationForBook(options: LayoutOptions): Promise<voi
 
 /** A layout under way. Nothing of one that has been stopped may reach the reader store: ask the signal after each wait. */
 interface Run {
+  contentHash: string;
   cache: SentenceCache;
   anchor: AnchorService;
-  signal: AbortSignal;
+  searchable: SearchableBook;
+  layoutKey: LayoutKey;
   loadFonts: LoadPageFonts | undefined;
+  signal: AbortSignal;
 }
 
 async function layOut(
@@ -104,46 +107,58 @@ async function layOut(
   const begun = takeLayoutAhead(textVersion, layoutKey, signal);
   const { cache } = begun ?? known;
   const anchor = new AnchorService({ bookId, reader: cache, rawContent });
-  const run = { cache, anchor, signal, loadFonts: bookFontLoader(pageElement) };
   const searchable = searchableBook(cache, bookId, textVersion);
+  const loadFonts = bookFontLoader(pageElement);
+  const run = { contentHash, cache, anchor, searchable, layoutKey, loadFonts, signal };
 
   if (decision === "stored") {
-    const pages = await cache.getPageBoundaries();
-    await showSavedPlace(run, pages);
-    applyReadyState(pages, layoutKey);
-    attachSearchIndex(searchable);
-    setTimeout(() => signal.aborted || keepAtHand(cache), AT_HAND_AFTER_MS);
+    await showStoredPages(run);
   } else {
     const stored = storedKey ? await cache.getAllSentences() : undefined;
     if (stored) await showPlaceInAdvance(stored, layoutKey, pageElement, signal);
     signal.throwIfAborted();
     const newText = stored ? undefined : searchNewText(searchable);
+    if (newText) begun?.tellText(newText);
     if (stored) {
       attachSearchIndex(searchable);
       clientLogger.info("[paginationCacheLoader] repaginating (sentence text reused)", { contentHash, layoutKey });
     }
-    const startedAt = performance.now();
     const text = { rawContent, chapters, corrections, textVersion };
-    if (newText) begun?.tellText(newText);
     const laidOut = begun?.pages ?? layOutText({ text, stored, newText, cache, layoutKey, pageElement, signal });
-    const { pages, isShown } = await publishPages(run, laidOut);
-    clientLogger.info(`[${stored ? "repaginate" : "paginate"}] done`, { pageCount: pages.length });
-    clientLogger.info("[compileSentences] paginate done", {
-      contentHash,
-      totalPages: pages.length,
-      paginateMs: Math.round(performance.now() - startedAt),
-    });
-    const storing = cache.notifyComputeComplete(pages.length, layoutKey);
-    if (!isShown) {
-      await storing;
-      await showSavedPlace(run, pages);
-    }
-    applyReadyState(pages, layoutKey);
-    // First the reader sees how many pages there are.
-    setTimeout(() => signal.aborted || attachSearchIndex(searchable));
-    await storing;
+    await showNewPages(run, laidOut, stored ? "repaginate" : "paginate");
   }
   await ensureTocSet(rawContent, chapters, signal);
+}
+
+async function showStoredPages(run: Run): Promise<void> {
+  const { cache, searchable, layoutKey, signal } = run;
+  const pages = await cache.getPageBoundaries();
+  await showSavedPlace(run, pages);
+  applyReadyState(pages, layoutKey);
+  attachSearchIndex(searchable);
+  setTimeout(() => signal.aborted || keepAtHand(cache), AT_HAND_AFTER_MS);
+}
+
+/** Resolves when they are stored, too. */
+async function showNewPages(run: Run, laidOut: AsyncIterable<LaidOutPage>, tag: string): Promise<void> {
+  const { contentHash, cache, searchable, layoutKey, signal } = run;
+  const startedAt = performance.now();
+  const { pages, isShown } = await publishPages(run, laidOut);
+  clientLogger.info(`[${tag}] done`, { pageCount: pages.length });
+  clientLogger.info("[compileSentences] paginate done", {
+    contentHash,
+    totalPages: pages.length,
+    paginateMs: Math.round(performance.now() - startedAt),
+  });
+  const storing = cache.notifyComputeComplete(pages.length, layoutKey);
+  if (!isShown) {
+    await storing;
+    await showSavedPlace(run, pages);
+  }
+  applyReadyState(pages, layoutKey);
+  // First the reader sees how many pages there are.
+  setTimeout(() => signal.aborted || attachSearchIndex(searchable));
+  await storing;
 }
 
 /** The next layout starts from all sentences, and until then no turn of a page waits for the database. */
