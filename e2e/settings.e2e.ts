@@ -3,7 +3,7 @@ import { signIn, signInAsGuest } from "./app/account.ts";
 import { enlargeText, openBook } from "./app/reader.ts";
 import { shownTitles } from "./app/shelf.ts";
 import { type Program, startProgram } from "./driver.ts";
-import { ANNA, writesTo } from "./startWithBackend.ts";
+import { ANNA, BOOKS_PATH, writesTo } from "./startWithBackend.ts";
 import { startWithBooks } from "./startWithBooks.ts";
 import { story } from "./story.ts";
 
@@ -116,6 +116,7 @@ test("a book's fields are saved when something was typed into them, and not when
   await expect.poll(() => page.getByTestId("toast").textContent()).toContain("Invalid ISBN");
   expect(writes()).toHaveLength(1);
 
+  backend.control!.answerNext({ path: BOOKS_PATH, method: "PUT", delayMs: 500 });
   await page.getByTestId("book-meta-title").fill("Parasols");
   await page.evaluate(() => history.back());
   await expect.poll(writes).toHaveLength(2);

@@ -6,6 +6,7 @@ import { setUrlLocationHook } from "#core/base/registry/urlLocation.ts";
 import type { ShelfQuery } from "#core/data/backend/records/books.ts";
 import type { Shelf } from "#core/data/books/HybridBooksRepository.ts";
 import { setRepositories } from "#core/data/repositories.ts";
+import { updateBookMetadata } from "#core/home/bookshelf.ts";
 import { useAuthStore } from "#core/session/useAuthStore.ts";
 import { useUploadJobStore } from "#core/text/upload/useUploadJobStore.ts";
 import { byTestId, click, render, settle, type } from "#design/testing/render.ts";
@@ -137,6 +138,21 @@ test("a book keeps its title until the new one is stored", async () => {
   await act(() => shelf.handleRename("b", "Neuer"));
   await act(() => shelf.loadBooks());
   expect(shelf.refused).toBeNull();
+});
+
+test("what was changed in a book's settings is shown also when it is saved after they were left", async () => {
+  const saved = Promise.withResolvers<void>();
+  setRepositories({
+    books: { loadShelf, readShelf: async () => undefined, updateMetadata: () => saved.promise } as never,
+  });
+  const saving = updateBookMetadata("a", { title: "Neu" });
+  await open();
+  expect(titles()).toEqual(["a", "b"]);
+  loadShelf.mockResolvedValue(shelfOf("Neu", "b"));
+  saved.resolve();
+  await act(() => saving);
+  await settle();
+  expect(titles()).toEqual(["Neu", "b"]);
 });
 
 test("the shelf is shown as it was last when the account takes its time", async () => {

@@ -4,7 +4,7 @@ import { messageOf } from "#core/base/logging/messageOf.ts";
 import { useUrlLocation, useUrlPage, useUrlParam } from "#core/base/registry/urlLocation.ts";
 import type { BookLibrary, ShelfQuery, ShelfSort } from "#core/data/backend/records/books.ts";
 import type { Shelf, ShelfBook } from "#core/data/books/HybridBooksRepository.ts";
-import { createShelfLoader, deleteBook, renameBook } from "#core/home/bookshelf.ts";
+import { createShelfLoader, deleteBook, onDetailsChanged, renameBook } from "#core/home/bookshelf.ts";
 import { saveUnsavedMetadata } from "#core/home/unsavedMetadata.ts";
 import { useSessionUser } from "#core/session/useSessionUser.ts";
 import { cleanBookTitle } from "#core/text/import/bookTitle.ts";
@@ -104,7 +104,11 @@ export function useBookShelf() {
     if (isSignedIn) void runLoad({ sameBooks: true });
   }, [isSignedIn, key, runLoad]);
 
-  useUnsavedMetadata(isSignedIn, runLoad);
+  useEffect(() => onDetailsChanged(() => void runLoad({ silent: true })), [runLoad]);
+  useEffect(() => {
+    // What was typed about a book when the window closed.
+    if (isSignedIn) void saveUnsavedMetadata();
+  }, [isSignedIn]);
   useEndOfUpload(runLoad);
   useProcessingPoll(shelf.books, key, runLoad);
   useReturnOfBackend(shelf.trouble !== undefined, runLoad);
@@ -166,16 +170,6 @@ function removeBookFromPage(shelf: Shelf, bookId: string): Shelf {
 }
 
 type RunLoad = (options?: LoadOptions) => Promise<void>;
-
-/** What was typed about a book when the window closed. */
-function useUnsavedMetadata(isSignedIn: boolean, runLoad: RunLoad): void {
-  useEffect(() => {
-    if (!isSignedIn) return;
-    void saveUnsavedMetadata().then((hasChanged) => {
-      if (hasChanged) void runLoad({ silent: true });
-    });
-  }, [isSignedIn, runLoad]);
-}
 
 /** The upload may have begun on an earlier visit to the shelf. */
 function useEndOfUpload(runLoad: RunLoad): void {

@@ -122,11 +122,22 @@ export async function renameBook(bookId: string, newTitle: string): Promise<bool
   });
 }
 
+const detailListeners = new Set<() => void>();
+
+/** For a shelf on the screen: the settings of a book may have been left before what was changed there is saved. */
+export function onDetailsChanged(listener: () => void): () => void {
+  detailListeners.add(listener);
+  return () => detailListeners.delete(listener);
+}
+
 export function updateBookMetadata(bookId: string, patch: MetadataPatch): Promise<boolean> {
   const change = () => getBooksRepository().updateMetadata({ action: "metadata", bookId, ...patch });
   const fields = Object.entries(patch).flatMap(([field, value]) => (value === undefined ? [] : field));
   return runBookshelfOp("updateBookMetadata", bookId, change, {
-    succeeded: () => analytics.track(BookMetaEdit, { fields: fields.sort().join(",") }),
+    succeeded() {
+      analytics.track(BookMetaEdit, { fields: fields.sort().join(",") });
+      for (const tell of detailListeners) tell();
+    },
     failed: (reason) => analytics.track(BookMetaEditFail, { reason }),
   });
 }

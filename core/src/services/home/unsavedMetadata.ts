@@ -11,15 +11,13 @@ export function keepUnsavedMetadata(bookId: string, patches: readonly MetadataPa
   unsaved.write({ ...kept, [bookId]: Object.assign({}, kept[bookId], ...patches) });
 }
 
-/** Saves what an earlier window left, which is kept until then. Tells whether a book has changed. */
-export async function saveUnsavedMetadata(): Promise<boolean> {
-  const saved = await Promise.all(
+/** Saves what an earlier window left, which is kept until then. */
+export async function saveUnsavedMetadata(): Promise<void> {
+  await Promise.all(
     Object.entries(unsaved.read()).map(async ([bookId, patch]) => {
-      if (!(await updateBookMetadata(bookId, patch))) return false;
+      if (!(await updateBookMetadata(bookId, patch))) return;
       const { [bookId]: _, ...others } = unsaved.read();
       unsaved.write(others);
-      return true;
     }),
   );
-  return saved.includes(true);
 }

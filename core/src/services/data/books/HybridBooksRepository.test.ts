@@ -220,21 +220,6 @@ test("without the backend the account's books are listed as they were last, and 
   expect(await repository.readShelf(query)).toBeUndefined();
 });
 
-test("the shelf shows a title that is still on its way to the account", async () => {
-  const isHeard = Promise.withResolvers<void>();
-  backend.answers[`PUT ${PATH}`] = async ({ title }: { title: string }) => {
-    await isHeard.promise;
-    backend.answers[`GET ${PATH}`] = { books: [{ ...cloudCard, title }], total: 1, languageCounts: [] };
-  };
-  const renamed = repository.rename({ action: "rename", bookId: "b1", title: "Le chien" });
-  const shelf = repository.loadShelf(query);
-  // Time enough to ask for the shelf meanwhile.
-  for (let turn = 0; turn < 100; turn++) await new Promise((resolve) => setImmediate(resolve));
-  isHeard.resolve();
-  await renamed;
-  expect((await shelf).books).toMatchObject([{ title: "Le chien" }]);
-});
-
 test("an opened book can be read without the backend, at the last position of this computer", async () => {
   backend.answers[`GET ${PATH}`] = detail;
   expect(await repository.loadDetail("b1", true)).toEqual(detail);
