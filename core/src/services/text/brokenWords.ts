@@ -9,6 +9,8 @@ const CHAIN_START = /^\p{L}+-\p{L}/u;
 /** "en" and "to" mean "and" or "or" in some languages, and end words of others. They are frequent where they do. */
 const SHORT_LINK = 2;
 const LINK_SHARE = 0.0005;
+/** How many words without a hyphen there are for each with one. */
+const PREFIX_SHARE = 5;
 
 /** What the words of a book tell about those at its line ends. */
 export interface BookWords {
@@ -74,7 +76,7 @@ export function joinBrokenWord(before: string, next: string, words: BookWords): 
   if (/\p{Lu}{2}.$/u.test(before)) return /^\p{Lu}{2}/u.test(next) && !areWords ? whole : before;
   const isCompound = words.halves.has(`-${end}`)
     ? areWords || followsHyphen(start, end, words)
-    : areWords && words.halves.has(`${start}-`);
+    : areWords && words.halves.has(`${start}-`) && !isPrefix(start, words);
   return words.breaksWords && !isCompound ? whole : before;
 }
 
@@ -90,6 +92,17 @@ function followsHyphen(start: string, end: string, { counts }: BookWords): boole
     if (more !== 0) return more > 0;
   }
   return false;
+}
+
+/** "По-русски" and "sur-le-champ", but far more words like "подумал" and "surface". */
+function isPrefix(start: string, { counts }: BookWords): boolean {
+  let [compounds, others] = [0, 0];
+  for (const word of counts.keys()) {
+    if (word.length === start.length || !word.startsWith(start)) continue;
+    if (word.charAt(start.length) === "-") compounds += 1;
+    else others += 1;
+  }
+  return others > compounds * PREFIX_SHARE;
 }
 
 /** The letters at the end of a line, before its hyphen, and those at the beginning of the next one. */
