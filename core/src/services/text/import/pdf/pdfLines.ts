@@ -5,6 +5,7 @@ import { inReadingOrder } from "./inReadingOrder.ts";
 import { withWholeRows } from "./tableRows.ts";
 import { withAccents } from "./withAccents.ts";
 import { isInitial, withInitials } from "./withInitials.ts";
+import { withKnownLetters } from "./withKnownLetters.ts";
 import { withoutRuby } from "./withoutRuby.ts";
 
 /** A line as it stands on the page, measured along the writing direction; `position` grows from line to line. */
@@ -53,7 +54,7 @@ const SPACED_OUT = /^\p{L}(?: \p{L}){2,}$/u;
 
 /** The lines of a page in reading order. */
 export function pdfLines({ items }: TextContent): PdfLine[] {
-  const texts = items.filter((item): item is TextItem => "str" in item);
+  const texts = withKnownLetters(items.filter((item): item is TextItem => "str" in item));
   const drawn = withoutRuby(asColumns(withAccents(texts)));
   return inReadingOrder(withWholeRows(withInitials(linesOf(drawn, isRightToLeft(texts)))));
 }

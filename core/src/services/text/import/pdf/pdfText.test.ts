@@ -703,6 +703,14 @@ test("radicals are read as the characters that they look like", () => {
   expect(textOf([item("井⼾の⽔", 50, 700, "ltr", 36, 12)])).toBe("井戸の水");
 });
 
+test.each([
+  ["Russian letters", "Îíà ñêàçàëà: ¾Èäè!¿ \u0015 è óøëà.", "Она сказала: «Иди!» – и ушла."],
+  ["letters of TeX", "\u0012Sie lie\u001ben hei\u00ff\u0010, sagte er.", "„Sie lieffen heiß“, sagte er."],
+  ["letters that are Latin", "L’Haÿ-les-Roses, où l’été dure.", "L’Haÿ-les-Roses, où l’été dure."],
+])("%s that only have numbers are known", (_which, drawn, read) => {
+  expect(textOf([item(drawn, 50, 700, "ltr", 240, 12)])).toBe(read);
+});
+
 test("old-style digits, small capitals and the quotation marks of TeX are ordinary ones", () => {
   const drawn = "C\uf768\uf761\uf770\uf774\uf765\uf772 \uf731\uf739: ≫Sofort!≪, sagte er; 3 ≪ 5.";
   expect(textOf([item(drawn, 50, 700, "ltr", 240, 12)])).toBe("Chapter 19: »Sofort!«, sagte er; 3 ≪ 5.");
