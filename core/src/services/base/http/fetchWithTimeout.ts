@@ -84,6 +84,7 @@ export async function fetchWithTimeout(
       ...(sameOrigin && { credentials: "include" }),
     });
     response = timeout.signal.aborted ? answer : await withWholeBody(answer, restartTimer);
+    if (sameOrigin && isOfNetwork(response)) throw new Error(`The network asks for a sign-in of its own: ${shownUrl}`);
   } catch (err) {
     if (timeout.signal.aborted) throw timedOut();
     // The caller gave the request up: nothing failed.
@@ -108,6 +109,11 @@ export async function fetchWithTimeout(
     sessionExpiredHandler();
   }
   return response;
+}
+
+/** A hotel or a proxy wants to be signed in to, with a page or a status that the backend never has. */
+function isOfNetwork({ status, headers }: Response): boolean {
+  return status === 511 || (status === 401 && /html/i.test(headers.get("Content-Type") ?? ""));
 }
 
 /** A late 401 to the previous person's request must not end the session that began meanwhile. */

@@ -264,6 +264,12 @@ test("a 401 of another host, such as a model's provider, says nothing of the ses
   expect(expired).not.toHaveBeenCalled();
 });
 
+test.each([401, 511])("a hotel that wants to be signed in to with a %i says nothing of the session", async (status) => {
+  answers = [(_request, response) => response.writeHead(status, { "Content-Type": "text/html" }).end("<html>")];
+  await expect(new HttpClient().post("/api/v1/notes")).rejects.toThrow("sign-in of its own");
+  expect(expired).not.toHaveBeenCalled();
+});
+
 test("a late 401 to an earlier session leaves the new one alone", async () => {
   answers = [
     (request, response) => {
