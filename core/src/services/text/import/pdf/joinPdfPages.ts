@@ -141,7 +141,8 @@ function textOfLine({ text, cells, initial }: PlacedLine, style: BookStyle): str
 function withInitial(initial: string, text: string, { counts }: BookWords): string {
   const [word = ""] = /^\p{L}+/u.exec(text.toLowerCase()) ?? [];
   const letter = initial.replace(/\P{L}/gu, "").toLowerCase();
-  const areWords = counts.has(letter) && counts.has(word) && !counts.has(letter + word);
+  // The word here has been counted, too.
+  const areWords = counts.has(letter) && (counts.get(word) ?? 0) > 1 && !counts.has(letter + word);
   return areWords ? `${initial} ${text}` : initial + text;
 }
 

@@ -483,6 +483,17 @@ test.each([
   ]);
 });
 
+test("the large letter goes with its words, though it was drawn after the lines beside it and is a word itself", () => {
+  const [first, second] = ["есенний день клонился к вечеру, и он", "вышел в сад."];
+  const page = [
+    item(first, 80, 640, "ltr", 270, 12),
+    { ...item(second, 80, 626, "ltr", 90, 12), hasEOL: false },
+    item("В", 50, 626, "ltr", 28, 36),
+    ...printed(["В саду никого не было, и в доме тоже."], 570),
+  ];
+  expect(textOf(page).split("\n\n")[0]).toBe(`В${first} ${second}`);
+});
+
 type Drawn = [text: string, x: number, y: number];
 /** Words as the PDF reader gives them: with a wide blank between those of one line that stand apart. */
 const drawn = (...words: Drawn[]) =>
