@@ -1,4 +1,4 @@
-import { type BookWords, HYPHEN_END, joinBrokenWord } from "../../brokenWords.ts";
+import { type BookWords, HYPHEN_END, halvesOf, joinBrokenWord } from "../../brokenWords.ts";
 import { CJK_END, CJK_START, LOWER_START, SENTENCE_END } from "../../lineText.ts";
 import { type BookStyle, bookStyle, isSmall, SAME_SIZE } from "./bookStyle.ts";
 import { foldDoors } from "./foldForms.ts";
@@ -18,6 +18,8 @@ interface Paragraph {
 const newParagraph = (): Paragraph => ({ text: "", lastLine: "", isSetInLines: false, lines: [] });
 const textOf = ({ text, lastLine }: Paragraph) => text + lastLine;
 
+/** Where a line is stretched, some programs move the hyphen away from its word as well. */
+const LOOSE_HYPHEN = /\p{L} -$/u;
 const DASH_END = /\S—$/;
 const DASH_START = /^—\S/;
 const CLOSING_START = /^[.,;:)]/;
@@ -150,6 +152,10 @@ function withInitial(initial: string, text: string, { counts }: BookWords): stri
 function openEnd(before: string, line: string, { words, hasTightDashes }: BookStyle, lostHyphen = false): string {
   if (before === "" || (lostHyphen && LOWER_START.test(line))) return before;
   if (HYPHEN_END.test(before)) return joinBrokenWord(before, line, words);
+  if (LOOSE_HYPHEN.test(before) && LOWER_START.test(line)) {
+    const whole = before.slice(0, -2);
+    if (words.counts.has(halvesOf(`${whole}-`, line).join(""))) return whole;
+  }
   const isDashTight =
     (DASH_END.test(before) && (hasTightDashes || CLOSING_START.test(line))) ||
     (hasTightDashes && WITHIN_SENTENCE_END.test(before) && DASH_START.test(line));

@@ -622,6 +622,15 @@ test("nor are those that were drawn line by line across the page", () => {
   expect(textOf(drawn(...rows)).split("\n\n")).toEqual([left.join(" "), right.join(" ")]);
 });
 
+test("a hyphen that stands apart from its word joins it, unless it is a dash", () => {
+  const lines = [
+    "Die Gäste kamen, und der Wirt fragte nach die -",
+    "sen Gästen und nach dem Hund, denn an diesen -",
+    "er war alt - dachte er.",
+  ];
+  expect(textOf(printed(lines, 700, () => 300))).toBe(lines.join(" ").replace("die - sen", "diesen"));
+});
+
 test("an accent that was drawn before its letter belongs to it", () => {
   const drawnBack: [string, number, number][] = [
     ["Elle est n´", 50, 66],
