@@ -98,7 +98,10 @@ test.each<[string, Partial<InkMarkBody> | "deleted", Partial<InkMarkBody>, Parti
   expect((await ink.listByBook(bookId)).marks).toMatchObject(marks);
 });
 
-test("handwriting that is wiped out while it is on its way doesn't come back as somebody else's", async () => {
+test.each([
+  ["wiped out", "doesn't come back as somebody else's", false],
+  ["wiped out with its mark", "doesn't bring that back", true],
+])("handwriting that is %s while it is on its way %s", async (_what, _outcome, isErased) => {
   const drawn = { ...mark, bookId, pad: pad(1) };
   await ink.put("m1", drawn);
   await sendAll();
@@ -108,8 +111,10 @@ test("handwriting that is wiped out while it is on its way doesn't come back as 
   await ink.put("m1", { ...drawn, pad: pad(1, 2) });
   await expect.poll(() => requests.slice(before).some(({ method }) => method === "PUT")).toBe(true);
   await ink.put("m1", drawn);
+  if (isErased) await ink.deleteById("m1");
   await sendAll();
-  expect((await InkApi.listByBook(bookId)).marks).toMatchObject([drawn]);
+  const { marks } = await InkApi.listByBook(bookId);
+  expect(marks).toMatchObject(isErased ? [] : [drawn]);
 });
 
 test("a mark that is erased here and put back keeps what is written beside it elsewhere meanwhile", async () => {
@@ -140,21 +145,6 @@ test("a mark that is erased here stays with what somebody has written beside it 
   expect((await InkApi.listByBook(bookId)).marks).toMatchObject(left);
   await backend.control!.setOutage("refuse");
   expect((await ink.listByBook(bookId)).marks).toMatchObject(left);
-});
-
-test("handwriting that is on its way when its mark is erased doesn't bring the mark back", async () => {
-  const drawn = { ...mark, bookId, pad: pad(1) };
-  await ink.put("m1", drawn);
-  await sendAll();
-  backend.control!.answerNext({ method: "PUT", path: "*/ink/m1", delayMs: 100 });
-  const { requests } = backend.control!;
-  const before = requests.length;
-  await ink.put("m1", { ...drawn, pad: pad(1, 2) });
-  await expect.poll(() => requests.slice(before).some(({ method }) => method === "PUT")).toBe(true);
-  await ink.put("m1", drawn);
-  await ink.deleteById("m1");
-  await sendAll();
-  expect((await InkApi.listByBook(bookId)).marks).toEqual([]);
 });
 
 test.each([
