@@ -80,9 +80,11 @@ test("only the newest question is answered, and the conversation is there when t
   expect([shown(), await stored()]).toEqual([conversation, conversation]);
   expect(useReaderStore.getState().toastMessage).toBeNull();
 
+  // So is a question that was only begun.
+  type(byTestId<HTMLTextAreaElement>("chat-input"), "Wo");
   document.body.replaceChildren();
   await showScreen(<BookChatPanel />);
-  expect(shown()).toEqual(conversation);
+  expect([shown(), byTestId<HTMLTextAreaElement>("chat-input").value]).toEqual([conversation, "Wo"]);
   await ask("Wo?");
   expect(sent.at(-1)).toEqual([...conversation, "Wo?"]);
 });

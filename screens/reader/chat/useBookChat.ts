@@ -4,6 +4,7 @@ import { messageOf } from "#core/base/logging/messageOf.ts";
 import { useReaderStore } from "#core/reader/useReaderStore.ts";
 import { appendChatMessage, type ChatTurn, loadChatHistory, newChatTurn } from "#core/study/chat/chatHistory.ts";
 import type { ChatScope } from "#core/study/chat/chatPrompt.ts";
+import { useChatDraftStore } from "#core/study/chat/useChatDraftStore.ts";
 import { useChatStream } from "./useChatStream.ts";
 
 const CHAT_SCOPE_NEXT: Record<ChatScope, ChatScope> = { read: "sel", sel: "all", all: "read" };
@@ -11,7 +12,9 @@ const CHAT_SCOPE_NEXT: Record<ChatScope, ChatScope> = { read: "sel", sel: "all",
 /** The conversation about the open book, for as long as its panel is open. */
 export function useBookChat() {
   const [turns, setTurns] = useState<readonly ChatTurn[]>([]);
-  const [input, setInput] = useState("");
+  const bookId = useReaderStore(({ book }) => book?.id ?? "");
+  const input = useChatDraftStore((drafts) => drafts[bookId] ?? "");
+  const setInput = (text: string) => useChatDraftStore.setState({ [bookId]: text });
   const [scope, setScope] = useState<ChatScope>("read");
   const { streaming, run } = useChatStream(scope, (content, complete) => {
     const answer = newChatTurn("assistant", content, complete);
