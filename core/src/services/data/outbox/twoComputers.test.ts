@@ -383,6 +383,32 @@ test("a book that was deleted elsewhere is gone here, with all that was written 
   expect((await books.loadDetail(other)).book.title).toBe("Band 2");
 });
 
+test("a book that was never opened here and is deleted elsewhere leaves its words, and none of its notes", async () => {
+  await VocabularyApi.create({
+    bookId,
+    word: "Regen",
+    baseForm: null,
+    language: "de",
+    page: 1,
+    meaning: "rain",
+    forms: null,
+  });
+  const place = { page: 1, highlightedText: "", startOffset: 0, endOffset: 5, title: "", color: "yellow" } as const;
+  await NotesApi.create({ ...place, bookId, note: "Nass" });
+  const rowsOf = (table: string) => memory.database.select(`SELECT book_id FROM ${table}`, []);
+  const query = { page: 1, pageSize: 20, sort: "title" } as const;
+  await books.loadShelf(query);
+  await vocabulary.summary();
+  await notes.summary();
+  for (const table of ["hybrid_vocabulary", "hybrid_notes"]) await expect.poll(() => rowsOf(table)).toHaveLength(1);
+
+  await BooksApi.remove(bookId);
+  await books.loadShelf(query);
+  expect(await rowsOf("hybrid_notes")).toEqual([]);
+  await backend.control!.setOutage("refuse");
+  expect((await vocabulary.listAll()).entries).toMatchObject([{ bookId: null, word: "Regen" }]);
+});
+
 const chaptersOf = async () =>
   (await ManualTocApi.listByBook(bookId)).entries.map(({ title, level }) => [title, level]);
 
