@@ -4,8 +4,13 @@ import { messageOf } from "#core/base/logging/messageOf.ts";
 import { useUrlLocation, useUrlPage, useUrlParam } from "#core/base/registry/urlLocation.ts";
 import type { BookLibrary, ShelfQuery, ShelfSort } from "#core/data/backend/records/books.ts";
 import type { Shelf, ShelfBook } from "#core/data/books/HybridBooksRepository.ts";
-import { createShelfLoader, deleteBook, onDetailsChanged, renameBook } from "#core/home/bookshelf.ts";
-import { saveUnsavedMetadata } from "#core/home/unsavedMetadata.ts";
+import {
+  createShelfLoader,
+  deleteBook,
+  onDetailsChanged,
+  renameBook,
+  saveUnsavedMetadata,
+} from "#core/home/bookshelf.ts";
 import { useSessionUser } from "#core/session/useSessionUser.ts";
 import { cleanBookTitle } from "#core/text/import/bookTitle.ts";
 import { useUploadJobStore } from "#core/text/upload/useUploadJobStore.ts";

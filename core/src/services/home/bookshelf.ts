@@ -15,6 +15,7 @@ import type { MetadataBody, ShelfQuery } from "#core/data/backend/records/books.
 import type { Shelf } from "#core/data/books/HybridBooksRepository.ts";
 import { getBooksRepository } from "#core/data/repositories.ts";
 import { cleanBookTitle } from "#core/text/import/bookTitle.ts";
+import { dropUnsavedMetadata, readUnsavedMetadata } from "./unsavedMetadata.ts";
 
 export type MetadataPatch = Omit<MetadataBody, "action" | "bookId">;
 
@@ -117,7 +118,10 @@ export async function renameBook(bookId: string, newTitle: string): Promise<bool
   const title = cleanBookTitle(newTitle);
   if (title === "") return false;
   return runBookshelfOp("renameBook", bookId, () => getBooksRepository().rename({ action: "rename", bookId, title }), {
-    succeeded: () => analytics.track(BookRename),
+    succeeded() {
+      analytics.track(BookRename);
+      dropUnsavedMetadata(bookId, { title });
+    },
     failed: (reason) => analytics.track(BookRenameFail, { reason }),
   });
 }
@@ -136,10 +140,16 @@ export function updateBookMetadata(bookId: string, patch: MetadataPatch): Promis
   return runBookshelfOp("updateBookMetadata", bookId, change, {
     succeeded() {
       analytics.track(BookMetaEdit, { fields: fields.sort().join(",") });
+      dropUnsavedMetadata(bookId, patch);
       for (const tell of detailListeners) tell();
     },
     failed: (reason) => analytics.track(BookMetaEditFail, { reason }),
   });
+}
+
+/** Saves what an earlier window left, which is kept until then. */
+export async function saveUnsavedMetadata(): Promise<void> {
+  await Promise.all(Object.entries(readUnsavedMetadata()).map(([bookId, patch]) => updateBookMetadata(bookId, patch)));
 }
 
 interface OpEvents {

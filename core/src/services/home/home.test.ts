@@ -12,11 +12,11 @@ import { setRepositories } from "#core/data/repositories.ts";
 import { forgetPersonalState } from "#core/session/onPersonLeaves.ts";
 import { loadAllNotes, loadNoteVolumeBooks } from "./allNotes.ts";
 import { type BookMetadataState, bibliographicFields, createEdits } from "./bookMetadata.ts";
-import { createShelfLoader, deleteBook, renameBook } from "./bookshelf.ts";
+import { createShelfLoader, deleteBook, renameBook, saveUnsavedMetadata, updateBookMetadata } from "./bookshelf.ts";
 import { CoverResolverChain, OpenLibraryCoverResolver, OwnCoverResolver, openLibraryQuery } from "./catalogCovers.ts";
 import { searchCatalog } from "./searchCatalog.ts";
 import { thisComputerLabelKey } from "./thisComputer.ts";
-import { keepUnsavedMetadata, saveUnsavedMetadata } from "./unsavedMetadata.ts";
+import { keepUnsavedMetadata } from "./unsavedMetadata.ts";
 import { useHomeTabStore } from "./useHomeTabStore.ts";
 import { userDisplayName, userInitial } from "./userDisplay.ts";
 
@@ -221,6 +221,22 @@ test("what was typed about a book when the window closed is kept until it is sav
   sent.mockResolvedValueOnce();
   for (const _start of [1, 2]) await saveUnsavedMetadata();
   expect(sent.mock.calls).toEqual(Array(3).fill([{ action: "metadata", bookId: "b1", title: "Neu", author: "A" }]));
+});
+
+test("what was typed about a book when the window closed doesn't take the place of what was saved since", async () => {
+  installMemoryPlatform();
+  keepUnsavedMetadata("b1", [{ title: "Alt", author: "A" }]);
+  const sent = vi.fn(() => Promise.resolve());
+  setRepositories({ books: { ...books, updateMetadata: sent, rename: async () => {} } as never });
+  await renameBook("b1", "Neu");
+  await saveUnsavedMetadata();
+  keepUnsavedMetadata("b1", [{ title: "Alt" }]);
+  await updateBookMetadata("b1", { title: "Neu" });
+  await saveUnsavedMetadata();
+  expect(sent.mock.calls).toEqual([
+    [{ action: "metadata", bookId: "b1", author: "A" }],
+    [{ action: "metadata", bookId: "b1", title: "Neu" }],
+  ]);
 });
 
 test("the tab that was open is there at the next start", async () => {

@@ -1,5 +1,5 @@
 import { keptForNextStart } from "#core/session/keptForNextStart.ts";
-import { type MetadataPatch, updateBookMetadata } from "./bookshelf.ts";
+import type { MetadataPatch } from "./bookshelf.ts";
 
 /** By the books' ids. */
 const unsaved = keptForNextStart<Record<string, MetadataPatch>>("corvane-unsaved-metadata", {});
@@ -11,13 +11,12 @@ export function keepUnsavedMetadata(bookId: string, patches: readonly MetadataPa
   unsaved.write({ ...kept, [bookId]: Object.assign({}, kept[bookId], ...patches) });
 }
 
-/** Saves what an earlier window left, which is kept until then. */
-export async function saveUnsavedMetadata(): Promise<void> {
-  await Promise.all(
-    Object.entries(unsaved.read()).map(async ([bookId, patch]) => {
-      if (!(await updateBookMetadata(bookId, patch))) return;
-      const { [bookId]: _, ...others } = unsaved.read();
-      unsaved.write(others);
-    }),
-  );
+export const readUnsavedMetadata = unsaved.read;
+
+/** To be called with what is saved of a book: that, or something older, is no longer to be saved. */
+export function dropUnsavedMetadata(bookId: string, saved: MetadataPatch): void {
+  const { [bookId]: kept, ...others } = unsaved.read();
+  if (!kept) return;
+  const left = Object.entries(kept).filter(([field]) => !(field in saved));
+  unsaved.write(left.length > 0 ? { ...others, [bookId]: Object.fromEntries(left) } : others);
 }
