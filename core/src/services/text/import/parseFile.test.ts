@@ -365,6 +365,14 @@ test("lines of plain text that hold nothing but blanks are empty", () => {
   expect(parseFile("a.text", strToU8("a\n \n  b\n\u00a0\n\u3000\n"))).toEqual({ text: "a\n\n  b\n\n\n" });
 });
 
+test.each([
+  ["each line", "Es regnete, und niemand\n\nging hinaus, bis\n\nendlich Anna\n\nkam.\n\n\n\n„Na endlich!“", true],
+  ["each paragraph", "Es regnete.\n\nNiemand ging hinaus.\n\n\n\nBis Anna kam:\n\n„Na endlich!“", false],
+  ["some wrapped paragraphs", "Es regnete, und\nniemand ging\nhinaus,\n\nbis Anna kam.", false],
+])("a text with a blank line below %s", (_which, text, isDoubleSpaced) => {
+  expect(parseFile("a.txt", strToU8(text)).text).toBe(isDoubleSpaced ? text.replaceAll("\n\n", "\n") : text);
+});
+
 test("a heading of HTML goes on behind blank lines, and ends with its element", () => {
   const paragraph = `<p>${"The rain had not stopped for days. ".repeat(60)}</p>`;
   const chapter = (number: string) => `<h2>${number}<br/><br/>The<br/>Road</h2>${paragraph}</h2>${paragraph}<h2> </h2>`;

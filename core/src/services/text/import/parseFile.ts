@@ -3,11 +3,14 @@ import { parseEpub } from "./epub/parseEpub.ts";
 import { fileExtensionOf, type SupportedExtension } from "./fileTypes.ts";
 import type { ParsedBook } from "./parsedBook.ts";
 import { parseHtml } from "./parseHtml.ts";
+import { singleSpaced } from "./singleSpaced.ts";
 
 /** Lines that only look empty would keep a place of their own on the page. */
 const BLANKS_ALONE = /^[^\S\n]+$/gm;
 
-const parseText = (bytes: Uint8Array): ParsedBook => ({ text: decodeText(bytes).replace(BLANKS_ALONE, "") });
+const parseText = (bytes: Uint8Array): ParsedBook => ({
+  text: singleSpaced(decodeText(bytes).replace(BLANKS_ALONE, "")),
+});
 
 /** PDFs are missing: their reader brings a worker of its own. */
 const PARSERS_BY_EXTENSION: Record<Exclude<SupportedExtension, ".pdf">, (bytes: Uint8Array) => ParsedBook> = {
