@@ -15,7 +15,7 @@ import { ReaderDialogs } from "../frame/ReaderDialogs.tsx";
 import { NoteDialog } from "./NoteDialog.tsx";
 import { NotesList } from "./NotesList.tsx";
 
-const create = vi.fn(async (_note: unknown) => ({ note: {} as Note }));
+const create = vi.fn(async (_note: unknown, _uuid?: string) => ({ note: {} as Note }));
 const listed = {
   ...{ id: "n1", bookId: "local_a", page: 1, highlightedText: "x", title: "", note: "eins", color: "yellow" },
   ...{ createdAt: "2026-01-01T00:00:00.000Z", updatedAt: "" },
@@ -341,4 +341,23 @@ test("a note that is half written when the window closes is there at the next st
   act(() => void window.dispatchEvent(new Event("pagehide")));
   expect(useReaderDialogs.getState().inputs.note).toBeUndefined();
   expect(takeUnsavedNotes("local_a")).toEqual([expect.objectContaining({ note: "halb", startOffset: 7 })]);
+});
+
+test("a note whose editor was closed and that is still on its way when the window closes is there at the next start, once", async () => {
+  const answer = Promise.withResolvers<{ note: Note }>();
+  create.mockClear();
+  create.mockReturnValueOnce(answer.promise);
+  render(<ReaderDialogs />);
+  act(() => useReaderDialogs.getState().open("note", input));
+  await settle();
+  type(byTestId<HTMLTextAreaElement>("note-input-textarea"), "halb");
+  pressEscapeOn(document.body);
+  window.dispatchEvent(new Event("pagehide"));
+  // Under the same name, should it have arrived.
+  const [[, uuid] = []] = create.mock.calls;
+  expect(takeUnsavedNotes("local_a")).toEqual([expect.objectContaining({ note: "halb", uuid })]);
+  answer.resolve({ note: listed });
+  await settle();
+  window.dispatchEvent(new Event("pagehide"));
+  expect(takeUnsavedNotes("local_a")).toEqual([]);
 });

@@ -118,14 +118,22 @@ function storeNote(draft: NoteCreateBody, uuid: string | undefined, toast: Toast
   });
 }
 
-/** Nobody has its text on the screen any more: until it is stored it is kept. */
-async function storeUnsavedNote(unsaved: UnsavedNote): Promise<void> {
+/** The notes on their way whose text nobody has on the screen any more. */
+const arriving = new Set<UnsavedNote>();
+
+globalThis.window?.addEventListener("pagehide", () => arriving.forEach(keepUnsavedNote));
+
+/** Until it is stored it is kept. */
+async function storeUnsavedNote(left: UnsavedNote): Promise<void> {
+  const unsaved = { uuid: newUuid(), ...left };
   const { id, shown, uuid, bookId, page, highlightedText, startOffset, endOffset, title, note, color } = unsaved;
   const anew = { bookId, page, highlightedText, startOffset, endOffset, title, note, color };
+  arriving.add(unsaved);
   const changed = id && (await updateNoteInDB(id, { note, title, color }, shown));
   if (changed) showChanged(id, changed);
   // One that was changed and is gone by now is made anew.
   else if (!(await storeNote(anew, uuid, "settings.book.saveError"))) keepUnsavedNote(unsaved);
+  arriving.delete(unsaved);
 }
 
 onPersonLeaves({
