@@ -1,28 +1,34 @@
 import { tWithMessages } from "#core/base/locale/messages.ts";
 import { useLocaleStore } from "#core/base/locale/useLocaleStore.ts";
 import { isDiskFull } from "#core/base/storage/isDiskFull.ts";
+import { isReadOnly } from "#core/base/storage/isReadOnly.ts";
 import { useReaderStore } from "#core/reader/useReaderStore.ts";
 import type { MainKey } from "#locales/catalogs.ts";
 
-/** On a full disk each turn of the page fails to be saved. */
-const SAY_FULL_AGAIN_MS = 60_000;
-let saidFullAt = Number.NEGATIVE_INFINITY;
+/** Where nothing can be saved, each turn of the page fails to be. */
+const SAY_AGAIN_MS = 60_000;
+let saidAt = Number.NEGATIVE_INFINITY;
 
 /** Whatever the reader was doing, they learn why it failed. */
 export function reportDatabaseFailure(error: unknown): void {
-  if (!isDiskFull(error)) {
+  const reason = whyNotSaved(error);
+  if (!reason) {
     // Without its database the program can't let anybody in.
     useReaderStore.getState().setToastMessage(textOf("toast.localDataBroken"), "error", "reload");
-  } else if (performance.now() - saidFullAt > SAY_FULL_AGAIN_MS) {
-    saidFullAt = performance.now();
-    setTimeout(sayFull);
+  } else if (performance.now() - saidAt > SAY_AGAIN_MS) {
+    saidAt = performance.now();
+    setTimeout(() => addReason(textOf(reason)));
   }
 }
 
+function whyNotSaved(error: unknown): MainKey | undefined {
+  if (isDiskFull(error)) return "upload.errors.diskFull";
+  return isReadOnly(error) ? "toast.localDataReadOnly" : undefined;
+}
+
 /** Below what the failure has come to, which its caller has said by now. */
-function sayFull(): void {
+function addReason(reason: string): void {
   const { toastMessage, setToastMessage } = useReaderStore.getState();
-  const reason = textOf("upload.errors.diskFull");
   setToastMessage(toastMessage ? `${toastMessage}\n${reason}` : reason);
 }
 

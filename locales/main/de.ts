@@ -676,6 +676,8 @@ const de: MainCatalog = {
     pageLoadFailed: "Diese Seite konnte nicht geladen werden.",
     retry: "Erneut versuchen",
     localDataBroken: "Fehler in den lokalen Daten. Neu laden, um fortzufahren.",
+    localDataReadOnly:
+      "Die Datei mit deinen Daten ist schreibgeschützt, darum wird nichts gespeichert. Hebe den Schutz auf und starte das Programm neu.",
     reload: "Neu laden",
     llmAuthFailed: "KI-API-Schlüssel ist ungültig oder abgelaufen — bitte in den Einstellungen aktualisieren",
     llmPaymentRequired: "KI-Konto-Guthaben aufgebraucht — bitte aufladen und erneut versuchen",

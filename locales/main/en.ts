@@ -671,6 +671,8 @@ const en = {
     pageLoadFailed: "Couldn't load this page.",
     retry: "Retry",
     localDataBroken: "Local data hit an error. Reload to continue.",
+    localDataReadOnly:
+      "The file with your data is write-protected, so nothing is saved. Remove the protection and start the program again.",
     reload: "Reload",
     llmAuthFailed: "AI API key is invalid or expired — please update it in settings",
     llmPaymentRequired: "AI account balance exhausted — please top up your account",

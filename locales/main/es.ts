@@ -676,6 +676,8 @@ const es: MainCatalog = {
     pageLoadFailed: "No se pudo cargar esta página.",
     retry: "Reintentar",
     localDataBroken: "Error en los datos locales. Recarga para continuar.",
+    localDataReadOnly:
+      "El archivo con tus datos está protegido contra escritura y no se guarda nada. Quita la protección y vuelve a abrir el programa.",
     reload: "Recargar",
     llmAuthFailed: "La clave API de IA no es válida o ha expirado — actualízala en la configuración",
     llmPaymentRequired: "Saldo de la cuenta de IA agotado — recarga e inténtalo de nuevo",

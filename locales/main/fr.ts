@@ -676,6 +676,8 @@ const fr: MainCatalog = {
     pageLoadFailed: "Impossible de charger cette page.",
     retry: "Réessayer",
     localDataBroken: "Erreur dans les données locales. Rechargez pour continuer.",
+    localDataReadOnly:
+      "Le fichier de vos données est protégé en écriture : rien n’est enregistré. Retirez la protection et relancez le programme.",
     reload: "Recharger",
     llmAuthFailed: "La clé API IA est invalide ou expirée — veuillez la mettre à jour dans les paramètres",
     llmPaymentRequired: "Solde du compte IA épuisé — veuillez recharger et réessayer",

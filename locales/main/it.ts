@@ -680,6 +680,8 @@ const it: MainCatalog = {
     pageLoadFailed: "Impossibile caricare questa pagina.",
     retry: "Riprova",
     localDataBroken: "I dati locali hanno avuto un errore. Ricarica per continuare.",
+    localDataReadOnly:
+      "Il file con i tuoi dati è protetto da scrittura e non viene salvato nulla. Togli la protezione e riavvia il programma.",
     reload: "Ricarica",
     llmAuthFailed: "La chiave API dell’IA non è valida o è scaduta — aggiornala nelle impostazioni",
     llmPaymentRequired: "Credito dell’account IA esaurito — ricarica il tuo account",

@@ -670,6 +670,8 @@ const ja: MainCatalog = {
     pageLoadFailed: "このページを読み込めませんでした。",
     retry: "再試行",
     localDataBroken: "端末内のデータでエラーが発生しました。再読み込みしてください。",
+    localDataReadOnly:
+      "データのファイルが書き込み禁止になっているため、何も保存されません。書き込みを許可してから、アプリを起動し直してください。",
     reload: "再読み込み",
     llmAuthFailed: "AI の API キーが無効か、期限切れです——設定で更新してください",
     llmPaymentRequired: "AI アカウントの残高が足りません——残高を追加してください",

@@ -667,6 +667,8 @@ const ko: MainCatalog = {
     pageLoadFailed: "이 페이지를 불러오지 못했습니다.",
     retry: "다시 시도",
     localDataBroken: "기기에 저장된 데이터에 오류가 생겼습니다. 새로고침하면 계속할 수 있습니다.",
+    localDataReadOnly:
+      "데이터 파일이 쓰기 금지되어 있어 아무것도 저장되지 않습니다. 쓰기를 허용한 뒤 프로그램을 다시 시작해 주세요.",
     reload: "새로고침",
     llmAuthFailed: "AI API 키가 잘못되었거나 만료되었습니다 — 설정에서 키를 바꿔 주세요",
     llmPaymentRequired: "AI 계정의 잔액이 모두 소진되었습니다 — 계정을 충전해 주세요",

@@ -673,6 +673,8 @@ const nl: MainCatalog = {
     pageLoadFailed: "Deze pagina kon niet worden geladen.",
     retry: "Opnieuw proberen",
     localDataBroken: "Fout in de lokale gegevens. Herlaad om verder te gaan.",
+    localDataReadOnly:
+      "Het bestand met je gegevens is tegen schrijven beveiligd, dus er wordt niets opgeslagen. Hef de beveiliging op en start het programma opnieuw.",
     reload: "Herladen",
     llmAuthFailed: "AI API-sleutel is ongeldig of verlopen — werk deze bij in de instellingen",
     llmPaymentRequired: "AI-accounttegoed is op — laad op en probeer het opnieuw",

@@ -675,6 +675,8 @@ const pt: MainCatalog = {
     pageLoadFailed: "Não foi possível carregar esta página.",
     retry: "Tentar novamente",
     localDataBroken: "Erro nos dados locais. Recarregue para continuar.",
+    localDataReadOnly:
+      "O arquivo com seus dados está protegido contra gravação e nada é salvo. Remova a proteção e abra o programa de novo.",
     reload: "Recarregar",
     llmAuthFailed: "A chave API de IA é inválida ou expirou — atualize-a nas configurações",
     llmPaymentRequired: "Saldo da conta de IA esgotado — recarregue e tente novamente",

@@ -659,6 +659,7 @@ const zhHK: MainCatalog = {
     pageLoadFailed: "無法載入這一頁。",
     retry: "重試",
     localDataBroken: "本機資料出錯。請重新整理後繼續。",
+    localDataReadOnly: "存放資料的檔案已設為唯讀，無法儲存任何內容。請解除唯讀，然後重新啟動應用程式。",
     reload: "重新整理",
     llmAuthFailed: "AI API 金鑰無效或已過期——請在設定中更新",
     llmPaymentRequired: "AI 帳戶餘額不足——請先增值",

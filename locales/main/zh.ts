@@ -657,6 +657,7 @@ const zh: MainCatalog = {
     pageLoadFailed: "这一页没加载出来。",
     retry: "重试",
     localDataBroken: "本地数据出错了。刷新后继续。",
+    localDataReadOnly: "存放数据的文件被写保护，什么都无法保存。请解除保护，然后重新启动应用。",
     reload: "刷新",
     llmAuthFailed: "AI API Key 无效或已过期，请在设置中更新",
     llmPaymentRequired: "AI 账户余额不足，请充值",

@@ -3,6 +3,7 @@ import { clientLogger } from "#core/base/logging/clientLogger.ts";
 import { messageOf } from "#core/base/logging/messageOf.ts";
 import { shellBridge } from "#core/base/registry/shellBridge.ts";
 import { isDiskFull } from "#core/base/storage/isDiskFull.ts";
+import { isReadOnly } from "#core/base/storage/isReadOnly.ts";
 import { applyClientSchema } from "./applyClientSchema.ts";
 
 /** What both the host and a running transaction offer. */
@@ -100,7 +101,7 @@ function noteFailure(error: unknown): void {
   // to be applied to it again.
   const isLost = /disk image is malformed|not a database|disk I\/O error/.test(messageOf(error));
   if (isLost) forgetSqliteHost();
-  if (isLost || isDiskFull(error)) tellFailure(error);
+  if (isLost || isDiskFull(error) || isReadOnly(error)) tellFailure(error);
 }
 
 /** Whoever asks next has the schema applied anew. */
