@@ -1,22 +1,36 @@
 import { clientLogger } from "#core/base/logging/clientLogger.ts";
 import { isLocalOnlyId } from "../sqlite/ids.ts";
 import { loadSqliteHost } from "../sqlite/loadSqliteHost.ts";
+import { ownersPresence } from "./owner.ts";
 
 type Table = "hybrid_notes" | "hybrid_vocabulary";
 
-const underWay = new Set<Table>();
+interface BookOfAccount {
+  bookId: string | null;
+  /** Its records in the account. */
+  count: number;
+}
+
+type LoadRecords = (bookId: string) => Promise<unknown>;
+
+let lastFilled = Promise.resolve();
 
 /**
  * Loads the records of those books of which the account has others than this computer, such as books that were never opened
- * here: lists of all books are whole without the backend, too. `books` are the account's, with the records of each.
+ * here: lists of all books are whole without the backend, too.
  */
-export async function fillGaps(
+export function fillGaps(table: Table, books: readonly BookOfAccount[], load: LoadRecords): void {
+  const reader = ownersPresence();
+  // One after the other: two lists may tell of the same books.
+  lastFilled = lastFilled.then(() => fill(table, books, load, reader));
+}
+
+async function fill(
   table: Table,
-  books: readonly { bookId: string | null; count: number }[],
-  load: (bookId: string) => Promise<unknown>,
+  books: readonly BookOfAccount[],
+  load: LoadRecords,
+  reader: AbortSignal,
 ): Promise<void> {
-  if (underWay.has(table)) return;
-  underWay.add(table);
   try {
     const host = await loadSqliteHost();
     const rows = await host.queryAll<{ bookId: string; count: number }>(
@@ -24,12 +38,11 @@ export async function fillGaps(
     );
     const known = new Map(rows.map(({ bookId, count }) => [bookId, count]));
     for (const { bookId, count } of books) {
+      reader.throwIfAborted();
       if (bookId && !isLocalOnlyId(bookId) && known.get(bookId) !== count) await load(bookId);
     }
   } catch (error) {
     // The next look at the list tries again.
     clientLogger.warn("[hybrid] gaps not filled", { table, error });
-  } finally {
-    underWay.delete(table);
   }
 }

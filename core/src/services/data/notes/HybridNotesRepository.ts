@@ -114,7 +114,7 @@ async function askForAllNotes(params: QueryParams): Promise<NotesPage> {
 async function askForSummary(): Promise<NotesSummary> {
   const here = summarizeNotes(await readLocalOnlyNotes());
   const inCloud = await NotesApi.summary();
-  void fillGaps("hybrid_notes", inCloud.books, (id) => takeOverList(notesTable, id, () => askForNotes(id)));
+  fillGaps("hybrid_notes", inCloud.books, (id) => takeOverList(notesTable, id, () => askForNotes(id)));
   const books = [...here, ...inCloud.books];
   return { books: books.sort((a, b) => (b.latest ?? "").localeCompare(a.latest ?? "")) };
 }

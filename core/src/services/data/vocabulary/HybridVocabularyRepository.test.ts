@@ -268,8 +268,11 @@ test("words of a book that was never opened here are listed without the account,
   for (const text of ["eins", "zwei"]) await VocabularyApi.create(word(text));
   const books = [{ bookId: "b1", bookTitle: "Nebel", language: "de", count: 2, due: 0 }];
   const inCloud = { books, total: 1, totalEntries: 2, languageCounts: [] };
-  vi.spyOn(VocabularyApi, "summary").mockResolvedValueOnce(inCloud);
-  await HybridVocabularyRepository.summary();
+  // The tab asks for a page of the books, and then for all.
+  vi.spyOn(VocabularyApi, "summary")
+    .mockResolvedValueOnce({ ...inCloud, books: [] })
+    .mockResolvedValueOnce(inCloud);
+  await Promise.all([HybridVocabularyRepository.summary(), HybridVocabularyRepository.summary()]);
   await expect.poll(mirrored).toHaveLength(2);
   outage = "no connection";
   const inBook = { bookId: "b1", bookTitle: "Nebel" };

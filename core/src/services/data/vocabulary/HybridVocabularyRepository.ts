@@ -145,7 +145,7 @@ async function askForSummary(mirrored: Promise<MirroredVocabulary>, params?: Que
   const isAllInCloud = here.words.length === 0;
   const filters = isAllInCloud ? params : withoutPage(params);
   const inCloud = await VocabularyApi.summary(filters);
-  void fillGaps("hybrid_vocabulary", inCloud.books, takeOverPage);
+  fillGaps("hybrid_vocabulary", inCloud.books, takeOverPage);
   return isAllInCloud ? inCloud : joinSummaries(summarizeVocabulary(here, filters), inCloud, params);
 }
 
