@@ -3,7 +3,14 @@ import { tmpdir } from "node:os";
 import { join, relative } from "node:path";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 
-const shell = vi.hoisted(() => ({ version: "1.0.0", named: "", userData: "", packaged: true, exit: vi.fn() }));
+const shell = vi.hoisted(() => ({
+  version: "1.0.0",
+  named: "",
+  userData: "",
+  packaged: true,
+  exit: vi.fn(),
+  say: vi.fn(),
+}));
 vi.mock("electron", () => ({
   app: {
     get isPackaged() {
@@ -15,6 +22,7 @@ vi.mock("electron", () => ({
     commandLine: { getSwitchValue: () => shell.named },
     exit: shell.exit,
   },
+  dialog: { showErrorBox: shell.say },
 }));
 
 const chmodSync = vi.hoisted(() => vi.fn());
@@ -63,9 +71,8 @@ test("a folder whose rights can't be changed, as on a drive of another system, i
 });
 
 test("a program that has nowhere to keep its data ends, and says why", async () => {
-  const said = vi.spyOn(console, "error").mockReturnValue();
   writeFileSync(shell.userData, "in the way");
   await choose();
   expect(shell.exit).toHaveBeenCalledWith(1);
-  expect(said).toHaveBeenCalledWith(expect.stringContaining("can't be used"));
+  expect(shell.say).toHaveBeenCalledExactlyOnceWith("The program can't start", expect.stringContaining(shell.userData));
 });

@@ -1,6 +1,6 @@
 import { accessSync, chmodSync, constants, mkdirSync } from "node:fs";
 import { join, resolve } from "node:path";
-import { app } from "electron";
+import { app, dialog } from "electron";
 import { IS_DEV_CHANNEL } from "./releaseChannel.ts";
 
 /** Settles where the program's data lie. Comes first: the single-instance lock lies there too. */
@@ -14,7 +14,9 @@ export function chooseDataFolder(): void {
     mkdirSync(folder, { recursive: true, mode: 0o700 });
     accessSync(folder, constants.W_OK);
   } catch (error) {
-    console.error(`The folder for the program's data can't be used: ${(error as Error).message}`);
+    const reason = `The folder for its data can't be used: ${(error as Error).message}`;
+    // Whoever starts the program from an icon sees no terminal.
+    dialog.showErrorBox("The program can't start", reason);
     app.exit(1);
     return;
   }

@@ -106,8 +106,7 @@ class ShellApp extends EventEmitter implements Pick<App, Offered> {
     mkdirSync(userData, { recursive: true });
     const launch = startBrowser({
       name: this.getName(),
-      // A link that starts the program brings no environment of its own.
-      executable: process.env.SHELL_BROWSER || findBrowser() || "chromium",
+      executable: browserProgram(),
       profile: join(userData, "browser"),
       headless: isHeadless(),
       switches: browserSwitches(),
@@ -163,7 +162,12 @@ class ShellApp extends EventEmitter implements Pick<App, Offered> {
   }
 }
 
-function isHeadless(): boolean {
+/** A link that starts the program brings no environment of its own. */
+export function browserProgram(): string {
+  return process.env.SHELL_BROWSER || findBrowser() || "chromium";
+}
+
+export function isHeadless(): boolean {
   if (commandLine.hasSwitch("headless")) return true;
   if (process.platform !== "linux" || hasDisplay()) return false;
   console.log("No display here: running without a visible window.");

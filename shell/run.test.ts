@@ -1,6 +1,6 @@
 import { type ChildProcess, spawn } from "node:child_process";
 import { once } from "node:events";
-import { existsSync, mkdtempSync, rmSync, writeFileSync } from "node:fs";
+import { existsSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { afterEach, beforeEach, expect, test } from "vitest";
@@ -116,3 +116,21 @@ test.skipIf(process.platform === "win32")("a program without its browser ends, a
     "ready",
   ]);
 });
+
+test.skipIf(process.platform === "win32")(
+  "a program that can't start says why in a window, and ends when that is closed",
+  async () => {
+    const notes = join(folder, "shown");
+    const shows = browser(`require("fs").writeFileSync("${notes}", decodeURIComponent(process.argv.at(-1)))`);
+    const script = `import { dialog } from "electron";
+    dialog.showErrorBox("No place", "Not in <data> & co.");
+    console.log("closed", (await import("node:fs")).existsSync("${notes}"));
+    app.exit(1);`;
+    const { code, said } = await run(script, shows, "--mute-audio", { DISPLAY: "elsewhere:0" }).ended;
+    expect([code, said]).toEqual([1, expect.stringContaining("No place\nNot in <data> & co.\n")]);
+    expect(said).toContain("closed true");
+    expect(readFileSync(notes, "utf8")).toMatch(/No place<.*Not in &lt;data> &amp; co\./s);
+    rmSync(notes);
+    expect((await run(script, shows).ended).said).toContain("closed false");
+  },
+);

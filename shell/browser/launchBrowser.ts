@@ -1,5 +1,15 @@
 import { type ChildProcess, spawn, spawnSync } from "node:child_process";
-import { existsSync, mkdirSync, readFileSync, readlinkSync, rmSync, statfsSync, writeFileSync } from "node:fs";
+import {
+  existsSync,
+  mkdirSync,
+  mkdtempSync,
+  readFileSync,
+  readlinkSync,
+  rmSync,
+  statfsSync,
+  writeFileSync,
+} from "node:fs";
+import { tmpdir } from "node:os";
 import { join } from "node:path";
 import type { Readable, Writable } from "node:stream";
 import { setTimeout } from "node:timers/promises";
@@ -41,7 +51,6 @@ const FEATURES_OFF = [
 
 /** A browser that only serves this program: nothing in the background, no questions, no traces of a browser. */
 const SWITCHES = [
-  "--remote-debugging-pipe",
   "--no-first-run",
   "--no-default-browser-check",
   "--no-service-autorun",
@@ -113,6 +122,7 @@ export async function launchBrowser(options: LaunchOptions): Promise<Browser> {
   const child = spawn(
     executable,
     [
+      "--remote-debugging-pipe",
       ...SWITCHES,
       `--user-data-dir=${profile}`,
       `--class=${name}`,
@@ -146,6 +156,15 @@ export async function launchBrowser(options: LaunchOptions): Promise<Browser> {
 export function openFurtherWindow({ name, executable, profile }: LaunchOptions): void {
   const switches = [`--user-data-dir=${profile}`, ...systemSwitches(), `--app=${blankPage(name)}`];
   spawn(executable, switches, { stdio: "ignore" }).on("error", () => {});
+}
+
+/** Shows a page in a browser of its own, on a profile that nothing is kept of, until the window is closed. */
+export function showUntilClosed(executable: string, page: string): void {
+  const profile = mkdtempSync(join(tmpdir(), "window-"));
+  const switches = [...SWITCHES, `--user-data-dir=${profile}`, ...systemSwitches(), "--window-size=560,320"];
+  spawnSync(executable, [...switches, `--app=data:text/html;charset=utf-8,${encodeURIComponent(page)}`]);
+  // Processes of the browser may still write.
+  rmSync(profile, { recursive: true, force: true, maxRetries: 20 });
 }
 
 function systemSwitches(): string[] {
