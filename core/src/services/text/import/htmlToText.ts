@@ -47,7 +47,7 @@ export interface Heading {
 }
 
 /** The text of a document, its paragraphs parted by blank lines. Character references stay as they are. */
-export function htmlToText(markup: string, withHidden = false): MarkupText {
+export function htmlToText(markup: string, isLeftOut: (tag: Tag) => boolean = isHidden): MarkupText {
   const anchors = new Map<string, number>();
   const headings: Heading[] = [];
   const setApart: number[] = [];
@@ -126,7 +126,7 @@ export function htmlToText(markup: string, withHidden = false): MarkupText {
     }
     const { name, isClosing } = token;
     if (name === hidden?.name && !token.isSelfClosing) hidden.depth += isClosing ? -1 : 1;
-    else if (!hidden && !withHidden && isHidden(token)) hidden = { name, depth: 1 };
+    else if (!hidden && canHide(token) && isLeftOut(token)) hidden = { name, depth: 1 };
     if (hidden?.depth === 0) hidden = undefined;
     // The readings above Japanese characters would stand between the words.
     if (name === "rt" || name === "rp") isReading = !isClosing;
@@ -161,7 +161,9 @@ export function htmlToText(markup: string, withHidden = false): MarkupText {
     else anchors.set(id, paragraphStart);
   }
   // An element that never ends hides nothing: that would be the rest of the document. Nor does one around everything.
-  if (!withHidden && (hidden || text === "")) return htmlToText(markup, true);
+  if (isLeftOut !== nothing && (hidden || text === "")) {
+    return htmlToText(markup, isLeftOut === isHidden ? nothing : isHidden);
+  }
   endParagraph();
   return { text: text.trimEnd(), anchors, headings, setApart };
 }
@@ -175,9 +177,13 @@ function isSetApart(tag: Tag): boolean {
 /** Plain blanks go where a line begins. */
 const keepBlanks = (blanks: string) => blanks.replaceAll("\t", "    ").replaceAll(" ", "\u00a0");
 
-function isHidden(tag: Tag): boolean {
-  const { name, attributes, isClosing, isSelfClosing } = tag;
-  if (isClosing || isSelfClosing || WITHOUT_END.test(name)) return false;
+const nothing = () => false;
+
+const canHide = ({ name, isClosing, isSelfClosing }: Tag): boolean =>
+  !isClosing && !isSelfClosing && !WITHOUT_END.test(name);
+
+export function isHidden(tag: Tag): boolean {
+  const { name, attributes } = tag;
   if (name !== "nav" && !/hidden|none|page|navigation/i.test(attributes)) return false;
   const says = (attribute: string, pattern: RegExp) => pattern.test(attributeOf(tag, attribute) ?? "");
   return (

@@ -3,12 +3,13 @@ import { headingsToc } from "./headingsToc.ts";
 import { htmlToText } from "./htmlToText.ts";
 import { plainLine } from "./markup.ts";
 import type { ParsedBook } from "./parsedBook.ts";
+import { isWebArticle, webArticleText } from "./webArticle.ts";
 
 const DECLARATION_BYTES = 1024;
 
 export function parseHtml(bytes: Uint8Array): ParsedBook {
   const markup = decodeMarkup(bytes);
-  const { text, headings, setApart } = htmlToText(markup);
+  const { text, headings, setApart } = isWebArticle(markup) ? webArticleText(markup) : htmlToText(markup);
   return {
     text,
     toc: headingsToc(text, headings, setApart),

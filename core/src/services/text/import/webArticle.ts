@@ -1,0 +1,49 @@
+import { htmlToText, isHidden, type MarkupText } from "./htmlToText.ts";
+import { attributeOf, type Tag } from "./markup.ts";
+
+/** How web pages present themselves to social networks. Books in HTML say "book", or nothing. */
+const SAYS_ARTICLE = /<meta\s(?=[^<>]*\bog:type\b)[^<>]*\bcontent\s*=\s*["']?(?:article|website|blog)/i;
+const SUBJECTS =
+  "breadcrumbs?|catlinks|comment(?:s|list)?|copyright|editsection|footer|masthead|newsletter|no-?print|promo|related|" +
+  "respond|screen-reader|shar(?:e|ing)|sharedaddy|sidebar|signup|skip|social|subscribe|widgets?";
+const PARTS =
+  "area|articles?|bar|box|buttons?|container|content|form|icons?|links?|list|posts?|section|stories|text|tools|widgets?|wrap(?:per)?|\\d+";
+/** "comments", "social-share", "related-posts". The others stand around the article as well, such as "has-sidebar". */
+const BESIDE_ARTICLE = new RegExp(
+  `^(?!(?:has|no|with|category|tag)-)(?:[\\w-]*[_-])?(?:${SUBJECTS})(?:[_-](?:${PARTS}))*$`,
+  "i",
+);
+/** With less, the page only announces the article, or names itself after what stands beside it. */
+const [LEAST_OF_PAGE, LEAST_OF_ALL] = [1 / 3, 1 / 10];
+
+export const isWebArticle = (markup: string): boolean => SAYS_ARTICLE.test(markup);
+
+/** The text of a saved web page, without what stands around the article. */
+export function webArticleText(markup: string): MarkupText {
+  const whole = htmlToText(markup);
+  const page = htmlToText(markup, isLeftOut);
+  if (page.text.length < whole.text.length * LEAST_OF_ALL) return whole;
+  const [article, ...others] = articlesOf(markup).filter((source) => /<h1[\s>]/i.test(source));
+  if (!article || others.length > 0) return page;
+  const alone = htmlToText(article, isLeftOut);
+  return alone.text.length < page.text.length * LEAST_OF_PAGE ? page : alone;
+}
+
+/** Some hold others, such as those that they announce. */
+function articlesOf(markup: string): string[] {
+  const articles: string[] = [];
+  let depth = 0;
+  let start = 0;
+  for (const { index, 1: slash } of markup.matchAll(/<(\/?)article[\s>]/gi)) {
+    if (depth === 0) start = index;
+    depth = Math.max(0, depth + (slash === "/" ? -1 : 1));
+    if (depth === 0) articles.push(markup.slice(start, index));
+  }
+  return articles;
+}
+
+function isLeftOut(tag: Tag): boolean {
+  if (/^(?:html|body|main|article|h\d)$/.test(tag.name)) return false;
+  const names = `${attributeOf(tag, "class") ?? ""} ${attributeOf(tag, "id") ?? ""}`.split(/\s+/);
+  return /^(?:aside|footer)$/.test(tag.name) || isHidden(tag) || names.some((name) => BESIDE_ARTICLE.test(name));
+}
