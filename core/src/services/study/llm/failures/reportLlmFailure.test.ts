@@ -36,6 +36,13 @@ test.each<[Error, LlmFeature, string, string | undefined, string]>([
     "[POS coloring] LLM_ERROR",
     "other",
   ],
+  [
+    llmHttpError(400, endpoint, said("no m")),
+    "chat",
+    'Chat failed\n"no m"',
+    "[bookChat] LLM_BAD_REQUEST",
+    "bad-request",
+  ],
   [new Error("timed out"), "analyze", "Sentence analysis failed", "[analysis] unexpected error", "other"],
   [new Error("timed out"), "chat", "Chat failed", "[bookChat] unexpected error", "other"],
   [new Error("LLM_NOT_CONFIGURED"), "lookup", "AI translation isn't set up yet.", undefined, "no-ai"],

@@ -26,7 +26,9 @@ export async function reportLlmFailure(error: unknown, feature: LlmFeature): Pro
     setToastMessage(tWithMessages(locale, "toast.llmNotConfiguredShort"), "error", "setup-ai");
     return;
   }
-  setToastMessage(llmToastText((key) => tWithMessages(locale, key), code, failed(locale), providerMessage));
+  // Nothing is selected in a chat that could be too long.
+  const explained = feature === "chat" && code === "LLM_BAD_REQUEST" ? "" : code;
+  setToastMessage(llmToastText((key) => tWithMessages(locale, key), explained, failed(locale), providerMessage));
   if (!isLlmErrorCode(code)) clientLogger.report.error(`[${tag}] unexpected error`, error);
   // A failure of the reader's own making is nothing to report.
   else if (await isConfigPlausible()) clientLogger.report.error(`[${tag}] ${code}`, { status, host, providerMessage });
