@@ -93,6 +93,19 @@ test.each([
   ["German in DOS", inDos("Grüße aus Köln, schrieb sie.\n"), "Grüße aus Köln, schrieb sie.\n"],
   ["French in DOS", inDos("Le café était fermé à côté.\n"), "Le café était fermé à côté.\n"],
   [
+    "Czech in DOS",
+    Buffer.from(
+      "P\xfd\xa1li\xe7 \xa7lu\x9cou\x9fk\xec k\x85\xe5 \xa3p\xd8l \xd4\xa0belsk\x82 \xa2dy, \xfdekla jej\xa1 sestra.\n",
+      "latin1",
+    ),
+    CZECH,
+  ],
+  [
+    "Polish in DOS",
+    Buffer.from("Za\xbe\xa2\x88\x86 g\xa9\x98l\xa5 ja\xab\xe4, \xbeeby \x88\xa2d\xab p\x88yn\xa9\x88a.\n", "latin1"),
+    POLISH,
+  ],
+  [
     "Spanish in DOS",
     inDos("¿Dónde está el niño? ÑANDÚ, dijo él.\n".replace("Ú", "ú")),
     "¿Dónde está el niño? ÑANDú, dijo él.\n",

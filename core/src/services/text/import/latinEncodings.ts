@@ -1,4 +1,4 @@
-import { DOS_LATIN, decodeBytes } from "./decodeBytes.ts";
+import { DOS_CENTRAL, DOS_WESTERN, decodeBytes } from "./decodeBytes.ts";
 
 const GERMAN = "äöüß";
 const FRENCH = "àâæçèéêëîïôœùûüÿ";
@@ -27,7 +27,8 @@ const ALPHABETS_BY_ENCODING: Record<string, readonly string[]> = {
 /** The same languages on other systems. */
 ALPHABETS_BY_ENCODING["iso-8859-15"] = ALPHABETS_BY_ENCODING["windows-1252"] ?? [];
 ALPHABETS_BY_ENCODING["iso-8859-2"] = ALPHABETS_BY_ENCODING["windows-1250"] ?? [];
-ALPHABETS_BY_ENCODING[DOS_LATIN] = ALPHABETS_BY_ENCODING["windows-1252"] ?? [];
+ALPHABETS_BY_ENCODING[DOS_WESTERN] = ALPHABETS_BY_ENCODING["windows-1252"] ?? [];
+ALPHABETS_BY_ENCODING[DOS_CENTRAL] = ALPHABETS_BY_ENCODING["windows-1250"] ?? [];
 ALPHABETS_BY_ENCODING.macintosh = ALPHABETS_BY_ENCODING["windows-1252"] ?? [];
 
 const SIGNS = "‘’‚“”„‹›«»–—…¡¿·°§©®†•€£\u00a0\u00ad";
