@@ -21,6 +21,12 @@ test.each([
     `<div class="right-sidebar">${STORY}</div><p>©</p>`,
     `${TEXT}\n\n©`,
   ],
+  [
+    "the main part of an encyclopedia's",
+    "website",
+    `<p>Menú</p><main>${STORY.replace("</h1>", '<span class="mw-editsection">[editar]</span></h1>')}</main><p>Aviso legal</p>`,
+    TEXT,
+  ],
   ["an article that is only announced", "blog", `${STORY}<article><h1>Más</h1></article>`, `${TEXT}\n\nMás`],
   ["a book", "Book", `${STORY}<aside>Nota</aside>`, `${TEXT}\n\nNota`],
 ])("a saved web page: %s", (_which, type, body, text) => {

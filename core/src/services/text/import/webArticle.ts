@@ -23,23 +23,25 @@ export function webArticleText(markup: string): MarkupText {
   const whole = htmlToText(markup);
   const page = htmlToText(markup, isLeftOut);
   if (page.text.length < whole.text.length * LEAST_OF_ALL) return whole;
-  const [article, ...others] = articlesOf(markup).filter((source) => /<h1[\s>]/i.test(source));
+  const withTitle = (name: string) => elementsOf(markup, name).filter((source) => /<h1[\s>]/i.test(source));
+  const articles = withTitle("article");
+  const [article, ...others] = articles.length > 0 ? articles : withTitle("main");
   if (!article || others.length > 0) return page;
   const alone = htmlToText(article, isLeftOut);
   return alone.text.length < page.text.length * LEAST_OF_PAGE ? page : alone;
 }
 
-/** Some hold others, such as those that they announce. */
-function articlesOf(markup: string): string[] {
-  const articles: string[] = [];
+/** Some articles hold others, such as those that they announce. */
+function elementsOf(markup: string, name: string): string[] {
+  const elements: string[] = [];
   let depth = 0;
   let start = 0;
-  for (const { index, 1: slash } of markup.matchAll(/<(\/?)article[\s>]/gi)) {
+  for (const { index, 1: slash } of markup.matchAll(new RegExp(`<(/?)${name}[\\s>]`, "gi"))) {
     if (depth === 0) start = index;
     depth = Math.max(0, depth + (slash === "/" ? -1 : 1));
-    if (depth === 0) articles.push(markup.slice(start, index));
+    if (depth === 0) elements.push(markup.slice(start, index));
   }
-  return articles;
+  return elements;
 }
 
 function isLeftOut(tag: Tag): boolean {
