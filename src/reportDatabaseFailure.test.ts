@@ -27,14 +27,18 @@ test.each([
   const host = await loadSqliteHost();
   await host.exec("CREATE TABLE t (a)");
   await host.queryAll(obstacle);
-  const said: unknown[] = [];
-  for (const pauseMs of [1000, 60_000, 61_000]) {
-    useReaderStore.getState().setToastMessage("The note wasn't saved.", "error");
+  const saidAfter = async (toast: string, pauseMs: number) => {
+    useReaderStore.getState().setToastMessage(toast, "error");
     await expect(host.run("INSERT INTO t VALUES (zeroblob(1000000))")).rejects.toThrow();
     await vi.advanceTimersByTimeAsync(0);
-    said.push(useReaderStore.getState().toastMessage);
+    const { toastMessage } = useReaderStore.getState();
     await vi.advanceTimersByTimeAsync(pauseMs);
-  }
-  const withReason = expect.stringContaining(`The note wasn't saved.\n${reason}`);
-  expect(said).toEqual([withReason, "The note wasn't saved.", withReason]);
+    return toastMessage ?? "";
+  };
+  const withReason = await saidAfter("The note wasn't saved.", 1000);
+  expect(withReason).toContain(`The note wasn't saved.\n${reason}`);
+  expect(await saidAfter("The note wasn't saved.", 60_000)).toBe("The note wasn't saved.");
+  expect(await saidAfter("The note wasn't saved.", 61_000)).toBe(withReason);
+  // Some callers tell the reason themselves.
+  expect(await saidAfter(withReason, 61_000)).toBe(withReason);
 });

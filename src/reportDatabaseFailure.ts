@@ -26,10 +26,10 @@ function whyNotSaved(error: unknown): MainKey | undefined {
   return isReadOnly(error) ? "toast.localDataReadOnly" : undefined;
 }
 
-/** Below what the failure has come to, which its caller has said by now. */
+/** Below what the failure has come to, which its caller has said by now, and some with the reason. */
 function addReason(reason: string): void {
   const { toastMessage, setToastMessage } = useReaderStore.getState();
-  setToastMessage(toastMessage ? `${toastMessage}\n${reason}` : reason);
+  if (!toastMessage?.includes(reason)) setToastMessage(toastMessage ? `${toastMessage}\n${reason}` : reason);
 }
 
 function textOf(key: MainKey): string {
