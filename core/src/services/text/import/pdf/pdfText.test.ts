@@ -703,6 +703,13 @@ test("the number of a note stands apart from its word", () => {
   const blank = { ...item(" ", 62, 700, "ltr", 2, 0), hasEOL: false };
   expect(textOf([word("my", 50), blank, small("3", 64), word(" friend", 68)])).toBe("my ³ friend");
   expect(textOf([small("1", 50), word("So he said.", 56)])).toBe("¹So he said.");
+  const above = [word("my", 50), { ...small("118", 62), hasEOL: true }];
+  const below = (text: string) => item(text, 50, 600, "ltr", 200, 9);
+  expect(
+    textOf([...above, below("118So he said."), below("200km from there.")])
+      .split("\n\n")
+      .slice(1),
+  ).toEqual(["118 So he said. 200km from there."]);
 });
 
 test("each item of a list is a paragraph, also below a full line", () => {
