@@ -53,6 +53,12 @@ test("paragraphs are told by their end, also with a blank after each line", () =
   expect(paragraphsIn(text)).toEqual(paragraphs);
 });
 
+test("a line that stands in now and then doesn't mean that paragraphs do", () => {
+  const paragraphs = paragraphsOf(SENTENCES, " ").map((paragraph, at) => (at % 10 === 9 ? "* * *" : paragraph));
+  const text = paragraphs.map((paragraph) => wrapped(paragraph, 68).join("\n")).join("\n");
+  expect(paragraphsIn(text.replaceAll("* * *", `${" ".repeat(20)}* * *`))).toEqual(paragraphs);
+});
+
 test.each([
   ["Chinese", "blank lines", "", "\n\n"],
   ["Chinese", "their indent", "　　", "\n"],

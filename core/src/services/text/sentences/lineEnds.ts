@@ -1,7 +1,15 @@
 import { NUMBER_OR_SIGN } from "../lineText.ts";
 import { koreanWordTest } from "./koreanWords.ts";
 import { count, endsSentence, indentOf, lineBefore, lineFeedsOf, widthOf, wordAfter } from "./lines.ts";
-import { isBeforeCapital, lastWidthOf, lineEndAt, type Screen, softLineFeeds, tornLineFeeds } from "./softLineFeeds.ts";
+import {
+  isBeforeCapital,
+  JAPANESE_SPEECH,
+  lastWidthOf,
+  lineEndAt,
+  type Screen,
+  softLineFeeds,
+  tornLineFeeds,
+} from "./softLineFeeds.ts";
 
 /** So much tells how a text is written: some from its beginning, more from further on. */
 const BEGINNING_CHARS = 20_000;
@@ -234,19 +242,23 @@ function findScreenLineEnds(sample: string, screen: Screen, softEnds: readonly n
 
 /** 0 when paragraphs aren't indented. Where lists and licences go on indented, the lines before are full. */
 function findParagraphIndent(sample: string, screen: Screen, blankLines: number): number {
+  /** After a sentence that ends well before its line does. */
+  let plainBeginnings = 0;
   const indented = [...lineFeedsOf(sample)].flatMap((lineFeed) => {
     const line = lineBefore(sample, lineFeed).trimEnd();
     const next = wordAfter(sample, lineFeed);
-    if (line === "" || !next?.indent) return [];
+    if (line === "" || !next) return [];
+    const room = screen.screenWidth - lastWidthOf(line, screen) - 1 - widthOf(next.word);
+    if (next.indent === "") {
+      if (room >= LONGEST_MISSING_WORD && endsSentence(line) && !JAPANESE_SPEECH.test(next.word)) plainBeginnings += 1;
+      return [];
+    }
     // The lines of a program or a list, which all stand in.
     if (indentOf(line) >= next.indent.length && !endsSentence(line)) return [];
-    return {
-      indent: next.indent.length,
-      hasRoom: lastWidthOf(line, screen) + 1 + widthOf(next.word) <= screen.screenWidth,
-    };
+    return { indent: next.indent.length, hasRoom: room >= 0 };
   });
   const indents = indented.filter(({ hasRoom }) => hasRoom).map(({ indent }) => indent);
-  if (indents.length <= Math.max(blankLines, indented.length * LEAST_ROOM_SHARE)) return 0;
+  if (indents.length <= Math.max(blankLines, plainBeginnings, indented.length * LEAST_ROOM_SHARE)) return 0;
   return indents.sort((a, b) => a - b)[indents.length >> 1] ?? 0;
 }
 

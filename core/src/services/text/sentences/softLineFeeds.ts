@@ -40,7 +40,7 @@ const LEAST_CODE = 0.5;
 const SHORTENED_TITLE = /^(?:[DM]|\p{Lu}\p{Ll}{1,2})\.$/u;
 const NAME_CHARS = 9;
 /** Isn't indented. */
-const JAPANESE_SPEECH = /^[「『]/;
+export const JAPANESE_SPEECH = /^[「『]/;
 /** Begins a paragraph, also after a full line. */
 const SPEECH = /^(?:[「『–—]|--)/;
 const DEEPEST_STEP = 2;
