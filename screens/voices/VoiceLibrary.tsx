@@ -38,7 +38,7 @@ export function VoiceLibrary({ tourTarget }: { tourTarget: string }) {
         />
       ) : (
         <>
-          <VoicesByLanguage library={library} />
+          {library.byLang.length > 0 && <VoicesByLanguage library={library} />}
           <AudiobookList library={library} />
           <VoiceAttribution />
         </>
