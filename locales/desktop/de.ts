@@ -219,6 +219,7 @@ const de: DesktopCatalog = {
   "upload.dest.cloudNoteUnknown": "Auf allen Geräten lesbar",
   "books.store.localTooltip": "Liegt auf diesem Rechner und lässt sich nur hier öffnen.",
   "books.store.cloudTooltip": "Liegt in deinem Konto und lässt sich auf jedem Gerät öffnen.",
+  "library.localOnly": "Nur auf diesen Rechner laden",
   "features.title": "Anbieter je Funktion",
   "features.lookup": "Wort nachschlagen",
   "features.analyze": "Satzanalyse",

@@ -213,6 +213,7 @@ const en = {
   "upload.dest.cloudNoteUnknown": "Opens on every device",
   "books.store.localTooltip": "Kept on this computer, so only this machine can open it.",
   "books.store.cloudTooltip": "Kept in your account, so every device can open it.",
+  "library.localOnly": "Download to this device only",
   "features.title": "Provider per feature",
   "features.lookup": "Word lookup",
   "features.analyze": "Sentence analysis",

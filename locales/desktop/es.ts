@@ -215,6 +215,7 @@ const es: DesktopCatalog = {
   "upload.dest.cloudNoteUnknown": "Se abre en tus dispositivos",
   "books.store.localTooltip": "Guardado en este equipo: solo se puede abrir aquí.",
   "books.store.cloudTooltip": "Guardado en tu cuenta: se puede abrir en todos tus dispositivos.",
+  "library.localOnly": "Descargar solo en este equipo",
   "features.title": "Proveedor por función",
   "features.lookup": "Buscar palabra",
   "features.analyze": "Análisis de la frase",

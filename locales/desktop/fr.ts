@@ -220,6 +220,7 @@ const fr: DesktopCatalog = {
   "upload.dest.cloudNoteUnknown": "S’ouvre sur tous vos appareils",
   "books.store.localTooltip": "Gardé sur cet ordinateur, le seul à pouvoir l’ouvrir.",
   "books.store.cloudTooltip": "Gardé dans votre compte, il s’ouvre sur tous vos appareils.",
+  "library.localOnly": "Télécharger uniquement sur cet ordinateur",
   "features.title": "Fournisseur par fonction",
   "features.lookup": "Définition d’un mot",
   "features.analyze": "Analyse de la phrase",

@@ -215,6 +215,7 @@ const it: DesktopCatalog = {
   "upload.dest.cloudNoteUnknown": "Si apre su ogni dispositivo",
   "books.store.localTooltip": "È su questo computer e si apre solo da qui.",
   "books.store.cloudTooltip": "È nel tuo account e si apre da ogni dispositivo.",
+  "library.localOnly": "Scarica solo su questo computer",
   "features.title": "Fornitore per funzione",
   "features.lookup": "Ricerca di parole",
   "features.analyze": "Analisi della frase",

@@ -216,6 +216,7 @@ const ja: DesktopCatalog = {
   "upload.dest.cloudNoteUnknown": "どの端末でも開けます",
   "books.store.localTooltip": "このコンピューターに保存した本です。ほかの端末では開けません。",
   "books.store.cloudTooltip": "アカウントに保存した本です。どの端末でも開けます。",
+  "library.localOnly": "このコンピューターにだけダウンロード",
   "features.title": "機能ごとのプロバイダー",
   "features.lookup": "単語の意味",
   "features.analyze": "文の解析",

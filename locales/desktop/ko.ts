@@ -212,6 +212,7 @@ const ko: DesktopCatalog = {
   "upload.dest.cloudNoteUnknown": "모든 기기에서 열립니다",
   "books.store.localTooltip": "이 컴퓨터에 저장되어 있어 여기서만 열 수 있습니다.",
   "books.store.cloudTooltip": "계정에 저장되어 있어 모든 기기에서 열 수 있습니다.",
+  "library.localOnly": "이 컴퓨터에만 다운로드",
   "features.title": "기능별 제공자",
   "features.lookup": "단어 찾기",
   "features.analyze": "문장 분석",

@@ -215,6 +215,7 @@ const nl: DesktopCatalog = {
   "upload.dest.cloudNoteUnknown": "Op al je apparaten te openen",
   "books.store.localTooltip": "Staat op deze computer en is alleen hier te openen.",
   "books.store.cloudTooltip": "Staat in je account en is op al je apparaten te openen.",
+  "library.localOnly": "Alleen op deze computer downloaden",
   "features.title": "Aanbieder per functie",
   "features.lookup": "Woord opzoeken",
   "features.analyze": "Zinsanalyse",

@@ -214,6 +214,7 @@ const pt: DesktopCatalog = {
   "upload.dest.cloudNoteUnknown": "Abre em todos os dispositivos",
   "books.store.localTooltip": "Fica neste computador e só abre aqui.",
   "books.store.cloudTooltip": "Fica na sua conta e abre em qualquer dispositivo.",
+  "library.localOnly": "Baixar só neste computador",
   "features.title": "Provedor por funcionalidade",
   "features.lookup": "Consultar palavra",
   "features.analyze": "Análise da frase",

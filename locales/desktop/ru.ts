@@ -215,6 +215,7 @@ const ru: DesktopCatalog = {
   "upload.dest.cloudNoteUnknown": "Откроется везде",
   "books.store.localTooltip": "Хранится на этом компьютере и открывается только здесь.",
   "books.store.cloudTooltip": "Хранится в твоём аккаунте и открывается на любом устройстве.",
+  "library.localOnly": "Скачать только на этот компьютер",
   "features.title": "Провайдер для каждой функции",
   "features.lookup": "Поиск слов",
   "features.analyze": "Разбор предложений",

@@ -207,6 +207,7 @@ const zhHK: DesktopCatalog = {
   "upload.dest.cloudNoteUnknown": "在所有裝置上都能開啟",
   "books.store.localTooltip": "存在這部電腦上，只有這部電腦能開啟。",
   "books.store.cloudTooltip": "存在你的帳戶裡，所有裝置都能開啟。",
+  "library.localOnly": "只下載到這部電腦",
   "features.title": "各項功能的服務商",
   "features.lookup": "查詞",
   "features.analyze": "句法分析",

@@ -207,6 +207,7 @@ const zh: DesktopCatalog = {
   "upload.dest.cloudNoteUnknown": "在每台设备上都能打开",
   "books.store.localTooltip": "存在这台电脑上，只能在这里打开。",
   "books.store.cloudTooltip": "存在你的账号里，在每台设备上都能打开。",
+  "library.localOnly": "只下载到这台电脑",
   "features.title": "各功能的服务商",
   "features.lookup": "查词",
   "features.analyze": "句法分析",

@@ -1,5 +1,5 @@
 import { useState } from "react";
-import { useT } from "#core/base/locale/translate.ts";
+import { useDesktopT, useT } from "#core/base/locale/translate.ts";
 import { CheckboxLabel } from "#design/controls/CheckboxLabel.tsx";
 import { PageToolbar } from "#design/controls/PageToolbar.tsx";
 import { ErrorBanner } from "#design/dialogs/ErrorBanner.tsx";
@@ -15,6 +15,7 @@ const PLACEHOLDERS = 10;
 /** Books that are free for everyone, to be found and put on the shelf. */
 export function LibraryTab() {
   const t = useT();
+  const desktopT = useDesktopT();
   const [text, setText] = useState("");
   const [localOnly, setLocalOnly] = useState(false);
   const { search, retry } = useCatalogSearch(text);
@@ -32,7 +33,7 @@ export function LibraryTab() {
         }}
       >
         <CheckboxLabel testId="library-local-only-toggle" checked={localOnly} onChange={setLocalOnly}>
-          Download to this device only
+          {desktopT("library.localOnly")}
         </CheckboxLabel>
       </PageToolbar>
       <hr className="home-rule" />
