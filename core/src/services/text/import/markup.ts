@@ -9,11 +9,12 @@ export interface Tag {
 }
 
 /**
- * A tag ends at the first ">" outside quotes. Quoted values hold no "<" here, so that a missing quote costs one tag and
- * not the rest of the document. What must follow a name keeps the search from trying each of its beginnings.
+ * A tag ends at the first ">" outside quotes. A quoted value with a "<" ends where another attribute may begin, so that a
+ * missing quote costs one tag and not the rest of the document. What must follow a name keeps the search from trying each
+ * of its beginnings.
  */
 const TOKEN =
-  /<!--[\s\S]*?(?:-->|$)|<!\[CDATA\[([\s\S]*?)(?:\]\]>|$)|<(\/?)([a-z][^\s/<>]*)(?=[\s/>])((?:[^"'<>]|"[^"<]*"|'[^'<]*')*|[^<>]*)>|<[!?/][^<>]*>|[^<]+|</gi;
+  /<!--[\s\S]*?(?:-->|$)|<!\[CDATA\[([\s\S]*?)(?:\]\]>|$)|<(\/?)([a-z][^\s/<>]*)(?=[\s/>])((?:[^"'<>]|"[^"<]*(?:"|<[^"]*"(?=[\s/>]))|'[^'<]*(?:'|<[^']*'(?=[\s/>])))*|[^<>]*)>|<[!?/][^<>]*>|[^<]+|</gi;
 
 /** Lists the entities of the document, with tags of its own kind between the brackets. */
 const DOCTYPE_WITH_ENTITIES = /<!doctype[^[<>]*\[[\s\S]*?\]\s*>/iy;

@@ -450,6 +450,8 @@ test.each([
   ["<style>p{}</style><p>Kept</p><style>i{}</style>!", "Kept\n\n!"],
   ["a <!-- <p>no</p> > --> b <img alt='x > y'> c", "a b c"],
   ['1 < 2 > 0 &amp; <p title="open>3</p>', "1 < 2 > 0 &amp;\n\n3"],
+  ['<p>a</p><img data-text="A <b>cat</b>" src="x"><i data-more=\'{"b":"<p>x</p>"}\'>c</i>', "a\n\nc"],
+  ['<p title="open>1</p><p class="x">2</p>', "1\n\n2"],
   ["a <![CDATA[b < c]]> d", "a b < c d"],
   ["<p>a</p><noscript><p>b</p>", "a\n\nb"],
   ["<pre>one\n  <b>two</b> three</pre>", "one\n\u00a0\u00a0two three"],
