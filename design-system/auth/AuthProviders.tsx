@@ -14,6 +14,7 @@ export function AuthProviders({ providers }: { providers: AuthProvider[] }) {
           data-provider={id}
           data-testid={`auth-provider-${id}`}
           className="auth-provider-btn corvane-ia"
+          data-once=""
           onClick={onClick}
         >
           <span className="auth-provider-mark" aria-hidden="true" />

@@ -58,6 +58,7 @@ export function DrawerHeader({
           title={actionTitle}
           aria-label={actionTitle}
           style={cssVars({ "--dh-icon": cssUrl(actionIconUrl) })}
+          data-once=""
           onClick={onAction}
         />
       )}

@@ -45,7 +45,7 @@ export function RoundIconButton({
       data-on={flagAttr(active)}
       data-active={flagAttr(active)}
       data-menu-trigger={flagAttr(menuTrigger)}
-      data-turns={flagAttr(turns)}
+      data-once={flagAttr(turns)}
       data-paper={usePaper()}
       className={mergeClassNames("round-icon-button corvane-ia corvane-ia-icon", className)}
       aria-label={ariaLabel}

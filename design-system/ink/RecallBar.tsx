@@ -24,6 +24,7 @@ export function RecallBar({ label, count, doneLabel, place, onDone, onClose, clo
         type="button"
         data-testid="recall-bar-done"
         className="page-bar-btn corvane-ia corvane-hit"
+        data-once=""
         onClick={onDone}
       >
         {doneLabel}

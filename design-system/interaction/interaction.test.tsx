@@ -1,6 +1,7 @@
 // @vitest-environment happy-dom
 import { act, useState } from "react";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { DrawerHeader } from "../dialogs/DrawerHeader.tsx";
 import { ModalShell } from "../dialogs/ModalShell.tsx";
 import { Flashcard } from "../review/Flashcard.tsx";
 import { byTestId, click, doubleClick, observeSizes, pointer, press, render } from "../testing/render.ts";
@@ -501,23 +502,30 @@ test("of quick presses where one button takes another's place, the second is par
   ]);
 });
 
-test("a double click opens a menu, takes up the pen, turns a card and asks whether to delete; of a button that pages on, it is two clicks", () => {
+test("a double click opens a menu, takes up the pen, turns a card, saves a file, follows a link and asks whether to delete; of a button that pages on, it is two clicks", () => {
   keepPressesTogether();
-  const [onFlip, onMenu, onPen, onDelete, onNext] = [vi.fn(), vi.fn(), vi.fn(), vi.fn(), vi.fn()];
+  const heard: string[] = [];
+  const hear = (name: string) => () => void heard.push(name);
   render(
     <>
-      <Flashcard flipped={false} onFlip={onFlip} />
-      <button type="button" data-testid="menu" aria-expanded onClick={onMenu} />
-      <button type="button" data-testid="pen" aria-pressed onClick={onPen} />
-      <button type="button" data-testid="delete" data-confirming onClick={onDelete} />
-      <button type="button" data-testid="next" onClick={onNext} />
+      <Flashcard flipped={false} onFlip={hear("flashcard")} />
+      <button type="button" data-testid="menu" aria-expanded onClick={hear("menu")} />
+      <button type="button" data-testid="pen" aria-pressed onClick={hear("pen")} />
+      <DrawerHeader title="Words" actionIconUrl="save" actionTestId="save" onAction={hear("save")} />
+      <a href="#help" data-testid="link">
+        Help
+      </a>
+      <button type="button" data-testid="delete" data-confirming onClick={hear("delete")} />
+      <button type="button" data-testid="next" onClick={hear("next")} />
     </>,
   );
-  for (const id of ["flashcard", "menu", "pen", "delete", "next"]) doubleClick(byTestId(id));
-  expect([onFlip, onMenu, onPen, onDelete, onNext].map(({ mock }) => mock.calls.length)).toEqual([1, 1, 1, 1, 2]);
+  byTestId("link").addEventListener("click", hear("link"));
+  const pressed = ["flashcard", "menu", "pen", "save", "link", "delete", "next"];
+  for (const id of pressed) doubleClick(byTestId(id));
+  expect(heard.splice(0)).toEqual([...pressed, "next"]);
 
   for (const repeat of [false, true, true]) press(byTestId("flashcard"), " ", { repeat });
-  expect(onFlip).toHaveBeenCalledTimes(2);
+  expect(heard).toEqual(["flashcard"]);
 });
 
 test("an Enter that is held down or pressed twice presses one button or link, and goes on only in the field that it began in", () => {

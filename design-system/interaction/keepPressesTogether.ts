@@ -1,6 +1,6 @@
-const PRESSED = "a, button, [data-turns]";
-/** A second press would do what the first one has only asked about, or take back what it did. */
-const PRESSED_ONCE = "[data-confirming], [data-armed], [aria-expanded], [aria-pressed], [data-turns]";
+const PRESSED = "a, button, [data-once]";
+/** A second press would do what the first one has only asked about, take back what it did, or do it all over again. */
+const PRESSED_ONCE = "a, [data-confirming], [data-armed], [aria-expanded], [aria-pressed], [data-once]";
 /** Between the halves of a double press of a key. */
 const DOUBLE_PRESS_MS = 300;
 

@@ -133,6 +133,7 @@ export function WizardFooter({
         data-testid="wizard-next"
         className="wiz-next corvane-ia"
         data-lone={flagAttr(!canBack)}
+        data-once=""
         onClick={onNext}
       >
         {nextLabel}

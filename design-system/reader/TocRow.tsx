@@ -118,6 +118,7 @@ export function TocRowIconButton({ icon, label, onClick, testId }: TocRowButtonP
       className="toc-row-btn corvane-ia"
       aria-label={label}
       title={label}
+      data-once=""
       onClick={onClick}
     >
       <span

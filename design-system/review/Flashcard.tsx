@@ -26,7 +26,7 @@ export function Flashcard({ flipped, exitDir, onFlip, front, back, drill, surfac
       data-paper={usePaper()}
       data-size={useDeviceForm() === "phone" ? "phone" : "desktop"}
       data-exit={exitDir ?? undefined}
-      data-turns={flagAttr(onFlip)}
+      data-once={flagAttr(onFlip)}
       style={cssVars({ "--fc-surface": surface })}
       tabIndex={onFlip ? 0 : undefined}
       onClick={onFlip}

@@ -4,7 +4,8 @@ import { loadMessages } from "#core/base/locale/messages.ts";
 import { installSecureDisk } from "#core/base/registry/testing/secureDisk.ts";
 import { getTranslationConfig, saveTranslationConfig } from "#core/study/llm/config/translationConfig.ts";
 import type { TranslationConfig } from "#core/study/llm/types.ts";
-import { byTestId, click, render, settle, type } from "#design/testing/render.ts";
+import { keepPressesTogether } from "#design/interaction/keepPressesTogether.ts";
+import { byTestId, click, doubleClick, render, settle, type } from "#design/testing/render.ts";
 import { OnboardingCard } from "./OnboardingCard.tsx";
 
 const before: TranslationConfig = {
@@ -39,6 +40,7 @@ beforeEach(async () => {
   disk = installSecureDisk();
   await loadMessages("en");
   await saveTranslationConfig(before);
+  keepPressesTogether();
   render(<OnboardingCard onDone={onDone} />);
   await settle();
   await next();
@@ -46,8 +48,9 @@ beforeEach(async () => {
 afterEach(() => void vi.unstubAllGlobals());
 
 const pick = (provider: string) => click(document.querySelector<HTMLElement>(`[data-provider="${provider}"]`)!);
+/** No step is passed over by a double click. */
 const next = async () => {
-  click(byTestId("wizard-next"));
+  doubleClick(byTestId("wizard-next"));
   await settle();
 };
 

@@ -10,7 +10,8 @@ import { useUpdaterStore } from "#core/home/useUpdaterStore.ts";
 import { useReadingPrefsStore } from "#core/reader/preferences/useReadingPrefsStore.ts";
 import { setDefaultVoice, upsertInstalledVoice } from "#core/speech/rows/voiceRows.ts";
 import { useTtsSettingsStore } from "#core/speech/useTtsSettingsStore.ts";
-import { byTestId, click, settle, setWindowWidth, type } from "#design/testing/render.ts";
+import { keepPressesTogether } from "#design/interaction/keepPressesTogether.ts";
+import { byTestId, click, doubleClick, settle, setWindowWidth, type } from "#design/testing/render.ts";
 import { showScreen } from "#screens/testing/showScreen.tsx";
 import { SettingsScreen } from "./SettingsScreen.tsx";
 
@@ -63,8 +64,12 @@ test("a small window has room for the settings, not for all that is said about t
 });
 
 test("an update is looked for, fetched, or called off, and counts as watched only while it is seen", async () => {
-  const actions = { runCheck: vi.fn(), runInstall: vi.fn(), runCancel: vi.fn() };
+  const runInstall = vi.fn(async (update) =>
+    useUpdaterStore.setState({ state: { kind: "downloading", update, percent: 0 } }),
+  );
+  const actions = { runCheck: vi.fn(), runInstall, runCancel: vi.fn() };
   useUpdaterStore.setState(actions);
+  keepPressesTogether();
   const shown = await showScreen(screens, "/settings#updater");
   await expect.poll(() => document.querySelector("[data-testid=updater-button]")).not.toBeNull();
   await settle();
@@ -84,7 +89,8 @@ test("an update is looked for, fetched, or called off, and counts as watched onl
     const button = byTestId("updater-button");
     const status = byTestId("settings-section-updater").querySelector("[role=status]")?.textContent;
     said.push(`${status} [${button.textContent}]`);
-    click(button);
+    // Its second half doesn't call off what the first has begun.
+    doubleClick(button);
   }
   expect(said).toEqual([
     " [Check for updates]",

@@ -61,6 +61,7 @@ function AudiobookCard({ entry, library }: AudiobookCardProps) {
             variant="outline"
             size="sm"
             data-testid="audiobook-bake"
+            data-once=""
             onClick={() => (action === "pause" ? pauseAudiobook : resumeAudiobook)(entry)}
           >
             {t(action === "pause" ? "tts.speaker.pause" : "tts.speaker.resume")}

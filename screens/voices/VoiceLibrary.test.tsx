@@ -199,7 +199,8 @@ test("an audiobook tells how far its own voice has come, and can be deleted once
 });
 
 test("an audiobook is paused and goes on after the chapters that it has", async () => {
-  const [start, pause] = [vi.fn(), vi.fn()];
+  const start = vi.fn();
+  const pause = vi.fn(() => useAudiobookJobStore.setState({ jobs: {} }));
   await memory.database.run(
     "INSERT INTO hybrid_books (id, user_id, server_id, title, language, content, created_at) VALUES ('b', '', 's', 'T', 'de', '', '')",
     [],
@@ -211,9 +212,9 @@ test("an audiobook is paused and goes on after the chapters that it has", async 
   const job = { bookId: "b", voiceId: "anna", done: 2, total: 8, chapter: "I", sentence: "Es war", baked: 1 };
   useAudiobookJobStore.setState({ start, pause, jobs: { b: { ...job, phase: "generating" } as never } });
   await showScreen(<VoiceLibrary tourTarget="" />);
-  click(byTestId("audiobook-bake"));
+  keepPressesTogether();
+  doubleClick(byTestId("audiobook-bake"));
   expect([pause.mock.calls, start.mock.calls]).toEqual([[["b"]], []]);
-  act(() => useAudiobookJobStore.setState({ jobs: {} }));
   await settle();
   click(byTestId("audiobook-bake"));
   expect(start.mock.calls).toEqual([["b", "anna", 2]]);

@@ -1,6 +1,6 @@
 /** Whatever can be pressed, typed into or chosen. */
 const CONTROLS = [
-  "a[href], button, input, select, textarea, [data-word], [data-turns]",
+  "a[href], button, input, select, textarea, [data-word], [data-once]",
   ...["button", "tab", "option", "menuitem", "menuitemradio", "switch", "checkbox", "radio", "slider"].map(
     (role) => `[role=${role}]`,
   ),

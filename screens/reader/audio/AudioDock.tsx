@@ -63,7 +63,7 @@ function DockTransportButtons(audio: ReaderAudio) {
         title={t("tts.player.play")}
         aria-label={t(isPlaying ? "tts.player.pause" : "tts.player.play")}
         data-playing={isPlaying}
-        data-turns=""
+        data-once=""
         disabled={!hasAudio}
         onClick={toggle}
       >

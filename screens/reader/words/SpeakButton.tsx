@@ -21,7 +21,7 @@ export function SpeakButton({ text, language, surface }: SpeakButtonProps) {
           data-testid="tts-button"
           data-interactive=""
           data-speaking={speaking ? "true" : undefined}
-          data-turns=""
+          data-once=""
           title={label}
           aria-label={label}
           onClick={toggle}

@@ -24,7 +24,7 @@ export function WordCardFooter({ isMarked, onToggleMark, onAnalyse, onDismiss }:
         className="word-card-mark"
         data-testid={isMarked ? "unmark-vocab-btn" : "mark-vocab-btn"}
         data-marked={isMarked ? "" : undefined}
-        data-turns=""
+        data-once=""
         busy={running}
         onClick={run}
       >

@@ -46,6 +46,7 @@ export function UpdaterSection() {
           size="sm"
           data-testid="updater-button"
           data-kind={state.kind}
+          data-once=""
           onClick={act}
         >
           {button}
