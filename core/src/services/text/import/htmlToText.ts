@@ -184,7 +184,7 @@ const canHide = ({ name, isClosing, isSelfClosing }: Tag): boolean =>
 
 export function isHidden(tag: Tag): boolean {
   const { name, attributes } = tag;
-  if (name !== "nav" && !/hidden|none|page|navigation/i.test(attributes)) return false;
+  if (name !== "nav" && !/hidden|none|page|navigation|skip/i.test(attributes)) return false;
   const says = (attribute: string, pattern: RegExp) => pattern.test(attributeOf(tag, attribute) ?? "");
   return (
     // The menus of a saved web page. The table of contents of a book stays, as in print.
@@ -192,6 +192,8 @@ export function isHidden(tag: Tag): boolean {
     says("role", /^navigation$/) ||
     /\shidden(?=[\s=]|$)/.test(attributes.replace(/"[^"]*"|'[^']*'/g, '""')) ||
     says("style", /display\s*:\s*none/i) ||
+    // "Skip to content", which only shows to who goes through the page by keys.
+    says("class", /(?:^|[\s_-])skip[_-]?(?:link|nav|to)/i) ||
     // The page numbers of a printed edition would stand in mid-sentence.
     says("class", /(?:^|\s)page-?num(?:ber)?s?(?:\s|$)/i) ||
     says("type", /\bpagebreak\b/) ||

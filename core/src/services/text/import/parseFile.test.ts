@@ -463,6 +463,7 @@ test.each([
   ["<nav hidden=''><nav>x</nav>y</nav><p class='not hidden'>a</p><img hidden>b", "a\n\nb"],
   ["<nav><ul><li>Home</li></ul></nav><p>a</p><div role='navigation'>Next</div><nav role='doc-toc'>b</nav>", "a\n\nb"],
   ["<nav epub:type='toc'>a</nav><nav epub:type='page-list'>7</nav>", "a"],
+  ["<a class='skip-to-content'>Skip to content</a><p class='skip'>a</p>", "a"],
   ["<p>a</p><div hidden>b", "a\n\nb"],
   ["<p>a</p><div hidden><img alt='S'/><span class='pagenum'>7</span>x</div><p>b</p>", "a\n\nb"],
   ["<p>The <span class='pagenum' id='p7'/>old <span class='pagenum'>8</span>sea</p>", "The old sea"],
