@@ -20,6 +20,7 @@ test.each([
   ["e compri-", "mentou-me", "e comprimentou-me", ""],
   ["как я по-", "думаю", "как я подумаю", "Он думаю по-русски; пошел, поехал, понял, поле, пока, потом."],
   ["une eau-de-", "vie", "une eau-de-vie", ""],
+  ["in the din-", "ing-room", "in the dining-room", "The dining-room was cold, and the din was over."],
   ["une eau-", "de-vie", "une eau-de-vie", "de l'eau"],
   ["sich umzuschau-", "en.", "sich umzuschauen.", ""],
   ["sich umzuschau-", "en.", "sich umzuschauen.", `${"Er ging. ".repeat(1500)}Op en af.`],

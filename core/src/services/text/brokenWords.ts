@@ -64,7 +64,8 @@ export function joinBrokenWord(before: string, next: string, words: BookWords): 
   const [unbroken, compound] = [timesOf(start + end), timesOf(`${start}-${end}`)];
   if (unbroken !== compound) return unbroken > compound ? whole : before;
   // "eau-de-vie": what has a hyphen is seldom broken anywhere else, but "mentou-me" is the rest of a word.
-  const isPart = timesOf(start) > 0 || timesOf(end) > 0 || words.halves.has(`${start}-`);
+  const isPart =
+    !words.halves.has(`${start}${end}-`) && (timesOf(start) > 0 || timesOf(end) > 0 || words.halves.has(`${start}-`));
   if (CHAIN_END.test(before.slice(-LONGEST_WORD))) return before;
   if (isPart && CHAIN_START.test(next.slice(0, LONGEST_WORD))) return before;
   const isLink = end.length > SHORT_LINK || timesOf(end) >= words.total * LINK_SHARE;

@@ -2,7 +2,15 @@ import { type BookWords, HYPHEN_END, halvesOf, joinBrokenWord } from "../../brok
 import { CJK_END, CJK_START, LOWER_START, SENTENCE_END } from "../../lineText.ts";
 import { type BookStyle, bookStyle, isSmall, SAME_SIZE } from "./bookStyle.ts";
 import { foldDoors } from "./foldForms.ts";
-import { hasLeaders, LEADERS, LINE_BREAK, lineEndBefore, PARAGRAPH_BREAK, SOFT } from "./lineEndBefore.ts";
+import {
+  hasLeaders,
+  LEADERS,
+  LINE_BREAK,
+  lineEndBefore,
+  PARAGRAPH_BREAK,
+  SOFT,
+  SPEECH_START,
+} from "./lineEndBefore.ts";
 import type { PdfLine } from "./pdfLines.ts";
 import { type PlacedLine, placeInColumns } from "./placeInColumns.ts";
 import { BETWEEN_CELLS } from "./tableRows.ts";
@@ -21,7 +29,7 @@ const textOf = ({ text, lastLine }: Paragraph) => text + lastLine;
 /** Where a line is stretched, some programs move the hyphen away from its word as well. */
 const LOOSE_HYPHEN = /\p{L} -$/u;
 const DASH_END = /\S—$/;
-const DASH_START = /^—\S/;
+const DASH_START = /^—(?!\s)/;
 const CLOSING_START = /^[.,;:)]/;
 const WITHIN_SENTENCE_END = /[^\p{STerm}…]$/u;
 const NOTE_START = /^[⁰¹²³⁴-⁹\d*†‡§]/u;
@@ -35,7 +43,9 @@ export function joinPdfPages(pages: readonly PdfLine[][]): { text: string; start
   const style = bookStyle(lines, pages);
   /** Then a full line is followed by the rest of its paragraph, wherever that stands. */
   const goesOnAfter = (line: PlacedLine | undefined) =>
-    line !== undefined && line.room < line.size && (style.hasIndents || !SENTENCE_END.test(line.text));
+    line !== undefined &&
+    line.room < line.size &&
+    (style.hasIndents || line.isJustified || !SENTENCE_END.test(line.text));
   const starts: number[] = [];
   const paragraphs: string[] = [];
   let offset = 0;
@@ -51,8 +61,15 @@ export function joinPdfPages(pages: readonly PdfLine[][]): { text: string; start
     offset += texts.reduce((length, text) => length + text.length + PARAGRAPH_BREAK.length, 0);
   };
   /** Whether a line belongs to the paragraph that the notes above it have interrupted. */
-  const isRest = (line: PlacedLine, { lines: above }: Paragraph) =>
-    LOWER_START.test(line.text) || (goesOnAfter(above.at(-1)) && line.indent < line.size / 2);
+  const isRest = (line: PlacedLine, { lines: above, isSetInLines }: Paragraph) => {
+    const last = above.at(-1);
+    if (!last || LOWER_START.test(line.text)) return true;
+    if (line.indent >= line.size / 2) return false;
+    if (goesOnAfter(last)) return style.hasIndents || !SENTENCE_END.test(last.text) || !SPEECH_START.test(line.text);
+    // "Die ersten" and "Kunden" where lines aren't stretched.
+    const isProse = above.length > 1 && !isSetInLines && /^\p{Lu}/u.test(line.text);
+    return isProse && !SENTENCE_END.test(last.text) && !hadRoomFor(line, last);
+  };
   const endParagraph = (line: PlacedLine, at: number) => {
     const ended = open;
     const last = ended.lines.at(-1);
@@ -119,9 +136,14 @@ function restOverleaf(
   while (foot > at && isSmall(lines[foot - 1] as PlacedLine, style)) foot -= 1;
   const rest = lines[foot];
   if (foot === at || rest?.page !== next.page || NOTE_START.test(rest.text)) return undefined;
-  const [word = ""] = rest.text.split(" ", 1);
-  if (last.room > ((word.length + 1) * (last.end - last.start)) / last.text.length + last.size) return undefined;
+  if (hadRoomFor(rest, last)) return undefined;
   return NOTE_START.test(first.text) || !SENTENCE_END.test(lastLine) ? foot : undefined;
+}
+
+/** Whether the first word of a line would have fitted at the end of the one before. */
+function hadRoomFor({ text }: PlacedLine, before: PlacedLine): boolean {
+  const [word = ""] = text.split(" ", 1);
+  return before.room > ((word.length + 1) * (before.end - before.start)) / before.text.length + before.size;
 }
 
 const isOfSize = (line: PlacedLine | undefined, size: number) =>

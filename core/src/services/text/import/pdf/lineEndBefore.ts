@@ -24,7 +24,7 @@ export const SOFT = "";
 const BEFORE_SPEECH = /:\s?(?:--?|[–—])$/;
 /** "If you don’t—" */
 const BROKEN_OFF = /[–—]["'\p{Pe}\p{Pf}\p{Pi}]*$/u;
-const SPEECH_START = /^["'\p{Pi}\p{Pf}„‚「『—–-]/u;
+export const SPEECH_START = /^["'\p{Pi}\p{Pf}„‚「『—–-]/u;
 const CAPITAL_START = /^["'\p{Pi}\p{Pf}„‚—–-]*\p{Lu}/u;
 const ADDRESS_END = /:\/\/\S*$/;
 const BULLET = /^[•◦▪▫‣∙●○■□➢✓]/;

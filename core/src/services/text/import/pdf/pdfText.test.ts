@@ -412,6 +412,30 @@ test("a paragraph goes on overleaf after a full line, also where that ended a se
 });
 
 test.each([
+  [
+    "in the middle of a sentence of ragged lines",
+    255,
+    "und dann kamen noch am selben Abend die ersten",
+    "Kunden in den Laden.",
+  ],
+  [
+    "after a sentence that filled its line",
+    300,
+    "und dann kamen noch am selben Abend die Kunden.",
+    "Morgen kommen mehr.",
+  ],
+])("a paragraph without an indent goes on overleaf, also above a note and %s", (_where, width, end, rest) => {
+  const lines = Array.from({ length: 12 }, (_, at) => `der alte Fuchs stand wieder im Laden, Tag ${at}, und`);
+  const widthOf = (line: string) => {
+    if (line === rest) return 120;
+    return line === end ? width : width + ((300 - width) * (Number(/\d+/.exec(line)) % 3)) / 2;
+  };
+  const note = item("1 In den Wald.", 50, 500, "ltr", 80, 9);
+  const text = textOf([...printed([...lines, end], 700, widthOf), note], printed([rest], 700, widthOf));
+  expect(text.split("\n\n")).toEqual([[...lines, end, rest].join(" "), "1 In den Wald."]);
+});
+
+test.each([
   ["is cut, too", "und suchte seinen Bau, in dem die Jungen schliefen und warteten,"],
   ["ends with its page", "und suchte seinen Bau."],
 ])("a note that goes on overleaf is one, and the next one is another: the text above %s", (_how, end) => {
@@ -657,6 +681,8 @@ test("a dash stays close to both words when a line ended there, in a book that s
   expect(textOf(printed(lines, 700, () => 300))).toBe(lines.join(""));
   const quoted = ["He left the harbour—so they said—when the wind turned", "—“and nobody saw him go.”"];
   expect(textOf(printed(quoted, 700, () => 300))).toBe(quoted.join(""));
+  const alone = [...lines.slice(0, 1), "and nobody saw him go, until a man came in and said:", "—"];
+  expect(textOf(printed(alone, 700, (line) => (line === "—" ? 12 : 300)))).toBe(alone.join(""));
   const apart = lines.map((line) => line.replace(/—(?=\w)/g, "— "));
   expect(textOf(printed(apart, 700, () => 300))).toBe(apart.join(" "));
 });
