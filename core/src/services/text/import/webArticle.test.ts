@@ -14,7 +14,12 @@ test.each([
     `<a class="skip-link">Saltar al contenido</a><div>Cuentos</div><article>${STORY}${SHARE}<article>Otro</article></article>${COMMENTS}`,
     `${TEXT}\n\nOtro`,
   ],
-  ["blocks with names", "website", `<div class="category-social">${STORY}${SHARE}</div>${COMMENTS}`, TEXT],
+  [
+    "blocks with names",
+    "website",
+    `<div class="page-with-sidebar category-social"><div class="widget">${STORY}</div>${SHARE}</div>${COMMENTS}`,
+    TEXT,
+  ],
   [
     "all in a block named after its sidebar",
     "article",
@@ -28,6 +33,12 @@ test.each([
     TEXT,
   ],
   ["an article that is only announced", "blog", `${STORY}<article><h1>Más</h1></article>`, `${TEXT}\n\nMás`],
+  [
+    "a story whose chapters are articles",
+    "article",
+    `<article>${STORY}</article><article>${STORY.replaceAll("h1", "h2")}</article>`,
+    `${TEXT}\n\n${TEXT}`,
+  ],
   ["a book", "Book", `${STORY}<aside>Nota</aside>`, `${TEXT}\n\nNota`],
 ])("a saved web page: %s", (_which, type, body, text) => {
   const page = `<html><head><meta property="og:type" content="${type}"></head><body>${body}</body></html>`;

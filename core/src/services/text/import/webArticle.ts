@@ -4,17 +4,18 @@ import { attributeOf, type Tag } from "./markup.ts";
 /** How web pages present themselves to social networks. Books in HTML say "book", or nothing. */
 const SAYS_ARTICLE = /<meta\s(?=[^<>]*\bog:type\b)[^<>]*\bcontent\s*=\s*["']?(?:article|website|blog)/i;
 const SUBJECTS =
-  "breadcrumbs?|catlinks|comment(?:s|list)?|copyright|editsection|footer|masthead|newsletter|no-?print|promo|related|" +
-  "respond|screen-reader|shar(?:e|ing)|sharedaddy|sidebar|signup|skip|social|subscribe|widgets?";
-const PARTS =
-  "area|articles?|bar|box|buttons?|container|content|form|icons?|links?|list|posts?|section|stories|text|tools|widgets?|wrap(?:per)?|\\d+";
-/** "comments", "social-share", "related-posts". The others stand around the article as well, such as "has-sidebar". */
+  "breadcrumbs?|catlinks|comment(?:s|list)?|copyright|editsection|footer|masthead|newsletter|noprint|promo|" +
+  "related(?:[_-]\\w+)?|respond|screen-reader-text|shar(?:e|ing)|sharedaddy|sidebar|signup|skip|social|subscribe|widget-area";
+const PARTS = "area|bar|box|buttons?|container|form|icons?|links?|list|section|tools|widget|wrap(?:per)?|\\d+";
+/** "comments", "social-share", "related-posts". Others stand around the article as well, such as "page-with-sidebar". */
 const BESIDE_ARTICLE = new RegExp(
-  `^(?!(?:has|no|with|category|tag)-)(?:[\\w-]*[_-])?(?:${SUBJECTS})(?:[_-](?:${PARTS}))*$`,
+  `^(?!(?:category|tag|(?:[\\w-]*-)?(?:has|no|with))-|content-sidebar)(?:[\\w-]*[_-])?(?:${SUBJECTS})(?:[_-](?:${PARTS}))*$`,
   "i",
 );
 /** With less, the page only announces the article, or names itself after what stands beside it. */
-const [LEAST_OF_PAGE, LEAST_OF_ALL] = [1 / 3, 1 / 10];
+const [LEAST_OF_PAGE, LEAST_OF_ALL] = [1 / 5, 1 / 10];
+
+const TITLE = /<h1[\s>]/i;
 
 export const isWebArticle = (markup: string): boolean => SAYS_ARTICLE.test(markup);
 
@@ -23,12 +24,18 @@ export function webArticleText(markup: string): MarkupText {
   const whole = htmlToText(markup);
   const page = htmlToText(markup, isLeftOut);
   if (page.text.length < whole.text.length * LEAST_OF_ALL) return whole;
-  const withTitle = (name: string) => elementsOf(markup, name).filter((source) => /<h1[\s>]/i.test(source));
-  const articles = withTitle("article");
-  const [article, ...others] = articles.length > 0 ? articles : withTitle("main");
-  if (!article || others.length > 0) return page;
+  const article = titledElement(markup, "article") ?? titledElement(markup, "main");
+  if (!article) return page;
   const alone = htmlToText(article, isLeftOut);
   return alone.text.length < page.text.length * LEAST_OF_PAGE ? page : alone;
+}
+
+/** The element with the title, unless others are about as long: those are chapters, or the posts of a blog. */
+function titledElement(markup: string, name: string): string | undefined {
+  const elements = elementsOf(markup, name);
+  const longest = Math.max(0, ...elements.map(({ length }) => length));
+  const [element = "", ...others] = elements.filter(({ length }) => length > longest / 2);
+  return others.length === 0 && TITLE.test(element) ? element : undefined;
 }
 
 /** Some articles hold others, such as those that they announce. */
