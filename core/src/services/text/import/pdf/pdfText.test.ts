@@ -759,6 +759,7 @@ test("radicals are read as the characters that they look like", () => {
 test.each([
   ["Russian letters", "Îíà ñêàçàëà: ¾Èäè!¿ \u0015 è óøëà.", "Она сказала: «Иди!» – и ушла."],
   ["letters of TeX", "\u0012Sie lie\u001ben hei\u00ff\u0010, sagte er.", "„Sie lieffen heiß“, sagte er."],
+  ["French letters of TeX", "\u0013\u00d7dipe\u0014, le c\u00f7ur", "«Œdipe», le cœur"],
   ["letters that are Latin", "L’Haÿ-les-Roses, où l’été dure.", "L’Haÿ-les-Roses, où l’été dure."],
 ])("%s that only have numbers are known", (_which, drawn, read) => {
   expect(textOf([item(drawn, 50, 700, "ltr", 240, 12)])).toBe(read);

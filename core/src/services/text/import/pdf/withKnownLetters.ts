@@ -6,7 +6,7 @@ const TEX = new Map([
   ...["“", "”", "„", "«", "»", "–", "—"].map((mark, at) => [String.fromCharCode(0x10 + at), mark] as const),
   ...["ff", "fi", "fl", "ffi", "ffl"].map((letters, at) => [String.fromCharCode(0x1b + at), letters] as const),
 ]);
-const GERMAN = new Map([...TEX, ["ÿ", "ß"]]);
+const WESTERN = new Map([...TEX, ["ÿ", "ß"], ["÷", "œ"], ["×", "Œ"]]);
 const RUSSIAN = new Map([
   ...TEX,
   ...Array.from({ length: 64 }, (_, at) => [String.fromCharCode(0xc0 + at), String.fromCharCode(0x410 + at)] as const),
@@ -23,7 +23,7 @@ export function withKnownLetters(items: readonly TextItem[]): readonly TextItem[
   const controls = text.match(/\p{Cc}/gu) ?? [];
   const isTex = controls.length > 0 && controls.every((control) => TEX.has(control));
   if (!isCyrillic && !isTex) return items;
-  const letters = isCyrillic ? RUSSIAN : GERMAN;
+  const letters = isCyrillic ? RUSSIAN : WESTERN;
   return items.map((item) => ({ ...item, str: [...item.str].map((letter) => letters.get(letter) ?? letter).join("") }));
 }
 
