@@ -12,9 +12,8 @@ const BESIDE_ARTICLE = new RegExp(
   `^(?!(?:category|tag|(?:[\\w-]*-)?(?:has|no|with))-|content-sidebar)(?:[\\w-]*[_-])?(?:${SUBJECTS})(?:[_-](?:${PARTS}))*$`,
   "i",
 );
-/** With less, the page only announces the article, or names itself after what stands beside it. */
-const [LEAST_OF_PAGE, LEAST_OF_ALL] = [1 / 5, 1 / 10];
-
+/** With less of the page's text, an article is only announced there, or a name meant more than what stands beside it. */
+const LEAST_SHARE = 0.15;
 const TITLE = /<h1[\s>]/i;
 
 export const isWebArticle = (markup: string): boolean => SAYS_ARTICLE.test(markup);
@@ -22,12 +21,11 @@ export const isWebArticle = (markup: string): boolean => SAYS_ARTICLE.test(marku
 /** The text of a saved web page, without what stands around the article. */
 export function webArticleText(markup: string): MarkupText {
   const whole = htmlToText(markup);
+  const isEnough = ({ text }: MarkupText) => text.length > whole.text.length * LEAST_SHARE;
+  const article = htmlToText(titledElement(markup, "article") ?? titledElement(markup, "main") ?? "", isLeftOut);
+  if (isEnough(article)) return article;
   const page = htmlToText(markup, isLeftOut);
-  if (page.text.length < whole.text.length * LEAST_OF_ALL) return whole;
-  const article = titledElement(markup, "article") ?? titledElement(markup, "main");
-  if (!article) return page;
-  const alone = htmlToText(article, isLeftOut);
-  return alone.text.length < page.text.length * LEAST_OF_PAGE ? page : alone;
+  return isEnough(page) ? page : whole;
 }
 
 /** The element with the title, unless others are about as long: those are chapters, or the posts of a blog. */
