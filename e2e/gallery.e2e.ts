@@ -50,18 +50,25 @@ async function openGallery(query: string, width: number) {
   return { page, complaints };
 }
 
-/** The system then paints grounds in its own colour, and an icon is a ground that is cut to its shape. */
-async function iconsLostInHighContrast(page: Page): Promise<string[]> {
+/**
+ * Icons, and marks of what is chosen: the system then paints grounds in its own colour, and an icon is a ground that is cut
+ * to its shape.
+ */
+async function lostInHighContrast(page: Page): Promise<string[]> {
   await page.emulateMedia({ forcedColors: "active" });
   return page.evaluate(() => {
     const canvas = getComputedStyle(document.documentElement).backgroundColor;
-    return [...document.querySelectorAll("*")].flatMap((element) =>
+    const chosen = [...document.querySelectorAll("[aria-pressed=true], [aria-checked=true], [aria-selected=true]")]
+      .filter((element) => getComputedStyle(element).outlineStyle === "none")
+      .map((element) => `${element.className} that is chosen`);
+    const icons = [...document.querySelectorAll("*")].flatMap((element) =>
       ["", "::before", "::after"]
         .map((part) => ({ part, style: getComputedStyle(element, part) }))
         .filter(({ style }) => style.content !== "none" && style.maskImage.startsWith("url("))
         .filter(({ style }) => style.backgroundColor === canvas)
         .map(({ part }) => `${element.className}${part}`),
     );
+    return [...icons, ...chosen];
   });
 }
 
@@ -83,7 +90,7 @@ test("every section is sound on both papers, at full and at compact width", asyn
       if (found.length > 0) faults[`${section} at ${width} px`] = found;
     }
     said.set(section, await whatIsSaid(page));
-    const lost = await iconsLostInHighContrast(page);
+    const lost = await lostInHighContrast(page);
     if (lost.length > 0) faults[`${section} in high contrast`] = lost;
     await page.close();
   };
