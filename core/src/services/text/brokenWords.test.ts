@@ -18,6 +18,7 @@ test.each([
   ["O velho sentou-", "se ali", "O velho sentou-se ali", "Ficou-se, calou-se; disse que fosse. Quase."],
   ["se elle pudes-", "se ir", "se elle pudesse ir", "Ficou-se, calou-se; disse que fosse. Quase."],
   ["e compri-", "mentou-me", "e comprimentou-me", ""],
+  ["un air très-", "exalté", "un air très-exalté", "Il est très-bon, très-grand."],
   ["как я по-", "думаю", "как я подумаю", "Он думаю по-русски; пошел, поехал, понял, поле, пока, потом."],
   ["une eau-de-", "vie", "une eau-de-vie", ""],
   ["in the din-", "ing-room", "in the dining-room", "The dining-room was cold, and the din was over."],

@@ -9,8 +9,8 @@ const CHAIN_START = /^\p{L}+-\p{L}/u;
 /** "en" and "to" mean "and" or "or" in some languages, and end words of others. They are frequent where they do. */
 const SHORT_LINK = 2;
 const LINK_SHARE = 0.0005;
-/** How many words without a hyphen there are for each with one. */
-const PREFIX_SHARE = 5;
+/** How many words with a hyphen there must be for each without one, if both halves are words and if they aren't. */
+const LEAST_COMPOUNDS = { ofWords: 0.2, ofOthers: 1 };
 
 /** What the words of a book tell about those at its line ends. */
 export interface BookWords {
@@ -77,7 +77,8 @@ export function joinBrokenWord(before: string, next: string, words: BookWords): 
   if (/\p{Lu}{2}.$/u.test(before)) return /^\p{Lu}{2}/u.test(next) && !areWords ? whole : before;
   const isCompound = words.halves.has(`-${end}`)
     ? areWords || followsHyphen(start, end, words)
-    : areWords && words.halves.has(`${start}-`) && !isPrefix(start, words);
+    : words.halves.has(`${start}-`) &&
+      compoundsOf(start, words) > (areWords ? LEAST_COMPOUNDS.ofWords : LEAST_COMPOUNDS.ofOthers);
   return words.breaksWords && !isCompound ? whole : before;
 }
 
@@ -95,15 +96,18 @@ function followsHyphen(start: string, end: string, { counts }: BookWords): boole
   return false;
 }
 
-/** "По-русски" and "sur-le-champ", but far more words like "подумал" and "surface". */
-function isPrefix(start: string, { counts }: BookWords): boolean {
-  let [compounds, others] = [0, 0];
+/**
+ * How many words begin so with a hyphen for each that does without one: nearly all with "half" and "très", but few of those
+ * with "по" and "sur", though there are "по-русски" and "sur-le-champ".
+ */
+function compoundsOf(start: string, { counts }: BookWords): number {
+  let [compounds, others] = [0, 1];
   for (const word of counts.keys()) {
     if (word.length === start.length || !word.startsWith(start)) continue;
     if (word.charAt(start.length) === "-") compounds += 1;
     else others += 1;
   }
-  return others > compounds * PREFIX_SHARE;
+  return compounds / others;
 }
 
 /** The letters at the end of a line, before its hyphen, and those at the beginning of the next one. */
