@@ -57,6 +57,11 @@ test("offline, a model of this computer explains a word once, and it stays marke
     await wordOf(program, word).click();
     await expect.poll(() => program.page.locator(".word-card-gloss").textContent()).toBe(meaning);
   }
+  // Between two lines, the word above is meant.
+  await program.page.keyboard.press("Escape");
+  const { x, y, height } = (await wordOf(program, "non").boundingBox())!;
+  await program.page.mouse.click(x + 5, y + height + 3);
+  await expect.poll(() => program.page.locator(".word-card-gloss").textContent()).toBe("non");
   await server.close();
   await backend.close();
 });

@@ -24,6 +24,9 @@ import "./pageText.css";
 import { type PageText, pageTextHtml } from "./pageTextHtml.ts";
 import { usePageVocabulary } from "./usePageVocabulary.ts";
 
+const TAPPABLE = ".el-para [data-word][data-interactive], .el-para [data-note-text]";
+const BETWEEN_LINES_PX = 6;
+
 interface PageMarks {
   page?: Page | null;
   /** By note id. */
@@ -132,19 +135,28 @@ function usePageText({ page, noteHighlights, markedWords }: PageMarks, isInterac
 
 /** One handler for all words and noted passages. */
 function handleTap(event: MouseEvent<HTMLElement>, { page, noteHighlights, ...taps }: PageMarks & PageTaps): void {
-  if (!(event.target instanceof Element) || !interactionAllows("tapText")) return;
-  const word = event.target.closest<HTMLElement>("[data-word][data-interactive]");
-  if (word) {
+  if (!interactionAllows("tapText")) return;
+  const tapped = findTapped(event);
+  if (tapped?.dataset.word) {
     event.stopPropagation();
-    const rawStart = Number(word.dataset.rawStart);
+    const rawStart = Number(tapped.dataset.rawStart);
     const sentence = page && sentenceAtRawOffset(page.sentences, rawStart);
     const context = sentence ? contextAround(authorsText(sentence), rawToDisplayOffset(sentence, rawStart)) : "";
-    taps.onWordClick?.(wordKey(word.dataset.word ?? ""), word, context, rawStart);
+    taps.onWordClick?.(wordKey(tapped.dataset.word), tapped, context, rawStart);
     return;
   }
-  const passage = event.target.closest<HTMLElement>("[data-note-text]");
-  const note = noteHighlights?.get(passage?.dataset.noteText ?? "");
+  const note = noteHighlights?.get(tapped?.dataset.noteText ?? "");
   if (note) taps.onNoteClick?.(note, event);
+}
+
+/** The word or noted passage. Whoever taps between two lines means what is just above or below. */
+function findTapped({ target, clientX, clientY }: MouseEvent): HTMLElement | undefined {
+  if (!(target instanceof Element && target.closest(".el-para"))) return undefined;
+  const around = [-BETWEEN_LINES_PX, BETWEEN_LINES_PX].map((away) =>
+    document.elementFromPoint(clientX, clientY + away),
+  );
+  const [tapped] = [target, ...around].flatMap((element) => element?.closest<HTMLElement>(TAPPABLE) ?? []);
+  return tapped;
 }
 
 function copyPlain(event: ClipboardEvent): void {
