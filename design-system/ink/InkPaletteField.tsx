@@ -53,6 +53,7 @@ export function InkPaletteField({
                 className="ink-palette-add corvane-ia"
                 title={labels.add}
                 aria-label={labels.add}
+                data-once=""
                 onClick={onAdd}
               >
                 <Icon name="plus" size={14} />
@@ -63,7 +64,7 @@ export function InkPaletteField({
           <div className="ink-palette-foot">
             <p className="u-hint">{labels.hint}</p>
             {canRemove && (
-              <Button variant="text" size="sm" data-testid="ink-palette-remove" onClick={onRemove}>
+              <Button variant="text" size="sm" data-testid="ink-palette-remove" data-once="" onClick={onRemove}>
                 {labels.remove}
               </Button>
             )}

@@ -8,7 +8,8 @@ import { useReadingPrefsStore } from "#core/reader/preferences/useReadingPrefsSt
 import { openPage } from "#core/reader/testing/openPage.ts";
 import { useReaderStore } from "#core/reader/useReaderStore.ts";
 import { forgetPersonalState } from "#core/session/onPersonLeaves.ts";
-import { byTestId, click, type } from "#design/testing/render.ts";
+import { keepPressesTogether } from "#design/interaction/keepPressesTogether.ts";
+import { byTestId, click, doubleClick, type } from "#design/testing/render.ts";
 import { showScreen } from "#screens/testing/showScreen.tsx";
 import { DesktopReadingSettings } from "./DesktopReadingSettings.tsx";
 
@@ -71,7 +72,8 @@ test("the chosen ink is edited and removed, and a new one is chosen at once", as
   act(() => useReadingPrefsStore.getState().removePaletteColor(count));
   expect(chosen()).toBe(count - 1);
   const last = prefs().ink.palette.at(-1);
-  click(byTestId("ink-palette-remove"));
+  keepPressesTogether();
+  doubleClick(byTestId("ink-palette-remove"));
   expect([prefs().ink.palette.includes(last!), chosen()]).toEqual([false, count - 2]);
   click(byTestId("ink-palette-color-1"));
   click(byTestId("ink-palette-remove"));
