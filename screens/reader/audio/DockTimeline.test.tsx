@@ -1,6 +1,8 @@
 // @vitest-environment happy-dom
-import { act } from "react";
+import { act, useState } from "react";
 import { expect, test, vi } from "vitest";
+import { keepPressesTogether } from "#design/interaction/keepPressesTogether.ts";
+import { byTestId, doubleClick } from "#design/testing/render.ts";
 import { showScreen } from "#screens/testing/showScreen.tsx";
 import { DockTimeline, formatClock } from "./DockTimeline.tsx";
 import type { ReaderAudio } from "./useReaderAudio.ts";
@@ -28,6 +30,20 @@ test("the timeline is moved by a press on it and by the arrows, which turn no pa
   isUsedUp(await timeline(0.99), "ArrowRight");
   isUsedUp(await timeline(0.01), "ArrowLeft");
   expect(seekBook.mock.calls.flat()).toEqual([0.52, 0.48, 0.25, 1, 0]);
+});
+
+/** Offers something that is begun and paused with the same button. */
+function Dock() {
+  const [isBegun, setBegun] = useState(false);
+  const action = { testId: "act", label: isBegun ? "Pause" : "Generate", onClick: () => setBegun(!isBegun) };
+  return <DockTimeline audio={{} as ReaderAudio} notice={{ text: "", action } as never} />;
+}
+
+test('a double click on "Generate" doesn\'t pause at once what it has begun', async () => {
+  await showScreen(<Dock />);
+  keepPressesTogether();
+  doubleClick(byTestId("act"));
+  expect(byTestId("act").textContent).toBe("Pause");
 });
 
 test.each([

@@ -28,7 +28,7 @@ export function DockTimeline({ audio, notice }: DockTimelineProps) {
           {text || audio.sentence}
         </span>
         {action && (
-          <DockButton className="corvane-dock-act" data-testid={action.testId} onClick={action.onClick}>
+          <DockButton className="corvane-dock-act" data-testid={action.testId} data-once="" onClick={action.onClick}>
             {action.label}
           </DockButton>
         )}
