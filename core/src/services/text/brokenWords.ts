@@ -59,20 +59,22 @@ export function joinBrokenWord(before: string, next: string, words: BookWords): 
   if (before.endsWith("\u00AD")) return whole;
   // "Baden-Baden", "ISO-8859"
   if (!/^\p{L}/u.test(next) || /^\p{Ll}.\p{Lu}/u.test(before.slice(-2) + next)) return before;
+  // "Va-t-elle": no word is broken beside a single letter.
+  if (/^-\p{L}-$/u.test(before.slice(-3)) || /^\p{L}-\p{L}/u.test(next)) return before;
   const [start, end] = halvesOf(before, next);
   const timesOf = (word: string) => words.counts.get(word) ?? 0;
   const [unbroken, compound] = [timesOf(start + end), timesOf(`${start}-${end}`)];
   if (unbroken !== compound) return unbroken > compound ? whole : before;
-  // "eau-de-vie": what has a hyphen is seldom broken anywhere else, but "mentou-me" is the rest of a word.
-  const isPart =
-    !words.halves.has(`${start}${end}-`) && (timesOf(start) > 0 || timesOf(end) > 0 || words.halves.has(`${start}-`));
+  // "Au-dessous", "dining-room"
+  if (words.halves.has(`-${start}${end}`) || words.halves.has(`${start}${end}-`)) return whole;
+  const areWords = timesOf(start) > 0 && timesOf(end) > 0;
+  // "Eau-de-vie": what has a hyphen is seldom broken anywhere else, but "mentou-me" is the rest of a word.
   if (CHAIN_END.test(before.slice(-LONGEST_WORD))) return before;
-  if (isPart && CHAIN_START.test(next.slice(0, LONGEST_WORD))) return before;
+  if (areWords && CHAIN_START.test(next.slice(0, LONGEST_WORD))) return before;
   const isLink = end.length > SHORT_LINK || timesOf(end) >= words.total * LINK_SHARE;
   if (isLink && AFTER_OPEN_HYPHEN.test(next)) return `${before} `;
   if (words.marksBreaks) return before.endsWith("\u2010") ? whole : before;
 
-  const areWords = timesOf(start) > 0 && timesOf(end) > 0;
   // "USB-stick", but "IMPOR-TANT".
   if (/\p{Lu}{2}.$/u.test(before)) return /^\p{Lu}{2}/u.test(next) && !areWords ? whole : before;
   const isCompound = words.halves.has(`-${end}`)
