@@ -1,4 +1,4 @@
-import { mkdirSync, mkdtempSync, rmSync, statSync, writeFileSync } from "node:fs";
+import { chownSync, mkdirSync, mkdtempSync, rmSync, statSync, writeFileSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join, relative } from "node:path";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
@@ -76,3 +76,16 @@ test("a program that has nowhere to keep its data ends, and says why", async () 
   expect(shell.exit).toHaveBeenCalledWith(1);
   expect(shell.say).toHaveBeenCalledExactlyOnceWith("The program can't start", expect.stringContaining(shell.userData));
 });
+
+test.skipIf(process.platform === "win32")(
+  "a start with sudo leaves the data of whoever uses the program alone",
+  async () => {
+    mkdirSync(shell.userData);
+    if (process.getuid?.() === 0) chownSync(shell.userData, 1000, 1000);
+    const user = vi.spyOn(process, "getuid").mockReturnValue(0);
+    await choose();
+    user.mockRestore();
+    expect(shell.exit).toHaveBeenCalledWith(1);
+    expect(shell.say).toHaveBeenLastCalledWith("The program can't start", expect.stringContaining('without "sudo"'));
+  },
+);

@@ -1,4 +1,4 @@
-import { accessSync, chmodSync, constants, mkdirSync } from "node:fs";
+import { accessSync, chmodSync, constants, mkdirSync, statSync } from "node:fs";
 import { join, resolve } from "node:path";
 import { app, dialog } from "electron";
 import { IS_DEV_CHANNEL } from "./releaseChannel.ts";
@@ -13,6 +13,10 @@ export function chooseDataFolder(): void {
     // Books, notes and the session are for the eyes of this user only.
     mkdirSync(folder, { recursive: true, mode: 0o700 });
     accessSync(folder, constants.W_OK);
+    // What root writes there its owner can't change, and of the browser's files not even read: the session would be lost.
+    if (process.getuid?.() === 0 && statSync(folder).uid !== 0) {
+      throw new Error(`${folder} belongs to another user. Start the program without "sudo".`);
+    }
   } catch (error) {
     const reason = `The folder for its data can't be used: ${(error as Error).message}`;
     // Whoever starts the program from an icon sees no terminal.
