@@ -38,11 +38,13 @@ export async function waitForSound({ page }: Program): Promise<void> {
   });
 }
 
-/** To a part of the whole book, by a click on the player's line. */
+/** To a part of the whole book, by pulling along the player's line, and somewhat off it. */
 export async function scrubTo({ page }: Program, fraction: number): Promise<void> {
-  const scrubber = page.getByTestId("dock-scrubber");
-  const { width = 0, height = 0 } = (await scrubber.boundingBox()) ?? {};
-  await scrubber.click({ position: { x: width * fraction, y: height / 2 } });
+  const { x = 0, y = 0, width = 0, height = 0 } = (await page.getByTestId("dock-scrubber").boundingBox()) ?? {};
+  await page.mouse.move(x + 1, y + height / 2);
+  await page.mouse.down();
+  await page.mouse.move(x + width * fraction, y - height, { steps: 4 });
+  await page.mouse.up();
 }
 
 export async function speakAtRate({ page }: Program, rate: number): Promise<void> {

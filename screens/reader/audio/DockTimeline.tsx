@@ -73,6 +73,8 @@ function DockScrubber({ played, baked, position, seek }: DockScrubberProps) {
       aria-valuenow={played}
       aria-valuemin={0}
       aria-valuemax={100}
+      // Whoever pulls the knob leaves the thin line, and means the place above which they let go.
+      onPointerDown={({ currentTarget, pointerId }) => currentTarget.setPointerCapture(pointerId)}
       onClick={seekToPointer}
       onKeyDown={seekByKey}
     >
