@@ -148,7 +148,9 @@ function isOtherLine(item: TextItem, next: TextItem | undefined, afterNext: Text
   const gap = other.transform[4] - item.transform[4] - item.width;
   // An initial may be drawn after the lines beside it, and stand on the last of them.
   if (gap < -size && isInitial(other.str, other.height / item.height)) return true;
-  const isBesideInitial = gap < other.height && isInitial(item.str, item.height / other.height);
+  // "I¹" is a word with a note.
+  const isBesideInitial =
+    gap < other.height && !NOTE_NUMBER.test(other.str) && isInitial(item.str, item.height / other.height);
   const isApart = gap > CELL_GAP * size || gap < -size || isBesideInitial;
   return isApart && Math.abs(other.transform[5] - item.transform[5]) > HEIGHT_CHANGE * size;
 }

@@ -729,6 +729,8 @@ test("the number of a note stands apart from its word", () => {
   const blank = { ...item(" ", 62, 700, "ltr", 2, 0), hasEOL: false };
   expect(textOf([word("my", 50), blank, small("3", 64), word(" friend", 68)])).toBe("my ³ friend");
   expect(textOf([small("1", 50), word("So he said.", 56)])).toBe("¹So he said.");
+  const smaller = { ...small("1", 56), height: 7 };
+  expect(textOf([word("I", 50), smaller, word(" feel it", 60)])).toBe("I¹ feel it");
   const above = [word("my", 50), { ...small("118", 62), hasEOL: true }];
   const below = (text: string) => item(text, 50, 600, "ltr", 200, 9);
   expect(
