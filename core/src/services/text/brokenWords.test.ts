@@ -26,6 +26,7 @@ test.each([
   ["te tour-", "mentes-tu", "te tourmentes-tu", "une tour"],
   ["ne va-t-", "elle pas", "ne va-t-elle pas", "Une telle femme."],
   ["contentera-", "t-il", "contentera-t-il", ""],
+  ["some bread-", "and-butter", "some bread-and-butter", ""],
   ["une eau-", "de-vie", "une eau-de-vie", "de l'eau"],
   ["sich umzuschau-", "en.", "sich umzuschauen.", ""],
   ["sich umzuschau-", "en.", "sich umzuschauen.", `${"Er ging. ".repeat(1500)}Op en af.`],

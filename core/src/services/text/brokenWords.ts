@@ -70,7 +70,8 @@ export function joinBrokenWord(before: string, next: string, words: BookWords): 
   const areWords = timesOf(start) > 0 && timesOf(end) > 0;
   // "Eau-de-vie": what has a hyphen is seldom broken anywhere else, but "mentou-me" is the rest of a word.
   if (CHAIN_END.test(before.slice(-LONGEST_WORD))) return before;
-  if (areWords && CHAIN_START.test(next.slice(0, LONGEST_WORD))) return before;
+  const mayBegin = areWords || AFTER_OPEN_HYPHEN.test(next);
+  if (mayBegin && CHAIN_START.test(next.slice(0, LONGEST_WORD))) return before;
   const isLink = end.length > SHORT_LINK || timesOf(end) >= words.total * LINK_SHARE;
   if (isLink && AFTER_OPEN_HYPHEN.test(next)) return `${before} `;
   if (words.marksBreaks) return before.endsWith("\u2010") ? whole : before;
