@@ -26,6 +26,8 @@ export interface BookStyle {
   losesHyphens: boolean;
   /** "The sea—or so he said": no blank belongs beside a dash. */
   hasTightDashes: boolean;
+  /** "Siéntate —dijo ella": a dash before a word belongs to it. */
+  hasOpeningDashes: boolean;
   listings: Listings;
 }
 
@@ -52,6 +54,7 @@ export function bookStyle(lines: readonly PlacedLine[], pages: readonly PdfLine[
     indent: hasIndents ? commonIndent(firstLines) : undefined,
     losesHyphens: endingEarly.length > Math.max(brokenWords.length, lines.length * LEAST_LOST_HYPHENS),
     listings: findListings(lines),
+    hasOpeningDashes: countOf(/\s—[\p{L}¿¡]/u) > countOf(/\s—\s/),
     hasTightDashes: countOf(/\p{L}—\p{L}/u) > countOf(/\p{L}— \p{L}|\p{L} —/u),
   };
 }

@@ -29,6 +29,7 @@ const textOf = ({ text, lastLine }: Paragraph) => text + lastLine;
 /** Where a line is stretched, some programs move the hyphen away from its word as well. */
 const LOOSE_HYPHEN = /\p{L} -$/u;
 const DASH_END = /\S—$/;
+const OPENING_DASH_END = /\s—$/;
 const DASH_START = /^—(?!\s)/;
 const CLOSING_START = /^[.,;:)]/;
 const WITHIN_SENTENCE_END = /[^\p{STerm}…]$/u;
@@ -171,7 +172,8 @@ function withInitial(initial: string, text: string, { counts }: BookWords): stri
 }
 
 /** The last line of a paragraph, ready for the next one. */
-function openEnd(before: string, line: string, { words, hasTightDashes }: BookStyle, lostHyphen = false): string {
+function openEnd(before: string, line: string, style: BookStyle, lostHyphen = false): string {
+  const { words, hasTightDashes, hasOpeningDashes } = style;
   if (before === "" || (lostHyphen && LOWER_START.test(line))) return before;
   if (HYPHEN_END.test(before)) return joinBrokenWord(before, line, words);
   if (LOOSE_HYPHEN.test(before) && LOWER_START.test(line)) {
@@ -179,6 +181,7 @@ function openEnd(before: string, line: string, { words, hasTightDashes }: BookSt
     if (words.counts.has(halvesOf(`${whole}-`, line).join(""))) return whole;
   }
   const isDashTight =
+    (hasOpeningDashes && OPENING_DASH_END.test(before)) ||
     (DASH_END.test(before) && (hasTightDashes || CLOSING_START.test(line))) ||
     (hasTightDashes && WITHIN_SENTENCE_END.test(before) && DASH_START.test(line));
   const isTight = isDashTight || (CJK_END.test(before) && CJK_START.test(line));

@@ -683,6 +683,8 @@ test("a dash stays close to both words when a line ended there, in a book that s
   expect(textOf(printed(quoted, 700, () => 300))).toBe(quoted.join(""));
   const alone = [...lines.slice(0, 1), "and nobody saw him go, until a man came in and said:", "—"];
   expect(textOf(printed(alone, 700, (line) => (line === "—" ? 12 : 300)))).toBe(alone.join(""));
+  const opening = ["Siéntate —dijo ella—, que ya es tarde. No quiero —", "respondió él."];
+  expect(textOf(printed(opening, 700, () => 300))).toBe(opening.join(""));
   const apart = lines.map((line) => line.replace(/—(?=\w)/g, "— "));
   expect(textOf(printed(apart, 700, () => 300))).toBe(apart.join(" "));
 });
