@@ -173,17 +173,19 @@ function withInitial(initial: string, text: string, { counts }: BookWords): stri
 
 /** The last line of a paragraph, ready for the next one. */
 function openEnd(before: string, line: string, style: BookStyle, lostHyphen = false): string {
-  const { words, hasTightDashes, hasOpeningDashes } = style;
   if (before === "" || (lostHyphen && LOWER_START.test(line))) return before;
-  if (HYPHEN_END.test(before)) return joinBrokenWord(before, line, words);
+  if (HYPHEN_END.test(before)) return joinBrokenWord(before, line, style.words);
   if (LOOSE_HYPHEN.test(before) && LOWER_START.test(line)) {
     const whole = before.slice(0, -2);
-    if (words.counts.has(halvesOf(`${whole}-`, line).join(""))) return whole;
+    if (style.words.counts.has(halvesOf(`${whole}-`, line).join(""))) return whole;
   }
-  const isDashTight =
-    (hasOpeningDashes && OPENING_DASH_END.test(before)) ||
-    (DASH_END.test(before) && (hasTightDashes || CLOSING_START.test(line))) ||
-    (hasTightDashes && WITHIN_SENTENCE_END.test(before) && DASH_START.test(line));
-  const isTight = isDashTight || (CJK_END.test(before) && CJK_START.test(line));
+  const isTight = hasTightDash(before, line, style) || (CJK_END.test(before) && CJK_START.test(line));
   return isTight ? before : `${before} `;
+}
+
+/** Whether no blank belongs between two lines, because of the dash at the end of the one or the start of the other. */
+function hasTightDash(before: string, line: string, { hasTightDashes, hasOpeningDashes }: BookStyle): boolean {
+  if (OPENING_DASH_END.test(before)) return hasOpeningDashes;
+  if (DASH_END.test(before)) return hasTightDashes || CLOSING_START.test(line);
+  return hasTightDashes && WITHIN_SENTENCE_END.test(before) && DASH_START.test(line);
 }
