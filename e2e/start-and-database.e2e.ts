@@ -41,10 +41,10 @@ test("an empty profile gets its database; a second start changes nothing and kee
   await expect.poll(shape).toEqual({ version: 6, tables: 20, indexes: 10 });
   expect(program.database().prepare("SELECT text FROM paragraph_overrides").pluck().all()).toEqual(["Mended."]);
 
+  await expect.poll(() => program.log()).toContain("[main] page did-finish-load");
+  await expect.poll(() => program.log()).toContain("[sqliteHost]");
   const lines = program.log().trim().split("\n");
   expect(lines.filter((line) => !/^\[\d{4}-\d\d-\d\dT[\d:.]+Z\]\[(DEBUG|INFO|WARN|ERROR)\] /.test(line))).toEqual([]);
-  expect(lines.some((line) => line.includes("[main] page did-finish-load"))).toBe(true);
-  expect(lines.some((line) => line.includes("[sqliteHost]"))).toBe(true);
 });
 
 test("a build started by the tests is the one that readers get, without the development form of React", async () => {
@@ -80,7 +80,7 @@ test("a damaged database is put aside, the reader is told, and the program goes 
   writeFileSync(path, damaged);
   await program.start();
   await program.page.getByTestId("toast").waitFor();
-  expect(program.log()).toContain("[sqlite] the database can't be opened");
+  await expect.poll(() => program.log()).toContain("[sqlite] the database can't be opened");
   await expect.poll(() => program.database().pragma("user_version", { simple: true })).toBe(6);
   expect(readFileSync(`${path}.damaged-1`, "utf8")).toBe(damaged);
 });

@@ -51,7 +51,7 @@ test("a reader stays signed in when the browser loses the page's storage, as on 
   }
   await program.start();
   await waitForShelf(program);
-  expect(program.log()).toContain("[storage] lost, and taken from its copy");
+  await expect.poll(() => program.log()).toContain("[storage] lost, and taken from its copy");
   await backend.close();
 });
 
