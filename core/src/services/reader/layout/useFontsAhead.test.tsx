@@ -2,13 +2,10 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { setFontLookup } from "#core/base/registry/fontLookup.ts";
 import type { Book } from "#core/data/backend/records/books.ts";
-import type { ImportedBook } from "#core/text/import/importMessages.ts";
-import { useUploadJobStore } from "#core/text/upload/useUploadJobStore.ts";
 import { render } from "#design/testing/render.ts";
 import { desktopFontLookup } from "#src/adapters/desktopFontLookup.ts";
 import { useReaderStore } from "../useReaderStore.ts";
 import { loadFontsOfNewBook } from "./loadFontsAhead.ts";
-import { offerLayoutAhead, prepareNewBook } from "./prepareNewBook.ts";
 import { useFontsAhead } from "./useFontsAhead.ts";
 
 /** The texts whose fonts were asked for, and the element that told the fonts. */
@@ -76,17 +73,4 @@ test("of a book that is about to be opened the first page's fonts come first, an
   // A long book uses hardly any characters that its beginning doesn't.
   expect(second!.text.length).toBeLessThan(CHINESE.length * 10);
   expect(document.body.innerHTML).toBe("");
-
-  // Its pages are made meanwhile, unless it has to be sent to the account first.
-  const layOut = vi.fn();
-  offerLayoutAhead(layOut);
-  const book = { text: CHINESE, language: "zh" } as ImportedBook;
-  for (const uploading of [true, false]) {
-    useUploadJobStore.setState({ uploading });
-    const preparing = prepareNewBook(book, new AbortController().signal);
-    await vi.runAllTimersAsync();
-    await preparing;
-    expect([layOut.mock.calls.length, asked.splice(0).length]).toEqual([uploading ? 0 : 1, 2]);
-  }
-  offerLayoutAhead(undefined);
 });
