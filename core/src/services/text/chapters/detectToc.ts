@@ -1,6 +1,5 @@
-import { ISO3_TO_APP_LANGUAGE } from "#core/base/language/detectLanguage.ts";
 import type { TocEntry } from "#core/data/backend/records/books.ts";
-import { endsSentence, widthOf } from "../sentences/lines.ts";
+import { endsSentence } from "../sentences/lines.ts";
 import {
   allChapterFragments,
   allVolumeFragments,
@@ -12,14 +11,12 @@ import {
 } from "./chapterPatterns.ts";
 import { detectIsolatedTitles } from "./detectIsolatedTitles.ts";
 import { detectListedTitles } from "./detectListedTitles.ts";
-import { detectMarginHeadings } from "./detectMarginHeadings.ts";
 import { detectMarkedHeadings } from "./detectMarkedHeadings.ts";
-import { detectNumberedHeadings, detectOwnWordHeadings } from "./detectNumberedHeadings.ts";
+import { detectNumberedHeadings } from "./detectNumberedHeadings.ts";
 import { detectSections } from "./detectSections.ts";
-import { detectUnderlinedHeadings } from "./detectUnderlinedHeadings.ts";
 import { detectUntitledChapters } from "./detectUntitledChapters.ts";
 import { isFrontOrBackMatter, withFrontMatter } from "./frontMatter.ts";
-import { looksLikeTitle, mentionsChapter } from "./headings.ts";
+import { looksLikeTitle } from "./headings.ts";
 import { APPENDIX, JOINED_TITLE } from "./headingsInWords.ts";
 import { buildLineIndex, type Line, type LineIndex, standsAlone, titleAt } from "./lineIndex.ts";
 import { withTitlesBelow } from "./titlesBelow.ts";
@@ -39,9 +36,6 @@ const MIN_KEYWORD_HEADINGS = 3;
 const FEWEST_CHAPTERS = 3;
 /** "Chapter 12", "Livre IV." */
 const NUMBERED_TITLE = /^\p{L}{3,}\s+(?:[IVXLCDM]+|\d{1,4})\.?$/u;
-
-/** "Chapter 12. A title", not "Chapter 12, which tells …" */
-const NUMBER_WITH_MARK = /^\p{L}+\s+(?:[IVXLCDM]+|\d{1,3}|[A-Z])[.:]/u;
 
 interface PatternSet {
   volume: RegExp[];
@@ -70,23 +64,9 @@ export function detectToc(
   const index = buildLineIndex(rawContent, tocMarkerPatterns(), setApart);
   const marked = detectMarkedHeadings(rawContent, index);
   if (marked.length > 0) return marked;
-  let patterns = patternSetFor(iso3);
+  const patterns = patternSetFor(iso3);
   let entries = scanKeywordHeadings(index, patterns, index.inTocBlock);
-  if (iso3 && entries.length < MIN_KEYWORD_HEADINGS && !Object.hasOwn(ISO3_TO_APP_LANGUAGE, iso3)) {
-    // Languages that few people speak are taken for others.
-    const ofAnyLanguage = patternSetFor(undefined);
-    const inAnyLanguage = scanKeywordHeadings(index, ofAnyLanguage, index.inTocBlock);
-    if (inAnyLanguage.length >= MIN_KEYWORD_HEADINGS) [patterns, entries] = [ofAnyLanguage, inAnyLanguage];
-  }
-  const underlined = detectUnderlinedHeadings(index);
-  if (underlined.length > entries.length) return underlined;
-  let sections = detectSections(index, entries);
-  if (sections.length > 0) {
-    // A manual may count its chapters in another language than its own, and have sentences that begin like one.
-    const counted = asEntries(detectOwnWordHeadings(index), CHAPTER);
-    entries = inTextOrder([...counted, ...entries.filter((entry) => !isFirstLineOfText(index, entry))]);
-    sections = detectSections(index, entries);
-  }
+  const sections = detectSections(index, entries);
   const chapters = entries.filter(
     ({ title, level }) => level === CHAPTER && !APPENDIX.test(title) && !isFrontOrBackMatter(title),
   );
@@ -120,11 +100,7 @@ function detectUnnamedChapters(index: LineIndex, byRoom: boolean): TocEntry[] {
     return inTextOrder([...asEntries(listed, CHAPTER), ...asEntries(chapters, CHAPTER)]);
   }
   if (chapters.length > 0) return [...asEntries(parts, VOLUME), ...asEntries(chapters, CHAPTER)];
-  const atMargin = detectMarginHeadings(index);
-  if (atMargin.length > 0) return asEntries(atMargin, CHAPTER);
   const isolated = byRoom ? detectIsolatedTitles(index) : [];
-  const withOwnWord = detectOwnWordHeadings(index);
-  if (withOwnWord.length >= Math.max(FEWEST_CHAPTERS, isolated.length)) return asEntries(withOwnWord, CHAPTER);
   if (isolated.length >= FEWEST_CHAPTERS) return asEntries(isolated, CHAPTER);
   return detectUntitledChapters(index).map((chapter) => ({ ...chapter, level: CHAPTER }));
 }
@@ -133,12 +109,6 @@ function detectUnnamedChapters(index: LineIndex, byRoom: boolean): TocEntry[] {
 function isBetweenParagraphs(lines: readonly Line[], at: number): boolean {
   const [above = "", text = ""] = [lines[at - 1]?.text, lines[at]?.text];
   return standsAlone(lines, at) || (looksLikeTitle(text) && endsSentence(above) && !looksLikeTitle(above));
-}
-
-function isFirstLineOfText(index: LineIndex, entry: TocEntry): boolean {
-  const at = lineAt(index, entry);
-  const [text = "", next = ""] = [index.lines[at]?.text, index.lines[at + 1]?.text];
-  return widthOf(text) > SUBTITLE_MAX_CHARS && next !== "" && !NUMBER_WITH_MARK.test(text);
 }
 
 const lineAt = ({ lines }: LineIndex, entry: TocEntry) =>
@@ -188,9 +158,7 @@ function scanKeywordHeadings(
     const title = next && isSubtitle(next, patterns) ? `${line.text} ${next}` : (ownTitle ?? line.text);
     entries.push({ title, level, charOffset: line.charOffset });
   }
-  // "Chapter 4 in which …" is the way of a whole book.
-  const titled = entries.filter(({ title }) => !mentionsChapter(title));
-  return titled.length * 2 >= entries.length ? titled : entries;
+  return entries;
 }
 
 function isRunningText(line: string): boolean {

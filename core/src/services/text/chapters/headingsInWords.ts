@@ -100,6 +100,7 @@ const CHAPTERS_BY_CHARACTER: Record<string, RegExp> = {
   kor: /^제 \d{1,3} ?[장화회](?=[\s.:]|$)/u,
   jpn: /^(?:第 \d{1,3} 章|第[一二三四五六七八九十百\d]+[回節篇]|[其そ]の[一二三四五六七八九十]{1,3})(?=\s|$)/u,
 };
+
 /** "第一回女魁星北斗垂景象": a book that leaves out the blank before the title does so everywhere. */
 export const JOINED_TITLE = /^第[一二三四五六七八九十百千零〇两\d]{1,7}[章回节節][^\s。，、；：！？]{1,30}$/u;
 
