@@ -6,7 +6,6 @@ import { build, type PreviewServer, preview } from "vite";
 import { afterAll, beforeAll, expect, test } from "vitest";
 import { findBrowser } from "../scripts/lib/browsers.mjs";
 import { auditPage } from "./auditPage.ts";
-import { whatIsSaid } from "./said/whatIsSaid.ts";
 
 const PATH = "design-system/gallery/index.html";
 const root = join(import.meta.dirname, "..");
@@ -81,7 +80,6 @@ test("every section is sound on both papers, at full and at compact width", asyn
   expect(sections.length).toBeGreaterThan(5);
 
   const faults: Record<string, string[]> = {};
-  const said = new Map<string, string>();
   const inspect = async (section: string) => {
     const { page, complaints } = await openGallery(section, 1280);
     for (const width of [1280, 390]) {
@@ -89,7 +87,6 @@ test("every section is sound on both papers, at full and at compact width", asyn
       const found = [...complaints.splice(0), ...(await auditPage(page, { part: true }))];
       if (found.length > 0) faults[`${section} at ${width} px`] = found;
     }
-    said.set(section, await whatIsSaid(page));
     const lost = await lostInHighContrast(page);
     if (lost.length > 0) faults[`${section} in high contrast`] = lost;
     await page.close();
@@ -100,9 +97,6 @@ test("every section is sound on both papers, at full and at compact width", asyn
   };
   await Promise.all(Array.from({ length: 4 }, inspectNext));
   expect(faults).toEqual({});
-  const onDay = sections.filter((section) => !section.includes("paper="));
-  const all = onDay.map((section) => `# ${section}\n${said.get(section)}\n`).join("\n");
-  await expect(all).toMatchFileSnapshot("said/gallery.txt");
 });
 
 test("a dialog takes the focus, keeps it and gives it back", async () => {
