@@ -7,7 +7,7 @@ const FIRST_OPEN_KEY = "corvane.analytics.opened";
 const MAX_ERRORS = 5;
 const MESSAGE_LENGTH = 120;
 
-/** Once per start of the program, after everything is registered. */
+/** Tracks a start of the program; to be called once, after everything is registered. */
 export function trackAppOpen(): void {
   if (platform.readerOnly) return;
   const first = platform.storage.get(FIRST_OPEN_KEY) === null;

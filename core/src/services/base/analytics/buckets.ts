@@ -1,4 +1,4 @@
-/** Counts leave this computer only as a rough size. */
+/** The rough size of a count: exact numbers never leave this computer. */
 export function countBucket(count: number): string {
   if (count <= 0) return "0";
   if (count === 1) return "1";

@@ -1,4 +1,4 @@
-/** Two lower-case digits for each byte. */
+/** The bytes as hexadecimal text, two lower-case digits each. */
 export function hexOf(bytes: Uint8Array): string {
   return Array.from(bytes, (byte) => byte.toString(16).padStart(2, "0")).join("");
 }

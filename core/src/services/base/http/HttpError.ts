@@ -1,4 +1,4 @@
-/** The backend answered, and said no. */
+/** The backend answered, but with a refusal or a failure. */
 export class HttpError extends Error {
   override readonly name = "HttpError";
   readonly status: number;
@@ -11,7 +11,7 @@ export class HttpError extends Error {
   }
 }
 
-/** 0 for a failure without an answer. */
+/** The status that the backend answered with; 0 for a failure without an answer. */
 export function httpStatusOf(error: unknown): number {
   return error instanceof HttpError ? error.status : 0;
 }

@@ -29,7 +29,7 @@ export function withSourceHeader(headers: HeadersInit | undefined, url: string):
   return result;
 }
 
-/** The backend's refusals are shown as they come, so they should come in the language of the UI. */
+/** Tells the backend the language of the UI: its refusals are shown to the reader as they come. */
 export function withUiLanguage(headers: HeadersInit | undefined, url: string): Headers {
   const result = new Headers(headers);
   if (isSameOrigin(url)) result.set("Accept-Language", useLocaleStore.getState().locale);

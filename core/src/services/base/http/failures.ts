@@ -6,7 +6,7 @@ import { isSameOrigin } from "./backendRequest.ts";
 const STATUS_TOO_MANY_REQUESTS = 429;
 const STATUS_SERVER_ERROR = 500;
 
-/** Requests that break off because the page goes away are no failures worth reporting. */
+/** True while the page goes away: requests that break off then are no failures worth reporting. */
 let unloading = false;
 if (typeof globalThis.addEventListener === "function") {
   globalThis.addEventListener("pagehide", () => {

@@ -111,12 +111,12 @@ export async function fetchWithTimeout(
   return response;
 }
 
-/** A hotel or a proxy wants to be signed in to, with a page or a status that the backend never has. */
+/** Whether the network answered in the backend's place: a hotel or a proxy wants to be signed in to. */
 function isOfNetwork({ status, headers }: Response): boolean {
   return status === 511 || (status === 401 && /html/i.test(headers.get("Content-Type") ?? ""));
 }
 
-/** A late 401 to the previous person's request must not end the session that began meanwhile. */
+/** Whether a request was sent in an earlier session: its late 401 must not end the one that began meanwhile. */
 function isOfEarlierSession(sent: Headers): boolean {
   const current = sessionProvider.authorization();
   return current !== undefined && current !== sent.get("Authorization");
@@ -162,7 +162,7 @@ export async function fetchWithRetry(
       lastError = err;
     }
     if (attempt < MAX_ATTEMPTS) await new Promise((resolve) => setTimeout(resolve, retryPause.ms * attempt));
-    // Whoever asked has left, and nobody else asks in their place.
+    // The reader who asked has signed out: nobody waits for the answer any more.
     if (sessionProvider.authorization() !== session) break;
   }
   clientLogger.warn("[fetchWithRetry] retries exhausted", {

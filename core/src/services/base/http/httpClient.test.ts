@@ -33,7 +33,7 @@ beforeAll(async () => {
     const answer = answers.length > 1 ? answers.shift() : answers[0];
     answer?.(request, response);
   });
-  // Else a request could go out on a connection that the test before has just closed.
+  // Each request gets a connection of its own: a reused one may just have been closed by the test before.
   server.maxRequestsPerSocket = 1;
   await new Promise<void>((resolve) => server.listen(0, "127.0.0.1", resolve));
   setApiOrigin(`http://127.0.0.1:${(server.address() as AddressInfo).port}`);
@@ -235,7 +235,7 @@ test("the backend hears source, session and request id; a caller's own session a
 test("another host hears nothing of the session, nor of its reader's language", async () => {
   const fetch = vi.spyOn(globalThis, "fetch");
   await new HttpClient().get(`http://localhost:${(server.address() as AddressInfo).port}/elsewhere`);
-  // Most of them refuse a page that sends cookies along.
+  // Most other hosts refuse a page that sends cookies along.
   expect(fetch.mock.lastCall?.[1]?.credentials).toBeUndefined();
   fetch.mockRestore();
   const { headers } = requests[0]!;

@@ -7,15 +7,18 @@ import { HttpError } from "./HttpError.ts";
 export interface RequestOptions {
   timeoutMs?: number;
   signal?: AbortSignal;
-  /** Win over the client's own, except the source header. A repeated create sends its first `X-Request-Id` again. */
+  /**
+   * These win over the client's own headers, except the source header. A repeated create sends its first `X-Request-Id`
+   * again.
+   */
   headers?: Record<string, string>;
-  /** Asks anew where an identical GET is on its way, whose answer may be older. */
+  /** Sends a new request even while an identical GET is on its way, whose answer may be older. */
   fresh?: boolean;
   /** Lets the request outlive the page. */
   keepalive?: boolean;
-  /** A 401 speaks of what this request was sent with, and not of an expired session. */
+  /** For a sign-in: a 401 means that the credentials are wrong, not that the session has expired. */
   isSignIn?: boolean;
-  /** Hears each part of an answer arrive. */
+  /** Called whenever a part of the answer arrives. */
   onProgress?: () => void;
 }
 
@@ -23,7 +26,7 @@ type Method = "GET" | "POST" | "PUT" | "PATCH" | "DELETE";
 
 interface RunningGet {
   answer: Promise<unknown>;
-  /** Whoever waits for it hears it arrive. */
+  /** The `onProgress` of everybody who waits for this answer. */
   listeners: RequestOptions["onProgress"][];
 }
 
@@ -71,13 +74,13 @@ export class HttpClient {
     return this.request<T>("DELETE", path, undefined, options);
   }
 
-  /** One attempt, any status, the answer unparsed. */
+  /** Makes one attempt and gives the answer unparsed, whatever its status. */
   fetchRaw(path: string, init: RequestInit = {}, options: RequestOptions = {}): Promise<Response> {
     const { signal = init.signal, isSignIn, timeoutMs } = options;
     return fetchWithTimeout(path, { ...init, signal, isSignIn }, timeoutMs);
   }
 
-  /** Fire and forget, for a page that goes away; carries no session header. */
+  /** Sends without waiting for an answer, for a page that goes away; carries no session header. */
   beacon(path: string, body?: unknown): boolean {
     if (typeof navigator === "undefined" || typeof navigator.sendBeacon !== "function") return false;
     const text = body === undefined ? "" : JSON.stringify(body);
@@ -132,7 +135,7 @@ function parseAnswer<T>(method: Method, path: string, response: Response, text: 
   try {
     answer = JSON.parse(text);
   } catch (parseError) {
-    // The engine's own message quotes the text.
+    // The engine's own error message would quote the answer.
     const err = secret ? new SyntaxError("answer is not JSON") : parseError;
     clientLogger.report.error("[httpClient.request] body is not JSON", err, {
       method,

@@ -1,2 +1,2 @@
-/** Before the second attempt, and as much again before each further one. Tests shorten it. */
+/** The pause before the second attempt; each further one is longer by as much again. Tests shorten it. */
 export const retryPause = { ms: 200 };

@@ -1,4 +1,4 @@
-/** What a value from outside holds under its names, where it is a record at all. */
+/** The fields of a value from outside; none when it is no object. */
 export function fieldsOf(value: unknown): Record<string, unknown> {
   return typeof value === "object" && value !== null ? (value as Record<string, unknown>) : {};
 }

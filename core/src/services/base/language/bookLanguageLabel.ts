@@ -22,7 +22,7 @@ export function bookLanguageLabel(language: string, t: Translate): string {
   return key ? t(key) : languageDisplayName(language);
 }
 
-/** Whether the shelf can be filtered by it. */
+/** Whether the shelf can be filtered by this language. */
 export function hasBookLanguageLabel(language: string): boolean {
   return language in LABELS;
 }

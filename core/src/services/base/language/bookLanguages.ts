@@ -3,7 +3,7 @@ export type FeatureLevel = "full" | "basic" | "reading";
 
 interface BookLanguage {
   code: string;
-  /** English, whatever the language of the UI. */
+  /** The language's English name, whatever the language of the UI. */
   name: string;
   level: FeatureLevel;
 }
@@ -25,7 +25,7 @@ export const BOOK_LANGUAGES: readonly BookLanguage[] = [
 
 export const BOOK_LANGUAGE_CODES: readonly string[] = BOOK_LANGUAGES.map(({ code }) => code);
 
-/** The code itself for a language that no book can be in. */
+/** A language's English name; for one that no book can be in, its code. */
 export function bookLanguageName(code: string): string {
   return BOOK_LANGUAGES.find((language) => language.code === code)?.name ?? code;
 }

@@ -24,7 +24,10 @@ const SNIPPETS = 16;
 const FEWEST_HAN = 50;
 const CHINESE_BELOW_KANA = 0.01;
 const JAPANESE_ABOVE_KANA = 0.05;
-/** Beside the best. A text in two languages sounds about as much like either; other languages only come close when akin. */
+/**
+ * The declared language is believed when its score is at least this part of the best one. Only akin languages, and
+ * those of a text in two languages, come so close.
+ */
 const LEAST_LIKELY_SCORE = 0.98;
 const RUSSIAN_TAKEN_FOR = ["bul", "srp", "bos", "ukr", "bel"];
 
@@ -79,8 +82,8 @@ function detectionBody(text: string): string {
 }
 
 /**
- * The beginning may be a title page or a foreword, and any place a quotation, so a piece from further on is heard too, and
- * one that is put together from the whole text.
+ * Three pieces to tell the language by. The beginning may be a title page or a foreword, and any place a quotation, so
+ * there is one from further on, and one that is put together from the whole text.
  */
 function detectionPieces(body: string): string[] {
   const second = Math.floor(body.length * SECOND_PIECE_AT);
@@ -92,7 +95,10 @@ function detectionPieces(body: string): string[] {
   return [body.slice(0, PIECE_LENGTH), body.slice(second, second + PIECE_LENGTH), snippets.join(" ")];
 }
 
-/** The detector goes by the commonest letters, so that a few Latin names make a Korean text English. */
+/**
+ * Keeps only the letters of the text's main script: a few Latin names would make the detector take a Korean text for
+ * English.
+ */
 function inMainScript(pieces: readonly string[]): string[] {
   const sample = pieces.join(" ");
   const weights = LETTERS.map(({ letters, weight }) => (sample.match(new RegExp(letters, "gu"))?.length ?? 0) * weight);
@@ -100,7 +106,10 @@ function inMainScript(pieces: readonly string[]): string[] {
   return pieces.map((piece) => piece.replace(new RegExp(`(?!${main})\\p{L}`, "gu"), ""));
 }
 
-/** The detector hears only the beginning of a text, so each piece is asked about by itself. The work itself says most. */
+/**
+ * Adds up the scores of all pieces, since the detector hears only the beginning of a text. The second piece, most
+ * surely from the work itself, counts twice.
+ */
 function scoresOf(pieces: readonly string[]): Map<string, number> {
   const [first = [], second = [], snippets = []] = pieces.map((piece) => francAll(piece));
   const scores = new Map<string, number>();
@@ -111,7 +120,7 @@ function scoresOf(pieces: readonly string[]): Map<string, number> {
   return scores;
 }
 
-/** Files declare "de", "de-AT", "ger" or nothing of use. */
+/** The ISO 639-3 code of a declared language: files declare "de", "de-AT", "ger" or nothing of use. */
 function iso3Of(declared: string | undefined): string | undefined {
   try {
     const language = new Intl.Locale(declared?.trim().replaceAll("_", "-") ?? "").language;
@@ -121,7 +130,10 @@ function iso3Of(declared: string | undefined): string | undefined {
   }
 }
 
-/** Chinese, Japanese and Korean are known by their script alone, so there only the detector's own answer will do. */
+/**
+ * Whether the text is in the script of a declared language. Never for Chinese, Japanese and Korean: the detector knows
+ * them by their script, so its own answer is the better one.
+ */
 function isInScriptOf(iso3: string, sample: string): boolean {
   if (["jpn", "cmn", "kor"].includes(iso3)) return false;
   return (iso3 === "rus" ? /\p{Script=Cyrillic}/u : /\p{Script=Latin}/u).test(sample);

@@ -9,7 +9,7 @@ test("the languages of the UI lead the list, the others follow in table order", 
   expect(ids).toHaveLength(78);
   expect(ids.slice(0, 14).join(" ")).toBe("en zh zh-HK ja ko de fr es pt nl it ru ig id");
   expect(new Set(ids).size).toBe(78);
-  // Without a script nobody could tell which fonts will do.
+  // Every language names its scripts, by which its fonts are chosen.
   expect(ALL_LANGS.filter(({ subsets }) => !subsets?.length)).toEqual([]);
 });
 

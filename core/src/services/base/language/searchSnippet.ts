@@ -5,7 +5,7 @@ const CONTEXT_LENGTH = 50;
 
 export interface Snippet {
   before: string;
-  /** As the text writes it. */
+  /** The found words as the text writes them. */
   hit: string;
   after: string;
 }
@@ -26,10 +26,12 @@ function windowAround(text: string, hit: string): string {
   return `${start > 0 ? "…" : ""}${text.slice(start, end)}${end < text.length ? "…" : ""}`;
 }
 
-/** Each unit stays at its place. */
+/**
+ * Evens out letter case and apostrophes. Every character stays at its place, so that offsets hold for the text itself.
+ */
 const comparable = (text: string) => withPlainApostrophes(toLowerCaseInPlace(text));
 
-/** The first place where it is a word of its own, else the first one at all. */
+/** Where the text has `hit`: the first place where it is a word of its own, else the first one at all. */
 function placeOf(text: string, hit: string): number {
   const [inText, wanted] = [comparable(text), comparable(hit)];
   const first = inText.indexOf(wanted);

@@ -14,7 +14,7 @@ export function toLowerCaseInPlace(text: string): string {
   return text.replaceAll("İ", "i").toLowerCase();
 }
 
-/** The platform's segmenter misses some words of letters or digits alone. */
+/** Whether a segment is a word. The platform's segmenter misses some that have letters or digits alone. */
 export function isWordLikeSegment(segment: Pick<Intl.SegmentData, "segment" | "isWordLike">): boolean {
   return segment.isWordLike === true || /[\p{L}\p{N}]/u.test(segment.segment);
 }

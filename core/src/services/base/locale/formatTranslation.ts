@@ -3,7 +3,7 @@ import type { UiLocale } from "./uiLocales.ts";
 
 export type TranslationValues = Readonly<Record<string, string | number>>;
 
-/** `{name}` or, with forms, the plural slot `{name|form|form}`. */
+/** A place for a value: `{name}`, or the plural slot `{name|form|form}`. */
 const PLACEHOLDER = /\{(\w+)((?:\|[^|}]*)*)\}/g;
 
 /** A whole number as regional formats group it: 1,234 or 1.234 or 1 234 or 1’234. */

@@ -7,7 +7,7 @@ import type { UiLocale } from "./uiLocales.ts";
 export const messages: Partial<Record<UiLocale, MainCatalog>> = {};
 export const desktopCatalog: Partial<Record<UiLocale, DesktopCatalog>> = {};
 
-/** Must have finished before the first text of that language is asked for. */
+/** Reads the texts of a language; has to finish before the first of them is asked for. */
 export async function loadMessages(locale: UiLocale): Promise<void> {
   if (messages[locale]) return;
   const { main, desktop } = await loadCatalogs(locale);
@@ -15,7 +15,7 @@ export async function loadMessages(locale: UiLocale): Promise<void> {
   desktopCatalog[locale] = desktop;
 }
 
-/** Never falls back to English: a missing key is a mistake of ours and has to show. */
+/** The text of a key. Never falls back to English: a missing key is a mistake of ours and has to show. */
 export function resolveStrict(locale: UiLocale, key: string): string {
   let node: unknown = messages[locale];
   if (!node) throw new Error(`Unknown UI locale: ${locale}`);
@@ -34,7 +34,7 @@ export function tWithMessages(locale: UiLocale, key: MainKey, values?: Translati
   return formatTranslation(locale, resolveStrict(locale, key), values);
 }
 
-/** The same for the texts of the desktop catalog. Screens use `useDesktopT`. */
+/** The same as `tWithMessages` for the texts of the desktop catalog. Screens use `useDesktopT`. */
 export function tWithDesktopCatalog(locale: UiLocale, key: DesktopKey, values?: TranslationValues): string {
   const text = desktopCatalog[locale]?.[key];
   if (text === undefined) throw new Error(`Desktop translation key "${key}" missing in locale "${locale}"`);

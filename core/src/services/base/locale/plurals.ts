@@ -5,7 +5,7 @@ export type PluralCategory = "one" | "few" | "many" | "other";
 const oneOther: readonly PluralCategory[] = ["one", "other"];
 const invariable: readonly PluralCategory[] = ["other"];
 
-/** The order is that of the forms in a plural slot. */
+/** The plural categories of each language, in the order of the forms in a plural slot. */
 export const pluralCategories: Record<UiLocale, readonly PluralCategory[]> = {
   en: oneOther,
   zh: invariable,

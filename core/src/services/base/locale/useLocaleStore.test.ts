@@ -25,7 +25,7 @@ test("the language that was picked is there with its texts after a restart", asy
   };
   await useLocaleStore.getState().setLocale("nl");
   expect([current(), await restart()]).toEqual(Array(2).fill(["nl", true]));
-  // As a link or a test asks for it.
+  // A link or a test can ask for a language.
   await hydrateLocale("fr");
   expect([current(), await restart()]).toEqual(Array(2).fill(["fr", true]));
   storage.set("corvane-ui-locale", "xx");

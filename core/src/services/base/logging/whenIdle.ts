@@ -1,9 +1,9 @@
 import type { LogLevel } from "./clientLogger.ts";
 
-/** A window that is busy for so long writes its lines all the same. */
+/** After this time, lines are written even if the window is still busy. */
 const PATIENCE_MS = 1000;
 
-/** Few enough to be written in a short idle moment. */
+/** How many lines are written at once: few enough for a short idle moment. */
 const LINES_AT_A_TIME = 20;
 
 /**

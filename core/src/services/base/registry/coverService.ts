@@ -12,7 +12,9 @@ export function setCoverService(next: CoverService | undefined): void {
   service = next;
 }
 
-/** Not every program has one: it is told which books its readers look at. */
+/**
+ * The cover service, if this program has one: not every program lets an outside service know what its readers look at.
+ */
 export function getCoverService(): CoverService | undefined {
   return service;
 }

@@ -3,13 +3,16 @@ export interface FontEntry {
   displayName: string;
   /** CSS family text of the face. */
   primaryFamily: string;
-  /** What has quotation marks for languages whose words stand between blanks, where its own are as wide as an ideograph. */
+  /**
+   * For a font whose quotation marks are as wide as an ideograph: the family that has narrow ones for languages with
+   * blanks.
+   */
   marksFamily?: string;
   /** Script subsets the face covers, named as in the book-language table. */
   subsets: string[];
   /** A short note that the font picker shows with the name. */
   hint: string;
-  /** Its short name. */
+  /** The short name of the font's licence. */
   license: string;
 }
 

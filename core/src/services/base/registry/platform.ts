@@ -39,14 +39,17 @@ export interface Platform {
   };
 }
 
-/** Stores that persist themselves read their state while modules load, before the host has installed its platform. */
+/**
+ * The page's own storage. Stores that persist themselves read it while modules load, before the host has installed its
+ * platform.
+ */
 const pageStorage: PlatformStorage = {
   get: (key) => globalThis.localStorage?.getItem(key) ?? null,
   set: (key, value) => globalThis.localStorage?.setItem(key, value),
   remove: (key) => globalThis.localStorage?.removeItem(key),
 };
 
-/** What any page can do by itself. */
+/** The platform until a host installs its own: what any page can do by itself. */
 export const pagePlatform: Platform = {
   storage: pageStorage,
   setTheme: (theme) => globalThis.document?.documentElement.setAttribute("data-theme", theme),
@@ -73,7 +76,7 @@ export const platform: Readonly<Platform> = new Proxy(pagePlatform, {
   has: (_initial, member) => Reflect.has(installed, member),
 });
 
-/** Storage of persisted stores. */
+/** The platform's storage in the form that persisted stores ask for. */
 export const platformStateStorage: StateStorage<void> = {
   getItem: (key) => platform.storage.get(key),
   setItem: (key, value) => platform.storage.set(key, value),

@@ -2,7 +2,10 @@ export interface SessionProvider {
   /** Headers to add to backend requests: the bearer token while a session exists. */
   getRequestHeaders(): Record<string, string>;
   onSessionEstablished(token: string): void | Promise<void>;
-  /** Its reader has left. It still sends what they made last, but whoever starts the program next must not find it. */
+  /**
+   * The reader signs out. The session still sends what they made last, but the next start of the program must not find
+   * it.
+   */
   onSessionEnding?(): void;
   onSessionCleared(): void | Promise<void>;
 }
@@ -22,7 +25,7 @@ export const sessionProvider = {
       return {};
     }
   },
-  /** Tells one session from another. */
+  /** The header of the current session, which tells it from any other. */
   authorization(): string | undefined {
     return sessionProvider.getRequestHeaders().Authorization;
   },
@@ -37,14 +40,14 @@ export const sessionProvider = {
     try {
       provider?.onSessionEnding?.();
     } catch {
-      // As above.
+      // A failing host keeps nobody from signing out.
     }
   },
   async onSessionCleared(): Promise<void> {
     try {
       await provider?.onSessionCleared();
     } catch {
-      // As above.
+      // A failing host keeps nobody from signing out.
     }
   },
 };

@@ -14,7 +14,7 @@ export function installMemoryPlatform(): MemoryPlatform {
   setPlatform({
     storage: {
       get: (key) => storage.get(key) ?? null,
-      // As a browser's does it.
+      // A browser's storage turns every value into text, too.
       set: (key, value) => void storage.set(key, String(value)),
       remove: (key) => void storage.delete(key),
     },

@@ -30,7 +30,7 @@ export function installMemoryObjectStore(): { fail: (message: string | null) => 
   };
   const transaction = () => {
     const begun = { objectStore: () => store, error: null } as unknown as IDBTransaction;
-    // Its one request is answered before.
+    // The transaction ends after its one request has been answered.
     setTimeout(() => {
       if (failure) begun.onabort?.(new Event("abort"));
       else begun.oncomplete?.(new Event("complete"));
