@@ -11,7 +11,7 @@ export default defineConfig({
     // On a busy machine everything takes its time. How fast things are is measured by the bench.
     testTimeout: 300_000,
     hookTimeout: 300_000,
-    expect: { poll: { timeout: 120_000 } },
+    expect: { poll: { timeout: 30_000 } },
     // What passes needs no words.
     silent: "passed-only",
   },

@@ -42,8 +42,6 @@ export function ModalScrim({ onDismiss, children }: ScrimProps) {
   return <Scrim onDismiss={onDismiss}>{children}</Scrim>;
 }
 
-export const DialogScrim = ModalScrim;
-
 function Scrim({
   onDismiss,
   onEscape,

@@ -1,8 +1,4 @@
-import { ALL_LANGS, languageDisplayName } from "#core/base/language/languages.ts";
-import { isUiLocale } from "#core/base/locale/uiLocales.ts";
-
-/** How many languages at the head of `ALL_LANGS` are languages of the UI. */
-export const PINNED_COUNT = ALL_LANGS.filter(({ id }) => isUiLocale(id)).length;
+import { languageDisplayName } from "#core/base/language/languages.ts";
 
 const SCRIPT_TAGS: Record<string, string> = { zh: "zh-Hans", "zh-HK": "zh-Hant" };
 

@@ -177,8 +177,3 @@ export function VocabEmpty({ icon, message, hint }: VocabEmptyProps) {
     </div>
   );
 }
-
-/** Keeps the place of a screen that is being loaded. */
-export function VocabPagePlaceholder() {
-  return <div className="vocab-page" />;
-}

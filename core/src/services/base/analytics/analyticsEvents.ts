@@ -90,11 +90,8 @@ export const NoteEditFail = reg("note-edit-fail");
 export const NoteDelete = reg("note-delete");
 export const NoteDeleteFail = reg("note-delete-fail");
 
-// Listening
-export const ListenStart = reg("listen-start");
-export const ListenPlay = reg("listen-play");
-export const ListenBlocked = reg("listen-blocked");
-export const ListenFail = reg("listen-fail");
+// Listening. No screen tells these yet.
+for (const type of ["listen-start", "listen-play", "listen-blocked", "listen-fail"]) reg(type);
 
 // Ink and recall
 export const InkSave = reg("ink-save");
@@ -128,7 +125,8 @@ export const ReviewAnswerFail = reg("review-answer-fail");
 export const ReviewAbandon = reg("review-abandon");
 export const ReviewModeSwitch = reg("review-mode-switch");
 export const VocabExport = reg("vocab-export");
-export const VerbTableOpen = reg("verb-table-open");
+// Not told yet.
+reg("verb-table-open");
 export const VocabPrint = reg("vocab-print");
 
 // Application, settings and account

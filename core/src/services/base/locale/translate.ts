@@ -12,15 +12,8 @@ export type DesktopTranslate = (key: DesktopKey, values?: TranslationValues) => 
 /** A host that knows its page's language before the stored choice is read provides it here. */
 export const LocaleOverrideContext = createContext<UiLocale | undefined>(undefined);
 
-let useLocaleOverride = (): UiLocale | undefined => useContext(LocaleOverrideContext);
-
-/** The source is a hook, called in every render that reads the locale: set it once, before the first. */
-export function setLocaleOverride(source: () => UiLocale | undefined): void {
-  useLocaleOverride = source;
-}
-
 export function useUiLocale(): UiLocale {
-  const override = useLocaleOverride();
+  const override = useContext(LocaleOverrideContext);
   const locale = useLocaleStore((state) => state.locale);
   const hydrating = useLocaleStore((state) => state.hydrating);
   return (hydrating && override) || locale;

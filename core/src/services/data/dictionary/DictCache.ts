@@ -1,3 +1,4 @@
+import { lazyProxy } from "#core/base/registry/lazyProxy.ts";
 import type { DictionaryEntry } from "../backend/records/vocabulary.ts";
 
 export interface CachedWord<Entry = DictionaryEntry> {
@@ -16,3 +17,17 @@ export interface DictCache {
   addMissing<Entry = DictionaryEntry>(words: CachedWord<Entry>[]): Promise<void>;
   clear(): Promise<void>;
 }
+
+let registered: DictCache | undefined;
+
+/** See `setStorageProviders`. */
+export function setDictCache(cache: DictCache | undefined): void {
+  registered = cache;
+}
+
+const dictCache = lazyProxy(() => {
+  if (!registered) throw new Error("core: dictCache not registered — call setStorageProviders at boot");
+  return registered;
+});
+
+export const getDictCache = () => dictCache;
