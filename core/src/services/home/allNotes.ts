@@ -5,7 +5,7 @@ export interface AllNotesQuery {
   page: number;
   pageSize: number;
   q: string;
-  /** "all" for any. */
+  /** A language's code, or "all" for notes in any language. */
   lang: string;
   time: string;
 }
@@ -14,9 +14,9 @@ export interface NoteVolumeBook {
   bookId: string;
   bookTitle: string;
   noteCount: number;
-  /** Empty when not known. */
+  /** The book's language, empty when it isn't known. */
   language: string;
-  /** Of its newest note. */
+  /** The year of the book's newest note. */
   year?: string;
 }
 
@@ -29,7 +29,7 @@ export async function loadAllNotes({ page, pageSize, q, lang, time }: AllNotesQu
   return { notes, total, totalAll, languageCounts };
 }
 
-/** A reader of some years has more than fit into one answer. */
+/** How many notes are loaded at once: a reader of some years has more than fit into one answer. */
 const NOTES_AT_ONCE = 500;
 
 /** Every note on books in this language. */

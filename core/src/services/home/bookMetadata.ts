@@ -22,10 +22,10 @@ interface LoadedBook {
 }
 
 interface BookEdits {
-  /** With the book as it was loaded, or null when it could not be. */
+  /** To be called with the book as it was loaded, or null when it could not be. */
   start: (loaded: LoadedBook | null) => void;
   apply: (patch: MetadataPatch) => Promise<boolean>;
-  /** Without an answer so far. */
+  /** The edits that the backend hasn't answered yet. */
   waiting: () => readonly MetadataPatch[];
 }
 

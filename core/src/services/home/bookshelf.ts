@@ -39,9 +39,9 @@ export interface ShelfAnswer {
 interface ShelfLoad {
   /** Another page, order or search of the same books: the backend isn't asked for them again at every key press. */
   sameBooks?: boolean;
-  /** Gets what is known without the backend when that lets its reader wait. */
+  /** Is given the shelf as this computer remembers it, when the backend takes long. */
   onRemembered?: (shelf: Shelf) => void;
-  /** There is a new book here, which is to be seen before the backend has answered. */
+  /** A book was just added here: it is shown before the backend has answered. */
   hasNewBook?: boolean;
 }
 
@@ -73,7 +73,7 @@ export function createShelfLoader(): ShelfLoader {
     const stop = onRemembered ? showRemembered(query, onRemembered, hasNewBook) : () => {};
     stopRemembering = stop;
     try {
-      // A list that is on its way will do for this query too.
+      // When the list is on its way already, it will do for this query too.
       if (sameBooks) await listing;
       const isListed = sameBooks && performance.now() - listedAt < LIST_GOOD_FOR_MS;
       const payload = await (isListed ? loadShelfPage(query, true) : list(query));
@@ -84,7 +84,7 @@ export function createShelfLoader(): ShelfLoader {
   };
 }
 
-/** Shows what is known without the backend as soon as there is something. Returns the end of its time. */
+/** Shows the shelf as this computer remembers it, as soon as there is something. Returns what ends that. */
 function showRemembered(query: ShelfQuery, show: (shelf: Shelf) => void, isUrgent: boolean): () => void {
   let isOver = false;
   const stop = () => {
@@ -128,7 +128,7 @@ export async function renameBook(bookId: string, newTitle: string): Promise<bool
 
 const detailListeners = new Set<() => void>();
 
-/** For a shelf on the screen: the settings of a book may have been left before what was changed there is saved. */
+/** Tells when a book's details were saved. That may be after its settings were left for the shelf. */
 export function onDetailsChanged(listener: () => void): () => void {
   detailListeners.add(listener);
   return () => detailListeners.delete(listener);
@@ -147,7 +147,7 @@ export function updateBookMetadata(bookId: string, patch: MetadataPatch): Promis
   });
 }
 
-/** Saves what an earlier window left, which is kept until then. */
+/** Saves the edits that an earlier window could not send before it closed. */
 export async function saveUnsavedMetadata(): Promise<void> {
   await Promise.all(Object.entries(readUnsavedMetadata()).map(([bookId, patch]) => updateBookMetadata(bookId, patch)));
 }
@@ -157,7 +157,7 @@ interface OpEvents {
   failed: (reason: ReturnType<typeof ioFailReason>) => void;
 }
 
-/** Never fails: the caller hears whether it worked, the log why not. */
+/** Never fails: the caller gets whether it worked, and the log says why not. */
 async function runBookshelfOp(
   operation: string,
   bookId: string,

@@ -100,19 +100,19 @@ test("books just listed are searched without asking for them again", async () =>
   expect(answers.map(({ payload }) => payload)).toEqual([shelfOf("listed"), shelfOf("a")]);
   expect(await load(asking("ab"), { sameBooks: true })).toEqual({ stale: false, payload: shelfOf("ab") });
   expect(asked).toHaveBeenCalledTimes(1);
-  // A search isn't another look at the shelf.
+  // A search doesn't count as another look at the shelf.
   expect(events).toEqual([["shelf-view", { book_count_bucket: "6-20", empty: false }]]);
 
   asked.mockResolvedValueOnce({ ...shelfOf("old"), trouble: "offline" });
   await load(asking(""));
   await load(asking("a"), { sameBooks: true });
   expect(asked).toHaveBeenCalledTimes(3);
-  // By then another computer may have changed them.
+  // After half a minute, another computer may have changed the books: they are listed anew.
   const later = performance.now() + 31_000;
   vi.spyOn(performance, "now").mockReturnValueOnce(later);
   await load(asking("ab"), { sameBooks: true });
   expect(asked).toHaveBeenCalledTimes(4);
-  // Or this one doesn't know them all.
+  // The books are also listed anew when this computer doesn't know them all.
   books.readShelf = async () => undefined;
   expect(await load(asking("b"), { sameBooks: true })).toMatchObject({ payload: shelfOf("listed") });
 });
@@ -171,7 +171,7 @@ test("a refused edit takes back its own fields, not those of a later one", async
   await isbn;
   expect(shown).toMatchObject({ book: { title: "Neu", publisher: "Q" }, status: "ready" });
 
-  // Saved, though nothing more can be had of it: it can be changed again.
+  // The edit is saved, but its details can't be loaded: the book can be edited again.
   books.loadDetail = () => Promise.reject(new TypeError("Failed to fetch"));
   const offline = edits.apply({ isbn: "979" });
   await expect.poll(() => answers.length).toBe(4);
@@ -203,7 +203,7 @@ test("a title of nothing but blanks changes nothing, and without its ISBN a book
   const nothing = { isbn: null, isbn13: null, isbnSource: null, publisher: null, publishedYear: null, subjects: null };
   expect(shown).toEqual({ status: "ready", chapters: 3, book: { ...book, language: "fr", ...nothing } });
   expect(bibliographicFields(shown?.book ?? null)).toEqual({ publisher: "", year: "", subjects: [] });
-  // To look its details up isn't to read it.
+  // Looking up a book's details doesn't count as reading it.
   expect(loadDetail).toHaveBeenCalledWith("b1", false, expect.anything());
   edits.start(null);
   expect(shown).toEqual({ status: "error", chapters: 0, book: null });

@@ -1,4 +1,4 @@
-/** Of the two, the one that was typed. */
+/** An ISBN in the form in which it was typed; the other field is null. */
 export interface Isbn {
   isbn10: string | null;
   isbn13: string | null;

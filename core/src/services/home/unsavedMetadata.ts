@@ -1,10 +1,10 @@
 import { keptForNextStart } from "#core/session/keptForNextStart.ts";
 import type { MetadataPatch } from "./bookshelf.ts";
 
-/** By the books' ids. */
+/** The unsaved edits, by book id. */
 const unsaved = keptForNextStart<Record<string, MetadataPatch>>("corvane-unsaved-metadata", {});
 
-/** For a window that closes: what is on its way may not arrive. */
+/** Keeps edits for the next start when the window closes, since they may not reach the backend any more. */
 export function keepUnsavedMetadata(bookId: string, patches: readonly MetadataPatch[]): void {
   if (patches.length === 0) return;
   const kept = unsaved.read();
@@ -13,7 +13,7 @@ export function keepUnsavedMetadata(bookId: string, patches: readonly MetadataPa
 
 export const readUnsavedMetadata = unsaved.read;
 
-/** To be called with what is saved of a book: that, or something older, is no longer to be saved. */
+/** Forgets the kept edits of the fields that are saved now: they are as old, or older. */
 export function dropUnsavedMetadata(bookId: string, saved: MetadataPatch): void {
   const { [bookId]: kept, ...others } = unsaved.read();
   if (!kept) return;

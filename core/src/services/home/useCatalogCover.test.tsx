@@ -29,7 +29,7 @@ test("a card has the picture of its own book, whichever arrives first", async ()
     await settle();
   }
   expect(shown).toBe("b.jpg");
-  // One that can't be had is drawn.
+  // A cover whose picture can't be loaded is drawn.
   act(onError);
   expect(shown).toBeNull();
 });

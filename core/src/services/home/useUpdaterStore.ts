@@ -11,7 +11,7 @@ export type UpdaterState =
 
 interface UpdaterStore {
   state: UpdaterState;
-  /** Installing ends the program: only for someone who looks on. */
+  /** Whether the reader looks on. Installing ends the program, so it waits for that. */
   isWatched: boolean;
   runCheck(): Promise<void>;
   runInstall(update: UpdateInfo): Promise<void>;

@@ -5,9 +5,9 @@ import { requireTtsBridge } from "./requireTtsBridge.ts";
 
 interface DamagedVoicesState {
   damaged: ReadonlySet<string>;
-  /** After a failure: finds out whether it was the voice's. */
+  /** To be called after a failure: finds out whether the voice was to blame. */
   check(voiceId: string): Promise<void>;
-  /** It was installed anew. */
+  /** To be called once the voice was installed anew. */
   mend(voiceId: string): void;
 }
 

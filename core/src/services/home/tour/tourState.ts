@@ -9,7 +9,7 @@ const TOUR_STATE_KEY = "corvane-tour";
 /** How far the tour has come. It outlives a reload. */
 export interface TourState {
   at?: string;
-  /** On the way to the step: its target wasn't on screen yet. */
+  /** The tour is still on its way to the step, whose target wasn't on screen yet. */
   walking?: boolean;
   done?: boolean;
   /** The step whose screen was gone to already: a target that never comes must not lead there again and again. */

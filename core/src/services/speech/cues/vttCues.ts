@@ -26,19 +26,19 @@ export function parseVttCues(vtt: string): AudioCue[] {
   });
 }
 
-/** Seconds; 0 for a text without a time. */
+/** The time in seconds; 0 for a text that holds none. */
 export function parseVttTimestamp(text: string): number {
   const [, hours = "0", minutes = "0", seconds = "0", fraction = ""] = /(?:(\d+):)?(\d+):(\d+)\.(\d+)/.exec(text) ?? [];
   const ms = Number(fraction.padEnd(3, "0").slice(0, 3));
   return Number(hours) * 3600 + Number(minutes) * 60 + Number(seconds) + ms / 1000;
 }
 
-/** The cue of a moment: the last that has begun, or -1. */
+/** The index of the last cue that has begun at this time, or -1. */
 export function cueIndexAt(cues: readonly AudioCue[], seconds: number): number {
   return firstIndexWhere(cues.length, (index) => (cues[index] as AudioCue).start > seconds) - 1;
 }
 
-/** The cue of a place in the book's text: the last at or before it. */
+/** The last cue at or before a place in the book's text. */
 export function cueAtOrBeforeRawOffset(cues: readonly AudioCue[], rawOffset: number): AudioCue | undefined {
   let found: AudioCue | undefined;
   for (const cue of cues) {

@@ -1,7 +1,10 @@
 import type { Book } from "#core/data/backend/records/books.ts";
 import { computeContentHash } from "#core/text/import/computeContentHash.ts";
 
-/** To be changed with what the cues tell: audio made before fits no more. That a book is cut otherwise shows by itself. */
+/**
+ * To be changed whenever the cues tell something else: older audio is then made anew. A book that is cut otherwise
+ * needs no change here.
+ */
 const AUDIOBOOK_CUE_FORMAT = "tts-text-9-raw-offset-cues";
 
 /** Names what audio is made from: one version of a text, cut in one way. */

@@ -4,9 +4,9 @@ import type { ChapterStart } from "../cues/chapterStarts.ts";
 import { wordTokensWithOffsets } from "../cues/wordTokensWithOffsets.ts";
 import type { ChapterChunk } from "./prebakeChapters.ts";
 
-/** A part that an audiobook has already. */
+/** A part of the book that its audiobook already has. */
 export interface BegunPart extends ChapterStart {
-  /** Where its last word ends, or some characters before: in the text it may be written with more of them. */
+  /** Where the part's last word ends, or a little before: the raw text may write the word with more characters. */
   rawEnd: number;
 }
 
@@ -46,7 +46,7 @@ export function continueChunks(
   ];
 }
 
-/** Besides the rest of the word that it begins with. */
+/** Whether the text holds a word, apart from the rest of one that it begins with. */
 function holdsWords(rawText: string): boolean {
   const { displayText } = sanitizeSentence(rawText.replace(/^[\p{L}\p{M}\p{N}&#;]+/u, ""));
   return wordTokensWithOffsets(displayText).length > 0;

@@ -8,7 +8,7 @@ export async function deleteAudiobook(key: AudiobookKey): Promise<number> {
   return deleteAudiobookFiles(key);
 }
 
-/** For a book that is removed. */
+/** Deletes all audiobooks of a book that is removed. */
 export async function deleteBookAudiobooks(bookId: string): Promise<void> {
   await endAudiobookJob(bookId);
   for (const { voice_id, content_hash } of await listBookAudiobooks(bookId)) {

@@ -3,15 +3,15 @@ import { type ResolvedTocEntry, tocService } from "#core/text/chapters/tocResolu
 import { sanitizeSentence } from "#core/text/sentences/sanitizeSentence.ts";
 import type { ChapterStart } from "../cues/chapterStarts.ts";
 
-/** So many sentences get a file of their own: a pause of the bake loses no more than one. */
+/** How many sentences share one sound file. A pause loses the work on one file at most. */
 const PREBAKE_CHUNK_SENTENCES = 40;
 
 /** A part of a chapter, which has one sound file. */
 export interface ChapterChunk {
-  /** "ch-" and its number in the whole book. */
+  /** "ch-" and the part's number in the whole book. */
   id: string;
   title: string;
-  /** The index of its first sentence. */
+  /** The index of the part's first sentence. */
   start: number;
 }
 
@@ -51,7 +51,7 @@ export function chapterRawStarts(
   );
 }
 
-/** Word by word: nearly always the first one tells. */
+/** Whether anything of the text is shown. Looks word by word, as nearly always the first one tells. */
 function hasText(rawText: string): boolean {
   for (const [word] of rawText.matchAll(/\S+/g)) {
     if (sanitizeSentence(word).displayText.trim() !== "") return true;

@@ -92,16 +92,16 @@ test("what an audiobook has stays when the book is cut otherwise by now, and onl
   expect(cut(part("ch-0", 0, 25), part("ch-1", 25, 50))).toEqual(
     [0, 25, 50, 80].map((at, index) => [`ch-${index}`, at]),
   );
-  // "heute" of its last sentence was never said.
+  // The last sentence's "heute" was never spoken.
   expect(cut({ ...part("ch-0", 0, 25), rawEnd: 25 * sentence.length - 8 })[1]).toEqual(["ch-1", 24]);
-  // The one between them had no words, and so no sound. The rest takes no name that a part has already.
+  // The part between the two had no words, and so no sound. New parts take no name that is in use.
   expect(cut(part("ch-0", 0, 40), part("ch-2", 40, 60))).toEqual([
     ["ch-0", 0],
     ["ch-2", 40],
     ["ch-3", 60],
     ["ch-4", 80],
   ]);
-  // The part between them is missing.
+  // The part between the two is missing.
   expect(cut(part("ch-0", 0, 25), part("ch-2", 50, 75))).toEqual(plan);
 });
 

@@ -4,14 +4,16 @@ import type { ChapterStart } from "../cues/chapterStarts.ts";
 import type { BegunPart } from "./continueChunks.ts";
 import { buildPrebakeSentences } from "./prebakeSentences.ts";
 
-/** Sentences with all their words are large: more of them at once would hold up the window. */
+/**
+ * How many sentences the worker hands over at once. With all their words they are large: more would hold up the window.
+ */
 const PORTION_SENTENCES = 100;
 
 export interface BookText {
   rawText: string;
   toc: readonly TocEntry[];
   bookTitle: string;
-  /** Of its audiobook. */
+  /** The parts that the book's audiobook already has. */
   begun?: readonly BegunPart[];
 }
 
@@ -21,7 +23,7 @@ export interface PrebakeOverview {
   portions: number;
 }
 
-/** The book comes first, then the numbers of its portions. */
+/** The worker is sent the book first, and then the number of each portion that is wanted. */
 export type ToPrebakeWorker = BookText | number;
 export type FromPrebakeWorker = PrebakeOverview | PrebakeSentence[];
 

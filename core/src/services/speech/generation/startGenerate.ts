@@ -57,7 +57,7 @@ async function bake(
 ): Promise<void> {
   const { bookId, voiceId, contentHash } = key;
   const tts = requireTtsBridge();
-  /** Sentences of the portions before. */
+  /** How many sentences the finished portions had. */
   let done = 0;
   let failed = 0;
   const recorder = recordChapters(key, chapters, total, onChapter);
@@ -95,7 +95,7 @@ function recordChapters(
 ) {
   const writes: Promise<string | undefined>[] = [];
 
-  /** Gives what went wrong. */
+  /** Records a finished chapter. Resolves to what went wrong, if anything did. */
   const record = async (chapter: ChapterReadyEvent): Promise<string | undefined> => {
     try {
       // The main process counts the chapters of a portion only.
@@ -126,7 +126,7 @@ function recordChapters(
   };
 }
 
-/** Audio of an older text would be spoken beside the new one. */
+/** Deletes the voice's other audiobooks of this book: audio of an older text would be spoken beside the new one. */
 async function purgeStaleAudiobooks({ bookId, voiceId, contentHash }: AudiobookKey, keep: boolean): Promise<void> {
   const rows = await listBookAudiobooks(bookId);
   const stale = rows.filter((row) => row.voice_id === voiceId && !(keep && row.content_hash === contentHash));

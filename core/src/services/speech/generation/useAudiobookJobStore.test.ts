@@ -27,7 +27,7 @@ class FakeBaker {
   files = new Map<string, string[]>();
   progress = new Set<(event: PrebakeProgressEvent) => void>();
   chapters = new Set<(event: ChapterReadyEvent) => void>();
-  /** Sentences of each portion that can't be spoken. */
+  /** The sentences that can't be spoken, in each portion. */
   failed: string[] = [];
   bakes: { cancelled: boolean; next: PromiseWithResolvers<void> }[] = [];
   failure: Error | undefined;
@@ -94,7 +94,7 @@ const BOOK = {
 const KEY = { bookId: "b", voiceId: "anna", contentHash: audioHash(BOOK.book) };
 
 let memory: MemoryDatabase;
-/** Each holds the text of a whole book. */
+/** How many workers are open, each of which holds the text of a whole book. */
 let openTexts: number;
 let baker: FakeBaker;
 let detail: BookDetail;
@@ -182,10 +182,10 @@ test("a book's progress isn't that of another one, which the same voice speaks",
   await isBaking();
   const other = { bookId: "other", voiceId: "anna", done: 3, total: 9, sentence: "Nine.", chapter: "X", etaMs: 1 };
   for (const listener of baker.progress) listener(other);
-  // Nor is that of the voice which spoke before.
+  // Nor does the progress of the voice which spoke before count.
   for (const listener of baker.progress) listener({ ...other, bookId: "b", voiceId: "emil" });
   expect(job()).toMatchObject({ done: 0, total: 4, chapter: "I" });
-  // The last report has no words: those before it stay.
+  // The last report names no chapter and no sentence: those before it stay.
   for (const listener of baker.progress) listener({ ...other, bookId: "b", chapter: "", sentence: "" });
   expect(job()).toMatchObject({ done: 3, chapter: "I", sentence: "One." });
   const chapter = { chapterId: "ch-0", file: "x.wav", durationMs: 1, vtt: "", seq: 0, bytes: 1 };
@@ -224,7 +224,7 @@ test("a job that is given up while the next part of its text is being read makes
   await isBaking();
   baker.step();
   await expect.poll(() => asked.mock.calls.flat()).toContain(1);
-  // Another voice had taken its place by then.
+  // By now another voice has taken the place of the first.
   store().start("b", "emil", 0);
   let isOver = false;
   const ended = endAudiobookJob("b").then(() => {
@@ -277,7 +277,7 @@ test("a text that can't be cut is a failure, and nothing of it stays in memory",
 
 test("nothing more is made for whoever has signed out", async () => {
   store().start("b", "anna", 7);
-  // Those that are there already count.
+  // The chapters that are there already count.
   expect(job()?.baked).toBe(7);
   await bakeUntil(8);
   forgetPersonalState();
@@ -335,7 +335,7 @@ test("a voice that is removed takes its own audio with it, also what is being ma
   await bakeUntil(1);
   await upsertInstalledVoice({ id: "anna", name: "", lang: "de", langName: "", quality: "low", bytes: 1 });
   baker.bridge.removeVoice = vi.fn().mockRejectedValueOnce(new Error("in use")).mockResolvedValue(undefined);
-  // Another one goes on speaking.
+  // Another voice goes on speaking.
   store().start("other", "emil", 0);
   // A voice whose files are still there can be removed again.
   await expect(removeVoiceCascade("anna")).rejects.toThrow("in use");
@@ -369,7 +369,7 @@ test("audio that is deleted while it is made stays deleted", async () => {
   expect([job(), baker.files.size, await listBookAudiobooks("b"), await chapterIds()]).toEqual([undefined, 0, [], []]);
   await bakeWhole("emil");
   await bakeWhole("anna");
-  // That of one voice can be deleted while another one speaks.
+  // One voice's audiobook can be deleted while another voice speaks.
   store().start("b", "jan", 0);
   await bakeUntil(1);
   await deleteAudiobook({ ...KEY, voiceId: "emil" });

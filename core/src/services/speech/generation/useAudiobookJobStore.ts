@@ -12,12 +12,12 @@ export interface PrebakeJob {
   bookId: string;
   voiceId: string;
   phase: PrebakePhase;
-  /** Why it has failed. */
+  /** The job has failed because the disk is full. */
   isDiskFull?: boolean;
-  /** Sentences. */
+  /** How many sentences are done, of `total`. */
   done: number;
   total: number;
-  /** What is being spoken; empty until the first of it. */
+  /** The chapter that is being spoken, as `sentence` is; both are empty until the first one begins. */
   chapter: string;
   sentence: string;
   /** How many chapters the audiobook has by now. */
@@ -25,21 +25,21 @@ export interface PrebakeJob {
 }
 
 interface AudiobookJobState {
-  /** By book. None: nothing is being made for it. */
+  /** The jobs by book id. A book that no audio is being made for has none. */
   jobs: Record<string, PrebakeJob>;
   /**
    * Takes the place of the book's running job. `bakedCount` is the number of chapters that the audiobook has already;
    * `onChapter` is called whenever it has changed, also at the end.
    */
   start(bookId: string, voiceId: string, bakedCount: number, onChapter?: () => void, onDone?: () => void): void;
-  /** What is there stays, and so does the job, to be started again. */
+  /** Stops the job, which keeps what it has made and can be started again. */
   pause(bookId: string): void;
   cancel(bookId: string): void;
 }
 
 interface Run {
   controller: AbortController;
-  /** By the user: its end is no failure. */
+  /** The user has stopped the job, so its end is no failure. */
   stopped: boolean;
   ended: Promise<void>;
 }
@@ -79,7 +79,7 @@ export const useAudiobookJobStore = create<AudiobookJobState>((set) => {
             changeJob(bookId, (job) => ({
               done,
               total,
-              // The last report comes without them.
+              // The last report names neither: what was spoken last stays.
               chapter: chapter || job.chapter,
               sentence: sentence || job.sentence,
             })),

@@ -53,6 +53,6 @@ test.each([
 ])("from %s on, the next word is heard", (_place, rawOffset, expected) => {
   expect(findSpeechFrom({ chapters: CHAPTERS, rows }, rawOffset)).toEqual(expected);
   expect(findSpeechFrom({ chapters: CHAPTERS, rows: rows.slice(1) }, rawOffset)).toEqual(expected);
-  // One without audio is never jumped over.
+  // A chapter without audio is never jumped over.
   expect(findSpeechFrom({ chapters: CHAPTERS, rows: rows.slice(2) }, 0)).toBeUndefined();
 });

@@ -93,14 +93,14 @@ test("playing runs on into the next chapter, and waits at one that is not baked"
   audio.paused = true;
   player().handleEnded();
   expect(audio.paused).toBe(false);
-  // Not the time of the last chapter's end, whose word would be far into this one.
+  // The new chapter doesn't begin with the time at which the last one ended.
   expect(player()).toMatchObject({ activeChapterId: "ch-1", currentTime: 0 });
   expect([audio.sources.length, audio.playbackRate]).toEqual([2, 1.5]);
   player()._onTime(10, 10);
   player().handleEnded();
   expect(player()).toMatchObject({ activeChapterId: "ch-2", isPlaying: false, currentTime: 0 });
   expect(audio.sources).toHaveLength(2);
-  // At the end of the book it stays there.
+  // At the end of the book, the player stays there.
   player()._onTime(10, 10);
   player().handleEnded();
   expect(player()).toMatchObject({ activeChapterId: "ch-2", currentTime: 10 });
@@ -144,7 +144,7 @@ test("another book begins with its first chapter, and silently", () => {
   player().loadTrack(track({ bookId: "b2" }));
   expect([player().activeChapterId, player().currentTime, audio.paused]).toEqual(["ch-0", 0, true]);
 
-  // Nor does the next person hear it.
+  // The next person to sign in doesn't hear the book either.
   player().toggle(0);
   forgetPersonalState();
   expect([player().track, audio.paused, audio.sources]).toEqual([null, true, []]);
@@ -161,7 +161,7 @@ test("another voice goes on with the word that was being spoken, or waits where 
   ]);
   player().loadTrack(track({ baked: [0] }));
   expect([player().activeChapterId, audio.paused, audio.sources.length]).toEqual(["ch-1", true, 2]);
-  // One that was silent stays so.
+  // A player that was silent stays so with another voice.
   player().loadTrack(track({ voiceId: "emil" }));
   expect([player().activeChapterId, audio.paused]).toEqual(["ch-1", true]);
 });
@@ -224,7 +224,7 @@ test("a voice that is held goes on by itself, unless it was stopped before or me
 
   player().toggle(0);
   player().hold();
-  // The element tells of it later.
+  // The audio element tells of the pause later.
   player()._onPlay(false);
   expect([audio.paused, player().isHeld]).toEqual([true, true]);
   player().release();
@@ -242,7 +242,7 @@ test("whoever has turned away from the voice is led by it again once they let it
   expect(player()).toMatchObject({ follow: false, hasStrayed: true });
   player().goChapter("ch-1", true);
   expect(player()).toMatchObject({ follow: true, hasStrayed: false });
-  // Who never wanted to be led isn't.
+  // Somebody who has turned following off isn't led by the voice.
   player().setFollow(false);
   player().goChapter("ch-0", true);
   expect(player().follow).toBe(false);

@@ -6,14 +6,14 @@ import { cueAtOrBeforeRawOffset, cueIndexAt, parseVttCues } from "../cues/vttCue
 import type { AudiobookKey, ChapterRow } from "../rows/audiobookRows.ts";
 import { audiobookMediaUrl } from "./audiobookMediaUrl.ts";
 
-/** One audiobook, as far as it is there. */
+/** An audiobook, as far as it is made. */
 export interface AudiobookTrack extends AudiobookKey {
   title: string;
   /** The chapters that can be played. */
   rows: readonly ChapterRow[];
   /** The parts of the book that have a sound file, or will have one. */
   chapters: readonly ChapterStart[];
-  /** Where the chapters of its contents begin, each of which may have many parts. */
+  /** Where the chapters of the book's contents begin, each of which may have many parts. */
   headings?: readonly number[];
 }
 
@@ -25,11 +25,11 @@ interface PlaybackState {
   /** The chapter that plays, or would next. */
   activeChapterId: string | null;
   isPlaying: boolean;
-  /** Silent for a moment: it goes on by itself. */
+  /** The voice is silent for a moment and will go on by itself. */
   isHeld: boolean;
   /** Seconds into the chapter's file. */
   currentTime: number;
-  /** Of the loaded file, 0 while unknown. */
+  /** How long the loaded file is; 0 while that is unknown. */
   durationSec: number;
   error: PlaybackError | null;
   /** Whether pages are turned with the voice. */
@@ -61,7 +61,7 @@ interface PlaybackState {
   seekSeconds(seconds: number): void;
   setSpeed(rate: number): void;
   handleEnded(): void;
-  /** The rest is for the element's events. */
+  /** This function and those below are called by the events of the audio element. */
   _onPlay(playing: boolean): void;
   _onTime(time: number, duration: number): void;
   _onError(code: PlaybackError): void;
@@ -78,7 +78,7 @@ export const useAudiobookPlaybackStore = create<PlaybackState>((set, get) => {
     try {
       await el.play();
     } catch (error) {
-      // A pause or another chapter came in between.
+      // An "AbortError" only tells that a pause or another chapter came in between.
       if (!(error instanceof DOMException && error.name === "AbortError")) {
         set({ error: "play-failed", isPlaying: false, isHeld: false });
       }
@@ -87,7 +87,7 @@ export const useAudiobookPlaybackStore = create<PlaybackState>((set, get) => {
 
   const seek = (el: HTMLAudioElement, seconds: number) => {
     el.currentTime = seconds;
-    // The element itself tells later, and what shows the place shall follow at once.
+    // The element itself tells of the new time later, but the shown place has to follow at once.
     el.dispatchEvent(new Event("timeupdate"));
   };
 
@@ -213,7 +213,7 @@ export const useAudiobookPlaybackStore = create<PlaybackState>((set, get) => {
     },
     release() {
       const { el, isHeld } = get();
-      // Held until it is heard again.
+      // `isHeld` stays set until the voice is heard again.
       if (el && isHeld) void startPlayback(el);
     },
     prev: () => goNeighbour(-1),
@@ -229,7 +229,7 @@ export const useAudiobookPlaybackStore = create<PlaybackState>((set, get) => {
     },
     setSpeed(rate) {
       const { el } = get();
-      // The next chapter's file begins with the default one.
+      // The next chapter's file begins with the default rate.
       if (el) Object.assign(el, { defaultPlaybackRate: rate, playbackRate: rate });
     },
 
@@ -237,7 +237,7 @@ export const useAudiobookPlaybackStore = create<PlaybackState>((set, get) => {
       const chapterId = neighbour(1);
       const isBaked = rowOf(chapterId ?? null) !== undefined;
       if (!isBaked) set({ isPlaying: false, ...(chapterId !== undefined && { currentTime: 0 }) });
-      // One that is still being made is waited for: to play on would repeat the last one.
+      // A chapter that is still being made becomes the active one and waits: to play on would repeat the last one.
       if (chapterId !== undefined) load(chapterId, isBaked);
     },
 

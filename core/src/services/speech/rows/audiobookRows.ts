@@ -54,7 +54,7 @@ export async function listAudiobookChapters(
   { bookId, voiceId, contentHash }: AudiobookKey,
   known: readonly ChapterRow[] = [],
 ): Promise<ChapterRow[]> {
-  // One that was baked anew takes another time.
+  // A chapter that was baked anew has another duration.
   const identify = (row: ChapterRow) => `${row.chapter_id} ${row.duration_ms}`;
   const knownRows = new Map(known.map((row) => [identify(row), row]));
   const host = await getSqliteHost();
@@ -67,7 +67,7 @@ export async function listAudiobookChapters(
   return rows.map((row) => knownRows.get(identify(row)) ?? row);
 }
 
-/** Without the cues but for the last one, which `ending` ends with. */
+/** The chapters without their long cues. `ending` is the end of them, with the chapter's last cue. */
 export async function listBakedChapters({ bookId, voiceId, contentHash }: AudiobookKey) {
   const host = await getSqliteHost();
   return host.queryAll<Pick<ChapterRow, "chapter_id" | "raw_start"> & { ending: string }>(
@@ -80,10 +80,10 @@ export interface AudiobookSummary extends AudiobookKey {
   title: string;
   bytes: number;
   status: AudiobookStatus;
-  /** Sentences. */
+  /** How many sentences are spoken, of `total`. */
   done: number;
   total: number;
-  /** How many can be played. */
+  /** How many chapters can be played. */
   chapters: number;
 }
 
@@ -169,7 +169,7 @@ export async function markAudiobookStatus(
   clientLogger.info("[tts] markAudiobookStatus did not land", { bookId, voiceId, contentHash, wanted: status, got });
 }
 
-/** The files are deleted separately, and first. */
+/** Deletes an audiobook's rows only: its files are deleted separately, and first. */
 export async function deleteAudiobookRows({ bookId, voiceId, contentHash }: AudiobookKey): Promise<void> {
   const host = await getSqliteHost();
   await host.run(`DELETE FROM tts_audio WHERE ${OF_AUDIOBOOK}`, [bookId, voiceId, contentHash]);

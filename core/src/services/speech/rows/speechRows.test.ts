@@ -105,7 +105,7 @@ test("what belongs to a voice or an audiobook is no leftover, and nothing is as 
   await removeLeftovers();
   expect(remove.mock.calls).toEqual([[["anna"], expect.arrayContaining(keys)]]);
 
-  // One voice's audio goes without the other's.
+  // Deleting one voice's audio leaves the other's.
   await deleteAudiobookRows(keys[0]!);
   expect(await Promise.all(keys.map(async (key) => (await listAudiobookChapters(key)).length))).toEqual([0, 1]);
 

@@ -4,7 +4,7 @@ import { getSqliteHost } from "#core/data/sqlite/SqliteHost.ts";
 export interface VoiceRow {
   voice_id: string;
   name: string;
-  /** Such as de_DE. */
+  /** The language with its country, such as de_DE. */
   lang: string;
   lang_name: string;
   quality: string;
@@ -13,7 +13,7 @@ export interface VoiceRow {
   installed_at: string;
 }
 
-/** From the poorest to the best. */
+/** The qualities of voices, from the poorest to the best. */
 export const VOICE_QUALITY_ORDER = ["x_low", "low", "medium", "high"];
 
 export async function listInstalledVoices(): Promise<VoiceRow[]> {

@@ -15,7 +15,7 @@ export async function loadSpeakerData(
   return { voices, readyRow, chapterCount: (await listBakedChapters({ bookId, voiceId, contentHash })).length };
 }
 
-/** A voice of any country fits. */
+/** Whether a voice speaks the book's language, whatever country it is from. */
 export function languageMatches(voiceLanguage: string, bookLanguage: string): boolean {
   const base = (code: string) => code.toLowerCase().split(/[-_]/, 1)[0];
   return base(voiceLanguage) === base(bookLanguage);

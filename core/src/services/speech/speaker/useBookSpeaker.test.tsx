@@ -34,7 +34,7 @@ async function show(audio: { error?: string; ungenerated?: boolean } = {}): Prom
   await until(() => !speaker.loading);
 }
 
-/** What is read meanwhile shows only when an `act` ends. */
+/** Waits in many short `act`s, since React shows what was read only when one ends. */
 async function until(isSo: () => boolean): Promise<void> {
   while (!isSo()) await act(() => new Promise((resolve) => setTimeout(resolve, 1)));
 }
@@ -89,7 +89,7 @@ test("the player says why there is nothing to hear, and what can be done", async
   const { visited } = installMemoryPlatform();
   const said = () => [notice.text, notice.action?.testId];
   act(() => root.render(<Speaker />));
-  // Nobody knows yet whether there are voices.
+  // It isn't known yet whether there are voices.
   expect(said()).toEqual(["", undefined]);
   await show();
   expect(said()).toEqual(["No voice installed for German yet", "reader-notice-voices"]);
@@ -107,7 +107,7 @@ test("the player says why there is nothing to hear, and what can be done", async
   expect(said()).toEqual(["Paused", "reader-notice-resume"]);
   act(() => setJob("generating"));
   expect([...said(), notice.baked]).toEqual(["Generating I · 1 / 3 sentences", "reader-notice-pause", 33]);
-  // Another voice may be chosen meanwhile.
+  // Choosing another voice doesn't stop the one that is speaking.
   act(() => speaker.selectVoice("anna"));
   expect(speaker.phase).toBe("generating");
   act(() => notice.action?.onClick());
@@ -162,7 +162,7 @@ test("deleted audio is gone from the book at once", async () => {
   await markAudiobookStatus({ bookId: "b", voiceId: "anna", contentHash: "h" }, "ready", 3, 3);
   await show();
   expect(speaker.ready).toBe(true);
-  // A voice that was chosen for a moment may be found later than the next one.
+  // The audio of a voice that was chosen for a moment may be found later than that of the next one.
   for (const voice of ["anna", "emil"]) act(() => speaker.selectVoice(voice));
   await settle();
   expect(speaker.ready).toBe(false);

@@ -30,10 +30,10 @@ export function useBookSpeaker(bookId: string, language: string) {
   const { start, pause, cancel } = useAudiobookJobStore.getState();
   const { choose } = useBookVoiceStore.getState();
   return {
-    /** Until it is known what there is. */
+    /** True until it is known which voices and audiobooks there are. */
     loading,
     language,
-    /** Those installed for the book's language, the best first. */
+    /** The voices installed for the book's language, the best first. */
     voices,
     ready: readyRow?.status === "ready",
     partial: readyRow?.status === "partial",
@@ -41,9 +41,9 @@ export function useBookSpeaker(bookId: string, language: string) {
     phase: phase ?? ("idle" satisfies "idle" | PrebakePhase),
     errored: phase === "error",
     paused: phase === "paused",
-    /** Empty when there is none. */
+    /** The id of the chosen voice, empty when there is none. */
     selectedVoice,
-    /** Why it failed: to try again is no use. */
+    /** The chosen voice is damaged, so that trying again is no use. */
     isVoiceDamaged,
     isDiskFull: job?.isDiskFull === true,
     progress: {
@@ -54,22 +54,22 @@ export function useBookSpeaker(bookId: string, language: string) {
     },
     /** Whether this speaker's own popover is open. */
     open,
-    /** Starts nothing. */
+    /** Chooses a voice without making any audio. */
     selectVoice(voiceId: string) {
       choose(bookId, voiceId);
-      // What went wrong with one voice is no reason not to offer another.
+      // A failure of one voice is no reason not to offer another.
       if (phase === "error") cancel(bookId);
     },
     toggleOpen: () => setOpen((isOpen) => !isOpen),
     collapse: () => setOpen(false),
-    /** Makes what is missing of the audio. */
+    /** Makes what is missing of the book's audio. */
     generate(voiceId: string) {
       choose(bookId, voiceId);
       start(bookId, voiceId, chapterCount, refresh, () => setOpen(false));
     },
     pause: () => pause(bookId),
     cancel: () => cancel(bookId),
-    /** Gives the bytes that are free now. */
+    /** Deletes the selected audiobook. Gives the bytes that are free now. */
     async deleteAudio(): Promise<number> {
       setOpen(false);
       if (!readyRow) return 0;
@@ -81,7 +81,7 @@ export function useBookSpeaker(bookId: string, language: string) {
   };
 }
 
-/** In one word. */
+/** The state of the book's audio, in one word. */
 export function speakerState({ phase, ready, partial }: BookSpeaker) {
   if (phase === "generating" || phase === "paused") return phase;
   return ready ? "ready" : partial ? "partial" : "idle";
@@ -97,7 +97,7 @@ interface SpeakerData {
 
 const NOTHING_YET: SpeakerData = { loading: true, voices: [], chapterCount: 0 };
 
-/** Read anew whenever the job has come to another step. */
+/** What the database holds for the speaker, read anew whenever the job has come to another step. */
 function useBookSpeakerData(bookId: string, language: string, chosenVoice: string | undefined, jobStep: string) {
   const [data, setData] = useState(NOTHING_YET);
   const [request, setRequest] = useState(0);

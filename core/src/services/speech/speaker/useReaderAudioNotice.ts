@@ -9,7 +9,7 @@ import type { BookSpeaker } from "./useBookSpeaker.ts";
 
 /** What the player says in place of the spoken sentence. */
 export interface ReaderAudioNotice {
-  /** Empty: nothing. */
+  /** Empty when there is nothing to say. */
   text: string;
   testId?: string;
   /** There is nothing to hear: the player shows no times. */
@@ -63,7 +63,7 @@ function generationNotice(speaker: BookSpeaker, t: DesktopTranslate): ReaderAudi
   if (phase === "paused") {
     const onClick = () => speaker.generate(speaker.selectedVoice);
     const action = { label: t("tts.speaker.resume"), testId: "reader-notice-resume", onClick };
-    // The sentences aren't counted at once.
+    // The number of sentences isn't known at once.
     const text = total > 0 ? t("tts.player.genPaused", { done, total }) : t("tts.speaker.paused");
     return { ...common, text, testId: "reader-gen-paused", action };
   }
@@ -72,7 +72,7 @@ function generationNotice(speaker: BookSpeaker, t: DesktopTranslate): ReaderAudi
   return { ...common, text, testId: "reader-generating", busy: true, action };
 }
 
-/** How much of a running job is done. */
+/** How much of a running job is done, in percent. */
 export function bakedPercent({ progress: { done, total } }: Pick<BookSpeaker, "progress">): number {
   return percentOf(done, total);
 }
@@ -81,7 +81,7 @@ export function noVoiceText(t: DesktopTranslate, language: string): string {
   return t("tts.player.noVoice", { lang: spokenLanguageLabel(language) });
 }
 
-/** Empty for no language. */
+/** The name of a language; empty for an empty code. */
 export function spokenLanguageLabel(code: string): string {
   const { locale } = useLocaleStore.getState();
   return code && bookLanguageLabel(code, (key) => tWithMessages(locale, key));

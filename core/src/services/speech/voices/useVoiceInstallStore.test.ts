@@ -50,7 +50,7 @@ test("a damaged voice speaks again once it is installed anew; until then it is n
   expect([...useDamagedVoicesStore.getState().damaged]).toEqual(["emil"]);
   expect((await listInstalledVoices()).map(({ voice_id }) => voice_id)).toEqual(["anna"]);
 
-  // A voice that nobody knows of isn't installed.
+  // A voice that can't be recorded in the database doesn't count as installed.
   await memory.database.exec("DROP TABLE tts_voices");
   const unknown = useVoiceInstallStore.getState().install(ANNA);
   last!.resolve({ id: "anna" } as never);

@@ -9,7 +9,7 @@ import { useDamagedVoicesStore } from "../useDamagedVoicesStore.ts";
 interface VoiceInstallState {
   /** Bytes of the voices that are being installed, by voice. */
   progress: Readonly<Record<string, Pick<VoiceInstallProgress, "done" | "total">>>;
-  /** Fails with what the shell says. */
+  /** Fails with the shell's own message. */
   install(voice: CatalogVoice): Promise<void>;
 }
 

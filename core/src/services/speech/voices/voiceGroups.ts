@@ -15,7 +15,10 @@ export function groupVoicesByBaseLanguage(voices: readonly CatalogVoice[]): Voic
   return [...Map.groupBy(voices, ({ lang }) => baseLanguage(lang))].sort(([one], [other]) => one.localeCompare(other));
 }
 
-/** With the installed ones that the catalog doesn't list, or can't while it is out of reach: they can still be managed. */
+/**
+ * Adds the installed voices that the catalog doesn't list, or can't while it is out of reach, so that they can be
+ * managed.
+ */
 export function withInstalledVoices(
   catalog: readonly CatalogVoice[],
   installed: ReadonlyMap<string, VoiceRow>,
@@ -45,7 +48,7 @@ export function effectiveVoiceLanguage(
   return picked || (spoken ?? groups[0])?.[0] || "";
 }
 
-/** In English, whatever the language of the UI. */
+/** The language's name in English, whatever the language of the UI. */
 export function voiceLanguageLabel(code: string): string {
   const base = baseLanguage(code);
   const name = bookLanguageName(base);
@@ -53,7 +56,7 @@ export function voiceLanguageLabel(code: string): string {
   try {
     return new Intl.DisplayNames("en", { type: "language" }).of(base) ?? base;
   } catch {
-    // The platform refuses codes that are none.
+    // The platform throws for a text that is no language code.
     return base;
   }
 }

@@ -131,11 +131,11 @@ test("an analysis that was begun beforehand is asked for once", async () => {
   await analyzeSelection("Er kam");
   expect(store().analysisResults).toMatchObject([{ translation: "He came." }]);
   expect(study.asked).toHaveLength(1);
-  // Who asks once more wants another answer.
+  // Asking once more brings another answer.
   await analyzeSelection("Er kam");
   expect(study.asked).toHaveLength(2);
 
-  // One that failed beforehand is asked for anew.
+  // An analysis that failed when it was begun ahead is asked for anew.
   study.model = { "1. Sie ging fort.": () => Promise.reject(new Error("no answer")) };
   await prefetchAnalysis("Sie ging fort.", "de", "en");
   study.model = { "1. Sie ging fort.": analysisOf("She left.") };

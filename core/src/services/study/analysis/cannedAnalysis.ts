@@ -10,7 +10,7 @@ export async function cannedAnalysis(
   targetLanguage: string,
 ): Promise<AnalyzedSentence[] | null> {
   if (language !== DEMO_SENTENCE.language || onOneLine(text) !== DEMO_SENTENCE.sentence) return null;
-  // Long, and needed by few.
+  // Loaded only here, as it is long and few need it.
   const { DEMO_ANALYSIS } = await import("./demoAnalysis.ts");
   return isUiLocale(targetLanguage) ? DEMO_ANALYSIS.byTarget[targetLanguage] : null;
 }

@@ -8,7 +8,7 @@ import { cannedAnalysis } from "./cannedAnalysis.ts";
 
 type Analysis = Promise<AnalyzedSentence[]>;
 
-/** Begun before anybody asked for them. */
+/** The analyses that were begun before anybody asked for them. */
 const prefetched = new Map<string, Analysis>();
 
 /** The sentences of a passage, explained in the target language. */

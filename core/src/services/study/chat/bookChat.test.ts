@@ -191,7 +191,7 @@ test("a quotation is found in the book, however the model writes its marks", asy
     ["Kapitel 7", 7, 0, "Kapitel 7"],
     ["(p.7) Mond  schien hell", 7, 1, "…Mond schien hell…"],
     ["…Niemand schlief.", 7, 2, "Niemand schlief."],
-    // The first of two places.
+    // The words stand in two places, of which the first one counts.
     ["Der Mond", 7, 1, "Der Mond…"],
     ["„Niemand.“", 7, 2, "Niemand…"],
     ["筆を執った", 7, 2, "筆を執った…"],

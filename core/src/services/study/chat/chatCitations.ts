@@ -4,24 +4,27 @@ import { sanitizeSentence } from "#core/text/sentences/sanitizeSentence.ts";
 import { type SentenceRecord, sentencesOfPage } from "#core/text/sentences/sentences.ts";
 import type { SentenceReader } from "#core/text/storage/SentenceReader.ts";
 
-/** As it was asked for, or nearly: "**CITE**：…", "[CITE: …]". */
+/**
+ * The line that quotes the book, also where the model writes its beginning a little differently: "**CITE**：…", "[CITE:
+ * …]".
+ */
 const CITE_LINE = /^[^\p{L}\p{N}]*CITE\**[:：]\**(.*)/u;
-/** Some put it right behind their last sentence. */
+/** Finds a quotation that has no line of its own, but stands right behind the answer's last sentence. */
 const BEFORE_CITE = /(?<=[.!?。！？]["”»]?) ?(?=\**CITE\**[:：])/g;
 const AROUND_WORDS = /^[^\p{L}\p{N}]+|[^\p{L}\p{N}]+$/gu;
-/** Related passages come with it. */
+/** The model is given related passages with their page numbers, and may quote these too. */
 const PAGE_NUMBER = /\(p\. ?\d+\)/g;
-/** How Japanese texts say a word is read, 憚《はば》かる, and marks of footnotes[1]. Who quotes them may leave it out. */
+/** Readings of Japanese words, 憚《はば》かる, and marks of footnotes[1]. A quotation may leave them out. */
 const ASIDES = /《[^》]*》|｜|\[\w+\]/g;
-/** Dashes, quotation marks and emphasis, which everybody writes their own way. */
+/** Dashes, quotation marks and emphasis between words, which each model writes its own way. */
 const BETWEEN_WORDS = /(?<=[\p{L}\p{N}])(?!'\p{L})[^\p{L}\p{M}\p{N}]+(?=[\p{L}\p{N}])/gu;
 
 /** The sentence of the book that an answer rests on. */
 export interface ChatCitation {
-  /** With dots where the sentence goes on. */
+  /** The quoted words, with dots where the sentence goes on. */
   quote: string;
   page: number;
-  /** From 1 on the page; 0 for a heading. */
+  /** The paragraph's number on the page, from 1; 0 for a heading. */
   paragraph: number;
   sentenceIdx: number;
   rawStart: number;
@@ -48,7 +51,7 @@ export async function resolveChatCitations(
 
 function findQuote(quote: string, sentences: readonly SentenceRecord[]): ChatCitation | undefined {
   const quoted = onOneLine(quote.replace(PAGE_NUMBER, "").trim().replace(/^…|…$/g, ""));
-  // Some put quotation marks around it, or a full stop where the sentence goes on.
+  // Some models put quotation marks around the words, or a full stop where the sentence goes on.
   return findWords(quoted, sentences) ?? findWords(quoted.replace(AROUND_WORDS, ""), sentences);
 }
 

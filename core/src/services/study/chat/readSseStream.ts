@@ -39,7 +39,7 @@ export async function readSseStream(
       }
     }
   } catch {
-    // What has arrived is shown as cut off.
+    // The connection broke: what has arrived is shown as cut off.
   } finally {
     reader.cancel().catch(() => undefined);
   }
@@ -66,7 +66,7 @@ function dataOf(event: string): string | undefined {
   return /^data:(.*)$/m.exec(event)?.[1]?.trim();
 }
 
-/** Nothing for a malformed event. */
+/** The fields of an event; none when it is malformed. */
 function parsed(data: string): Record<string, unknown> {
   try {
     return fieldsOf(JSON.parse(data));

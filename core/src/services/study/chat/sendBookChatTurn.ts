@@ -13,7 +13,7 @@ import { type StreamOptions, streamChatCompletion } from "./streamChatCompletion
 
 export interface ChatQuestion extends StreamOptions {
   question: string;
-  /** The turns before it. */
+  /** The conversation before this question. */
   history: readonly ChatTurn[];
   scope: ChatScope;
   passage: string | null;

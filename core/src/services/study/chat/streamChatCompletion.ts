@@ -13,7 +13,7 @@ import {
 } from "./readSseStream.ts";
 
 const CHAT_HEADERS_TIMEOUT_MS = 30_000;
-/** Livelier than a dictionary. */
+/** High enough for lively answers; dictionary look-ups use a lower one. */
 const TEMPERATURE = 0.7;
 
 export interface StreamOptions {

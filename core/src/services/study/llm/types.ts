@@ -6,7 +6,7 @@ export type LlmFeature = (typeof ALL_FEATURES)[number];
 export interface TranslationConfig {
   /** The main provider's id, or "none". */
   provider: string;
-  /** By provider id. In the clear in memory only. */
+  /** The keys by provider id. They are readable in memory only, and encrypted on disk. */
   apiKeys: Record<string, string>;
   /** The main provider's model; a feature routed elsewhere runs on that provider's default model. */
   model: string;

@@ -9,7 +9,7 @@ export function charDiff(word: string, written: string): { chars: DiffChar[]; di
   const target = [...word];
   const typed = [...written];
   const cost = (i: number, j: number) => (target[i - 1]?.toLowerCase() === typed[j - 1]?.toLowerCase() ? 0 : 1);
-  /** The fewest changes between the first i letters of the word and the first j that were written. */
+  /** Holds the fewest changes between the first i letters of the word and the first j that were written. */
   const distances: number[][] = [];
   const distanceAt = (i: number, j: number) => distances[i]?.[j] ?? Number.POSITIVE_INFINITY;
   for (let i = 0; i <= target.length; i += 1) {

@@ -3,7 +3,10 @@ import { getDictCache } from "#core/data/dictionary/DictCache.ts";
 import { getDictionaryRepository } from "#core/data/repositories.ts";
 import type { LookupResult } from "#core/reader/readerState.ts";
 
-/** Never fails. The sentence that the word stood in stays out: the answer is for any sentence. */
+/**
+ * Remembers an answer on this computer, without the sentence that the word stood in: it is for any sentence. Never
+ * fails.
+ */
 export async function writeDictCache(
   word: string,
   language: string,

@@ -65,7 +65,7 @@ test("the readers' common dictionary spares the model", async () => {
   expect(await lookupWord("Haus", "de", "en")).toMatchObject(explained);
   const question = "word=Haus&language=de&targetLang=en";
   expect(study.backend.requests).toEqual([[`GET /api/v1/dictionary/entries?${question}`]]);
-  // From then on it is known here.
+  // From then on the word is known on this computer.
   study.backend.answers = {};
   await expect.poll(() => getDictCache().get("Haus", "de", "en")).toMatchObject({ meaning: "house" });
   expect(await lookupWord("Haus", "de", "en")).toMatchObject({ meaning: "house" });
@@ -76,7 +76,7 @@ test("a word is explained also where there is no room to remember it", async () 
   study.model = { 'Word: "Haus"': { pos: "noun", meaning: "house" } };
   const full = { get: async () => null, set: async () => Promise.reject(new Error("disk full")) };
   setStorageProviders({ dictCache: full as never });
-  // Should remembering it fail unhandled, the test run does, too.
+  // If a failure to remember the answer were unhandled, the test run would fail.
   expect(await lookupWord("Haus", "de", "en")).toMatchObject({ meaning: "house" });
 });
 
@@ -106,7 +106,7 @@ test("a verb that was looked up is conjugated by the model once", async () => {
   study.model = { Conjugate: verbTable };
   for (let times = 0; times < 2; times += 1) expect(await loadVerbTable("ging", "de", "en")).toEqual(verbTable);
   expect(study.asked).toEqual(["Conjugate"]);
-  // One that is remembered nowhere, too, or not well enough to be remembered any longer.
+  // The same goes for a word that isn't remembered, or whose remembered answer is damaged.
   expect(await loadVerbTable("geht", "de", "en")).toEqual(verbTable);
   const damaged = { word: "gehst", base: true, pos: "V", meaning: "to go" };
   await getDictCache().set("gehst", "de", "en", damaged);
@@ -128,7 +128,7 @@ test("a common entry without a meaning doesn't keep the model from being asked",
   study.backend.answers = { "GET /api/v1/dictionary/entries": { entry } };
   study.model = { 'Word: "Haus"': { pos: "noun", meaning: "house" } };
   expect(await lookupWord("Haus", "de", "en")).toMatchObject({ meaning: "house" });
-  // Nor does a dictionary that refuses.
+  // A dictionary that refuses doesn't keep the model from answering either.
   study.backend.answers = { "GET /api/v1/dictionary/entries": () => new Response("{}", { status: 403 }) };
   study.model = { 'Word: "Baum"': { pos: "noun", meaning: "tree" } };
   expect(await lookupWord("Baum", "de", "en")).toMatchObject({ meaning: "tree" });
@@ -145,7 +145,7 @@ test("offline, a model of this computer is asked, and none in the cloud", async 
   vi.useFakeTimers({ toFake: ["setTimeout"] });
   expect(await lookupWord("Tor", "de", "en")).toMatchObject({ meaning: "gate" });
   vi.useRealTimers();
-  // Until it answers again.
+  // Once the dictionary answers again, it is waited for.
   const silent = study.backend.answers;
   study.backend.answers = { "GET /api/v1/dictionary/entries": { entry: { word: "Wald", meaning: "forest" } } };
   study.model['Word: "'] = { meaning: "by the model" };
@@ -186,7 +186,7 @@ test.each<[string, object, object]>([
   expect(await getDictCache().get("Haus", "de", "en")).toBeNull();
   expect(study.backend.requests.filter(([line]) => line.startsWith("POST"))).toEqual([]);
 
-  // What older versions have remembered, and shared with readers who have no model.
+  // Answers that older versions have remembered, or shared with readers who have no model, are mended as well.
   study.model = {};
   study.backend.answers = { "GET /api/v1/dictionary/entries": { entry: { ...answer, baseForm: answer.base } } };
   expect(await lookupWord("Haus", "de", "en")).toMatchObject(shown);
@@ -263,7 +263,7 @@ test("a noun that was stored with its article is shown without", async () => {
   const stored = { word: "eau", base: "l’eau", pos: "", posCategory: "noun", meaning: "water" };
   await getDictCache().set("eau", "fr", "en", { ...stored, nounInfo: { gender: "l'" } });
   expect((await lookupWord("eau", "fr", "en")).base).toBe("eau");
-  // In other words it is no article.
+  // Before other words than nouns, "le" is no article.
   await getDictCache().set("plus", "fr", "en", { ...stored, base: "le plus", posCategory: "adverb" });
   expect((await lookupWord("plus", "fr", "en")).base).toBe("le plus");
 });

@@ -54,7 +54,7 @@ async function findWord(word: string, language: string, targetLanguage: string, 
     mended ??= entry && { result: entry.result, cache: "dict" };
     return { result: await lookupWithLlm(word, language, targetLanguage, context), cache: "llm" };
   } catch (error) {
-    // What could be read of a damaged answer will do until there is a better one.
+    // The readable part of a damaged answer will do until there is a better one.
     if (mended) return mended;
     throw error;
   }
@@ -63,7 +63,10 @@ async function findWord(word: string, language: string, targetLanguage: string, 
 /** Whether the shared dictionary gave no answer when it was last asked. */
 let isDictionarySilent = false;
 
-/** Offline, a model of this computer can still be asked, at once. What costs money waits for the dictionary. */
+/**
+ * Asks the dictionary that all readers share. While it is silent, a model of this computer can answer at once; one that
+ * costs money waits for the dictionary.
+ */
 async function askSharedDictionary(
   word: string,
   language: string,
@@ -86,7 +89,7 @@ async function askSharedDictionary(
   });
 }
 
-/** Null for a word that the dictionary doesn't know, or refuses. */
+/** The dictionary's entry; null for a word that it doesn't know, or refuses. */
 async function fetchDictionaryEntry(
   word: string,
   language: string,

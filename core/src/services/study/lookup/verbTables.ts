@@ -23,7 +23,7 @@ export async function loadVerbTable(
   return verbTable;
 }
 
-/** With the word itself. False for one that isn't remembered either. */
+/** Adds the table to what is remembered of the word. False when nothing is remembered of it. */
 async function rememberVerbTable(
   verbTable: VerbTable,
   word: string,

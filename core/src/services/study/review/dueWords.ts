@@ -21,14 +21,14 @@ export type ReviewPosFilter = (typeof REVIEW_POS_FILTERS)[number]["key"];
 export interface ReviewScope {
   bookId?: string;
   posFilter: ReviewPosFilter;
-  /** Also what is not due yet. */
+  /** Whether words that aren't due yet are shown, too. */
   showAll: boolean;
 }
 
-/** The backend names the book of a word. */
+/** A word with the title of its book, where the backend names it. */
 export type DueEntry = VocabularyEntry & { bookTitle?: string | null };
 
-/** The backend's own words, if it gave any: without an answer the error is empty. */
+/** `error` is what the backend said. It is empty when there was no answer. */
 export type DueAnswer = { ok: true; entries: DueEntry[] } | { ok: false; error: string };
 
 /** The words to review, the longest due first. Never fails. */

@@ -11,7 +11,7 @@ const SLOW_MS = 2000;
 const scope = { posFilter: "adj", showAll: false } as const;
 let due: string[];
 let asked: object[];
-/** Why there is no list. */
+/** Why the list of words can't be loaded. */
 let failure: Error | undefined;
 let graded: string[];
 let save: (grade: GradeBody) => Promise<void>;
@@ -76,7 +76,7 @@ test("a word that wasn't known comes back after the others, and a card counts on
   expect(session.store.getState().slots.map((slot) => slot?.exitDir)).toEqual(["right", "right"]);
   await leave();
   expect([cards(), session.store.getState().done]).toEqual([["eins", undefined], false]);
-  // A place without a card gets none by another way to answer.
+  // Another way to answer deals no card to an empty place.
   session.switchMode("drill");
   expect(cards()).toEqual(["eins", undefined]);
   session.grade(0, "know");
@@ -98,7 +98,7 @@ test("a grade that can't be saved is taken back, and its card comes again", asyn
   expect(session.store.getState()).toMatchObject({ done: false, stats: { know: 0 } });
   expect([cards(), lost]).toEqual([["eins"], 1]);
 
-  // One that wasn't known comes again anyway, and only once.
+  // A word that wasn't known comes again anyway, and only once.
   save = async () => Promise.reject(new Error("disk full"));
   session.grade(0, "dont_know");
   await leave();

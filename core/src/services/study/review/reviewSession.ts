@@ -41,10 +41,10 @@ export interface ReviewSession {
   /** How often each grade was given. */
   stats: Record<ReviewGrade, number>;
   totalCount: number;
-  /** Cards and grades of an earlier round have no business in this one. */
+  /** The number of the round: cards and grades of an earlier one are ignored. */
   round: number;
   mode: ReviewMode;
-  /** The places for cards. */
+  /** The places for cards, null where there is none. */
   slots: (ReviewSlot | null)[];
 }
 
@@ -68,7 +68,7 @@ export function createReviewSession(onGradeLost: () => void) {
     slots: [],
   }));
   const { getState, setState } = store;
-  /** Not dealt yet. */
+  /** The words that wait to be dealt. */
   let queue: DueEntry[] = [];
   let loads = 0;
   let cards = 0;

@@ -5,7 +5,7 @@ import { stripLeadingArticle } from "../words/articles.ts";
 export interface SpellDrill {
   typed: Readonly<Record<string, string>>;
   correct: ReadonlySet<string>;
-  /** Answered wrongly at least once. */
+  /** The questions that were answered wrongly at least once. */
   wrong: ReadonlySet<string>;
 }
 

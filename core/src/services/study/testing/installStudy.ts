@@ -16,7 +16,7 @@ export interface Study {
   memory: MemoryDatabase;
   /** What the model of this computer says to a prompt with these words; it may keep one waiting, and it may fail. */
   model: Record<string, unknown | (() => unknown)>;
-  /** What it was asked, by these words. */
+  /** The prompts that the model was asked, each named by its words in `model`. */
   asked: string[];
 }
 

@@ -14,7 +14,10 @@ import {
   unmarkVocabularyEntry,
 } from "./vocabularyOps.ts";
 
-/** Keeps the open book's words in the reader's store. None of these ever fails: a toast tells of what goes wrong. */
+/**
+ * These functions keep the open book's words in the reader's store. None of them ever fails: a toast tells of what goes
+ * wrong.
+ */
 
 export async function loadVocabularyIntoStore(bookId: string): Promise<void> {
   const before = useReaderStore.getState().vocabularyEntries;
@@ -33,7 +36,7 @@ export async function markWordIntoStore(payload: MarkPayload): Promise<void> {
   const { book, currentPage, addVocabularyEntry, setVocabularyLoading } = useReaderStore.getState();
   if (!book) return;
   const replace = (refined: VocabularyEntry) => {
-    // The reader may have taken it out again, or opened another book.
+    // The reader may have unmarked the word again, or opened another book.
     const isThere = useReaderStore.getState().vocabularyEntries.some(({ id }) => id === refined.id);
     if (isThere) addVocabularyEntry(refined);
   };
@@ -49,7 +52,7 @@ export async function unmarkWordFromStore(entryId: string): Promise<void> {
   else showReaderToast("toast.vocabUnmarkFailed");
 }
 
-/** To be called once the book is laid out. */
+/** Finds where older entries stand in the book. To be called once the book is laid out. */
 export async function backfillStoredEntries(): Promise<void> {
   const { sentenceReader, vocabularyEntries, setVocabularyEntries } = useReaderStore.getState();
   if (!sentenceReader) return;

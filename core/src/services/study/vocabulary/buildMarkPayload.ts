@@ -19,7 +19,7 @@ type MarkExtra = Partial<
 
 /** What a looked-up word is put into the vocabulary with. */
 export interface MarkPayload {
-  /** As it stands in the text. */
+  /** The word as it stands in the text. */
   word: string;
   baseForm: string | null;
   meaning: string;
@@ -69,7 +69,7 @@ function findOnPage(word: string, page: Page | null, passage?: string | null): n
   return undefined;
 }
 
-/** An analysis may be of several sentences, or of a part of one. */
+/** Whether one text is a part of the other: an analysis may be of several sentences, or of a part of one. */
 function isPartOf(sentence: string, passage: string): boolean {
   const [one, other] = [onOneLine(sentence), onOneLine(passage)];
   return one !== "" && (other.includes(one) || one.includes(other));

@@ -4,8 +4,8 @@ import { platform } from "#core/base/registry/platform.ts";
 const KEY = "corvane-meanings";
 
 /**
- * The time from which on words were marked with meanings in this language; empty for always. An entry doesn't say in
- * which one its meaning is.
+ * The time since which words are marked with meanings in this language; empty when they always were. The entries
+ * themselves don't tell the language of their meanings.
  */
 export function meaningsSince(language: string): string {
   const stored = readStored();

@@ -9,7 +9,7 @@ import { llmLookupForms } from "../llm/prompts/llmConjugate.ts";
 import { withoutArticles } from "../words/articles.ts";
 import { readNoun } from "../words/nouns.ts";
 
-/** By book id. */
+/** The migrations that are under way, by book id. */
 const running = new Map<string, Promise<VocabularyEntry[]>>();
 
 /**
@@ -48,7 +48,7 @@ function needsMigration(group: VocabularyEntry[]): boolean {
   return group.length > 1 || group.some((entry) => entry.forms === null || entry.word !== lemmaOf(entry));
 }
 
-/** Null when nothing could be written; then nothing is deleted either. */
+/** Merges the entries of one lemma. Null when nothing could be written; then nothing is deleted either. */
 async function migrateLemmaGroup(
   group: VocabularyEntry[],
   targetLanguage: string,
@@ -85,7 +85,7 @@ async function migrateLemmaGroup(
   return merged;
 }
 
-/** What the model says, or the shared dictionary; an empty list when neither does. */
+/** The forms of a lemma, from the model or else the shared dictionary; an empty list when neither gives any. */
 async function formsForLemma(lemma: string, language: string, targetLanguage: string): Promise<string[]> {
   try {
     const forms = normalizeForms(await llmLookupForms(lemma, language, await requireLLM()));

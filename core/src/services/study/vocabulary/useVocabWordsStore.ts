@@ -19,7 +19,7 @@ interface VocabWordsState {
 
 const nothing: Pick<VocabWordsState, "view" | "entries" | "loading"> = { view: "books", entries: [], loading: false };
 
-/** Another one for each person: late answers are for whoever asked. */
+/** Another object for each person, so that an answer for the last one isn't shown to the next. */
 let person = {};
 
 export const useVocabWordsStore = create<VocabWordsState>((set, get) => ({
@@ -38,7 +38,7 @@ export const useVocabWordsStore = create<VocabWordsState>((set, get) => ({
         before = newest;
         set({ entries: newest });
       });
-      // What was removed meanwhile doesn't come back.
+      // Words that were removed meanwhile don't come back.
       if (asking === person) set({ entries: withChangesSince(before, entries, get().entries) });
     } catch (error) {
       clientLogger.report.error("[vocabWords] listAll failed", error);

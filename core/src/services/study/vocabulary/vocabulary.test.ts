@@ -65,14 +65,14 @@ test("a word is marked with its article, its place and the paragraph around it",
   const payload = buildMarkPayload("Tisch", result, "de", page);
   const context = "Der Hund schlief. Der Tisch stand da.";
   expect(payload).toMatchObject({ baseForm: "der Tisch", extra: { rawStart: TEXT.indexOf("Tisch"), context } });
-  // "der" also stands in "wieder".
+  // The letters "der" also stand in "wieder", where they are no word.
   const rawStart = TEXT.indexOf("Der Tisch");
   expect(buildMarkPayload("Der", TABLE, "de", page, { rawStart }).extra).toMatchObject({ context });
-  // From an analysis it comes without a place.
+  // A word from an analysis comes without its place in the book.
   const analysed = buildMarkPayload("der", TABLE, "de", page, { passage: "Der Tisch stand da." }).extra;
   expect(analysed).toMatchObject({ rawStart, context });
   expect(buildMarkPayload("der", TABLE, "de", page, { passage: "Der Tisch" }).extra).toMatchObject({ rawStart });
-  // What isn't shown counts, too.
+  // Characters that aren't shown count in the offset, too.
   const hyphenated = "Ein Schreib\u00ADtisch und ein Tisch.";
   expect(buildMarkPayload("Tisch", result, "de", openPage(hyphenated)).extra.rawStart).toBe(
     hyphenated.indexOf("Tisch"),
@@ -92,7 +92,7 @@ test("a word is stored with all that its card says of it", async () => {
   await markWordIntoStore(
     buildMarkPayload("ging", { ...verb, word: "ging", base: "gehen", forms: ["geht"] }, "de", null, place),
   );
-  // One that isn't on the page comes with the text that it was analysed in.
+  // A word that isn't on the page comes with the text that it was analysed in.
   const { currentPage } = store();
   const analysed = { passage: "Zwei Tische." };
   await markWordIntoStore(
@@ -111,7 +111,7 @@ test("without a model a word is marked with the forms that are known", async () 
   const marking = markWordIntoStore(buildMarkPayload("Tische", { ...TABLE, nounInfo: { gender: "der" } }, "de", null));
   expect(store().vocabularyLoading).toBe(true);
   await marking;
-  // Should asking for more forms fail unhandled, the test run does, too.
+  // If a failure to ask for more forms were unhandled, the test run would fail.
   expect([...store().markedWordsMap.keys()]).toEqual(["tische", "tisch"]);
 });
 
@@ -202,7 +202,7 @@ test("the forms of a word are asked for once, and the shared dictionary has them
   await Promise.all([opening, loadVocabularyIntoStore("b")]);
   expect(store().vocabularyEntries).toMatchObject([{ id: "1", forms: ["lief", "laufen"] }]);
   expect(study.asked.filter((words) => words === 'word "laufen"')).toHaveLength(1);
-  // What is marked later on another computer is put in order when the book is opened again.
+  // Words that were marked on another computer are merged when the book is opened again.
   await openWith(
     entry("1", { word: "laufen", baseForm: null, forms: ["laufen"] }),
     entry("2", { word: "ging", baseForm: "gehen", forms: ["ging"] }),
@@ -266,7 +266,7 @@ test("the list of all words is loaded when it is opened, and keeps what couldn't
   await study.memory.database.exec("ALTER TABLE gone RENAME TO outbox");
   await words().remove("1");
   expect(words().entries).toEqual([]);
-  // Whoever comes back to it sees what was marked meanwhile.
+  // Whoever comes back to the list sees what was marked meanwhile.
   for (const id of ["2", "3"]) {
     study.backend.answers[`GET ${PATH}/all`] = { entries: [entry(id, { word: "Baum" })] };
     words().setView("books");
@@ -347,7 +347,7 @@ test("a word that was marked elsewhere is answered from this computer, in the la
   const nounInfo = { gender: "der", plural: "Tische" };
   const noun = { pos: "Hauptwort", posCategory: "noun", meaning: "table", nounInfo };
   const verb = { pos: "V", posCategory: "verb", meaning: "to go", verbTable };
-  // What is known here already says more.
+  // What this computer knows of the word already says more.
   await getDictCache().set("rot", "de", "en", { word: "rot", base: "rot", pos: "A", meaning: "red, crimson" });
   await openWith(
     entry("7", { word: "rot", baseForm: null, meaning: "red", forms: ["rot"] }),
@@ -376,7 +376,7 @@ test("all words of a book are marked, however many pages their list has", async 
   study.backend.answers[`GET ${PATH}`] = () => {
     const asked = new URLSearchParams(study.backend.requests.at(-1)?.[0].split("?")[1]);
     const [page, size] = [Number(asked.get("page")), Number(asked.get("pageSize"))];
-    // One was deleted since they were counted.
+    // The total still counts an entry that was deleted.
     return { entries: all.slice((page - 1) * size, page * size), total: all.length + 1 };
   };
   await loadVocabularyIntoStore("b");
@@ -422,7 +422,7 @@ test("words from before places were kept get theirs, and those that are unmarked
     { word: "Hund", rawStart: TEXT.indexOf("Hund") },
     { word: "Ende", rawStart: 7 },
   ]);
-  // The book is searched once for each, and not at every word that is marked.
+  // The book is searched once for each entry, and not at every word that is marked.
   store().setVocabularyEntries([entry("x", { word: "x", rawStart: null, context: null }) as VocabularyEntry]);
   const search = vi.spyOn(store().sentenceReader!, "getAllSentences");
   for (let times = 0; times < 2; times += 1) await backfillStoredEntries();
@@ -438,7 +438,7 @@ test("of two places that an older word may have, it gets the one near the page i
     entry("far", { word: "Hund", page: 9, rawStart: null, context: null }) as VocabularyEntry,
   ]);
   setRepositories({ vocabulary: { patchRawStart: async () => {} } as never });
-  // As long as the book isn't laid out, none can be found.
+  // As long as the book isn't laid out, no place can be found.
   vi.spyOn(store().sentenceReader!, "state").mockReturnValueOnce("building");
   await backfillStoredEntries();
   expect(store().vocabularyEntries).toMatchObject([{ rawStart: null }]);

@@ -39,7 +39,7 @@ export function vocabularyCsv(words: readonly ExportedWord[]): string {
 
 function csvField(value: string | null | undefined): string {
   const text = value ?? "";
-  // Spreadsheets would take it for a formula, and run it.
+  // Spreadsheets would take such a text for a formula, and run it.
   const harmless = /^[=+\-@]/.test(text) ? `'${text}` : text;
   return `"${harmless.replaceAll('"', '""')}"`;
 }

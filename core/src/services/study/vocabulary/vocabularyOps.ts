@@ -19,7 +19,7 @@ import { meaningsSince } from "./meaningsSince.ts";
 
 const VOCAB_LOAD_PAGE_SIZE = 100;
 
-/** None of these ever fails: what goes wrong is logged, and told by null or false. */
+/** None of the functions in this file ever fails: what goes wrong is logged, and told by null or false. */
 
 /**
  * Puts a word into the vocabulary. `onRefined` gets the entry again once the model has said in which forms the word may
@@ -52,7 +52,7 @@ export async function markWordInVocabulary(
   }
 }
 
-/** Null when there are no better forms than those that it was marked with. */
+/** Stores the forms in which the word may appear. Null when nobody knows more of them than it was marked with. */
 async function refineMarkForms(
   entry: VocabularyEntry,
   lemma: string,
@@ -68,7 +68,7 @@ async function refineMarkForms(
   const forms = normalizeForms([...generated, entry.word, lemma, withoutArticles(lemma, language)]);
   try {
     const answer = await getVocabularyRepository().migrate(entry.id, { word: entry.word, baseForm: lemma, forms });
-    // Whoever shows the entry knows it by the id that it was made with.
+    // The screen knows the entry by the id that it was made with.
     return { ...entry, ...answer.entry, id: entry.id };
   } catch (error) {
     clientLogger.report.warn("[vocabularyOps] mark-time forms write failed", error, { id: entry.id, lemma });
@@ -100,7 +100,7 @@ export async function unmarkVocabularyEntry(entryId: string): Promise<boolean> {
   }
 }
 
-/** All words of a book. Those that wait to be sent come with every page of the list. */
+/** All words of a book. Words that wait to be sent come with every page of the list, so each is kept once. */
 export async function loadBookVocabulary(bookId: string): Promise<VocabularyEntry[] | null> {
   const entries = new Map<string, VocabularyEntry>();
   try {

@@ -1,6 +1,6 @@
 export type Gender = "masculine" | "feminine" | "neuter" | "unknown";
 
-/** What dictionaries and models give as the gender of a noun. */
+/** The genders that are meant where dictionaries and models name an article. */
 const ARTICLE_GENDERS: Readonly<Record<string, Gender>> = {
   der: "masculine",
   die: "feminine",
@@ -18,7 +18,7 @@ const ARTICLE_GENDERS: Readonly<Record<string, Gender>> = {
   n: "neuter",
 };
 
-/** The same in words of any of the languages: "femenino", "vrouwelijk". */
+/** How the words for genders begin, in any of the languages: "femenino", "vrouwelijk". */
 const GENDER_NAMES: readonly [beginning: RegExp, gender: Gender][] = [
   [/^(mas|m[aä]nn)/, "masculine"],
   [/^(f[eé]m|weib|vrouw)/, "feminine"],
@@ -28,7 +28,7 @@ const GENDER_NAMES: readonly [beginning: RegExp, gender: Gender][] = [
 interface Articles {
   /** All that may stand before a noun in an answer. */
   known: readonly string[];
-  /** What a dictionary puts there. */
+  /** The article that a dictionary puts before a noun of each gender. */
   definite?: Partial<Record<Gender, string>>;
 }
 
@@ -94,7 +94,7 @@ function withoutLeading(text: string, articles: readonly string[]): string {
   return rest ? withoutLeading(rest, articles) : noun;
 }
 
-/** Of "der (maskulin)", the article. */
+/** The first word of a gender, such as "der" of "der (maskulin)". */
 function markOf(gender: string): string {
   return plain(gender).split(/[\s(,]/, 1)[0] ?? "";
 }

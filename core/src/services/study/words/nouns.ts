@@ -3,12 +3,12 @@ import { articleOf, type Gender, genderOfArticle, withArticle, withoutArticles }
 import { textOf } from "./readAnswer.ts";
 
 export interface Noun {
-  /** "der", "l'". */
+  /** The article, such as "der" or "l'". */
   article: string;
   gender: Gender;
-  /** Without the article. */
+  /** The noun without its article. */
   noun: string;
-  /** As a dictionary prints it: "der Tisch", "l'eau". */
+  /** The noun as a dictionary prints it: "der Tisch", "l'eau". */
   headword: string;
   plural: string;
 }
@@ -18,7 +18,7 @@ interface KnownWord {
   nounInfo?: unknown;
 }
 
-/** Undefined for any other word, and for a noun whose article isn't known. */
+/** Reads a noun. Undefined for any other word, and for a noun whose article isn't known. */
 export function readNoun(lemma: string, { posCategory, nounInfo }: KnownWord, language: string): Noun | undefined {
   if (posCategory !== "noun") return undefined;
   const { gender, plural } = fieldsOf(nounInfo);

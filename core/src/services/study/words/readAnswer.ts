@@ -11,13 +11,13 @@ export function recordsWith(answer: unknown, fields: readonly string[]): Record<
   return Object.values(record).flatMap((value) => recordsWith(value, fields));
 }
 
-/** A single value counts as a list of one, and of a record its values. */
+/** The values of a list or a record; a single value counts as a list of one. */
 export function listOf(value: unknown): unknown[] {
   if (value === undefined || value === null) return [];
   return typeof value === "object" ? Object.values(value) : [value];
 }
 
-/** A word, or a few. */
+/** Enough for a few words. */
 const TEXT_MAX_CHARS = 200;
 
 /** A field that has to be a text, cut off where no honest answer goes on; models also give lists, and numbers. */

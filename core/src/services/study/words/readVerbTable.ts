@@ -3,26 +3,26 @@ import type { VerbTable } from "#core/data/backend/records/vocabulary.ts";
 import { listOf, textOf } from "./readAnswer.ts";
 import { verbPersons } from "./verbGrammar.ts";
 
-/** More than any language has tenses, or persons. */
+/** No language has more tenses or persons than this. */
 const MAX_CELLS = 12;
 const SEPARATING_LANGUAGES = ["de", "nl"];
 
 export interface Conjugation {
   tenses: string[];
-  /** By tense, then by person. */
+  /** The forms by tense, then by person. */
   forms: string[][];
   perfekt: string;
 }
 
-/** Tables come from models, and hold what these make of them. */
+/** Reads a verb's table as a model gives it, in whatever shape. */
 export function readVerbTable(table: unknown, language: string): Conjugation {
   const { tenses: names, conjugation, perfekt } = fieldsOf(table);
-  // Some name the tenses where the forms stand.
+  // Some models name the tenses where the forms stand.
   const heads = names ?? (Array.isArray(conjugation) ? [] : Object.keys(fieldsOf(conjugation)));
   const tenses = cellsOf(heads).map((tense) => textOf(tense));
   const persons = verbPersons(language);
   const lists = cellsOf(conjugation).map((list) => cellsOf(list).map(formOf));
-  // Others give a list per person, and not one per tense.
+  // Other models give a list per person, and not one per tense.
   const isByPerson = lists.length > tenses.length && lists.every(({ length }) => length === tenses.length);
   const ofTenses = isByPerson ? tenses.map((_tense, at) => lists.map((list) => list[at] ?? "")) : lists;
   return { tenses, forms: ofTenses.map((forms) => withoutPersons(forms, persons)), perfekt: textOf(perfekt) };
@@ -49,7 +49,7 @@ function cellsOf(value: unknown): unknown[] {
   return listOf(value).slice(0, MAX_CELLS);
 }
 
-/** Of {"person": "yo", "form": "hablo"}, the form. */
+/** The form in a cell, which may be a record such as {"person": "yo", "form": "hablo"}. */
 function formOf(cell: unknown): string {
   return textOf(listOf(cell).at(-1));
 }

@@ -14,7 +14,9 @@ const NO_FORM = /^(?:[^\p{L}\p{N}]*|null|none|n\/a|\(?no plural\)?)$/iu;
 
 export interface ReadWord {
   result: LookupResult;
-  /** No field had to be mended. Only such an answer may be remembered, since a better one doesn't follow it. */
+  /**
+   * Whether no field had to be mended. Only such an answer may be remembered: a remembered one isn't asked for again.
+   */
   isSound: boolean;
 }
 

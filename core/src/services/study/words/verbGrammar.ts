@@ -11,7 +11,7 @@ const VERB_PERSONS_BY_LANG: Readonly<Record<string, readonly string[]>> = {
 
 interface CompoundPast {
   label: string;
-  /** As it is asked for. */
+  /** The form in the words of the prompt. */
   form: string;
 }
 
@@ -28,7 +28,7 @@ export function verbPersons(language: string): readonly string[] {
   return VERB_PERSONS_BY_LANG[language] ?? VERB_PERSONS_BY_LANG.en!;
 }
 
-/** Undefined for a language whose verbs have none worth learning by itself. */
+/** The compound past of a language; undefined where there is none worth learning by itself. */
 export function compoundPast(language: string): CompoundPast | undefined {
   return COMPOUND_PAST[language];
 }

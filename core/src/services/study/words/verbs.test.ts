@@ -42,7 +42,7 @@ test.each([
   const table = { tenses: ["t"], conjugation: [written.split(", ")] };
   const { tenses, forms } = readVerbTable(table, language);
   expect(forms).toEqual([shown.split(", ")]);
-  // The table is remembered so, and read once more.
+  // A table is remembered without the persons, and has to read the same again.
   expect(readVerbTable({ tenses, conjugation: forms }, language).forms).toEqual(forms);
 });
 

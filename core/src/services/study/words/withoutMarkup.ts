@@ -1,4 +1,7 @@
-/** Many models write for screens that draw **this** heavier. "- one" may stay, and a single star: "not *goed". */
+/**
+ * Takes out the marks by which many models set words in **bold** and the like. Lists as "- one" may stay, and a single
+ * star: "not *goed".
+ */
 export function withoutMarkup(text: string): string {
   return text
     .replace(/\*\*|^```\w*|^#{1,6} +|^> /gm, "")

@@ -167,7 +167,7 @@ test.each([
   ["local", "stopped, stand-in allowed", true, "http://127.0.0.1:1/v1/chat/completions", "anthropic", 0],
   ["local", "stopped, none allowed", false, "http://127.0.0.1:1/v1/chat/completions", "local", 0],
   ["local", "running, stand-in allowed", true, undefined, "local", 1],
-  // Whoever has a server of their own wants no other.
+  // A server of the reader's own is never replaced by another provider.
   ["custom", "stopped, stand-in allowed", true, "http://127.0.0.1:1/v1/chat/completions", "custom", 0],
 ])("the models of a %s provider: %s", async (chosen, _name, fallbackToCloud, address, provider, probes) => {
   const customEndpoint = address ?? server.openAiEndpoint;
@@ -217,6 +217,6 @@ test("a broken answer without end is given up, a whole one isn't", () => {
   const long = `{"a": "${"x".repeat(70_000)}"`;
   expect(() => cleanLLMJson(`${long}, b}`)).toThrow("too long");
   expect(JSON.parse(cleanLLMJson(`${long}}`)).a).toHaveLength(70_000);
-  // That of a whole paragraph's analysis can still be mended.
+  // An answer as long as the analysis of a whole paragraph can still be mended.
   expect(JSON.parse(cleanLLMJson(`{"a": "${"x".repeat(30_000)}", b: 1}`)).b).toBe(1);
 });

@@ -7,7 +7,7 @@ import { explainNetworkError } from "./explainNetworkError.ts";
 import { requestBody } from "./requestBody.ts";
 import { llmRequestHeaders, type ResolvedEndpoint } from "./resolveEndpoint.ts";
 
-/** Precise answers, not varied ones. */
+/** Low, for answers that are precise and not varied. */
 const TEMPERATURE = 0.1;
 const ANSWER_MAX_MS = 300_000;
 

@@ -4,9 +4,12 @@ import { jsonrepair } from "jsonrepair";
 const REPAIR_MAX_CHARS = 60_000;
 
 const NAME = String.raw`"[^"]+"\s*:`;
-/** Up to the next field, or a bracket. */
+/** A field's text up to its closing quotation mark: the one before the next field or a closing bracket. */
 const TEXT = String.raw`((?:\\.|(?![,{]\s*${NAME})[^\\])*?)"(?=\s*(?:,\s*)?(?:${NAME}|[}\]]|//))`;
-/** The quotation mark at its end is missing, or is one of the text. A bracket may be one of the text as well: "here[1]". */
+/**
+ * A field's text whose closing quotation mark is missing, or belongs to the text. A bracket may belong to it as well:
+ * "here[1]".
+ */
 const OPEN_TEXT = String.raw`([^"]*[^"\s,{}[\]])(?=\s*(?:,\s*${NAME}|[}\]]\s*(?:,\s*["{]|[}\]\n]|$)))`;
 const TEXT_FIELD = new RegExp(String.raw`(?<=[{,]\s*)(${NAME}\s*")(?:${TEXT}|${OPEN_TEXT})`, "gs");
 
@@ -40,7 +43,7 @@ function isJson(text: string): boolean {
   }
 }
 
-/** The last one may be cut off. */
+/** The parts of the text that stand in brackets. The last one may be cut off. */
 function bracketedParts(text: string): string[] {
   const parts: string[] = [];
   let rest = fromBracket(text);
@@ -56,7 +59,7 @@ function fromBracket(text: string): string {
   return /[{[].*/s.exec(text)?.[0] ?? "";
 }
 
-/** Up to the bracket that closes the first one; 0 where none does. */
+/** The length up to the bracket that closes the first one; 0 where none does. */
 function lengthOfValue(json: string): number {
   let depth = 0;
   for (const { 0: mark, index } of json.matchAll(/"(?:[^"\\]|\\.)*"|[{}[\]]/gs)) {
@@ -67,7 +70,7 @@ function lengthOfValue(json: string): number {
   return 0;
 }
 
-/** Half a word would pass for a whole one. */
+/** Leaves out the piece at the end that was cut off: half a word would pass for a whole one. */
 function withoutCutEnd(json: string): string {
   const end = json.lastIndexOf(json.startsWith("{") ? "}" : "]");
   if (end > 0) return json.slice(0, end + 1);
@@ -75,7 +78,7 @@ function withoutCutEnd(json: string): string {
   return cut < 0 ? json : json.slice(0, cut);
 }
 
-/** Speech may be quoted as it stands: {"text": "She said: "No!"", "name": "“No!”}. */
+/** Escapes quotation marks within texts, which models often forget: {"text": "She said: "No!"", "name": "“No!”}. */
 function withEscapedQuotes(json: string): string {
   return json.replace(
     TEXT_FIELD,

@@ -17,7 +17,7 @@ export function requestBody(
   return { model, ...asked, ...(stream && { stream }), ...extraBody };
 }
 
-/** This wire takes no temperature, and what the system says apart from the conversation. */
+/** Anthropic's API takes no temperature, and wants the system's text apart from the conversation. */
 function anthropicFields(messages: readonly ChatMessage[]): Record<string, unknown> {
   const isSystem = ({ role }: ChatMessage) => role === "system";
   const system = messages

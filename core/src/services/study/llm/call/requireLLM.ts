@@ -34,7 +34,7 @@ async function resolveLocalFallback(stored: TranslationConfig, feature: LlmFeatu
   return fallback ?? config;
 }
 
-/** Any answer will do: the models may still be loading. */
+/** Whether the runtime is there. Any answer will do: its models may still be loading. */
 async function probeLocalRuntime(endpoint: string | undefined): Promise<boolean> {
   if (!endpoint) return false;
   const url = endpoint.replace(/\/chat\/completions$/, "/models");

@@ -8,7 +8,7 @@ export interface ResolvedEndpoint {
   endpoint: string;
   model: string;
   auth: "bearer" | "none";
-  /** Of one attempt. */
+  /** How long one attempt may take. */
   timeoutMs: number;
   retry: boolean;
   /** The request travels through the shell: a page can't reach the models of this computer. */
@@ -39,7 +39,7 @@ export function resolveEndpoint(config: TranslationConfig): ResolvedEndpoint {
   };
 }
 
-/** What comes along when a key is copied from a page. A header can't even hold some of it. */
+/** Characters that come along when a key is copied from a page. Some of them can't even be sent in a header. */
 const NOT_OF_A_KEY = /[^!-~]/g;
 
 export function llmRequestHeaders({ headers, auth }: ResolvedEndpoint, key: string): Record<string, string> {

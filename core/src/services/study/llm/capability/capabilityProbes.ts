@@ -24,7 +24,7 @@ const CONTEXT = "zu einem ungeheueren Ungeziefer verwandelt";
 const SENTENCE = "Als er eines Morgens erwachte, fand er sich zu einem ungeheueren Ungeziefer verwandelt.";
 const QUESTION = "Warum schreibt der Autor Ungeziefer und nicht Käfer?";
 
-/** The catalogs of these promise answers in their own language, all others in simplified Chinese. */
+/** The languages whose catalogs promise answers in that language. All others promise simplified Chinese. */
 const OWN_LANGUAGE: readonly UiLocale[] = ["zh-HK", "ja", "ko", "ru"];
 
 export function probeTargetLanguage(locale: UiLocale): string {

@@ -77,7 +77,7 @@ async function runCapabilityProbe(
   }
 }
 
-/** An answer that can't be used still shows that somebody is there. */
+/** What a failed request says about the model. An answer that can't be used still shows that somebody is there. */
 function probeErrorVerdict(error: unknown, hasAnswered: boolean): "weak" | "empty" | "fail" {
   if (hasAnswered) return "weak";
   if (messageOf(error).includes("LLM_EMPTY_ANALYSIS")) return "empty";

@@ -10,7 +10,7 @@ export type CapabilityTestState = "idle" | "testing" | CapabilityVerdict;
 export interface CapabilityTestRun {
   state: CapabilityTestState;
   probes: readonly ProbeState[];
-  /** Ignored while the test is running. */
+  /** Does nothing while the test is running. */
   run: () => Promise<void>;
 }
 

@@ -4,7 +4,7 @@ import type { TranslationConfig } from "../types.ts";
 
 const KEY_MIN_CHARS = 16;
 
-/** Empty when none is stored. */
+/** The provider's key, empty when none is stored. */
 export function apiKeyOf(config: TranslationConfig, provider: string = config.provider): string {
   return config.apiKeys[provider] ?? "";
 }

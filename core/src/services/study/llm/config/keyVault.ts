@@ -18,7 +18,7 @@ let vaultKey: Promise<CryptoKey> | undefined;
 /** The key that seals API keys. It never leaves the page's object database, not even as bytes. */
 export function getVaultKey(): Promise<CryptoKey> {
   vaultKey ??= loadVaultKey().catch((error) => {
-    // The next one to ask tries again.
+    // The next call tries again.
     vaultKey = undefined;
     throw error;
   });

@@ -7,10 +7,10 @@ export interface LegacyConfig extends Partial<TranslationConfig> {
   apiKey?: string;
 }
 
-/** Who gets the old key when nothing tells whose it is. */
+/** The provider that gets the old key when nothing tells whose it is. */
 const DEFAULT_ENABLE_PROVIDER = "deepseek";
 
-/** Undefined for a record that isn't that old. */
+/** The settings of the oldest versions in today's form; undefined for a record that isn't that old. */
 export function migrateLegacyApiKey({ apiKey, ...fields }: LegacyConfig): TranslationConfig | undefined {
   if (typeof apiKey !== "string" || fields.apiKeys !== undefined) return undefined;
   const config = { ...DEFAULT_TRANSLATION_CONFIG, ...fields };

@@ -22,7 +22,7 @@ beforeEach(() => {
 });
 afterEach(() => void vi.unstubAllGlobals());
 
-// The first test: a key that the vault has given once isn't asked for again.
+// This test has to be the first: once the vault has given its key, it isn't asked for it again.
 test("a vault that fails keeps the other settings, says so, and is asked again", async () => {
   vault.fail("disk full");
   expect(await saveTranslationConfig(config)).toBe(false);
@@ -53,13 +53,13 @@ test("keys lie sealed on disk, and the newest save wins", async () => {
     sealedKeys: { v: 1, iv: expect.any(String), ct: expect.any(String) },
   });
   expect(await getTranslationConfig()).toEqual({ ...config, apiKeys: { openai: "sk-two" } });
-  // The same keys never look the same, and what seals them can't be read out.
+  // The same keys are encrypted differently each time, and the vault's key can't be read out.
   const { sealedKeys } = onDisk();
   await saveTranslationConfig({ ...config, apiKeys: { openai: "sk-two" } });
   expect(onDisk().sealedKeys.iv).not.toBe(sealedKeys.iv);
   expect((await getVaultKey()).extractable).toBe(false);
 
-  // Whoever reads at once reads what is being saved; keys that can't be sealed leave the old ones.
+  // A reader gets what is still being saved, and keys that can't be sealed leave the old ones in place.
   void saveTranslationConfig(config);
   expect(await getTranslationConfig()).toEqual(config);
   vi.spyOn(console, "error").mockReturnValueOnce();
@@ -72,7 +72,7 @@ test("keys lie sealed on disk, and the newest save wins", async () => {
 
 test("a provider's new key leaves those of the others", () => {
   expect(withApiKey(config, "groq", "g").apiKeys).toEqual({ openai: "sk-one", groq: "g" });
-  // Nor is one vendor ever given another's.
+  // Nor is one vendor ever given another's key.
   expect(apiKeyOf(config, "groq")).toBe("");
 });
 

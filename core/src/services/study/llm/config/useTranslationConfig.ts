@@ -3,10 +3,10 @@ import type { TranslationConfig } from "../types.ts";
 import { getTranslationConfig } from "./translationConfig.ts";
 
 export interface LoadedTranslationConfig {
-  /** Null until it is read. */
+  /** Null until the settings are read. */
   config: TranslationConfig | null;
   loading: boolean;
-  /** Reads it anew, after somebody has saved. */
+  /** Reads the settings anew, after somebody has saved them. */
   reload: () => void;
 }
 

@@ -8,7 +8,7 @@ import type { MainKey } from "#locales/catalogs.ts";
  * provider's own words with vertical bars.
  */
 export interface ParsedLlmError {
-  /** The whole message when it is none of ours. */
+  /** The whole message when it has none of our codes. */
   code: string;
   status: string;
   host: string;

@@ -1,7 +1,9 @@
 import { type LocalRuntime, scanLocalRuntimes } from "./localLlm.ts";
 import { parseLocalModelKey } from "./localModels.ts";
 
-/** All that run at the default ports, and before them the one of the model in use: it may have a typed address. */
+/**
+ * All runtimes at the default ports. The one of the model in use stands before them, as it may have a typed address.
+ */
 export async function findLocalRuntimes(currentModelKey: string): Promise<LocalRuntime[]> {
   const { baseUrl } = parseLocalModelKey(currentModelKey);
   const [known, current] = await Promise.all([scanLocalRuntimes(), baseUrl ? scanLocalRuntimes(baseUrl) : []]);

@@ -1,7 +1,7 @@
 import type { TranslationConfig } from "../types.ts";
 import { chatModelsOf, type LocalRuntime } from "./localLlm.ts";
 
-/** Follows a runtime's base address in the config's endpoint. */
+/** Comes after a runtime's base address in the config's endpoint. */
 export const CHAT_COMPLETIONS_PATH = "/v1/chat/completions";
 
 /** Names a model among all runtimes: "<base address>|<model>", empty for a config without one. */

@@ -59,7 +59,7 @@ test.each<[string, Partial<TranslationConfig>, ReturnType<typeof runtime>[], Par
   await syncLocalLlmConfig();
   const after = await getTranslationConfig();
   expect(after).toMatchObject(expected);
-  // What stays isn't written anew.
+  // Settings that stay the same aren't written anew.
   if (JSON.stringify(after) === JSON.stringify(before)) expect([...storage.values()]).toEqual(written);
 });
 

@@ -7,12 +7,12 @@ import type { TranslationConfig } from "../types.ts";
 
 const SNIPPET_CHARS = 200;
 
-/** Hears the model's answer as it came. */
+/** Is given the model's answer as it came. */
 export type OnRawText = (text: string) => void;
 
 interface JsonAnswer {
   answer: unknown;
-  /** False for one that breaks off: it is shown as far as it goes, and not remembered. */
+  /** False for an answer that breaks off: it is shown as far as it goes, and not remembered. */
   isWhole: boolean;
 }
 

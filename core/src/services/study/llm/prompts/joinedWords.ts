@@ -1,7 +1,7 @@
 interface JoinedWords {
-  /** Written together with the word that follows. */
+  /** Examples of a short word that is written together with the next one. */
   elisions?: string;
-  /** Two words in one, and what the first of them is short for. */
+  /** Examples of two words in one; `expansion` is what the first example is short for. */
   contractions: string;
   expansion: string;
 }
@@ -13,7 +13,7 @@ const JOINED_WORDS: Readonly<Record<string, JoinedWords>> = {
   pt: { contractions: '"do", "na", "pelo", "àquele"', expansion: "de o" },
 };
 
-/** How the dictionary explains such words. */
+/** Lines for the prompt: how the dictionary explains joined words. */
 export function joinedWordRules(language: string, target: string): string[] {
   const joined = JOINED_WORDS[language];
   if (!joined) return [];
@@ -28,7 +28,7 @@ export function joinedWordRules(language: string, target: string): string[] {
   ];
 }
 
-/** How they count where a sentence is taken apart; a line for the prompt. */
+/** A line for the prompt: how joined words count where a sentence is taken apart. */
 export function joinedTokenRule(language: string): string {
   const joined = JOINED_WORDS[language];
   if (!joined) return "";

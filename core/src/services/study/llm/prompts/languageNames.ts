@@ -1,6 +1,6 @@
 import { isUiLocale, type UiLocale } from "#core/base/locale/uiLocales.ts";
 
-/** As the prompts name them, which are in English. */
+/** The languages' names for prompts, which are in English. */
 const LANGUAGE_NAMES_EN: Readonly<Record<UiLocale, string>> = {
   en: "English",
   zh: "Chinese (Simplified)",

@@ -9,13 +9,13 @@ import { joinedTokenRule } from "./joinedWords.ts";
 import { promptLanguage } from "./languageNames.ts";
 
 export interface AnalysisResult {
-  /** As many as the model gave. */
+  /** As many sentences as the model gave. */
   sentences: AnalyzedSentence[];
 }
 
 type AnalyzedWord = AnalyzedSentence["words"][number];
 
-/** Any of these makes a sentence of a record. */
+/** A record with any of these fields counts as a sentence. */
 const SENTENCE_FIELDS = ["translation", "structure", "words"];
 const TEXT_MAX_CHARS = 10_000;
 
@@ -31,7 +31,7 @@ export async function llmAnalyze(
   const prompt = analysisPrompt(asked, language, targetLanguage);
   const { answer } = await askForJson(config, "Precise language analyst. JSON only.", prompt, onRawText);
   const records = recordsWith(answer, SENTENCE_FIELDS);
-  // Small models don't always repeat them, or not word by word.
+  // Small models don't always repeat the sentences, or not word by word.
   const texts = records.length === asked.length ? asked : [];
   const sentences = records.map((record, at) => analyzedSentence(record, texts[at]));
   const explained = sentences.filter(

@@ -8,7 +8,7 @@ import type { TranslationConfig } from "../types.ts";
 import { askForJson } from "./ask.ts";
 import { promptLanguage } from "./languageNames.ts";
 
-/** Undefined when the model gave no table, or only a part of it. */
+/** Asks for a verb's table. Undefined when the model gave none, or only a part of it. */
 export async function llmConjugate(
   verb: string,
   language: string,

@@ -20,7 +20,7 @@ export async function llmTokenize(
 Tokenize: "${text}"`;
   const { answer } = await askForJson(config, "Precise tokenizer. JSON only.", prompt, onRawText);
   const records = recordsWith(answer, ["word"]).map(({ word, pos }) => [word, pos]);
-  // Others write ["Er", "pronoun"], or {"token": "Er", …}.
+  // Some models write ["Er", "pronoun"], or {"token": "Er", …}.
   const pairs = listOf(fieldsOf(answer).tokens)
     .map(listOf)
     .filter(({ length }) => length > 1);

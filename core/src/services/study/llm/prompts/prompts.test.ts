@@ -44,7 +44,7 @@ test("a word's answer is asked for in the reader's language and read field by fi
   expect(prompt()).toContain("der/die/das");
   expect(prompt()).toContain("Chinese (Traditional)");
 
-  // Some leave the gender outside, or give a list.
+  // Some models put the gender outside of the noun's fields, or give a list.
   server.answer(/./, '[{"pos": "noun", "meaning": "head", "gender": "der", "plural": "Köpfe"}]');
   expect((await llmLookup("Kopf", "de", "en", config)).result).toMatchObject({ nounInfo: result.nounInfo });
   for (const plural of ["-", "None", "(no plural)"]) {
@@ -105,7 +105,7 @@ test.each([
 });
 
 test("of a model that doesn't find the end, each word is taken as often as it is there", async () => {
-  // What it spells otherwise can't be counted.
+  // Words that the model spells otherwise than the sentence can't be counted.
   const words = ["er", "weiß", "dass", "er", "muss", "dass", "sie", "kam", "kam", "kam"].map((text) => ({
     word: text,
   }));
@@ -117,7 +117,7 @@ test("of a model that doesn't find the end, each word is taken as often as it is
 test("an analysis without sentences fails with what came instead", async () => {
   server.answer(/./, '{"error": "a|b"}');
   await expect(llmAnalyze("Ja.", "de", "en", config)).rejects.toThrow('LLM_EMPTY_ANALYSIS|0||{"error":"a/b"}');
-  // Of a long one, the beginning.
+  // A long refusal is cut after its beginning.
   const refusal = "I can't do that. ".repeat(99);
   server.answer(/./, refusal);
   const failure = new Error(`LLM_EMPTY_ANALYSIS|0||${refusal.slice(0, 200)}`);

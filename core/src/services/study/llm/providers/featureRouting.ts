@@ -6,7 +6,7 @@ export function providerForFeature(config: TranslationConfig, feature: LlmFeatur
   return featureOverrideOf(config, feature) || config.provider;
 }
 
-/** Empty while the feature follows the main provider. */
+/** The provider that was chosen for this feature alone; empty while it follows the main one. */
 export function featureOverrideOf(config: TranslationConfig, feature: LlmFeature): string {
   return config.features?.[feature] ?? "";
 }

@@ -4,9 +4,9 @@ import { VENDORS } from "./vendors.ts";
 export interface ProviderModel {
   id: string;
   name: string;
-  /** It reasons before it answers. */
+  /** The model reasons before it answers. */
   thinking?: boolean;
-  /** The request's word for as little reasoning as the model allows. */
+  /** The value that asks the model to reason as little as it can. */
   thinkingOff?: string;
 }
 
@@ -14,13 +14,13 @@ export interface ProviderDescriptor {
   id: string;
   /** The full address of the chat endpoint; null where the config's `customEndpoint` names it. */
   endpoint: string | null;
-  /** In the order of the pickers. */
+  /** The models in the order in which they are offered. */
   models: readonly ProviderModel[];
   defaultModel?: string;
   /** What every key of this vendor begins with. */
   keyPrefix?: string;
   auth: "bearer" | "none";
-  /** Of one attempt. */
+  /** How long one attempt may take. */
   timeoutMs: number;
   retry: boolean;
   /** Requests travel through the shell: a page can't reach the models of this computer. */
@@ -85,7 +85,7 @@ function vendor(id: keyof typeof VENDORS, { path, keyNote, ...fields }: VendorFi
   };
 }
 
-/** In the order in which they stand in for a model of this computer. */
+/** The providers, in the order in which they stand in for a model of this computer. */
 export const PROVIDER_DESCRIPTORS: readonly ProviderDescriptor[] = [
   vendor("openai", {
     path: "/v1/chat/completions",
