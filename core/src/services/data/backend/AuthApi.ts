@@ -8,7 +8,7 @@ import { getSource } from "#core/base/registry/source.ts";
 /** A 401 to these speaks of the name, password or code that was sent, not of a session that has expired. */
 const SIGN_IN: RequestOptions = { isSignIn: true };
 const PATIENT_SIGN_IN: RequestOptions = { ...SIGN_IN, timeoutMs: 30_000 };
-/** Nobody who signs out waits longer for a silent backend. */
+/** How long a sign-out waits for a silent backend. */
 const LOGOUT_PATIENCE_MS = 1000;
 const CHECK_PATIENCE_MS = 3000;
 
@@ -70,7 +70,10 @@ export function pendingOf(
   return pendingVerification === true && userId && email ? { userId, email } : null;
 }
 
-/** A mail program opens web pages only: a reader with an installed UI resets the password on the backend's page. */
+/**
+ * The page on which a new password is chosen. Mail programs open web pages only, so an installed UI uses the backend's
+ * page.
+ */
 function openableFromMail(url: string): string {
   return !platform.installed && /^https?:/.test(url) ? url : `${getApiOrigin() || platform.origin}/reset-password`;
 }
@@ -104,7 +107,7 @@ export const AuthApi = {
     );
   },
 
-  /** Answers the seconds before another code can be sent. */
+  /** Sends another code and gives the seconds until the next one can be sent. */
   async resendEmailCode(userId: string): Promise<number> {
     const answer = await httpClient.post<{ retryAfter?: number } | undefined>(
       "/api/v1/auth/register/resend",
@@ -159,7 +162,7 @@ export const AuthApi = {
     }
   },
 
-  /** Null, with the session ended, when the backend knows nobody by it. */
+  /** The signed-in user. Null when the backend knows nobody by the session, which ends with that. */
   async fetchCurrentUser(): Promise<AuthUser | null> {
     const askedWith = sessionProvider.authorization();
     const user = await askForUser();
@@ -169,8 +172,8 @@ export const AuthApi = {
   },
 
   /**
-   * Whose session it is, as a line that is good for anything tells: null when the backend knows nobody by it, undefined
-   * when nothing comes back. Asked once, and changes nothing.
+   * Asks once, without changing anything, whose session this is. Null when the backend knows nobody by it, undefined
+   * when no usable answer comes back.
    */
   async findSessionUser(): Promise<AuthUser | null | undefined> {
     const options = { ...SIGN_IN, timeoutMs: CHECK_PATIENCE_MS };
@@ -202,5 +205,5 @@ async function askForUser(): Promise<AuthUser | null> {
   }
 }
 
-/** As the registry hands it out. */
+/** `AuthApi` under the name that the registry of repositories uses. */
 export const HttpAuthRepository = AuthApi;

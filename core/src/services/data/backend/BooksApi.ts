@@ -37,7 +37,7 @@ export const BooksApi = {
 
   saveProgress: (body: ProgressBody) => httpClient.put(PATH, body),
 
-  /** True when the platform queued it. */
+  /** Sends the position from a page that closes. True when the browser has taken it over. */
   saveProgressBeacon: (body: ProgressBody): boolean => httpClient.beacon(PATH, body),
 
   rename: (body: RenameBody) => httpClient.put(PATH, body),

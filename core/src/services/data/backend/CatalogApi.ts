@@ -6,5 +6,5 @@ export const CatalogApi = {
   search: (params?: QueryParams) => httpClient.get<CatalogPage>(withQuery("/api/v1/books", params)),
 };
 
-/** As the registry hands it out. */
+/** `CatalogApi` under the name that the registry of repositories uses. */
 export const HttpCatalogRepository = CatalogApi;

@@ -14,5 +14,5 @@ export const DictionaryApi = {
   appendForms: (body: DictionaryFormsBody) => httpClient.patch(`${PATH}/forms`, body),
 };
 
-/** As the registry hands it out. */
+/** `DictionaryApi` under the name that the registry of repositories uses. */
 export const HttpDictionaryRepository = DictionaryApi;

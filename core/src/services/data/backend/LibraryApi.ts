@@ -31,5 +31,5 @@ export const LibraryApi = {
   },
 };
 
-/** As the registry hands it out. */
+/** `LibraryApi` under the name that the registry of repositories uses. */
 export const HttpLibraryRepository = LibraryApi;

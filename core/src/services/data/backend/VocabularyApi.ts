@@ -33,6 +33,6 @@ export const VocabularyApi = {
 
   listAll: () => httpClient.get<{ entries: VocabularyEntryWithBook[] }>(`${PATH}/all`),
 
-  /** Every book without parameters. */
+  /** Counts the words by book; without parameters, those of every book. */
   summary: (params?: QueryParams) => httpClient.get<VocabularySummary>(withQuery(`${PATH}/summary`, params)),
 };

@@ -87,7 +87,7 @@ test("a request goes out as its caller asks for it", async () => {
     [() => BookmarksApi.listByBook("b1", options)],
     [() => BookmarksApi.create("b1", { page: 1 }, options)],
     [() => BooksApi.loadDetail("b1", false, options)],
-    // The page may close with the book.
+    // This request outlives the page, which may close with the book.
     [() => BooksApi.loadDetail("b1", true, options), true],
     [() => InkApi.listByBook("b1", options)],
     [() => ManualTocApi.listByBook("b1", options)],

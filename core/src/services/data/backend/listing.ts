@@ -1,7 +1,8 @@
 import type { LanguageCount } from "./records/books.ts";
 
 /**
- * "Fruhling" finds "Frühling", and "l'eau" finds "l’eau": not every keyboard has the signs of the language its reader learns.
+ * A text as searches compare it. "Fruhling" finds "Frühling", and "l'eau" finds "l’eau": not every keyboard has the
+ * signs of the language its reader learns.
  */
 export function fold(text: string): string {
   return text.normalize("NFKD").replace(/\p{M}/gu, "").replaceAll("’", "'").toLowerCase();
@@ -11,7 +12,7 @@ export function countLanguages(cards: readonly { language: string }[]): Language
   return addLanguageCounts(cards.map(({ language }) => ({ language, count: 1 })));
 }
 
-/** Each language once, the most frequent one first. */
+/** Adds up the counts of each language, the most frequent one first. */
 export function addLanguageCounts(counts: readonly LanguageCount[]): LanguageCount[] {
   const sums = new Map<string, number>();
   for (const { language, count } of counts) sums.set(language, (sums.get(language) ?? 0) + count);

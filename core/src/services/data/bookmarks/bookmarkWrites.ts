@@ -35,7 +35,10 @@ export const bookmarkWrites = {
   ),
 };
 
-/** The list on the screen may be old: another computer may have marked the place. What is written on it has to be kept. */
+/**
+ * The account's bookmark at the same place, which another computer may have made since the list here was read. One with
+ * another label doesn't count, or the new label would be lost.
+ */
 async function findSame(
   bookId: string,
   { rawStart, label = "" }: BookmarkCreateBody,

@@ -16,7 +16,7 @@ export function readAccountShelf(): ShelfCard[] | undefined {
   return kept?.userId === currentOwnerId() ? kept.cards : undefined;
 }
 
-/** So that a change is seen without the backend too. */
+/** Changes the remembered cards as well, so that the change is seen without the backend. */
 export function changeAccountShelf(change: (cards: ShelfCard[]) => ShelfCard[]): void {
   const cards = readAccountShelf();
   if (cards) keepCards(change(cards));
@@ -31,7 +31,7 @@ export function keepCards(cards: ShelfCard[]): void {
   try {
     platform.storage.set(STORAGE_KEY, JSON.stringify(shelf));
   } catch (error) {
-    // The cards are good even where they can't be kept.
+    // The shelf can be shown even if its cards can't be stored.
     clientLogger.warn("[hybrid-books] shelf not kept", error);
   }
 }

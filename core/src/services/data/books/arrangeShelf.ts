@@ -23,7 +23,10 @@ function isAskedFor({ store, q = "", lang = "all" }: ShelfQuery): (card: ShelfCa
     fold(card.title).includes(searched);
 }
 
-/** Never leaves two books in either order: a book would stand on two pages, another on none. */
+/**
+ * The order of the shelf. Books that are otherwise equal are ordered by id: else one could stand on two pages, another
+ * on none.
+ */
 export function shelfOrder(sort: ShelfSort): (a: ShelfCard, b: ShelfCard) => number {
   const byId = (a: ShelfCard, b: ShelfCard) => (a.id < b.id ? -1 : 1);
   const newestFirst = (a: string, b: string) => Date.parse(b) - Date.parse(a);

@@ -39,11 +39,14 @@ const COLOR_OF_TERM = new Map(
   ),
 );
 
-/** Chinese, Japanese and Korean write no blanks that would tell a whole word. */
+/** Whether a word is Chinese, Japanese or Korean: these have no blanks around them that would tell a whole word. */
 const isCjk = (term: string) => /[\u3040-\u30ff\u3400-\u9fff\uac00-\ud7af]/.test(term);
 const MATCHER = buildMatcher([...COLOR_OF_TERM.keys()]);
 
-/** Finds the ends of longer words, too: looking only where a word begins takes twice as long. */
+/**
+ * Finds colour names, also at the ends of longer words, which the caller has to sort out: looking only where a word
+ * begins takes twice as long.
+ */
 function buildMatcher(terms: string[]): RegExp {
   const wholeWords = terms.filter((term) => !isCjk(term)).join("|");
   return new RegExp(`(?:${wholeWords})(?!\\p{L})|${terms.filter(isCjk).join("|")}`, "gu");

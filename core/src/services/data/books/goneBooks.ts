@@ -5,18 +5,18 @@ import { isLocalOnlyId } from "../sqlite/ids.ts";
 import type { SqlExecutor, TransactionHandle } from "../sqlite/SqliteHost.ts";
 import { cleanAfterBook } from "./onBookRemoved.ts";
 
-/** What belongs to a book alone. Its words outlive it, here as in the account. */
+/** The tables whose rows are deleted with their book. Its words stay, here as in the account. */
 const TABLES_OF_BOOK = ["hybrid_bookmarks", "hybrid_notes", "hybrid_ink", "hybrid_manual_toc", "hybrid_book_settings"];
 
 /**
- * To be called before the account's cards are asked for. What it gives takes all of them, and removes the books from this
- * computer that were deleted on another one: they would come back when nobody can be asked.
+ * To be called before the account's cards are asked for. Returns a function that takes all of these cards and removes
+ * the books that were deleted on another computer: without the backend they would be shown again.
  */
 export async function prepareGoneBooks(
   db: SqlExecutor,
   owner: string,
 ): Promise<(allCards: ShelfCard[]) => Promise<void>> {
-  // There may be notes and words of a book that was never opened here.
+  // A book that was never opened here may still have notes and words here.
   const before = await db.queryAll<{ id: string }>(
     `SELECT id FROM hybrid_books WHERE server_id IS NOT NULL
        UNION SELECT book_id FROM hybrid_notes UNION SELECT book_id FROM hybrid_vocabulary WHERE book_id IS NOT NULL`,
@@ -24,7 +24,7 @@ export async function prepareGoneBooks(
   return async (allCards) => {
     const there = new Set(allCards.map(({ id }) => id));
     const gone = before.map(({ id }) => id).filter((id) => !there.has(id) && !isLocalOnlyId(id));
-    // What was written in them last is still on its way: the next shelf looks again.
+    // While writes are on their way, which may belong to these books, nothing is removed: the next shelf looks again.
     const isSending = (await getOutbox().list()).some(({ attempts }) => attempts < OUTBOX_MAX_ATTEMPTS);
     if (gone.length === 0 || isSending) return;
     await mirrorTransaction(owner, (tx) => forgetCloudBooks(tx, gone));
@@ -35,7 +35,7 @@ export async function prepareGoneBooks(
 export async function forgetCloudBooks(tx: TransactionHandle, ids: string[]): Promise<void> {
   const ofBooks = "book_id IN (SELECT value FROM json_each(?))";
   const list = [JSON.stringify(ids)];
-  // The backend has refused what was still to be written in them, and always would.
+  // Writes to these books that still wait are dropped: the backend has refused them and always would.
   const records = TABLES_OF_BOOK.slice(0, -1).map((table) => `SELECT id FROM ${table} WHERE ${ofBooks}`);
   await tx.run(
     `DELETE FROM outbox WHERE domain <> 'vocabulary' AND json_valid(payload) AND EXISTS (SELECT 1 FROM json_tree(payload)

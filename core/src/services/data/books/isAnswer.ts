@@ -3,15 +3,15 @@ import { loadSqliteHost } from "../sqlite/loadSqliteHost.ts";
 import { readAccountShelf } from "./accountShelf.ts";
 
 /**
- * Whether what the mirror has found in all books is an answer. Without a network that may be nothing, too: a reader who has
- * no notes is told so. But nothing says nothing while there may be more in the account than this computer knows.
+ * Whether what the mirror has found in all books can be given as the answer. Finding nothing counts only without a
+ * network, and only if the account can't hold more than this computer knows.
  */
 export async function isAnswer(found: number, failure: unknown, isAllKnown = knowsEveryBook): Promise<boolean> {
   if (found > 0) return true;
   return failure !== undefined && !(failure instanceof HttpError) && isAllKnown();
 }
 
-/** A book that was never opened here, or not since somebody else used this computer, isn't known. */
+/** Whether all books of the account have been opened here, since the computer was last used by somebody else. */
 export async function knowsEveryBook(): Promise<boolean> {
   const shelf = readAccountShelf();
   if (!shelf) return false;

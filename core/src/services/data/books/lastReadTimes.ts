@@ -3,7 +3,7 @@ import { onBookRemoved } from "./onBookRemoved.ts";
 
 const STORAGE_KEY = "corvane-last-read";
 
-/** When the books of this computer were last opened, by id: their rows have no place for it. */
+/** When the books of this computer were last opened, by id. Their database rows have no column for it. */
 export function readLastReadTimes(): Record<string, string> {
   return JSON.parse(platform.storage.get(STORAGE_KEY) ?? "{}");
 }

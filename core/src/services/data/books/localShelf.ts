@@ -9,7 +9,7 @@ import { coverColorFromText } from "./coverColorFromText.ts";
 import { readLastReadTimes } from "./lastReadTimes.ts";
 import { findTextFacts, noteTextFacts } from "./textFacts.ts";
 
-/** Reading a text takes about as long as a frame: a shelf full of texts never seen before doesn't wait for all. */
+/** How long a shelf waits for texts that were never read before. Each takes about as long as a frame. */
 const READING_BUDGET_MS = 20;
 
 type CardRow = Omit<BookRow, "content"> & { text_hash: string; prefs_json: string | null };
@@ -34,7 +34,7 @@ export async function readLocalOnlyShelf(): Promise<LocalCard[]> {
     readingTexts ??= readTexts(host, rows).finally(() => {
       readingTexts = undefined;
     });
-    // The next shelf shows what takes longer.
+    // What takes longer is shown by the next shelf.
     await Promise.race([readingTexts, new Promise((resolve) => setTimeout(resolve, READING_BUDGET_MS))]);
   }
   const lastRead = readLastReadTimes();

@@ -4,12 +4,12 @@ type Clean = (bookId: string) => Promise<unknown>;
 
 const cleaners: Clean[] = [];
 
-/** For what other shelves keep of a book on this computer: it goes when the book does. */
+/** Registers what has to be cleaned up on this computer when a book is removed. */
 export function onBookRemoved(clean: Clean): void {
   cleaners.push(clean);
 }
 
-/** Never fails: the book is gone, whatever is left of it. */
+/** Runs all clean-ups for a removed book. Never fails: the book is gone, whatever is left of it. */
 export function cleanAfterBook(bookId: string): void {
   for (const clean of cleaners) {
     clean(bookId).catch((error: unknown) =>

@@ -15,8 +15,9 @@ export function withPositions(cards: ShelfCard[], positions: Map<string, CardPos
 }
 
 /**
- * To be called before the account's cards are asked for. What it gives writes their positions into the mirror, so that a
- * book opened without the backend continues where it was read on elsewhere. Positions that changed here since are newer.
+ * To be called before the account's cards are asked for. Returns a function that writes the cards' positions into the
+ * mirror, so that a book opened without the backend continues where it was read on elsewhere. Positions that have
+ * changed here since are newer and stay.
  */
 export async function preparePositions(
   db: SqlExecutor,

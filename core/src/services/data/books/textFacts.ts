@@ -1,6 +1,6 @@
 import { platform } from "#core/base/registry/platform.ts";
 
-/** What a book's card tells about its text: a shelf of long books must not move their texts. */
+/** What a book's card tells about its text. Kept apart, since reading long texts for each shelf would take too long. */
 interface TextFacts {
   length: number;
   coverColor: string | null;

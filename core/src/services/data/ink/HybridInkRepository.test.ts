@@ -93,7 +93,7 @@ test("a mark that arrives while the backend puts its answer together stays", asy
   };
   expect(await listed()).toEqual([["k3", body.color]]);
 
-  // Drawn, or deleted, and sent meanwhile.
+  // Marks are drawn, deleted and sent while the list is on its way.
   Object.assign(backend.answers, { "PUT /api/v1/ink/k4": undefined, "DELETE /api/v1/ink/k3": undefined });
   backend.answers[LIST] = async () => {
     backend.answers[LIST] = { marks: [mark("k3", body.color)] };
@@ -201,7 +201,7 @@ test("marks of local-only books stay here and are counted for recall without the
   await repository.put("k5", { ...body, bookId, kind: "link" });
   await repository.put("k6", { ...body, bookId });
   await repository.deleteById("k6");
-  // As earlier versions of the program erased them.
+  // Earlier versions of the program erased marks in this way.
   await repository.put("k7", { ...body, bookId });
   await memory.database.exec("UPDATE hybrid_ink SET deleted = 1 WHERE id = 'k7'");
   const counts = { bookId, circle: 1, underline: 0, highlight: 0, recallKinds: null };

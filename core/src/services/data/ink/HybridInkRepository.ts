@@ -75,13 +75,16 @@ export const HybridInkRepository = {
   },
 
   async recallBooks(): Promise<{ books: RecallBookCounts[] }> {
-    // Without the backend the books of this computer can still be practised.
+    // Without the backend, recall can still be practised in the books of this computer.
     const { books } = await answerInTime(HttpInkRepository.recallBooks(), async () => ({ books: [] }));
     return { books: [...books, ...(await countLocalOnlyMarks())] };
   },
 };
 
-/** What the account has is what the first unsent change began with, or has sent. */
+/**
+ * The next write of a mark. What the account has of it is known from the first change that is still unsent, if there is
+ * one.
+ */
 async function writeOn(tx: SqlExecutor, id: string, stored?: InkMark): Promise<InkWrite> {
   const [unsent] = await tx.queryAll<{ payload: string }>(
     `SELECT payload FROM outbox WHERE ${ofUnsentMark("?")} AND op_type = 'put' ORDER BY id`,
@@ -95,7 +98,7 @@ async function takeOverMarks(host: SqlExecutor, bookId: string): Promise<{ marks
   const before = await readStates(host, bookId);
   const { marks } = await HttpInkRepository.listByBook(bookId);
   return mirrorTransaction(owner, async (tx) => {
-    // What was sent while the backend answered, a delete too, may be missing in the answer.
+    // The answer may lack marks that were sent, and hold marks that were deleted, while it was on its way.
     const now = await readStates(tx, bookId);
     const idsNow = new Set(now.map(({ id }) => id));
     const unsentOrGone = before.filter(({ id, dirty }) => dirty || !idsNow.has(id));
@@ -104,7 +107,7 @@ async function takeOverMarks(host: SqlExecutor, bookId: string): Promise<{ marks
       JSON.stringify([...changedIds]),
     ]);
     const unchanged = marks.filter(({ id }) => !changedIds.has(id));
-    // Those that the account had and lacks now were deleted elsewhere.
+    // Marks that the account lacks, and that weren't changed here, were deleted elsewhere.
     await tx.run("DELETE FROM hybrid_ink WHERE book_id = ? AND id NOT IN (SELECT value FROM json_each(?))", [
       bookId,
       JSON.stringify([...changedIds, ...unchanged.map(({ id }) => id)]),

@@ -9,17 +9,17 @@ import type { QueuedWrite } from "../outbox/QueuedWrite.ts";
 import { loadSqliteHost } from "../sqlite/loadSqliteHost.ts";
 import { hasNewWriting, mergeInk } from "./mergeInk.ts";
 
-/** What is sent is the mark's row as it is by then. */
+/** A waiting change of a mark. The mark itself is read from its row when the change is sent. */
 export interface InkWrite {
   id: string;
   /** What the account had when the mark was changed. Another computer may have changed it since. */
   seen?: InkMark;
-  /** What this computer has sent of it since. While the account has just that, nobody else has changed it. */
+  /** What this computer has sent of the mark since. While the account has exactly that, nobody else has changed it. */
   sent?: InkMarkBody;
 }
 
 interface InkPut extends InkWrite {
-  /** It was deleted here before: when the account lacks it, that is why. */
+  /** True when the mark was deleted here before and then drawn again: that is why the account lacks it. */
   isPutBack?: boolean;
 }
 
@@ -41,7 +41,7 @@ export const inkWrites = { put, delete: remove };
 
 async function putMerged({ id, seen, sent, isPutBack }: InkPut): Promise<void> {
   const row = await findRow(id);
-  // An earlier one has sent what there was.
+  // An earlier write has sent the mark as it is now.
   if (!row?.dirty || row.deleted) return;
   const mark: InkMark = JSON.parse(row.body);
   const checkSession = watchSession();
@@ -57,7 +57,7 @@ async function putMerged({ id, seen, sent, isPutBack }: InkPut): Promise<void> {
   await noteSent(id, bodyOf(merged));
   checkSession();
   await InkApi.put(id, bodyOf(merged), theirs);
-  // A change made during the call is dirty for its own entry.
+  // A mark that was changed during the call stays dirty, since its `rev` is another one by now.
   await host.run("UPDATE hybrid_ink SET body = ?, dirty = 0 WHERE id = ? AND rev = ?", [
     JSON.stringify(merged),
     id,
@@ -68,7 +68,7 @@ async function putMerged({ id, seen, sent, isPutBack }: InkPut): Promise<void> {
 
 async function deleteAsSeen({ id, seen, sent }: InkWrite): Promise<void> {
   const row = await findRow(id);
-  // Drawn again since: the put that follows holds the truth.
+  // The mark was drawn again since: the put that follows sends it.
   if (row && !row.deleted) return;
   const checkSession = watchSession();
   const theirs = seen && (await findMark(seen.bookId, id));
@@ -89,7 +89,7 @@ function bodyOf({ id: _, createdAt: _createdAt, updatedAt: _updatedAt, ...body }
   return body;
 }
 
-/** Before it is sent: no answer may come, and the mark may be changed again meanwhile. */
+/** Keeps what is about to be sent: no answer may come, and the mark may be changed again meanwhile. */
 async function noteSent(id: string, sent: InkMarkBody): Promise<void> {
   const host = await loadSqliteHost();
   await host.run(`UPDATE outbox SET payload = json_set(payload, '$.sent', json(?)) WHERE ${ofUnsentMark("?")}`, [

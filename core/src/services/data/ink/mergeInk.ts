@@ -2,14 +2,14 @@ import type { InkMark, InkMarkBody, StrokeSet } from "../backend/records/ink.ts"
 import { editedFields, mergeEdits } from "../outbox/mergeEdits.ts";
 
 /**
- * What became of a mark here, on what became of it elsewhere. Undefined for one that was deleted there, unless somebody has
- * written beside it since. One that nobody has seen yet counts whole.
+ * Applies what was changed here to the mark as another computer has left it. Undefined when it was deleted there,
+ * unless something was written beside it here since. Without `seen`, the mark counts as it is.
  */
 export function mergeInk(mark: InkMark, seen?: InkMark, theirs?: InkMark): InkMark | undefined {
   if (!seen) return mark;
   const edited: string[] = editedFields(seen, mark);
   if (!theirs) return mark.pad && edited.includes("pad") ? mark : undefined;
-  // A range and its text belong together.
+  // A mark's range and the text of the range only make sense together.
   if (edited.includes("exact")) edited.push("rawStart", "rawEnd");
   const merged = mergeEdits(theirs, mark, edited);
   return edited.includes("pad") ? { ...merged, pad: mergePads(mark.pad, seen.pad, theirs.pad) } : merged;
@@ -21,7 +21,7 @@ export function hasNewWriting(mark: InkMark, earlier: (InkMarkBody | undefined)[
   return [...textsOf(mark.pad)].some((stroke) => !before.has(stroke));
 }
 
-/** Everything written on either side, without what was wiped out on one. */
+/** All strokes written on either side, without those that were wiped out on one. */
 function mergePads(own: StrokeSet | null, seen: StrokeSet | null, theirs: StrokeSet | null): StrokeSet | null {
   const [here, before, there] = [textsOf(own), textsOf(seen), textsOf(theirs)];
   const kept = [...there].filter((stroke) => here.has(stroke) || !before.has(stroke));

@@ -2,7 +2,10 @@ type Listener = (bookId: string) => void;
 
 const listeners = new Set<Listener>();
 
-/** For what shows a book's records: another computer has changed them, which came out when a change was sent. */
+/**
+ * Registers a listener for books whose records another computer has changed, which comes out when a change of our own
+ * is sent.
+ */
 export function onAccountNews(listener: Listener): () => void {
   listeners.add(listener);
   return () => listeners.delete(listener);

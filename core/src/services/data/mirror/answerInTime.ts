@@ -29,12 +29,15 @@ export async function answerInTime<Answer>(
   const mirrored = await fromMirror(inTime?.failure);
   if (mirrored === undefined) return fromBackend;
   fromBackend.then(onLateAnswer, () => {
-    // Whoever asked has the mirror's answer.
+    // The caller has the mirror's answer by now.
   });
   return mirrored;
 }
 
-/** Tells of a backend from which nothing comes any more. A long answer may take longer than that to arrive. */
+/**
+ * Calls `tell` when nothing has come from the backend for `PATIENCE_MS`. A long answer may take longer, as long as
+ * parts of it arrive.
+ */
 export function createSilenceWatch(tell: () => void) {
   let heardAt = performance.now();
   let timer: ReturnType<typeof setTimeout> | undefined;
@@ -53,8 +56,8 @@ export function createSilenceWatch(tell: () => void) {
 }
 
 /**
- * The same for a list of what hangs on a cloud book. Until that book was opened here, an empty list of the mirror says
- * nothing, and only a failure makes it count.
+ * `answerInTime` for a list of records that belong to a cloud book. Until the book was opened here, the mirror's list
+ * may be incomplete, so it counts only when the backend fails.
  */
 export function listInTime<List>(
   bookId: string,

@@ -7,7 +7,7 @@ type Table = "hybrid_notes" | "hybrid_vocabulary";
 
 interface BookOfAccount {
   bookId: string | null;
-  /** Its records in the account. */
+  /** How many records the account has of the book. */
   count: number;
 }
 
@@ -16,12 +16,12 @@ type LoadRecords = (bookId: string) => Promise<unknown>;
 let lastFilled = Promise.resolve();
 
 /**
- * Loads the records of those books of which the account has others than this computer, such as books that were never opened
- * here: lists of all books are whole without the backend, too.
+ * Loads the records of each book of which the account has more or fewer than this computer, such as books that were
+ * never opened here. So lists of all books are complete without the backend, too.
  */
 export function fillGaps(table: Table, books: readonly BookOfAccount[], load: LoadRecords): void {
   const reader = ownersPresence();
-  // One after the other: two lists may tell of the same books.
+  // These runs wait for each other, since two lists may tell of the same books.
   lastFilled = lastFilled.then(() => fill(table, books, load, reader));
 }
 
@@ -42,7 +42,7 @@ async function fill(
       if (bookId && !isLocalOnlyId(bookId) && known.get(bookId) !== count) await load(bookId);
     }
   } catch (error) {
-    // The next look at the list tries again.
+    // Whoever opens the list again tries it anew.
     clientLogger.warn("[hybrid] gaps not filled", { table, error });
   }
 }

@@ -20,11 +20,11 @@ test("what was begun for one reader ends with the next, and outlives the same on
   expect(checkSession).toThrow();
   const onBack = vi.fn();
   const isBack = ownersSession(presence).then(onBack);
-  // Theirs again, without a session.
+  // The mirror is theirs again, but they have no session.
   setMirrorOwner("ann", false);
   await new Promise((resolve) => setTimeout(resolve));
   expect(onBack).not.toHaveBeenCalled();
-  // Signed in, and refused at once.
+  // They sign in, and the session is refused at once.
   setMirrorOwner("ann", true);
   releaseMirror();
   await new Promise((resolve) => setTimeout(resolve));

@@ -29,8 +29,8 @@ export function releaseMirror(): void {
 }
 
 /**
- * For work that may outlast whoever begins it now: aborted once the mirror is somebody else's, or nobody's. What the work
- * makes would land with the next reader, so it is given up.
+ * A signal that is aborted once the mirror belongs to somebody else or to nobody. Work that takes long checks it, since
+ * what it makes would land with the next reader.
  */
 export function ownersPresence(): AbortSignal {
   return presence.signal;
@@ -51,8 +51,8 @@ export async function ownersSession(reader: AbortSignal): Promise<void> {
 }
 
 /**
- * For a write that takes more than one request. To be called before each but the first: it fails once they would go out in the
- * name of somebody else.
+ * For a write that takes more than one request. The returned function is to be called before each request but the
+ * first: it throws once the request would go out in somebody else's name.
  */
 export function watchSession(): () => void {
   const reader = presence.signal;
@@ -67,7 +67,7 @@ export function onMirrorAdopted(listener: () => void): () => void {
   return () => adoptionListeners.delete(listener);
 }
 
-/** For the modules of this folder, once the change is committed. */
+/** Notes whose mirror this is. Only for the modules of this folder, once the change is committed. */
 export function setMirrorOwner(id: string, isSignedIn: boolean): void {
   if (id !== ownerId) {
     presence.abort(new Error("whoever began this has left"));

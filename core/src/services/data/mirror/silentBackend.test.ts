@@ -44,7 +44,7 @@ afterEach(() => {
   memory.close();
 });
 
-/** How long it takes, in whole seconds. */
+/** How many whole seconds the work takes. */
 async function secondsOf(work: Promise<unknown>): Promise<number> {
   let isDone = false;
   void work.finally(() => {
@@ -60,7 +60,7 @@ async function secondsOf(work: Promise<unknown>): Promise<number> {
 
 test("a silent backend keeps nobody waiting longer than three seconds for what this computer can do", async () => {
   const filled = fillBook("b1");
-  // Each of its four creates takes its time.
+  // Filling the book takes four creates, each of which waits for the backend.
   expect(await secondsOf(filled)).toBeLessThanOrEqual(12);
   const book = await filled;
   const calls = [

@@ -12,7 +12,7 @@ import { loadSqliteHost } from "../sqlite/loadSqliteHost.ts";
 import { installMemoryDatabase, type MemoryDatabase } from "../sqlite/testing/memoryBridge.ts";
 import { HybridNotesRepository } from "./HybridNotesRepository.ts";
 
-/** The change names the version that it was made on. */
+/** The request that changes the note, which also names the version that the change was made on. */
 const PUT_NOTE = expect.stringMatching(/^PUT \/api\/v1\/notes\/n1\?/);
 
 let memory: MemoryDatabase;
@@ -91,7 +91,7 @@ test("without a network nobody is told to have no notes while a book of theirs w
   await memory.database.exec(`INSERT INTO hybrid_books (id, server_id, user_id, title, language, content, created_at)
     VALUES ('b1', 'b1', 'ann', 'Nebel', 'de', 'Text', 't')`);
   expect(await HybridNotesRepository.listAll({})).toMatchObject({ notes: [], total: 0 });
-  // A backend that refuses may have some all the same.
+  // A backend that refuses may still have notes.
   backend.outage = 503;
   await expect(HybridNotesRepository.listAll({})).rejects.toMatchObject({ status: 503 });
 });
@@ -194,7 +194,7 @@ test("notes of books that were never opened here are found without the account, 
     return notes.map(({ id, bookTitle }) => `${id} in ${bookTitle}`);
   };
   expect(await foundOffline(3)).toEqual(["n2 in b3", "n1 in b2", "n0 in b1"]);
-  // Only what another computer has changed since is asked for again.
+  // Only books that another computer has changed since are asked for again.
   notesOf.b2 = [];
   backend.requests.length = 0;
   expect(await foundOffline(2)).toEqual(["n2 in b3", "n0 in b1"]);

@@ -66,7 +66,7 @@ async function mergeInto(noteId: string, body: NoteUpdateBody, seen: Note): Prom
   const theirs = await findNote(seen.bookId, noteId);
   checkSession();
   if (!theirs) return makeAnew(noteId, { ...seen, ...body });
-  // It may have arrived before, and somebody has written on.
+  // Whether the field was sent before and somebody has written on since. Such a text stays as it is.
   const isWrittenOn = (field: keyof NoteUpdateBody) =>
     field !== "color" && holds(theirs[field], body[field]) && !holds(seen[field], body[field]);
   const edited = editedFields(textsOf(seen), body).filter((field) => !isWrittenOn(field));
@@ -83,7 +83,7 @@ async function deleteAsSeen(noteId: string, seen?: Note): Promise<void> {
   const theirs = seen && (await findNote(seen.bookId, noteId));
   checkSession();
   if (!theirs || unseenTexts(theirs, seen).length === 0) return ofNote.send({ noteId, seen: theirs });
-  // Whoever deleted it has never seen what was written since.
+  // The note stays: whoever deleted it hasn't seen what was written since.
   const host = await loadSqliteHost();
   await host.transaction(async (tx) => {
     if ((await readNoteRow(tx, noteId))?.deleted) await upsertNotes(tx, [theirs]);
@@ -104,17 +104,19 @@ function holds(text = "", part = ""): boolean {
   return plain(text).includes(plain(part));
 }
 
-/** A backend may trim what it stores. */
+/** The text as it can be compared, since a backend may trim what it stores. */
 function plain(text: string): string {
   return text.replace(/\s+/g, " ").trim();
 }
 
-/** Sent again after a lost answer, it is there once: nobody else makes a note of this version. */
+/**
+ * Keeps another computer's version of a note as a note of its own. Its request id makes a repeated request harmless.
+ */
 async function keepBeside(note: Note): Promise<void> {
   await createOnce(note, `${note.id} ${note.updatedAt}`);
 }
 
-/** It was deleted elsewhere, and somebody has written on in it. */
+/** Creates a note again that was deleted elsewhere while somebody has written on in it here. */
 async function makeAnew(noteId: string, note: Note): Promise<void> {
   await settleCreatedRow("hybrid_notes", noteId, learnFromNote(await createOnce(note, `${noteId} anew`)));
 }
@@ -124,7 +126,7 @@ function createOnce(note: Note, requestId: string): Promise<{ note: Note }> {
   return NotesApi.create(body, { headers: { "X-Request-Id": requestId } });
 }
 
-/** Unless the note was changed again here: that follows. */
+/** Takes the merged note over into the mirror, unless it was changed again here: then the next write follows. */
 async function learnMerged(merged: Note, body: NoteUpdateBody, edited: string[]): Promise<void> {
   const host = await loadSqliteHost();
   await host.transaction(async (tx) => {

@@ -2,12 +2,14 @@ import { loadSqliteHost } from "../sqlite/loadSqliteHost.ts";
 import type { TransactionHandle } from "../sqlite/SqliteHost.ts";
 
 /**
- * An entry refused this often is given up: from then on each start of the program tries it once. It leaves when that
- * succeeds, when a later write to the same row has arrived, or with the whole mirror.
+ * After so many refusals an entry is given up: from then on it is tried once at each start of the program. It is
+ * removed when that succeeds, when a later write to the same row has arrived, or with the whole mirror.
  */
 export const OUTBOX_MAX_ATTEMPTS = 5;
 
-/** So begins the domain of writes whose account isn't here. They are nobody else's business. */
+/**
+ * Beginning of the domain of writes that belong to an account which isn't signed in. Nobody else sees or sends them.
+ */
 export const SET_ASIDE = "aside ";
 
 const OF_THIS_ACCOUNT = `domain NOT LIKE '${SET_ASIDE}%'`;
@@ -35,7 +37,10 @@ interface OutboxRow {
 
 /** Writes that wait for the backend. Payloads are a stored format: a later version of the program replays them. */
 export class Outbox {
-  /** Only in the transaction of the mirror change that the entry belongs to, so that both are kept or neither. */
+  /**
+   * Adds an entry. To be called in the transaction of the mirror change that it belongs to, so that both are kept or
+   * neither.
+   */
   static async appendInTx(tx: TransactionHandle, domain: string, op: string, payload: unknown): Promise<void> {
     await tx.run("INSERT INTO outbox (domain, op_type, payload, created_at) VALUES (?, ?, ?, ?)", [
       domain,
@@ -45,7 +50,7 @@ export class Outbox {
     ]);
   }
 
-  /** Oldest first, those given up included. The ids tell the order: a clock can be set back. */
+  /** All entries, also those given up, oldest first. Ids tell the order, since a clock can be set back. */
   async list(): Promise<OutboxEntry[]> {
     const host = await loadSqliteHost();
     return (await host.queryAll<OutboxRow>(`SELECT * FROM outbox WHERE ${OF_THIS_ACCOUNT} ORDER BY id`)).map(
@@ -70,7 +75,7 @@ export class Outbox {
     await host.run("UPDATE outbox SET attempts = attempts + 1, last_error = ? WHERE id = ?", [error, id]);
   }
 
-  /** A failure that says nothing about the entry itself, so it keeps its attempts. */
+  /** Notes a failure that says nothing about the entry itself and therefore doesn't count as an attempt. */
   async markDelayed(id: number, error: string): Promise<void> {
     const host = await loadSqliteHost();
     await host.run("UPDATE outbox SET last_error = ? WHERE id = ?", [error, id]);

@@ -65,7 +65,7 @@ const attempts = async () =>
 const refusal = (status: number) => new HttpError(status, "", "/x");
 
 test.each([
-  // To this write alone: the others go on, and only a refusal counts against it.
+  // Only this write fails: the others go on, and only a refusal counts against it.
   ["no answer", new TypeError("Failed to fetch"), undefined, ["a", "b", "c"], 0],
   ["a time-out", new Error("Request timed out after 10000ms: /x"), undefined, ["a", "b", "c"], 0],
   ["503", refusal(503), undefined, ["a", "b", "c"], 0],
@@ -74,7 +74,7 @@ test.each([
   ["500", refusal(500), undefined, ["a", "b", "c"], 0],
   ["401", refusal(401), undefined, ["a", "b", "c"], 1],
   ["422", refusal(422), undefined, ["a", "b", "c"], 1],
-  // To everything: it says nothing about the write.
+  // Everything fails: that says nothing about the write.
   ["no answer", new TypeError("Failed to fetch"), "connection refused", ["a", "b"], 0],
   ["401", refusal(401), 401, ["a", "b"], 0],
   ["403", refusal(403), 403, ["a", "b"], 0],
@@ -134,7 +134,7 @@ test("after hours without a network, what waits is sent within five minutes of i
   for (let write = 1; write <= 20; write++) await processor.drain();
   sent = [];
   await vi.advanceTimersByTimeAsync(3 * 3_600_000);
-  // Nor is it tried all the time.
+  // During these hours it was tried only now and then.
   expect(sent.length).toBeLessThan(60);
   failures = {};
   backend.outage = undefined;
@@ -197,7 +197,7 @@ test("what gets no answer goes last, and what is written meanwhile doesn't wait 
   await processor.drain();
   expect(sent).toEqual(["d", "a", "e", "a", "b"]);
 
-  // Once it has got through, it has its place in the order again.
+  // After a success, this record's writes are sent in their order again.
   failures = {};
   await processor.drain();
   await append({ noteId: "a", text: "last change of a" }, { noteId: "f" });

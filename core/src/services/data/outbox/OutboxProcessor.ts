@@ -30,7 +30,7 @@ export class OutboxProcessor {
    * last, so that nothing else has to wait for them.
    */
   readonly #unansweredRows = new Set<string>();
-  /** Entries that this run of the program has given up. Those of earlier runs get one more try. */
+  /** Entries that were given up since the program started. Those given up earlier get one more try. */
   readonly #givenUp = new Set<number>();
 
   registerHandler(write: QueuedWrite<object>): void {
@@ -43,7 +43,7 @@ export class OutboxProcessor {
     else this.#draining = this.#drainUntilIdle();
   }
 
-  /** Sends what waits, and settles when nothing more can be sent for now. On a silent network that takes long. */
+  /** Sends what waits, and settles when nothing more can be sent for now, which takes long on a silent network. */
   async drain(): Promise<void> {
     this.trigger();
     await this.#draining;
@@ -74,12 +74,12 @@ export class OutboxProcessor {
         passedOver.push(listed);
         continue;
       }
-      // Since the list was read, the entry may be gone or have learnt its row's id.
+      // The entry may have gone, or got its row's new id, since the list was read.
       const entry = await outbox.find(listed.id);
       if (!entry || heldRows.has(this.#rowOf(entry)) || this.#waitsForCreate(entry)) continue;
       if (!sessionOwnsMirror()) return;
       if (goesLast(entry) && this.#pendingDrain) {
-        // What has been written since goes first.
+        // Entries that got no answer before let newer writes go first.
         retry = true;
         break;
       }
@@ -141,7 +141,7 @@ export class OutboxProcessor {
     return "given up";
   }
 
-  /** The pauses grow with the time that passes, not with the writes that are made meanwhile. */
+  /** Plans the next try. The pause doubles with each try, not with each write that is made meanwhile. */
   #retryLater(): void {
     if (this.#retryTimer) return;
     this.#retryTimer = setTimeout(() => {
@@ -152,7 +152,7 @@ export class OutboxProcessor {
     this.#pauseMs = Math.min(this.#pauseMs * 2, LONGEST_PAUSE_MS);
   }
 
-  /** What was given up must not come after a later write to the same row. */
+  /** Removes entries that were given up once a later write to the same row has arrived: they would undo it. */
   async #forgetOvertaken(outbox: Outbox, passedOver: OutboxEntry[], sent: OutboxEntry): Promise<void> {
     for (const entry of passedOver) if (this.#rowOf(entry) === this.#rowOf(sent)) await outbox.markDone(entry.id);
   }
@@ -171,7 +171,10 @@ export class OutboxProcessor {
     }
   }
 
-  /** The backend doesn't know a row yet that it has to know first: the row's create waits as well, or was refused. */
+  /**
+   * Whether the entry has to wait for a row that the backend doesn't know yet, because its create waits as well or was
+   * refused.
+   */
   #waitsForCreate(entry: OutboxEntry): boolean {
     if (entry.op === "create" || !isWhole(entry.payload)) return false;
     const other = this.#handlers.get(writeKey(entry))?.waitsFor?.(entry.payload);

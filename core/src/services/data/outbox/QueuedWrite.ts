@@ -5,16 +5,16 @@
 export interface QueuedWrite<Payload extends object> {
   domain: string;
   op: string;
-  /** The record that it changes. Later writes to a record never overtake earlier ones. */
+  /** The record that the write changes. Later writes to a record never overtake earlier ones. */
   table: string;
   rowId(payload: Payload): string;
-  /** Another record that the backend has to know first. */
+  /** The id of another record that the backend has to know first. */
   waitsFor?(payload: Payload): string | undefined;
-  /** Lets the backend know, and the mirror what came of it. */
+  /** Sends the write to the backend, and notes in the mirror what came of it. */
   send(payload: Payload): Promise<void>;
 }
 
-/** Names a kind among all others. */
+/** The name of a kind of write, which no other kind has. */
 export function writeKey({ domain, op }: Pick<QueuedWrite<object>, "domain" | "op">): string {
   return `${domain}:${op}`;
 }

@@ -6,11 +6,14 @@ import { getOutboxProcessor } from "./OutboxProcessor.ts";
 import type { QueuedWrite } from "./QueuedWrite.ts";
 
 export interface OutboxChange {
-  /** The record or its book. What is of this computer only is changed here and never queued. */
+  /** The id of the record or of its book. A change to a book of this computer is never queued. */
   id?: string;
-  /** Who owned the mirror when the change began, if it wasn't just now: it fails when that is somebody else by then. */
+  /**
+   * Who owned the mirror when the change began, if that was earlier. The change fails if the owner is somebody else by
+   * now.
+   */
   askedBy?: string;
-  /** Asks for the queue to be sent, once the change is committed; at once, unless something else is given. */
+  /** Has the queue sent once the change is committed. By default that happens at once. */
   send?: () => void;
 }
 

@@ -15,19 +15,19 @@ export interface CreateThroughBackend<Fields extends object, Answer> {
   bookId: string;
   write: CreateWrite<Fields, Answer>;
   fields: Fields;
-  /** The same for a try that repeats another one: then the record is there once. */
+  /** Set to the same value when a create is repeated, so that the record is created only once. */
   uuid?: string;
-  /** What stands in for the backend's answer: until the replay, or for good in a local-only book. */
+  /** The record that is used until the backend has answered, or for good in a book of this computer. */
   standIn(id: string): Answer;
-  /** Writes the answered or the temporary record into the mirror. */
+  /** Writes the backend's record, or the one that stands in for it, into the mirror. */
   store(tx: TransactionHandle, answer: Answer): Promise<void>;
 }
 
 /**
- * Creates a record that hangs on a book. Those of a local-only book stay here. Of a cloud book's, a refusal goes to the
- * caller, and when the backend can't be reached, the record is kept under a temporary id and sent later. Since that id
- * changes while screens hold on to it, every later write of such a record starts, inside its transaction, from
- * `currentRowId`, and every delete asks `removeUnsentRow` first.
+ * Creates a record that belongs to a book. In a book of this computer it stays here. In a cloud book, a refusal is
+ * thrown to the caller; when the backend can't be reached, the record is kept under a temporary id and sent later.
+ * Since screens go on using that id after it has changed, every later write of such a record has to start, inside its
+ * transaction, from `currentRowId`, and every delete has to ask `removeUnsentRow` first.
  */
 export function createThroughBackend<Fields extends object, Answer>(
   create: CreateThroughBackend<Fields, Answer>,
@@ -62,7 +62,7 @@ async function createNowOrLater<Fields extends object, Answer>(
   try {
     await mirrorTransaction(owner, (tx) => create.store(tx, answer));
   } catch (error) {
-    // The backend has it, and the next list brings it: queueing it would create it twice.
+    // The backend has the record, and the next list brings it. If it were queued, it would be created twice.
     clientLogger.warn("[hybrid] created record not mirrored", error, { domain: write.domain });
   }
   return answer;

@@ -9,7 +9,7 @@ export interface CreateWrite<Fields extends object, Answer> extends QueuedWrite<
   request(fields: Fields, options: RequestOptions): Promise<Answer>;
 }
 
-/** `learn` gives the columns that the mirror takes from the answer, the record's new id among them. */
+/** `learn` picks the columns that the mirror takes from the answer, among them the record's new id. */
 export function createWrite<Fields extends object, Answer>(
   domain: string,
   table: CreatedTable,

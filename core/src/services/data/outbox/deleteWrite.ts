@@ -9,7 +9,7 @@ export interface DeleteWrite<Payload extends object> extends QueuedWrite<Payload
   table: CreatedTable;
 }
 
-/** Deletes a record on the backend, and then its row, which is only marked till then. */
+/** Deletes a record on the backend and then its row in the mirror, which is only marked as deleted until then. */
 export function deleteWrite<Payload extends object>(
   domain: string,
   table: CreatedTable,
@@ -24,15 +24,15 @@ export function deleteWrite<Payload extends object>(
     async send(payload) {
       await unlessGone(() => request(payload));
       const host = await loadSqliteHost();
-      // It may have been brought back since.
+      // A row that was brought back meanwhile is no longer marked as deleted, and stays.
       await host.run(`DELETE FROM ${table} WHERE id = ? AND deleted = 1`, [rowId(payload)]);
     },
   };
 }
 
 /**
- * A record that is gone needs no change any more, nor another delete: somebody else may have deleted it, or an earlier delete has
- * lost its answer.
+ * Sends a change or a delete, and takes a 404 for success: somebody else may have deleted the record, or the answer to
+ * an earlier delete was lost.
  */
 export async function unlessGone(request: () => Promise<unknown>): Promise<void> {
   const checkSession = watchSession();
@@ -42,7 +42,8 @@ export async function unlessGone(request: () => Promise<unknown>): Promise<void>
     const failure = await trustedFailure(error);
     if (httpStatusOf(failure) !== 404) throw failure;
     checkSession();
-    // The account may just have come back, behind something that had answered 404 to everything.
+    // The first 404 may have come from something in the backend's place, which is only back since. So the request is
+    // repeated once.
     await request().catch((again: unknown) => {
       if (httpStatusOf(again) !== 404) throw again;
     });

@@ -76,7 +76,7 @@ test.each<[string, () => unknown]>([
 test("what is cut off while another computer has changed the same is there once, too", async () => {
   const { bookId, noteId, entryId } = book;
   const [shown] = (await notes.listByBook(bookId)).notes;
-  /** Before this computer writes offline. */
+  /** Makes a change on another computer before this one writes offline. */
   const elsewhere = async (change: () => Promise<unknown>) => {
     left = Number.POSITIVE_INFINITY;
     await change();

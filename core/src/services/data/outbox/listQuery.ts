@@ -7,11 +7,11 @@ const WINDOW_DAYS: Record<string, number> = { week: 7, month: 30, quarter: 90, y
 export interface ListedItem {
   language: string;
   createdAt: string;
-  /** What a search looks through. */
+  /** The texts that a search looks through. */
   texts: (string | null)[];
 }
 
-/** The backend's parameters for lists across books, to be applied to what the mirror holds. */
+/** Reads the backend's parameters for lists across books, so that they can be applied to what the mirror holds. */
 export function readListQuery(params?: QueryParams) {
   const query = Object.fromEntries(new URLSearchParams(params));
   const { q = "", lang = "all", time = "", page = "1", pageSize } = query;
@@ -32,8 +32,8 @@ export function readListQuery(params?: QueryParams) {
 }
 
 /**
- * The filters alone. What the account has and what only this computer has stand in one list, so they can only be paged
- * together.
+ * The parameters without those of the page. Records of the account and of this computer stand in one list, so they can
+ * only be paged together.
  */
 export function withoutPage(params?: QueryParams): URLSearchParams {
   const filters = new URLSearchParams(params);

@@ -106,7 +106,7 @@ test("a note changed here is not undone by a backend that lacks the change", asy
   const listed = async () => (await HybridNotesRepository.listByBook("b1")).notes.map((listed) => listed.note);
   expect(await listed()).toEqual(["new", "other"]);
 
-  // The answer is older than what the backend hears while it is on its way.
+  // The answer is put together before the backend hears of changes that arrive while it is on its way.
   let arrived = "old";
   const answer = (text: string) => ({ notes: [note("n1", text), note("n2", "other")] });
   const whileListing = (work: () => Promise<unknown>) => {
@@ -128,7 +128,7 @@ test("a note changed here is not undone by a backend that lacks the change", asy
   expect(await listed()).toEqual(["newer", "other"]);
   expect(await getOutbox().list()).toEqual([]);
 
-  // What it has refused for good doesn't hide what it has.
+  // A change that the backend has refused for good is still shown here.
   backend.answers["PUT /api/v1/notes/n1"] = new Response("{}", { status: 422 });
   await HybridNotesRepository.update("n1", { note: "refused" });
   await getOutboxProcessor().drain();
@@ -164,7 +164,7 @@ test("a bookmark set or deleted while the backend puts its answer together stays
   };
   expect(await listedBookmarks()).toEqual(["m2"]);
 
-  // Also when its delete has waited since before the last list.
+  // The bookmark stays hidden, too, when its delete has waited since before the last list.
   backend.answers["DELETE /api/v1/bookmarks/m2"] = new Response("{}", { status: 503 });
   await HybridBookmarksRepository.deleteById("m2");
   expect(await listedBookmarks()).toEqual([]);

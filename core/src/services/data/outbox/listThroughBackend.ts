@@ -16,19 +16,22 @@ interface MirrorRow {
 /** How the records of one kind, each belonging to a book, lie in the mirror. */
 export interface MirroredTable<Item extends { id: string }, Row extends MirrorRow> {
   name: "hybrid_bookmarks" | "hybrid_notes" | "hybrid_manual_toc";
-  /** The writes that delete one, and those that change one. */
+  /** The kinds of writes that delete and change such a record. */
   writes: { delete: QueuedWrite<object>; update?: QueuedWrite<object> };
   orderBy: "created_at" | "raw_start";
   itemFromRow(row: Row): Item;
   /** Inserts or replaces whole rows. */
   write(tx: TransactionHandle, bookId: string, items: Item[]): Promise<void>;
-  /** Whether a row that waits to be created is there on the backend already. */
+  /** Whether a row that waits to be created is this record of the backend. */
   isSame?(item: Item, waiting: Item): boolean;
-  /** Whether a row that waits will take the place of a record of the backend. */
+  /** Whether a row that waits to be sent will take the place of this record of the backend. */
   isReplacedBy?(item: Item, waiting: Item): boolean;
 }
 
-/** Asking again and again would keep a reader waiting who marks things faster than the backend answers. */
+/**
+ * How often a list is asked for again that became outdated on its way. Whoever marks things faster than the backend
+ * answers would otherwise wait without end.
+ */
 const MAX_ROUNDS = 3;
 
 /**
@@ -47,7 +50,7 @@ export async function listThroughBackend<Item extends { id: string }, Row extend
   });
 }
 
-/** The same, without an answer from the mirror. */
+/** Takes the backend's list over into the mirror, as `listThroughBackend` does, and fails without the backend. */
 export async function takeOverList<Item extends { id: string }, Row extends MirrorRow>(
   table: MirroredTable<Item, Row>,
   bookId: string,
@@ -82,7 +85,7 @@ async function listLocalOnly<Item extends { id: string }, Row extends MirrorRow>
 
 interface MirrorState<Row> {
   rows: Row[];
-  /** Ids whose delete or update waits. */
+  /** The ids of records whose delete or update waits to be sent. */
   deleted: Set<string>;
   updated: Set<string>;
 }
@@ -123,7 +126,7 @@ async function replaceRows<Item extends { id: string }, Row extends MirrorRow>(
   const localVersions = new Map(
     rows.filter(({ id }) => updated.has(id) && answered.has(id)).map((row) => [row.id, table.itemFromRow(row)]),
   );
-  // What was deleted elsewhere and changed here is made anew when the change is sent.
+  // A record that was deleted elsewhere and changed here stays, since sending the change creates it anew.
   const isWaiting = ({ id }: Row) => isTempId(id) || (waitingUpdates.has(id) && !answered.has(id));
   const kept = rows.filter((row) => isWaiting(row) || deleted.has(row.id) || localVersions.has(row.id));
   await tx.run(`DELETE FROM ${table.name} WHERE book_id = ? AND id NOT IN (SELECT value FROM json_each(?))`, [

@@ -6,7 +6,9 @@ export function editedFields<Fields extends object>(before: Fields, now: Partial
   });
 }
 
-/** The record with the edited fields of the other one, which counts whole where that isn't known. */
+/**
+ * `current` with the edited fields of `changed`. When it isn't known which fields were edited, all of `changed` counts.
+ */
 export function mergeEdits<Fields extends object>(current: Fields, changed: Fields, edited?: string[]): Fields {
   if (!edited) return changed;
   return { ...current, ...Object.fromEntries(Object.entries(changed).filter(([field]) => edited.includes(field))) };

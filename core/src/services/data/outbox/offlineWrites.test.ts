@@ -28,7 +28,7 @@ import { createAccount, signIn, uploadBook } from "./testing/testAccount.ts";
 const ROUNDS = 10;
 const WRITES = ROUNDS * everyWrite.length;
 
-/** What reaches the backend in each round of the writer. */
+/** The requests that reach the backend in each round of the writer. */
 const ROUND = [
   "POST /api/v1/books/:id/bookmarks",
   "POST /api/v1/notes",
@@ -90,7 +90,7 @@ test("what was written offline of every kind outlives a kill and arrives once, i
   const { books } = await BooksApi.loadShelf({ page: 1, pageSize: 20, sort: "title" });
   const bookIds = books.map(({ id }) => id);
   const expected = await contentsOf(atBackend, bookIds);
-  // Refused, the repositories answer from the mirror.
+  // When they are refused, the repositories answer from the mirror.
   control.answerNext({ path: "*", status: 403, times: 1000 });
   expect(await contentsOf(inMirror, bookIds)).toEqual(expected);
   rmSync(folder, { recursive: true });
@@ -141,7 +141,7 @@ test("a note that is written again because nobody saw the end of its first try i
   expect(others).toEqual([]);
   expect((await HybridNotesRepository.listByBook(local)).notes).toHaveLength(1);
 
-  // A change of it goes out by itself.
+  // A later change of the note is sent without being asked for.
   await HybridNotesRepository.update(note!.id, { note: "trocken" });
   await expect.poll(() => NotesApi.listByBook(bookId)).toMatchObject({ notes: [{ note: "trocken" }] });
 });
@@ -230,7 +230,7 @@ test("the backend never hears of a book that stays on this computer", async () =
   ]);
 });
 
-/** Gives what is left. */
+/** Sends what waits and gives what is left. */
 async function sendAll(): Promise<unknown[]> {
   await getOutboxProcessor().drain();
   return getOutbox().list();

@@ -3,8 +3,8 @@ import { httpStatusOf } from "#core/base/http/HttpError.ts";
 const MOST_ROUNDS = 5;
 
 /**
- * Sends what was made on the latest version of a record, and makes it anew when another computer has changed that in the
- * same moment.
+ * Runs `send`, which reads the latest version of a record and changes it, and runs it again if another computer has
+ * changed the record in the same moment.
  */
 export async function onLatest(send: () => Promise<void>): Promise<void> {
   for (let round = 1; ; round++) {

@@ -33,7 +33,9 @@ export async function pendingRowIds(db: SqlExecutor, ...writes: QueuedWrite<obje
   return ids;
 }
 
-/** Asks the backend, and gives the ids whose delete was still on its way meanwhile: the answer may hold them. */
+/**
+ * Asks the backend. Also gives the ids of records whose delete waited meanwhile, since the answer may still hold them.
+ */
 export async function askBesideDeletes<Answer>(
   write: QueuedWrite<object>,
   ask: () => Promise<Answer>,

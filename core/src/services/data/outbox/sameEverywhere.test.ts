@@ -11,7 +11,7 @@ import { everyWrite, fillBook, leftByEveryWrite } from "./testing/everyWrite.ts"
 import { startWithBackend } from "./testing/startWithBackend.ts";
 import { createAccount, signIn, uploadBook } from "./testing/testAccount.ts";
 
-// Each thing has a time of its own, by which lists are ordered.
+// The test moves the clock, so that each record has a time of its own by which lists are ordered.
 beforeEach(() => void vi.useFakeTimers({ toFake: ["Date"] }));
 afterEach(() => void vi.useRealTimers());
 const passMinute = () => vi.setSystemTime(Date.now() + 60_000);
@@ -39,7 +39,7 @@ test.each<[string, (control: Control) => unknown]>([
   await disturb(control);
   for (const write of everyWrite) {
     passMinute();
-    // Nor is the beginning of a book no place.
+    // The beginning of the book, at offset 0, is a place like any other.
     await write(book, 0);
   }
   await preferences.putBookSettings(bookId, { fontSize: 3, recallKinds: ["circle"] });

@@ -28,7 +28,7 @@ import { fillBook } from "./testing/everyWrite.ts";
 import { startWithBackend } from "./testing/startWithBackend.ts";
 import { createAccount, signIn, uploadBook } from "./testing/testAccount.ts";
 
-/** The repositories are this computer; what goes through the backend's modules comes from another one. */
+/** In these tests the repositories are this computer, and direct calls of the backend's modules are another one. */
 let backend: LocalBackend;
 let memory: MemoryDatabase;
 let bookId: string;
@@ -83,7 +83,7 @@ test.each<[string, Partial<InkMarkBody> | "deleted", Partial<InkMarkBody>, Parti
   const { mark: shown } = await ink.put("m1", drawn);
   await sendAll();
   await (there === "deleted" ? InkApi.deleteById("m1") : InkApi.put("m1", { ...drawn, ...there }));
-  // Also when this computer has heard of it by now, and its screen hasn't.
+  // The same has to hold when this computer has heard of the change by now but its screen hasn't.
   const isKnown = there !== "deleted" && here.color !== undefined;
   if (isKnown) await ink.listByBook(bookId);
   const onNews = vi.fn();
@@ -153,7 +153,7 @@ test.each([
 ])("what another computer writes in the moment of a %s here isn't lost", async (_what, method) => {
   const { fetch } = globalThis;
   onTestFinished(() => void vi.unstubAllGlobals());
-  /** By then this computer has read what there is. */
+  /** Runs `act` at the moment in which a write is sent, when this computer has already read the latest version. */
   const whenSent = (act: () => Promise<unknown>) =>
     vi.stubGlobal("fetch", async (url: string, init: RequestInit) => {
       if (init.method === method) {
@@ -272,13 +272,13 @@ test("a place that was taken offline gives way to where the book was read on els
   for (const place of [4, 5]) await books.saveProgress(at(place));
   await backend.control!.reset();
   await BooksApi.saveProgress(at(9));
-  // Found by the same title, and newer.
+  // The second book is found by the same title, and is newer.
   await uploadBook("Band 1, Anhang");
   expect((await books.loadDetail(bookId)).progress?.rawStart).toBe(9);
   await sendAll();
   expect(await inAccount()).toBe(9);
 
-  // Read on here from there. The answers to what was sent are lost.
+  // The book is read on here from that place, and the answers to what is sent are lost.
   backend.control!.answerNext({ path: "*", method: "PUT", lose: true });
   await books.saveProgress(at(10));
   await getOutboxProcessor().drain();
@@ -286,7 +286,7 @@ test("a place that was taken offline gives way to where the book was read on els
   await sendAll();
   expect(await inAccount()).toBe(11);
 
-  // Renamed elsewhere, too, where the shelf is known here.
+  // The book is also found after it was renamed elsewhere.
   const query = { page: 1, pageSize: 20, sort: "title" } as const;
   await books.loadShelf(query);
   await backend.control!.setOutage("refuse");
@@ -461,7 +461,7 @@ test("a chapter that is deleted stays away, also when another computer was cut o
 
 test("a chapter that somebody changes elsewhere while it is deleted here stays as they have it", async () => {
   const { id } = await chapters.create({ bookId, rawStart: 5, title: "eins", level: 1 });
-  // They have still to delete the old one.
+  // The other computer has added its new entry but not yet deleted the old one.
   await ManualTocApi.create({ bookId, rawStart: 5, title: "zwei", level: 1 });
   await chapters.deleteById(bookId, id);
   await sendAll();
@@ -534,7 +534,7 @@ test.each<[string, NoteUpdateBody | "deleted", Partial<NoteUpdateBody> | "delete
   await sendAll();
   expect(textsOf((await NotesApi.listByBook(bookId)).notes)).toEqual(expected);
   expect(textsOf((await notes.listByBook(bookId)).notes)).toEqual(expected);
-  // The screen still shows what it was here.
+  // Screens are told when they still show the note as it was here.
   expect(onNews.mock.calls).toEqual(there === "deleted" || expected.length === 0 ? [] : [[bookId]]);
 });
 

@@ -1,6 +1,9 @@
 const underWay = new Set<Promise<unknown>>();
 
-/** For a write that asks the backend first: until it has an answer, or waits in the outbox, it is kept nowhere. */
+/**
+ * Notes a write that asks the backend before it is stored: until it has an answer or waits in the outbox, it can get
+ * lost.
+ */
 export function untilKept<Result>(write: Promise<Result>): Promise<Result> {
   underWay.add(write);
   const end = () => underWay.delete(write);

@@ -42,7 +42,7 @@ export interface ShelfQuery {
   page: number;
   pageSize: number;
   sort: ShelfSort;
-  /** Searched for in titles. */
+  /** The text that titles are searched for. */
   q?: string;
   /** A language id, or "all". */
   lang?: string;
@@ -106,7 +106,7 @@ export interface RenameBody {
   title: string;
 }
 
-/** Only the fields that changed. */
+/** A change of a book's details, with only the fields that changed. */
 export interface MetadataBody {
   action: "metadata";
   bookId: string;

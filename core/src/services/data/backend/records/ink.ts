@@ -33,5 +33,5 @@ export interface InkMark {
   updatedAt: string;
 }
 
-/** What a save sends. */
+/** The fields of a mark that are sent to save it. */
 export type InkMarkBody = Omit<InkMark, "id" | "createdAt" | "updatedAt">;

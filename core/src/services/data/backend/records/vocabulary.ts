@@ -33,7 +33,7 @@ export interface VocabularyEntry extends ReviewState {
   posCategory: string | null;
   verbTable: VerbTable | null;
   nounInfo: NounInfo | null;
-  /** The sentence it was marked in. */
+  /** The sentence in which the word was marked. */
   context: string | null;
   contextTranslation: string | null;
   createdAt: string;
@@ -75,7 +75,7 @@ export interface VocabularyBookSummary {
   bookTitle: string | null;
   bookAuthor?: string | null;
   language: string;
-  /** Cover colour. */
+  /** The colour of the book's cover. */
   color?: string | null;
   coverUrl?: string | null;
   count: number;

@@ -6,8 +6,8 @@ type Answer = unknown | ((body: unknown) => unknown);
 
 export interface CannedBackend {
   /**
-   * By method and path, with the query or without; what is missing is answered with 404. A function gets the body. Whatever is
-   * no `Response` is sent as JSON.
+   * The answers by method and path, with the query or without; a request that finds none gets a 404. A function gets
+   * the request's body. Whatever is no `Response` is sent as JSON.
    */
   answers: Record<string, Answer>;
   /** "connection refused", or a status that every request gets. */

@@ -41,7 +41,7 @@ export const inMirror: Lists = {
 
 const shelf = { page: 1, pageSize: 20, sort: "title" } as const;
 
-/** What is told of all books at once, and of the settings of one. */
+/** Lists that tell of all books at once, and the settings of one book. */
 export const overviewsAtBackend: Lists = {
   settings: PreferencesApi.getBookSettings,
   shelf: () => BooksApi.loadShelf(shelf),
@@ -64,17 +64,23 @@ export const overviewsHere: Lists = {
   reviews: HybridReviewRepository.fetchStats,
 };
 
-/** The backend counts a mark's life from its arrival, until the next list brings that here. */
+/**
+ * Leaves out when a mark was made: the backend takes the time of its arrival, which this computer learns from the next
+ * list.
+ */
 function withoutBirth({ createdAt: _, ...mark }: InkMark) {
   return mark;
 }
 
-/** Lists across books need no more of a word. */
+/** A word with the fields that lists across books show. */
 function asListed({ id, bookId, bookTitle, word, baseForm, language, meaning, createdAt, nextReviewAt }: ListedWord) {
   return { id, bookId, bookTitle, word, baseForm, language, meaning, createdAt, nextReviewAt };
 }
 
-/** By book. When something was changed or is due is each side's own; what is missing here may be null there. */
+/**
+ * What one side holds of each book. Times of changes and reviews are left out, since each side has its own, and so are
+ * nulls.
+ */
 export async function contentsOf(
   side: Lists,
   bookIds: string[],

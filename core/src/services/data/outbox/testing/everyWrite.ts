@@ -10,7 +10,7 @@ import { newUuid } from "../../sqlite/ids.ts";
 import { HybridManualTocRepository as chapters } from "../../toc/HybridManualTocRepository.ts";
 import { HybridVocabularyRepository as vocabulary } from "../../vocabulary/HybridVocabularyRepository.ts";
 
-/** Each field holds something, so that one that is lost on its way is missed. */
+/** The records have a value in each field, so that a lost one is noticed. */
 const bookmarkOf = (n: number) => ({ page: n, label: `Mark ${n}`, anchorText: "Regen", rawStart: n });
 const noteOf = (bookId: string, n: number) => ({
   bookId,
@@ -106,7 +106,7 @@ export const everyWrite: ((book: FilledBook, n: number) => Promise<unknown>)[] =
   ({ bookId }) => preferences.deleteBookSettings(bookId),
 ];
 
-/** What is left of one round of them in an empty book, as `contentsOf` gives it. */
+/** What one round of `everyWrite` leaves in an empty book, as `contentsOf` gives it. */
 export const leftByEveryWrite = (bookId: string, n: number) => ({
   bookmarks: { bookmarks: [{ bookId, ...bookmarkOf(n) }] },
   notes: { notes: [{ ...noteOf(bookId, n), note: `Changed ${n}`, color: "blue" }] },

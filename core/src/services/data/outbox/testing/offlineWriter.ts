@@ -7,8 +7,8 @@ import { everyWrite, type FilledBook, fillBook } from "./everyWrite.ts";
 import { signIn, uploadBook } from "./testAccount.ts";
 
 /**
- * A program of its own, to be killed: fills some books, takes the backend away and goes on writing. Says when it is done
- * and then does nothing more.
+ * A program of its own, so that a test can kill it: fills some books, takes the backend away and goes on writing. Says
+ * when it is done and then does nothing more.
  */
 const { databasePath, origin, control, account, writes } = JSON.parse(process.argv[2] ?? "{}");
 

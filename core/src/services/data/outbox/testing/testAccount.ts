@@ -22,7 +22,7 @@ export async function signIn(origin: string, account: TestAccount): Promise<void
   await adoptMirror({ id: account.id, isGuest: false });
 }
 
-/** The first moment of a sign-in: the mirror still holds what the last reader has. */
+/** The state at the first moment of a sign-in, when the mirror still holds the last reader's data. */
 export function replaceToken({ token }: TestAccount): void {
   releaseMirror();
   setSessionProvider({
