@@ -41,7 +41,7 @@ export async function adoptMirror(account: MirrorAccount, isCurrent: () => boole
   return isSomebodyElse;
 }
 
-/** Databases from before owners were remembered tell it by their cloud books only. */
+/** Whether the mirror holds somebody else's data. Old databases only tell it by their cloud books. */
 async function holdsBooksOfOthers(tx: TransactionHandle, accountId: string): Promise<boolean> {
   const rows = await tx.queryAll("SELECT 1 FROM hybrid_books WHERE server_id IS NOT NULL AND user_id <> ? LIMIT 1", [
     accountId,

@@ -5,8 +5,8 @@ import type { TransactionHandle } from "../sqlite/SqliteHost.ts";
 const TABLES = ["hybrid_bookmarks", "hybrid_notes", "hybrid_ink", "hybrid_manual_toc", "hybrid_vocabulary"] as const;
 
 /**
- * Sets aside what an account could not send yet, with the rows that it is about: nobody else sees or sends it, and it is there
- * when its reader comes back. To be called before the mirror is emptied.
+ * Sets aside what an account could not send yet, with the rows that it changes: nobody else sees or sends it until its
+ * reader comes back. To be called before the mirror is emptied.
  */
 export async function setWritesAside(tx: TransactionHandle, accountId: string): Promise<void> {
   const aside = SET_ASIDE + accountId;
@@ -25,7 +25,7 @@ export async function setWritesAside(tx: TransactionHandle, accountId: string): 
   );
 }
 
-/** Puts everything back into its place, for the account whose mirror it is now. */
+/** Puts back what `setWritesAside` has set aside for the account, whose mirror it is now. */
 export async function takeWritesBack(tx: TransactionHandle, accountId: string): Promise<void> {
   const aside = SET_ASIDE + accountId;
   for (const table of TABLES) {

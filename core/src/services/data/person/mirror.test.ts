@@ -98,7 +98,7 @@ test("the marks and the audiobooks of a guest go with their books", async () => 
   page.corvane!.tts = { renameBook: async (...ids: string[]) => void renamed.push(ids) } as unknown as TtsBridge;
   await adoptMirror(guest);
   await fill(guest.id);
-  // One whose text never came is no book without its account.
+  // A cloud book whose text never came here can't become a book of this computer.
   await memory.database.run(
     `INSERT INTO hybrid_books (id, user_id, server_id, title, language, content, created_at)
        VALUES ('c2', ?, 'c2', 'Title', 'de', '', 't')`,
@@ -140,7 +140,7 @@ test.each([
     expect([currentOwnerId(), sessionOwnsMirror()]).toEqual(["", false]);
   }
   const adopting = adoptMirror(next);
-  // Until then nothing that waits may be sent in the name of the next one.
+  // Until the mirror is adopted, nothing that waits may be sent in the next one's name.
   expect(sessionOwnsMirror()).toBe(next.id === before.id);
   await adopting;
   expect([currentOwnerId(), sessionOwnsMirror()]).toEqual([next.id, true]);
@@ -155,7 +155,7 @@ test.each([
 ] as const)("the books of this computer go with their owner's address to a new account, %s", async (_name, between) => {
   const address = { email: "ann@corvane.test" };
   await adoptMirror(ann);
-  // Confirmed since.
+  // The address has been confirmed since.
   await adoptMirror({ ...ann, ...address });
   await fill("ann");
   for (const step of between) {
@@ -226,7 +226,7 @@ test.each([
   for (const other of [ben, guest]) {
     await adoptMirror(other);
     expect(await unsent()).toEqual({ writes: [], marks: [] });
-    // Nor does it keep anything of theirs here.
+    // The other reader's data doesn't stay here either.
     await memory.database.exec("INSERT INTO hybrid_reading_prefs VALUES ('local', '{}', 't')");
     await clearHybridLocalState();
     expect(await memory.database.select("SELECT user_id FROM hybrid_reading_prefs", [])).toEqual([]);
@@ -272,7 +272,7 @@ test("what this computer keeps for the books of an account goes with a deleted o
     storage.set("corvane-account-shelf", JSON.stringify({ userId: "ann", cards: [{ id: "c1" }] }));
     expect(cleaned).toEqual([]);
     await clearHybridLocalState(end);
-    // Their titles are nobody else's business.
+    // The titles of the account's books are nobody else's business.
     expect(storage.has("corvane-account-shelf")).toBe(false);
   }
   expect(cleaned).toEqual(["c1"]);
@@ -314,7 +314,7 @@ test("a database from before owners were remembered tells by its cloud books", a
   await memory.database.exec("DROP VIEW mirror_owner; CREATE VIEW mirror_owner AS SELECT '' AS user_id, 0 AS is_guest");
   await adoptMirror(ben);
   expect((await state()).books).toEqual(["local_1 ann 9"]);
-  // Somebody else's book of this computer says nothing of the rest.
+  // When the mirror's owner is unknown, somebody else's book of this computer doesn't mean that the rest is theirs.
   await memory.database.exec(`DROP VIEW mirror_owner; CREATE VIEW mirror_owner AS SELECT '' AS user_id, 0 AS is_guest;
     INSERT INTO hybrid_reading_prefs VALUES ('local', '{}', 't')`);
   await adoptMirror(ben);

@@ -3,7 +3,10 @@ import type { TransactionHandle } from "../sqlite/SqliteHost.ts";
 export interface MirrorAccount {
   id: string;
   isGuest: boolean;
-  /** Confirmed, or empty. An account made anew has another id but the same address. */
+  /**
+   * The confirmed address, or an empty text. When somebody makes a new account, its id differs but the address is the
+   * same.
+   */
   email?: string;
 }
 
@@ -20,7 +23,7 @@ interface AccountRow {
   email?: string;
 }
 
-/** The first row of the view is the owner's, with an empty id for nobody. */
+/** Reads who owns the mirror. The first row of the view is the owner, with an empty id for nobody. */
 export async function readMirrorAccounts(tx: TransactionHandle): Promise<MirrorAccounts> {
   const [owner, ...others] = (await tx.queryAll<AccountRow>("SELECT * FROM mirror_owner")).map(
     ({ user_id, is_guest, email = "" }): MirrorAccount => ({ id: user_id, isGuest: is_guest === 1, email }),
@@ -28,7 +31,10 @@ export async function readMirrorAccounts(tx: TransactionHandle): Promise<MirrorA
   return { owner: owner?.id ? owner : null, others };
 }
 
-/** Makes the mirror somebody's or nobody's. Everybody who can come back is remembered, with the address only while it is needed. */
+/**
+ * Makes `next` the owner of the mirror, or nobody. Accounts that can sign in again are remembered, with their address
+ * only while they have books here.
+ */
 export async function passMirrorTo(tx: TransactionHandle, next: MirrorAccount | null): Promise<void> {
   const { owner, others } = await readMirrorAccounts(tx);
   const rows = await tx.queryAll<{ user_id: string }>(
@@ -38,7 +44,7 @@ export async function passMirrorTo(tx: TransactionHandle, next: MirrorAccount | 
   const remembered = [...(owner ? [owner] : []), ...others]
     .filter(({ id, isGuest }) => id !== next?.id && !isGuest)
     .map((account) => (bookOwners.has(account.id) ? account : { ...account, email: "" }));
-  // A view takes no parameters.
+  // The statement that creates a view takes no parameters.
   const quoted = (text = "") => `'${text.replaceAll("'", "''")}'`;
   const values = [next ?? { id: "", isGuest: false }, ...remembered].map(
     ({ id, isGuest, email }) => `(${quoted(id)}, ${isGuest ? 1 : 0}, ${quoted(email)})`,

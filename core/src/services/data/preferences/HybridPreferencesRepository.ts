@@ -50,7 +50,7 @@ export const HybridPreferencesRepository = {
     });
   },
 
-  /** `edited` as above. */
+  /** With `edited`, only these fields are changed, as in `putReadingPrefs`. */
   async putBookSettings(bookId: string, prefs: BookOverrides, edited?: string[]): Promise<void> {
     await changeThroughOutbox({ id: bookId }, async (tx, queue) => {
       const merged = mergeEdits(overridesOf(await readSettingsRow(tx, bookId)), prefs, edited);
@@ -148,7 +148,7 @@ async function readSettingsRow(db: SqlExecutor, bookId: string): Promise<Setting
   return row;
 }
 
-/** None once they were cleared. */
+/** The book's own preferences; none once they were cleared. */
 function overridesOf(row: SettingsRow | undefined): BookOverrides {
   return row && !row.deleted ? JSON.parse(row.prefs_json) : {};
 }

@@ -6,7 +6,7 @@ import { mergeEdits } from "../outbox/mergeEdits.ts";
 import type { QueuedWrite } from "../outbox/QueuedWrite.ts";
 import { loadSqliteHost } from "../sqlite/loadSqliteHost.ts";
 
-/** With `edited`, only these fields are the writer's. */
+/** Preferences that wait to be sent. With `edited`, only these fields were changed. */
 interface PrefsWrite<Prefs> {
   prefs: Prefs;
   edited?: string[];
@@ -48,7 +48,7 @@ const deleteBookSettings: QueuedWrite<BookWrite> = {
   async send({ bookId }) {
     await unlessGone(() => PreferencesApi.deleteBookSettings(bookId));
     const host = await loadSqliteHost();
-    // Settings made since then are no longer marked deleted, and their own entry follows.
+    // Settings that were made since then aren't marked as deleted, and have a write of their own.
     await host.run("DELETE FROM hybrid_book_settings WHERE user_id = ? AND book_id = ? AND deleted = 1", [
       LOCAL_USER_ID,
       bookId,

@@ -3,7 +3,7 @@ import type { GradeBody } from "../backend/records/vocabulary.ts";
 import { unlessGone } from "../outbox/deleteWrite.ts";
 import type { QueuedWrite } from "../outbox/QueuedWrite.ts";
 
-/** A grade counts each time it arrives: its repeats carry the id of the first try. */
+/** A grade that waits to be sent. All tries carry the same id, since the backend would otherwise count it twice. */
 type WaitingGrade = GradeBody & { requestId?: string };
 
 const submitGrade: QueuedWrite<WaitingGrade> = {

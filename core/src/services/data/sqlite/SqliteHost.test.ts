@@ -63,7 +63,7 @@ test("an older database keeps its rows, gains columns and loses entries of local
   await applyClientSchema(host);
   expect(await version()).toBe(6);
 
-  // The last version but one lacks only what is newest.
+  // A database of the version before the last lacks only the newest column.
   await memory.database.exec("ALTER TABLE hybrid_vocabulary DROP COLUMN forms; PRAGMA user_version = 5");
   await applyClientSchema(host);
   expect(await host.queryAll("SELECT forms FROM hybrid_vocabulary")).toEqual([]);
@@ -90,7 +90,7 @@ test("a database of the first version ends with the columns of a new one", async
       VALUES ('notes', 'create', '{"body":{"bookId":"b1"}}', 't'), ('notes', 'create', '{"body":{"bookId":"local_b"}}', 't')`);
   await applyClientSchema(host);
   expect(await columns()).toEqual(ofNewOne);
-  // What waits for the account is still to be sent.
+  // Writes to the account's books still wait to be sent.
   expect(await host.queryAll("SELECT payload FROM outbox")).toEqual([{ payload: '{"body":{"bookId":"b1"}}' }]);
 });
 

@@ -14,7 +14,7 @@ export interface SqlExecutor {
   queryAll<Row = SqliteRow>(sql: string, params?: SqliteValue[]): Promise<Row[]>;
 }
 
-/** The statements of one transaction, which wait for nobody. */
+/** The statements of one transaction. They don't wait for other callers. */
 export type TransactionHandle = SqlExecutor;
 
 /**
@@ -67,7 +67,7 @@ export class SqliteHost implements SqlExecutor {
     }
   }
 
-  /** For use inside a quoted SQL literal, where no parameter can stand. */
+  /** Escapes a text for a quoted SQL literal, where no parameter can stand. */
   escape(text: string): string {
     return text.replaceAll("'", "''");
   }
@@ -76,7 +76,9 @@ export class SqliteHost implements SqlExecutor {
 let opening: Promise<SqliteHost> | undefined;
 let tellFailure = (_error: unknown): void => {};
 
-/** Names who tells the reader what is wrong with the database or its disk: callers may take it for a failure of their own. */
+/**
+ * Sets what tells the reader of a fault of the database or its disk. Callers might take it for a failure of their own.
+ */
 export function onDatabaseFailure(tell: (error: unknown) => void): void {
   tellFailure = tell;
 }
@@ -104,7 +106,7 @@ function noteFailure(error: unknown): void {
   if (isLost || isDiskFull(error) || isReadOnly(error)) tellFailure(error);
 }
 
-/** Whoever asks next has the schema applied anew. */
+/** Has the schema applied anew for the next caller. */
 export function forgetSqliteHost(): void {
   opening = undefined;
 }

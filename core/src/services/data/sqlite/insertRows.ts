@@ -1,7 +1,7 @@
 import type { SqliteValue } from "#bridge/CorvaneBridge.ts";
 import type { SqlExecutor } from "./SqliteHost.ts";
 
-/** With a value for each column, SQLite takes 32,766 of them. */
+/** Few enough that all values of a statement stay below SQLite's limit of 32,766. */
 const ROWS_PER_STATEMENT = 500;
 
 /**

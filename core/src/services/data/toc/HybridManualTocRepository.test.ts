@@ -22,7 +22,7 @@ const hiddenChapter: ManualTocEntry = {
 
 let memory: MemoryDatabase;
 let backend: CannedBackend;
-/** The backend's entries. */
+/** The entries that the backend has. */
 let entries: ManualTocEntry[];
 
 beforeEach(async () => {
@@ -56,7 +56,7 @@ afterEach(async () => {
   memory.close();
 });
 
-/** Without asking the backend, which takes its time when it is away. */
+/** The id of the shown entry, read from the mirror: the backend would take its time when it is away. */
 async function shownId(): Promise<string> {
   const [row] = await memory.database.select("SELECT id FROM hybrid_manual_toc WHERE deleted = 0", []);
   return String(row?.id);
@@ -93,7 +93,7 @@ test("an entry is changed and deleted under the id by which a screen has shown i
   await getOutboxProcessor().drain();
   expect(entries).toMatchObject([{ title: "Drei" }, { title: "Zuvor" }]);
 
-  // One that the account doesn't have yet stands in its place, too.
+  // A new entry that waits to be sent is listed in its place, too.
   backend.answers[`POST ${PATH}`] = new Response("{}", { status: 503 });
   await repository.create({ bookId: "b1", rawStart: 1, title: "Motto", level: 1 });
   expect((await repository.listByBook("b1")).map(({ title }) => title)).toEqual(["Motto", "Zuvor", "Drei"]);
@@ -104,7 +104,7 @@ test("changed offline, the old entry is deleted after the new one was accepted",
   await repository.update("b1", "t1", { title: "Zwei" });
   await repository.update("b1", await shownId(), { title: "Drei", hidden: false });
 
-  // Refused, the new entry is all there is of the reader's change: the old one stays on the backend.
+  // While the new entry is refused, the old one stays on the backend.
   backend.outage = 422;
   await getOutboxProcessor().drain();
   expect(backend.requests.map(([line]) => line)).not.toContain(`DELETE ${PATH}/t1`);
@@ -175,7 +175,7 @@ test("one that is made where another stands takes its place, also where that wai
   expect(entries).toMatchObject([{ title: "Drei" }]);
   expect(await repository.listByBook("b1")).toEqual(entries);
 
-  // The very same.
+  // The entry is deleted and made again exactly as it was.
   const [{ id, ...last }] = (await repository.listByBook("b1")) as [ManualTocEntry];
   backend.outage = "connection refused";
   await repository.deleteById("b1", id);

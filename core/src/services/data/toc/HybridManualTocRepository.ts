@@ -35,7 +35,10 @@ const entriesTable: MirroredTable<ManualTocEntry, ManualTocRow> = {
   isReplacedBy: isAt,
 };
 
-/** Of entries that screens have shown. They go on using an id after the entry has got another one. */
+/**
+ * The places of entries by the ids that screens know. An entry gets another id when it changes, and screens go on using
+ * the old one.
+ */
 const shownPlaces = new Map<string, Place>();
 
 /** The chapter entries that the reader made or changed by hand. No two of a kind stand at one place. */

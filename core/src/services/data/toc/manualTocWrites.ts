@@ -12,7 +12,7 @@ interface ManualTocUpdate extends EntryChange {
   requestId: string;
 }
 
-/** With what was seen, it is a change: so the program once queued them. */
+/** A new entry. With `seen` it is a change of an entry, as earlier versions of the program queued it. */
 interface ManualTocCreate extends EntryChange {
   tempId?: string;
 }
@@ -20,7 +20,9 @@ interface ManualTocCreate extends EntryChange {
 interface ManualTocDelete {
   bookId: string;
   id: string;
-  /** The entry that such a change puts in its place: until the backend has that one, this one stays. */
+  /**
+   * The id of the new entry of such an earlier change: the old entry is deleted only once the backend has the new one.
+   */
   tempId?: string;
 }
 

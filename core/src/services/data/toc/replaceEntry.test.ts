@@ -10,17 +10,20 @@ const CHANGES = { laptop: { title: "zwei" }, desktop: { level: 2 } };
 const old: ManualTocEntry = { id: "0", rawStart: 5, kind: "manual", title: "eins", level: 1, hidden: false };
 
 let state = 1;
-/** A whole number below `limit`. */
+/** A random whole number below `limit`, the same ones in each run. */
 function random(limit: number): number {
   state = (state * 48_271) % 2_147_483_647;
   return state % limit;
 }
 
-/** What goes over the lines, to be carried on in any order. */
+/** Requests and answers that are on their way. The test lets them arrive in any order. */
 let underWay: (() => void)[];
 let entries: ManualTocEntry[];
 
-/** One request in five gets lost, or its answer does, or it arrives after whoever sent it has given up. */
+/**
+ * Sends a request to the backend. One in five gets lost, or its answer does, or it arrives after its sender has given
+ * up.
+ */
 function send<Answer>(carryOut: () => Answer): Promise<Answer> {
   return new Promise((resolve, reject) => {
     const fate = random(15);
@@ -72,7 +75,7 @@ test("what two computers change of a chapter at the same time is all there, once
     }
     while (running > 0 || underWay.length > 0) {
       underWay.splice(random(underWay.length), 1)[0]?.();
-      // What has just been answered goes on.
+      // Gives the code that has just got an answer time to go on.
       for (let turn = 0; turn < 15; turn++) await null;
     }
     expect(entries, `history ${history}`).toMatchObject([{ title: "zwei", level: 2 }]);

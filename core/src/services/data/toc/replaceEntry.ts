@@ -4,13 +4,13 @@ import { watchSession } from "../mirror/owner.ts";
 import { unlessGone } from "../outbox/deleteWrite.ts";
 import { mergeEdits } from "../outbox/mergeEdits.ts";
 
-/** Where an entry stands. That tells which one it is: its id is another one after each change. */
+/** The place of an entry, which identifies it, since its id changes with each change of the entry. */
 export type Place = Pick<ManualTocEntry, "rawStart" | "kind">;
 
 export interface EntryChange {
   /** The entry as it shall be. */
   input: ManualTocCreateInput;
-  /** The entry as it was before. Without it, none of the account's fields count. */
+  /** The entry as it was before the change. Without it, all fields of `input` count as changed. */
   seen?: ManualTocEntry;
 }
 
@@ -18,11 +18,9 @@ const FIELDS = ["title", "level", "hidden"] as const;
 type Field = (typeof FIELDS)[number];
 
 /**
- * Changes the entry at a place, and gives what stands there then. The backend knows no change of an entry, and two computers
- * may change one at the same time: a new entry, made from the latest one, takes the place of all before it.
- *
- * It can end anywhere and be begun again with the same request id. That makes one entry at most, also when a request that
- * seemed lost arrives late, and the answer to a repeated one tells which entry it was.
+ * Changes the entry at a place, and gives the entry that is there afterwards. The backend can't change entries, and two
+ * computers may change one at the same time: so a new entry, made from the latest one, takes the place of all before
+ * it.
  */
 export async function replaceEntry(
   { input, seen }: EntryChange,
@@ -44,7 +42,7 @@ export async function replaceEntry(
     own.add(entry.id);
     checkSession();
     there = await listPlace(input);
-    // It arrived long ago, and somebody has replaced or deleted it since.
+    // The request had arrived before, and somebody has replaced or deleted the entry since.
     if (!there.some(({ id }) => id === entry.id)) break;
     // Another computer may have written in the same moment, before it or after it.
     const last = there.at(-1);
@@ -59,7 +57,7 @@ export async function replaceEntry(
   return there.at(-1);
 }
 
-/** Deletes an entry, and what another computer had still to delete when it put that one in its place. */
+/** Deletes an entry and all older ones at its place, which another computer may not have deleted yet. */
 export async function removeEntry(bookId: string, id: string): Promise<void> {
   const checkSession = watchSession();
   const { entries } = await ManualTocApi.listByBook(bookId, { fresh: true });
@@ -69,7 +67,7 @@ export async function removeEntry(bookId: string, id: string): Promise<void> {
   await deleteEntries(bookId, there.slice(0, there.indexOf(entry) + 1), checkSession);
 }
 
-/** Those that are about to be deleted stand before the one that takes their place. */
+/** The last entry of each place. Earlier ones at the same place are about to be deleted. */
 export function latestOfEachPlace(entries: readonly ManualTocEntry[]): ManualTocEntry[] {
   return [...new Map(entries.map((entry) => [`${entry.kind} ${entry.rawStart}`, entry])).values()];
 }
@@ -78,13 +76,13 @@ export function isAt(place: Place, other: Place): boolean {
   return place.rawStart === other.rawStart && place.kind === other.kind;
 }
 
-/** In the order in which they were made. */
+/** The account's entries at a place, in the order in which they were made. */
 async function listPlace({ bookId, rawStart, kind = "manual" }: ManualTocCreateInput): Promise<ManualTocEntry[]> {
   const { entries } = await ManualTocApi.listByBook(bookId, { fresh: true });
   return entries.filter((entry) => isAt({ rawStart, kind }, entry));
 }
 
-/** The oldest first: what is left when this is cut off is the latest. */
+/** Deletes entries, the oldest first: if this is interrupted, the latest ones are left. */
 async function deleteEntries(bookId: string, entries: ManualTocEntry[], checkSession: () => void): Promise<void> {
   for (const { id } of entries) {
     checkSession();

@@ -127,7 +127,7 @@ test("the words of every page that was seen are there without the backend", asyn
   outage = "no connection";
   expect(await listed()).toEqual({ words: ["Haus", "Baum", "Wald"], total: 3 });
   outage = "none";
-  // One of the second page that is about to be deleted isn't counted on the first either.
+  // A word of the second page that waits to be deleted isn't counted on the first page either.
   vi.stubGlobal("fetch", (url: string, init: RequestInit) =>
     init.method === "GET" ? backend(url, init) : Promise.reject(new TypeError("Failed to fetch")),
   );
@@ -197,7 +197,7 @@ test("a list keeps what this computer knows better, and drops what the backend n
   expect(await listed()).toEqual({ words: ["eins", "zwei", "drei", "vier"], total: 4 });
 
   entries = entries.filter((entry) => entry.word !== "vier");
-  // Writes wait while lists are answered.
+  // Lists are answered while writes have to wait.
   vi.stubGlobal("fetch", (url: string, init: RequestInit) =>
     init.method === "GET" ? backend(url, init) : Promise.reject(new TypeError("Failed to fetch")),
   );
@@ -206,7 +206,7 @@ test("a list keeps what this computer knows better, and drops what the backend n
   await HybridVocabularyRepository.create(word("neu"));
   const expected = { words: ["Haus", "drei", "neu"], total: 3 };
   expect(await listed()).toEqual(expected);
-  // Nor is a word lost that the backend has refused too often.
+  // A word that the backend has refused too often isn't lost either.
   await memory.database.exec("UPDATE outbox SET attempts = 5 WHERE op_type = 'create'");
   expect(await listed()).toEqual(expected);
   expect((await HybridVocabularyRepository.listAll()).entries.map(({ id }) => id)).toEqual(["w2", "w3"]);
@@ -305,7 +305,7 @@ test("words of a local-only book stay here and are due for their owner only", as
   expect((await HybridVocabularyRepository.listByBook("local_a")).entries).toEqual([entry]);
   expect((await HybridVocabularyRepository.listAll()).entries).toMatchObject([{ id: entry.id }]);
 
-  // Its words outlive the book, as those of a deleted cloud book do.
+  // The words stay when their book is removed, as those of a deleted cloud book do.
   await memory.database.run("UPDATE hybrid_books SET deleted = 1", []);
   const outlived = { id: entry.id, bookId: null, bookTitle: null };
   expect((await HybridVocabularyRepository.listAll()).entries).toMatchObject([outlived]);

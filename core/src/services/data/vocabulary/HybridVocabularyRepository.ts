@@ -39,7 +39,7 @@ import {
 } from "./vocabularyRows.ts";
 import { vocabularyWrites } from "./vocabularyWrites.ts";
 
-/** More than a window shows. */
+/** How many words are shown before the others have come: more than fit into a window. */
 const NEWEST_WORDS = 100;
 
 /** The reader's words: the backend's with a mirror on this computer, and those of local-only books. */
@@ -123,7 +123,7 @@ export const HybridVocabularyRepository = {
       noteWordChange(id);
       if (await removeUnsentRow(tx, "hybrid_vocabulary", id)) return;
       await tx.run("UPDATE hybrid_vocabulary SET deleted = 1 WHERE id = ?", [id]);
-      // The due lists that are kept for the time without the backend.
+      // The word is also removed from the due lists that are kept for the time without the backend.
       await tx.run(
         `UPDATE hybrid_review_due SET entries_json = (SELECT json_group_array(json(value)) FROM json_each(entries_json)
            WHERE json_extract(value, '$.id') <> ?) WHERE instr(entries_json, ?) > 0`,

@@ -6,11 +6,11 @@ import { DUE_QUEUE_LIMIT } from "./scheduleNextReview.ts";
 export interface KeptDue {
   entries: VocabularyEntry[];
   since: string;
-  /** What was due by then and isn't listed has been reviewed on another computer. */
+  /** Whether a word was reviewed on another computer: it was due when the list was made, and isn't listed. */
   isReviewedElsewhere(word: Pick<VocabularyEntry, "id" | "nextReviewAt">): boolean;
 }
 
-/** `queryKey` tells which words were asked for: empty for all. */
+/** The list that was kept for `queryKey`, which tells the filters; empty for all words. */
 export async function readKeptDue(db: SqlExecutor, queryKey = ""): Promise<KeptDue | undefined> {
   const [kept] = await db.queryAll<{ entries_json: string; total_count: number; fetched_at: string }>(
     "SELECT entries_json, total_count, fetched_at FROM hybrid_review_due WHERE query_key = ?",
@@ -19,7 +19,7 @@ export async function readKeptDue(db: SqlExecutor, queryKey = ""): Promise<KeptD
   if (!kept) return undefined;
   const entries: VocabularyEntry[] = JSON.parse(kept.entries_json);
   const ids = new Set(entries.map(({ id }) => id));
-  // A full list says nothing of what comes after it.
+  // A list that has reached its limit says nothing of words that would come after it.
   const toldUntil = kept.total_count < DUE_QUEUE_LIMIT ? kept.fetched_at : (entries.at(-1)?.nextReviewAt ?? "");
   return {
     entries,

@@ -23,7 +23,7 @@ interface BeforePage {
   changesSince: ReturnType<typeof watchWordChanges>;
 }
 
-/** To be called just before a page is asked for. */
+/** Notes what waits for the backend. To be called just before a page is asked for. */
 export async function prepareVocabularyPage(db: SqlExecutor, bookId: string): Promise<BeforePage> {
   const { patchRawStart, migrate, delete: remove } = vocabularyWrites;
   const changesSince = watchWordChanges();
@@ -114,7 +114,7 @@ export async function mergeVocabularyPage(
   });
 }
 
-/** Under which the rows are found that had these ids, which may be temporary ones. */
+/** The ids that these rows have now. Some of the given ids may be temporary ones. */
 function idsNow(...ids: Iterable<string>[]): Set<string> {
   return new Set(ids.flatMap((some) => Array.from(some, currentRowId)));
 }

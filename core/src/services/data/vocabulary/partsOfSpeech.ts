@@ -29,7 +29,7 @@ const POS_ALIASES: Record<PosCategory, readonly string[]> = {
   other: ["punct", "punctuation"],
 };
 
-/** Style variables; the function words share the colour of the text. */
+/** The style variable of each category's colour. Function words have the colour of the text. */
 export const POS_COLORS: Record<PosCategory, string> = {
   noun: "--color-pos-noun",
   verb: "--color-pos-verb",
@@ -196,7 +196,7 @@ const POS_LABELS_BY_LANG: Readonly<Record<Lowercase<UiLocale>, readonly string[]
   ],
 };
 
-/** Some models name the category in the language of the word, or abbreviate it. */
+/** The category by each of its names in all languages: models may use any of them, or abbreviate it. */
 const categoryByName = new Map(
   POS_CATEGORIES.flatMap((category, at) => {
     const labels = Object.values(POS_LABELS_BY_LANG).flatMap((ofLanguage) => ofLanguage[at]?.split(" / ") ?? []);
@@ -206,12 +206,15 @@ const categoryByName = new Map(
   }),
 );
 
-/** Those that a longer name may end in, such as "Modalverb" and "定冠词": the longest first, or adverbs would be verbs. */
+/**
+ * Names that a longer one may end in, as in "Modalverb" and "定冠词". The longest come first, or adverbs would be taken
+ * for verbs.
+ */
 const nameEndings = [...categoryByName.keys()]
   .filter((name) => name.length > 3 || /[^\p{Script=Latin}]{2}/u.test(name))
   .toSorted((a, b) => b.length - a.length);
 
-/** "Noun (feminine)" and "nom féminin" are nouns, and a "modal particle" is no verb. */
+/** The category that a tag means. "Noun (feminine)" and "nom féminin" are nouns, and a "modal particle" is no verb. */
 export function normalizePos(tag: string | null | undefined): PosCategory {
   const name = (tag ?? "").trim().toLowerCase();
   const [beginning = ""] = name.split(/\s*[(,;:+/（]/, 1);
@@ -221,7 +224,10 @@ export function normalizePos(tag: string | null | undefined): PosCategory {
   return categoryByName.get(known ?? "") ?? "other";
 }
 
-/** In English where the language has no table of its own; "other" for an unknown category. */
+/**
+ * The name of a category in a language, or in English where that has no names of its own. Unknown categories are
+ * "other".
+ */
 export function posLabel(category: string, language: string): PosLabel {
   const labels = POS_LABELS_BY_LANG[language.toLowerCase() as Lowercase<UiLocale>] ?? POS_LABELS_BY_LANG.en;
   const position = POS_CATEGORIES.indexOf(category as PosCategory);
@@ -231,7 +237,7 @@ export function posLabel(category: string, language: string): PosLabel {
 
 const BADGE_CHARS = 4;
 
-/** The label where it is short enough to stand beside a word, else its abbreviation; empty where it has none. */
+/** The category beside a word: its label if that is short enough, else its abbreviation; empty where it has none. */
 export function posBadge({ label, abbreviation }: PosLabel): string {
   const short = label.length <= BADGE_CHARS ? label : abbreviation.replace(/\.$|^—$/, "");
   return short.toUpperCase();

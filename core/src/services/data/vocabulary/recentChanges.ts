@@ -3,14 +3,16 @@ interface WordChange {
   isNew: boolean;
 }
 
-/** What was done to words on this computer, in order: a list that was asked for before may know nothing of it. */
+/**
+ * The words that were changed on this computer, in order: a list that was asked for earlier may not show the changes.
+ */
 const changes: WordChange[] = [];
 
 export function noteWordChange(id: string, isNew = false): void {
   changes.push({ id, isNew });
 }
 
-/** Gives what has been changed from now on, whenever it is asked. */
+/** Starts watching. The returned function gives all words that were changed since. */
 export function watchWordChanges(): () => readonly WordChange[] {
   const start = changes.length;
   return () => changes.slice(start);

@@ -30,6 +30,6 @@ test("the due list holds the 50 earliest, equal times in their order", () => {
   const queue = sortDueQueue(entries);
   expect(queue).toHaveLength(50);
   expect(queue.slice(0, 4).map(({ id }) => id)).toEqual([29, 59, 28, 58]);
-  // A word that was never put off is due at once.
+  // A word without a date for its next review is due at once.
   expect(sortDueQueue([...entries, { id: 60, nextReviewAt: null }])[0]?.id).toBe(60);
 });

@@ -1,7 +1,7 @@
 import type { ReviewGrade } from "../backend/records/vocabulary.ts";
 
 export interface SrsState {
-  /** Grades ever given. */
+  /** How often the word was graded. */
   reviewCount: number;
   easeFactor: number;
   intervalDays: number;
@@ -9,10 +9,10 @@ export interface SrsState {
 
 /** What a grade does. Ease factors are counted in whole hundredths, so that they never drift. */
 interface ReviewGradeRow {
-  /** Growth of an interval of more than a day; null: the entry's own ease. */
+  /** The growth of an interval longer than a day, in hundredths; null stands for the entry's own ease. */
   established: number | null;
   easeDeltaC: number;
-  /** The interval in days that follows one of a day. */
+  /** The interval in days that follows an interval of one day. */
   fromOneDay: number;
   resets: boolean;
 }

@@ -124,7 +124,7 @@ export async function upsertVocabularyRows(tx: TransactionHandle, entries: Vocab
   );
 }
 
-/** An entry that the backend has not made: of a local-only book, or waiting to be sent. */
+/** An entry made on this computer: for a book of this computer, or until it has been sent to the backend. */
 export function localVocabularyEntry(id: string, body: VocabularyCreateBody): VocabularyEntry {
   const createdAt = new Date().toISOString();
   return {

@@ -1,23 +1,29 @@
 import type { VocabularyEntry } from "../backend/records/vocabulary.ts";
 
-/** From the key of each surface form to the entry it belongs to. */
+/** The vocabulary entries by the keys of all their word forms. */
 export type MarkedWordsMap = ReadonlyMap<string, VocabularyEntry>;
 
 type EntryWords = Pick<VocabularyEntry, "word" | "baseForm" | "forms">;
 
-/** Lower-cased single words, each once. Lists come from models, and may hold anything. */
+/**
+ * The forms in lower case, without doubles and without forms of several words. Lists come from models and may hold
+ * anything.
+ */
 export function normalizeForms(forms: readonly string[] | null | undefined): string[] {
   const texts = Array.isArray(forms) ? forms.filter((form) => typeof form === "string") : [];
   const normalized = texts.map((form) => form.trim().toLowerCase());
   return [...new Set(normalized)].filter((form) => form !== "" && !/\s/.test(form));
 }
 
-/** Forms are compared with typographic apostrophes. */
+/** The form in which words are compared, with typographic apostrophes. */
 export function wordKey(form: string): string {
   return form.replaceAll("'", "’");
 }
 
-/** What stands before the noun in "l’eau" and "dell’acqua". English endings, as in "we’re", are shorter than a noun. */
+/**
+ * An article or preposition before the apostrophe, as in "l’eau" and "dell’acqua". English endings, as in "we’re", are
+ * shorter than a noun.
+ */
 const ELIDED = /^\p{L}+’(?=\p{L}{3})/u;
 
 /** The entry that a word of the page belongs to. */
@@ -30,7 +36,7 @@ export function entryFormSet({ word, baseForm, forms }: EntryWords): Set<string>
   return new Set(normalizeForms([word, baseForm ?? "", ...normalizeForms(forms)]).map(wordKey));
 }
 
-/** Where two entries share a form, the later one has it. */
+/** Collects the forms of all entries. If two entries share a form, it belongs to the later one. */
 export function buildMarkedWordsMap(entries: readonly VocabularyEntry[]): MarkedWordsMap {
   return new Map(entries.flatMap((entry) => Array.from(entryFormSet(entry), (key) => [key, entry] as const)));
 }

@@ -1,6 +1,6 @@
 import { currentOwnerId } from "../mirror/owner.ts";
 
-/** By reader and book. */
+/** The counts by reader and book. */
 const counts = new Map<string, number>();
 const keyOf = (bookId: string) => `${currentOwnerId()} ${bookId}`;
 
@@ -9,8 +9,8 @@ export function noteWordsElsewhere(bookId: string, count: number): void {
 }
 
 /**
- * How many of a book's words the account has told of without this computer knowing them: pages that nobody has looked
- * at. Without the backend they can't be listed, but they are still there.
+ * How many words the account has in a book that this computer doesn't know, because nobody has looked at their page
+ * here. Without the backend they can't be listed, but they still exist.
  */
 export function countWordsElsewhere(bookId: string): number {
   return counts.get(keyOf(bookId)) ?? 0;

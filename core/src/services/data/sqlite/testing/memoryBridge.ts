@@ -15,8 +15,8 @@ export interface MemoryDatabase {
  */
 export function installMemoryDatabase(path = ":memory:"): MemoryDatabase {
   const database = new SqliteService(() => path, { info() {}, error() {} });
-  // Rows come in no order but the one that was asked for, which is chance otherwise.
-  // Whoever opens a database that can't be opened learns it from what they ask.
+  // Rows without an ORDER BY come in reverse, so that a missing one is noticed. If the database can't be opened, the next
+  // caller gets the failure.
   database.exec("PRAGMA reverse_unordered_selects = ON").catch(() => {});
   const sqlite: SqliteBridge = {
     exec: (sql) => database.exec(sql),
